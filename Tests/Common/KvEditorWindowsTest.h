@@ -20,6 +20,7 @@
 #include "Main/KvEditorGlobals.h"
 #include "Main/KvEditorMain.h"
 #include "Main/KvCommandIds.h"
+#include "Main/KvControlIds.h"
 
 class FEditorWindowsTest : public testing::Test, protected FScratchFolder
 {

@@ -1,18 +1,8 @@
 #include "KvBottomBar.h"
 #include "Frame/KvFrameCommands.h"
 #include "Main/KvCommandIds.h"
-
-enum EBottomControl : INT
-{
-    ID_CommandLabel = 19500,
-    ID_CommandCombo = 19501,
-    ID_LogWnd = 19502,
-    ID_SnapVertex = 19504,
-    ID_DragGrid = 19505,
-    ID_GridSize = 19506,
-    ID_RotGrid = 19507,
-    ID_Maximize = 19511,
-};
+#include "Main/KvControlIds.h"
+#include "Pictures/KvPictures.h"
 
 // From left to right
 struct FBottomItem
@@ -23,8 +13,8 @@ struct FBottomItem
 };
 static constexpr FBottomItem Items[] = {
     {ID_CommandLabel, 68, 0, TEXT("Enter a Log Command and Press ENTER")},
-    {ID_CommandCombo, 384, 4, TEXT("Enter a Log Command and Press ENTER")},
-    {ID_LogWnd, 22, 16, TEXT("Show Full Log Window")},
+    {ID_CommandLine, 384, 4, TEXT("Enter a Log Command and Press ENTER")},
+    {ID_ShowLog, 22, 16, TEXT("Show Full Log Window")},
     {ID_SnapVertex, 22, 16, TEXT("Toggle Vertex Snap")},
     {ID_DragGrid, 22, 4, TEXT("Toggle Drag Grid")},
     {ID_GridSize, 64, 16, TEXT("Drag Grid Size")},
@@ -35,8 +25,8 @@ static constexpr FBottomItem Items[] = {
 WBottomBar::WBottomBar(FName InPersistentName, WWindow* InOwnerWindow)
     : WBar(InPersistentName, InOwnerWindow)
     , CommandLabel(this, ID_CommandLabel)
-    , CommandCombo(this, ID_CommandCombo)
-    , LogWndButton(this, ID_LogWnd)
+    , CommandCombo(this, ID_CommandLine)
+    , LogWndButton(this, ID_ShowLog)
     , SnapVertexCheck(this, ID_SnapVertex)
     , DragGridCheck(this, ID_DragGrid)
     , GridSizeCombo(this, ID_GridSize)
@@ -65,8 +55,8 @@ void WBottomBar::OnCreate()
     CommandCombo.EnterDelegate = FDelegate(this, &WBottomBar::OnLogCommandEnter);
     CommandCombo.SelectionChangeDelegate = FDelegate(this, &WBottomBar::OnLogCommandSelChange);
     LogWndButton.OpenWindow(TEXT(""), CONTROL_Picture | CONTROL_NoFocus);
-    LogWndButton.SetBitmap(LoadPicture(120));
-    const CBitmap Strip = LoadPicture(413);
+    LogWndButton.SetBitmap(LoadPicture(PICTURE_Log));
+    const CBitmap Strip = LoadPicture(PICTURE_BottomSwitches);
     OpenSwitch(SnapVertexCheck, Strip, 2);
     OpenSwitch(DragGridCheck, Strip, 3);
     GridSizeCombo.OpenWindow();
@@ -117,7 +107,7 @@ void WBottomBar::ButtonClicked(INT Id)
 {
     guard(WBottomBar::ButtonClicked);
     WWindow* View = Find(GCurrentViewportFrameWindow);
-    if (Id == ID_LogWnd)
+    if (Id == ID_ShowLog)
         RunFrameCommand(CMD_ShowLog);
     else if (Id == ID_SnapVertex)
         GEditor->SnapFlags ^= SNAP_Vertex;

@@ -1,39 +1,41 @@
 #include "KvButtonBar.h"
 #include "Frame/KvClassQueries.h"
 #include "Frame/KvEditorReports.h"
+#include "Main/KvControlIds.h"
 
 // ---- The buttons -------------------------------------------------------------------------------------------
 
 static constexpr FBarButton Modes[] = {
-    {19000, TEXT("ModeCamera"), TEXT("Camera Movement"), nullptr, EDIT_Camera},
-    {19003, TEXT("ModeVertex"), TEXT("Vertex Editing"), nullptr, EDIT_Vertex},
-    {19001, TEXT("ModeScale"), TEXT("Brush Scaling"), nullptr, EDIT_BrushScale},
-    {19002, TEXT("ModeRotate"), TEXT("Brush Rotate"), nullptr, EDIT_BrushRotate},
-    {19006, TEXT("TexturePan"), TEXT("Texture Pan"), nullptr, EDIT_TexturePan},
-    {19007, TEXT("TextureRotate"), TEXT("Texture Rotate"), nullptr, EDIT_TextureRotate},
-    {19004, TEXT("ModeBrushClip"), TEXT("Brush Clipping"), nullptr, EDIT_BrushClip},
-    {19026, TEXT("ModeCineroll"), TEXT("Cineroll"), TEXT("MODE CINEROLL"), EDIT_CutScene},
+    {ID_ModeCamera, TEXT("ModeCamera"), TEXT("Camera Movement"), nullptr, EDIT_Camera},
+    {ID_ModeVertex, TEXT("ModeVertex"), TEXT("Vertex Editing"), nullptr, EDIT_Vertex},
+    {ID_ModeScale, TEXT("ModeScale"), TEXT("Brush Scaling"), nullptr, EDIT_BrushScale},
+    {ID_ModeRotate, TEXT("ModeRotate"), TEXT("Brush Rotate"), nullptr, EDIT_BrushRotate},
+    {ID_ModeTexturePan, TEXT("TexturePan"), TEXT("Texture Pan"), nullptr, EDIT_TexturePan},
+    {ID_ModeTextureRotate, TEXT("TextureRotate"), TEXT("Texture Rotate"), nullptr, EDIT_TextureRotate},
+    {ID_ModeBrushClip, TEXT("ModeBrushClip"), TEXT("Brush Clipping"), nullptr, EDIT_BrushClip},
+    {ID_ModeCutScene, TEXT("ModeCineroll"), TEXT("Cineroll"), TEXT("MODE CINEROLL"), EDIT_CutScene},
 };
 static constexpr FBarButton Clipping[] = {
-    {19019, TEXT("BrushClip"), TEXT("Clip Selected Brushes"), TEXT("BRUSHCLIP")},
-    {19020, TEXT("BrushClipSplit"), TEXT("Split Selected Brushes"), TEXT("BRUSHCLIP SPLIT")},
-    {19021, TEXT("BrushClipFlip"), TEXT("Flip Clipping Normal"), TEXT("BRUSHCLIP FLIP")},
-    {19022, TEXT("BrushClipDelete"), TEXT("Delete Clipping Markers"), TEXT("BRUSHCLIP DELETE")},
+    {ID_ClipBrushes, TEXT("BrushClip"), TEXT("Clip Selected Brushes"), TEXT("BRUSHCLIP")},
+    {ID_SplitBrushes, TEXT("BrushClipSplit"), TEXT("Split Selected Brushes"), TEXT("BRUSHCLIP SPLIT")},
+    {ID_FlipClipPlane, TEXT("BrushClipFlip"), TEXT("Flip Clipping Normal"), TEXT("BRUSHCLIP FLIP")},
+    {ID_DeleteClipPlane, TEXT("BrushClipDelete"), TEXT("Delete Clipping Markers"), TEXT("BRUSHCLIP DELETE")},
 };
 static constexpr FBarButton Csg[] = {
-    {19008, TEXT("ModeAdd"), TEXT("Add"), TEXT("BRUSH ADD")},
-    {19009, TEXT("ModeSubtract"), TEXT("Subtract"), TEXT("BRUSH SUBTRACT")},
-    {19010, TEXT("ModeIntersect"), TEXT("Intersect"), TEXT("BRUSH FROM INTERSECTION")},
-    {19011, TEXT("ModeDeintersect"), TEXT("Deintersect"), TEXT("BRUSH FROM DEINTERSECTION")},
+    {ID_AddBrush, TEXT("ModeAdd"), TEXT("Add"), TEXT("BRUSH ADD")},
+    {ID_SubtractBrush, TEXT("ModeSubtract"), TEXT("Subtract"), TEXT("BRUSH SUBTRACT")},
+    {ID_IntersectBrush, TEXT("ModeIntersect"), TEXT("Intersect"), TEXT("BRUSH FROM INTERSECTION")},
+    {ID_DeintersectBrush, TEXT("ModeDeintersect"), TEXT("Deintersect"), TEXT("BRUSH FROM DEINTERSECTION")},
     {ID_AddSpecial, TEXT("AddSpecial"), TEXT("Add Special Brush")},
     {ID_AddMover, TEXT("AddMover"), TEXT("Add Mover Brush (right click for all mover types)"),
      TEXT("BRUSH ADDMOVER")},
 };
 static constexpr FBarButton Misc[] = {
-    {19015, TEXT("ShowSelected"), TEXT("Show Selected Actors Only"), TEXT("ACTOR HIDE UNSELECTED")},
-    {19016, TEXT("HideSelected"), TEXT("Hide Selected Actors"), TEXT("ACTOR HIDE SELECTED")},
-    {19017, TEXT("ShowAll"), TEXT("Show All Actors"), TEXT("ACTOR UNHIDE ALL")},
-    {19018, TEXT("InvertSelections"), TEXT("Invert Selection"), TEXT("ACTOR SELECT INVERT")},
+    {ID_ShowSelectedOnly, TEXT("ShowSelected"), TEXT("Show Selected Actors Only"),
+     TEXT("ACTOR HIDE UNSELECTED")},
+    {ID_HideSelected, TEXT("HideSelected"), TEXT("Hide Selected Actors"), TEXT("ACTOR HIDE SELECTED")},
+    {ID_ShowAllActors, TEXT("ShowAll"), TEXT("Show All Actors"), TEXT("ACTOR UNHIDE ALL")},
+    {ID_InvertSelection, TEXT("InvertSelections"), TEXT("Invert Selection"), TEXT("ACTOR SELECT INVERT")},
     {ID_CameraSpeed, TEXT("ModeCamera"), TEXT("Change Camera Speed")},
 };
 
@@ -54,7 +56,7 @@ void WButtonBar::AddBuilders()
 // Adds the user's own buttons. Each setting has the form "Tool tip,Picture,Command".
 void WButtonBar::AddUserButtons()
 {
-    constexpr INT FirstId = 19050, MaxButtons = 50; // brush builders have the next numbers
+    constexpr INT MaxButtons = 50; // brush builders have the next numbers
     const TCHAR* Section = TEXT("UserDefinedGroup");
     WButtonGroup& Group = AddGroup(TEXT("UserDefined"));
     INT Count = 0;
@@ -67,7 +69,7 @@ void WButtonBar::AddUserButtons()
         ParseStringToArray(TEXT(","), Text, &Fields);
         while (Fields.Num() < 3)
             Fields.AddItem(FString());
-        Group.AddButton({FirstId + i, *Fields(1), *Fields(0), *Fields(2)});
+        Group.AddButton({ID_FirstUserButton + i, *Fields(1), *Fields(0), *Fields(2)});
     }
 }
 

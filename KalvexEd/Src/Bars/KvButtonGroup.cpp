@@ -1,15 +1,15 @@
 #include "KvButtonGroup.h"
 #include "Frame/KvFrameCommands.h"
+#include "Main/KvControlIds.h"
 #include "Pictures/KvPictures.h"
 #include "Main/KvCommandIds.h"
 
 constexpr INT HeaderHeight = 20, ButtonSize = 32, Columns = 2;
-constexpr INT FirstMoverId = 19200, LastMoverId = 19250;
 
 WButtonGroup::WButtonGroup(const TCHAR* InGroupName, WWindow* InOwnerWindow)
     : WBar(NAME_None, InOwnerWindow)
     , GroupName(InGroupName)
-    , ExpandButton(this, 19023, FDelegate(this, &WButtonGroup::OnExpandButton))
+    , ExpandButton(this, ID_FoldGroup, FDelegate(this, &WButtonGroup::OnExpandButton))
 {
 }
 
@@ -96,7 +96,7 @@ void WButtonGroup::OnCreate()
 
 void WButtonGroup::UpdateButton()
 {
-    ExpandButton.SetBitmap(LoadPicture(bCollapsed ? 433 : 434));
+    ExpandButton.SetBitmap(LoadPicture(bCollapsed ? PICTURE_GroupFolded : PICTURE_GroupOpen));
 }
 
 void WButtonGroup::OnExpandButton()
@@ -140,9 +140,11 @@ WButtonGroup::WBButton* WButtonGroup::FindButton(INT Id)
 void WButtonGroup::OnCommand(INT Command)
 {
     guard(WButtonGroup::OnCommand);
-    if (Command >= FirstMoverId && Command <= LastMoverId && MoverTypes.IsValidIndex(Command - FirstMoverId))
+    if (Command >= ID_FirstMoverType && Command <= ID_LastMoverType &&
+        MoverTypes.IsValidIndex(Command - ID_FirstMoverType))
     {
-        SendToEditor(*FString::Printf(TEXT("BRUSH ADDMOVER CLASS=%s"), *MoverTypes(Command - FirstMoverId)));
+        SendToEditor(
+            *FString::Printf(TEXT("BRUSH ADDMOVER CLASS=%s"), *MoverTypes(Command - ID_FirstMoverType)));
         return;
     }
     if (Command != WC_RightClick)
@@ -192,9 +194,9 @@ void WButtonGroup::UpdateButtons()
     {
         Button.CheckBox->SetCheck(Button.Mode && Button.Mode == GEditor->EditMode);
         if (Button.Id == ID_CameraSpeed)
-            Button.CheckBox->SetBitmap(LoadPicture(GEditor->CameraSpeed == 1   ? 435
-                                                   : GEditor->CameraSpeed == 4 ? 436
-                                                                               : 437));
+            Button.CheckBox->SetBitmap(LoadPicture(GEditor->CameraSpeed == 1   ? PICTURE_CameraSpeed1
+                                                   : GEditor->CameraSpeed == 4 ? PICTURE_CameraSpeed4
+                                                                               : PICTURE_CameraSpeed16));
     }
 }
 
@@ -215,7 +217,7 @@ void WButtonGroup::ShowMoverTypes()
     CreateMoverTypeList();
     auto Menu = std::make_unique<FMenu>();
     for (INT i = 0; i < MoverTypes.Num(); i++)
-        Menu->Append(FirstMoverId + i, *MoverTypes(i));
+        Menu->Append(ID_FirstMoverType + i, *MoverTypes(i));
     FMenu::Track(std::move(Menu), *this);
 }
 

@@ -4,15 +4,6 @@
 #include "KvBar.h"
 #include "Dialogs/KvBrushBuilderDialog.h"
 
-// Buttons that need code of their own, besides choosing an edit mode or sending a command
-enum EBarButton : INT
-{
-    ID_AddSpecial = 19012,
-    ID_AddMover = 19013,
-    ID_CameraSpeed = 19025,
-    ID_FirstBuilder = 19100, // and all numbers above it
-};
-
 constexpr INT WC_GroupSize = 1977; // sent to the button bar when a group was collapsed or expanded
 
 struct FBarButton

@@ -1,15 +1,18 @@
 #include "KvFrameDialogs.h"
 #include "Frame/KvEditorFiles.h"
+#include "Main/KvControlIds.h"
+#include "Pictures/KvPictures.h"
 
 // ---- Importing a brush -------------------------------------------------------------------------------------
 
 static constexpr FDialogItem BrushItems[] = {
     {ITEM_GroupBox, 0, 5, 2, 215, 25, TEXT("Options")},
-    {ITEM_CheckBox, 1108, 12, 12, 70, 10, TEXT("&Merge faces?")},
+    {ITEM_CheckBox, ID_ImportMergeFaces, 12, 12, 70, 10, TEXT("&Merge faces?")},
     {ITEM_GroupBox, 0, 5, 32, 215, 44, TEXT("Solidity")},
-    {ITEM_CheckBox, 1083, 12, 44, 205, 10, TEXT("Solid mesh (continuous mesh, no gaps or holes)."),
+    {ITEM_CheckBox, ID_ImportSolid, 12, 44, 205, 10, TEXT("Solid mesh (continuous mesh, no gaps or holes)."),
      CONTROL_Radio},
-    {ITEM_CheckBox, 1084, 12, 58, 205, 10, TEXT("Nonsolid (contains gaps or holes)"), CONTROL_Radio},
+    {ITEM_CheckBox, ID_ImportNonsolid, 12, 58, 205, 10, TEXT("Nonsolid (contains gaps or holes)"),
+     CONTROL_Radio},
     {ITEM_Button, ID_Ok, 225, 6, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, ID_Cancel, 225, 23, 50, 14, TEXT("Cancel")},
 };
@@ -18,9 +21,9 @@ WDlgBrushImport::WDlgBrushImport(WWindow* InOwnerWindow)
     : WDialog(TEXT("Brush Import"), 167, InOwnerWindow)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgBrushImport::OnOk))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
-    , MergeCheck(this, 1108)
-    , SolidRadio(this, 1083)
-    , NonsolidRadio(this, 1084)
+    , MergeCheck(this, ID_ImportMergeFaces)
+    , SolidRadio(this, ID_ImportSolid)
+    , NonsolidRadio(this, ID_ImportNonsolid)
 {
 }
 
@@ -48,17 +51,17 @@ void WDlgBrushImport::OnOk()
 
 static constexpr FDialogItem ConfigItems[] = {
     {ITEM_GroupBox, 0, 5, 2, 155, 55, TEXT("Configuration")},
-    {ITEM_PictureRadio, 1174, 12, 14, 34, 36, TEXT("CFG0")},
-    {ITEM_PictureRadio, 1177, 48, 14, 34, 36, TEXT("CFG1")},
-    {ITEM_PictureRadio, 1178, 84, 14, 34, 36, TEXT("CFG2")},
-    {ITEM_PictureRadio, 1179, 120, 14, 34, 36, TEXT("CFG3")},
+    {ITEM_PictureRadio, ID_ViewLayout0, 12, 14, 34, 36, TEXT("CFG0")},
+    {ITEM_PictureRadio, ID_ViewLayout1, 48, 14, 34, 36, TEXT("CFG1")},
+    {ITEM_PictureRadio, ID_ViewLayout2, 84, 14, 34, 36, TEXT("CFG2")},
+    {ITEM_PictureRadio, ID_ViewLayout3, 120, 14, 34, 36, TEXT("CFG3")},
     {ITEM_Button, ID_Ok, 165, 6, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, ID_Cancel, 165, 23, 50, 14, TEXT("Cancel")},
 };
 
 WDlgViewportConfig::WDlgViewportConfig(WWindow* InOwnerWindow)
     : WDialog(TEXT("Viewport Config"), 19801, InOwnerWindow)
-    , Choices{{this, 1174}, {this, 1177}, {this, 1178}, {this, 1179}}
+    , Choices{{this, ID_ViewLayout0}, {this, ID_ViewLayout1}, {this, ID_ViewLayout2}, {this, ID_ViewLayout3}}
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgViewportConfig::OnOk))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
 {
@@ -72,7 +75,8 @@ INT WDlgViewportConfig::DoModal(INT InConfig)
 
 void WDlgViewportConfig::OnInitDialog()
 {
-    static constexpr INT Pictures[4] = {116, 403, 404, 405};
+    static constexpr INT Pictures[4] = {PICTURE_ViewLayout0, PICTURE_ViewLayout1, PICTURE_ViewLayout2,
+                                        PICTURE_ViewLayout3};
     for (INT i = 0; i < 4; i++)
     {
         Choices[i].SetBitmap(LoadPicture(Pictures[i]));
@@ -93,7 +97,7 @@ void WDlgViewportConfig::OnOk()
 
 static constexpr FDialogItem MapItems[] = {
     {ITEM_GroupBox, 0, 5, 2, 127, 36, TEXT("Options")},
-    {ITEM_CheckBox, 1084, 10, 16, 120, 12, TEXT("&Import into existing map?")},
+    {ITEM_CheckBox, ID_ImportIntoMap, 10, 16, 120, 12, TEXT("&Import into existing map?")},
     {ITEM_Button, ID_Ok, 137, 6, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, ID_Cancel, 137, 23, 50, 14, TEXT("Cancel")},
 };
@@ -102,7 +106,7 @@ WDlgMapImport::WDlgMapImport(WWindow* InOwnerWindow)
     : WDialog(TEXT("Map Import"), 19702, InOwnerWindow)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgMapImport::OnOk))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
-    , ExistingCheck(this, 1084)
+    , ExistingCheck(this, ID_ImportIntoMap)
 {
 }
 

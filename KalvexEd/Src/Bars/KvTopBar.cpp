@@ -1,5 +1,6 @@
 #include "KvTopBar.h"
 #include "Main/KvCommandIds.h"
+#include "Pictures/KvPictures.h"
 
 struct FTopButton
 {
@@ -9,35 +10,35 @@ struct FTopButton
 
 // An empty row makes a gap between buttons.
 static constexpr FTopButton GTB_Buttons[] = {
-    {CMD_MapNew, 121, TEXT("New Map")},
-    {CMD_MapOpen, 414, TEXT("Open Map")},
-    {CMD_MapSave, 415, TEXT("Save Map")},
+    {CMD_MapNew, PICTURE_MapNew, TEXT("New Map")},
+    {CMD_MapOpen, PICTURE_MapOpen, TEXT("Open Map")},
+    {CMD_MapSave, PICTURE_MapSave, TEXT("Save Map")},
     {},
-    {CMD_Undo, 430, TEXT("Undo")},
-    {CMD_Redo, 431, TEXT("Redo")},
+    {CMD_Undo, PICTURE_Undo, TEXT("Undo")},
+    {CMD_Redo, PICTURE_Redo, TEXT("Redo")},
     {},
-    {CMD_SearchActors, 416, TEXT("Search for Actors")},
+    {CMD_SearchActors, PICTURE_SearchActors, TEXT("Search for Actors")},
     {},
-    {CMD_ShowActorBrowser, 418, TEXT("Actor Class Browser")},
-    {CMD_ShowGroupBrowser, 29757, TEXT("Group Browser")},
-    {CMD_ShowMusicBrowser, 419, TEXT("Music Browser")},
-    {CMD_ShowSoundBrowser, 420, TEXT("Sound Browser")},
-    {CMD_ShowTextureBrowser, 417, TEXT("Texture Browser")},
-    {CMD_ShowMeshBrowser, 421, TEXT("Mesh Browser")},
+    {CMD_ShowActorBrowser, PICTURE_ActorBrowser, TEXT("Actor Class Browser")},
+    {CMD_ShowGroupBrowser, PICTURE_GroupBrowser, TEXT("Group Browser")},
+    {CMD_ShowMusicBrowser, PICTURE_MusicBrowser, TEXT("Music Browser")},
+    {CMD_ShowSoundBrowser, PICTURE_SoundBrowser, TEXT("Sound Browser")},
+    {CMD_ShowTextureBrowser, PICTURE_TextureBrowser, TEXT("Texture Browser")},
+    {CMD_ShowMeshBrowser, PICTURE_MeshBrowser, TEXT("Mesh Browser")},
     {},
-    {CMD_ShowShapeEditor, 432, TEXT("2D Shape Editor")},
-    {CMD_ShowScripts, 422, TEXT("KalvexScript Editor")},
+    {CMD_ShowShapeEditor, PICTURE_ShapeEditor, TEXT("2D Shape Editor")},
+    {CMD_ShowScripts, PICTURE_Scripts, TEXT("KalvexScript Editor")},
     {},
-    {CMD_ShowActorProperties, 423, TEXT("Actor Properties")},
-    {CMD_ShowSurfaceProperties, 424, TEXT("Surface Properties")},
+    {CMD_ShowActorProperties, PICTURE_ActorProperties, TEXT("Actor Properties")},
+    {CMD_ShowSurfaceProperties, PICTURE_SurfaceProperties, TEXT("Surface Properties")},
     {},
-    {CMD_BuildGeometry, 425, TEXT("Build Geometry")},
-    {CMD_BuildLighting, 426, TEXT("Build Lighting")},
-    {CMD_BuildPaths, 427, TEXT("Build Paths")},
-    {CMD_BuildAll, 29764, TEXT("Build All (as per current build settings)")},
-    {CMD_ShowBuildOptions, 428, TEXT("Build Options")},
+    {CMD_BuildGeometry, PICTURE_BuildGeometry, TEXT("Build Geometry")},
+    {CMD_BuildLighting, PICTURE_BuildLighting, TEXT("Build Lighting")},
+    {CMD_BuildPaths, PICTURE_BuildPaths, TEXT("Build Paths")},
+    {CMD_BuildAll, PICTURE_BuildAll, TEXT("Build All (as per current build settings)")},
+    {CMD_ShowBuildOptions, PICTURE_BuildOptions, TEXT("Build Options")},
     {},
-    {CMD_PlayMap, 429, TEXT("Play Map!")},
+    {CMD_PlayMap, PICTURE_PlayMap, TEXT("Play Map!")},
 };
 
 void WTopBar::OnCreate()

@@ -3,6 +3,8 @@
 #include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
 #include "KvNewClassDialog.h"
+#include "Main/KvControlIds.h"
+#include "Pictures/KvPictures.h"
 #include "Script/KvCodeFrame.h"
 #include "Main/KvCommandIds.h"
 
@@ -68,7 +70,7 @@ static const FBrowserKind ActorClasses = {.Index = BROWSER_Actor,
                                           .Description = TEXT("Actor Classes"),
                                           .Make = MakeBrowser<WBrowserActor>,
                                           .MenuID = 15104,
-                                          .ToolPictures = 29762,
+                                          .ToolPictures = PICTURE_ActorTools,
                                           .Tools = ActorTools,
                                           .Files = &PackageFiles};
 static const FBrowserEntry Entry(ActorClasses);
@@ -77,9 +79,9 @@ static const FBrowserEntry Entry(ActorClasses);
 
 WBrowserActor::WBrowserActor(WWindow* InOwner)
     : WBrowser(ActorClasses, InOwner)
-    , ActorClassesOnlyCheck(this, 18119, FDelegate(this, &WBrowserActor::RefreshActorList))
-    , ClassTree(this, 18111)
-    , PackageList(this, 18116)
+    , ActorClassesOnlyCheck(this, ID_ActorClassesOnly, FDelegate(this, &WBrowserActor::RefreshActorList))
+    , ClassTree(this, ID_ClassTree)
+    , PackageList(this, ID_ClassPackages)
 {
 }
 

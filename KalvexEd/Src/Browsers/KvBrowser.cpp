@@ -99,10 +99,10 @@ void WBrowser::OnCommand(INT Command)
     if (Command == CMD_Dock)
         return SendCommand(GEditorFrameWindow, bDocked ? CMD_UndockBrowser : CMD_DockBrowser,
                            Kind.Index); // deletes this browser
-    if (Command < FirstRecentId || Command >= FirstRecentId + PackageMRU.EntryCount)
+    if (Command < CMD_FirstRecent || Command >= CMD_FirstRecent + PackageMRU.EntryCount)
         return;
     TArray<FString> Files;
-    Files.AddItem(PackageMRU.Entries[Command - FirstRecentId]);
+    Files.AddItem(PackageMRU.Entries[Command - CMD_FirstRecent]);
     LoadPackages(Files);
     unguard;
 }

@@ -1,9 +1,14 @@
 #include "KvBrowserMaster.h"
+#include "Main/KvControlIds.h"
 
 static const FBrowserKind Master = {
     .Index = INDEX_NONE, .Name = TEXT("Master Browser"), .Description = TEXT("Browsers")};
 
-WBrowserMaster::WBrowserMaster(WWindow* InOwner) : WBrowser(Master, InOwner), BrowserTabs(this, 19010) {}
+WBrowserMaster::WBrowserMaster(WWindow* InOwner)
+    : WBrowser(Master, InOwner)
+    , BrowserTabs(this, ID_BrowserTabs)
+{
+}
 
 void WBrowserMaster::OnCreate()
 {

@@ -1,6 +1,8 @@
 #include "KvGroupBrowser.h"
 #include "Frame/KvFrameCommands.h"
 #include "Main/KvCommandIds.h"
+#include "Main/KvControlIds.h"
+#include "Pictures/KvPictures.h"
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
@@ -28,7 +30,7 @@ static constexpr INT GroupID = 19804;
 static constexpr FDialogItem GroupItems[] = {
     {ITEM_GroupBox, 0, 7, 4, 135, 28, TEXT("Group")},
     {ITEM_Label, 0, 10, 16, 26, 8, TEXT("Name :")},
-    {ITEM_Edit, 1065, 37, 14, 98, 12},
+    {ITEM_Edit, ID_NameEdit, 37, 14, 98, 12},
     {ITEM_Button, ID_Ok, 146, 7, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, ID_Cancel, 146, 22, 50, 14, TEXT("Cancel")},
 };
@@ -53,7 +55,7 @@ static const FBrowserKind GroupsOfActors = {.Index = BROWSER_Group,
                                             .Description = TEXT("Groups"),
                                             .Make = MakeBrowser<WBrowserGroup>,
                                             .MenuID = 15112,
-                                            .ToolPictures = 29763,
+                                            .ToolPictures = PICTURE_GroupTools,
                                             .Tools = Tools};
 static const FBrowserEntry Entry(GroupsOfActors);
 
@@ -71,7 +73,7 @@ static constexpr TBrowserCommand<WBrowserGroup> Commands[] = {
 
 WBrowserGroup::WBrowserGroup(WWindow* InOwner)
     : WBrowser(GroupsOfActors, InOwner)
-    , GroupList(this, 18120, FDelegate(this, &WBrowserGroup::OnCheck))
+    , GroupList(this, ID_ActorGroups, FDelegate(this, &WBrowserGroup::OnCheck))
 {
 }
 
@@ -250,7 +252,7 @@ WDlgGroup::WDlgGroup(WWindow* InOwner)
     : WDialog(TEXT("Group"), GroupID, InOwner)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgGroup::OnOk))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
-    , NameEdit(this, 1065)
+    , NameEdit(this, ID_NameEdit)
 {
 }
 

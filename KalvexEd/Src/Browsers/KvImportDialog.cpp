@@ -1,18 +1,19 @@
 #include "KvImportDialog.h"
 #include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
+#include "Main/KvControlIds.h"
 
 WDlgImport::WDlgImport(const TCHAR* InName, INT TemplateId, const TCHAR* InCommand, WWindow* InOwner)
     : WDialog(InName, TemplateId, InOwner)
     , Command(InCommand)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgImport::OnOk))
-    , OkAllButton(this, 3, FDelegate(this, &WDlgImport::OnOkAll))
-    , SkipButton(this, 4, FDelegate(this, &WDlgImport::OnSkip))
+    , OkAllButton(this, ID_ImportAll, FDelegate(this, &WDlgImport::OnOkAll))
+    , SkipButton(this, ID_ImportSkip, FDelegate(this, &WDlgImport::OnSkip))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
-    , FilenameLabel(this, 1068)
-    , PackageEdit(this, 1067)
-    , GroupEdit(this, 1066)
-    , NameEdit(this, 1065)
+    , FilenameLabel(this, ID_ImportedFile)
+    , PackageEdit(this, ID_PackageEdit)
+    , GroupEdit(this, ID_GroupEdit)
+    , NameEdit(this, ID_NameEdit)
 {
 }
 

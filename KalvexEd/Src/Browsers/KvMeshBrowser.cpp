@@ -1,7 +1,9 @@
 #include "KvMeshBrowser.h"
 #include "Frame/KvFrameCommands.h"
+#include "Main/KvControlIds.h"
 #include "Mesh/KvMesh.h"
 #include "Main/KvCommandIds.h"
+#include "Pictures/KvPictures.h"
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
@@ -9,7 +11,7 @@ static constexpr INT TweenRateID = 124;
 static constexpr FDialogItem TweenRateItems[] = {
     {ITEM_Label, 0, 5, 10, 52, 10, TEXT("Slow Tween"), CONTROL_Centred},
     {ITEM_Label, 1195, 10, 26, 42, 12, TEXT("Static"), CONTROL_Centred},
-    {ITEM_TrackBar, 1194, 19, 46, 28, 100, TEXT(""), CONTROL_Vertical},
+    {ITEM_TrackBar, ID_MeshTweenRate, 19, 46, 28, 100, TEXT(""), CONTROL_Vertical},
     {ITEM_Label, 0, 5, 148, 52, 10, TEXT("No Tweening"), CONTROL_Centred},
     {ITEM_Button, ID_Ok, 7, 168, 50, 13, TEXT("OK"), CONTROL_Default},
 };
@@ -21,19 +23,19 @@ static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")
                                         {},
                                         {1, CMD_MeshPlay, TEXT("Play Animation")},
                                         {2, CMD_MeshStop, TEXT("Stop Animation")},
-                                        {3, 123, TEXT("Change Tween Rate")}};
+                                        {3, CMD_MeshTweenRate, TEXT("Change Tween Rate")}};
 
 static const FBrowserKind Meshes = {.Index = BROWSER_Mesh,
                                     .Name = TEXT("Mesh Browser"),
                                     .Description = TEXT("Meshes"),
                                     .Make = MakeBrowser<WBrowserMesh>,
-                                    .ToolPictures = 29761,
+                                    .ToolPictures = PICTURE_MeshTools,
                                     .Tools = Tools};
 static const FBrowserEntry Entry(Meshes);
 
 static constexpr TBrowserCommand<WBrowserMesh> Commands[] = {{CMD_MeshPlay, &WBrowserMesh::OnPlay},
                                                              {CMD_MeshStop, &WBrowserMesh::OnStop},
-                                                             {123, &WBrowserMesh::OnTweenRate}};
+                                                             {CMD_MeshTweenRate, &WBrowserMesh::OnTweenRate}};
 
 // ---- The window --------------------------------------------------------------------------------------------
 
@@ -41,8 +43,8 @@ static constexpr DWORD StandingFlags = 0x2280, PlayingFlags = 0x6284;
 
 WBrowserMesh::WBrowserMesh(WWindow* InOwner)
     : WBrowser(Meshes, InOwner)
-    , MeshCombo(this, 1095)
-    , AnimList(this, 1093)
+    , MeshCombo(this, ID_Meshes)
+    , AnimList(this, ID_MeshSequences)
     , View(TEXT("MeshViewer"))
 {
     MeshCombo.SelectionChangeDelegate = FDelegate(this, &WBrowserMesh::OnMeshSelectionChange);
@@ -192,7 +194,7 @@ static constexpr INT MaxTweenRate = 10;
 WDlgTweenRate::WDlgTweenRate(WWindow* InOwner, FLOAT& InRate)
     : WDialog(TEXT("Tween Rate"), TweenRateID, InOwner)
     , OkButton(this, ID_Ok, FDelegate(this, &WDialog::EndDialogTrue))
-    , RateBar(this, 1194)
+    , RateBar(this, ID_MeshTweenRate)
     , TimeLabel(this, 1195)
     , Rate(InRate)
 {

@@ -3,6 +3,8 @@
 #include "Frame/KvFrameCommands.h"
 #include "KvImportDialog.h"
 #include "Main/KvCommandIds.h"
+#include "Main/KvControlIds.h"
+#include "Pictures/KvPictures.h"
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
@@ -29,12 +31,12 @@ static constexpr INT ImportID = 165;
 static constexpr FDialogItem ImportItems[] = {
     {ITEM_GroupBox, 0, 5, 5, 174, 39, TEXT("Info")},
     {ITEM_Label, 0, 9, 16, 36, 8, TEXT("File :")},
-    {ITEM_Label, 1068, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine},
+    {ITEM_Label, ID_ImportedFile, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine},
     {ITEM_Label, 0, 9, 28, 36, 8, TEXT("Name:")},
-    {ITEM_Edit, 1065, 46, 26, 129, 12},
+    {ITEM_Edit, ID_NameEdit, 46, 26, 129, 12},
     {ITEM_Button, ID_Ok, 185, 10, 50, 14, TEXT("OK"), CONTROL_Default},
-    {ITEM_Button, 3, 185, 24, 50, 14, TEXT("OK A&ll")},
-    {ITEM_Button, 4, 185, 39, 50, 14, TEXT("&Skip")},
+    {ITEM_Button, ID_ImportAll, 185, 24, 50, 14, TEXT("OK A&ll")},
+    {ITEM_Button, ID_ImportSkip, 185, 39, 50, 14, TEXT("&Skip")},
     {ITEM_Button, ID_Cancel, 185, 53, 50, 14, TEXT("Cancel")},
 };
 static constexpr FDialogTemplate Dialogs[] = {
@@ -74,7 +76,7 @@ static const FBrowserKind Music = {.Index = BROWSER_Music,
                                    .Description = TEXT("Music"),
                                    .Make = MakeBrowser<WBrowserMusic>,
                                    .MenuID = 15108,
-                                   .ToolPictures = 29759,
+                                   .ToolPictures = PICTURE_MusicTools,
                                    .Tools = Tools,
                                    .Files = &Files};
 static const FBrowserEntry Entry(Music);
@@ -89,7 +91,7 @@ static constexpr TBrowserCommand<WBrowserMusic> Commands[] = {
 
 // ---- The window --------------------------------------------------------------------------------------------
 
-WBrowserMusic::WBrowserMusic(WWindow* InOwner) : WBrowser(Music, InOwner), MusicList(this, 18118)
+WBrowserMusic::WBrowserMusic(WWindow* InOwner) : WBrowser(Music, InOwner), MusicList(this, ID_Songs)
 {
     MusicList.DoubleClickDelegate = FDelegate(this, &WBrowserMusic::OnPlay);
 }

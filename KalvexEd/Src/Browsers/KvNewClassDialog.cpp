@@ -1,5 +1,6 @@
 #include "KvNewClassDialog.h"
 #include "Frame/KvFrameCommands.h"
+#include "Main/KvControlIds.h"
 
 static constexpr FDialogItem NewClassItems[] = {
     {ITEM_GroupBox, 0, 5, 5, 174, 55, TEXT("Info")},
@@ -7,8 +8,8 @@ static constexpr FDialogItem NewClassItems[] = {
     {ITEM_Label, 0, 12, 31, 32, 8, TEXT("Package:")},
     {ITEM_Label, 0, 12, 45, 32, 8, TEXT("Name:")},
     {ITEM_Label, 1092, 47, 17, 129, 12},
-    {ITEM_Edit, 1067, 46, 29, 129, 12},
-    {ITEM_Edit, 1065, 46, 43, 129, 12},
+    {ITEM_Edit, ID_PackageEdit, 46, 29, 129, 12},
+    {ITEM_Edit, ID_NameEdit, 46, 43, 129, 12},
     {ITEM_Button, ID_Ok, 185, 10, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, ID_Cancel, 185, 25, 50, 14, TEXT("Cancel")},
 };
@@ -21,8 +22,8 @@ WDlgNewClass::WDlgNewClass(WWindow* InOwnerWindow)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgNewClass::OnOk))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDlgNewClass::EndDialogFalse))
     , ParentLabel(this, 1092)
-    , PackageEdit(this, 1067)
-    , NameEdit(this, 1065)
+    , PackageEdit(this, ID_PackageEdit)
+    , NameEdit(this, ID_NameEdit)
 {
 }
 

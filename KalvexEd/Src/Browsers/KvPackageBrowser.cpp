@@ -1,14 +1,15 @@
 #include "KvPackageBrowser.h"
 #include "KvImportDialog.h"
+#include "Main/KvControlIds.h"
 
 WPackageBrowser::WPackageBrowser(const FBrowserKind& InKind, WWindow* InOwner, const TCHAR* InClassName,
                                  UBOOL InKeepsSelection)
     : WBrowser(InKind, InOwner)
     , ClassName(InClassName)
     , bKeepsSelection(InKeepsSelection)
-    , PackageCombo(this, 18100)
-    , GroupCombo(this, 18101)
-    , AllGroupsCheck(this, 18107, FDelegate(this, &WPackageBrowser::OnGroupAllClick))
+    , PackageCombo(this, ID_Packages)
+    , GroupCombo(this, ID_Groups)
+    , AllGroupsCheck(this, ID_AllGroups, FDelegate(this, &WPackageBrowser::OnGroupAllClick))
 {
     PackageCombo.SelectionChangeDelegate = FDelegate(this, &WPackageBrowser::OnComboPackageSelChange);
     GroupCombo.SelectionChangeDelegate = FDelegate(this, &WPackageBrowser::RefreshList);

@@ -3,6 +3,8 @@
 #include "Frame/KvFrameCommands.h"
 #include "KvImportDialog.h"
 #include "Main/KvCommandIds.h"
+#include "Main/KvControlIds.h"
+#include "Pictures/KvPictures.h"
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
@@ -28,16 +30,16 @@ static constexpr INT ImportID = 156;
 static constexpr FDialogItem ImportItems[] = {
     {ITEM_GroupBox, 0, 5, 5, 174, 70, TEXT("Info")},
     {ITEM_Label, 0, 9, 16, 36, 8, TEXT("File :")},
-    {ITEM_Label, 1068, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine},
+    {ITEM_Label, ID_ImportedFile, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine},
     {ITEM_Label, 0, 9, 30, 36, 8, TEXT("Package:")},
-    {ITEM_Edit, 1067, 46, 28, 129, 12},
+    {ITEM_Edit, ID_PackageEdit, 46, 28, 129, 12},
     {ITEM_Label, 0, 9, 44, 36, 8, TEXT("Group:")},
-    {ITEM_Edit, 1066, 46, 42, 129, 12},
+    {ITEM_Edit, ID_GroupEdit, 46, 42, 129, 12},
     {ITEM_Label, 0, 9, 58, 36, 8, TEXT("Name:")},
-    {ITEM_Edit, 1065, 46, 56, 129, 12},
+    {ITEM_Edit, ID_NameEdit, 46, 56, 129, 12},
     {ITEM_Button, ID_Ok, 185, 10, 50, 14, TEXT("OK"), CONTROL_Default},
-    {ITEM_Button, 3, 185, 24, 50, 14, TEXT("OK A&ll")},
-    {ITEM_Button, 4, 185, 39, 50, 14, TEXT("&Skip")},
+    {ITEM_Button, ID_ImportAll, 185, 24, 50, 14, TEXT("OK A&ll")},
+    {ITEM_Button, ID_ImportSkip, 185, 39, 50, 14, TEXT("&Skip")},
     {ITEM_Button, ID_Cancel, 185, 53, 50, 14, TEXT("Cancel")},
 };
 static constexpr FDialogTemplate Dialogs[] = {
@@ -66,7 +68,7 @@ static const FBrowserKind Sounds = {.Index = BROWSER_Sound,
                                     .Description = TEXT("Sounds"),
                                     .Make = MakeBrowser<WBrowserSound>,
                                     .MenuID = 15103,
-                                    .ToolPictures = 29758,
+                                    .ToolPictures = PICTURE_SoundTools,
                                     .Tools = Tools,
                                     .Files = &Files};
 static const FBrowserEntry Entry(Sounds);
@@ -84,7 +86,7 @@ static constexpr TBrowserCommand<WBrowserSound> Commands[] = {
 
 WBrowserSound::WBrowserSound(WWindow* InOwner)
     : WPackageBrowser(Sounds, InOwner, TEXT("Sound"), 0)
-    , SoundList(this, 18102)
+    , SoundList(this, ID_Sounds)
     , DetailsLabel(this)
     , FileTypeLabel(this)
 {

@@ -2,6 +2,8 @@
 #include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
 #include "Main/KvCommandIds.h"
+#include "Main/KvControlIds.h"
+#include "Pictures/KvPictures.h"
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
@@ -94,7 +96,7 @@ static const FBrowserKind Textures = {.Index = BROWSER_Texture,
                                       .Description = TEXT("Textures"),
                                       .Make = MakeBrowser<WBrowserTexture>,
                                       .MenuID = 15105,
-                                      .ToolPictures = 29760,
+                                      .ToolPictures = PICTURE_TextureTools,
                                       .Tools = Tools,
                                       .Files = &Files};
 static const FBrowserEntry Entry(Textures);
@@ -119,7 +121,7 @@ WBrowserTexture::WBrowserTexture(WWindow* InOwner)
     : WPackageBrowser(Textures, InOwner, TEXT("Texture"), 1)
     , View(TEXT("TextureBrowser"))
     , FilterLabel(this, 18108)
-    , FilterEdit(this, 18109)
+    , FilterEdit(this, ID_TextureFilter)
     , ScrollBar(this, 18110)
 {
     FilterEdit.ChangeDelegate = FDelegate(this, &WBrowserTexture::RefreshList);

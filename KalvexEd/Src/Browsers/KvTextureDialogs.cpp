@@ -1,6 +1,7 @@
 #include "KvTextureDialogs.h"
 #include "Frame/KvClassQueries.h"
 #include "Frame/KvFrameCommands.h"
+#include "Main/KvControlIds.h"
 
 // ---- Templates ---------------------------------------------------------------------------------------------
 
@@ -8,7 +9,7 @@ static constexpr INT RenameID = 19805, TexPropID = 158, NewTextureID = 160, Impo
 
 static constexpr FDialogItem RenameItems[] = {
     {ITEM_Label, 0, 10, 16, 26, 8, TEXT("Name :")},
-    {ITEM_Edit, 1065, 37, 14, 98, 12},
+    {ITEM_Edit, ID_NameEdit, 37, 14, 98, 12},
     {ITEM_Button, ID_Ok, 146, 7, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, ID_Cancel, 146, 22, 50, 14, TEXT("Cancel")},
 };
@@ -26,11 +27,11 @@ static constexpr FDialogItem TexPropItems[] = {
 static constexpr FDialogItem NewTextureItems[] = {
     {ITEM_GroupBox, 0, 5, 5, 174, 86, TEXT("Info")},
     {ITEM_Label, 0, 9, 17, 36, 8, TEXT("Package:")},
-    {ITEM_Edit, 1067, 46, 15, 129, 12},
+    {ITEM_Edit, ID_PackageEdit, 46, 15, 129, 12},
     {ITEM_Label, 0, 9, 31, 36, 8, TEXT("Group:")},
-    {ITEM_Edit, 1066, 46, 29, 129, 12},
+    {ITEM_Edit, ID_GroupEdit, 46, 29, 129, 12},
     {ITEM_Label, 0, 9, 45, 36, 8, TEXT("Name:")},
-    {ITEM_Edit, 1065, 46, 43, 129, 12},
+    {ITEM_Edit, ID_NameEdit, 46, 43, 129, 12},
     {ITEM_Label, 0, 9, 59, 36, 8, TEXT("Class:")},
     {ITEM_ComboBox, 1079, 46, 57, 129, 13, TEXT(""), LIST_Sorted},
     {ITEM_Label, 0, 9, 74, 36, 8, TEXT("Width:")},
@@ -44,19 +45,19 @@ static constexpr FDialogItem NewTextureItems[] = {
 static constexpr FDialogItem ImportTextureItems[] = {
     {ITEM_GroupBox, 0, 5, 5, 174, 70, TEXT("Info")},
     {ITEM_Label, 0, 9, 16, 36, 8, TEXT("File :")},
-    {ITEM_Label, 1068, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine},
+    {ITEM_Label, ID_ImportedFile, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine},
     {ITEM_Label, 0, 9, 30, 36, 8, TEXT("Package:")},
-    {ITEM_Edit, 1067, 46, 28, 129, 12},
+    {ITEM_Edit, ID_PackageEdit, 46, 28, 129, 12},
     {ITEM_Label, 0, 9, 44, 36, 8, TEXT("Group:")},
-    {ITEM_Edit, 1066, 46, 42, 129, 12},
+    {ITEM_Edit, ID_GroupEdit, 46, 42, 129, 12},
     {ITEM_Label, 0, 9, 58, 36, 8, TEXT("Name:")},
-    {ITEM_Edit, 1065, 46, 56, 129, 12},
+    {ITEM_Edit, ID_NameEdit, 46, 56, 129, 12},
     {ITEM_GroupBox, 0, 5, 78, 174, 32, TEXT("Flags")},
     {ITEM_CheckBox, 1055, 12, 91, 46, 10, TEXT("&Masked")},
     {ITEM_CheckBox, 1056, 63, 91, 100, 10, TEXT("&Generate MipMaps")},
     {ITEM_Button, ID_Ok, 185, 10, 50, 14, TEXT("OK"), CONTROL_Default},
-    {ITEM_Button, 3, 185, 24, 50, 14, TEXT("OK A&ll")},
-    {ITEM_Button, 4, 185, 39, 50, 14, TEXT("&Skip")},
+    {ITEM_Button, ID_ImportAll, 185, 24, 50, 14, TEXT("OK A&ll")},
+    {ITEM_Button, ID_ImportSkip, 185, 39, 50, 14, TEXT("&Skip")},
     {ITEM_Button, ID_Cancel, 185, 53, 50, 14, TEXT("Cancel")},
 };
 
@@ -74,7 +75,7 @@ WDlgRename::WDlgRename(WWindow* InOwner)
     : WDialog(TEXT("Rename"), RenameID, InOwner)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgRename::OnOk))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
-    , NameEdit(this, 1065)
+    , NameEdit(this, ID_NameEdit)
 {
 }
 
@@ -165,9 +166,9 @@ WDlgNewTexture::WDlgNewTexture(WWindow* InOwner)
     : WDialog(TEXT("New Texture"), NewTextureID, InOwner)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgNewTexture::OnOk))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
-    , PackageEdit(this, 1067)
-    , GroupEdit(this, 1066)
-    , NameEdit(this, 1065)
+    , PackageEdit(this, ID_PackageEdit)
+    , GroupEdit(this, ID_GroupEdit)
+    , NameEdit(this, ID_NameEdit)
     , ClassCombo(this, 1079)
     , WidthCombo(this, 1080)
     , HeightCombo(this, 1081)

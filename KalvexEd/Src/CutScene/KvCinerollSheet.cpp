@@ -4,41 +4,29 @@
 #include "Frame/KvEditorReports.h"
 #include "Frame/KvFrameCommands.h"
 #include "KvCutScenes.h"
+#include "Main/KvControlIds.h"
 #include "Main/KvEngineViews.h"
 #include "Main/KvSheets.h"
 #include "Main/KvToolWindow.h"
+#include "Pictures/KvPictures.h"
 
 // ---- The page ----------------------------------------------------------------------------------------------
 
-enum EPageItem : INT
-{
-    ID_View = 1187, // placeholder: sets the position of the preview
-    ID_ScrollBar = 18110,
-    ID_Points = 1188,
-    ID_AlwaysShowPath = 1189,
-    ID_ShowOrientation = 1190,
-    ID_Backward = 1185,
-    ID_Play = 1184,
-    ID_Forward = 1186,
-    ID_Stop = 18104,
-    ID_Slider = 18127,
-};
-
 static constexpr FDialogItem PageItems[] = {
     {ITEM_GroupBox, 40374, 5, 2, 258, 182, TEXT("Interpolation Points")},
-    {ITEM_Label, ID_View, 10, 13, 248, 152, TEXT(""), CONTROL_Hidden},
-    {ITEM_ScrollBar, ID_ScrollBar, 10, 168, 248, 11},
+    {ITEM_Label, ID_CutSceneView, 10, 13, 248, 152, TEXT(""), CONTROL_Hidden},
+    {ITEM_ScrollBar, ID_CutSceneScrollBar, 10, 168, 248, 11},
     {ITEM_Label, 0, 10, 168, 40, 10, TEXT("Jump To:"), CONTROL_Hidden},
-    {ITEM_ComboBox, ID_Points, 52, 168, 60, 12, TEXT(""), CONTROL_Hidden},
+    {ITEM_ComboBox, ID_CutScenePoints, 52, 168, 60, 12, TEXT(""), CONTROL_Hidden},
     {ITEM_GroupBox, 1191, 5, 186, 258, 26, TEXT("Options")},
-    {ITEM_CheckBox, ID_AlwaysShowPath, 12, 197, 110, 10, TEXT("&Always show path?")},
-    {ITEM_CheckBox, ID_ShowOrientation, 130, 197, 126, 10, TEXT("&Show path orientation?")},
+    {ITEM_CheckBox, ID_CutSceneAlwaysShowPath, 12, 197, 110, 10, TEXT("&Always show path?")},
+    {ITEM_CheckBox, ID_CutSceneShowOrientation, 130, 197, 126, 10, TEXT("&Show path orientation?")},
     {ITEM_GroupBox, 18126, 5, 214, 258, 50, TEXT("Playback")},
-    {ITEM_PictureRadio, ID_Backward, 12, 225, 20, 16, TEXT("<")},
-    {ITEM_Button, ID_Play, 34, 225, 20, 16, TEXT("!"), CONTROL_Picture},
-    {ITEM_PictureRadio, ID_Forward, 56, 225, 20, 16, TEXT(">")},
-    {ITEM_Button, ID_Stop, 78, 225, 20, 16, TEXT("X"), CONTROL_Picture},
-    {ITEM_TrackBar, ID_Slider, 10, 244, 248, 16},
+    {ITEM_PictureRadio, ID_CutSceneBackward, 12, 225, 20, 16, TEXT("<")},
+    {ITEM_Button, ID_CutScenePlay, 34, 225, 20, 16, TEXT("!"), CONTROL_Picture},
+    {ITEM_PictureRadio, ID_CutSceneForward, 56, 225, 20, 16, TEXT(">")},
+    {ITEM_Button, ID_CutSceneStop, 78, 225, 20, 16, TEXT("X"), CONTROL_Picture},
+    {ITEM_TrackBar, ID_CutSceneSlider, 10, 244, 248, 16},
 };
 static constexpr FDialogTemplate Dialogs[] = {
     {19808, TEXT("CutScene"), TEXT("General"), 268, 268, PageItems}};
@@ -50,13 +38,13 @@ struct FToolTip
     const TCHAR* Text;
 };
 static constexpr FToolTip ToolTips[] = {
-    {ID_AlwaysShowPath, TEXT("Always display the camera path, regardless of selections?")},
-    {ID_ShowOrientation, TEXT("Display orientation markers on path?")},
-    {ID_Slider, TEXT("Drag thumb to move camera along path")},
-    {ID_Play, TEXT("Begin automatic playback")},
-    {ID_Stop, TEXT("Stop automatic playback")},
-    {ID_Backward, TEXT("Play backwards")},
-    {ID_Forward, TEXT("Play Forwards")},
+    {ID_CutSceneAlwaysShowPath, TEXT("Always display the camera path, regardless of selections?")},
+    {ID_CutSceneShowOrientation, TEXT("Display orientation markers on path?")},
+    {ID_CutSceneSlider, TEXT("Drag thumb to move camera along path")},
+    {ID_CutScenePlay, TEXT("Begin automatic playback")},
+    {ID_CutSceneStop, TEXT("Stop automatic playback")},
+    {ID_CutSceneBackward, TEXT("Play backwards")},
+    {ID_CutSceneForward, TEXT("Play Forwards")},
 };
 
 class WPageCnrGeneral : public WPropertyPage
@@ -69,17 +57,19 @@ public:
     {
         guard(WPageCnrGeneral::OnInitDialog);
         GCinerollIPCamLocation = FVector(0, 0, 0);
-        GetItem<WCheckBox>(ID_Backward).SetBitmap(LoadPicture(29769));
-        GetItem<WButton>(ID_Play).SetBitmap(LoadPicture(29770));
-        GetItem<WCheckBox>(ID_Forward).SetBitmap(LoadPicture(29768));
-        GetItem<WButton>(ID_Stop).SetBitmap(LoadPicture(29771));
-        GetItem<WCheckBox>(ID_Forward).SetCheck(CHECK_On);
-        GetItem<WCheckBox>(ID_AlwaysShowPath).SetCheck(cnrAlwaysShowPath);
-        GetItem<WCheckBox>(ID_ShowOrientation).SetCheck(cnrShowPathOrientation);
-        GetItem<WTrackBar>(ID_Slider).SetTicFreq(200);
-        GetItem<WTrackBar>(ID_Slider).ChangeDelegate = FDelegate(this, &WPageCnrGeneral::UpdateViewports);
-        GetItem<WScrollBar>(ID_ScrollBar).SetSteps(4, 16);
-        GetItem<WScrollBar>(ID_ScrollBar).ChangeDelegate = FDelegate(this, &WPageCnrGeneral::OnHScroll);
+        GetItem<WCheckBox>(ID_CutSceneBackward).SetBitmap(LoadPicture(PICTURE_CutSceneBackward));
+        GetItem<WButton>(ID_CutScenePlay).SetBitmap(LoadPicture(PICTURE_CutScenePlay));
+        GetItem<WCheckBox>(ID_CutSceneForward).SetBitmap(LoadPicture(PICTURE_CutSceneForward));
+        GetItem<WButton>(ID_CutSceneStop).SetBitmap(LoadPicture(PICTURE_CutSceneStop));
+        GetItem<WCheckBox>(ID_CutSceneForward).SetCheck(CHECK_On);
+        GetItem<WCheckBox>(ID_CutSceneAlwaysShowPath).SetCheck(cnrAlwaysShowPath);
+        GetItem<WCheckBox>(ID_CutSceneShowOrientation).SetCheck(cnrShowPathOrientation);
+        GetItem<WTrackBar>(ID_CutSceneSlider).SetTicFreq(200);
+        GetItem<WTrackBar>(ID_CutSceneSlider).ChangeDelegate =
+            FDelegate(this, &WPageCnrGeneral::UpdateViewports);
+        GetItem<WScrollBar>(ID_CutSceneScrollBar).SetSteps(4, 16);
+        GetItem<WScrollBar>(ID_CutSceneScrollBar).ChangeDelegate =
+            FDelegate(this, &WPageCnrGeneral::OnHScroll);
         for (const FToolTip& Tip : ToolTips)
             GetControl(Tip.Id)->SetToolTip(Tip.Text);
         OpenView();
@@ -108,12 +98,12 @@ public:
     {
         switch (Command == WC_Click ? GetCommandValue() : Command)
         {
-        case ID_Play: return OnPlay();
-        case ID_Stop: return OnStop();
-        case ID_AlwaysShowPath:
-        case ID_ShowOrientation:
-            cnrAlwaysShowPath = GetItem<WCheckBox>(ID_AlwaysShowPath).IsChecked();
-            cnrShowPathOrientation = GetItem<WCheckBox>(ID_ShowOrientation).IsChecked();
+        case ID_CutScenePlay: return OnPlay();
+        case ID_CutSceneStop: return OnStop();
+        case ID_CutSceneAlwaysShowPath:
+        case ID_CutSceneShowOrientation:
+            cnrAlwaysShowPath = GetItem<WCheckBox>(ID_CutSceneAlwaysShowPath).IsChecked();
+            cnrShowPathOrientation = GetItem<WCheckBox>(ID_CutSceneShowOrientation).IsChecked();
             return GEditor->RedrawViews(GEditor->EditLevel);
         }
     }
@@ -121,7 +111,7 @@ public:
     void OnStop()
     {
         SetTimer(0);
-        GetControl(ID_Play)->EnableWindow(1);
+        GetControl(ID_CutScenePlay)->EnableWindow(1);
     }
 
     // One step of playing: ticks the level and moves the cameras to the next point of the path.
@@ -129,8 +119,9 @@ public:
     {
         guard(WPageCnrGeneral::OnTimer);
         GEditor->EditLevel->Tick(LEVELTICK_ViewportsOnly, 0.1f);
-        WTrackBar& Slider = GetItem<WTrackBar>(ID_Slider);
-        const INT Count = Positions.Num(), Step = GetItem<WCheckBox>(ID_Forward).IsChecked() ? 1 : Count - 1;
+        WTrackBar& Slider = GetItem<WTrackBar>(ID_CutSceneSlider);
+        const INT Count = Positions.Num(),
+                  Step = GetItem<WCheckBox>(ID_CutSceneForward).IsChecked() ? 1 : Count - 1;
         if (Count)
             Slider.SetPos((Slider.GetPos() + Step) % Count);
         UpdateViewports();
@@ -142,7 +133,7 @@ private:
     void OpenView()
     {
         constexpr DWORD ShowFlags = 0x280;
-        const FWindowRect Room = GetControl(ID_View)->GetWindowRect();
+        const FWindowRect Room = GetControl(ID_CutSceneView)->GetWindowRect();
         const INT XL = Min(Room.XL, Room.YL * 4 / 3), YL = XL * 3 / 4;
         View.Open(*this, VIEW_CutScene, ShowFlags,
                   {Room.X + (Room.XL - XL) / 2, Room.Y + (Room.YL - YL) / 2, XL, YL});
@@ -150,13 +141,13 @@ private:
 
     void RefreshScrollBar()
     {
-        WScrollBar& Bar = GetItem<WScrollBar>(ID_ScrollBar);
+        WScrollBar& Bar = GetItem<WScrollBar>(ID_CutSceneScrollBar);
         Bar.SetRange(0, INT(cnrGetLength()));
         Bar.SetPos(INT(GCinerollIPCamLocation.X));
     }
     void RefreshPosCombo()
     {
-        WComboBox& Combo = GetItem<WComboBox>(ID_Points);
+        WComboBox& Combo = GetItem<WComboBox>(ID_CutScenePoints);
         Combo.Empty();
         for (INT i = 0; i < cnrGetCount(); i++)
             Combo.AddString(*FString::Printf(TEXT("%d"), cnrIPList(i)->PointNumber));
@@ -165,12 +156,12 @@ private:
     void RefreshPlaybackPositions()
     {
         cnrGetPlaybackPositions(nullptr, &Positions);
-        GetItem<WTrackBar>(ID_Slider).SetRange(0, Max(Positions.Num() - 1, 0));
+        GetItem<WTrackBar>(ID_CutSceneSlider).SetRange(0, Max(Positions.Num() - 1, 0));
     }
 
     void OnHScroll()
     {
-        GCinerollIPCamLocation.X = FLOAT(GetItem<WScrollBar>(ID_ScrollBar).GetPos());
+        GCinerollIPCamLocation.X = FLOAT(GetItem<WScrollBar>(ID_CutSceneScrollBar).GetPos());
         View.Redraw();
     }
 
@@ -178,7 +169,7 @@ private:
     {
         constexpr INT StepMilliseconds = 10;
         SetTimer(StepMilliseconds);
-        GetControl(ID_Play)->EnableWindow(0);
+        GetControl(ID_CutScenePlay)->EnableWindow(0);
         RefreshPlaybackPositions();
     }
 
@@ -186,7 +177,7 @@ private:
     void UpdateViewports()
     {
         guard(WPageCnrGeneral::UpdateViewports);
-        const INT Position = GetItem<WTrackBar>(ID_Slider).GetPos();
+        const INT Position = GetItem<WTrackBar>(ID_CutSceneSlider).GetPos();
         if (!Positions.IsValidIndex(Position))
             return;
         for (UViewport* Viewport : GEditor->Client->Viewports)

@@ -3,20 +3,19 @@
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvFrameCommands.h"
 #include "KvLevelEdits.h"
+#include "Main/KvControlIds.h"
 #include "Main/KvToolWindow.h"
-
-constexpr INT ID_CloseDialog = 1155;
 
 // ---- Searching ---------------------------------------------------------------------------------------------
 
 static constexpr FDialogItem SearchItems[] = {
     {ITEM_Label, 0, 7, 8, 34, 10, TEXT("Name :")},
-    {ITEM_Edit, 1065, 43, 6, 130, 12},
+    {ITEM_Edit, ID_NameEdit, 43, 6, 130, 12},
     {ITEM_Label, 0, 7, 23, 34, 10, TEXT("Event :")},
-    {ITEM_Edit, 1159, 43, 21, 130, 12},
+    {ITEM_Edit, ID_SearchEvent, 43, 21, 130, 12},
     {ITEM_Label, 0, 7, 38, 34, 10, TEXT("Tag :")},
-    {ITEM_Edit, 1160, 43, 36, 130, 12},
-    {ITEM_ListBox, 1157, 7, 53, 166, 160, TEXT(""), LIST_Sorted},
+    {ITEM_Edit, ID_SearchTag, 43, 36, 130, 12},
+    {ITEM_ListBox, ID_FoundActors, 7, 53, 166, 160, TEXT(""), LIST_Sorted},
     {ITEM_Button, ID_CloseDialog, 123, 218, 50, 14, TEXT("&Close")},
 };
 
@@ -28,10 +27,10 @@ public:
     explicit WDlgSearchActors(WWindow* InOwnerWindow)
         : WDialog(TEXT("Search for Actors"), 19701, InOwnerWindow)
         , CloseButton(this, ID_CloseDialog, FDelegate(this, &WDlgSearchActors::OnClose))
-        , ActorList(this, 1157)
-        , NameEdit(this, 1065)
-        , EventEdit(this, 1159)
-        , TagEdit(this, 1160)
+        , ActorList(this, ID_FoundActors)
+        , NameEdit(this, ID_NameEdit)
+        , EventEdit(this, ID_SearchEvent)
+        , TagEdit(this, ID_SearchTag)
     {
         ActorList.DoubleClickDelegate = FDelegate(this, &WDlgSearchActors::OnActorListDblClick);
         for (WEdit* Edit : {&NameEdit, &EventEdit, &TagEdit})
@@ -88,10 +87,10 @@ private:
 
 static constexpr FDialogItem LightItems[] = {
     {ITEM_GroupBox, 0, 7, 4, 100, 36, TEXT("Scale By")},
-    {ITEM_CheckBox, 1159, 14, 14, 88, 10, TEXT("&Literal Value"), CONTROL_Radio},
-    {ITEM_CheckBox, 1160, 14, 26, 88, 10, TEXT("&Percentage"), CONTROL_Radio},
+    {ITEM_CheckBox, ID_ScaleLiteral, 14, 14, 88, 10, TEXT("&Literal Value"), CONTROL_Radio},
+    {ITEM_CheckBox, ID_ScalePercentage, 14, 26, 88, 10, TEXT("&Percentage"), CONTROL_Radio},
     {ITEM_Label, 0, 7, 47, 30, 10, TEXT("Value :")},
-    {ITEM_Edit, 1161, 40, 45, 67, 12},
+    {ITEM_Edit, ID_ScaleValue, 40, 45, 67, 12},
     {ITEM_Button, ID_Ok, 114, 7, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, ID_CloseDialog, 114, 24, 50, 14, TEXT("Close")},
 };
@@ -102,10 +101,10 @@ class WDlgScaleLights : public WDialog
 public:
     explicit WDlgScaleLights(WWindow* InOwnerWindow)
         : WDialog(TEXT("Scale Lights"), 19703, InOwnerWindow)
-        , LiteralCheck(this, 1159)
+        , LiteralCheck(this, ID_ScaleLiteral)
         , OkButton(this, ID_Ok, FDelegate(this, &WDlgScaleLights::OnOk))
         , CloseButton(this, ID_CloseDialog, FDelegate(this, &WDlgScaleLights::OnClose))
-        , ValueEdit(this, 1161)
+        , ValueEdit(this, ID_ScaleValue)
     {
     }
 

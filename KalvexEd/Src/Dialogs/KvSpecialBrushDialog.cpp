@@ -1,9 +1,10 @@
 #include "KvSpecialBrushDialog.h"
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvFrameCommands.h"
+#include "Main/KvControlIds.h"
 #include "Main/KvToolWindow.h"
 
-constexpr INT IDDLG_AddSpecial = 161, ID_Prefabs = 1081, ID_CloseSpecial = 1155;
+constexpr INT IDDLG_AddSpecial = 161;
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
@@ -25,10 +26,14 @@ static constexpr struct
     EBox Box;
     DWORD PolyFlags;
 } Boxes[] = {
-    {1055, BOX_Masked, PF_Masked},       {1056, BOX_Transparent, PF_Translucent},
-    {1057, BOX_ZonePortal, PF_Portal},   {1058, BOX_Invisible, PF_Invisible},
-    {1059, BOX_TwoSided, PF_TwoSided},   {1083, BOX_Solid, 0},
-    {1084, BOX_SemiSolid, PF_Semisolid}, {1085, BOX_NonSolid, PF_NotSolid},
+    {ID_SpecialMasked, BOX_Masked, PF_Masked},
+    {ID_SpecialTransparent, BOX_Transparent, PF_Translucent},
+    {ID_SpecialZonePortal, BOX_ZonePortal, PF_Portal},
+    {ID_SpecialInvisible, BOX_Invisible, PF_Invisible},
+    {ID_SpecialTwoSided, BOX_TwoSided, PF_TwoSided},
+    {ID_SpecialSolid, BOX_Solid, 0},
+    {ID_SpecialSemisolid, BOX_SemiSolid, PF_Semisolid},
+    {ID_SpecialNonsolid, BOX_NonSolid, PF_NotSolid},
 };
 
 static constexpr struct
@@ -51,19 +56,19 @@ static constexpr struct
 
 static constexpr FDialogItem Items[] = {
     {ITEM_Label, 0, 7, 9, 32, 8, TEXT("Prefabs :")},
-    {ITEM_ComboBox, ID_Prefabs, 41, 7, 104, 12, TEXT(""), LIST_Sorted},
+    {ITEM_ComboBox, ID_SpecialPreset, 41, 7, 104, 12, TEXT(""), LIST_Sorted},
     {ITEM_GroupBox, 0, 7, 25, 70, 68, TEXT("Flags")},
-    {ITEM_CheckBox, 1055, 13, 36, 60, 10, TEXT("&Masked")},
-    {ITEM_CheckBox, 1056, 13, 47, 60, 10, TEXT("&Transparent")},
-    {ITEM_CheckBox, 1057, 13, 58, 60, 10, TEXT("&Zone Portal")},
-    {ITEM_CheckBox, 1058, 13, 69, 60, 10, TEXT("&Invisible")},
-    {ITEM_CheckBox, 1059, 13, 80, 60, 10, TEXT("&2 Sided")},
+    {ITEM_CheckBox, ID_SpecialMasked, 13, 36, 60, 10, TEXT("&Masked")},
+    {ITEM_CheckBox, ID_SpecialTransparent, 13, 47, 60, 10, TEXT("&Transparent")},
+    {ITEM_CheckBox, ID_SpecialZonePortal, 13, 58, 60, 10, TEXT("&Zone Portal")},
+    {ITEM_CheckBox, ID_SpecialInvisible, 13, 69, 60, 10, TEXT("&Invisible")},
+    {ITEM_CheckBox, ID_SpecialTwoSided, 13, 80, 60, 10, TEXT("&2 Sided")},
     {ITEM_GroupBox, 0, 82, 25, 63, 46, TEXT("Solidity")},
-    {ITEM_CheckBox, 1083, 88, 36, 54, 10, TEXT("&Solid"), CONTROL_Radio},
-    {ITEM_CheckBox, 1084, 88, 47, 54, 10, TEXT("&Semi-Solid"), CONTROL_Radio},
-    {ITEM_CheckBox, 1085, 88, 58, 54, 10, TEXT("&Non-Solid"), CONTROL_Radio},
+    {ITEM_CheckBox, ID_SpecialSolid, 88, 36, 54, 10, TEXT("&Solid"), CONTROL_Radio},
+    {ITEM_CheckBox, ID_SpecialSemisolid, 88, 47, 54, 10, TEXT("&Semi-Solid"), CONTROL_Radio},
+    {ITEM_CheckBox, ID_SpecialNonsolid, 88, 58, 54, 10, TEXT("&Non-Solid"), CONTROL_Radio},
     {ITEM_Button, ID_Ok, 152, 7, 50, 14, TEXT("OK"), CONTROL_Default},
-    {ITEM_Button, ID_CloseSpecial, 152, 24, 50, 14, TEXT("&Close")},
+    {ITEM_Button, ID_CloseDialog, 152, 24, 50, 14, TEXT("&Close")},
 };
 static constexpr FDialogTemplate Dialogs[] = {
     {IDDLG_AddSpecial, TEXT("Add Special"), TEXT("Add Special"), 209, 99, Items}};
@@ -81,9 +86,9 @@ static const FToolWindow Tool(TOOL_AddSpecial, OpenAddSpecial,
 
 WDlgAddSpecial::WDlgAddSpecial(WWindow* InOwnerWindow)
     : WDialog(TEXT("Add Special"), IDDLG_AddSpecial, InOwnerWindow)
-    , PrefabCombo(this, ID_Prefabs)
+    , PrefabCombo(this, ID_SpecialPreset)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgAddSpecial::OnOk))
-    , CloseButton(this, ID_CloseSpecial, FDelegate(this, &WDlgAddSpecial::OnClose))
+    , CloseButton(this, ID_CloseDialog, FDelegate(this, &WDlgAddSpecial::OnClose))
 {
 }
 

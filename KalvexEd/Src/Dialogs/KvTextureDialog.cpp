@@ -4,21 +4,20 @@
 #include "Frame/KvEditorReports.h"
 #include "Frame/KvFrameCommands.h"
 #include "KvLevelEdits.h"
+#include "Main/KvControlIds.h"
 #include "Main/KvEngineViews.h"
 #include "Main/KvToolWindow.h"
 
-constexpr INT ID_Replace = 1102;
-
 static constexpr FDialogItem Items[] = {
     {ITEM_GroupBox, 0, 5, 2, 150, 172, TEXT("Find ...")},
-    {ITEM_Label, 1180, 11, 13, 138, 10, TEXT(""), CONTROL_OneLine},
-    {ITEM_Label, 1178, 11, 25, 138, 126, TEXT(""), CONTROL_Hidden},
-    {ITEM_Button, 1181, 99, 155, 50, 14, TEXT("&Set")},
+    {ITEM_Label, ID_OldTexture, 11, 13, 138, 10, TEXT(""), CONTROL_OneLine},
+    {ITEM_Label, ID_OldTextureView, 11, 25, 138, 126, TEXT(""), CONTROL_Hidden},
+    {ITEM_Button, ID_SetOldTexture, 99, 155, 50, 14, TEXT("&Set")},
     {ITEM_GroupBox, 0, 160, 2, 150, 172, TEXT("Replace With ...")},
-    {ITEM_Label, 1183, 166, 13, 138, 10, TEXT(""), CONTROL_OneLine},
-    {ITEM_Label, 1080, 166, 25, 138, 126, TEXT(""), CONTROL_Hidden},
-    {ITEM_Button, 1182, 254, 155, 50, 14, TEXT("&Set")},
-    {ITEM_Button, ID_Replace, 260, 179, 50, 14, TEXT("&Replace")},
+    {ITEM_Label, ID_NewTexture, 166, 13, 138, 10, TEXT(""), CONTROL_OneLine},
+    {ITEM_Label, ID_NewTextureView, 166, 25, 138, 126, TEXT(""), CONTROL_Hidden},
+    {ITEM_Button, ID_SetNewTexture, 254, 155, 50, 14, TEXT("&Set")},
+    {ITEM_Button, ID_ReplaceTexture, 260, 179, 50, 14, TEXT("&Replace")},
 };
 static constexpr FDialogTemplate Dialogs[] = {
     {19807, TEXT("ReplaceTextures"), TEXT("Find and Replace Textures"), 315, 198, Items}};
@@ -67,9 +66,9 @@ class WDlgTexReplace : public WDialog, public FEditorListener
 public:
     explicit WDlgTexReplace(WWindow* InOwnerWindow)
         : WDialog(TEXT("Replace Textures"), 19807, InOwnerWindow)
-        , Old(this, 1181, 1180, 1178, TEXT("TEXREPLACE1"))
-        , New(this, 1182, 1183, 1080, TEXT("TEXREPLACE2"))
-        , ReplaceButton(this, ID_Replace, FDelegate(this, &WDlgTexReplace::OnReplaceButton))
+        , Old(this, ID_SetOldTexture, ID_OldTexture, ID_OldTextureView, TEXT("TEXREPLACE1"))
+        , New(this, ID_SetNewTexture, ID_NewTexture, ID_NewTextureView, TEXT("TEXREPLACE2"))
+        , ReplaceButton(this, ID_ReplaceTexture, FDelegate(this, &WDlgTexReplace::OnReplaceButton))
     {
     }
 

@@ -73,7 +73,7 @@ static constexpr FFrameAction Actions[] = {
     {CMD_MapSaveAs, [](INT) { SaveMapAs(); }},
     {CMD_MapExport, ExportMap},
     {CMD_MapImport, ImportMap},
-    {FirstRecentId, [](INT Index) { OpenMap(FString(GRecentMaps->Entries[Index])); }, MRUList::MaxEntries},
+    {CMD_FirstRecent, [](INT Index) { OpenMap(FString(GRecentMaps->Entries[Index])); }, MRUList::MaxEntries},
     {CMD_Exit, [](INT) { GEditorFrame->OnClose(); }},
     {REPORT_Save, [](INT) { SaveMap(); }},
     {REPORT_Open, [](INT) { FileOpen(); }},

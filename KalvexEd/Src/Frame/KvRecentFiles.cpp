@@ -1,6 +1,7 @@
 #include "KvRecentFiles.h"
 #include <algorithm>
 #include "KvEditorFiles.h"
+#include "Main/KvCommandIds.h"
 
 // Leaves names without a folder as they are: packages are searched in several folders.
 static FString GetEntry(const FString& Item)
@@ -44,16 +45,16 @@ void MRUList::AddToMenu(FMenu& Menu, UBOOL bHasExit) const
 {
     guard(MRUList::AddToMenu);
     Menu.Remove(CMD_Exit);
-    Menu.Remove(RecentLineId);
+    Menu.Remove(CMD_RecentLine);
     for (INT i = 0; i < MaxEntries; i++)
-        Menu.Remove(FirstRecentId + i);
+        Menu.Remove(CMD_FirstRecent + i);
     for (INT i = 0; i < EntryCount; i++)
-        Menu.Append(FirstRecentId + i,
+        Menu.Append(CMD_FirstRecent + i,
                     *FString::Printf(TEXT("&%d %s"), i + 1, *ToMenuText(ToReadableFile(Entries[i]))));
     if (!bHasExit)
         return;
     if (EntryCount > 0)
-        Menu.AppendLine(RecentLineId);
+        Menu.AppendLine(CMD_RecentLine);
     Menu.Append(CMD_Exit, TEXT("Exit"));
     unguard;
 }

@@ -5,9 +5,6 @@
 #include "Window.h"
 #include "Main/KvCommandIds.h"
 
-// Commands of the menu rows that MRUList adds
-constexpr INT RecentLineId = 20000, FirstRecentId = 20001;
-
 // Up to eight file names, the latest first, saved in a section of the editor's settings.
 class MRUList
 {

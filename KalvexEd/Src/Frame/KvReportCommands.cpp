@@ -4,6 +4,7 @@
 #include "KvBrowserCommands.h"
 #include "KvFrameCommands.h"
 #include "Level/KvLevelFrame.h"
+#include "Main/KvCommandIds.h"
 #include "Main/KvSheets.h"
 
 // ---- Objects for properties --------------------------------------------------------------------------------
@@ -137,7 +138,7 @@ static constexpr FFrameAction Actions[] = {
     {REPORT_UseCurrent, UseCurrent},
     {REPORT_Surfaces, RefreshSurfaces},
     {REPORT_Actors, RefreshActors},
-    {1961, [](INT) {}},
+    {CMD_Ignored, [](INT) {}},
     {REPORT_Repaint, RepaintViews},
     {REPORT_Mode, NoteMode},
     {REPORT_Viewport, NoteViewport},

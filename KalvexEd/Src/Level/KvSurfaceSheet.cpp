@@ -4,6 +4,7 @@
 #include <array>
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvFrameCommands.h"
+#include "Main/KvControlIds.h"
 #include "Main/KvSheets.h"
 #include "Main/KvToolWindow.h"
 
@@ -16,33 +17,33 @@ struct FSurfaceFlag
     const TCHAR* Text;
 };
 static constexpr FSurfaceFlag Flags[] = {
-    {PF_Invisible, 1056, TEXT("Invisible")},
-    {PF_Masked, 1055, TEXT("Masked")},
-    {PF_Translucent, 1068, TEXT("Translucent")},
-    {PF_ForceViewZone, 1073, TEXT("Force View Zone")},
-    {PF_Modulated, 1069, TEXT("Modulated")},
-    {PF_FakeBackdrop, 1072, TEXT("Fake Backdrop")},
-    {PF_TwoSided, 1057, TEXT("Two Sided")},
-    {PF_AutoUPan, 1074, TEXT("U-Pan")},
-    {PF_AutoVPan, 1075, TEXT("V-Pan")},
-    {PF_NoSmooth, 1067, TEXT("No Smooth")},
-    {PF_Mountable, 1070, TEXT("Special Poly")},
-    {PF_SmallWavy, 1071, TEXT("Small Wavy")},
-    {PF_LowShadowDetail, 1064, TEXT("Low Shadow Detail")},
-    {PF_DirtyShadows, 1065, TEXT("Dirty Shadows")},
-    {PF_BrightCorners, 1066, TEXT("Bright Corners")},
-    {PF_SpecialLit, 1061, TEXT("Special Lit")},
-    {PF_NoBoundsReject, 1060, TEXT("No Bounds Reject")},
-    {PF_Unlit, 1062, TEXT("Unlit")},
-    {PF_HighShadowDetail, 1063, TEXT("High Shadow Detail")},
-    {PF_Portal, 1058, TEXT("Portal")},
-    {PF_Mirror, 1059, TEXT("Mirror")},
+    {PF_Invisible, ID_SurfaceInvisible, TEXT("Invisible")},
+    {PF_Masked, ID_SurfaceMasked, TEXT("Masked")},
+    {PF_Translucent, ID_SurfaceTranslucent, TEXT("Translucent")},
+    {PF_ForceViewZone, ID_SurfaceForceViewZone, TEXT("Force View Zone")},
+    {PF_Modulated, ID_SurfaceModulated, TEXT("Modulated")},
+    {PF_FakeBackdrop, ID_SurfaceFakeBackdrop, TEXT("Fake Backdrop")},
+    {PF_TwoSided, ID_SurfaceTwoSided, TEXT("Two Sided")},
+    {PF_AutoUPan, ID_SurfaceUPan, TEXT("U-Pan")},
+    {PF_AutoVPan, ID_SurfaceVPan, TEXT("V-Pan")},
+    {PF_NoSmooth, ID_SurfaceNoSmooth, TEXT("No Smooth")},
+    {PF_Mountable, ID_SurfaceSpecialPoly, TEXT("Special Poly")},
+    {PF_SmallWavy, ID_SurfaceSmallWavy, TEXT("Small Wavy")},
+    {PF_LowShadowDetail, ID_SurfaceLowShadowDetail, TEXT("Low Shadow Detail")},
+    {PF_DirtyShadows, ID_SurfaceDirtyShadows, TEXT("Dirty Shadows")},
+    {PF_BrightCorners, ID_SurfaceBrightCorners, TEXT("Bright Corners")},
+    {PF_SpecialLit, ID_SurfaceSpecialLit, TEXT("Special Lit")},
+    {PF_NoBoundsReject, ID_SurfaceNoBoundsReject, TEXT("No Bounds Reject")},
+    {PF_Unlit, ID_SurfaceUnlit, TEXT("Unlit")},
+    {PF_HighShadowDetail, ID_SurfaceHighShadowDetail, TEXT("High Shadow Detail")},
+    {PF_Portal, ID_SurfacePortal, TEXT("Portal")},
+    {PF_Mirror, ID_SurfaceMirror, TEXT("Mirror")},
 };
 
 // The check boxes in three columns, ordered by their numbers
 static constexpr auto FlagItems = []
 {
-    constexpr INT FirstId = 1055, Rows = 7, X[] = {7, 94, 191}, XL[] = {85, 95, 82};
+    constexpr INT FirstId = ID_SurfaceMasked, Rows = 7, X[] = {7, 94, 191}, XL[] = {85, 95, 82};
     std::array<FDialogItem, std::size(Flags)> Items = {};
     for (const FSurfaceFlag& Flag : Flags)
     {
@@ -108,49 +109,39 @@ public:
 
 // ---- Alignment ---------------------------------------------------------------------------------------------
 
-enum EAlignmentItem : INT
-{
-    ID_ScaleList = 18000,
-    ID_ScaleU = 1051,
-    ID_ScaleV = 1052,
-    ID_ApplyScale = 1053,
-    ID_ApplySimple = 1054,
-    ID_Relative = 1091,
-};
-
 static constexpr FDialogItem AlignmentItems[] = {
     {ITEM_GroupBox, 0, 5, 2, 150, 42, TEXT("Pan")},
     {ITEM_Label, 0, 10, 12, 12, 12, TEXT("U")},
-    {ITEM_Button, 1038, 24, 12, 30, 12, TEXT("1")},
-    {ITEM_Button, 1040, 56, 12, 30, 12, TEXT("4")},
-    {ITEM_Button, 1041, 88, 12, 30, 12, TEXT("16")},
-    {ITEM_Button, 1042, 120, 12, 30, 12, TEXT("64")},
+    {ITEM_Button, ID_SurfacePanU1, 24, 12, 30, 12, TEXT("1")},
+    {ITEM_Button, ID_SurfacePanU4, 56, 12, 30, 12, TEXT("4")},
+    {ITEM_Button, ID_SurfacePanU16, 88, 12, 30, 12, TEXT("16")},
+    {ITEM_Button, ID_SurfacePanU64, 120, 12, 30, 12, TEXT("64")},
     {ITEM_Label, 0, 10, 27, 12, 12, TEXT("V")},
-    {ITEM_Button, 19000, 24, 27, 30, 12, TEXT("1")},
-    {ITEM_Button, 19003, 56, 27, 30, 12, TEXT("4")},
-    {ITEM_Button, 19005, 88, 27, 30, 12, TEXT("16")},
-    {ITEM_Button, 19007, 120, 27, 30, 12, TEXT("64")},
+    {ITEM_Button, ID_SurfacePanV1, 24, 27, 30, 12, TEXT("1")},
+    {ITEM_Button, ID_SurfacePanV4, 56, 27, 30, 12, TEXT("4")},
+    {ITEM_Button, ID_SurfacePanV16, 88, 27, 30, 12, TEXT("16")},
+    {ITEM_Button, ID_SurfacePanV64, 120, 27, 30, 12, TEXT("64")},
     {ITEM_GroupBox, 0, 159, 2, 112, 42, TEXT("Rotation")},
-    {ITEM_Button, 19500, 164, 12, 50, 12, TEXT("45")},
-    {ITEM_Button, 1035, 216, 12, 50, 12, TEXT("90")},
-    {ITEM_Button, 1036, 164, 27, 50, 12, TEXT("Flip U")},
-    {ITEM_Button, 1037, 216, 27, 50, 12, TEXT("Flip V")},
+    {ITEM_Button, ID_SurfaceTurn45, 164, 12, 50, 12, TEXT("45")},
+    {ITEM_Button, ID_SurfaceTurn90, 216, 12, 50, 12, TEXT("90")},
+    {ITEM_Button, ID_SurfaceFlipU, 164, 27, 50, 12, TEXT("Flip U")},
+    {ITEM_Button, ID_SurfaceFlipV, 216, 27, 50, 12, TEXT("Flip V")},
     {ITEM_Label, 0, 7, 46, 264, 10, TEXT("Hold SHIFT to Pan/Rotate in the opposite direction.")},
     {ITEM_GroupBox, 0, 5, 58, 90, 65, TEXT("Alignment")},
-    {ITEM_Button, 1039, 10, 69, 80, 12, TEXT("Align to Floor")},
-    {ITEM_Button, 1047, 10, 82, 80, 12, TEXT("Wall Direction")},
-    {ITEM_Button, 1048, 10, 95, 80, 12, TEXT("Wall Pan")},
-    {ITEM_Button, 1049, 10, 108, 80, 12, TEXT("Unalign")},
+    {ITEM_Button, ID_SurfaceAlignFloor, 10, 69, 80, 12, TEXT("Align to Floor")},
+    {ITEM_Button, ID_SurfaceAlignWallDirection, 10, 82, 80, 12, TEXT("Wall Direction")},
+    {ITEM_Button, ID_SurfaceAlignWallPanning, 10, 95, 80, 12, TEXT("Wall Pan")},
+    {ITEM_Button, ID_SurfaceUnalign, 10, 108, 80, 12, TEXT("Unalign")},
     {ITEM_GroupBox, 0, 99, 58, 172, 65, TEXT("Scaling")},
     {ITEM_Label, 0, 105, 70, 42, 12, TEXT("Simple :")},
-    {ITEM_ComboBox, ID_ScaleList, 149, 70, 66, 12},
-    {ITEM_Button, ID_ApplySimple, 220, 70, 46, 12, TEXT("Apply")},
+    {ITEM_ComboBox, ID_SurfaceScale, 149, 70, 66, 12},
+    {ITEM_Button, ID_SurfaceApplyScale, 220, 70, 46, 12, TEXT("Apply")},
     {ITEM_Label, 0, 105, 87, 18, 12, TEXT("U :")},
-    {ITEM_Edit, ID_ScaleU, 124, 87, 34, 12},
+    {ITEM_Edit, ID_SurfaceScaleU, 124, 87, 34, 12},
     {ITEM_Label, 0, 162, 87, 18, 12, TEXT("V :")},
-    {ITEM_Edit, ID_ScaleV, 181, 87, 34, 12},
-    {ITEM_Button, ID_ApplyScale, 220, 87, 46, 12, TEXT("Apply")},
-    {ITEM_CheckBox, ID_Relative, 105, 105, 100, 12, TEXT("&Relative?")},
+    {ITEM_Edit, ID_SurfaceScaleV, 181, 87, 34, 12},
+    {ITEM_Button, ID_SurfaceApplyScaleUV, 220, 87, 46, 12, TEXT("Apply")},
+    {ITEM_CheckBox, ID_SurfaceScaleRelative, 105, 105, 100, 12, TEXT("&Relative?")},
 };
 
 struct FPanButton
@@ -160,8 +151,9 @@ struct FPanButton
     FLOAT Texels;
 };
 static constexpr FPanButton Pans[] = {
-    {1038, TEXT("U"), 1},  {1040, TEXT("U"), 4},  {1041, TEXT("U"), 16},  {1042, TEXT("U"), 64},
-    {19000, TEXT("V"), 1}, {19003, TEXT("V"), 4}, {19005, TEXT("V"), 16}, {19007, TEXT("V"), 64},
+    {ID_SurfacePanU1, TEXT("U"), 1},   {ID_SurfacePanU4, TEXT("U"), 4},   {ID_SurfacePanU16, TEXT("U"), 16},
+    {ID_SurfacePanU64, TEXT("U"), 64}, {ID_SurfacePanV1, TEXT("V"), 1},   {ID_SurfacePanV4, TEXT("V"), 4},
+    {ID_SurfacePanV16, TEXT("V"), 16}, {ID_SurfacePanV64, TEXT("V"), 64},
 };
 
 struct FTurnButton
@@ -170,7 +162,7 @@ struct FTurnButton
     FLOAT Cos, Sin;
 };
 constexpr FLOAT HalfRoot = 0.70710678f;
-static constexpr FTurnButton Turns[] = {{1035, 0, 1}, {19500, HalfRoot, HalfRoot}};
+static constexpr FTurnButton Turns[] = {{ID_SurfaceTurn90, 0, 1}, {ID_SurfaceTurn45, HalfRoot, HalfRoot}};
 
 struct FTextButton
 {
@@ -178,9 +170,12 @@ struct FTextButton
     const TCHAR* Command;
 };
 static constexpr FTextButton Texts[] = {
-    {1036, TEXT("POLY TEXMULT UU=-1 VV=1")}, {1037, TEXT("POLY TEXMULT UU=1 VV=-1")},
-    {1039, TEXT("POLY TEXALIGN FLOOR")},     {1047, TEXT("POLY TEXALIGN WALLDIR")},
-    {1048, TEXT("POLY TEXALIGN WALLPAN")},   {1049, TEXT("POLY TEXALIGN DEFAULT")},
+    {ID_SurfaceFlipU, TEXT("POLY TEXMULT UU=-1 VV=1")},
+    {ID_SurfaceFlipV, TEXT("POLY TEXMULT UU=1 VV=-1")},
+    {ID_SurfaceAlignFloor, TEXT("POLY TEXALIGN FLOOR")},
+    {ID_SurfaceAlignWallDirection, TEXT("POLY TEXALIGN WALLDIR")},
+    {ID_SurfaceAlignWallPanning, TEXT("POLY TEXALIGN WALLPAN")},
+    {ID_SurfaceUnalign, TEXT("POLY TEXALIGN DEFAULT")},
 };
 
 // Returns 1 / the typed value as text, because the commands take the inverse scale. Returns an empty text if
@@ -201,7 +196,7 @@ public:
 
     void OnInitDialog() override
     {
-        WComboBox& List = GetItem<WComboBox>(ID_ScaleList);
+        WComboBox& List = GetItem<WComboBox>(ID_SurfaceScale);
         for (const TCHAR* Scale : {TEXT("0.0625"), TEXT("0.125"), TEXT("0.25"), TEXT("0.5"), TEXT("1.0"),
                                    TEXT("2.0"), TEXT("4.0"), TEXT("8.0"), TEXT("16.0")})
             List.AddString(Scale);
@@ -224,9 +219,9 @@ public:
         for (const FTextButton& Row : Texts)
             if (Row.Id == Id)
                 SendToEditor(Row.Command);
-        if (Id == ID_ApplyScale)
-            Scale(GetItem<WEdit>(ID_ScaleU).GetText(), GetItem<WEdit>(ID_ScaleV).GetText());
-        if (const FString Text = GetItem<WComboBox>(ID_ScaleList).GetText(); Id == ID_ApplySimple)
+        if (Id == ID_SurfaceApplyScaleUV)
+            Scale(GetItem<WEdit>(ID_SurfaceScaleU).GetText(), GetItem<WEdit>(ID_SurfaceScaleV).GetText());
+        if (const FString Text = GetItem<WComboBox>(ID_SurfaceScale).GetText(); Id == ID_SurfaceApplyScale)
             Scale(Text, Text);
     }
 
@@ -234,7 +229,8 @@ private:
     void Scale(const FString& U, const FString& V)
     {
         const FString UU = GetInverse(U), VV = GetInverse(V);
-        const TCHAR* Relative = GetItem<WCheckBox>(ID_Relative).IsChecked() ? TEXT("RELATIVE ") : TEXT("");
+        const TCHAR* Relative =
+            GetItem<WCheckBox>(ID_SurfaceScaleRelative).IsChecked() ? TEXT("RELATIVE ") : TEXT("");
         if (UU && VV)
             SendToEditor(*FString::Printf(TEXT("POLY TEXSCALE %sUU=%s VV=%s"), Relative, *UU, *VV));
     }
@@ -245,11 +241,11 @@ private:
 static constexpr FDialogItem StatsItems[] = {
     {ITEM_GroupBox, 0, 5, 2, 210, 60, TEXT("Lighting")},
     {ITEM_Label, 0, 12, 14, 50, 12, TEXT("Lights:")},
-    {ITEM_Label, 1166, 64, 14, 140, 12},
+    {ITEM_Label, ID_SurfaceStatsLights, 64, 14, 140, 12},
     {ITEM_Label, 0, 12, 29, 50, 12, TEXT("Meshels :")},
-    {ITEM_Label, 1168, 64, 29, 140, 12},
+    {ITEM_Label, ID_SurfaceStatsMeshels, 64, 29, 140, 12},
     {ITEM_Label, 0, 12, 44, 50, 12, TEXT("Mesh Size :")},
-    {ITEM_Label, 1169, 64, 44, 140, 12},
+    {ITEM_Label, ID_SurfaceStatsMeshSize, 64, 44, 140, 12},
 };
 
 class WStatsPage : public WPropertyPage
@@ -260,9 +256,9 @@ public:
 
     void Refresh() override
     {
-        GetControl(1166)->SetText(*AskEditor(TEXT("POLYS"), TEXT("STATICLIGHTS")));
-        GetControl(1168)->SetText(*AskEditor(TEXT("POLYS"), TEXT("MESHELS")));
-        GetControl(1169)->SetText(*AskEditor(TEXT("POLYS"), TEXT("MESHSIZE")));
+        GetControl(ID_SurfaceStatsLights)->SetText(*AskEditor(TEXT("POLYS"), TEXT("STATICLIGHTS")));
+        GetControl(ID_SurfaceStatsMeshels)->SetText(*AskEditor(TEXT("POLYS"), TEXT("MESHELS")));
+        GetControl(ID_SurfaceStatsMeshSize)->SetText(*AskEditor(TEXT("POLYS"), TEXT("MESHSIZE")));
     }
 };
 

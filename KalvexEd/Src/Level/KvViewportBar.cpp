@@ -1,6 +1,7 @@
 #include "KvViewportBar.h"
 #include "KvViewportFrame.h"
 #include "Main/KvCommandIds.h"
+#include "Pictures/KvPictures.h"
 
 static constexpr FViewMode Modes[] = {
     {CMD_ViewRealtime, 0, TEXT(""), TEXT("Realtime Preview (P)")},
@@ -41,7 +42,7 @@ void WVFToolBar::OpenWindow()
 {
     guard(WVFToolBar::OpenWindow);
     PerformCreateWindowEx(TEXT(""), WS_Child | WS_Visible | WS_NoFocus, 0, 0, 320, 200, OwnerWindow->hWnd);
-    const CBitmap Strip = LoadPicture(118);
+    const CBitmap Strip = LoadPicture(PICTURE_ViewportButtons);
     INT X = 0;
     for (const FViewMode& Row : Modes)
     {

@@ -12,6 +12,8 @@ enum EEditorCommand : int
     CMD_MapSaveAs = 40008,
     CMD_MapImport = 40074,
     CMD_MapExport = 40017,
+    CMD_RecentLine = 20000,  // the line above the recent files
+    CMD_FirstRecent = 20001, // the latest of the recent files; the others follow it
     CMD_Exit = 40300,
     CMD_PlayMap = 40015,
 
@@ -207,6 +209,9 @@ enum EEditorCommand : int
     CMD_KeyF9 = 40037,
     CMD_KeyF7 = 40164,
 
+    // Accepted by the main window without any effect
+    CMD_Ignored = 1961,
+
     // A view's bar and menu
     CMD_ViewRealtime = 40296,
     CMD_ViewWireframe = 40307,
@@ -272,6 +277,7 @@ enum EEditorCommand : int
     // Meshes
     CMD_MeshPlay = 18103,
     CMD_MeshStop = 18104,
+    CMD_MeshTweenRate = 123,
 
     // Groups
     CMD_GroupNew = 40328,
@@ -337,6 +343,7 @@ enum EEditorCommand : int
     CMD_ShapeScaleDown = 40363,
     CMD_ShapeZoomIn = 40371,
     CMD_ShapeZoomOut = 40372,
+    CMD_ShapeSetOrigin = 65535,
     CMD_ShapeGrid1 = 40213,
     CMD_ShapeGrid2 = 40214,
     CMD_ShapeGrid4 = 40215,

@@ -1,4 +1,5 @@
 #include "KvFindDialog.h"
+#include "Main/KvControlIds.h"
 
 FString GFindText;
 UBOOL GFindMatchCase = 0;
@@ -6,17 +7,17 @@ UBOOL GFindMatchCase = 0;
 static constexpr FDialogItem FindItems[] = {
     {ITEM_GroupBox, 0, 5, 5, 235, 60, TEXT("Input")},
     {ITEM_Label, 0, 12, 20, 40, 8, TEXT("Find :")},
-    {ITEM_ComboBox, 1106, 54, 18, 180, 12, TEXT(""), COMBO_Editable},
+    {ITEM_ComboBox, ID_FindText, 54, 18, 180, 12, TEXT(""), COMBO_Editable},
     {ITEM_Label, 0, 12, 40, 40, 8, TEXT("Replace With:"), CONTROL_Hidden},
     {ITEM_ComboBox, 1107, 54, 38, 180, 12, TEXT(""), COMBO_Editable | CONTROL_Hidden},
     {ITEM_GroupBox, 0, 5, 68, 235, 30, TEXT("Options")},
-    {ITEM_CheckBox, 1105, 12, 80, 100, 10, TEXT("&Match Case")},
-    {ITEM_Button, 1099, 246, 7, 50, 14, TEXT("&Find"), CONTROL_Default},
-    {ITEM_Button, 1100, 246, 22, 50, 14, TEXT("&Next")},
-    {ITEM_Button, 1101, 246, 37, 50, 14, TEXT("&Prev")},
+    {ITEM_CheckBox, ID_FindMatchCase, 12, 80, 100, 10, TEXT("&Match Case")},
+    {ITEM_Button, ID_Find, 246, 7, 50, 14, TEXT("&Find"), CONTROL_Default},
+    {ITEM_Button, ID_FindNext, 246, 22, 50, 14, TEXT("&Next")},
+    {ITEM_Button, ID_FindPrevious, 246, 37, 50, 14, TEXT("&Prev")},
     {ITEM_Button, 1102, 246, 52, 50, 14, TEXT("&Replace"), CONTROL_Hidden},
     {ITEM_Button, 1103, 246, 67, 50, 14, TEXT("Replace &All"), CONTROL_Hidden},
-    {ITEM_Button, 1155, 246, 82, 50, 14, TEXT("Close")},
+    {ITEM_Button, ID_CloseDialog, 246, 82, 50, 14, TEXT("Close")},
 };
 static constexpr FDialogTemplate Dialogs[] = {
     {166, TEXT("IDDIALOG_FINDREPLACE"), TEXT("Find"), 301, 105, FindItems}};
@@ -24,12 +25,12 @@ static const FProgramTables Tables({.Dialogs = Dialogs});
 
 WDlgFindReplace::WDlgFindReplace(WWindow* InOwnerWindow, WRichEdit& InEdit)
     : WDialog(TEXT("Find/Replace"), 166, InOwnerWindow)
-    , FindButton(this, 1099, FDelegate(this, &WDlgFindReplace::OnFind))
-    , FindNextButton(this, 1100, FDelegate(this, &WDlgFindReplace::OnFindNext))
-    , FindPrevButton(this, 1101, FDelegate(this, &WDlgFindReplace::OnFindPrev))
-    , CloseButton(this, 1155, FDelegate(this, &WDlgFindReplace::OnCloseButton))
-    , FindCombo(this, 1106)
-    , MatchCaseCheck(this, 1105)
+    , FindButton(this, ID_Find, FDelegate(this, &WDlgFindReplace::OnFind))
+    , FindNextButton(this, ID_FindNext, FDelegate(this, &WDlgFindReplace::OnFindNext))
+    , FindPrevButton(this, ID_FindPrevious, FDelegate(this, &WDlgFindReplace::OnFindPrev))
+    , CloseButton(this, ID_CloseDialog, FDelegate(this, &WDlgFindReplace::OnCloseButton))
+    , FindCombo(this, ID_FindText)
+    , MatchCaseCheck(this, ID_FindMatchCase)
     , Edit(InEdit)
 {
 }

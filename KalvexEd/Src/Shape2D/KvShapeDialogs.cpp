@@ -1,5 +1,6 @@
 #include "KvShapeDialogs.h"
 #include "Frame/KvFrameCommands.h"
+#include "Main/KvControlIds.h"
 
 enum EShapeDialog : INT
 {
@@ -9,42 +10,35 @@ enum EShapeDialog : INT
     IDDLG_ExtrudeToBevel = 19803,
     IDDLG_CustomDetail = 19806,
 };
-enum EShapeEdit : INT
-{
-    ID_Depth = 1056,
-    ID_Second = 1057, // cap height in one dialog, number of used sides in the other
-    ID_SidesPer360 = 1058,
-    ID_Detail = 1161,
-};
 
 static constexpr FDialogItem DepthItems[] = {
     {ITEM_GroupBox, 0, 5, 4, 80, 34, TEXT("Input")},
     {ITEM_Label, 0, 9, 20, 27, 8, TEXT("Depth :")},
-    {ITEM_Edit, ID_Depth, 37, 18, 40, 12},
+    {ITEM_Edit, ID_ExtrudeDepth, 37, 18, 40, 12},
     {ITEM_Button, ID_Ok, 90, 7, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, ID_Cancel, 90, 24, 50, 14, TEXT("Cancel")},
 };
 static constexpr FDialogItem BevelItems[] = {
     {ITEM_GroupBox, 0, 5, 4, 93, 47, TEXT("Input")},
     {ITEM_Label, 0, 8, 20, 42, 8, TEXT("Depth :")},
-    {ITEM_Edit, ID_Depth, 51, 18, 40, 12},
+    {ITEM_Edit, ID_ExtrudeDepth, 51, 18, 40, 12},
     {ITEM_Label, 0, 8, 33, 42, 8, TEXT("Cap Height :")},
-    {ITEM_Edit, ID_Second, 51, 31, 40, 12},
+    {ITEM_Edit, ID_ExtrudeCapHeight, 51, 31, 40, 12},
     {ITEM_Button, ID_Ok, 101, 7, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, ID_Cancel, 101, 24, 50, 14, TEXT("Cancel")},
 };
 static constexpr FDialogItem RevolveItems[] = {
     {ITEM_GroupBox, 0, 5, 4, 84, 46, TEXT("Sides")},
     {ITEM_Label, 0, 11, 20, 30, 8, TEXT("Per 360 :")},
-    {ITEM_Edit, ID_SidesPer360, 43, 18, 40, 12},
+    {ITEM_Edit, ID_RevolveSidesPer360, 43, 18, 40, 12},
     {ITEM_Label, 0, 11, 35, 30, 8, TEXT("Use :")},
-    {ITEM_Edit, ID_Second, 43, 33, 40, 12},
+    {ITEM_Edit, ID_RevolveSidesUsed, 43, 33, 40, 12},
     {ITEM_Button, ID_Ok, 92, 7, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, ID_Cancel, 92, 24, 50, 14, TEXT("Cancel")},
 };
 static constexpr FDialogItem DetailItems[] = {
     {ITEM_Label, 0, 9, 16, 26, 8, TEXT("Value :")},
-    {ITEM_Edit, ID_Detail, 37, 14, 29, 12},
+    {ITEM_Edit, ID_CurveDetail, 37, 14, 29, 12},
     {ITEM_Button, ID_Ok, 76, 7, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, ID_Cancel, 76, 24, 50, 14, TEXT("Cancel")},
 };
@@ -99,30 +93,31 @@ static INT ExtrudeDepth = 256, PointDepth = 256, BevelDepth = 128, BevelCapHeigh
            RevolveSidesUsed = 4;
 
 WDlgExtrude::WDlgExtrude(WWindow* InOwnerWindow)
-    : WDlgNumbers(TEXT("Extrude"), IDDLG_Extrude, InOwnerWindow, {{ID_Depth, Depth, ExtrudeDepth}})
+    : WDlgNumbers(TEXT("Extrude"), IDDLG_Extrude, InOwnerWindow, {{ID_ExtrudeDepth, Depth, ExtrudeDepth}})
 {
 }
 
 WDlgExtrudeToPoint::WDlgExtrudeToPoint(WWindow* InOwnerWindow)
     : WDlgNumbers(TEXT("ExtrudeToPoint"), IDDLG_ExtrudeToPoint, InOwnerWindow,
-                  {{ID_Depth, Depth, PointDepth}})
+                  {{ID_ExtrudeDepth, Depth, PointDepth}})
 {
 }
 
 WDlgExtrudeToBevel::WDlgExtrudeToBevel(WWindow* InOwnerWindow)
     : WDlgNumbers(TEXT("ExtrudeToBevel"), IDDLG_ExtrudeToBevel, InOwnerWindow,
-                  {{ID_Depth, Depth, BevelDepth}, {ID_Second, CapHeight, BevelCapHeight}})
+                  {{ID_ExtrudeDepth, Depth, BevelDepth}, {ID_ExtrudeCapHeight, CapHeight, BevelCapHeight}})
 {
 }
 
 WDlgRevolve::WDlgRevolve(WWindow* InOwnerWindow)
     : WDlgNumbers(TEXT("Revolve"), IDDLG_Revolve, InOwnerWindow,
-                  {{ID_SidesPer360, SidesPer360, RevolveSides}, {ID_Second, SidesUse, RevolveSidesUsed}})
+                  {{ID_RevolveSidesPer360, SidesPer360, RevolveSides},
+                   {ID_RevolveSidesUsed, SidesUse, RevolveSidesUsed}})
 {
 }
 
 WDlgCustomDetail::WDlgCustomDetail(WWindow* InOwnerWindow)
     : WDlgNumbers(TEXT("Detail Level"), IDDLG_CustomDetail, InOwnerWindow,
-                  {{ID_Detail, DetailValue, Proposed}})
+                  {{ID_CurveDetail, DetailValue, Proposed}})
 {
 }

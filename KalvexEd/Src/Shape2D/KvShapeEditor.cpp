@@ -8,8 +8,9 @@
 #include "KvKeys.h"
 #include "KvShapeDialogs.h"
 #include "Main/KvCommandIds.h"
+#include "Pictures/KvPictures.h"
 
-constexpr INT ID_ToolBar = 29002, IDMENU_Editor = 15150, IDMENU_Context = 15102, PICTURE_ToolBar = 450;
+constexpr INT ID_ToolBar = 29002, IDMENU_Editor = 15150, IDMENU_Context = 15102;
 constexpr INT ToolBarHeight = 31;
 
 // ---- Tables ------------------------------------------------------------------------------------------------
@@ -72,10 +73,9 @@ static constexpr FMenuRow EditorRows[] = {
     {CMD_ShapeExtrudeToBevel, TEXT("Extrude to Bevel...")},
     {MENU_End},
 };
-constexpr INT IDMN_SetOrigin = 65535;
 static constexpr FMenuRow ContextRows[] = {
     {MENU_Popup, TEXT("")},
-    {IDMN_SetOrigin, TEXT("Set &Origin")},
+    {CMD_ShapeSetOrigin, TEXT("Set &Origin")},
     {MENU_Line},
     {CMD_ShapeSplitSide, TEXT("&Split Side\tCtrl+I")},
     {CMD_ShapeDelete, TEXT("&Delete\tDel")},
@@ -164,7 +164,7 @@ static constexpr struct
     {CMD_ShapeExtrudeToPoint, [](W2DShapeEditor& Editor) { Editor.ProcessExtrudeToPoint(); }},
     {CMD_ShapeExtrudeToBevel, [](W2DShapeEditor& Editor) { Editor.ProcessExtrudeToBevel(); }},
     {CMD_ShapeRevolve, [](W2DShapeEditor& Editor) { Editor.ProcessRevolve(); }},
-    {IDMN_SetOrigin, [](W2DShapeEditor& Editor) { Editor.SetOrigin(); }},
+    {CMD_ShapeSetOrigin, [](W2DShapeEditor& Editor) { Editor.SetOrigin(); }},
 };
 
 static void OpenShapeEditor()
@@ -205,7 +205,7 @@ void W2DShapeEditor::OnCreate()
     LoadPlace(GetEditorIni()); // by default beside the main window's menu
     SetPointer(POINTER_Cross);
     ToolBar.OpenWindow();
-    ToolBar.SetButtons(Tools, LoadPicture(PICTURE_ToolBar), 18);
+    ToolBar.SetButtons(Tools, LoadPicture(PICTURE_ShapeTools), 18);
     ToolBar.SetPointer(POINTER_Arrow);
     unguard;
 }

@@ -27,24 +27,25 @@ TEST_F(FEditorWindowsTest, ButtonsSendTheirCommandsAndShowTheMode)
         const char* Command;
     };
     static constexpr FButton Buttons[] = {
-        {19026, "MODE CINEROLL"},
-        {19019, "BRUSHCLIP"},
-        {19020, "BRUSHCLIP SPLIT"},
-        {19021, "BRUSHCLIP FLIP"},
-        {19022, "BRUSHCLIP DELETE"},
-        {19008, "BRUSH ADD"},
-        {19009, "BRUSH SUBTRACT"},
-        {19010, "BRUSH FROM INTERSECTION"},
-        {19011, "BRUSH FROM DEINTERSECTION"},
-        {19013, "BRUSH ADDMOVER"},
-        {19015, "ACTOR HIDE UNSELECTED"},
-        {19016, "ACTOR HIDE SELECTED"},
-        {19017, "ACTOR UNHIDE ALL"},
-        {19018, "ACTOR SELECT INVERT"},
-        {19025, "MODE SPEED=4"},
+        {ID_ModeCutScene, "MODE CINEROLL"},
+        {ID_ClipBrushes, "BRUSHCLIP"},
+        {ID_SplitBrushes, "BRUSHCLIP SPLIT"},
+        {ID_FlipClipPlane, "BRUSHCLIP FLIP"},
+        {ID_DeleteClipPlane, "BRUSHCLIP DELETE"},
+        {ID_AddBrush, "BRUSH ADD"},
+        {ID_SubtractBrush, "BRUSH SUBTRACT"},
+        {ID_IntersectBrush, "BRUSH FROM INTERSECTION"},
+        {ID_DeintersectBrush, "BRUSH FROM DEINTERSECTION"},
+        {ID_AddMover, "BRUSH ADDMOVER"},
+        {ID_ShowSelectedOnly, "ACTOR HIDE UNSELECTED"},
+        {ID_HideSelected, "ACTOR HIDE SELECTED"},
+        {ID_ShowAllActors, "ACTOR UNHIDE ALL"},
+        {ID_InvertSelection, "ACTOR SELECT INVERT"},
+        {ID_CameraSpeed, "MODE SPEED=4"},
     };
-    static constexpr INT Modes[][2] = {{19003, 24}, {19001, 18}, {19002, 5}, {19006, 11},
-                                       {19007, 13}, {19004, 23}, {19000, 1}};
+    static constexpr INT Modes[][2] = {
+        {ID_ModeVertex, 24},        {ID_ModeScale, 18},     {ID_ModeRotate, 5}, {ID_ModeTexturePan, 11},
+        {ID_ModeTextureRotate, 13}, {ID_ModeBrushClip, 23}, {ID_ModeCamera, 1}};
     RunWithStandIn(
         []
         {
@@ -64,8 +65,8 @@ TEST_F(FEditorWindowsTest, ButtonsSendTheirCommandsAndShowTheMode)
                         << Id << " " << Other[0];
                 TakeNotes();
             }
-            Bar.Press(19013, Qt::RightButton);
-            Bar.Choose(19200);
+            Bar.Press(ID_AddMover, Qt::RightButton);
+            Bar.Choose(ID_FirstMoverType);
             EXPECT_THAT(TakeNotes(), ElementsAre("BRUSH ADDMOVER CLASS=Mover"));
 
             const FUser Top(*GTopBar);
@@ -75,14 +76,14 @@ TEST_F(FEditorWindowsTest, ButtonsSendTheirCommandsAndShowTheMode)
 
             const FUser Bottom(*GBottomBar);
             const DWORD Flags = GEditor->SnapFlags;
-            Bottom.Press(19504);
+            Bottom.Press(ID_SnapVertex);
             EXPECT_EQ(GEditor->SnapFlags, Flags ^ 2);
-            Bottom.Press(19505);
+            Bottom.Press(ID_DragGrid);
             EXPECT_EQ(GEditor->SnapFlags, Flags ^ 3);
             const UBOOL bTurns = GEditor->RotGridSwitch;
-            Bottom.Press(19507);
+            Bottom.Press(ID_RotGrid);
             EXPECT_EQ(GEditor->RotGridSwitch, !bTurns);
-            Bottom.Pick(19506, "32");
+            Bottom.Pick(ID_GridSize, "32");
             EXPECT_EQ(GEditor->DragGrid, FVector(32, 32, 32));
         });
 }
@@ -93,30 +94,29 @@ TEST_F(FEditorWindowsTest, TheCommandLineSendsWhatIsEntered)
     RunWithStandIn(
         []
         {
-            constexpr INT Line = 19501;
             const FUser Bar(*GBottomBar);
             const std::string Long(300, 'x');
             for (const char* Text : {"MAP GRID X=16\n", "DELETE\n", "map grid x=16\n"})
-                Bar.Type(Line, Text);
+                Bar.Type(ID_CommandLine, Text);
             EXPECT_THAT(TakeNotes(), ElementsAre("MAP GRID X=16", "DELETE", "map grid x=16"));
-            EXPECT_THAT(Bar.GetList(Line), ElementsAre("MAP GRID X=16", "DELETE"));
+            EXPECT_THAT(Bar.GetList(ID_CommandLine), ElementsAre("MAP GRID X=16", "DELETE"));
 
             Bar.Key("Up");
             Bar.Key("Down");
-            Bar.Type(Line, "delete");
+            Bar.Type(ID_CommandLine, "delete");
             Bar.Key("Delete"); // deletes a letter at most, and no actor
-            Bar.Press(19505);
+            Bar.Press(ID_DragGrid);
             GEditorFrame->SetFocus();
             PumpMessages();
             EXPECT_THAT(TakeNotes(), ElementsAre());
 
-            Bar.Pick(Line, "DELETE");
-            Bar.Type(Line, (Long + "\n").c_str());
+            Bar.Pick(ID_CommandLine, "DELETE");
+            Bar.Type(ID_CommandLine, (Long + "\n").c_str());
             EXPECT_THAT(TakeNotes(), ElementsAre("DELETE", Long.substr(0, 255)));
             for (INT i = 0; i < 16; i++)
-                Bar.Type(Line, ("C" + std::to_string(i) + "\n").c_str());
-            EXPECT_EQ(Bar.GetList(Line).size(), 16u);
-            EXPECT_EQ(Bar.GetList(Line).front(), "C0");
+                Bar.Type(ID_CommandLine, ("C" + std::to_string(i) + "\n").c_str());
+            EXPECT_EQ(Bar.GetList(ID_CommandLine).size(), 16u);
+            EXPECT_EQ(Bar.GetList(ID_CommandLine).front(), "C0");
         });
 }
 
@@ -126,14 +126,14 @@ TEST_F(FEditorWindowsTest, TheLogComesAtItsLatestLines)
         []
         {
             const FUser Bar(*GBottomBar);
-            Bar.Press(19502);
+            Bar.Press(ID_ShowLog);
             for (INT i = 0; i < 100; i++)
                 GLog->Logf(TEXT("%i"), i);
             PumpMessages();
             QScrollBar* Place =
                 QApplication::activeWindow()->findChild<QPlainTextEdit*>()->verticalScrollBar();
             Place->setValue(0);
-            Bar.Press(19502);
+            Bar.Press(ID_ShowLog);
             EXPECT_GE(Place->value(), 50);
             EXPECT_EQ(Place->value(), Place->maximum());
         });
@@ -152,13 +152,12 @@ TEST_F(FEditorWindowsTest, ButtonsShowTheirPictures)
         []
         {
             const auto GetPicture = [](INT Id) { return FUser(*GButtonBar).Find(Id)->grab().toImage(); };
-            for (const INT Id : {19050, 19051})
-                EXPECT_EQ(GetPicture(Id).pixelColor(16, 16).rgb(), qRgb(255, 0, 0)) << Id;
+            for (INT i = 0; i < 2; i++)
+                EXPECT_EQ(GetPicture(ID_FirstUserButton + i).pixelColor(16, 16).rgb(), qRgb(255, 0, 0)) << i;
 
-            constexpr INT Speed = 19025, Line = 19501;
-            const QImage Before = GetPicture(Speed);
-            FUser(*GBottomBar).Type(Line, "MODE SPEED=1\n");
-            EXPECT_NE(GetPicture(Speed), Before);
+            const QImage Before = GetPicture(ID_CameraSpeed);
+            FUser(*GBottomBar).Type(ID_CommandLine, "MODE SPEED=1\n");
+            EXPECT_NE(GetPicture(ID_CameraSpeed), Before);
         });
 }
 
@@ -173,7 +172,7 @@ TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
         []
         {
             const FUser Bar(*GButtonBar);
-            Bar.Press(19050);
+            Bar.Press(ID_FirstUserButton);
             EXPECT_EQ(GEditor->DragGrid.X, 64);
             EXPECT_NE(GEditor->DragGrid.Y, 2);
 
@@ -239,7 +238,7 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             {
                 QWidget* Header = nullptr;
                 for (QWidget* Each : QApplication::allWidgets())
-                    if (Each->property("Id") == 19023 && Each->toolTip() == Group)
+                    if (Each->property("Id") == ID_FoldGroup && Each->toolTip() == Group)
                         Header = Each;
                 return Header;
             };
@@ -250,7 +249,7 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             {
                 QWheelEvent Wheel({5, 5}, {5, 5}, {}, {0, Steps * 120}, {}, {}, Qt::NoScrollPhase, false);
                 QSpontaneKeyEvent::setSpontaneous(&Wheel); // otherwise only the button receives it
-                qApp->notify(FUser(*GButtonBar).Find(19000), &Wheel);
+                qApp->notify(FUser(*GButtonBar).Find(ID_ModeCamera), &Wheel);
             };
             const auto IsFolded = [](const TCHAR* Group)
             {

@@ -11,7 +11,6 @@ TEST_F(FEditorWindowsTest, ViewsAreLaidOutAsChosen)
     RunWithStandIn(
         []
         {
-            constexpr INT FirstPreset = 1174, LastPreset = 1179;
             const auto Configure = [](INT Preset, const char* Button)
             {
                 FUser::InNextDialog(
@@ -23,10 +22,10 @@ TEST_F(FEditorWindowsTest, ViewsAreLaidOutAsChosen)
                     });
                 FUser(*GEditorFrame).Choose(CMD_ViewportsConfigure);
             };
-            Configure(LastPreset, "OK");
+            Configure(ID_ViewLayout3, "OK");
             EXPECT_EQ(GLevelFrame->Frames.size(), 2u);
             const UViewport* View = GLevelFrame->Frames[0]->Viewport;
-            Configure(FirstPreset, "Cancel");
+            Configure(ID_ViewLayout0, "Cancel");
             EXPECT_EQ(GLevelFrame->Frames[0]->Viewport, View);
             Configure(0, "OK"); // the dialog starts with the last choice
             EXPECT_EQ(GLevelFrame->Frames.size(), 2u);

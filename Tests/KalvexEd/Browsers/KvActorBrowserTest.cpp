@@ -14,8 +14,6 @@ using testing::Not;
 class FActorBrowserTest : public FEditorWindowsTest
 {
 protected:
-    static constexpr INT Tree = 18111, ActorsOnly = 18119, Packages = 18116;
-
     // Runs Action in the actor browser, with the game's classes loaded.
     template<class T>
     void RunInBrowser(T Action)
@@ -56,9 +54,9 @@ TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
     RunInBrowser(
         [](const FUser& User)
         {
-            EXPECT_THAT(User.GetList(Tree), ElementsAre("Actor"));
-            User.OpenRow(Tree, "Decoration");
-            User.DoubleClickRow(Tree, "Crate");
+            EXPECT_THAT(User.GetList(ID_ClassTree), ElementsAre("Actor"));
+            User.OpenRow(ID_ClassTree, "Decoration");
+            User.DoubleClickRow(ID_ClassTree, "Crate");
             EXPECT_EQ(GetCurrentClass(), "VGame.Crate");
             EXPECT_EQ(GetCaption(), "Actor Classes - VGame.Crate");
             EXPECT_EQ(appToUtf8(*GCodeFrame->GetText()), "Class VGame.Crate");
@@ -67,12 +65,12 @@ TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
             FUser::Key("Ctrl+Home");
             FUser::TypeText("class Crate expands Light; //");
             FUser(*GCodeFrame).Choose(CMD_ScriptCompileChanged);
-            User.OpenRow(Tree, "Light");
-            User.ClickRow(Tree, "Crate");
+            User.OpenRow(ID_ClassTree, "Light");
+            User.ClickRow(ID_ClassTree, "Crate");
 
-            FUser(*User.Find(ActorsOnly)).ClickAt({8, 10});
-            EXPECT_THAT(User.GetList(Tree), ElementsAre("Object"));
-            User.ClickRow(Tree, "Actor"); // the class is visible without opening anything
+            FUser(*User.Find(ID_ActorClassesOnly)).ClickAt({8, 10});
+            EXPECT_THAT(User.GetList(ID_ClassTree), ElementsAre("Object"));
+            User.ClickRow(ID_ClassTree, "Actor"); // the class is visible without opening anything
             EXPECT_EQ(GetCurrentClass(), "Engine.Actor");
         });
 }
@@ -83,12 +81,12 @@ TEST_F(FActorBrowserTest, TheTreeStaysOpen)
     RunInBrowser(
         [](const FUser& User)
         {
-            User.OpenRow(Tree, "Pawn");
-            User.OpenRow(Tree, "Decoration");
-            User.ClickRow(Tree, "Crate");
+            User.OpenRow(ID_ClassTree, "Pawn");
+            User.OpenRow(ID_ClassTree, "Decoration");
+            User.ClickRow(ID_ClassTree, "Crate");
             const auto GetTop = [&](const char* Text)
             {
-                QTreeView* View = qobject_cast<QTreeView*>(User.Find(Tree));
+                QTreeView* View = qobject_cast<QTreeView*>(User.Find(ID_ClassTree));
                 const QModelIndexList Found =
                     View->model()->match(View->model()->index(0, 0), Qt::DisplayRole, Text, 1,
                                          Qt::MatchExactly | Qt::MatchRecursive);
@@ -99,7 +97,7 @@ TEST_F(FActorBrowserTest, TheTreeStaysOpen)
             GBrowserMaster->RefreshAll();
             EXPECT_EQ(GetTop("Crate"), Crate);
             EXPECT_EQ(GetTop("Prowler"), Prowler);
-            EXPECT_EQ(qobject_cast<QTreeView*>(User.Find(Tree))->currentIndex().data(), "Crate");
+            EXPECT_EQ(qobject_cast<QTreeView*>(User.Find(ID_ClassTree))->currentIndex().data(), "Crate");
             EXPECT_EQ(GetCurrentClass(), "VGame.Crate");
         });
 }
@@ -109,16 +107,16 @@ TEST_F(FActorBrowserTest, ANewClassIsMadeAndSaved)
     RunInBrowser(
         [this](const FUser& User)
         {
-            User.ClickRow(Tree, "Light", Qt::RightButton);
+            User.ClickRow(ID_ClassTree, "Light", Qt::RightButton);
             const auto Enter = [](const char* Name)
             {
                 FUser::InNextDialog(
                     [=](const FUser& Dialog)
                     {
                         EXPECT_TRUE(Dialog.Shows("Light"));
-                        Dialog.Type(1067, "Lamps");
-                        Dialog.Type(1065, Name);
-                        Dialog.Press(1);
+                        Dialog.Type(ID_PackageEdit, "Lamps");
+                        Dialog.Type(ID_NameEdit, Name);
+                        Dialog.Press(ID_Ok);
                     });
             };
             Enter("Crate");
@@ -135,9 +133,9 @@ TEST_F(FActorBrowserTest, ANewClassIsMadeAndSaved)
             GEditor->Exec(TEXT("ACTOR ADD CLASS=Lantern"));
             EXPECT_TRUE(GEditor->EditLevel->Actors.Last()->IsA(FindClass(TEXT("Lantern"))));
 
-            EXPECT_THAT(User.GetList(Packages), Contains("VGame"));
-            EXPECT_THAT(User.GetList(Packages), Not(Contains("WinDrv")));
-            User.ClickMark(Packages, "Lamps");
+            EXPECT_THAT(User.GetList(ID_ClassPackages), Contains("VGame"));
+            EXPECT_THAT(User.GetList(ID_ClassPackages), Not(Contains("WinDrv")));
+            User.ClickMark(ID_ClassPackages, "Lamps");
             const std::filesystem::path System = Scratch / "System";
             std::filesystem::create_directory(System);
             GFileManager->SetDefaultDirectory(*appFromHostPath(System.string()));
@@ -152,8 +150,8 @@ TEST_F(FActorBrowserTest, AClassThatHasActorsStays)
     RunInBrowser(
         [](const FUser& User)
         {
-            User.OpenRow(Tree, "Decoration");
-            User.ClickRow(Tree, "Crate");
+            User.OpenRow(ID_ClassTree, "Decoration");
+            User.ClickRow(ID_ClassTree, "Crate");
             User.PressTool(CMD_ClassEditScript);
             GEditor->Exec(TEXT("ACTOR ADD CLASS=Crate"));
             const std::string Name = appToUtf8(GEditor->EditLevel->Actors.Last()->GetName());
@@ -166,6 +164,6 @@ TEST_F(FActorBrowserTest, AClassThatHasActorsStays)
             GEditor->Exec(TEXT("ACTOR DELETE"));
             WWindow::SendCommand(GBrowserActor->hWnd, CMD_ClassDelete);
             EXPECT_FALSE(FindClass(TEXT("Crate")));
-            EXPECT_THAT(FUser(*GCodeFrame).GetList(18114), ElementsAre());
+            EXPECT_THAT(FUser(*GCodeFrame).GetList(ID_Scripts), ElementsAre());
         });
 }

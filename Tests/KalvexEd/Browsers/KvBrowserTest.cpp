@@ -62,7 +62,7 @@ private:
         EXPECT_EQ(Row->isChecked(), bool(Browser.bDocked));
         if (!Browser.Kind.Files)
             return;
-        const QAction* Recent = User.FindMenuRow(FirstRecentId);
+        const QAction* Recent = User.FindMenuRow(CMD_FirstRecent);
         ASSERT_EQ(Recent != nullptr, bool(Browser.Kind.Files->bListsRecent));
         if (!Recent)
             return;
@@ -101,7 +101,7 @@ TEST_F(FEditorWindowsTest, BrowsersDockAndStandThereAgain)
                         const INT i = Series[Step];
                         if (GBrowsers[i]->bDocked)
                             FUser(*GBrowserMaster)
-                                .ClickTab(19010, appToUtf8(GBrowsers[i]->Kind.Description).c_str());
+                                .ClickTab(ID_BrowserTabs, appToUtf8(GBrowsers[i]->Kind.Description).c_str());
                         FUser(*GBrowsers[i]).PressTool(CMD_Dock);
                         Now.Toggle(i);
                         // By then each browser was created anew, and has read the settings file.

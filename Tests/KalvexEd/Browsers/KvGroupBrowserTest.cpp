@@ -17,15 +17,6 @@ using testing::Not;
 class FGroupBrowserTest : public FEditorWindowsTest
 {
 protected:
-    enum
-    {
-        ITEM_List = 18120,
-        ITEM_Name = 1065,
-        CMD_New = CMD_GroupNew,
-        CMD_Delete = CMD_GroupDelete,
-        CMD_Add = CMD_GroupAddActors,
-        CMD_Rename = CMD_GroupRename
-    };
     static ULevel& GetLevel() { return *GEditor->EditLevel; }
 
     static void AddLights(INT Count)
@@ -63,7 +54,7 @@ protected:
         FUser::InNextDialog(
             [=](const FUser& User)
             {
-                User.Type(ITEM_Name, Name);
+                User.Type(ID_NameEdit, Name);
                 User.PressText("OK");
             });
         FUser(*GBrowserGroup).Choose(Command);
@@ -81,25 +72,25 @@ TEST_F(FGroupBrowserTest, GroupsHideTheirActorsAndNoOthers)
             GBrowserGroup->RefreshAll();
             const FUser User(*GBrowserGroup);
             EXPECT_EQ(GetHidden(), "00000");
-            EXPECT_THAT(User.GetList(ITEM_List), ElementsAre("None"));
+            EXPECT_THAT(User.GetList(ID_ActorGroups), ElementsAre("None"));
             const INT First = GEditor->UndoTracker->GetState();
 
             Select({0, 1, 2});
-            Name(CMD_New, "Lamps");
-            Name(CMD_New, "Traps");
+            Name(CMD_GroupNew, "Lamps");
+            Name(CMD_GroupNew, "Traps");
             EXPECT_EQ(GetGroup(0), "None,Lamps,Traps");
-            User.ClickRow(ITEM_List, "Lamps");
-            Name(CMD_Rename, "Lights");
+            User.ClickRow(ID_ActorGroups, "Lamps");
+            Name(CMD_GroupRename, "Lights");
             EXPECT_EQ(GetGroup(1), "None,Lights,Traps");
-            User.ClickMark(ITEM_List, "Lights");
+            User.ClickMark(ID_ActorGroups, "Lights");
             Tick();
             EXPECT_EQ(GetHidden(), "11100");
 
             // An actor that is added to a hidden group is hidden, too. Refreshing doesn't show an actor that
             // was hidden by itself.
             Select({3});
-            User.ClickRow(ITEM_List, "Lights");
-            User.Choose(CMD_Add);
+            User.ClickRow(ID_ActorGroups, "Lights");
+            User.Choose(CMD_GroupAddActors);
             Select({4});
             GEditor->Exec(TEXT("ACTOR HIDE SELECTED"), *GLog);
             const INT State = GEditor->UndoTracker->GetState();
@@ -108,11 +99,11 @@ TEST_F(FGroupBrowserTest, GroupsHideTheirActorsAndNoOthers)
             EXPECT_EQ(GetHidden(), "11111");
 
             // Renaming a group to the name of another one joins them.
-            User.ClickRow(ITEM_List, "Traps");
-            Name(CMD_Rename, "Lights");
+            User.ClickRow(ID_ActorGroups, "Traps");
+            Name(CMD_GroupRename, "Lights");
             EXPECT_EQ(GetGroup(0), "None,Lights");
-            User.ClickRow(ITEM_List, "Lights");
-            User.Choose(CMD_Delete);
+            User.ClickRow(ID_ActorGroups, "Lights");
+            User.Choose(CMD_GroupDelete);
             EXPECT_EQ(GetHidden(), "00001");
             EXPECT_EQ(GetGroup(0), "None");
 
@@ -153,10 +144,10 @@ TEST_F(FGroupBrowserTest, ThreeLampsOfAMapStayHidden)
             for (const INT i : {1, 4, 6})
                 Lamps.push_back(appToUtf8(GetLights()[i]->GetName()));
             Select({1, 4, 6});
-            Name(CMD_New, "Lamps");
-            User.ClickRow(ITEM_List, "Lamps");
-            Name(CMD_Rename, "Lights");
-            User.ClickMark(ITEM_List, "Lights");
+            Name(CMD_GroupNew, "Lamps");
+            User.ClickRow(ID_ActorGroups, "Lamps");
+            Name(CMD_GroupRename, "Lights");
+            User.ClickMark(ID_ActorGroups, "Lights");
             GEditor->Exec(TEXT("OBJ LOAD FILE=VSounds"), *GLog);
             GBrowserMaster->RefreshAll();
             EXPECT_EQ(GetHidden(), Lamps);
@@ -166,16 +157,16 @@ TEST_F(FGroupBrowserTest, ThreeLampsOfAMapStayHidden)
             while (GEditor->UndoTracker->GetState() != First)
                 User.Key("Ctrl+Z");
             EXPECT_THAT(GetHidden(), IsEmpty());
-            EXPECT_THAT(User.GetList(ITEM_List), Not(Contains("Lights")));
+            EXPECT_THAT(User.GetList(ID_ActorGroups), Not(Contains("Lights")));
             while (GEditor->UndoTracker->CanRedo())
                 User.Key("Ctrl+Y");
-            EXPECT_THAT(User.GetList(ITEM_List), Contains("Lights"));
+            EXPECT_THAT(User.GetList(ID_ActorGroups), Contains("Lights"));
             EXPECT_EQ(GetHidden(), Lamps);
             const FString Map = appFromHostPath(Scratch / "Map.kvnr");
             GEditor->Exec(*FString::Printf(TEXT("MAP SAVE FILE=\"%s\""), *Map), *GLog);
             GEditor->Exec(TEXT("MAP NEW"), *GLog);
             Load(*Map);
             EXPECT_EQ(GetHidden(), Lamps);
-            EXPECT_THAT(User.GetList(ITEM_List), Contains("Lights"));
+            EXPECT_THAT(User.GetList(ID_ActorGroups), Contains("Lights"));
         });
 }

@@ -12,9 +12,6 @@ using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
 
-static constexpr INT ITEM_Mesh = 1095, ITEM_Sequences = 1093, ITEM_Rate = 1194;
-static constexpr INT CMD_Rate = 123;
-
 TEST_F(FEditorWindowsTest, AMeshPlaysAndStandsFrameByFrame)
 {
     RunWithStandIn(
@@ -22,12 +19,12 @@ TEST_F(FEditorWindowsTest, AMeshPlaysAndStandsFrameByFrame)
         {
             ShowBrowser(BROWSER_Mesh);
             const FUser User(*GBrowserMesh);
-            User.Pick(ITEM_Mesh, "Crawler");
+            User.Pick(ID_Meshes, "Crawler");
             EXPECT_EQ(GBrowserMesh->GetText(), TEXT("Mesh Browser - Crawler"));
-            const std::string Second = User.GetList(ITEM_Sequences).at(1);
+            const std::string Second = User.GetList(ID_MeshSequences).at(1);
             TakeNotes();
             User.PressTool(CMD_MeshPlay);
-            User.ClickRow(ITEM_Sequences, Second.c_str());
+            User.ClickRow(ID_MeshSequences, Second.c_str());
             User.PressTool(CMD_MeshStop);
             User.PressTool(CMD_MeshStop);
             const std::string Start = "CAMERA UPDATE NAME=MeshViewer MESH=\"Crawler\" FLAGS=";
@@ -44,7 +41,7 @@ TEST_F(FEditorWindowsTest, AMeshPlaysAndStandsFrameByFrame)
                     EXPECT_GE(QApplication::activeWindow()->x(), Browser.X + Browser.XL);
                     Dialog.Press(ID_Ok);
                 });
-            User.PressTool(CMD_Rate);
+            User.PressTool(CMD_MeshTweenRate);
         });
 }
 
@@ -55,7 +52,7 @@ TEST_F(FEditorWindowsTest, ViewsOfBrowsersOutliveMapsAndTextures)
         {
             for (INT i = 0; i < 6; i++)
                 ShowBrowser(i);
-            FUser(*GBrowserMesh).Pick(ITEM_Mesh, "Crawler");
+            FUser(*GBrowserMesh).Pick(ID_Meshes, "Crawler");
             FUser(*GBrowserMesh).PressTool(CMD_MeshPlay);
             for (const TCHAR* Name : {TEXT("One"), TEXT("Two")})
             {

@@ -11,18 +11,6 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::Not;
 
-enum EItem
-{
-    ITEM_Songs = 18118,
-    ITEM_NameEdit = 1065,
-    CMD_Export = CMD_MusicExport,
-    CMD_Save = CMD_MusicSavePackage,
-    CMD_Import = CMD_MusicImport,
-    CMD_Play = CMD_MusicPlay,
-    CMD_Stop = CMD_MusicStop,
-    CMD_FirstRecent = 20001,
-};
-
 TEST_F(FEditorWindowsTest, SongsArePlayedByTheirNames)
 {
     RunWithStandIn(
@@ -30,10 +18,10 @@ TEST_F(FEditorWindowsTest, SongsArePlayedByTheirNames)
         {
             ShowBrowser(BROWSER_Music);
             const FUser User(*GBrowserMusic);
-            User.DoubleClickRow(ITEM_Songs, "Wyldmoor");
-            User.ClickRow(ITEM_Songs, "Cellar");
-            User.PressTool(CMD_Play);
-            User.PressTool(CMD_Stop);
+            User.DoubleClickRow(ID_Songs, "Wyldmoor");
+            User.ClickRow(ID_Songs, "Cellar");
+            User.PressTool(CMD_MusicPlay);
+            User.PressTool(CMD_MusicStop);
             EXPECT_THAT(TakeNotes(), ElementsAre("MUSIC PLAY NAME=\"Wyldmoor\"", "MUSIC PLAY NAME=\"Cellar\"",
                                                  "MUSIC PLAY NAME=None"));
         });
@@ -61,21 +49,21 @@ TEST_F(FEditorWindowsTest, ASongIsImportedSavedAndOpenedAgain)
                         [](const FUser& User)
                         {
                             // This name is refused, as another song has it. The dialog stays open.
-                            User.Type(ITEM_NameEdit, "Cellar");
+                            User.Type(ID_NameEdit, "Cellar");
                             User.PressText("OK");
                         });
                     FUser::InNextDialog([](const FUser& User) { User.PressText("OK"); });
                     FUser::InNextDialog(
                         [](const FUser& User)
                         {
-                            User.Type(ITEM_NameEdit, "Mine");
+                            User.Type(ID_NameEdit, "Mine");
                             User.PressText("OK");
                         });
-                    User.Choose(CMD_Import); // selects the new song
+                    User.Choose(CMD_MusicImport); // selects the new song
                     ChooseFile("Mine", "Save");
-                    User.Choose(CMD_Save);
+                    User.Choose(CMD_MusicSavePackage);
                     ChooseFile("Back", "Save");
-                    User.Choose(CMD_Export);
+                    User.Choose(CMD_MusicExport);
                     EXPECT_EQ(ReadFile("Back.ogg"), ReadFile("My song.ogg"));
                 });
         });
@@ -84,8 +72,8 @@ TEST_F(FEditorWindowsTest, ASongIsImportedSavedAndOpenedAgain)
         {
             ShowBrowser(BROWSER_Music);
             const FUser User(*GBrowserMusic);
-            EXPECT_THAT(User.GetList(ITEM_Songs), Not(Contains("Mine")));
+            EXPECT_THAT(User.GetList(ID_Songs), Not(Contains("Mine")));
             User.Choose(CMD_FirstRecent);
-            EXPECT_THAT(User.GetList(ITEM_Songs), Contains("Mine"));
+            EXPECT_THAT(User.GetList(ID_Songs), Contains("Mine"));
         });
 }

@@ -8,15 +8,6 @@
 
 using testing::UnorderedElementsAre;
 
-enum EItem
-{
-    ITEM_Package = 18100,
-    ITEM_Sounds = 18102,
-    ITEM_AllGroups = 18107,
-    ITEM_GroupEdit = 1066,
-    ITEM_PackageEdit = 1067,
-};
-
 TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
 {
     Run(
@@ -35,8 +26,8 @@ TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
                 FUser::InNextDialog(
                     [=](const FUser& User)
                     {
-                        User.Type(ITEM_PackageEdit, "Mine");
-                        User.Type(ITEM_GroupEdit, Group);
+                        User.Type(ID_PackageEdit, "Mine");
+                        User.Type(ID_GroupEdit, Group);
                         User.PressText("OK");
                     });
                 User.Choose(CMD_SoundImport);
@@ -48,15 +39,15 @@ TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
             FUser::InNextDialog(
                 [](const FUser& User)
                 {
-                    User.Type(ITEM_GroupEdit, "");
+                    User.Type(ID_GroupEdit, "");
                     User.PressText("OK");
                 });
             User.Choose(CMD_SoundImport);
-            EXPECT_THAT(User.GetList(ITEM_Sounds),
+            EXPECT_THAT(User.GetList(ID_Sounds),
                         UnorderedElementsAre("In.My_gate", "Out.My_gate", "My_gate"));
-            User.ClickRow(ITEM_Sounds, "In.My_gate");
+            User.ClickRow(ID_Sounds, "In.My_gate");
             User.Choose(CMD_SoundDelete);
-            EXPECT_THAT(User.GetList(ITEM_Sounds), UnorderedElementsAre("Out.My_gate", "My_gate"));
+            EXPECT_THAT(User.GetList(ID_Sounds), UnorderedElementsAre("Out.My_gate", "My_gate"));
             EXPECT_FALSE(FindObject<USound>(nullptr, TEXT("Mine.In.My_gate")));
             EXPECT_TRUE(FindObject<USound>(nullptr, TEXT("Mine.Out.My_gate")));
         });

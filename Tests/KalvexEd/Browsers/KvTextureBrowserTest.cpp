@@ -17,17 +17,6 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 
-enum EItem
-{
-    ITEM_Package = 18100,
-    ITEM_Group = 18101,
-    ITEM_AllGroups = 18107,
-    ITEM_Filter = 18109,
-    ITEM_NameEdit = 1065,
-    ITEM_GroupEdit = 1066,
-    ITEM_PackageEdit = 1067,
-};
-
 class FTextureBrowserTest : public FEditorWindowsTest
 {
 protected:
@@ -58,7 +47,7 @@ TEST_F(FTextureBrowserTest, CommandsSayWhatIsShown)
         []
         {
             const FUser User = Open();
-            User.Pick(ITEM_Package, "VTextures");
+            User.Pick(ID_Packages, "VTextures");
             TakeNotes();
             const auto ExpectUpdate = [](const char* Text)
             { EXPECT_THAT(TakeNotes(), ElementsAre(std::string("CAMERA UPDATE FLAGS=8832 ") + Text)); };
@@ -67,12 +56,12 @@ TEST_F(FTextureBrowserTest, CommandsSayWhatIsShown)
                          "NAMEFILTER=\"\"");
             EXPECT_TRUE(User.FindMenuRow(CMD_TextureZoomHalf)->isChecked());
             EXPECT_FALSE(User.FindMenuRow(CMD_TextureZoom128)->isChecked());
-            User.Press(ITEM_AllGroups);
+            User.Press(ID_AllGroups);
             ExpectUpdate(
                 "MISC1=1050 MISC2=0 REN=17 NAME=TextureBrowser PACKAGE=\"VTextures\" GROUP=\"(All)\" "
                 "NAMEFILTER=\"\"");
-            EXPECT_FALSE(User.Find(ITEM_Group)->isEnabled());
-            User.Type(ITEM_Filter, "s\"");
+            EXPECT_FALSE(User.Find(ID_Groups)->isEnabled());
+            User.Type(ID_TextureFilter, "s\"");
             EXPECT_THAT(TakeNotes(), Contains(EndsWith("NAMEFILTER=\"s\"")));
         });
 }
@@ -111,7 +100,7 @@ TEST_F(FTextureBrowserTest, PicturesAreImportedAndPackagesOpenAgain)
                 [&]
                 {
                     const FUser Browser = Open();
-                    Browser.Type(ITEM_Filter, "five");
+                    Browser.Type(ID_TextureFilter, "five");
                     GEditor->Exec(TEXT("TEXTURE NEW NAME=Stone CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=Mine"),
                                   *GLog);
                     GLastDirs[DIR_Pcx] = GLastDirs[DIR_Textures] = appFromHostPath(Scratch);
@@ -127,15 +116,15 @@ TEST_F(FTextureBrowserTest, PicturesAreImportedAndPackagesOpenAgain)
                     FUser::InNextDialog(
                         [&](const FUser& User)
                         {
-                            User.Type(ITEM_PackageEdit, "Mine");
-                            User.Type(ITEM_GroupEdit, "");
+                            User.Type(ID_PackageEdit, "Mine");
+                            User.Type(ID_GroupEdit, "");
                             ExpectMessage(Message);
                             User.PressText("OK All");
                         });
                     Command(CMD_TextureImport);
                     EXPECT_THAT(Message, AllOf(HasSubstr("Stone"), HasSubstr("Odd"), Not(HasSubstr("Five"))));
                     EXPECT_THAT(GetNames(), ElementsAre("Five", "My_wall_2", "One", "Stone"));
-                    EXPECT_EQ(qobject_cast<QLineEdit*>(Browser.Find(ITEM_Filter))->text(), "")
+                    EXPECT_EQ(qobject_cast<QLineEdit*>(Browser.Find(ID_TextureFilter))->text(), "")
                         << "it would hide some of them";
 
                     FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Mine", "Save"); });
@@ -147,9 +136,9 @@ TEST_F(FTextureBrowserTest, PicturesAreImportedAndPackagesOpenAgain)
         {
             const FUser User = Open();
             EXPECT_THAT(GetNames(), IsEmpty());
-            Command(20001);
+            Command(CMD_FirstRecent);
             EXPECT_THAT(GetNames(), ElementsAre("Five", "My_wall_2", "One", "Stone"));
-            EXPECT_EQ(qobject_cast<QComboBox*>(User.Find(ITEM_Package))->currentText(), "Mine");
+            EXPECT_EQ(qobject_cast<QComboBox*>(User.Find(ID_Packages))->currentText(), "Mine");
         });
 }
 
@@ -167,7 +156,7 @@ TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
         FUser::InNextDialog(
             [=](const FUser& User)
             {
-                User.Type(ITEM_NameEdit, Name);
+                User.Type(ID_NameEdit, Name);
                 User.PressText("OK");
             });
     };

@@ -8,8 +8,6 @@
 #include "KvInProcess.h"
 #include "Main/KvSheets.h"
 
-constexpr INT ID_Play = 1184, ID_Stop = 18104, ID_Backward = 1185, ID_Slider = 18127, ID_ScrollBar = 18110;
-
 static AInterpolationPoint* AddPoint(INT Number, const FVector& Location)
 {
     GEditor->ClickLocation = Location;
@@ -44,7 +42,7 @@ static void DragUp(const AActor* Actor, FLOAT Way)
 static void TypeFirst(const FUser& Sheet, const char* Array, const char* Text)
 {
     constexpr INT List = 1;
-    QTreeView* Tree = Sheet.Find(ID_Slider)->window()->findChild<QTreeView*>();
+    QTreeView* Tree = Sheet.Find(ID_CutSceneSlider)->window()->findChild<QTreeView*>();
     ASSERT_TRUE(Tree);
     Tree->setProperty("Id", List);
     Sheet.ClickRow(List, Array);
@@ -89,19 +87,21 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
             EXPECT_NEAR(Picture->SizeX * 3, Picture->SizeY * 4, 4);
 
             // The dialog follows changes of the path.
-            const auto GetRanges = [&]
-            { return std::make_pair(GetRange(Sheet, ID_ScrollBar), GetRange(Sheet, ID_Slider)); };
+            const auto GetRanges = [&] {
+                return std::make_pair(GetRange(Sheet, ID_CutSceneScrollBar),
+                                      GetRange(Sheet, ID_CutSceneSlider));
+            };
             const auto Ranges = GetRanges();
             EXPECT_NEAR(Ranges.first, 400, 20);
             EXPECT_GT(Ranges.second, 700);
             DragUp(cnrIPList(1), 100);
             Tick();
             EXPECT_NEAR(cnrIPList(1)->Location.Z, 200, 16);
-            EXPECT_GT(GetRange(Sheet, ID_ScrollBar), Ranges.first + 30);
-            const INT Count = GetRange(Sheet, ID_Slider);
+            EXPECT_GT(GetRange(Sheet, ID_CutSceneScrollBar), Ranges.first + 30);
+            const INT Count = GetRange(Sheet, ID_CutSceneSlider);
             TypeFirst(Sheet, "PauseTimes", "1\n");
             Tick();
-            EXPECT_NEAR(GetRange(Sheet, ID_Slider), Count + 100, 3);
+            EXPECT_NEAR(GetRange(Sheet, ID_CutSceneSlider), Count + 100, 3);
             GEditor->Exec(TEXT("TRANSACTION UNDO"));
             GEditor->Exec(TEXT("TRANSACTION UNDO"));
             Tick();
@@ -110,16 +110,16 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
             // Stepping back from the first frame leads to the last one. The cameras of flat views don't move.
             const auto GetCamera = [](EViewMode Mode) { return FindView(Mode)->Actor->Location; };
             const FVector Top = GetCamera(VIEW_Top);
-            Sheet.Press(ID_Backward);
-            Sheet.Press(ID_Play);
-            EXPECT_FALSE(Sheet.Find(ID_Play)->isEnabled());
+            Sheet.Press(ID_CutSceneBackward);
+            Sheet.Press(ID_CutScenePlay);
+            EXPECT_FALSE(Sheet.Find(ID_CutScenePlay)->isEnabled());
             QTest::qWait(100);
             PumpMessages();
             EXPECT_GT(GetCamera(VIEW_Lit).X, 50);
             EXPECT_EQ(GetCamera(VIEW_Top), Top);
-            Sheet.Press(ID_Stop);
-            EXPECT_TRUE(Sheet.Find(ID_Play)->isEnabled());
-            Sheet.Press(ID_Play);
+            Sheet.Press(ID_CutSceneStop);
+            EXPECT_TRUE(Sheet.Find(ID_CutScenePlay)->isEnabled());
+            Sheet.Press(ID_CutScenePlay);
 
             GCinerollSheet->_CloseWindow();
             Tick();

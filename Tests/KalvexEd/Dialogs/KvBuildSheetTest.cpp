@@ -8,23 +8,6 @@
 
 using testing::ElementsAre;
 
-enum ESheetItem : INT
-{
-    ID_Geometry = 1073,
-    ID_Bsp = 1074,
-    ID_Lighting = 1075,
-    ID_Paths = 1076,
-    ID_VisibleOnly = 1077,
-    ID_Lame = 1120,
-    ID_Balance = 1123,
-    ID_OptimizeGeometry = 1125,
-    ID_Zones = 1126,
-    ID_SelectedOnly = 1127,
-    ID_PortalBias = 1131,
-    ID_Build = 28001,
-    ID_NewPaths = 28002,
-};
-
 TEST_F(FEditorWindowsTest, BoxesTellWhatIsBuilt)
 {
     RunWithStandIn(
@@ -40,23 +23,23 @@ TEST_F(FEditorWindowsTest, BoxesTellWhatIsBuilt)
             EXPECT_THAT(Build(), ElementsAre("MAP REBUILD VISIBLEONLY=0",
                                              "BSP REBUILD OPTIMAL OPTGEOM ZONES BALANCE=15 PORTALBIAS=70",
                                              "LIGHT APPLY SELECTED=0 VISIBLEONLY=0", "PATHS DEFINE"));
-            for (const INT Id :
-                 {ID_VisibleOnly, ID_SelectedOnly, ID_Lame, ID_OptimizeGeometry, ID_Zones, ID_Paths})
+            for (const INT Id : {ID_BuildVisibleOnly, ID_BuildSelectedOnly, ID_BspLame,
+                                 ID_BspOptimizeGeometry, ID_BspZones, ID_BuildPaths})
                 Sheet.Press(Id);
             EXPECT_THAT(Build(),
                         ElementsAre("MAP REBUILD VISIBLEONLY=1", "BSP REBUILD LAME BALANCE=15 PORTALBIAS=70",
                                     "LIGHT APPLY SELECTED=1 VISIBLEONLY=1"));
-            for (const INT Id : {ID_Geometry, ID_Bsp, ID_Lighting})
+            for (const INT Id : {ID_BuildGeometry, ID_BuildBsp, ID_BuildLighting})
                 Sheet.Press(Id);
             EXPECT_THAT(Build(), ElementsAre());
-            for (const INT Id : {ID_VisibleOnly, ID_Balance, ID_Zones, ID_SelectedOnly})
+            for (const INT Id : {ID_BuildVisibleOnly, ID_BspBalance, ID_BspZones, ID_BuildSelectedOnly})
                 EXPECT_FALSE(Sheet.Find(Id)->isEnabled()) << Id;
-            EXPECT_TRUE(Sheet.Find(ID_PortalBias)->isEnabled());
+            EXPECT_TRUE(Sheet.Find(ID_BspPortalBias)->isEnabled());
 
             for (const char* Answer : {"No", "Yes"})
             {
                 FUser::InNextDialog([=](const FUser& Question) { Question.PressText(Answer); });
-                Sheet.Press(ID_NewPaths);
+                Sheet.Press(ID_BuildNewPaths);
             }
             EXPECT_THAT(TakeNotes(), ElementsAre("PATHS BUILD"));
 
@@ -125,7 +108,7 @@ TEST_F(FEditorWindowsTest, ABuildIsOneChange)
             Wall->bHiddenInEditor = 1;
             FUser(*GEditorFrame).Choose(CMD_ShowBuildOptions);
             const FUser Sheet(*GBuildSheet);
-            Sheet.Press(ID_VisibleOnly);
+            Sheet.Press(ID_BuildVisibleOnly);
             {
                 FFailure Failure(TEXT("Lighting"));
                 const TScopedValue<FProgressDialog*> Fails(GProgramWarn.ProgressDialog, &Failure);

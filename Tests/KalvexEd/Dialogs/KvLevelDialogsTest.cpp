@@ -22,7 +22,6 @@ static void AddRoom()
 
 TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
 {
-    constexpr INT List = 1157, Name = 1065, Percent = 1160, Value = 1161;
     Run(
         []
         {
@@ -32,40 +31,40 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
             GEditor->Exec(TEXT("SELECT NONE"));
             FUser(*GEditorFrame).Choose(CMD_SearchActors);
             const FUser Search(*GDlgSearchActors);
-            EXPECT_THAT(Search.GetList(List), testing::Contains("Brush0"));
-            Search.Type(Name, "light");
-            EXPECT_THAT(Search.GetList(List), ElementsAre("Light0", "Light1"));
-            Search.DoubleClickRow(List, "Light1");
+            EXPECT_THAT(Search.GetList(ID_FoundActors), testing::Contains("Brush0"));
+            Search.Type(ID_NameEdit, "light");
+            EXPECT_THAT(Search.GetList(ID_FoundActors), ElementsAre("Light0", "Light1"));
+            Search.DoubleClickRow(ID_FoundActors, "Light1");
             AActor* const Light = GEditor->EditLevel->Actors.Last();
             EXPECT_TRUE(Light->bSelected);
             // The level info can't be selected, and a message tells why.
             FUser::InNextDialog([](const FUser& Message) { Message.PressText("OK"); });
-            Search.Type(Name, "levelinfo");
-            Search.DoubleClickRow(List, "LevelInfo0");
+            Search.Type(ID_NameEdit, "levelinfo");
+            Search.DoubleClickRow(ID_FoundActors, "LevelInfo0");
             EXPECT_TRUE(Light->bSelected);
-            Search.Press(1155);
+            Search.Press(ID_CloseDialog);
             EXPECT_FALSE(GDlgSearchActors->IsVisible());
             // The name has the keyboard focus again, and is replaced by typing.
             FUser(*GEditorFrame).Choose(CMD_SearchActors);
             FUser::TypeText("brush0");
-            EXPECT_THAT(Search.GetList(List), ElementsAre("Brush0"));
+            EXPECT_THAT(Search.GetList(ID_FoundActors), ElementsAre("Brush0"));
             FUser::Key("Return");
             EXPECT_FALSE(Light->bSelected);
-            Search.Type(Name, "light1");
+            Search.Type(ID_NameEdit, "light1");
             FUser::Key("Return");
             EXPECT_TRUE(Light->bSelected);
-            Search.Press(1155);
+            Search.Press(ID_CloseDialog);
 
             Light->LightBrightness = 100;
             FUser(*GEditorFrame).Choose(CMD_ShowScaleLights);
             const FUser Scale(*GDlgScaleLights);
-            Scale.Type(Value, "20");
+            Scale.Type(ID_ScaleValue, "20");
             Scale.Press(ID_Ok);
             EXPECT_EQ(Light->LightBrightness, 120);
-            Scale.Press(Percent);
+            Scale.Press(ID_ScalePercentage);
             Scale.Press(ID_Ok);
             EXPECT_EQ(Light->LightBrightness, 144);
-            Scale.Type(Value, "many");
+            Scale.Type(ID_ScaleValue, "many");
             Scale.Press(ID_Ok);
             EXPECT_EQ(Light->LightBrightness, 144);
             EXPECT_TRUE(GDlgScaleLights->IsVisible());
@@ -74,7 +73,6 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
 
 TEST_F(FEditorWindowsTest, TexturesToReplaceComeAndGo)
 {
-    constexpr INT Replace = 1102;
     Run(
         []
         {
@@ -100,14 +98,14 @@ TEST_F(FEditorWindowsTest, TexturesToReplaceComeAndGo)
 
             FUser(*GEditorFrame).Choose(CMD_ShowReplaceTextures);
             const FUser Dialog(*GDlgTexReplace);
-            Dialog.Press(1181);
+            Dialog.Press(ID_SetOldTexture);
             EXPECT_TRUE(Dialog.Shows("Walls.Brick"));
             const UTexture* Stone = MakeTexture(TEXT("Stone"));
-            Dialog.Press(1182);
+            Dialog.Press(ID_SetNewTexture);
             ASSERT_TRUE(FindView("TEXREPLACE1") && FindView("TEXREPLACE2"));
             EXPECT_EQ(FindView("TEXREPLACE1")->SizeX, 64);
             EXPECT_LT(FindView("TEXREPLACE1")->SizeY, 512);
-            Dialog.Press(Replace);
+            Dialog.Press(ID_ReplaceTexture);
             EXPECT_EQ(GetWall(), Stone);
             GEditor->Exec(TEXT("TRANSACTION UNDO"));
             EXPECT_EQ(GetWall(), Brick);

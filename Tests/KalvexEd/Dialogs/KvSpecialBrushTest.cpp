@@ -30,13 +30,13 @@ TEST_F(FEditorWindowsTest, PresetsOfSpecialBrushesSendTheirFlags)
                                                 {"Zone Portal", 0x4000009},
                                                 {"Vexal Appear", 0xA00048}})
             {
-                User.Pick(1081, Preset);
+                User.Pick(ID_SpecialPreset, Preset);
                 EXPECT_EQ(Send(), "BRUSH ADD FLAGS=" + std::to_string(Flags)) << Preset;
             }
-            User.Press(1083); // selects "solid", which keeps the preset's other flags
-            User.Press(1059);
+            User.Press(ID_SpecialSolid); // selects "solid", which keeps the preset's other flags
+            User.Press(ID_SpecialTwoSided);
             EXPECT_EQ(Send(), "BRUSH ADD FLAGS=" + std::to_string(0xA00140));
-            User.Press(1155);
+            User.Press(ID_CloseDialog);
             EXPECT_FALSE(GDlgAddSpecial->IsVisible());
             FUser(*GEditorFrame).Choose(CMD_BrushAddSpecial);
             EXPECT_EQ(Send(), "BRUSH ADD FLAGS=" + std::to_string(0xA00140));

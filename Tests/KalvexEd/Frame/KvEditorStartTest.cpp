@@ -87,9 +87,9 @@ TEST_F(FEditorWindowsTest, ANewcomerSeesFourViewsAndComesBackToHisMap)
     Run(
         [&]
         {
-            EXPECT_EQ(appToUtf8(*GFrameMenu->GetText(20001)),
+            EXPECT_EQ(appToUtf8(*GFrameMenu->GetText(CMD_FirstRecent)),
                       "&1 " + Scratch.string() + "/First && only.kvnr");
-            FUser(*GEditorFrame).Choose(20001);
+            FUser(*GEditorFrame).Choose(CMD_FirstRecent);
             EXPECT_EQ(GLevelFrame->MapFilename, appFromHostPath(Map));
         });
 }
@@ -129,7 +129,7 @@ TEST_F(FEditorWindowsTest, TheStartAfterACrashLeadsToTheUnsavedWork)
             Start([&] { FUser::InNextDialog(Read); },
                   []
                   {
-                      FUser(*GEditorFrame).Choose(20001);
+                      FUser(*GEditorFrame).Choose(CMD_FirstRecent);
                       EXPECT_EQ(GEditor->EditLevel->Model->Surfs.Num(), 6); // of the room
                       EXPECT_TRUE(GEditor->UndoTracker->IsChanged());
                       GEditor->Exec(TEXT("MAP NEW")); // else this run would leave a copy, too

@@ -46,14 +46,20 @@ std::set<INT> FindCommands()
 TEST(FFrameCommandsTest, MenusAndKeysLeadToOneActionEach)
 {
     const std::set<INT> Idle = {CMD_KeyCtrlF, CMD_KeyCtrlH, CMD_KeyF9, CMD_AlignReset, CMD_KeyF7};
+    // From the first to the last
+    static constexpr INT Reports[][2] = {{REPORT_Browse, REPORT_Play},
+                                         {REPORT_Mode, REPORT_Mode},
+                                         {REPORT_Viewport, REPORT_Viewport},
+                                         {REPORT_Settings, REPORT_Settings},
+                                         {CMD_DockBrowser, REPORT_CutScene}};
     std::map<INT, INT> Rows = CountRows();
     for (const INT Command : FindCommands())
         EXPECT_EQ(Rows[Command], Idle.count(Command) ? 0 : 1) << Command;
     for (const auto& [Command, Count] : Rows)
         EXPECT_LE(Count, 1) << Command;
-    for (const INT Report : {1951, 1952, 1953, 1954, 1955, 1956, 1957, 1958, 1959, 1960, 1961, 1962,
-                             1963, 1964, 1965, 1966, 1970, 1972, 1974, 1980, 1981, 1982, 1983})
-        EXPECT_EQ(Rows[Report], 1) << Report;
+    for (const auto& [First, Last] : Reports)
+        for (INT Report = First; Report <= Last; Report++)
+            EXPECT_EQ(Rows[Report], 1) << Report;
 }
 
 // Some keys change the level. While the user types a script or draws a shape, he wouldn't notice.
@@ -88,9 +94,8 @@ TEST_F(FEditorWindowsTest, BuildingAsksTheSheet)
     RunWithStandIn(
         []
         {
-            constexpr INT SelectedOnly = 1127;
             FUser(*GEditorFrame).Choose(CMD_ShowBuildOptions);
-            FUser(*GBuildSheet).Press(SelectedOnly);
+            FUser(*GBuildSheet).Press(ID_BuildSelectedOnly);
             for (const INT Command : {CMD_BuildGeometry, CMD_BuildLighting, CMD_BuildPaths})
                 FUser(*GEditorFrame).Choose(Command);
             EXPECT_THAT(TakeNotes(),

@@ -43,8 +43,9 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
         {
             SetMapFilename(MapName());
             ASSERT_TRUE(SaveMap());
-            constexpr INT Recent = 20001, Close = 0;
-            for (const INT Way : std::initializer_list<INT>{CMD_MapNew, CMD_MapOpen, Recent, CMD_Exit, Close})
+            constexpr INT Close = 0;
+            for (const INT Way :
+                 std::initializer_list<INT>{CMD_MapNew, CMD_MapOpen, CMD_FirstRecent, CMD_Exit, Close})
             {
                 // "Yes", but saving fails: nothing changes.
                 SetMapFilename(appFromHostPath(Scratch / "missing/Own.kvnr"));
@@ -74,7 +75,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
                     Question.Key("Escape");
                     Question.PressText("No");
                 });
-            Leave(Recent);
+            Leave(CMD_FirstRecent);
             EXPECT_EQ(GLevelFrame->MapFilename, MapName());
 
             Leave(CMD_Exit); // nothing has changed
@@ -212,12 +213,11 @@ TEST_F(FMapFilesTest, ImportsAskHow)
                 FUser(*GEditorFrame).Choose(Command);
                 return TakeNotes();
             };
-            constexpr INT Existing = 1084, Merge = 1108, Nonsolid = 1084;
-            EXPECT_THAT(Import(CMD_MapImport, {Existing}), Contains("MAP IMPORTADD " + File));
+            EXPECT_THAT(Import(CMD_MapImport, {ID_ImportIntoMap}), Contains("MAP IMPORTADD " + File));
             EXPECT_THAT(Import(CMD_MapImport, {}), Contains("MAP IMPORT " + File));
             EXPECT_THAT(Import(CMD_BrushImport, {}),
                         ElementsAre("BRUSH IMPORT " + File + " MERGE=off FLAGS=8"));
-            EXPECT_THAT(Import(CMD_BrushImport, {Merge, Nonsolid}),
+            EXPECT_THAT(Import(CMD_BrushImport, {ID_ImportMergeFaces, ID_ImportNonsolid}),
                         ElementsAre("BRUSH IMPORT " + File + " MERGE=on FLAGS=0"));
             for (const INT Command : {CMD_MapImport, CMD_BrushImport})
                 EXPECT_THAT(Import(Command, {}, ID_Cancel), ElementsAre());

@@ -79,10 +79,10 @@ TEST_F(FLevelFrameTest, FixedViewsFillTheFrame)
                     if (Size.XL)
                         CheckFixed();
                 }
-                FUser(*GBottomBar).Press(19511);
+                FUser(*GBottomBar).Press(ID_Maximize);
                 GLevelFrame->MoveWindow(0, 0, 801, 603);
                 EXPECT_TRUE(WWindow::Find(GCurrentViewportFrameWindow)->IsMaximized());
-                FUser(*GBottomBar).Press(19511);
+                FUser(*GBottomBar).Press(ID_Maximize);
                 CheckFixed();
                 GLevelFrame->CreateNewViewports(0, Config);
                 CheckFixed(); // floating views start with the same layout
@@ -140,7 +140,7 @@ TEST_F(FLevelFrameTest, FloatingViewsComeBackWhereTheyCanBeReached)
 
 TEST_F(FLevelFrameTest, AMaximisedViewIsOneOfFourTheNextDay)
 {
-    InProcess([this] { RunWithStandIn([] { FUser(*GBottomBar).Press(19511); }); });
+    InProcess([this] { RunWithStandIn([] { FUser(*GBottomBar).Press(ID_Maximize); }); });
     RunWithStandIn(
         []
         {
@@ -210,9 +210,9 @@ TEST_F(FLevelFrameTest, SomebodyAlwaysHasTheKeys)
             GEditor->LevelPropertiesWindow->Show(0);
             PumpMessages();
             EXPECT_THAT(PressKeys(), Once);
-            FUser(*GButtonBar).Press(19001);
-            FUser(*GBottomBar).Press(19505);
-            FUser(*GBottomBar).Pick(19506, "32");
+            FUser(*GButtonBar).Press(ID_ModeScale);
+            FUser(*GBottomBar).Press(ID_DragGrid);
+            FUser(*GBottomBar).Pick(ID_GridSize, "32");
             FUser(*GTopBar).Press(CMD_Undo);
             EXPECT_THAT(PressKeys(), Once);
 

@@ -33,7 +33,6 @@ TEST_F(FEditorWindowsTest, OneFlagChangesAndTheOthersStay)
     Run(
         []
         {
-            constexpr INT Masked = 1055, TwoSided = 1057;
             GEditor->Exec(TEXT("BRUSH SUBTRACT"));
             Select(1);
             GEditor->Exec(TEXT("POLY SET SETFLAGS=2 CLEARFLAGS=0"));
@@ -46,14 +45,14 @@ TEST_F(FEditorWindowsTest, OneFlagChangesAndTheOthersStay)
             FUser(*GEditorFrame).Choose(CMD_ShowSurfaceProperties);
             const FUser Sheet(*GSurfaceSheet);
             EXPECT_THAT(appToUtf8(*GSurfaceSheet->GetText()), testing::StartsWith("3 Surfaces"));
-            Sheet.Press(Masked);
+            Sheet.Press(ID_SurfaceMasked);
             EXPECT_THAT(GetFlags(3), ElementsAre(0x100, 0x100, 0));
-            Sheet.Press(Masked);
+            Sheet.Press(ID_SurfaceMasked);
             EXPECT_THAT(GetFlags(3), ElementsAre(0x102, 0x102, 2));
             GEditor->Exec(TEXT("TRANSACTION UNDO"));
             GEditor->Exec(TEXT("TRANSACTION UNDO"));
             EXPECT_EQ(GetFlags(3), Before);
-            Sheet.Press(TwoSided);
+            Sheet.Press(ID_SurfaceTwoSided);
             EXPECT_THAT(GetFlags(3), ElementsAre(2, 0, 0));
 
             Sheet.Key("Escape");
@@ -79,7 +78,7 @@ TEST_F(FEditorWindowsTest, StatsFollowTheLight)
             const auto GetLights = [&]
             {
                 PumpMessages();
-                return qobject_cast<QLabel*>(Sheet.Find(1166))->text().toStdString();
+                return qobject_cast<QLabel*>(Sheet.Find(ID_SurfaceStatsLights))->text().toStdString();
             };
             EXPECT_EQ(GetLights(), "1");
             GEditor->Exec(TEXT("LIGHT APPLY SELECTED=1")); // none is
@@ -103,7 +102,8 @@ TEST_F(FEditorWindowsTest, TexturesMoveTurnAndGrow)
             PumpMessages();
             TakeNotes();
             const FUser Sheet(*GSurfaceSheet);
-            for (const INT Id : {1041, 19007, 1035, 19500, 1036, 1039})
+            for (const INT Id : {ID_SurfacePanU16, ID_SurfacePanV64, ID_SurfaceTurn90, ID_SurfaceTurn45,
+                                 ID_SurfaceFlipU, ID_SurfaceAlignFloor})
                 Sheet.Press(Id);
             EXPECT_THAT(TakeNotes(),
                         ElementsAre("POLY TEXPAN U=16.000000", "POLY TEXPAN V=64.000000",
@@ -113,18 +113,18 @@ TEST_F(FEditorWindowsTest, TexturesMoveTurnAndGrow)
 
             const auto Scale = [&](const char* U, const char* V)
             {
-                Sheet.Type(1051, U);
-                Sheet.Type(1052, V);
-                Sheet.Press(1053);
+                Sheet.Type(ID_SurfaceScaleU, U);
+                Sheet.Type(ID_SurfaceScaleV, V);
+                Sheet.Press(ID_SurfaceApplyScaleUV);
                 return TakeNotes();
             };
             for (const char* Bad : {"0", "wide", "10000000", ""})
                 EXPECT_THAT(Scale("2", Bad), ElementsAre()) << Bad;
-            Sheet.Press(1054);
+            Sheet.Press(ID_SurfaceApplyScale);
             EXPECT_THAT(Scale("2", "4"), ElementsAre("POLY TEXSCALE UU=0.500000 VV=0.250000"));
-            Sheet.Press(1091);
-            Sheet.Pick(18000, "0.5");
-            Sheet.Press(1054);
+            Sheet.Press(ID_SurfaceScaleRelative);
+            Sheet.Pick(ID_SurfaceScale, "0.5");
+            Sheet.Press(ID_SurfaceApplyScale);
             EXPECT_THAT(TakeNotes(), ElementsAre("POLY TEXSCALE RELATIVE UU=2.000000 VV=2.000000"));
         });
 }

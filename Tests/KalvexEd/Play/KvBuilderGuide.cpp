@@ -67,8 +67,7 @@ static FVector ReadPlace(std::istream& Words)
 
 static QWidget* GetFrame()
 {
-    constexpr INT CommandLine = 19501;
-    return FUser(*GEditorFrame).Find(CommandLine)->window();
+    return FUser(*GEditorFrame).Find(ID_CommandLine)->window();
 }
 
 // Presses the button with this text, or else the one whose tool tip begins with Name. If there are several,
@@ -132,13 +131,12 @@ static void TypeProperties(std::istream& Words)
 
 void FBuilderGuide::Build(std::istream& Words)
 {
-    constexpr INT BuildButton = 28001;
     std::string Name;
     Words >> Name;
     PressButton(Name, Qt::RightButton);
     TypeProperties(Words);
     const FUser Dialog(*QApplication::activeWindow());
-    Dialog.Press(BuildButton);
+    Dialog.Press(ID_BuilderBuild);
     Dialog.Press(ID_Cancel);
 }
 
@@ -235,11 +233,10 @@ void FBuilderGuide::Open(std::istream& Words)
 
 void FBuilderGuide::ChooseClass(std::istream& Words)
 {
-    constexpr INT ShowClasses = 19004, Classes = 3, Tree = 18111;
-    FUser(*GEditorFrame).Choose(ShowClasses);
+    FUser(*GEditorFrame).Choose(CMD_ShowActorBrowser);
     for (const std::string& Name : ReadList(Words))
     {
-        FUser(*GBrowsers[Classes]).ClickRow(Tree, Name.c_str());
+        FUser(*GBrowserActor).ClickRow(ID_ClassTree, Name.c_str());
         FUser::Key("Right"); // expands the class, if it has subclasses
     }
     GEditorFrame->BringWindowToTop();
@@ -247,15 +244,14 @@ void FBuilderGuide::ChooseClass(std::istream& Words)
 
 void FBuilderGuide::MakeClass(std::istream& Words)
 {
-    constexpr INT New = 19700, PackageEdit = 1067, NameEdit = 1065;
     FUser::InNextDialog(
         [Name = ReadRest(Words)](const FUser& Dialog)
         {
-            Dialog.Type(PackageEdit, "Own");
-            Dialog.Type(NameEdit, Name.c_str());
+            Dialog.Type(ID_PackageEdit, "Own");
+            Dialog.Type(ID_NameEdit, Name.c_str());
             Dialog.Press(ID_Ok);
         });
-    FUser(*GBrowserActor).Choose(New);
+    FUser(*GBrowserActor).Choose(CMD_ClassNew);
 }
 
 void FBuilderGuide::Type(std::istream& Words)
@@ -265,11 +261,10 @@ void FBuilderGuide::Type(std::istream& Words)
 
 void FBuilderGuide::ChooseSound(std::istream& Words)
 {
-    constexpr INT ShowSounds = 19006, AllGroups = 18107, Sounds = 18102;
-    FUser(*GEditorFrame).Choose(ShowSounds);
+    FUser(*GEditorFrame).Choose(CMD_ShowSoundBrowser);
     const FUser User(*GBrowserSound);
-    User.Press(AllGroups);
-    User.ClickRow(Sounds, ReadRest(Words).c_str());
+    User.Press(ID_AllGroups);
+    User.ClickRow(ID_Sounds, ReadRest(Words).c_str());
     GEditorFrame->BringWindowToTop();
 }
 
@@ -336,10 +331,9 @@ void FBuilderGuide::Look(std::istream& Words)
 // Once all other textures are filtered out, the wanted one is the first in the browser.
 void FBuilderGuide::ChooseTexture(std::istream& Words)
 {
-    constexpr INT Filter = 18109;
     constexpr FWindowPoint First{20, 20};
     PressButton("Texture Browser");
-    FUser(*GBrowserTexture).Type(Filter, ReadRest(Words).c_str());
+    FUser(*GBrowserTexture).Type(ID_TextureFilter, ReadRest(Words).c_str());
     for (const UViewport* View : GEditor->Client->Viewports)
         if (FString(View->GetName()) == TEXT("TextureBrowser"))
             In(View).ClickAt(First);

@@ -41,8 +41,6 @@ public:
     }
 
 private:
-    static constexpr INT CommandLine = 19501; // only the main window has it
-
     INT Pick(INT Count) { return std::uniform_int_distribution<INT>(0, Count - 1)(Chance); }
     template<class T, size_t Count>
     const T& PickOf(const T (&Row)[Count])
@@ -188,7 +186,7 @@ private:
     // Closes any window but the main one.
     static void CloseWindow(QWidget& Window)
     {
-        if (!Window.findChild<QMenuBar*>() || !Window.isAncestorOf(FUser(*GEditorFrame).Find(CommandLine)))
+        if (!Window.findChild<QMenuBar*>() || !Window.isAncestorOf(FUser(*GEditorFrame).Find(ID_CommandLine)))
         {
             Tell("close " + GetName(Window));
             Window.close();

@@ -53,7 +53,7 @@ TEST_F(FCodeFrameTest, AMistakeOpensItsLine)
             FUser::TypeText("\nvoid F()\n{\n    Foo = 3;\n}\n");
             Open(TEXT("Crate"));
             const FUser User(*GCodeFrame);
-            EXPECT_THAT(User.GetList(18114), ElementsAre("Crate", "Hero"));
+            EXPECT_THAT(User.GetList(ID_Scripts), ElementsAre("Crate", "Hero"));
             EXPECT_EQ(GetStatus(), "Ready.");
             User.Choose(CMD_ScriptCompileChanged);
             EXPECT_EQ(GetStatus(), "Error in Hero, Line 14: there is no variable Foo");
@@ -94,11 +94,11 @@ TEST_F(FCodeFrameTest, ClassesAreClosedAndOpenedAgain)
             ExpectMessage("'PathNode' has no script to edit.", [] { Open(TEXT("PathNode")); });
             Open(TEXT("PlayerPawn"));
             Open(TEXT("Pawn")); // its name is the end of "PlayerPawn"
-            User.DoubleClickRow(18114, "PlayerPawn");
+            User.DoubleClickRow(ID_Scripts, "PlayerPawn");
             EXPECT_EQ(GetTitle(), "Class Engine.PlayerPawn");
             TypeAtEnd("// last");
             User.Choose(CMD_ScriptClose);
-            EXPECT_THAT(User.GetList(18114), ElementsAre("Pawn"));
+            EXPECT_THAT(User.GetList(ID_Scripts), ElementsAre("Pawn"));
             EXPECT_EQ(GetText(TEXT("PlayerPawn")).Right(7), TEXT("// last"));
             User.Choose(CMD_ScriptClose);
             EXPECT_EQ(GetTitle(), "");
@@ -147,23 +147,23 @@ TEST_F(FCodeFrameTest, WordsAreFound)
             };
             Editor.PressTool(CMD_ScriptFindNext); // without a search text, "find next" opens the dialog
             const FUser Dialog(GCodeFrame->FindReplaceDlg);
-            Dialog.Type(1106, "wood");
+            Dialog.Type(ID_FindText, "wood");
             std::vector<INT> Places;
             for (INT i = 0; i < 5; i++)
             {
-                Dialog.Press(1100);
+                Dialog.Press(ID_FindNext);
                 Places.push_back(GetPlace());
             }
             EXPECT_THAT(Places, ElementsAre(0, 5, 10, 14, 23));
-            ExpectMessage("End of text", [&] { Dialog.Press(1100); });
-            Dialog.Type(1106, "fire");
-            Dialog.Press(1101); // searches for the last text
+            ExpectMessage("End of text", [&] { Dialog.Press(ID_FindNext); });
+            Dialog.Type(ID_FindText, "fire");
+            Dialog.Press(ID_FindPrevious); // searches for the last text
             EXPECT_EQ(GetPlace(), 14);
-            Dialog.Type(1106, "WOOD");
-            Dialog.Press(1105);
+            Dialog.Type(ID_FindText, "WOOD");
+            Dialog.Press(ID_FindMatchCase);
             FUser::Key("Ctrl+Home");
-            ExpectMessage("Text not found", [&] { Dialog.Press(1099); });
-            Dialog.Press(1155);
+            ExpectMessage("Text not found", [&] { Dialog.Press(ID_Find); });
+            Dialog.Press(ID_CloseDialog);
             EXPECT_FALSE(GCodeFrame->FindReplaceDlg.bShow);
             Editor.PressTool(CMD_ScriptFindPrevious);
             EXPECT_EQ(GetPlace(), 10);

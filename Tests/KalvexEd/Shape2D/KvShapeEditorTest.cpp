@@ -35,7 +35,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             // The origin is set to the place of the right click, at any zoom.
             User.Choose(CMD_ShapeZoomIn);
             User.ClickAt(FWindowPoint{X + 70, Y}, Qt::RightButton);
-            User.Choose(65535);
+            User.Choose(CMD_ShapeSetOrigin);
             EXPECT_EQ(FVector(Editor.Drawing.Origin), FVector(32, 0, 0));
             User.Choose(CMD_ShapeNew);
 
@@ -55,9 +55,9 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
                 [](const FUser& Dialog)
                 {
                     FUser::InNextDialog([](const FUser& Question) { Question.PressText("OK"); });
-                    Dialog.Type(1056, "0");
+                    Dialog.Type(ID_ExtrudeDepth, "0");
                     Dialog.Press(ID_Ok); // refused
-                    Dialog.Type(1056, "64");
+                    Dialog.Type(ID_ExtrudeDepth, "64");
                     Dialog.Press(ID_Ok);
                 });
             User.Choose(CMD_ShapeExtrude);
@@ -72,8 +72,8 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
                 [](const FUser& Dialog)
                 {
                     FUser::InNextDialog([](const FUser& Refusal) { Refusal.PressText("OK"); });
-                    Dialog.Type(1058, "16384");
-                    Dialog.Type(1057, "16384");
+                    Dialog.Type(ID_RevolveSidesPer360, "16384");
+                    Dialog.Type(ID_RevolveSidesUsed, "16384");
                     Dialog.Press(ID_Ok);
                 });
             User.Choose(CMD_ShapeRevolve);

@@ -1,0 +1,82 @@
+// The back-end knows every command that menus, keys, bars, browsers and sheets send to it as a text.
+
+#include <set>
+#include "Bars/KvBars.h"
+#include "Browsers/KvBrowser.h"
+#include "Frame/KvEditorFrame.h"
+#include "Frame/KvFrameCommands.h"
+#include "KvEditorWindowsTest.h"
+#include "Main/KvSheets.h"
+
+namespace
+{
+// The commands that the window's buttons send
+std::vector<std::string> PressAll(const WWindow& Window)
+{
+    UEditorStandIn::Notes.clear();
+    for (QWidget* Frame : QApplication::allWidgets())
+        if (Frame->property("Handle") == Window.hWnd)
+            for (QAbstractButton* Button : Frame->findChildren<QAbstractButton*>())
+                Button->click();
+    PumpMessages();
+    return std::exchange(UEditorStandIn::Notes, {});
+}
+
+std::set<std::string> FindTexts()
+{
+    std::set<std::string> Texts;
+    for (const FFrameTables* Tables = FFrameTables::First; Tables; Tables = Tables->Next)
+        for (const FFrameText& Row : Tables->Texts)
+            Texts.insert(appToUtf8(Row.Text));
+    for (INT i = 0; i < BROWSER_Count; i++)
+        if (const FPackageFiles* Files = FBrowserEntry::Find(i)->Files)
+            Texts.insert(appToUtf8(Files->LoadCommand));
+    // The sheet's buttons work until it is shown without selected surfaces.
+    for (const WWindow* Window : {static_cast<WWindow*>(GButtonBar), static_cast<WWindow*>(GSurfaceSheet)})
+        for (const std::string& Text : PressAll(*Window))
+            Texts.insert(Text);
+    return Texts;
+}
+
+// Returns what the back-end says to the command while there is no level. Most commands then refuse to run.
+// Their message begins with the words by which the back-end has found the command.
+std::string AskWithoutLevel(const std::string& Text)
+{
+    FEditorWindows NoWindows;
+    const TScopedValue<FEditorWindows*> Windows(GEditor->Windows, &NoWindows);
+    const TScopedValue<ULevel*> Level(GEditor->EditLevel, nullptr);
+    FStringOutputDevice Answer;
+    GEditor->Exec(appToUtf16(Text).c_str(), Answer);
+    return appToUtf8(*Answer);
+}
+
+// Returns whether all words of the text belong to a command. Some commands read a word themselves, such as
+// "ACTOR RESET SCALE": these are carried out, as they complain about words that they don't know.
+UBOOL IsKnown(const std::string& Text)
+{
+    const std::string Answer = AskWithoutLevel(Text), Words = Answer.substr(0, Answer.find(':'));
+    if (Answer.empty())
+        return 1;
+    if (!Text.starts_with(Words))
+        return 0;
+    const std::string Rest = Text.substr(Words.size()), Next = Rest.substr(0, Rest.find(' ', 1));
+    if (Next.empty() || Next.find('=') != std::string::npos)
+        return 1;
+    GEditor->Exec(appToUtf16(Text).c_str());
+    return !GEditor->LastError;
+}
+} // namespace
+
+TEST_F(FEditorWindowsTest, TheBackEndKnowsWhatWindowsSend)
+{
+    RunWithStandIn(
+        []
+        {
+            const std::set<std::string> Texts = FindTexts();
+            EXPECT_TRUE(Texts.contains("TRANSACTION UNDO") && Texts.contains("ACTOR UNHIDE ALL") &&
+                        Texts.contains("POLY TEXMULT UU=-1 VV=1"));
+            UEditorStandIn::bNotes = 0;
+            for (const std::string& Text : Texts)
+                EXPECT_TRUE(IsKnown(Text)) << Text;
+        });
+}
