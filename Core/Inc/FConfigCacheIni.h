@@ -2,15 +2,15 @@
 
 #include "Core.h"
 
-// The pairs of a section, in the order of the file. A key may have several values.
+// The key-value pairs of a section, in the order of the file. A key may have several values.
 using FConfigSection = TMultiMap<FString, FString>;
 
 // One ini file in memory.
 class FConfigFile : public TMap<FString, FConfigSection>
 {
 public:
-    UBOOL Dirty = 0;  // changed since it was read or written
-    UBOOL NoSave = 0; // never written
+    UBOOL Dirty = 0;  // a value has changed since the file was last read or written
+    UBOOL NoSave = 0; // Flush must not write this file, for example because it could not be read
 
     FConfigSection& FindOrAdd(const FString& Section);
     void Read(const TCHAR* Filename);

@@ -22,7 +22,7 @@ public:
     UBOOL StatusUpdate(INT Numerator, INT Denominator, const TCHAR* Text) override;
     void SetContext(void* Context) override {}
 
-    FProgressDialog* ProgressDialog = nullptr; // set by programs that have one
+    FProgressDialog* ProgressDialog = nullptr; // null in programs without a progress dialog
 
 private:
     INT SlowTaskCount = 0;

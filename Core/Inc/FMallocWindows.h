@@ -19,8 +19,8 @@ public:
     void Exit() override {}
 
 protected:
-    // Adds the processor cycles of a scope to a statistics counter. Reading the cycle counter costs more
-    // than most allocations do, so one scope in 64 is measured and stands for all.
+    // Adds the processor cycles of a scope to a statistics counter. Reading the cycle counter costs more than
+    // most allocations do, so only one scope in 64 is measured, and its cycles count 64 times.
     class FCycleCharge
     {
     public:
@@ -44,7 +44,7 @@ protected:
     };
 
 private:
-    // A block's header word, and the links that a free block keeps in its payload.
+    // A memory block: a header word, then the payload. A free block stores its list links in the payload.
     struct FBlock
     {
         static constexpr DWORD InUse = 0x80000000;
@@ -63,11 +63,11 @@ private:
     static constexpr DWORD HeaderSize = sizeof(DWORD);
     static constexpr DWORD MinBlockSize = sizeof(FBlock) - HeaderSize;
 
-    // Memory obtained from the system in one piece. It starts at a granule boundary, and the granule's
-    // address leads to it.
+    // A range of pages that the system provided in one piece. It starts at a multiple of Granule, and
+    // FindRegion finds its record by its address.
     struct FRegion
     {
-        BYTE* Base; // the next spare granule, while this one is spare
+        BYTE* Base; // the region's memory; for a spare granule, the next spare one
         DWORD OsSize;
         INT UsedBytes;
         INT BlockCount; // blocks in use; 0 for a region that is a single allocation
@@ -122,8 +122,8 @@ private:
     INT PoolsCurrent = 0, PoolsPeak = 0;
     INT AllocsCurrent = 0, AllocsTotal = 0;
 
-    DWORD FilledLists[ListCount / 32] = {};   // a bit for each list that holds blocks
-    DWORD FilledWords[ListCount / 1024] = {}; // a bit for each word of FilledLists that isn't 0
+    DWORD FilledLists[ListCount / 32] = {};   // bit k is set if FreeLists[k] isn't empty
+    DWORD FilledWords[ListCount / 1024] = {}; // bit k is set if FilledLists[k] isn't 0
     BYTE* SpareGranules = nullptr;
     DWORD ChargedScopes = 0;
     std::atomic<UBOOL> Busy = 0;

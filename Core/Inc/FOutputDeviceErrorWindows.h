@@ -2,8 +2,9 @@
 
 #include "Core.h"
 
-// Fatal errors. The first one is logged and heads the error history. Inside the program's outer guard it then
-// unwinds as an exception, so that every guard adds its name; elsewhere it ends the program.
+// Handles fatal errors. The first error is logged and starts the error history. Inside the program's
+// outermost guard, it is then thrown as an exception, so that every guard on the way adds its name.
+// Elsewhere, it ends the program.
 class FOutputDeviceErrorWindows : public FOutputDeviceError
 {
 public:

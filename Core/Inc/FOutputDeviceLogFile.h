@@ -2,8 +2,8 @@
 
 #include "Core.h"
 
-// The log file. The first line opens it, and each line is flushed. The file's name is Filename if the program
-// has set it before, else the command line's, else the program's own name.
+// Writes the log file. The first line opens it, and each line is flushed. The program can set Filename before
+// that; otherwise, the name comes from the command line, or else is the program's name.
 class FOutputDeviceLogFile : public FOutputDevice
 {
 public:
@@ -18,7 +18,7 @@ private:
     void Open();
     void Write(const TCHAR* Text, EName Event);
 
-    INT OthersBytes = 0; // written while script ran, or about what the network brought
-    UBOOL Opened = 0;    // the file was opened before
+    INT OthersBytes = 0; // characters logged by script and network code; their number is limited
+    UBOOL Opened = 0;    // the file was opened before, so opening it again appends to it
     UBOOL Dead = 0;      // opening failed, or the program is ending: never try again
 };

@@ -10,17 +10,17 @@ struct CORE_API FAdpcmDecoder
     static constexpr INT BlockSamples = 28;
 
     INT LeftoverCount; // decoded samples that the caller has not fetched yet
-    INT Remaining;     // samples left in this pass
+    INT Remaining;     // samples that this pass still has to return
     INT SourceBytes;
     const SWORD* LeftoverNext;
     SWORD Leftover[BlockSamples];
-    INT BlockCount; // samples that DecodeAdpcmBlocks still has to make; it may overshoot
-    SWORD History1; // the last sample, and the one before
+    INT BlockCount; // samples that DecodeAdpcmBlocks still has to decode: a multiple of BlockSamples
+    SWORD History1; // the last decoded sample; History2 is the one before it
     SWORD History2;
     const BYTE* Source;
     SWORD* Out;
 
-    // starts a pass; returns -1 if another one has not ended
+    // starts a pass; returns -1 if the previous pass has not ended or Source is null
     INT Init(const BYTE* Source, INT SourceBytes, INT SampleCount);
     INT Decode(SWORD* Out, INT Count); // returns how many samples it delivered
 };

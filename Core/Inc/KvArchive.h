@@ -18,7 +18,7 @@ class FLazyLoader;
 class CORE_API FArchive
 {
 public:
-    virtual ~FArchive() noexcept(false) {} // package readers are archives too, and closing a file can fail
+    virtual ~FArchive() noexcept(false) {} // may throw, because closing a package file can fail
 
     // Data
     virtual void Serialize(void* V, INT Length) {}
@@ -41,7 +41,7 @@ public:
     virtual void AttachLazyLoader(FLazyLoader* Loader) {}
     virtual void DetachLazyLoader(FLazyLoader* Loader) {}
 
-    // Stream
+    // Buffering, closing and errors
     virtual FArchive* StreamAr() { return this; }
     virtual void Precache(INT Bytes) {}
     virtual void Flush() {}
@@ -63,7 +63,8 @@ public:
     UBOOL ForServer() const { return ArForServer; }
     void SetError() { ArIsError = 1; }
 
-    // All streams are little-endian, and so is the machine.
+    // Serialises a number. It needs no byte order conversion, because streams and the processor are both
+    // little-endian.
     FArchive& ByteOrderSerialize(void* V, INT Length)
     {
         Serialize(V, Length);
@@ -74,8 +75,8 @@ public:
     // the remaining bytes. Sets the error flag if not. A stream of unknown size accepts any count that fits
     // into memory, until an error has occurred.
     UBOOL CheckCount(SQWORD Count, INT ElementSize = 1);
-    // The number of bytes to allocate at once while loading an array. A damaged count then reaches the
-    // stream's end before much memory is allocated.
+    // Returns how many bytes of an array to allocate at a time while loading it. With a damaged element
+    // count, loading then reaches the end of the stream before it has allocated much memory.
     INT GetLoadStep() { return TotalSize() == INDEX_NONE ? 0x1000 : 0x1000000; }
 
     KV_OPERATOR_NEW
@@ -103,8 +104,8 @@ requires(std::is_arithmetic_v<T> && !std::is_same_v<T, bool>) inline FArchive& o
 
 CORE_API void appFailCast(const UObject* Object, const UClass* Class);
 
-// References to objects of any class go through the archive's own operator. A damaged stream can refer to an
-// object of another class than the reader expects.
+// Serialises a reference to an object of class T. Loading an object of another class, which only a damaged
+// stream contains, is an error.
 template<class T>
 requires std::is_convertible_v<T*, UObject*>
 inline FArchive& operator<<(FArchive& Ar, T*& Object)
@@ -115,7 +116,7 @@ inline FArchive& operator<<(FArchive& Ar, T*& Object)
     return Ar;
 }
 
-// A signed number in one to five bytes: Ar << AR_INDEX(Count).
+// Serialises a signed integer in one to five bytes, depending on its size: Ar << AR_INDEX(Count).
 class CORE_API FCompactIndex
 {
 public:

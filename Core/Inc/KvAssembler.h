@@ -51,13 +51,13 @@ public:
     FCode operator+(const FCode& Next) const { return FCode(*this).Put(Next); }
 
     INT Length() const { return Bytes.Num(); }
-    UBOOL IsSame(const FCode& Other) const; // of pieces without jumps
+    UBOOL IsSame(const FCode& Other) const; // compares the bytes, but not the jump targets
 
-    // Makes the code a struct's script. A state's label table follows the code.
+    // Stores the code as the script of a struct. In a state's script, the label table follows the code.
     void Store(UStruct* Struct) const;
 
-    // The value's type, for an operator that takes it as an operand
-    const UProperty* Variable = nullptr; // the variable that the code names, if it is only that
+    // The type of the code's value. Operators need it when this code is their operand.
+    const UProperty* Variable = nullptr; // set if the code consists only of this variable
     INT ValueSize = 0;
     INT Depth = 0; // nesting depth of the expressions
 
@@ -112,10 +112,10 @@ CORE_API FCode Object(UObject* Value); // an object or a class; null for None
 CORE_API FCode Vector(FLOAT X, FLOAT Y, FLOAT Z);
 CORE_API FCode Rotator(INT Pitch, INT Yaw, INT Roll);
 CORE_API FCode Self();
-CORE_API FCode Nothing(); // a parameter that the caller leaves out
+CORE_API FCode Nothing(); // stands for an optional parameter that a call omits
 
 // Variables
-CORE_API FCode Var(const UProperty* Property); // of the running function, or of the object
+CORE_API FCode Var(const UProperty* Property); // a variable of the running function or of its object
 CORE_API FCode DefaultVar(const UProperty* Property);
 CORE_API FCode Member(const FCode& Struct, const UProperty* Property);
 CORE_API FCode Element(const FCode& Array, const FCode& Index);
@@ -125,22 +125,23 @@ CORE_API FCode Count(const FCode& Array);
 CORE_API FCode In(const FCode& Object, const FCode& Member);
 CORE_API FCode InDefaults(const FCode& Class, const FCode& Member);
 
-// Calls. ValueSize is the size of the result: a switch needs it, and so does In if the object can be None.
+// Function calls. ValueSize is the size of the result in bytes. It is needed only if the call is the value of
+// a switch, or the Member of In on an object that can be None.
 CORE_API FCode Native(INT Number, FOperands Parms);
-// finds the function in the object's state, then in its class
+// calls the function of that name in the object's current state, or else in its class
 CORE_API FCode Call(FName Function, FOperands Parms, INT ValueSize = 0);
-CORE_API FCode CallGlobal(FName Function, FOperands Parms, INT ValueSize = 0); // searches the class alone
+CORE_API FCode CallGlobal(FName Function, FOperands Parms, INT ValueSize = 0); // ignores the object's state
 CORE_API FCode Call(UFunction* Function, FOperands Parms);                     // calls exactly this function
 CORE_API FCode And(const FCode& A, const FCode& B);
 CORE_API FCode Or(const FCode& A, const FCode& B);
 
 // Conversions and casts
 CORE_API FCode Convert(EExprToken Token, const FCode& Value);
-CORE_API FCode CastTo(UClass* Class, const FCode& Object); // null accepts every object
+CORE_API FCode CastTo(UClass* Class, const FCode& Object); // a null Class accepts every object
 CORE_API FCode CastToClass(UClass* MetaClass, const FCode& Class);
 CORE_API FCode Equal(UStruct* Struct, const FCode& A, const FCode& B);
 
-// Outer and Name may be empty code.
+// Creates an object. Outer and Name may be empty code.
 CORE_API FCode New(const FCode& Outer, const FCode& Name, const FCode& Class);
 
 // Statements
@@ -148,7 +149,7 @@ CORE_API FCode Let(const FCode& Variable, const FCode& Value);
 CORE_API FCode If(const FCode& Condition, const FCode& Then, const FCode& Else = {});
 CORE_API FCode While(const FCode& Condition, const FCode& Body);
 CORE_API FCode ForEach(const FCode& IteratorCall, const FCode& Body);
-CORE_API FCode ExitForEach(); // needed in the body before a return, or a jump out of the loop
+CORE_API FCode ExitForEach(); // put it before each return or jump that leaves a ForEach body
 CORE_API FCode Return(const FCode& Value = Nothing());
 CORE_API FCode Assert(INT Line, const FCode& Condition);
 struct FCase
@@ -175,28 +176,29 @@ CORE_API FCode Stop();
 // export and native. After the last property, the caller links the owner.
 CORE_API UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags = 0);
 
-// The class of a property, and the enumeration, struct or class that its values refer to
+// The type of a property: Class is the property class, such as UIntProperty; Of is the enumeration, struct or
+// class that the values refer to
 struct FPropertyType
 {
     UClass* Class;
     UField* Of = nullptr;
-    UBOOL IsArray = 0; // a dynamic array of such values
+    UBOOL IsArray = 0; // the property is a dynamic array of this type
 };
 
-// Makes a property without entering it into its owner's list.
+// Makes a property without adding it to its owner's list of fields.
 CORE_API UProperty* MakeProperty(UField* Owner, FName Name, const FPropertyType& Type);
 
 // Declares a struct with its properties: "int Low, int High"
 CORE_API UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name, const TCHAR* Properties,
                                 UStruct* Super = nullptr);
-CORE_API UEnum* DeclareEnum(UStruct* Owner, const TCHAR* Name, const TCHAR* Values); // "Red, Green"
+CORE_API UEnum* DeclareEnum(UStruct* Owner, const TCHAR* Name, const TCHAR* Values); // Values: "Red, Green"
 CORE_API UConst* DeclareConst(UStruct* Owner, const TCHAR* Name, const TCHAR* Value);
 
 // Declares a class with its properties. Functions and states are added afterwards.
 CORE_API UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
                               std::initializer_list<const TCHAR*> Properties = {});
-CORE_API void SetMemberFlags(UClass* Class); // sets the class flags that tell of config and localized members
-CORE_API void SetDefault(UClass* Class, const TCHAR* Property, const TCHAR* Value); // also in its subclasses
+CORE_API void SetMemberFlags(UClass* Class); // sets CLASS_Config and CLASS_Localized if members need them
+CORE_API void SetDefault(UClass* Class, const TCHAR* Property, const TCHAR* Value); // changes subclasses, too
 
 // Replicates properties and functions of the class while the condition holds. Calls of unreliable functions
 // may get lost.
@@ -220,8 +222,7 @@ public:
     // Returns a variable by name: the function's own, or else the object's.
     FCode operator()(const TCHAR* Name) const;
 
-    // Stores the body. A native function without a body reads its parameters from the block that an event
-    // filled.
+    // Stores the body and adds the function to its owner. A native function needs no body.
     UFunction* Finish(const FCode& Body = {});
 
 private:
@@ -229,6 +230,6 @@ private:
     UFunction* Function;
 };
 
-// Makes a state. Its functions are built like those of a class, before the code.
+// Makes a state. Build its functions with FFunctionBuilder before you call FinishState.
 CORE_API UState* DeclareState(UClass* Class, const TCHAR* Name, DWORD Flags = 0, UState* Super = nullptr);
 CORE_API void FinishState(UState* State, const FCode& Code, std::initializer_list<EName> IgnoredEvents = {});

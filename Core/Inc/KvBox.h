@@ -34,7 +34,7 @@ public:
     FBox operator+(const FVector& P) const { return FBox(*this) += P; }
     FBox operator+(const FBox& B) const { return FBox(*this) += B; }
 
-    // Change both corners, also of an empty box
+    // Scale, grow or transform the box. This also changes the corners of an empty box.
     FBox operator*(FLOAT F) const { return FBox(Min * F, Max * F); }
     FBox ExpandBy(FLOAT W) const { return FBox(Min - FVector(W), Max + FVector(W)); }
     FBox TransformBy(const FCoords& C) const;
@@ -51,7 +51,7 @@ public:
 };
 static_assert(sizeof(FBox) == 28 && offsetof(FBox, IsValid) == 24);
 
-// A centre, and the radius in W.
+// A sphere: X, Y and Z are the centre, W is the radius.
 class CORE_API KV_RECORD FSphere : public FPlane
 {
 public:
@@ -62,7 +62,7 @@ public:
     FSphere(const FVector& Centre, FLOAT Radius) : FPlane(Centre, Radius) {}
     FSphere(const FVector* Points, INT Count); // a bounding sphere, though not the smallest one
 
-    // The oldest packages hold no radius.
+    // Packages up to version 61 store a sphere without its radius.
     friend FArchive& operator<<(FArchive& Ar, FSphere& Sphere)
     {
         Ar << static_cast<FVector&>(Sphere);

@@ -1,6 +1,6 @@
 #pragma once
-// Streams over byte arrays, and an output device that collects text. The streams count as undo records unless
-// a derived class says otherwise.
+// Archives over byte arrays, and an output device that collects text. The archives behave like undo records
+// (IsTrans returns 1) unless a derived class changes that.
 
 #include "KvOutput.h"
 #include "KvString.h"
@@ -36,7 +36,7 @@ private:
     INT Pos = 0;
 };
 
-// A string that collects what is written to it, as it comes.
+// A string that also is an output device: text written to it is appended unchanged, without line ends.
 class CORE_API FStringOutputDevice : public FString, public FOutputDevice
 {
 public:

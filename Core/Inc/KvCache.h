@@ -31,7 +31,7 @@ public:
 
         QWORD Id;
         BYTE* Data;
-        _WORD Time; // the cache's clock when the item was last created or found
+        _WORD Time; // number of Tick calls before the last use of the item
         BYTE Segment;
         BYTE Extra; // free for the caller's use
         INT Cost;   // eviction cost, plus LockCost for each lock
@@ -40,18 +40,21 @@ public:
         FCacheItem* HashNext;
     };
 
-    // Without Mem the cache allocates its block; SegSize 0 makes one segment of it. At most 256 segments.
+    // Sets up the cache in the BytesMax bytes at Mem, or allocates them if Mem is null. They are divided into
+    // segments of SegSize bytes, at most 256; with SegSize 0, there is one segment.
     void Init(INT BytesMax, INT MaxItems, void* Mem = nullptr, INT SegSize = 0);
     void Exit(UBOOL FreeMemory);
 
-    // Items. Alignments are powers of two. SafetyPad bytes must be free behind the item, but aren't used.
+    // Items. Alignments are powers of two. Create also makes room for SafetyPad bytes behind the new item,
+    // but leaves them free for other items.
     BYTE* Get(QWORD Id, FCacheItem*& Item, INT Alignment);
     BYTE* Create(QWORD Id, FCacheItem*& Item, INT CreateSize, INT Alignment, INT SafetyPad = 0);
 
-    // Frees the item Id. With another Mask, frees all items whose lower 32 bits equal those of Id under the
-    // mask; with Id 0, all items. A locked item is a fatal error unless IgnoreLocked is set.
+    // Frees the item Id. With a Mask other than the default, frees all items whose lower 32 bits equal those
+    // of Id in the bits of Mask; with Id 0, frees all items. A locked item is a fatal error unless
+    // IgnoreLocked is set.
     void Flush(QWORD Id = 0, DWORD Mask = 0xFFFFFFFF, UBOOL IgnoreLocked = 1);
-    void Tick(); // call once a frame
+    void Tick(); // ages the items; call it once a frame
 
     // Reports
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar);
@@ -59,7 +62,7 @@ public:
     void CheckState();
     void ConditionalCheckState() {}
 
-    // Walking through the items, from First to Last, which holds no data
+    // Iteration over the items. Last returns an end marker, which holds no data.
     INT GetTime() const { return Time; }
     FCacheItem* First() const { return CacheItems; }
     FCacheItem* Last() const { return EndItem; }
@@ -93,11 +96,11 @@ private:
     FCacheItem* HashBuckets[BucketCount];
     BYTE* CacheMemory = nullptr;
 
-    // Since the last Status
+    // Statistics since the last call of Status
     INT GetCount = 0, CreateCount = 0;
     INT CreateCycles = 0, GetCycles = 0, TickCycles = 0;
 
-    // Counts of the last Tick, and the totals of the whole cache
+    // Items and bytes counted by the last Tick; ItemsTotal and MemTotal are the cache's capacity
     INT FreshItemCount = 0, StaleItemCount = 0, ItemsTotal = 0, OtherItemCount = 0;
     INT FreshBytes = 0, StaleBytes = 0, MemTotal = 0;
 };

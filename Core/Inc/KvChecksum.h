@@ -4,7 +4,7 @@
 #include "KvTypes.h"
 
 extern CORE_API DWORD GCRCTable[256];
-CORE_API void appInitChecksums(); // fills the CRC table; must run before all else
+CORE_API void appInitChecksums(); // fills the CRC table; call it before the CRC functions
 CORE_API DWORD appMemCrc(const void* Data, INT Length, DWORD CRC = 0);
 CORE_API DWORD appStrCrc(const TCHAR* Text);
 CORE_API DWORD appStrCrcCaps(const TCHAR* Text);

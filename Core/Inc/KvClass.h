@@ -17,25 +17,25 @@ enum EClassFlagBits : DWORD
     CLASS_Transient = 0x008,         // its objects are never saved
     CLASS_Parsed = 0x010,            // set on every native class
     CLASS_Localized = 0x020,         // has properties in the localisation files
-    CLASS_SafeReplace = 0x040,       // a missing import of the class is tolerated
-    CLASS_RuntimeStatic = 0x080,     // its objects stay attached when only dynamic ones are detached
+    CLASS_SafeReplace = 0x040,       // missing imported objects of the class are tolerated
+    CLASS_RuntimeStatic = 0x080,     // ResetLoaders with DynamicOnly doesn't detach its objects
     CLASS_PerObjectConfig = 0x400,   // each object has its own settings
-    CLASS_NativeReplication = 0x800, // numbered for the network, but compared by native code
+    CLASS_NativeReplication = 0x800, // native code compares the replicated properties
     CLASS_Inherit = CLASS_Config | CLASS_Transient | CLASS_Localized | CLASS_SafeReplace |
                     CLASS_RuntimeStatic | CLASS_PerObjectConfig,
 };
 
 enum EFunctionFlagBits : DWORD
 {
-    FUNC_Iterator = 0x0004,  // a native one that stands behind foreach
-    FUNC_Latent = 0x0008,    // a native one that only the code of a state may call, which waits for it
+    FUNC_Iterator = 0x0004,  // a native function that controls a foreach loop
+    FUNC_Latent = 0x0008,    // a native function that makes state code wait; only state code may call it
     FUNC_Singular = 0x0020,  // doesn't run on an object that already runs a singular function
     FUNC_Net = 0x0040,       // replicated: has a replication condition
-    FUNC_Reliable = 0x0080,  // sent again until it arrives
+    FUNC_Reliable = 0x0080,  // network calls are sent again until they arrive
     FUNC_Simulated = 0x0100, // also runs on clients
     FUNC_Exec = 0x0200,      // may be run as a console command
     FUNC_Native = 0x0400,    // its body is native code
-    FUNC_Static = 0x2000,    // runs on class defaults
+    FUNC_Static = 0x2000,    // needs no object: runs on the class defaults
 };
 
 enum EStateFlagBits : DWORD
@@ -44,7 +44,8 @@ enum EStateFlagBits : DWORD
     STATE_Simulated = 0x4, // its code also runs on clients
 };
 
-// A class that another one was compiled against.
+// A dependency of a class: another class that it was compiled against, and the checksum of that class's
+// source at that time.
 struct CORE_API FDependency
 {
     UClass* Class;
@@ -57,7 +58,8 @@ struct CORE_API FDependency
     friend CORE_API FArchive& operator<<(FArchive& Ar, FDependency& Dependency);
 };
 
-// A label of a state's code. A table of them stands in the state's script, ended by the name None.
+// A label in a state's code. The state's script contains a table of its labels, which ends with the name
+// None.
 struct CORE_API FLabelEntry
 {
     FName Name;
@@ -69,7 +71,7 @@ struct CORE_API FLabelEntry
 };
 static_assert(sizeof(FLabelEntry) == 8);
 
-// One replicated element of a property.
+// A replicated property, or one element of a replicated static array.
 struct FRepElement
 {
     UProperty* Property;
@@ -79,11 +81,12 @@ struct FRepElement
 // Maximum size of a struct, a class or a function's block of variables
 constexpr INT MAX_STRUCT_SIZE = 16 * 1024 * 1024;
 
-// Maximum size of a dynamic array in bytes. A package can store every array that a script can make.
+// Maximum size of a dynamic array in bytes. Because of this limit, a package can store every array that
+// script can make.
 constexpr INT MAX_ARRAY_SIZE = 256 * 1024 * 1024;
 
-// The base of everything that a struct, class, function or enumeration can contain, and of these themselves.
-// The fields of one owner form a linked list: it starts at the owner's Children and goes on through Next.
+// The base class of properties, constants, enumerations, structs, functions, states and classes. The fields
+// of one owner form a linked list: it starts at the owner's Children and goes on through Next.
 class CORE_API KV_RECORD UField : public UObject
 {
     KV_ABSTRACT_CLASS(UField, UObject, CLASS_Abstract)
@@ -98,15 +101,15 @@ public:
            DWORD InFlags, UField* InSuperField);
     UField(EStaticConstructor, const TCHAR* InName, const TCHAR* InPackageName, DWORD InFlags);
 
-    // Objects
+    // Overrides of UObject
     void PostLoad() override;
     void Serialize(FArchive& Ar) override;
     void Register() override;
 
-    // Fields
+    // Virtual functions of fields
     virtual void AddCppProperty(UProperty* Property); // adds a property that native code declares
     virtual UBOOL MergeBools();                       // whether neighbouring booleans share a 32-bit word
-    virtual void Bind();                              // finds the native code behind the field
+    virtual void Bind();                              // finds the native code that implements the field
     virtual UClass* GetOwnerClass();
     virtual INT GetPropertiesSize();
 };
@@ -117,18 +120,18 @@ class CORE_API KV_RECORD UStruct : public UField
     KV_OBJECT_CLASS(UStruct, UField, 0)
 public:
     UTextBuffer* ScriptText;
-    UField* Children;   // own fields; a function's parameters come first
+    UField* Children;   // first of the own fields; parameters precede local variables
     INT PropertiesSize; // size of one instance; for a function, of its parameters and locals
     INT MinAlignment;
     FName FriendlyName;
-    TArray<BYTE> Script; // followed by 8 zero bytes
+    TArray<BYTE> Script; // bytecode, followed by 8 zero bytes
     INT TextPos;
     INT Line;
 
-    // Chains through the properties of this struct and its supers, made by linking
+    // Linked lists of the properties of this struct and its super structs. Link builds them.
     UObjectProperty* RefLink;
     UStructProperty* StructLink;
-    UProperty* ArrayLink; // arrays that hold references
+    UProperty* ArrayLink; // dynamic arrays that contain object references
     UProperty* PropertyLink;
     UProperty* ConfigLink;
     UProperty* ConstructorLink;
@@ -138,13 +141,13 @@ public:
             DWORD InFlags, UField* InSuperField);
     UStruct(EStaticConstructor, INT InSize, const TCHAR* InName, const TCHAR* InPackageName, DWORD InFlags);
 
-    // Objects
+    // Overrides of UObject
     void PostLoad() override;
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
     void Register() override;
 
-    // Fields
+    // Overrides of UField
     void AddCppProperty(UProperty* Property) override;
     INT GetPropertiesSize() override { return PropertiesSize; }
 
@@ -153,9 +156,9 @@ public:
     INT FindStatement(INT CodeOffset); // first statement from CodeOffset on, or INDEX_NONE
     void VerifyScript();               // checks that script from a package is safe to run
 
-    // Structs
-    virtual UStruct* GetInheritanceSuper() { return GetSuperStruct(); } // null for a function
-    virtual void Link(FArchive& Ar, UBOOL Props); // with Props, also computes the offsets
+    // Layout and serialisation
+    virtual UStruct* GetInheritanceSuper() { return GetSuperStruct(); } // a function inherits no fields
+    virtual void Link(FArchive& Ar, UBOOL Props); // computes the offsets only if Props is 1
     virtual void SerializeBin(FArchive& Ar, BYTE* Data);
     virtual void SerializeTaggedProperties(FArchive& Ar, BYTE* Data, UClass* DefaultsClass);
     virtual void CleanupDestroyed(BYTE* Data);
@@ -174,7 +177,7 @@ protected:
     UStruct() {}
 
 private:
-    void StartNative(INT InSize); // what the two constructors of native structs share
+    void StartNative(INT InSize); // common part of the two constructors for native structs
 };
 
 // A function in script, or a native one that script can call.
@@ -186,17 +189,17 @@ public:
 
     DWORD FunctionFlags;
     _WORD iNative;   // number in the native table, 0 for none
-    _WORD RepOffset; // replication condition in the owning class's script
+    _WORD RepOffset; // offset of the replication condition in the owning class's script
     BYTE OperPrecedence;
-    BYTE NumParms; // return value included
+    BYTE NumParms; // number of parameters, including the return value
     _WORD ParmsSize;
-    _WORD ReturnValueOffset; // 0xFFFF without a return value
+    _WORD ReturnValueOffset; // offset in the parameter block; 0xFFFF without a return value
     FNativeFunc Func;
 
-    // Made by LinkParameters
+    // Set by LinkParameters
     TArray<UProperty*> Parms;
     UProperty* ReturnProperty = nullptr;
-    // whether the parameters were checked against those that native code passes to the event
+    // set after the parameters were found to match those that native code passes to the event
     UBOOL HasEventParms = 0;
 
     explicit UFunction(UFunction* InSuperFunction);
@@ -208,7 +211,7 @@ public:
     UStruct* GetInheritanceSuper() override { return nullptr; }
     void Link(FArchive& Ar, UBOOL Props) override;
 
-    // Lists the parameters, and finds the size of their block and the return value in it.
+    // Fills Parms and ReturnProperty, and computes NumParms, ParmsSize and ReturnValueOffset.
     void LinkParameters();
 
     UFunction* GetSuperFunction() const { return static_cast<UFunction*>(SuperField); }
@@ -228,9 +231,9 @@ class CORE_API KV_RECORD UState : public UStruct
     KV_OBJECT_CLASS(UState, UStruct, 0)
 public:
     QWORD ProbeMask;  // probe events that the state handles: bit n stands for hardcoded name 197 + n
-    QWORD IgnoreMask; // a clear bit: the state ignores the event
+    QWORD IgnoreMask; // bits as in ProbeMask; the state ignores events whose bit is 0
     DWORD StateFlags;
-    _WORD LabelTableOffset; // in the script, or NO_LABELS
+    _WORD LabelTableOffset; // offset of the label table in Script, or NO_LABELS
     UField* VfHash[256];    // functions and states by name, own ones before inherited ones
 
     explicit UState(UState* InSuperState);
@@ -255,7 +258,7 @@ class CORE_API KV_RECORD UEnum : public UField
 public:
     using WithinClass = UStruct;
 
-    TArray<FName> Names; // in value order
+    TArray<FName> Names; // Names(n) is the name of value n
 
     explicit UEnum(UEnum* InSuperEnum);
     void Serialize(FArchive& Ar) override;
@@ -273,7 +276,7 @@ class CORE_API KV_RECORD UConst : public UField
 public:
     using WithinClass = UStruct;
 
-    FString Value; // as source text
+    FString Value; // the value as source text
 
     UConst(UConst* InSuperConst, const TCHAR* InValue);
     void Serialize(FArchive& Ar) override;
@@ -285,7 +288,7 @@ protected:
     UConst() {}
 };
 
-// The class of objects. Native classes are built in static memory. When a package brings the script
+// Describes a class of objects. Native classes are built in static memory. When a package brings the script
 // declaration of a native class, it replaces the class's contents at the same address.
 class CORE_API KV_RECORD UClass : public UState
 {
@@ -299,8 +302,8 @@ public:
     UClass* ClassWithin;
     FName ClassConfigName;
     DWORD ScriptTextCrc;                    // checksum of the source text; 0 until first requested
-    TArray<FRepElement> ReplicatedElements; // of this class and its supers
-    TArray<UField*> ReplicatedFields;       // of this class alone
+    TArray<FRepElement> ReplicatedElements; // elements of this class and its super classes
+    TArray<UField*> ReplicatedFields;       // fields of this class only
     TArray<FDependency> Dependencies;
     TArray<FName> PackageImports;
     // the default values, laid out like an instance; every new object starts with a copy
@@ -311,7 +314,7 @@ public:
     FString ExtraText;
     DWORD LoadedLayout;         // checksum of the members as loaded from a package
     TArray<BYTE> KeptDefaults;  // copy of Defaults while the super class is being reloaded
-    TArray<BYTE> PackageConfig; // in the editor: the package's own config values
+    TArray<BYTE> PackageConfig; // in the editor: config values from the package, without the user's settings
 
     explicit UClass(UClass* InSuperClass);
     UClass(ENativeConstructor, DWORD InSize, DWORD InClassFlags, UClass* InSuperClass, UClass* InWithinClass,
@@ -331,11 +334,11 @@ public:
 
     void LinkReplication();          // part of Link: fills ReplicatedElements and ReplicatedFields
     void LoadDefaults(FArchive& Ar); // reads the values that differ from the super class's
-    void InitDefaults();             // copies the super class's values, as its package stores them
+    void InitDefaults();             // starts with the super class's defaults, without the user's settings
     void TakeSettings();             // overrides the package's values with the user's settings
     void DropDefaults();
     void KeepSubclassDefaults();      // call before this class is reloaded
-    void FinishReload();              // call when the reloaded class has its members
+    void FinishReload();              // call after the class's members were reloaded
     void SwapContents(UClass* Other); // exchanges everything but name, address and flags
     void AddDependency(UClass* InClass, UBOOL InDeep);
     DWORD GetClassCRC();
@@ -363,10 +366,10 @@ protected:
     UClass();
 
 private:
-    using UObject::IsA; // for classes, use IsChildOf
+    using UObject::IsA; // private, so that nobody calls it instead of IsChildOf
 };
 
-// Walks the fields of one kind, a struct's own before those of its supers:
+// Iterates over the fields of class T: first a struct's own, then those of its super structs.
 //     for (TFieldCursor<UProperty> It(Struct); It; ++It) ...
 template<class T>
 class TFieldCursor

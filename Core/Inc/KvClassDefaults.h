@@ -4,12 +4,13 @@
 #include "KvBuffer.h"
 #include "KvProperty.h"
 
-// In the editor, class defaults follow this machine's settings, as objects do. For its lifetime, this object
-// restores the values that belong into the class's package, so that they can be saved or compared.
+// In the editor, the user's settings override the config properties of class defaults. While an
+// FPackageValues exists, the class has the values from its package again, so that they can be saved or
+// compared.
 class CORE_API FPackageValues
 {
 public:
-    explicit FPackageValues(UClass* InClass); // may be null
+    explicit FPackageValues(UClass* InClass); // InClass may be null
     ~FPackageValues();
     FPackageValues(const FPackageValues&) = delete;
     FPackageValues& operator=(const FPackageValues&) = delete;
@@ -35,8 +36,8 @@ private:
     TArray<BYTE> Old, OldInPackage;
 };
 
-// The last step of FDefaultsChange, for a class that was compiled again with the same members. Subclasses
-// that were compiled again, too, have their values already.
+// The last step of FDefaultsChange, for a class that was recompiled with the same members. It skips
+// subclasses that were recompiled, too, because they already have their new values.
 CORE_API void FollowDefaults(UClass* Class, const TArray<BYTE>& Old, const TArray<BYTE>& OldInPackage,
                              const TMap<UClass*, INT>& MadeAnew);
 

@@ -10,7 +10,7 @@ struct FClassRow
     {
         End,
         Member,
-        Flags,    // flags that share a word
+        Flags,    // bit flags that share a 32-bit word
         Unshared, // the class isn't stored in its package
         Function,
         Event,
@@ -22,9 +22,9 @@ struct FClassRow
     EKind Kind = End;
     const TCHAR* Name = nullptr;
     const TCHAR* Text = nullptr;      // a member's C++ type, a function's declaration, or a type's contents
-    const TCHAR* Modifiers = nullptr; // of a member or a function; for a struct, its super struct
+    const TCHAR* Modifiers = nullptr; // modifiers of a member or function; a struct's super struct
     INT Value = 0;                    // a member's offset, a function's number, a struct's size
-    INT Size = 0;                     // of a member
+    INT Size = 0;                     // size of a member in bytes
     INT Count = 1;                    // number of array elements, or of flags
     INT FirstBit = 0;
     UBOOL IsHidden = 0; // script reserves the member's bytes but can't use it
@@ -34,7 +34,7 @@ struct FClassRow
 struct CORE_API FClassTable
 {
     FClassTable(UClass* InClass, const FClassRow* InRows);
-    static const FClassTable* Find(const UClass* Class); // null for a class without a table
+    static const FClassTable* Find(const UClass* Class); // returns null for a class without a table
 
     UClass* Class;
     const FClassRow* Rows;
@@ -51,8 +51,8 @@ struct CORE_API FClassTable
 //     }
 CORE_API void DeclareMembers(UClass* Class);
 
-// Adds the native classes of a package to it, with everything that their tables declare, in the form that
-// loading the package gives.
+// Adds the native classes of a package to it, with everything that their member tables declare. The result is
+// the same as after loading the package's file.
 CORE_API void DeclareNativeClasses(UPackage* Package);
 
 // The last step of DeclareNativeClasses: lays out a class whose members are declared. A member that would
@@ -61,7 +61,7 @@ CORE_API void ExportNativeClass(UClass* Class);
 
 // ---- Checks while compiling --------------------------------------------------------------------------------
 
-// Yields the offset that a table states; compiles only if the C++ compiler put the member there.
+// Provides a member's offset. Doesn't compile if the offset in the member table differs from that in C++.
 template<INT Stated, INT Native>
 struct TOffset
 {
@@ -69,8 +69,8 @@ struct TOffset
     static constexpr INT Value = Native;
 };
 
-// Checks that flags fill whole words in order. Returns the offset of the first wrong word, or INDEX_NONE. End
-// is the size of the super class.
+// Checks that rows of bit flags fill 32-bit words in order and without gaps. Returns the offset of the first
+// wrong row, or INDEX_NONE. End is the size of the super class.
 constexpr INT FindWrongFlag(const FClassRow* Row, INT End)
 {
     INT NextBit = 32;

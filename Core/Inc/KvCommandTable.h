@@ -7,7 +7,7 @@
 struct FCommand
 {
     const TCHAR* Name;
-    // gets the rest of the line, and the device for the answer
+    // Runs the command. Cmd is the rest of the line after the command's name; Ar receives the answer.
     void (*Run)(const TCHAR* Cmd, FOutputDevice& Ar);
 };
 

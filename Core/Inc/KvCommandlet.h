@@ -24,8 +24,8 @@ static_assert(sizeof(UCommandlet) == 476);
 //
 //     KV_MAKER(UMakeMeshesCommandlet, "Makes the game's meshes")
 //
-// A tool with parameters lists them behind the summary: "exportmap MAP FILE". If it is called without any,
-// kvcc shows this text instead of running it.
+// If the tool has parameters, list them after the summary: "exportmap MAP FILE". If the user gives none, kvcc
+// shows this text instead of running the tool.
 //
 // The tool runs as client, server and editor at once, so that it also saves objects that are meant for only
 // one of them.

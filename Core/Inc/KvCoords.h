@@ -38,14 +38,14 @@ public:
     {
         return *this += FRotator(DeltaPitch, DeltaYaw, DeltaRoll);
     }
-    FRotator AddBounded(INT DeltaPitch, INT DeltaYaw, INT DeltaRoll); // pitch and roll stop at 90 degrees
+    FRotator AddBounded(INT DeltaPitch, INT DeltaYaw, INT DeltaRoll); // limits pitch and roll to 90 degrees
 
     // Comparison
     bool operator==(const FRotator& R) const { return Pitch == R.Pitch && Yaw == R.Yaw && Roll == R.Roll; }
     // whether it is the identity rotation
     UBOOL IsZero() const { return ((Pitch | Yaw | Roll) & 0xFFFF) == 0; }
 
-    // Forms
+    // Conversions
     FRotator Reduce() const { return FRotator(Pitch & 0xFFFC, Yaw & 0xFFFC, Roll & 0xFFFC); }
     FRotator GridSnap(const FRotator& Grid) const;
     FVector Vector() const; // the forward direction, a unit vector
@@ -54,8 +54,9 @@ public:
 };
 static_assert(sizeof(FRotator) == 12);
 
-// An origin and three axes, which needn't be orthonormal. Coords * X transforms the system by X, which can be
-// a system, a rotation, a scale or a translation; Coords / X applies the inverse.
+// An origin and three axes, which needn't be orthonormal. Coords * X expresses the system in the local
+// coordinates of X, which can be a system, a rotation, a scale or a translation. Coords / X is the reverse
+// operation.
 class CORE_API KV_RECORD FCoords
 {
 public:

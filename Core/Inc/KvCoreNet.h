@@ -12,12 +12,12 @@ struct CORE_API FPackageInfo
     UObject* Package;
     FGuid Guid;
     INT FileSize;
-    INT ObjectBase; // first index and count of its objects and names; -1 until Compute runs
+    INT ObjectBase; // network index of the first object; -1 until Compute runs
     INT ObjectCount;
     INT NameBase;
     INT NameCount;
     INT LocalGeneration;
-    INT RemoteGeneration; // the other end's generation of the package; 0 means the local one
+    INT RemoteGeneration; // generation of the package at the other end; 0: same as LocalGeneration
     DWORD PackageFlags;
 
     explicit FPackageInfo(ULinkerLoad* InLinker = nullptr);
@@ -45,13 +45,13 @@ struct CORE_API FFieldNetCache
 class CORE_API FClassNetCache
 {
 public:
-    // properties of the class and its super classes that must be compared
+    // replicated properties, inherited ones included, that must be compared to find changes
     TArray<FFieldNetCache*> ReplicatedProperties;
-    INT IndexBase = 0; // first number of the class's own fields
+    INT IndexBase = 0; // NetIndex of the class's first own field
     FClassNetCache* SuperCache = nullptr;
     INT RepConditionCount = 0;
     UClass* Class = nullptr;
-    TArray<FFieldNetCache> FieldCaches; // own fields in number order
+    TArray<FFieldNetCache> FieldCaches; // own fields, in the order of NetIndex
     TMap<UObject*, FFieldNetCache*> FieldLookup;
 
     FClassNetCache() = default;
@@ -91,14 +91,14 @@ public:
     void Copy(UPackageMap* Other);
     void CopyLinkers(UPackageMap* Other);
 
-    TArray<FPackageInfo> List; // in numbering order
+    TArray<FPackageInfo> List; // packages in the order in which their indices are assigned
 
 protected:
     UPackageMap() {}
 
-    TMap<ULinkerLoad*, INT> LinkerLookup;                       // indices into List
+    TMap<ULinkerLoad*, INT> LinkerLookup;                       // index of each linker's package in List
     TMap<UClass*, std::shared_ptr<FClassNetCache>> ClassCaches; // shared with copies of the map
-    TArray<INT> NetNameIndex;                                   // by index in the name table
+    TArray<INT> NetNameIndex;                                   // network index of each name table entry
     INT MaxObjectIndex;
     INT MaxNameIndex;
 };

@@ -3,7 +3,7 @@
 
 #include "KvPlatform.h"
 
-// Adds the processor cycles of a scope to a total, without the cost of measuring.
+// Adds the processor cycles that a scope takes to a total, without those that the measurement itself takes.
 class FCycleCounter
 {
 public:

@@ -62,7 +62,8 @@ constexpr bool IsName(std::string_view A, std::string_view B)
 template<class T>
 constexpr std::string_view GetTypeName()
 {
-    constexpr std::string_view Function = __PRETTY_FUNCTION__; // "… GetTypeName() [with T = AActor; …]"
+    // contains the type's name, for example "… GetTypeName() [with T = AActor; …]"
+    constexpr std::string_view Function = __PRETTY_FUNCTION__;
     constexpr size_t Start = Function.find("T = ") + 4;
     return Function.substr(Start, Function.find_first_of(";]", Start) - Start);
 }
@@ -78,7 +79,8 @@ struct TElement<TArray<T>>
     using Type = T;
 };
 
-// Element is the type between < and >.
+// Returns whether T is the C++ type for a script type. For "array<name>", Type is "array" and Element is
+// "name".
 template<class T>
 constexpr bool IsType(std::string_view Type, std::string_view Element = {})
 {

@@ -3,7 +3,7 @@
 
 #include "KvClass.h"
 
-// An object that a module offers.
+// An entry of the driver registry: a class or object that an installed module offers.
 struct FRegistryObjectInfo
 {
     FString Name;

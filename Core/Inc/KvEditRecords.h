@@ -18,7 +18,7 @@ public:
 };
 static_assert(sizeof(FPosition) == 24);
 
-// A vertex of a brush that was clicked.
+// The brush vertex that the user clicked.
 class CORE_API FVertexHit
 {
 public:
@@ -36,7 +36,7 @@ public:
 };
 static_assert(sizeof(FVertexHit) == 12);
 
-// A polygon of a brush that is being dragged.
+// The brush polygon that the user is dragging.
 class CORE_API FFaceDragHit
 {
 public:

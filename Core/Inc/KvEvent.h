@@ -24,7 +24,8 @@ class TEventRecord<TResult(T...)>
     template<size_t Index>
     static constexpr INT SizeOf = std::is_empty_v<TField<Index>> ? 0 : INT(sizeof(TField<Index>));
 
-    // Bytes follow the previous field directly; all other types start at a multiple of 4.
+    // Returns the offset of a parameter. A byte directly follows the previous parameter; all other types
+    // start at a multiple of 4.
     template<size_t Index>
     static constexpr INT OffsetOf()
     {
@@ -67,7 +68,7 @@ private:
         (std::destroy_at(&Get<Index>()), ...);
     }
 
-    alignas(4) BYTE Data[Size + 4] = {}; // 4 more bytes, for an event without a result
+    alignas(4) BYTE Data[Size + 4] = {}; // 4 more bytes hold the FNothing of an event without a result
 };
 
 template<class TSignature>

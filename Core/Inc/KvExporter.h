@@ -1,5 +1,5 @@
 #pragma once
-// Exporters write objects in other formats.
+// Exporters write objects to files of other formats.
 
 #include "KvBuffer.h"
 #include "KvClass.h"
@@ -13,13 +13,13 @@ public:
 #define KV_MEMBERS "Members/KvExporterMembers.h"
 #include "KvMembers.h"
     INT TextIndent;
-    BITFIELD bText : 1; // writes text
+    BITFIELD bText : 1; // uses ExportText instead of ExportBinary
     BITFIELD bMulti : 1;
 
     void StaticConstructor();
     void Serialize(FArchive& Ar) override;
 
-    // Each returns whether it wrote
+    // Return 1 if the object was exported
     virtual UBOOL ExportText(UObject* Object, const TCHAR* Type, FOutputDevice& Out, FFeedbackContext* Warn);
     virtual UBOOL ExportBinary(UObject* Object, const TCHAR* Type, FArchive& Ar, FFeedbackContext* Warn);
 

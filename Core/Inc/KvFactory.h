@@ -11,10 +11,10 @@ class CORE_API KV_RECORD UFactory : public UObject
 public:
 #define KV_MEMBERS "Members/KvFactoryMembers.h"
 #include "KvMembers.h"
-    BITFIELD bCreateNew : 1; // needs no file
+    BITFIELD bCreateNew : 1; // makes new objects without a file
     BITFIELD bShowProperties : 1;
     BITFIELD bShowCategories : 1;
-    BITFIELD bText : 1; // reads its file as text
+    BITFIELD bText : 1; // uses FactoryCreateText instead of FactoryCreateBinary
     BITFIELD bMulti : 1;
     // lower values are tried first; factories with negative ones are never tried automatically
     INT AutoPriority;
@@ -42,7 +42,7 @@ protected:
     UFactory();
 };
 
-// Makes a text buffer of a text file.
+// Imports a text file as a text buffer.
 class CORE_API KV_RECORD UTextBufferFactory : public UFactory
 {
     KV_OBJECT_CLASS(UTextBufferFactory, UFactory, 0)

@@ -29,6 +29,6 @@ CORE_API UBOOL appReplaceFile(const TCHAR* Filename, const TCHAR* NewFile,
 CORE_API UBOOL appUpdateFileModTime(const TCHAR* Filename);
 CORE_API void appCreateTempFilename(const TCHAR* Path, TCHAR (&Result)[256]);
 
-// Finds a package's file by name, with or without extension, on the search paths, in the download cache and on
-// the disc. With a Guid, files of other versions are passed over. Fails if the path is too long for Out.
+// Finds a package's file by name, with or without extension: on the search paths, in the download cache and
+// on the CD. With a Guid, ignores other versions of the package. Fails if the path is too long for Out.
 CORE_API UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256]);

@@ -32,5 +32,6 @@ private:
     TArray<FChange> Changes;
 };
 
-// Adds to the transaction: the running game's persistent actors replace those in the save slot.
+// Adds a change to a transaction: it replaces the persistent actors in the save slot by those of the running
+// game.
 CORE_API UBOOL AddPersistentActorCache(FFileChanges& Changes);

@@ -1,5 +1,5 @@
 #pragma once
-// Tables for the mathematics of every frame, and a few constants.
+// Lookup tables for fast mathematical functions, and a few constants.
 
 #include <bit>
 #include "KvCoords.h"
@@ -43,8 +43,9 @@ private:
 static_assert(sizeof(FGlobalMath) == 12 + 12 + 48 + 20 + 48 + 21504 * 4);
 extern CORE_API const FGlobalMath GMath;
 
-// Adds half the exponent to that of the table entry. The entries' exponents are stored lowered to make room
-// for it.
+// Approximates the square root of F. The table contains the root of the mantissa; half of F's exponent is
+// added to its exponent. The exponents in the table are lower by half the exponent bias, so that the sum is
+// correct.
 inline FLOAT FGlobalMath::SqrtApprox(FLOAT F)
 {
     const DWORD Bits = std::bit_cast<DWORD>(F);
@@ -66,7 +67,7 @@ inline FLOAT FVector::SizeApprox() const
 }
 inline FLOAT FVector::DivSizeApprox() const
 {
-    return FGlobalMath::DivSqrtApprox(SizeSquared() + 1e-12f); // stays finite for a zero vector
+    return FGlobalMath::DivSqrtApprox(SizeSquared() + 1e-12f); // the result is finite for a zero vector
 }
 inline void FVector::FastNormalize()
 {

@@ -18,10 +18,10 @@ extern CORE_API UBOOL GIsScriptable; // script events may run
 extern CORE_API UBOOL GIsTool;       // a tool, which plays no game and doesn't use save slots
 extern CORE_API UBOOL GIsRunning;    // the frame loop is running
 extern CORE_API UBOOL GIsStarted;    // localisation works; before that, a fatal error is a start-up error
-extern CORE_API UBOOL GIsGuarded;    // inside the outermost guard: fatal errors throw
+extern CORE_API UBOOL GIsGuarded;    // the program is inside its outermost guard, so fatal errors throw
 extern CORE_API UBOOL GLazyLoad;     // lazy arrays are loaded at their first use
 
-// Set while running
+// State of the running program
 extern CORE_API UBOOL GIsSlowTask;
 extern CORE_API UBOOL GIsRequestingExit;
 extern CORE_API UBOOL GIsCriticalError;
@@ -58,7 +58,7 @@ struct FStats
 };
 extern CORE_API FStats GStat;
 
-// A measured time that the console command GTIME shows
+// A time in seconds that the console command GTIME shows
 extern CORE_API FTime GTempTime;
 
 // Start and end
@@ -74,7 +74,7 @@ CORE_API const TCHAR* appSaveSlotDir();
 CORE_API const TCHAR* appSetSaveSlotDir(INT Slot);
 // only the first program that uses a save slot owns it; others must not write to it
 CORE_API UBOOL appOwnsSaveSlot();
-CORE_API void appReleaseSaveSlot(); // lets the next program that this one starts own the slot
+CORE_API void appReleaseSaveSlot(); // gives up the slot, so that a program started by this one can own it
 CORE_API void SavePersistentActorCache();
 CORE_API void LoadPersistentActorCache();
 

@@ -1,8 +1,9 @@
 #pragma once
 // Guards, assertions and thrown messages.
 //
-// A guard has no cost until an exception passes through it. It ignores messages (const TCHAR*). For any other
-// exception, hardware faults included, it adds its name to the error history.
+// A guard has no cost until an exception passes through it. For any exception, hardware faults included, it
+// adds its name to the error history and throws it again. Only thrown messages (const TCHAR*) leave no entry
+// there.
 
 #include "KvFormat.h"
 
@@ -14,7 +15,7 @@
         try                                                                                                  \
         {
 #define unguard KV_UNGUARD()
-// Adds a second entry to the error history: unguardf((TEXT("%i*%i"), Max, Size));
+// Ends a guard and adds a second entry to the error history: unguardf((TEXT("%i*%i"), Max, Size));
 #define unguardf(Arguments) KV_UNGUARD(appUnwindf Arguments)
 #define KV_UNGUARD(SecondEntry)                                                                              \
     }                                                                                                        \
@@ -30,7 +31,8 @@
     }                                                                                                        \
     }
 
-// Qt's headers have functions named "check", which a macro of that name would break.
+// Raises a fatal error if the expression is false. The name isn't "check", because such a macro would break
+// functions of that name in Qt's headers.
 #define checkthat(Expression) checktext(Expression, #Expression)
 // Reports Text instead of the expression.
 #define checktext(Expression, Text) checkfile(Expression, Text, __FILE__)

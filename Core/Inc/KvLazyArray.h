@@ -15,8 +15,8 @@ public:
     INT SavedPos = 0; // file position: positive while the data is not loaded, negative afterwards
 };
 
-// The archive holds a pointer to this array, so it must not be moved by copying its memory. TArray respects
-// that.
+// The archive holds a pointer to this array, so the array must not be moved by copying its memory. TArray
+// moves such elements one by one.
 template<class T>
 class TLazyArray : public FLazyLoader, public TArray<T>
 {
@@ -91,8 +91,8 @@ public:
     }
 
 private:
-    // The stored data starts with its end position, so that it can be skipped. Old packages store only the
-    // count.
+    // Newer packages store the end position of the elements before them, so that loading can skip them.
+    // Packages up to this version store only the number of elements.
     static constexpr INT LastVerWithoutEnd = 61;
 
     // Undo records store the elements instead of their file position. An array restored from one must not be

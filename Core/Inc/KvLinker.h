@@ -5,7 +5,7 @@
 
 constexpr DWORD PACKAGE_FILE_TAG = 0x9E2A83C1;
 
-CORE_API FString GetPackageName(const TCHAR* Filename); // the package name that a file name stands for
+CORE_API FString GetPackageName(const TCHAR* Filename); // returns the name of the package in a file
 
 // The sizes of a package's tables at one of its earlier saves.
 struct FGenerationInfo
@@ -27,7 +27,7 @@ struct FGenerationInfo
 struct CORE_API FKalvexfileSummary
 {
     DWORD Tag = 0;
-    DWORD FileVersion = 0; // package version below, licensee version above
+    DWORD FileVersion = 0; // low 16 bits: package version; high 16 bits: licensee version
     DWORD PackageFlags = 0;
     INT NameCount = 0;
     INT NameOffset = 0;
@@ -44,13 +44,13 @@ struct CORE_API FKalvexfileSummary
     friend CORE_API FArchive& operator<<(FArchive& Ar, FKalvexfileSummary& Summary);
 };
 
-// Where the file summary stores the GUID. A built package has a GUID computed from its content, so that a
-// mismatch reveals damage.
+// File offset of the package's GUID. A package that was built from sources has a GUID computed from its
+// content, so a mismatch reveals damage.
 constexpr INT PACKAGE_GUID_OFFSET = 36;
 CORE_API FGuid appGetContentGuid(const TCHAR* Filename);
 
-// An object of another package that a file refers to. Object references in files are numbers: 0 for none,
-// k for export k-1, -k for import k-1.
+// An import: an object of another package that this file refers to. Object references in files are numbers: 0
+// for none, k for export k-1, -k for import k-1.
 struct CORE_API FObjectImport
 {
     FName ClassPackage;
@@ -58,7 +58,7 @@ struct CORE_API FObjectImport
     INT PackageIndex = 0; // the outer: another import, or 0 for a top-level package
     FName ObjectName;
 
-    // Not stored
+    // Used only in memory, not stored in the file
     UObject* XObject = nullptr; // valid until the current loading operation ends
     ULinkerLoad* SourceLinker = nullptr;
     INT SourceIndex = INDEX_NONE; // index in the export table of SourceLinker
@@ -70,7 +70,7 @@ struct CORE_API FObjectImport
     friend CORE_API FArchive& operator<<(FArchive& Ar, FObjectImport& Import);
 };
 
-// An object that a file contains.
+// An export: an object that the file contains.
 struct CORE_API FObjectExport
 {
     INT ClassIndex = 0; // 0: the object is a class
@@ -81,7 +81,7 @@ struct CORE_API FObjectExport
     INT SerialSize = 0;
     INT SerialOffset = 0;
 
-    // Not stored
+    // Used only in memory, not stored in the file
     UObject* _Object = nullptr;
     INT _NextInBucket = INDEX_NONE;
 
@@ -95,12 +95,12 @@ class CORE_API KV_RECORD ULinker : public UObject
 {
     KV_OBJECT_CLASS(ULinker, UObject, CLASS_Transient)
 public:
-    UObject* LinkerRoot; // the package
+    UObject* LinkerRoot; // the package that the file contains
     FKalvexfileSummary Summary;
     TArray<FName> NameMap;
     TArray<FObjectImport> ImportMap;
     TArray<FObjectExport> ExportMap;
-    INT Success; // 1 once it is open
+    INT Success; // 1 once the file is open
     FString Filename;
     DWORD ContextMask; // which objects this program loads: RF_LoadClient, RF_LoadServer, RF_LoadEditor
 
@@ -116,21 +116,22 @@ protected:
     ULinker() {}
 };
 
-// Reads a package file and creates its objects on demand. It is also the archive that they load from.
+// Reads a package file and creates its objects on demand. It is also the archive from which the objects load
+// their data.
 class CORE_API KV_RECORD ULinkerLoad : public ULinker, public FArchive
 {
     KV_OBJECT_CLASS(ULinkerLoad, ULinker, CLASS_Transient)
 public:
     DWORD LoadFlags;
     UBOOL ImportsVerified;
-    INT ExportBuckets[256]; // hash of class and name; holds each chain's first export
+    INT ExportBuckets[256]; // hash table by class and name: index of each chain's first export
     TArray<FLazyLoader*> LazyLoaderList;
-    FArchive* FileReader = nullptr;   // owned, as is the next
-    FArchive* StreamReader = nullptr; // a second reader of the same file, made when it is needed
+    FArchive* FileReader = nullptr;   // owned
+    FArchive* StreamReader = nullptr; // owned; a second reader of the same file, made when it is needed
 
     ULinkerLoad(UObject* InParent, const TCHAR* InFilename, DWORD InLoadFlags);
 
-    // Objects
+    // Overrides of UObject
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
 
@@ -141,14 +142,14 @@ public:
     // Exports
     INT FindExportIndex(FName ClassName, FName ClassPackage, FName ObjectName, INT ExportPackage);
     UObject* Create(UClass* ObjectClass, FName ObjectName, DWORD InLoadFlags, UBOOL Required,
-                    const UObject* Group = nullptr); // chooses among several objects of that name
+                    const UObject* Group = nullptr); // the object's outer, if several have this name
     UObject* CreateExport(INT Index);
     UObject* CreateImport(INT Index);
     UObject* IndexToObject(INT Index);
     void LoadAllObjects();
     void DetachExport(INT i);
 
-    // Archive
+    // Overrides of FArchive
     void Serialize(void* V, INT Length) override;
     void Preload(UObject* Object) override;
     FArchive& operator<<(UObject*& Object) override;
@@ -165,8 +166,8 @@ protected:
     ULinkerLoad() {}
 
 private:
-    // Damage in the tables makes the file unreadable, which is reported. Damage found later leaves an object
-    // half loaded, which is fatal.
+    // Receives read errors. While the file is being opened, an error throws its text, and the file counts as
+    // unreadable. Later errors are fatal, because they leave an object half loaded.
     class FReadErrors final : public FOutputDevice
     {
     public:
@@ -212,16 +213,16 @@ class CORE_API KV_RECORD ULinkerSave : public ULinker, public FArchive
     KV_OBJECT_CLASS(ULinkerSave, ULinker, CLASS_Transient)
 public:
     FArchive* FileWriter; // owned
-    // Indexed like the object table and the name table: first the number of uses, later the index in the file
+    // For each object and each name in memory: first the number of uses, later the index in the file's tables
     TArray<INT> ObjectRefs;
     TArray<INT> NameRefs;
 
     ULinkerSave(UObject* InParent, const TCHAR* InFilename);
 
-    // Objects
+    // Overrides of UObject
     void Destroy() override;
 
-    // Archive
+    // Overrides of FArchive
     using ULinker::Serialize;
     void Serialize(void* V, INT Length) override;
     FArchive& operator<<(UObject*& Object) override;

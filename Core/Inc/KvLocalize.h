@@ -3,14 +3,14 @@
 
 #include "KvTypes.h"
 
-// From the localisation file of the current language
+// Return a text from the localisation file of the current language
 CORE_API const TCHAR* Localize(const TCHAR* Section, const TCHAR* Key, const TCHAR* Package,
                                const TCHAR* LangExt = nullptr, UBOOL Optional = 0);
 CORE_API const TCHAR* Localize(const ANSICHAR* Section, const ANSICHAR* Key, const TCHAR* Package,
                                const TCHAR* LangExt = nullptr, UBOOL Optional = 0);
 
-// The same without a length limit. Returns 0 if there is no such text, and always before the core has
-// started.
+// Finds a text like Localize, but without a length limit. Returns 0 if there is no such text, and always
+// before the core has started.
 CORE_API UBOOL FindLocalized(FString& Result, const TCHAR* Section, const TCHAR* Key, const TCHAR* Package,
                              const TCHAR* LangExt = nullptr);
 

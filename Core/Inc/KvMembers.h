@@ -1,4 +1,5 @@
-// Included in the body of a native class that shares its members with script, with KV_MEMBERS naming its table:
+// Include this in the body of a native class that shares members with script. KV_MEMBERS names the class's
+// member table:
 //
 //     class ENGINE_API KV_RECORD ALamp : public AActor
 //     {
@@ -8,37 +9,42 @@
 //     #include "KvMembers.h"
 //     };
 //
-// and in one source file, where the class is declared to script:
+// One source file declares the class to script:
 //
 //     #define KV_CLASS ALamp
 //     #define KV_MEMBERS "Members/KvLampMembers.h"
 //     #include "KvDeclareClass.h"
 //
-// The table is the only place where members, natives and events are declared. Its rows are, the members in the order of
-// the record:
+// Members, native functions and events are declared only in the table. Rows for members, in the order of
+// their offsets:
 //
-//     KV_AT(684, FLOAT, Brightness, "edit(Light)")     a member at its offset
-//     KV_ATS(688, AActor*, Lit, 4, "const")            a static array
-//     KV_BIT(704, 0, bBurning, "")                     a flag: its word and bit
-//     KV_SPARES(704, 1, 7)                             flags of that word that nobody uses
-//     KV_GAP(708, 716)                                 bytes that nobody uses: new members take them, so that all
-//                                                      others keep their places
+//     KV_AT(684, FLOAT, Brightness, "edit(Light)")     a member at offset 684
+//     KV_ATS(688, AActor*, Lit, 4, "const")            a static array of 4 elements
+//     KV_BIT(704, 0, bBurning, "")                     a flag: bit 0 of the 32-bit word at offset 704
+//     KV_SPARES(704, 1, 7)                             unused bits 1 to 7 of that word
+//     KV_GAP(708, 716)                                 unused bytes from offset 708 up to 716. New members can use
+//                                                      them, so that the other members keep their offsets
 //     KV_SECOND_BASE(716, FOutputDevice)               the 4 bytes of a second base class
-//     KV_OPAQUE(720, TArray<FSpark>, Sparks)           a member that only native code understands
-//     KV_UNSHARED()                                    the class stays out of its package, as it has members behind
-//                                                      these; KV_OPAQUE and KV_GAP hide from script
+//     KV_OPAQUE(720, TArray<FSpark>, Sparks)           a member that script can't use
+//     KV_UNSHARED()                                    the class isn't stored in its package, because it has
+//                                                      more C++ members behind those of the table
 //
-//     KV_SHARED_ENUM(EGlow)                            what the declarations need: an enumeration made by KV_ENUM,
-//     KV_SHARED_STRUCT(FSpark, "float Heat, Color C")  and a struct
+// Rows for types that the declarations in the table use:
 //
-//     KV_NATIVE(601, Light, "bool(float Seconds)")     a native function. INDEX_NONE: it is found by name
-//     KV_LATENT(602, Burn, "void(float Seconds)")      one that the code of a state waits for,
-//     KV_POLL(603, PollBurn)                           and what ends the wait: script doesn't know it
-//     KV_ITERATOR(604, AllLit, "void(out Actor A)")    one that stands behind foreach
-//     KV_EVENT(BurntOut, UBOOL(AActor*), "bool(Actor By)")        a function of script: eventBurntOut calls it
-//     KV_NATIVE_EVENT(Blink, void(FLOAT), "void(float Seconds)")  one that native code answers
+//     KV_SHARED_ENUM(EGlow)                            an enumeration defined with KV_ENUM
+//     KV_SHARED_STRUCT(FSpark, "float Heat, Color C")  a struct
 //
-// Modifiers and declarations read as in script. A native's body is written with KV_FUNCTION (KvNativeFunction.h).
+// Rows for functions. The number is INDEX_NONE for a native function that script finds by name:
+//
+//     KV_NATIVE(601, Light, "bool(float Seconds)")     a native function
+//     KV_LATENT(602, Burn, "void(float Seconds)")      a native function that makes state code wait
+//     KV_POLL(603, PollBurn)                           the function that ends this wait; script can't call it
+//     KV_ITERATOR(604, AllLit, "void(out Actor A)")    a native function for foreach loops
+//     KV_EVENT(BurntOut, UBOOL(AActor*), "bool(Actor By)")        a script function; C++ calls it as eventBurntOut
+//     KV_NATIVE_EVENT(Blink, void(FLOAT), "void(float Seconds)")  an event that a native function implements
+//
+// Modifiers and declarations have the syntax of script. KV_FUNCTION defines the body of a native function
+// (KvNativeFunction.h).
 
 // clang-format off
 #define KV_AT(Offset, Type, Name, Modifiers) Type Name;

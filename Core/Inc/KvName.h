@@ -21,7 +21,7 @@ enum EFindName
     NAMEFIND_Find,      // a missing name gives NAME_None
     NAMEFIND_Add,       // a missing name is added
     NAMEFIND_AddNative, // a missing name is added permanently
-    NAMEFIND_AddLowest, // like Add, but of two spellings the one that sorts first is kept
+    NAMEFIND_AddLowest, // like Add; of two spellings, the entry keeps the one that sorts first
 };
 
 // An entry of the name table. Dynamic entries are allocated with just enough room for their text.
@@ -43,7 +43,7 @@ public:
     FName(EName Number) : Entry(Number == NAME_None ? nullptr : GetHardcoded(Number)) {}
     FName(const TCHAR* Text, EFindName FindType = NAMEFIND_Add);
 
-    // Returns the entry; for an invalid handle, that of NAME_None.
+    // Returns the name's text. NAME_None has a null Entry.
     const TCHAR* operator*() const { return GetEntry()->Name; }
     INT GetIndex() const { return Entry ? Entry->Index : 0; }
     DWORD GetFlags() const { return GetEntry()->Flags; }
@@ -54,9 +54,9 @@ public:
     bool operator==(const FName& Other) const { return Entry == Other.Entry; }
     bool operator==(EName Number) const { return *this == FName(Number); }
     UBOOL IsValid() const;
-    void Respell(const TCHAR* Text) const; // changes the letter case; names of native code keep theirs
+    void Respell(const TCHAR* Text) const; // changes the letter case, except for names in native code
 
-    // The table
+    // The name table
     static void StaticInit();
     static void StaticExit();
     static void Hardcode(FNameEntry* Entry);

@@ -50,7 +50,7 @@ private:
 enum class ENativeForm
 {
     Function,
-    Formula,   // runs no script, so it can use the caller's variables in place
+    Formula,   // a function that runs no script, so it can use the caller's variables in place
     Conversion // a formula called by a token: no end marker follows its single operand
 };
 
@@ -139,7 +139,7 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
                std::index_sequence<Index...>)
 {
     constexpr bool InPlace = Form != ENativeForm::Function;
-    // Base classes are constructed in order, so the parameters are read in order.
+    // Reads the parameters in order, because C++ constructs base classes in order.
     struct FParms : TNumbered<TNativeParm<InPlace, T>, Index>...
     {
         explicit FParms(FFrame& Stack) : TNumbered<TNativeParm<InPlace, T>, Index>(Stack)... {}
@@ -147,8 +147,9 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
     FParms Parms(Stack);
     if constexpr (Form != ENativeForm::Conversion)
         Stack.FinishParms();
-    // Out parameters may be elements of one array, which script has emptied meanwhile. Get makes the missing element again
-    // and may move the array in memory. So each is made before the body takes the address of the first.
+    // Several out parameters may refer to elements of the same dynamic array, which script may have emptied.
+    // Get adds a missing element again, and this can move the array in memory. So Get is called for all
+    // parameters before the body takes their addresses.
     constexpr bool HasSeveralOutParms = (0 + ... + int(IsOutParm<T>)) > 1;
     if constexpr (InPlace && HasSeveralOutParms)
         (void(static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Get()), ...);
@@ -158,7 +159,7 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
     {
         TResult Value =
             (Object->*Body)(static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Get()...);
-        if (Result) // null if a package declares the function without a result
+        if (Result) // Result is null if a package declares the function without a result
             *static_cast<TResult*>(Result) = std::move(Value);
     }
     (static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Finish(), ...);
@@ -169,7 +170,8 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
     RunNative<Form>(Object, Stack, Result, Body, std::index_sequence_for<T...>());
 }
 
-// The body is a specialisation of a template member of the class, so the class needs no declaration for it.
+// Defines a native function. Its body is a specialisation of the class's member template NativeBody, so the
+// class needs no declaration for it.
 #define KV_NATIVE_BODY(Form, Type, TClass, Name, Parms)                                                      \
     template<>                                                                                               \
     inline Type TClass::NativeBody<&TClass::exec##Name> Parms;                                               \

@@ -3,8 +3,9 @@
 
 #include "KvClass.h"
 
-// A class whose objects need more behind them than their values, such as a level or a viewport. Script's "new" refuses it,
-// and all classes built on it. The constructor registers the class; modules have static objects of this.
+// Registers a class whose objects only native code can make, because they need more than property values,
+// such as a level or a viewport. Script's "new" refuses the class and its subclasses. Modules define static
+// objects of this type.
 class CORE_API FNativeMadeClass
 {
 public:

@@ -21,32 +21,32 @@ struct FStateFrame;
 enum EObjectFlagBits : DWORD
 {
     RF_Undoable = 0x00000001,          // Modify records the object for undo
-    RF_Unreached = 0x00000002,         // the collector has not reached it
+    RF_Unreached = 0x00000002,         // the garbage collector has not reached the object
     RF_Public = 0x00000004,            // visible outside its package
-    RF_ImportMark = 0x00000008,        // an import while saving; a sub-object already exported as text
-    RF_ExportMark = 0x00000010,        // an export while saving; not yet visited by the root path search
-    RF_InSingular = 0x00000020,        // runs a singular script function
-    RF_CollectTag = 0x00000040,        // existed when the collection began
-    RF_NeedLoad = 0x00000200,          // its data still has to be read
-    RF_DropRefs = 0x00000400,          // the collector replaces references to it by null
-    RF_StateSwitched = 0x00001000,     // a state change completed
-    RF_EndingState = 0x00002000,       // the EndState event is running
+    RF_ImportMark = 0x00000008,        // saving: object is an import; text export: object was written
+    RF_ExportMark = 0x00000010,        // saving: object is an export; root path search: not visited yet
+    RF_InSingular = 0x00000020,        // the object is running a singular script function
+    RF_CollectTag = 0x00000040,        // existed when the garbage collection began
+    RF_NeedLoad = 0x00000200,          // the object's data must still be loaded
+    RF_DropRefs = 0x00000400,          // the garbage collector sets references to the object to null
+    RF_StateSwitched = 0x00001000,     // set by each state change; cleared before state events
+    RF_EndingState = 0x00002000,       // the object's EndState event is running
     RF_Transient = 0x00004000,         // never saved
-    RF_InPreload = 0x00008000,         // its data is being read
-    RF_LoadClient = 0x00010000,        // loaded by a client,
-    RF_LoadServer = 0x00020000,        // by a server,
-    RF_LoadEditor = 0x00040000,        // by the editor
-    RF_KeepUnref = 0x00080000,         // kept without references where a collection names this flag
-    RF_SkipClient = 0x00100000,        // not for a client,
-    RF_SkipServer = 0x00200000,        // a server,
-    RF_SkipEditor = 0x00400000,        // the editor
-    RF_DestroyCalled = 0x00800000,     // Destroy was dispatched
-    RF_PostLoadDue = 0x01000000,       // PostLoad still has to be dispatched
-    RF_HasStateFrame = 0x02000000,     // owns a state frame that is stored with it
-    RF_Native = 0x04000000,            // built in static memory: never freed. Of a name: permanent
+    RF_InPreload = 0x00008000,         // the object's data is being loaded
+    RF_LoadClient = 0x00010000,        // clients load the object
+    RF_LoadServer = 0x00020000,        // servers load the object
+    RF_LoadEditor = 0x00040000,        // the editor loads the object
+    RF_KeepUnref = 0x00080000,         // CollectGarbage keeps the object if KeepFlags contain this flag
+    RF_SkipClient = 0x00100000,        // clients don't load the object
+    RF_SkipServer = 0x00200000,        // servers don't load the object
+    RF_SkipEditor = 0x00400000,        // the editor doesn't load the object
+    RF_DestroyCalled = 0x00800000,     // Destroy was called
+    RF_PostLoadDue = 0x01000000,       // PostLoad must still be called
+    RF_HasStateFrame = 0x02000000,     // has a state frame, which is saved with the object
+    RF_Native = 0x04000000,            // object in static memory, never freed; for names: permanent
     RF_CheckMark = 0x08000000,         // set by the console command OBJ MARK
-    RF_ErrorShutdownDone = 0x10000000, // ShutdownAfterError was dispatched
-    RF_PostLoadRouted = 0x20000000,    // the base versions of these three were reached
+    RF_ErrorShutdownDone = 0x10000000, // ShutdownAfterError was called
+    RF_PostLoadRouted = 0x20000000,    // set by UObject::PostLoad, which every override must call
     RF_SerializeRouted = 0x40000000,
     RF_DestroyRouted = 0x80000000,
 
@@ -55,20 +55,20 @@ enum EObjectFlagBits : DWORD
     RF_KeepOnReplace = RF_Native | RF_CheckMark,
 };
 
-// What happens if loading fails, and how a package is opened.
+// Options for loading objects and packages.
 enum ELoadFlags : DWORD
 {
     LOAD_None = 0x0000,
     LOAD_Fatal = 0x0001,         // a failure is fatal
     LOAD_NoWarnDevice = 0x0002,  // a failure is not shown to the user
-    LOAD_ThrowText = 0x0008,     // a failure throws its text
+    LOAD_ThrowText = 0x0008,     // a failure throws its error message
     LOAD_CheckOnly = 0x0010,     // creates nothing: returns FOUND_OBJECT or null
-    LOAD_AllowCodeOnly = 0x0020, // a package of native code alone needs no file
+    LOAD_AllowCodeOnly = 0x0020, // accepts a package that has native code but no file
     LOAD_InMemoryOnly = 0x0040,  // finds only what is loaded already
     LOAD_SkipVerify = 0x0080,    // opens a package without resolving its imports
-    LOAD_Tolerant = 0x1000,      // a missing import marks the package broken instead of failing
+    LOAD_Tolerant = 0x1000,      // a missing import marks the package as broken, but loading continues
     LOAD_NoLogLine = 0x2000,     // a failure is not logged
-    LOAD_NoRemap = 0x4000,       // ignores the package's substitutes for missing objects
+    LOAD_NoRemap = 0x4000,       // doesn't search the package's substitute for a missing object
 };
 
 // The result of LOAD_CheckOnly for an object that exists.
@@ -103,12 +103,13 @@ enum ENativeConstructor
 // Passed as the outer of a look-up: searches in all outers.
 #define ANY_OUTER reinterpret_cast<UObject*>(-1)
 
-// Runs a script token or a native function. KvScript.h makes one from an exec member.
+// The type of functions that run a script token or a native function. TNativeFunc (KvScript.h) makes one from
+// an exec member function.
 using FNativeFunc = void (*)(UObject* Context, FFrame& Stack, void* Result);
 
 // ---- Declaring a class -------------------------------------------------------------------------------------
-//
-// The body of every object class begins with one of these; its definition stands in one source file:
+// The body of every object class begins with KV_OBJECT_CLASS or KV_ABSTRACT_CLASS. One source file contains
+// KV_IMPLEMENT_CLASS:
 //
 //     class ENGINE_API KV_RECORD UCounter : public UObject
 //     {
@@ -119,12 +120,13 @@ using FNativeFunc = void (*)(UObject* Context, FFrame& Stack, void* Result);
 //
 //     KV_IMPLEMENT_CLASS(UCounter)
 //
-// Members that script shares stand in a table, with the functions that script calls and those that it answers:
-// KvMembers.h. There strings and arrays are FStringNoInit and TArrayNoInit, whose constructors keep what the class
-// defaults hold.
+// Members and functions that script can use are declared in a member table (KvMembers.h). Strings and arrays
+// in such a table have the types FStringNoInit and TArrayNoInit, whose constructors keep the values that were
+// copied from the class defaults.
 //
-// An object is made with new(Outer, Name, Flags) UCounter, or by class with StaticConstructObject. A default
-// constructor may touch only members that aren't properties: the memory already holds the defaults.
+// To make an object, use new(Outer, Name, Flags) UCounter, or StaticConstructObject if the class is known
+// only at run time. A default constructor must not initialise properties, because the memory already contains
+// their default values.
 
 #define KV_OBJECT_CLASS(TClass, TSuper, ClassFlags)                                                          \
     KV_ABSTRACT_CLASS(TClass, TSuper, ClassFlags)                                                            \
@@ -137,7 +139,7 @@ public:                                                                         
                                                                                                              \
 private:
 
-// For classes that can't be constructed: they keep the constructor of their super class.
+// For classes that can't be instantiated: they inherit InternalConstructor from their super class.
 #define KV_ABSTRACT_CLASS(TClass, TSuper, ClassFlags)                                                        \
     KV_RECORD_BODY                                                                                           \
 public:                                                                                                      \
@@ -187,7 +189,7 @@ extern __attribute__((visibility("hidden"))) TCHAR GPackage[64];
         ConditionalDestroy();                                                                                \
     }
 
-// A class that is T or derives from it
+// A reference to class T or one of its subclasses
 template<class T>
 using TClassOf = UClass*;
 
@@ -220,7 +222,7 @@ public:
     static UClass* StaticClass() { return &PrivateStaticClass; }
     static const TCHAR* StaticConfigName() { return TEXT("System"); }
     static void InternalConstructor(void* Memory);
-    void StaticConstructor(); // runs once on the class defaults
+    void StaticConstructor(); // sets class defaults; called once
     KV_OBJECT_OPERATORS
 
     UObject();
@@ -234,16 +236,16 @@ public:
     // Virtual functions. Their order is that of the virtual table.
     virtual ~UObject() noexcept(false);
     virtual void ProcessEvent(UFunction* Function, void* Parms, void* Result = nullptr);
-    virtual void ProcessState(FLOAT DeltaSeconds); // continues the state code, in classes that have any
+    virtual void ProcessState(FLOAT DeltaSeconds); // runs state code, in classes that support it
     virtual UBOOL ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* Stack);
     virtual void Modify();
     virtual void PostLoad();
     virtual void Destroy();
     virtual void Serialize(FArchive& Ar);
     virtual UBOOL IsPendingKill();
-    virtual EGotoState GotoState(FName StateName); // its code starts with GotoLabel(NAME_Begin)
+    virtual EGotoState GotoState(FName StateName); // then GotoLabel(NAME_Begin) starts the state's code
     virtual UBOOL GotoLabel(FName Label);
-    virtual void InitExecution(); // lets the object have states
+    virtual void InitExecution(); // creates the state frame, without which the object has no states
     virtual void ShutdownAfterError();
     virtual void PostEditChange();
     virtual void CallFunction(FFrame& Stack, void* Result, UFunction* Function);
@@ -252,7 +254,7 @@ public:
     virtual void LanguageChange();
     virtual void ImportPostProcess(const TCHAR* Filename, const TCHAR* Parms);
 
-    // Header
+    // Access to the header
     INT GetIndex() const { return Index; }
     const TCHAR* GetName() const { return *Name; }
     FName GetFName() const { return Name; }
@@ -266,7 +268,8 @@ public:
     INT GetLinkerIndex() const { return _LinkerIndex; }
     FStateFrame* GetStateFrame() const { return StateFrame; }
 
-    // Names. Str holds 1024 characters; without it the text lives in a rotating buffer.
+    // Names. Str must have room for 1024 characters. If it is null, the text is returned in a temporary
+    // buffer, which later calls reuse.
     void Rename(const TCHAR* NewName = nullptr);
     const TCHAR* GetPathName(UObject* StopOuter = nullptr, TCHAR* Str = nullptr) const;
     const TCHAR* GetFullName(TCHAR* Str = nullptr) const;
@@ -288,7 +291,8 @@ public:
         return GObjObjects.IsValidIndex(Index) ? GObjObjects(Index) : nullptr;
     }
 
-    // Script fields: the current state's first, unless Global is set, then the class's
+    // Find script fields by name: first in the object's current state, unless Global is set, then in its
+    // class
     UField* FindObjectField(FName FieldName, UBOOL Global = 0);
     UFunction* FindFunction(FName FunctionName, UBOOL Global = 0);
     UFunction* FindFunctionChecked(FName FunctionName, UBOOL Global = 0);
@@ -308,7 +312,7 @@ public:
     static void ExitProperties(BYTE* Data, UClass* Class);
     void InitClassDefaultObject(UClass* InClass);
 
-    // Life
+    // Life cycle. Each function calls the virtual function of that name if it is still due.
     UBOOL ConditionalDestroy();
     void ConditionalRegister();
     void ConditionalPostLoad();
@@ -322,7 +326,7 @@ public:
     static UBOOL IsReferenced(UObject*& Object, DWORD KeepFlags, UBOOL IgnoreReference);
     static UBOOL AttemptDelete(UObject*& Object, DWORD KeepFlags, UBOOL IgnoreReference);
 
-    // The system
+    // Start, end and frame tick of the object system
     static void StaticInit();
     static void StaticExit();
     static void StaticTick();
@@ -421,7 +425,7 @@ public:
     static INT GImportCount;
     static TArray<UObject*> GObjRegistrants;
     static UObject* GAutoRegister;
-    static INT GObjRegisterCount; // 0 before the first pass, -1 during one, 1 after one
+    static INT GObjRegisterCount; // ProcessRegistrants: 0 never ran, -1 is running, 1 has run
     static UBOOL GObjNoRegister;
     static TArray<FRegistryObjectInfo> GObjDrivers;
     static TArray<FPreferencesInfo> GObjPreferences;
@@ -463,7 +467,7 @@ private:
     UObject* HashNext;       // next in the same chain of the name hash
     FStateFrame* StateFrame; // owned
     ULinkerLoad* _Linker;    // the reader that made the object
-    INT _LinkerIndex;        // its number among that reader's exports
+    INT _LinkerIndex;        // index in that reader's export table
     UObject* Outer;
     DWORD ObjectFlags;
     FName Name;
@@ -481,7 +485,7 @@ requires std::is_base_of_v<UObject, T> DWORD GetTypeHash(const T* Object)
     return Object ? DWORD(Object->GetIndex()) : 0;
 }
 
-// Walks the objects of a class in table order:
+// Iterates over all objects of a class and its subclasses, in the order of the object table:
 //     for (FObjectCursor It(UClass::StaticClass()); It; ++It) ...
 class CORE_API FObjectCursor
 {
@@ -506,7 +510,7 @@ private:
     INT Index = INDEX_NONE;
 };
 
-// The object as a T, or null when it isn't one.
+// Returns the object as a T*, or null if it isn't a T.
 template<class T>
 T* Cast(UObject* Object)
 {
@@ -528,7 +532,7 @@ T* CastChecked(UObject* Object)
     return Result;
 }
 
-// Typed forms of the look-ups
+// Typed versions of UObject's functions that find, load and construct objects
 template<class T>
 T* FindObject(UObject* Outer, const TCHAR* Name, UBOOL ExactClass = 0)
 {

@@ -266,7 +266,7 @@ KV_NATIVE(1030, OrthoRotation, "rotator(vector X, vector Y, vector Z)")
 KV_NATIVE(1031, Normalize, "rotator(rotator R)")
 KV_NATIVE(1033, RandRange, "float(float Min, float Max)")
 
-// Without a number
+// Natives without a number, which script finds by name
 KV_NATIVE(INDEX_NONE, GetPropertyText, "string(string PropName)")
 KV_NATIVE(INDEX_NONE, SetPropertyText, "void(string PropName, string PropValue)")
 KV_NATIVE(INDEX_NONE, StaticSaveConfig, "void()")

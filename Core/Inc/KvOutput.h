@@ -4,7 +4,8 @@
 #include "KvFormat.h"
 #include "KvName.h"
 
-// Receives a line and the event that it belongs to. Lines of suppressed events are dropped by Log and Logf.
+// Receives lines of text, each with a log event that names its category. Log and Logf drop lines of
+// suppressed events.
 class CORE_API FOutputDevice
 {
 public:
@@ -40,7 +41,7 @@ public:
     virtual void HandleError() = 0;
 };
 
-// Warnings, questions and progress.
+// Shows warnings, questions and progress to the user.
 class CORE_API FFeedbackContext : public FOutputDevice
 {
 public:
@@ -66,9 +67,9 @@ public:
     }
 };
 
-extern CORE_API FOutputDevice* GLog;        // the log
+extern CORE_API FOutputDevice* GLog;        // the log file
 extern CORE_API FOutputDeviceError* GError; // fatal errors
-extern CORE_API FOutputDevice* GNull;       // discards
+extern CORE_API FOutputDevice* GNull;       // discards all text
 extern CORE_API FOutputDevice* GThrow;      // throws each text as an exception
 extern CORE_API FFeedbackContext* GWarn;    // warnings, questions, progress
 extern CORE_API FOutputDevice* GLogHook;    // receives a copy of every log line; may be null

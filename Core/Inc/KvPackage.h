@@ -8,11 +8,11 @@ enum EPackageFlagBits : DWORD
     PKG_Downloadable = 0x0001,
     PKG_NotMapped = 0x0004,        // not replicated: gets no indices for the network
     PKG_HasBrokenImports = 0x0008, // a referenced object is missing
-    PKG_Need = 0x8000,             // used by the network layer
+    PKG_Need = 0x8000,             // the client must still download the package
     PKG_Edited = 0x10000,          // changed since it was last saved
     PKG_Whole = 0x20000,           // completely loaded
 
-    PKG_InMemory = PKG_Edited | PKG_Whole, // with either flag, the file is not read any more
+    PKG_InMemory = PKG_Edited | PKG_Whole, // if one is set, no more objects are loaded from the file
 };
 
 // The outer of a package file's objects. Nested packages are groups. A top-level package also owns the code
@@ -25,7 +25,7 @@ public:
     UBOOL AttemptedBind;
     DWORD PackageFlags;
 
-    UPackage(); // loads the code module
+    UPackage(); // loads the code module of the same name
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
 

@@ -1,23 +1,24 @@
 #pragma once
-// Several versions of a package in memory: a guest uses the server's files, while the installed ones stay
-// unchanged.
+// Keeps several versions of a package in memory. A client uses the server's version, while the installed
+// files stay unchanged.
 //
 //     FPackageVersions Versions(Server->PackageMap);
 //     if (LoadGame())
 //         Versions.Keep();
 //
-// Each version has a package object of its own, all with the same name. Looking up the name finds one of
-// them; the others serve the objects that use them already. Packages with native code have only one version.
+// Each version has a package object of its own, all with the same name. Looking up the name finds only one of
+// them; the others stay in memory for objects that use them already. Packages with native code have only one
+// version.
 
 #include "KvCoreNet.h"
 
 class CORE_API FPackageVersions
 {
 public:
-    // Makes package names refer to the versions that a server announced, and updates its list. With null,
-    // they refer to the installed files.
+    // Makes package names refer to the versions that a server announced, and updates the package list in
+    // Server. If Server is null, the names refer to the installed files.
     explicit FPackageVersions(UPackageMap* Server);
-    // Undoes that, unless Keep was called.
+    // Restores what the package names referred to before, unless Keep was called.
     ~FPackageVersions();
     FPackageVersions(const FPackageVersions&) = delete;
     FPackageVersions& operator=(const FPackageVersions&) = delete;
@@ -25,8 +26,8 @@ public:
     void Keep() { Replaced.Empty(); }
 
 private:
-    TArray<UPackage*> Replaced; // their names lead to other versions now
+    TArray<UPackage*> Replaced; // packages whose names now refer to other versions
 };
 
-// Whether a file is the package with this GUID
+// Returns whether a file is the package with this GUID
 CORE_API UBOOL appIsPackageFile(const TCHAR* Filename, const FGuid& Guid);

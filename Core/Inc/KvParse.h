@@ -38,9 +38,9 @@ UBOOL ParseObject(const TCHAR* Stream, const TCHAR* Match, T*& DestRes, UObject*
     DestRes = static_cast<T*>(Object);
     return Found;
 }
-CORE_API UBOOL ParseParam(const TCHAR* Stream, const TCHAR* Param); // the switch -Param or /Param
+CORE_API UBOOL ParseParam(const TCHAR* Stream, const TCHAR* Param); // finds the switch -Param or /Param
 
-// Parse at a cursor and advance it
+// Parse the text at a pointer and advance the pointer
 CORE_API UBOOL ParseCommand(const TCHAR** Stream, const TCHAR* Match);
 CORE_API void ParseNext(const TCHAR** Stream);
 CORE_API UBOOL ParseToken(const TCHAR*& Str, TCHAR* Result, INT MaxLen, UBOOL UseEscape);

@@ -22,12 +22,12 @@ inline FString appFromUtf8(const std::string& Text)
 {
     return appToUtf16(Text).c_str();
 }
-CORE_API INT winGetSizeANSI(const TCHAR* Text); // both sizes include the terminator
+CORE_API INT winGetSizeANSI(const TCHAR* Text); // size of the converted text, including the terminator
 CORE_API INT winGetSizeUNICODE(const ANSICHAR* Text);
 CORE_API ANSICHAR* winToANSI(ANSICHAR* Dest, const TCHAR* Text, INT Count);
 CORE_API ANSICHAR* winToOEM(ANSICHAR* Dest, const TCHAR* Text, INT Count);
 CORE_API TCHAR* winToUNICODE(TCHAR* Dest, const ANSICHAR* Text, INT Count);
-CORE_API TCHAR* QUELT_ANSI_TO_TCHAR(const ANSICHAR* Text); // the caller frees it
+CORE_API TCHAR* QUELT_ANSI_TO_TCHAR(const ANSICHAR* Text); // the caller must free the result
 
 // Files shared by several programs. Only one process can lock a folder; the lock also ends with the process.
 CORE_API void* appLockFolder(const TCHAR* Path);
@@ -96,8 +96,9 @@ void appDebugMessagef(const TCHAR* Format, const T&... Args)
 CORE_API void appClipboardCopy(const TCHAR* Text);
 CORE_API FString appClipboardPaste();
 
-// Web pages and mail; documents and programs that the local user names; processes. A command line is split
-// into arguments at blanks outside of quotes.
+// Web pages and mail (appLaunchURL), documents and programs that the local user has chosen
+// (appLaunchDocument), and child processes (appCreateProc). A command line is split into arguments at blanks
+// outside of quotes.
 CORE_API void appLaunchURL(const TCHAR* URL, const TCHAR* Parms = nullptr, FString* Error = nullptr);
 CORE_API void appLaunchDocument(const TCHAR* Path, const TCHAR* Parms = nullptr, FString* Error = nullptr);
 CORE_API void* appCreateProc(const TCHAR* URL, const TCHAR* Parms, UBOOL RealTime = 0);
@@ -106,7 +107,7 @@ CORE_API UBOOL appGetProcReturnCode(void* Process, INT* ReturnCode);
 // Time
 extern CORE_API UBOOL GTimestamp;
 extern CORE_API FLOAT GSecondsPerCycle;
-constexpr INT CYCLES_TO_MEASURE = 34; // cycles that the measuring itself takes
+constexpr INT CYCLES_TO_MEASURE = 34; // cycles that one measurement itself takes
 CORE_API void appSleep(FLOAT Seconds);
 CORE_API void appSystemTime(INT& Year, INT& Month, INT& DayOfWeek, INT& Day, INT& Hour, INT& Min, INT& Sec,
                             INT& MSec);

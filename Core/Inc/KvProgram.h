@@ -31,7 +31,7 @@ std::u16string GetCommandLine(INT ArgCount, ANSICHAR** Args);
 struct FProgram
 {
     std::u16string CommandLine;
-    const TCHAR* Package = appPackage(); // names the system ini file
+    const TCHAR* Package = appPackage(); // name of the system ini file
     FMalloc* Malloc = &GProgramMalloc;
 
     // Runs inside the outermost guard, while the core is up; returns the exit code. To do something after all

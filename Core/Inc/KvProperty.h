@@ -6,36 +6,36 @@
 
 enum EPropertyFlagBits : DWORD
 {
-    PROP_Edit = 0x00000001,         // shown in property windows, and exported as text with levels
-    PROP_Const = 0x00000002,        // SetPropertyText refuses to change it; with PROP_Native, so does script
-    PROP_Input = 0x00000004,        // set by the input system
+    PROP_Edit = 0x00000001,         // property windows show it; text exports of levels contain it
+    PROP_Const = 0x00000002,        // SetPropertyText can't change it; with PROP_Native, script can't either
+    PROP_Input = 0x00000004,        // the input system sets the value
     PROP_ExportObject = 0x00000008, // the object referred to is exported as text with its owner
-    PROP_OptionalParm = 0x00000010, // console commands may omit it
+    PROP_OptionalParm = 0x00000010, // calls may omit the parameter
     PROP_Replicated = 0x00000020,   // has a replication condition
     PROP_Parm = 0x00000080,         // a function's parameter
-    PROP_OutParm = 0x00000100,      // copied back to the caller
+    PROP_OutParm = 0x00000100,      // a parameter that is copied back to the caller
     PROP_ReturnParm = 0x00000400,   // the return value
-    PROP_Native = 0x00001000,       // belongs to native code: never stored
+    PROP_Native = 0x00001000,       // belongs to native code and is never stored
     PROP_Transient = 0x00002000,    // not stored in packages
-    PROP_Config = 0x00004000,       // kept in the settings files,
-    PROP_Localized = 0x00008000,    // in the localisation files
+    PROP_Config = 0x00004000,       // stored in the settings files
+    PROP_Localized = 0x00008000,    // read from the localisation files
     PROP_Travel = 0x00010000,       // kept when a player travels to another level
     PROP_GlobalConfig = 0x00040000, // stored in the settings section of the declaring class
     PROP_NeedsDestruction = 0x00400000, // the value owns memory; set by linking
 
-    PROP_DroppedByOldFiles = 0x00080040, // meant something else before package version 62
+    PROP_DroppedByOldFiles = 0x00080040, // cleared when loading packages before version 62
 };
 
 enum EPortFlagBits : INT
 {
-    PORT_Localized = 0x1, // booleans in the user's language
-    PORT_Delimited = 0x2, // the value is part of a larger text
+    PORT_Localized = 0x1, // booleans are written in the user's language
+    PORT_Delimited = 0x2, // the value is part of a larger text, so strings are quoted
     PORT_Exact = 0x4,     // with PORT_Delimited: importing the text gives exactly the same value
 };
 
-// Chooses the constructor of properties that native code declares:
+// Selects the constructor for properties that native code declares. Use it in the static constructor of the
+// class that has the member:
 //     new (GetClass(), TEXT("Count"), RF_Public) UIntProperty(CPP_PROPERTY(Count), TEXT("Options"), PROP_Config);
-// The member is one of the object whose static constructor runs.
 enum ECppProperty
 {
     E_CppProperty
@@ -43,7 +43,7 @@ enum ECppProperty
 #define CPP_PROPERTY(Member)                                                                                 \
     E_CppProperty, INT(reinterpret_cast<BYTE*>(&(Member)) - reinterpret_cast<BYTE*>(this))
 
-// The same for a member that is kept in the settings files under its own name:
+// Declares a property for a member that is stored in the settings files under its own name:
 //     KV_SETTING(UIntProperty, Count, TEXT("Options"));
 #define KV_SETTING(TProperty, Member, Category, ...)                                                         \
     new (GetClass(), TEXT(#Member), RF_Public)                                                               \
@@ -55,42 +55,43 @@ enum EValueKind : BYTE
 {
     VALUE_None,
     VALUE_Byte,
-    VALUE_Number, // int or float; also the boolean result of an expression, as a whole word
+    VALUE_Number, // int or float; also the boolean result of an expression, a 32-bit word
     VALUE_Name,
-    VALUE_Object, // or a class
+    VALUE_Object, // a reference to an object or a class
     VALUE_String,
-    VALUE_Plain,  // a struct that holds nothing but numbers
+    VALUE_Plain,  // a struct that contains only numbers
     VALUE_Struct, // any other struct
     VALUE_Array,  // a dynamic array
-    VALUE_Bit,    // a boolean property: a bit of a word
+    VALUE_Bit,    // a boolean property: one bit of a 32-bit word
     VALUE_Other,
     VALUE_Unknown, // result of a native that has no declaration yet
 
-    VALUE_StaticArray = 0x80, // combined with the kind of the elements: a static array
+    VALUE_StaticArray = 0x80, // flag for a static array; the other bits are the kind of its elements
 };
 
-// Value always points to a single element, also for static arrays.
+// Describes a typed member of a struct, class or function. Parameters named Value point to a single element,
+// even if the property is a static array.
 class CORE_API KV_RECORD UProperty : public UField
 {
     KV_ABSTRACT_CLASS(UProperty, UField, CLASS_Abstract)
 public:
     using WithinClass = UField;
 
-    INT ArrayDim; // elements of a static array
+    INT ArrayDim; // number of elements; more than 1 for a static array
     INT ElementSize;
     DWORD PropertyFlags;
     FName Category;
-    _WORD RepOffset; // replication condition in the owning class's script
+    _WORD RepOffset; // offset of the replication condition in the owning class's script
     _WORD RepIndex;  // index of element 0 among the class's ReplicatedElements
-    INT Offset;      // in an instance of the owner
+    INT Offset;      // offset in an instance of the owner
 
-    // Made by linking
+    // Set by linking the owner
     UProperty* ArrayLinkNext;
     UProperty* PropertyLinkNext;
     UProperty* ConfigLinkNext;
     UProperty* ConstructorLinkNext;
     UProperty* RepOwner; // the property that represents all those with the same replication condition
-    BYTE ValueKind;      // EValueKind
+    BYTE ValueKind;      // an EValueKind
 
     UProperty();
     UProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
@@ -100,10 +101,10 @@ public:
     // Layout: computes ElementSize, and an Offset behind the owner's other properties
     virtual void Link(FArchive& Ar, UProperty* Prev);
 
-    // A null B stands for the type's empty value.
+    // Compares two values. A null B stands for the type's empty value, such as 0.
     virtual UBOOL Identical(const void* A, const void* B) const = 0;
 
-    // Declarations for native headers
+    // Write the C++ declaration of the member
     virtual void ExportCpp(FOutputDevice& Out, UBOOL IsLocal, UBOOL IsParm) const;
     virtual void ExportCppItem(FOutputDevice& Out) const = 0;
 
@@ -121,7 +122,7 @@ public:
     // Values
     virtual void CopySingleValue(void* Dest, const void* Src) const;
     virtual void CopyCompleteValue(void* Dest, const void* Src) const;
-    virtual void DestroyValue(void* Dest) const; // all ArrayDim elements; leaves them empty
+    virtual void DestroyValue(void* Dest) const; // destroys all ArrayDim elements and leaves them empty
     virtual UBOOL Port() const;                  // whether the property takes part in text export and import
     virtual BYTE GetID() const;                  // the type's number in package files
 
@@ -182,7 +183,8 @@ public:
     void CopyCompleteValue(void* Dest, const void* Src) const override;
 };
 
-// One bit of a 32-bit word. Neighbours share a word, the first in bit 0; static arrays and parameters don't.
+// A boolean: one bit of a 32-bit word. Neighbouring booleans share a word, and the first of them is bit 0.
+// Static arrays and parameters don't share words.
 class CORE_API KV_RECORD UBoolProperty : public UProperty
 {
     KV_OBJECT_CLASS(UBoolProperty, UProperty, 0)
@@ -190,7 +192,7 @@ public:
     DWORD BitMask;
 
     UBoolProperty() {}
-    // for a UBOOL member, not a bit field: the value is bit 0
+    // Describes a UBOOL member, not a bit field: the boolean is bit 0 of the member.
     UBoolProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
 
     void Serialize(FArchive& Ar) override;
@@ -303,7 +305,7 @@ public:
     void Empty(FArray& Array, INT Slack = 0) const; // destroys the elements of one array
 };
 
-// Declared, laid out and destroyed, but never compared, copied or stored.
+// A map member. Script can declare it, but its values are never compared, copied or stored.
 class CORE_API KV_RECORD UMapProperty : public UProperty
 {
     KV_OBJECT_CLASS(UMapProperty, UProperty, 0)
@@ -342,10 +344,10 @@ public:
 struct CORE_API FPropertyTag
 {
     BYTE Type;
-    BYTE Info; // the type, a size code, and a boolean's value
+    BYTE Info; // property type, size code and, for a boolean, the value
     FName Name;
     FName StructName;
-    INT Size; // of the value that follows
+    INT Size; // size of the value that follows
     INT ArrayIndex;
 
     friend CORE_API FArchive& operator<<(FArchive& Ar, FPropertyTag& Tag);

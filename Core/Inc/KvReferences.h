@@ -48,7 +48,7 @@ public:
 protected:
     void Visit(UObject* Object) override;
 };
-extern CORE_API INT GObjRefsSeen; // number of references that the last of these archives visited
+extern CORE_API INT GObjRefsSeen; // number of references that the last FArchiveTagUsed visited
 
 // How the search for a root path reached an object.
 struct FRootPathEntry

@@ -12,7 +12,7 @@ enum EExprToken : INT
 #define KV_NATIVE(Number, Name, Declaration)
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
-    // Read by the enclosing expression, never executed themselves
+    // Markers that the enclosing expression reads. They are never executed.
     EX_Return = 0x04,
     EX_LabelTable = 0x0C,
     EX_Skip = 0x18,
@@ -40,17 +40,17 @@ enum ENativeNumber : INT
 // ---- Natives -----------------------------------------------------------------------------------------------
 
 extern CORE_API FNativeFunc GNatives[EX_Max];
-extern CORE_API INT GNativeDuplicate; // the last number that was registered twice or lies outside the table
+extern CORE_API INT GNativeDuplicate; // the last native number that was registered twice or is out of range
 
 // Enters a native into the table. iNative is INDEX_NONE for a native that is found by name. Returns 0.
 CORE_API BYTE GRegisterNative(INT iNative, FNativeFunc Func);
 
-// Declares the return type of a numbered native; script can't use its result before. Only the first
-// declaration counts.
+// Declares the return type of a numbered native. Before that, script can't use the native's result. Only the
+// first declaration counts.
 CORE_API void GDeclareNative(INT iNative, const UProperty* ReturnProperty);
 
-// Converts an exec member to a plain function. Script can call it on any object, so it checks the object's
-// class first.
+// TNativeFunc turns an exec member function into a plain function. Script can call it on any object, so it
+// checks the object's class first. appFailNative reports an object of the wrong class.
 CORE_API void appFailNative(FFrame& Stack, const UObject* Context, const UClass* Class);
 template<auto Member>
 struct TNativeFunc;
@@ -80,9 +80,9 @@ struct TNativeFunc<Member>
 // destination's type.
 struct FValueType
 {
-    BYTE Kind;                 // EValueKind
-    INT Size;                  // of one element
-    const UProperty* Property; // tells structs and arrays apart; null for a native type
+    BYTE Kind;                 // an EValueKind
+    INT Size;                  // size of one element
+    const UProperty* Property; // needed to compare structs and arrays; null for a native type
 
     template<class T>
     static constexpr FValueType Of()
@@ -120,13 +120,13 @@ public:
     FVariable(const FVariable&) = delete;
     FVariable& operator=(const FVariable&) = delete;
 
-    BYTE* GetPlace(); // null if the expression was no variable
+    BYTE* GetPlace(); // returns null if the expression was no variable
     FValueType GetType() const { return {Kind, Property->ElementSize, Property}; }
 
-    // Assigns an object. One of a class that the variable doesn't allow is a fatal script error.
+    // Assigns an object. It is a fatal script error if the variable doesn't allow the object's class.
     void PutObject(FFrame& Stack, UObject* Value);
 
-    // Booleans are bits of a word.
+    // Access to a boolean variable, which is a single bit of a word
     UBOOL IsBit() const { return Address && Kind == VALUE_Bit; }
     UBOOL GetBit() const;
     void PutBit(UBOOL Value);
@@ -138,7 +138,7 @@ private:
     BYTE* Address = nullptr;
     const UProperty* Property = nullptr;
     BYTE Kind = VALUE_None;      // kind of the property, or of one element
-    UBOOL IsWritten = 0;         // the variable will be assigned to
+    UBOOL IsWritten = 0;         // the variable is used for assignment, not only read
     FElement* Element = nullptr; // the dynamic array elements that lead to the variable, innermost first
     FMemMark Mark;               // start of the element records on the memory stack
 };
@@ -205,7 +205,7 @@ struct CORE_API FFrame : public FOutputDevice
     }
 
     void Serialize(const TCHAR* Text, EName Event) override;
-    const TCHAR* Describe() const; // the call chain
+    const TCHAR* Describe() const; // returns the call chain as text
 
     // Evaluates the expression at Code on a context object. Result must have room for its value. Prefer the
     // functions below.
@@ -216,9 +216,9 @@ struct CORE_API FFrame : public FOutputDevice
         if (!MayNameVariable(Token))
             GPropAddr = nullptr;
     }
-    void RunStatement(); // and discards its value
+    void RunStatement(); // evaluates the expression at Code and discards its value
 
-    // Operands at Code, packed without alignment
+    // Read an operand at Code and advance Code. Operands are not aligned.
     template<class T>
     T Read()
     {
@@ -233,7 +233,7 @@ struct CORE_API FFrame : public FOutputDevice
     UObject* ReadObject() { return Read<UObject*>(); }
     FName ReadName() { return Read<FName>(); }
 
-    // Parameters. Booleans are read as UBOOL. An object that isn't a T becomes None.
+    // Parameters. Booleans are read as UBOOL. An object that isn't of the requested class becomes None.
     template<class T>
     T Parm(T Default = GetEmptyValue<T>())
     {
@@ -251,7 +251,7 @@ struct CORE_API FFrame : public FOutputDevice
         else
             return Default;
     }
-    // 0 if the caller left it out
+    // returns 0 if the caller left out the next parameter
     UBOOL HasParm() const { return *Code != EX_Nothing && *Code != EX_EndFunctionParms; }
     template<class T>
     TParmRef<T> ParmRef(T Default = GetEmptyValue<T>());
@@ -381,13 +381,13 @@ struct CORE_API FStateFrame final : public FFrame
     }
     const TCHAR* Describe() const;
 
-    // Runs the next statement in a copy of this frame; meanwhile Code is null. Then takes over the copy's
-    // position, unless the statement jumped or changed the state: Code already has the new position then.
+    // Runs the next statement with a copy of this frame, while this frame's Code is null. Then copies the new
+    // position back, unless the statement jumped or changed the state, which already set Code.
     void RunStatement();
     UBOOL IsRunning(const FFrame& Frame) const { return Statement == &Frame; }
 
-    // Continues at another position, or stops the code if InCode is null. Ends all iterator loops that it
-    // runs.
+    // Continues at another position, or stops the code if InCode is null. Ends all iterator loops that the
+    // state code is running.
     void Continue(UStruct* InNode, BYTE* InCode);
 
     INT GetPosition() const; // offset in Node's script, or INDEX_NONE if the code is stopped
@@ -396,7 +396,7 @@ struct CORE_API FStateFrame final : public FFrame
     static void operator delete(void* Block) { appFree(Block); }
 
 private:
-    // the frame of the running statement; null once that has jumped elsewhere
+    // the frame of the running statement; null after the statement has jumped elsewhere
     const FFrame* Statement = nullptr;
 };
 
@@ -427,7 +427,7 @@ private:
     UBOOL IsStopped() const;
 
     FFrame& Stack;
-    FStateFrame* StateCode; // null for a loop in a function: a state change doesn't end that
+    FStateFrame* StateCode; // null for a loop in a function, which a state change doesn't end
     BYTE* Body;
     BYTE* End;
     UBOOL IsLeft = 0;
@@ -439,7 +439,8 @@ CORE_API void GInitRunaway();        // resets the counters that detect endless 
 extern CORE_API INT GScriptEntryTag; // number of active calls from native code into script
 extern CORE_API INT GScriptCycles;   // processor cycles spent in script
 
-// Native code holds one while it runs script. The outermost one measures the cycles.
+// Create one on the stack while native code runs script. The outermost one adds the elapsed cycles to
+// GScriptCycles.
 class FScriptEntry
 {
 public:

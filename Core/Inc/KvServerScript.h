@@ -1,31 +1,31 @@
 #pragma once
-// Script that came from a server. Whoever joins a game runs the server's packages, so their code is kept away from the
-// rest of the player's machine.
+// Restrictions for script from servers. A client runs the packages of the server that it joins, so their code
+// must not reach other data and programs on the player's machine.
 
 #include "KvScript.h"
 
 // ---- What it may do ----------------------------------------------------------------------------------------
 
-// What script can reach outside of its level. This is the only list: whatever leads there names its area when it calls
-// appRefuseServerScript.
+// Everything outside of its level that script can reach, divided into areas. Code that gives access to an
+// area calls appRefuseServerScript first.
 enum class EScriptArea : BYTE
 {
     // Open to script from servers
     Keys,       // names and bindings of keys, for texts such as "press F"
     Connection, // ping, losses and tick rates
-    Travel,     // to maps by their names and to other servers, and the end of the game
+    Travel,     // opening maps by name, joining other servers, and quitting the game
 
-    // Closed to it
-    Player,    // who the player is, and what he types
+    // Closed to script from servers
+    Player,    // the player's identity, and the text that he types
     Settings,  // ini files, and the default values of installed classes
     Files,     // saved games, logs, pictures, the download cache
     Programs,  // other programs, web pages, command-line tools
-    Clipboard, // of the desktop
-    Engine,    // objects that the program consists of, and the entry level: they outlive the visit
+    Clipboard, // the desktop's clipboard
+    Engine,    // the program's own objects and the entry level, which outlive the connection
 };
 constexpr EScriptArea FirstClosedArea = EScriptArea::Player;
 
-// The console commands that lead to open areas. All others are closed to script from servers.
+// The console commands that script from servers may use. All others are refused.
 struct FOpenCommand
 {
     const TCHAR* Name;
@@ -47,20 +47,21 @@ inline constexpr FOpenCommand OpenCommands[] = {
     {TEXT("QUIT"), EScriptArea::Travel},
 };
 
-// Returns 1 and warns if the area is closed to servers and one came into play: the code that calls, or any function that
-// is running meanwhile, belongs to a server's package. What names the native function or the member for the warning.
+// Returns 1 and logs a warning if the area is closed to script from servers and such script is running: the
+// calling function, or any other active function, belongs to a package from a server. What is the name of the
+// refused function or member.
 CORE_API UBOOL appRefuseServerScript(FFrame& Stack, EScriptArea Area, const TCHAR* What);
 
 // ---- Which script came from a server -----------------------------------------------------------------------
 
-constexpr DWORD PKG_Downloaded = 0x4000; // the package's file lay in the download cache; never stored
+constexpr DWORD PKG_Downloaded = 0x4000; // the package is in the download cache; this flag is never stored
 
-// Marks members of the program's own objects that script from servers doesn't change, such as the line that the player
-// types. Never stored
+// Marks members of the program's own objects that script from servers can't change, such as the line that the
+// player types. This flag is never stored.
 constexpr DWORD PROP_Guarded = 0x01000000;
 
-// Whether a package file lies in the download cache
+// Returns whether a package file is in the download cache
 CORE_API UBOOL appIsDownloaded(const TCHAR* PackageFile);
 
-// Whether an object belongs to such a package
+// Returns whether an object belongs to a package from the download cache
 CORE_API UBOOL appIsFromServer(const UObject* Object);

@@ -11,23 +11,23 @@ enum EFileStreamType : INT
     FILESTREAM_Raw,
     FILESTREAM_Vorbis,
     FILESTREAM_VorbisLooping,
-    FILESTREAM_Adpcm, // read from memory; Vorbis data can be there, too
+    FILESTREAM_Adpcm, // ADPCM data, always from memory; Vorbis data comes from a file or from memory
     FILESTREAM_AdpcmLooping
 };
 
 struct FStream
 {
-    BYTE* Dest;    // destination of the next chunk; advances only for raw files
+    BYTE* Dest;    // where the thread writes the next chunk; advances only for raw files
     void* Handle;  // the open file, or the stream's own copy of the data
     void* Decoder; // an OggVorbis_File or FAdpcmDecoder; owned
     INT Section;
     INT ChunkSize;
-    INT ChunksRequested; // requested by the user, not yet read by the thread
-    INT ChunksAvailable; // read by the thread, not yet fetched by the user
+    INT ChunksRequested; // requested by the caller, not yet read by the thread
+    INT ChunksAvailable; // read by the thread, not yet fetched by the caller
     std::atomic<INT> Busy;
     UBOOL Used;
     UBOOL EndOfStream;
-    INT SampleCount; // samples in one pass over the data; -1 for files
+    INT SampleCount; // length of ADPCM data, without repetitions; otherwise -1
     EFileStreamType Type;
 };
 
@@ -56,7 +56,7 @@ public:
     INT ChunksRemaining(INT Index);
     void DecrementChunkCount(INT Index, INT Count);
 
-    // Steps
+    // Internal steps of the functions above
     void Enter(INT Index);
     void Leave(INT Index);
     UBOOL Create(INT Index, const TCHAR* Filename);

@@ -63,7 +63,7 @@ public:
     bool operator>(const FString& Text) const { return *this > *Text; }
     bool operator>=(const FString& Text) const { return *this >= *Text; }
 
-    // Pieces
+    // Searching and splitting
     FString Left(INT Count) const;
     FString LeftChop(INT Count) const;
     FString Right(INT Count) const;
@@ -72,7 +72,7 @@ public:
     INT InStr(const FString& Sub, UBOOL FromRight = 0) const { return InStr(*Sub, FromRight); }
     UBOOL Split(const FString& Sub, FString* LeftPart, FString* RightPart, UBOOL FromRight = 0) const;
 
-    // Forms
+    // Letter case, padding and formatting
     FString Caps() const;
     FString Locs() const;
     FString LeftPad(INT Count) const;

@@ -7,7 +7,7 @@
 #include "KvGuard.h"
 #include "KvMemory.h"
 
-// Failed assertions of the containers name this file, whichever module they are compiled into.
+// Failed assertions of the containers report this file name, whichever source file includes them.
 #define checkarray(Expression, Text) checkfile(Expression, Text, "..\\Inc\\KvTemplate.h")
 
 // The untyped base of arrays. The script machine uses it directly.
@@ -23,7 +23,7 @@ public:
     INT Capacity() const { return ArrayMax; }
     UBOOL IsValidIndex(INT Index) const { return Index >= 0 && Index < ArrayNum; }
 
-    // New elements are not initialised.
+    // Adds elements without initialising them. Returns the index of the first one.
     INT Add(INT Count, INT ElementSize)
     {
         INT Index = ArrayNum;
@@ -56,8 +56,8 @@ protected:
 };
 
 // An array that owns its elements. It moves them with memmove, so no element may contain a pointer to itself.
-// Elements that are registered by address elsewhere, such as lazy arrays, are moved one by one; a destructor
-// that may throw marks these types, also inside other types.
+// Elements whose address is registered elsewhere, such as lazy arrays, are moved one by one. The array
+// recognises them, and types that contain them, by a destructor that may throw.
 template<class T>
 class TArray : public FArray
 {
@@ -317,7 +317,7 @@ template<class T>
 FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
 {
     guardtext("TArray<<");
-    // stored as one block, as streams have the machine's byte order
+    // Numbers are stored as one block of memory, because streams have the machine's byte order.
     constexpr bool IsBlock = std::is_arithmetic_v<T>;
     Array.CountBytes(Ar);
     INT Num = Array.Num();
@@ -335,7 +335,7 @@ FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
     if (!Ar.CheckCount(Num, IsBlock ? sizeof(T) : 1))
         Num = 0;
     const INT Step = Ar.GetLoadStep() / INT(sizeof(T)) + 1;
-    const UBOOL OldError = Ar.IsError(); // an error from before doesn't stop the loading
+    const UBOOL OldError = Ar.IsError(); // an error that occurred before doesn't stop the loading
     Array.Empty(Min(Num, Step));
     while (Array.Num() < Num && Ar.IsError() == OldError)
         if constexpr (IsBlock)

@@ -29,7 +29,8 @@ TCHAR* appStrcat(TCHAR (&Dest)[Size], const TCHAR* Src)
     return appStrncat(Dest, Src, INT(Size));
 }
 
-// Comparing. Only ASCII letters are folded, here and in every hash.
+// Comparing. Only ASCII letters are equal in upper and lower case. The hash functions treat letters in the
+// same way.
 inline TCHAR appToUpper(TCHAR c)
 {
     return c >= 'a' && c <= 'z' ? TCHAR(c - 'a' + 'A') : c;

@@ -3,7 +3,8 @@
 
 #include "KvHost.h"
 
-// While a transaction is open, records every change in GUndo, under the object that owns the array.
+// An array that records every change in GUndo while a transaction is open, under the object that owns the
+// array.
 template<class T>
 class TTransArray : public TArray<T>
 {
@@ -75,7 +76,7 @@ public:
     // Call this before you change an element in place.
     void ModifyItem(INT Index) { Record(Index, 1, 0); }
 
-    // Undo records skip the array: it has records of its own.
+    // Serialises the array, except in undo records of its owner: the array has undo records of its own.
     friend FArchive& operator<<(FArchive& Ar, TTransArray& Array)
     {
         guardtext("TTransArray<<");

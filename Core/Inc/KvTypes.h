@@ -1,5 +1,5 @@
 #pragma once
-// The basic types, and the attributes that keep native records and script packages on one layout.
+// The basic types, and attributes that give C++ classes the memory layout that script expects.
 
 #include <cstddef>
 #include <cstdint>

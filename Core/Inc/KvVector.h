@@ -108,12 +108,12 @@ public:
     FPlane(const FVector& Base, const FVector& Normal) : FVector(Normal), W(Base | Normal) {}
     FPlane(const FVector& A, const FVector& B, const FVector& C);
 
-    // As a plane
+    // Operations on a plane
     FLOAT PlaneDot(const FVector& P) const { return X * P.X + Y * P.Y + Z * P.Z - W; }
     FPlane Flip() const { return FPlane(-X, -Y, -Z, -W); }
     FPlane TransformPlaneByOrtho(const FCoords& Coords) const;
 
-    // As four components
+    // Operations on four independent components
     FPlane operator+(const FPlane& P) const { return FPlane(X + P.X, Y + P.Y, Z + P.Z, W + P.W); }
     FPlane operator-(const FPlane& P) const { return FPlane(X - P.X, Y - P.Y, Z - P.Z, W - P.W); }
     FPlane operator*(const FPlane& P) const { return FPlane(X * P.X, Y * P.Y, Z * P.Z, W * P.W); }
@@ -160,6 +160,6 @@ public:
     {
         return Scale == Other.Scale && SheerRate == Other.SheerRate && SheerAxis == Other.SheerAxis;
     }
-    FLOAT Orientation() const; // -1 if it mirrors, 0 if it flattens, else 1
+    FLOAT Orientation() const; // -1 if the scale mirrors, 0 if it flattens, else 1
 };
 static_assert(sizeof(FScale) == 20 && offsetof(FScale, SheerAxis) == 16);

@@ -1,5 +1,6 @@
 #pragma once
-// What all Engine headers need: forward declarations, enumerations, and small structs that script shares.
+// Types that all Engine headers need: forward declarations, enumerations, and small structs that script uses,
+// too.
 
 #include "Core.h"
 
@@ -94,7 +95,7 @@ KV_ENUM(ESoundOcclusion, OCCLUDE_Default, OCCLUDE_None, OCCLUDE_World, OCCLUDE_W
 KV_ENUM(EAnimType, ANIM_Whole, ANIM_First, ANIM_Last)
 KV_ENUM(ETextureFormat, TEXFMT_Palette8, TEXFMT_RGBA7, TEXFMT_Free2, TEXFMT_DXT1, TEXFMT_Free4, TEXFMT_BGRA8)
 
-// Which parts of a level are ticked
+// Which parts of a level a tick updates
 enum ELevelTick : INT
 {
     LEVELTICK_TimeOnly,      // only the clock advances
@@ -122,7 +123,7 @@ struct ENGINE_API KV_RECORD FColor
     bool operator==(const FColor& Other) const { return IntValue() == Other.IntValue(); }
     friend FArchive& operator<<(FArchive& Ar, FColor& Color) { return Ar.ByteOrderSerialize(&Color, 4); }
 
-    // Other forms
+    // Conversions to other colour formats
     DWORD IntValue() const { return DWORD(A) << 24 | DWORD(B) << 16 | DWORD(G) << 8 | R; }
     DWORD TrueColor() const { return DWORD(R) << 16 | DWORD(G) << 8 | B; }
     _WORD HiColor565() const { return _WORD((R & 0xF8) << 8 | (G & 0xFC) << 3 | B >> 3); }
@@ -131,9 +132,11 @@ struct ENGINE_API KV_RECORD FColor
 
     // Brightness
     INT Brightness() const { return (2 * R + 3 * G + B) >> 3; }
-    FColor Brighten(INT Amount) const; // 24 makes any colour black; negative amounts brighten
+    // Darkens the colour: an Amount of 24 makes any colour black. Negative amounts brighten it.
+    FColor Brighten(INT Amount) const;
 };
-// colour of a light from its hue, saturation (255 is white) and brightness
+// Returns the colour of a light. Hue, saturation and brightness go from 0 to 255; a saturation of 255 is
+// white.
 ENGINE_API FPlane FGetHSV(BYTE H, BYTE S, BYTE V);
 
 struct KV_RECORD FPointRegion
@@ -151,7 +154,7 @@ struct KV_RECORD FPointRegion
     {
     }
 };
-struct KV_RECORD FRandRange // a random value from Base to Base + Rand
+struct KV_RECORD FRandRange // a range of random values, from Base to Base + Rand
 {
     KV_RECORD_BODY
     FLOAT Base, Rand;

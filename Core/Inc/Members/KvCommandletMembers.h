@@ -1,6 +1,6 @@
 // The members of class Commandlet. KvMembers.h tells what the rows mean.
 
-// Shown to the user by the runner
+// Help texts that kvcc shows to the user
 KV_AT(40, FStringNoInit, HelpCommand, "localized")
 KV_AT(52, FStringNoInit, HelpSummary, "localized")
 KV_AT(64, FStringNoInit, HelpUsage, "localized")
@@ -8,7 +8,7 @@ KV_AT(76, FStringNoInit, HelpAddress, "localized")
 KV_ATS(88, FStringNoInit, HelpParm, 16, "localized")
 KV_ATS(280, FStringNoInit, HelpParmText, 16, "localized")
 
-// Prepared by the runner
+// Settings that the tool's static constructor chooses; kvcc reads them before it calls Main
 KV_BIT(472, 0, bLogToConsole, "")
 KV_BIT(472, 1, bServer, "")
 KV_BIT(472, 2, bClient, "")

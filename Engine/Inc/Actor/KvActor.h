@@ -14,7 +14,7 @@ public:
 #define KV_MEMBERS "Members/KvActorMembers.h"
 #include "KvMembers.h"
 
-    // Overrides of UObject. An actor gets no events before play has begun.
+    // Overrides of UObject. ProcessEvent ignores all events until the level's play has started.
     void ProcessEvent(UFunction* Function, void* Parms, void* Result = nullptr) override;
     void ProcessState(FLOAT DeltaSeconds) override;
     UBOOL ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* Stack) override;
@@ -74,14 +74,14 @@ public:
         return !bStatic && IsBrush();
     }
     UBOOL IsPlayer() const;
-    APlayerPawn* GetPlayerPawn(); // this actor if it is a player's pawn, else null
+    APlayerPawn* GetPlayerPawn(); // returns this actor if it is a player's pawn, else null
     UBOOL IsAnimating() const
     {
         return AnimSequence != NAME_None && (AnimSpeed != 0 || TweenSpeed != 0);
     }
-    FLOAT LifeFraction() const; // remaining share of the class's LifeSpan
+    FLOAT LifeFraction() const; // returns the share of the actor's lifetime that has passed, from 0 to 1
 
-    // Owners and bases. An actor counts as its own owner and base.
+    // Owners and bases. IsOwnedBy and IsBasedOn also return 1 for the actor itself.
     ULevel* GetLevel() const
     {
         return XLevel;
@@ -97,9 +97,9 @@ public:
     }
     void SetOwner(AActor* NewOwner);
     void SetBase(AActor* NewBase, UBOOL bNotifyActor);
-    UBOOL AddRider(); // counts one more actor that is based on this one
+    UBOOL AddRider(); // counts an actor that gets this one as its base; returns 0 if there are too many
     void FindBase();
-    UBOOL StandsOnThings() const; // whether it looks for a base when it is spawned
+    UBOOL StandsOnThings() const; // returns whether this actor gets a base when it is spawned
 
     // Collision
     UBOOL IsBlockedBy(AActor* Other);
@@ -107,7 +107,7 @@ public:
     {
         return IsOverlappingAt(Location, Other);
     }
-    // whether they would overlap if this actor were at that location
+    // Returns whether the two actors would overlap if this one were at Point.
     UBOOL IsOverlappingAt(const FVector& Point, AActor* Other);
     FVector GetCylinderExtent();
     FBox GetVisibilityBox() const;
@@ -135,7 +135,7 @@ public:
     // Animation
     INT PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, FLOAT MinRate, EAnimType Type,
                  FName BoneName);
-    AActor* FindAnimChannel(FName BoneName); // the channel that animates a bone
+    AActor* FindAnimChannel(FName BoneName); // returns the animation channel that animates this bone
     AActor* CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName BoneName, UBOOL bTemporary,
                               UBOOL bKept);
 
@@ -149,7 +149,7 @@ public:
     // ProcessRemoteFunction.
     void ProcessDemoRecFunction(UFunction* Function, void* Parms, FFrame* Stack);
 
-    // Reads or writes the values that the map's file of persistent actors stores
+    // Saves or loads the properties that persist when the player leaves the map and returns.
     void SerializePersistence(FArchive& Ar);
 
 private:
@@ -159,7 +159,7 @@ private:
 };
 static_assert(sizeof(AActor) == 684);
 
-// Animates some bones of its owner independently of the others.
+// An animation channel: animates some of its owner's bones independently of the others.
 class ENGINE_API KV_RECORD AAnimChannel : public AActor
 {
     KV_OBJECT_CLASS(AAnimChannel, AActor, 0)

@@ -46,11 +46,12 @@ public:
     void PostLoad() override;
     void Spawned() override;
 
-    // Keeps the shown key in step with the location that the user edits
+    // Update the mover's key positions after the user has edited its properties or moved it
     void PostEditChange() override;
     void PostEditMove() override;
 
-    // Move the mover to its key for lighting, and back afterwards
+    // Used by the light builder: place the mover at the key where it casts shadows, then at the key where it
+    // is lit, and finally back at its current key
     void PreRaytrace() override;
     void PostRaytrace() override;
     virtual void SetWorldRaytraceKey();

@@ -58,7 +58,7 @@ public:
 };
 static_assert(sizeof(ATrigger) == 740);
 
-// Is notified of every spawned actor of a class, and may replace it.
+// Gets an event for each spawned actor of a certain class, and can replace that actor.
 class ENGINE_API KV_RECORD ASpawnNotify : public AActor
 {
     KV_OBJECT_CLASS(ASpawnNotify, AActor, 0)
@@ -68,7 +68,7 @@ public:
 };
 static_assert(sizeof(ASpawnNotify) == 692);
 
-// Draws over the player's view.
+// A head-up display: draws over the player's view.
 class ENGINE_API KV_RECORD AHUD : public AActor
 {
     KV_OBJECT_CLASS(AHUD, AActor, CLASS_Config)

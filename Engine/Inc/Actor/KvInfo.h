@@ -43,7 +43,7 @@ class ENGINE_API KV_RECORD AReplicationInfo : public AInfo
     KV_OBJECT_CLASS(AReplicationInfo, AInfo, 0)
 };
 
-// What the clients know about the game.
+// The state of the game that is replicated to the clients.
 class ENGINE_API KV_RECORD AGameReplicationInfo : public AReplicationInfo
 {
     KV_OBJECT_CLASS(AGameReplicationInfo, AReplicationInfo, CLASS_Config | CLASS_NativeReplication)
@@ -55,7 +55,7 @@ public:
 };
 static_assert(sizeof(AGameReplicationInfo) == 980);
 
-// What the clients know about a player.
+// The data of one player that is replicated to all clients.
 class ENGINE_API KV_RECORD APlayerReplicationInfo : public AReplicationInfo
 {
     KV_OBJECT_CLASS(APlayerReplicationInfo, AReplicationInfo, CLASS_NativeReplication)

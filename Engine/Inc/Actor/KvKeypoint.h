@@ -1,16 +1,16 @@
 #pragma once
-// Marked places, and paths to follow.
+// Actors that mark a location, and the points of interpolation paths.
 
 #include "Actor/KvInfo.h"
 
-// Marks a place.
+// The base of actors that mark a location.
 class ENGINE_API KV_RECORD AKeypoint : public AActor
 {
     KV_OBJECT_CLASS(AKeypoint, AActor, 0)
 };
 static_assert(sizeof(AKeypoint) == 684);
 
-// Marks a boundary that stops bodies.
+// Marks a boundary that stops actors.
 class ENGINE_API KV_RECORD AClipMarker : public AKeypoint
 {
     KV_OBJECT_CLASS(AClipMarker, AKeypoint, 0)
@@ -35,10 +35,11 @@ public:
 #define KV_MEMBERS "Members/KvInterpolationPointMembers.h"
 #include "KvMembers.h"
 
-    // Returns the position between the previous point and this one; Alpha goes from 0 to 1.
+    // Returns the position and rotation on the curve from the previous point to this one. Alpha goes from 0
+    // to 1.
     FCoords GetInterpolatedPosition(FCoords Prev, FVector PrevOutTangent, FLOAT Alpha, INT Position);
 
-    // Returns the view direction from Location at stop Position + Offset.
+    // Returns the rotation in which a camera at Location looks at the target of stop Position + Offset.
     FRotator GetDesiredRotationAtPosition(INT Offset, INT Position, FVector Location);
     FRotator GetDesiredRotationAtPause(INT Position, FVector Location);
     AActor* FindLookActor(INT Position);

@@ -15,7 +15,7 @@ public:
     FLOAT GetNetPriority(AActor* Sent, FLOAT Time, FLOAT Lag) override;
     void performPhysics(FLOAT DeltaSeconds) override;
 
-    // Movement in each medium
+    // Physics of walking, swimming, flying and climbing on walls
     void physWalking(FLOAT DeltaTime, INT Iterations);
     void physSwimming(FLOAT DeltaTime, INT Iterations);
     void physFlying(FLOAT DeltaTime, INT Iterations);
@@ -23,23 +23,23 @@ public:
     void physicsRotation(FLOAT DeltaTime, FVector OldVelocity);
     void startSwimming(FVector OldVelocity, FLOAT TimeTick, FLOAT RemainingTime, INT Iterations);
 
-    // Steps of a movement
+    // Helper functions of the physics above
     void calcVelocity(FVector AccelDir, FLOAT DeltaTime, FLOAT MaxSpeed, FLOAT Friction, UBOOL bFluid,
                       UBOOL bBrake, UBOOL bBuoyant);
     void stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckResult& Hit);
     UBOOL Mount(const FVector& Up, FCheckResult& Hit);
-    FLOAT Swim(FVector Delta, FCheckResult& Hit); // returns the part of Delta that lies outside the water
+    FLOAT Swim(FVector Delta, FCheckResult& Hit); // returns the fraction of Delta that lies outside the water
     void findWaterLine(FVector Start, FVector& End);
     UBOOL checkFloor(FVector Dir, FCheckResult& Hit);
     UBOOL findNewFloor(FVector OldLocation, FLOAT DeltaTime, FLOAT RemainingTime, INT Iterations);
 
-    // Steering, for latent moves
+    // Steering for the script's latent functions, such as MoveTo
     UBOOL moveToward(const FVector& Dest);
     UBOOL rotateToward(const FVector& FocalPoint);
     void setMoveTimer(FLOAT MoveSize);
     UBOOL PickWallAdjust();
 
-    // Senses
+    // Sight and hearing
     DWORD LineOfSightTo(AActor* Other, UBOOL bShowSelf);
     UBOOL CanHear(FVector NoiseLoc, FLOAT Loudness, APawn* Other);
     void CheckEnemyVisible();
@@ -55,7 +55,7 @@ public:
     INT swimReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal);
     INT jumpReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal);
 
-    // Trial moves, for reachability tests
+    // Simulated moves, with which the reachability tests try out a way
     INT walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);
     INT flyMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);
     INT swimMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);
@@ -88,7 +88,7 @@ private:
 };
 static_assert(sizeof(APawn) == 1512);
 
-// Tries out paths while a level is built.
+// The pawn with which the path builder tests whether pawns can walk from one point to another.
 class ENGINE_API KV_RECORD AScout : public APawn
 {
     KV_OBJECT_CLASS(AScout, APawn, CLASS_Config)
@@ -107,7 +107,7 @@ public:
 
     void PostNetReceive() override;
 
-    // Hooks for subclasses with a view of their own. Their order is that of the virtual table.
+    // Subclasses that draw their own view override these functions. Their order is that of the virtual table.
     virtual UBOOL ClearScreen()
     {
         return 0;

@@ -1,11 +1,12 @@
 #pragma once
-// Lists of actors that script links by itself, such as what a pawn carries.
+// Linked lists of actors that script code maintains, such as a pawn's inventory.
 
 #include <algorithm>
 
 #include "Core.h"
 
-// Returns each actor of such a list once: script may have linked the list into a ring.
+// Returns the actors of a linked list. Stops at the first repeated actor, because faulty script can link a
+// list into a ring.
 template<class T, class TOwner>
 TArray<T*> GetScriptList(T* First, T* TOwner::*Next)
 {

@@ -1,5 +1,5 @@
 #pragma once
-// Zones and the level info.
+// The properties of zones and of the whole level.
 
 #include "Actor/KvInfo.h"
 
@@ -16,7 +16,7 @@ public:
 };
 static_assert(sizeof(AZoneInfo) == 1028);
 
-// The viewpoint from which surfaces with a fake backdrop show the sky.
+// The viewpoint of the sky, which is drawn on all surfaces with PF_FakeBackdrop.
 class ENGINE_API KV_RECORD ASkyZoneInfo : public AZoneInfo
 {
     KV_OBJECT_CLASS(ASkyZoneInfo, AZoneInfo, 0)
@@ -33,7 +33,7 @@ public:
 };
 static_assert(sizeof(AWarpZoneInfo) == 1208);
 
-// What a level is waiting for: values of its ProgressAction
+// What the player is waiting for: values of ALevelInfo::ProgressAction
 enum EProgressAction : BYTE
 {
     PROGRESS_None,
@@ -41,7 +41,7 @@ enum EProgressAction : BYTE
     PROGRESS_Connecting,
 };
 
-// The level's properties. Also the zone info of every zone without one of its own.
+// The level's properties. Zones without a zone info of their own use the level info.
 class ENGINE_API KV_RECORD ALevelInfo : public AZoneInfo
 {
     KV_OBJECT_CLASS(ALevelInfo, AZoneInfo, CLASS_Config | CLASS_NativeReplication)

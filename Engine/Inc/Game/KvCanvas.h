@@ -1,5 +1,5 @@
 #pragma once
-// The canvas.
+// The canvas, on which script draws texts and pictures.
 
 #include "KvEngineTypes.h"
 #include "KvEvent.h"
@@ -16,9 +16,9 @@ public:
 #include "KvMembers.h"
 
     virtual void Init(UViewport* InViewport);
-    virtual void Update(FSceneNode* Frame); // called at the start of each frame
+    virtual void Update(FSceneNode* Frame); // resets the canvas; called at the start of each frame
 
-    // Pictures: part of a texture stretched to a rectangle, a whole texture, or a tiled one
+    // Draw part of a texture, a whole texture, or a repeated texture into a rectangle.
     virtual void DrawTile(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL,
                           FLOAT VL, FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags);
     virtual void DrawIcon(UTexture* Texture, FLOAT ScreenX, FLOAT ScreenY, FLOAT XSize, FLOAT YSize,
@@ -27,7 +27,7 @@ public:
                              FLOAT OrgY, FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog,
                              DWORD PolyFlags);
 
-    // Text, wrapped at the clipping region
+    // Measure or draw text, wrapped at the edge of the clipping region.
     template<class... T>
     void WrappedStrLenf(UFont* InFont, INT& XL, INT& YL, const TCHAR* Format, const T&... Args)
     {

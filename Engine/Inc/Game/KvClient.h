@@ -5,7 +5,8 @@
 
 KV_ENUM(EDetail, DETAIL_High, DETAIL_Medium, DETAIL_Low, DETAIL_UltraLow)
 
-// Owns the viewports. A module derives from it the class that opens windows; the settings name it.
+// Owns the viewports. A module derives the class that opens the windows, and the engine's settings name that
+// class.
 class ENGINE_API KV_RECORD UClient : public UObject
 {
     KV_ABSTRACT_CLASS(UClient, UObject, CLASS_Abstract | CLASS_Config)
@@ -15,7 +16,7 @@ public:
     INT Spare;
 
     // Settings
-    UBOOL CaptureMouse; // while the game isn't paused
+    UBOOL CaptureMouse; // whether the window captures the mouse while the game isn't paused
     UBOOL CurvedSurfaces;
     UBOOL ScreenFlashes;
     UBOOL NoLighting;
@@ -24,12 +25,12 @@ public:
     UBOOL NoFractalAnim;
     INT WindowedViewportX, WindowedViewportY, WindowedColorBits;
     INT FullscreenViewportX, FullscreenViewportY, FullscreenColorBits;
-    FLOAT Brightness; // 0 to 1; 0.5 changes nothing
-    FLOAT MipFactor;  // -3 to 3: how much coarser textures are
+    FLOAT Brightness; // from 0 to 1; 0.5 leaves the colours unchanged
+    FLOAT MipFactor;  // from -3 to 3; higher values select coarser mip levels
     INT SpareDetail;
     EDetail TextureDetail, SkinDetail;
     BYTE MoreSpareDetail[24];
-    FLOAT MinDesiredFrameRate; // below this rate, renderers reduce details
+    FLOAT MinDesiredFrameRate; // renderers reduce details when the frame rate falls below this
     INT ParticleDensity;
 
     void StaticConstructor();
@@ -39,7 +40,8 @@ public:
     void Serialize(FArchive& Ar) override;
     void PostEditChange() override;
 
-    // For the module, whose overrides must call the base versions first, also those of pure functions.
+    // Functions that the module's class overrides. Each override must call the base version first, even if
+    // that is pure virtual.
     virtual void Init(UEngine* InEngine) = 0;
     virtual void Flush(UBOOL AllowPrecache); // drops the cached textures of all render devices
     virtual void vtblPad0() {}
@@ -47,7 +49,7 @@ public:
     virtual void Tick() = 0; // draws all viewports, then sleeps until the next frame is due
     virtual UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) = 0;
     virtual UViewport* CreateViewport(FName Name) = 0;
-    // the viewport that gets the input; null for none
+    // Sets the viewport that receives keyboard and mouse input; null for none.
     virtual void SetCurrentViewport(UViewport* Viewport) = 0;
 
 protected:

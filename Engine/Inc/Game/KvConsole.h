@@ -1,11 +1,11 @@
 #pragma once
-// The console.
+// The player's console.
 
 #include "KvEngineTypes.h"
 #include "KvEvent.h"
 
-// The player's console: messages, typed commands and key events. Script draws it; text written to it appears
-// as a message.
+// The player's console: shows messages, and handles typed commands and key events. Script draws it. Text
+// written to this output device appears as a message.
 class ENGINE_API KV_RECORD UConsole : public UObject, public FOutputDevice
 {
     KV_OBJECT_CLASS(UConsole, UObject, 0)
@@ -15,8 +15,8 @@ public:
 
     virtual void _Init(UViewport* InViewport);
 
-    // Called before and after the world is drawn: PreRender reduces the view by the border, PostRender
-    // restores it.
+    // Called before and after the world is drawn. PreRender shrinks the view by the console's border, and
+    // PostRender restores the full size.
     virtual void PreRender(FSceneNode* Frame);
     virtual void PostRender(FSceneNode* Frame);
     virtual INT GetDrawWorld()

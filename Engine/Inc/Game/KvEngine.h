@@ -1,5 +1,5 @@
 #pragma once
-// The engine.
+// The base class of the game's and the editor's engine.
 
 #include "KvEngineTypes.h"
 #include "Net/KvURL.h"
@@ -21,7 +21,7 @@ class ENGINE_API KV_RECORD UEngine : public USubsystem
 public:
     UObject* Spare[5];
 
-    // Collision shapes, which AActor::GetPrimitive returns
+    // The shared collision shapes, from which AActor::GetPrimitive chooses
     UPrimitive* CylinderPrimitive;
     UOrientedCylinder* OrientedCylinderPrimitive;
     UAlignedOvalCylinder* AlignedOvalCylinderPrimitive;
@@ -33,7 +33,7 @@ public:
     URenderBase* Render;
     UAudioSubsystem* Audio;
 
-    // Cost of the last frame, in processor cycles
+    // Duration of the last frame and its parts, in processor cycles
     INT FrameCycles;
     INT GameTickCycles;
     INT ClientTickCycles;
@@ -60,7 +60,7 @@ public:
     virtual void Exit();
     virtual void Flush(UBOOL AllowPrecache);
 
-    // Input
+    // Input events and drawing of a viewport
     virtual UBOOL Key(UViewport* Viewport, EInputKey Key);
     virtual UBOOL InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Action, FLOAT Delta = 0);
     virtual void Draw(UViewport* Viewport, UBOOL Blit = 1, BYTE* HitData = nullptr,
@@ -69,14 +69,14 @@ public:
     virtual void MousePosition(UViewport* Viewport, DWORD ClickFlags, FLOAT X, FLOAT Y) = 0;
     virtual void Click(UViewport* Viewport, DWORD ClickFlags, FLOAT X, FLOAT Y) = 0;
 
-    // Travel, speed, progress
+    // Travel to other levels, the limit of the tick rate, and progress messages
     virtual void SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL bItems,
                                  ETravelType TravelType) = 0;
     virtual INT ChallengeResponse(INT Challenge) { return 0; }
-    virtual FLOAT GetMaxTickRate() { return GIsEditor ? 30 : 0; } // 0: no limit
+    virtual FLOAT GetMaxTickRate() { return GIsEditor ? 30 : 0; } // in ticks per second; 0 means no limit
     virtual void SetProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds) {}
 
-    // For the level editor
+    // Functions that only the level editor's engine overrides
     virtual void edSetClickLocation(FVector& Location) {}
     virtual INT edcamMode(UViewport* Viewport) { return 0; }
     virtual void vtPad4() {}
@@ -87,10 +87,10 @@ public:
 };
 static_assert(sizeof(UEngine) == 120);
 
-extern ENGINE_API FMemStack GEngineMem; // memory that is freed after each tick, in addition to GMem
-extern ENGINE_API FMemCache GCache;     // derived data that can be computed again, such as lit textures
+extern ENGINE_API FMemStack GEngineMem; // memory stack that is emptied after each tick
+extern ENGINE_API FMemCache GCache;     // cache of computed data, such as lit textures
 
-// Runs the configured engine without a client.
+// Runs a server: the engine that the settings name, without a client.
 class ENGINE_API KV_RECORD UServerCommandlet : public UCommandlet
 {
     KV_OBJECT_CLASS(UServerCommandlet, UCommandlet, CLASS_Transient)

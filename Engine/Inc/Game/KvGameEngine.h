@@ -6,7 +6,8 @@
 
 class UPendingLevel;
 
-// Owns the levels. Each tick runs the levels, then pending saves and travel, then the client, which draws.
+// Owns the levels. Each tick updates the levels, then does requested saves and travel, and finally ticks the
+// client, which draws the frame.
 class ENGINE_API KV_RECORD UGameEngine : public UEngine
 {
     KV_OBJECT_CLASS(UGameEngine, UEngine, CLASS_Config | CLASS_Transient)
@@ -23,7 +24,7 @@ public:
     UViewport* ReplayViewport; // the viewport that receives replayed input
     FReplay InputReplay;
     UBOOL bInDraw;
-    UBOOL bWasPaused;                // the mouse was released because the game is paused
+    UBOOL bWasPaused; // whether the mouse is released because the game is paused or a menu is open
     TArray<FString> WaitingCommands; // commands from script, which run when no script is running
 
     UGameEngine();
@@ -48,19 +49,19 @@ public:
                          ETravelType TravelType) override;
     INT ChallengeResponse(INT Challenge) override;
     FLOAT GetMaxTickRate() override;
-    // duration of a message that stays until the player presses Escape, in seconds
+    // Duration in seconds for SetProgress: the message stays until the player presses Escape.
     static constexpr FLOAT UntilRead = 1e9f;
     void SetProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds) override;
 
-    // Travel. Browse returns 0 and no error while a connection is being established. If a level can't be
-    // loaded, the old one stays.
+    // Travel to other levels. Browse returns 0 and an empty Error while it is still connecting to a server.
+    // If the new level can't be loaded, the current one stays.
     virtual UBOOL Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FString& Error);
     virtual ULevel* LoadMap(const FURL& URL, UPendingLevel* Pending, const TMap<FString, FString>* TravelInfo,
                             FString& Error);
     virtual void SaveGame(INT Slot);
     virtual void CancelPending();
 
-    // Drawing during long operations, when the game loop doesn't run
+    // Draw the screen during long operations, when the game loop doesn't run
     virtual void PaintProgress();
     virtual void UpdateConnectingMessage();
 
@@ -68,14 +69,14 @@ public:
     virtual void NotifyLevelChange();
 
 private:
-    // Start
+    // Steps of Init
     void InitClient();
     void OpenReplay(FString& Address);
     void StartBrowsing(const FURL& PlayerURL, FURL& StartURL);
     void OpenFirstViewport(const FURL& URL);
 
-    // Parts of a frame
-    UViewport* GetFirstViewport() const; // null on a server
+    // Steps of Tick and Draw
+    UViewport* GetFirstViewport() const; // returns null on a server
     UBOOL IsPausedFor(UViewport* Viewport) const;
     void FreeMouseWhilePaused();
     void TickLevels(FLOAT DeltaSeconds);
@@ -90,11 +91,11 @@ private:
     void ControlReplay(EInputKey Key);
     void DrawFrame(UViewport* Viewport, const FVector& Location, const FRotator& Rotation);
 
-    // Steps of travel
+    // Steps of Browse and LoadMap
     UBOOL BrowseToEntry(const FURL& URL);
     UBOOL VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& Error);
     void FadeOut(UViewport* Viewport);
-    // returns 0 if the level couldn't be saved on the level stack
+    // Returns 0 if the current level can't be saved on the level stack.
     UBOOL LeaveLevel(const FURL& URL, FString& Error);
     void StayInLevel(const TMap<FString, FString>& Carried, const FString& Error);
     void ShowLoadingScreen(const FURL& URL, UPackage* MapPackage);
@@ -111,19 +112,19 @@ private:
 
     // Saved games and the stack of levels (Save/KvSaveGame.cpp)
     UBOOL LoadGame(INT Slot);
-    void RequestLoad(INT Slot); // loads the game at the end of a tick
+    void RequestLoad(INT Slot); // schedules LoadGame for the end of the tick
     UBOOL SaveStackLevel(INT Depth);
     static FString GetSaveName(INT Slot);
     static FString GetStackName(INT Depth);
 
-    // Connections (KvConnecting.cpp)
+    // Connecting to a server (KvConnecting.cpp)
     void Connect(FURL URL);
     void FailPending();
     void EnterPending();
     void CloseConnections();
     UBOOL SkipDownload();
 
-    // Commands
+    // Console commands
     UBOOL WaitForScript(const TCHAR* Command, const TCHAR* Parms);
     void Travel(const FURL& URL, const TCHAR* Failure, FOutputDevice& Ar);
     UBOOL ExecOpen(const TCHAR* Cmd, FOutputDevice& Ar);
@@ -143,7 +144,8 @@ private:
     UBOOL ExecListGames(const TCHAR* Cmd, FOutputDevice& Ar);
 };
 
-// Writes the properties that an actor keeps when it travels, as text; nothing if it doesn't travel.
+// Writes the properties that an actor keeps when it travels to another level, as text. Writes nothing if the
+// actor doesn't travel.
 void ExportTravel(FOutputDevice& Out, AActor* Actor);
 
 // Adds a player and his inventory to TravelInfo.

@@ -1,13 +1,13 @@
 #pragma once
-// Hit proxies: objects that stand for what was drawn at a pixel. When a frame is drawn to find the target of
-// a click, proxies are copied into a buffer, and the one under the mouse gets the click.
+// Hit proxies: each identifies an object that is drawn in a viewport. To find the target of a click, a frame
+// is drawn in which the proxies are copied into a buffer. The proxy under the mouse then gets the click.
 
 #include "KvEngineTypes.h"
 
 struct FHitCause;
 struct HHitProxy;
 
-// Is notified of clicks in a viewport.
+// Receives the clicks on hit proxies.
 class ENGINE_API FHitObserver
 {
 public:
@@ -46,7 +46,7 @@ struct ENGINE_API HHitProxy
     virtual void Click(const FHitCause& Cause) { Cause.Observer->Click(Cause, *this); }
 };
 
-// A surface of the level's model
+// Identifies a surface of the level's model.
 struct ENGINE_API HBspSurf : HHitProxy
 {
     KV_HIT_PROXY(HBspSurf, HHitProxy)
@@ -63,7 +63,8 @@ struct ENGINE_API HActor : HHitProxy
     AActor* Actor;
 };
 
-// The view's coordinate system, and the direction of the click in the world
+// Identifies the background of a view. Stores the view's coordinate system and the direction from the camera
+// to the clicked point.
 struct ENGINE_API HCoords : HHitProxy
 {
     KV_HIT_PROXY(HCoords, HHitProxy)

@@ -3,8 +3,8 @@
 
 #include "Game/KvEngine.h"
 
-// Runs the commands that are bound to keys. Some commands write into input variables of the viewport's actor,
-// which script reads every frame.
+// Runs the commands that are bound to keys. Commands for buttons and axes set input variables of the
+// viewport's actor, which script reads every frame.
 class ENGINE_API KV_RECORD UInput : public USubsystem
 {
     KV_OBJECT_CLASS(UInput, USubsystem, CLASS_Config)
@@ -30,23 +30,23 @@ public:
 
     UInput();
     void StaticConstructor() {}
-    // declares the config properties for aliases and keys; call it before creating any input
+    // Declares the config properties for aliases and key bindings. Call this before creating a UInput.
     static void StaticInitInput();
 
     virtual void Init(UViewport* InViewport);
 
-    // Events. PreProcess filters repeated events: it returns 0 for a press of a key that is down already, and
-    // for a release of one that isn't.
+    // Input events. PreProcess returns 0 if the event repeats the key's state: a press of a key that is
+    // already down, or a release of a key that is up.
     virtual INT PreProcess(EInputKey Key, EInputAction InAction, FLOAT InDelta = 0.f);
     virtual INT Process(FOutputDevice& Ar, EInputKey Key, EInputAction InAction, FLOAT InDelta = 0.f);
     virtual void DirectAxis(EInputKey Key, FLOAT Amount, FLOAT InDelta);
 
-    // Called once a frame: repeats the commands of held keys, then converts axis movements to speeds.
-    // DeltaSeconds -1 only clears the axes.
+    // Called once a frame. Runs the commands of held keys again, then converts axis movements to speeds. If
+    // DeltaSeconds is -1, only resets the axes.
     virtual void ReadInput(FLOAT DeltaSeconds, FOutputDevice& Ar);
     virtual void ResetInput();
 
-    // Names
+    // Look up keys and input variables by name.
     virtual const TCHAR* GetKeyName(EInputKey Key) const;
     virtual INT FindKeyName(const TCHAR* KeyName, EInputKey& Key) const;
     virtual BYTE* FindButtonName(AActor* Actor, const TCHAR* ButtonName) const;

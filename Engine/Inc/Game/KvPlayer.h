@@ -17,10 +17,11 @@ public:
     using FOutputDevice::Serialize;
     void Serialize(FArchive& Ar) override;
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
-    virtual void ReadInput(FLOAT DeltaSeconds) = 0; // called once in each tick of the level
+    // reads the player's input; called once in each tick of the level
+    virtual void ReadInput(FLOAT DeltaSeconds) = 0;
 
-    // Returns whether the player's pawn may be destroyed. A viewport never allows it. A connection starts to
-    // close instead, and destroys the pawn at its end.
+    // Returns whether the player's pawn may be destroyed now. A viewport always returns 0. A network
+    // connection also returns 0, but starts to close, and destroys the pawn when it has closed.
     virtual UBOOL LetsPawnGo()
     {
         return 0;

@@ -6,11 +6,11 @@
 #include "Texture/KvTexture.h"
 #include "World/KvPoly.h"
 
-struct FSpanBuffer; // reserved: always null
+struct FSpanBuffer; // not implemented: all pointers to it are null
 
 // ---- Views -------------------------------------------------------------------------------------------------
 
-// What a view shows: values of the player's RendMap
+// How a view draws the level: values of APlayerPawn::RendMap
 enum EViewMode : INT
 {
     VIEW_Wire = 1,
@@ -22,20 +22,20 @@ enum EViewMode : INT
     VIEW_Top = 13,     // orthographic wireframe
     VIEW_Front = 14,
     VIEW_Side = 15,
-    VIEW_Texture = 16, // from here on, views of the viewport's ShownObject
+    VIEW_Texture = 16, // this mode and all higher ones show the viewport's ShownObject
     VIEW_TextureSheet = 17,
     VIEW_Mesh = 18,
     VIEW_CutScene = 19,
 };
 
-// What is drawn: bits of the player's ShowFlags
+// What a view draws: bits of APlayerPawn::ShowFlags
 enum EShowFlags : DWORD
 {
-    SHOW_ActorRadii = 0x2, // with SHOW_Actors: also their radii
+    SHOW_ActorRadii = 0x2, // draws the radii of actors; needs SHOW_Actors
     SHOW_Backdrop = 0x4,   // the sky
     SHOW_Actors = 0x8,
     SHOW_Coords = 0x10,
-    SHOW_ActorIcons = 0x20, // with SHOW_Actors: their sprites only
+    SHOW_ActorIcons = 0x20, // draws actors as sprites only; needs SHOW_Actors
     SHOW_Brush = 0x40,      // the builder brush
     SHOW_Movers = 0x400,
     SHOW_Realtime = 0x800,
@@ -58,31 +58,31 @@ struct ENGINE_API FSceneNode
 {
     UViewport* Viewport = nullptr;
 
-    // Nested views, through mirrors, warp zones and sky surfaces. DepthScale puts them behind the surrounding
-    // picture.
+    // Nested views: a mirror, warp zone or sky surface shows another view. DepthScale puts that view's depths
+    // behind everything in the enclosing view.
     FSceneNode* Outer = nullptr; // the enclosing view
     ULevel* Level = nullptr;
     INT NumOuter = 0;       // nesting depth
-    FLOAT DepthScale = 1.f; // factor for 1/Z before depths are compared
+    FLOAT DepthScale = 1.f; // 1/Z is multiplied by this before depths are compared
     UBOOL bMirrored = 0;    // left and right are swapped, which also reverses the winding of polygons
-    UBOOL bCut = 0;         // clips everything behind CutPlane,
-    FPlane CutPlane{0.f};   // which is in view space
+    UBOOL bCut = 0;         // whether the view clips everything behind CutPlane
+    FPlane CutPlane{0.f};   // the clipping plane for bCut, in view space
     INT Spare44[2] = {};
 
-    // Position
-    FCoords Coords;   // from the world to the view
-    FCoords Uncoords; // directions back to the world
+    // Coordinate systems of the camera
+    FCoords Coords;   // transforms points from world space to view space
+    FCoords Uncoords; // transforms directions from view space to world space
     FScreenBounds* Bounds = nullptr;
     INT Spare152[3] = {};
 
     // Size in pixels, and values computed from it and the player's field of view
     INT X = 0, Y = 0;
-    INT XB = 0, YB = 0; // position on the viewport
+    INT XB = 0, YB = 0; // position of the view's upper left corner in the viewport
     FLOAT FX, FY;
     FLOAT FX15, FY15;
     FLOAT FX2, FY2; // half of the size
     FLOAT Zoom;     // in orthographic views: world units per pixel
-    FVector Proj;   // Proj.Z is the number of pixels per unit at distance 1
+    FVector Proj;   // projection; Proj.Z is the size in pixels of one world unit at distance 1
     FVector RProj;
     FLOAT PrjXM, PrjYM, PrjXP, PrjYP; // a point is in view if -X < Z * PrjXM, X < Z * PrjXP and so on
     FVector ViewSides[4];             // the edges of the view frustum
@@ -95,28 +95,28 @@ struct ENGINE_API FSceneNode
 
 // ---- Devices -----------------------------------------------------------------------------------------------
 
-// Texture coordinates are in world units at the texture's normal scale. FTextureInfo::UScale and VScale are
-// the number of units per texel of the locked level.
+// Texture coordinates are in world units, as if the texture had its normal scale. FTextureInfo::UScale and
+// VScale are the width and height of a texel of the locked level in these units.
 
 // A vertex of a polygon with vertex lighting
 struct FTransTexture
 {
-    FVector Point; // in view space
+    FVector Point; // position in view space
     FLOAT U, V;
-    FPlane Light; // red, green, blue: a factor for the texture's colour
+    FPlane Light; // red, green and blue factors by which the texture's colour is multiplied
 };
 
 // A vertex of a polygon with a light map
 struct FLitPoint
 {
-    FVector Point; // in view space
+    FVector Point; // position in view space
     FLOAT U, V;
     FLOAT LightU, LightV; // position in the light map; 0 is the centre of its first texel
 };
 
 enum ELineFlags : DWORD
 {
-    LINE_ViewSpace = 0x4 // the points are in view space already
+    LINE_ViewSpace = 0x4 // the line's end points are in view space instead of world space
 };
 
 enum ERenderLockFlags : DWORD
@@ -125,27 +125,27 @@ enum ERenderLockFlags : DWORD
 };
 
 // Draws polygons, tiles and lines with the processor or a graphics card. A frame lasts from Lock to Unlock.
-// Its pixels are then at the viewport's ScreenPointer: 32 bits each, blue first, in rows of exactly SizeX
-// pixels.
+// After Unlock, the viewport's ScreenPointer refers to the pixels: 32 bits each, blue first, in rows of
+// exactly SizeX pixels.
 class ENGINE_API KV_RECORD URenderDevice : public USubsystem
 {
     KV_ABSTRACT_CLASS(URenderDevice, USubsystem, CLASS_Abstract | CLASS_Config)
 public:
-    // Options for UTexture::Lock
+    // Capabilities of the device, which UTexture::Lock reads
     BYTE LowestLOD; // the finest mip level that the device accepts
     UBOOL bTakesDXT1;
     UBOOL bLoadsTextures; // the device loads the mip levels' data itself
 
     FStringNoInit Description;
     INT DescFlags;
-    UViewport* Viewport; // the viewport that it draws for
+    UViewport* Viewport; // the viewport that the device draws for
     INT Spare76[3];
     UBOOL VolumetricLighting;
     UBOOL ShinySurfaces;
     UBOOL Coronas;
     UBOOL HighDetailActors;
     INT Spare104;
-    INT PrecacheRequest; // the next frame should precache
+    INT PrecacheRequest; // requests that the next frame loads all visible textures in advance
     INT Spare112[2];
     UBOOL DetailTextures;
     BYTE Spare124[2][32];
@@ -153,26 +153,27 @@ public:
     void StaticConstructor();
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
 
-    // Life. Init returns 0 if the device can't start.
+    // Start and end of the device. Init returns 0 if the device can't start.
     virtual void Placeholder() {}
     virtual UBOOL Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) = 0;
     virtual UBOOL ChangeResolution(INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) = 0;
     virtual void Exit() = 0;
     virtual void Flush(UBOOL AllowPrecache) = 0; // drops all cached textures
 
-    // Frames. With HitData, the frame draws no picture: Unlock writes the hit proxies at the viewport's hit
-    // rectangle to HitData. HitSize is the buffer's size in bytes; Unlock sets it to the number of bytes
-    // written.
+    // Begin and end a frame. If HitData is given, the frame draws no picture. Instead, Unlock copies the hit
+    // proxies inside the viewport's hit rectangle to HitData. HitSize is the buffer's size in bytes; Unlock
+    // sets it to the number of bytes written.
     virtual void Lock(FPlane FlashScale, FPlane FlashFog, FPlane ScreenClear, DWORD RenderLockFlags,
                       BYTE* HitData, INT* HitSize) = 0;
     virtual void Unlock(UBOOL Blit) = 0;
 
-    // Drawing. An invisible polygon only writes depth, so it hides what is drawn behind it later.
+    // Drawing. A polygon with PF_Invisible only writes depth, so it hides everything that is later drawn
+    // behind it.
     virtual void DrawLitPolygon(FSceneNode* Frame, FTextureInfo& Info, FTextureInfo* LightMap,
                                 const FLitPoint* Points, INT NumPoints,
-                                DWORD PolyFlags) = 0; // without LightMap: unlit
+                                DWORD PolyFlags) = 0; // the polygon is unlit if LightMap is null
     virtual void vtblPadDraw() {}
-    // Draws convex polygons with PolyPoints vertices each, from Pts[FirstPt] on
+    // Draws convex polygons with PolyPoints vertices each. Their NumPts vertices begin at Pts[FirstPt].
     virtual void DrawGouraudPolygonList(FSceneNode* Frame, FTextureInfo& Info, FTransTexture** Pts,
                                         INT NumPts, INT FirstPt, INT PolyPoints, DWORD PolyFlags,
                                         FSpanBuffer* Span) = 0;
@@ -181,7 +182,7 @@ public:
     {
         DrawGouraudPolygonList(Frame, Info, Pts, NumPts, 0, NumPts, PolyFlags, Span);
     }
-    // Draws a rectangle at depth Z. With a depth of 1 or less it is in front of everything.
+    // Draws a textured rectangle at depth Z. If Z is 1 or less, the rectangle is in front of everything.
     virtual void DrawTile(FSceneNode* Frame, FTextureInfo& Info, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL,
                           FLOAT U, FLOAT V, FLOAT UL, FLOAT VL, FSpanBuffer* Span, FLOAT Z, FPlane Color,
                           FPlane Fog, DWORD PolyFlags) = 0;
@@ -190,21 +191,21 @@ public:
     virtual void Draw2DLine(FSceneNode* Frame, FPlane Color, DWORD LineFlags, FVector P1, FVector P2) = 0;
     virtual void Draw2DPoint(FSceneNode* Frame, FPlane Color, DWORD LineFlags, FLOAT X1, FLOAT Y1, FLOAT X2,
                              FLOAT Y2, FLOAT Z) = 0;
-    // everything drawn afterwards is in front of everything drawn before
+    // Resets the depth buffer: everything drawn afterwards is in front of everything drawn before.
     virtual void ClearDepth(FSceneNode* Frame) = 0;
 
-    // Hit testing: everything drawn between PushHit and PopHit belongs to the proxy. A forced proxy is hit if
-    // nothing else is.
+    // Hit testing: everything drawn between PushHit and PopHit belongs to the hit proxy in Data. With bForce,
+    // the proxy also gets clicks that hit no other proxy.
     virtual void PushHit(const BYTE* Data, INT Size) = 0;
     virtual void PopHit(INT Size, UBOOL bForce) = 0;
     virtual void vtblPadHit() {}
 
-    // The frame
-    virtual void ReadPixels(FColor* Pixels) = 0; // 4 bytes each, blue first; rows from top to bottom
+    // Functions for the whole frame
+    virtual void ReadPixels(FColor* Pixels) = 0; // writes 4 bytes per pixel, blue first; top row first
     virtual void EndFlash() {}                   // applies the screen flash to everything drawn so far
     virtual void DrawStats(FSceneNode* Frame) {}
     virtual void SetSceneNode(FSceneNode* Frame) {
-    } // sets the view for the following calls; call it again after a change of size
+    } // sets the view for the following calls; must be called again when the view's size has changed
     virtual void PrecacheTexture(FTextureInfo& Info, DWORD PolyFlags) {}
     virtual void* GetOsSurface(void* Window, UBOOL Create) { return nullptr; }
 
@@ -224,7 +225,7 @@ static_assert(sizeof(URenderDevice) == 188);
 
 // ---- The renderer ------------------------------------------------------------------------------------------
 
-// Decides what is visible, and draws it with the viewport's render device.
+// The renderer: decides what is visible, and draws it with the viewport's render device.
 class ENGINE_API KV_RECORD URenderBase : public USubsystem
 {
     KV_ABSTRACT_CLASS(URenderBase, USubsystem, CLASS_Abstract | CLASS_Config | CLASS_Transient)
@@ -234,7 +235,7 @@ public:
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override { return 0; }
     virtual void Init(UEngine* InEngine) { Engine = InEngine; }
 
-    // Views. Each master frame that is created must be finished; they can be nested.
+    // Views. Each call of CreateMasterFrame needs a later FinishMasterFrame. These pairs can be nested.
     virtual void PreRenderFrame(FSceneNode* Frame) = 0;
     virtual void PostRenderFrame(FSceneNode* Frame) = 0;
     virtual FSceneNode* CreateMasterFrame(UViewport* Viewport, FVector Location, FRotator Rotation,
@@ -247,8 +248,8 @@ public:
     virtual void DrawActor(FSceneNode* Frame, AActor* Actor) = 0; // draws an actor without a visibility test
     virtual void DrawBox(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FBox& Box,
                          const FCoords& Coords) = 0;
-    // Draws an upright cylinder. With SecondRadius it is elliptic: Radius along the Y axis, SecondRadius
-    // along X.
+    // Draws an upright cylinder. If SecondRadius is given, the cylinder is elliptic: Radius is its radius
+    // along the Y axis, and SecondRadius the one along X.
     virtual void DrawCylinder(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FCoords& Coords,
                               FLOAT Radius, FLOAT HalfHeight, FLOAT SecondRadius = -1.f) = 0;
     virtual void vtblPadDraw0() {}
@@ -268,7 +269,7 @@ protected:
 };
 static_assert(sizeof(URenderBase) == 48);
 
-// A copy of an actor's data, and a link to the next copy, which is deleted with it.
+// A node of a linked list of actor copies. Its destructor deletes all following nodes.
 struct FActorNode
 {
     alignas(AActor) BYTE Record[sizeof(AActor)];
@@ -277,8 +278,8 @@ struct FActorNode
     ~FActorNode() { delete NextNode; }
 };
 
-// Lets the renderer draw an actor several times in a frame, or other actors in its place. Call Init and
-// First, then CurrentItem and Next until IsDone, and UnInit at the end.
+// Lists the actors that the renderer draws in place of one actor, for example several copies of it. Call Init
+// and First, then CurrentItem and Next until IsDone returns true, and finally UnInit.
 class ENGINE_API KV_RECORD URenderIterator : public UObject
 {
     KV_OBJECT_CLASS(URenderIterator, UObject, 0)

@@ -8,7 +8,7 @@
 class ENGINE_API FReplay
 {
 public:
-    // The action of recorded input that bypasses InputEvent: typed characters and the mouse position.
+    // Marks recorded input that didn't go through InputEvent: typed characters and mouse positions.
     static constexpr EInputAction IST_Direct = EInputAction(5);
 
     struct FInputEvent
@@ -23,7 +23,8 @@ public:
     FReplay(const FReplay&) = delete;
     FReplay& operator=(const FReplay&) = delete;
 
-    // Files are stored in the user's folder. If one can't be opened, the reason is written to Ar.
+    // Start recording or replaying a file in the user's folder. Return 0 if the file can't be opened, and
+    // write the reason to Ar.
     UBOOL Record(const TCHAR* Name, const TCHAR* URL, FOutputDevice& Ar)
     {
         return OpenFile(Name, 1, URL, Ar);
@@ -31,9 +32,10 @@ public:
     UBOOL Replay(const TCHAR* Name, FOutputDevice& Ar) { return OpenFile(Name, 0, TEXT(""), Ar); }
     UBOOL Stop();
 
-    // Called once a tick: writes the frame's duration, or replaces it with the recorded one
+    // Called once a tick. Writes the frame's duration to the recording, or reads it from there in a replay.
     UBOOL SerializeFrameTick(FLOAT& DeltaSeconds);
-    // Writes an event, or reads the next one of this frame. Returns 0 if there is none.
+    // Writes an event to the recording, or reads the frame's next event in a replay. Returns 0 if there is
+    // none.
     UBOOL SerializeFrameInput(FInputEvent& Event);
     UBOOL SerializeFrameInput(EInputKey Key, EInputAction Action, FLOAT Delta);
 
@@ -41,7 +43,8 @@ public:
 
     UBOOL Recording() const { return Archive && bRecording; }
     UBOOL Replaying() const { return Archive && !bRecording; }
-    UBOOL InReplay() const { return bInReplay; } // recorded events are being delivered
+    // whether the engine is handling recorded events at the moment
+    UBOOL InReplay() const { return bInReplay; }
     UBOOL IsPauseSet() const { return bPaused; }
     UBOOL Paused() const { return bPaused && !StepFrames; }
     const FString& GetFileName() const { return FileName; }
@@ -59,7 +62,7 @@ private:
     UBOOL bRecording = 0;
     UBOOL bInReplay = 0;
     UBOOL bPaused = 0;
-    INT StepFrames = 0; // number of frames to run while paused
+    INT StepFrames = 0; // number of frames that still run although the replay is paused
     INT FrameNum = 0;
     FLOAT NextFrameDelta = 0;
 };

@@ -1,11 +1,11 @@
 #pragma once
-// Viewports.
+// Viewports: the windows in which players see the level.
 
 #include "Game/KvHitProxy.h"
 #include "Game/KvPlayer.h"
 
-// The state of a mouse event: the buttons and modifier keys that are down, and whether the first button was
-// just pressed or the last one just released
+// State of the mouse and keyboard at a mouse event: the buttons and modifier keys that are down, whether the
+// first button was just pressed, and whether the last button was just released
 enum EClickFlags : DWORD
 {
     CLICK_Left = 0x01,
@@ -27,12 +27,12 @@ public:
 
     UCanvas* Canvas;
     UInput* Input;
-    URenderDevice* RenDev; // null if no device could start
-    UObject* ShownObject;  // the object that a resource view of the editor shows
+    URenderDevice* RenDev; // the render device; null if none could start
+    UObject* ShownObject;  // the object that an editor view shows instead of a level, such as a texture
     INT Spare;
 
-    // Frames
-    FTime LastUpdateTime; // when the last one was shown
+    // Format and state of the frames
+    FTime LastUpdateTime; // when the last frame was shown
     INT SizeX, SizeY;
     INT ColorBytes;
     INT FrameCount;
@@ -40,7 +40,7 @@ public:
     INT SpareWindow;
     UBOOL bDragging; // a mouse button is held
     DWORD LockFlags;
-    DWORD ExtraPolyFlags; // added to the flags of all polygons
+    DWORD ExtraPolyFlags; // EPolyFlags that are added to all polygons
 
     // Travel requested by the player
     INT PendingTravelType; // an ETravelType
@@ -53,9 +53,9 @@ public:
     INT Stride;
     UBOOL HitTesting;
     INT HitX, HitY, HitXL, HitYL;
-    TArray<INT> HitSizes; // sizes of the open hit proxies
+    TArray<INT> HitSizes; // sizes of the hit proxies between PushHit and PopHit
 
-    // The editor camera's values, kept while levels change
+    // Settings of the editor's camera, saved here while another level is loaded
     FLOAT SavedZoom, SavedFov;
     INT SavedShowFlags, SavedRendMap, SavedMisc1, SavedMisc2;
 
@@ -68,11 +68,11 @@ public:
     void Serialize(const TCHAR* Text, EName Event) override; // writes to the console
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
 
-    // Input. With DeltaSeconds -1 the input devices are not read.
+    // Input. If DeltaSeconds is -1, ReadInput only resets the input axes.
     void ReadInput(FLOAT DeltaSeconds) override;
-    virtual UBOOL SetDrag(UBOOL NewDrag); // returns the old state
+    virtual UBOOL SetDrag(UBOOL NewDrag); // sets bDragging and returns its old value
 
-    // The window. A size or position of -1 is taken from the settings.
+    // The window and its frames. For OpenWindow, a size or position of -1 means the value in the settings.
     virtual UBOOL IsFullscreen() = 0;
     virtual UBOOL Lock(FPlane FlashScale, FPlane FlashFog, FPlane ScreenClear, DWORD RenderLockFlags,
                        BYTE* HitData = nullptr, INT* HitSize = nullptr);
@@ -89,14 +89,14 @@ public:
     virtual void SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly) = 0;
     virtual void vtblPad2() {}
 
-    // Falls back to the software device if the device can't start. Sizes and colour depth of -1 stay
-    // unchanged.
+    // Starts a render device, or the software device if that fails. A size or colour depth of -1 keeps the
+    // current value.
     virtual void TryRenderDevice(const TCHAR* ClassName, INT NewX, INT NewY, INT NewColorBytes,
                                  UBOOL Fullscreen)
     {
     }
 
-    // Text in desktop fonts, and movies, for windows that support them
+    // Text in fonts of the operating system, and movies. Only some windows support them.
     virtual void DrawString(DWORD PolyFlags, UFont* Font, INT& X, INT& Y, const TCHAR* Text,
                             const FPlane& Color)
     {
@@ -109,7 +109,7 @@ public:
     UClient* GetOuterUClient() const;
     BYTE* _Screen(INT X, INT Y) { return ScreenPointer + (X + Y * Stride) * ColorBytes; }
 
-    // The actor's view mode
+    // Properties of the current view mode
     UBOOL IsOrtho() const;
     UBOOL IsRealtime() const;
     UBOOL IsWire() const;
@@ -123,7 +123,7 @@ public:
     UBOOL MakeThumbnail(INT NewX, INT NewY, INT Factor);
     UBOOL SaveThumbnail(const TCHAR* FileName, UBOOL bPowerOfTwo);
 
-    // Hit proxies: everything drawn between PushHit and PopHit belongs to the proxy.
+    // Hit testing: everything drawn between PushHit and PopHit belongs to the hit proxy.
     void PushHit(const HHitProxy& Hit, INT Size);
     void PopHit(UBOOL bForce);
     void ExecuteHits(const FHitCause& Cause, BYTE* HitData, INT HitSize);

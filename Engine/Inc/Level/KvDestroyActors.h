@@ -2,5 +2,6 @@
 
 #include "Level/KvLevel.h"
 
-// Destroys all actors of a list. In the editor this takes one pass over the level, where ULevel::DestroyActor takes one for each.
+// Destroys all actors of a list. In the editor, this searches the level only once for references to them;
+// ULevel::DestroyActor searches it once for each actor.
 ENGINE_API void DestroyActors(ULevel* Level, const TArray<AActor*>& List);

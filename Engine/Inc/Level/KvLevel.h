@@ -11,7 +11,7 @@ enum ETraceFlags : DWORD
 {
     TRACE_Blocking = 0x01, // actors that block the tracing actor
     TRACE_Movers = 0x02,
-    TRACE_Level = 0x04, // the world's geometry
+    TRACE_Level = 0x04, // the level's model
     TRACE_ZoneInfos = 0x08,
     TRACE_Others = 0x10, // actors that don't block the tracing actor
 };
@@ -22,9 +22,9 @@ class ENGINE_API KV_RECORD ULevelBase : public UObject, public FNetworkNotify
     KV_ABSTRACT_CLASS(ULevelBase, UObject, CLASS_Abstract)
 public:
     TTransArray<AActor*> Actors; // the level info, the builder brush, then all others; entries can be null
-    UNetDriver* NetDriver;       // the level owns both drivers
+    UNetDriver* NetDriver;       // NetDriver and DemoRecDriver are owned by the level
     UEngine* Engine;
-    FURL URL; // where it was loaded from
+    FURL URL; // the address from which the level was loaded
     UNetDriver* DemoRecDriver;
 
     void Destroy() override;
@@ -39,9 +39,9 @@ protected:
 
 // A level: its actors and its geometry. Actors are spawned, moved and destroyed through the level.
 //
-// Each of these operations can raise events, whose script can destroy, move, resize or re-base any actor, and
-// spawn others. So check your assumptions again after each event. A destroyed actor's memory stays valid
-// until the end of the level's tick.
+// Each of these operations can raise events. The events' script can destroy, move, resize or re-base any
+// actor, and spawn others, so check the state of your actors again after each operation. The memory of a
+// destroyed actor stays valid until the end of the level's tick.
 class ENGINE_API KV_RECORD ULevel : public ULevelBase
 {
     KV_OBJECT_CLASS(ULevel, ULevelBase, 0)
@@ -50,15 +50,15 @@ public:
     UModel* Model;
     UObject* TextBlocks[16];
     FTime TimeSeconds;
-    TMap<FString, FString> TravelInfo; // the inventory that players bring along, by player name
-    FCollisionHashBase* Hash;          // all colliding actors, while collision is on
+    TMap<FString, FString> TravelInfo; // inventory that players bring from another level, by player name
+    FCollisionHashBase* Hash;          // spatial index of all colliding actors; null while collision is off
     FMovingBrushTrackerBase* BrushTracker;
 
-    // Ticking
+    // State of the current tick
     AActor* FirstDeleted; // linked list of destroyed actors whose memory isn't freed yet
     TArray<AActor*> NewlySpawned;
     UBOOL bInTick;
-    UBOOL TickMark; // toggles each tick; actors with the same mark were ticked already
+    UBOOL TickMark; // toggled in each tick; actors whose bTickMark is equal were already ticked
     INT FirstDynamicActor;
     INT FirstReplicatedActor;
     INT RelevancyPass;
@@ -66,13 +66,13 @@ public:
     UBOOL bFreezeActors;
     FTime ZoneDrawTimes[64]; // when the renderer last drew each zone
 
-    // Statistics of the last tick
+    // Statistics of the last tick: durations in processor cycles, and counts
     INT NetTickCycles, NetDiffCycles, ActorTickCycles, AudioTickCycles, FindPathCycles, MoveCycles;
     INT NumMoves, NumReps, NumPV, GetRelevantCycles, NumRPC;
     INT SeePlayerCycles, SpawningCycles, MiscCycles;
 
     ULevel() {}
-    ULevel(UEngine* InEngine, UBOOL RootOutside); // a new map
+    ULevel(UEngine* InEngine, UBOOL RootOutside); // creates an empty level
 
     // Overrides of UObject
     void PostLoad() override;
@@ -95,14 +95,15 @@ public:
     virtual UBOOL Listen(FString& Error);
     virtual UBOOL IsServer();
 
-    // Moving. Hit describes what stopped the actor; Hit.Time is the share of Delta that it moved.
+    // Moving actors. Hit describes the obstacle that stopped the actor; Hit.Time is the fraction of Delta
+    // that the actor has moved.
     virtual UBOOL MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FCheckResult& Hit,
                             UBOOL bTestOnly = 0, UBOOL bPassPawns = 0, UBOOL bPassBases = 0,
                             UBOOL bNoStop = 0);
     virtual UBOOL FarMoveActor(AActor* Actor, FVector DestLocation, UBOOL bTestOnly = 0, UBOOL bNoChecks = 0);
     virtual UBOOL DropToFloor(AActor* Actor);
 
-    // Life
+    // Spawning and destroying actors
     virtual UBOOL DestroyActor(AActor* Actor, UBOOL bForce = 0);
     virtual void CleanupDestroyed(UBOOL bForce);
     virtual AActor* SpawnActor(UClass* Class, FName Name = NAME_None, AActor* Owner = nullptr,
@@ -114,21 +115,22 @@ public:
     virtual APlayerPawn* SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const FURL& URL,
                                         FString& Error);
 
-    // Places
+    // Zones of actors, and free space for them
     virtual void SetActorZone(AActor* Actor, UBOOL bTestOnly = 0, UBOOL bResetRegion = 0);
     virtual UBOOL FindSpot(FVector Extent, FVector& Location, UBOOL bCheckActors, UBOOL bTryInPlace);
     virtual void AdjustSpot(FVector& Adjusted, FVector TraceDest, FLOAT TraceLen, FCheckResult& Hit);
     virtual UBOOL CheckEncroachment(AActor* Actor, FVector TestLocation, FRotator TestRotation,
                                     UBOOL bTouchEvents);
 
-    // Prepares a loaded map for play: computes the distances of zones, raises the initial events of all
-    // actors (but not for a saved game, which had them), and sorts the actor list so that ticks can skip
-    // static actors. Collision must be on.
+    // Prepare a loaded map for play; collision must be on. MeasureZones computes the distances between zones.
+    // BeginPlay raises the initial events of all actors, except in a saved game, where they have already
+    // happened. ArrangeActors sorts the actor list so that ticks can skip static actors.
     void MeasureZones();
     void BeginPlay(const FString& Options);
     void ArrangeActors();
 
-    // Collision queries. The single checks return 1 if nothing was hit. Lists of hits are allocated on Mem.
+    // Collision queries. SinglePointCheck and SingleLineCheck return 1 if nothing was hit. The other two
+    // return a list of hits, which they allocate on Mem.
     virtual UBOOL SinglePointCheck(FCheckResult& Hit, FVector Location, FVector Extent, DWORD ExtraNodeFlags,
                                    ALevelInfo* Level, UBOOL bCheckActors);
     virtual UBOOL SingleLineCheck(FCheckResult& Hit, AActor* SourceActor, const FVector& End,
@@ -153,19 +155,20 @@ public:
                               ESoundOcclusion Occlusion);
     virtual FLOAT CalculateRadiusMultiplier(INT ZoneA, INT ZoneB);
 
-    // Each colliding actor is in the collision hash exactly once. To change an actor's location, size or
-    // shape, remove it first and add it again afterwards, without any event in between.
+    // The collision hash contains each colliding actor exactly once. Before an actor's location, size or
+    // shape changes, remove the actor from the hash, and add it again afterwards. No event may run in
+    // between.
     void AddToHash(AActor* Actor);
     void RemoveFromHash(AActor* Actor);
     void PlaceActor(AActor* Actor, const FVector& Location, const FRotator& Rotation);
 
-    // Components
+    // Access to particular actors
     ALevelInfo* GetLevelInfo();
     ABrush* Brush();
     INT GetActorIndex(AActor* Actor);
     AZoneInfo* GetZoneActor(INT iZone);
 
-    // Traces a line of sight from the source actor
+    // Trace the source actor's line of sight, and return what it hits.
     void TraceVisible(FVector& Dir, FCheckResult& Hit, AActor* SourceActor, FVector Start, DWORD TraceFlags,
                       INT Dist);
     void TraceVisibleObjects(UClass* Class, FVector& Dir, FCheckResult& Hit, AActor* SourceActor,
@@ -176,9 +179,9 @@ public:
     void SavePersistentActors(const FString& MapName);
     void LoadPersistentActors(const FString& MapName);
 
-    FPointRegion GetEverywhere(); // the region used for actors without a location
+    FPointRegion GetEverywhere(); // returns the region of actors that aren't in any particular zone
 
-    // Notifications from its network driver
+    // Notifications from the level's network driver
     EAcceptConnection NotifyAcceptingConnection() override;
     void NotifyAcceptedConnection(UNetConnection* Connection) override;
     UBOOL NotifyAcceptingChannel(UChannel* Channel) override;
@@ -190,6 +193,6 @@ public:
 
 private:
     void RecordDemo(const FString& Name, FOutputDevice& Ar);
-    // sets the engine's pending level to one that plays the demo
+    // Makes the engine travel to a pending level that plays the demo.
     void PlayDemo(const FURL& DemoURL, FOutputDevice& Ar);
 };

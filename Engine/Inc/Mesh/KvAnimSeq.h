@@ -1,5 +1,5 @@
 #pragma once
-// Named sequences of animation.
+// Animation sequences, which script plays by name.
 
 #include "KvEngineTypes.h"
 

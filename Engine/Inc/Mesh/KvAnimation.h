@@ -10,13 +10,14 @@ class ENGINE_API FAnimVec
 public:
     SWORD X, Y, Z;
 
-    // A position. Scale maps it to the range from -1 to 1, and its reciprocal maps it back.
+    // Use as a position. The components, multiplied by Scale, must be in the range from -1 to 1. Vector needs
+    // the reciprocal of that Scale.
     FAnimVec() {}
     FAnimVec(FVector V, FLOAT Scale) { Init(V, Scale); }
     void Init(const FVector& V, FLOAT Scale);
     FVector Vector(FLOAT Scale) const;
 
-    // A rotation: a unit quaternion
+    // Use as a rotation: stores a unit quaternion
     explicit FAnimVec(FQuat Q);
     FQuat Quat() const;
 
@@ -30,7 +31,7 @@ struct FSkelAnimBone
 {
     FName Name;
     INT Flags;
-    INT ParentIndex; // the root is its own parent
+    INT ParentIndex; // index of the parent bone; the root bone is its own parent
 
     friend FArchive& operator<<(FArchive& Ar, FSkelAnimBone& Bone)
     {
@@ -38,17 +39,18 @@ struct FSkelAnimBone
     }
 };
 
-// How one bone moves in one sequence: references to the animation's key arrays.
+// The movement of one bone in one animation sequence. The keys themselves are in the arrays of UAnimation.
 struct ENGINE_API FSkelTrack
 {
     INT Flags;
     TRefArray<FAnimVec> RotKeyRef;
-    TRefArray<FAnimVec> PosKeyRef; // a single key, or one for each rotation key
-    TRefArray<BYTE> KeyTimeRef;    // time steps between keys; the first one is unused
+    TRefArray<FAnimVec> PosKeyRef; // has either a single key or as many keys as RotKeyRef
+    TRefArray<BYTE> KeyTimeRef;    // number of time steps since the previous key; the first entry is unused
     FLOAT PosScale;
-    FLOAT TimeQuantum; // length of a time step
+    FLOAT TimeQuantum; // length of a time step, in the unit of MotionChunk::Duration
 
-    // interpolates; after the last key, back to the first one
+    // Returns the bone's position and rotation, interpolated between two keys. After the last key,
+    // interpolates back to the first one.
     FPlace GetPlace(FLOAT Time, FLOAT Duration) const;
     FVector GetPosition(INT iKey) const
     {
@@ -68,7 +70,7 @@ struct MotionChunk
     FLOAT Duration;
     DWORD MotionData2[2];
     TArray<INT> MotionInts;
-    TArray<FSkelTrack> Tracks; // one for each bone of the set
+    TArray<FSkelTrack> Tracks; // one track for each bone of the animation
 
     friend FArchive& operator<<(FArchive& Ar, MotionChunk& Chunk)
     {
@@ -82,12 +84,12 @@ class ENGINE_API KV_RECORD UAnimation : public UObject
     KV_OBJECT_CLASS(UAnimation, UObject, 0)
 public:
     TArray<FSkelAnimBone> AnimBones;
-    TArray<FAnimVec> RotKeys, PosKeys; // the keys of all tracks, one track after the other
+    TArray<FAnimVec> RotKeys, PosKeys; // keys of all tracks; each track's keys are consecutive
     TArray<BYTE> KeyTimes;
-    TArray<MotionChunk> Moves; // one for each sequence
+    TArray<MotionChunk> Moves; // movement data of each sequence
     TArray<FMeshAnimSeq> AnimSeqs;
 
-    // Used by external tools only
+    // Data that only external tools use
     struct FScratch44
     {
         DWORD Data[11];
@@ -113,8 +115,8 @@ public:
     virtual const MotionChunk* GetMovement(FName Name) const;
     virtual INT MemFootprint();
 
-    // Sets the tracks' references to their keys after loading. Refuses the animation if the key counts don't
-    // match.
+    // Connects each track with its part of the key arrays after loading. Reports the animation as damaged if
+    // the numbers of keys don't match.
     void LinkTracks();
 
 private:

@@ -1,10 +1,10 @@
 #pragma once
-// Decals: marks on surfaces.
+// Decals: textures that are projected onto surfaces, such as bullet holes.
 
 #include "Actor/KvActor.h"
 
-// A decal on the level's surfaces. Each surface stores the decal's polygon, clipped to its nodes; SurfList
-// holds the surfaces' indices.
+// A decal on the level's surfaces. SurfList has the indices of these surfaces. Each of them stores an FDecal
+// for this actor.
 class ENGINE_API KV_RECORD ADecal : public AActor
 {
     KV_OBJECT_CLASS(ADecal, AActor, 0)
@@ -14,13 +14,14 @@ public:
 
     void Destroy() override;
 
-    // Projects the decal onto the surfaces behind it. Direction is the way of its upper edge; zero chooses
-    // one at random. Returns the texture of the surface, or null if there is none within TraceDistance.
+    // Projects the decal onto the surfaces behind it. Direction is that of the decal's upper edge; a zero
+    // vector selects a random direction. Returns the surface's texture, or null if no surface is within
+    // TraceDistance.
     UTexture* Attach(FLOAT TraceDistance, FVector Direction);
     void Detach();
 
 private:
-    INT AddTo(INT iSurf); // returns the index among the surface's decals
+    INT AddTo(INT iSurf); // adds an FDecal to the surface and returns its index in Decals
     void SpreadFrom(INT iSurf, const FVector Corners[4]);
 };
 static_assert(sizeof(ADecal) == 704);

@@ -6,7 +6,7 @@
 
 // ---- Records -----------------------------------------------------------------------------------------------
 
-// A vertex in one frame, in mesh units: three signed fields of 11, 11 and 10 bits.
+// A vertex of one animation frame, in mesh units. Packs X, Y and Z into signed fields of 11, 11 and 10 bits.
 struct FMeshPackedVert
 {
     static constexpr INT MaxXY = 1023, MaxZ = 511;
@@ -25,7 +25,7 @@ struct FMeshPackedVert
     friend FArchive& operator<<(FArchive& Ar, FMeshPackedVert& Vert) { return Ar << Vert.Bits; }
 };
 
-// Texture coordinates, in 256ths of the texture's size.
+// Texture coordinates: 256 is the full size of the texture.
 struct FMeshTexCoord
 {
     BYTE U, V;
@@ -41,7 +41,7 @@ struct FMeshTriangle
     _WORD iVertex[3];
     FMeshTexCoord TexCoords[3];
     DWORD PolyFlags;
-    INT TextureIndex; // the slot of its texture
+    INT TextureIndex; // index into UMesh::Textures
 
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FMeshTriangle& Triangle);
 };
@@ -57,7 +57,7 @@ struct FMeshVertConnect
     }
 };
 
-// A vertex of a face: an index, and its texture coordinates
+// A corner of a face: the index of its vertex, and its texture coordinates
 struct FMeshWedge
 {
     _WORD iVertex;
@@ -98,19 +98,19 @@ class ENGINE_API KV_RECORD UMesh : public UBoxPrim
 {
     KV_OBJECT_CLASS(UMesh, UBoxPrim, 0)
 public:
-    TLazyArray<FMeshPackedVert> Verts; // frame f begins at f * FrameVerts
+    TLazyArray<FMeshPackedVert> Verts; // vertices of all frames; each frame has FrameVerts of them
     TLazyArray<FMeshTriangle> Tris;
     TArray<FMeshAnimSeq> AnimSeqs;
     TLazyArray<FMeshVertConnect> VertConnects;
-    TArray<FBox> BoundingBoxes; // one for each frame
+    TArray<FBox> BoundingBoxes; // one box for each animation frame
     TArray<FSphere> BoundingSpheres;
     TLazyArray<INT> VertLinks;
-    TArray<UTexture*> Textures; // index: the texture slot
+    TArray<UTexture*> Textures; // the triangles' TextureIndex is an index into this array
     TArray<DWORD> TextureValues;
     INT FrameVerts, AnimFrames;
     DWORD FlagsMask, FlagsSet;
 
-    // Transformation from the mesh to its actor
+    // Transformation from mesh units to the actor's coordinate system
     FVector Scale;
     FVector Origin; // the point of the mesh that lies at the actor's location
     FRotator OriginRotation;
@@ -124,37 +124,41 @@ public:
     FBox GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const override;
     FVector GetCollisionExtent(const AActor* Owner) const override;
 
-    // Returns a box around everything that will be drawn, as one corner and the three edges that meet there.
+    // Returns a box around everything that is drawn for the actor. The box is given as one corner and the
+    // three edges that meet there.
     virtual FCoords GetRenderBoundingBox(const AActor* Owner, INT Exact);
 
     virtual FMeshAnimSeq* GetAnimSeq(FName Name);
     virtual const FMeshAnimSeq* GetAnimSeq(FName Name) const;
 
-    // Writes all vertices, Size bytes apart, transformed by Coords. It can end an animation, which runs
-    // script that may destroy actors.
+    // Writes all vertices, transformed by Coords, to addresses that are Size bytes apart. This can end an
+    // animation, which raises an event whose script may destroy actors.
     virtual void GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor* Owner);
     virtual INT GetNumTris() const;
     virtual void GetTriVerts(INT Index, INT Out[3]) const;
     virtual UTexture* GetTexture(INT Index, AActor* Owner);
     virtual void SetScale(FVector NewScale);
 
-    // Root motion: the movement since the last call, the part that a wall blocked, and the length of one
-    // animation cycle
+    // Root motion, by which an animation moves its actor. GetRootMovement returns the movement since its last
+    // call, AdjustRootMovement takes the part that an obstacle has blocked, and AnimCycleMovement returns the
+    // movement during one cycle of the animation.
     virtual FVector GetRootMovement(AActor* Owner) { return FVector(0, 0, 0); }
     virtual void AdjustRootMovement(AActor* Owner, const FVector& Delta) {}
     virtual FVector AnimCycleMovement(AActor* Owner) { return FVector(0, 0, 0); }
 
-    virtual FCoords GetBoneCoords(AActor* Owner, INT Bone) const; // in world space
+    // returns the bone's coordinate system in world space
+    virtual FCoords GetBoneCoords(AActor* Owner, INT Bone) const;
     virtual INT MemFootprint();
-    virtual FMeshTriangle GetTriangle(INT Index) const; // a triangle with everything that drawing needs
+    // returns a triangle's vertices, texture and PolyFlags
+    virtual FMeshTriangle GetTriangle(INT Index) const;
 
 protected:
-    // Writes up to Count vertices and sets Count to their number. During a tween there can be fewer, as the
-    // pose that it starts from may have been drawn with less detail.
+    // Writes up to Count vertices and sets Count to the number written. A tween can write fewer vertices than
+    // requested, because its start pose may have been drawn at a lower level of detail.
     void WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Owner, INT& Count, UBOOL bMayGrow);
     void LoadVerts();
     void CheckTriangles();
-    INT GetBytes() const; // size of the members that all meshes have
+    INT GetBytes() const; // returns the memory used by the members of UMesh, in bytes
 };
 static_assert(sizeof(UMesh) == 300);
 
@@ -177,7 +181,8 @@ public:
     FLOAT LodSetting1;
     INT LodMinVerts; // minimum number of vertices to draw
     FLOAT LodSetting2, LodSetting3, LodSetting4;
-    TArray<_WORD> AnimVertRemap; // reorders the stored frames by importance, once after loading
+    // new order of each frame's vertices, by importance; applied once after loading
+    TArray<_WORD> AnimVertRemap;
     INT RemapFrameVerts;
 
     ULodMesh() = default;
@@ -202,5 +207,6 @@ private:
 };
 static_assert(sizeof(ULodMesh) == 432);
 
-// Drops an actor's cached poses. Must be called before another actor can get its index.
+// Removes an actor's poses from the cache. They are stored under the actor's object index, so this must be
+// called before another actor can get that index.
 void ForgetPoses(const AActor* Actor);

@@ -13,7 +13,7 @@ enum EParticleStats
     STAT_EmittedParticles,
 };
 
-// The random values chosen for one particle
+// The parameters of a new particle, chosen at random from the system's ranges
 struct FParams
 {
     FLOAT VolumeWidth, VolumeHeight, VolumeDepth;
@@ -37,17 +37,18 @@ public:
     enum EEmitShape : BYTE
     {
         EMIT_Box,
-        // along EmitPath, or along the system's own movement; EmitRate is the distance between particles
+        // Emits particles along EmitPath, or along the system's own movement. EmitRate is the distance
+        // between particles.
         EMIT_Path,
-        EMIT_Mesh, // at vertices of the owner's mesh
+        EMIT_Mesh, // emits particles at the vertices of the owner's mesh
     };
     enum EParticleKind : BYTE
     {
         KIND_KeepsSize = 2,
-        KIND_Turned = 3, // sprites with an angle of their own
+        KIND_Turned = 3, // sprites that are rotated by the particle's Angle
     };
 
-    static FLOAT ParticleLOD; // level of detail, from 0 to 1
+    static FLOAT ParticleLOD; // global level of detail for particles, from 0 to 1
 
     AParticleFX();
     void Destroy() override;
@@ -55,8 +56,8 @@ public:
     void PostEditChange() override {}
     INT Tick(FLOAT DeltaSeconds, ELevelTick TickType) override;
 
-    // Simulates the particles up to the system's clock, or for DeltaTime more seconds. Returns false if the
-    // system was destroyed.
+    // Simulates the particles up to the system's clock, or by DeltaTime seconds if that isn't 0. Returns
+    // false if the system was destroyed.
     bool Update(FLOAT DeltaTime);
     void UpdateParticles(FLOAT DeltaTime);
     FLOAT MaxLifetime() const
@@ -65,24 +66,27 @@ public:
     }
 
     // Emission (KvParticleEmission.cpp)
-    INT EmitParticles(FLOAT DeltaTime); // returns how many
+    INT EmitParticles(FLOAT DeltaTime); // returns the number of new particles
     bool AddParticle(INT Id, const FVector& Point, const FParams* Params);
-    // after script changed a particle: adapts its rates, so that it still reaches the system's final values
+    // Call this after script has changed a particle. Recomputes the particle's rates of change, so that its
+    // colour and size still reach the system's final values.
     INT RecomputeDeltas(INT Id);
-    const AParticleFX* GetSysParams(char* Buffer) const; // the system whose ranges apply
+    const AParticleFX* GetSysParams(char* Buffer) const; // returns the system whose ranges new particles use
     void GetParams(FParams& Params) const;
 
-    // For renderers (KvParticleDetail.cpp). X is the apparent size: full detail from 0.25 up.
+    // Level of detail, for renderers (KvParticleDetail.cpp). X is the apparent size of the system; from 0.25
+    // on, all details are drawn.
     FCoords GetRenderBoundingBox(INT Exact) override;
     FLOAT Lod(FLOAT X) const;
     FLOAT LodParticles(FLOAT X) const;
-    // share of the screen that the particles cover
+    // Returns the fraction of the screen that the particles cover.
     FLOAT LodParticleDensity(const FSceneNode* Frame, FLOAT X) const;
 
-    // Forces that act on all particles alike
+    // Forces on the particles, and the length of a simulation step
     FVector GetGravity() const;
     FVector GetWind() const;
-    FLOAT GetStep(FLOAT Seconds) const; // the next simulation step; forces and collisions need short ones
+    // returns the length of the next step, at most Seconds; attraction and bounces need short steps
+    FLOAT GetStep(FLOAT Seconds) const;
     FLOAT GetDamping(FLOAT Seconds) const
     {
         return Drag > 0 ? std::exp(-Seconds * Drag) : 1.f;
@@ -90,7 +94,7 @@ public:
 
 private:
     void CreateParticleList();
-    // sets the particle's appearance
+    // Sets the size, colour and alpha of a new particle, and their rates of change.
     void Launch(UParticle& Particle, const FParams& Params, FLOAT SizeStart) const;
     FVector GetLaunchDirection(const FParams& Params) const;
     FVector GetPathPlace(FLOAT Part) const;

@@ -1,5 +1,5 @@
 #pragma once
-// The particles of a system.
+// The list of a particle system's particles.
 
 #include "World/KvPrimitive.h"
 
@@ -7,17 +7,17 @@ struct ENGINE_API UParticle
 {
     FVector PrevLocation{0.f}, Location{0.f}, Velocity{0.f};
     FLOAT Age = 0;
-    FLOAT Lifetime = 0; // 0 for unlimited
+    FLOAT Lifetime = 0; // in seconds; 0 means unlimited
     FLOAT Alpha = 0, AlphaTarget = 0, AlphaRate = 0;
     FPlane Color{0.f}, ColorRate{0.f}; // red, green and blue from 0 to 1
     FLOAT Width = 0, WidthTarget = 0, WidthRate = 0;
     FLOAT Height = 0, HeightTarget = 0, HeightRate = 0;
     FLOAT Spare = 0;
-    FLOAT Delay = 0;               // seconds until it begins to move
-    FLOAT JitterTimer = 0;         // seconds until its next random push
-    FLOAT Angle = 0, SpinRate = 0; // in radians
-    INT Id = INDEX_NONE;           // the number by which script knows it
-    INT DetailIndex = 0;           // 0 to 9: particles with high values are omitted first
+    FLOAT Delay = 0;               // seconds until the particle begins to move
+    FLOAT JitterTimer = 0;         // seconds until the particle gets its next random push
+    FLOAT Angle = 0, SpinRate = 0; // in radians, and in radians per second
+    INT Id = INDEX_NONE;           // the number with which script refers to the particle
+    INT DetailIndex = 0; // from 0 to 9; lower levels of detail omit the particles with the highest values
 
     UParticle() = default;
     UParticle(const FVector& InLocation, const FVector& InVelocity)
@@ -39,13 +39,14 @@ class ENGINE_API KV_RECORD UParticleList : public UPrimitive
 {
     KV_ABSTRACT_CLASS(UParticleList, UPrimitive, CLASS_Abstract | CLASS_Transient)
 public:
-    FBox Bounds; // around all particles, as of the last UpdateBounds
+    FBox Bounds; // bounding box of all particles at the last call of UpdateBounds
 
     static UParticleList* Create(AActor* Owner);
 
     virtual UParticle* First() = 0;
     virtual UParticle* Next() = 0;
-    virtual INT Add(const UParticle& Particle) = 0; // these functions return the new count
+    // Add, Remove, RemoveCurrent and RemoveFirst return the new number of particles
+    virtual INT Add(const UParticle& Particle) = 0;
     virtual INT Remove(UParticle* Particle) = 0;
     virtual INT RemoveCurrent() = 0;
     virtual void Empty() = 0;

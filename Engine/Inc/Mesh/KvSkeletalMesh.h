@@ -15,7 +15,7 @@ struct FSkelBone
     FLOAT Length;
     FLOAT XSize, YSize, ZSize;
     INT ParentIndex;    // index of an earlier bone; the root is its own parent
-    INT NumDescendants; // number of descendants, which follow directly
+    INT NumDescendants; // number of descendants; they directly follow the bone in the array
     INT Spare;
 
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FSkelBone& Bone);
@@ -65,8 +65,8 @@ public:
     TArray<FVector> SourcePoints;
     TArray<FSkelBone> Bones;
 
-    // The skin: which vertices each bone moves, sorted by vertex. InfluencePoints are the vertices' positions
-    // relative to the bone.
+    // The skin: for each bone, the vertices that it moves and their weights, sorted by vertex.
+    // InfluencePoints has the position of each of these vertices relative to the bone.
     TArray<FSkelInfluenceRange> BoneInfluenceRanges;
     TArray<FSkelInfluence> Influences;
     TArray<FVector> InfluencePoints;
@@ -82,7 +82,8 @@ public:
     TArray<INT> BoneParents;
     TArray<BYTE> VertInfluenceCounts;
     INT bKeepBonePositions, bCountInfluences;
-    FCoords AttachCoords; // transforms the carried item into the space of GetFrame's vertices
+    // transforms the carried weapon's vertices to the coordinate system of GetFrame's results
+    FCoords AttachCoords;
 
     USkeletalMesh();
     void Serialize(FArchive& Ar) override;
@@ -114,7 +115,7 @@ private:
     void CheckLoaded() const;
     FBox GetSequenceBox(AActor* Actor) const;
 
-    // Poses (KvPose.cpp)
+    // Computing poses (KvPose.cpp)
     void ApplyAnim(AActor* Owner, CFSkelHeader* Header, UBOOL RootOnly) const;
     void ComputePose(AActor* Owner, CFSkelHeader& Entry, CFSkelHeader& Target, UBOOL bPart,
                      UBOOL RootOnly) const;

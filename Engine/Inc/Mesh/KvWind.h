@@ -1,9 +1,10 @@
 #pragma once
-// Wind.
+// Wind, which moves particles.
 
 #include "Actor/KvActor.h"
 
-// Moves particles within a sphere. Winds affect particles of all loaded levels.
+// Moves the particles within a sphere. A wind affects the particles of all loaded levels, not only of its
+// own.
 class ENGINE_API KV_RECORD AWind : public AActor
 {
     KV_OBJECT_CLASS(AWind, AActor, 0)
@@ -15,7 +16,7 @@ public:
     {
         WIND_Radial,
         WIND_Directional,
-        WIND_Gusts, // also the meaning of all higher values
+        WIND_Gusts, // higher values mean the same
     };
 
     AWind();

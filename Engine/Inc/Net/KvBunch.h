@@ -1,5 +1,5 @@
 #pragma once
-// Bunches: the units of channel data that packets carry.
+// Bunches: pieces of a channel's data. A packet carries one or more of them.
 
 #include "KvBitStream.h"
 #include "KvEngineTypes.h"
@@ -8,13 +8,13 @@ class UChannel;
 
 // Constants of the packet format. Both ends must agree on them.
 constexpr INT MAX_CHANNELS = 1023;
-constexpr INT MAX_CHSEQUENCE = 1024; // sequence numbers of reliable bunches are sent modulo this,
-constexpr INT MAX_PACKETID = 16384;  // and packet numbers modulo this
+constexpr INT MAX_CHSEQUENCE = 1024; // packets store the sequence numbers of reliable bunches modulo this
+constexpr INT MAX_PACKETID = 16384;  // packets store packet numbers modulo this
 constexpr INT MAX_CHANNEL_TYPES = 8;
 constexpr INT RELIABLE_BUFFER = 128; // maximum number of unacknowledged bunches of a channel
 constexpr INT MAX_PACKET_HEADER_BITS = 16, MAX_BUNCH_HEADER_BITS = 64, MAX_PACKET_TRAILER_BITS = 1;
 
-// A piece of a channel's data to send. A reliable bunch is kept until it is acknowledged.
+// A bunch to send. Its channel keeps a reliable bunch until the other end has acknowledged it.
 class ENGINE_API FOutBunch : public FBitWriter
 {
 public:
@@ -25,7 +25,7 @@ public:
     INT ChIndex = 0;
     INT ChType = 0;
     INT ChSequence = 0;
-    INT PacketId = 0; // the packet in which it was last sent
+    INT PacketId = 0; // number of the packet that last contained the bunch
     BYTE bOpen = 0, bClose = 0, bReliable = 0;
 
     FOutBunch() : FBitWriter(0) {}
@@ -53,8 +53,8 @@ public:
 
     explicit FInBunch(UNetConnection* InConnection) : Connection(InConnection) {}
 
-    // Reads the header up to the data's length. ChSequence is still the low part of the sequence number, as
-    // sent.
+    // Reads the bunch's header from a packet, up to the length of the data. ChSequence gets only the low bits
+    // of the sequence number, because packets contain no more.
     void ReadHeader(FBitReader& Packet);
 
     using FBitReader::operator<<;

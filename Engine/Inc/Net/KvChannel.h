@@ -1,30 +1,32 @@
 #pragma once
-// Channels: each carries text messages, an actor or a file over a connection.
+// Channels. Each one carries text messages, the data of one actor, or a file over a connection.
 
 #include "Net/KvNetConnection.h"
 
-// Delivers reliable bunches in order, even if packets are lost or reordered.
+// The base of all channels. Delivers reliable bunches in order, even if packets are lost or reordered.
 class ENGINE_API KV_RECORD UChannel : public UObject
 {
     KV_ABSTRACT_CLASS(UChannel, UObject, CLASS_Abstract | CLASS_Transient)
 public:
     static UClass* ChannelClasses[MAX_CHANNEL_TYPES];
 
-    UNetConnection* Connection; // null once it is destroyed
+    UNetConnection* Connection; // null after the connection was destroyed
     UBOOL OpenAcknowledged;
     UBOOL Closing;
     INT ChIndex;
     UBOOL OpenedLocally;
     INT OpenedInPacket;
-    UBOOL UnreliableOpen; // has no reliable data, so it closes as soon as its opening bunch has arrived
-    INT ChType;           // an EChannelType
+    // the opening bunch is unreliable; the channel closes as soon as that bunch is acknowledged
+    UBOOL UnreliableOpen;
+    INT ChType; // an EChannelType
     INT NumInRec, NumOutRec;
     INT PeerNetVersion;
-    FInBunch* InQueue; // received reliable bunches that wait for an earlier, missing one
-    FOutBunch* OutRec; // sent reliable bunches that aren't acknowledged yet
+    // received reliable bunches that can't be delivered yet, because an earlier one is missing
+    FInBunch* InQueue;
+    FOutBunch* OutRec; // sent reliable bunches that the other end hasn't acknowledged yet
     UBOOL Unusable;
-    UBOOL AwaitsOpen;      // the opening bunch has not arrived, or is still queued
-    INT OpenedAfterPacket; // the last packet sent before the channel was opened here
+    UBOOL AwaitsOpen;      // the bunch that opens the channel hasn't arrived, or is still in InQueue
+    INT OpenedAfterPacket; // number of the last packet that was received before this end opened the channel
 
     void Destroy() override;
 
@@ -38,7 +40,7 @@ public:
     virtual void Tick();
 
     INT SendBunch(FOutBunch* Bunch, UBOOL Merge); // takes over the bunch's data; returns the packet number
-    UBOOL IsMeantBy(const FInBunch& Bunch) const; // not for an earlier channel with this index
+    UBOOL IsMeantBy(const FInBunch& Bunch) const; // whether the bunch is for this channel, not an earlier one
     void ReceivedRawBunch(FInBunch& Bunch);
     UBOOL ReceivedSequencedBunch(FInBunch& Bunch); // returns 1 if the bunch closed and destroyed the channel
     void ReceivedAck(INT AckPacketId);
@@ -58,7 +60,7 @@ private:
     void QueueBunch(const FInBunch& Bunch);
 };
 
-// Carries lines of text.
+// The control channel: carries the lines of text with which client and server log in and travel.
 class ENGINE_API KV_RECORD UControlChannel : public UChannel, public FOutputDevice
 {
     KV_OBJECT_CLASS(UControlChannel, UChannel, CLASS_Transient)
@@ -71,7 +73,7 @@ public:
     FString Describe() override;
 };
 
-// How a replicated value was last sent
+// The packets in which a replicated property was last received and last sent
 struct FPropertyRetirement
 {
     INT LastInPacket = INDEX_NONE;
@@ -79,7 +81,7 @@ struct FPropertyRetirement
     UBOOL SentReliably = 0;
 };
 
-// Replicates an actor: its changed values, and calls of its functions.
+// Replicates one actor: sends its changed properties and calls of its replicated functions.
 class ENGINE_API KV_RECORD UActorChannel : public UChannel
 {
     KV_OBJECT_CLASS(UActorChannel, UChannel, CLASS_Transient)
@@ -90,8 +92,8 @@ public:
     DOUBLE LastRelevantTime, LastReplicateTime;
     UBOOL OpenResendDone;
     INT ReplicationCount;
-    TArray<BYTE> SentImage;      // the actor's values as the other end has them
-    TArray<BYTE> ConditionCache; // conditions in this pass: 0 not evaluated, 2 false, 3 true
+    TArray<BYTE> SentImage;      // copy of the actor's properties with the values that the other end has
+    TArray<BYTE> ConditionCache; // results of replication conditions: 0 not evaluated yet, 2 false, 3 true
     TArray<INT> ResendList;
     TArray<FPropertyRetirement> Retirements;
 
@@ -105,23 +107,25 @@ public:
     void ReceivedNak(INT NakPacketId) override;
     void Tick() override;
 
-    // Returns the actor's channel, or opens one. Null if the other end can't know the actor, or no channel is
-    // free.
+    // Returns the actor's channel, and opens it if necessary. Returns null if the actor's class is unknown to
+    // the other end, or if no channel is free.
     static UActorChannel* Open(UNetConnection* InConnection, AActor* InActor);
     void SetChannelActor(AActor* InActor);
-    void ForgetActor(); // call when the actor is destroyed: later data for it is ignored
+    void ForgetActor(); // call this when the actor is destroyed; the channel then ignores further data
 
-    void ReplicateActor(); // sends the changed values
-    void RecordActor();    // writes the changed values into a demo
+    void ReplicateActor(); // sends the properties that have changed
+    void RecordActor();    // writes the properties that have changed to a demo
 
-    // Returns the player who owns the actor, directly or through its owners, or null.
+    // Returns the player whose pawn owns the actor, directly or through other owners. Returns null if there
+    // is none.
     static UPlayer* GetOwningPlayer(AActor* InActor);
-    // Evaluates a replication condition of the actor's script. It decides whether a property or a function
-    // call is sent.
+    // Evaluates the replication condition at RepOffset in the actor's script. The condition decides whether
+    // the property or function call Field is sent.
     static UBOOL HoldsCondition(AActor* InActor, UField* Field, _WORD RepOffset);
 
 private:
-    // whether the actor belongs to the player at the other end or, on a client, to the local player
+    // Returns whether the actor belongs to the player at the other end. On a client, returns whether the
+    // actor belongs to the local player.
     UBOOL IsNetOwner() const;
     UBOOL ReceiveActor(FInBunch& Bunch);
     FFieldNetCache* ReceiveProperties(FInBunch& Bunch, FClassNetCache* Cache);
@@ -135,12 +139,12 @@ class ENGINE_API KV_RECORD UFileChannel : public UChannel
 {
     KV_OBJECT_CLASS(UFileChannel, UChannel, CLASS_Transient)
 public:
-    UDownload* Download; // on the receiving end
-    FArchive* SendFile;  // on the sending end
+    UDownload* Download; // the client's download; null on the server
+    FArchive* SendFile;  // the file that the server sends; null on the client
     TCHAR SourceFilename[256];
     INT PackageIndex;
     INT SentBytes;
-    FPackageInfo Info; // a copy, because the connection's list can change
+    FPackageInfo Info; // a copy, because the entry in the connection's package map can change
 
     void StaticConstructor();
     void Destroy() override;
@@ -149,7 +153,8 @@ public:
     void Tick() override;
 
 private:
-    UBOOL ReceivedRequest(FInBunch& Bunch); // both return 0 if the request is refused
+    // this and ReceivedCommand return 0 if the client's request is invalid
+    UBOOL ReceivedRequest(FInBunch& Bunch);
     UBOOL ReceivedCommand(FInBunch& Bunch);
     void StopSending();
 };

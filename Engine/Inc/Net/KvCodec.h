@@ -7,7 +7,7 @@
 
 #include "KvEngineTypes.h"
 
-// Receives the progress of a decoder, from 0 to 1. Returns 0 to cancel.
+// Gets called with the progress of a decoder, from 0 to 1. Returns 0 to cancel the decoder.
 class ENGINE_API FCodecProgress
 {
 public:
@@ -17,8 +17,8 @@ protected:
     ~FCodecProgress() = default;
 };
 
-// Converts the rest of one stream into another. Returns 0 if it was cancelled, if a stream failed, or if the
-// data to decode is damaged.
+// Encodes or decodes the rest of the stream In and writes the result to Out. Returns 0 if the operation was
+// cancelled, a stream failed, or the data to decode is damaged.
 class ENGINE_API FCodec
 {
 public:
@@ -42,14 +42,14 @@ KV_CODEC(FCodecMTF)     // move-to-front coding
 KV_CODEC(FCodecHuffman) // Huffman coding
 #undef KV_CODEC
 
-// The codecs of a compressed download. This is its first number.
+// The chain of codecs of a compressed download. The download's data begins with this value.
 enum EDownloadCodecs : INT
 {
     DOWNLOAD_Sorted = 1234,
-    DOWNLOAD_SortedTwice = 5678, // with run-length encoding before and after sorting
+    DOWNLOAD_SortedTwice = 5678, // with run-length encoding before and after the Burrows-Wheeler transform
 };
 
-// Owns a chain of codecs. Encoding applies them in order, decoding in reverse.
+// Owns a chain of codecs. Encode applies the codecs in order, and Decode in reverse order.
 class ENGINE_API FCodecFull : public FCodec, private FCodecProgress
 {
 public:
@@ -64,8 +64,8 @@ public:
     UBOOL Encode(FArchive& In, FArchive& Out, FCodecProgress* Progress = nullptr) override;
     UBOOL Decode(FArchive& In, FArchive& Out, FCodecProgress* Progress = nullptr) override;
 
-    // Limit for each codec's output while decoding: a few damaged bytes could otherwise expand to fill all
-    // memory.
+    // Maximum size of each codec's output in Decode. Without a limit, a few damaged bytes could expand until
+    // all memory is used.
     INT MaxDecodedSize = MAX_ARRAY_SIZE;
 
 private:
@@ -75,6 +75,6 @@ private:
     UBOOL Progress(FLOAT Fraction) override;
 
     TArray<FCodec*> Codecs;
-    INT Stage = 0; // index of the running codec
+    INT Stage = 0; // number of codecs in the chain that have finished
     FCodecProgress* Caller = nullptr;
 };

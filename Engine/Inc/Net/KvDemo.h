@@ -4,17 +4,17 @@
 #include "Net/KvNetConnection.h"
 #include "Net/KvNetDriver.h"
 
-constexpr BYTE DEMO_Watched = 3; // value of APlayerPawn::DemoMode for the player whose view the demo shows
+constexpr BYTE DEMO_Watched = 3; // APlayerPawn::DemoMode of the player whose view the demo shows
 
 class ENGINE_API KV_RECORD UDemoRecDriver : public UNetDriver
 {
     KV_OBJECT_CLASS(UDemoRecDriver, UNetDriver, CLASS_Transient | CLASS_Config)
 public:
     FString DemoFilename;
-    FStringNoInit DemoSpectatorClass; // a setting; if empty, Engine.Spectator
+    FStringNoInit DemoSpectatorClass; // class of the viewer's pawn; if empty, Engine.Spectator is used
     FArchive* FileAr;
-    UBOOL ThirdPerson; // the viewer moves freely, as a spectator
-    UBOOL TimeBased;   // plays at the recorded speed, not one recorded frame per frame
+    UBOOL ThirdPerson; // the viewer moves freely as a spectator, instead of seeing the recorded player's view
+    UBOOL TimeBased;   // playback follows the recorded times; otherwise each frame plays one recorded frame
     UBOOL NoFrameCap;
     UBOOL DemoEnded;
     UBOOL Loop;

@@ -7,23 +7,24 @@ class UFileChannel;
 
 constexpr DWORD PKG_Optional = 0x0002; // package flag: a client may skip the download
 
-// Receives one package. A connection runs one download at a time. The subclass that receives the data calls
-// Finish at the end.
+// Downloads one package. A connection runs only one download at a time. Each subclass implements a download
+// method, and must call Finish at the end.
 class ENGINE_API KV_RECORD UDownload : public UObject
 {
     KV_ABSTRACT_CLASS(UDownload, UObject, CLASS_Abstract | CLASS_Transient | CLASS_Config)
 public:
     UNetConnection* Connection;
     INT PackageIndex;
-    FPackageInfo Info;    // a copy, as the connection's list changes
-    FStringNoInit Params; // announced by the server; empty if it doesn't offer this method
+    FPackageInfo Info;    // a copy, because the entry in the connection's package map can change
+    FStringNoInit Params; // the server's parameters for this method; empty if the server doesn't offer it
     INT Compression;
     FArchive* TempWriter;
     TCHAR TempFilename[256];
-    TCHAR Error[256]; // empty if there was no error
+    TCHAR Error[256]; // error message; empty if there was no error
     INT ReceivedBytes;
     UBOOL SkipRequested;
-    UBOOL Compressed; // the data is encoded by FCodecFull and begins with the kind and a name
+    // whether FCodecFull must decode the data, which then begins with an EDownloadCodecs and a file name
+    UBOOL Compressed;
 
     void StaticConstructor();
     void Serialize(FArchive& Ar) override;
@@ -38,20 +39,21 @@ public:
     virtual void DownloadError(const TCHAR* Text);
     virtual void DownloadDone();
 
-    void Finish(); // also deletes this object; the connection may start the next download
+    // ends the download and deletes this object; the connection may then start the next download
+    void Finish();
     UBOOL HasFailed() const { return Error[0] != 0; }
 
 private:
     UBOOL OpenFile();
     UBOOL CloseFile();
-    INT GetMaxBytes() const; // maximum size that the server may send
+    INT GetMaxBytes() const; // returns the number of bytes that the server may send at most
     UBOOL Decompress();
     void Store();
     void Fail(const TCHAR* Key, const TCHAR* Name = TEXT(""));
     void ShowProgress(const FString& Title, const FString& Text) const;
 };
 
-// A download through a channel of the game's own connection
+// Downloads a package from the game server, through a file channel of the game's connection.
 class ENGINE_API KV_RECORD UChannelDownload : public UDownload
 {
     KV_OBJECT_CLASS(UChannelDownload, UDownload, CLASS_Transient | CLASS_Config)
@@ -66,9 +68,9 @@ public:
                      INT InCompression = 0) override;
 };
 
-// Makes room for Bytes more in the download cache, which may hold LimitMB megabytes (0: any size), by
-// deleting the oldest files. Keeps files that open packages are read from, and those of the packages in the
-// map. If there is not enough room even then, returns 0 and deletes nothing.
+// Frees space for another Bytes bytes in the download cache by deleting the oldest files. LimitMB is the
+// cache's maximum size in megabytes; 0 means unlimited. Keeps the files of open packages and of the packages
+// in Needed. Returns 0 and deletes nothing if that doesn't free enough space.
 ENGINE_API UBOOL MakeCacheRoom(SQWORD Bytes, INT LimitMB, const UPackageMap* Needed);
 
 // Returns the disk space that a file occupies, in whole blocks.

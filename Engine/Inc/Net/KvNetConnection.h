@@ -1,5 +1,5 @@
 #pragma once
-// Connections.
+// Network connections between a server and its clients.
 
 #include "Game/KvPlayer.h"
 #include "KvCoreNet.h"
@@ -14,16 +14,16 @@ enum EConnectionState : INT
 {
     USOCK_None,
     USOCK_Closed,
-    USOCK_Pending, // not logged in yet
+    USOCK_Pending, // the client hasn't logged in yet
     USOCK_Open,
 };
 
-// A client's progress in logging in, as the server sees it
+// How far a client has logged in: the message that the server expects next
 enum ELoginStep : INT
 {
-    LOGIN_None,       // expects HELLO,
-    LOGIN_Challenged, // expects LOGIN,
-    LOGIN_Welcomed,   // expects JOIN; meanwhile the client compares its packages
+    LOGIN_None,       // the server expects HELLO
+    LOGIN_Challenged, // the server expects LOGIN
+    LOGIN_Welcomed,   // the server expects JOIN; the client is comparing its packages with the server's
     LOGIN_Joined,
     LOGIN_Refused,
 };
@@ -36,8 +36,8 @@ enum EChannelType : INT
     CHTYPE_File,
 };
 
-// A player at the other end of a network connection. Channels carry his data, and packets carry the channels'
-// bunches. Modules derive classes that send and receive packets.
+// A player at the other end of a network connection. The player's data goes through channels, which split it
+// into bunches; packets carry the bunches. Modules derive classes that send and receive the packets.
 class ENGINE_API KV_RECORD UNetConnection : public UPlayer
 {
     KV_ABSTRACT_CLASS(UNetConnection, UPlayer, CLASS_Abstract | CLASS_Config | CLASS_Transient)
@@ -49,13 +49,13 @@ public:
         FString ClassName, Params;
         INT Compression;
     };
-    // A packet that is held back to simulate a bad line
+    // A packet that is sent late, to simulate a bad connection
     struct DelayedPacket
     {
         TArray<BYTE> Data;
         DOUBLE DueTime;
     };
-    // A reliable bunch that arrived for a closed channel
+    // The channel index and sequence number of a reliable bunch that arrived for a closed channel
     struct FSkippedSequence
     {
         INT ChIndex, ChSequence;
@@ -68,9 +68,9 @@ public:
     FURL URL;
     UPackageMap* PackageMap;
     INT ProtocolVersion;
-    INT MaxPacket;        // in bytes
-    INT LowLevelOverhead; // additional bytes of each packet for lower protocol layers
-    UBOOL AckInternally;  // for demos: every packet counts as acknowledged
+    INT MaxPacket;        // maximum size of a packet, in bytes
+    INT LowLevelOverhead; // number of bytes that the lower protocol layers add to each packet
+    UBOOL AckInternally;  // whether every packet counts as acknowledged; used for demos
     INT PeerNetVersion;
     INT UserFlagWord;
     INT Challenge;
@@ -82,14 +82,14 @@ public:
     DOUBLE RecvTime, SendTime, TickTime;
     INT SendDebt; // bytes sent beyond the bandwidth limit
 
-    // The packet that is being built
-    FBitWriterMark MergeStart, MergeEnd; // start and end of its last bunch
+    // The packet that is being built. A new bunch can be merged with the packet's last one.
+    FBitWriterMark MergeStart, MergeEnd; // start and end of the last bunch in the packet
     UBOOL MergeAllowed;
     UBOOL BunchWritten;
-    FOutBunch* LastReliableCopy; // the last bunch, owned by its channel,
-    FOutBunch LastOut;           // or a copy if it is unreliable
+    FOutBunch* LastReliableCopy; // the last bunch if it is reliable, else null; owned by its channel
+    FOutBunch LastOut;           // copy of the last bunch if it is unreliable
 
-    // Traffic, over a period of StatInterval
+    // Statistics of the traffic, updated every StatInterval seconds
     DOUBLE StatTime;
     FLOAT StatInterval;
     FLOAT InBytesPerSec, OutBytesPerSec, InPacketsPerSec, OutPacketsPerSec, InBunchesPerSec, OutBunchesPerSec;
@@ -104,35 +104,41 @@ public:
     // Packets
     FBitWriter Out;
     FBitWriter Header;              // header of the bunch being sent; a member, to reuse its buffer
-    DOUBLE SendTimes[NumSendTimes]; // index: packet number
+    DOUBLE SendTimes[NumSendTimes]; // when the last packets were sent; index: packet number % NumSendTimes
     INT SendTimeIds[NumSendTimes];
     INT LastInPacketId, NextOutPacketId, LastAckedPacketId;
-    DWORD ReceivedPackets[MAX_PACKETID / 32]; // one bit for each packet number
+    // one bit for each packet number: whether that packet has arrived
+    DWORD ReceivedPackets[MAX_PACKETID / 32];
 
     // Channels
     UChannel* Channels[MAX_CHANNELS];
-    INT OutSequence[MAX_CHANNELS]; // sequence number of the last reliable bunch sent,
-    INT InReliable[MAX_CHANNELS];  // and of the last one delivered
+    // sequence number of the last reliable bunch that was sent, by channel index
+    INT OutSequence[MAX_CHANNELS];
+    // sequence number of the last reliable bunch that was delivered, by channel index
+    INT InReliable[MAX_CHANNELS];
     TArray<INT> PendingAcks, RepeatAcks;
-    // empty bunches that replace lost ones of closed channels, to keep the sequence complete
+    // Unacknowledged bunches of closed channels. They are sent again without data, so that the other end
+    // receives all sequence numbers.
     FOutBunch* Placeholders;
     INT NumPlaceholders;
-    // sequence numbers that can be skipped once an earlier one has arrived
+    // Bunches for closed channels that arrived before an earlier bunch. Their sequence numbers are skipped
+    // once the earlier bunch has arrived.
     TArray<FSkippedSequence> SkippedAhead;
     TArray<UChannel*> OpenChannels;
     TArray<AActor*> SentOnceActors;
     TMap<AActor*, UActorChannel*> ActorChannelMap;
 
-    // The server's last search for actors that are relevant to this client
+    // State of the server's search for actors that are relevant to this client
     DOUBLE LastPassTime;
     INT PassCount;
-    TArray<INT> HidingWalls; // for each index in the level's actor list: the BSP node that last hid the actor
+    // for each actor, by its index in the level: the BSP node that last hid it from the client
+    TArray<INT> HidingWalls;
 
     // Downloads
     UDownload* ActiveDownload;
     TArray<DownloadOffer> DownloadOffers;
 
-    // Simulation of a bad line
+    // Simulation of a bad connection, for tests: packet loss, reordering, duplicates and delay
     INT PktLoss, PktOrder, PktDup, PktLag;
     TArray<DelayedPacket> DelayedPackets;
 
@@ -163,21 +169,22 @@ public:
     void ReceivedPacket(FBitReader& Reader);
     void ReceivedNak(INT NakPacketId);
     INT SendRawBunch(FOutBunch& Bunch, UBOOL Merge); // returns the packet number
-    // Adds what the last bunch of the packet has got more. Returns the packet's number.
+    // Merges a bunch into the packet's last one. Last already contains the data of Addition. Returns the
+    // packet number.
     INT SendAddition(FOutBunch& Last, FOutBunch& Addition);
     void PreSend(INT SizeBits);
     void PostSend();
     void PurgeAcks();
-    void ForbidMerge(); // the next bunch isn't merged with the last one
+    void ForbidMerge(); // prevents the next bunch from being merged with the last one
 
-    // Sequence numbers belong to the channel index, not to the channel: a new channel continues the numbering
-    // of the last one with that index. It must not wait for bunches that only the old channel could have
-    // used.
+    // Sequence numbers belong to the channel index, not to the channel: a new channel continues the numbers
+    // of the last channel with the same index. These functions skip numbers that only the old channel could
+    // have used, so that the new one doesn't wait for them.
     void NoteDelivery(INT ChIndex, INT ChSequence);
     void SkipSequence(INT ChIndex, INT ChSequence);
-    void HoldPlace(FOutBunch* Bunch); // takes ownership of the bunch
+    void HoldPlace(FOutBunch* Bunch); // adds the bunch to Placeholders, and takes ownership of it
 
-    // Calls a function for each open channel. It may close that channel and others.
+    // Calls Visit for each open channel. Visit may close that channel and others.
     template<class T>
     void ForEachChannel(T&& Visit)
     {
@@ -192,11 +199,12 @@ public:
     void ReceiveFile(INT PackageIndex);
 
 protected:
-    // Makes the local viewport show and control this pawn.
+    // Makes the first local viewport show and control this pawn.
     UViewport* BeginPlay(APlayerPawn* Pawn);
 
 private:
-    // Parts of ReceivedPacket. They return 0 if the rest of the packet is unreadable.
+    // Steps of ReceivedPacket. The functions that return UBOOL return 0 if the rest of the packet is
+    // unreadable.
     UBOOL ReceivedAck(FBitReader& Reader);
     UBOOL ReceivedBunch(FBitReader& Reader, INT PacketId);
     UBOOL DispatchBunch(FInBunch& Bunch);
@@ -212,7 +220,8 @@ private:
     void TickChannels();
 };
 
-// Sends objects as their indices, and actors as the indices of their channels.
+// Converts objects to numbers for sending: most objects to their index in the package map, and actors to the
+// index of their channel.
 class ENGINE_API KV_RECORD UPackageMapLevel : public UPackageMap
 {
     KV_OBJECT_CLASS(UPackageMapLevel, UPackageMap, CLASS_Transient)

@@ -1,25 +1,26 @@
 #pragma once
-// Network drivers.
+// Network drivers, which manage the connections of a level.
 
 #include "KvEngineTypes.h"
 #include "Net/KvNetworkNotify.h"
 #include "Net/KvURL.h"
 
-// Owns the connections: on a server one for each client, on a client the one to its server. Modules derive
-// classes that send and receive packets. The level calls it at the beginning and the end of its tick.
+// Owns the connections: a server has one for each client, and a client has one to its server. Modules derive
+// classes that send and receive packets. The level calls TickDispatch at the start of its tick and TickFlush
+// at the end.
 class ENGINE_API KV_RECORD UNetDriver : public USubsystem
 {
     KV_ABSTRACT_CLASS(UNetDriver, USubsystem, CLASS_Abstract | CLASS_Config | CLASS_Transient)
 public:
     TArray<UNetConnection*> ClientConnections;
-    UNetConnection* ServerConnection; // null on a server
-    FNetworkNotify* NotifyTarget;     // receives notifications
+    UNetConnection* ServerConnection; // the client's connection to its server; null on a server
+    FNetworkNotify* NotifyTarget;     // the level or pending level that is notified of events
     UPackageMap* SharedMap;
-    FTime NetTime; // seconds since the driver's start
+    FTime NetTime; // seconds since the driver was created
 
     // Settings. Times are in seconds, rates in bytes a second.
     FLOAT ConnectionTimeout;
-    FLOAT InitialConnectTimeout; // applies until a player has joined
+    FLOAT InitialConnectTimeout; // replaces ConnectionTimeout until the player has joined
     FLOAT KeepAliveTime;
     FLOAT RelevantTimeout;
     FLOAT SpawnPrioritySeconds;
@@ -31,11 +32,12 @@ public:
     UBOOL bProfileStats;
     UProperty* RolePropertyRef;
     UProperty* RemotePropertyRef;
-    INT SendCycles, RecvCycles; // in the current tick; modules update them
+    // processor cycles spent in the current tick; the modules' classes update them
+    INT SendCycles, RecvCycles;
     INT MaxDownloadSize;
     TArrayNoInit<FString> DownloadManagers;
-    INT MaxJoinMB;  // download limit for one login, in megabytes; 0: none
-    INT MaxCacheMB; // size limit of the download cache, in megabytes; 0: none
+    INT MaxJoinMB;  // maximum size of all downloads for one login, in megabytes; 0 means unlimited
+    INT MaxCacheMB; // maximum size of the download cache, in megabytes; 0 means unlimited
 
     UNetDriver();
     void StaticConstructor();
@@ -55,5 +57,5 @@ public:
     virtual void TickDispatch(FLOAT DeltaTime);
     virtual void NotifyActorDestroyed(AActor* Actor);
 
-    UBOOL IsJoining() const; // whether this is a client that is still logging in
+    UBOOL IsJoining() const; // returns whether this is a client that hasn't finished its login
 };

@@ -1,5 +1,5 @@
 #pragma once
-// Notifications from a network driver to its owner.
+// Notifications from a network driver to its level.
 
 #include "KvEngineTypes.h"
 

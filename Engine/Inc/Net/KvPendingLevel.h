@@ -1,5 +1,6 @@
 #pragma once
-// A level that a client is about to enter: on a server, or in a demo.
+// Pending levels: while a client connects to a server or opens a demo, they stand for the level that it
+// enters.
 
 #include "Level/KvLevel.h"
 
@@ -9,9 +10,9 @@ class ENGINE_API KV_RECORD UPendingLevel : public ULevelBase
 public:
     UBOOL Success; // the server has accepted the login: the map can be loaded
     UBOOL JoinSent;
-    UBOOL Lone; // no other player is there
+    UBOOL Lone; // whether the level is meant for a single player
     INT NeededFiles;
-    FString Error; // empty if there was no error
+    FString Error; // error message; empty if there was no error
     FString FailCode, FailCodeURL;
 
     UPendingLevel(UEngine* InEngine, const FURL& InURL) : ULevelBase(InEngine, InURL) {}
@@ -23,7 +24,7 @@ public:
     virtual UBOOL TrySkipFile() = 0;
 };
 
-// A level on a server
+// Connects to a server, and downloads the packages that its level needs.
 class ENGINE_API KV_RECORD UNetPendingLevel : public UPendingLevel
 {
     KV_ABSTRACT_CLASS(UNetPendingLevel, UPendingLevel, CLASS_Transient)
@@ -46,7 +47,7 @@ public:
                             UBOOL Skipped) override;
 };
 
-// A level in a demo
+// Opens a demo, and finds the level in which it was recorded.
 class ENGINE_API KV_RECORD UDemoPlayPendingLevel : public UPendingLevel
 {
     KV_ABSTRACT_CLASS(UDemoPlayPendingLevel, UPendingLevel, CLASS_Transient)

@@ -1,29 +1,29 @@
 #pragma once
-// Travel addresses.
+// URLs: the addresses of levels on this machine or on a server.
 
 #include "KvEngineTypes.h"
 
-// What a new URL keeps of the current one
+// Which parts of the current URL a new URL keeps
 enum ETravelType : INT
 {
-    TRAVEL_Absolute, // only the player's own options
-    TRAVEL_Partial,  // all options
-    TRAVEL_Relative, // options and address
+    TRAVEL_Absolute, // keeps only the options that describe the player
+    TRAVEL_Partial,  // keeps all options
+    TRAVEL_Relative, // keeps all options and the address
 };
 
-// A travel address: [protocol:][//][host[:port]/][map][?option[?option...]][#portal]. The map can be a full
-// path. An address that can't be parsed becomes that of the default map, and isn't valid.
+// The address of a level: [protocol:][//][host[:port]/][map][?option[?option...]][#portal]. The map can be a
+// full path. If the text can't be parsed, Valid is 0, and the address is that of the default map.
 struct ENGINE_API FURL
 {
     FString Protocol;
-    FString Host; // empty: this machine
+    FString Host; // the server; empty for this machine
     INT Port;
     FString Map;
     TArray<FString> Op; // the options: words, or KEY=VALUE
     FString Portal;
     INT Valid;
 
-    // Settings, from the section URL. Extensions have no dot.
+    // Settings from the section URL of the settings file. File extensions are stored without a dot.
     static FString DefaultProtocol;
     static FString DefaultProtocolDescription;
     static FString DefaultName;
@@ -40,20 +40,21 @@ struct ENGINE_API FURL
     explicit FURL(const TCHAR* LocalFilename = nullptr);
     FURL(const FURL* Base, const TCHAR* TextURL, ETravelType Type);
 
-    // Text
+    // Conversion to text, and comparison
     FString String(INT FullyQualified = 0) const;
-    INT IsInternal() const;                  // whether the engine itself can open it,
-    INT IsLocalInternal() const;             // and whether it is on this machine
+    INT IsInternal() const;                  // whether the engine itself can open the URL
+    INT IsLocalInternal() const;             // whether the engine itself can open the URL on this machine
     INT operator==(const FURL& Other) const; // compares everything but the portal
 
-    // Options. PlayerOptions describe the player, and are kept in his settings.
+    // Options. Those in PlayerOptions describe the player, and are saved in the player's settings.
     static constexpr const TCHAR* PlayerOptions[] = {TEXT("Name"),         TEXT("Team"), TEXT("Class"),
                                                      TEXT("Skin"),         TEXT("Face"), TEXT("Voice"),
                                                      TEXT("OverrideClass")};
     FString GetOptions() const;       // all options, each with a leading question mark
     void AddOption(const TCHAR* Str); // replaces an option with the same key
     INT HasOption(const TCHAR* Test) const;
-    const TCHAR* GetOption(const TCHAR* Match, const TCHAR* Default) const; // Match includes the "="
+    // Match is the option's key with "=", such as "Name="
+    const TCHAR* GetOption(const TCHAR* Match, const TCHAR* Default) const;
     void LoadURLConfig(const TCHAR* Section, const TCHAR* Filename = nullptr);
     void SaveURLConfig(const TCHAR* Section, const TCHAR* Item, const TCHAR* Filename = nullptr) const;
 

@@ -3,7 +3,7 @@
 
 #include "Actor/KvActor.h"
 
-// A node of the path network, along which pawns find their way.
+// A node of the path network, with which pawns find routes through the level.
 class ENGINE_API KV_RECORD ANavigationPoint : public AActor
 {
     KV_OBJECT_CLASS(ANavigationPoint, AActor, 0)
@@ -15,14 +15,14 @@ public:
 };
 static_assert(sizeof(ANavigationPoint) == 992);
 
-// A node without further meaning.
+// A plain node, which only marks a point on a route.
 class ENGINE_API KV_RECORD APathNode : public ANavigationPoint
 {
     KV_OBJECT_CLASS(APathNode, ANavigationPoint, 0)
 };
 static_assert(sizeof(APathNode) == 992);
 
-// Where players enter the level.
+// A location where players enter the level.
 class ENGINE_API KV_RECORD APlayerStart : public ANavigationPoint
 {
     KV_OBJECT_CLASS(APlayerStart, ANavigationPoint, 0)
@@ -32,7 +32,7 @@ public:
 };
 static_assert(sizeof(APlayerStart) == 1000);
 
-// Moves whoever touches it to another teleporter, or to another level.
+// Moves each pawn that touches it to another teleporter or another level.
 class ENGINE_API KV_RECORD ATeleporter : public ANavigationPoint
 {
     KV_OBJECT_CLASS(ATeleporter, ANavigationPoint, 0)
@@ -52,7 +52,7 @@ public:
 };
 static_assert(sizeof(AInventorySpot) == 996);
 
-// Lies on a lift.
+// A node on a lift's platform.
 class ENGINE_API KV_RECORD ALiftCenter : public ANavigationPoint
 {
     KV_OBJECT_CLASS(ALiftCenter, ANavigationPoint, 0)
@@ -62,7 +62,7 @@ public:
 };
 static_assert(sizeof(ALiftCenter) == 1032);
 
-// Lies where pawns get on and off a lift.
+// A node where pawns get on and off a lift.
 class ENGINE_API KV_RECORD ALiftExit : public ANavigationPoint
 {
     KV_OBJECT_CLASS(ALiftExit, ANavigationPoint, 0)

@@ -1,35 +1,35 @@
 #pragma once
-// Builds the path network.
+// Building a level's path network.
 
 #include "Path/KvNavigationPoint.h"
 #include "Path/KvReachSpec.h"
 
-// Adds an edge to the lists of both its nodes. If one list is full, adds it to neither and returns 0: with
-// half an edge, pawns would run back and forth.
+// Adds an edge to the lists of its start and end node. If one of the lists is full, changes neither and
+// returns 0. An edge in only one list would make pawns run back and forth.
 ENGINE_API UBOOL AddReachSpec(ULevel* Level, const FReachSpec& Spec);
 
-// Builds the level's list of navigation points. It omits points without an edge, because searches start at
-// the nearest point.
+// Builds the level's linked list of navigation points. Omits points without edges: route searches start at
+// the nearest point of the list, and would find no route from there.
 ENGINE_API void ListNavigationPoints(ULevel* Level);
 
-// Clears the level's path network if the stored one is inconsistent.
+// Checks the path network of a loaded level, and clears it if it is inconsistent.
 ENGINE_API void CheckPaths(ULevel* Level);
 
-// Walks a scout along the level's walls, places a node wherever it loses sight of the last one, and connects
-// the nodes. Used while a level is edited. Each operation names its level.
+// Builds the path network in the editor. A scout pawn walks along the level's walls. Wherever it loses sight
+// of the last node, the builder places a new one. Finally, it connects the nodes.
 class ENGINE_API FPathBuilder
 {
 public:
     INT buildPaths(ULevel* InLevel, INT Mode = 0); // returns the number of new nodes
     void undefinePaths(ULevel* InLevel);           // removes all edges
-    void definePaths(ULevel* InLevel);             // connects each node with the two nearest ones of its kind
+    void definePaths(ULevel* InLevel); // connects each node with the two nearest nodes of its class
 
-    // Both return the number of nodes.
+    // Remove, show or hide all path nodes, and return their number.
     INT removePaths(ULevel* InLevel);
     INT showPaths(ULevel* InLevel);
     INT hidePaths(ULevel* InLevel);
 
-    // The scout, which has the size of most pawns
+    // The scout, a pawn of average size that tries out the paths
     void getScout(ULevel* InLevel);
     APawn* GetScoutPawn() const { return Scout; }
     void ReleaseScout();
@@ -37,20 +37,20 @@ public:
 private:
     struct FWalk;
 
-    // Passes of a build
+    // Steps of buildPaths
     INT createPaths(INT Mode);
     void MergePoints();
     UBOOL MergeWith(ANavigationPoint* Point, ANavigationPoint* Other); // returns 1 if Point was removed
     void FillGaps();
     UBOOL HasPointBetween(ANavigationPoint* From, ANavigationPoint* To);
 
-    // Search for areas that the walks have missed (KvFloorSearch.cpp)
+    // Placing nodes on floors that the scout's walks have missed (KvFloorSearch.cpp)
     struct FFloorSearch;
     void CoverFloors();
     void CoverFloor(ANavigationPoint* First, FFloorSearch& Search);
     ANavigationPoint* FindPointTo(const FVector& Point, ANavigationPoint* Last, FFloorSearch& Search);
 
-    // The scout's walk (KvScoutWalk.cpp)
+    // The scout's walk along the walls (KvScoutWalk.cpp)
     UBOOL findScoutStart(FVector Start);
     void testPathsFrom(FVector Start);
     void Pass2From(FVector Start, FVector Dir, FLOAT Sign);
@@ -65,8 +65,9 @@ private:
 
     UBOOL HasFloor() const;
     UBOOL IsClear(const FVector& From, const FVector& To) const;
-    UBOOL ReachesFrom(AActor* From, const FVector& Dest); // moves the scout to From, and leaves it there
-    TArray<ANavigationPoint*> GetPoints() const;          // all navigation points of the level
+    // moves the scout to From, and returns whether it can walk to Dest
+    UBOOL ReachesFrom(AActor* From, const FVector& Dest);
+    TArray<ANavigationPoint*> GetPoints() const; // all navigation points of the level
 
     ULevel* Level = nullptr;
     APawn* Scout = nullptr;

@@ -22,10 +22,10 @@ struct ENGINE_API FReachSpec
     INT Distance;
     AActor* Start;
     AActor* End;
-    INT CollisionRadius; // size of the largest pawn that fits
+    INT CollisionRadius; // radius and height of the largest pawn that can use the edge
     INT CollisionHeight;
-    INT ReachFlags; // required abilities
-    BYTE bPruned;   // redundant: a route over other edges is about as short
+    INT ReachFlags; // EReachFlags that a pawn needs to use the edge
+    BYTE bPruned;   // the edge is redundant, because a route over other edges is hardly longer
 
     void Init();
 
@@ -36,11 +36,11 @@ struct ENGINE_API FReachSpec
 
     // Comparing and concatenating edges
     FReachSpec operator+(const FReachSpec& Other) const;
-    // whether every pawn that can use Other can use this edge, too
+    // Returns whether every pawn that can use Other can also use this edge.
     UBOOL operator<=(const FReachSpec& Other) const;
     UBOOL operator==(const FReachSpec& Other) const;
 
-    // Measuring, with the scout
+    // Measure the edge by moving the scout between its ends.
     UBOOL defineFor(AActor* Begin, AActor* Dest, APawn* Scout);
     UBOOL findBestReachable(FVector& Start, FVector& Destination, APawn* Scout);
 

@@ -1,10 +1,10 @@
 #pragma once
-// Mouse gestures.
+// Gestures, which the player draws with the mouse.
 
 #include "KvEngineTypes.h"
 #include "KvEvent.h"
 
-// A sign that can be drawn with the mouse.
+// The shape of a gesture that the player can draw with the mouse. Particle systems also use it as a path.
 class ENGINE_API KV_RECORD UGesture : public UObject
 {
     KV_OBJECT_CLASS(UGesture, UObject, 0)

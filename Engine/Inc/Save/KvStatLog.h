@@ -1,12 +1,13 @@
 #pragma once
-// Statistics logs.
+// Logs of game statistics.
 
 #include "Actor/KvInfo.h"
 
-// Returns a checksum that identifies a player in the statistics of all servers without revealing his secret.
+// Returns a checksum that identifies a player in the statistics of all servers, without revealing the
+// player's StatsSecret.
 FString GetPlayerChecksum(const APlayerPawn* Player);
 
-// Writes statistics of a game to a log.
+// Writes the events of a game to a statistics log.
 class ENGINE_API KV_RECORD AStatLog : public AInfo
 {
     KV_OBJECT_CLASS(AStatLog, AInfo, CLASS_Config)
@@ -16,7 +17,7 @@ public:
 };
 static_assert(sizeof(AStatLog) == 892);
 
-// A statistics log in a file.
+// Writes the statistics log to a file.
 class ENGINE_API KV_RECORD AStatLogFile : public AStatLog
 {
     KV_OBJECT_CLASS(AStatLogFile, AStatLog, CLASS_Config)

@@ -1,32 +1,33 @@
 #pragma once
-// The audio device, echo and sound collections.
+// The audio device, the reverb of zones, and collections of sounds.
 
 #include "KvEngineTypes.h"
 #include "KvEvent.h"
 
-// Plays all sounds and music. The settings name its class as AudioDevice. A sound's Id combines its actor and
-// slot; if the lowest bit is set, it doesn't interrupt a sound that is playing in the slot.
+// The audio device: plays all sounds and music. The setting AudioDevice names its class. A playing sound is
+// identified by its Id, which combines the actor and the sound slot. If the Id's lowest bit is set, the new
+// sound doesn't replace one that is already playing in the slot.
 class ENGINE_API KV_RECORD UAudioSubsystem : public USubsystem
 {
     KV_ABSTRACT_CLASS(UAudioSubsystem, USubsystem, CLASS_Abstract | CLASS_Config)
 public:
-    virtual UBOOL Init() = 0;                          // returns 0 if there is no sound device
-    virtual void SetViewport(UViewport* Viewport) = 0; // the viewport of the listener; null for none
+    virtual UBOOL Init() = 0; // starts the device; returns 0 if the computer has none
+    virtual void SetViewport(UViewport* Viewport) = 0; // sets the listening player's viewport; null for none
     virtual void Update(FSceneNode* Frame) = 0;        // called before each frame is drawn
     virtual void Reserved1() {}
     virtual void ForgetSound(USound* Sound,
-                             // called when a sound is destroyed; Instance -1 stands for all instances
+                             // Stops a sound that is being destroyed, and drops its data. Instance -1 means
+                             // all instances.
                              INT Instance) = 0;
 
-    // Sounds. The actor may be null. Flags (ESoundFlags) combine those of the sound and those of this
-    // playback.
+    // Sounds. Actor may be null. Flags are ESoundFlags: those of the sound, and those for this playback only.
     virtual void PlaySound(AActor* Actor, INT Id, USound* Sound, FVector Location, FLOAT Volume, FLOAT Radius,
                            FLOAT Pitch, INT Flags, INT Unused1, INT Unused2) = 0;
     virtual void StopSound(AActor* Actor, INT Id, FLOAT FadeTime, INT Unused) = 0;
     virtual void Reserved2() {}
 
-    // Music. A song's name is its file name without path and extension.
-    // returns a handle, or 0 if the song can't be played
+    // Music. A song is named by its file name without path and extension. PlayMusic returns a handle for
+    // StopMusic, or 0 if the song can't be played.
     virtual INT PlayMusic(FString Song, FLOAT FadeTime) = 0;
     virtual void StopMusic(INT Handle, FLOAT FadeTime) = 0;
     virtual void StopAllMusic(FLOAT FadeTime) = 0;
@@ -36,7 +37,8 @@ public:
     virtual void CleanUp() {} // called after a change of level, when the old actors are destroyed
     virtual void PostRender(FSceneNode* Frame) = 0;
 
-    // Fades the volume (What 0), pitch (1) or radius (2) of a playing sound to a new value.
+    // Changes a playing sound gradually: its volume (What is 0), pitch (1) or radius (2) reaches Value after
+    // Seconds.
     virtual UBOOL ModifySound(AActor* Actor, INT Id, FLOAT Seconds, INT What, FLOAT Value) = 0;
     virtual void Reserved3() {}
 
@@ -52,7 +54,7 @@ public:
 #define KV_MEMBERS "Members/KvI3DL2ListenerMembers.h"
 #include "KvMembers.h"
 
-    void PostEditChange() override; // tells the device that the values have changed
+    void PostEditChange() override; // passes the changed settings to the audio device
 };
 static_assert(sizeof(UI3DL2Listener) == 100);
 
@@ -63,7 +65,7 @@ class ENGINE_API KV_RECORD USoundContainer : public UObject
 };
 static_assert(sizeof(USoundContainer) == 40);
 
-// The sounds of impacts between materials.
+// The sounds that materials make when they hit each other.
 class ENGINE_API KV_RECORD UImpactSoundSet : public USoundContainer
 {
     KV_OBJECT_CLASS(UImpactSoundSet, USoundContainer, 0)

@@ -5,36 +5,37 @@
 
 enum ESoundFlags : INT
 {
-    SOUND_ExtraFlag = 0x2,   // of a playback: an extra flag that script can set
-    SOUND_Streamed = 0x4,    // played through the streaming service
-    SOUND_Own = 0x10,        // of a playback: the local player's own sound
-    SOUND_LipSync = 0x80,    // has a lip-sync track
-    SOUND_Compressed = 0x100 // holds compressed blocks instead of a WAVE file
+    SOUND_ExtraFlag = 0x2,   // free for script, which sets it for a single playback
+    SOUND_Streamed = 0x4,    // the sound uses StreamHandles instead of Handle
+    SOUND_Own = 0x10,        // set for a single playback: the sound belongs to the local player
+    SOUND_LipSync = 0x80,    // the sound has LipSyncData
+    SOUND_Compressed = 0x100 // Data holds compressed blocks, not a WAVE file
 };
 
-// The contents of the sound's source file, loaded at first use.
+// The contents of the file from which the sound was imported. They are loaded at first use.
 class ENGINE_API FSoundData : public TLazyArray<BYTE>
 {
 public:
     explicit FSoundData(USound* InOwner) : Owner(InOwner) {}
 
     void Load() override;
-    FLOAT GetPeriod(); // duration in seconds; 0 for an unknown format
+    FLOAT GetPeriod(); // returns the sound's duration in seconds, or 0 if the format is unknown
 
     USound* Owner;
 };
 
-// Lip-sync data: how far the speaker's mouth is open. Stores the sound's amplitude, one byte every 0.02
-// seconds.
+// Lip-sync data, from which a speaking actor's mouth is animated. Stores the sound's amplitude as one byte
+// for every 0.02 seconds.
 class ENGINE_API FLipSyncData : public TLazyArray<BYTE>
 {
 public:
     static const FLOAT fAmpSampleInterval;
-    static const FLOAT fAmpSampleWindowSize; // seconds for each byte
+    // length in seconds of the part of the sound that each byte measures
+    static const FLOAT fAmpSampleWindowSize;
 
     explicit FLipSyncData(USound* InOwner) : Owner(InOwner) {}
 
-    FLOAT GetMouthPos(FLOAT Time); // from 0 (shut) to 0.63
+    FLOAT GetMouthPos(FLOAT Time); // returns how far the mouth is open, from 0 (shut) to 0.63
 
     USound* Owner;
 
@@ -44,9 +45,9 @@ protected:
     void CalcMaxAmplitude();
 
 private:
-    BYTE GetAmplitude(DOUBLE Time) const; // the value nearest to Time
+    BYTE GetAmplitude(DOUBLE Time) const; // returns the stored amplitude that is nearest to Time
 
-    INT MaxAmplitude = INDEX_NONE; // INDEX_NONE until it is computed
+    INT MaxAmplitude = INDEX_NONE; // maximum of all stored amplitudes; INDEX_NONE until it is computed
 };
 
 // A recorded sound. The audio device plays it.
@@ -58,20 +59,21 @@ public:
     FLipSyncData LipSyncData;
     INT DataSize;   // size of the data when it was last loaded
     FLOAT Duration; // in seconds; negative until it is computed
-    INT NumSamples; // this and the next three describe the data before compression
+    INT NumSamples; // NumSamples to SampleRate describe the data before compression
     INT BitsPerSample;
     INT NumChannels;
     INT SampleRate;
-    TArray<INT> StreamHandles;     // for streamed sounds: handle * 2, plus 1 while it is bound
-    TMap<INT, INT> StreamBindings; // maps the device's keys to indices of StreamHandles
+    // for streamed sounds: twice the device's handle, plus 1 while the handle is bound
+    TArray<INT> StreamHandles;
+    TMap<INT, INT> StreamBindings; // maps the device's keys to the bound entries of StreamHandles
     INT Handle;                    // the device's handle, for sounds that aren't streamed
-    INT DeviceData;                // for the device's use
-    FName FileType;                // "XA" after compression
+    INT DeviceData;                // free for the audio device
+    FName FileType;                // format of the data: "XA" after compression
     FString StreamName;
-    INT Flags; // ESoundFlags
+    INT Flags; // a combination of ESoundFlags
     INT CreateFlags;
 
-    static UAudioSubsystem* Audio; // set by the device; null if there is none
+    static UAudioSubsystem* Audio; // the audio device, which sets this itself; null if there is none
 
     USound();
     USound(const TCHAR* Name, INT InFlags); // makes a streamed sound without data
@@ -85,8 +87,8 @@ public:
     virtual UBOOL CalcLipSyncData();
     virtual UBOOL CompressXA(const TCHAR* Filename);
 
-    // Streams. The device registers its stream handles, which start at 1, and binds one to each playing sound
-    // under a key of its own.
+    // Streams. The audio device adds handles for its streams; these start at 1. For each playing sound, the
+    // device binds one of the handles to a key that it chooses.
     void AddStreamHandle(INT StreamHandle);
     void DeleteStreamHandle(INT StreamHandle);
     void DeleteAllStreamHandles();

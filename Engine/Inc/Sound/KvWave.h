@@ -1,30 +1,31 @@
 #pragma once
-// WAVE files in memory.
+// Reading and converting WAVE files in memory.
 
 #include "KvEngineTypes.h"
 
 enum eSampleWindowType : INT
 {
-    SAMPLEWINDOW_After,  // the window begins at Time,
-    SAMPLEWINDOW_Before, // ends at Time,
-    SAMPLEWINDOW_Around  // or is centred on Time
+    SAMPLEWINDOW_After,  // the window begins at Time
+    SAMPLEWINDOW_Before, // the window ends at Time
+    SAMPLEWINDOW_Around  // the window is centred on Time
 };
 
-// Parses a WAVE file in memory, measures its samples, and can reduce them in place. Its pointers refer to the
-// caller's array and become invalid when that is resized.
+// Parses a WAVE file in memory. Can measure the amplitude of its samples, and reduce their size in place. The
+// pointers refer to the caller's array, and become invalid when that array is resized.
 class ENGINE_API FWaveModInfo
 {
 public:
-    using FField = DWORD __attribute__((aligned(2))); // chunks are aligned to 2 bytes only
+    // a 32-bit field of the file, where chunks are aligned to only 2 bytes
+    using FField = DWORD __attribute__((aligned(2)));
 
-    // Fields of the format chunk
+    // Pointers to the fields of the format chunk
     FField* RatePtr; // samples per second
     FField* ByteRatePtr;
     _WORD* BlockAlignPtr;
-    _WORD* BitsPtr; // per sample
+    _WORD* BitsPtr; // bits per sample
     _WORD* ChannelsPtr;
 
-    DWORD SourceBits; // per sample, before any reduction
+    DWORD SourceBits; // bits per sample before any reduction
     FField* DataChunkSizePtr;
     FField* RiffSizePtr;
     BYTE* SampleStart;
@@ -32,26 +33,27 @@ public:
     DWORD SampleBytes;
     BYTE* FileEnd;
     DWORD LoopCount = 0;
-    BYTE* LoopsPtr; // LoopCount records of 24 bytes
+    BYTE* LoopsPtr; // loop records from the file: LoopCount of them, with 24 bytes each
     DWORD NewSampleBytes;
-    UBOOL NoiseGateWanted = 0; // set by the reductions to 8 bits
+    UBOOL NoiseGateWanted = 0; // whether NoiseGateFilter should run; the reductions to 8 bits set it
 
     UBOOL ReadWaveInfo(TArray<BYTE>& WavData);
 
-    // Reductions of the samples. UpdateWaveData then writes the headers and shortens the image.
+    // Reduce the samples to 8 bits or half the rate. Call UpdateWaveData afterwards, which updates the
+    // headers and shortens the array.
     void HalveReduce16to8();
     void Reduce16to8();
     void HalveData();
     void NoiseGateFilter();
     UBOOL UpdateWaveData(TArray<BYTE>& WavData);
 
-    // Measuring
+    // Measuring samples and their amplitude
     static DWORD Pad16Bit(DWORD n) { return (n + 1) & ~1u; }
-    // bytes for one sample of all channels
+    // Returns the number of bytes for one sample of all channels.
     INT SampleSize() const { return *ChannelsPtr * ((*BitsPtr + 7) / 8); }
     BYTE* OffsetFromTime(FLOAT Time);
     BYTE SampleAmplitude(const BYTE* Sample);
-    // the largest amplitude in the window
+    // Returns the largest amplitude in a window of Window seconds. Kind tells where Time is in the window.
     DWORD GetSampleWindowAmplitude(FLOAT Time, FLOAT Window, eSampleWindowType Kind);
 
 private:

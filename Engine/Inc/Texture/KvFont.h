@@ -3,7 +3,7 @@
 
 #include "KvTexture.h"
 
-// A character's rectangle on its page. Its width is also the distance to the next character.
+// The rectangle of a character on its page. The next character begins USize pixels to the right.
 struct FFontCharacter
 {
     INT StartU, StartV;
@@ -26,24 +26,26 @@ struct FFontPage
     }
 };
 
-// A font: either pictures of characters on textures, or the name and size of a font that the viewport draws.
+// A font. Its characters are either pictures on textures, or drawn by the viewport with a font of the
+// operating system.
 class ENGINE_API KV_RECORD UFont : public UObject
 {
     KV_OBJECT_CLASS(UFont, UObject, 0)
 public:
-    INT CharactersPerPage; // a power of two; 0 for a native font
+    INT CharactersPerPage; // a power of two; 0 if the viewport draws the font
     TArray<FFontPage> Pages;
     TMap<TCHAR, TCHAR> CharacterRemap;
     UBOOL IsRemapped;
     FString NativeFontName;
     INT NativeFontSize;
-    INT NativeFontHandle; // the viewport's handle; 0 until it has created the font
+    INT NativeFontHandle; // the viewport's handle for the font; 0 until the viewport has created it
 
     void Serialize(FArchive& Ar) override;
 
-    TCHAR RemapChar(TCHAR Character) const; // returns a space for characters that aren't in the table
+    // returns the entry of CharacterRemap, or a space if there is none
+    TCHAR RemapChar(TCHAR Character) const;
 
-    // Returns a character's rectangle, after remapping, or null if the font lacks it. Page receives the index
-    // of its page, which can be without a texture.
+    // Remaps a character and returns its rectangle, or null if the font lacks it. Page receives the index of
+    // the character's page. That page may have no texture.
     const FFontCharacter* GetCharacter(TCHAR Character, INT& Page) const;
 };

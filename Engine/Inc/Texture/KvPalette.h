@@ -3,7 +3,7 @@
 
 #include "KvEngineTypes.h"
 
-// The colours of a texture's texels: always 256 of them.
+// The palette of a texture: always 256 colours.
 class ENGINE_API KV_RECORD UPalette : public UObject
 {
     KV_OBJECT_CLASS(UPalette, UObject, CLASS_SafeReplace)
@@ -14,15 +14,15 @@ public:
 
     void Serialize(FArchive& Ar) override;
 
-    // Returns the index of the nearest colour from entry First on. Pass 1 to skip the transparent entry of
-    // masked textures.
+    // Returns the index of the nearest colour. Ignores the entries before First: masked textures pass 1,
+    // because their entry 0 is transparent.
     BYTE BestMatch(FColor Color, INT First);
 
-    // Returns an equal palette of the same outer and deletes this one, or returns this one if there is none.
+    // Looks for a palette with equal colours and the same outer object. If there is one, deletes this palette
+    // and returns the other one. Otherwise returns this palette.
     UPalette* ReplaceWithExisting();
 
-    // Reorders a palette of eight consecutive colour ramps, so that the same shade of all ramps stands
-    // together.
+    // Reorders a palette that consists of eight colour ramps: groups the colours by shade instead of by ramp.
     void FixPalette();
 
 private:

@@ -1,5 +1,5 @@
 #pragma once
-// Colour quantisation.
+// Colour quantisation: reduces a picture to the colours of a palette.
 
 #include "KvEngineTypes.h"
 
@@ -7,17 +7,19 @@
 enum EQuantizerInput : INT
 {
     QUANTIZE_ARGB,  // a 32-bit word, alpha in the top byte
-    QUANTIZE_RGB32, // the same, but the alpha is ignored
+    QUANTIZE_RGB32, // a 32-bit word whose top byte is ignored
     QUANTIZE_RGB24, // three bytes, red first
-    QUANTIZE_565,   // a 16-bit word, as are the next two
+    QUANTIZE_565,   // this format and the next two are 16-bit words
     QUANTIZE_1555,
     QUANTIZE_4444
 };
 
-// Makes a palette of at most MaxColors 16-bit words, and the palette index of each pixel. Palette entries are
-// 565 words for three-channel pixels, and 4444 words for 32-bit pixels with alpha; 16-bit pixels keep their
-// format. With Transparent set, entry 0 is reserved for pixels equal to TransparentValue; pixels with alpha
-// don't need that. With Mips set, the smaller mip levels follow in Dest, using the same palette. Returns the
-// number of entries, or 0 on failure.
+// Computes a palette of at most MaxColors colours for the picture Src, and writes the palette index of each
+// pixel to Dest. Returns the number of colours, or 0 on failure.
+//
+// Palette entries are 16-bit words: 4444 words for QUANTIZE_ARGB, 565 words for the other 24-bit and 32-bit
+// formats, and words of the source format for 16-bit pixels. If Transparent is set, entry 0 is reserved for
+// the pixels that equal TransparentValue; formats with alpha don't need this. If Mips is set, the smaller mip
+// levels follow in Dest and use the same palette.
 ENGINE_API INT HeckbertQuantize(const void* Src, BYTE* Dest, _WORD* Palette, INT Type, INT MaxColors,
                                 INT Width, INT Height, UBOOL Transparent, DWORD TransparentValue, UBOOL Mips);

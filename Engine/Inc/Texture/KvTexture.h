@@ -1,15 +1,15 @@
 #pragma once
-// Textures: their mip levels, their form for render devices, and textures that script draws.
+// Textures and their mip levels.
 
 #include "KvEvent.h"
 #include "KvPalette.h"
 
 // ---- Levels ------------------------------------------------------------------------------------------------
 
-// A mip level, as render devices see it.
+// The part of a mip level that render devices use.
 struct FMipmapBase
 {
-    BYTE* DataPtr = nullptr; // set while the texture is locked
+    BYTE* DataPtr = nullptr; // the texels; only valid while the texture is locked
     INT USize = 0, VSize = 0;
     BYTE UBits = 0, VBits = 0; // base-2 logarithms of the sizes
 
@@ -23,7 +23,7 @@ struct FMipmapBase
     }
 };
 
-// A mip level with its data, which is loaded at first use.
+// A mip level that owns its texels. They are loaded at first use.
 struct ENGINE_API FMipmap : FMipmapBase
 {
     TLazyArray<BYTE> DataArray;
@@ -33,29 +33,30 @@ struct ENGINE_API FMipmap : FMipmapBase
     FMipmap(BYTE InUBits, BYTE InVBits, INT Size) : FMipmapBase(InUBits, InVBits), DataArray(Size) {}
 
     void Clear();
-    BYTE* Load(INT Format); // returns at least as many bytes as the format needs for this level
+    // loads the texels; the result has at least the size that Format needs for this level
+    BYTE* Load(INT Format);
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FMipmap& Mip);
 };
 
 constexpr INT MAX_TEXTURE_BITS = 11; // log2 of the largest side: 2048 texels
 constexpr INT MAX_MIPS = MAX_TEXTURE_BITS + 1;
 
-// A locked texture, as a render device gets it. Contains the mip levels from LOD on.
+// Describes a locked texture to a render device. Mips begins with the texture's mip level LOD.
 struct ENGINE_API FTextureInfo
 {
     UTexture* Texture = nullptr;
-    QWORD CacheID = 0; // identifies the texture in caches
+    QWORD CacheID = 0; // key of the texture in the devices' caches
     QWORD PaletteCacheID = 0;
     FVector Pan{0, 0, 0};
     FColor* MaxColor = nullptr;
-    INT Format = 0; // an ETextureFormat
+    INT Format = 0; // the texels' ETextureFormat
     FLOAT UScale = 1, VScale = 1;
-    INT USize = 0, VSize = 0; // size of the first level
+    INT USize = 0, VSize = 0; // size of Mips[0]
     INT UClamp = 0, VClamp = 0;
     INT NumMips = 0;
     INT LOD = 0;
     FColor* Palette = nullptr;
-    BITFIELD bDeviceFlag0 : 1 = 0; // copies of the texture's flags
+    BITFIELD bDeviceFlag0 : 1 = 0; // these flags are copied from the texture
     BITFIELD bDeviceFlag1 : 1 = 0;
     BITFIELD bRealtime : 1 = 0;
     BITFIELD bGenerated : 1 = 0;
@@ -69,7 +70,7 @@ struct ENGINE_API FTextureInfo
 
 // ---- Textures ----------------------------------------------------------------------------------------------
 
-// The client's setting that limits a texture's detail
+// Which detail setting of the client applies to a texture
 enum EDetailSet : BYTE
 {
     DETAILSET_None,
@@ -104,7 +105,7 @@ protected:
     UBitmap();
 };
 
-// A picture with its mip levels, finest first. It can be a frame of an animation.
+// A picture with its mip levels, finest first. It can be one frame of an animated texture.
 class ENGINE_API KV_RECORD UTexture : public UBitmap
 {
     KV_OBJECT_CLASS(UTexture, UBitmap, CLASS_SafeReplace)
@@ -115,27 +116,28 @@ public:
     void PostLoad() override;
     void Serialize(FArchive& Ar) override;
 
-    // For drawing. With LOD -1, the settings choose the first level. With Time 0, the animation doesn't
-    // advance.
+    // Access for drawing. If LOD is -1, the client's settings choose the finest mip level. If Time is 0, the
+    // animation doesn't advance.
     void Lock(FTextureInfo& Info, FTime Time, INT LOD, URenderDevice* RenDev) override;
     void Unlock(FTextureInfo& Info) override {}
     FMipmapBase* GetMip(INT i) override
     {
         return &Mips(i);
     }
-    virtual void Clear(DWORD ClearFlags); // with TCLEAR_Bitmap, fills all levels with zeros
+    // fills all mip levels with zeros if ClearFlags contains TCLEAR_Bitmap
+    virtual void Clear(DWORD ClearFlags);
     virtual void Init(INT InUSize, INT InVSize);
 
-    // Animation
+    // Animated and interactive textures
     virtual void Tick(FLOAT DeltaSeconds);
     virtual void ConstantTimeTick();
     virtual void MousePosition(DWORD Buttons, FLOAT X, FLOAT Y) {}
     virtual void Click(DWORD Buttons, FLOAT X, FLOAT Y) {}
     virtual void Update(FTime Time);
     virtual void Prime();
-    UTexture* Get(FTime Time); // the animation frame to draw
+    UTexture* Get(FTime Time); // returns the animation frame to draw at Time
 
-    // Parts
+    // Palette and mip levels
     FColor* GetColors()
     {
         return Palette ? Palette->Colors.GetData() : nullptr;
@@ -150,16 +152,17 @@ public:
     }
     INT DefaultLOD() const;
 
-    // Computing mip levels and compressed data
+    // Creating mip levels and compressed data, and loading pictures
     void CreateMips(UBOOL FullMips, UBOOL Downsample);
     void CreateColorRange();
-    UBOOL Compress(ETextureFormat ToFormat, UBOOL DoMips); // computes CompressedMips, always as DXT1
-    UBOOL Decompress(ETextureFormat ToFormat);             // computes Mips from CompressedMips
+    // fills CompressedMips; always uses the format DXT1
+    UBOOL Compress(ETextureFormat ToFormat, UBOOL DoMips);
+    UBOOL Decompress(ETextureFormat ToFormat); // fills Mips from CompressedMips
     UBOOL LoadFromBMP(FString Filename);
     UBOOL LoadFromSnap(UViewport* Viewport, DWORD InUSize, DWORD InVSize);
 
 private:
-    INT GetDetail() const; // the finest level that the client's settings allow
+    INT GetDetail() const; // returns the index of the finest mip level that the client's settings allow
     void SerializeMips(FArchive& Ar, TArray<FMipmap>& Levels);
     UBOOL HasSoundLevels() const;
     void SetAverageColor();
@@ -173,15 +176,15 @@ enum ETextureClear : DWORD
 
 // ---- Scripted textures -------------------------------------------------------------------------------------
 
-// Maps each colour of another texture to the nearest one of this texture's palette
+// For each colour of another texture's palette, the index of the nearest colour in this texture's palette
 struct FPaletteMap
 {
     BYTE Index[UPalette::ColorCount];
 };
 using FPaletteMaps = TMap<UTexture*, FPaletteMap>;
 
-// A texture that script draws. Whenever it is needed, it starts with BaseTexture, and RenderActor gets the
-// event RenderTexture.
+// A texture that script draws. Each time the texture is needed, it is first filled with BaseTexture. Then
+// RenderActor gets the event RenderTexture, in which its script draws the rest.
 class ENGINE_API KV_RECORD UScriptedTexture : public UTexture
 {
     KV_OBJECT_CLASS(UScriptedTexture, UTexture, 0)
@@ -195,8 +198,8 @@ public:
     void PostEditChange() override;
     void Tick(FLOAT DeltaSeconds) override;
 
-    // Draws part of Tex, whose finest level is in Info, to a rectangle of this texture. Skips masked texels;
-    // with bUseColor, all others become ColorIndex.
+    // Draws a part of Tex into a rectangle of this texture. Info describes the finest mip level of Tex.
+    // Masked texels are skipped. If bUseColor is set, all other texels get the palette index ColorIndex.
     void DrawTile(FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL, UTexture* Tex,
                   FTextureInfo& Info, UBOOL bMasked, UBOOL bUseColor, BYTE ColorIndex);
 

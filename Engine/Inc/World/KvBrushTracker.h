@@ -1,16 +1,17 @@
 #pragma once
-// Adds moving brushes to the level's BSP tree.
+// The moving-brush tracker, which adds movers to the level's BSP tree.
 
 #include "KvEngineTypes.h"
 
-// For its lifetime, the polygons of all moving brushes are in the level's model, as additional nodes and
-// surfaces; the destructor removes them. Meanwhile, nothing else may build or empty the model.
+// Keeps the polygons of all movers in the level's model, as additional nodes and surfaces. The destructor
+// removes them. While a tracker exists, no other code may build or empty the model.
 class ENGINE_API FMovingBrushTrackerBase
 {
 public:
     virtual ~FMovingBrushTrackerBase() noexcept(false) {}
-    virtual void Update(AActor* Actor) = 0; // updates a mover that has moved, or all movers if Actor is none
-    virtual void Flush(AActor* Actor) = 0;  // removes a mover until its next update
+    // updates the polygons of a mover that has moved; null updates all movers
+    virtual void Update(AActor* Actor) = 0;
+    virtual void Flush(AActor* Actor) = 0; // removes a mover's polygons until the next Update for this mover
     virtual UBOOL IsMovingSurf(INT iSurf) = 0;
     virtual void CountBytes(FArchive& Ar) = 0;
 

@@ -1,10 +1,10 @@
 #pragma once
-// A spatial hash of colliding actors.
+// The collision hash: a spatial index of a level's colliding actors.
 
 #include "World/KvPrimitive.h"
 
-// The level's spatial index of its colliding actors. To change an actor's location, size or collision flags,
-// remove it first and add it again afterwards. The checks return lists of hits, allocated on Mem.
+// The spatial index of a level's colliding actors. Before an actor's location, size or collision flags
+// change, remove the actor, and add it again afterwards. The checks allocate their lists of hits on Mem.
 class ENGINE_API FCollisionHashBase
 {
 public:

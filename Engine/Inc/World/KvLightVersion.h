@@ -1,6 +1,6 @@
 #pragma once
 #include "Engine.h"
 
-// A number for the member Spare of a light map that was computed or loaded. No two light maps of a run share one, also after a
-// build or an undo: a copy that was made under the same number is up to date.
+// Returns a new number for FLightMapIndex::Version, which no other light map has had since the program
+// started. A cached copy of a light map is up to date if its number is equal.
 ENGINE_API INT NewLightVersion();

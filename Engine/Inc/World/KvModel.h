@@ -10,27 +10,27 @@ constexpr INT MAX_ZONES = 64;
 
 enum ENodeFlags : BYTE
 {
-    NF_NotSolid = 0x01, // doesn't separate solid from open space
+    NF_NotSolid = 0x01, // the node's polygon doesn't separate solid from open space
     NF_Masked = 0x02,
-    NF_Unseen = 0x04, // invisible or a portal
-    NF_Stored = 0x1F, // mask of the stored flags; the others exist at run time only
-    NF_Moving = 0x20, // belongs to a mover that is being added or removed, and isn't solid meanwhile
+    NF_Unseen = 0x04, // the node's surface is invisible or a portal
+    NF_Stored = 0x1F, // mask of the flags that packages store; the other flags exist only at run time
+    NF_Moving = 0x20, // the node isn't solid, because its mover is being added or removed
     NF_SphereInFront = 0x40,
     NF_SphereBehind = 0x80,
 };
 
-// A node of the BSP tree: a plane, and a polygon on it. In arrays with two elements, 0 is behind the plane
-// and 1 in front.
+// A node of the BSP tree: a plane, and a polygon on that plane. In arrays of two elements, index 0 is the
+// space behind the plane, and 1 the space in front of it.
 struct ENGINE_API FBspNode
 {
     FPlane Plane;
-    QWORD ZoneMask; // one bit for each zone below this node
+    QWORD ZoneMask; // one bit for each zone that the node's subtree contains
     INT iFirstVert;
     INT iSurf;
     INT iChild[2];
-    INT iPlane;         // the next node with the same plane
-    INT iCollisionHull; // start of the solid leaf's hull in LeafHulls
-    INT iRenderBox;     // bounding box of the subtree; for a mover's node, the next node of that mover
+    INT iPlane;         // index of the next node on the same plane
+    INT iCollisionHull; // index in LeafHulls where the hull of the node's solid leaf begins
+    INT iRenderBox;     // index of the subtree's box in Bounds; in a mover, index of the mover's next node
     BYTE iZone[2];
     BYTE NumVertices;
     BYTE NodeFlags;
@@ -41,7 +41,8 @@ struct ENGINE_API FBspNode
     {
         return NumVertices && !(NodeFlags & (NF_NotSolid | NF_Moving | ExtraFlags));
     }
-    // Returns whether space on one side is open. Outside is that of the enclosing space.
+    // Returns whether the space on one side of the node is open. Outside tells whether the space around the
+    // node is open.
     UBOOL ChildOutside(INT Side, UBOOL Outside, DWORD ExtraFlags = 0) const
     {
         return Side ? Outside || IsSolid(ExtraFlags) : Outside && !IsSolid(ExtraFlags);
@@ -50,7 +51,7 @@ struct ENGINE_API FBspNode
 };
 static_assert(sizeof(FBspNode) == 64);
 
-// A decal on a surface, as a clipped polygon
+// A decal on one surface: its corners, and the indices of the BSP nodes that it overlaps
 struct ENGINE_API FDecal
 {
     FVector Vertices[4];
@@ -70,11 +71,12 @@ struct ENGINE_API FBspSurf
     INT iTextureU;
     INT iTextureV;
     INT iLightMap;
-    INT iBrushPoly; // index of its source polygon in Actor's brush
+    INT iBrushPoly; // index of the surface's polygon in the brush Actor
     SWORD PanU, PanV;
     ABrush* Actor;
     TArray<FDecal> Decals;
-    TArray<INT> Nodes; // not stored; filled by LinkSurfNodes
+    // indices of the surface's nodes; not stored in packages, but computed by LinkSurfNodes
+    TArray<INT> Nodes;
 
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FBspSurf& Surf);
 };
@@ -91,7 +93,7 @@ struct ENGINE_API FVert
 struct ENGINE_API FZoneProperties
 {
     AZoneInfo* ZoneActor;
-    QWORD Connectivity; // one bit for each zone connected by a portal
+    QWORD Connectivity; // one bit for each zone that is connected to this one by a portal
     QWORD Visibility;   // one bit for each zone that is visible from this one
 
     void Reset(INT iZone);
@@ -99,20 +101,20 @@ struct ENGINE_API FZoneProperties
 };
 static_assert(sizeof(FZoneProperties) == 20);
 
-// The light map of a surface: a grid of IndexU x IndexV points. Lights[LightIndex...] lists the lights that
-// reach it, ended by null. For each light, LightBits has one byte for each point, row by row, starting at
-// Offset: the share of the light that arrives there. Colours and brightness are read from the light actors,
-// so they can change at run time.
+// The light map of a surface: a grid of IndexU x IndexV points. UModel::Lights has the lights that reach the
+// surface, from LightIndex to the next null. For each of these lights, UModel::LightBits has one byte for
+// each point, row by row, beginning at Offset: the share of the light that arrives at the point. Colour and
+// brightness aren't stored here, but read from the light actors, so that they can change at run time.
 struct ENGINE_API FLightMapIndex
 {
     static constexpr INT MAX_POINTS = 1 << 20;
 
     INT Offset;
     INT LightIndex;
-    FVector Origin;       // position of the first point; for movers, in the brush's own space
+    FVector Origin;       // position of the first grid point; for movers, in the brush's coordinate system
     FLOAT ScaleU, ScaleV; // distance between points
     INT IndexU, IndexV;
-    INT Version; // a new number each time when the light is computed, loaded or undone
+    INT Version; // gets a new number whenever the light map is computed, loaded or changed by undo
 
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FLightMapIndex& Index);
 };
@@ -135,9 +137,9 @@ struct ENGINE_API FShadowMask
 
 // ---- The model ---------------------------------------------------------------------------------------------
 
-// The geometry of a level or a brush. The editable polygons are in Polys. The level builder makes a BSP tree
-// of them in Nodes, which collision and drawing use. The arrays up to Surfs record their changes for undo by
-// themselves; Modify records the rest.
+// The geometry of a level or a brush. Polys has the polygons that the user edits. From these, the level
+// builder makes the BSP tree in Nodes, which collision and drawing use. The arrays from Nodes to Surfs record
+// their own changes for undo. All other changes must be recorded with Modify.
 class ENGINE_API KV_RECORD UModel : public UBoxPrim
 {
     KV_OBJECT_CLASS(UModel, UBoxPrim, 0)
@@ -151,54 +153,59 @@ public:
     TArray<FLightMapIndex> LightMap;
     TArray<BYTE> LightBits;
     TArray<FBox> Bounds;
-    TArray<INT> LeafHulls; // hulls of solid leaves: node indices, -1, and the six floats of a box
+    // for each solid leaf: the indices of its hull's nodes, then -1, then a bounding box as six floats
+    TArray<INT> LeafHulls;
     TArray<FLeaf> Leaves;
     TArray<AActor*> Lights;
-    UBOOL RootOutside; // whether space is open before any brush is applied
+    UBOOL RootOutside; // whether space without any brushes is open
     UBOOL Linked;
-    INT MoverLink; // first node of this brush in the level's model, while it is tracked
+    INT MoverLink; // for a mover's brush: index of its first node in the level's model
     INT NumSharedSides;
     INT NumZones;
     FZoneProperties Zones[MAX_ZONES];
 
-    // Flag of a node index in a hull: the plane is inverted.
+    // Flag in the node indices of LeafHulls: the hull uses the node's plane with the opposite direction.
     static constexpr INT HULL_FLIPPED = 0x40000000;
     static constexpr INT MAX_HULL_PLANES = 128;
 
     UModel();
-    UModel(ABrush* Owner, UBOOL InRootOutside); // also sets the owner's Brush, if there is an owner
+    // creates an empty model; if Owner isn't null, assigns the model to Owner->Brush
+    UModel(ABrush* Owner, UBOOL InRootOutside);
 
-    // Object
+    // Overrides of UObject
     void PostLoad() override;
     void Serialize(FArchive& Ar) override;
     using UObject::Modify;
-    void Modify(UBOOL bUnused); // records only the polygons
+    void Modify(UBOOL bUnused); // records only the brush's polygons for undo
 
-    // In ExtraNodeFlags, lets a line pass the solid space in which it starts
+    // Flag for ExtraNodeFlags: a line that starts in solid space passes through that space.
     static constexpr DWORD FROM_SOLID = 0x10;
 
-    // Traces (KvTrace.cpp). Owner is the actor whose brush this model is; null for the level's own model.
+    // Collision checks (KvTrace.cpp). Owner is the actor whose brush this model is; null for the level's own
+    // model.
     INT PointCheck(FCheckResult& Hit, AActor* Owner, FVector Location, FVector Extent,
                    DWORD ExtraNodeFlags) override;
     INT LineCheck(FCheckResult& Hit, AActor* Owner, FVector End, FVector Start, FVector Extent,
                   DWORD ExtraNodeFlags) override;
-    // returns 1 if nothing solid is between the two points
+    // Returns 1 if there is no solid space between the two points.
     BYTE FastLineCheck(FVector End, FVector Start) const;
     FPointRegion PointRegion(AZoneInfo* Zone, FVector Location) const;
     FLOAT FindNearestVertex(const FVector& SourcePoint, FVector& DestPoint, FLOAT MinRadius,
                             INT& VertexIndex) const;
-    // marks the nodes whose plane doesn't intersect a sphere
+    // Sets NF_SphereInFront or NF_SphereBehind on the nodes whose plane doesn't intersect the sphere.
     void PrecomputeSphereFilter(const FPlane& Sphere);
     FBox GetRenderBoundingBox(const AActor* Owner, UBOOL Exact) const;
 
-    // Maintenance
+    // Changing the model as a whole
     void EmptyModel(UBOOL EmptySurfInfo, UBOOL EmptyPolys);
     void BuildBound();
     void ShrinkModel();
-    void Transform(ABrush* Owner); // transforms the polygons from the owner's space to the world's
-    void LinkSurfNodes();          // call after Nodes or Surfs were replaced
+    // transforms the polygons from the brush's coordinate system to world space
+    void Transform(ABrush* Owner);
+    void LinkSurfNodes(); // computes FBspSurf::Nodes; call this after Nodes or Surfs were replaced
 
-    // Record surfaces for undo before they change, together with their brush polygons
+    // Record surfaces for undo before they change. UpdateBrushPoly also records the brush polygons they were
+    // made from.
     void ModifySurf(INT iSurf, UBOOL UpdateBrushPoly);
     void ModifyAllSurfs(UBOOL UpdateBrushPoly);
     void ModifySelectedSurfs(UBOOL UpdateBrushPoly);
@@ -206,15 +213,16 @@ public:
     // Drawing
     UBOOL PotentiallyVisible(INT iLeaf0, INT iLeaf1) const { return 1; }
     const FLightMapIndex* GetLightMapIndex(INT iSurf) const;
-    // Returns the shares of a surface's light number iLight, one byte for each point, or null behind the last
-    // light.
+    // Returns one light's part of a light map: one byte for each grid point, the share of the light that
+    // arrives there. Returns null if the light map has no light with the number iLight.
     const BYTE* GetLight(const FLightMapIndex& Index, INT iLight, AActor*& Light) const;
-    // Returns the system that transforms points on a surface to its light map's grid, where X and Y count
-    // points.
+    // Returns the transformation from points on a surface to its light map's grid. The results X and Y are in
+    // grid points.
     FCoords GetLightGrid(INT iSurf) const;
 
 private:
-    void LoadContainers(FArchive& Ar); // for old packages, which store the arrays as separate objects
+    // loads a model from an old package, which stores Nodes, Surfs and other arrays as separate objects
+    void LoadContainers(FArchive& Ar);
     void CheckLoaded() const;
 };
 

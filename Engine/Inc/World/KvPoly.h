@@ -1,5 +1,5 @@
 #pragma once
-// Editable polygons, which brushes consist of.
+// The polygons of brushes, which the user edits.
 
 #include "KvEngineTypes.h"
 
@@ -9,11 +9,11 @@ enum EPolyFlags : DWORD
     PF_Invisible = 0x00000001,
     PF_Masked = 0x00000002,
     PF_Translucent = 0x00000004,
-    PF_NotSolid = 0x00000008, // doesn't collide: water, portals
+    PF_NotSolid = 0x00000008, // doesn't collide, such as the surface of water or a portal
     PF_ForceViewZone = 0x00000010,
     PF_Semisolid = 0x00000020, // collides, but doesn't split other polygons
     PF_Modulated = 0x00000040,
-    PF_FakeBackdrop = 0x00000080, // shows the sky
+    PF_FakeBackdrop = 0x00000080, // shows the sky instead of a texture
     PF_TwoSided = 0x00000100,
     PF_AutoUPan = 0x00000200,
     PF_AutoVPan = 0x00000400,
@@ -22,7 +22,7 @@ enum EPolyFlags : DWORD
     PF_SmallWavy = 0x00002000,
     PF_LowShadowDetail = 0x00008000,
     PF_Flat = 0x00010000, // drawn in one plain colour
-    PF_Hole = 0x00020000, // a hole in the picture, through which a view behind it is seen
+    PF_Hole = 0x00020000, // shows another view that is drawn behind it, such as the sky
     PF_DirtyShadows = 0x00040000,
     PF_BrightCorners = 0x00080000,
     PF_SpecialLit = 0x00100000, // lit only by lights with bSpecialLit
@@ -47,14 +47,14 @@ enum ESplitResult : INT
     SR_Split,
 };
 
-// A convex polygon with the properties of its surface. The cross product (V1 - V0) ^ (V2 - V0) has the
-// direction of its normal.
+// A convex polygon with the properties of its surface. The normal has the direction of the cross product
+// (Vertex[1] - Vertex[0]) ^ (Vertex[2] - Vertex[0]).
 class ENGINE_API FPoly
 {
 public:
     static constexpr INT MAX_VERTICES = 16;
 
-    FVector Base; // the origin of the texture coordinates, on the polygon's plane
+    FVector Base; // point on the polygon's plane where the texture coordinates are 0
     FVector Normal;
     FVector TextureU, TextureV;
     FVector Vertex[MAX_VERTICES];
@@ -63,7 +63,7 @@ public:
     UTexture* Texture;
     FName ItemName;
     INT NumVertices;
-    INT iLink; // index of the surface that the moving-brush tracker made for it
+    INT iLink; // index of the surface that the moving-brush tracker has made for this polygon
     INT iBrushPoly;
     SWORD PanU, PanV;
     INT Spare0, Spare1;
@@ -71,24 +71,26 @@ public:
     FPoly() {}
     void Init();
 
-    // Shape
+    // Correcting and transforming the shape
     void Reverse();
-    INT Fix(); // removes repeated vertices
+    INT Fix(); // removes repeated vertices and returns the number of those left
     INT RemoveColinears();
-    INT CalcNormal(UBOOL bSilent = 0); // returns 1 if the polygon has no area
-    INT Finalize(UBOOL NoError);       // repairs the shape, then computes a missing normal and texture axes
+    INT CalcNormal(UBOOL bSilent = 0); // computes Normal; returns 1 if the polygon has no area
+    INT Finalize(UBOOL NoError);       // repairs the shape; computes the normal and texture axes if missing
     FLOAT Area() const;                // twice the polygon's area
     void Transform(const FModelCoords& Coords, const FVector& PreSubtract, const FVector& PostAdd,
                    FLOAT Orientation);
 
-    // Splitting. FrontPoly and BackPoly may be null. No part gets more than MAX_VERTICES vertices.
+    // Splitting by a plane. FrontPoly and BackPoly receive the parts. If both are null, the functions only
+    // return the polygon's position relative to the plane. No part gets more than MAX_VERTICES vertices.
     INT SplitWithPlane(const FVector& PlaneBase, const FVector& PlaneNormal, FPoly* FrontPoly,
                        FPoly* BackPoly, UBOOL VeryPrecise = 0) const;
     INT SplitWithNode(const UModel* Model, INT iNode, FPoly* FrontPoly, FPoly* BackPoly,
                       UBOOL VeryPrecise = 0) const;
     INT SplitWithPlaneFast(FPlane Plane, FPoly* FrontPoly, FPoly* BackPoly) const;
     void SplitInHalf(FPoly* OtherHalf);
-    INT Split(const FVector& Normal, const FVector& Base, UBOOL NoOverflow = 0); // keeps the front part
+    // cuts off the part behind the plane; returns the number of vertices left
+    INT Split(const FVector& Normal, const FVector& Base, UBOOL NoOverflow = 0);
 
     // Comparison
     UBOOL Faces(const FPoly& Test) const;

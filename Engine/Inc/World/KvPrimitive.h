@@ -3,8 +3,8 @@
 
 #include "KvEngineTypes.h"
 
-// The result of a point, line or encroachment check. Lists of results are allocated on a memory stack and
-// valid until it is popped.
+// The result of a point, line or encroachment check. Lists of results are allocated on a memory stack, and
+// are valid until that memory is popped.
 struct ENGINE_API FCheckResult
 {
     FCheckResult* Next = nullptr;
@@ -18,16 +18,17 @@ struct ENGINE_API FCheckResult
     FCheckResult() = default;
     explicit FCheckResult(FLOAT InTime, FCheckResult* InNext = nullptr) : Next(InNext), Time(InTime) {}
 
-    // For a hit on a BSP model: returns the node whose polygon contains the location, or null. Without a
-    // tolerance, a point just outside of a polygon can still get its node.
+    // Returns the BSP node or surface that was hit, or null if the hit isn't on a BSP model. If no polygon
+    // contains the location within Tolerance, returns null. If Tolerance is 0, returns a node on the same
+    // plane instead.
     FBspNode* BspNode(FLOAT Tolerance) const;
     FBspSurf* BspSurf(FLOAT Tolerance) const;
 };
 static_assert(sizeof(FCheckResult) == 44);
 
-// The base of all collision shapes, and itself an upright cylinder. All actors share one object of each
-// simple shape, which reads the actor's collision members. Every check returns 0 for a hit and fills the
-// result.
+// The base of all collision shapes. This class itself is an upright cylinder. All actors share one object of
+// each simple shape; it reads the size from the actor's collision members. The checks return 0 if they hit,
+// and then fill Result.
 class ENGINE_API KV_RECORD UPrimitive : public UObject
 {
     KV_OBJECT_CLASS(UPrimitive, UObject, 0)
@@ -38,13 +39,14 @@ public:
     UPrimitive() : BoundingBox(0), BoundingSphere(0) {}
     void Serialize(FArchive& Ar) override;
 
-    // Extent is half the size of a box, which is at Location, or moves from Start to End.
+    // Check a box for a hit. Extent is half the size of the box, which is at Location, or moves from Start to
+    // End.
     virtual INT PointCheck(FCheckResult& Result, AActor* Owner, FVector Location, FVector Extent,
                            DWORD ExtraNodeFlags);
     virtual INT LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVector Start, FVector Extent,
                           DWORD ExtraNodeFlags);
 
-    // bExact: in world space, otherwise in the actor's own space
+    // If bExact is set, the box is in world space, otherwise in the actor's coordinate system.
     virtual FBox GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const;
     virtual FVector GetCollisionExtent(const AActor* Owner) const;
     virtual void DrawCollisionBounds(AActor* Owner, URenderBase* Render, FSceneNode* Frame, FPlane Color,
@@ -128,5 +130,5 @@ struct ENGINE_API FCollisionShapes
     UOrientedOvalCylinder* OrientedOvalCylinder;
     UBox* Box;
 
-    static const FCollisionShapes& Get(); // creates them at the first call
+    static const FCollisionShapes& Get(); // returns the shapes, and creates them at the first call
 };

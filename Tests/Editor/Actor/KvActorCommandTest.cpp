@@ -44,14 +44,14 @@ TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
     {
         FVector Hit, Normal;
         FLOAT Grid;
-        FVector Location; // expected for a light, which needs 22 units of space
+        FVector Location; // where a light must end up, which needs 22 units of space
     } Cases[] = {
         {{203, 203, 0}, {0, 0, 1}, 16, {208, 208, 32}},
         {{203, 203, 0}, {0, 0, 1}, 64, {192, 192, 64}},
         {{203, 203, 256}, {0, 0, -1}, 64, {192, 192, 192}},
         {{512, 200, 100}, {-1, 0, 0}, 32, {480, 192, 96}},
         {{203, 203, 0}, {0, 0, 1}, 256, {203, 203, 22}},   // the grid's next step would be inside the ceiling
-        {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}}, // in a flat view
+        {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}}, // clicked in a flat view
         {{100, 100, 0}, {0, 0, 0}, 64, {128, 128, 1.05f * 22}}, // after a click on the floor: above it
     };
     const FVector Extent =
@@ -103,7 +103,8 @@ TEST_F(FActorCommandTest, SelectingTakesWhatIsShown)
     Editor->EditLevel->SpawnActor(ACamera::StaticClass(), NAME_None, nullptr, nullptr, FVector(0, 0, 99));
     EXPECT_EQ(Count(TEXT("ACTOR SELECT ALL")), NumAll);
     EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=Actor")), NumAll);
-    EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=NavigationPoint")), 0); // without derived classes
+    // selects no actors of derived classes
+    EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=NavigationPoint")), 0);
     EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=PathNode")), 2);
     EXPECT_EQ(Count(TEXT("ACTOR SELECT INVERT")), NumAll - 2);
     EXPECT_EQ(Count(TEXT("MAP SELECT SUBTRACTS")), 1);
@@ -252,7 +253,7 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     EXPECT_EQ(GetState(Editor->EditLevel), Before);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 
-    // A brush that isn't static any more is no part of the geometry, but doesn't become a mover either.
+    // A brush that isn't static any more no longer shapes the geometry. It doesn't become a mover either.
     Editor->NotifyPreChange(&Windows);
     for (UObject* Brush : Windows.Edited)
     {

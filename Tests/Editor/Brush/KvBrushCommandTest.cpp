@@ -30,7 +30,7 @@ protected:
         EXPECT_NE(Editor->LastError, TEXT("")) << appToUtf8(Command);
         EXPECT_EQ(GetState(Editor->EditLevel), Before) << appToUtf8(Command);
     }
-    static std::vector<FVector> GetCorners(ABrush* Brush) // in world coordinates
+    static std::vector<FVector> GetCorners(ABrush* Brush) // returns them in world coordinates
     {
         std::vector<FVector> Corners;
         for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
@@ -113,7 +113,7 @@ TEST_F(FBrushCommandTest, TheBuilderBrushHasALimitWhereverItsFacesComeFrom)
     while (Many.Num() <= UEditorEngine::MaxBrushFaces)
         Many.AddItem(GetPolys(GetBuilder())(0));
     Run(TEXT("BRUSH ADD"));
-    ABrush* Large = GetLast(); // a map's file may hold a brush this large
+    ABrush* Large = GetLast(); // no command makes a brush this large, but a map's file may hold one
     GetPolys(Large) = GetPolys(GetBuilder()) = Many;
     RunWithFile(TEXT("BRUSH SAVE"), "Many.kv3d");
     RunWithFile(TEXT("BRUSH EXPORT"), "Many.t3d");
@@ -155,7 +155,7 @@ TEST_F(FBrushCommandTest, TheBuilderBrushComesBackFromFiles)
     Refuses(*WithFile(TEXT("BRUSH LOAD"), "Half.kv3d"));
     Refuses(*WithFile(TEXT("BRUSH LOAD"), "Nowhere.kv3d"));
     Refuses(*WithFile(TEXT("BRUSH LOAD"), "Brush.t3d"));
-    Refuses(TEXT("BRUSH LOAD FILE=Engine.kv")); // its classes are already loaded
+    Refuses(TEXT("BRUSH LOAD FILE=Engine.kv")); // refused because the package's classes are already loaded
     Refuses(*WithFile(TEXT("BRUSH IMPORT"), "Nowhere.t3d"));
     Refuses(*WithFile(TEXT("BRUSH SAVE"), "Nowhere/Brush.kv3d"));
     Refuses(TEXT("BRUSH IMPORT"));

@@ -21,7 +21,7 @@ protected:
         return Count;
     }
 
-    // What arrives at the points of a surface, from each light
+    // How much light arrives at each point of a surface, separately for each lamp
     struct FSurfaceLight
     {
         INT NumU = 0, NumV = 0;
@@ -29,7 +29,8 @@ protected:
 
         bool operator==(const FSurfaceLight&) const = default;
     };
-    using FLight = std::map<std::pair<const AActor*, INT>, FSurfaceLight>; // by brush and polygon
+    // the key is a brush and the number of its polygon
+    using FLight = std::map<std::pair<const AActor*, INT>, FSurfaceLight>;
     FLight GetLight() const
     {
         const UModel* Model = Editor->EditLevel->Model;
@@ -54,8 +55,8 @@ protected:
         return Result;
     }
 
-    // Surfaces whose light is another one than lighting the whole level makes. At their edges it may differ: that depends on where
-    // walls are cut. The level stays as it is.
+    // Returns the surfaces whose light differs from what lighting the whole level gives. Points at the edges
+    // of surfaces may differ, as they depend on where the build cuts walls. The level isn't changed.
     std::vector<std::string> FindWrongLight()
     {
         FLight Light = GetLight();
@@ -67,7 +68,7 @@ protected:
             const size_t NumPoints = Whole.NumU * Whole.NumV;
             std::vector<BYTE> IsWrong(NumPoints, Found.NumU != Whole.NumU || Found.NumV != Whole.NumV);
             for (const auto& [Lamp, Shares] : Whole.Shares)
-                Found.Shares[Lamp]; // none may have come from there
+                Found.Shares[Lamp]; // adds an empty entry if no light has come from this lamp
             for (auto& [Lamp, Shares] : Found.Shares)
             {
                 const auto It = Whole.Shares.find(Lamp);
@@ -91,7 +92,7 @@ TEST_F(FBuildCommandsTest, HiddenBrushesCanBeLeftOut)
     Run(TEXT("MAP REBUILD VISIBLEONLY=1"));
     EXPECT_FALSE(IsSolid(InPillar));
     SetBox(FVector(300, 300, 0), FVector(400, 400, 100));
-    Run(TEXT("BRUSH ADD")); // its build leaves hidden brushes out, too
+    Run(TEXT("BRUSH ADD")); // this build leaves hidden brushes out, too
     EXPECT_FALSE(IsSolid(InPillar));
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
     EXPECT_TRUE(IsSolid(InPillar));
@@ -124,11 +125,12 @@ TEST_F(FBuildCommandsTest, NothingIsBuiltTwice)
         return Editor->UndoTracker->GetState() != State;
     };
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
-    EXPECT_TRUE(CountChanges()); // the balance has changed
+    EXPECT_TRUE(CountChanges()); // builds again, as the balance has changed
     EXPECT_FALSE(CountChanges());
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
     EXPECT_FALSE(CountChanges());
-    Run(TEXT("TRANSACTION UNDO; TRANSACTION UNDO")); // back to the build with the old balance
+    // returns to the geometry that was built with the old balance
+    Run(TEXT("TRANSACTION UNDO; TRANSACTION UNDO"));
     EXPECT_TRUE(CountChanges());
 }
 
@@ -182,7 +184,7 @@ TEST_F(FBuildCommandsTest, LightFollowsTheFlagsOfSurfaces)
     }
 }
 
-// Each change lights anew what it can have reached, and the result is what lighting the whole level makes.
+// Each change computes only the light that it can affect. The result must equal lighting the whole level.
 TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
 {
     const auto AddRoom = [this](FLOAT X)
@@ -197,7 +199,7 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
         SetBox(FVector(X - 100, 0, 0), FVector(X - 60, 60, 128));
         Run(TEXT("BRUSH ADD"));
     };
-    AddRoom(812); // open to the first one
+    AddRoom(812); // this room is open to the first one
     AddRoom(2000);
     SetBox(FVector(800, -16, 0), FVector(900, 16, 100));
     Run(TEXT("BRUSH ADDMOVER; SELECT NONE"));
@@ -230,16 +232,16 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
         FVector Location;
         UBOOL bBrush;
         const TCHAR* Command;
-        FVector Way = FVector(0.f); // without a command
+        FVector Way = FVector(0.f); // how far to move the actor if there is no command
     };
     const FCase Cases[] = {
         {FVector(712, 0, 0), 1, nullptr, FVector(64, 32, 0)},
         {FVector(712, 0, 0), 1, TEXT("ACTOR DELETE")},
         {FVector(812, 200, 100), 0, nullptr, FVector(0, -64, 32)},
         {FVector(1900, 0, 0), 1, TEXT("ACTOR DUPLICATE")},
-        {FVector(800, -16, 0), 1, nullptr, FVector(0, 64, 0)}, // the door
+        {FVector(800, -16, 0), 1, nullptr, FVector(0, 64, 0)}, // moves the door
         {FVector(800, -16, 0), 1, TEXT("ACTOR DELETE")},
-        {FVector(-64, -64, 0), 1, TEXT("MAP SENDTO FIRST")}, // the room is cut out of the pillar then
+        {FVector(-64, -64, 0), 1, TEXT("MAP SENDTO FIRST")}, // the room is then subtracted after the pillar
         {FVector(2000, 200, 100), 0, TEXT("ACTOR DELETE")},
     };
     for (const FCase& Case : Cases)
@@ -267,12 +269,13 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
             }
         }
         EXPECT_GT(NumPoints, 1000);
-        EXPECT_LE(NumWrong, NumPoints / 500) << &Case - Cases; // walls are cut at other places
+        // some points differ, as the build cuts walls elsewhere
+        EXPECT_LE(NumWrong, NumPoints / 500) << &Case - Cases;
         Run(TEXT("TRANSACTION UNDO"));
     }
 }
 
-// A hidden brush stays in the level, or out of it, until the next build.
+// Hiding or showing a brush changes the geometry only with the next build.
 TEST_F(FBuildCommandsTest, LightFollowsBrushesThatWereHidden)
 {
     const auto HidePillar = [this]
@@ -341,17 +344,18 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterAnySeriesOfChanges)
         FString First, Second;
         if (Command.Split(TEXT("; "), &First, &Second))
             Editor->Exec(*First);
-        Editor->Exec(*InFolder(Second.Len() ? *Second : *Command)); // some have nothing to do
+        // a command that finds nothing to change may fail
+        Editor->Exec(*InFolder(Second.Len() ? *Second : *Command));
         if (std::any_of(Actors.begin(), Actors.end(),
                         [](const AActor* Actor) { return Actor && IsStaticLight(Actor); }))
             EXPECT_THAT(FindWrongLight(), testing::IsEmpty()) << i << " " << appToUtf8(*Command);
     }
 }
 
-// Whoever opens a large map and moves one brush waits neither for the light of all others nor for its own.
+// After a large map was opened and one brush moved, only the light near that brush is computed.
 TEST_F(FBuildCommandsTest, LightThatAChangeDoesntReachIsNotComputed)
 {
-    constexpr BYTE Mark = 77; // nothing would compute it
+    constexpr BYTE Mark = 77; // a brightness that lighting never computes
     SetBox(FVector(2000, -300, 0), FVector(2600, 300, 256));
     Run(TEXT("BRUSH SUBTRACT"));
     Editor->ClickLocation = FVector(2300, 0, 100);
@@ -360,7 +364,7 @@ TEST_F(FBuildCommandsTest, LightThatAChangeDoesntReachIsNotComputed)
         Share = Mark;
     SetBox(FVector(100, 100, 0), FVector(200, 200, 100));
     Run(TEXT("BRUSH ADD"));
-    const auto CountMarked = [&](FLOAT MinX) // surfaces of the brush that begins there
+    const auto CountMarked = [&](FLOAT MinX) // counts the marked surfaces of the brush that begins at MinX
     {
         INT Count = 0;
         for (const auto& [Surface, Light] : GetLight())
@@ -372,7 +376,7 @@ TEST_F(FBuildCommandsTest, LightThatAChangeDoesntReachIsNotComputed)
     EXPECT_EQ(CountMarked(2000), 6);
     EXPECT_EQ(CountMarked(100), 0);
 
-    // Light that takes long waits until it is asked for, or the map is saved.
+    // If computing the light would take long, it is computed on request or when the map is saved.
     SetBox(FVector(-3000, -3000, 20000), FVector(3000, 3000, 20256));
     Run(TEXT("BRUSH SUBTRACT; SELECT NONE"));
     const INT NumLit = CountLitSurfaces();
@@ -432,5 +436,5 @@ TEST_F(FBuildCommandsTest, PointsLeadFromRoomToRoom)
     }
     EXPECT_TRUE(std::any_of(Reached.begin(), Reached.end(),
                             [](const AActor* Point)
-                            { return Point->Location.X > 900; })); // behind the pillar
+                            { return Point->Location.X > 900; })); // there is a point behind the pillar
 }

@@ -88,7 +88,7 @@ TEST_F(FScriptsTest, AMistakeChangesNothing)
         First + FString::Printf(TEXT("\r\nError in Hero, Line %i: there is no function Bar\r\n"), Line + 1));
     EXPECT_EQ(SaveMap(), Map);
     const TArray<UPackage*> Unsaved = Editor->UnsavedPackages();
-    ASSERT_EQ(Unsaved.Num(), 1); // its source text has changed
+    ASSERT_EQ(Unsaved.Num(), 1); // the package counts as changed, as the class has a new text
     EXPECT_EQ(FString(Unsaved(0)->GetName()), TEXT("VGame"));
 
     // An object that can't be unloaded prevents the change.
@@ -104,7 +104,8 @@ TEST_F(FScriptsTest, AMistakeChangesNothing)
 
 TEST_F(FScriptsTest, TwoPackagesAtOnce)
 {
-    UObject::StaticConstructObject(UInput::StaticClass())->AddToRoot(); // refers to an enumeration in Actor
+    // this object refers to an enumeration in Actor
+    UObject::StaticConstructObject(UInput::StaticClass())->AddToRoot();
     const FString Pawn = GetText(TEXT("Pawn")), Hero = GetText(TEXT("Hero"));
     AddText(TEXT("Pawn"), TEXT("static int Three() { return 3; }\n"));
     AddText(TEXT("Hero"), TEXT("static int Four() { return Three() + 1; }\n"));

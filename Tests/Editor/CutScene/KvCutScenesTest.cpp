@@ -76,7 +76,7 @@ TEST_F(FCutScenesTest, EffectsBeginAnewInTheGame)
     for (INT i = 0; i < 3; i++)
     {
         Editor->EditLevel->Tick(LEVELTICK_ViewportsOnly, 0.1f);
-        Effect->Update(0); // as drawing does
+        Effect->Update(0); // drawing updates the effect in the same way
     }
     EXPECT_GT(Effect->EmittedCount, 0);
     Run(TEXT("MAP SAVE FILE=@Played.kvnr; MAP LOAD FILE=@Played.kvnr"));
@@ -90,9 +90,9 @@ TEST_F(FCutScenesTest, EffectsBeginAnewInTheGame)
 
 TEST_F(FCutScenesTest, TheSelectedPointTellsWhichWayIsShown)
 {
-    for (INT i = 3; i > 0; i--) // the order doesn't matter
+    for (INT i = 3; i > 0; i--) // the order in which the points are added doesn't matter
         AddPoint(TEXT("First"), i, FVector(100, -300 + 100.f * i, 100));
-    AddPoint(TEXT("First"), 5, FVector(300, 300, 100)); // after a gap in the numbers
+    AddPoint(TEXT("First"), 5, FVector(300, 300, 100)); // the numbers of the points may have a gap
     AInterpolationPoint* Other = AddPoint(TEXT("Second"), 0, FVector(-100, 0, 100));
     AInterpolationPoint* End = AddPoint(TEXT("Second"), 1, FVector(-300, 0, 100));
     ASSERT_EQ(cnrGetCount(), 3);
@@ -101,7 +101,7 @@ TEST_F(FCutScenesTest, TheSelectedPointTellsWhichWayIsShown)
     Other->bSelected = 1;
     EXPECT_EQ(cnrGetCount(), 2);
     Other->bSelected = 0;
-    EXPECT_EQ(cnrGetCount(), 2); // the path that was shown last
+    EXPECT_EQ(cnrGetCount(), 2); // the path that was shown last stays
     EXPECT_EQ(GetPlaces()(0).Location, Other->Location);
 
     // The path follows changes of its points, and of the actors that the camera looks at.

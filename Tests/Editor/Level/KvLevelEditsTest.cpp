@@ -33,14 +33,15 @@ TEST_F(FLevelEditsTest, ActorsAreFoundByTheStartOfTheirTexts)
     EXPECT_EQ(Find(TEXT(""), TEXT("dus"), TEXT("light")), "Light0 ");
     EXPECT_EQ(Find(TEXT("Light"), TEXT("No"), TEXT("")), "");
     EXPECT_EQ(Find(TEXT("PathNode0000000"), TEXT(""), TEXT("")), "");
-    EXPECT_EQ(Find(TEXT("PlayerStart"), TEXT("No"), TEXT("")), "PlayerStart0 "); // "None" contains "No"
+    // also finds actors without a group, as "None" contains "No"
+    EXPECT_EQ(Find(TEXT("PlayerStart"), TEXT("No"), TEXT("")), "PlayerStart0 ");
     EXPECT_THAT(Find(TEXT(""), TEXT(""), TEXT("")), testing::StartsWith("LevelInfo0 Brush0 "));
 }
 
 TEST_F(FLevelEditsTest, LightsAreScaled)
 {
     AActor* Light = FindActor(TEXT("Light"));
-    AActor* Other = FindActor(TEXT("PlayerStart")); // selected, but gives no light
+    AActor* Other = FindActor(TEXT("PlayerStart")); // is selected, too, but gives no light
     Light->bSelected = Other->bSelected = 1;
     const BYTE OldOther = Other->LightBrightness;
     const struct

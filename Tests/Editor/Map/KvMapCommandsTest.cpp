@@ -32,8 +32,8 @@ TEST_F(FMapCommandsTest, AMapComesBackFromItsFile)
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
     const FSelection Selection = GetSelection(Editor->EditLevel); // the selection isn't saved
     EXPECT_EQ(Selection.Actors.Num() + Selection.Polys.Num(), 0);
-    RemoveLight(Editor->EditLevel); // as after a change of brushes, if lighting takes too long
-    Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr")); // loading closes the file
+    RemoveLight(Editor->EditLevel); // leaves the level without light, as some changes of brushes do
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr")); // also closes the file
     EXPECT_GT(Editor->EditLevel->Model->LightMap.Num(), 0);
 }
 
@@ -205,7 +205,7 @@ TEST_F(FMapCommandsTest, AKillTakesOnlyWhatIsUnderWay)
 TEST_F(FMapCommandsTest, CopiesOfKilledEditorsStay)
 {
     const std::string Left =
-        "Autosave/Untitled-" + std::to_string(getpid()) + ".kvnr"; // left by a process with the same number
+        "Autosave/Untitled-" + std::to_string(getpid()) + ".kvnr"; // an earlier editor's copy
     const std::filesystem::path File = std::filesystem::path(appToHostPath(appUserDir())) / Left;
     std::filesystem::create_directory(File.parent_path());
     std::ofstream(File) << "a day's work";

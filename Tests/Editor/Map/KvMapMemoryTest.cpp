@@ -75,11 +75,11 @@ TEST_F(FMapMemoryTest, OldMapsLeaveNothing)
             Run(TEXT("BRUSH SUBTRACT; TRANSACTION UNDO; TRANSACTION REDO; MAYBEAUTOSAVE"));
         }
     };
-    OpenAll(); // allocates what all maps share
+    OpenAll(); // also allocates memory that all maps share
     FCountingMalloc Memory;
     OpenAll();
     const DWORD Used = Memory.GetUsed();
     OpenAll();
-    constexpr DWORD Crumbs = 4096; // names and the like; a level has a hundred times as much
+    constexpr DWORD Crumbs = 4096; // allows for new names; a level needs a hundred times as much
     EXPECT_LT(Memory.GetUsed(), Used + Crumbs);
 }

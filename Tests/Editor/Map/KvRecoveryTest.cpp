@@ -103,7 +103,7 @@ TEST_F(FRecoveryTest, AKilledEditorLosesNoPackages)
             EXPECT_EQ(ReadFile("Textures/VTextures.kvtx"), Textures);
 
             // The recovered work can be compiled and saved as usual.
-            EXPECT_EQ(Editor->MapFile, TEXT("")); // "Save" asks for a name
+            EXPECT_EQ(Editor->MapFile, TEXT("")); // so that "Save" asks for a file name
             Run(TEXT("SCRIPT MAKE; MAP SAVE FILE=@Maps/Home.kvnr"));
             EXPECT_EQ(Warn.Take().size(), 5u); // each package that the map uses is offered
             EXPECT_THAT(GetUnsaved(), ElementsAre("Editor"));

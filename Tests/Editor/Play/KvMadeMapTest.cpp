@@ -37,7 +37,7 @@ protected:
         }
     };
 
-    // Is called before the core is started.
+    // This is called before the core has started, so it can't use the engine's functions.
     std::u16string GetAddress(const char* Map) const
     {
         std::string Path = (Scratch / Map).string();
@@ -51,7 +51,8 @@ protected:
     // Plays the sample game from beginning to end.
     void WalkThrough(const char* Map)
     {
-        Play(GetAddress(Map) + u" -RECORD=Walk", // the same random numbers each time
+        // -RECORD makes the game use the same random numbers each time
+        Play(GetAddress(Map) + u" -RECORD=Walk",
              [&]
              {
                  FGuide Guide(Game, [this](FLOAT Seconds) { TickUnseen(Seconds); });

@@ -9,7 +9,7 @@ protected:
     {
         UViewport* Viewport = AddView(Mode);
         Viewport->Rename(Name);
-        Editor->Client->Brightness = 0.5f; // browsers ignore it
+        Editor->Client->Brightness = 0.5f; // the browsers' views don't use this setting
         return Viewport;
     }
     void UpdateSheet(INT Size, INT Scroll,
@@ -83,7 +83,7 @@ TEST_F(FBrowserViewTest, ATextureIsNotMadeSmaller)
     UViewport* Viewport = AddBrowser(TEXT("TextureProp0"), VIEW_Texture);
     UTexture* Large = FindObject<UTexture>(nullptr, TEXT("Stock.Large"));
     for (INT i = 0; i < 256; i++)
-        Large->Mips(0).DataArray(i) = 9; // half of the first row
+        Large->Mips(0).DataArray(i) = 9; // marks half of the first row of texels
     Viewport->ShownObject = Large;
     TArray<DWORD> Pixels = Draw(Viewport);
     EXPECT_EQ(Pixels(255), GetColor(9));

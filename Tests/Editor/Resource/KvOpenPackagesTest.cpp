@@ -59,7 +59,7 @@ TEST_F(FOpenPackagesTest, AMapGetsItsUnsavedTextures)
             {
                 Import(TEXT("Walls"), TEXT("Brick"));
                 EXPECT_EQ(Editor->UnsavedPackages().Num(), 1);
-                EXPECT_EQ(Editor->UnsavedPackages(Editor->EditLevel).Num(), 0); // it uses no package
+                EXPECT_EQ(Editor->UnsavedPackages(Editor->EditLevel).Num(), 0); // the map uses no package yet
                 Warn.Answer = bSaves;
                 SaveMap(TEXT("Walls.Brick"));
                 EXPECT_EQ(Warn.Take().size(), 1u); // asks whether to save the package
@@ -82,7 +82,8 @@ TEST_F(FOpenPackagesTest, AMapGetsItsUnsavedTextures)
 TEST_F(FOpenPackagesTest, AMapWaitsForItsPackage)
 {
     Import(TEXT("Walls"), TEXT("Brick"));
-    std::filesystem::create_directories(Scratch / "Textures/Walls.kvtx"); // prevents saving the package
+    // a folder with the package's name prevents saving it
+    std::filesystem::create_directories(Scratch / "Textures/Walls.kvtx");
     Editor->CurrentTexture = FindObject<UTexture>(nullptr, TEXT("Walls.Brick"));
     Run(TEXT("POLY SELECT ALL; POLY SETTEXTURE"));
     Fail(TEXT("MAP SAVE FILE=\"@Maps/Cellar.kvnr\""));
@@ -148,16 +149,17 @@ TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
     std::filesystem::copy(Scratch / "Textures/Walls.kvtx", Scratch / "Old/Walls.kvtx");
     std::filesystem::copy(Scratch / "Textures/Walls.kvtx", Scratch / "Old/Cellar.kvtx");
     const TCHAR* const Refused[] = {
-        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=Cellar"),     // the name of the map
-        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=LevelTools"), // the name of a module
+        // refused: the map has this name
+        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=Cellar"),
+        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=LevelTools"), // a module has this name
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=\"My Walls\""),
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Brick PACKAGE=Walls"),
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=Walls GROUP=Brick"),
         TEXT("TEXTURE IMPORT FILE=\"@Wide.pcx\" NAME=Stone PACKAGE=Walls"),
         TEXT("TEXTURE IMPORT FILE=\"@Nothing.pcx\" NAME=Stone PACKAGE=Walls"),
         TEXT("TEXTURE NEW NAME=Stone CLASS=Texture USIZE=48 VSIZE=32 PACKAGE=Walls"),
-        TEXT("OBJ LOAD FILE=\"@Old/Walls.kvtx\""),  // another package Walls is open
-        TEXT("OBJ LOAD FILE=\"@Old/Cellar.kvtx\""), // would be confused with the map
+        TEXT("OBJ LOAD FILE=\"@Old/Walls.kvtx\""),  // refused: another package Walls is open
+        TEXT("OBJ LOAD FILE=\"@Old/Cellar.kvtx\""), // refused: the map has the same name
         TEXT("OBJ LOAD FILE=\"@Maps/Cellar.kvnr\""),
         TEXT("OBJ SAVEPACKAGE PACKAGE=Walls FILE=\"@Textures/Cellar.kvtx\""),
         TEXT("MAP SAVE FILE=\"@Maps/Walls.kvnr\""),

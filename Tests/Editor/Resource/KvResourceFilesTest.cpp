@@ -17,7 +17,7 @@ protected:
     }
 };
 
-// Textures that hold the characters of fonts, too
+// Includes textures that hold the characters of fonts.
 TEST_F(FResourceFilesTest, EveryPictureComesBack)
 {
     LoadBuilt("Textures/VTextures.kvtx");
@@ -112,7 +112,8 @@ TEST_F(FResourceFilesTest, ListsAreSplitAtTheirSeparators)
     Run(TEXT("TEXTURE NEW NAME=Moss CLASS=Texture GROUP=Old USIZE=64 VSIZE=32 PACKAGE=Walls"));
     EXPECT_EQ(Editor->CurrentTexture->GetPathName(), FString(TEXT("Walls.Old.Moss")));
     const std::pair<const TCHAR*, const TCHAR*> Answers[] = {
-        {TEXT("PACKAGES CLASS=Texture"), TEXT("Doors,Walls")}, // not Engine: its textures are pages of fonts
+        // Engine isn't listed, as its textures only hold the characters of fonts
+        {TEXT("PACKAGES CLASS=Texture"), TEXT("Doors,Walls")},
         {TEXT("GROUPS CLASS=Texture PACKAGE=\"Walls\""), TEXT("Old")},
         {TEXT("GROUPS CLASS=Texture PACKAGE=\"Doors\""), TEXT("")},
         {TEXT("GROUPS CLASS=Texture PACKAGE=\"\""), TEXT("")},

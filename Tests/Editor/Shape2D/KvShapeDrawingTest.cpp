@@ -72,7 +72,7 @@ TEST_F(FShapeDrawingTest, SidesAndCornersChangeTogether)
     ASSERT_EQ(Drawing.Shapes[0].Segments.size(), 6u);
     EXPECT_EQ(FVector(Drawing.Shapes[0].Segments[4].Vertex[0]), FVector(0, 128, 0));
     Drawing.BeginDrag();
-    Drawing.DragSelected(7, 0); // too short to reach the next grid point
+    Drawing.DragSelected(7, 0); // this drag is too short to reach the next grid point
     EXPECT_EQ(Drawing.Shapes[0].Segments[0].Vertex[1].X, -128);
     Drawing.DragSelected(2, 0);
     EXPECT_EQ(Drawing.Shapes[0].Segments[0].Vertex[1].X, -112);

@@ -28,7 +28,7 @@ protected:
         Reader.bIsSketch = 1;
         const TCHAR* Rest = *Text;
         FString Line;
-        ParseLine(&Rest, Line, 1); // skips the command
+        ParseLine(&Rest, Line, 1); // skips the line with the command
         for (INT Number = 1; ParseLine(&Rest, Line, 1); Number++)
             Reader.Read(Line, Number);
         return Reader.Take();

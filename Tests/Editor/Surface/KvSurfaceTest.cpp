@@ -34,7 +34,7 @@ TEST_F(FSurfaceTest, SelectionsGrow)
     AActor *const Room = Editor->EditLevel->Actors(2), *const Pillar = Editor->EditLevel->Actors(3);
     const struct
     {
-        const TCHAR* Lines; // after a wall of the room was selected
+        const TCHAR* Lines; // what the command selects after a wall of the room was selected
         const char* Count;
     } Cases[] = {
         {TEXT("POLY SELECT ALL"), "10"},
@@ -78,7 +78,7 @@ TEST_F(FSurfaceTest, BuildsKeepWhatSurfacesLookLike)
 {
     ABrush* Room = Cast<ABrush>(Editor->EditLevel->Actors(2));
     Room->Rotation.Yaw = 3000;
-    Room->PolyFlags = PF_LowShadowDetail; // applies to all its surfaces
+    Room->PolyFlags = PF_LowShadowDetail; // a brush's flags apply to all of its surfaces
     Run(TEXT("MAP REBUILD"));
     Editor->CurrentTexture = new (UObject::GetTransientPackage(), TEXT("Bricks")) UTexture;
     Editor->CurrentTexture->Init(64, 64);

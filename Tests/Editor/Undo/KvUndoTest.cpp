@@ -10,7 +10,7 @@ protected:
     {
         WriteFile("Lamp.t3d", GLampText);
         for (FObjectCursor It(UTexture::StaticClass()); It; ++It)
-            Editor->CurrentTexture = static_cast<UTexture*>(*It); // for commands that set a surface's texture
+            Editor->CurrentTexture = static_cast<UTexture*>(*It); // for commands that set textures
     }
 
     void UndoAll()

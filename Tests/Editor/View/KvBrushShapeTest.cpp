@@ -5,7 +5,7 @@
 class FBrushShapeTest : public FEditorViewTest
 {
 protected:
-    // The winding number of the faces around a place; 0 is outside
+    // How many times the faces enclose the point: 0 is outside
     static DOUBLE GetWinding(const TArray<FPoly>& Polys, const FVector& Point)
     {
         DOUBLE Angle = 0;

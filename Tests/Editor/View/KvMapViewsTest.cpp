@@ -12,7 +12,7 @@ TEST_F(FMapViewsTest, AMapIsSeenFromItsStartAndThenFromWhereOneWent)
     Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr"));
     EXPECT_THAT(View->Actor->Location, IsNear(Start));
     View->Actor->Location = Place;
-    Editor->WithoutLevel([] {}); // as when classes are compiled
+    Editor->WithoutLevel([] {}); // compiling classes closes and opens the level like this
     EXPECT_THAT(View->Actor->Location, IsNear(Place));
 }
 
@@ -42,7 +42,8 @@ TEST_F(FMapViewsTest, ARoomKeepsItsLightWhileAnotherOneIsBuilt)
             Count += std::abs(Now[i] - Before[i]) > 2;
         return Count;
     };
-    const INT Few = INT(Before.size()) / 1000; // walls may be cut at other places
+    // a few pixels may differ, as the build can cut walls elsewhere
+    const INT Few = INT(Before.size()) / 1000;
     SetBox(FVector(-2000, -512, 0), FVector(-976, 512, 256));
     Run(TEXT("BRUSH SUBTRACT"));
     EXPECT_LE(CountOthers(), Few);

@@ -48,7 +48,8 @@ TEST_F(FViewMouseTest, ClicksChooseAndMenusAreForWhatIsThere)
 // ceiling coincide.
 TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
 {
-    ABrush* const Builder = Editor->EditLevel->Brush(); // still at the pillar that was made from it
+    // the builder brush is still where the pillar was made from it
+    ABrush* const Builder = Editor->EditLevel->Brush();
     const FVector Edge = Find(View, FVector(64, 20, 0));
     Click(View, Edge);
     // The builder brush comes first, so that a drag doesn't move the pillar by mistake.
@@ -57,10 +58,11 @@ TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
     ASSERT_EQ(GetSelected().size(), 1u);
     ABrush* const Pillar = Cast<ABrush>(GetSelected()[0]);
     EXPECT_NE(Pillar, Builder);
-    Click(View, Edge, CLICK_Right); // on the actor that the last click has selected
+    Click(View, Edge, CLICK_Right); // opens the menu of the actor that the last click has selected
     EXPECT_THAT(GetSelected(), testing::ElementsAre(Pillar));
     Click(View, Edge);
-    EXPECT_THAT(GetSelected(), testing::ElementsAre(Builder)); // starts again with the first one
+    // after the last actor, clicks begin with the first one again
+    EXPECT_THAT(GetSelected(), testing::ElementsAre(Builder));
 
     // A new mover is selected, and has the same lines as the builder brush. A right click must open the
     // mover's menu.
@@ -128,7 +130,7 @@ TEST_F(FViewMouseTest, SurfacesAreClickedInViewsWithDepth)
     EXPECT_EQ(Editor->ClickLocation.X, -64);
     EXPECT_EQ(Editor->ClickNormal, FVector(-1, 0, 0));
     EXPECT_THAT(Windows.Take(), testing::ElementsAre(REPORT_Viewport, REPORT_Surfaces));
-    Click(Eye, Pillar); // without a pause: a double click
+    Click(Eye, Pillar); // follows at once, so it makes a double click
     EXPECT_EQ(Windows.Take().back(), REPORT_SurfaceProperties);
     EXPECT_EQ(CountSurfaces(), 1);
     appSleep(0.5f);
@@ -157,7 +159,8 @@ TEST_F(FViewMouseTest, DragsMoveTheSelectionOntoTheGrid)
         FVector Moved;
     } Cases[] = {
         {FVector(61, 7, 0), CLICK_Left, FVector(68, 4, 0)},
-        {FVector(61, 0, 0), CLICK_Left, FVector(68, 0, 0)}, // Y isn't snapped without a movement
+        // Y stays off the grid, as the drag doesn't change it
+        {FVector(61, 0, 0), CLICK_Left, FVector(68, 0, 0)},
         {FVector(61, 30, 0), CLICK_Left | CLICK_Shift, FVector(68, 0, 0)},
     };
     for (const auto& Case : Cases)
@@ -223,7 +226,8 @@ TEST_F(FViewMouseTest, MoversAreReshapedLikeOthers)
         }
     }
     FCheckResult Hit;
-    EXPECT_FALSE(Mover->Brush->PointCheck(Hit, Mover, FVector(40, 130, 60), FVector(0, 0, 0), 0)); // solid
+    // this point is inside the mover now
+    EXPECT_FALSE(Mover->Brush->PointCheck(Hit, Mover, FVector(40, 130, 60), FVector(0, 0, 0), 0));
     Run(TEXT("TRANSACTION UNDO"));
     EXPECT_EQ(GetState(Editor->EditLevel), Before);
 
@@ -417,7 +421,7 @@ TEST_F(FViewMouseTest, CamerasFollowTheMouse)
     const auto Turn = [&]
     {
         Drag(Eye, At, At + FVector(0, 8, 0), CLICK_Right, 0);
-        Editor->MouseDelta(Eye, CLICK_Right, 100, 50); // to the right and up
+        Editor->MouseDelta(Eye, CLICK_Right, 100, 50); // moves the mouse to the right and up
         EXPECT_GT(Camera->Rotation.Yaw, 0);
         EXPECT_GT(Camera->Rotation.Pitch, 0);
     };
@@ -427,7 +431,8 @@ TEST_F(FViewMouseTest, CamerasFollowTheMouse)
     Release(Eye, At, CLICK_Right);
 
     Turn();
-    EXPECT_TRUE(Editor->InputEvent(Eye, IK_W, IST_Press)); // handled, so that it runs no command
+    // the key counts as used, so it doesn't run a command, too
+    EXPECT_TRUE(Editor->InputEvent(Eye, IK_W, IST_Press));
     Editor->CameraSpeed = 1;
     Editor->Tick(0.5f);
     EXPECT_LT((Camera->Location - FVector(-400, 0, 100) - Camera->Rotation.Vector() * 50).Size(), 0.1f);

@@ -104,7 +104,7 @@ TEST_F(FEditorWindowsTest, TheCommandLineSendsWhatIsEntered)
             Bar.Key("Up");
             Bar.Key("Down");
             Bar.Type(ID_CommandLine, "delete");
-            Bar.Key("Delete"); // deletes a letter at most, and no actor
+            Bar.Key("Delete"); // this key edits the text, and must not delete actors
             Bar.Press(ID_DragGrid);
             GEditorFrame->SetFocus();
             PumpMessages();
@@ -176,7 +176,7 @@ TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
             EXPECT_EQ(GEditor->DragGrid.X, 64);
             EXPECT_NE(GEditor->DragGrid.Y, 2);
 
-            // The first box is where its button builds the next one.
+            // A new level's builder brush is where the button builds its next box.
             const auto GetCorners = []
             {
                 FBox Box(0);
@@ -218,8 +218,8 @@ TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
             const UProperty* Steps = FindObject<UIntProperty>(Class, TEXT("Steps"));
             for (FObjectCursor It(Class); It; ++It)
                 *reinterpret_cast<INT*>(reinterpret_cast<BYTE*>(*It) + Steps->Offset) = 3;
-            GButtonBar->RecreateBuilders(); // as for another map
-            GButtonBar->ForgetBuilders();   // as after compiling scripts
+            GButtonBar->RecreateBuilders(); // opening another map does the same
+            GButtonBar->ForgetBuilders();   // compiling scripts does the same
             GButtonBar->RecreateBuilders();
             UObject::CollectGarbage(RF_Native);
             Bar.Press(Id);
@@ -245,10 +245,11 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             const auto GetTop = [&](const char* Group) { return FindHeader(Group)->parentWidget()->y(); };
             const auto Fold = [&](const char* Group)
             { QTest::mouseClick(FindHeader(Group), Qt::LeftButton); };
-            const auto Turn = [&](INT Steps) // with the mouse over a button
+            const auto Turn = [&](INT Steps) // turns the mouse wheel over a button
             {
                 QWheelEvent Wheel({5, 5}, {5, 5}, {}, {0, Steps * 120}, {}, {}, Qt::NoScrollPhase, false);
-                QSpontaneKeyEvent::setSpontaneous(&Wheel); // otherwise only the button receives it
+                // without this flag, Qt sends the event only to the button and not to the bar around it
+                QSpontaneKeyEvent::setSpontaneous(&Wheel);
                 qApp->notify(FUser(*GButtonBar).Find(ID_ModeCamera), &Wheel);
             };
             const auto IsFolded = [](const TCHAR* Group)
@@ -277,6 +278,6 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             Turn(-1);
             EXPECT_EQ(GetTop("Modes"), 0);
         });
-    // Also groups that were never folded are saved.
+    // The settings also list groups that were never folded.
     EXPECT_THAT(ReadFile("Documents/Veltharn Saga/KalvexEd.ini"), testing::HasSubstr("Modes=0"));
 }

@@ -37,7 +37,7 @@ protected:
     {
         return appToUtf8(*(GBrowserActor->bDocked ? GBrowserMaster : GBrowserActor)->GetText());
     }
-    static void AnswerMessage(const std::string& Text) // of the next message
+    static void AnswerMessage(const std::string& Text) // checks the text of the next message
     {
         FUser::InNextDialog(
             [=](const FUser& Message)
@@ -70,7 +70,8 @@ TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
 
             FUser(*User.Find(ID_ActorClassesOnly)).ClickAt({8, 10});
             EXPECT_THAT(User.GetList(ID_ClassTree), ElementsAre("Object"));
-            User.ClickRow(ID_ClassTree, "Actor"); // the class is visible without opening anything
+            // the tree has opened the branches above the class by itself
+            User.ClickRow(ID_ClassTree, "Actor");
             EXPECT_EQ(GetCurrentClass(), "Engine.Actor");
         });
 }

@@ -69,7 +69,7 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
                 AddPoint(i, FVector(-300 + 200.f * i, 0, 100));
             const FUser Sheet(*GCinerollSheet);
 
-            // The property window is separate before and after it is shown beside the dialog.
+            // The properties have a window of their own, except while the dialog shows them beside itself.
             GEditor->Exec(TEXT("HOOK ACTORPROPERTIES"));
             WWindow* Properties = GEditor->ActorPropertiesWindow;
             Properties->MoveWindow(40, 50, 300, 200);

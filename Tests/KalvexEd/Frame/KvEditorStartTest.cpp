@@ -104,7 +104,8 @@ TEST_F(FEditorWindowsTest, TheStartAfterACrashLeadsToTheUnsavedWork)
                 {
                     GEditor->Exec(TEXT("BRUSH SUBTRACT"));
                     GEditor->Exec(TEXT("MAYBEAUTOSAVE"));
-                    _exit(testing::Test::HasFailure()); // as a power cut would end it
+                    // ends the process without any clean-up, like a power cut
+                    _exit(testing::Test::HasFailure());
                 });
         });
     const auto Start = [](const std::function<void()>& Prepare, const std::function<void()>& Work)
@@ -130,11 +131,12 @@ TEST_F(FEditorWindowsTest, TheStartAfterACrashLeadsToTheUnsavedWork)
                   []
                   {
                       FUser(*GEditorFrame).Choose(CMD_FirstRecent);
-                      EXPECT_EQ(GEditor->EditLevel->Model->Surfs.Num(), 6); // of the room
+                      // the walls, floor and ceiling of the room
+                      EXPECT_EQ(GEditor->EditLevel->Model->Surfs.Num(), 6);
                       EXPECT_TRUE(GEditor->UndoTracker->IsChanged());
-                      GEditor->Exec(TEXT("MAP NEW")); // else this run would leave a copy, too
+                      GEditor->Exec(TEXT("MAP NEW")); // discards the changes, so that this run leaves no copy
                   });
             EXPECT_THAT(Message, HasSubstr(Scratch.string()));
         });
-    Start([] {}, [] {}); // is told once: another dialog would wait for an answer
+    Start([] {}, [] {}); // shows no message this time: it would wait for an answer
 }

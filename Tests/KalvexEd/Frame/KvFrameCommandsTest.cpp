@@ -28,7 +28,7 @@ std::map<INT, INT> CountRows()
 // The commands of the main window's menus and keys
 std::set<INT> FindCommands()
 {
-    constexpr INT LastMenu = 108; // the others belong to other windows
+    constexpr INT LastMenu = 108; // menus with higher numbers belong to other windows
     std::set<INT> Commands;
     for (const FWindowTables* Tables = hInstance; Tables; Tables = Tables->Next)
     {
@@ -46,7 +46,7 @@ std::set<INT> FindCommands()
 TEST(FFrameCommandsTest, MenusAndKeysLeadToOneActionEach)
 {
     const std::set<INT> Idle = {CMD_KeyCtrlF, CMD_KeyCtrlH, CMD_KeyF9, CMD_AlignReset, CMD_KeyF7};
-    // From the first to the last
+    // Ranges of report numbers, from the first to the last
     static constexpr INT Reports[][2] = {{REPORT_Browse, REPORT_Play},
                                          {REPORT_Mode, REPORT_Mode},
                                          {REPORT_Viewport, REPORT_Viewport},
@@ -62,7 +62,8 @@ TEST(FFrameCommandsTest, MenusAndKeysLeadToOneActionEach)
             EXPECT_EQ(Rows[Report], 1) << Report;
 }
 
-// Some keys change the level. While the user types a script or draws a shape, he wouldn't notice.
+// Keys that change the level must not work while the user types a script or draws a shape: he wouldn't notice
+// the change.
 TEST_F(FEditorWindowsTest, TheLevelStaysAsItIsWhileScriptsAndShapesAreEdited)
 {
     RunWithStandIn(

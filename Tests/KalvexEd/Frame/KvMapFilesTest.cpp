@@ -78,7 +78,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
             Leave(CMD_FirstRecent);
             EXPECT_EQ(GLevelFrame->MapFilename, MapName());
 
-            Leave(CMD_Exit); // nothing has changed
+            Leave(CMD_Exit); // asks nothing, as nothing has changed
             EXPECT_TRUE(GIsRequestingExit);
         });
 }
@@ -184,7 +184,7 @@ TEST_F(FMapFilesTest, AMapHasOneFullNameAndOneRow)
                       // A package keeps its short name, as it is searched in several folders.
                       TEXT("VGame.kv"));
 
-            GLastDirs[DIR_Maps] = TEXT("..\\maps"); // the editor's first folder
+            GLastDirs[DIR_Maps] = TEXT("..\\maps"); // file dialogs open in this folder at first
             FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Cellar", "Open"); });
             Leave(CMD_MapOpen);
             EXPECT_EQ(GLevelFrame->MapFilename, Cellar);

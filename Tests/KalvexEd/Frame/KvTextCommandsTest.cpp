@@ -31,7 +31,7 @@ std::set<std::string> FindTexts()
     for (INT i = 0; i < BROWSER_Count; i++)
         if (const FPackageFiles* Files = FBrowserEntry::Find(i)->Files)
             Texts.insert(appToUtf8(Files->LoadCommand));
-    // The sheet's buttons work until it is shown without selected surfaces.
+    // The surface sheet comes last, because showing it without selected surfaces disables its buttons.
     for (const WWindow* Window : {static_cast<WWindow*>(GButtonBar), static_cast<WWindow*>(GSurfaceSheet)})
         for (const std::string& Text : PressAll(*Window))
             Texts.insert(Text);

@@ -85,7 +85,7 @@ TEST_F(FLevelFrameTest, FixedViewsFillTheFrame)
                 FUser(*GBottomBar).Press(ID_Maximize);
                 CheckFixed();
                 GLevelFrame->CreateNewViewports(0, Config);
-                CheckFixed(); // floating views start with the same layout
+                CheckFixed(); // floating views start where the fixed ones were
             }
         });
 }

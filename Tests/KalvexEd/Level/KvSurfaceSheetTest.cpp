@@ -81,7 +81,7 @@ TEST_F(FEditorWindowsTest, StatsFollowTheLight)
                 return qobject_cast<QLabel*>(Sheet.Find(ID_SurfaceStatsLights))->text().toStdString();
             };
             EXPECT_EQ(GetLights(), "1");
-            GEditor->Exec(TEXT("LIGHT APPLY SELECTED=1")); // none is
+            GEditor->Exec(TEXT("LIGHT APPLY SELECTED=1")); // no light is selected, so the level gets dark
             EXPECT_EQ(GetLights(), "0");
             GEditor->Exec(TEXT("TRANSACTION UNDO"));
             EXPECT_EQ(GetLights(), "1");

@@ -112,7 +112,7 @@ private:
                 QTest::mouseMove(Target, Point);
         }
         if (!Pick(4))
-            PressKey(); // during the drag
+            PressKey(); // presses a key while the mouse button is held
         if (Target)
             QTest::mouseRelease(Target, Button, Held, Way[2]);
     }
@@ -314,7 +314,7 @@ TEST_F(FRandomDeedsTest, NothingBreaksAndAllCanBeUndone)
                 User.Act();
                 Tick();
                 if (!GEditor->UndoTracker->CanUndo() && !GEditor->UndoTracker->CanRedo())
-                    Beginning = GetLevel(); // another level may have been opened
+                    Beginning = GetLevel(); // another level may be open now, so the check starts anew
                 if (i % 10 == 9)
                     ExpectNoOldPicture();
             }

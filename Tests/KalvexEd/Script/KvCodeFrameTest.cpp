@@ -93,7 +93,7 @@ TEST_F(FCodeFrameTest, ClassesAreClosedAndOpenedAgain)
             const FUser User(*GCodeFrame);
             ExpectMessage("'PathNode' has no script to edit.", [] { Open(TEXT("PathNode")); });
             Open(TEXT("PlayerPawn"));
-            Open(TEXT("Pawn")); // its name is the end of "PlayerPawn"
+            Open(TEXT("Pawn")); // finds the class Pawn, although "PlayerPawn" ends with its name
             User.DoubleClickRow(ID_Scripts, "PlayerPawn");
             EXPECT_EQ(GetTitle(), "Class Engine.PlayerPawn");
             TypeAtEnd("// last");
@@ -105,7 +105,7 @@ TEST_F(FCodeFrameTest, ClassesAreClosedAndOpenedAgain)
             TypeAtEnd("nobody");
             User.Choose(CMD_ScriptClose);
             Open(TEXT("PlayerPawn"));
-            FUser::TypeText("er"); // the caret is where it was
+            FUser::TypeText("er"); // types at the caret, which is where it was
             GCodeFrame->Save();
             EXPECT_EQ(GetText(TEXT("PlayerPawn")).Right(9), TEXT("// laster"));
         });

@@ -56,7 +56,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
                 {
                     FUser::InNextDialog([](const FUser& Question) { Question.PressText("OK"); });
                     Dialog.Type(ID_ExtrudeDepth, "0");
-                    Dialog.Press(ID_Ok); // refused
+                    Dialog.Press(ID_Ok); // the dialog refuses this value
                     Dialog.Type(ID_ExtrudeDepth, "64");
                     Dialog.Press(ID_Ok);
                 });
