@@ -2,7 +2,7 @@
 
 #include "KvTestEngine.h"
 
-// Only one instance can exist at a time.
+// Starts an engine for a benchmark. Only one instance can exist at a time.
 class FBenchEngine
 {
 public:

@@ -72,7 +72,8 @@ static void FindRoute(benchmark::State& State)
     for (auto _ : State)
     {
         const auto [Start, Goal] = PickWay(Turn++);
-        // not measured: the graph library resets its marks faster, as they are in one block
+        // Resetting the search marks isn't measured: the graph library does this faster, as its marks are in
+        // one block.
         State.PauseTiming();
         Pawn->clearPaths();
         Network.Points[Start]->bRouteEnd = 1;
@@ -122,7 +123,8 @@ static void FindRoutePlain(benchmark::State& State)
 }
 BENCHMARK(FindRoutePlain)->Unit(benchmark::kMicrosecond);
 
-// One frame's share of the tests that pawns make once a second, with all of them watching for one player.
+// Measures one frame's share of the sight and reachability tests that each pawn makes once a second. All
+// pawns watch for the same player.
 static void ThinkForAFrame(benchmark::State& State)
 {
     std::vector<std::u16string> Plan(40, std::u16string(40, u'.'));

@@ -50,7 +50,8 @@ private:
 
     UUdpNetDriver* Server = new (UObject::GetTransientPackage()) UUdpNetDriver;
     UUdpNetDriver* Client = new (UObject::GetTransientPackage()) UUdpNetDriver;
-    const FString Line = FString().RightPad(MessageSize - 2); // without the length and the terminator
+    // a message also contains a length and a terminator
+    const FString Line = FString().RightPad(MessageSize - 2);
 };
 
 // ---- The library -------------------------------------------------------------------------------------------

@@ -25,7 +25,8 @@ static void AddFace(TArray<FPoly>& Polys, std::initializer_list<FVector> Corners
     Polys.AddItem(Poly);
 }
 
-// bShifting: the brush moves before each build, and is taken apart anew.
+// Measures building a hall with this brush. If bShifting, the brush moves before each build, so that the
+// build can't reuse its earlier division into convex pieces.
 static void BuildInHall(benchmark::State& State, const char* Name, const TArray<FPoly>& Polys,
                         UBOOL bShifting)
 {

@@ -5,7 +5,7 @@
 #include "KvMakeScriptsBench.h"
 #include "KvProgram.h"
 
-static constexpr INT NumPillars = 1023; // the hall itself is the thousandth brush
+static constexpr INT NumPillars = 1023; // with the hall itself, the level has 1024 brushes
 static constexpr INT SmallestNumLights = 1000;
 
 static void BuildAlone(benchmark::State& State)

@@ -1,12 +1,12 @@
 #pragma once
-// How work grows with its size, which is the benchmark's first argument.
+// Measures how the time of some work grows with its size, which is the benchmark's first argument.
 
 #include <benchmark/benchmark.h>
 #include <map>
 #include <string>
 #include "Engine.h"
 
-// The counter "Growth" tells how many times as long the work took as at the size before, under the same name.
+// The counter "Growth" is the time divided by the time for the next smaller size with the same Name.
 template<class T>
 void MeasureGrowth(benchmark::State& State, const std::string& Name, const T& Work)
 {

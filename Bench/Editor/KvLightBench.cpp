@@ -1,9 +1,10 @@
-// What a moved pillar costs in the light of a level with many rooms, beside lighting all of it.
+// Measures relighting a level with many rooms after a pillar has moved, compared with lighting the whole
+// level.
 
 #include "KvBenchHall.h"
 #include "KvGrowth.h"
 
-// Each has a pillar and two lights.
+// Makes rooms with a pillar and two lights each. Returns the last pillar.
 static AActor* MakeRooms(INT NumRooms)
 {
     Run(TEXT("MAP NEW"));

@@ -152,8 +152,8 @@ static void SelectAdjacent(benchmark::State& State)
 }
 BENCHMARK(SelectAdjacent)->ArgName("Pillars")->Arg(500)->Arg(1000)->Unit(benchmark::kMillisecond);
 
-// Draws the middle of the sheet, whose pictures have the same size. Each letter typed into the filter
-// searches again.
+// Draws the middle of a texture sheet with thumbnails of equal size. If "Typed" is 1, also filters the
+// textures by name before each frame, as each letter typed into the filter does.
 static void TextureSheet(benchmark::State& State)
 {
     UPackage* Package =

@@ -7,7 +7,7 @@ static constexpr INT NumParticles = 10000;
 
 static void StepParticles(benchmark::State& State)
 {
-    // The default that the class's script would set
+    // Sets the default value that the class's script would set.
     AParticleFX::StaticClass()->GetDefaultActor()->DrawType = DT_Particles;
     AParticleFX* System = new (UObject::GetTransientPackage()) AParticleFX;
     System->Level = new (UObject::GetTransientPackage()) ALevelInfo;

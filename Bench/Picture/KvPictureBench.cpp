@@ -39,8 +39,8 @@ static FTexels MakeTexels(INT Size, INT NumLevels)
     return Texels;
 }
 
-// Draws 3,000 lit polygons in four layers, each of which fills the picture, the nearest first. Parameters:
-// number of threads, and twice the pixels
+// Draws 3,000 lit polygons in four layers, the nearest first. Each layer fills the picture. The parameters
+// are the number of threads, and a factor for the picture's height.
 static void LitPolygons(benchmark::State& State)
 {
     const INT Height = SizeY * INT(State.range(1));

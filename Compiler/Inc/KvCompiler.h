@@ -20,7 +20,7 @@ struct FCompilerMessage
     INT Column;
     FString Text;
     UBOOL IsWarning;     // a warning doesn't stop the class from being compiled
-    UBOOL IsAtStart = 0; // about the first declaration of a class; may be the cause of errors in other texts
+    UBOOL IsAtStart = 0; // the error is in a class's first declaration, and may cause errors in other texts
 };
 
 // Compiles the classes into the package, which may already contain native classes. The texts can use all

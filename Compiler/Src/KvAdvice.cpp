@@ -75,7 +75,7 @@ static constexpr struct
     {TEXT("catch"), TEXT("the language has no exceptions")},
     {TEXT("throw"), TEXT("the language has no exceptions")},
 
-    // Functions, and the classes that hold them elsewhere
+    // Functions of other languages, and the classes that contain them
     {TEXT("WriteLine"), TEXT("write 'Log'")},
     {TEXT("Debug"), TEXT("write 'Log(\"text\")'")},
     {TEXT("System"), TEXT("write 'Log(\"text\")'")},
@@ -247,16 +247,17 @@ void FExpressionReader::FailVariable(const FToken& Name) const
 // Reports a type name where a value is expected. Type is null for built-in types such as "int".
 void FExpressionReader::FailType(const FToken& Token, const FString& Name, UField* Type) const
 {
-    if (IsWord() && !Is("=", 1)) // as in "int Health"
+    if (IsWord() && !Is("=", 1)) // a conversion or declaration, as in "int Health"
         Text.Fail(Token, TEXT("a value that changes its type stands in parentheses: write %s(%s)"), *Name,
                   *Now().Name);
-    if (Is("(", -2) && Is(")") && (IsWord(1) || Is("(", 1))) // as in "(int)Health"
+    if (Is("(", -2) && Is(")") && (IsWord(1) || Is("(", 1))) // a conversion as in C: "(int)Health"
     {
         const UBOOL IsPlain = IsWord(1) && !Is(".", 2) && !Is("(", 2) && !Is("[", 2);
         Text.Fail(Token, TEXT("the type stands before the parentheses: write %s(%s)"), *Name,
                   IsPlain ? *Now(1).Name : TEXT("..."));
     }
-    const UBOOL IsOwner = Is(".") || (Is(":") && Is(":", 1)); // "EGlow.GLOW_Dim", "EGlow::GLOW_Dim"
+    // before an enumeration's value, as in "EGlow.GLOW_Dim" or "EGlow::GLOW_Dim"
+    const UBOOL IsOwner = Is(".") || (Is(":") && Is(":", 1));
     if (Type && Type->IsA(UEnum::StaticClass()) && IsOwner)
         Text.Fail(Token, TEXT("%s is an enumeration: write its value alone, as in '%s'"), *Name,
                   *Now(Is(".") ? 1 : 2).Name);
@@ -268,7 +269,8 @@ void FExpressionReader::FailType(const FToken& Token, const FString& Name, UFiel
     Text.Fail(Token, TEXT("%s is a type, and has no value"), *Name);
 }
 
-// Reports "Console.WriteLine", "string.Format", "Player.Health": a member of a type. Class is null for other types.
+// Reports the use of a type's member, such as "Console.WriteLine", "string.Format" or "Player.Health". Class
+// is null if the type isn't a class.
 void FExpressionReader::FailTypeMember(const FToken& Token, const FString& Name, UClass* Class) const
 {
     const FName Member = Now(1).Name;

@@ -20,7 +20,7 @@ private:
     FCode Condition();
     FCode Change(); // an assignment, or a call
 
-    // Each kind of statement
+    // One function for each kind of statement
     FCode If();
     FCode While();
     FCode DoWhile();
@@ -51,7 +51,7 @@ private:
         } Kind;
         FCodeLabel End = {};
         FCodeLabel Next = {};
-        UBOOL IsLeft = 0; // there is a break
+        UBOOL IsLeft = 0; // a 'break' leaves this loop or switch
     };
     FCode ReadBody(FLoop& Loop);
     TArray<FLoop> Loops;
@@ -91,7 +91,7 @@ FCode FStatementReader::ReadAll()
     FCode All;
     while (!IsAtEnd())
         All.Put(Guarded());
-    const UBOOL IsEmpty = At == First; // subclasses and states implement it
+    const UBOOL IsEmpty = At == First; // an empty function, which subclasses and states implement
     if (Context.Function && Context.Function->ReturnProperty && GoesOn && !IsEmpty)
         Text.Warn(Now(), FString::Printf(TEXT("'return' is missing: %s can end here without a result"),
                                          Context.Function->GetName()));
@@ -236,7 +236,8 @@ FCode FStatementReader::If()
     return KvCode::If(Test, Then, Else);
 }
 
-// Warns of "if (N > 3); N = 1;". A loop may do all its work in its first line: its ';' is wrong only before a block.
+// Warns of a ';' that ends a condition or loop too early, as in "if (N > 3); N = 1;". A loop may do all its
+// work in its first line, so its ';' is reported only before a block.
 void FStatementReader::CheckBody(const TCHAR* Word, UBOOL IsLoop) const
 {
     if (Is(";") && (IsLoop ? Is("{", 1) : !Is(NAME_Else, 1)))
@@ -360,7 +361,8 @@ FCode FStatementReader::Switch()
 // Warns of a repeated case value: the second case can never be reached.
 void FStatementReader::CheckNew(const TArray<FCase>& Cases, const FCode& Value, const FToken& Token) const
 {
-    const UBOOL IsConstant = &Text.Tokens(At) - &Token <= 2; // one or two tokens, such as "5" or "-5"
+    // a constant has one or two tokens, such as "5" or "-5"
+    const UBOOL IsConstant = &Text.Tokens(At) - &Token <= 2;
     const auto IsSame = [&](const FCase& Case) { return Case.Value.IsSame(Value); };
     if (IsConstant && std::ranges::any_of(Cases, IsSame))
         Text.Warn(Token,
@@ -403,8 +405,8 @@ UBOOL FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FT
 
 // ---- Functions ---------------------------------------------------------------------------------------------
 
-// Returns how far ahead the name stands in "int X", "array<int> X", "int[] X" or "Pawn* X"; 0 if this is no declaration.
-// No expression has two names in a row, but for the words that are operators.
+// Returns how many tokens ahead the declared name is in "int X", "array<int> X", "int[] X" or "Pawn* X"; 0 if
+// this is no declaration. In an expression, two words follow each other only if one is an operator.
 INT FStatementReader::FindDeclaredName() const
 {
     if (!IsWord() || Is(NAME_New))

@@ -37,7 +37,7 @@ static DWORD GetLayout(UStruct* Struct)
 
 // ---- The old classes ---------------------------------------------------------------------------------------
 
-// Classes without a source text can't be recompiled, unless they are native.
+// Returns whether the class will be recompiled. A class without a source text can't be, unless it is native.
 static UBOOL IsMadeAnew(const UClass* Class, const TArray<UPackage*>& Packages)
 {
     return Packages.IndexOf(Class->GetOuterUPackage()) != INDEX_NONE && !(Class->GetFlags() & RF_Transient) &&
@@ -158,7 +158,8 @@ TArray<FCompilerMessage> FClassSwap::Compile()
         {
             if (Entry.Class->GetOuter() != Package)
                 continue;
-            // Needed early: other texts may name textures, which are loaded with these defaults.
+            // Native classes get their default values before any text is compiled: a text may name textures,
+            // which are loaded with these default values.
             if (Entry.Class->NativeSize)
             {
                 Entry.Class->InitDefaults();
@@ -198,7 +199,7 @@ UObject* FClassSwap::FindSuccessor(UObject* Object) const
                  : nullptr;
 }
 
-// Calls Replace for each reference to an old member, and stores its result.
+// Calls Replace for each reference to an old member, and stores the result in its place.
 class FOldReferences final : public FArchive
 {
 public:
@@ -246,7 +247,8 @@ void FClassSwap::ForEachReference(const std::function<UObject*(UObject* User, UO
 FClassSwap::FHindrance FClassSwap::FindHindrance()
 {
     guard(FClassSwap::FindHindrance);
-    TMap<UClass*, UClass*> Changed; // each with the recompiled class that has changed its layout
+    // classes whose memory layout has changed; the value is the recompiled class that caused the change
+    TMap<UClass*, UClass*> Changed;
     for (const FEntry& Entry : Entries)
         if (GetLayout(Entry.Class) != Entry.Layout)
             Changed.Set(Entry.Class, Entry.Class);
@@ -293,7 +295,8 @@ void FClassSwap::MoveStateFrames()
     }
 }
 
-// Native objects may also refer to class members, for example to the enumeration of key names.
+// Replaces references to old members in all objects that aren't class members. For example, a native object
+// may refer to the enumeration of key names.
 void FClassSwap::MoveMembers()
 {
     FOldReferences Ar(*this,

@@ -181,7 +181,8 @@ void FDeclarationReader::TakeClassWord()
     const FModifier* Modifier = IsWord() ? Find(ClassModifiers, Now().Name) : nullptr;
     if (!Modifier && PassForeignWord())
         return;
-    if (const FToken& Word = Now(); !Modifier && IsWord() && GetAdvice(Word.Name)) // "using Engine;"
+    // a word of another language, as in "using Engine;"
+    if (const FToken& Word = Now(); !Modifier && IsWord() && GetAdvice(Word.Name))
     {
         Text.Note(Word, TEXT("there is no word %s%s"), *Text.Describe(Word), *GetAdvice(Word.Name));
         while (!IsAtEnd() && Now().Line == Word.Line)
@@ -304,7 +305,8 @@ UBOOL FDeclarationReader::IsBodyBehind() const
 
 // ---- Parts -------------------------------------------------------------------------------------------------
 
-// Types and variables may have a modifier's name: "Input Keys;" declares a variable of class Input.
+// Returns whether the next word is a modifier. It isn't if it is a type or a variable of that name: "Input
+// Keys;" declares a variable of class Input.
 UBOOL FDeclarationReader::IsModifier() const
 {
     if (!IsWord() || (IsWord(1) && (Is(";", 2) || Is(",", 2) || Is("[", 2) || Is("(", 2))))
@@ -366,7 +368,8 @@ UBOOL FDeclarationReader::PassForeignWord()
     return 1;
 }
 
-// "[Serializable]", "@Override", "public:"
+// Reports and skips an attribute or access label of another language, such as "[Serializable]", "@Override"
+// or "public:". Returns whether there was one.
 UBOOL FDeclarationReader::PassAttribute()
 {
     const FToken& Token = Now();
@@ -403,7 +406,7 @@ void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, 
         if (!Is("="))
             continue;
         const FToken& Sign = Now();
-        while (!IsAtEnd() && !Is(";") && Now().Line == Sign.Line) // "= { 1, 2 }"
+        while (!IsAtEnd() && !Is(";") && Now().Line == Sign.Line) // skips a value such as "= { 1, 2 }"
             Take();
         Accept(";");
         if (Flags & PROP_Const)
@@ -521,7 +524,8 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
     // "function" is read as a type, because there is a class Function
     if (Type.Names[0]->Name == NAME_Function)
         Text.Fail(*Type.Names[0], TEXT("a function begins with the type of its result, or with 'void'"));
-    if (Now().Name == Class.Name->Name && GetAdvice(Type.Names[0]->Name)) // "public Hero() {"
+    // a constructor, as in "public Hero() {"
+    if (Now().Name == Class.Name->Name && GetAdvice(Type.Names[0]->Name))
         FailConstructor(Now());
     FFunctionDeclaration Function = {GetFlags(FunctionModifiers, TEXT("a function")), Type, &Take(), {}, {}};
     Expect("(");

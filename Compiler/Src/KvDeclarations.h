@@ -16,7 +16,7 @@ struct FVariableDeclaration
 {
     FTypeName Type;
     const FToken* Name;
-    const FToken* Dim; // a number or a constant; null for a single value
+    const FToken* Dim; // the array size, a number or a constant; null if the variable is no array
     DWORD PropertyFlags;
     FName Category;
 };
@@ -24,15 +24,15 @@ struct FVariableDeclaration
 struct FFunctionDeclaration
 {
     DWORD FunctionFlags;
-    FTypeName Type; // of the return value
+    FTypeName Type; // type of the return value
     const FToken* Name;
     TArray<FVariableDeclaration> Parms;
     FRange Body;
     UFunction* Function = nullptr; // the function made from this declaration
 };
 
-// Progress of a declaration that is completed on demand. If it is requested again while it has only begun, it
-// depends on itself.
+// Progress of a declaration that is completed on demand. A declaration that is requested while it is being
+// completed depends on itself, which is an error.
 class FProgress
 {
 public:

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include "KvPackageMaker.h"
 
-// Replaces the log while a value is imported, and notes whether there was a complaint. The compiler reports
-// it with the line number instead.
+// Replaces the log while a value is imported, and notes whether the import reported a fault. The compiler
+// then reports the fault itself, with the line number.
 class FImportLog : public FFeedbackContext
 {
 public:
@@ -42,7 +42,8 @@ TArray<UClass*> FPackageMaker::GetClasses() const
     return Classes;
 }
 
-// Also called for native classes without a text, because they may inherit from classes with one.
+// Sets the default values of a class. Native classes without a text need this, too, because they may inherit
+// from classes with one.
 void FPackageMaker::MakeDefaults(UClass* Class)
 {
     Class->InitDefaults();
@@ -120,17 +121,17 @@ struct FObjectReference
     FString GetText() const { return FString(INT(End + 1 - Start), Start); }
     FString GetPath() const
     {
-        const FString Path(INT(End - Quote) - 1, Quote + 1); // quoted if it has special characters
+        const FString Path(INT(End - Quote) - 1, Quote + 1); // in double quotes if it has special characters
         const TCHAR* Rest = *Path;
         return ParseToken(Rest, 0);
     }
 };
 
-// Finds the references in a value; what stands in double quotes has none.
+// Finds the object references in a value. Ignores text in double quotes.
 static std::vector<FObjectReference> FindReferences(const TCHAR* Value)
 {
     std::vector<FObjectReference> Result;
-    const TCHAR* Rest = Value; // behind the last reference
+    const TCHAR* Rest = Value; // the text behind the last reference
     UBOOL IsQuoted = 0;
     for (const TCHAR* c = Value; *c; c++)
     {

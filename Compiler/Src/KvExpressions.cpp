@@ -9,7 +9,7 @@ using namespace KvCode;
 static UBOOL IsSubclass(const FType& Type, const FType& Wanted)
 {
     if (!Type.Of || !Wanted.Of)
-        return 1; // the value is 'none'
+        return 1; // 'none' has no class, and fits every class
     if (!Type.GetStruct()->IsChildOf(Wanted.GetStruct()))
         return 0;
     return !Wanted.IsClass() || !Wanted.Meta || Wanted.Meta == UObject::StaticClass() ||

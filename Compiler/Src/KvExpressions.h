@@ -76,7 +76,7 @@ protected:
     // INDEX_NONE if it doesn't fit
     static INT GetDistance(const FValue& Value, const FType& Wanted);
     FCode As(const FValue& Value, const FType& Wanted, const FToken& Token,
-             const UProperty* Parm = nullptr) const; // Parm gets the value; for messages
+             const UProperty* Parm = nullptr) const; // Parm is named in error messages
     FValue Apply(const FOperator& Operator, const FValue& A, const FValue& B, const FToken& Token) const;
     void CheckChangeable(const FValue& Variable, const FToken& Token) const;
 
@@ -119,7 +119,7 @@ private:
     {
         WAY_Virtual, // the object's state and class choose the function
         WAY_Global,  // the object's class chooses the function, ignoring states
-        WAY_Exact    // exactly this function, even if it is overridden
+        WAY_Exact    // calls this function, even if it is overridden
     };
     static FValue CallWith(UFunction* Function, FOperands Parms, EWay Way = WAY_Virtual);
     FValue ApplySingle(const FOperator& Operator, EOperatorForm Form, const FValue& Value,
@@ -140,7 +140,7 @@ private:
 
     INT Depth = 0;
 
-    // The last argument that was begun
+    // First token of the call argument that was begun last
     const FToken* ArgumentStart = nullptr;
     FType ArgumentType;
 };

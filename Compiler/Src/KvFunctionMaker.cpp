@@ -221,7 +221,7 @@ void FPackageMaker::MakeBody(FClassDeclaration& Class, UState* State, FFunctionD
     Store(Class, Code + KvCode::Return(), Function, *Declaration.Name);
     Function->Bind();
 
-    // Only events with code are raised.
+    // The engine calls only events whose bit is set in ProbeMask. An event without code needs no call.
     if (Code.Length())
         (State ? State : Class.Class)->ProbeMask |= GetProbeBit(Function->GetFName());
 }

@@ -92,7 +92,7 @@ UClass* FPackageMaker::DeclareNew(const FClassDeclaration& Declaration, UClass* 
     if (Declaration.Config != NAME_None)
         Class->ClassConfigName = Declaration.Config;
     UObject::ExitProperties(Class->Defaults.GetData(), Super);
-    Class->Defaults.Empty(); // created later, when all variables are known
+    Class->Defaults.Empty(); // the default values are created later, when all variables are known
     Symbols.AddClass(Class);
     return Class;
 }

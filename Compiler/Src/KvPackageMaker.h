@@ -21,7 +21,7 @@ public:
     void Make(TArray<FClassDeclaration>& Classes);
 
 private:
-    // Runs Action. After an error, only the item that it was making is skipped.
+    // Runs Action. An error in Action, which was already reported, skips only the item that it was making.
     template<class T>
     static void Guarded(T&& Action)
     {

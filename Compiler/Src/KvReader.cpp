@@ -190,8 +190,9 @@ void FReader::ExpectEnd()
     Text.Note(Now(), TEXT("';' is missing before %s"), *Text.Describe(Now()));
 }
 
-// Finds the declared names by their position: words before another word or next to "<" and ">" are types and
-// modifiers, and words in parentheses are parameters.
+// Marks as lost all names that a failed declaration would have declared. Finds them by their position: words
+// before another word or next to "<" and ">" are types and modifiers, and words in parentheses are
+// parameters.
 void FReader::LoseNames(INT First) const
 {
     const FToken& Begin = Text.Tokens(First);

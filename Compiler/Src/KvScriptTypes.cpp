@@ -63,7 +63,7 @@ FType FType::GetElement() const
     return Element;
 }
 
-// Bytes are compatible with all enumerations, so Of is ignored for them.
+// Bytes are compatible with all enumerations, so this ignores which enumeration a byte belongs to.
 UBOOL FType::IsSame(const FType& Other) const
 {
     return Kind == Other.Kind && IsArray == Other.IsArray && Dim == Other.Dim && Meta == Other.Meta &&

@@ -45,8 +45,8 @@ struct FType
     UStruct* GetStruct() const { return static_cast<UStruct*>(Of); } // only for structs and objects
     FType GetElement() const;
     UBOOL IsSame(const FType& Other) const;
-    FString Describe() const;    // such as "int" or "class<Pawn>"
-    FString DescribeOne() const; // with an article, such as "an int"
+    FString Describe() const;    // returns the type's name, such as "int" or "class<Pawn>"
+    FString DescribeOne() const; // returns the name with an article, such as "an int"
 };
 
 UBOOL IsActor(UClass* Class); // whether objects of the class are actors
@@ -61,16 +61,16 @@ INT FindConversion(const FType& From, const FType& To);
 
 enum EOperatorForm : BYTE
 {
-    FORM_Binary,  // such as Add_IntInt
-    FORM_Prefix,  // such as Subtract_PreInt
-    FORM_Postfix, // such as AddAdd_Int
+    FORM_Binary,  // functions named like Add_IntInt
+    FORM_Prefix,  // functions named like Subtract_PreInt
+    FORM_Postfix, // functions named like AddAdd_Int
     FORM_Max
 };
 
 struct FOperator
 {
     FSign Sign;
-    const TCHAR* Stem; // start of the names of its functions
+    const TCHAR* Stem; // start of the operator functions' names, such as "Add" of Add_IntInt
     INT Level;         // precedence: higher binds more strongly; 0 for unary and assignment operators
 };
 inline constexpr FOperator Operators[] = {
@@ -119,7 +119,7 @@ struct FEnumValue
     INT Value;
 };
 
-// For messages about references to missing objects
+// Helpers for messages about references to missing objects: the object's name, and a hint to correct its path
 FName GetObjectName(const FString& Path);
 FString AdvisePath(const UClass* Kind, const FString& Path);
 

@@ -18,7 +18,7 @@ static UBOOL IsBlank(TCHAR Character)
     return Character == ' ' || Character == '\t' || Character == '\r' || Character == '\n';
 }
 
-// Packages store only "\n", so that equal texts make equal packages on every system.
+// Converts all line ends to "\n", so that equal texts make equal packages on every system.
 FString WithLineEnds(const FString& Source)
 {
     FString Result = Source;
@@ -51,7 +51,7 @@ private:
     UBOOL PassDirective();
     void Pass(INT Count); // advances and counts lines
 
-    // Each kind of token
+    // One function for each kind of token
     void TakeWord(FToken& Token);
     void TakeNumber(FToken& Token);
     void TakeQuoted(FToken& Token);
@@ -95,7 +95,7 @@ void FTokenizer::PassComment()
     Pass(End ? INT(End + 2 - At) : appStrlen(At));
 }
 
-// "#include", "#define": such a line means nothing here.
+// Reports and skips a preprocessor line, such as "#include" or "#define". Returns whether there was one.
 UBOOL FTokenizer::PassDirective()
 {
     if (*At != '#' || !IsWordPart(At[1]))
@@ -307,8 +307,8 @@ UBOOL FTokenizer::TakeSign(FToken& Token)
 
 // ---- Defaults ----------------------------------------------------------------------------------------------
 
-// Only a default block has "default" before a brace. So it is found even if a closing brace is missing above
-// it.
+// Returns whether the word begins the default block. No other "default" stands before a brace, so the block
+// is found even if a closing brace is missing above it.
 UBOOL FTokenizer::IsDefaultBlock(const FToken& Word) const
 {
     const TCHAR* Next = At;
@@ -352,7 +352,7 @@ void FTokenizer::TakeDefault(const TCHAR* End)
             Word[Length++] = *c;
     Word[Length] = 0;
 
-    // Exported objects write an index as (2), structs in source texts as [2].
+    // The index of an array element is written (2) in exported objects, and [2] in structs of source texts.
     INT Index = INDEX_NONE;
     if (*c == '(' || *c == '[')
     {
@@ -370,7 +370,7 @@ void FTokenizer::TakeDefault(const TCHAR* End)
         return Note(At, TEXT("a default looks like Name=Value or Name(2)=Value"));
     c++;
 
-    // The value ends before a comment.
+    // The value ends at the end of the line, or before a comment.
     UBOOL IsQuoted = 0;
     const TCHAR* ValueEnd = c;
     for (const TCHAR* Next = c; Next < End && (IsQuoted || *Next != '/' || Next[1] != '/'); Next++)

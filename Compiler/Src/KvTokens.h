@@ -23,7 +23,7 @@ struct FSign
 
 enum ETokenKind : BYTE
 {
-    TOKEN_End, // of the text
+    TOKEN_End, // end of the text
     TOKEN_Word,
     TOKEN_Sign,
     TOKEN_Int,
@@ -55,7 +55,7 @@ struct FDefaultLine
     INT Line;
     INT Column;
     FName Name;
-    INT Index; // INDEX_NONE if there is none
+    INT Index; // array index; INDEX_NONE if there is none
     FString Value;
 };
 
@@ -186,7 +186,8 @@ protected:
 
     // Takes tokens
     const FToken& Take() { return Text.Tokens(At < Last ? At++ : Last); }
-    // Meaning is what the message says is missing, such as "a name"
+    // Takes a word. If the next token is no word, the error message says that Meaning is missing, such as "a
+    // name".
     const FToken& TakeWord(const TCHAR* Meaning);
     UBOOL Accept(FSign Sign) { return Go(Is(Sign)); }
     UBOOL Accept(FName Word) { return Go(Is(Word)); }
@@ -198,7 +199,7 @@ protected:
     INT SkipBlock();         // skips a block with its braces; returns the index of the closing one
     void ExpectEnd();        // expects a ';'; if it is missing at a line's end, reports it and goes on
     void Recover(INT First); // skips the failed statement or declaration that started at First
-    void LoseNames(INT First) const; // marks the names that a failed declaration would have declared as lost
+    void LoseNames(INT First) const; // marks as lost all names that the failed declaration would declare
 
     const FTokenizedText& Text;
     INT At;

@@ -15,8 +15,8 @@ public:
 
     UBOOL Contains(FName Package); // whether the package has a file and may be used
 
-    // Both find the package that declares a class, struct or enumeration of this name. If there is none, they
-    // return NAME_None or null.
+    // Both functions find the package that declares a class, struct or enumeration of this name. If there is
+    // none, they return NAME_None or null.
     FName FindOwner(FName Type);
     UObject* LoadOwner(FName Type);
 

@@ -165,7 +165,7 @@ FValue FExpressionReader::NamedVariable(const FToken& Name) const
     return {FType(TYPE_Byte, Value->Enum), Byte(BYTE(Value->Value))};
 }
 
-// Reports a use of the object in a static function, which has none.
+// Reports an expression that needs the function's object, if the function is static and has none.
 void FExpressionReader::CheckObject(const FToken& Token) const
 {
     if (Context.Function && (Context.Function->FunctionFlags & FUNC_Static))
@@ -185,7 +185,8 @@ FValue FExpressionReader::New()
     }
     const FToken& Token = Now();
     const UBOOL IsPlainArray = IsWord() && FindPlainType(Token.Name) && Is("[", 1);
-    if (IsPlainArray || (IsWord() && !Is(NAME_Class) && Is("<", 1))) // "new int[3]", "new List<int>()"
+    // new arrays as in other languages: "new int[3]", "new List<int>()"
+    if (IsPlainArray || (IsWord() && !Is(NAME_Class) && Is("<", 1)))
         Text.Fail(Token, TEXT("arrays need no 'new': 'int A[3]' has its elements, 'array<int> A' grows"));
     const FValue Class = Prefix();
     if (!Class.Type.IsClass() || !Class.Type.IsSingle())
@@ -384,8 +385,8 @@ FValue FExpressionReader::SuperCall(const FToken& Word)
     return Call(Function, Name, IsGlobal ? WAY_Global : WAY_Exact);
 }
 
-// Warns of "base.Touch(Other)" in the function Touch: C# calls the super class's function so, but Base is the actor that
-// this one stands on. "Base.Touch(Other)" calls that actor's function without a warning.
+// Warns of "base.Touch(Other)" in the function Touch. In C# this calls the super class's function, but here
+// Base is the actor that this one stands on. With a capital letter, "Base.Touch(Other)" gives no warning.
 void FExpressionReader::CheckBaseCall(const FToken& Word) const
 {
     const UBOOL IsSuperCall = Is(".") && Is("(", 2) && Context.Function &&
@@ -415,7 +416,7 @@ FValue FExpressionReader::MemberCall(const FValue& Owner, const FToken& Name)
     return Value;
 }
 
-// A function hides a type of the same name.
+// Reads a function call or a conversion. A function hides a type of the same name.
 FValue FExpressionReader::CallOrCast(const FToken& Name)
 {
     if (Name.Name == NAME_Class || FindPlainType(Name.Name))
@@ -440,7 +441,8 @@ FValue FExpressionReader::CallOrCast(const FToken& Name)
                       Context.Class->GetName(), *Name.Name, Owner->GetName(), *Name.Name);
         Text.FailUnknown(Name, TEXT("there is no function %s"), *Name.Name);
     }
-    // Numbered natives of the root class don't use their object, so static functions may call them.
+    // Native functions of class Object that have a number don't use their object, so static functions may
+    // call them.
     const UBOOL IsFree = (Function->FunctionFlags & FUNC_Static) ||
                          (Function->iNative && Function->GetOuter() == UObject::StaticClass());
     if (!IsFree)

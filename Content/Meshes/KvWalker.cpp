@@ -14,7 +14,7 @@ static INT Radians(FLOAT Angle)
     return appRound(Angle * 32768 / Pi);
 }
 
-// Rises smoothly from 0 at time From to 1 at time To.
+// Returns a value that rises smoothly from 0 at time From to 1 at time To.
 static FLOAT Glide(FLOAT Time, FLOAT From, FLOAT To)
 {
     const FLOAT Part = Clamp((Time - From) / (To - From), 0.f, 1.f);
@@ -97,7 +97,7 @@ USkeletalMesh* MakeWalker(UPackage* Package, const FWalkerLook& Look)
         Walker.Box(Lower, FVector(-3.2f, -3, -ShinLength), FVector(3.2f, 3, 0));
         Walker.Box(Lower, FVector(-3.5f, -3.3f, -ShinLength), FVector(8, 3.3f, 3 - ShinLength));
     }
-    // Weapons point ahead when the arm hangs down.
+    // The right hand holds weapons so that they point ahead when the arm hangs down.
     Walker.Hand(HandR, FCoords(FVector(0, 0, -3)));
 
     const auto HoldArms = [=](FPose& Pose, FLOAT Bend)

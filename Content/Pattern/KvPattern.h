@@ -23,18 +23,18 @@ inline FShade Mix(const FShade& A, const FShade& B, FLOAT Share)
     return A * (1 - Share) + B * Share;
 }
 
-// Rises from 0 at Distance 0 to 1 at Distance Width: softens edges.
+// Returns 0 at Distance 0, rising to 1 at Distance Width. Used to soften edges.
 inline FLOAT Step(FLOAT Distance, FLOAT Width)
 {
     return std::clamp(Distance / Width, 0.f, 1.f);
 }
 
-// Interpolates between evenly spaced colours (0xRRGGBB). Place is 0 at the first and 1 at the last.
+// Interpolates between evenly spaced colours (0xRRGGBB). Position is 0 at the first and 1 at the last.
 FShade Ramp(FLOAT Position, std::initializer_list<DWORD> Colors);
 
 // Returns a pseudo-random number from 0 to 1.
 FLOAT Hash(INT X, INT Y, INT Seed);
-FLOAT Noise(FLOAT U, FLOAT V, INT Period, INT Seed, INT Octaves = 5); // tiles: U and V repeat after 1
+FLOAT Noise(FLOAT U, FLOAT V, INT Period, INT Seed, INT Octaves = 5); // the noise repeats after 1 in U and V
 
 // A wall of blocks (bricks or flagstones) whose odd rows are shifted. Returns the distance from a point to
 // the nearest joint, and the Number of the point's block.

@@ -18,7 +18,7 @@ struct FSoundRecipe
     FLOAT Tone, Noise;        // how loud, 0 to 1
     FLOAT Brightness;         // of the noise: from 0 (dull) to 1 (sharp)
     FLOAT Attack;             // seconds
-    FLOAT Pulse = 0;          // swells per second
+    FLOAT Pulse = 0;          // how many times per second the sound swells; 0: steady
 };
 
 static constexpr FSoundRecipe Recipes[] = {
@@ -34,7 +34,7 @@ static constexpr FSoundRecipe Recipes[] = {
     {TEXT("Gate"), 2.f, 55, 50, 0.35f, 0.4f, 0.15f, 0.1f, 5},
 };
 
-// A loop: its end continues in its beginning.
+// A sound that loops without a gap
 constexpr FSoundRecipe Water = {TEXT("Water"), 2.f, 0, 0, 0, 0.35f, 0.35f, 0};
 
 static TArray<FLOAT> Mix(const FSoundRecipe& Recipe, INT Seed, UBOOL IsLoop)
@@ -43,7 +43,7 @@ static TArray<FLOAT> Mix(const FSoundRecipe& Recipe, INT Seed, UBOOL IsLoop)
     const INT Num = INT(Recipe.Seconds * SampleRate);
     DOUBLE Phase = 0;
     FLOAT Dull = 0;
-    // a loop starts earlier, so that its filter has settled at sample 0
+    // The filter of a looped sound starts earlier, so that it has settled at sample 0.
     for (INT i = IsLoop ? -SampleRate / 10 : 0; i < Num; i++)
     {
         const FLOAT Time = FLOAT(i) / SampleRate, Part = Time / Recipe.Seconds;
@@ -108,7 +108,7 @@ static void MakeSound(UPackage* Package, const FSoundRecipe& Recipe, INT Seed, U
 INT UMakeSoundsCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeSoundsCommandlet::Main);
-    // without it, the variables of I3DL2Listener wouldn't be saved
+    // Without package Engine, the variables of I3DL2Listener wouldn't be saved.
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
     UPackage* Package = CreatePackage(nullptr, TEXT("VSounds"));
     INT Seed = 1;

@@ -75,7 +75,8 @@ static FShade Sky(FLOAT U, FLOAT V, INT)
 // below it.
 static FShade Horizon(FLOAT, FLOAT V, INT)
 {
-    if (V < 0.2f || V > 0.5f) // the top row too: filtering blends it with the bottom row
+    // the moor's colour also fills the top, which filtering blends with the bottom row
+    if (V < 0.2f || V > 0.5f)
         return FShade::Hex(0x191816);
     return Ramp((V - 0.25f) * 4, {0x424C65, 0x5C6478});
 }
@@ -119,7 +120,7 @@ static FShade Cloth(FLOAT U, FLOAT V, INT)
 // Wraps round the head: the nose is where the left and right edges of the picture meet.
 static FShade Face(FLOAT U, FLOAT V, INT)
 {
-    const FLOAT Side = std::min(U, 1 - U); // from the nose
+    const FLOAT Side = std::min(U, 1 - U); // horizontal distance from the nose
     const FShade Hair = Ramp(0.2f + 0.8f * Noise(U * 2, V * 0.25f, 16, 82), {0x1C120C, 0x4A2E1A, 0x6E4A2A});
     FShade Skin = Ramp(0.3f + 0.5f * Noise(U, V, 8, 83), {0x8A5C44, 0xB98262, 0xD09A78});
     if (V < 0.27f + 0.04f * Noise(U, 0, 16, 84) || Side > 0.2f || (V > 0.78f && Side > 0.02f))

@@ -30,7 +30,7 @@ static uint32_t ReadNumber(const uint8_t* Place, int ByteCount)
 struct FChunk
 {
     const uint8_t* Body = nullptr;
-    size_t Size = 0; // limited to the end of the file
+    size_t Size = 0; // less than the header says if the file ends earlier
 };
 
 static FChunk FindChunk(const FBytes& File, const char* Id)
@@ -47,7 +47,7 @@ static FChunk FindChunk(const FBytes& File, const char* Id)
     return {};
 }
 
-// Returns no samples for a file of another format.
+// Returns the file's samples, or none if the file has another format.
 static FSamples ReadWave(const FBytes& File)
 {
     const FChunk Format = FindChunk(File, "fmt "), Data = FindChunk(File, "data");
@@ -99,7 +99,7 @@ struct FHistory
 struct FBlock
 {
     uint8_t Bytes[BlockBytes];
-    FHistory History; // state after the block
+    FHistory History; // the decoder's state after the block
     int64_t Error;    // sum of the squared errors
 };
 

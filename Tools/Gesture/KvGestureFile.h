@@ -13,7 +13,7 @@ constexpr int MaxTemplateFileSize = 4 + 2 + 65535 * 8 + MaxTemplateCells * 2;
 
 std::string WriteGesture(const GesturePointList& Points, const GestureCells& Cells);
 
-// Both consume what they read from the front of File. They return nothing if File is no gesture template or
-// ends too early.
+// Both functions read from the front of File, and remove what they have read. They return nothing if File is
+// no gesture template or ends too early.
 std::optional<GesturePointList> ReadGesturePoints(std::string_view& File);
 std::optional<GestureCells> ReadGestureCells(std::string_view& File);

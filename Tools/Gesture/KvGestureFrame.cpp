@@ -38,7 +38,7 @@ GestureFrame::GestureFrame() : Area(new QWidget)
     setFixedSize(310, 348);
     move(100, 100);
 
-    // One pixel more, to include lines on the right and lower edge.
+    // The area is one pixel larger, to include lines on its right and lower edge.
     Area->setFixedSize(GestureArea + 1, GestureArea + 1);
 
     // A fixed background, as drawings have fixed colours, whatever the desktop's theme.

@@ -26,7 +26,8 @@ protected:
     virtual void ContextMenu(QPoint ScreenPoint) {}
     void Repaint() { Area->update(); }
 
-    // Commands. The menu shows the first key, unless the text ends with a tab.
+    // Creates a command with its shortcuts, for menus and keys. A menu shows the first shortcut, unless Text
+    // ends with a tab.
     QAction* AddCommand(const QString& Text, const QList<QKeySequence>& Keys, std::function<void()> Handler);
 
     // Files and messages. A file name is empty if the user cancelled.
@@ -34,7 +35,7 @@ protected:
     static std::string ReadTemplate(const QString& Path);
     void ShowMessage(QMessageBox::Icon Icon, const QString& Title, const QString& Text);
 
-    // Appends to the drawing, or tells the user that it is full.
+    // Appends an item to the drawing. If memory runs out, shows the message OutOfMemory and returns false.
     template<class T>
     bool Append(std::vector<T>& Drawing, const T& Item, const char* OutOfMemory)
     {

@@ -31,7 +31,7 @@ private:
     GestureCells TemplateCells;
     int ComplexityLevel = 1;
 
-    // All strokes since the last Clear. While bDrawing, another one is in progress
+    // The points of all strokes since the last Clear. While bDrawing is set, the last stroke isn't finished.
     std::vector<QPoint> DrawnPoints;
     bool bDrawing = false;
 

@@ -70,7 +70,7 @@ static EExitCode ImportSounds(const std::string& PackagePath, const std::string&
     pid_t Tool;
     if (posix_spawnp(&Tool, Args[0], nullptr, nullptr, const_cast<char**>(Args), environ) != 0)
         return FailToLaunch();
-    // kvcc receives Ctrl+C, too, and may need it twice, so this program keeps waiting for it.
+    // Ctrl+C also reaches kvcc, which may end only at the second one. Until then, this program keeps waiting.
     signal(SIGINT, SIG_IGN);
 
     int Status;

@@ -10,7 +10,7 @@
 static constexpr INT PageCount = 5;
 static constexpr INT PageCharacters = 256;
 static constexpr INT PageWidth = 256;
-static constexpr INT Gap = 1; // between glyphs, so that texture filtering doesn't blend neighbours
+static constexpr INT Gap = 1; // texels between glyphs, so that filtering doesn't blend neighbours
 
 // An outline font at one size. Glyphs are hinted to whole pixels, as the bitmap fonts have no partly covered
 // texels.
@@ -47,7 +47,7 @@ public:
                     Texels[(Top + V) * Stride + Left + U] = 1;
     }
 
-    INT Ascent, Height; // of a line
+    INT Ascent, Height; // of a line of text, in texels
 
 private:
     FT_Library Library = nullptr;

@@ -28,8 +28,8 @@ UBOOL FArchive::CheckCount(SQWORD Count, INT ElementSize)
     return 0;
 }
 
-// Bytes of a compact index: B0 holds the sign, a continuation bit and 6 bits; B1 to B3 a continuation bit and
-// 7 bits each; B4 the rest.
+// Writes a compact index: an integer in 1 to 5 bytes. The first byte holds the sign, a continuation bit and 6
+// bits of the value; the next three a continuation bit and 7 bits each; the fifth the rest.
 static void WriteCompactIndex(FArchive& Ar, INT Value)
 {
     DWORD Rest = Value < 0 ? 0 - DWORD(Value) : DWORD(Value);

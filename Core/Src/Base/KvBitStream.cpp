@@ -1,6 +1,7 @@
 #include "Core.h"
 
-// Reads up to eight bits from any position. Touches the second byte only if it holds some of them.
+// Returns up to eight bits from any bit position. Reads the second byte only if it holds some of these bits,
+// because it may lie behind the buffer.
 static DWORD GatherBits(const BYTE* Src, INT SrcBit, INT BitCount)
 {
     Src += SrcBit >> 3;
@@ -11,7 +12,7 @@ static DWORD GatherBits(const BYTE* Src, INT SrcBit, INT BitCount)
     return Bits & ((1 << BitCount) - 1);
 }
 
-// Sets bits within one byte of the destination.
+// Replaces BitCount bits of the byte Dest, from bit DestBit on.
 static void MergeBits(BYTE& Dest, INT DestBit, DWORD Bits, INT BitCount)
 {
     const INT Mask = ((1 << BitCount) - 1) << DestBit;
@@ -40,7 +41,7 @@ void appCopyBits(BYTE* Dest, INT DestBit, const BYTE* Src, INT SrcBit, INT BitCo
     else
     {
         INT i = 0;
-        for (DWORD Bits; i + 4 <= Bytes; i += 4) // four bytes at once; the loop below copies the rest
+        for (DWORD Bits; i + 4 <= Bytes; i += 4) // copies four bytes at once; the loop below copies the rest
         {
             std::memcpy(&Bits, Src + i, sizeof(Bits));
             Bits = Bits >> Shift | DWORD(Src[i + 4]) << (32 - Shift);
@@ -154,7 +155,8 @@ void FBitReader::SetData(FBitReader& Src, INT CountBits)
     ArIsError = 0;
     Buffer.Empty();
     Buffer.Add((CountBits + 7) >> 3);
-    Src.SerializeBits(Buffer.GetData(), CountBits); // also clears the last byte's other bits
+    // SerializeBits also clears the unused bits of the last byte
+    Src.SerializeBits(Buffer.GetData(), CountBits);
     unguard;
 }
 

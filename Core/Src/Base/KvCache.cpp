@@ -1,7 +1,7 @@
 #include "Core.h"
 #include "KvCycles.h"
 
-// Life
+// Start and shutdown
 
 void FMemCache::Init(INT BytesMax, INT MaxItems, void* Mem, INT SegSize)
 {
@@ -47,7 +47,7 @@ void FMemCache::Exit(UBOOL FreeMemory)
     unguard;
 }
 
-// Getting
+// Finding and locking items
 
 BYTE* FMemCache::Lock(FCacheItem* Found, FCacheItem*& Item, INT Alignment)
 {
@@ -74,10 +74,10 @@ BYTE* FMemCache::Get(QWORD Id, FCacheItem*& Item, INT Alignment)
     return Lock(Found, Item, Alignment);
 }
 
-// Creating
+// Creating items
 
-// Finds the cheapest run of adjacent unlocked items in one segment that makes room for Size bytes. Of equal
-// ones, it takes the one that ends first.
+// Finds the run of adjacent unlocked items with the lowest total cost whose memory has room for Size bytes.
+// The run lies within one segment. Of runs with equal cost, returns the one that ends first.
 FMemCache::FCacheItem* FMemCache::FindRoom(SQWORD Size, INT Alignment, FCacheItem*& LastItem)
 {
     FCacheItem* Best = nullptr;
@@ -161,7 +161,7 @@ BYTE* FMemCache::Create(QWORD Id, FCacheItem*& Item, INT CreateSize, INT Alignme
     unguard;
 }
 
-// Releasing
+// Releasing items
 
 void FMemCache::Unhash(QWORD Id)
 {
@@ -174,8 +174,8 @@ void FMemCache::Unhash(QWORD Id)
     GError->Log(TEXT("Unhashed item"));
 }
 
-// Frees an item that is no longer in its hash chain, and merges it with free neighbours. Returns the item
-// behind it.
+// Frees an item that is no longer in its hash chain, and merges it with free neighbours. Returns the next
+// item in memory.
 FMemCache::FCacheItem* FMemCache::FlushItem(FCacheItem* Item, UBOOL IgnoreLocked)
 {
     guard(FMemCache::FlushItem);
@@ -334,7 +334,8 @@ void FMemCache::CheckState()
     checkthat(Initialized == 1);
     checkthat(CacheItems != NULL);
 
-    // Every byte of the block belongs to one item, and every item with an id is in one hash chain.
+    // Checks that every byte of the cache belongs to one item, and that every item with an id is in one hash
+    // chain.
     INT ItemCount = 0, UsedItemCount = 0;
     guard(1);
     BYTE* ExpectedPointer = CacheMemory;

@@ -65,7 +65,7 @@ static constexpr DWORD StepConstants[64] = {
     0x6FA87E4F, 0xFE2CE6E0, 0xA3014314, 0x4E0811A1, 0xF7537E82, 0xBD3AF235, 0x2AD7D2BB, 0xEB86D391,
 };
 
-// Shifts for the steps of each round; they repeat after four steps.
+// Left rotations of the steps in each of the four rounds. The four values of a round repeat.
 static constexpr INT StepShifts[4][4] = {{7, 12, 17, 22}, {5, 9, 14, 20}, {4, 11, 16, 23}, {6, 10, 15, 21}};
 
 void appMD5Init(FMD5Context* Context)

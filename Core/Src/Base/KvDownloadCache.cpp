@@ -4,7 +4,8 @@
 #include "KvProcess.h"
 #include "Core.h"
 
-// A download in progress writes to "PROCESS-NUMBER.tmp". Another running game may own the file.
+// Returns whether a running process is still downloading to this file. Its name is "PROCESS-NUMBER.tmp",
+// where PROCESS is the process id.
 static UBOOL IsInUse(const FString& Name)
 {
     return Name.InStr(TEXT("-")) > 0 && IsRunning(appAtoi(*Name));

@@ -56,7 +56,7 @@ UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename, FFileManager* 
     if (!Wide && HasUtf8(Bytes))
     {
         Result = appFromUtf8(std::string(Bytes.begin(), Bytes.end()));
-        if ((*Result)[0] == 0xFEFF) // a byte order mark, which some editors write
+        if ((*Result)[0] == 0xFEFF) // removes the byte order mark, which some editors write
             Result = Result.Mid(1);
         return 1;
     }
@@ -83,7 +83,7 @@ UBOOL appFileExists(const TCHAR* Filename)
 
 // Saving
 
-// Returns the target of a symbolic link: saving replaces that file, not the link.
+// Returns the target if the file is a symbolic link, so that saving replaces the target and keeps the link.
 static FString FollowLink(const TCHAR* Filename)
 {
     const std::string Path = appToHostPath(Filename);
@@ -94,8 +94,8 @@ static FString FollowLink(const TCHAR* Filename)
     return Error ? FString(Filename) : appFromHostPath(Target.string());
 }
 
-// Deletes temporary files of processes that were killed. Searches each folder only once, as it may hold many
-// files.
+// Deletes the temporary files that killed processes left beside this file. Searches only once for each file,
+// as the folder may be large.
 static void DeleteLeftovers(const FString& Filename)
 {
     static std::set<std::string> Known;
@@ -117,8 +117,8 @@ FString appReplacementName(const TCHAR* Filename)
     return Target + *FString::Printf(TEXT(".%i.tmp"), getpid());
 }
 
-// Checks the old file's permissions, because renaming would replace even a write-protected file. The new file
-// gets the old one's mode.
+// Renames NewFile to Filename and gives it the old file's mode. Checks the old file's permissions first,
+// because renaming would replace even a write-protected file.
 UBOOL appReplaceFile(const TCHAR* Filename, const TCHAR* NewFile, FFileManager* FileManager)
 {
     const FString Target = FollowLink(Filename);
@@ -164,7 +164,8 @@ UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename, FFileMan
         for (INT i = 0; i < Length; i++)
             Bytes(i) = BYTE(Text[i]);
     }
-    // 8-bit text that would be misread as UTF-8 or as 16-bit text
+    // Saves 16-bit text if a character needs it, or if loading would mistake the 8-bit text for UTF-8 or
+    // 16-bit text.
     if (!IsNarrow || HasUtf8(Bytes) || GetMark(Bytes))
     {
         Bytes.Empty();

@@ -18,8 +18,8 @@ FFileChanges::~FFileChanges()
             GFileManager->Delete(*(Folder * Change.NewFile));
 }
 
-// File names are never reused: another program may still be reading an old journal, which must not refer to
-// newer files.
+// Returns the path for a new file that will replace Name. The path is unique: another program may still be
+// reading an old journal, which must not refer to newer files.
 FString FFileChanges::Replace(const FString& Name)
 {
     const FString NewFile = FString::Printf(TEXT("Change%s.tmp"), *appCreateGuid().String());
@@ -55,13 +55,15 @@ UBOOL FFileChanges::Commit()
     unguard;
 }
 
-// People exchange saved games, so the journal is untrusted: it may name only files of its own folder.
+// Returns whether a name has no path. The journal may name only files of its own folder: it is untrusted,
+// because people exchange saved games.
 static UBOOL IsPlainName(const FString& Name)
 {
     return Name && appGetFilePart(*Name) == *Name && Name != TEXT("..") && Name != TEXT(".");
 }
 
-// Some steps may be done already. The journal is deleted after the last one.
+// Applies the changes that the journal lists, then deletes the journal. An interrupted earlier call may have
+// applied some of them already.
 void FFileChanges::Finish(const FString& Folder)
 {
     guard(FFileChanges::Finish);

@@ -42,13 +42,13 @@ private:
     UBOOL Cut = 0;
 };
 
-// One % sequence of a format.
+// A parsed % sequence of a format, such as "%-8s"
 struct FFormatField
 {
     UBOOL Left = 0, Plus = 0, Blank = 0, Alternate = 0, Zero = 0;
     INT Width = 0;
     INT Precision = INDEX_NONE;
-    UBOOL TakesPrecision = 0; // the precision is an argument, in front of the value
+    UBOOL TakesPrecision = 0; // the precision is "*": an argument before the value contains it
     TCHAR Verb = 0;
 };
 
@@ -60,7 +60,8 @@ static INT ReadNumber(const TCHAR*& P)
     return Value;
 }
 
-// Advances P behind the verb, or to the terminator if the format ends inside of the sequence.
+// Parses a % sequence. Moves P behind its conversion letter, or to the terminator if the format ends inside
+// of the sequence.
 static FFormatField ReadField(const TCHAR*& P)
 {
     FFormatField Field;
@@ -90,14 +91,14 @@ static FFormatField ReadField(const TCHAR*& P)
             Field.Precision = ReadNumber(P);
     }
     while (*P == 'l' || *P == 'h')
-        P++; // length modifiers are ignored, as each argument knows its type
+        P++; // skips length modifiers, because each argument knows its type
     Field.Verb = *P;
     if (*P)
         P++;
     return Field;
 }
 
-// Prefix is the sign or "0x"; zero padding goes behind it.
+// Writes a number, padded to the field's width. Prefix is the sign or "0x"; padding zeros follow it.
 static void PutPadded(FFormatOutput& Out, const FFormatField& Field, const ANSICHAR* Prefix,
                       const ANSICHAR* Digits, INT Length, UBOOL MayZero)
 {
@@ -160,7 +161,8 @@ static void PutReal(FFormatOutput& Out, const FFormatField& Field, const FFormat
         PutPadded(Out, Field, Sign(Field, Negative), std::isnan(Value) ? "nan" : "inf", 3, 0);
         return;
     }
-    // The C library's functions would use the current locale, which a window system may have changed.
+    // Uses std::to_chars, because printf depends on the current locale, which a window system may have
+    // changed.
     ANSICHAR Digits[512];
     const INT Precision = Min(Field.Precision == INDEX_NONE ? 6 : Field.Precision, 100);
     std::chars_format Form = Field.Verb == 'f'   ? std::chars_format::fixed
@@ -182,7 +184,7 @@ static void PutText(FFormatOutput& Out, const FFormatField& Field, const TCHAR* 
         Out.Fill(' ', Field.Width - Length);
 }
 
-// Returns 0 and writes nothing if the verb doesn't fit the argument's type.
+// Writes one argument. Returns 0 and writes nothing if the conversion letter doesn't fit the argument's type.
 static UBOOL PutArgument(FFormatOutput& Out, const FFormatField& Field, const FFormatArg& Arg)
 {
     switch (Field.Verb)

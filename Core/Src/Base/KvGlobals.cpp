@@ -38,7 +38,7 @@ FMemStack GMem;
 static FArchiveDummySave DummySave;
 FArchive* GDummySave = &DummySave;
 
-// Stand in for the host's services until appInit sets the real ones.
+// These classes replace the host's services, such as the allocator, until appInit sets the real ones.
 
 class FMallocError : public FMalloc
 {

@@ -8,8 +8,8 @@ void appFailAssert(const ANSICHAR* Expression, const ANSICHAR* File, INT Line)
                  appFromAnsi(File), Line);
 }
 
-// Copies the text to a static buffer, which outlives the throwing function. The arguments may refer to the
-// previous thrown message.
+// Formats the text into a static buffer, which outlives the throwing function. Uses a local buffer first,
+// because an argument may be the previous message in the static one.
 static const TCHAR* KeepThrownText(const TCHAR* Format, const FFormatArgs& Args)
 {
     static TCHAR Thrown[4096];

@@ -35,15 +35,15 @@ static void LogStart()
 
 // Configuration
 
-// Returns the file named by a switch, or else one in the user's directory.
+// Returns the ini file that the command-line switch names, or else Name.ini in the user's directory.
 static FString ChooseIni(const TCHAR* Switch, const TCHAR* Name)
 {
     FString Filename;
     return Parse(appCmdLine(), Switch, Filename) ? Filename : FString(appUserDir()) + Name + TEXT(".ini");
 }
 
-// Copies the default settings to the user's file if that doesn't exist or is older than the defaults. Returns
-// whether it did.
+// Copies the default settings to the user's file if that file is missing or older, or if Force is set.
+// Returns whether the file was written.
 static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL Force)
 {
     const UBOOL IsUnreadable = GFileManager->FileSize(*Filename) < 0 && appFileExists(*Filename);
@@ -59,7 +59,8 @@ static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL
     return Saved;
 }
 
-// If no copy can be written, the program uses the default settings read-only.
+// Returns whether the user's settings file is missing although there are default settings: it couldn't be
+// written. The program then uses the default settings read-only.
 static UBOOL HasNoCopy(const FString& Filename, const TCHAR* DefaultName)
 {
     return GFileManager->FileSize(*Filename) < 0 && GFileManager->FileSize(DefaultName) > 0;
@@ -73,7 +74,8 @@ static void OpenConfig(const TCHAR* Package, FConfigCache* (*ConfigFactory)(), U
     const FString UserIni = ChooseIni(TEXT("USERINI="), TEXT("User"));
     if (RequireConfig)
     {
-        // All programs share the user's file, so the first start of another program must not reset it.
+        // The user's file is also reset if Default.ini is newer. It isn't reset at the first start of each
+        // program, because all programs share it.
         const UBOOL IsOld = GFileManager->GetGlobalTime(DefaultIni) > GFileManager->GetGlobalTime(*UserIni);
         RefreshIni(SystemIni, DefaultIni, 0);
         RefreshIni(UserIni, DefaultUserIni, IsOld);
@@ -88,7 +90,7 @@ static void OpenConfig(const TCHAR* Package, FConfigCache* (*ConfigFactory)(), U
     if (FixedUser)
         GConfig->Cancel(DefaultUserIni);
 
-    // The installed language overrides the one in the user's file.
+    // The language in Default.ini overrides the language in the program's settings file.
     const TCHAR* Section = TEXT("Engine.Engine");
     TCHAR Language[256];
     FConfigCache* Shipped = ConfigFactory();
@@ -115,7 +117,7 @@ static void FindCdPath()
     {
         GConfig->GetString(TEXT("Engine.Engine"), TEXT("CdPath"), GCdPath, INT(std::size(GCdPath)));
         if (GFileManager->FileSize(TEXT("..\\Textures\\Palettes.kvtx")) >= 0)
-            GCdPath[0] = 0; // everything is installed
+            GCdPath[0] = 0; // all files are installed, so the CD isn't needed
     }
     const INT Length = appStrlen(GCdPath);
     if (!Length)
@@ -144,7 +146,7 @@ static void ChooseSaveSlot()
         GSys->Paths(SavePattern) = GSys->SavePath * TEXT("*.kvsa");
     GFileManager->MakeDirectory(*GSys->SavePath);
 
-    INT Slot; // the menu appends a switch with the chosen slot, which overrides an earlier one
+    INT Slot; // the game menu appends "-SAVESLOT=", which overrides an earlier "SAVESLOT="
     if (Parse(appCmdLine(), TEXT("-SAVESLOT="), Slot) || Parse(appCmdLine(), TEXT("SAVESLOT="), Slot))
         appSetSaveSlotDir(Slot);
     else
@@ -162,7 +164,8 @@ static INT FindLastSeparator(const FString& Path)
     return Result;
 }
 
-// The maps are in a folder beside the base directory; the search path for maps ends in its name.
+// Sets MapPath to the folder of the maps, which is beside the base directory. The search path for maps
+// contains the folder's name.
 static void FindMapPath()
 {
     const TCHAR* MapExtension = TEXT(".kvnr");
@@ -178,7 +181,8 @@ static void FindMapPath()
     }
 }
 
-// Stores the current slot in the settings. The last search path is that of saved games.
+// Stores the current slot's directory in the settings. The last entry of Paths is the search path for saved
+// games.
 static void SaveSlotSettings()
 {
     const TCHAR* Section = TEXT("Core.System");

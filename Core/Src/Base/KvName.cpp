@@ -9,8 +9,8 @@ static constexpr INT MinBucketCount = 4096;
 
 static FNameEntry** NameHash;
 static INT BucketCount;                 // 4096 at first; grows with the number of names
-static TArrayNoInit<FNameEntry*> Names; // index: the name's number; null for deleted names
-static TArrayNoInit<INT> Available;     // free numbers
+static TArrayNoInit<FNameEntry*> Names; // indexed by the name's number; null for deleted names
+static TArrayNoInit<INT> Available;     // numbers of deleted names, for reuse
 
 UBOOL FName::Initialized = 0;
 
@@ -96,7 +96,7 @@ FName::FName(const TCHAR* Text, EFindName FindType) : Entry(nullptr)
     if (!Initialized)
     {
         GError->Log(TEXT("FName constructed before FName::StaticInit"));
-        return; // the error device returns only before appInit, when it discards errors
+        return; // reached only before appInit: later, GError->Log doesn't return
     }
     if (!*Text)
         return;

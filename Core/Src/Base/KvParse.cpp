@@ -132,8 +132,8 @@ UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, FLOAT& Value)
     return Text != nullptr;
 }
 
-// Types smaller than int need at least one digit to count as found, so that a missing number isn't taken for
-// 0.
+// Parses an integer smaller than INT. Returns 0 if no digit follows Match, so that a missing number isn't
+// taken for 0.
 template<class T>
 static UBOOL ParseSmall(const TCHAR* Stream, const TCHAR* Match, T& Value)
 {
@@ -267,7 +267,7 @@ FString ParseToken(const TCHAR*& Str, UBOOL UseEscape)
     return Result;
 }
 
-// Outside of quotes, "//" starts a comment and '|' ends the line, unless Exact is set.
+// Reads the next line. Outside of quotes, "//" starts a comment and '|' ends the line, unless Exact is set.
 UBOOL ParseLine(const TCHAR** Stream, TCHAR* Result, INT MaxLen, UBOOL Exact)
 {
     const TCHAR*& Str = *Stream;

@@ -7,7 +7,8 @@
 #include "Core.h"
 #include "KvPictureRandom.h"
 
-// Memory. Empty arrays pass null pointers, which the C library doesn't allow even for 0 bytes.
+// Memory functions. Unlike those of the C library, they accept null pointers for 0 bytes, which empty arrays
+// pass.
 
 INT appMemcmp(const void* A, const void* B, INT Count)
 {

@@ -26,7 +26,7 @@ static FString GCachedSlot;
 // game.
 static UBOOL GIsCacheWhole = 0;
 
-// Lists the non-empty files of a directory. Empty ones are never touched.
+// Returns the names of the non-empty files in a directory. Empty files are ignored.
 static TArray<FString> FindFilledFiles(const FString& Directory, const TCHAR* Wildcard)
 {
     TArray<FString> Result;
@@ -66,14 +66,14 @@ static struct
     FString Folder;
 } GLockedSlot;
 
-// A second program gets the slot when the first one has ended. The cache then still contains the first
-// program's game.
+// Returns whether this program has locked the save slot, and tries to lock it if not. If another program had
+// the slot before, the cache still contains that program's game and is loaded again.
 UBOOL appOwnsSaveSlot()
 {
     if (GLockedSlot.Lock && GLockedSlot.Folder == appSaveSlotDir())
         return 1;
     appReleaseSaveSlot();
-    if (GIsRequestingExit) // don't take it now: the next program may be about to
+    if (GIsRequestingExit) // a program that is ending leaves the slot to the next program
         return 0;
     GLockedSlot.Folder = appSaveSlotDir();
     GLockedSlot.Lock = appLockFolder(*GLockedSlot.Folder);
@@ -114,7 +114,8 @@ UBOOL AddPersistentActorCache(FFileChanges& Changes)
     return 1;
 }
 
-// The slot changes in one transaction, so it always holds one complete save.
+// Copies the cache to the save slot. All files change in one transaction, so the slot always holds one
+// complete save.
 void SavePersistentActorCache()
 {
     guard(SavePersistentActorCache);

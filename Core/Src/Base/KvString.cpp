@@ -53,7 +53,8 @@ FString& FString::Append(const TCHAR* Text, INT Count)
     if (Count == 0)
         return *this;
     const INT OldLen = Len();
-    const INT Added = OldLen + 1 - ArrayNum + Count; // an empty string has no terminator yet
+    // counts the terminator if the string is empty, as it has none yet
+    const INT Added = OldLen + 1 - ArrayNum + Count;
     if (Added > ArrayMax - ArrayNum) [[unlikely]]
         Text = MakeRoom(Text, Added);
     ArrayNum += Added;
@@ -103,7 +104,7 @@ FString FString::Right(INT Count) const
 
 FString FString::Mid(INT Start, INT Count) const
 {
-    // Converted to unsigned, negative numbers count as very large.
+    // Negative arguments become very large unsigned numbers, which are then limited to the string's length.
     const DWORD Length = Len();
     const DWORD First = Min<DWORD>(Start, Length);
     const DWORD End = Clamp<DWORD>(DWORD(Start) + DWORD(Count), First, Length);
@@ -129,7 +130,7 @@ UBOOL FString::Split(const FString& Sub, FString* LeftPart, FString* RightPart, 
     const INT Position = InStr(Sub, FromRight);
     if (Position == INDEX_NONE)
         return 0;
-    const FString Source(*this), Separator(Sub); // copied, as a result may be this string or the separator
+    const FString Source(*this), Separator(Sub); // copied, as the results may overwrite this string or Sub
     if (LeftPart)
         *LeftPart = Source.Left(Position);
     if (RightPart)
@@ -176,7 +177,8 @@ FString FString::Chr(TCHAR Character)
     return FString(Text);
 }
 
-// Characters are stored as one byte each, or as two. They are converted in a small buffer.
+// Size of the buffer that converts characters between memory and archives, which store one or two bytes for
+// each.
 static constexpr INT PassedBytes = 1024;
 
 static void SaveNarrow(FArchive& Ar, const TCHAR* Text, INT Count)

@@ -2,7 +2,8 @@
 
 #include "Core.h"
 
-// Sizes are computed in 64 bits: a count from a damaged file must not wrap into a small allocation.
+// Reports an error if an array is too large. Computes its size in 64 bits, because a count from a damaged
+// file could wrap around to a small allocation.
 static void CheckSize(SQWORD Count, INT ElementSize)
 {
     if (Count < 0 || Count * ElementSize > MAXINT)

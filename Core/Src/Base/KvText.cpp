@@ -114,7 +114,7 @@ static INT DigitValue(TCHAR c)
     return appIsDigit(c) ? c - '0' : appIsAlpha(c) ? c - 'A' + 10 : MAXINT;
 }
 
-// Parses digits in a base; larger values become Limit.
+// Parses an unsigned number in the given base. Returns Limit if the number is larger.
 static QWORD ReadDigits(const TCHAR*& Text, INT Base, QWORD Limit)
 {
     QWORD Value = 0;
@@ -138,7 +138,7 @@ FLOAT appAtof(const TCHAR* Text)
     Text = SkipBlanks(Text);
     if (*Text == '+' && Text[1] != '-')
         Text++;
-    ANSICHAR Narrow[512]; // only digits and signs are copied, so that "inf" and "nan" aren't numbers
+    ANSICHAR Narrow[512]; // only digits, signs, '.' and 'e', so "inf" and "nan" aren't numbers
     INT Length = 0;
     while (Length < INT(sizeof(Narrow)) && Text[Length] && appStrchr(TEXT("+-.eE0123456789"), Text[Length]))
     {

@@ -6,7 +6,7 @@
 
 static constexpr INT ClosedHandle = -1;
 
-// Returns a device for errors that must not end the program: never one that throws.
+// Returns the device for errors that must not end the program: the log instead of a device that throws.
 static FOutputDevice* HarmlessDevice(FOutputDevice* Error)
 {
     return Error == GError || Error == GThrow ? GLog : Error;
@@ -121,7 +121,8 @@ void FArchiveFileReader::Serialize(void* V, INT Length)
     unguard;
 }
 
-// A damaged file can lead to a bad position. This sets the error flag, but doesn't stop the reader.
+// Sets the error flag if the position is outside of the file, but doesn't throw: the position may come from a
+// damaged file.
 void FArchiveFileReader::Seek(INT InPos)
 {
     guard(FArchiveFileReader::Seek);
@@ -187,7 +188,8 @@ FArchiveFileWriter::~FArchiveFileWriter()
 void FArchiveFileWriter::Fail(const ANSICHAR* Message)
 {
     ArIsError = 1;
-    // the log's own file must not report here: the message's look-up could log again
+    // Errors of the log file itself aren't reported, because looking up the message could write to the log
+    // again.
     if (!Error->IsDiscarding())
         Error->Logf(TEXT("%s"), LocalizeError(Message, TEXT("Core")));
 }

@@ -3,7 +3,7 @@
 
 #include "Core.h"
 
-// After an error, reads return zeros.
+// Reads a file. After an error, all reads return zeros.
 class FArchiveFileReader : public FArchive
 {
 public:

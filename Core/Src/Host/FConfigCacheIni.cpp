@@ -45,7 +45,7 @@ void FConfigFile::Read(const TCHAR* Filename)
     FString Text;
     if (!appLoadFileToString(Text, Filename))
     {
-        NoSave = appFileExists(Filename); // a file that exists but can't be read must not be replaced
+        NoSave = appFileExists(Filename); // never overwrites a file that exists but can't be read
         return;
     }
     FConfigSection* Section = nullptr;
@@ -133,7 +133,7 @@ void FConfigCacheIni::Exit()
     unguard;
 }
 
-// Only three or four letters behind a dot count as an extension.
+// Returns whether a file name has an extension: a dot, followed by three or four letters.
 static UBOOL HasExtension(const FString& Name)
 {
     const TCHAR* End = *Name + Name.Len();
@@ -261,7 +261,8 @@ UBOOL FConfigCacheIni::GetBool(const TCHAR* Section, const TCHAR* Key, UBOOL& Va
     unguard;
 }
 
-// Each entry is terminated by a zero, and the list by one more.
+// Copies the entries of a section to Result, as "Key=Value". Each entry is terminated by a zero, and the list
+// by another zero.
 UBOOL FConfigCacheIni::GetSection(const TCHAR* Section, TCHAR* Result, INT Size, const TCHAR* Filename)
 {
     guard(FConfigCacheIni::GetSection);

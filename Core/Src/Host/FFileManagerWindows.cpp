@@ -197,7 +197,7 @@ static UBOOL MatchesWildcard(const TCHAR* Name, const TCHAR* Wildcard)
     return !*Wildcard;
 }
 
-// "*.*" also matches names without a dot.
+// Returns whether a file name matches a wildcard. "*.*" also matches names without a dot.
 static UBOOL IsWanted(const FString& Name, const TCHAR* Wildcard)
 {
     return MatchesWildcard(*Name, Wildcard) ||

@@ -7,7 +7,8 @@
 #include <cstdlib>
 #include "FMallocWindows.h"
 
-// Looking up the text allocates memory, too. If that fails again, only the text's key is reported.
+// Reports that memory is exhausted. Looking up the message allocates memory, too; if that fails, only the
+// message's key is reported.
 static void ReportOutOfMemory()
 {
     static UBOOL Reporting = 0;
@@ -78,7 +79,7 @@ void* FMallocWindows::Realloc(void* Ptr, DWORD NewSize, const TCHAR* Tag)
     unguardf((TEXT("%08X %i %s"), Ptr, NewSize, Tag));
 }
 
-// Includes the block's share of its region's unused space.
+// Returns the size of a block, including its share of the unused space in its region.
 INT FMallocWindows::MemSize(void* Ptr)
 {
     guard(FMallocWindows::MemSize);
@@ -174,7 +175,7 @@ inline void* FMallocWindows::AllocateBlock(DWORD Size, DWORD WholePages)
     return Block->Payload();
 }
 
-// Returns 0 if the system refused to unmap the memory.
+// Frees an allocation. Returns 0 if the system refused to unmap its memory.
 inline UBOOL FMallocWindows::Release(void* Ptr)
 {
     AllocsCurrent--;
@@ -308,7 +309,7 @@ static BYTE* MapPages(DWORD Size)
     return Start == MAP_FAILED ? nullptr : static_cast<BYTE*>(Start);
 }
 
-// The system usually places mappings side by side, so most are aligned at the first try.
+// Maps aligned memory. The system usually places mappings side by side, so most are aligned at the first try.
 static BYTE* MapAligned(DWORD Size, DWORD Alignment)
 {
     BYTE* Start = MapPages(Size);
@@ -326,7 +327,7 @@ static BYTE* MapAligned(DWORD Size, DWORD Alignment)
     return Start + Gap;
 }
 
-// Maps whole granules, and makes room for the records of the first and the last one.
+// Maps memory for a region, and the pages of RegionPages that describe its first and last granule.
 BYTE* FMallocWindows::MapRegion(DWORD Size)
 {
     BYTE* Start = MapAligned(Size, Granule);

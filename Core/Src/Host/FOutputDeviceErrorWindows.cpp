@@ -13,11 +13,11 @@ void FOutputDeviceErrorWindows::Serialize(const TCHAR* Message, EName Event)
         ErrorType = Event;
         GLog->Log(NAME_Critical, TEXT("appError called:"));
         GLog->Log(NAME_Critical, Message);
-        errno = LastError; // the calls above may have changed errno
+        errno = LastError; // restores errno, which the calls above may have changed
         GLog->Logf(NAME_Critical, TEXT("Windows GetLastError: %s (%i)"), appGetSystemErrorMessage(LastError),
                    LastError);
 
-        // Lets objects release the screen and other devices. They can fail again in doing so.
+        // Lets objects release the screen and other devices. This can cause further errors.
         UObject::StaticShutdownAfterError();
 
         appStrcpy(GErrorHist, Message);
@@ -42,7 +42,7 @@ void FOutputDeviceErrorWindows::HandleError()
     GIsGuarded = 0;
     GIsRunning = 0;
     GIsCriticalError = 1;
-    if (!ErrorPos) // a hardware fault, or an unhandled message, which isn't in the log yet
+    if (!ErrorPos) // the error isn't in the log yet: a hardware fault or an uncaught message
         GLog->Log(NAME_Critical, GErrorHist);
     if (*GErrorAdvice)
         GLog->Log(NAME_Critical, GErrorAdvice);

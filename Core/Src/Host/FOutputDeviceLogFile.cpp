@@ -13,7 +13,8 @@ FOutputDeviceLogFile::~FOutputDeviceLogFile()
 
 void FOutputDeviceLogFile::Serialize(const TCHAR* Text, EName Event)
 {
-    // If writing the log fails while another error is being reported, keep that error.
+    // While another error is being reported, ignores errors in writing the log, as they would replace the
+    // first one.
     static UBOOL Protected = 0;
     if (GIsCriticalError && !Protected)
     {
@@ -62,7 +63,7 @@ static void DeleteOldFile(const TCHAR* Filename)
 
 void FOutputDeviceLogFile::Open()
 {
-    Dead = 1; // set first, so that messages logged while the file is being opened don't recurse
+    Dead = 1; // prevents recursion if opening the file logs a message
     if (!Filename[0])
         ChooseFilename();
     const DWORD Append = Opened ? DWORD(FILEWRITE_Append) : 0;
@@ -77,7 +78,7 @@ void FOutputDeviceLogFile::Open()
     Serialize(*FString::Printf(TEXT("Log file open, %s"), appTimestamp()), NAME_Log);
 }
 
-// A server must not fill the disk, neither with its script nor with what it sends.
+// Limit for log lines from scripts and the network, so that a server can't fill the disk.
 static constexpr INT MaxOthersBytes = 50 * 1000 * 1000;
 
 void FOutputDeviceLogFile::Write(const TCHAR* Text, EName Event)

@@ -47,7 +47,7 @@ static std::string GetValue(const std::string& Key, const std::string& Value)
 {
     const auto Is = [&](const ANSICHAR* Name)
     { return strcasecmp(Key.c_str() + (Key[0] == '-'), Name) == 0; };
-    if (Is("LOG")) // LOG names a file in the user's folder
+    if (Is("LOG")) // the log file's path is relative to the user's folder
         return ToInside(Value);
     const UBOOL NamesFile = Is("INI") || Is("USERINI") || Is("ABSLOG") || Is("CDPATH") || Is("EXEC");
     return NamesFile && !Value.empty() ? GetFile(Value) : Value;
@@ -71,7 +71,7 @@ static std::string GetArgument(std::string Arg)
     const size_t Equals = Arg.find('=');
     const UBOOL IsSetting = Equals != Arg.npos && Equals < Arg.find_first_of("/?:., \t");
     if (IsAddress(Arg) && !IsSetting)
-        std::erase(Arg, '"'); // an address from a web page could otherwise add switches
+        std::erase(Arg, '"'); // with quotes, an address from a web page could add switches
     if (Arg.find('"') != Arg.npos)
         return Arg;
     if (IsSetting)
@@ -118,7 +118,7 @@ INT RunProgram(const FProgram& Program)
     }
     catch (const TCHAR* Message)
     {
-        // Reports a message that nobody handled.
+        // Reports a thrown message that no other function has caught.
         ExitCode = 1;
         appStrcpy(GErrorHist, Message);
         GProgramError.HandleError();

@@ -51,6 +51,6 @@ FSphere::FSphere(const FVector* Points, INT Count) : FSphere(0)
     FLOAT RadiusSquared = 0.f;
     for (INT i = 0; i < Count; i++)
         RadiusSquared = Max(RadiusSquared, (Points[i] - Centre).SizeSquared());
-    // Enlarged slightly, so that every point is inside despite rounding errors.
+    // Enlarges the sphere slightly, so that every point is inside despite rounding errors.
     *this = FSphere(Centre, std::sqrt(RadiusSquared) * 1.001f);
 }

@@ -26,7 +26,7 @@ FRotator FRotator::GridSnap(const FRotator& Grid) const
     return FRotator(appRound(Snapped.X), appRound(Snapped.Y), appRound(Snapped.Z));
 }
 
-// Rotations about a single axis. Negating the sine inverts them.
+// Coordinate systems that are rotated about a single axis. A negated sine gives the inverse rotation.
 
 static FCoords YawCoords(FLOAT Sin, FLOAT Cos)
 {
@@ -55,14 +55,14 @@ FCoords& FCoords::operator/=(const FRotator& R)
     return *this *= YawCoords(-GMath.SinTab(R.Yaw), GMath.CosTab(R.Yaw));
 }
 
-// The rotated X axis, on which roll has no influence.
+// Returns the rotated X axis, on which roll has no influence.
 FVector FRotator::Vector() const
 {
     return GMath.UnitCoords.XAxis.TransformVectorBy(PitchCoords(-GMath.SinTab(Pitch), GMath.CosTab(Pitch)))
         .TransformVectorBy(YawCoords(-GMath.SinTab(Yaw), GMath.CosTab(Yaw)));
 }
 
-// Change of system
+// Transformations
 
 FCoords& FCoords::operator*=(const FCoords& C)
 {
@@ -172,7 +172,8 @@ FCoords FCoords::MirrorByPlane(const FPlane& Plane) const
                    ZAxis.MirrorByVector(Plane));
 }
 
-// Yaw and pitch come from the X axis; roll is the remaining angle between the Y axes.
+// Returns the rotation that these axes represent. Yaw and pitch come from the X axis; roll is the remaining
+// angle between the Y axes.
 FRotator FCoords::OrthoRotation() const
 {
     const auto Angle = [](FLOAT Y, FLOAT X) { return appTrunc(appAtan2(Y, X) * 10430.37806021874); };

@@ -2,8 +2,8 @@
 
 #include "Core.h"
 
-// Mantissas from 1 to 2 in 1024 steps, and all exponents. The exponents appear twice, once for each sign bit,
-// so that Power ignores the sign.
+// Fills two tables whose entries, multiplied, give a float raised to Power: one for mantissas from 1 to 2 in
+// 1024 steps, one for exponents. The exponents appear twice, once for each sign bit, so the sign is ignored.
 static void FillPowerTables(FLOAT* Mantissas, FLOAT* Exponents, DOUBLE Power)
 {
     for (DWORD i = 0; i < 512; i++)
@@ -37,5 +37,5 @@ FGlobalMath::FGlobalMath()
     FillPowerTables(DivMantissas, DivExponents, -1.0);
 }
 
-// Initialised before the other static objects of the library, which may use it.
+// Initialised before the library's other static objects, because their constructors may use GMath.
 [[gnu::init_priority(101)]] const FGlobalMath GMath;

@@ -53,7 +53,7 @@ FQuat SlerpQuat(const FQuat& Q1, const FQuat& Q2, FLOAT Alpha)
     return Result;
 }
 
-// The coordinate system of a pose.
+// Converts a position and an orientation to a coordinate system.
 FCoords::FCoords(const FPlace& Place) : Origin(Place.Position)
 {
     const FQuat& Q = Place.Orientation;

@@ -2,7 +2,7 @@
 
 #include "Core.h"
 
-// Vectors with a smaller squared length have no direction.
+// Vectors whose squared length is smaller count as zero vectors, which have no direction.
 static constexpr FLOAT MinSizeSquared = 1e-8f;
 
 // Comparison
@@ -23,7 +23,7 @@ FLOAT FVector::MaxVal() const
     return Max(Max(std::abs(X), std::abs(Y)), std::abs(Z));
 }
 
-// Unit length
+// Normalisation
 
 UBOOL FVector::Normalize()
 {
@@ -38,7 +38,7 @@ FVector FVector::SafeNormal() const
     return SizeSquared() >= MinSizeSquared ? UnsafeNormal() : FVector(0.f);
 }
 
-// Limits
+// Snapping and clamping
 
 static FLOAT GridSnap(FLOAT Value, FLOAT Grid)
 {
@@ -68,8 +68,8 @@ FVector FVector::Projection() const
 
 FRotator FVector::Rotation() const
 {
-    // Slightly less than 32768/pi, so an exact quarter turn becomes 16383. Stored rotations were computed in
-    // this way.
+    // Rotator units per radian: slightly less than 32768/pi, so an exact quarter turn becomes 16383. Stored
+    // rotations were computed with this value.
     constexpr DOUBLE UnitsPerRadian = 10430.218905280077;
     return FRotator(appTrunc(appAtan2(Z, Size2D()) * UnitsPerRadian),
                     appTrunc(appAtan2(Y, X) * UnitsPerRadian), 0);

@@ -25,15 +25,16 @@ UState::UState(UState* InSuperState)
 UEnum::UEnum(UEnum* InSuperEnum) : UField(InSuperEnum) {}
 UConst::UConst(UConst* InSuperConst, const TCHAR* InValue) : UField(InSuperConst), Value(InValue) {}
 
-// When this class replaces a native one, the allocation has already restored members that must survive, so
-// the constructor leaves them alone.
+// Leaves most members alone: if this class replaces a native one, the allocation has already restored the
+// members that must survive.
 UClass::UClass() : ScriptTextCrc(0)
 {
     if (!ClassWithin)
         ClassWithin = UObject::StaticClass();
 }
 
-// If the new class has replaced its intended super class, it has none.
+// InSuperClass equals this if the new class was allocated in place of its super class. The new class then has
+// no super class.
 UClass::UClass(UClass* InSuperClass) : UState(InSuperClass != this ? InSuperClass : nullptr), ScriptTextCrc(0)
 {
     guard(UClass::UClass);
@@ -184,7 +185,7 @@ void UClass::Destroy()
     unguard;
 }
 
-// Afterwards, pointers to one of the two classes lead to the contents of the other.
+// Swaps the contents of two classes: pointers to one of them then lead to the former contents of the other.
 void UClass::SwapContents(UClass* Other)
 {
     constexpr size_t Header = sizeof(UObject);

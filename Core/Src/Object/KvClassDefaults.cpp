@@ -8,7 +8,8 @@
 
 // ---- Packages and settings ---------------------------------------------------------------------------------
 
-// Booleans share words with their neighbours, so only their own bits are exchanged.
+// Swaps the values of a property. Booleans share words with their neighbours, so only their own bits are
+// swapped.
 static void SwapValues(const UProperty* Property, BYTE* A, BYTE* B)
 {
     const UBoolProperty* Bool = Cast<UBoolProperty>(Property);
@@ -92,7 +93,8 @@ void UClass::TakeSettings()
         EmptyConfig(this, PackageConfig);
         PackageConfig.AddZeroed(Defaults.Num());
         CopyConfig(this, PackageConfig, Defaults);
-        // A class without a value of its own follows its super class's settings.
+        // Where the package stores the same value for this class and its super class, this class takes the
+        // super class's current value, which may come from settings.
         const UClass* Parent = GetSuperClass();
         for (const UProperty* P = Parent && Parent->PackageConfig.Num() ? Parent->ConfigLink : nullptr; P;
              P = P->ConfigLinkNext)
@@ -109,7 +111,7 @@ void UClass::TakeSettings()
 
 // ---- Followers ---------------------------------------------------------------------------------------------
 
-// One element of a property
+// An element of a property, which can be a fixed array
 struct FElement
 {
     const UProperty* Property;
@@ -119,7 +121,7 @@ struct FElement
     void Copy(BYTE* To, const BYTE* From) const { Property->CopySingleValue(To + Offset, From + Offset); }
 };
 
-// Considers only properties that are stored in files.
+// Returns the elements that differ between Old and New. Ignores properties that aren't stored in files.
 static TArray<FElement> FindChanges(const UClass* Class, const BYTE* Old, const BYTE* New, UBOOL bConfig)
 {
     TArray<FElement> Changes;
@@ -131,7 +133,8 @@ static TArray<FElement> FindChanges(const UClass* Class, const BYTE* Old, const 
     return Changes;
 }
 
-// Replaces old values with new ones where Data has the old ones. Returns the elements that it changed.
+// Copies the changed elements from New to Data, but only those that still have their old value in Data.
+// Returns the copied elements.
 static TArray<FElement> Follow(BYTE* Data, const TArray<FElement>& Changes, const BYTE* Old, const BYTE* New)
 {
     TArray<FElement> Followed;
@@ -154,7 +157,8 @@ static TArray<UClass*> GetClassesBelow(const UClass* Super)
     return Classes;
 }
 
-// Values is UClass::Defaults or UClass::PackageConfig.
+// Passes changed default values on to the subclasses and objects that still have the old ones. Values is
+// UClass::Defaults or UClass::PackageConfig.
 static void FollowClass(UClass* Class, TArray<BYTE> UClass::*Values, const TArray<BYTE>& Old,
                         const TMap<UClass*, INT>& MadeAnew)
 {
@@ -204,7 +208,8 @@ FDefaultsChange::~FDefaultsChange()
     UObject::ExitProperties(Old.GetData(), Class);
 }
 
-// The new value is also stored for the package, even if the settings override it in Defaults.
+// Passes the changed default values on to subclasses and objects. Also copies changed config properties to
+// PackageConfig, which is saved with the package.
 void FDefaultsChange::Finish()
 {
     if (Class->PackageConfig.Num())

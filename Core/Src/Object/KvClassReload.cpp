@@ -12,7 +12,7 @@
 // Where an object's state code continues after its script was reloaded
 struct FStoppedCode
 {
-    INT Object; // index in the object table
+    INT Object; // the object's index in the object table
     INT Position;
 };
 static TArray<FStoppedCode> StoppedCode;
@@ -49,7 +49,8 @@ static void ContinueStateCode(const UClass* Class)
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
-// Classes that will be loaded themselves, or whose super class will be, are handled when that happens.
+// Returns whether Class inherits from Super, and all classes between them are loaded. Other subclasses are
+// updated when they are loaded.
 static UBOOL IsLoadedBelow(const UClass* Class, const UClass* Super)
 {
     for (; Class && Class != Super; Class = Class->GetSuperClass())
@@ -58,7 +59,8 @@ static UBOOL IsLoadedBelow(const UClass* Class, const UClass* Super)
     return Class == Super;
 }
 
-// Purely native subclasses are excluded: they are linked again when the class is complete.
+// Returns the loaded subclasses, super classes first. Excludes purely native ones, which are linked again
+// when the reloaded class is complete.
 static TArray<UClass*> FindSubclassesFromPackages(UClass* Super)
 {
     TArray<UClass*> Classes;
@@ -80,7 +82,7 @@ void UClass::KeepSubclassDefaults()
     const TArray<UClass*> Classes = FindSubclassesFromPackages(this);
     for (UClass* Class : Classes)
     {
-        if (!Class->Defaults.Num()) // kept by an earlier call
+        if (!Class->Defaults.Num()) // an earlier call has stored these default values
             continue;
         const FPackageValues Own(Class), Inherited(Class->GetSuperClass());
         FDefaultsWriter Writer(Class->KeptDefaults);
@@ -101,7 +103,7 @@ static DWORD GetLayout(UClass* Class)
     return Layout ? Layout : 1;
 }
 
-// Old code may still refer to members that no longer exist. Marks them as having no offset.
+// Sets the value kind of removed properties to VALUE_None, because old script code may still refer to them.
 static void UnlinkLostMembers(UClass* Class)
 {
     TArray<UObject*> Members;

@@ -5,7 +5,7 @@
 #include "KvNativeFunction.h"
 #include "KvServerScript.h"
 
-// Native tools set the texts in their static constructors.
+// Native tools set their help texts in their own static constructors.
 void UCommandlet::StaticConstructor()
 {
     DeclareMembers(StaticClass());
@@ -14,7 +14,8 @@ void UCommandlet::StaticConstructor()
 INT UCommandlet::Main(const TCHAR* Parms)
 {
     guard(UCommandlet::Main);
-    // Calls Main only if a script overrides it, as the native function would call this one again.
+    // Calls the script's function Main. If no script overrides the native one, reports an error, because that
+    // function would call this one again.
     const UFunction* Function = FindFunctionChecked(NAME_Main);
     if (Function && (Function->FunctionFlags & FUNC_Native))
         GError->Logf(TEXT("Failed to find function %s in %s"), Function->GetName(), GetFullName());
@@ -26,5 +27,5 @@ KV_FUNCTION(INT, UCommandlet, Main, (FFrame & Stack, const FString& Parms))
 {
     return appRefuseServerScript(Stack, EScriptArea::Programs, TEXT("Main"))
                ? 1
-               : Main(*Parms); // tools write files
+               : Main(*Parms); // scripts from servers must not run tools, which can write files
 }

@@ -34,7 +34,8 @@ static FString WithoutParentheses(const FString& Value)
     return Value.Mid(Start, End - Start);
 }
 
-// Tries the user's language first, then the one that is always installed.
+// Returns the section Public of a localisation file: in the user's language if possible, else in the language
+// that is always installed.
 static const TMultiMap<FString, FString>* FindPublicSection(const FString& PathWithoutExtension)
 {
     for (const TCHAR* Language : {UObject::GetLanguage(), TEXT("int")})

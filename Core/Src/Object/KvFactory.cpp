@@ -9,7 +9,8 @@ void UFactory::StaticConstructor()
     DeclareMembers(StaticClass());
 }
 
-// Does nothing: the descriptions belong to the class, and its default object has them.
+// Empties the descriptions that the new object has copied from the default object: only the default object
+// needs them.
 UFactory::UFactory()
 {
     Description.Empty();
@@ -50,8 +51,8 @@ static bool HasLowerPriority(const UFactory* A, const UFactory* B)
     return A->AutoPriority < B->AutoPriority;
 }
 
-// Sorts First to Last. The order of equal factories decides which one an import uses, so this algorithm must
-// not change.
+// Sorts the factories from First to Last by priority. The order of factories with equal priority decides
+// which one an import uses, so this algorithm must not change.
 static void SortByPriority(UFactory** First, UFactory** Last)
 {
     if (Last - First < 8)
@@ -104,7 +105,7 @@ struct FImport
     UObject* Outer;
     FName Name;
     DWORD Flags;
-    const TCHAR* Filename; // empty for a new object
+    const TCHAR* Filename; // the file to import; empty to create a new object
     const TCHAR* Parms;
     FFeedbackContext* Warn;
 };

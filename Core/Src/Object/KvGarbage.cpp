@@ -108,10 +108,11 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
 {
     for (const FRunningFunction* Running = Innermost; Running; Running = Running->Caller)
     {
-        // Also keeps the function itself: nothing else may refer to the class of a running static function.
+        // Keeps the object and also the function: there may be no other reference to the class of a running
+        // static function.
         UObject* Object = Running->Stack.Object;
         UObject* Function = Running->Stack.Node;
-        // the flag takes effect only after the function has ended
+        // ignores RF_DropRefs until the function has ended
         const DWORD GivesWay = Object->GetFlags() & RF_DropRefs;
         Object->ClearFlags(GivesWay);
         Ar << Object << Function;
@@ -121,8 +122,8 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
     }
 }
 
-// Native objects are never freed, so everything they refer to must stay: their packages, and the properties
-// of classes.
+// Passes to the archive the objects that garbage collection must keep. Native objects are among them, because
+// they are never freed: the objects that they refer to must stay, too.
 void UObject::SerializeRootSet(FArchive& Ar, DWORD KeepFlags, DWORD RequiredFlags)
 {
     guard(UObject::SerializeRootSet);
@@ -231,7 +232,8 @@ UBOOL UObject::IsReferenced(UObject*& Obj, DWORD KeepFlags, UBOOL IgnoreReferenc
     if (IgnoreReference)
         Obj = nullptr;
 
-    // Without the flag, the archive notes that it reached the object but doesn't follow its references.
+    // Without RF_CollectTag, the archive notes that it reached the object but doesn't follow the object's
+    // references.
     FArchiveTagUsed Ar(Object);
     Object->ClearFlags(RF_CollectTag);
     SerializeRootSet(Ar, KeepFlags, RF_CollectTag);

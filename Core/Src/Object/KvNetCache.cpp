@@ -34,7 +34,8 @@ FFieldNetCache* FClassNetCache::GetFromIndex(INT Index)
 
 // ---- Building ----------------------------------------------------------------------------------------------
 
-// Continues the super class's numbering. Super classes that the other end doesn't know are skipped.
+// Lets the class's indices follow those of its super class. Skips super classes that the other end of the
+// connection doesn't know.
 static void Inherit(FClassNetCache& Cache, UPackageMap& Map)
 {
     for (UClass* Super = Cache.Class->GetSuperClass(); Super && !Cache.SuperCache;
@@ -73,7 +74,7 @@ static void ListProperties(FClassNetCache& Cache)
             continue;
         if (Entry.ConditionIndex == INDEX_NONE)
         {
-            // Null if the owner belongs to a super class without indices.
+            // Owner is null if the property belongs to a super class without indices.
             const FFieldNetCache* Owner = Cache.GetFromField(Property->RepOwner);
             Entry.ConditionIndex = Owner ? Owner->ConditionIndex : Cache.RepConditionCount++;
         }

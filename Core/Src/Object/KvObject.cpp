@@ -51,7 +51,8 @@ void UObject::HashObject()
     First = this;
 }
 
-// The caller passes the outer's index, as the outer itself may be destroyed already.
+// Removes the object from the name hash. The caller passes the outer's index, as the outer itself may be
+// destroyed already.
 void UObject::UnhashObject(INT OuterIndex)
 {
     INT Removed = 0;

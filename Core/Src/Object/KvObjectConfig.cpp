@@ -5,7 +5,8 @@
 
 // ---- Where a value stands ----------------------------------------------------------------------------------
 
-// Objects with per-object settings have a section of their own, in a file named after their package.
+// Returns whether the object has its own section of settings. This section is in a file named after the
+// object's package.
 static UBOOL HasOwnSection(const UObject* Object)
 {
     return Object->GetIndex() != INDEX_NONE && (Object->GetClass()->ClassFlags & CLASS_PerObjectConfig);
@@ -37,7 +38,7 @@ static FString ConfigSection(const UObject* Object, UClass* Class, UProperty* Pr
     return (Property->PropertyFlags & PROP_GlobalConfig ? Property->GetOwnerClass() : Class)->GetPathName();
 }
 
-// Returns the settings key of one element.
+// Returns the key for one element of a property in the settings: "Name", or "Name[Index]" for static arrays.
 static FString ValueKey(const UProperty* Property, INT Index)
 {
     return Property->ArrayDim == 1 ? FString(Property->GetName())
@@ -46,7 +47,8 @@ static FString ValueKey(const UProperty* Property, INT Index)
 
 // ---- Loading -----------------------------------------------------------------------------------------------
 
-// Each element of a dynamic array has its own line, all with the same key.
+// Loads a dynamic array from the settings, where each element has its own line. All these lines have the same
+// key.
 static void LoadArray(const UArrayProperty* Property, FArray& Array, const FString& Section,
                       const FString& File)
 {
@@ -66,8 +68,8 @@ static void LoadArray(const UArrayProperty* Property, FArray& Array, const FStri
         Inner->ImportText(*Values(i), static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize, 0);
 }
 
-// Classes from servers don't read settings: they could name a member like any setting, and an object like any
-// section.
+// Returns whether a property is loaded from settings. Classes from servers can't load settings: they could
+// read any setting by choosing the names of their members and objects.
 static UBOOL ComesFromSettings(const UProperty* Property)
 {
     return (Property->PropertyFlags & PROP_Config) && !Property->IsA(UMapProperty::StaticClass()) &&
@@ -137,7 +139,7 @@ static void SaveArray(const UArrayProperty* Property, FArray& Array, TMultiMap<F
     Pairs.Remove(Key);
     for (INT i = 0; i < Array.Num(); i++)
     {
-        // With itself as the default, a struct writes all its members.
+        // Passes the element as its own default value, which makes a struct write all its members.
         BYTE* Element = static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize;
         FString Value;
         Inner->ExportTextItem(Value, Element, Element, 0);

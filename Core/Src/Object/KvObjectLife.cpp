@@ -75,7 +75,7 @@ void UObject::ExitProperties(BYTE* Data, UClass* Class)
     unguard;
 }
 
-// Called on a class's default values, which form an object that isn't in the object table.
+// Initialises the default values of a class, which form an object that isn't in the object table.
 void UObject::InitClassDefaultObject(UClass* InClass)
 {
     guard(UObject::InitClassDefaultObject);
@@ -185,7 +185,7 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
     }
     FMallocTag Tag(ClassNameText(InClass));
 
-    // An existing object of this name is destroyed, and its memory and index are reused.
+    // If an object of this name exists, destroys it and reuses its memory and index.
     INT OldIndex = INDEX_NONE;
     std::optional<FLastingClassPart> OldClass;
     UObject* Obj = FindByName(InClass, InOuter, InName);
@@ -301,7 +301,8 @@ void UObject::Destroy()
     if (GObjInitialized && !GIsCriticalError && !GNull->IsDiscarding())
         GNull->Logf(NAME_DevKill, TEXT("Destroying %s"), GetFullName());
     SetLinker(nullptr, INDEX_NONE);
-    _LinkerIndex = GetOuterIndex(); // the destructor needs it to remove the object from the hash
+    // the destructor needs the outer's index to remove the object from the hash
+    _LinkerIndex = GetOuterIndex();
     unguard;
 }
 

@@ -2,8 +2,8 @@
 
 #include "../Script/KvNativeTable.h"
 
-// Returns whether a native is a poll function. Others, which script can call, would misinterpret the elapsed
-// time that they are passed.
+// Returns whether a native function is a poll function, which checks in each tick whether the state code can
+// continue. Other functions would misinterpret the elapsed time that they are passed.
 static UBOOL IsWaitNative(INT iNative)
 {
     return iNative > 0 && iNative < EX_Max && GNativeTypes[iNative].Kind == VALUE_Unknown;
@@ -14,7 +14,7 @@ static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Fram
     Ar << Frame.Node << Frame.StateNode << Frame.ProbeMask << Frame.LatentAction;
     if (Ar.IsLoading() && Frame.LatentAction && !IsWaitNative(Frame.LatentAction))
         appThrowf(TEXT("%s waits for the native %i"), Object->GetFullName(), Frame.LatentAction);
-    if (!Frame.StateNode) // the state no longer exists
+    if (!Frame.StateNode) // the saved state no longer exists in the class
         Frame.StateNode = Object->GetClass();
     if (!Frame.Node)
         return Frame.Continue(nullptr, nullptr);
@@ -48,7 +48,8 @@ void UObject::Serialize(FArchive& Ar)
 
     if (!IsFile)
     {
-        // Undo can restore an old name, which the hash must know. The garbage collector can clear the outer.
+        // The archive may change the name or the outer: undo restores old names, and the garbage collector
+        // clears references. The name hash must be updated then.
         FName NewName = Name;
         UObject* NewOuter = Outer;
         Ar << NewName << NewOuter << Class;
@@ -59,7 +60,7 @@ void UObject::Serialize(FArchive& Ar)
             Outer = NewOuter;
             HashObject();
             if (ObjectFlags & RF_DestroyRouted)
-                _LinkerIndex = GetOuterIndex(); // the value that the destructor expects after Destroy
+                _LinkerIndex = GetOuterIndex(); // as the destructor expects it after Destroy
         }
     }
     if (!Ar.IsLoading() && !Ar.IsSaving())

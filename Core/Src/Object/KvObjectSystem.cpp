@@ -24,7 +24,7 @@ void UObject::StaticInit()
     GObjTransientPkg = new (nullptr, TransientPackageName) UPackage;
     GObjTransientPkg->AddToRoot();
 
-    // Packages whose objects have moved to another package.
+    // Maps a package to the one that its objects have moved to.
     GObjPackageRemap = new TMultiMap<FName, FName>;
     GObjPackageRemap->Add(NAME_KalvexI, NAME_KalvexShare);
     GLog->Log(NAME_Init, TEXT("Object subsystem initialized"));

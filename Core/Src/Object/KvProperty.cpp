@@ -81,9 +81,9 @@ void UFixedArrayProperty::AddCppProperty(UProperty* Property, INT InCount)
 
 // ---- Storing -----------------------------------------------------------------------------------------------
 
-// PROP_Native means that native code manages the member's memory and references. Packages must not claim that
-// for classes without native code: strings would be copied without their memory, and the garbage collector
-// would miss references.
+// Returns whether the member can belong to native code. PROP_Native means that native code manages a member's
+// memory and references. In classes without native code, the flag is wrong: strings would be copied without
+// their memory, and the garbage collector would miss references.
 static UBOOL BelongsToNativeCode(UProperty* Property)
 {
     const UClass* Owner = Property->GetOwnerClass();
@@ -208,8 +208,8 @@ void UBoolProperty::Link(FArchive& Ar, UProperty* Prev)
         Offset = Neighbour->Offset;
 }
 
-// Marks values that own memory, so that they are constructed and destroyed with their owner. Native members
-// are managed by native code.
+// Marks a property whose values own memory, so that they are constructed and destroyed with their owner.
+// Leaves out native members, which native code manages.
 static void NeedDestruction(UProperty* Property, UBOOL Needed = 1)
 {
     if (Needed && !(Property->PropertyFlags & PROP_Native))
@@ -222,7 +222,8 @@ void UStrProperty::Link(FArchive& Ar, UProperty* Prev)
     NeedDestruction(this);
 }
 
-// Links the element property to its array only. Linking it for another owner as well would change its offset.
+// Links the property that describes an array's elements. It must belong to this array, because linking it for
+// a second owner would change its offset.
 static void LinkInner(UProperty* Owner, UProperty* Inner, FArchive& Ar)
 {
     if (Inner && Inner->GetOuter() == Owner)
@@ -293,7 +294,7 @@ void UStructProperty::Link(FArchive& Ar, UProperty* Prev)
 
 // ---- Comparing ---------------------------------------------------------------------------------------------
 
-// Reads a value; a null pointer gives the type's empty value.
+// Returns the value at an address, or 0 for a null pointer, which stands for the type's empty value.
 template<class T>
 static T ValueAt(const void* Address)
 {

@@ -155,7 +155,7 @@ UBOOL UObjectProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Da
 {
     UObject*& Object = *static_cast<UObject**>(Data);
     const UBOOL Result = Map->SerializeObject(Ar, PropertyClass, Object);
-    if (Ar.IsLoading() && !MayReferTo(Object)) // the package map checks only PropertyClass
+    if (Ar.IsLoading() && !MayReferTo(Object)) // the package map has checked PropertyClass, but not MetaClass
         Object = nullptr;
     return Result;
 }
@@ -176,7 +176,7 @@ UBOOL UMapProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data)
     return 1;
 }
 
-// Rounded components, all with as many bits as the largest one needs.
+// Serialises a vector's rounded components, all with as many bits as the largest one needs.
 static void NetSerializeVector(FArchive& Ar, void* Value)
 {
     FLOAT* Components = static_cast<FLOAT*>(Value);
@@ -200,7 +200,7 @@ static void NetSerializeVector(FArchive& Ar, void* Value)
     }
 }
 
-// Angles in steps of 1/256 turn.
+// Serialises angles in steps of 1/256 turn.
 static void NetSerializeRotator(FArchive& Ar, void* Value)
 {
     INT* Angles = static_cast<INT*>(Value);
@@ -216,7 +216,7 @@ static void NetSerializeRotator(FArchive& Ar, void* Value)
     }
 }
 
-// Whole numbers of 16 bits.
+// Serialises a plane's components as 16-bit integers.
 static void NetSerializePlane(FArchive& Ar, void* Value)
 {
     FLOAT* Components = static_cast<FLOAT*>(Value);

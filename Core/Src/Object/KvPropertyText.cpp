@@ -46,8 +46,8 @@ static UBOOL ReadQuoted(const TCHAR*& Buffer, TCHAR& Character)
     return 1;
 }
 
-// Reads a quoted text or a word. Any other single character is returned, too, but not consumed. Returns the
-// position behind the token, or null.
+// Reads a token: a quoted text, a word, or any other single character, which isn't consumed. Returns the
+// position behind the token, or null after an error.
 static const TCHAR* ReadToken(const TCHAR* Buffer, TCHAR* Result, INT MaxLen, UBOOL Dots)
 {
     INT Length = 0;
@@ -94,7 +94,7 @@ static UBOOL IsToken(const TCHAR* Text, UBOOL Dots)
     return !*Text;
 }
 
-// Escapes the characters that can't stand in a quoted text.
+// Escapes the characters that aren't allowed in a quoted text.
 static FString Escape(const TCHAR* Text)
 {
     FString Result;
@@ -321,8 +321,8 @@ const TCHAR* UClassProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT Por
 
 // ---- Arrays ------------------------------------------------------------------------------------------------
 
-// A struct inside another value is written even if it equals the default, as the text would otherwise be
-// invalid.
+// Appends the text of an array element. A struct that equals the default has an empty text: "()" replaces it,
+// because the whole text would otherwise be invalid.
 static void AppendPart(FString& ValueStr, const UProperty* Property, const FString& Text)
 {
     if (Text.Len() == 0 && Property->IsA(UStructProperty::StaticClass()))
@@ -331,8 +331,8 @@ static void AppendPart(FString& ValueStr, const UProperty* Property, const FStri
         ValueStr += Text;
 }
 
-// Importing an array starts with zeros. So each element is written with its differences from zero, whatever
-// the defaults are, or completely if Everything is set.
+// Writes the elements of an array. Each element contains its differences from zero, because importing an
+// array starts with zeros; if Everything is set, it is complete.
 static void ExportElements(FString& ValueStr, const UProperty* Inner, void* Data, INT Count, UBOOL Everything,
                            INT PortFlags)
 {

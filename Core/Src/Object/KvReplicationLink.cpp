@@ -9,7 +9,7 @@
 // A replication condition: the bytecode of one expression in the class's script
 using FCondition = std::span<const BYTE>;
 
-// Empty if a native class has no script yet.
+// Returns a property's replication condition; empty if a native class has no script yet.
 static FCondition GetCondition(UProperty* Property)
 {
     UClass* Class = Property->GetOwnerClass();
@@ -22,7 +22,7 @@ static FCondition GetCondition(UProperty* Property)
     return {&Class->Script(Start), size_t(End - Start)};
 }
 
-// The last property with a certain condition becomes the RepOwner of all with that condition.
+// Sets the RepOwner of each replicated property to the last property with the same replication condition.
 void UStruct::LinkReplicationOwners()
 {
     if (GetClass() != UClass::StaticClass())
@@ -61,7 +61,8 @@ static void AddElements(UProperty* Property, TArray<FRepElement>& Elements)
         Elements.AddItem({Property, i});
 }
 
-// Functions that override others share the index of the overridden function.
+// Collects the replicated fields that the class adds. Functions that override others aren't among them: they
+// share the index of the overridden function.
 void UClass::LinkReplication()
 {
     ReplicatedFields.Empty();
@@ -77,6 +78,7 @@ void UClass::LinkReplication()
         ReplicatedFields.AddItem(Field);
     }
     ReplicatedFields.Shrink();
-    // Sorted by position in the file: if the other end has a newer version, its additions come last.
+    // Sorts the fields by their position in the package file. If the other end has a newer version of the
+    // package, its additional fields come last.
     std::ranges::stable_sort(ReplicatedFields, {}, &UObject::GetLinkerIndex);
 }

@@ -6,7 +6,7 @@
 
 // ---- Layout ------------------------------------------------------------------------------------------------
 
-// Places each own property behind the previous one.
+// Sets the offsets of the properties that the struct adds to its super struct, each behind the previous one.
 static void LayOut(UStruct* Struct, FArchive& Ar)
 {
     Struct->PropertiesSize = 0;
@@ -37,7 +37,7 @@ static void LayOut(UStruct* Struct, FArchive& Ar)
     Struct->PropertiesSize = Align(Struct->PropertiesSize, Struct->MinAlignment);
 }
 
-// Keeps the offsets that native code has chosen.
+// Links the properties of a native class, but keeps the offsets that native code has set.
 static void KeepLayout(UStruct* Struct, FArchive& Ar)
 {
     UProperty* Prev = nullptr;

@@ -3,7 +3,8 @@
 #include "../Script/KvDecodedScript.h"
 #include "KvClassDefaults.h"
 
-// Up to this version, packages stored some values that are computed today, and all classes counted as public.
+// The first package version without the sizes of function parameters, which are computed today; and the first
+// one that stores ClassWithin. In older packages, all classes count as public.
 static constexpr INT VerWithoutParmSizes = 64;
 static constexpr INT VerWithClassWithin = 62;
 
@@ -28,8 +29,8 @@ void UField::Serialize(FArchive& Ar)
     if (!Ar.IsLoading())
         return;
     HashNext = nullptr;
-    // The export table also contains a struct's super, and only that reference was checked. Refuses any
-    // other.
+    // The export table also stores the super of a struct, and the loader has checked only that reference.
+    // Refuses the file if the two differ.
     if ((GetFlags() & RF_InPreload) && IsA(UStruct::StaticClass()) && SuperField != KnownSuper)
         appThrowf(TEXT("%s has two supers"), GetFullName());
     unguard;
@@ -97,7 +98,8 @@ void UStruct::Serialize(FArchive& Ar)
     unguard;
 }
 
-// The zero bytes behind the end stop code that runs too far.
+// Allocates the script and fills it with zeros. Eight more zero bytes behind the end stop code that runs too
+// far.
 void UStruct::SizeScript(INT Size)
 {
     constexpr INT Behind = 8;
@@ -141,8 +143,9 @@ void UState::Serialize(FArchive& Ar)
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
-// Returns whether the class has its own constructor. An abstract native class may only have that of its super
-// class. Objects of script classes below it would then lack its virtual functions.
+// Returns whether the class, or the native class that it extends, has its own constructor. Abstract native
+// classes may lack one: objects of their script subclasses would be constructed without their virtual
+// functions.
 static UBOOL HasNativeConstructor(const UClass* Class)
 {
     while (!Class->NativeSize && Class->GetSuperClass())

@@ -37,7 +37,7 @@ void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
 
 // ---- References to dying objects ---------------------------------------------------------------------------
 
-// The object whose references are being cleaned, for the undo record
+// The object whose references CleanupDestroyed is clearing, for the undo record
 static UObject* CleanedObject = nullptr;
 
 static void CleanReference(UObject*& LinkedObject)
@@ -52,7 +52,8 @@ static void CleanReference(UObject*& LinkedObject)
     LinkedObject = nullptr;
 }
 
-// Value points to the first element of the property.
+// Clears a property's references to objects that are being destroyed. Value points to the property's first
+// element.
 static void CleanValue(UProperty* Property, BYTE* Value)
 {
     for (INT i = 0; i < Property->ArrayDim; i++, Value += Property->ElementSize)
@@ -74,8 +75,8 @@ static void CleanValue(UProperty* Property, BYTE* Value)
     }
 }
 
-// Stops at the members of the root class, such as an object's outer, which come last and belong to the object
-// system.
+// Clears references to objects that are being destroyed. Stops at the members of the root class, such as an
+// object's outer, which come last and belong to the object system.
 void UStruct::CleanupDestroyed(BYTE* Data)
 {
     guard(UStruct::CleanupDestroyed);

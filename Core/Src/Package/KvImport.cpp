@@ -46,7 +46,8 @@ UBOOL ULinkerLoad::FindInWholePackage(INT i)
     return 1;
 }
 
-// Resolving an import can append to ImportMap, so don't keep references into it across this call.
+// Finds the object that an import refers to. This can append to ImportMap, so don't keep references into it
+// across a call.
 void ULinkerLoad::VerifyImport(INT i)
 {
     guard(ULinkerLoad::VerifyImport);
@@ -58,7 +59,7 @@ void ULinkerLoad::VerifyImport(INT i)
     {
         FindSourceLinker(i);
         if (!ImportMap(i).SourceLinker)
-            return; // the package is meant for other kinds of programs only
+            return; // the package is missing, or only other kinds of programs use it
         if (ImportMap(i).PackageIndex == 0 || FindInSource(i))
             return;
     }
@@ -95,7 +96,7 @@ void ULinkerLoad::VerifyImport(INT i)
     unguard;
 }
 
-// Also tries the package to which all objects of this one were moved.
+// Opens a package. If KalvexI can't be opened, tries KalvexShare, to which its objects were moved.
 static ULinkerLoad* OpenPackage(FName Name, DWORD LoadFlags)
 {
     try
@@ -137,7 +138,8 @@ void ULinkerLoad::FindSourceLinker(INT i)
     }
 }
 
-// Searches the exports of that package. Returns whether the search is finished.
+// Searches for the import among the exports of its package. Returns 1 if the search is finished: the object
+// was found or is private.
 UBOOL ULinkerLoad::FindInSource(INT i)
 {
     FObjectImport& Import = ImportMap(i);
@@ -161,7 +163,7 @@ UBOOL ULinkerLoad::FindInSource(INT i)
 
     INT j = FindIn(ImportMap(-1 - Import.PackageIndex).SourceIndex + 1);
     if (j == INDEX_NONE)
-        j = FindIn(0); // also without the group, as the object may have left it
+        j = FindIn(0); // searches outside of the group, too, as the object may have left it
     if (j != INDEX_NONE && !(Source.ExportMap(j).ObjectFlags & RF_Public))
     {
         FailImport(i, "FailedImportPrivate");
@@ -177,7 +179,7 @@ UBOOL ULinkerLoad::FindInSource(INT i)
     return Import.SourceIndex != INDEX_NONE;
 }
 
-// Searches native and loaded objects. Returns whether it is acceptable that the import is missing.
+// Searches for the import among native and loaded objects. Returns whether a missing import is acceptable.
 UBOOL ULinkerLoad::FindInMemory(INT i, UPackage* Package)
 {
     constexpr DWORD NativeFlags = RF_Public | RF_Native | RF_Transient;

@@ -30,7 +30,8 @@ static void ReadGuidList(FArchive& Ar, FKalvexfileSummary& Summary)
     Summary.Generations.AddItem(FGenerationInfo(Summary.ExportCount, Summary.NameCount));
 }
 
-// If the file doesn't begin with the package tag, reads nothing else.
+// Serialises the summary at the beginning of a package file. If the file doesn't begin with the package tag,
+// reads nothing else.
 FArchive& operator<<(FArchive& Ar, FKalvexfileSummary& Summary)
 {
     guardtext("FKalvexfileSummary<<");
@@ -173,7 +174,7 @@ ULinker::ULinker(UObject* InRoot, const TCHAR* InFilename)
     checkthat(InFilename);
 }
 
-// Linkers are never stored; this archive only collects references or counts memory.
+// Linkers are never stored: Ar only collects references or counts memory.
 void ULinker::Serialize(FArchive& Ar)
 {
     guard(ULinker::Serialize);

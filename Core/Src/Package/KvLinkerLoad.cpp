@@ -19,8 +19,8 @@ private:
 
 // ---- Exports -----------------------------------------------------------------------------------------------
 
-// Returns the first export of a hash chain. For objects that were moved to another package, both package
-// names lead to the same chain.
+// Returns the first export of the hash chain for these names. KalvexI and KalvexShare lead to the same chain,
+// because classes were moved from one to the other.
 INT& ULinkerLoad::GetBucket(FName ClassName, FName ClassPackage, FName ObjectName)
 {
     if (ClassPackage == NAME_KalvexShare)
@@ -50,7 +50,7 @@ static INT FindExport(ULinkerLoad* Linker, const UClass* Class, FName ObjectName
                                    ExportPackage);
 }
 
-// Returns the PackageIndex that exports in a group have, or INDEX_NONE.
+// Returns the PackageIndex of the exports in this group, or INDEX_NONE if the file doesn't contain the group.
 static INT FindGroup(ULinkerLoad* Linker, const UObject* Group)
 {
     if (!Group || Group == Linker->LinkerRoot)
@@ -94,8 +94,8 @@ UObject* ULinkerLoad::CreateExport(INT Index)
     unguardf((TEXT("(%s %i)"), *Export.ObjectName, Tell()));
 }
 
-// A class from a file normally replaces the native class of the same name. Classes that the loader itself
-// needs are excluded.
+// Returns whether the object is a class that the loader itself needs. Unlike other native classes, it can't
+// be replaced by a class of the same name from a file.
 static UBOOL IsNeededForLoading(const UObject* Object)
 {
     const UClass* Class = Cast<UClass>(Object);
@@ -103,8 +103,8 @@ static UBOOL IsNeededForLoading(const UObject* Object)
                      Class->IsChildOf(ULinker::StaticClass()));
 }
 
-// Running script may still use this class, although its package was closed (saving a level closes packages):
-// don't replace it.
+// Returns whether running script may still use this object's class, although its package was closed (saving a
+// level closes packages). Such an object isn't replaced.
 static UBOOL MayBeRunning(UObject* Object)
 {
     UField* Field = GScriptEntryTag ? Cast<UField>(Object) : nullptr;
@@ -113,7 +113,7 @@ static UBOOL MayBeRunning(UObject* Object)
 }
 
 // Creates the object without its data, which is read when the outermost EndLoad runs, or by Preload. Returns
-// null if something that it needs is missing.
+// null if the object's class, outer or super is missing.
 UObject* ULinkerLoad::MakeObject(FObjectExport& Export)
 {
     UClass* Class =
@@ -124,7 +124,7 @@ UObject* ULinkerLoad::MakeObject(FObjectExport& Export)
     UObject* Outer = Export.PackageIndex ? IndexToObject(Export.PackageIndex) : LinkerRoot;
     UObject* Super = IndexToObject(Export.SuperIndex);
     if (Export._Object)
-        return Export._Object; // loading its class or outer has created it
+        return Export._Object; // loading the class or the outer has created the object
     if (!Outer || (Export.SuperIndex && !Super))
         return nullptr;
 
@@ -356,7 +356,8 @@ INT ULinkerLoad::TotalSize()
     return Tell() + DataLeft;
 }
 
-// Allows any position, as a lazy array of another object may be loaded in between.
+// Pos may be outside of the object that is being read, because a lazy array of another object may be loaded
+// meanwhile.
 void ULinkerLoad::Seek(INT Pos)
 {
     FileReader->Seek(Pos);

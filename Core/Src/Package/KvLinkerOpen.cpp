@@ -109,7 +109,7 @@ void ULinkerLoad::ReadTables()
               [&](FName& Name)
               {
                   *this << Entry;
-                  // Names for other kinds of programs become None.
+                  // Names that only other kinds of programs use, such as the editor, become None.
                   Name = Entry.Flags & ContextMask ? FName(Entry.Name) : FName(NAME_None);
                   // Native functions are looked up with regard to letter case, so restore the package's
                   // spelling.
@@ -131,7 +131,8 @@ void ULinkerLoad::ReadTables()
 
 // ---- Checking ----------------------------------------------------------------------------------------------
 
-// Returns whether following Next from any entry reaches an end. Next returns the next entry, or INDEX_NONE.
+// Returns whether every chain of entries ends after at most MaxChain entries. Next returns the entry that
+// follows another one, or INDEX_NONE.
 template<class TNext>
 static UBOOL ChainsEnd(INT Count, TNext Next)
 {
@@ -152,7 +153,8 @@ static UBOOL ChainsEnd(INT Count, TNext Next)
     return 1;
 }
 
-// Names for other kinds of programs were replaced by None, which therefore matches, too.
+// Returns whether a name is Expected or None. Loading stores None for names that only other kinds of programs
+// use, such as the editor.
 static UBOOL IsNamed(FName Name, EName Expected)
 {
     return Name == Expected || Name == NAME_None;
@@ -199,7 +201,7 @@ void ULinkerLoad::CheckTables()
         appThrowf(TEXT("Objects lie in or derive from themselves"));
 }
 
-// The first members of a class's field, as stored in the file.
+// The first values of a field (UField) in the file.
 struct FStoredField
 {
     FStoredField(ULinkerLoad& Linker, INT Export)
@@ -210,7 +212,7 @@ struct FStoredField
         Linker << NoValues << AR_INDEX(Super) << AR_INDEX(Next) << ArrayDim;
     }
     INT Next = 0;
-    INT ArrayDim = 0; // of a member
+    INT ArrayDim = 0; // valid only if the field is a property
 };
 
 static INT ReadFirstField(ULinkerLoad& Linker, INT iClass)

@@ -49,7 +49,7 @@ INT ULinkerSave::MapObject(UObject* Object)
     return Object && ObjectRefs.IsValidIndex(Object->GetIndex()) ? ObjectRefs(Object->GetIndex()) : 0;
 }
 
-// A name that didn't occur in the first pass has no index in the file, which is an error.
+// Returns a name's index in the file. A name that the first pass didn't find is stored as None.
 INT ULinkerSave::MapName(FName* Name)
 {
     return NameRefs(Name->GetFlags() & RF_ExportMark ? Name->GetIndex() : NAME_None);

@@ -81,7 +81,8 @@ static void LocateFile(const TCHAR* Filename, FGuid* CompatibleGuid, UObject*& P
     UObject::ResetLoaders(Package, 0, 1);
 }
 
-// Finds the file of a package. Returns 0 if there is none but its native code is enough.
+// Finds the file of a package. Returns 0 if there is none, but the caller accepts a package that has only
+// native code.
 static UBOOL LocatePackage(const UObject* Package, DWORD LoadFlags, FGuid* CompatibleGuid, TCHAR (&Path)[256])
 {
     if (!Package)
@@ -100,8 +101,8 @@ static UBOOL IsInMemory(const UObject* Object)
     return Package && (Package->PackageFlags & PKG_InMemory);
 }
 
-// Must be called between BeginLoad and EndLoad, because opening a package creates objects whose data is read
-// later.
+// Returns the linker of a package, and opens the file if necessary. Must be called between BeginLoad and
+// EndLoad, because opening a package creates objects whose data is read later.
 ULinkerLoad* UObject::GetPackageLinker(UObject* InOuter, const TCHAR* Filename, DWORD LoadFlags,
                                        UPackageMap* Sandbox, FGuid* CompatibleGuid)
 {
@@ -377,7 +378,8 @@ static void DropImportedObjects()
             }
 }
 
-// Keeps the loading operation open while objects are read, because reading can load more objects.
+// The outermost call reads the data of all pending objects. It decrements GObjBeginLoadCount only afterwards,
+// because reading can load more objects.
 void UObject::EndLoad()
 {
     guard(UObject::EndLoad);

@@ -129,7 +129,7 @@ void UFunction::Bind()
         checktext(iNative < EX_Max, "iNative<EX_Max");
         checktext(GNatives[iNative] != 0, "GNatives[iNative]!=0");
         Func = GNatives[iNative];
-        if (GetOwnerClass()->NativeSize) // only native classes: packages of others are untrusted
+        if (GetOwnerClass()->NativeSize) // packages of classes without native code are untrusted
             GDeclareNative(iNative, ReturnProperty);
     }
     unguard;

@@ -33,8 +33,8 @@ FArchive& operator<<(FArchive& Ar, FPackageInfo& Info)
     return Ar << Info.Package << Info.Linker;
 }
 
-// A package whose linker was closed and opened again keeps its position in the list, as the other end still
-// has the same file.
+// Adds a linker and those of the packages that it imports. A package whose linker was closed and opened again
+// keeps its position in the list, as the other end still has the same file.
 INT UPackageMap::AddLinker(ULinkerLoad* Linker)
 {
     if (Linker->Summary.PackageFlags & PKG_NotMapped)
@@ -55,7 +55,7 @@ INT UPackageMap::AddLinker(ULinkerLoad* Linker)
     for (const FObjectImport& Import : Linker->ImportMap)
         if (Import.ClassName == NAME_Package && Import.PackageIndex == 0)
         {
-            // Finds the current one, as memory can contain several versions of the package.
+            // Finds the package that currently has this name, as memory can contain several versions of it.
             const UObject* Package = FindObject<UPackage>(nullptr, *Import.ObjectName);
             for (INT i = 0; Package && i < GObjLoaders.Num(); i++)
                 if (GetLoader(i)->LinkerRoot == Package)
@@ -101,7 +101,8 @@ void UPackageMap::CopyLinkers(UPackageMap* Other)
 
 // ---- Numbering ---------------------------------------------------------------------------------------------
 
-// If the other end has an older generation of the file, only its contents get indices.
+// Counts the objects and names of a package that get network indices. If the other end has an older
+// generation of the file, counts only the contents of that generation.
 static void CountContents(FPackageInfo& Info)
 {
     const ULinkerLoad* Linker = Info.Linker;
@@ -143,8 +144,8 @@ void UPackageMap::Compute()
                 Number = Info.NameBase + j;
         }
     }
-    // Names for other kinds of programs are None here, but the other end may know them, so None gets no
-    // index.
+    // None gets no index: in the name tables, it also replaces names that only other kinds of programs use,
+    // which the other end may know.
     NetNameIndex(NAME_None) = INDEX_NONE;
     unguard;
 }
@@ -208,7 +209,8 @@ UBOOL UPackageMap::SerializeObject(FArchive& Ar, UClass* Class, UObject*& Object
 
 // ---- Names -------------------------------------------------------------------------------------------------
 
-// Names without an index are sent as the number behind the last index, and arrive as None.
+// Serialises a name as its network index. Names without an index are sent as MaxNameIndex, and arrive as
+// None.
 UBOOL UPackageMap::SerializeName(FArchive& Ar, FName& Name)
 {
     guard(UPackageMap::SerializeName);
@@ -230,13 +232,13 @@ UBOOL UPackageMap::SerializeName(FArchive& Ar, FName& Name)
 
 // ---- The map as an object ----------------------------------------------------------------------------------
 
-// Not stored: caches are rebuilt on demand.
+// Does nothing: caches aren't stored, but rebuilt on demand.
 static FArchive& operator<<(FArchive& Ar, std::shared_ptr<FClassNetCache>&)
 {
     return Ar;
 }
 
-// Package maps are never stored; this archive collects references or counts memory.
+// Package maps are never stored: Ar collects references or counts memory.
 void UPackageMap::Serialize(FArchive& Ar)
 {
     guard(UPackageMap::Serialize);

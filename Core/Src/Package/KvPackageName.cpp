@@ -2,8 +2,8 @@
 
 #include "Core.h"
 
-// "ini:" and "usr:" are followed by the section and key of a setting that contains the real name. The last
-// dot separates section and key.
+// Returns whether the name refers to a setting that contains the real name: "ini:" or "usr:", followed by the
+// setting's section and key. The last dot separates section and key.
 static UBOOL IsSetting(const TCHAR* Name)
 {
     return appStrchr(Name, '.') && appStrlen(Name) < 256 &&
@@ -54,8 +54,8 @@ UBOOL UObject::ResolveName(UObject*& InPackage, const TCHAR*& InName, UBOOL Make
             appThrowf(LocalizeError("ConfigNotFound", TEXT("Core")), InName);
         return 0;
     }
-    // Copied to a new static buffer at the end, because loading the packages' code modules can reuse many of
-    // these buffers.
+    // InName is copied to a static buffer only at the end, because loading the packages' code modules can
+    // reuse many of these buffers.
     const TCHAR* Name = Value;
     const UBOOL Found = EnterPackages(InPackage, Name, MakeMissing);
     InName = appStrcpy(appStaticString1024(), 1024, Name);

@@ -76,7 +76,8 @@ static UBOOL TryPackageFile(const FString& Path, const FGuid* Guid, TCHAR (&Out)
     return GFileManager->FileSize(Out) >= 0 && (Guid ? appIsPackageFile(Out, *Guid) : !IsMemoryDump(Out));
 }
 
-// Tries the file for the user's language first, then the general one.
+// Searches a folder for a package's file: first under the name as given, then for the user's language, then
+// for the general file.
 static UBOOL FindByName(const FPackagePlace& Place, const FString& Name, const FGuid* Guid, TCHAR (&Out)[256])
 {
     const FString File = Place.Directory + (Place.CacheName ? Place.CacheName : Name);
@@ -91,7 +92,8 @@ static UBOOL FindByName(const FPackagePlace& Place, const FString& Name, const F
     return TryPackageFile(File + Place.Extension, Guid, Out);
 }
 
-// For file managers that distinguish letter case.
+// Searches a folder for a package's file without regard to letter case, which the file manager may
+// distinguish.
 static UBOOL FindIgnoringCase(const FPackagePlace& Place, const FString& Name, const FGuid* Guid,
                               TCHAR (&Out)[256])
 {
@@ -105,7 +107,7 @@ static UBOOL FindIgnoringCase(const FPackagePlace& Place, const FString& Name, c
     return Found;
 }
 
-// With a GUID, files of other versions are passed over.
+// Finds the file of a package and copies its path to Out. If Guid is given, ignores files with another GUID.
 UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256])
 {
     FMallocTag Tag(TEXT("appFindPackageFile"));
@@ -121,7 +123,7 @@ UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256])
     for (const auto Search : {FindByName, FindIgnoringCase})
         for (const FPackagePlace& Place : Places)
         {
-            // Files of the cache are named after their GUID.
+            // Files in the download cache are named after their GUID, so it needn't be checked.
             if (!Search(Place, Name, Place.CacheName ? nullptr : Guid, Out))
                 continue;
             if (Place.CacheName)

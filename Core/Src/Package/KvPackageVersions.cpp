@@ -128,7 +128,7 @@ FPackageVersions::FPackageVersions(UPackageMap* Server)
     const std::vector<UPackage*> Packages = GetTopPackages();
     for (UPackage* Package : Packages)
     {
-        // The server's list doesn't contain packages that only this machine uses: leave them.
+        // Leaves packages that aren't in the server's list, because only this machine uses them.
         if (FindCurrent(Package) != Package || (Server && !Choice.FindInfo(Package)) ||
             Choice.IsUsable(Package))
             continue;

@@ -28,7 +28,8 @@ static UBOOL IsTransient(const UObject* Object)
     return Object != nullptr;
 }
 
-// Marks the objects to export: those passed to it, and everything in the package that they refer to.
+// Marks the objects to export: those that are passed to this archive, and all objects of the package that
+// they refer to.
 class FArchiveSaveTagExports final : public FArchive
 {
 public:
@@ -179,8 +180,8 @@ static void TagNames(const TCHAR* Filename)
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
-// The tables of an older file. A conformal save keeps their indices valid. Copied, because saving can close
-// that file's linker.
+// Copies of the tables of an older file. A conformal save writes a file in which the older file's indices
+// stay valid. Copies are needed because saving can close the older file's linker.
 struct FOldFile
 {
     FOldFile(ULinkerLoad* Linker, const UObject* Package)
@@ -200,7 +201,7 @@ struct FOldFile
     FGuid Guid = appCreateGuid();
     TArray<FGenerationInfo> Generations;
     TArray<FName> Names;
-    TArray<FString> Exports; // full names
+    TArray<FString> Exports; // full names of the exported objects
 };
 
 // Sorts the most used entries first, as small indices take fewer bytes. Ties are sorted by name, so that
@@ -418,7 +419,7 @@ static void WriteContentGuid(const TCHAR* Filename)
         appThrowf(TEXT("%s"), LocalizeError("WriteFailed", TEXT("Core")));
 }
 
-// Ignores errors when closing a file that is being discarded.
+// Deletes the linker. Ignores errors in closing its file, which is already complete or will be deleted.
 static void Discard(ULinkerSave* Linker)
 {
     try
@@ -459,7 +460,7 @@ static void ReleaseFile(UObject* Package, const TCHAR* Filename)
         }
 }
 
-// Writes to a temporary file and renames it when it is complete.
+// Saves a package to a temporary file, and renames the file when it is complete.
 UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags, const TCHAR* Filename,
                            FOutputDevice* Error, ULinkerLoad* Conform, UBOOL HasContentGuid)
 {
@@ -485,7 +486,7 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
         SaveFile(*Linker, Filename, Old);
         if (HasContentGuid && !Conform)
             WriteContentGuid(*NewFile);
-        if (!appSyncFile(*NewFile)) // else a power cut could leave an empty file in the place of the old one
+        if (!appSyncFile(*NewFile)) // without this, a power cut could leave an empty file
             appThrowf(TEXT("%s"), LocalizeError("WriteFailed", TEXT("Core")));
         Saved = 1;
         Discard(Linker);

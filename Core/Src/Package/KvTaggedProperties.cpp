@@ -44,7 +44,8 @@ static void SerializeSize(FArchive& Ar, FPropertyTag& Tag)
     }
 }
 
-// Takes one byte below 128, two below 16384, else four; the highest bits of the first byte tell which.
+// Serialises an array index: in one byte if it is below 128, in two if it is below 16384, else in four. The
+// highest bits of the first byte contain the number of bytes.
 static void SerializeArrayIndex(FArchive& Ar, INT& Index)
 {
     if (Ar.IsLoading())
@@ -167,7 +168,8 @@ static void WriteValue(FArchive& Ar, FPropertyTag Tag, UProperty* Property, BYTE
     Write(Written);
 }
 
-// Lists of animation channels: an actor gets new channels, and the persistence form holds no references to the old ones.
+// Returns whether the property is a list of animation channels. Persistent actors are saved without these
+// lists, because a loaded actor gets new channels.
 static UBOOL IsNeverKept(const UProperty* Property)
 {
     return appStricmp(Property->GetName(), TEXT("AuxAnims")) == 0 ||

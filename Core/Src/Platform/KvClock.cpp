@@ -35,7 +35,7 @@ void appSystemTime(INT& Year, INT& Month, INT& DayOfWeek, INT& Day, INT& Hour, I
     MSec = Now.tv_nsec / 1000000;
 }
 
-// Accumulates the time between calls, so it survives a wrap-around of the tick counter.
+// Adds up the time between calls, so that the result stays correct when the tick counter wraps around.
 FTime appSecondsSlow()
 {
     timespec Now;

@@ -7,7 +7,8 @@
 #include <thread>
 #include "KvPlatformStart.h"
 
-// Runs on the signal stack and unwinds into the code that faulted.
+// The signal handler: converts a hardware fault to an exception. It runs on the signal stack, and the
+// exception unwinds the code that caused the fault.
 static void ThrowFault(INT Signal)
 {
     throw Signal;
@@ -79,7 +80,7 @@ void InstallBreakHandler()
     {
         struct sigaction Present;
         sigaction(Signal, nullptr, &Present);
-        if (Present.sa_handler != SIG_IGN) // ignored by "nohup", or for a background process
+        if (Present.sa_handler != SIG_IGN) // "nohup" and background processes ignore the signal: keep that
             sigaddset(&Breaks, Signal);
     }
     pthread_sigmask(SIG_BLOCK, &Breaks, nullptr); // also blocks the signals for all threads created later

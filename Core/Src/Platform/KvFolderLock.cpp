@@ -6,8 +6,8 @@
 #include <unistd.h>
 #include "Core.h"
 
-// The lock belongs to an open handle, so it ends even if the program is killed. On a file system without
-// locks, locking always succeeds.
+// Locks a folder; returns null if another program has locked it. The lock belongs to an open handle, so it
+// ends even if the program is killed. On a file system without locks, locking always succeeds.
 void* appLockFolder(const TCHAR* Path)
 {
     const INT Handle = open(appToHostPath(Path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);

@@ -90,7 +90,8 @@ const TCHAR* appUserName()
     return Result;
 }
 
-// Read once at start-up: under an emulator, the path can be relative to the initial working directory.
+// Returns the path of the program's file. It is determined once at start-up: under an emulator, it can be
+// relative to the initial working directory.
 static const std::filesystem::path& GetExecutable()
 {
     static std::error_code Error;

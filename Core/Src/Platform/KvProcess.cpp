@@ -53,7 +53,7 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
         Pointers.push_back(Argument.data());
     Pointers.push_back(nullptr);
 
-    // The parent process may have disabled the notifications about ended children, which we need.
+    // Lets the system report ended children, which waitpid needs. The parent process may have disabled this.
     struct sigaction Reports;
     if (sigaction(SIGCHLD, nullptr, &Reports) == 0 && Reports.sa_handler == SIG_IGN)
         signal(SIGCHLD, SIG_DFL);
@@ -98,11 +98,12 @@ struct FChild
     }
 
     const pid_t Process;
-    INT ReturnCode = -1; // the system keeps only its lowest byte
+    INT ReturnCode = -1; // the exit code, of which the system keeps only the lowest byte
     std::atomic<UBOOL> HasEnded = 0;
 };
 
-// The record is never freed, because the caller can ask for the exit code at any time.
+// Starts a program. The returned record is never freed, because the caller can ask for the exit code at any
+// time.
 static FChild* StartChild(const std::vector<std::string>& Arguments)
 {
     const pid_t Process = StartProgram(Arguments);
@@ -121,7 +122,7 @@ void* appCreateProc(const TCHAR* URL, const TCHAR* Parms, UBOOL RealTime)
     if (Child && RealTime)
     {
         const sched_param Lowest = {1};
-        sched_setscheduler(Child->Process, SCHED_RR, &Lowest); // needs a privilege that most users lack
+        sched_setscheduler(Child->Process, SCHED_RR, &Lowest); // fails for most users, who lack the privilege
     }
     return Child;
 }
@@ -141,8 +142,8 @@ static void SetLaunchError(FString* Error, UBOOL Started)
         *Error = Started ? TEXT("") : LocalizeError("UrlFailed", TEXT("Core"));
 }
 
-// An address may come from a server, so only web and mail addresses are opened, which the user's browser and
-// mail program can judge.
+// Opens a web or mail address in the user's browser or mail program. Refuses all other addresses, because a
+// server may have sent them.
 void appLaunchURL(const TCHAR* URL, const TCHAR* Parms, FString* Error)
 {
     GLog->Logf(TEXT("LaunchURL %s %s"), URL, Parms ? Parms : TEXT(""));

@@ -26,7 +26,7 @@ void appSetAdpcmFree(void (*Free)(void*))
     AdpcmFree = Free;
 }
 
-// The service
+// Start, shutdown and thread
 
 FFileStream* FFileStream::Init(INT InMaxStreams)
 {
@@ -62,7 +62,8 @@ void FFileStream::Destroy()
     delete std::exchange(Instance, nullptr);
 }
 
-// Each stream gets at most one chunk per round, so that no stream has to wait long.
+// Reads the next chunk of each stream that needs one, and repeats this. One chunk per round ensures that no
+// stream has to wait long.
 void FFileStream::ThreadProc()
 {
     while (!Destroyed)
@@ -224,7 +225,8 @@ UBOOL FFileStream::Create(INT Index, const TCHAR* Filename)
     if ((Stream.Type != FILESTREAM_Raw && !IsVorbis(Stream.Type)) ||
         !std::filesystem::is_regular_file(Path, Error))
         return 0;
-    return OpenFile(Stream, std::fopen(Path.c_str(), "rbe")); // "e": child processes don't inherit the handle
+    // "e" keeps child processes from inheriting the handle
+    return OpenFile(Stream, std::fopen(Path.c_str(), "rbe"));
 }
 
 // Copies the data to a temporary file, as the thread must not access the caller's array or its package.
@@ -268,7 +270,7 @@ UBOOL FFileStream::Destroy(INT Index)
     case FILESTREAM_Raw: std::fclose(static_cast<FILE*>(Stream.Handle)); break;
     case FILESTREAM_Vorbis:
     case FILESTREAM_VorbisLooping:
-        ov_clear(static_cast<OggVorbis_File*>(Stream.Decoder)); // also closes the file
+        ov_clear(static_cast<OggVorbis_File*>(Stream.Decoder)); // ov_clear also closes the file
         appFree(Stream.Decoder);
         break;
     case FILESTREAM_Adpcm:
@@ -308,7 +310,7 @@ static UBOOL ReadVorbis(FStream& Stream, INT Bytes)
 {
     auto* Decoder = static_cast<OggVorbis_File*>(Stream.Decoder);
     constexpr INT LittleEndian = 0, WordSize = 2, Signed = 1;
-    UBOOL Rewound = 0; // avoids an endless loop: rewound without having read anything since
+    UBOOL Rewound = 0; // whether nothing was read since rewinding: avoids an endless loop
     for (INT Done = 0; Done < Bytes;)
     {
         const INT Count = INT(ov_read(Decoder, reinterpret_cast<ANSICHAR*>(Stream.Dest) + Done, Bytes - Done,

@@ -51,7 +51,7 @@ void FCode::Store(UStruct* Struct) const
 {
     FCode Whole(*this);
 
-    // The label table: its token, then aligned entries; the last one is named None
+    // Appends the state's label table: its token, then aligned entries, of which the last is named None.
     UState* State = ::Cast<UState>(Struct);
     if (State)
         State->LabelTableOffset = NO_LABELS;
@@ -155,7 +155,7 @@ FCode Str(const TCHAR* Text)
 
 // ---- Variables ---------------------------------------------------------------------------------------------
 
-// Booleans need an additional token in front.
+// Returns the code that reads a variable. Boolean variables need the token EX_BoolVariable in front.
 static FCode NamedVariable(EExprToken Token, const UProperty* Property)
 {
     FCode Result;
@@ -245,7 +245,8 @@ FCode Call(UFunction* Function, FOperands Parms)
     return WithSize(Return ? Return->GetSize() : 0, PutParms(Result, Parms));
 }
 
-// Adds the skip token, so that the second operand isn't evaluated if the first one decides.
+// Returns the code that calls the operator && or ||. The skip token lets the script machine omit the second
+// operand if the first one decides the result.
 static FCode ShortCircuit(INT Number, const FCode& A, const FCode& B)
 {
     return WithSize(4, FCode(Number)
@@ -326,7 +327,8 @@ FCode While(const FCode& Condition, const FCode& Body)
         .PutLabel(End);
 }
 
-// The offset behind the call is that of the exit token, which ends the loop.
+// Returns the code of a loop over the elements that an iterator function finds. The offset behind the
+// function's call is that of the exit token, which ends the loop.
 FCode ForEach(const FCode& IteratorCall, const FCode& Body)
 {
     const FCodeLabel Exit;

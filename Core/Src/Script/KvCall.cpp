@@ -75,7 +75,7 @@ public:
     UFunction* Function;
     FOutParm* LastOut = nullptr;
     FMemMark OutMark;
-    INT KeptSize = 0; // size of the parameters if the caller owns them
+    INT KeptSize = 0; // size of the parameters that the caller owns and destroys
 
 private:
     void CleanUp();
@@ -112,7 +112,8 @@ void FActivation::ReadOutParm(FFrame& Caller, const UProperty* Property)
         FEvaluator::Fetch(Caller, LastOut->Variable, Target);
 }
 
-// Copies the last parameter first. The order matters if two parameters refer to the same variable.
+// Copies the out parameters to the caller's variables, the last one first. The order matters if two
+// parameters refer to the same variable.
 void FActivation::CopyOutParms()
 {
     for (FOutParm* Out = LastOut; Out; Out = Out->Previous)
@@ -214,7 +215,7 @@ static KV_INLINE void RunBody(UObject* Object, FFrame& Stack, void* Result, UFun
     CountRepeat(Stack);
     if (*Stack.Code != EX_Return)
         FEvaluator::RunStatements(Stack);
-    if (!Stack.Code) // the state code was stopped
+    if (!Stack.Code) // the script has stopped itself
         return;
 
     Stack.Code++;
@@ -261,7 +262,7 @@ void FEvaluator::Call(UObject* Context, FFrame& Stack, UFunction* Function, FTar
     else if (Function->ReturnProperty)
         Result = Target.Accept(Stack, GetValueType(Function->ReturnProperty));
     Context->CallFunction(Stack, Result, Function);
-    GProperty = nullptr; // it belongs to the called function
+    GProperty = nullptr; // the property belongs to the called function
 }
 
 #define KV_CALL_TOKEN(Name)                                                                                  \
@@ -290,8 +291,8 @@ static void RunNativeCode(UObject* Object, FFrame& Stack, void* Result, UFunctio
     Function->Func(Object, Stack, Result);
 }
 
-// Calls a native function, which reads its own parameters. If a replicated one runs on another machine
-// instead, the remaining parameters are skipped.
+// Calls a native function, which reads its own parameters. If the function is replicated and runs on another
+// machine instead, skips the remaining parameters.
 static void CallNative(UObject* Object, FFrame& Stack, void* Result, UFunction* Function)
 {
     if (!Function->iNative)
@@ -356,8 +357,8 @@ static const UFunction* FindOwn(const UStruct* Owner, FName Name)
     return nullptr;
 }
 
-// Native code fills a parameter block for the event's original declaration. Checks that an override, which
-// may come from an untrusted package, has the same parameters.
+// Checks that an event's override has the same parameters as the original declaration, for which native code
+// fills the parameter block. The override may come from an untrusted package.
 static void CheckParameters(FFrame& Stack, UFunction* Function)
 {
     if (Function->HasEventParms)

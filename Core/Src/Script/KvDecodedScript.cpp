@@ -305,7 +305,7 @@ UBOOL FStepMaker::Enter(FOperand& Object, const UStruct*& Class)
         return 0;
     Code += SizesLength;
     Class = static_cast<const UObjectProperty*>(Place.Property)->PropertyClass;
-    if (!Class) // damaged packages
+    if (!Class) // can be missing in damaged packages
         return 0;
     for (INT i = Statements.Last().Step; i < Steps.Num(); i++)
         if (Steps(i).Kind == STEP_Enter && Steps(i).A == Place)
@@ -398,7 +398,8 @@ UBOOL FStepMaker::AddTemp(FOperand& Value)
     return TempCount++ < MAX_TEMPS;
 }
 
-// Lets the last step write its result directly to the destination.
+// Stores a value at its destination. If the last step computes the value, changes that step to write there
+// directly.
 void FStepMaker::Deliver(const FOperand& Value, const FOperand& To)
 {
     if (Value.Base == BASE_Temps)

@@ -8,14 +8,15 @@
 
 #include "KvEvaluate.h"
 
-// Base addresses for operands. A result can also decide where execution continues.
+// Base addresses of operands. The TO_ values are for results that aren't stored, but decide where execution
+// continues.
 enum EBase : INT
 {
     BASE_Fixed, // the operand is an absolute address
     BASE_Locals,
     BASE_Object,
     BASE_Temps,
-    BASE_Entered, // other objects that the statement accesses
+    BASE_Entered, // up to four other objects that the statement accesses
     BASE_Count = BASE_Entered + 4,
 
     TO_Condition = BASE_Count, // a zero result jumps to another statement
@@ -32,23 +33,24 @@ struct FOperand
     UBOOL operator==(const FOperand& Other) const { return Base == Other.Base && Offset == Other.Offset; }
 };
 
-// Kinds of steps. The others are the operators of KvOperators.h, by their numbers.
+// Kinds of steps. The operators of KvOperators.h are further kinds, with their native numbers as values.
 enum EStepKind : BYTE
 {
     STEP_Statement, // runs a statement from bytecode
     STEP_Return,
     STEP_Jump,
     STEP_GoOn,  // continues at the statement To; doesn't count as a jump
-    STEP_Enter, // makes the object A, which must be of class B, the base To
+    STEP_Enter, // sets the base To to the object A, which must be of class B
     STEP_Copy,
     STEP_GetBit, // reads a bit of the word A; B is its mask
     STEP_PutBit, // writes the value A into a bit of the word To; B is its mask
     STEP_Turn, // end of a counting loop: increments To and, while it is less than B, jumps to the statement A
 
-    // These evaluate the expression at B from bytecode, whose end is only known afterwards.
+    // These steps evaluate an expression from its bytecode, which begins at the script offset B. The
+    // expression's end is known only afterwards.
     STEP_Number,
     STEP_LetNumber,
-    STEP_Let, // assigns to a variable with the property A
+    STEP_Let, // assigns the expression to the variable To; A is the variable's property
     STEP_JumpIfNot,
     STEP_FinishCall,      // runs the rest of a call after its last parameter
     STEP_FinishStatement, // runs the rest of the statement
@@ -64,7 +66,7 @@ struct FStep
 class FDecodedScript
 {
 public:
-    // Returns null if the function must run from bytecode.
+    // Returns the decoded script of the frame's function, or null if the function must run from bytecode.
     static FDecodedScript* Find(const FFrame& Stack)
     {
         const INT Index = Stack.Node->GetIndex();
@@ -90,7 +92,7 @@ public:
     // Call this after linking a class, which moves variables, and after changing any script.
     static void ForgetAll();
 
-    // Code that runs steps holds one. Forgotten steps are freed when the last one is released.
+    // Code that runs steps holds an FUser: ForgetAll doesn't free steps while any FUser exists.
     class FUser
     {
     public:
@@ -110,11 +112,11 @@ private:
 
     UFunction* Function;
     const UClass* Owner;               // the class whose member offsets the steps contain
-    const UClass* LastClass = nullptr; // the class of the last object, which was checked
-    TArray<const FStep*> Statements;   // index: the offset in the script
+    const UClass* LastClass = nullptr; // class of the last object that ran the steps; inherits from Owner
+    TArray<const FStep*> Statements;   // first step of each statement, indexed by its script offset
     TArray<TArray<FStep>> Runs;        // steps of consecutive statements
 
-    static TArray<FDecodedScript*> Known; // index: the function's index in the object table
+    static TArray<FDecodedScript*> Known; // indexed by the function's index in the object table
     static UBOOL IsOutdated;
     static INT Users;
 };

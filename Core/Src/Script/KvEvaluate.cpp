@@ -75,7 +75,7 @@ void* FTarget::AcceptFromNative(FFrame& Stack, INT Number)
         Stack.Logf(NAME_Critical, TEXT("No loaded class declares native %i"), Number);
     void* Result = Value.Kind ? Accept(Stack, {Value.Kind, Value.Size, nullptr}) : nullptr;
     if (Value.Kind == VALUE_Unknown)
-        Type.Kind = VALUE_None; // marks the value as destroyed
+        Type.Kind = VALUE_None; // the type is unknown, so the value can't be assigned
     return Result;
 }
 
@@ -95,7 +95,7 @@ void FTarget::Clear(INT Size)
     default:
     {
         if (!Type.Property)
-            return; // a native's own memory, which is empty already
+            return; // a variable of native code, which is still empty
         // Copies an empty value, which also frees the old one's memory.
         TArray<BYTE> Empty;
         Empty.AddZeroed(Type.Property->GetSize());
@@ -215,7 +215,7 @@ void FEvaluator::RunNative(UObject* Context, FFrame& Stack, FTarget& Target)
     CheckNativeStack(Stack);
     INT Number = *Stack.Code++;
     if (Number == EX_ExtendedNative)
-        return Evaluate(Context, Stack, Target); // the high native number refers to a token
+        return Evaluate(Context, Stack, Target); // the number is below 256, so the next byte is a token
     if (Number > EX_ExtendedNative && Number < EX_FirstNative)
         Number = (Number - EX_ExtendedNative) << 8 | *Stack.Code++;
 

@@ -25,7 +25,7 @@ public:
     {
     }
 
-    // For any type: the caller guarantees enough room.
+    // Accepts a value of any type. The caller guarantees enough room for it.
     explicit FTarget(void* InAddress) : FTarget(InAddress, {VALUE_None, 0, nullptr}) {}
 
     // Returns the address for a value of this type. A type mismatch is a fatal script error.
@@ -36,10 +36,12 @@ public:
         return AcceptOther(Stack, Value);
     }
 
-    // Returns the address for the result of the native function with this number; null if it returns nothing.
+    // Returns the address to which the native function with this number writes its result; null if it returns
+    // nothing.
     void* AcceptFromNative(FFrame& Stack, INT Number);
 
-    // Sets an empty value, after an access through None. Size is the value's size according to the script.
+    // Stores an empty value, because the script accessed a member of None. Size is the value's size according
+    // to the script.
     void Clear(INT Size);
 
 protected:
@@ -101,8 +103,8 @@ inline UBOOL HasPlace(const UProperty* Property)
     return Property->ValueKind != VALUE_None;
 }
 
-// Members that native code relies on, such as an object's class, are read-only. Compilers refuse to write
-// them, but packages are untrusted.
+// Returns whether a member is read-only, because native code relies on it, such as an object's class.
+// Compilers refuse to write these members, but packages are untrusted.
 inline UBOOL IsReadOnly(const UProperty* Property)
 {
     constexpr DWORD Flags = PROP_Native | PROP_Const;
@@ -137,7 +139,7 @@ class FEvaluator
 public:
     // Values. Variables and calls without an explicit object refer to the context object.
     static void Evaluate(UObject* Context, FFrame& Stack, FTarget& Target);
-    // also checks the class of an object
+    // like Evaluate, but also checks the class of an object
     static void EvaluateInto(FFrame& Stack, void* Address, const FValueType& Type);
 
     // Evaluates a byte, number, name or object. An expression without a value gives Default.
@@ -152,7 +154,8 @@ public:
     // expression without a value leaves the destination unchanged.
     static BYTE* NumberInto(BYTE* Code, FFrame& Stack, DWORD* Address);
 
-    // Finds the variable that the expression names. If it names none, its value goes to Values.
+    // Finds the variable that the expression names. If the expression is no variable, stores its value in
+    // Values.
     static void Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
     // reads the value of a located variable
     static void Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target);
@@ -164,7 +167,7 @@ public:
         Locate(Stack.Object, Stack, Variable, Values);
     }
 
-    // Runs a token for a caller that expects GProperty and GPropAddr to be set.
+    // Evaluates a variable, and sets GProperty and GPropAddr for the caller.
     static void RunVariable(UObject* Context, FFrame& Stack, void* Result);
 
     // Statements
@@ -172,14 +175,13 @@ public:
     static void Let(FFrame& Stack);
     static void LetBool(FFrame& Stack);
 
-    // Calls
-    // finds the function that the call token at Code names
+    // Calls: ReadFunction returns the function that the call token at Code names
     static UFunction* ReadFunction(UObject* Context, FFrame& Stack);
     static void Call(UObject* Context, FFrame& Stack, UFunction* Function, FTarget& Target);
     static void FinishCall(FFrame& Stack); // reads the end of the parameters, and debug information behind it
     static BYTE* FinishCall(BYTE* Code, FFrame& Stack);
 
-    // Debug information can follow a call.
+    // Returns whether debug information begins here. It can follow a call.
     static UBOOL IsDebugInfo(const BYTE* Code)
     {
         return *Code == EX_DebugInfo && Peek<INT>(Code + 1) == DEBUGINFO_VERSION;
@@ -190,7 +192,7 @@ public:
     // Types
     static UBOOL IsSameType(const UProperty* A, const UProperty* B);
     static void CheckClass(FFrame& Stack, void* Address,
-                           const FValueType& Type); // checks objects only
+                           const FValueType& Type); // ignores values that aren't objects
 
 private:
     KV_REGISTERS static BYTE* ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Address);

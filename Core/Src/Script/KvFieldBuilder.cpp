@@ -93,7 +93,7 @@ static void Append(UStruct* Owner, UField* Field)
     *End = Field;
 }
 
-// The property of an array's elements has no name.
+// Creates a property. For the elements of an array, Name is None, and the property is named after its class.
 UProperty* MakeProperty(UField* Owner, FName Name, const FPropertyType& Type)
 {
     UClass* Class = Type.IsArray ? UArrayProperty::StaticClass() : Type.Class;
@@ -193,7 +193,7 @@ static UProperty* TakeProperty(FDeclaration& Text, UStruct* Owner, DWORD Flags)
     }
     Append(Owner, Property);
 
-    // Links the struct now, because code may need its size before the owner is linked.
+    // Links the property now, because code may need its size before the owner is linked.
     FArchive Ar;
     Property->Link(Ar, nullptr);
     return Property;
@@ -275,7 +275,8 @@ void SetMemberFlags(UClass* Class)
     }
 }
 
-// Also changes native subclasses that had the old value, as they exist already.
+// Sets the default value of a property. Also changes subclasses that had the same value as Class, because
+// they exist already.
 void SetDefault(UClass* Class, const TCHAR* PropertyName, const TCHAR* Value)
 {
     const UProperty* Property = FindField(Class, PropertyName);
@@ -419,7 +420,7 @@ UFunction* DeclareEvent(UState* Owner, const TCHAR* Name, const TCHAR* Declarati
     return FFunctionBuilder(Owner, *PutName(Name, Declaration)).Finish();
 }
 
-// Appends the condition to the class's script.
+// Replicates the given fields while a condition is true. Appends the condition to the class's script.
 void DeclareReplication(UClass* Class, const FCode& Condition, std::initializer_list<const TCHAR*> Fields,
                         UBOOL IsReliable)
 {
@@ -443,7 +444,8 @@ void DeclareReplication(UClass* Class, const FCode& Condition, std::initializer_
         }
         UFunction* Function = CastChecked<UFunction>(Field);
         Function->RepOffset = Offset;
-        for (FObjectCursor It(UFunction::StaticClass()); It; ++It) // also functions that override it
+        // also marks functions that override this one
+        for (FObjectCursor It(UFunction::StaticClass()); It; ++It)
             if (UFunction* Other = static_cast<UFunction*>(*It); Other->IsChildOf(Function))
                 Other->FunctionFlags |= IsReliable ? FUNC_Net | FUNC_Reliable : FUNC_Net;
     }

@@ -22,7 +22,7 @@ void FFrame::ReadValue(void* Value, const FValueType& Type)
     FEvaluator::Evaluate(Object, *this, Target);
 }
 
-// For native code, an array's type is determined by its elements alone.
+// Reads an array parameter of a native function. Accepts every array whose elements have the given type.
 void FFrame::ReadArray(FArray& Array, const FValueType& Element)
 {
     FScratch Value;

@@ -6,7 +6,7 @@
 class FFunctionCache
 {
 public:
-    // Returns null if the cache doesn't contain it.
+    // Returns null if the cache doesn't contain the function.
     static UFunction* Find(const UObject* Object, FName Name, UBOOL Global)
     {
         const UState* State = GetState(Object, Global);

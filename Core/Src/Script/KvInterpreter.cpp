@@ -31,7 +31,7 @@ static KV_INLINE DWORD ToBits(T Value)
         return DWORD(Value);
 }
 
-// Finds only variables of one kind
+// Returns the address of a variable of this kind, or null for any other expression
 static KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Context, EValueKind Kind)
 {
     BYTE* Address = FindNamed(Code, Stack, Context);
@@ -57,7 +57,8 @@ static KV_INLINE BYTE* FindMember(const BYTE* Code, const FFrame& Stack, UObject
 
 // ---- Objects -----------------------------------------------------------------------------------------------
 
-// Behind the object of a Context token: the length of the member expression, and the size of its value.
+// Size of the operands behind the object of a Context token: the length of the member expression, and the
+// size of its value.
 constexpr INT CONTEXT_Length = sizeof(_WORD) + sizeof(BYTE);
 
 // Evaluates a path of variables that leads to an object. Returns a null position if it contains None or
@@ -83,7 +84,8 @@ KV_REGISTERS static QWORD ObjectAt(BYTE* Code, FFrame& Stack, UObject* Context)
     return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Address));
 }
 
-// Switches to the object of a Context token, if that is a simple path.
+// Sets Context to the object of a Context token. Returns 0 if the object is None or isn't a path of
+// variables.
 static KV_INLINE UBOOL EnterContext(BYTE*& Code, FFrame& Stack, UObject*& Context)
 {
     const FOutcome Object = ObjectAt(Code + 1, Stack, Context);
@@ -119,7 +121,7 @@ static KV_INLINE T OperandAt(BYTE*& Code, FFrame& Stack)
     return std::bit_cast<T>(Outcome.GetValue());
 }
 
-// Compares two object references. Returns a null position if one of them isn't a simple path.
+// Compares two object references. Returns a null position if one of them isn't a path of variables.
 static KV_INLINE FOutcome AreSameAt(BYTE* Code, FFrame& Stack)
 {
     const FOutcome A = ObjectAt(Code, Stack, Stack.Object);
@@ -231,7 +233,7 @@ static BYTE* OtherNumberInto(BYTE* Code, FFrame& Stack, UObject* Context, DWORD*
     UFunction* Function = FEvaluator::ReadFunction(Context, Stack);
     const UProperty* Return = Function->ReturnProperty;
     if (!Function->iNative && Return && Return->ValueKind == VALUE_Number)
-        Context->CallFunction(Stack, Address, Function); // needs no type check
+        Context->CallFunction(Stack, Address, Function); // the result is a number: no type check needed
     else
         FEvaluator::Call(Context, Stack, Function, Target);
     return Stack.Code;
@@ -280,7 +282,7 @@ public:
     template<class T>
     KV_INLINE T Get(const FOperand& Operand) const
     {
-        return Peek<T>(GetPlace(Operand)); // unaligned, as constants lie in the bytecode
+        return Peek<T>(GetPlace(Operand)); // constants in the bytecode can be unaligned
     }
     template<class T>
     KV_INLINE void Put(const FOperand& Operand, T Value)
@@ -296,7 +298,7 @@ public:
         const UObject* Object = Get<UObject*>(Step.A);
         const UStruct* Class = reinterpret_cast<UStruct*>(Step.B.Offset);
         if (!Object || (Object->GetClass() != Class && !Object->GetClass()->IsChildOf(Class)) ||
-            Object->GetIndex() == INDEX_NONE) // class defaults, whose writing needs a check
+            Object->GetIndex() == INDEX_NONE) // writing to a class's default object needs a check
             return 0;
         Bases[Step.To.Base] = reinterpret_cast<uintptr_t>(Object);
         return 1;
@@ -307,7 +309,8 @@ private:
     DWORD Temps[MAX_TEMPS];
 };
 
-// Counts jumps. Returns 0 if there were too many: the statement then runs from bytecode, which reports it.
+// Counts jumps. Returns 0 if there were too many: the caller then runs the statement from bytecode, which
+// reports the error.
 static KV_INLINE UBOOL CountJumps(INT Count)
 {
     if (GJumpCount > MAX_JUMPS - Count) [[unlikely]]
@@ -359,7 +362,7 @@ void FEvaluator::RunStatements(FFrame& Stack)
                 if (Number < Bases.Get<INT>(Step->B) && CountJumps(2))
                     Step = Script->GetStatement(Step->A.Offset);
                 else
-                    Step++; // skips the same condition at the loop's start
+                    Step++; // the next step checks the condition again and leaves the loop
                 continue;
             }
 

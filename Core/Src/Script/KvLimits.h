@@ -1,9 +1,9 @@
 #pragma once
-// Limits that end a script which would go on for ever: of jumps, of nested calls, of the native stack.
+// Limits that end scripts which would run forever: for jumps, nested calls and the native stack.
 
 #include "Core.h"
 
-// Jumps since the last tick
+// Maximum number of jumps between two ticks
 constexpr INT MAX_JUMPS = 10000000;
 extern INT GJumpCount;
 void StopRunaway(FFrame& Stack);
@@ -15,7 +15,8 @@ inline void CountJump(FFrame& Stack, BYTE* Code)
     StopRunaway(Stack);
 }
 
-// Calls of script functions, and turns of loops over elements, since the last tick: both repeat code without a jump.
+// Maximum number of script function calls and iterator loop passes between two ticks. Both repeat code
+// without a jump.
 constexpr INT MAX_REPEATS = 10000000;
 extern INT GRepeatCount;
 void StopRepeats(FFrame& Stack);
@@ -25,13 +26,13 @@ inline void CountRepeat(FFrame& Stack)
         StopRepeats(Stack);
 }
 
-// Bodies of script functions that are running
+// Maximum nesting of script function calls
 constexpr INT MAX_CALLS = 250;
 extern INT GScriptDepth;
 
-// Calls inside of deep expressions can use up the native stack before they are too many. Ends the script while there is
-// enough left to report it.
-extern const void* GNativeStackEnd; // above any stack until somebody asks for the first time
+// Deeply nested expressions can use up the native stack before MAX_CALLS is reached. Ends the script while
+// enough of the stack is left to report the error.
+extern const void* GNativeStackEnd; // the highest address until MeasureNativeStack sets it
 void MeasureNativeStack(FFrame& Stack);
 inline void CheckNativeStack(FFrame& Stack)
 {

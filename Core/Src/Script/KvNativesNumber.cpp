@@ -8,7 +8,7 @@
 // ---- Bytes -------------------------------------------------------------------------------------------------
 
 KV_FORMULA(BYTE, UObject, MultiplyEqual_ByteByte, (BYTE& A, BYTE B), A *= B)
-KV_FORMULA(BYTE, UObject, DivideEqual_ByteByte, (BYTE& A, BYTE B), B ? A /= B : 0) // by 0: returns 0, A stays
+KV_FORMULA(BYTE, UObject, DivideEqual_ByteByte, (BYTE& A, BYTE B), B ? A /= B : 0) // if B is 0, A is kept
 KV_FORMULA(BYTE, UObject, AddEqual_ByteByte, (BYTE& A, BYTE B), A += B)
 KV_FORMULA(BYTE, UObject, SubtractEqual_ByteByte, (BYTE& A, BYTE B), A -= B)
 KV_FORMULA(BYTE, UObject, AddAdd_PreByte, (BYTE& A), ++A)

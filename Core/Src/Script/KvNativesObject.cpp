@@ -6,14 +6,15 @@
 
 // ---- Creation ----------------------------------------------------------------------------------------------
 
-// A new object replaces an existing one with the same name. Returns whether that is safe: not for classes and
-// their fields, linkers, and objects with state code, which running script may be using.
+// Returns whether a new object may replace an existing one of the same name. It can't replace classes and
+// their fields, linkers, and objects with state code, because running script may be using them.
 static UBOOL MayReplace(const UObject* Old)
 {
     return !Old->IsA(UField::StaticClass()) && !Old->IsA(ULinker::StaticClass()) && !Old->GetStateFrame();
 }
 
-// Classes whose objects are parts of the program itself. Script from servers can't create them.
+// Returns whether objects of this class are parts of the program itself. Script from servers can't create
+// them.
 static UBOOL IsMachinery(const UClass* Class)
 {
     return Class && (Class->IsChildOf(UField::StaticClass()) || Class->IsChildOf(ULinker::StaticClass()) ||
@@ -110,7 +111,7 @@ KV_FUNCTION(FString, UObject, GetPropertyText, (const FString& PropName))
     FString Text;
     if (const UProperty* Property = FindPublicProperty(this, PropName))
     {
-        // With itself as the default, a value is always written.
+        // Passes the object as its own default, which makes ExportText write the value in any case.
         BYTE* Data = reinterpret_cast<BYTE*>(this);
         Property->ExportText(0, Text, Data, Data, PORT_Localized);
     }

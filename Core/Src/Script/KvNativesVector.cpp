@@ -4,7 +4,7 @@
 #include "KvConversion.h"
 #include "KvRandomDirection.h"
 
-// The world's axes in the space of a rotator, and the reverse
+// Returns the world's axes in the coordinate system of a rotator. GetWorldAxes returns the inverse.
 static FCoords GetRotatorAxes(const FRotator& R)
 {
     return GMath.UnitCoords / R;

@@ -6,8 +6,8 @@
 #include "KvEvaluate.h"
 #include "KvScriptWalk.h"
 
-// Tokens that change the control flow. They may only stand as statements: inside of another expression, they
-// would leave that unfinished.
+// Tokens that change the control flow. They are valid only as statements: inside of another expression, they
+// would leave that expression unfinished.
 static constexpr BYTE StatementTokens[] = {
     EX_Return,    EX_Switch,   EX_Jump,         EX_JumpIfNot,       EX_Stop, EX_Case, EX_LabelTable,
     EX_GotoLabel, EX_Iterator, EX_IteratorExit, EX_IteratorContinue};
@@ -105,8 +105,8 @@ void FScriptVerifier::CheckPlace(BYTE Token, UBOOL IsStatement)
 {
     if (!IsStatement && std::ranges::count(StatementTokens, Token))
         Fail(TEXT("a statement stands inside an expression"));
-    // Only the parameter list of a native function can end like this. Elsewhere, the code could never
-    // continue behind it.
+    // An end of parameters may stand alone only in a native function, whose script is just a parameter list.
+    // In other scripts, execution would never get past it.
     const UFunction* Function = Cast<UFunction>(&Struct);
     if (IsStatement && Token == EX_EndFunctionParms && !(Function && (Function->FunctionFlags & FUNC_Native)))
         Fail(StrayEnd);
@@ -151,7 +151,8 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Address)
     }
 }
 
-// Only real jumps may lead backwards, as only they are counted: any other loop could run forever.
+// Checks that a case or a loop's end leads forwards. Only jumps may lead backwards, because only they are
+// counted: any other loop could run forever.
 void FScriptVerifier::AddPlaceAhead(INT Operand, INT Token)
 {
     if (GetWord(Operand) <= Operand)
@@ -159,15 +160,16 @@ void FScriptVerifier::AddPlaceAhead(INT Operand, INT Token)
     Destinations.AddItem({GetWord(Operand), Token});
 }
 
-// The length must end exactly here, with or without the debug information behind the call.
+// Checks the length of an expression that starts at From. It must end at the current position, or before the
+// debug information there.
 void FScriptVerifier::CheckLength(INT Length, INT From)
 {
     if (From + Length != Code && !(DebugInfoEnd == Code && From + Length == DebugInfoStart))
         Fail(TEXT("a skip leads elsewhere"));
 }
 
-// However these two operators are called, the length behind a Skip token must cover the last parameter, the
-// end of the list and its debug information.
+// Checks the skip tokens in a parameter list. Only the last parameter may have one, and its length must cover
+// the parameter, the end of the list and the debug information.
 void FScriptVerifier::CheckParms(INT Parm)
 {
     for (; Struct.Script(Parm) != EX_EndFunctionParms; Parm = Ends(Parm))

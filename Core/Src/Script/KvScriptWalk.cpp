@@ -195,7 +195,8 @@ void FScriptWalk::Labels()
     } while (Label != NAME_None);
 }
 
-// One old class was compiled before calls could have debug information behind the operator &&.
+// Returns whether the script belongs to an old class that was compiled before calls of the operator && could
+// have debug information.
 static UBOOL IsOldTeleporter(const UStruct& Struct)
 {
     const FString Name = Struct.GetFullName();
@@ -211,7 +212,8 @@ void FScriptWalk::Parms(BYTE Token)
         Expression();
 }
 
-// While loading, the next bytes are still in the archive.
+// Returns whether debug information follows. While loading, reads ahead in the archive, because the script
+// doesn't contain the next bytes yet.
 UBOOL FScriptWalk::IsDebugInfoNext()
 {
     BYTE Token = 0;

@@ -12,7 +12,7 @@ enum EOperand : BYTE
     OPERAND_Byte,
     OPERAND_Word,
     OPERAND_Target,   // offset of the statement to jump to
-    OPERAND_NextCase, // offset of the switch's next Case; CASE_Default: no more operands
+    OPERAND_NextCase, // offset of the switch's next Case, or CASE_Default, which has no further operands
     OPERAND_LoopEnd,  // offset of the last byte of an iterator's loop
     OPERAND_Length,   // length of the expression that is skipped if the object is None
     OPERAND_Int,

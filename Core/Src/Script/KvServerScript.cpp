@@ -7,7 +7,8 @@
 
 #include "Core.h"
 
-// Resolves links, as several paths can lead to one file, and a server's script can name any of them.
+// Returns a path without symbolic links. Several paths can lead to one file, and a server's script can name
+// any of them.
 static std::filesystem::path GetRealPath(const FString& Path)
 {
     std::error_code Error;

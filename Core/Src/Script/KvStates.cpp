@@ -42,7 +42,8 @@ EGotoState UObject::GotoState(FName StateName)
     if (!NewState)
         NewState = Class;
 
-    // Both events can change the state themselves. That change is kept, and this one is cancelled.
+    // The events EndState and BeginState can change the state themselves. Their change is kept, and this call
+    // returns GOTOSTATE_Preempted.
     if (OldName != NAME_None && OldName != NewName && IsProbing(NAME_EndState) &&
         !(ObjectFlags & RF_EndingState))
     {
@@ -73,7 +74,7 @@ EGotoState UObject::GotoState(FName StateName)
     unguardf((TEXT("(%s, %s)"), GetFullName(), *StateName));
 }
 
-// GotoState can form a loop without a jump, so going backwards counts as a jump.
+// Each call counts as a jump, because GotoState can form an endless loop without a jump token.
 KV_FUNCTION(void, UObject, GotoState, (FFrame & Stack, std::optional<FName> NewState, FName Label))
 {
     CountJump(Stack, Stack.Code);

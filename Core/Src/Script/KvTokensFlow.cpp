@@ -4,8 +4,8 @@
 
 // ---- Assignment --------------------------------------------------------------------------------------------
 
-// Evaluates the value directly into the variable. If the variable lies in a dynamic array, which evaluating
-// could move, the value is computed first.
+// Assigns a value to a variable. Evaluates the value directly into the variable, unless the variable is in a
+// dynamic array, which evaluating could move.
 void FEvaluator::Let(FFrame& Stack)
 {
     FVariable Variable;
@@ -121,7 +121,7 @@ void UObject::execSwitch(FFrame& Stack, void* Result)
     }
 }
 
-// Reached when the previous case falls through: skips the label.
+// Runs when the statements of the previous case continue into this one: skips the case's value.
 void UObject::execCase(FFrame& Stack, void* Result)
 {
     if (Stack.ReadWord() == CASE_Default)
@@ -135,7 +135,8 @@ void UObject::execCase(FFrame& Stack, void* Result)
 // The position behind the innermost iterator's call, where its loop can begin.
 static BYTE* LoopStart = nullptr;
 
-// The called native runs the loop itself. If it doesn't, because the object was None, the loop is skipped.
+// Runs a loop over elements: the called native function executes the loop's body. If it isn't called, because
+// its object is None, the loop is skipped.
 void UObject::execIterator(FFrame& Stack, void* Result)
 {
     BYTE* Script = Stack.Node->Script.GetData();
@@ -198,7 +199,7 @@ void FEvaluator::FinishCall(FFrame& Stack)
         RunDebugInfo(Stack);
 }
 
-// Skips debug information of another version.
+// Passes debug information to its token handler, or skips it if it has another version.
 void FEvaluator::RunDebugInfo(FFrame& Stack)
 {
     if (IsDebugInfo(Stack.Code))
@@ -211,8 +212,8 @@ void FEvaluator::RunDebugInfo(FFrame& Stack)
     Stack.Code += std::strlen(reinterpret_cast<ANSICHAR*>(Stack.Code)) + 1;
 }
 
-// Behind a call, this byte can also be the start of the next expression. If the version doesn't match,
-// un-reads it.
+// Behind a call, the byte of this token can also be the start of another expression. If the version doesn't
+// match, moves Code back to that byte.
 void UObject::execDebugInfo(FFrame& Stack, void* Result)
 {
     if (Stack.ReadInt() != DEBUGINFO_VERSION)

@@ -33,7 +33,7 @@ private:
     void Grow(INT Count);
     void Append(const FString& Piece) { std::memcpy(Add(Piece.Len()), *Piece, Piece.Len() * sizeof(TCHAR)); }
 
-    const BYTE* Kept = nullptr; // the token that names the variable
+    const BYTE* Kept = nullptr; // token of the variable that KeepFirst left in place
     TCHAR Short[512];
     TArray<TCHAR> Long; // used once the text exceeds the fixed buffer
     TCHAR* Text = Short;
@@ -51,8 +51,8 @@ void FTextBuilder::Grow(INT Count)
     Room = Long.Num();
 }
 
-// Returns the position behind an expression that changes no string, or null. It may read the string that is
-// being built.
+// Returns the position behind an expression, or null if the expression might change a string. It may read the
+// string that is being built, which changes only at the end.
 static const BYTE* PassQuiet(const BYTE* Code)
 {
     switch (const BYTE Token = *Code++)
@@ -147,7 +147,7 @@ void FTextBuilder::ReadJoin(FFrame& Stack, UBOOL WithBlank)
     Stack.FinishParms();
 }
 
-// Truncated to the length that conversions to string have
+// Appends a string constant, truncated to the maximum length of conversions to string
 void FTextBuilder::ReadConstant(FFrame& Stack)
 {
     constexpr INT MaxLength = 1023;
@@ -166,7 +166,7 @@ void FTextBuilder::ReadWideConstant(FFrame& Stack)
         *Add(1) = Character;
 }
 
-// Reuses the memory of the old text if it is large enough.
+// Writes the text to Result. Reuses the memory of the old text if it is large enough.
 void FTextBuilder::Store(FString& Result) const
 {
     const INT Start = Kept ? Result.Len() : 0, End = Start + Length;

@@ -94,9 +94,9 @@ UBOOL IsGuarded(const UStruct* Code, const UProperty* Property)
             !appIsFromServer(Property));
 }
 
-// Compilers refuse to write const members, but a server's package may contain such code, and native code
-// relies on many of them. Changes of an installed class's defaults would also be saved with the player's
-// settings.
+// Returns whether the running code may write a member. Compilers refuse to write const members, but a
+// server's package may contain such code, and native code relies on many of them. Changes of an installed
+// class's defaults would also be saved with the player's settings.
 static UBOOL MayWrite(const FFrame& Stack, const void* Owner, const UProperty* Property)
 {
     if (IsReadOnly(Property))

@@ -97,7 +97,7 @@ UTexture* AActor::GetSkin(INT Index)
     return Index >= 0 && Index < INT(std::size(MultiSkins)) ? MultiSkins[Index] : nullptr;
 }
 
-// Returns the box as one corner and the three edges that meet there
+// Returns the actor's bounding box as a corner (Origin) and the three edges that meet there (the axes).
 FCoords AActor::GetRenderBoundingBox(INT Flags)
 {
     guard(AActor::GetRenderBoundingBox);

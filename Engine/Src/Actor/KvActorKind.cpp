@@ -28,8 +28,8 @@ FRotator AActor::GetViewRotation() const
     return IsA(APawn::StaticClass()) ? static_cast<const APawn*>(this)->ViewRotation : Rotation;
 }
 
-// The level info stands for all places without a zone info. An actor in its zone counts as being in every
-// zone.
+// Returns whether the actor is in the zone. The level info stands for all places without a zone info, and an
+// actor there counts as being in every zone.
 UBOOL AActor::IsInZone(const AZoneInfo* Zone) const
 {
     return Region.Zone == Level || Region.Zone == Zone;
@@ -49,7 +49,8 @@ FLOAT AActor::LifeFraction() const
 
 // ---- Blocking ----------------------------------------------------------------------------------------------
 
-// A brush blocks every actor that the world blocks. Two other actors block each other only if both want to.
+// Returns whether Other blocks this actor. A brush blocks every actor that the world blocks. Two other actors
+// block each other only if the blocking flags of both say so.
 UBOOL AActor::IsBlockedBy(AActor* Other)
 {
     const auto Blocks = [](const AActor* Actor, UBOOL IsForPlayers)

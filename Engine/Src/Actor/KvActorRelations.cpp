@@ -7,7 +7,7 @@
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 
-// An actor that is being destroyed gets no new relations.
+// Returns whether an actor may get a new owner, base or touch: not while it is being destroyed.
 static UBOOL IsAlive(const AActor* Actor)
 {
     return !Actor->bDeleteMe && !Actor->bDestroying;
@@ -57,8 +57,8 @@ UBOOL AActor::IsBasedOn(const AActor* Other) const
     return 0;
 }
 
-// The level info carries any number of actors and doesn't count them. For others, BasedCount is a byte, so it
-// returns 0 when that is full.
+// Counts one more actor that stands on this one. Returns 0 if BasedCount, a byte, is at its maximum. The
+// level info carries any number of actors and doesn't count them.
 UBOOL AActor::AddRider()
 {
     if (this == Level)

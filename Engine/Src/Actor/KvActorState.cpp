@@ -51,7 +51,7 @@ KV_FUNCTION(void, AActor, Sleep, (FLOAT Seconds))
     GetStateFrame()->LatentAction = NATIVE_PollSleep;
 }
 
-// Ends at the tick closest to the requested time.
+// Called in each tick during a Sleep. Ends the Sleep at the tick closest to the requested time.
 void AActor::execPollSleep(FFrame& Stack, void* Result)
 {
     const FLOAT DeltaSeconds = *static_cast<FLOAT*>(Result);
@@ -60,7 +60,8 @@ void AActor::execPollSleep(FFrame& Stack, void* Result)
         GetStateFrame()->LatentAction = 0;
 }
 
-// With a bone's name, the animation channel of that bone waits instead of the caller.
+// Lets the actor's state code wait for the end of its animation. With a bone's name, the state code of that
+// bone's animation channel waits instead.
 KV_FUNCTION(void, AActor, FinishAnim, (FName BoneName))
 {
     AActor* Target = BoneName == NAME_None ? this : FindAnimChannel(BoneName);

@@ -32,7 +32,8 @@ struct FTick
 // steps.
 constexpr INT MAX_ANIM_STEPS = 4;
 
-// Returns the actor that receives the animation events: for a temporary channel, its owner.
+// Returns the actor that receives the animation events: for a temporary animation channel, the actor that
+// owns the channel.
 static AActor* GetAnimator(AActor* Actor)
 {
     return Actor->ChannelBone && Actor->bChannelTemporary && Actor->Owner ? Actor->Owner : Actor;
@@ -79,7 +80,8 @@ static const FMeshAnimNotify* FindNotify(AActor* Actor, FLOAT Old, FLOAT New)
     return Best;
 }
 
-// Performs one step, and reduces Seconds to the rest of the frame.
+// Advances the animation up to the next notify or the end of its sequence. Reduces Seconds to the unused part
+// of the frame.
 static void TickSequence(AActor* Actor, FLOAT& Seconds, UBOOL IsPredicted)
 {
     const FLOAT Old = Actor->AnimPosition;
@@ -141,7 +143,8 @@ static void TickAnimation(AActor* Actor, FTick& Tick)
     for (INT Step = 0; Step < MAX_ANIM_STEPS && Seconds > 0 && Actor->IsAnimating() && !Actor->bDeleteMe;
          Step++)
     {
-        // If the first step's tween used up the whole frame, only a tween that has just started may continue.
+        // Advances a tween in the first step of a frame. Later steps advance only a tween that has just
+        // started.
         if (!Step || Actor->InstantTween == 0)
             TickTween(Actor, Seconds, 1);
         if (Actor->AnimSpeed == 0 || Actor->bDeleteMe)
@@ -152,7 +155,7 @@ static void TickAnimation(AActor* Actor, FTick& Tick)
 
 // ---- Players -----------------------------------------------------------------------------------------------
 
-// A viewport moves its camera itself, unless this show flag gives the camera to the player.
+// Show flag of a viewport. With it, the player's input moves the camera; otherwise the viewport does.
 constexpr INT SHOW_PlayerCtrl = 0x800;
 
 // Reads keys and axes, then lets script turn them into a move
@@ -168,7 +171,8 @@ static void FinishInput(APlayerPawn* Pawn)
         Pawn->Player->ReadInput(-1);
 }
 
-// A player who views another pawn gets that pawn's view rotation.
+// Copies the view rotation, eye height and weapon offset of the pawn that the player is viewing, to replicate
+// them.
 static void CopyTargetView(APlayerPawn* Pawn)
 {
     const APawn* Target = Cast<APawn>(Pawn->ViewTarget);
@@ -182,7 +186,8 @@ static void CopyTargetView(APlayerPawn* Pawn)
 
 // ---- Timers ------------------------------------------------------------------------------------------------
 
-// A timer fires at most once per tick; the remaining time counts for the next interval.
+// Advances the actor's timer. The timer fires at most once per tick; the remaining time counts for the next
+// interval.
 static void TickTimer(AActor* Actor, FTick& Tick)
 {
     if (Actor->TimerInterval <= 0)
@@ -275,7 +280,7 @@ static void TickByRole(AActor* Actor, FTick& Tick)
 {
     if (Tick.IsPredicted)
         Tick.Run(static_cast<APawn*>(Actor), PredictMove, RaiseTick);
-    else if (Actor->RemoteRole == ROLE_Autonomous) // the player's own machine moves it
+    else if (Actor->RemoteRole == ROLE_Autonomous) // a pawn that a player on another machine moves
     {
         if (Actor->Role != ROLE_Authority)
             return;
@@ -382,7 +387,7 @@ static void MoveByRoot(AActor* Actor, FTick& Tick)
 
 // ---- The tick ----------------------------------------------------------------------------------------------
 
-// Ticks the actors that this one depends on first.
+// Called before an actor's own tick: ticks its animation channels and its owner, on which the actor depends.
 static void TickOthers(AActor* Actor, FTick& Tick)
 {
     for (AActor* Channel : {Actor->AnimChannel1, Actor->AnimChannel2})
@@ -392,7 +397,8 @@ static void TickOthers(AActor* Actor, FTick& Tick)
         Owner->Tick(Tick.Seconds, Tick.Type);
 }
 
-// In a frozen level, players can still use menus.
+// Ends the tick if the level is frozen, except for actors with bTickWhenFrozen. Still reads the input of
+// players, so that they can use menus.
 static void TickFrozen(AActor* Actor, FTick& Tick)
 {
     Actor->bFrozenTick = 0;
@@ -407,7 +413,7 @@ static void TickFrozen(AActor* Actor, FTick& Tick)
     Tick.IsOver = !Actor->bTickWhenFrozen;
 }
 
-// Lets an actor fall asleep if its zone wasn't drawn for five seconds.
+// To save time, ends the tick of an actor with bCullTickUnseen if its zone wasn't drawn for five seconds.
 static void RestUnseen(AActor* Actor, FTick& Tick)
 {
     if (!Actor->bCullTickUnseen || Actor->Level->NetMode != NET_Alone)
@@ -419,7 +425,7 @@ static void RestUnseen(AActor* Actor, FTick& Tick)
     Tick.IsOver = (Level->TimeSeconds - LastDrawn).GetFloat() > 5;
 }
 
-// Sets the mark first, so that actors that depend on each other in a circle don't tick forever.
+// Sets bTickMark before anything else, so that actors that tick each other in a circle don't recurse forever.
 INT AActor::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 {
     guard(AActor::Tick);

@@ -20,7 +20,7 @@ static FCoords GetLocalAxes(const ABrush* Brush)
     return GMath.UnitCoords / Brush->BrushScale / Brush->Rotation / Brush->OuterScale;
 }
 
-// The brush's point PrePivot lies at Location in the world.
+// Returns the transformation from brush to world coordinates. It maps the brush's point PrePivot to Location.
 FCoords ABrush::ToWorld() const
 {
     FCoords Result = GetWorldAxes(this);

@@ -13,7 +13,8 @@ static FCoords GetFrame(const FRotator& Rotation, const FVector& Point)
     return Frame;
 }
 
-// Makes interpolated axes orthonormal again
+// Returns the coordinate system at a point for two directions. Makes them orthonormal, as interpolated
+// directions usually aren't.
 static FCoords GetFrame(FVector Forward, FVector Up, const FVector& Point)
 {
     Forward.Normalize();
@@ -75,7 +76,8 @@ FRotator AInterpolationPoint::GetDesiredRotationAtPosition(INT Offset, INT Posit
     unguard;
 }
 
-// A cubic curve through both points, with their tangents
+// Returns the position at the fraction Alpha of the way from the previous point to this one, on a cubic curve
+// with the tangents of both points.
 FCoords AInterpolationPoint::GetInterpolatedPosition(FCoords PrevFrame, FVector PrevOutTangent, FLOAT Alpha,
                                                      INT Position)
 {
@@ -133,7 +135,7 @@ struct FRideStep
     FLOAT Remaining; // seconds left in this step
     FLOAT Speed = 0; // desired speed; 0 for the speed that the points' rate gives
 
-    // In the current segment
+    // The part of this time step in the current segment of the path
     FVector Start{0.f};
     FLOAT OldAlpha = 0, NewAlpha = 0, Factor = 1;
 
@@ -146,7 +148,8 @@ FLOAT FRideStep::GetSpan() const
     return Inside > 0.001f ? Inside * Remaining : 0.001f * Remaining; // never 0, as callers divide by it
 }
 
-// Must be checked after each event, as script can end the ride or take the rider away.
+// Returns whether the ride still continues. Call this after each event, as script can end the ride or take
+// the rider away.
 UBOOL AInterpolationManager::IsRiding(const AActor* Rider) const
 {
     return !bDeleteMe && Owner == Rider && !Rider->bDeleteMe;
@@ -198,7 +201,8 @@ FCoords AInterpolationManager::GetTargetFrame(FRideStep& Step)
     return Frame;
 }
 
-// While it pauses at a stop, the rider can still turn.
+// Returns the rider's position during a pause at a stop. The rider doesn't move then, but turns towards the
+// actor that the stop names.
 FCoords AInterpolationManager::GetPauseFrame() const
 {
     if (const AActor* Look = Target->FindLookActor(Clamp(Position, 0, MAX_STOPS - 1)))
@@ -293,7 +297,8 @@ void AInterpolationManager::performPhysics(FLOAT DeltaSeconds)
     }
     if (!(DeltaSeconds > 0))
         return;
-    constexpr INT MaxSegments = 64; // limit for one step, whatever the speed
+    // maximum number of path segments per tick, so that huge speeds don't freeze the game
+    constexpr INT MaxSegments = 64;
     AActor* Rider = Owner;
     FVector StepStart = Rider->Location;
     const FVector OldVelocity = Rider->Velocity;

@@ -33,8 +33,8 @@ void AMover::PostLoad()
 
 // ---- Editing -----------------------------------------------------------------------------------------------
 
-// The editor shows the mover at one key. Moving the mover changes that key; moving it at the first key
-// changes all of them.
+// Called after the mover was moved in the editor, which shows it at one key. Changes that key; at the first
+// key, changes all of them.
 void AMover::PostEditMove()
 {
     guard(AMover::PostEditMove);
@@ -58,7 +58,7 @@ void AMover::PostEditChange()
     guard(AMover::PostEditChange);
     Super::PostEditChange();
     TargetKey = Min(TargetKey, LAST_KEY);
-    KeyBase = Location - MoveFromPos; // relative to the key that was shown before
+    KeyBase = Location - MoveFromPos; // MoveFromPos is still the offset of the key that was shown before
     KeyBaseRot = Rotation - MoveFromRot;
     MoveFromPos = KeyOffsets[TargetKey];
     MoveFromRot = KeyTurns[TargetKey];
@@ -128,7 +128,8 @@ static FLOAT GetPart(FLOAT Part, FLOAT Default)
     return Part > 0 && Part < 1 ? Part : Default;
 }
 
-// Reaches the key early and then bounces back a few times, each time half as far.
+// Returns the fraction of the way for a bouncing mover. The mover reaches its key early and then bounces back
+// a few times, each time half as far.
 static FLOAT GetBounce(const AMover* Mover, FLOAT Alpha)
 {
     const INT Count = Max<INT>(Mover->BounceCount, 1);
@@ -157,7 +158,8 @@ static FLOAT GetGlide(const AMover* Mover, FLOAT Alpha)
     return Mover->GlideKind == GLIDE_Bounce && IsAtEnd ? GetBounce(Mover, Alpha) : Alpha;
 }
 
-// Lets a mover with bCollideWorld fall. Its keys move with it.
+// Lets a mover with bCollideWorld fall, and moves its keys down with it. Returns whether the mover has
+// fallen.
 UBOOL AMover::Fall(FLOAT DeltaTime, INT Key)
 {
     if (!bCollideWorld || !Region.Zone || Region.Zone->ZoneGravity.IsZero())
@@ -182,7 +184,8 @@ UBOOL AMover::Fall(FLOAT DeltaTime, INT Key)
     return 1;
 }
 
-// Consumes DeltaTime until the key is reached. The rest is for the next move, which script starts there.
+// Moves towards the target key and reduces DeltaTime to the time that is left after the arrival. In that
+// time, the mover can make the next move, which script starts on arrival.
 void AMover::MoveToKey(FLOAT& DeltaTime)
 {
     const INT Key = Min(TargetKey, LAST_KEY);
@@ -222,7 +225,8 @@ void AMover::MoveToKey(FLOAT& DeltaTime)
 void AActor::physMovingBrush(FLOAT DeltaTime)
 {
     guard(physMovingBrush);
-    constexpr INT MaxMoves = 64; // limit for one step, whatever the speed
+    // maximum number of moves per tick, so that very short moves don't freeze the game
+    constexpr INT MaxMoves = 64;
     if (AMover* Mover = Cast<AMover>(this))
         for (INT i = 0; i < MaxMoves && bKeyInterpolating && DeltaTime > 0 && !bDeleteMe; i++)
             Mover->MoveToKey(DeltaTime);

@@ -12,7 +12,8 @@
 #include "Net/KvNetDriver.h"
 #include "World/KvPrimitive.h"
 
-// The old values of the actor that is receiving; only one receives at a time.
+// The actor's values before the update from the network. They are stored in GSaved, as only one actor
+// receives at a time.
 struct FReceivedState
 {
     FVector Location;
@@ -23,8 +24,8 @@ struct FReceivedState
     UBOOL bCollideActors;
     FLOAT CollisionRadius, CollisionHeight;
     FPlane SimAnim;
-    FVector SimInterpolate; // for movers
-    INT Ping;               // for players
+    FVector SimInterpolate; // used only for movers
+    INT Ping;               // used only for player replication infos
 };
 static FReceivedState GSaved;
 
@@ -57,7 +58,8 @@ void AActor::PreNetReceive()
 
 // ---- Animation and places ----------------------------------------------------------------------------------
 
-// The values are sent as scaled integers. A negative end stands for a looping animation.
+// Applies the animation that the server has sent as scaled integers in SimAnim. A negative end position
+// stands for a looping animation.
 static void ApplySimAnim(AActor* Actor)
 {
     Actor->AnimPosition = Actor->SimAnim.X * 0.0001f;
@@ -70,7 +72,8 @@ static void ApplySimAnim(AActor* Actor)
         Actor->AnimMinRate = Max(Actor->AnimMinRate, 0.5f);
 }
 
-// Other players' pawns are extrapolated between updates. Small position errors are corrected gradually.
+// Moves another player's pawn towards its received location. The pawn is extrapolated between updates, so
+// small errors are corrected gradually.
 static void Approach(APawn* Pawn, const FVector& Point)
 {
     constexpr FLOAT SmallError = 40;
@@ -84,7 +87,8 @@ static void Approach(APawn* Pawn, const FVector& Point)
     if (Pawn->bDeleteMe)
         return;
     const FVector Rest = Point - Pawn->Location;
-    if (Rest.SizeSquared() > 0.75f * Way.SizeSquared()) // blocked by an obstacle
+    // an obstacle blocks the pawn: move it without collision
+    if (Rest.SizeSquared() > 0.75f * Way.SizeSquared())
         Pawn->XLevel->FarMoveActor(Pawn, Pawn->Location + Rest * 0.5f, 0, 1);
 }
 
@@ -123,7 +127,8 @@ static void ChangeBase(AActor* Actor, AActor* NewBase)
 
 // ---- All actors --------------------------------------------------------------------------------------------
 
-// Each event can destroy the actor.
+// Applies the received values through the level. Checks bDeleteMe after each event, because events can
+// destroy the actor.
 void AActor::PostNetReceive()
 {
     guard(AActor::PostNetReceive);
@@ -168,7 +173,7 @@ void AMover::PreNetReceive()
     GSaved.SimInterpolate = SimInterpolate;
 }
 
-// The server sends the start of a move, and the client simulates it.
+// The server sends only the start of a mover's movement, and the client simulates the rest.
 void AMover::PostNetReceive()
 {
     guard(AMover::PostNetReceive);

@@ -7,8 +7,8 @@
 
 // ---- Lists -------------------------------------------------------------------------------------------------
 
-// Compares a member with the value that was sent. An object that the other end can't know yet counts as none,
-// and texts are compared without regard to letter case.
+// Returns whether a member still has the value that was sent. An object that the other end can't know yet
+// counts as null. The letter case of texts doesn't matter.
 template<class T>
 static UBOOL IsChanged(const T& Now, const T& Sent, UPackageMap* Map)
 {
@@ -234,7 +234,7 @@ INT* APlayerReplicationInfo::GetOptimizedRepList(BYTE* Recent, void* Retirement,
     if (bNetFirstUpdate)
         Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
     const APlayerReplicationInfo* Sent = reinterpret_cast<const APlayerReplicationInfo*>(Recent);
-    // Owner is sent again, because in the first pass the other end may not know it yet.
+    // Owner is compared here a second time, as the client may not have known the owner in the first pass.
     if (HasNativeList(StaticClass()) && Role == ROLE_Authority)
         KV_LIST(Owner, PlayerName, OldName, PlayerID, TeamName, Team, TeamID, Score, Deaths, VoiceType,
                 HasFlag, Ping, PacketLoss, bIsFemale, bIsABot, bFeigningDeath, bIsSpectator, bWaitingPlayer,

@@ -141,7 +141,7 @@ KV_FUNCTION(void, UCanvas, DrawTileClipped,
 
 // ---- Actors and other views --------------------------------------------------------------------------------
 
-// Hides the actor afterwards, so that only the canvas draws it.
+// Draws an actor on the canvas. Sets bHidden afterwards, so that the actor isn't drawn in the world as well.
 void UCanvas::RenderActor(AActor* InActor, UBOOL bWireFrame, UBOOL bClearZ)
 {
     APlayerPawn* Viewer = Viewport->Actor;
@@ -164,7 +164,8 @@ KV_FUNCTION(void, UCanvas, DrawActor, (FFrame & Stack, AActor* A, UBOOL WireFram
         RenderActor(A, WireFrame, ClearZ);
 }
 
-// Leaves the view at the origin until the end of the frame.
+// Draws an actor in a rectangle of the canvas, seen from the world's origin. The scene node keeps this
+// viewpoint until the end of the frame.
 KV_FUNCTION(void, UCanvas, DrawClippedActor,
             (FFrame & Stack, AActor* A, UBOOL WireFrame, INT X, INT Y, INT XB, INT YB, UBOOL ClearZ))
 {

@@ -8,7 +8,7 @@ constexpr DWORD TextMark = 0x01000000; // a polygon flag that marks text
 constexpr DWORD TextFlags = TextMark | PF_NoSmooth | PF_Masked;
 constexpr DWORD CenteredText = 0x100; // a flag for viewports that draw native fonts
 
-// Makes text cover everything behind it, whatever its style.
+// Returns the polygon flags for drawing text in a style. In most styles, text is opaque.
 static DWORD GetTextFlags(ERenderStyle Style)
 {
     switch (Style)

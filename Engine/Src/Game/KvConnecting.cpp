@@ -16,7 +16,8 @@ static void LogFailure(const UPendingLevel& Pending)
                *appHidePasswords(Pending.URL.String()), *Pending.Error);
 }
 
-// The message stays until the player closes it, because it may tell him what to do.
+// Shows why the connection has failed. The message stays until the player closes it, because it may tell him
+// what to do.
 static void ShowFailure(UGameEngine& Engine, const FString& Reason)
 {
     const FString Title = FString::Printf(LocalizeProgress(TEXT("UntilRead"), TEXT("Engine")),
@@ -29,7 +30,7 @@ void UGameEngine::Connect(FURL URL)
     CancelPending();
     SetProgress(TEXT(""), TEXT(""), 0); // clears an earlier failure, which would hide the progress
     for (const TCHAR* Option : {TEXT("push"), TEXT("pop"), TEXT("peer"), TEXT("load")})
-        URL.Op.RemoveItem(Option); // options for the player's own level stack
+        URL.Op.RemoveItem(Option); // these options refer to the player's own level stack, not to the server
     GPendingLevel = new (GetTransientPackage()) UNetPendingLevel(this, URL);
     if (GPendingLevel->NetDriver)
         return;
@@ -88,8 +89,8 @@ void UGameEngine::FailPending()
     unguard;
 }
 
-// From here on, the new level owns the network drivers. Clears the pending level first: a command during the
-// client's tick must not cancel the connection any more.
+// Loads the map of the pending level, and hands the network drivers over to the new level. Clears
+// GPendingLevel before the client's tick, so that no command during that tick can cancel the connection.
 void UGameEngine::EnterPending()
 {
     UPendingLevel* Pending = nullptr;
@@ -98,7 +99,7 @@ void UGameEngine::EnterPending()
     FString Error;
     LoadMap(URL, GPendingLevel, nullptr, Error);
     Pending = std::exchange(GPendingLevel, nullptr);
-    if (!Pending) // the player has started to host the level
+    if (!Pending) // LoadMap cancels the pending level if the player hosts the new one
         return;
     if (Error.Len())
         ShowFailure(*this, Error);

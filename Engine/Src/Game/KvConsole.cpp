@@ -48,7 +48,7 @@ void UConsole::Serialize(const TCHAR* Data, EName Event)
 
 static FSceneNode FullView; // the full view, saved while the world is drawn
 
-// Returns the total border for a length
+// Returns the width of the border on each side of the view. Length is the size of the view on that axis.
 static INT GetBorder(FLOAT Length, FLOAT Share)
 {
     return Max(appRound(Min(Length * Share * 0.25f, Length)), 0);

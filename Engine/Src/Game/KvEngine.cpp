@@ -63,7 +63,7 @@ void UEngine::Exit()
     unguard;
 }
 
-// Doesn't delete the subsystems, which the garbage collector frees.
+// Only clears the pointers to the subsystems: the garbage collector frees them.
 void UEngine::Destroy()
 {
     guard(UEngine::Destroy);

@@ -12,7 +12,8 @@ KV_IMPLEMENT_CLASS(UInput)
 KV_IMPLEMENT_CLASS(UPlayer)
 KV_IMPLEMENT_CLASS(UViewport)
 
-// Natives of these classes need a level, a viewport or data that script can't provide.
+// Only native code can create objects of these classes, because their natives need a level, a viewport or
+// other data that script can't provide.
 static const FNativeMadeClass NativeMade[] = {
     AActor::StaticClass(),           UCanvas::StaticClass(),    UConsole::StaticClass(),
     UScriptedTexture::StaticClass(), ULevelBase::StaticClass(), UPrimitive::StaticClass(),

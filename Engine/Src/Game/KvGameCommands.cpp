@@ -161,14 +161,15 @@ UBOOL UGameEngine::ExecGetMaxTickRate(const TCHAR* Cmd, FOutputDevice& Ar)
     return 1;
 }
 
-// The external program that this command would start isn't part of this system.
+// Reports that the command isn't supported, because the external program that it would start isn't part of
+// this system.
 UBOOL UGameEngine::ExecListGames(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     Ar.Logf(LocalizeError(TEXT("UrlFailed"), TEXT("Core")), TEXT("GSPYLITE"));
     return 1;
 }
 
-// Clients must not change values that the server decides.
+// Returns whether a console command sets a value that the server decides, which clients must not change.
 static UBOOL IsForeignSetting(const TCHAR* Cmd)
 {
     TCHAR Name[256];

@@ -42,7 +42,8 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
             Render->PrecacheViewport(Viewport);
     }
 
-    // From inside solid space, the world doesn't cover the whole screen.
+    // Clears the screen if the viewpoint is inside solid space, from where the world doesn't cover the whole
+    // screen.
     constexpr DWORD ClearScreen = 1;
     FCheckResult Hit;
     const UBOOL IsInOpen = !GLevel || GLevel->Model->PointCheck(Hit, nullptr, Location, FVector(0, 0, 0), 0);

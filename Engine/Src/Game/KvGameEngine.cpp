@@ -81,7 +81,8 @@ void UGameEngine::InitClient()
     std::swap(GLevel, GEntry);
 }
 
-// Returns the URL at the start of the command line. A dedicated server has a word in front of it.
+// Returns the URL from the command line, or else the default map. On a dedicated server, the word SERVER
+// precedes the URL.
 static FString GetStartAddress()
 {
     const TCHAR* Line = appCmdLine();
@@ -92,7 +93,8 @@ static FString GetStartAddress()
     return IsGiven && (*Address)[0] != '-' ? Address : FURL::DefaultLocalMap;
 }
 
-// A replay starts at the URL where it was recorded.
+// Starts the replay or the recording that the command line requests. For a replay, Address receives the URL
+// where it was recorded.
 void UGameEngine::OpenReplay(FString& Address)
 {
     FString Name;
@@ -331,7 +333,8 @@ void UGameEngine::ControlReplay(EInputKey Key)
         InputReplay.Pause(1, 1);
 }
 
-// Every frame reads its input, even a frame that ends with travel.
+// Feeds the recorded input of one frame to the viewport. Must be called once in every frame, even in a frame
+// that ends with travel, to stay in step with the recording.
 void UGameEngine::ReplayInput()
 {
     guard(ReplayInput);

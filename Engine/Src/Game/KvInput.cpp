@@ -21,8 +21,8 @@ UInput::UInput() : Viewport(nullptr), Action(IST_None), Delta(0), KeyDownTable{}
 
 // ---- Settings ----------------------------------------------------------------------------------------------
 
-// The properties are named after the keys, whose names are declared in script, so this must run after script
-// is loaded.
+// Creates a config property for each key and for the aliases. Must run after script is loaded, because script
+// declares the names of the keys.
 void UInput::StaticInitInput()
 {
     guard(UInput::StaticInitInput);

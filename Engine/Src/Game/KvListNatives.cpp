@@ -31,8 +31,8 @@ KV_FUNCTION(void, AActor, GetNextIntDesc,
     Description = Info.Description;
 }
 
-// Returns the next or previous skin. Behind the last one comes the first. Before the first one there is none,
-// and an unknown skin gives the last one.
+// Returns the next or previous skin in the list. The first skin follows the last one, but nothing precedes
+// the first one. For an unknown skin, returns the last one.
 KV_FUNCTION(void, AActor, GetNextSkin,
             (const FString& Prefix, const FString& CurrentSkin, INT Dir, FString& SkinName,
              FString& SkinDesc))
@@ -81,7 +81,8 @@ static TArray<FString> FindMaps(const FString& Prefix)
 
 KV_FUNCTION(FString, AActor, GetMapName, (const FString& Prefix, const FString& MapName, INT Dir))
 {
-    const TArray<FString> Maps = FindMaps(appGetFilePart(*Prefix)); // not in other folders
+    // removes folders from the prefix, so that script can't list other folders
+    const TArray<FString> Maps = FindMaps(appGetFilePart(*Prefix));
     if (!Maps.Num())
         return FString();
     for (INT i = 0; i < Maps.Num(); i++)
@@ -95,7 +96,8 @@ KV_FUNCTION(FString, AActor, GetMapName, (const FString& Prefix, const FString& 
 
 // ---- Download cache ----------------------------------------------------------------------------------------
 
-// Closed to script from servers, because the cache reveals which servers the player has visited.
+// Returns the GUID and file name of a file in the download cache. Refuses script from servers, because the
+// cache reveals which servers the player has visited.
 KV_FUNCTION(UBOOL, AActor, GetCacheEntry, (FFrame & Stack, INT Num, FString& GUID, FString& Filename))
 {
     GUID.Empty();

@@ -51,7 +51,7 @@ void UGameEngine::FadeOut(UViewport* Viewport)
     Player->bMenuShown = 0;
     if (Viewport->Console && Viewport->Console->FadeTime > 0 && Viewport->Console->DrewWorld())
     {
-        // Script may have made the screen brighter than it can be, and may do so again with each picture.
+        // Limits the brightness at the start, because script can set any value.
         constexpr FLOAT Brightest = 2;
         FLOAT Scale = Min(Player->ScreenFlashScale, Brightest);
         for (FTime Last = appSeconds(); Scale > 0;)
@@ -154,7 +154,7 @@ UBOOL UGameEngine::LeaveLevel(const FURL& URL, FString& Error)
     unguard;
 }
 
-// Collects the inventories of all local players, even if they wouldn't take them along
+// Collects the inventories of all local players, to restore them if travel fails
 static TMap<FString, FString> PackAll(const UClient* Client)
 {
     TMap<FString, FString> Carried;
@@ -330,7 +330,8 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
 
     if (!IsEntry(URL))
         RemoveForgottenActors();
-    ShowStatsSecret(!GLevel->IsServer()); // a left server's packages are gone by now
+    // the packages of the server that the player has left are freed by now
+    ShowStatsSecret(!GLevel->IsServer());
     if (Audio)
         Audio->CleanUp();
     GLevel->SetActorCollision(1);
@@ -419,7 +420,7 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     }
     Versions.Keep();
     UPackage* MapPackage = FindMapPackage(URL, Pending);
-    if (Pending) // the old level's file is closed, and may be the one that is loaded
+    if (Pending) // opens the packages again, as leaving the old level has closed its file
     {
         BeginLoad();
         OpenPackages(GetPackages(Pending), LOAD_Fatal);

@@ -47,7 +47,7 @@ KV_FUNCTION(ALevelInfo*, APlayerPawn, GetEntryLevel, (FFrame & Stack))
     return Engine->GEntry->GetLevelInfo();
 }
 
-// A skin is valid if all clients have its package, that is, if the server's package list contains it.
+// Returns whether all clients have a skin's package, that is, whether the server's package list contains it.
 KV_FUNCTION(UBOOL, APawn, CheckValidSkinPackage, (const FString& SkinPackage, const FString& MeshName))
 {
     const UGameEngine* Defaults = static_cast<UGameEngine*>(UGameEngine::StaticClass()->GetDefaultObject());

@@ -1,5 +1,5 @@
-// Recorded input. The file has the start URL, then records: one byte each for key and action, and a number if
-// it isn't 0. Each frame starts with a record of its duration.
+// Recorded input. The file contains the start URL, followed by records: one byte each for key and action, and
+// the event's value unless it is 0. Each frame starts with a record of its duration.
 
 #include "Game/KvReplay.h"
 
@@ -37,7 +37,7 @@ UBOOL FReplay::OpenFile(const TCHAR* Name, UBOOL bRecord, const TCHAR* URL, FOut
         return 0;
     }
     if (FInputEvent First; !bRecord)
-        SerializeFrameInput(First); // the first frame's time
+        SerializeFrameInput(First); // reads the first record, which contains the duration of the first frame
     appSRand(1);
     return 1;
     unguard;
@@ -67,7 +67,7 @@ void FReplay::WriteEvent(const FInputEvent& Event)
         *Archive << Delta;
 }
 
-// A damaged record ends the replay.
+// Reads the next record. Returns 0 if it is damaged, which ends the replay.
 UBOOL FReplay::ReadEvent(FInputEvent& Event)
 {
     BYTE Key = 0, Action = 0;
@@ -116,7 +116,7 @@ UBOOL FReplay::SerializeFrameInput(FInputEvent& Event)
     }
     if (Archive->AtEnd() || !ReadEvent(Event))
     {
-        Stop(); // the game continues with live input
+        Stop(); // ends the replay; the game continues with live input
         return 0;
     }
     bInReplay = Event.Key != FrameKey || Event.Action != FrameAction;

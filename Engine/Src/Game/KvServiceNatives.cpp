@@ -66,7 +66,8 @@ KV_FUNCTION(void, AActor, Error, (FFrame & Stack, const FString& S))
 
 // ---- Travel and addresses ----------------------------------------------------------------------------------
 
-// While a demo is played, the viewer doesn't follow the recorded player to the next map.
+// Sends the player to another URL. Does nothing while a demo is played, as the viewer doesn't follow the
+// recorded player to the next map.
 KV_FUNCTION(void, APlayerPawn, ClientTravel, (const FString& URL, BYTE TravelType, UBOOL bItems))
 {
     const UNetDriver* Demo = XLevel->DemoRecDriver;

@@ -10,7 +10,7 @@
 
 // ---- Baggage -----------------------------------------------------------------------------------------------
 
-// Puts a value on a single line.
+// Replaces line breaks by blanks, because travel data stores each value on one line.
 static FString AsLine(FString Value)
 {
     for (TCHAR& Character : Value.GetCharArray())
@@ -63,7 +63,7 @@ void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
     TravelInfo.Set(*Pawn->PlayerReplicationInfo->PlayerName, *Text);
 }
 
-// The caller ignores the result, so failures are logged here.
+// Travels to an address. Logs failures, because the caller ignores the message.
 UBOOL UGameEngine::TravelOn(const FString& Address, ETravelType Type,
                             const TMap<FString, FString>& TravelInfo)
 {
@@ -83,7 +83,9 @@ UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
     if (!GLevel || !GLevel->GetLevelInfo()->NextURL.Len())
         return 0;
     ALevelInfo* Info = GLevel->GetLevelInfo();
-    if (!GLevel->IsServer()) // a server's script may have set it; clients travel only through ClientTravel
+    // ignores NextURL on a client, where a server's script may have set it: clients travel only through
+    // ClientTravel
+    if (!GLevel->IsServer())
     {
         Info->NextURL.Empty();
         return 0;
@@ -109,7 +111,7 @@ UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
     const UBOOL IsThere = TravelOn(NextURL, TRAVEL_Relative, TravelInfo);
     if (GLevel)
         GLevel->GetLevelInfo()->NextURL.Empty();
-    if (!IsThere && GLevel && GLevel->NetDriver) // travel failed: gives the players their time-out again
+    if (!IsThere && GLevel && GLevel->NetDriver) // travel failed: resets the countdown for the next travel
         GLevel->GetLevelInfo()->NextSwitchCountdown = GLevel->NetDriver->ServerTravelPause;
     return 1;
     unguard;
@@ -122,7 +124,7 @@ UBOOL UGameEngine::TickClientTravel()
     if (!Viewport || !Viewport->PendingTravelURL.Len())
         return 0;
     if (GLevel && Viewport->PendingTravelURL == GLevel->GetLevelInfo()->NextURL)
-        return 0; // waits until the other players have left
+        return 0; // this machine hosts the game, and TickServerTravel will take all players along
 
     TMap<FString, FString> TravelInfo;
     const FString NextURL = Viewport->PendingTravelURL;
@@ -153,7 +155,7 @@ void UGameEngine::SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL b
 
 // ---- Addresses ---------------------------------------------------------------------------------------------
 
-// Removes pawns from the entry level, which remained there when their player joined a server.
+// Removes the pawns of players from the entry level. A pawn remains there when its player joins a server.
 static void RemovePlayers(ULevel* Level)
 {
     for (INT i = 0; i < Level->Actors.Num(); i++)
@@ -167,7 +169,8 @@ static void RemovePlayers(ULevel* Level)
     }
 }
 
-// Closes the old level's connections now, as it won't tick any more.
+// Replaces the level with the entry level. Closes the old level's connections first, because the old level
+// won't tick any more.
 UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
 {
     guard(FailedURL);
@@ -198,7 +201,8 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     unguard;
 }
 
-// A link file, which contains a server's URL, can be opened like a map.
+// If the URL names a link file, replaces it by the server's URL that the file contains. Returns 0 if the file
+// is invalid.
 static UBOOL FollowLink(FURL& URL, FString& Error)
 {
     guard(InvalidLink);
@@ -233,9 +237,10 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
     }
     if (IsToEntry)
         return BrowseToEntry(URL);
-    const UBOOL IsHere = URL.IsLocalInternal(); // the level stack exists only on this machine
+    // whether the URL refers to this machine, which alone has a level stack
+    const UBOOL IsHere = URL.IsLocalInternal();
     if (IsHere && GLevel && !GLevel->IsServer())
-        URL.Op.RemoveItem(TEXT("push")); // the copy of a server's level is never returned to
+        URL.Op.RemoveItem(TEXT("push")); // a client can't return to a server's level through the stack
     if (IsHere && URL.HasOption(TEXT("pop")))
     {
         guard(PopURL);
@@ -251,7 +256,7 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
     else if (URL.HasOption(TEXT("restart")))
     {
         URL = LastBrowseURL;
-        URL.Op.RemoveItem(TEXT("push")); // the level stack stays unchanged
+        URL.Op.RemoveItem(TEXT("push")); // a restart must not push the level onto the stack again
         URL.AddOption(TEXT("peer"));
     }
     else if (const TCHAR* Slot = URL.GetOption(TEXT("load="), nullptr); Slot && IsHere)

@@ -167,8 +167,8 @@ void UViewport::PopHit(UBOOL bForce)
     unguard;
 }
 
-// The buffer contains the clicked proxy, preceded by the proxies that enclose it. Only the innermost one gets
-// the click.
+// Handles a click. HitData contains the clicked hit proxy, preceded by the hit proxies that enclose it. Only
+// the innermost one gets the click.
 void UViewport::ExecuteHits(const FHitCause& Cause, BYTE* HitData, INT HitSize)
 {
     guard(UViewport::ExecuteHits);

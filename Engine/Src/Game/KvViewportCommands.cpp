@@ -28,7 +28,8 @@ static void ExecInject(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
     Server->Log(Cmd);
 }
 
-// Saves a speed for future connections, and applies it to the current one if that is of the same kind.
+// Saves the network speed for future LAN or internet connections. Also applies it to the current connection
+// if that is of the same kind.
 static void SetNetSpeed(UViewport& Viewport, const TCHAR* Cmd, INT UPlayer::*Setting, UBOOL IsLan)
 {
     constexpr INT MinSpeed = 500;

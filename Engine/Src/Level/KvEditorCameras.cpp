@@ -1,5 +1,5 @@
-// The editor's cameras: each viewport looks through a camera actor. When the level changes, it gets one of
-// the new level.
+// The editor's cameras. Each viewport looks through a camera actor of the level. After a change of level, the
+// viewport gets a camera of the new level.
 
 #include "Actor/KvPawn.h"
 #include "Game/KvClient.h"

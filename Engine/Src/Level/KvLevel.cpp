@@ -25,7 +25,7 @@ void ULevelBase::Destroy()
     unguard;
 }
 
-// Packages store the list's length twice, then the actors.
+// Reads or writes the actor list. Packages store the list's length twice, then the actors.
 static void SerializeActors(FArchive& Ar, TTransArray<AActor*>& Actors)
 {
     Actors.CountBytes(Ar);
@@ -93,7 +93,8 @@ void ULevel::Destroy()
     unguard;
 }
 
-// Older packages store the keys and values separately; the oldest store nothing.
+// Reads or writes the players' travel data. Older packages store the keys and values separately; the oldest
+// store nothing.
 static void SerializeTravelInfo(FArchive& Ar, TMap<FString, FString>& TravelInfo)
 {
     if (Ar.Ver() > 62)

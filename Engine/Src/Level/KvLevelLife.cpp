@@ -50,8 +50,8 @@ static void ForgetRelations(AActor* Actor)
     std::fill(std::begin(Actor->Touching), std::end(Actor->Touching), nullptr);
 }
 
-// Passes a new actor to the level's spawn notifiers. Each can replace it with another one. Actors that a
-// notifier spawns aren't passed to any.
+// Passes a new actor to the level's spawn notifiers, and returns the actor or its replacement: each notifier
+// can replace it. Actors that a notifier spawns aren't passed to any notifier.
 static AActor* NotifySpawned(ALevelInfo* Info, AActor* Actor)
 {
     static UBOOL IsNotifying = 0;
@@ -91,7 +91,7 @@ AActor* ULevel::SpawnActor(UClass* Class, FName Name, AActor* Owner, APawn* Inst
     Actor->Tag = Class->GetFName();
     Actor->Level = GetLevelInfo();
     Actor->XLevel = this;
-    Actor->bTickMark = !TickMark; // lets the current tick reach it
+    Actor->bTickMark = !TickMark; // includes the new actor in the current tick
     Actor->Region = GetEverywhere();
     if (APawn* Pawn = Cast<APawn>(Actor))
         Pawn->FootRegion = Pawn->HeadRegion = GetEverywhere();
@@ -205,7 +205,7 @@ static void RemoveZone(ULevel* Level, AZoneInfo* Zone)
     }
 }
 
-// Calls Visit for each actor to which Actor must drop its reference when that one is destroyed.
+// Calls Visit for each actor that Actor refers to as its owner, base, animation channel or touching actor.
 template<class T>
 static void ForEachRelation(const AActor* Actor, T Visit)
 {
@@ -220,7 +220,7 @@ static void ForEachRelation(const AActor* Actor, T Visit)
 // An actor that is about to be destroyed
 struct FDyingActor
 {
-    INT Index = INDEX_NONE; // in the level's list
+    INT Index = INDEX_NONE; // index in the level's actor list
     TArray<AActor*> Referrers;
 };
 using FDyingActors = std::unordered_map<const AActor*, FDyingActor>;
@@ -255,7 +255,7 @@ static void RecordRelations(const AActor* Actor, const TArray<AActor*>& Referrer
             Other->Modify();
 }
 
-static const FDyingActors* KnownDying = nullptr; // while DestroyActors runs
+static const FDyingActors* KnownDying = nullptr; // set while DestroyActors runs, else null
 
 static FDyingActor FindDying(const TArray<AActor*>& Actors, AActor* Actor)
 {
@@ -267,10 +267,11 @@ static FDyingActor FindDying(const TArray<AActor*>& Actors, AActor* Actor)
     return Dying[Actor];
 }
 
-// The editor has deleted actors since references were last cleaned
+// whether the editor has deleted actors since CleanupDestroyed last cleared the references to them
 static UBOOL bHasDeleted = 0;
 
-// bDestroying prevents new relations, so the relations that events can see only decrease.
+// Sets bDestroying before raising any event, so that events can't give the dying actor new owners, bases or
+// touches.
 UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
 {
     guard(ULevel::DestroyActor);
@@ -289,7 +290,8 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
     Actor->Modify();
     if (GUndo)
         RecordRelations(Actor, Dying.Referrers);
-    // The list of referrers is complete unless events can add more.
+    // Uses the list of referrers if there is one and no script can run, because events could add others.
+    // Otherwise searches the whole level.
     const TArray<AActor*>& Others = GUndo && !GIsScriptable ? Dying.Referrers : Actors;
     Actor->bDestroying = 1;
     EndState(Actor);
@@ -310,7 +312,7 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
         Actor->Owner->eventLostChild(Actor);
     }
 
-    RemoveFromHash(Actor); // again, as an event may have added it to the hash
+    RemoveFromHash(Actor); // removes the actor again, as an event may have added it
     if (Hash)
         Hash->CheckActorNotReferenced(Actor);
     Actors(Actors.IsValidIndex(Index) && Actors(Index) == Actor ? Index : GetActorIndex(Actor)) = nullptr;

@@ -4,7 +4,8 @@
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
 
-// The setting contains a class, followed by values of the actor's variables: "Pack.Class Name=Value ...".
+// Spawns the actor that a setting describes by its class and the values of variables: "Pack.Class Name=Value
+// ...".
 static void SpawnServerActor(ULevel* Level, const FString& Setting)
 {
     const TCHAR* Text = *Setting;

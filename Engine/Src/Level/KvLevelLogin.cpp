@@ -66,7 +66,7 @@ static TArray<FTraveller> Unpack(ULevel* Level, APlayerPawn* Pawn, const TCHAR* 
         if (!Parse(*Header, TEXT("CLASS="), ClassName) || !Parse(*Header, TEXT("NAME="), Traveller.Name))
             continue;
         Traveller.Actor = SpawnTraveller(Level, Pawn, ClassName);
-        TakeLine(Text); // the opening brace
+        TakeLine(Text); // skips the opening brace
         while (*Text)
         {
             const FString Line = TakeLine(Text);
@@ -136,7 +136,8 @@ static const FString* FindBaggage(const ULevel* Level, const ALevelInfo* Info, c
     return Info->NetMode == NET_Alone ? First : nullptr;
 }
 
-// Without travel data, the game's rules still decide the pawn's initial inventory.
+// Restores the travelling actors from the player's travel data, and notifies them. Then the game's rules can
+// change the pawn's inventory, even if there is no travel data.
 static void AcceptBaggage(ULevel* Level, APlayerPawn* Pawn, const FString* Baggage)
 {
     TArray<FTraveller> Travellers;

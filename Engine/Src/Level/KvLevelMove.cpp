@@ -1,7 +1,7 @@
 // Movement of actors: sweeps along a line until something blocks, and takes along the actors that stand on
 // the moving one.
 //
-// Events can destroy the moving actor or place it elsewhere. It then stays there, and the old move ends
+// Events can destroy the moving actor or place it elsewhere. The rest of the move is skipped then
 // (FPlaceWatch).
 
 #include "Actor/KvBrush.h"
@@ -14,7 +14,7 @@
 constexpr FLOAT SMALL_MOVE = 0.0001f;
 constexpr FLOAT WALL_DISTANCE = 2;       // minimum distance of actors from what blocks them
 constexpr FLOAT EARLY_HIT = 0.001f;      // the fraction of a line by which shapes report hits too early
-constexpr FLOAT PASSED_DISTANCE = 0.01f; // below this, rounding decides whether something was reached
+constexpr FLOAT PASSED_DISTANCE = 0.01f; // smaller distances are rounding errors
 
 class FPlaceWatch
 {

@@ -35,8 +35,8 @@ void ULevel::TickNetClient(FLOAT DeltaSeconds)
 
 // ---- What a client sees ------------------------------------------------------------------------------------
 
-// Returns whether a line crosses the polygon of a solid BSP node. If so, it is blocked, and the tree needn't
-// be searched. Vertices can be in either order.
+// Returns whether a line crosses the polygon of a solid BSP node. Then the line is blocked, and the BSP tree
+// needn't be searched. The polygon's vertices can be in either order.
 static UBOOL IsCutBy(const UModel* Model, INT iNode, const FVector& Start, const FVector& End)
 {
     if (!Model->Nodes.IsValidIndex(iNode))
@@ -76,7 +76,7 @@ public:
 
     UNetConnection* Connection;
     APlayerPawn* Viewer;
-    AActor* Target; // the pawn whose view it is
+    AActor* Target; // the pawn through whose eyes the client looks
     FVector Location, Direction;
     DOUBLE Time;
 
@@ -123,7 +123,7 @@ void FClientView::LookAhead()
     if (Viewer->XLevel->Model->LineCheck(Hit, nullptr, Location + Way, Location, FVector(0, 0, 0), 0))
         Location += Way;
     else
-        Location += Way * (0.99f * Hit.Time); // in front of the wall
+        Location += Way * (0.99f * Hit.Time); // stops just in front of the wall
 }
 
 UBOOL FClientView::IsHeard(const AActor* Actor) const
@@ -134,9 +134,9 @@ UBOOL FClientView::IsHeard(const AActor* Actor) const
     return (Actor->Location - Target->Location).SizeSquared() < 0.3f * Radius * Radius;
 }
 
-// A quick test for the common case, actors in other rooms. The zones exclude many, and most others are still
-// hidden by the same wall as the last time. A mover's location can be inside of its own walls, so only the
-// zones count for it.
+// A quick test whether an actor is certainly invisible: its zone can't be seen, or the wall that hid it the
+// last time still hides it. For movers, only the zone counts, because a mover's location can be inside of its
+// own walls.
 UBOOL FClientView::IsKnownHidden(const AActor* Actor, INT iActor) const
 {
     return !IsZoneSeen[Actor->Region.ZoneNumber % MAX_ZONES] ||
@@ -145,7 +145,8 @@ UBOOL FClientView::IsKnownHidden(const AActor* Actor, INT iActor) const
 
 UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
 {
-    // passes between searches for a hiding wall, as some lines cross no wall polygon
+    // Searches the wall that hides an actor only in every fourth pass: this is slow, and doesn't always find
+    // one.
     constexpr INT SearchInterval = 4;
     if (IsKnownHidden(Actor, iActor))
         return 0;
@@ -220,8 +221,8 @@ struct FActorPriority
     bool operator<(const FActorPriority& Other) const { return Priority < Other.Priority; }
 };
 
-// Decides when updates are due: whenever the number of elapsed intervals changes. Each actor has a slightly
-// shifted clock, so that not all updates are due in the same tick.
+// Decides whether an actor's update is due: once per update interval. The clock of each actor is slightly
+// shifted, so that not all updates are due in the same tick.
 class FDueTimes
 {
 public:
@@ -298,7 +299,8 @@ private:
         }
         Times.Advance();
     }
-    // Considers an actor that only sends changes, and may know that there are none
+    // Considers an actor with bReplicateOnChangeOnly. Skips it if the actor itself reports that nothing has
+    // changed.
     void ConsiderQuiet(INT iActor, UActorChannel* Channel)
     {
         AActor* Actor = Level->Actors(iActor);

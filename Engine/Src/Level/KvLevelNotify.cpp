@@ -173,8 +173,8 @@ static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
     Level->WelcomePlayer(Client);
 }
 
-// Opens the packages again: saving a loaded game closes its file, and later clients would number its objects
-// differently.
+// Spawns the pawn of a client. Refuses the client if the file of a shared package is closed, which happens
+// when a loaded game is saved: client and server would number the package's objects differently.
 static APlayerPawn* Join(ULevel* Level, UNetConnection* Client, FString& Error)
 {
     for (const FPackageInfo& Info : Client->PackageMap->List)

@@ -34,8 +34,8 @@ void ULevel::MeasureZones()
     unguard;
 }
 
-// On a client, the server has authority over all actors. Destroys those that the server will send; those that
-// belong to the map stay.
+// Called on a client, where the server has authority over all actors. Exchanges the roles of the map's
+// permanent actors, and destroys the others, which the server will send.
 static void HandOverToServer(ULevel* Level)
 {
     for (INT i = 0; i < Level->Actors.Num(); i++)

@@ -47,7 +47,7 @@ static void ClearInput(APlayerPawn* Pawn)
                 reinterpret_cast<FLOAT*>(reinterpret_cast<BYTE*>(Pawn) + It->Offset)[i] = 0;
 }
 
-// While the game is paused, players can still use menus.
+// Ticks a paused level: reads only the players' input, so that they can use menus.
 static void TickPaused(ULevel* Level, ELevelTick TickType, FLOAT DeltaSeconds)
 {
     guard(AbsorbedPaused);

@@ -69,7 +69,7 @@ AActor* AActor::CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName Bo
     guard(AActor::CreateAnimChannel);
     const USkeletalMesh* Skeleton = GetSkeleton(this);
     const INT Bone = Skeleton && BoneName != NAME_None ? Skeleton->BoneIndex(BoneName) : INDEX_NONE;
-    if (Bone < 0 || Bone > 255) // ChannelBone has 8 bits
+    if (Bone < 0 || Bone > 255) // ChannelBone is a byte
         return nullptr;
     for (AActor* Channel : AnimChannels)
         if (Channel && !Channel->bDeleteMe && Channel->ChannelBone == Bone &&
@@ -108,7 +108,8 @@ static UBOOL FinishRootMotion(AActor* Actor)
     return !Actor->bDeleteMe;
 }
 
-// Clients receive an animation as these four numbers. A negative end stands for looping.
+// Stores the animation in SimAnim, which clients receive: position, speed, tween speed and end position. A
+// negative end position stands for a looping animation.
 static void SetSimAnim(AActor* Actor, const FPlane& New, UBOOL bMustChange)
 {
     const FPlane Old = std::exchange(Actor->SimAnim, New);

@@ -5,7 +5,7 @@
 
 // ---- Packed keys -------------------------------------------------------------------------------------------
 
-constexpr FLOAT AngleScale = 20860.12f; // a quarter turn is 32767
+constexpr FLOAT AngleScale = 20860.12f; // converts radians to 16 bits: a quarter turn is 32767
 
 void FAnimVec::Init(const FVector& V, FLOAT Scale)
 {
@@ -20,7 +20,8 @@ FVector FAnimVec::Vector(FLOAT Scale) const
     return FVector(X, Y, Z) * (Scale * (1 / 32767.f));
 }
 
-// W is positive and isn't stored. Rounding can make the other components slightly longer than 1.
+// Packs X, Y and Z of a quaternion. W isn't stored, as it is always made positive. Rounding can make the
+// other components slightly longer than 1.
 FAnimVec::FAnimVec(FQuat Q)
 {
     const auto Pack = [Sign = Q.W < 0 ? -1.f : 1.f](FLOAT F)

@@ -21,7 +21,7 @@ static FVector Meet(const FPlane& Plane, const FVector& From, const FVector& Way
 static INT FindSurface(UModel* Model, const FVector& From, const FVector& To)
 {
     constexpr DWORD PassedNodes = NF_Masked | NF_Unseen;
-    constexpr FLOAT Tolerance = 0.05f; // so that a point on the border of two nodes belongs to one of them
+    constexpr FLOAT Tolerance = 0.05f; // lets a point on the border between two nodes belong to one of them
     FCheckResult Hit;
     if (Model->LineCheck(Hit, nullptr, To, From, FVector(0.f), PassedNodes) ||
         !Model->Nodes.IsValidIndex(Hit.Item))
@@ -52,7 +52,7 @@ struct FClippedMark
         checktext(NumPts < MAX_FINAL_VERTICES, "NumPts < FBspNode::MAX_FINAL_VERTICES");
         Points[NumPts++] = Point;
     }
-    // Keeps the part in front of a plane.
+    // Clips the polygon, and keeps the part in front of a plane.
     void Cut(const FPlane& Edge)
     {
         const FClippedMark Old = *this;
@@ -96,7 +96,8 @@ static void CalcClippedNodes(const UModel* Model, const FBspSurf& Surf, FDecal& 
 
 // ---- Attaching ---------------------------------------------------------------------------------------------
 
-// Groups decals by texture, the newest group first.
+// Adds the decal to a surface and returns its index there. Decals with the same texture stand together, the
+// newest first.
 INT ADecal::AddTo(INT iSurf)
 {
     TArray<FDecal>& Decals = XLevel->Model->Surfs(iSurf).Decals;
@@ -186,7 +187,7 @@ void ADecal::SpreadFrom(INT iSurf, const FVector Corners[4])
         if (std::abs(Cosine) <= LeastCosine)
             continue;
 
-        // Folds the corner over the edge between the two planes, keeping its distance from the edge.
+        // Moves the decal's corner onto the other surface, as if the decal were folded over the common edge.
         FDecal& Decal = Other.Decals(AddTo(iOther));
         for (INT k = 0; k < 4; k++)
         {
@@ -204,7 +205,7 @@ void ADecal::Detach()
     for (; SurfList.Num(); SurfList.Remove(SurfList.Num() - 1))
     {
         UModel* Model = XLevel ? XLevel->Model : nullptr;
-        // the level was rebuilt, so the surface no longer exists
+        // skips surfaces that no longer exist, because the level was rebuilt
         if (!Model || !Model->Surfs.IsValidIndex(SurfList.Last()))
             continue;
         TArray<FDecal>& Decals = Model->Surfs(SurfList.Last()).Decals;

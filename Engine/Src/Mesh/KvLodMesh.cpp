@@ -27,7 +27,7 @@ void ULodMesh::Serialize(FArchive& Ar)
 {
     guard(ULodMesh::Serialize);
     if (Ar.IsSaving())
-        Tris = TLazyArray<FMeshTriangle>(); // Faces replace the triangles, also those not loaded yet
+        Tris = TLazyArray<FMeshTriangle>(); // clears the triangles, as this kind of mesh uses Faces
     Super::Serialize(Ar);
     Ar << LodIndicesA << LodIndicesB << Faces << LodIndicesC << Wedges << Materials << SpecialFaces;
     Ar << LodVerts << SpecialVerts << LodRadius << LodSetting4 << LodSetting1 << LodMinVerts << LodSetting2

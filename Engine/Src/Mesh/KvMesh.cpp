@@ -126,7 +126,8 @@ FMeshTriangle UMesh::GetTriangle(INT Index) const
     return Tris(Index);
 }
 
-// The actor's Skin replaces the first texture, and each entry of MultiSkins the one in its slot.
+// Returns the texture in a slot. The actor's Skin replaces the first texture, and the entries of MultiSkins
+// replace the textures in their slots.
 UTexture* UMesh::GetTexture(INT Index, AActor* Owner)
 {
     UTexture* Own = Textures.IsValidIndex(Index) ? Textures(Index) : nullptr;
@@ -173,7 +174,8 @@ FVector UMesh::GetCollisionExtent(const AActor* Owner) const
     return FVector(Max(-Box.Min.X, Box.Max.X), Max(-Box.Min.Y, Box.Max.Y), Max(-Box.Min.Z, Box.Max.Z));
 }
 
-// Returns the position in frames. Script can set any position; beyond the end, the sequence repeats.
+// Returns the animation position in frames. Script can set any position; beyond the end, the sequence
+// repeats.
 static FLOAT GetFramePlace(const AActor* Animator, const FMeshAnimSeq& Seq)
 {
     constexpr FLOAT MaxRounds = 1000;
@@ -254,7 +256,7 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
 
     if (Animator->AnimPosition < 0 && bKnown)
     {
-        // Moves by the same fraction of the remaining way as the animation position has moved.
+        // The vertices move by the same fraction of their remaining way as the animation position.
         FLOAT Alpha = 1 - Animator->AnimPosition / Pose->LastPosition;
         if (Pose->LastSequence != Animator->AnimSequence)
             Pose->Progress = 0;

@@ -12,8 +12,8 @@ enum EPoseKind : BYTE
     POSE_Bones = 52
 };
 
-// Locks an actor's cached pose in one mesh for its lifetime. An actor can have poses in several meshes:
-// armour uses its owner's pose. T must begin with the mesh and the number of elements.
+// Locks an actor's cached pose in one mesh while this object exists. An actor can have poses in several
+// meshes: armour uses its owner's pose. T must begin with the mesh and the number of elements.
 template<class T, EPoseKind Kind>
 class TPoseItem
 {
@@ -26,7 +26,7 @@ public:
     TPoseItem& operator=(const TPoseItem&) = delete;
     ~TPoseItem() { Unlock(); }
 
-    // Returns whether a matching pose is cached. If not, creates a new one.
+    // Returns whether the cache has a pose for this mesh with Count elements. If not, creates one.
     UBOOL FindOrMake(const UMesh* Mesh, INT Count, INT ElementSize)
     {
         if (Pose && Pose->Mesh == Mesh && Pose->Count == Count)
@@ -79,7 +79,7 @@ inline FVector& GetPointAt(FVector* First, INT Size, INT Index)
     return *reinterpret_cast<FVector*>(reinterpret_cast<BYTE*>(First) + Index * Size);
 }
 
-// Transforms a point from the system C to the world
+// Transforms a point from the coordinate system C to world coordinates
 inline FVector PlaceIn(const FCoords& C, const FVector& P)
 {
     return C.Origin + C.XAxis * P.X + C.YAxis * P.Y + C.ZAxis * P.Z;

@@ -70,7 +70,8 @@ const AParticleFX* AParticleFX::GetSysParams(char* Buffer) const
         &AParticleFX::StartAlpha,    &AParticleFX::EndAlpha,       &AParticleFX::ParticleLifetime,
         &AParticleFX::ParticleWidth, &AParticleFX::ParticleHeight, &AParticleFX::EndSizeScale,
         &AParticleFX::ParticleSpin,  &AParticleFX::BirthDelay};
-    // a raw copy is enough, as only its numbers are read, and it is never destructed
+    // A raw copy is enough, because only the numeric members of Buffer are read and its destructor never
+    // runs.
     appMemcpy(Buffer, this, sizeof(AParticleFX));
     AParticleFX* Blended = reinterpret_cast<AParticleFX*>(Buffer);
     for (const auto Range : Ranges)
@@ -92,7 +93,7 @@ const AParticleFX* AParticleFX::GetSysParams(char* Buffer) const
 // Sets size and colour, and their rates of change
 void AParticleFX::Launch(UParticle& Particle, const FParams& Params, FLOAT SizeStart) const
 {
-    // Rate of a total change between the age Start and the particle's death
+    // Returns the rate at which a value changes by Change between the age Start and the particle's death
     const auto GetRate = [&Particle](FLOAT Change, FLOAT Start)
     { return Particle.Lifetime > Start + 0.001f ? Change / (Particle.Lifetime - Start) : 0.f; };
 
@@ -124,7 +125,7 @@ void AParticleFX::Launch(UParticle& Particle, const FParams& Params, FLOAT SizeS
         Particle.ColorRate = FPlane((Params.EndColor.Plane() - Start) * GetRate(1, ColorChangeStart));
 }
 
-// A random direction in a cone around the system's direction
+// Returns a random direction in a cone around the system's direction
 FVector AParticleFX::GetLaunchDirection(const FParams& Params) const
 {
     constexpr FLOAT Degree = 0.01745329f;
@@ -159,7 +160,8 @@ FVector AParticleFX::GetPathPlace(FLOAT Part) const
 
 // ---- How many ----------------------------------------------------------------------------------------------
 
-// Track points from the system back to the position of the last emission.
+// Returns the number of particles to emit now. Track is the vector from the system to its position at the
+// last emission.
 FLOAT AParticleFX::GetDueCount(const FVector& Track) const
 {
     FLOAT Rate = EmitRate.Base + appFrand() * EmitRate.Rand;
@@ -181,7 +183,7 @@ FLOAT AParticleFX::GetDueCount(const FVector& Track) const
 // Returns the vertices of the owner's mesh
 static std::vector<FVector> GetMeshPoints(AActor* Owner, UMesh* Mesh)
 {
-    std::vector<FVector> Points(Mesh->FrameVerts, FVector(0.f)); // GetFrame may return fewer
+    std::vector<FVector> Points(Mesh->FrameVerts, FVector(0.f)); // GetFrame may return fewer vertices
     if (!Points.empty())
         Mesh->GetFrame(Points.data(), sizeof(FVector), GMath.UnitCoords, Owner);
     return Points;
@@ -238,12 +240,13 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     std::vector<FVector> Points;
     if (OwnerMesh && Count)
     {
-        // Posing a mesh loads its triangles and can run script.
+        // Script can run while the mesh is posed, so the system may be destroyed afterwards.
         Points = GetMeshPoints(Owner, OwnerMesh);
         if (bDeleteMe || !ParticleList || !OwnerMesh->GetNumTris())
             return 0;
     }
-    // in this order, any threshold removes particles evenly
+    // Detail indices for consecutive particles. Low detail hides particles by their index; this order spreads
+    // the hidden ones evenly.
     static constexpr BYTE DetailOrder[] = {9, 3, 1, 7, 5, 0, 6, 2, 4, 8};
     alignas(AParticleFX) char Buffer[sizeof(AParticleFX)];
     const AParticleFX* Source = GetSysParams(Buffer);
@@ -254,7 +257,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
         FParams Params;
         Source->GetParams(Params);
         const FLOAT Part =
-            EmitShape == EMIT_Path ? FLOAT(i + 1) / Due : (FLOAT(i) + appFrand()) / FLOAT(Count); // regular
+            EmitShape == EMIT_Path ? FLOAT(i + 1) / Due : (FLOAT(i) + appFrand()) / FLOAT(Count);
         FLOAT Age = Window - Part * Births;
         if (Age >= Params.Lifetime)
             continue;
@@ -280,7 +283,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
         Offset.Y = appFrand(-0.5f * Params.VolumeWidth, 0.5f * Params.VolumeWidth);
         Offset.X = appFrand(-0.5f * Params.VolumeDepth, 0.5f * Params.VolumeDepth);
         Point += Offset.TransformVectorBy(Facing);
-        if (!bLocalSpace) // in local space, particles have moved with the system
+        if (!bLocalSpace) // in local space, particles have already moved with the system
             Point += Track * (1 - Part);
 
         UParticle Particle(Point, Direction * Params.LaunchSpeed);

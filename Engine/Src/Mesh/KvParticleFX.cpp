@@ -52,7 +52,7 @@ void AParticleFX::InitExecution()
 INT AParticleFX::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 {
     guard(AParticleFX::Tick);
-    // already ticked in this frame, as another actor's owner
+    // whether the system was ticked already in this frame, because it owns another actor
     const UBOOL bHadTick = bTickMark == XLevel->TickMark;
     const UBOOL bRuns = GIsEditor || TickType != LEVELTICK_ViewportsOnly;
     if (!bHadTick && bRuns && ParticleList &&
@@ -155,7 +155,7 @@ void AParticleFX::UpdateParticles(FLOAT DeltaTime)
         const FLOAT Step = GetStep(DeltaTime), Damping = GetDamping(Step);
         for (UParticle* Particle = ParticleList->First(); Particle; Particle = ParticleList->Next())
             Particle->Update(Gravity, Damping, Wind, XLevel, Step, this);
-        LastLocation = Location; // moves the particles with the system only once, in the first step
+        LastLocation = Location; // only the first step moves the particles along with the system
         LastRotation = Rotation;
         DeltaTime -= Step;
     }

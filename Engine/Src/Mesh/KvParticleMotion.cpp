@@ -13,7 +13,8 @@ static void Move(UParticle& P, const FVector& Gravity, FLOAT Damping, const FVec
     }
     else
     {
-        // The exact solution for a velocity that approaches the drift velocity
+        // Drag makes the velocity approach the drift velocity. This is the exact solution for any step
+        // length.
         FVector Drift = Gravity / System->Drag;
         Drift += System->bWindPerParticle ? AWind::GetTotalWind(Level, P.Location) * System->WindScale : Wind;
         P.Location += Drift * Step + (Drift - P.Velocity) * ((Damping - 1) / System->Drag);
@@ -118,7 +119,7 @@ bool UParticle::Update(const FVector& Gravity, FLOAT Damping, const FVector& Win
         Delay -= Step;
         if (Delay <= 0)
         {
-            Step = -Delay; // the part of the step after the delay
+            Step = -Delay; // after the delay, the particle moves for the rest of the step
             Delay = WidthRate = HeightRate = 0;
         }
     }

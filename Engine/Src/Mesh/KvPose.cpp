@@ -5,8 +5,8 @@
 
 // ---- Tweens ------------------------------------------------------------------------------------------------
 
-// Returns the share of the last pose that remains in this one. Over a whole tween, the shares multiply to 0,
-// whatever the size of the steps.
+// Returns the weight of the previous pose in the new one during a tween. The weights depend on the tween's
+// progress, so the result is the same for any frame rate.
 static FLOAT GetRemains(const AActor* Actor, UBOOL bBegins, FLOAT LastTween)
 {
     const FLOAT Left = bBegins ? 1.f : 1.f - LastTween;
@@ -34,7 +34,8 @@ static FQuat Multiply(const FQuat& A, const FQuat& B)
                  A.W * B.W - A.X * B.X - A.Y * B.Y - A.Z * B.Z);
 }
 
-// The mesh's root can be any bone of the animation, so the transformations of its parents are applied, too.
+// Returns the transformation of the mesh's root bone. This can be any bone of the animation, so the
+// transformations of its parents are applied, too.
 static FPlace GetRootPlace(const UAnimation& Set, const MotionChunk& Chunk, INT Link, FLOAT Time)
 {
     FPlace Place = Chunk.Tracks(Link).GetPlace(Time, Chunk.Duration);
@@ -62,7 +63,8 @@ void USkeletalMesh::TakeRootMotion(const AActor* Owner, CFSkelHeader& Entry, con
     const FVector Now = Place.Position;
     if (HasBegunAnew(Owner, Entry.RootSequence, Entry.RootPosition))
     {
-        // A new entry starts at the current position: earlier movement must not be applied again.
+        // A new cache entry starts at the current position, because the actor has already made the earlier
+        // movement.
         Entry.RootPlace = Entry.RootSequence == NAME_None ? Now : GetRootPlace(Set, Chunk, Link, 0).Position;
         Entry.RootRest = FVector(0.f);
         Entry.RootPosition = 0.f;
@@ -143,7 +145,8 @@ void USkeletalMesh::LinkBones(const AActor* Owner, CFSkelHeader& Entry, const UA
     unguard;
 }
 
-// Writes the pose into both Entry and Target. With bPart, other bones of Target stay unchanged.
+// Computes the actor's pose and writes it into both Entry and Target. With bPart, bones that the animation
+// doesn't move stay unchanged.
 void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& Entry, CFSkelHeader& Target, UBOOL bPart,
                                 UBOOL RootOnly) const
 {
@@ -193,7 +196,8 @@ void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& Entry, CFSkelHeader
     Entry.RootTween = Owner->InstantTween;
 }
 
-// For a channel, Header is the pose of the owner, and receives the channel's bones.
+// Computes the pose of an actor, or of an animation channel. For a channel, Header is the pose of the
+// channel's owner, and receives the bones that the channel moves.
 void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* Header, UBOOL RootOnly) const
 {
     guard(USkeletalMesh::ApplyAnim);

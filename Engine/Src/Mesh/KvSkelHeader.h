@@ -17,9 +17,9 @@ struct CFSkelHeader
     FLOAT LastPosition = -1.f;
     FLOAT LastTween = -1.f;
     UBOOL bValid = 0;
-    UBOOL bHadChannels = 0; // channels changed some of the bones
+    UBOOL bHadChannels = 0; // whether animation channels changed some of the bones
 
-    FCoords MeshCoords; // the actor's system at the last call
+    FCoords MeshCoords; // the actor's coordinate system at the last call of ApplyAnim
     FBox SequenceBox{0};
 
     // Root motion: the root's last state, and in mesh space the movement that the actor has yet to make, and

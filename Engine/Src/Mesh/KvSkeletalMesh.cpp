@@ -6,7 +6,7 @@
 
 // ---- Storing -----------------------------------------------------------------------------------------------
 
-// The file stores the X extent twice and no Y extent.
+// Reads or writes a bone. The file stores the bone's X extent twice and no Y extent.
 FArchive& operator<<(FArchive& Ar, FSkelBone& Bone)
 {
     FQuat& Q = Bone.Place.Orientation;

@@ -27,7 +27,7 @@ void AWind::Destroy()
 INT AWind::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 {
     guard(AWind::Tick);
-    // already ticked in this frame, as another actor's owner
+    // whether this actor was ticked already in this frame, because it owns another actor
     const UBOOL bHadTick = bTickMark == XLevel->TickMark;
     Super::Tick(DeltaSeconds, TickType);
     if (Fluctuation && !bHadTick)

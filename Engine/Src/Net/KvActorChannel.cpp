@@ -41,7 +41,8 @@ UActorChannel* UActorChannel::Open(UNetConnection* InConnection, AActor* InActor
     unguard;
 }
 
-// Changes an element of the sent image, so that it differs from the actor's value and will be sent.
+// Changes an element of SentImage, the copy of the values that the other end has, so that the actor's value
+// will be sent.
 static void MakeDifferent(const UProperty* Property, BYTE* Sent, const BYTE* Value)
 {
     switch (Property->ValueKind & ~VALUE_StaticArray)
@@ -79,8 +80,8 @@ static void MakeDifferent(const UProperty* Property, BYTE* Sent, const BYTE* Val
     }
 }
 
-// Initialises the sent image with the class defaults, which the other end starts with. Config members can
-// have other defaults there, so they are always sent.
+// Initialises SentImage with the class defaults, which the other end starts with. Config members can have
+// other defaults there, so they are always sent.
 static void StartImage(TArray<BYTE>& Image, AActor* Actor)
 {
     UClass* Class = Actor->GetClass();
@@ -94,7 +95,8 @@ static void StartImage(TArray<BYTE>& Image, AActor* Actor)
         }
 }
 
-// The server can open a new channel for an actor before the closing of the old one has arrived here.
+// Attaches an actor to this channel. Detaches it from an older channel: the server can open a new channel for
+// an actor before the closing of the old one has arrived here.
 void UActorChannel::SetChannelActor(AActor* InActor)
 {
     guard(UActorChannel::SetChannelActor);
@@ -115,8 +117,8 @@ void UActorChannel::SetChannelActor(AActor* InActor)
     unguard;
 }
 
-// Removes a channel from the map, unless it did that when it started to close. An actor that is sent once may
-// be freed by then, and must not be looked up.
+// Removes a channel from the connection's ActorChannelMap. A closing channel was removed earlier, and its
+// actor may be freed by now.
 static void LeaveMap(UActorChannel* Channel)
 {
     if (!Channel->Actor || Channel->Closing)
@@ -151,8 +153,9 @@ void UActorChannel::Close()
     unguard;
 }
 
-// On a client, destroys the copy of the actor. Keeps actors that are sent once, and the local player's pawn,
-// without which there is no game. If the level itself is being destroyed, it frees its actors.
+// On a client, destroys the actor that the channel has created. If this is the local player's pawn, closes
+// the connection instead. Keeps actors that are sent once, and all actors while the level itself is being
+// destroyed.
 static void DestroyCopy(UActorChannel* Channel)
 {
     guard(DestroyChannelActor);
@@ -186,7 +189,7 @@ void UActorChannel::Destroy()
     if (Connection->Driver->ServerConnection)
         DestroyCopy(this);
     else if (Actor && !OpenAcknowledged)
-        Connection->SentOnceActors.RemoveItem(Actor); // so that it is sent again
+        Connection->SentOnceActors.RemoveItem(Actor); // the client may lack the actor: sends it again
     Super::Destroy();
     unguard;
 }

@@ -29,15 +29,17 @@ static AActor* SpawnCopy(ULevel* Level, UClass* Class, const FVector& Location)
         Level->SpawnActor(Class, NAME_None, nullptr, nullptr, Location, FRotator(0, 0, 0), nullptr, 1, 1);
     if (!Actor || Actor->GetClass() == Class)
         return Actor;
-    Level->DestroyActor(Actor, 1); // a spawn notifier has replaced the actor
+    // refuses an actor of another class, with which a spawn notifier has replaced the sent one
+    Level->DestroyActor(Actor, 1);
     return nullptr;
 }
 
-// The opening bunch contains either a reference to an actor of the map, or a class and a location.
+// Reads the opening bunch, which contains either a reference to an actor of the map, or a class and a
+// location. Finds or spawns the actor.
 UBOOL UActorChannel::ReceiveActor(FInBunch& Bunch)
 {
     guard(InitialClientActor);
-    Unusable = 1; // cleared when everything has succeeded
+    Unusable = 1; // cleared below when the actor has been received
     if (!Bunch.bOpen)
     {
         GWarn->Logf(TEXT("New actor channel received non-open packet: %i/%i/%i"), Bunch.bOpen, Bunch.bClose,
@@ -135,8 +137,8 @@ static FFieldNetCache* ReadField(FInBunch& Bunch, FClassNetCache* Cache)
     return Bunch.IsError() ? nullptr : Cache->GetFromIndex(INT(Index));
 }
 
-// Returns the first field that isn't a property, or null at the end. Nothing else may happen between
-// PreNetReceive and PostNetReceive.
+// Receives property values up to the first field that isn't a property. Returns that field, or null at the
+// end of the bunch. No other actor may receive values between PreNetReceive and PostNetReceive.
 FFieldNetCache* UActorChannel::ReceiveProperties(FInBunch& Bunch, FClassNetCache* Cache)
 {
     FFieldNetCache* Field = ReadField(Bunch, Cache);

@@ -22,8 +22,8 @@ UBOOL UActorChannel::IsNetOwner() const
     return Connection->Driver->ServerConnection ? Cast<UViewport>(Player) != nullptr : Player == Connection;
 }
 
-// Returns whether the channel records a demo. It records what its player sees, or on a server, what any
-// player sees.
+// Returns whether the channel writes to a demo instead of a client. A demo contains what the local player
+// sees, or on a server, what any player sees.
 static UBOOL IsDemo(const UActorChannel* Channel)
 {
     return Channel->Connection->Driver == Channel->Level->DemoRecDriver;
@@ -72,7 +72,7 @@ private:
     BYTE* const IsListed;
 };
 
-// Compares a value with the sent one. An object that the other end can't know yet counts as none.
+// Returns whether a value equals the sent one. An object that the other end can't know yet counts as null.
 static UBOOL IsAsSent(const UProperty* Property, INT Element, const void* Actor, const void* Sent,
                       UPackageMap* Map)
 {
@@ -129,7 +129,8 @@ static void FindChanges(UActorChannel* Channel, const FClassNetCache* Cache, FCh
 
 // ---- Sending it --------------------------------------------------------------------------------------------
 
-// Role and RemoteRole are exchanged for the receiver.
+// Returns the field under which a property is sent. Role and RemoteRole are exchanged, because the other
+// end's Role is this end's RemoteRole.
 static FFieldNetCache* FindSentField(const UNetDriver* Driver, FClassNetCache* Cache, UProperty* Property)
 {
     if (Property == Driver->RolePropertyRef)
@@ -157,7 +158,8 @@ public:
         for (Changed.Num = 0; Changed.Num < Num; Changed.Num++)
             if (!WriteValue(Changed.Numbers[Changed.Num]))
                 break;
-        // Values that are compared only in the first pass must be marked as unsent here.
+        // Lists the values that didn't fit, to send them in the next pass: some values are compared only in
+        // the first pass.
         for (INT i = Changed.Num; i < Num; i++)
             Channel->ResendList.AddUnique(Changed.Numbers[i]);
         return Changed.Num == Num;
@@ -170,7 +172,8 @@ private:
         const FRepElement& Element = Channel->ActorClass->ReplicatedElements(Number);
         const UProperty* Property = Element.Property;
         const FFieldNetCache* Field = FindSentField(Channel->Connection->Driver, Cache, Element.Property);
-        // the other end's package is older and lacks the field; indices are sent as bytes
+        // Skips fields that the other end's older package lacks, and elements whose index doesn't fit into a
+        // byte.
         if (!Field || Element.Index > 255)
             return 1;
         const INT Position = Property->Offset + Element.Index * Property->ElementSize;
@@ -195,7 +198,7 @@ private:
         {
             if (IsComplete)
                 Property->CopySingleValue(&Channel->SentImage(Position), Value);
-            else // refers to an object that the other end may not know yet
+            else // the other end may not know this object yet: sends the value again later
                 appMemzero(&Channel->SentImage(Position), Property->ElementSize);
         }
         Channel->Level->NumReps++;
@@ -312,7 +315,8 @@ void UActorChannel::ReplicateActor()
         IsOwner = Level->GetLevelInfo()->NetMode != NET_Client || Cast<UViewport>(GetOwningPlayer(Actor));
     const ENetRole RemoteRole = Actor->RemoteRole;
     SetUpConditions(this, IsOwner, IsOpening);
-    if (IsOpening && SentImage.Num() && !Actor->bStatic && !Actor->bNoDelete) // the initial data contains it
+    // the initial data contains the location
+    if (IsOpening && SentImage.Num() && !Actor->bStatic && !Actor->bNoDelete)
         reinterpret_cast<AActor*>(SentImage.GetData())->Location = Actor->Location;
 
     const FMemScope Scope(GMem);

@@ -11,12 +11,12 @@ UBOOL IsPackageName(const FString& Name);
 FString ToValue(const TCHAR* Name);
 
 // Parses a line "USES GUID=... PKG=..." and adds the package to the list. Returns null for an invalid line.
-// FNAME isn't read.
+// Ignores the line's FNAME.
 FPackageInfo* AddAnnouncedPackage(UPackageMap* Map, const TCHAR* Line);
 
 // Whether a package of this name is on the list
 UBOOL IsAnnounced(const UPackageMap* Map, const FString& Name);
 
-// Removes an optional package that the client goes without. Both ends must do it, as the list determines all
-// indices.
+// Removes an optional package that the client doesn't want to download. Client and server must both call
+// this, because the list determines all indices.
 void SkipPackage(UPackageMap* Map, const FGuid& Guid);

@@ -26,7 +26,8 @@ static std::vector<FCachedFile> FindCachedFiles()
     return Files;
 }
 
-// Compares GUIDs, after which files in the cache are named.
+// Returns whether a cached file belongs to a needed package. Files in the cache are named after the package's
+// GUID.
 static UBOOL IsNeeded(const FCachedFile& File, const UPackageMap* Needed)
 {
     const FString Name = appGetFilePart(*File.Path);

@@ -41,8 +41,8 @@ void UChannel::Close()
     unguard;
 }
 
-// If the garbage collector destroys a channel before its connection, destroys the connection first, which
-// needs the channel to say goodbye.
+// If the garbage collector destroys a channel before its connection, destroys the connection first: it needs
+// the channel to tell the other end that it closes.
 UBOOL UChannel::RouteDestroy()
 {
     checkthat(Connection);
@@ -87,8 +87,8 @@ FString UChannel::Describe()
 // ---- Sending -----------------------------------------------------------------------------------------------
 
 // Returns the last bunch if a new one can be merged into it: both must be of the same channel and equally
-// reliable, and the last one must be at the end of the packet. Mixing would resend old values together with a
-// function call, and overwrite newer ones.
+// reliable, and the last one must be at the end of the packet. A reliable bunch with property values in it
+// would be resent if it is lost, and would overwrite newer values.
 static FOutBunch* FindJoinable(UNetConnection& Connection, const FOutBunch& Bunch)
 {
     constexpr INT RoomForHeader = 9;
@@ -273,7 +273,7 @@ void UChannel::ReceivedRawBunch(FInBunch& Bunch)
             return;
         AssertInSequenced();
     }
-    if (AwaitsOpen && !InQueue) // the queue is empty now
+    if (AwaitsOpen && !InQueue) // none of the queued bunches has opened the channel
         delete this;
     unguard;
 }
@@ -286,7 +286,7 @@ void UChannel::QueueBunch(const FInBunch& Bunch)
         Place = &(*Place)->Next;
     if (*Place && (*Place)->ChSequence == Bunch.ChSequence)
         return;
-    // A correct peer never has more unacknowledged bunches.
+    // Closes the connection, as a correct peer never has this many unacknowledged bunches.
     if (NumInRec >= RELIABLE_BUFFER)
     {
         Connection->State = USOCK_Closed;
@@ -306,7 +306,7 @@ UBOOL UChannel::ReceivedSequencedBunch(FInBunch& Bunch)
     AwaitsOpen &= !Bunch.bOpen;
     if (!IsMeantBy(Bunch))
         return 0;
-    // An empty bunch closes the channel, or only fills the sequence.
+    // An empty bunch has no data to deliver: it closes the channel, or only fills a gap in the sequence.
     if (!Closing && Bunch.GetNumBits())
         ReceivedBunch(Bunch);
     if (!Bunch.bClose)
@@ -314,7 +314,8 @@ UBOOL UChannel::ReceivedSequencedBunch(FInBunch& Bunch)
     if (InQueue)
         GNull->Logf(TEXT("Close Anomaly %i / %i"), Bunch.ChSequence, InQueue->ChSequence);
     GNull->Logf(NAME_DevNetTraffic, TEXT("      Channel %i got close-notify"), ChIndex);
-    // acknowledged implicitly, as the other end may reuse the index
+    // The other end may reuse the channel's index now. Bunches that are resent must not close its new
+    // channel.
     for (FOutBunch* Sent = OutRec; Sent; Sent = Sent->Next)
         Sent->bClose = 0;
     delete this;

@@ -15,8 +15,8 @@ static constexpr INT END_OF_BLOCK = 256;
 // ---- Sorting -----------------------------------------------------------------------------------------------
 
 // Sorts all suffixes of a block by prefix doubling. Suffixes with equal prefixes form a group, identified by
-// its first rank. The group of the suffix behind a prefix then sorts them by twice the length, so even a
-// repetitive block needs only a few rounds.
+// its first rank. Each round sorts a group by the groups of the suffixes that follow the prefixes, which
+// doubles the compared length. So even a repetitive block needs only a few rounds.
 class FPositionSorter
 {
 public:

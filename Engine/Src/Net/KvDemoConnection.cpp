@@ -23,14 +23,14 @@ FString UDemoRecConnection::LowLevelDescribe()
     return TEXT("Demo recording driver connection");
 }
 
-// While a demo is played, nothing is sent.
+// Appends a packet to the demo's file. Does nothing while a demo is played.
 void UDemoRecConnection::LowLevelSend(void* Data, INT Count)
 {
     guard(UDemoRecConnection::LowLevelSend);
     UDemoRecDriver* Demo = GetDriver();
     if (Demo->ServerConnection || !Demo->FileAr)
         return;
-    FTime Time = Demo->NetTime; // a copy, because storing rounds it
+    FTime Time = Demo->NetTime; // a copy, because storing a time rounds it
     *Demo->FileAr << Demo->FrameNum << Time << Count;
     Demo->FileAr->Serialize(Data, Count);
     unguard;

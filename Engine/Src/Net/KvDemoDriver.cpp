@@ -65,7 +65,7 @@ UBOOL UDemoRecDriver::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
         return 0;
     Ar.Logf(TEXT("Demo %s stopped (%d frames)"), *DemoFilename, FrameNum);
     if (ServerConnection)
-        ServerConnection->State = USOCK_Closed; // makes the level leave the demo
+        ServerConnection->State = USOCK_Closed; // the level ends the demo when its connection is closed
     else
     {
         GetLevel()->DemoRecDriver = nullptr;
@@ -77,7 +77,7 @@ UBOOL UDemoRecDriver::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // ---- Recording ---------------------------------------------------------------------------------------------
 
-// A server's demo needs a player as the receiver of its data.
+// Spawns a spectator for a server's demo, because the recorded data needs a player as its receiver.
 void UDemoRecDriver::SpawnDemoRecSpectator(UNetConnection*)
 {
     guard(UDemoRecDriver::SpawnDemoRecSpectator);
@@ -87,8 +87,8 @@ void UDemoRecDriver::SpawnDemoRecSpectator(UNetConnection*)
     unguard;
 }
 
-// A client records with the package list that its server has announced. Other games make a list for their own
-// level. Opens the packages again, as saving a loaded game closes its file.
+// Starts recording. A client records with the package list that its server has announced; other games make a
+// list for their own level. Fails if the level's file is closed, which happens when a loaded game is saved.
 UBOOL UDemoRecDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FString& Error)
 {
     guard(UDemoRecDriver::InitListen);
@@ -191,8 +191,8 @@ void UDemoRecDriver::TickDispatch(FLOAT DeltaTime)
     unguard;
 }
 
-// Before the player has a pawn, each frame reads a single record, because the level is loaded between two of
-// them. The loading time doesn't count.
+// Plays the records that are due. Before the player has a pawn, each frame plays a single record, because the
+// level is loaded between two of them.
 void UDemoRecDriver::PlayRecords()
 {
     const FTime Start = appSeconds();
@@ -221,7 +221,7 @@ void UDemoRecDriver::PlayRecords()
         }
         if (ServerConnection->State == USOCK_Pending)
             NetTime = Clamp(Record.Time, FTime(0), NetTime);
-        if (!TimeBased && !NoFrameCap) // waits, so that it plays no faster than it was recorded
+        if (!TimeBased && !NoFrameCap) // plays the demo no faster than it was recorded
             SleepUntil(Start + Min(Record.Time - NetTime, FTime(MAX_WAIT)));
         ServerConnection->ReceivedRawPacket(Packet, Record.Length);
     } while (ServerConnection->State != USOCK_Pending);
@@ -230,7 +230,7 @@ void UDemoRecDriver::PlayRecords()
 void UDemoRecDriver::EndPlayback()
 {
     ServerConnection->State = USOCK_Closed;
-    DemoEnded = 1; // lets commands reach the level again
+    DemoEnded = 1; // Exec ignores commands from now on, so that the level handles them
     ULevel* Level = NotifyTarget->NotifyGetLevel();
     if (Loop && Level)
         Level->Exec(*FString::Printf(TEXT("DEMOPLAY \"%s\""), *DemoURL.String()), *GLog);

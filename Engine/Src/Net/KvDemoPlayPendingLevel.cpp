@@ -29,7 +29,7 @@ void UDemoPlayPendingLevel::Tick(FLOAT DeltaTime)
     unguard;
 }
 
-// Keeps the first reason.
+// Stores the reason why the demo can't be played, unless there is an earlier one.
 void UDemoPlayPendingLevel::Refuse(const FString& Reason)
 {
     if (!Success && !Error.Len())
@@ -52,7 +52,7 @@ void UDemoPlayPendingLevel::NotifyReceivedText(UNetConnection* Connection, const
     unguard;
 }
 
-// All packages must be installed, including the map.
+// Checks that the map and all other packages of the demo are installed. Refuses the demo if one is missing.
 void UDemoPlayPendingLevel::ReceiveWelcome(const UPackageMap* Map, const TCHAR* Text)
 {
     URL.Map.Empty();

@@ -6,8 +6,8 @@
 #include "Actor/KvActor.h"
 #include "Actor/KvZoneInfo.h"
 
-// For its lifetime, replication conditions are evaluated for a demo. On a client, the demo contains the level
-// as its server has it, so the actor's roles are exchanged.
+// While an FDemoView exists, replication conditions of its actor are evaluated for a demo. A client's demo
+// contains the level as the server has it, so the actor's roles are exchanged.
 class FDemoView
 {
 public:

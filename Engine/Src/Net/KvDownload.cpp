@@ -62,11 +62,12 @@ void UDownload::ReceiveFile(UNetConnection* InConnection, INT InPackageIndex, co
     Connection = InConnection;
     PackageIndex = InPackageIndex;
     Info = Connection->PackageMap->List(PackageIndex);
-    Info.Linker = nullptr; // the linker can be closed in the meantime
+    Info.Linker = nullptr; // the linker can be closed during the download
     unguard;
 }
 
-// The name contains this process's id, so that other games don't delete the file as a leftover.
+// Creates the temporary file. Its name contains this process's id, so that other running games don't delete
+// the file as a leftover.
 UBOOL UDownload::OpenFile()
 {
     GFileManager->MakeDirectory(*GSys->CachePath, 1);
@@ -82,7 +83,8 @@ UBOOL UDownload::CloseFile()
     return !File || File->Close();
 }
 
-// Incompressible data becomes slightly larger when it is encoded.
+// Returns the maximum number of bytes to receive. A compressed download can be larger than its file, as
+// incompressible data grows slightly.
 INT UDownload::GetMaxBytes() const
 {
     return Compressed ? INT(Min<SQWORD>(SQWORD(Info.FileSize) * 2 + 1024, MAX_ARRAY_SIZE)) : Info.FileSize;
@@ -143,7 +145,7 @@ void UDownload::Fail(const TCHAR* Key, const TCHAR* Name)
 
 // ---- The end -----------------------------------------------------------------------------------------------
 
-// A compressed file starts with the kind of compression and the original file name.
+// Decompresses the downloaded file, which starts with the kind of compression and the original file name.
 UBOOL UDownload::Decompress()
 {
     const FString Packed = TempFilename;
@@ -186,8 +188,8 @@ void UDownload::Store()
     FCacheIndex().SetName(Guid, Info.FileName ? appGetFilePart(*Info.FileName) : Info.Package->GetName());
 }
 
-// If the whole file arrived before the server got the request to skip it, the server ignores the request, and
-// so does this end.
+// Called when the server has closed the download. If the whole file arrived before the server got the request
+// to skip it, server and client ignore the request.
 void UDownload::DownloadDone()
 {
     guard(UDownload::DownloadDone);

@@ -1,5 +1,5 @@
-// File channels. The client sends a package's GUID, and the server answers with the file, which ends with the
-// channel.
+// File channels. The client sends a package's GUID, and the server answers with the file. The end of the
+// channel marks the end of the file.
 
 #include "Engine.h"
 #include "KvAnnouncedPackage.h"
@@ -13,7 +13,7 @@ void UFileChannel::StaticConstructor()
     ChType = CHTYPE_File;
 }
 
-// Also ends the download. If the connection is closed, no other download starts.
+// Destroys the channel and ends its download. The next download starts then, unless the connection is closed.
 void UFileChannel::Destroy()
 {
     guard(UFileChannel::Destroy);
@@ -65,7 +65,8 @@ void UFileChannel::ReceivedBunch(FInBunch& Bunch)
 
 // ---- The sending end ---------------------------------------------------------------------------------------
 
-// A client gets one file at a time, because each needs a file handle on the server.
+// Returns whether the client is already receiving a file. A client gets one file at a time, because each
+// needs a file handle on the server.
 static UBOOL IsSending(const UNetConnection* Connection)
 {
     for (UChannel* Channel : Connection->OpenChannels)
@@ -91,7 +92,7 @@ UBOOL UFileChannel::ReceivedRequest(FInBunch& Bunch)
         if (!Driver->NotifyTarget->NotifySendingFile(Connection, Guid))
             continue;
         Info = List(i);
-        Info.Linker = nullptr; // the linker can be closed in the meantime
+        Info.Linker = nullptr; // the linker can be closed during the transfer
         PackageIndex = i;
         appStrncpy(SourceFilename, *Info.FileName, INT(std::size(SourceFilename)));
         SendFile = GFileManager->CreateFileReader(SourceFilename);
@@ -103,7 +104,8 @@ UBOOL UFileChannel::ReceivedRequest(FInBunch& Bunch)
     return 0;
 }
 
-// After the client has joined, the package list must not change, because it determines all indices.
+// Handles a client's request to skip a package. Ignores it after the client has joined, because the package
+// list determines all indices and must not change then.
 UBOOL UFileChannel::ReceivedCommand(FInBunch& Bunch)
 {
     FString Command;

@@ -23,7 +23,7 @@ UBOOL UPackageMapLevel::CanSerializeObject(UObject* Object)
     return !Actor || FindChannel(Connection, Actor);
 }
 
-// Returns whether the other end can already know the object.
+// Writes a reference to an object. Returns whether the other end can already know the object.
 static UBOOL WriteObject(UPackageMapLevel* Map, FArchive& Ar, UObject* Object)
 {
     DWORD Number = 0; // channel 0 stands for no object

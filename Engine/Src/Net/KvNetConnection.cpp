@@ -201,7 +201,8 @@ void UNetConnection::HandleClientPlayer(APlayerPawn* Pawn)
     unguard;
 }
 
-// Tells the player first. When that is acknowledged, the connection ends and its pawn is destroyed.
+// Called when the player's pawn is to be destroyed. Returns 0 to postpone that, and closes the control
+// channel. When the player's machine has acknowledged this, the connection ends and destroys the pawn.
 UBOOL UNetConnection::LetsPawnGo()
 {
     if (Channels[0])

@@ -87,7 +87,7 @@ UBOOL UNetConnection::IsNetReady(UBOOL Saturate)
     return SendDebt + Out.GetNumBytes() <= 0;
 }
 
-// For demos, which lose no packets and get no answers.
+// Treats all sent packets as received. Used for demos, which lose no packets and get no answers.
 void UNetConnection::AcknowledgeAll()
 {
     RecvTime = Driver->NetTime.GetDouble();

@@ -49,7 +49,7 @@ void UNetDriver::Destroy()
     delete ServerConnection;
     unguard;
     guard(DestroyClientConnections);
-    while (ClientConnections.Num()) // each connection removes itself
+    while (ClientConnections.Num()) // each connection removes itself from the list
         delete ClientConnections(0);
     unguard;
     LowLevelDestroy();

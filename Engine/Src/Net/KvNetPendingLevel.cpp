@@ -97,7 +97,8 @@ static void ReadUserFlag(UPendingLevel&, UNetConnection* Server, const TCHAR* Li
     Server->UserFlagWord = appAtoi(Line);
 }
 
-// After the welcome, the list must not change, because downloads refer to packages by index.
+// Adds an announced package to the list. Ignores packages after the welcome, because downloads refer to
+// packages by index.
 static void ReadPackage(UPendingLevel& Level, UNetConnection* Server, const TCHAR* Line)
 {
     if (Level.Success)
@@ -212,8 +213,8 @@ static FString FindOtherCode(const UPackageMap* Map)
     return FString();
 }
 
-// Checks the sizes of the missing files on the disk, where small downloads can become large. Returns the
-// reason for a refusal, or an empty text.
+// Returns the reason why the missing files are too large, or an empty text. Counts whole disk blocks, because
+// many tiny files take much more space than their contents.
 static FString CheckSize(const UNetDriver* Driver, const UPackageMap* Map)
 {
     constexpr SQWORD Megabyte = 1024 * 1024;

@@ -78,7 +78,7 @@ void UNetConnection::ReceivedPacket(FBitReader& Reader)
 
 // ---- Acknowledgements --------------------------------------------------------------------------------------
 
-// When a packet is acknowledged, all earlier unacknowledged ones count as lost.
+// Reads an acknowledgement. All earlier packets that weren't acknowledged count as lost.
 UBOOL UNetConnection::ReceivedAck(FBitReader& Reader)
 {
     const INT Start = Reader.GetPosBits() - 1;
@@ -141,7 +141,7 @@ void UNetConnection::ReceivedNak(INT NakPacketId)
 
 // ---- Bunches -----------------------------------------------------------------------------------------------
 
-// Returns 0 if the rest of the packet is unreadable.
+// Reads a bunch and delivers it to its channel. Returns 0 if the rest of the packet is unreadable.
 UBOOL UNetConnection::ReceivedBunch(FBitReader& Reader, INT PacketId)
 {
     const INT Start = Reader.GetPosBits() - 1;
@@ -256,7 +256,7 @@ UChannel* UNetConnection::AcceptChannel(const FInBunch& Bunch)
 
 // ---- Sequences across channels -----------------------------------------------------------------------------
 
-// A correct peer never has more pending ones.
+// Maximum length of SkippedAhead. A correct peer never causes more entries.
 constexpr INT MAX_HELD_SEQUENCES = 4096;
 
 void UNetConnection::NoteDelivery(INT ChIndex, INT ChSequence)
@@ -276,8 +276,8 @@ void UNetConnection::SkipSequence(INT ChIndex, INT ChSequence)
         State = USOCK_Closed;
 }
 
-// When a channel is destroyed, its unacknowledged bunches become empty ones without a type, so that the
-// sequence has no gap.
+// Called for each sent bunch of a channel that is being destroyed. Replaces unacknowledged bunches by empty
+// ones without a type, so that the sequence has no gap.
 void UNetConnection::HoldPlace(FOutBunch* Bunch)
 {
     if (Bunch->ReceivedAck || AckInternally || State == USOCK_Closed)

@@ -35,7 +35,7 @@ void UNetConnection::PostSend()
 
 // ---- Acknowledgements --------------------------------------------------------------------------------------
 
-// Each acknowledgement is sent twice, in different packets.
+// Acknowledges a received packet. Each acknowledgement is sent twice, in different packets.
 void UNetConnection::SendAck(INT AckPacketId, UBOOL FirstTime)
 {
     guard(UNetConnection::SendAck);
@@ -56,7 +56,7 @@ void UNetConnection::SendAck(INT AckPacketId, UBOOL FirstTime)
 
 void UNetConnection::PurgeAcks()
 {
-    // moved out first, as starting a new packet adds new entries
+    // Empties the list first, because SendAck can start a new packet, which adds entries.
     const TArray<INT> Acks = std::exchange(RepeatAcks, {});
     for (const INT PacketId : Acks)
         SendAck(PacketId, 0);
@@ -104,7 +104,8 @@ INT UNetConnection::SendRawBunch(FOutBunch& Bunch, UBOOL Merge)
     unguard;
 }
 
-// The bunch's data stays where it is in the packet, unless the new header takes more room.
+// Appends a bunch to the last one in the packet. The data of the last bunch is moved only if its new header
+// is longer.
 INT UNetConnection::SendAddition(FOutBunch& Last, FOutBunch& Addition)
 {
     const INT Start = MergeStart.GetNumBits();

@@ -84,7 +84,8 @@ static UActorChannel* FindChannel(UNetConnection* Connection, AActor* Actor)
 static UBOOL CallElsewhere(AActor* Actor, UFunction* Function, void* Parms, FFrame* Stack)
 {
     guard(AActor::ProcessRemoteFunction);
-    // A client doesn't run functions of replicated actors unless they are simulated.
+    // The result 1 keeps the function from running here: a client runs functions of replicated actors only if
+    // they are simulated.
     const UBOOL Absorb = Actor->Role <= ROLE_Simulated && !(Function->FunctionFlags & FUNC_Simulated);
     ULevel* Level = Actor->XLevel;
     if (const UNetDriver* Demo = Level->DemoRecDriver)
@@ -135,7 +136,7 @@ UBOOL AActor::ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* St
 // Returns whether the demo's player would have received the call
 static UBOOL IsRecorded(AActor* Actor, UFunction* Declared)
 {
-    // called locally, by the client itself
+    // the client itself has called the function, so the server hasn't sent the call
     if (Actor->Level->NetMode == NET_Client && Actor->Role == ROLE_Authority)
         return 0;
     const FDemoView View(Actor);

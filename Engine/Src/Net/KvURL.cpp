@@ -314,7 +314,7 @@ void FURL::AddOption(const TCHAR* Str)
 {
     guard(FURL::AddOption);
     const TCHAR* Sign = appStrchr(Str, '=');
-    // including "=", or the terminator of a single word
+    // Compares "=" as well, or the terminator of a single word, so that "load" doesn't match "loaded".
     const INT KeyLength = Sign ? INT(Sign + 1 - Str) : appStrlen(Str) + 1;
     for (FString& Option : Op)
         if (!appStrnicmp(*Option, Str, KeyLength))

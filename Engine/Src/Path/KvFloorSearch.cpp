@@ -1,5 +1,5 @@
-// Finds floors without a navigation point. The scout's walk follows one wall, so it can miss areas behind
-// others.
+// Finds floors without a navigation point, which the scout's walk has missed: the scout follows one wall and
+// doesn't see areas behind others.
 
 #include <algorithm>
 #include <array>

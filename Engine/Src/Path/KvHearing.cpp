@@ -44,7 +44,8 @@ struct FNoise
     }
 };
 
-// Returns 0 if the noise is close to one of the last two and not louder.
+// Stores a noise in the pawn that made it. Returns 0 if the noise is close to one of the last two and not
+// louder.
 static UBOOL RememberNoise(APawn* Maker, const FVector& Point, FLOAT Now, FLOAT Loudness)
 {
     const FNoise First = {Maker->Noise1Spot, Maker->Noise1Time, Maker->Noise1Loudness},

@@ -53,8 +53,8 @@ FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFl
             Current->FirstHop = Current;
             Current->RouteLink = nullptr;
         }
-        // Skips points without a first step, which are behind a closed door, except the one where the pawn
-        // is.
+        // Hop is the first step of the route to this point. Points without one are behind a closed door and
+        // are skipped, except the point where the pawn is.
         ANavigationPoint* Hop = Current == First ? First : Current->FirstHop;
         if (Hop && IsWorthIt(this, Current, bPredictRespawns, BestWeight))
         {
@@ -92,7 +92,9 @@ FLOAT APawn::findPathTowardBestInventory(AActor*& BestPath, UBOOL bClearPaths, F
                                          UBOOL bPredictRespawns)
 {
     guard(APawn::findPathTowardBestInventory);
-    constexpr FLOAT FirstStep = 0.00005f; // a small value, but more than that of leaving the network
+    // Weight that is returned if the pawn must first walk to the path network. It is small, as no item was
+    // rated.
+    constexpr FLOAT FirstStep = 0.00005f;
     BestPath = nullptr;
     if (!HasPaths(XLevel))
         return 0;
@@ -182,7 +184,8 @@ UBOOL APawn::findRandomDest(AActor*& BestPath)
 
 // ---- By name -----------------------------------------------------------------------------------------------
 
-// A depth-first search in the order of the points' edge lists. Returns the first step of the route.
+// A depth-first search for a point with a given name, in the order of the points' edge lists. BestPath
+// receives the first step of the route. The result is always 0.
 UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
 {
     guard(APawn::findPath);
@@ -195,7 +198,7 @@ UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
     {
         ANavigationPoint* Point;
         INT Next;
-        UBOOL bAgain; // each list is visited twice
+        UBOOL bAgain; // whether this is the second search of the point's edge list
     } Stack[MaxPoints] = {{First, 0, 0}};
     ANavigationPoint* Visited[MaxPoints] = {First};
     INT NumVisited = 1;

@@ -228,8 +228,8 @@ static UBOOL IsAhead(const ANavigationPoint* Point, const FVector& Location)
     return !Point->bDirectional || ((Location - Point->Location) | Point->Rotation.Vector()) > 0;
 }
 
-// Merges two nodes only if the remaining one can reach all neighbours of both. It doesn't move to the middle,
-// which is often a doorway, where pawns would get stuck at the frame.
+// Merges two nodes only if the remaining one can reach all neighbours of both. The remaining node doesn't
+// move to the middle, which is often a doorway, where pawns would get stuck at the frame.
 UBOOL FPathBuilder::MergeWith(ANavigationPoint* Point, ANavigationPoint* Other)
 {
     constexpr FLOAT Around2 = 800 * 800;

@@ -131,7 +131,7 @@ UBOOL FSortedPathList::checkAnchorPath(APawn* Pawn, const FVector& Dest)
     unguard;
 }
 
-// A door doesn't block pawns that can open it.
+// Returns whether nothing blocks the way between two actors. A door doesn't block pawns that can open it.
 static UBOOL IsOpen(APawn* Pawn, const AActor* From, const AActor* To)
 {
     FCheckResult Hit(1.f);

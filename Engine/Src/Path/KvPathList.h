@@ -20,15 +20,15 @@ public:
     void InsertSorted(ANavigationPoint* Point, INT Distance);
     void RemoveAt(INT Index);
 
-    // Fills this list with points near the pawn, and DestList with points near the goal, unless they were
-    // found before. If the pawn stands on the point that it moved to, the route starts there.
+    // Fills this list with points near the pawn, and DestList with points near Dest, unless they were found
+    // before. If the pawn stands on its MoveTarget, the route starts there.
     void FindVisiblePaths(APawn* Pawn, const FVector& Dest, FSortedPathList& DestList, UBOOL bClearPaths,
                           UBOOL& bStartFound, UBOOL& bDestFound);
     UBOOL findEndPoint(APawn* Pawn, UBOOL& bOnTop); // finds the nearest point that the pawn can reach
 
-    // If the pawn stands on a point, makes it the first one of the list
-    UBOOL checkAnchorPath(APawn* Pawn,
-                          const FVector& Dest); // returns whether the goal can be reached directly from there
+    // Call this if the pawn stands on the first point of the list. Returns whether Dest can be reached
+    // directly from that point. If not, removes the other points.
+    UBOOL checkAnchorPath(APawn* Pawn, const FVector& Dest);
     void expandAnchor(APawn* Pawn); // makes the neighbours of the pawn's point valid ends of a route
 
     // Checks whether starting at another point near the pawn makes the route shorter.
@@ -97,7 +97,7 @@ private:
 
     ANavigationPoint* Middle;
     INT Balance = 1, NumSteps = 0;
-    INT NumOpen; // an upper bound
+    INT NumOpen; // upper bound of the list's length
     // The points inserted last, hashed by weight. They are always valid, as visited points stay linked.
     ANavigationPoint* Near[64] = {};
 };

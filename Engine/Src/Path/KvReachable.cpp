@@ -6,7 +6,7 @@
 #include "Path/KvNavigationPoint.h"
 
 constexpr INT MAX_PASSES = 101;
-// minimum length of a successful step, and of the last one
+// Minimum length of a step that counts as progress, and of the last step.
 constexpr FLOAT MIN_STEP = 4.1f, MIN_LAST_STEP = 8;
 
 // Counts nested searches. A route can alternate between water and air, and each change starts a new search.
@@ -291,7 +291,8 @@ static UBOOL StandsOn(const APawn* Pawn, const AActor* Point)
     return std::abs(Delta.Z) < Pawn->CollisionHeight && Delta.Size2D() < Radius;
 }
 
-// Looks up the answer in the path network if the pawn stands on a navigation point. Returns -1 if it doesn't.
+// Looks up in the path network whether the pawn can reach Target. Returns -1 if the pawn doesn't stand on a
+// navigation point.
 static INT AskNetwork(APawn* Pawn, ANavigationPoint* Target)
 {
     INT Answer = INDEX_NONE;

@@ -3,7 +3,8 @@
 #include "KvNativeFunction.h"
 #include "KvPathList.h"
 
-// A point can redirect the pawn, for example to the button of a lift.
+// Asks the first point of the route whether the pawn must go elsewhere first, for example to the button of a
+// lift. Changes BestPath accordingly.
 void APawn::HandleSpecial(AActor*& BestPath)
 {
     guard(APawn::HandleSpecial);

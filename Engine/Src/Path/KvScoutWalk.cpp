@@ -138,7 +138,7 @@ struct FPathBuilder::FWalk
     FVector Dir;
     FLOAT Sign;                         // 1 or -1: the side of the scout on which the wall is
     ANavigationPoint* Anchor = nullptr; // the last point from which the scout can be reached
-    INT NumLoops = 0;                   // how often in a row it returned to an old anchor
+    INT NumLoops = 0;                   // how often in a row the scout returned to an old anchor
     INT NumStuck = 0;                   // number of steps within a small area
     INT NumSteps = 0;                   // steps since the last anchor
     INT NumTurns = 0;                   // sidesteps in a row
@@ -203,7 +203,8 @@ void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoin
                Point->Location.Y);
 }
 
-// The scout can't be reached from its anchor any more. Finds another anchor, or places a point in between.
+// Called when the scout can't be reached from its anchor any more. Finds another anchor, or places a point in
+// between.
 void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
 {
     constexpr FLOAT Range2 = 256 * 256, Beside2 = 50 * 50, Around2 = 800 * 800;
@@ -244,7 +245,8 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
         return;
     }
 
-    // Moves the nearest point, if everything that it reaches stays reachable.
+    // Moves the nearest point instead of placing a new one, if the nearest point can still reach all its
+    // neighbours.
     GLog->Logf(TEXT("Check closest path %s"), Best->GetName());
     const FVector Middle = (Last + Best->Location) * 0.5f;
     UBOOL bFromMiddle = 1, bFromLast = 1;

@@ -22,7 +22,7 @@ static FLOAT GetPlainRange2(const APawn* Viewer, AActor* Target)
     return Viewer->bIsPlayer ? 16000000.f : 9000000.f;
 }
 
-// Like GetPlainRange2, for a viewer who may look elsewhere.
+// Returns the squared distance up to which a viewer can see the target, even if he looks elsewhere.
 static FLOAT GetRange2(const APawn* Viewer, AActor* Target)
 {
     const APawn* Pawn = Cast<APawn>(Target);
@@ -279,7 +279,8 @@ KV_FUNCTION(void, APawn, AddPawn, ())
     First = this;
 }
 
-// Keeps the pawn's own link, because a loop over the list may be at this pawn.
+// Removes the pawn from the level's list of pawns. Keeps the pawn's own link, because a loop over the list
+// may be at this pawn.
 KV_FUNCTION(void, APawn, RemovePawn, ())
 {
     if (APawn*& Link = FindLink(this); Link == this)
@@ -288,7 +289,8 @@ KV_FUNCTION(void, APawn, RemovePawn, ())
 
 // ---- Importance to other machines --------------------------------------------------------------------------
 
-// The priority of a walking player grows with the error of his position on the other machine.
+// Returns the priority for sending the pawn. For a walking player, it grows with the error of his position on
+// the other machine.
 FLOAT APawn::GetNetPriority(AActor* Sent, FLOAT Time, FLOAT Lag)
 {
     guard(APawn::GetNetPriority);

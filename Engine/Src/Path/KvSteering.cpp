@@ -5,7 +5,8 @@
 
 constexpr FLOAT STEADY_SPEED = 100; // above this speed, sideways drift is corrected
 
-// Flying and swimming pawns that can't strafe accelerate along their view direction.
+// Returns whether a pawn accelerates along its view direction: flying and swimming pawns that can't strafe
+// do.
 static UBOOL GoesWhereItLooks(const APawn* Pawn)
 {
     return !Pawn->bCanStrafe && (Pawn->Physics == PHYS_Flying || Pawn->Physics == PHYS_Swimming);
@@ -81,7 +82,7 @@ void APawn::setMoveTimer(FLOAT MoveSize)
     MoveTimer = Speed ? 1 + 1.3f * MoveSize / Speed : 0.5f;
 }
 
-// Pawns can steer while they fall if the zone has less gravity than its class's default.
+// Steers a falling pawn. This works only if the zone has less gravity than the default of the zone's class.
 static UBOOL SteerFall(APawn* Pawn, const FVector& Dest)
 {
     const AZoneInfo* Zone = Pawn->Region.Zone;

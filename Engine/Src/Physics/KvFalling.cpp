@@ -133,7 +133,7 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
 {
     guard(AActor::physFalling);
     constexpr FLOAT MaxStepTime = 0.1f;
-    constexpr INT MaxBounces = 2; // bounces per frame that refund their unused time
+    constexpr INT MaxBounces = 2; // after this many bounces in a frame, the unused time of a step is lost
     if (Region.ZoneNumber == 0)
     {
         const UBOOL IsMissed =
@@ -148,7 +148,8 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
     const FLOAT MaxAirSpeed = Pawn ? LimitAirControl(Pawn, DeltaTime) : 0;
     FLOAT RemainingTime = DeltaTime;
     INT NumBounces = 0;
-    UBOOL IsApexBehind = 0; // the last step was divided, so this one won't be
+    // the last step ended at the highest point of the jump, so this step isn't divided
+    UBOOL IsApexBehind = 0;
     while (RemainingTime > 0 && Iterations < MAX_STEPS)
     {
         Iterations++;
@@ -325,7 +326,7 @@ void AActor::processHitWall(FVector HitNormal, AActor* HitActor)
     FVector Dir = (Pawn->Destination - Location).SafeNormal();
     if (Physics == PHYS_Walking)
         HitNormal.Z = Dir.Z = 0;
-    if ((Dir | HitNormal) > Pawn->MinHitWall) // too small an angle to count as hitting the wall
+    if ((Dir | HitNormal) > Pawn->MinHitWall) // the angle is too small to count as hitting the wall
         return;
     if (IsProbing(ENGINE_HitWall) || Physics == PHYS_Falling)
         eventHitWall(HitNormal, HitActor);

@@ -122,8 +122,8 @@ void APawn::performPhysics(FLOAT DeltaSeconds)
     unguard;
 }
 
-// After a step up or down, the pawn's body moves at once, and its mesh follows smoothly over the next few
-// units.
+// Smooths the view of steps. The pawn's body moves up or down at once, and its mesh follows over the next few
+// units of the way.
 void APawn::StepSmooth()
 {
     if (Physics != PHYS_Walking || !(StepSmoothHeight > 0 && StepSmoothDistance > 0))
@@ -241,7 +241,7 @@ static INT GetRoll(APawn* Pawn, const FRotator& NewRotation, const FVector& OldV
     const INT Target = Sideways > 0 ? Min(appRound(Lean), Pawn->RotationRate.Roll)
                                     : Max(appRound(Lean + FullTurn), FullTurn - Pawn->RotationRate.Roll);
 
-    // Converts the current roll to the range around 0
+    // Adds or subtracts a full turn if necessary, so that the roll changes the short way to Target.
     INT& Roll = Pawn->Rotation.Roll;
     Roll &= FullTurn - 1;
     if (Target > FullTurn / 2 && Roll < FullTurn / 2)
@@ -287,7 +287,8 @@ KV_FUNCTION(void, AActor, SetPhysics, (BYTE NewPhysics))
     setPhysics(NewPhysics);
 }
 
-// A client's acceleration is sent with one decimal, so the client rounds it before it moves, too.
+// Moves the client's own pawn. The acceleration is sent to the server with one decimal, so the client rounds
+// it, too, to get the same movement.
 KV_FUNCTION(void, AActor, AutonomousPhysics, (FLOAT DeltaSeconds))
 {
     for (INT i = 0; i < 3; i++)

@@ -2,7 +2,7 @@
 
 #include "KvPhysics.h"
 
-constexpr INT MaxBounces = 2; // bounces per frame that refund their unused time
+constexpr INT MaxBounces = 2; // after this many bounces in a frame, the unused time of a step is lost
 
 static UBOOL IsMover(const AActor* Actor)
 {
@@ -61,7 +61,8 @@ static UBOOL IsRolling(const AActor* Actor)
     return !Actor->bDeleteMe && Actor->Physics == PHYS_Rolling;
 }
 
-// Slides a rolling actor along an obstacle. If it bounces, it stays, and the rest of the time is refunded.
+// Called when a rolling actor hits an obstacle: slides the actor along it. An actor that bounces isn't moved;
+// the rest of its time is added to RemainingTime for the next step.
 static void RollAlongWall(AActor* Actor, const FVector& Delta, FCheckResult& Hit, FLOAT TimeTick,
                           FLOAT& RemainingTime, INT& NumBounces)
 {
@@ -172,7 +173,7 @@ static void PlaceSprite(AActor* Trailer, const AActor* Owner)
     FVector Point = Owner->Location;
     if (Trailer->bTrailerPrePivot)
         Point += Trailer->PrePivot;
-    else if (Trailer->bTrailerSameRotation) // trails behind the owner
+    else if (Trailer->bTrailerSameRotation) // places the sprite behind the owner
         Point -= (GMath.UnitCoords / Owner->Rotation).XAxis * Trailer->Mass;
     Trailer->XLevel->FarMoveActor(Trailer, Point, 0, 1);
 }
@@ -213,6 +214,6 @@ void AActor::physTrailer(FLOAT DeltaTime)
     }
     XLevel->FarMoveActor(this, Point, 0, 1);
     if (!bDeleteMe)
-        XLevel->MoveActor(this, FVector(0.01f, 0, 0), NewRotation, Hit); // applies the rotation
+        XLevel->MoveActor(this, FVector(0.01f, 0, 0), NewRotation, Hit); // a tiny move, to set the rotation
     unguard;
 }

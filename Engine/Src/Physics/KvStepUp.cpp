@@ -76,13 +76,13 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
 {
     guard(APawn::stepUp);
     constexpr FLOAT MinStepLength = 12, MaxWallZ = 0.2f;
-    constexpr INT MaxSteps = 64; // recursion limit for one move: a huge one would always find more walls
+    constexpr INT MaxSteps = 64; // maximum recursion depth: a huge move would always find more walls
     static INT NumSteps = 0;
     const TScopedValue<INT> Steps(NumSteps, NumSteps + 1);
     if (Mount(-GravDir, Hit))
         return;
     const BYTE OldPhysics = Physics;
-    const UBOOL WasFarMoved = bFarMoved; // an earlier step may have pushed a crate
+    const UBOOL WasFarMoved = bFarMoved; // 1 if an earlier step has pushed a crate
     const auto GoesOn = [&] { return !bDeleteMe && bFarMoved == WasFarMoved && Physics == OldPhysics; };
     const auto Move = [&](const FVector& Way) { XLevel->MoveActor(this, Way, Rotation, Hit); };
     Move(GravDir * -MaxStepHeight);
@@ -127,7 +127,7 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
         }
         else
         {
-            stepUp(GravDir, DesiredDir, Delta * (1 - Hit.Time), Hit); // one more step
+            stepUp(GravDir, DesiredDir, Delta * (1 - Hit.Time), Hit); // steps over the next obstacle
             if (!GoesOn())
                 return;
         }
@@ -203,7 +203,8 @@ void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Veloc
         const FLOAT Used = IsFree ? 1 : Hit.Time;
         Start += Move * Used;
         Velocity += Pull * (Time * Used);
-        MaxTime -= Max(Time * Used, StepTime * 0.1f); // a minimum, as no time passes in a corner
+        // subtracts a minimum, so that the loop also ends if the pawn is stuck in a corner
+        MaxTime -= Max(Time * Used, StepTime * 0.1f);
         if (IsFree)
             continue;
         if (Hit.Normal.Z > MIN_FLOOR_Z || IsMountable(Pawn, Hit))

@@ -13,7 +13,7 @@ static UBOOL IsLiquid(const FPointRegion& Region)
 void APawn::findWaterLine(FVector Start, FVector& End)
 {
     guard(APawn::findWaterLine);
-    // Far outside of the world the two never come that close.
+    // Limits the search: far outside of the world, rounding keeps Start and End more than one unit apart.
     constexpr INT MaxHalvings = 32;
     for (INT i = 0; i < MaxHalvings && (End - Start).SizeSquared() >= 1; i++)
     {
@@ -42,7 +42,8 @@ FLOAT APawn::Swim(FVector Delta, FCheckResult& Hit)
     unguard;
 }
 
-// The last move has entered water: continues swimming from the surface.
+// Called when a move has ended in water. Moves the pawn back to the surface, and continues the frame swimming
+// from there.
 void APawn::startSwimming(FVector OldVelocity, FLOAT TimeTick, FLOAT RemainingTime, INT Iterations)
 {
     guard(APawn::startSwimming);
@@ -86,7 +87,8 @@ static void PassWall(APawn* Pawn, const FVector& Way, FCheckResult& Hit, TMove M
     {
         const FLOAT OldZ = Pawn->Location.Z;
         Pawn->stepUp(GravDir, DesiredDir, Way * (1 - Hit.Time), Hit);
-        Pawn->PrevLocation.Z += Pawn->Location.Z - OldZ; // excludes the step from the velocity
+        // the velocity is computed from PrevLocation, and must not include the height of the step
+        Pawn->PrevLocation.Z += Pawn->Location.Z - OldZ;
         return;
     }
     const BYTE Physics = Pawn->Physics;
@@ -152,7 +154,7 @@ void APawn::physSwimming(FLOAT DeltaTime, INT Iterations)
     {
         if (Physics == PHYS_Swimming)
             setPhysics(PHYS_Falling);
-        if (Velocity.Z > 0 && Velocity.Z < MaxHopSpeed) // hops out of the water
+        if (Velocity.Z > 0 && Velocity.Z < MaxHopSpeed) // lets the pawn hop out of the water
             Velocity.Z = 40 + 0.4f * Velocity.Size2D();
     }
     if (bDeleteMe || RemainingTime <= MIN_TIME_LEFT)

@@ -4,7 +4,7 @@
 
 constexpr FLOAT FloorGap = 2.1f; // distance between a walking pawn and the floor
 constexpr FLOAT MinFloorGap = 1.9f, MaxFloorGap = 2.4f;
-constexpr FLOAT SidestepSpeed = 0.8f; // maximum share of the speed along a ledge
+constexpr FLOAT SidestepSpeed = 0.8f; // maximum speed along a ledge, as a fraction of the normal speed
 
 static FVector Flat(const FVector& V)
 {
@@ -19,7 +19,7 @@ public:
     void Run();
 
 private:
-    // Traces, which return whether nothing blocks
+    // Both functions return whether nothing blocks the way from Start to End.
     UBOOL IsClear(const FVector& Start, const FVector& End, DWORD Flags = TRACE_Solid) // traces a line
     {
         return Pawn->XLevel->SingleLineCheck(Hit, Pawn, End, Start, Flags);
@@ -31,7 +31,7 @@ private:
     void Move(const FVector& Delta) { Pawn->XLevel->MoveActor(Pawn, Delta, Pawn->Rotation, Hit); }
     UBOOL IsWalking() const { return !Pawn->bDeleteMe && Pawn->Physics == PHYS_Walking; }
 
-    // Parts of a step. They return 1 if they end the walk.
+    // Parts of a step. Parts that can end the walk return 1 if they do.
     UBOOL Step();
     void MindLedge();
     UBOOL HasGroundAhead(const FVector& Ahead);
@@ -55,9 +55,9 @@ private:
     FVector Vel; // horizontal velocity in this frame
     FVector GravDir, Down;
     FVector Extent, HalfExtent;
-    UBOOL HasAskedToFall = 0; // the event MayFall was raised,
-    UBOOL IsWalkingOff = 0;   // and allows the pawn to walk off the ledge
-    UBOOL IsStill = 0;        // the last step was too short to count as movement
+    UBOOL HasAskedToFall = 0; // whether the event MayFall was raised
+    UBOOL IsWalkingOff = 0;   // whether the pawn may walk off the ledge
+    UBOOL IsStill = 0;        // whether the last step was too short to count as movement
 
     // The current step
     FLOAT TimeTick;
@@ -99,7 +99,7 @@ UBOOL FWalk::HasGroundAhead(const FVector& Ahead)
     const FLOAT Depth = Max(Reach, Pawn->MaxStepHeight) + Foot;
     if (!IsClear(Ahead, Ahead + GravDir * Depth))
     {
-        // The allowed depth depends on the slope of the floor.
+        // The ground may be lower on a slope than on a flat floor.
         const FLOAT Distance = Depth * Hit.Time, Z = Hit.Normal.Z;
         const UBOOL IsDeep = Distance > Foot + Pawn->MaxStepHeight &&
                              Distance > Foot + Reach * appSqrt(Max(1 - Square(Z), 0.f)) / Z;
@@ -145,7 +145,8 @@ void FWalk::TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL&
     Delta = Along * (Agreement >= 0.7f ? FullStep : SideStep);
 }
 
-// Called if the way along the ledge is blocked or has no ground, either.
+// Called if the pawn can't walk along the ledge, either. Stops the pawn, or moves it back if there is no
+// ground below its centre.
 void FWalk::GiveWayOnLedge(const FVector& Probe, const FVector& StepDown)
 {
     const FVector& Location = Pawn->Location;
@@ -228,7 +229,8 @@ void FWalk::MindLedge()
 
 // ---- The move ----------------------------------------------------------------------------------------------
 
-// After a slope that is too steep to walk on, keeps moving along it until it ends.
+// Moves the pawn. After hitting a slope that is too steep to walk on, the pawn slides along the slope until
+// it ends.
 void FWalk::MoveOverSlope()
 {
     constexpr FLOAT MinLook = 30, WideLook = 100;
@@ -293,7 +295,7 @@ UBOOL FWalk::ClimbOver()
     return 1;
 }
 
-// A player who runs over a ledge jumps automatically, if that takes him higher.
+// Lets a player with bAutoJump jump when he runs over a ledge, if that takes him higher.
 UBOOL FWalk::JumpOffLedge()
 {
     constexpr FLOAT MinGain = 10, MaxFlight = 2;

@@ -62,8 +62,8 @@ KV_FUNCTION(UBOOL, AActor, LoadGameSaveInfo, (FFrame & Stack, const FString& Fil
 
 // ---- Objects -----------------------------------------------------------------------------------------------
 
-// For objects with state code, stores only the property values: the code may be at another position when they
-// are loaded.
+// Reads or writes an object. If it has state code, stores only the property values, because the code may be
+// at another position when they are loaded.
 static UBOOL SerializeObject(FArchive* File, UObject* Object)
 {
     const std::unique_ptr<FArchive> Ar(File);
@@ -96,7 +96,7 @@ KV_FUNCTION(UBOOL, AActor, LoadObjectAsFile, (FFrame & Stack, const FString& Fil
 
 // ---- Textures ----------------------------------------------------------------------------------------------
 
-// Both textures are transient, as saved games can't contain them.
+// The textures that these two natives create are transient, because saved games can't contain them.
 KV_FUNCTION(UTexture*, AActor, CreateTextureFromScreenShot, (UViewport * Viewport))
 {
     if (!Viewport)

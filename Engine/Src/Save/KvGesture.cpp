@@ -17,7 +17,7 @@ struct FSign
 
     void Add(FLOAT X, FLOAT Y) { Dots[Count++] = {X, Y}; }
 
-    // Distances are limited to 1.
+    // Returns the distance from a point to the nearest dot, at most 1.
     FLOAT GetDistance(const FDot& From) const
     {
         FLOAT Nearest = 1;

@@ -1,6 +1,7 @@
 #include "Save/KvSaveInfo.h"
 
-// A map's localisation file is named after its package.
+// Replaces the title and the player count by localised texts. A map's localisation file is named after its
+// package.
 void ULevelSummary::PostLoad()
 {
     guard(ULevelSummary::PostLoad);

@@ -14,7 +14,7 @@ constexpr INT MAX_NAME_BYTES = 512;
 
 struct FMapNames
 {
-    FString MapFile; // without its folder
+    FString MapFile; // the map's file name without its folder
     FString MapPath;
     FString ActorPath; // path of the file with its persistent actors
 
@@ -268,13 +268,15 @@ void ULevel::LoadPersistentActors(const FString& MapName)
         }
         FActorReader Ar(Record.Properties);
         AActor* Actor = Persistent(i);
-        const BYTE Riders = Actor->BasedCount; // as the map has it: the riders are loaded with the map
+        // keeps the map's count, because the actors that stand on this one are loaded with the map
+        const BYTE Riders = Actor->BasedCount;
         Actor->SerializePersistence(Ar);
         Actor->BasedCount = Riders;
         Actor->bSkipBeginPlay = 0;
         Persistent.Remove(i);
     }
-    for (AActor* Actor : Persistent) // these had been destroyed when the player left the map
+    // the file lacks these actors, because they had been destroyed when the player left the map
+    for (AActor* Actor : Persistent)
         DestroyActor(Actor);
     GLog->Logf(TEXT("*** Finished Loading Persistent Actors for map %s"), *Names.MapFile);
     unguard;

@@ -84,7 +84,7 @@ static const TCHAR* FindObstacle(const ULevel* Level, const ULevel* Entry, ALeve
     if (!Level || Level == Entry)
         return TEXT("SaveNoLevel");
     if (Info->NetMode == NET_Client ||
-        appIsFromServer(Level)) // a loaded game's script would have full permissions
+        appIsFromServer(Level)) // in a loaded game, a server's script would have full permissions
         return TEXT("SaveClient");
     if (Slot < 0 || Slot >= MAX_SAVES || Info->HubStackDepth > MAX_DEPTH)
         return TEXT("SaveNumber");
@@ -133,7 +133,7 @@ void UGameEngine::SaveGame(INT Slot)
 
 // ---- Loading -----------------------------------------------------------------------------------------------
 
-// The saved game replaces the level in the next tick.
+// Requests the travel to a saved game, which replaces the level in the next tick.
 void UGameEngine::RequestLoad(INT Slot)
 {
     if (!GLevel)

@@ -152,7 +152,7 @@ KV_FUNCTION(void, AStatLog, BrowseRelativeLocalURL, (FFrame & Stack, const FStri
         appLaunchDocument(*(GFileManager->GetDefaultDirectory() * URL));
 }
 
-// The exit code of a batcher is read when the next one starts.
+// Starts the program that processes world logs. Its exit code is read when the next one starts.
 KV_FUNCTION(void, AStatLog, ExecuteWorldLogBatcher, (FFrame & Stack))
 {
     static void* Batcher = nullptr;
@@ -285,7 +285,8 @@ KV_FUNCTION(void, AStatLogFile, Watermark, (const FString& Line))
         AddText(*static_cast<FMD5Context*>(ChecksumContext), Line + TEXT("\r\n"));
 }
 
-// Finishes the checksum; a new watermark needs a new log.
+// Appends the checksum of the log's watermarks to Checksum. Works only once per log, as it finishes the
+// calculation.
 KV_FUNCTION(void, AStatLogFile, GetChecksum, (FString & Checksum))
 {
     if (!ChecksumContext)

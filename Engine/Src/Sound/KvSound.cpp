@@ -106,7 +106,8 @@ FLOAT USound::GetDuration()
 
 // ---- Streams -----------------------------------------------------------------------------------------------
 
-static constexpr INT BoundBit = 1; // flag in an entry of StreamHandles
+// StreamHandles stores each handle times 2, plus this bit if BindStream has used it
+static constexpr INT BoundBit = 1;
 
 void USound::AddStreamHandle(INT StreamHandle)
 {

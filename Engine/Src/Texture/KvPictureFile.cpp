@@ -52,7 +52,7 @@ FBmpHeader::FBmpHeader(const BYTE* Data)
         ColorCount = UPalette::ColorCount;
 }
 
-// The last row's padding may be missing.
+// Returns whether the file contains all rows. Only the padding of the last row may be missing.
 UBOOL FBmpHeader::HasRows(INT FileSize) const
 {
     return SQWORD(DataOffset) + SQWORD(VSize - 1) * GetRowBytes() + USize * Bits / 8 <= FileSize;
@@ -155,7 +155,8 @@ FPictureData ReadPcx(const BYTE*& Data, const BYTE* End)
         appThrowf(TEXT("PCX is cut short"));
     const BYTE* DataEnd = Planes == 1 ? End - PaletteBytes : End;
 
-    // Lines can be longer than the picture's width. The planes are red, green and blue.
+    // Each row consists of one line for each plane: red, green and blue. Lines can be longer than the
+    // picture's width.
     FPcxRuns Runs(Data + HeaderBytes, DataEnd);
     const INT TexelBytes = Planes == 1 ? 1 : 4;
     for (INT V = 0; V < Picture.VSize; V++)

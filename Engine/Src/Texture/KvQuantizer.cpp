@@ -191,7 +191,7 @@ INT FQuantizer::ChooseAxis(const FColorBox& Box) const
     return Best;
 }
 
-// Limit is the maximum number of boxes. Entries before FirstEntry aren't changed.
+// Fills the palette with the mean colours of up to Limit boxes. Entries before FirstEntry aren't changed.
 INT FQuantizer::MakePalette(_WORD* Palette, INT FirstEntry, INT Limit)
 {
     for (INT Channel = 0; Channel < CHANNEL_Count; Channel++)

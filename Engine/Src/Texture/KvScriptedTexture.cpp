@@ -16,7 +16,7 @@ void UScriptedTexture::PostLoad()
     const UBOOL IsNewBase = std::exchange(LastBaseTexture, BaseTexture) != BaseTexture;
     if (!BaseTexture)
         return;
-    BaseTexture->ConditionalPostLoad(); // gives it a palette
+    BaseTexture->ConditionalPostLoad(); // finishes loading, as this can create the palette
     const INT DU = UBits - BaseTexture->UBits, DV = VBits - BaseTexture->VBits;
     if (BaseTexture->Format != TEXFMT_Palette8 || DU < 0 || DV < 0)
     {
@@ -91,7 +91,8 @@ void UScriptedTexture::Tick(FLOAT DeltaSeconds)
 
 static constexpr INT FractionBits = 19;
 
-// Texture coordinates wrap around, so an overflow does no harm.
+// Converts a texture coordinate to fixed point. An overflow does no harm, because texture coordinates wrap
+// around.
 static INT ToFixed(DOUBLE Coordinate)
 {
     return INT(std::llrint(Coordinate * (1 << FractionBits)));

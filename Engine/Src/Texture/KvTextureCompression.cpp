@@ -93,7 +93,7 @@ UBOOL UTexture::Compress(ETextureFormat ToFormat, UBOOL DoMips)
 
 // ---- Decompressing -----------------------------------------------------------------------------------------
 
-// Takes every second texel of the previous level.
+// Fills a mip level with every second texel of the previous level.
 template<class T>
 static void SampleLevel(FMipmap& Mip, const FMipmap& Source)
 {

@@ -81,7 +81,7 @@ static void LinkFrame(UTexture* Texture)
 
 // ---- The factory -------------------------------------------------------------------------------------------
 
-// Magenta as the first palette colour means that the texture is masked.
+// Returns whether the texture is masked: its first palette colour is magenta, and a texel uses it.
 static UBOOL IsMasked(const UTexture* Texture)
 {
     return Texture->Format == TEXFMT_Palette8 && Texture->Palette->Colors(0) == FColor(255, 0, 255, 255) &&
@@ -108,7 +108,7 @@ UObject* UEngineTextureFactory::FactoryCreateBinary(UClass* Class, UObject* InPa
     Texture->PolyFlags &= ~PF_Masked;
     if (IsMasked(Texture))
         Texture->PolyFlags |= PF_Masked;
-    // not for masked textures, as compressed blocks have no transparency
+    // Doesn't compress masked textures, as compressed blocks have no transparency.
     else if (ParseParam(appCmdLine(), TEXT("COMPRESSDXT")))
         Texture->bHasCompressed = Texture->Compress(TEXFMT_DXT1, 1);
     return Texture;

@@ -6,7 +6,7 @@
 // An actor in one cube. Each link belongs to two lists: that of its bucket, and that of its actor.
 struct FCollisionLink
 {
-    AActor* Actor; // null for an unused link
+    AActor* Actor; // null if the link is unused
     FCollisionLink* Next;
     INT CellKey;               // distinguishes most cubes in the same bucket
     FCollisionLink** Previous; // the pointer that refers to this link
@@ -77,7 +77,7 @@ private:
     void AddLink(AActor* Actor, FCollisionLink*& Head, INT CellKey);
     void AllocateLinks();
 
-    // Call a function once for each actor in a part of space
+    // These functions call Visit once for each actor in a part of space.
     template<class TVisit>
     void ForEachActor(const FCubeRange& Cubes, TVisit&& Visit);
     template<class TVisit>
@@ -105,7 +105,7 @@ private:
 
     static INT HashX[NumBuckets], HashY[NumBuckets], HashZ[NumBuckets];
     static INT Inited;
-    static INT CollisionTag; // marks the actors that the current query has visited
+    static INT CollisionTag; // number of the current query; actors that it has visited store it
 };
 
 INT FCollisionHash::HashX[NumBuckets], FCollisionHash::HashY[NumBuckets], FCollisionHash::HashZ[NumBuckets];
@@ -198,7 +198,7 @@ void FCollisionHash::AddActor(AActor* Actor)
     unguard;
 }
 
-// All links of the actor are known, so bFullScan makes no difference.
+// Removes the actor from all its cubes. ActorLinks lists them, so a full scan is never necessary.
 void FCollisionHash::RemoveActor(AActor* Actor, UBOOL bFullScan)
 {
     guard(FCollisionHash::RemoveActor);
@@ -283,7 +283,7 @@ void FCollisionHash::ForEachActorAlong(const FVector& Start, const FVector& End,
     CollisionTag++;
     for (INT i = Cubes.Low[Axis]; i <= Cubes.High[Axis]; i++)
     {
-        // Where the swept box enters and leaves the layer
+        // Returns the fraction of the line at which it reaches a coordinate, given in cubes
         const auto TimeAt = [&](FLOAT Cube)
         {
             const FLOAT Position = (Cube - 128.f) * 256.f;
@@ -337,7 +337,7 @@ FCheckResult* FCollisionHash::ActorRadiusCheck(FMemStack& Mem, FVector Location,
     unguard;
 }
 
-// Places an actor elsewhere for a scope.
+// Moves an actor to another location and rotation until the end of the scope.
 class FActorAt
 {
 public:

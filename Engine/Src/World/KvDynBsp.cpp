@@ -159,7 +159,8 @@ void FMovingBrushTracker::CountBytes(FArchive& Ar)
 
 // ---- Movers ------------------------------------------------------------------------------------------------
 
-// A mover can be new, have another brush than before, or have the address of a destroyed one.
+// Returns the tracker's data of a mover. Sets it up again if the mover is new, has another brush than before,
+// or has the address of a destroyed one.
 FMovingBrushTracker::FMover& FMovingBrushTracker::GetMover(AMover* Actor)
 {
     FMover& Mover = Movers[Actor];
@@ -445,7 +446,8 @@ void FMovingBrushTracker::AddPolyFragment(INT iSurf, INT iParent, INT iPlane, IN
     NextNode = iNode;
     NextVert = iFirstVert;
 
-    // On the plane of another node, it joins that node's list; otherwise it splits the leaf.
+    // If an existing node has the same plane, the new node joins that node's list. Otherwise it divides the
+    // leaf.
     INT iFrom = iParent;
     for (INT i = iPlane; i != INDEX_NONE; i = Model->Nodes(i).iPlane)
         iFrom = i;

@@ -14,7 +14,8 @@ const FLightMapIndex* UModel::GetLightMapIndex(INT iSurf) const
     return LightMap.IsValidIndex(iLightMap) ? &LightMap(iLightMap) : nullptr;
 }
 
-// Checks the indices, which come from a file and aren't checked elsewhere.
+// Returns a light and its part of a surface's light map. Returns null if an index is invalid: indices come
+// from a file, and aren't checked elsewhere.
 const BYTE* UModel::GetLight(const FLightMapIndex& Index, INT iLight, AActor*& Light) const
 {
     const SQWORD Size = SQWORD(Index.IndexU) * Index.IndexV, Place = Index.Offset + iLight * Size;
@@ -25,7 +26,7 @@ const BYTE* UModel::GetLight(const FLightMapIndex& Index, INT iLight, AActor*& L
     return Light ? &LightBits(INT(Place)) : nullptr;
 }
 
-// A mover's light map moves with it.
+// Returns the coordinate system of a surface's light map. On a mover, it moves with the mover.
 FCoords UModel::GetLightGrid(INT iSurf) const
 {
     guard(UModel::GetLightGrid);
@@ -34,7 +35,7 @@ FCoords UModel::GetLightGrid(INT iSurf) const
     const AMover* Mover = Cast<AMover>(Surf.Actor);
     FVector Normal = Vectors(Surf.iNormal);
     if (Mover && Mover->Brush && Mover->Brush->Polys &&
-        Mover->Brush->Polys->PolyArray.IsValidIndex(Surf.iBrushPoly)) // both may come from elsewhere
+        Mover->Brush->Polys->PolyArray.IsValidIndex(Surf.iBrushPoly)) // the loaded index may be invalid
         Normal = Mover->Brush->Polys->PolyArray(Surf.iBrushPoly).Normal;
     FCoords Grid(Index.Origin);
     Normal.FindBestAxisVectors(Grid.XAxis, Grid.YAxis);
@@ -51,8 +52,8 @@ FCoords UModel::GetLightGrid(INT iSurf) const
     unguard;
 }
 
-// The light fades with distance, to zero at its radius. At a grazing angle a third remains, as an
-// approximation of reflected light.
+// Returns the fraction of a light that reaches a point. The fraction falls to zero at the light's radius. At
+// a grazing angle a third remains, as an approximation of reflected light.
 FLOAT GetLightShare(AActor* Light, const FVector& Point, const FVector& Normal)
 {
     const FVector Delta = Light->Location - Point;

@@ -77,7 +77,8 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
     const FVector Reach = Extent + Owner->GetCylinderExtent();
     const FLOAT Top = Centre.Z + Reach.Z, Bottom = Centre.Z - Reach.Z;
     const FVector From = Start - Centre,
-                  To = End - Centre; // Z stays in world coordinates, for exact heights
+                  // relative to the cylinder; heights are compared in world coordinates, which is more exact
+        To = End - Centre;
     if ((From.X >= Reach.X && To.X >= Reach.X) || (From.X <= -Reach.X && To.X <= -Reach.X) ||
         (From.Y >= Reach.Y && To.Y >= Reach.Y) || (From.Y <= -Reach.Y && To.Y <= -Reach.Y) ||
         (Start.Z >= Top && End.Z >= Top) || (Start.Z <= Bottom && End.Z <= Bottom))

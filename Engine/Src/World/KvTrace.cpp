@@ -393,7 +393,7 @@ private:
             const FLOAT Approach = StartDistance - EndDistance;
             FLOAT Distance = StartDistance - Push;
             if (StartDistance > EndDistance && Distance >= -Push && Distance < 0.f)
-                Distance = 0.f; // slightly inside counts as touching
+                Distance = 0.f; // a start slightly behind the plane counts as touching it
             if (Approach > Parallel)
             {
                 if (Distance > Entry * Approach)
@@ -477,7 +477,8 @@ INT UModel::LineCheck(FCheckResult& Hit, AActor* Owner, FVector End, FVector Sta
     unguard;
 }
 
-// Nodes that don't separate solid from open space pass the state on; the others determine it.
+// Returns whether a line is in open space. Outside tells whether the parent node's side is open. Nodes that
+// don't separate solid from open space pass this value on; the others replace it.
 static BYTE IsLineClear(const FBspNode* Nodes, FVector End, const FVector& Start, INT iNode, BYTE Outside)
 {
     while (iNode != INDEX_NONE)

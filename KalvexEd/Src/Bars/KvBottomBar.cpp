@@ -4,7 +4,7 @@
 #include "Main/KvControlIds.h"
 #include "Pictures/KvPictures.h"
 
-// From left to right
+// The bar's controls, from left to right
 struct FBottomItem
 {
     INT Id, XL;

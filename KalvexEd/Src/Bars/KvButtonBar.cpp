@@ -42,7 +42,7 @@ static constexpr FBarButton Misc[] = {
 // Adds a button for each brush builder class in memory.
 void WButtonBar::AddBuilders()
 {
-    constexpr INT LastId = 19199; // the next numbers belong to the menu of mover types
+    constexpr INT LastId = 19199; // higher command numbers belong to the menu of mover types
     WButtonGroup& Group = AddGroup(TEXT("Builders"));
     INT Id = ID_FirstBuilder;
     for (FObjectCursor It(UClass::StaticClass()); It && Id <= LastId; ++It)
@@ -56,7 +56,7 @@ void WButtonBar::AddBuilders()
 // Adds the user's own buttons. Each setting has the form "Tool tip,Picture,Command".
 void WButtonBar::AddUserButtons()
 {
-    constexpr INT MaxButtons = 50; // brush builders have the next numbers
+    constexpr INT MaxButtons = 50; // from 19100 on, command numbers belong to brush builders
     const TCHAR* Section = TEXT("UserDefinedGroup");
     WButtonGroup& Group = AddGroup(TEXT("UserDefined"));
     INT Count = 0;
@@ -135,7 +135,7 @@ INT WButtonBar::GetHeightOfAllGroups() const
     return Height;
 }
 
-// The scroll range ends at the bottom of the last group.
+// Updates the scroll bar, whose range ends at the bottom of the last button group.
 void WButtonBar::RefreshScrollBar()
 {
     ScrollBar.SetRange(0, Max(GetHeightOfAllGroups() - GetClientRect().YL, 0));

@@ -14,7 +14,7 @@ public:
     // Brush builders
     void RecreateBuilders(); // creates the builder objects again and restores their settings
     void ForgetBuilders();
-    void ForgetClass(const UObject* Class); // disables the button of a deleted class
+    void ForgetClass(const UObject* Class); // disables the button of a deleted brush builder class
 
     void OnCreate() override;
     void OnSize(DWORD, INT, INT) override { RefreshScrollBar(); }

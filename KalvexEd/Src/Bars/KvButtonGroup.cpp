@@ -225,7 +225,7 @@ void WButtonGroup::ShowMoverTypes()
 
 void WButtonGroup::ShowBuilderDialog(WBButton& Button)
 {
-    BuilderDialog = nullptr; // deletes the old dialog first, so that it saves its position for the new one
+    BuilderDialog = nullptr; // the old dialog saves its position now, and the new one opens there
     BuilderDialog = std::make_unique<WDlgBrushBuilder>(Button.Builder, this);
     BuilderDialog->DoModeless();
     DialogId = Button.Id;

@@ -11,7 +11,7 @@ struct FBarButton
     INT Id;
     const TCHAR *BitmapName, *ToolTip;
     const TCHAR* Command = nullptr; // sent to the back-end
-    EEditMode Mode = EDIT_None;     // shown pressed in this mode; without Command, a click selects the mode
+    EEditMode Mode = EDIT_None;     // pressed in this edit mode; without Command, a click selects the mode
 };
 
 class WButtonGroup : public WBar
@@ -43,7 +43,7 @@ private:
         EEditMode Mode;
         FString ExecCommand;
         UClass* BuilderClass;
-        UBrushBuilder* Builder; // null also between ForgetBuilders and RecreateBuilders
+        UBrushBuilder* Builder; // null for other buttons, and between ForgetBuilders and RecreateBuilders
         std::unique_ptr<WCheckBox> CheckBox;
         // The builder's properties as text, between ForgetBuilders and RecreateBuilders
         FString BuilderSettings = {};
@@ -53,7 +53,7 @@ private:
     void OnExpandButton();
     void UpdateButton();
 
-    // Opened by a right click on a button
+    // A right click on a button opens the brush builder's dialog, or the menu of mover types.
     void ShowBuilderDialog(WBButton& Button);
     void ShowMoverTypes();
     void CreateMoverTypeList();

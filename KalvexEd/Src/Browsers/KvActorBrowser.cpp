@@ -159,7 +159,7 @@ void WBrowserActor::RefreshActorList()
     SetCaption(TEXT("")); // shows the current class, which may have changed
 }
 
-// The answer has a letter before each name: "C" if the class has subclasses.
+// In the back-end's answer, each class name has a prefix: "C" if the class has subclasses, else "_".
 void WBrowserActor::AddChildren(INT Item)
 {
     guard(WBrowserActor::AddChildren);
@@ -292,7 +292,7 @@ void WBrowserActor::DeleteClass()
     const INT Item = ClassTree.GetCurrentItem();
     if (ClassTree.GetItemText(Item) != Name || !ClassTree.DeleteItem(Item))
         RefreshActorList();
-    OnTreeViewSelChanged(); // deleting a row selects a neighbour
+    OnTreeViewSelChanged(); // the tree view has selected a neighbour of the deleted class
     unguard;
 }
 

@@ -19,7 +19,7 @@ public:
 
     // Commands. Those for the current class do nothing if there is none.
     void OpenClassPackages();
-    void SaveSelectedPackages(); // writes each package to the file that has its name
+    void SaveSelectedPackages(); // writes each package to the file with the package's name
     void ExportChangedScripts();
     void ExportAllScripts();
     void ToggleShowPackages();

@@ -77,7 +77,8 @@ static void SetHidden(AActor* Actor, UBOOL bHidden)
     Actor->bHiddenInEditor = bHidden;
 }
 
-// Actors that were hidden individually stay hidden. Added is the new name, for the error message.
+// Sets an actor's groups. Hides or shows the actor only if it moves between hidden and visible groups, so an
+// actor that was hidden individually stays hidden. Added is the new group's name, for the error message.
 void FActorGroups::SetGroups(AActor* Actor, const std::vector<FString>& Names, const FString& Added)
 {
     const std::vector<FString> Old = GetGroups(Actor);

@@ -20,15 +20,15 @@ public:
 
     FGroup* Find(const FString& Name); // null if there is no such group
 
-    // Changes. The caller must have begun an undo step. Only actors whose values change are recorded. An
-    // actor that joins or leaves a hidden group is hidden or shown accordingly.
+    // Functions that change groups. The caller must have begun an undo step. Only actors whose values change
+    // are recorded in it. An actor that joins or leaves a hidden group is hidden or shown accordingly.
     void SetVisible(const std::vector<FString>& Visible); // shows these groups and hides all others
     void Add(const FString& Name);                        // adds the selected actors; a new group is visible
     void Remove(const FString& Name, UBOOL bSelectedOnly);
     void Rename(const FString& Old, const FString& New); // merges the groups if New exists already
     void Select(const std::vector<FString>& Names, UBOOL bSelect);
 
-    static constexpr INT MaxLength = NAME_SIZE - 1; // of an actor's list of group names
+    static constexpr INT MaxLength = NAME_SIZE - 1; // longest text of an actor's GroupName, in characters
 
 private:
     std::vector<AActor*> GetActors() const; // the actors that can be in groups

@@ -58,7 +58,8 @@ void WBrowser::OnCreate()
     unguard;
 }
 
-// Undocking keeps the browser's position on the screen.
+// Saves the window's position. For a docked browser, saves its position on the screen, where it opens when
+// undocked.
 void WBrowser::OnDestroy()
 {
     guard(WBrowser::OnDestroy);

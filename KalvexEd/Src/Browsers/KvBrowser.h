@@ -28,10 +28,10 @@ struct FPackageFiles
 
 struct FBrowserKind
 {
-    INT Index;                // EBrowser; INDEX_NONE for the master
+    INT Index;                // an EBrowser value; INDEX_NONE for the browser master
     const TCHAR* Name;        // also the section of the browser's settings in the editor's ini file
     const TCHAR* Description; // title of the tab, and start of the caption
-    class WBrowser* (*Make)(WWindow* Owner) = nullptr; // MakeBrowser<T>
+    class WBrowser* (*Make)(WWindow* Owner) = nullptr; // creates the browser: MakeBrowser<T>
     INT MenuID = 0;                                    // 0: no menu
     INT ToolPictures = 0;
     std::span<const FToolButton> Tools = {};
@@ -97,7 +97,7 @@ public:
 
 protected:
     FWindowRect GetBody(); // the client area below the tool bar
-    FMenu* GetShownMenu(); // its own, or the master's while its tab is selected; else null
+    FMenu* GetShownMenu(); // returns the menu that shows this browser's commands, or null
 
     // Runs the command's function from the table. Returns whether the table has the command.
     template<class T, class TRows>
@@ -106,7 +106,7 @@ protected:
         for (const TBrowserCommand<T>& Row : Rows)
             if (Row.Id == Command)
             {
-                (Browser.*Row.Run)(); // may delete the browser
+                (Browser.*Row.Run)(); // this call may delete the browser
                 return 1;
             }
         return 0;
@@ -117,7 +117,7 @@ protected:
 private:
     UBOOL ListsRecentFiles() const { return Kind.Files && Kind.Files->bListsRecent; }
     FFileDialog MakeFileDialog(const TCHAR* Title) const;
-    void NoteFile(const FString& File); // adds it to the recent files in the menu
+    void NoteFile(const FString& File); // adds the file to the recent files in the menu
 
     MRUList PackageMRU;
 };

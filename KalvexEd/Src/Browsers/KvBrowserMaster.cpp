@@ -69,7 +69,8 @@ void WBrowserMaster::OnBrowserTabSelChange()
 
 // ---- Browsers ----------------------------------------------------------------------------------------------
 
-// Shows only windows that stay open: showing and hiding a window at once would leave it the keyboard focus.
+// Creates all browsers, and shows those that were open in the last session. The others aren't shown even
+// briefly: a window that is shown and hidden at once would keep the keyboard focus.
 void WBrowserMaster::OpenBrowsers()
 {
     guard(WBrowserMaster::OpenBrowsers);

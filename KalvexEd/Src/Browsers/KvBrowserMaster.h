@@ -11,7 +11,7 @@ public:
     explicit WBrowserMaster(WWindow* InOwner);
     void OpenBrowsers(); // at the start: restores the browsers of the last session
 
-    void ShowBrowser(INT Index); // docked or floating
+    void ShowBrowser(INT Index); // shows a docked or floating browser
     void SelectTab(INT Index);
     void RefreshBrowserTabs();                 // call this after a browser was docked, undocked or closed
     INT GetCurrent() const { return Current; } // EBrowser of the selected tab; INDEX_NONE: no tabs

@@ -206,7 +206,7 @@ void WDlgTweenRate::OnInitDialog()
     RateBar.SetRange(0, MaxTweenRate);
     RateBar.SetPos(MaxTweenRate - INT(Rate));
     ShowTime();
-    // Opens beside the browser, so that it doesn't cover the mesh.
+    // Opens the dialog beside the browser, so that it doesn't cover the mesh.
     const FWindowPoint Beside = OwnerWindow->ClientToScreen({OwnerWindow->GetClientRect().XL, 0});
     MoveOntoScreen(Beside.X, Beside.Y);
 }

@@ -4,8 +4,8 @@
 #include "KvBrowser.h"
 #include "Main/KvEngineViews.h"
 
-// Sets how long a mesh blends from one animation to the next: 0 switches at once, 10 is slowest. There is no
-// Cancel: each movement of the slider counts.
+// Sets how long a mesh blends from one animation to the next: 0 switches at once, 10 is slowest. Each
+// movement of the slider takes effect at once, so there is no Cancel button.
 class WDlgTweenRate : public WDialog
 {
     KV_WINDOW_CLASS(WDlgTweenRate, "KalvexEd")
@@ -52,7 +52,7 @@ private:
 
     WComboBox MeshCombo;
     WListBox AnimList;
-    FInnerView View;      // opened with the first mesh
+    FInnerView View;      // the view isn't opened before there is a mesh to show
     INT CurrentFrame = 0; // the frame shown while stopped; -1 while playing
     FLOAT TweenRate = 0;
 };

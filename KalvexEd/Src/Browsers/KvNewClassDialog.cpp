@@ -42,7 +42,7 @@ void WDlgNewClass::OnInitDialog()
     PackageEdit.SetFocus();
 }
 
-// Rejects quotes: they would end the name within the command.
+// Rejects names with quotes: a quote would end the name within the command that creates the class.
 UBOOL WDlgNewClass::GetDataFromUser()
 {
     Package = PackageEdit.GetText();

@@ -12,7 +12,7 @@ public:
     void ShowPackage(const FString& InPackage) override { Select(InPackage, FString()); }
 
 protected:
-    // InKeepsSelection: a refresh selects the same package and group again. Otherwise it selects the first
+    // If InKeepsSelection, a refresh selects the same package and group again. Otherwise it selects the first
     // package.
     WPackageBrowser(const FBrowserKind& InKind, WWindow* InOwner, const TCHAR* InClassName,
                     UBOOL InKeepsSelection);

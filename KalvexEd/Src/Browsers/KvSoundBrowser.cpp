@@ -144,7 +144,7 @@ void WBrowserSound::OnListSoundsSelChange()
         Path ? *AskEditor(TEXT("Sound"), *FString::Printf(TEXT("FILETYPE NAME=\"%s\""), *Path)) : TEXT(""));
 }
 
-// If the list shows all groups, its rows already include the group's name.
+// Returns "Group.Name" of the selected sound. If the list shows all groups, its rows already have this form.
 FString WBrowserSound::GetSound()
 {
     const FString Listed = SoundList.GetString(SoundList.GetCurrent());

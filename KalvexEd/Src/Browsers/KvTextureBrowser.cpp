@@ -223,8 +223,8 @@ void WBrowserTexture::ClearFilterThatHides(const FString& Name)
     RefreshList();
 }
 
-// Takes the range from the back-end, which lays out the thumbnails, and the position from the camera, which
-// the mouse wheel scrolls.
+// Updates the scroll bar. Its range comes from the back-end, which lays out the thumbnails, and its position
+// from the camera, which the mouse wheel moves.
 void WBrowserTexture::RefreshScrollBar()
 {
     if (!View)

@@ -20,7 +20,7 @@ public:
     // Ignores Tail: the caption shows the current texture.
     void SetCaption(const TCHAR* Tail = TEXT("")) override;
 
-    void NoteTexture(); // the current texture or the scroll position has changed
+    void NoteTexture(); // call this after the current texture or the scroll position has changed
 
     // Commands
     void OnNew();

@@ -242,13 +242,12 @@ public:
             ChooseFirstPlace();
             return TakeProperties();
         }
-        GeneralPage.OnStop(); // the stop button is hidden from now on
+        GeneralPage.OnStop(); // stops the ride, because its stop button is hidden with the sheet
         GiveBack();
         unguard;
     }
 
-    // Does nothing while the mode is off and the sheet hidden: refreshing computes the camera positions of
-    // the whole path.
+    // Refreshes only in the cut scene mode, because it computes the camera positions of the whole path.
     void RefreshPages() override
     {
         if (GEditor->EditMode == EDIT_CutScene)
@@ -268,7 +267,8 @@ public:
     }
 
 private:
-    // Places the window so that it covers neither menu nor bars. Later the user's own position is kept.
+    // When first shown, places the window so that it covers neither menu nor bars. After that, the window
+    // stays where the user has moved it.
     void ChooseFirstPlace()
     {
         if (std::exchange(bPlaced, 1))
@@ -288,7 +288,7 @@ private:
         AlignPropertiesWindow();
     }
 
-    // Returns the property window to its former state: closes it if this sheet has opened it.
+    // Undocks the actor property window. Closes it if this sheet has opened it.
     void GiveBack()
     {
         WWindow* Window = Find(std::exchange(Properties, 0));

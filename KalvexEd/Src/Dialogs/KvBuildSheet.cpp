@@ -215,7 +215,8 @@ public:
         GetControl(ID_StatsRatio)->SetText(*Ratio);
     }
 
-    // Refreshes only when first shown. Later the user presses the button.
+    // Computes the statistics when the page is first shown. After that, only the "Refresh" button updates
+    // them.
     void OnShowWindow(UBOOL bShown) override
     {
         if (bShown && !std::exchange(bSeen, 1))

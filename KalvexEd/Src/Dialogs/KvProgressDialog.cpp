@@ -16,7 +16,7 @@ static constexpr FDialogItem Items[] = {
 static constexpr FDialogTemplate Dialogs[] = {{162, TEXT("Progress"), TEXT("Progress"), 250, 62, Items}};
 static const FProgramTables Tables({.Dialogs = Dialogs});
 
-// Appears only when a task takes long, so that short tasks don't make it flash up.
+// The dialog appears only after a task has taken half a second, so that short tasks don't make it flash up.
 class WDlgProgress : public WDialog, public FProgressDialog
 {
     KV_WINDOW_CLASS(WDlgProgress, "KalvexEd")
@@ -28,10 +28,11 @@ public:
     }
 
     void OnInitDialog() override { GetItem<WProgressBar>(ID_Bar).SetRange(0, 100); }
-    void OnClose() override {} // the task closes the dialog
+    void OnClose() override {} // the user can't close the dialog; the task closes it
     void OnCancel() {}
 
-    // A nested task only changes the text; the time counts from the first one.
+    // Begins a task. A nested task only changes the text: the half second until the dialog appears counts
+    // from the start of the outer task.
     void Show(const TCHAR* Task) override
     {
         if (!std::exchange(bWorking, 1))
@@ -39,8 +40,8 @@ public:
         Update(Task, 0);
     }
 
-    // Only paints and handles no input, so that no command can run on a half-built level. Limits how often it
-    // paints, so tasks can call it in every step.
+    // Shows the progress. Paints windows but handles no input, so that no command can run on a half-built
+    // level. Limits how often it paints, so tasks can call this in every step.
     void Update(const TCHAR* Text, INT Percent) override
     {
         constexpr FLOAT Moment = 0.05f;
@@ -55,7 +56,7 @@ public:
         LastPaint = appSeconds();
     }
 
-    // Drops the clicks and keys of a long task, even if the task never called Update.
+    // Ends the task. Discards the clicks and keys of a long task, even if the task never called Update.
     void Hide() override
     {
         if (IsLong() && !std::uncaught_exceptions())

@@ -10,7 +10,7 @@ public:
     explicit WDlgAddSpecial(WWindow* InOwnerWindow);
 
     void OnInitDialog() override;
-    void OnClose() override { Show(0); } // keeps the settings for the next time
+    void OnClose() override { Show(0); } // hides the dialog instead of closing it, to keep its settings
     void OnPrefabSelChange();
     void OnOk();
 

@@ -41,7 +41,7 @@ public:
     void TakeCurrent() { Set(GEditor->CurrentTexture); }
     void Set(UTexture* InTexture)
     {
-        constexpr INT Prefix = 8; // length of "Texture "
+        constexpr INT Prefix = 8; // length of "Texture ", with which GetFullName begins
         Texture = InTexture;
         const FString Name = Texture ? Texture->GetFullName() : TEXT("");
         Label.SetText(Name.Len() > Prefix ? *Name.Mid(Prefix) : TEXT(""));

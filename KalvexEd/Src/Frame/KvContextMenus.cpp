@@ -47,8 +47,8 @@ void ShowSurfaceMenu()
     unguard;
 }
 
-// Checks the key frame that each selected mover is moved to. A door left at its open key starts the game
-// open, so the user must see this.
+// Puts a check mark at the key frame that each selected mover is moved to. A door that is left at its open
+// key is open when the game starts, so the user must see this.
 static void MarkKeys(FMenu& Menu)
 {
     for (const AActor* Actor : GEditor->EditLevel->Actors)

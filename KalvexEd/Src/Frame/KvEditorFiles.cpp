@@ -26,7 +26,8 @@ FString ToMenuText(const FString& Text)
 
 static FString FindFault(const FString& File)
 {
-    for (const TCHAR* Ending : {TEXT("\""), TEXT("\r"), TEXT("\n")}) // would end the name within a command
+    // each of these would end the file name within a command
+    for (const TCHAR* Ending : {TEXT("\""), TEXT("\r"), TEXT("\n")})
         if (File.InStr(Ending) != INDEX_NONE)
             return FString::Printf(LocalizeError("FileName", TEXT("KalvexEd")), *ToReadableFile(File));
     return FString();

@@ -6,15 +6,15 @@
 // Text files of maps and brushes
 constexpr FFileKind TextKinds[] = {{TEXT("Kalvex Text"), TEXT("*.t3d")}, AllFiles};
 
-FString ToReadableFile(const FString& File); // for display, in the host system's form
-FString ToFullFile(const FString& File);     // the absolute path, so that each file has only one name
+FString ToReadableFile(const FString& File); // converts the name to the host system's form, for display
+FString ToFullFile(const FString& File);     // returns the absolute path, so that each file has only one name
 FString ToMenuText(const FString& Text); // doubles each "&", which otherwise marks a menu's shortcut letter
 
 // Returns whether a command can contain the name. If not, shows a message.
 UBOOL CheckFileName(const FString& File);
 
-// Both send the command COMMAND FILE="..." followed by More. ExecFile returns the error message, or an empty
-// text. SendFile shows it, and returns whether the command succeeded.
+// Both functions send the command COMMAND FILE="..." followed by More. ExecFile returns the error message, or
+// an empty text. SendFile shows the error message, and returns whether the command succeeded.
 FString ExecFile(const TCHAR* Command, const FString& File, const FString& More = FString());
 UBOOL SendFile(const TCHAR* Command, const FString& File, const FString& More = FString());
 

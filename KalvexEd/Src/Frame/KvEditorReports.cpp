@@ -40,8 +40,8 @@ namespace
 class FReports : public FEditorWindows
 {
 public:
-    // Posts the report as a command, which runs after the back-end has finished its current one. The three
-    // reports below must be handled at once.
+    // Posts the report as a command, which runs after the back-end has finished its current one. Three kinds
+    // of reports are sent instead of posted, so that the main window handles them at once.
     void Report(EEditorReport Report, void* Value) override
     {
         const UBOOL bSent =

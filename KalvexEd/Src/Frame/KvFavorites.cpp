@@ -1,7 +1,7 @@
 #include "KvFavorites.h"
 #include <algorithm>
 
-// Paths instead of pointers: the garbage collector may free these classes.
+// Stores class paths instead of pointers, because the garbage collector may free these classes.
 static FString GFavoriteClasses[FavoriteCount];
 static INT GFavoriteUses[FavoriteCount];
 

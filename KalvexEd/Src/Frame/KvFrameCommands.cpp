@@ -48,7 +48,7 @@ UBOOL SendToEditor(const TCHAR* Text)
     GEditor->Exec(Text, *GLog);
     if (!GEditor->LastError)
         return 1;
-    // Copied, because commands that run during the message box may change LastError.
+    // Shows a copy of the message, because commands that run during the message box may change LastError.
     ShowError(*FString(GEditor->LastError));
     return 0;
 }

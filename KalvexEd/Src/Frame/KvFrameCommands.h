@@ -12,7 +12,7 @@ struct FFrameText
 {
     INT Id;
     const TCHAR* Text;
-    UBOOL bRedraw = 0; // then redraws all views of the level
+    UBOOL bRedraw = 0; // afterwards, redraws all views of the level
 };
 
 // A command that calls a function. One row can handle Count consecutive numbers: Index is the command's
@@ -49,9 +49,9 @@ UBOOL SendToEditor(const TCHAR* Text);
 FString AskEditor(const TCHAR* Topic, const TCHAR* Item);
 
 // Updates that many commands need at their end
-void RedrawLevel(); // all views of the level
+void RedrawLevel(); // redraws all views of the level
 void RefreshBars();
 void RecreateBuilders(); // creates the brush builders again and keeps their settings
-void UpdateMenu();       // checks the row of the current view style
-void ShowCodeFrame();    // also brings it to the front
+void UpdateMenu();       // updates the menu rows for floating and fixed views
+void ShowCodeFrame();    // opens the script editor, or brings it to the front
 void ShowError(const TCHAR* Text);

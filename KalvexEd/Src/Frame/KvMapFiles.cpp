@@ -147,7 +147,7 @@ void FileOpen()
     if (!AskSaveChanges())
         return;
     if (const FString File = AskForMap(0); File && LoadMap(File) && GLevelFrame->MapFilename)
-        RememberFolder(DIR_Maps, File); // not for autosaves, which have no MapFilename
+        RememberFolder(DIR_Maps, File); // an autosave has no MapFilename, and its folder isn't remembered
     RefreshAfterMap();
     unguard;
 }
@@ -169,7 +169,7 @@ void TellOfLeftCopies()
 {
     guard(TellOfLeftCopies);
     constexpr const TCHAR *Section = TEXT("Start"), *Key = TEXT("KnownCopies");
-    const FString Mark = TEXT("/"); // in no file name
+    const FString Mark = TEXT("/"); // separates the file names, because no file name contains it
     const FString Known = GetSetting(Section, Key, *Mark);
     FString All = Mark, New;
     for (const FString& File : FindLeftCopies(*GEditor))

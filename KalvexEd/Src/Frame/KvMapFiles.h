@@ -6,7 +6,8 @@
 // Asks whether to save the open map if it has changes. Returns 0 if saving failed or was cancelled.
 UBOOL AskSaveChanges();
 
-// The same for the map and all changed packages, before the editor closes
+// Asks whether to save the open map and the changed packages, before the editor closes. Returns 0 if saving
+// failed or was cancelled.
 UBOOL AskToLeave();
 
 void FileOpen();
@@ -14,8 +15,8 @@ UBOOL OpenMap(const FString& File); // asks to save changes first; if loading fa
 UBOOL SaveMap();
 UBOOL SaveMapAs();
 
-// At the start: names the automatic copies that a crash or a power cut has left, each of them once, and lists them among the recent
-// maps.
+// At the start: lists the autosave files that a crash or a power cut has left, in a message and among the
+// recent maps. Each file is listed at one start only.
 void TellOfLeftCopies();
 
 // Sets the file that "Save" writes, and shows it in the titles. If it is empty, "Save" asks for a name.

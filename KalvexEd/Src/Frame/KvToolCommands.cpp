@@ -20,7 +20,7 @@ static void ShowAddSpecial(INT)
         FToolWindow::Open(TOOL_AddSpecial);
 }
 
-// Always starts with an empty drawing.
+// Opens the 2D shape editor, always with an empty drawing.
 static void Open2DShapeEditor(INT)
 {
     FToolWindow::Close(TOOL_2DShapeEditor);

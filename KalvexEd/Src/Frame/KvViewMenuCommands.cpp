@@ -27,7 +27,7 @@ void ShowCodeFrame()
     GCodeFrame->BringWindowToTop();
 }
 
-// Also shows the class browser, where scripts are chosen.
+// Shows the script editor, and the class browser, where the user chooses the scripts to edit.
 static void ShowScripts(INT)
 {
     ShowBrowser(BROWSER_Actor);

@@ -86,8 +86,8 @@ public:
                                                   : CHECK_Undecided);
     }
 
-    // Refreshes the boxes first, because they may be outdated, for example after an undo. Then only the
-    // clicked box changes, although the command contains all flags.
+    // Refreshes the boxes first, because they may be outdated, for example after an undo. The command
+    // contains all flags, so an outdated box would change a flag that the user hasn't clicked.
     void OnCommand(INT Command) override
     {
         if (!GEditor || !FindFlag(Command))
@@ -271,7 +271,7 @@ static const FProgramTables Tables({.Dialogs = Dialogs});
 
 // ---- The sheet ---------------------------------------------------------------------------------------------
 
-// Doesn't refresh while it is hidden.
+// The sheet that contains the pages above. Its pages are refreshed only while it is shown.
 class WSurfaceSheet : public SurfaceSheet
 {
     KV_WINDOW_CLASS(WSurfaceSheet, "KalvexEd")

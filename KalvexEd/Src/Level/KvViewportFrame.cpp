@@ -42,7 +42,7 @@ void WViewportFrame::OnDestroy()
     const UBOOL bWasCurrent = IsCurrent();
     delete std::exchange(Viewport, nullptr);
     if (bWasCurrent)
-        Level->FindCurrent();                 // at once: a new viewport could get the deleted one's address
+        Level->FindCurrent();                 // GCurrentViewport must not keep the deleted viewport's address
     GEditor->RedrawViews(GEditor->EditLevel); // orthogonal views draw the cameras of other views
 }
 
@@ -148,7 +148,7 @@ void WViewportFrame::ButtonClicked(INT Command)
         if (Viewport && Row.Command == Command && Row.Mode)
             return ChooseMode(Row.Mode);
     if (Viewport)
-        Viewport->Actor->ShowFlags ^= SHOW_Realtime; // redrawn in the next tick
+        Viewport->Actor->ShowFlags ^= SHOW_Realtime; // the next tick redraws the view
     UpdateCaption();
     unguard;
 }
@@ -295,12 +295,12 @@ struct FFrameKey
     INT Key, Command;
 };
 static constexpr FFrameKey FrameKeys[] = {
-    {WK_Delete, CMD_Delete},                // "DELETE"
-    {WK_F1 + 3, CMD_ActorProperties},       // "HOOK ACTORPROPERTIES"
-    {WK_F1 + 4, CMD_ShowSurfaceProperties}, // surface properties
-    {WK_F1 + 5, CMD_ShowLevelProperties},   // level properties
-    {WK_F1 + 6, 0},                         // 0: compiles changed scripts
-    {WK_F1 + 7, CMD_ShowBuildOptions},      // build options
+    {WK_Delete, CMD_Delete},
+    {WK_F1 + 3, CMD_ActorProperties},       // F4
+    {WK_F1 + 4, CMD_ShowSurfaceProperties}, // F5
+    {WK_F1 + 5, CMD_ShowLevelProperties},   // F6
+    {WK_F1 + 6, 0},                         // F7; command 0 compiles changed scripts
+    {WK_F1 + 7, CMD_ShowBuildOptions},      // F8
 };
 
 static const FFrameKey* FindFrameKey(INT Key)

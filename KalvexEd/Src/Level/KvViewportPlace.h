@@ -13,7 +13,8 @@ struct FViewportPlace
     void MeasureShares(const FWindowRect& Rect, const FWindowRect& Area);
     void SetPixels(const FWindowRect& Rect);
     FWindowRect GetFixed(const FWindowRect& Area) const;
-    FWindowRect GetFloating(const FWindowRect& Area) const; // moved so that its title bar can be reached
+    // the view's position, corrected so that the user can reach its title bar
+    FWindowRect GetFloating(const FWindowRect& Area) const;
 
     void Read(const TCHAR* Section); // missing settings keep their current values
     void Write(const TCHAR* Section) const;

@@ -112,7 +112,7 @@ enum EEditorCommand : int
     CMD_BrushClipFlip = 40320,
     CMD_BrushClipDelete = 40321,
 
-    // Right click beside everything
+    // Right click on neither an actor nor a surface
     CMD_AddClassAtPoint = 40075,
     CMD_AddLightAtPoint = 40076,
     CMD_AddFavorite = 40389,
@@ -203,7 +203,7 @@ enum EEditorCommand : int
     CMD_EditorWebSite = 40036,
     CMD_HelpIndex = 40073,
 
-    // Keys without a menu row
+    // Shortcuts that no menu contains
     CMD_KeyCtrlF = 40025,
     CMD_KeyCtrlH = 40026,
     CMD_KeyF9 = 40037,

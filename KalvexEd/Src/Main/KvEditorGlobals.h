@@ -52,9 +52,9 @@ extern WDialog* GDlgTexReplace;
 enum ELastDir : INT
 {
     DIR_Maps,
-    DIR_Textures, // packages
+    DIR_Textures, // folder of texture packages
     DIR_Pcx,
-    DIR_Sounds, // packages
+    DIR_Sounds, // folder of sound packages
     DIR_Wav,
     DIR_Brushes,
     DIR_Shapes,

@@ -8,7 +8,7 @@
 // GetEditorIni.
 constexpr const TCHAR* EditorSettingsPackage = TEXT("VT");
 
-// Call this before the core starts.
+// Sets the core's global switches for the editor, and the log's file name. Call this before the core starts.
 void PrepareEditor();
 
 // Opens the windows, starts the engine, calls Work, and shuts down. Returns the exit code.

@@ -20,7 +20,7 @@ public:
     void Open(const WWindow& Owner, EViewMode RendMap, DWORD ShowFlags, const FWindowRect& Rect,
               UObject* ShownObject = nullptr);
     void OpenTexture(const WWindow& Owner, UTexture* Texture,
-                     const FWindowRect& Room); // at the texture's own size, limited to Room
+                     const FWindowRect& Room); // shows the texture at its own size, limited to Room
     void Close();                              // call this before the owner's window is destroyed
     void MoveWindow(const FWindowRect& Rect);
     void Redraw();

@@ -8,8 +8,8 @@
 
 enum EToolWindow
 {
-    // Created hidden with the main window, in this order. The engine doesn't exist yet, so their code must
-    // check GEditor.
+    // Created hidden with the main window, in this order. The engine doesn't exist yet, so code of these
+    // windows must check that GEditor isn't null.
     TOOL_SurfaceSheet,
     TOOL_BuildSheet,
     TOOL_Progress,

@@ -8,7 +8,7 @@ class WClassProperties : public WObjectProperties
     KV_WINDOW_CLASS(WClassProperties, "KalvexEd")
 public:
     explicit WClassProperties(UClass* InClass);
-    void ShowDefaults(); // a compile replaces the class's default object, so this is called again
+    void ShowDefaults(); // call this again after a compile, which replaces the class's default object
 
     UClass* const Class;
 };

@@ -8,7 +8,7 @@
 extern FString GFindText;
 extern UBOOL GFindMatchCase;
 
-// Only searches; the template's controls for replacing stay hidden.
+// The dialog can search but not replace: the template's controls for replacing stay hidden.
 class WDlgFindReplace : public WDialog
 {
     KV_WINDOW_CLASS(WDlgFindReplace, "KalvexEd")
@@ -17,8 +17,8 @@ public:
 
     void Open(); // selects the last search text, so that typing replaces it
 
-    // Each selects a match, or shows a message if there is none.
-    void OnFind();     // the next match; closes the dialog
+    // Each function selects a match, or shows a message if there is none.
+    void OnFind();     // the next match after the selection; then closes the dialog
     void OnFindNext(); // the next match after the selection
     void OnFindPrev(); // the last match before the selection, for the last searched text
 

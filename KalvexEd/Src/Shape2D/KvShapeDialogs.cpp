@@ -69,7 +69,7 @@ void WDlgNumbers::OnInitDialog()
     for (const FNumber& Number : Numbers)
         GetControl(Number.EditId)->SetText(*FString::Printf(TEXT("%d"), Number.Remembered));
     WEdit& First = GetItem<WEdit>(Numbers[0].EditId);
-    First.SetSelection(0, -1); // selected, so that typing replaces the number
+    First.SetSelection(0, -1); // selects the number, so that typing replaces it
     First.SetFocus();
     unguard;
 }

@@ -86,5 +86,5 @@ protected:
     UBOOL IsValid() const override { return 1; }
 
 private:
-    INT Proposed = 10; // each dialog proposes this, not the last value
+    INT Proposed = 10; // always proposed, instead of the value that was typed last
 };

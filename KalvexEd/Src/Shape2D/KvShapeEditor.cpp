@@ -202,7 +202,7 @@ void W2DShapeEditor::OnCreate()
 {
     guard(W2DShapeEditor::OnCreate);
     SetMenu(std::make_unique<FMenu>(IDMENU_Editor));
-    LoadPlace(GetEditorIni()); // by default beside the main window's menu
+    LoadPlace(GetEditorIni()); // restores the saved position
     SetPointer(POINTER_Cross);
     ToolBar.OpenWindow();
     ToolBar.SetButtons(Tools, LoadPicture(PICTURE_ShapeTools), 18);

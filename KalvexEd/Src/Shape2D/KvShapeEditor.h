@@ -37,7 +37,7 @@ public:
     void DeletePicture();
 
     void Magnify(FLOAT Factor);
-    void SetOrigin(); // to the point where the context menu was opened
+    void SetOrigin(); // moves the origin to the point where the context menu was opened
     void ShowPixels();
     void SaveView();
 

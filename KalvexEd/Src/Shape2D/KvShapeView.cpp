@@ -41,7 +41,8 @@ void W2DShapeEditor::DrawView(FPainter& Painter)
 
 void W2DShapeEditor::DrawGrid(FPainter& Painter)
 {
-    // Smallest distance of grid lines in pixels; distance of the darker lines in units
+    // LeastStep is the smallest distance between grid lines, in pixels. Large is the distance between the
+    // darker lines, in units.
     constexpr INT LeastStep = 8, Large = 128;
     const FWindowRect Rect = GetClientRect();
     const INT Step = Max(INT(INT(FShapeDrawing::GridSize * Zoom) * Min(Zoom, 1.f)), LeastStep);

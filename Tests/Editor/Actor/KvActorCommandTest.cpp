@@ -52,7 +52,7 @@ TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
         {{512, 200, 100}, {-1, 0, 0}, 32, {480, 192, 96}},
         {{203, 203, 0}, {0, 0, 1}, 256, {203, 203, 22}},   // the grid's next step would be inside the ceiling
         {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}}, // clicked in a flat view
-        {{100, 100, 0}, {0, 0, 0}, 64, {128, 128, 1.05f * 22}}, // after a click on the floor: above it
+        {{100, 100, 0}, {0, 0, 0}, 64, {128, 128, 1.05f * 22}}, // clicked on the floor: goes above it
     };
     const FVector Extent =
         FindObject<UClass>(ANY_OUTER, TEXT("Light"))->GetDefaultActor()->GetCylinderExtent();
