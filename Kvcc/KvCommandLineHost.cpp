@@ -9,7 +9,7 @@ TCHAR GPackage[64] = TEXT("Kvcc");
 static void Print(FILE* Stream, const TCHAR* Text)
 {
     std::fprintf(Stream, "%s\n", appToUtf8(Text).c_str());
-    std::fflush(Stream); // written at once, because the program may end at any time
+    std::fflush(Stream); // writes the text at once, because the program may end at any time
 }
 
 // Prints the log's warnings, and all other lines if ShowAll is set.
@@ -20,11 +20,13 @@ public:
     {
         const UBOOL IsWarning =
             Event == NAME_Warning || Event == NAME_ExecWarning || Event == NAME_ScriptWarning;
-        // The same failure is often logged twice: when it happens, and when it is shown to the user.
+        // Skips a repeated warning: the same failure is often logged twice, when it happens and when it is
+        // shown to the user.
         if (IsWarning && LastWarning == Text)
             return;
         LastWarning = IsWarning ? Text : TEXT("");
-        // For editor and client tools, the full text of a fatal error is shown when the program ends.
+        // Editor and client tools show the full text of a fatal error when the program ends, so it isn't
+        // printed here.
         const UBOOL IsError = Event == NAME_Critical && !GIsEditor && !GIsClient;
         WarningCount += IsWarning;
         if (IsWarning || IsError)
@@ -41,8 +43,8 @@ private:
 };
 static FTerminalLog TerminalLog;
 
-// The terminal's reaction to Ctrl+C. Only the server has a main loop that can end early; for other tools the
-// user is told how to stop them.
+// Handles Ctrl+C in the terminal. Only the server has a main loop that can end early. For other tools, tells
+// the user how to stop them.
 class FTerminal : public FDesktop
 {
 public:
@@ -54,7 +56,7 @@ public:
 };
 static FTerminal Terminal;
 
-// Takes the next word. A word ends at the first blank outside of quotes.
+// Returns the next word and removes it from Text. A word ends at the first blank outside of quotes.
 static FString TakeWord(const TCHAR*& Text)
 {
     const TCHAR* Start = Text;
@@ -66,7 +68,8 @@ static FString TakeWord(const TCHAR*& Text)
     return Word;
 }
 
-// Takes the tool's name: the first word that isn't an option of the core, such as "-log" or "Name=Value".
+// Returns the tool's name and removes it from Parms. The name is the first word that isn't an option of the
+// core, such as "-log" or "Name=Value".
 static FString TakeToolName(const TCHAR*& Parms)
 {
     FString Name;
@@ -167,7 +170,8 @@ static INT RunTool(UClass* Class, const TCHAR* Parms)
         Print(stdout, *FString::Printf(TEXT("%s: %i %s%s"), ExitCode ? TEXT("Failed") : TEXT("Succeeded"),
                                        TerminalLog.WarningCount, ExitCode ? TEXT("message") : TEXT("warning"),
                                        TerminalLog.WarningCount == 1 ? TEXT("") : TEXT("s")));
-    // The system keeps only the low byte, so a nonzero code must not become 0.
+    // The operating system keeps only the low byte of an exit code. Returns 1 if a nonzero code would become
+    // 0.
     return ExitCode & 0xFF ? ExitCode : ExitCode != 0;
 }
 
@@ -212,7 +216,7 @@ static INT Run(const ANSICHAR* Program)
     CheckSettings();
     const TCHAR* Parms = appCmdLine();
     const FString Name = TakeToolName(Parms);
-    if (!Name || Name == TEXT("help") || Name == TEXT("\"--help\"")) // GetCommandLine puts it in quotes
+    if (!Name || Name == TEXT("help") || Name == TEXT("\"--help\"")) // GetCommandLine quotes it
     {
         ShowHelp(Program);
         return 0;

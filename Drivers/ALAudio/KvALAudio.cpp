@@ -91,8 +91,8 @@ UBOOL UALAudioSubsystem::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
     unguard;
 }
 
-// The engine also calls this before a level is destroyed. Ends the sounds of its actors, as no frame will
-// update them for a while.
+// Sets the viewport whose player hears the sounds. The engine also calls this before it destroys a level, so
+// it ends sounds that refer to the level's actors.
 void UALAudioSubsystem::SetViewport(UViewport* InViewport)
 {
     guard(UALAudioSubsystem::SetViewport);
@@ -118,7 +118,8 @@ void UALAudioSubsystem::EndSounds()
     EndVoices([](const FVoice* Voice) { return Voice->Kind != VOICE_Music; });
 }
 
-// Also compares the actor: ids of slots from 8 on overlap with those of the next actor.
+// Compares the actor as well as the slot, because Slot isn't unique: an actor's slots from 8 on have the same
+// numbers as the first slots of the next actor.
 FVoice* UALAudioSubsystem::FindVoice(EVoiceKind Kind, const AActor* Actor, INT Slot)
 {
     for (FVoice* Voice : Voices)
@@ -127,7 +128,7 @@ FVoice* UALAudioSubsystem::FindVoice(EVoiceKind Kind, const AActor* Actor, INT S
     return nullptr;
 }
 
-// Returns null if the sound can't be played.
+// Starts a sound. Returns null if the sound can't be played.
 FVoice* UALAudioSubsystem::AddVoice(const FVoiceParms& Parms)
 {
     FVoice* Voice = new FVoice(Parms);
@@ -139,7 +140,7 @@ FVoice* UALAudioSubsystem::AddVoice(const FVoiceParms& Parms)
 
 // ---- Sounds ------------------------------------------------------------------------------------------------
 
-static constexpr INT KeepPlaying = 1; // flag of an Id: don't interrupt a sound that plays in the slot
+static constexpr INT KeepPlaying = 1; // lowest bit of an Id: doesn't replace a sound that plays in the slot
 
 void UALAudioSubsystem::PlaySound(AActor* Actor, INT Id, USound* Sound, FVector Location, FLOAT Volume,
                                   FLOAT Radius, FLOAT Pitch, INT Flags, INT Unused1, INT Unused2)
@@ -190,7 +191,8 @@ void UALAudioSubsystem::ActorDestroyed(AActor* Actor)
 
 // ---- Music -------------------------------------------------------------------------------------------------
 
-// Script, also that of servers, chooses the song's name, so it must not contain a path.
+// Returns whether a song's name contains no path. Script chooses the name, even script of a remote server, so
+// it must not reach files outside of the music folder.
 static UBOOL IsPlainName(const FString& Song)
 {
     for (const TCHAR* Separator : {TEXT("\\"), TEXT("/"), TEXT(":")})
@@ -199,7 +201,7 @@ static UBOOL IsPlainName(const FString& Song)
     return Song.Len() > 0;
 }
 
-// Opens a file in the music folder, or else the song in a package of that name
+// Opens a song: a file in the music folder, or else the song in a package of that name.
 static UBOOL OpenSong(FVoice& Voice, const FString& Song)
 {
     if (Voice.OpenSong(*FString::Printf(TEXT("..\\Music\\%s.ogg"), *Song)))

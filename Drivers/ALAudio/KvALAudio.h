@@ -12,12 +12,12 @@ class KV_EXPORT KV_RECORD UALAudioSubsystem : public UAudioSubsystem
     KV_OBJECT_CLASS(UALAudioSubsystem, UAudioSubsystem, CLASS_Config)
 public:
     // Settings
-    UBOOL UseEAX;                   // reverb effects
-    FLOAT SoundVolume, MusicVolume; // 0 to 1
+    UBOOL UseEAX;                   // enables reverb effects
+    FLOAT SoundVolume, MusicVolume; // volumes from 0 to 1
 
     void StaticConstructor();
     void Destroy() override;
-    UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar) override; // "RestartSounds"
+    UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar) override; // handles the console command "RestartSounds"
 
     UBOOL Init() override;
     void SetViewport(UViewport* InViewport) override;
@@ -41,7 +41,7 @@ private:
     void Close();
     template<class T>
     void EndVoices(T&& IsMeant);
-    void EndSounds(); // ends everything except music
+    void EndSounds(); // ends all sounds except music
     FVoice* FindVoice(EVoiceKind Kind, const AActor* Actor, INT Slot);
     FVoice* AddVoice(const FVoiceParms& Parms);
 
@@ -54,11 +54,11 @@ private:
     ALCcontext_struct* Context = nullptr;
     UViewport* Viewport = nullptr;
     FEcho Echo;
-    TArray<FVoice*> Voices; // owned
+    TArray<FVoice*> Voices; // owned by this object
     FVector Ears{0, 0, 0};  // position of the listener
     FTime LastUpdate;
-    INT LastSong = 0;   // handle of the last song
-    INT NextTraced = 0; // the voice to check next for walls in between
+    INT LastSong = 0;   // handle of the song that was started last
+    INT NextTraced = 0; // index of the next voice to check for walls between it and the listener
 };
 
 template<class T>

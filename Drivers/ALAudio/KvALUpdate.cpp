@@ -4,7 +4,7 @@
 
 #include "KvALAudio.h"
 
-static constexpr INT TracesPerFrame = 4; // line checks between sounds and the listener
+static constexpr INT TracesPerFrame = 4; // checks for walls between sounds and the listener
 
 const AActor* UALAudioSubsystem::GetListener() const
 {
@@ -32,7 +32,7 @@ static FLOAT GetReach(const AActor* Actor)
     return 25.f * (Actor->SoundRadius + 1);
 }
 
-// Compares only the distance, not walls and zones.
+// Returns whether the listener is within the range of an actor's ambient sound, ignoring walls and zones.
 static UBOOL IsNear(const AActor* Actor, const FVector& Ears)
 {
     const FLOAT Reach = GetReach(Actor);
@@ -49,7 +49,7 @@ void UALAudioSubsystem::UpdateSurroundings(ULevel* Level, FVoice* Voice)
             : 1);
 }
 
-// Adopts changes of the actor's ambient sound, which script can make at any time.
+// Updates an ambient sound from its actor's properties, which script can change at any time.
 static void Follow(FVoice* Voice, const AActor* Actor)
 {
     Voice->Modify(0, Actor->SoundVolume / 255.f, 0);
@@ -101,11 +101,11 @@ void UALAudioSubsystem::Update(FSceneNode* Frame)
     if (!Viewport || Frame->Viewport != Viewport)
         return;
     const FTime Now = appSeconds();
-    // limited, so that a long loading time doesn't finish a fade
+    // The time is limited, so that a fade doesn't end at once after a long loading time.
     const FLOAT DeltaSeconds = Clamp((Now - LastUpdate).GetFloat(), 0.f, 0.25f);
     LastUpdate = Now;
 
-    alcSuspendContext(Context); // makes all changes take effect at the same time
+    alcSuspendContext(Context); // delays the following changes, so that all take effect at the same time
     UpdateListener(Frame);
     if (Viewport->Actor && Viewport->Actor->XLevel)
         UpdateAmbient(Viewport->Actor->XLevel);

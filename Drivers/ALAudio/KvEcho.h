@@ -9,16 +9,16 @@
 class FEcho
 {
 public:
-    void Init(struct ALCdevice_struct* Device); // without the effects extension, this does nothing
+    void Init(struct ALCdevice_struct* Device); // does nothing if the device lacks the effects extension
     void Exit();
 
     ALuint GetSlot() const { return Slot; }
-    void SetZone(const AZoneInfo* Zone); // null for no reverb
+    void SetZone(const AZoneInfo* Zone); // null turns the reverb off
 
 private:
     void Load(const UI3DL2Listener* Listener);
 
     ALuint Slot = 0, Effect = 0;
     UBOOL IsOn = 0;
-    const UI3DL2Listener* Current = nullptr; // only compared, never dereferenced: it can be destroyed
+    const UI3DL2Listener* Current = nullptr; // reverb settings in use; only compared: they may be destroyed
 };

@@ -16,7 +16,8 @@ static INT GetValue(ALuint Source, ALenum Name)
 
 // ---- Opening -----------------------------------------------------------------------------------------------
 
-// The service has already decoded the first chunk. SampleCount is INDEX_NONE for a looping sound.
+// Stores the format of the streaming service's stream InStream, whose first chunk is already decoded.
+// SampleCount is INDEX_NONE for a looping sound.
 UBOOL FSoundStream::Start(INT InStream, INT Channels, INT InRate, INT SampleCount)
 {
     Stream = InStream;
@@ -64,7 +65,7 @@ UBOOL FSoundStream::OpenSound(USound* Sound, UBOOL IsLooping)
     unguard;
 }
 
-// The source must be stopped.
+// Stops streaming, and frees the queued chunks. Source must have been stopped before.
 void FSoundStream::Close(ALuint Source)
 {
     FreeChunks(Source);

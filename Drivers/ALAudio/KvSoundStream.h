@@ -13,8 +13,8 @@ public:
     FSoundStream(const FSoundStream&) = delete;
     FSoundStream& operator=(const FSoundStream&) = delete;
 
-    // Both return 0 if the data can't be played or no stream is free.
-    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // a file, or the song of a package
+    // Both functions return 0 if the data can't be played or the streaming service has no free stream.
+    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // opens a file, or a package's song
     UBOOL OpenSound(USound* Sound, UBOOL IsLooping);
 
     INT GetIndex() const { return Stream; } // index in the streaming service; INDEX_NONE while closed
@@ -29,8 +29,8 @@ private:
 
     INT Stream = INDEX_NONE;
     TArray<BYTE> Chunk;
-    UBOOL IsRequested = 0; // a chunk is being decoded
-    INT BytesLeft = 0;     // bytes until the end; not used for loops
+    UBOOL IsRequested = 0; // the service is decoding a chunk
+    INT BytesLeft = 0;     // bytes until the sound ends; constant if it loops
     UBOOL IsLooped = 0;
     ALenum Format = 0;
     ALsizei Rate = 0;

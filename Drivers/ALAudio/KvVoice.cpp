@@ -66,7 +66,7 @@ FVoice::FVoice(const FVoiceParms& Parms)
     alGetError();
     alGenSources(1, &Source);
     if (alGetError() != AL_NO_ERROR)
-        Source = 0; // the library has no free source
+        Source = 0; // OpenAL has no free source
 }
 
 FVoice::~FVoice()
@@ -92,7 +92,7 @@ void FVoice::SetUpPlace()
         alSourcef(Source, AL_ROLLOFF_FACTOR, 0);
     }
     else
-        alSourcei(Source, AL_SOURCE_SPATIALIZE_SOFT, AL_TRUE); // stereo sounds aren't positioned by default
+        alSourcei(Source, AL_SOURCE_SPATIALIZE_SOFT, AL_TRUE); // OpenAL positions only mono by default
 }
 
 UBOOL FVoice::Open(ALuint EchoSlot)
@@ -105,7 +105,7 @@ UBOOL FVoice::Open(ALuint EchoSlot)
     {
         if (!Stream.OpenSound(Sound, IsLooped))
             return 0;
-        Sound->AddStreamHandle(Stream.GetIndex() + 1); // handles start at 1
+        Sound->AddStreamHandle(Stream.GetIndex() + 1); // stream handles start at 1
         Sound->BindStream(INT(Source));
     }
     else

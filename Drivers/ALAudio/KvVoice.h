@@ -15,13 +15,13 @@ public:
 
 private:
     FLOAT Value, Target;
-    FLOAT Speed = 0; // change per second
+    FLOAT Speed = 0; // change of the value per second
 };
 
 enum EVoiceKind
 {
     VOICE_Sound,
-    VOICE_Ambient, // an actor's AmbientSound
+    VOICE_Ambient, // the AmbientSound of an actor
     VOICE_Music
 };
 
@@ -29,8 +29,8 @@ enum EVoiceKind
 struct FVoiceParms
 {
     EVoiceKind Kind = VOICE_Sound;
-    AActor* Actor = nullptr; // the sound moves with it; null for a fixed position
-    INT Slot = 0;            // the Id without its lowest bit
+    AActor* Actor = nullptr; // the sound moves with this actor; null for a fixed position
+    INT Slot = 0;            // PlaySound's Id without its lowest bit, or the handle of a song
     USound* Sound = nullptr; // null for music
     FVector Location{0, 0, 0};
     UBOOL IsAtListener = 0;
@@ -46,18 +46,18 @@ public:
     FVoice(const FVoice&) = delete;
     FVoice& operator=(const FVoice&) = delete;
 
-    // Both return 0 if the sound can't be played. It becomes audible at the first Update.
+    // Both functions return 0 if the sound can't be played. The sound becomes audible at the first Update.
     UBOOL Open(ALuint EchoSlot);
-    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // a file, or the song of a package
+    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // opens a file, or a package's song
 
     void FadeIn(FLOAT Seconds);
     void FadeOut(FLOAT Seconds); // fades, then ends the voice
     UBOOL IsEnding() const { return Ending; }
     UBOOL Modify(INT What, FLOAT Value, FLOAT Seconds);        // see UAudioSubsystem::ModifySound
-    void SetSurroundings(UBOOL IsAudible, FLOAT InZoneFactor); // damping by walls and zones
+    void SetSurroundings(UBOOL IsAudible, FLOAT InZoneFactor); // muffles the sound by walls and zones
 
     void Update(FLOAT DeltaSeconds, FLOAT MasterVolume);
-    void Feed(); // refills the stream
+    void Feed(); // refills the stream's queue
     UBOOL IsOver() const;
 
     KV_OPERATOR_NEW

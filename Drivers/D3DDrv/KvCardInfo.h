@@ -6,7 +6,7 @@
 
 struct FCardInfo
 {
-    DWORD Vendor = 0, Device = 0; // 0 if unknown
+    DWORD Vendor = 0, Device = 0; // PCI ids of the card; 0 if unknown
     INT Kilobytes = 0;
 };
 
@@ -14,4 +14,4 @@ struct FCardInfo
 // driver reports, or empty and 0.
 KV_EXPORT FCardInfo ReadCardInfo(const std::string& Folder, const std::string& DeviceFile,
                                  INT KilobytesOfDriver);
-KV_EXPORT void SaveCardInfo(const FCardInfo& Info); // into the settings
+KV_EXPORT void SaveCardInfo(const FCardInfo& Info); // writes the data to the settings

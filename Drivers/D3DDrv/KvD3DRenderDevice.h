@@ -4,14 +4,14 @@
 #include "KvGlPainter.h"
 #include "KvSoftwareRenderDevice.h"
 
-// Frames are recorded by the software device. If the card fails during the game, the software device draws
-// the rest.
+// The software device's code records the frames, and the graphics card renders them. If the card fails during
+// the game, the processor renders from then on.
 class KV_EXPORT KV_RECORD UD3DRenderDevice : public USoftwareRenderDevice
 {
     KV_OBJECT_CLASS(UD3DRenderDevice, USoftwareRenderDevice, CLASS_Config)
 public:
     // Settings
-    UBOOL AllowSoftware; // accept OpenGL in software: slow, but tests then need no card
+    UBOOL AllowSoftware; // accepts OpenGL without a graphics card: slow, but useful for tests
 
     void StaticConstructor();
 

@@ -30,7 +30,7 @@ static bool HasExtension(const char* Name)
 
 std::shared_ptr<FGlContext> FGlContext::Open(bool bAllowSoftware, std::string& Error)
 {
-    const FBlockedSignals Blocked; // for threads that the driver starts
+    const FBlockedSignals Blocked; // threads that the driver starts inherit the blocked signals
     const auto QueryDevices = FindFunction<PFNEGLQUERYDEVICESEXTPROC>("eglQueryDevicesEXT");
     const auto QueryString = FindFunction<PFNEGLQUERYDEVICESTRINGEXTPROC>("eglQueryDeviceStringEXT");
     constexpr INT MaxDevices = 32;
@@ -68,7 +68,8 @@ bool FGlContext::Start(void* Device, std::string& Error)
     Display = NewDisplay;
     eglBindAPI(EGL_OPENGL_API);
 
-    // Requests notifications of a reset: otherwise drivers kill the program when the card hangs.
+    // Asks to be notified when the graphics card is reset. Otherwise, drivers kill the program when the card
+    // hangs.
     const EGLint Plain[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_CONTEXT_MINOR_VERSION, 3, EGL_NONE};
     const EGLint Telling[] = {EGL_CONTEXT_MAJOR_VERSION,
                               3,
@@ -103,7 +104,8 @@ FGlContext::~FGlContext()
     eglTerminate(Display);
 }
 
-// Called for each picture, as other code in this process can use OpenGL, too.
+// Makes this context the current one. Called for each picture, because other code in this process can use
+// OpenGL, too.
 bool FGlContext::MakeCurrent() const
 {
     return eglGetCurrentContext() == Context ||

@@ -26,5 +26,5 @@ private:
 
     void* Display = nullptr;
     void* Context = nullptr;
-    std::string DeviceFile; // such as /dev/dri/card0; empty if unknown
+    std::string DeviceFile; // the card's file, such as /dev/dri/card0; empty if unknown
 };

@@ -141,7 +141,8 @@ FGlPainter::FGlPainter(std::shared_ptr<FGlContext> InContext)
     glGenRenderbuffers(1, &Color);
     glGenRenderbuffers(1, &Depth);
 
-    // Draws upside down, so that the rows are read back from top to bottom. Larger depth values are nearer.
+    // Draws the picture upside down, because OpenGL reads rows from bottom to top. Larger depth values are
+    // nearer.
     glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glEnable(GL_CLIP_DISTANCE0);
     glEnable(GL_CLIP_DISTANCE0 + 1);
@@ -248,7 +249,7 @@ void FGlPainter::SetState(const FPicture& Picture, const FStep& Step) const
     glBindSampler(0, State.bSmooth && !bTint ? Smooth : Coarse);
 
     (bInSpace && !State.bTwoSided ? glEnable : glDisable)(GL_CULL_FACE);
-    glFrontFace(View.bMirrored ? GL_CW : GL_CCW); // reversed, as the picture is upside down
+    glFrontFace(View.bMirrored ? GL_CW : GL_CCW); // the winding is reversed, as the picture is upside down
     const bool bBlends = State.Blend == BLEND_Translucent || State.Blend == BLEND_Modulated;
     (bBlends ? glEnable : glDisable)(GL_BLEND);
     if (State.Blend == BLEND_Translucent)
@@ -260,7 +261,7 @@ void FGlPainter::SetState(const FPicture& Picture, const FStep& Step) const
     glDepthMask(!bBlends && !bTint);
 }
 
-// Splits polygons into triangle fans.
+// Splits polygons into triangles, and copies vertices and indices to the graphics card.
 void FGlPainter::UploadPoints()
 {
     Indices.clear();
@@ -303,8 +304,8 @@ void FGlPainter::DrawSteps(const FPicture& Picture) const
             Draw();
             continue;
         }
-        // First draws the polygons in black and marks their pixels in the stencil buffer, then sets the depth
-        // of these pixels to the maximum.
+        // First draws the polygons of the hole in black and marks their pixels in the stencil buffer. Then
+        // sets the depth of these pixels to 0, which is the farthest value.
         glEnable(GL_STENCIL_TEST);
         glDepthMask(GL_FALSE);
         glEnable(GL_BLEND);

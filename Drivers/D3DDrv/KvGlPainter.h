@@ -26,14 +26,14 @@ private:
         const FPicture::FDraw* Draw; // the first draw of the step
         DWORD Texture, LightPage;
         INT FirstPoint, NumPoints, PointsPerPolygon;
-        INT FirstIndex = 0; // index into Indices
+        INT FirstIndex = 0; // index of the step's first element in Indices
 
         bool SharesAllWith(const FStep& Other) const;
         bool CanMove() const;
     };
 
-    // Vertices (KvGlPoints.cpp). Those of polygons are in view space; for others, X and Y are pixels and Z is
-    // the depth.
+    // Functions that create the vertices (KvGlPoints.cpp). Vertices of polygons are in view space. Vertices
+    // of tiles, lines and tints have pixel coordinates in X and Y, and the depth in Z.
     void Collect(const FPicture& Picture);
     void AddPolygons(const FPicture& Picture, const FPicture::FDraw& Draw);
     void AddTile(const FPicture& Picture, const FPicture::FDraw& Draw);
@@ -54,7 +54,7 @@ private:
     FTexels White;
 
     DWORD Program, Layout, PointBuffer, IndexBuffer;
-    DWORD Smooth, Coarse, Clamped; // sampler objects
+    DWORD Smooth, Coarse, Clamped; // OpenGL sampler objects
     DWORD Framebuffer, Color, Depth;
     DWORD SoFar; // a texture with a copy of the picture, for tints
     INT TargetX = 0, TargetY = 0;

@@ -47,10 +47,10 @@ static void Subtract(const FPicturePoint& A, const FPicturePoint& B, FLOAT (&Res
 // wall lies on an edge of another.
 static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint* Out)
 {
-    constexpr FLOAT Overlap = 1.f / 32; // in pixels
+    constexpr FLOAT Overlap = 1.f / 32; // distance in pixels
     std::copy_n(In, Count, Out);
 
-    // All gradients are computed from the largest triangle with the first vertex.
+    // Finds the largest triangle that contains the first vertex. All gradients are computed from it.
     FLOAT Side[2][3], Normal[3], Largest = 0.f;
     INT Second = 0;
     for (INT i = 1; i + 1 < Count; i++)
@@ -70,7 +70,7 @@ static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint
     Subtract(In[Second + 1], In[0], Side[1]);
     Cross(Side[0], Side[1], Normal);
     const FLOAT Distance = Dot(Normal, {In[0].X, In[0].Y, In[0].Z});
-    const FLOAT Turn = Distance < 0.f ? -1.f : 1.f; // a back face
+    const FLOAT Turn = Distance < 0.f ? -1.f : 1.f; // -1 for a back face
 
     for (INT i = 0; i < Count; i++)
     {
@@ -78,7 +78,8 @@ static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint
                             &After = In[i + 1 < Count ? i + 1 : 0];
         if (P.Z < FPicture::NearZ)
             continue;
-        // In screen space: the directions of both edges, and the outward direction
+        // Computes the directions of both edges at this vertex in screen space, and from them the outward
+        // direction.
         const auto Towards = [&P](const FPicturePoint& Q)
         { return FDirection((Q.X - P.X) * P.Z - P.X * (Q.Z - P.Z), (Q.Y - P.Y) * P.Z - P.Y * (Q.Z - P.Z)); };
         const FDirection Back = Towards(Before), On = Towards(After);
@@ -87,7 +88,7 @@ static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint
         const FLOAT Scale = Overlap / Max(1.f - (Back.X * On.X + Back.Y * On.Y), 0.25f);
         const FLOAT Ray[3] = {P.X / P.Z + OutX * Scale / ProjZ, P.Y / P.Z + OutY * Scale / ProjZ, 1.f};
         const FLOAT Z = Distance / Dot(Normal, Ray);
-        if (!(std::fabs(Z - P.Z) < 0.1f * P.Z)) // the polygon is almost edge-on
+        if (!(std::fabs(Z - P.Z) < 0.1f * P.Z)) // keeps the vertex, as the polygon is almost edge-on
             continue;
 
         FPicturePoint& Moved = Out[i];
@@ -129,7 +130,8 @@ void FGlPainter::AddPolygons(const FPicture& Picture, const FPicture::FDraw& Dra
     Step.NumPoints = INT(Points.size()) - Step.FirstPoint;
     if (!Step.NumPoints)
         return;
-    // Enlarges single polygons only: those of a list share their vertices.
+    // Enlarges only polygons that are drawn alone. Polygons of a list share their vertices, so they have no
+    // gaps.
     FPicturePoint* Added = &Points[Step.FirstPoint];
     if (Draw.NumPoints == Draw.PointsPerPolygon && Draw.State.Blend <= BLEND_Masked)
         Widen(Corners, Draw.NumPoints, Picture.GetViews()[Draw.View].ProjZ, Added);
@@ -167,7 +169,7 @@ void FGlPainter::AddTile(const FPicture& Picture, const FPicture::FDraw& Draw)
                           {Tile.Shade[0], Tile.Shade[1], Tile.Shade[2]}});
 }
 
-// A thin rectangle that contains exactly the pixel centres that FSoftPicture would fill
+// Adds a line as a thin rectangle, which contains exactly the pixel centres that FSoftPicture would fill.
 void FGlPainter::AddLine(const FPicture& Picture, const FPicture::FDraw& Draw)
 {
     FPicturePoint From = Picture.GetPoints()[Draw.FirstPoint], To = Picture.GetPoints()[Draw.FirstPoint + 1];
@@ -184,7 +186,7 @@ void FGlPainter::AddLine(const FPicture& Picture, const FPicture::FDraw& Draw)
     AddStep(Draw).NumPoints = 4;
     for (const auto& [Along, Side] : {std::pair(First, -0.5f), {Last, -0.5f}, {Last, 0.5f}, {First, 0.5f}})
     {
-        constexpr FLOAT Rounding = 1.f / 256; // includes pixels whose edge is touched
+        constexpr FLOAT Rounding = 1.f / 256; // includes pixel centres exactly on the rectangle's edge
         const FLOAT Across = From.Y + (Along - From.X) * Slope + Side + Rounding;
         FPicturePoint& Point = Points.emplace_back(FPicturePoint{Along, Across, 1.f, 0.5f, 0.5f, {}});
         if (bSteep)
@@ -194,7 +196,8 @@ void FGlPainter::AddLine(const FPicture& Picture, const FPicture::FDraw& Draw)
     }
 }
 
-// A rectangle over the whole view, textured with a copy of the picture so far
+// Adds a rectangle that covers the whole view and changes its colours. Its texture is a copy of the picture
+// so far.
 void FGlPainter::AddTint(const FPicture& Picture, const FPicture::FDraw& Draw)
 {
     FStep& Step = AddStep(Draw);

@@ -5,7 +5,7 @@
 
 FGlTextures::FCopy::~FCopy()
 {
-    // Destroying a context also destroys its textures.
+    // Deletes the texture only if its context still exists: destroying a context also destroys its textures.
     const std::shared_ptr<FGlContext> Living = Context.lock();
     if (Texture && Living && Living->MakeCurrent())
         glDeleteTextures(1, &Texture);
@@ -45,7 +45,8 @@ DWORD FGlTextures::GetTexture(const FTexels& Texels)
 
 // ---- Light maps --------------------------------------------------------------------------------------------
 
-// A changed light map gets a new position in a page. When there are too many pages, all are discarded.
+// Discards all pages of light maps when there are too many. Pages fill up because each changed light map gets
+// a new position.
 void FGlTextures::BeginPicture()
 {
     constexpr size_t ManyPages = 4;

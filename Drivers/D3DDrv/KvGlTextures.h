@@ -28,7 +28,7 @@ private:
     {
         std::weak_ptr<FGlContext> Context; // the context that owns the texture
         DWORD Texture = 0;
-        DWORD LightRound = 0; // the round in which LightPlace was assigned
+        DWORD LightRound = 0; // value of FGlTextures::LightRound for which LightPlace is valid
         FLightPlace LightPlace;
 
         ~FCopy();
@@ -39,6 +39,6 @@ private:
     std::shared_ptr<FGlContext> Context;
     std::vector<DWORD> Pages;
     DWORD LightRound = 1;
-    INT PageSize = 0, NextX = 0, NextY = 0, RowHeight = 0; // free position in the last page
+    INT PageSize = 0, NextX = 0, NextY = 0, RowHeight = 0; // next free position in the last page
     std::vector<DWORD> Framed;
 };

@@ -9,8 +9,8 @@ enum EPictureBlend : BYTE
 {
     BLEND_None,
     BLEND_Masked,      // texels with an alpha below one half are skipped
-    BLEND_Translucent, // added: black is transparent
-    BLEND_Modulated,   // multiplied: white is transparent
+    BLEND_Translucent, // colours are added: black is transparent
+    BLEND_Modulated,   // colours are multiplied: white is transparent
     BLEND_Depth,       // writes only depth, which hides what is drawn behind it later
     BLEND_Hole,        // makes a hole in the picture, through which a later view is seen
 };
@@ -21,8 +21,8 @@ struct FPicturePoint
 {
     FLOAT X, Y, Z;
     FLOAT U, V;
-    // With a light map: the position in it, in texels from the centre of the first one. Otherwise factors for
-    // blue, green and red.
+    // If the polygon has a light map: the position in the light map, in texels from the centre of its first
+    // texel. Otherwise: colour factors for blue, green and red.
     FLOAT Shade[3];
 };
 
@@ -30,10 +30,10 @@ struct FPicturePoint
 struct FPictureState
 {
     const FTexels* Texture = nullptr;
-    const FTexels* LightMap = nullptr; // 0x80 is a factor of 1
+    const FTexels* LightMap = nullptr; // a channel value of 0x80 leaves the texture unchanged
     EPictureBlend Blend = BLEND_None;
     bool bTwoSided = false;
-    bool bSmooth = true; // bilinear filtering
+    bool bSmooth = true; // uses bilinear filtering
     DWORD HitId = 0;
 };
 
@@ -51,16 +51,16 @@ struct FPictureView
     FLOAT ProjZ = 1.f; // pixels per unit at distance 1
     FLOAT DepthScale = 1.f;
     bool bMirrored = false; // the winding of polygons is reversed
-    bool bCut = false;      // clips everything behind this plane
-    FLOAT Cut[4] = {};      // visible if X * Cut[0] + Y * Cut[1] + Z * Cut[2] >= Cut[3]
+    bool bCut = false;      // clips everything behind the plane Cut
+    FLOAT Cut[4] = {};      // a point is visible if X * Cut[0] + Y * Cut[1] + Z * Cut[2] >= Cut[3]
 };
 
 class FPicture
 {
 public:
     static constexpr FLOAT NearZ = 1.f; // the near clipping plane
-    // The initial depth; depths are 1/Z. Farther than anything in a world, but nearer than views through
-    // holes.
+    // The depth of an empty pixel; depths are 1/Z. This is farther than anything in a world, but nearer than
+    // views through holes.
     static constexpr FLOAT EmptyDepth = 1.f / (1 << 18);
 
     void Begin(INT InSizeX, INT InSizeY, DWORD InClearColor = 0);
@@ -72,11 +72,11 @@ public:
     // is exactly one texel.
     void DrawTile(const FPictureState& State, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V,
                   FLOAT UL, FLOAT VL, FLOAT Z, const FLOAT (&Color)[3]);
-    // Lines are in front of everything.
+    // Draws a line in front of everything else.
     void DrawLine(DWORD Color, FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2, DWORD HitId);
-    void ClearDepth(); // only in the view's rectangle
-    // Multiplies all colours so far in the view's rectangle by Scale and adds Add: blue, green, red, up to
-    // 255.
+    void ClearDepth(); // clears only the view's rectangle
+    // Multiplies the colours in the view's rectangle by Scale, then adds Add. Both contain blue, green and
+    // red; values of Add range up to 255.
     void Tint(const FLOAT (&Scale)[3], const FLOAT (&Add)[3]);
 
     // For classes that render the picture
@@ -93,16 +93,17 @@ public:
         EDraw Kind;
         INT View;
         INT FirstPoint, NumPoints, PointsPerPolygon;
-        DWORD Color; // for lines
+        DWORD Color; // colour of a line
         FPictureState State;
     };
-    // The pixels of a tile, the texel at the centre of its first pixel, and the step to the next pixel
+    // Maps a tile to the screen: its rectangle in pixels, the texel at the centre of its first pixel, and the
+    // texel step from one pixel to the next
     struct FTilePlace
     {
         INT Left, Top, Right, Bottom;
         FLOAT U, V, UPerX, VPerY;
     };
-    bool PlaceTile(const FDraw& Tile, FTilePlace& Place) const; // false if the tile is outside of the screen
+    bool PlaceTile(const FDraw& Tile, FTilePlace& Place) const; // returns false if the tile covers no pixel
 
     INT GetSizeX() const { return SizeX; }
     INT GetSizeY() const { return SizeY; }

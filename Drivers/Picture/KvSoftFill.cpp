@@ -29,13 +29,13 @@ static __m128i Twice(__m128i V)
     return _mm_or_si128(V, _mm_slli_epi32(V, 16));
 }
 
-// Computes the weights for bilinear filtering: those of the left texels, then of the right ones, with upper
-// and lower in one element. U and V are fractions in 128ths, from 0 to 127; the four weights add up to 128 *
-// 128.
+// Computes the four weights for bilinear filtering: Left for the two left texels, Right for the two right
+// ones. Each 32-bit element contains the upper texel's weight in its lower half, and the lower texel's weight
+// in its upper half. U and V are fractions in 128ths, from 0 to 127; the weights add up to 128 * 128.
 static void GetShares(__m128i U, __m128i V, __m128i& Left, __m128i& Right)
 {
     const __m128i UpperLower =
-        _mm_add_epi32(_mm_sub_epi32(_mm_slli_epi32(V, 16), V), _mm_set1_epi32(128)); // 128 - V, V
+        _mm_add_epi32(_mm_sub_epi32(_mm_slli_epi32(V, 16), V), _mm_set1_epi32(128)); // two halves: 128 - V, V
     const __m128i UBoth = Twice(U);
     Left = _mm_mullo_epi16(UpperLower, _mm_sub_epi16(_mm_set1_epi16(128), UBoth));
     Right = _mm_mullo_epi16(UpperLower, UBoth);
@@ -105,13 +105,14 @@ static __m128i GetLight(const FPrimitive& P, __m128 Base, FLOAT W, FLOAT X)
     }
 }
 
-// Interpolates the light of two pixels; Steps are quarters of Change
+// Interpolates the light between two pixels. Steps contains each pixel's distance from the first one, in
+// quarters.
 static __m128i MixLight(__m128i Start, __m128i Change, __m128i Steps)
 {
     return _mm_add_epi16(Start, _mm_srai_epi16(_mm_mullo_epi16(Change, Steps), 2));
 }
 
-// What lies behind
+// Blending with the picture behind
 
 static __m128i BlendTranslucent(__m128i Source, __m128i Behind)
 {
@@ -133,17 +134,18 @@ static __m128i BlendModulated(__m128i Source, __m128i Behind)
 
 // Rows
 
-// Chooses the mip level whose texels are closest to the size of a pixel. The derivatives of U and V are a
-// plane divided by (1/Z)^2, so a few values suffice for a whole row.
+// Chooses the mip level whose texels are closest to the size of a pixel. Multiplied by (1/Z)^2, the
+// derivatives of U and V are linear in screen space, so a few values suffice for a whole row.
 struct FLevelChoice
 {
-    FLOAT Across;       // squared texel step along the row
-    FLOAT U, V;         // texel step to the next row, at the start of this one
-    FLOAT UPerX, VPerX; // and its change along the row
+    FLOAT Across;       // squared length of the texel step from one column to the next
+    FLOAT U, V;         // texel step to the next row, at column P.X
+    FLOAT UPerX, VPerX; // change of U and V from one column to the next
 
     FLevelChoice(const FPrimitive& P, __m128 Base)
     {
-        // Removes the depth scale of views through holes, whose squares would underflow.
+        // Removes the depth scale of views through holes, because the squares of such small values would
+        // underflow.
         const __m128 Unscale = _mm_set1_ps(P.Unscale);
         alignas(16) FLOAT Here[4], PerX[4], PerY[4];
         _mm_store_ps(Here, _mm_mul_ps(Base, Unscale));
@@ -242,8 +244,8 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
             continue;
         }
 
-        // Uses the nearest column inside of the polygon, because the plane's values can be meaningless
-        // outside.
+        // Chooses the mip level at the nearest column inside of the polygon, because values that are
+        // extrapolated to the outside can be meaningless.
         const FLOAT InsideX = FLOAT(Clamp(Column + 4, Left, Right - 1)) + 0.5f - P.X;
         const FTexels::FLevel& Level = Texture.GetLevel(
             NumLevels > 1 ? LevelChoice.Choose((W0 + P.PerX[0] * InsideX) * P.Unscale, InsideX, NumLevels)
@@ -265,7 +267,8 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
                 const __m128i Half = _mm_set1_epi16(128 * 128 - 1);
                 const __m128i Solid =
                     _mm_packs_epi16(_mm_cmpgt_epi16(First, Half), _mm_cmpgt_epi16(Last, Half));
-                // the sign bit is the top bit of alpha
+                // Applies the comparison of the alpha channel, whose result is in the top bit, to the whole
+                // pixel.
                 Mask[i] = _mm_and_si128(Mask[i], _mm_srai_epi32(Solid, 31));
             }
 

@@ -57,7 +57,8 @@ FSoftPicture::FTarget FSoftPicture::FBand::Prepare(INT Left, INT Top, INT Right,
 {
     const INT FirstColumn = Left & ~7, Stride = Align(Right - FirstColumn, 8);
     const size_t Size = size_t(Stride) * (Bottom - Top);
-    // Reserves more, to align the rows to 16 bytes, which 32-bit allocators don't guarantee.
+    // Reserves four more elements, so that the rows can be aligned to 16 bytes, which 32-bit allocators don't
+    // guarantee.
     Color.resize(Max(Color.size(), Size + 4));
     Depth.resize(Max(Depth.size(), Size + 4));
     const auto Aligned = [](auto* Data) { return (decltype(Data))Align(uintptr_t(Data), 16); };
@@ -146,7 +147,7 @@ FPictureHit FSoftPicture::FindHit(INT X, INT Y, INT XL, INT YL)
         {
             const INT Offset = Target.GetOffset(Column, Row);
             const INT DX = 2 * Column + 1 - Left - Right, DY = 2 * Row + 1 - Top - Bottom;
-            // of hits at equal depth, prefers the one closest to the centre
+            // Of several hits at equal depth, prefers the one closest to the rectangle's centre.
             const INT Distance = DX * DX + DY * DY;
             const FLOAT Depth = Target.Depth[Offset];
             if (!Target.Color[Offset] || Depth < Hit.Depth || (Depth == Hit.Depth && Distance >= HitDistance))

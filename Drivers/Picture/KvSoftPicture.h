@@ -20,7 +20,7 @@ public:
 
     // Fills Pixels with rows of exactly SizeX pixels, blue first.
     void Finish(DWORD* Pixels);
-    // Call this instead of Finish to find the frontmost draw in a rectangle. Shows nothing.
+    // Finds the frontmost draw in a rectangle. Call this instead of Finish, as it renders no picture.
     FPictureHit FindHit(INT X, INT Y, INT XL, INT YL);
 
     // A prepared polygon: the edges of its outline, and the gradients of all interpolated values.
@@ -33,11 +33,11 @@ public:
     {
         FLOAT Start[8], PerX[8],
             PerY[8];   // 1/Z, U/Z, V/Z, unused, then U/Z and V/Z of the light map, or blue, green, red
-        FLOAT X, Y;    // the position of the values in Start
+        FLOAT X, Y;    // the pixel position to which the values in Start belong
         FLOAT Unscale; // inverse of the view's depth scale
         const FPictureState* State;
         INT FirstEdge, NumLeft, NumRight;
-        INT Left, Right; // horizontal bounds
+        INT Left, Right; // horizontal bounds in pixels
     };
     // The pixels that one thread fills
     struct FTarget
@@ -45,7 +45,7 @@ public:
         DWORD* Color;
         FLOAT* Depth;
         INT Stride, X, Y;             // position of the first pixel; X is a multiple of 8
-        INT Left, Top, Right, Bottom; // bounds of what may be written
+        INT Left, Top, Right, Bottom; // bounds of the pixels that may be written
         bool bHitIds;                 // writes HitIds instead of colours
 
         INT GetOffset(INT Column, INT Row) const { return (Row - Y) * Stride + Column - X; }
@@ -73,7 +73,7 @@ private:
     void SetUpAll();
     void Fill(FTarget Target) const;
 
-    // KvSoftSetUp.cpp
+    // Preparation of polygons and tiles (KvSoftSetUp.cpp)
     void SetUp(FPiece& Piece) const;
     void SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicturePoint* Corners, INT NumCorners) const;
     void SetUpTile(FPiece& Piece, const FDraw& Draw) const;
@@ -81,5 +81,5 @@ private:
     FWorkers& Workers;
     std::vector<FPiece> Pieces;
     INT NumPieces = 0;
-    std::vector<FBand> Bands; // one for each thread
+    std::vector<FBand> Bands; // one band for each thread
 };

@@ -6,14 +6,14 @@
 #include <cmath>
 #include <emmintrin.h>
 
-static constexpr INT MaxCorners = 32; // limit after clipping
+static constexpr INT MaxCorners = 32; // maximum number of a polygon's vertices after clipping
 
 // Opaque polygons are enlarged by this many pixels. Without this, rounding leaves holes where a vertex of one
 // wall lies on an edge of another.
 static constexpr FLOAT Overlap = 1.f / 32;
 
-// Keeps the part in front of a plane. Always interpolates from the front vertex to the back one, so that two
-// polygons with a common edge get identical vertices.
+// Clips a polygon to the part in front of a plane. Always interpolates from the front vertex to the back one,
+// so that two polygons with a common edge get identical vertices.
 static INT CutPolygon(FPicturePoint* Corners, INT Count, FLOAT A, FLOAT B, FLOAT C, FLOAT D)
 {
     FPicturePoint Result[MaxCorners];
@@ -41,8 +41,8 @@ static INT CutPolygon(FPicturePoint* Corners, INT Count, FLOAT A, FLOAT B, FLOAT
     return Num;
 }
 
-// Adds the edges of an outline. Each is computed from its upper end, so that polygons with a common edge
-// leave no gap and don't overlap.
+// Adds the edges of a polygon's outline. Each edge is computed from its upper end, so that polygons with a
+// common edge leave no gap and don't overlap.
 static INT AddEdges(std::vector<FSoftPicture::FEdge>& Edges, const FLOAT* X, const FLOAT* Y, INT Count,
                     bool bDown, FLOAT Shift)
 {
@@ -64,13 +64,13 @@ static INT AddEdges(std::vector<FSoftPicture::FEdge>& Edges, const FLOAT* X, con
         for (size_t j = i; j > First && Edges[j].EndRow < Edges[j - 1].EndRow; j--)
             std::swap(Edges[j], Edges[j - 1]);
     if (Num)
-        Edges.back().EndRow = MAXINT; // no end, so that rounding can't leave a row without an edge
+        Edges.back().EndRow = MAXINT; // open end: rounding can't leave a row without an edge
     return Num;
 }
 
-// Clips a polygon to the view. If that changes it, In points to Cut afterwards, which has room for
-// MaxCorners. Returns the number of vertices left. Clips at the sides only if a vertex is so far outside that
-// precision would suffer.
+// Clips a polygon to the view, and returns the number of remaining vertices. If clipping changes the polygon,
+// the result is stored in Cut, which has room for MaxCorners, and In points to Cut afterwards. Clips at the
+// sides only if a vertex is so far outside that precision would suffer.
 static INT CutToView(const FPictureView& View, const FPicturePoint*& In, INT Count, FPicturePoint* Cut)
 {
     const FLOAT ToLeft = View.CenterX - FLOAT(View.Left), ToRight = FLOAT(View.Right) - View.CenterX;
@@ -134,7 +134,7 @@ void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicture
     if (TopRow >= EndRow || FirstColumn >= EndColumn)
         return;
 
-    // Computes the gradients from the largest triangle with the first vertex.
+    // Finds the largest triangle that contains the first vertex. The gradients are computed from it.
     FLOAT Area = 0.f, Largest = 0.f;
     INT Second = 1;
     for (INT i = 1; i + 1 < Count; i++)
@@ -251,7 +251,8 @@ void FSoftPicture::SetUp(FPiece& Piece) const
             SetUpTile(Piece, *Draw);
         if (Draw->Kind != DRAW_Polygons)
             continue;
-        // A long list of polygons is split into several pieces.
+        // A long list of polygons is split into several pieces. Such a piece stores its own range of
+        // vertices.
         const INT First = Piece.NumDraws > 1 ? Draw->FirstPoint : Piece.FirstPoint;
         const INT End = First + (Piece.NumDraws > 1 ? Draw->NumPoints : Piece.NumPoints);
         for (INT Point = First; Point < End; Point += Draw->PointsPerPolygon)
@@ -264,7 +265,8 @@ void FSoftPicture::SetUp(FPiece& Piece) const
         Piece.Top = Min<INT>(Piece.Top, Piece.Tops[i]);
         Piece.Bottom = Max<INT>(Piece.Bottom, Piece.Bottoms[i]);
     }
-    // Lines and ClearDepth have no primitives; each has a piece of its own.
+    // Pieces that consist of a line, a tint or ClearDepth have no primitives, so they get the full range of
+    // rows.
     if (Draws[Piece.FirstDraw].Kind > DRAW_Tile)
     {
         Piece.Top = 0;

@@ -13,9 +13,9 @@ public:
     // registers.
     struct alignas(16) FLevel
     {
-        INT UMask[4], VMask[4]; // VMask applies to the upper half of a word
-        INT Pitch[4];           // offsets to the next texel and the next row, in the two halves of a word
-        FLOAT ToFixed[4];       // converts texels of the first level to 128ths of this one's
+        INT UMask[4], VMask[4]; // VMask applies to the upper half of each 32-bit element
+        INT Pitch[4];           // lower half: offset to the next texel; upper half: offset to the next row
+        FLOAT ToFixed[4];       // converts texels of the first level to 128ths of this level's texels
         const DWORD* Texels;
         INT RowTexels;
     };

@@ -10,7 +10,8 @@
 #include <thread>
 #include <vector>
 
-// Blocks signals for its lifetime. New threads inherit that, so only the main thread receives signals.
+// Blocks signals for its lifetime. Threads that are started meanwhile keep them blocked, so only the main
+// thread receives signals.
 class FBlockedSignals
 {
 public:
@@ -27,7 +28,7 @@ private:
 class FWorkers
 {
 public:
-    // Gets the index of a piece, and that of the thread, which is 0 for the caller.
+    // Does one piece of the job. Thread is the index of the thread that runs it, 0 for the caller's.
     using FPiece = std::function<void(INT Piece, INT Thread)>;
 
     explicit FWorkers(INT NumThreads);

@@ -54,7 +54,7 @@ UBOOL FViewDrawer::IsSeen(AActor* Actor) const
            !Actor->bDeleteMe;
 }
 
-// Drawing an actor can run script, which destroys and spawns actors.
+// Accesses the list by index, because drawing an actor can run script, which destroys and spawns actors.
 void FViewDrawer::DrawActors()
 {
     guard(FViewDrawer::DrawActors);
@@ -85,7 +85,7 @@ void FViewDrawer::DrawActor(AActor* Actor)
     else if (AParticleFX* System = Cast<AParticleFX>(Actor))
     {
         if (Frame.Viewport->IsOrtho())
-            DrawSprite(Actor); // lets the editor's user click it
+            DrawSprite(Actor); // shows an icon that the editor's user can click
         else
             DrawParticles(System);
     }
@@ -155,7 +155,8 @@ void FViewDrawer::DrawSprite(AActor* Actor)
         for (INT i = 0; i < 4; i++)
         {
             const FLOAT Right = i == 1 || i == 2 ? 1.f : 0.f, Down = i >= 2 ? 1.f : 0.f;
-            // Half a texel inside of the edge, as filtering would blend in the opposite edge.
+            // Texture coordinates are half a texel inside of the edge, because filtering would otherwise
+            // blend in the opposite edge.
             Corners[i] = {Middle + FVector((Right - 0.5f) * Width, (Down - 0.5f) * Height, 0.f),
                           (0.5f + Right * FLOAT(Texture.USize - 1)) * Texture.UScale,
                           (0.5f + Down * FLOAT(Texture.VSize - 1)) * Texture.VScale, Light};

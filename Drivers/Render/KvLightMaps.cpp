@@ -6,10 +6,11 @@
 
 // ---- Lights ------------------------------------------------------------------------------------------------
 
-// Maximum brightness, relative to the texture.
+// Factor for the colour of a light at full strength. A colour component of 1 leaves a texture unchanged.
 static constexpr FLOAT Gain = 3.2f;
 
-// Smooth noise between 0 and 1 for a light, as a function of time
+// Returns smooth noise between 0 and 1, as a function of time. Lights with different seeds get different
+// noise.
 static FLOAT GetNoise(DWORD Seed, FLOAT Moment)
 {
     const auto At = [Seed](INT i)
@@ -26,7 +27,7 @@ static FLOAT GetNoise(DWORD Seed, FLOAT Moment)
 static FLOAT GetStrength(const AActor* Light, FLOAT Seconds)
 {
     const FLOAT Phase = FLOAT(Light->LightPhase) / 256.f;
-    const FLOAT Period = Light->LightPeriod ? FLOAT(Light->LightPeriod) / 32.f : 1.f; // in seconds
+    const FLOAT Period = Light->LightPeriod ? FLOAT(Light->LightPeriod) / 32.f : 1.f; // period in seconds
     switch (Light->LightType)
     {
     case LT_None: return 0.f;
@@ -36,7 +37,8 @@ static FLOAT GetStrength(const AActor* Light, FLOAT Seconds)
     }
 }
 
-// Rounds to 64ths, so that light maps are recomputed only for visible changes.
+// Returns a light's current colour. Rounds its brightness to 64ths, so that light maps are recomputed only
+// for visible changes.
 FVector FLightMaps::GetColor(AActor* Light)
 {
     const auto [Item, bNew] = Colors.try_emplace(Light);
@@ -89,8 +91,8 @@ FLightGrid::FLightGrid(const FCoords& ToGrid)
 {
 }
 
-// Finds moving lights that reach the surface. They cast no shadows, but must see the nearest point of the
-// surface, so that they don't shine through walls.
+// Finds moving lights that reach the surface. They cast no shadows. A line check to the surface's nearest
+// point keeps them from shining through walls.
 void FLightMaps::FindDynamicLights(INT iSurf, const FLightMapIndex& Index, const FCoords& ToGrid,
                                    const FLightGrid& Grid)
 {
@@ -120,7 +122,8 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
     const FLightGrid Grid(ToGrid);
     FindDynamicLights(iSurf, *Index, ToGrid, Grid);
 
-    // Besides the shares of light, everything that the texels follow from, in the order in which it is added up
+    // Collects all values from which the texels are computed, except the stored shares of light, which have a
+    // version number. The light map is recomputed only if a value or the version has changed.
     Inputs.clear();
     const auto AddInput = [this](const FVector& V) { Inputs.insert(Inputs.end(), {V.X, V.Y, V.Z}); };
     const FVector Ambient = GetAmbient(Node.iZone[Side]);
@@ -169,7 +172,8 @@ void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FLightG
                     GetLightShare(Dynamic.Actor, Grid.GetPlace(FLOAT(U), FLOAT(V)), Grid.Normal);
 
     Map.Texels.resize(Sums.size());
-    const auto Channel = [](FLOAT F) { return DWORD(Clamp(F * 128.f, 0.f, 255.f)); }; // 0x80 is a factor of 1
+    // Converts a light factor to a channel value; 0x80 is a factor of 1.
+    const auto Channel = [](FLOAT F) { return DWORD(Clamp(F * 128.f, 0.f, 255.f)); };
     for (size_t i = 0; i < Sums.size(); i++)
         Map.Texels[i] = Channel(Sums[i].X) << 16 | Channel(Sums[i].Y) << 8 | Channel(Sums[i].Z);
 

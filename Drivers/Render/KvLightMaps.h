@@ -39,7 +39,7 @@ public:
     // Returns the light map of a surface, including the zone's ambient light; null for an unlit surface.
     FTextureInfo* GetLightMap(INT iSurf, const FBspNode& Node, INT Side);
 
-    // Find the lights that reach an actor's centre, and compute the light on a point of it
+    // Finds the lights that reach a point, such as an actor's centre.
     void FindLights(const FVector& Point, std::vector<FLitBy>& Lights);
     FVector GetAmbient(INT iZone) const;
 
@@ -49,8 +49,8 @@ private:
         std::vector<DWORD> Texels;
         FMipmapBase Mip;
         FTextureInfo Info;
-        INT Version = 0;           // of the shares of light (KvLightVersion.h),
-        std::vector<FLOAT> Inputs; // and the rest that the texels follow from
+        INT Version = 0;           // version of the stored shares of light (KvLightVersion.h)
+        std::vector<FLOAT> Inputs; // other values from which Texels was computed
         DWORD LastFrame = 0;
     };
     FVector GetColor(AActor* Light);
@@ -64,8 +64,8 @@ private:
     std::vector<FLitBy> DynamicLights;
     std::unordered_map<AActor*, FVector> Colors; // light colours in this frame
 
-    // The surface that is being lit
-    std::vector<FLitBy> Reaching; // dynamic lights
+    // Working memory for the surface that is being lit
+    std::vector<FLitBy> Reaching; // moving lights that reach the surface
     std::vector<FLOAT> Inputs;
     std::vector<FVector> Sums;
 

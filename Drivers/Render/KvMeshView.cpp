@@ -112,7 +112,7 @@ void FViewDrawer::LightMesh(AActor* Actor)
 
 // ---- Drawing -----------------------------------------------------------------------------------------------
 
-// Draws the vertices in Corners, three for each triangle, and clears them.
+// Draws the triangles whose vertices are in Corners, then empties Corners.
 void FViewDrawer::DrawTriangles(FTextureInfo& Texture, DWORD PolyFlags, FLOAT Distance)
 {
     auto Draw = [this, &Texture, PolyFlags, List = std::exchange(Corners, {})]

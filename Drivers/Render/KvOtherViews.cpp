@@ -65,7 +65,7 @@ void FViewDrawer::PlaceView(const FHole& Hole, FSceneNode& Inner, INT& iZone) co
     }
     else
     {
-        // Transforms from one warp frame to the other, rotated by half a turn.
+        // Transforms the viewpoint from one warp zone's frame to the other's, rotated by half a turn.
         const FCoords &In = Hole.Warp->WarpFrame, &Out = Hole.Warp->OtherZone->WarpFrame;
         const auto Turn = [&](const FVector& V)
         { return Out.ZAxis * (V | In.ZAxis) - Out.XAxis * (V | In.XAxis) - Out.YAxis * (V | In.YAxis); };

@@ -6,8 +6,8 @@
 #include "Mesh/KvParticleFX.h"
 #include "Mesh/KvParticleList.h"
 
-// Returns the highest detail index to draw. Only systems that are a few pixels large on the screen lose
-// particles.
+// Returns the highest detail index of particles to draw. Particle systems that are only a few pixels large on
+// the screen are drawn with fewer particles.
 static INT GetHighestDetail(const FSceneNode& Frame, const AParticleFX* System, FLOAT Distance)
 {
     constexpr FLOAT FullDetailPixels = 16;
@@ -43,7 +43,8 @@ void FViewDrawer::DrawParticles(AParticleFX* System)
         const FPlane Light(FVector(P->Color) * Glow *
                            (PolyFlags & PF_Translucent ? Min(P->Alpha, 1.f) : 1.f));
         for (const auto& [X, Y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, -1}, {1, 1}, {-1, 1}})
-            // Half a texel inside of the edge, as filtering would blend in the opposite edge.
+            // Texture coordinates are half a texel inside of the edge, because filtering would otherwise
+            // blend in the opposite edge.
             Corners.push_back({Point + Right * FLOAT(X) + Down * FLOAT(Y),
                                (X < 0 ? 0.5f : FLOAT(Texture.USize) - 0.5f) * Texture.UScale,
                                (Y < 0 ? 0.5f : FLOAT(Texture.VSize) - 0.5f) * Texture.VScale, Light});

@@ -39,7 +39,7 @@ void UWorldRenderer::DrawPlainWorld(FSceneNode* Frame, ULevel* Level)
         .Walk(
             [&](const FSeenPolygon& Seen)
             {
-                // A directional light makes the shapes visible.
+                // Direction towards an imaginary light, whose shading makes shapes visible.
                 static const FVector ToLight(0.36f, 0.48f, 0.8f);
                 const FBspNode& Node = Model.Nodes(Seen.iNode);
                 const FVector Color =

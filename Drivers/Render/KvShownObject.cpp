@@ -31,8 +31,9 @@ void UWorldRenderer::DrawShownTexture(FSceneNode* Frame, UTexture* Texture)
     unguard;
 }
 
-// The camera actor temporarily gets the mesh. Its ViewMisc1 is the index of the sequence, and ViewMisc2 the
-// frame to show, or -1 to play it. Rotating the camera moves it around the mesh.
+// Shows an animated mesh by temporarily giving it to the camera actor. The actor's ViewMisc1 is the index of
+// the sequence, and ViewMisc2 the frame to show, or -1 to play the sequence. Rotating the camera moves it
+// around the mesh.
 void UWorldRenderer::DrawShownMesh(FSceneNode* Frame, UMesh* Mesh)
 {
     guard(UWorldRenderer::DrawShownMesh);

@@ -51,7 +51,8 @@ void FViewDrawer::SeePolygon(const FSeenPolygon& Seen)
     DrawSurface(Seen);
 }
 
-// Postpones a draw, except for clicks, which hit the nearest polygon even if it is translucent.
+// Postpones a translucent draw until everything opaque is drawn. During hit testing, draws at once, because
+// clicks hit the nearest polygon even if it is translucent.
 void FViewDrawer::DrawLater(FLOAT Distance, std::function<void()> Draw)
 {
     if (Frame.Viewport->HitTesting)
@@ -73,7 +74,7 @@ void FViewDrawer::DrawLate()
 // Returns the current offset of a panning texture
 static FVector GetPan(const FBspSurf& Surf, const AZoneInfo* Zone, FLOAT Seconds)
 {
-    static constexpr FLOAT UnitsPerSecond = 32.f; // for a pan speed of 1
+    static constexpr FLOAT UnitsPerSecond = 32.f; // texels per second at a pan speed of 1
     FVector Pan(Surf.PanU, Surf.PanV, 0.f);
     if (Surf.PolyFlags & PF_AutoUPan)
         Pan.X += Seconds * UnitsPerSecond * Zone->TexUPanSpeed;
@@ -120,7 +121,7 @@ void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
     if (bHitTesting)
     {
         Frame.Viewport->PopHit(0);
-        return; // decals would hide the surface from the click
+        return; // skips decals, as a click on a decal must hit the surface
     }
     if (GIsEditor && (Surf.PolyFlags & PF_Selected))
         Device.DrawLitPolygon(&Frame, Renderer.Glow.Info, nullptr, Points, Seen.NumPoints,
@@ -135,7 +136,7 @@ void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
 struct FDecalPoint
 {
     FVector Location;
-    FLOAT U, V; // 0 to 1
+    FLOAT U, V; // texture coordinates, from 0 to 1
 };
 
 // Clips a decal at an edge of the polygon.

@@ -62,7 +62,7 @@ private:
     void DrawSprite(AActor* Actor);
     FVector GetLightOn(AActor* Actor); // light at the actor's centre, ignoring its shape
     FVector GetAmbientOn(const AActor* Actor) const;
-    void DrawParticles(AParticleFX* System); // KvParticles.cpp
+    void DrawParticles(AParticleFX* System); // defined in KvParticles.cpp
 
     // Meshes (KvMeshView.cpp)
     void DrawMesh(AActor* Actor);
@@ -96,7 +96,7 @@ private:
         FVector Location, Normal, Light;
     };
     std::vector<FMeshPoint> Points;
-    std::vector<FMeshTriangle> Triangles; // only those that face the viewer
+    std::vector<FMeshTriangle> Triangles; // only triangles that face the viewer
     std::vector<FTransTexture> Corners;   // vertices of the next draw; also used for particles
     std::vector<FHole> Holes;
     std::vector<FLate> Late;

@@ -10,12 +10,12 @@ struct FViewRect
     FLOAT Left = 0.f, Top = 0.f, Right = 0.f, Bottom = 0.f;
 
     UBOOL IsEmpty() const { return Left >= Right || Top >= Bottom; }
-    FViewRect operator&(const FViewRect& Other) const // intersection
+    FViewRect operator&(const FViewRect& Other) const // returns the intersection
     {
         return {Max(Left, Other.Left), Max(Top, Other.Top), Min(Right, Other.Right),
                 Min(Bottom, Other.Bottom)};
     }
-    FViewRect operator|(const FViewRect& Other) const // bounding rectangle of both
+    FViewRect operator|(const FViewRect& Other) const // returns the bounding rectangle of both
     {
         if (IsEmpty())
             return Other;
@@ -31,7 +31,7 @@ struct FSeenPolygon
 
     INT iNode;
     INT Side;            // the side of the plane where the viewer is; 1 is the front
-    AWarpZoneInfo* Warp; // the warp zone behind this portal, whose polygon isn't drawn
+    AWarpZoneInfo* Warp; // for a portal to a warp zone: that zone; null for others
     INT NumPoints;
     FVector Points[MaxPoints];
 };
@@ -46,9 +46,10 @@ public:
 
     FVisibility(const FSceneNode& InFrame, ULevel& InLevel);
 
-    // For views through mirrors and warp zones: starts in another zone, with a part of the frame.
+    // For views through mirrors and warp zones: starts the traversal in iZone, which is visible only within
+    // Rect.
     void Enter(INT iZone, const FViewRect& Rect);
-    void SeeAll(); // ignores walls in between
+    void SeeAll(); // makes all zones visible, as if there were no walls
 
     // Calls Draw(const FSeenPolygon&) for each visible polygon that faces the viewer or is two-sided, and for
     // portals to warp zones while the maximum nesting isn't reached.

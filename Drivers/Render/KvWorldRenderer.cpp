@@ -54,7 +54,7 @@ FSceneNode* UWorldRenderer::CreateMasterFrame(UViewport* Viewport, FVector Locat
     unguard;
 }
 
-// Master frames can be nested: restores the enclosing one in the device.
+// Master frames can be nested. After an inner one, tells the device to continue with the enclosing one.
 void UWorldRenderer::FinishMasterFrame()
 {
     guard(UWorldRenderer::FinishMasterFrame);
@@ -75,7 +75,7 @@ void UWorldRenderer::PreRenderFrame(FSceneNode* Frame)
     if (!Level || !Level->BrushTracker)
         return;
     for (AActor* Actor : Level->Actors)
-        if (Actor && Actor->IsA(AMover::StaticClass())) // for others, Update files all movers anew
+        if (Actor && Actor->IsA(AMover::StaticClass())) // for any other actor, Update would update all movers
             Level->BrushTracker->Update(Actor);
     unguard;
 }

@@ -39,7 +39,7 @@ public:
     void PrecacheViewport(UViewport* Viewport) override;
 
 private:
-    void DrawPlainWorld(FSceneNode* Frame, ULevel* Level); // KvPlainView.cpp
+    void DrawPlainWorld(FSceneNode* Frame, ULevel* Level); // defined in KvPlainView.cpp
 
     // Views that show no level (KvShownObject.cpp)
     UBOOL DrawShownObject(FSceneNode* Frame);
@@ -51,7 +51,7 @@ private:
     FTextureInfo& LockTexture(UTexture* Texture, const FSceneNode& Frame); // returns plain grey for null
 
     FPlainTexture White{0, 0xFFFFFF}, Grey{1, 0x808080};
-    FPlainTexture Glow{2, 0x204060};                      // for selected surfaces
+    FPlainTexture Glow{2, 0x204060};                      // drawn over selected surfaces
     std::unordered_map<UTexture*, FTextureInfo> Textures; // the textures locked in this frame
     FLightMaps Lights;
     ASkyZoneInfo* Sky = nullptr;                     // sky of the current level

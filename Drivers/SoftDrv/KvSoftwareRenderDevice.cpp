@@ -44,7 +44,8 @@ UBOOL USoftwareRenderDevice::Init(UViewport* InViewport, INT NewX, INT NewY, INT
     unguard;
 }
 
-// Accepts any size, as the viewport stretches the picture to its window. The colour depth is always 32 bits.
+// Accepts any size up to MaxSize, because the viewport stretches the picture to its window. The colour depth
+// is always 32 bits.
 UBOOL USoftwareRenderDevice::ChangeResolution(INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen)
 {
     static constexpr INT MaxSize = 8192;
@@ -101,7 +102,8 @@ void USoftwareRenderDevice::Lock(FPlane InFlashScale, FPlane InFlashFog, FPlane 
     ProxyBytes.clear();
     OpenProxy = ForcedProxy = INDEX_NONE;
 
-    // Always clears the picture, whatever RenderLockFlags says, as drawing covers it anyway.
+    // Always clears the picture, whatever RenderLockFlags says, because each frame covers the whole picture
+    // anyway.
     Picture->Begin(Viewport->SizeX, Viewport->SizeY, ToPixel(ScreenClear));
     if (!HitData)
     {
@@ -147,7 +149,8 @@ void USoftwareRenderDevice::SetSceneNode(FSceneNode* Frame)
 
 void USoftwareRenderDevice::ReadPixels(FColor* Target)
 {
-    // If the viewport's size has changed since, copies no more than fits.
+    // The viewport's size may have changed since the picture was rendered: copies no more pixels than fit
+    // into Target.
     const size_t Room = size_t(Viewport->SizeX) * Viewport->SizeY;
     appMemcpy(Target, Pixels.data(), Min(Pixels.size(), Room) * sizeof(DWORD));
 }
@@ -281,7 +284,8 @@ void USoftwareRenderDevice::PopHit(INT Size, UBOOL bForce)
     OpenProxy = Proxies[OpenProxy].Parent;
 }
 
-// Writes the frontmost proxy in the viewport's hit rectangle, preceded by those that enclose it
+// Writes the frontmost hit proxy in the viewport's hit rectangle to HitData, preceded by the proxies that
+// enclose it.
 void USoftwareRenderDevice::WriteHit()
 {
     const INT HitId =

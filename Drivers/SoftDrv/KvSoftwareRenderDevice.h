@@ -11,7 +11,7 @@ class KV_EXPORT KV_RECORD USoftwareRenderDevice : public URenderDevice
 public:
     USoftwareRenderDevice();
 
-    // Life
+    // Start and end of the device
     UBOOL Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) override;
     UBOOL ChangeResolution(INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) override;
     void Exit() override;
@@ -44,7 +44,8 @@ public:
     void PopHit(INT Size, UBOOL bForce) override;
 
 protected:
-    // Renders a frame to be shown. Clicks always use the processor, as they need only a few pixels.
+    // Renders a frame that will be shown; derived classes can use a graphics card. Hit tests don't call this:
+    // they always use the processor, as they need only a few pixels.
     virtual void Paint(FSoftPicture& Frame, DWORD* FramePixels) { Frame.Finish(FramePixels); }
 
 private:
@@ -52,7 +53,7 @@ private:
     struct FProxy
     {
         INT Parent;       // index of the enclosing proxy, or -1
-        INT Offset, Size; // position in ProxyBytes
+        INT Offset, Size; // position and size of the proxy's data in ProxyBytes
     };
     FPictureState GetState(FTextureInfo& Info, DWORD PolyFlags) const;
     void WriteHit();
@@ -68,7 +69,7 @@ private:
     std::shared_ptr<FShared> Shared;
     std::unique_ptr<FSoftPicture> Picture;
     std::unique_ptr<FTexels> White;
-    std::vector<DWORD> Pixels; // the last picture
+    std::vector<DWORD> Pixels; // pixels of the last picture
     std::vector<FPicturePoint> Corners;
 
     UBOOL bLocked;
@@ -78,6 +79,6 @@ private:
     INT* HitSize;
     std::vector<FProxy> Proxies;
     std::vector<BYTE> ProxyBytes;
-    INT OpenProxy; // index of the innermost one, or -1
+    INT OpenProxy; // index of the innermost open proxy, or -1
     INT ForcedProxy;
 };

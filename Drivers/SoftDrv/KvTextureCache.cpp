@@ -45,7 +45,8 @@ static void ColorClearTexels(FTexels& Texels, INT Level)
 
 std::unique_ptr<FTexels> FTextureCache::Copy(const FTextureInfo& Info, UBOOL bMasked)
 {
-    // For light maps, to which the brightness setting doesn't apply. They have no texture.
+    // Leaves colours unchanged. Used for light maps, which have no Info.Texture and ignore the brightness
+    // setting.
     static constexpr std::array<BYTE, 256> Same = []
     {
         std::array<BYTE, 256> Table{};

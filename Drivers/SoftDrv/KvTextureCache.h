@@ -6,14 +6,14 @@
 #include <memory>
 #include <unordered_map>
 
-// Copies texels when a draw is recorded, as script can change or free the texture before the frame is
-// rendered. All viewports share the cache, because bContentChanged is set only for the first one that locks a
-// changed texture.
+// A cache of textures in the software renderer's format. Copies texels when a draw is recorded, because
+// script can change or free the texture before the frame is rendered. All viewports share the cache, because
+// bContentChanged is set only for the first one that locks a changed texture.
 class FTextureCache
 {
 public:
-    // Returns a texture's texels, which stay valid until EndFrame, even after a flush. Resets the change
-    // flag. In masked textures, the palette's first colour is transparent.
+    // Returns a texture's texels, which stay valid until EndFrame, even after a flush. Resets the texture's
+    // bContentChanged. In masked textures, the palette's first colour is transparent.
     const FTexels& Get(FTextureInfo& Info, UBOOL bMasked);
     void EndFrame(); // frees replaced texels and, if memory is short, those not used recently
     void Flush();

@@ -33,5 +33,5 @@ private:
     void Start();
 
     sockaddr_in Address{};
-    std::unique_ptr<FHostLookUp> LookUp; // exists while it runs
+    std::unique_ptr<FHostLookUp> LookUp; // exists only while the host name is being looked up
 };

@@ -48,7 +48,8 @@ UBOOL UUdpNetDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FStri
 
 static constexpr INT MaxWaiting = 100, MaxWelcomed = 100;
 
-// Parses the first bunch, behind the packet number and the acknowledgements.
+// Returns whether the datagram's first bunch opens a control channel. The bunch follows the packet number and
+// the acknowledgements.
 static UBOOL OpensControlChannel(std::span<const BYTE> Datagram)
 {
     FBitReader Reader(Datagram.data(), INT(Datagram.size()) * 8);

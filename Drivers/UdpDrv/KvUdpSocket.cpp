@@ -69,7 +69,8 @@ INT FUdpSocket::Receive(sockaddr_in& From, std::span<BYTE> Buffer)
     }
 }
 
-// Connects a temporary socket to learn which local address the system would use. That sends nothing.
+// Connects a temporary socket to learn which local address the system would use. Connecting sends no
+// datagram.
 sockaddr_in FUdpSocket::GetLocalAddress() const
 {
     sockaddr_in Bound = MakeAddress(INADDR_LOOPBACK, 0), Outward = Bound;
@@ -77,7 +78,8 @@ sockaddr_in FUdpSocket::GetLocalAddress() const
     getsockname(Handle, reinterpret_cast<sockaddr*>(&Bound), &Size);
 
     const INT Probe = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    const sockaddr_in Anywhere = MakeAddress(0xC0000201, 9); // 192.0.2.1 is reserved for documentation
+    // 192.0.2.1, an address that is reserved for documentation
+    const sockaddr_in Anywhere = MakeAddress(0xC0000201, 9);
     if (connect(Probe, General(Anywhere), sizeof(Anywhere)) == 0)
         getsockname(Probe, reinterpret_cast<sockaddr*>(&Outward), &(Size = sizeof(Outward)));
     if (Probe >= 0)

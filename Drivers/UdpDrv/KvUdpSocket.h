@@ -11,7 +11,7 @@ inline UBOOL operator==(const sockaddr_in& A, const sockaddr_in& B)
 {
     return A.sin_addr.s_addr == B.sin_addr.s_addr && A.sin_port == B.sin_port;
 }
-KV_EXPORT FString ToText(const sockaddr_in& Address); // "1.2.3.4:7777"
+KV_EXPORT FString ToText(const sockaddr_in& Address); // returns text such as "1.2.3.4:7777"
 
 // A non-blocking socket.
 class KV_EXPORT FUdpSocket
@@ -25,7 +25,7 @@ public:
     UBOOL Open(INT Port, FString& Error); // port 0 chooses any free port
     void Close();
 
-    // Ignores errors: a datagram can get lost in any case.
+    // Sends a datagram. Ignores errors, because datagrams can get lost in any case.
     void Send(const sockaddr_in& To, const void* Data, INT Count);
     // Returns the size of a datagram, which can exceed the buffer, or -1 if there is none.
     INT Receive(sockaddr_in& From, std::span<BYTE> Buffer);

@@ -19,14 +19,14 @@ public:
             if (Button >= 0)
                 OnButton(Button, (ButtonsDown >> Button & 1) != 0);
     }
-    FLOAT GetAxis(INT Axis) const { return Axes[Axis]; } // -1 to 1
+    FLOAT GetAxis(INT Axis) const { return Axes[Axis]; } // returns -1 to 1
 
 private:
     UBOOL Open();
-    UBOOL ReadChange(INT& Button); // Button is -1 for other events
+    UBOOL ReadChange(INT& Button); // sets Button to -1 for events that aren't from a button
 
     INT File = -1;
-    INT PollsToWait = 0; // polls until the next search for a joystick
+    INT PollsToWait = 0; // number of polls until the next search for a joystick
     FLOAT Axes[NumAxes] = {};
     DWORD ButtonsDown = 0;
 };

@@ -33,7 +33,7 @@ void WViewportWindow::OnDestroy()
 
 void WViewportWindow::OnClose()
 {
-    delete Viewport; // also deletes this window
+    delete Viewport; // the viewport also deletes this window
 }
 
 void WViewportWindow::OnSetFocus()
@@ -78,7 +78,7 @@ void WViewportWindow::Press(EInputKey Button, DWORD Flags, INT X, INT Y)
     {
         Travel = 0;
         if (GIsEditor)
-            OnMouseMove(Flags, X, Y); // reports the position first, from which a drag starts
+            OnMouseMove(Flags, X, Y); // reports the position first, as a drag may start there
         Viewport->SetDrag(1);
     }
     Viewport->InputEvent(Button, IST_Press);
@@ -109,7 +109,7 @@ void WViewportWindow::OnMouseMove(DWORD Flags, INT X, INT Y)
                                          FLOAT(Y) * Viewport->SizeY / Max(Rect.YL, 1));
 }
 
-// Converts Y, as the engine counts up as positive.
+// Negates Y, because upward movement is positive in the engine.
 void WViewportWindow::OnMouseTravel(INT X, INT Y)
 {
     Travel += std::abs(X) + std::abs(Y);

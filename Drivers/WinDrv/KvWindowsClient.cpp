@@ -56,7 +56,8 @@ void UWindowsClient::Tick()
     unguard;
 }
 
-// Frames start at fixed times, so that a slow one is made up for. After a long delay, the schedule restarts.
+// Waits until the next frame is due. Frames have a fixed schedule, so a slow frame doesn't delay the
+// following ones. After a long delay, the schedule restarts.
 void UWindowsClient::WaitForFrame()
 {
     using namespace std::chrono;

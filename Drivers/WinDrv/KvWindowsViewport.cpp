@@ -6,7 +6,7 @@ UWindowsViewport::UWindowsViewport()
 {
     SizeX = GetClient()->WindowedViewportX;
     SizeY = GetClient()->WindowedViewportY;
-    ColorBytes = 4; // always 32 bits per pixel
+    ColorBytes = 4; // frames always have 32 bits per pixel
 }
 
 // ---- Frames ------------------------------------------------------------------------------------------------
@@ -30,7 +30,7 @@ void UWindowsViewport::RequestRepaint(UBOOL Blit)
         GetEngine()->Draw(this, Blit);
         return;
     }
-    bStale = 1; // redrawn once in the next tick, however many requests there are
+    bStale = 1; // the next tick redraws the picture once, however many requests there are
     unguard;
 }
 
@@ -56,7 +56,7 @@ void UWindowsViewport::OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX,
     if (!Window)
     {
         Window = new WViewportWindow(this);
-        // The game's title differs from the product's, and is also shown by its menu.
+        // The game's window has the title of the game's menu. The editor's views have the product's name.
         const TCHAR* Title = GIsEditor ? LocalizeGeneral("Product", TEXT("Core"))
                                        : LocalizeGeneral("MainMenu", TEXT("Startup"));
         Window->PerformCreateWindowEx(Title, WS_Opaque | (ParentWindow ? DWORD(WS_Child) : 0),
@@ -78,7 +78,7 @@ void UWindowsViewport::OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX,
         ToggleFullscreen();
     Window->Show(1);
     if (ParentWindow)
-        return; // doesn't take the focus from another window
+        return; // a child window doesn't take the focus from another window
     Window->BringWindowToTop();
     Window->SetFocus();
     unguard;
@@ -158,7 +158,7 @@ void UWindowsViewport::ChangeResolution(INT NewX, INT NewY)
         return;
     SizeX = NewX;
     SizeY = NewY;
-    ScreenPointer = nullptr; // the old frame's memory is freed
+    ScreenPointer = nullptr; // the old frame doesn't fit the new size
     if (Console)
         Console->eventVideoChange();
     RequestRepaint(1);
@@ -195,7 +195,7 @@ void UWindowsViewport::ReadInput(FLOAT DeltaSeconds)
     unguard;
 }
 
-// Reads the joystick, as keys and mouse send events themselves. An axis acts like a key that is held for a
+// Reads only the joystick, because keys and the mouse send events. An axis acts like a key that is held for a
 // fraction of the frame.
 void UWindowsViewport::UpdateInput(UBOOL Reset)
 {

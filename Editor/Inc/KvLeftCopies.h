@@ -2,6 +2,6 @@
 
 #include "KvEditorEngine.h"
 
-// Map files of automatic copies whose editor ended without deleting them: after a crash, a power cut, or the end of the system.
-// To be called at the start, before this editor makes a copy of its own.
+// Returns the map files of automatic copies that earlier editors left behind: after a crash, a power cut, or
+// a shutdown of the system. Call it at the start, before this editor makes its own copy.
 EDITOR_API TArray<FString> FindLeftCopies(const UEditorEngine& Editor);

@@ -16,18 +16,18 @@ enum ESegmentType : INT
     SEGTYPE_Bezier = 1,
 };
 
-// A corner, a control point, a shape's handle or the drawing's origin. During a drag, its position is the
-// drag position snapped to the grid.
+// A point that can be dragged: a corner, a control point, a shape's handle or the drawing's origin. During a
+// drag, DragX and DragY hold the exact position, and the point itself is snapped to the grid.
 struct EDITOR_API FShapeVertex : FVector
 {
     FShapeVertex() : FVector(0, 0, 0) {}
     FShapeVertex(FLOAT InX, FLOAT InY, FLOAT InZ) : FVector(InX, InY, InZ) {}
     FShapeVertex(const FShapeVertex&) = default;
-    FShapeVertex& operator=(const FShapeVertex& Other); // copies all but the drag position
+    FShapeVertex& operator=(const FShapeVertex& Other); // copies everything except the drag position
     FShapeVertex& operator=(const FVector& Point);      // copies only the position
 
     void Select(UBOOL bSelect);
-    void Drag(FLOAT X, FLOAT Y); // adds to the drag position and snaps
+    void Drag(FLOAT X, FLOAT Y); // adds X and Y to the drag position, and snaps the result to the grid
 
     FLOAT DragX = 0, DragY = 0;
     UBOOL bSelected = 0;
@@ -44,17 +44,17 @@ struct EDITOR_API FSegment
     FShapeVertex Vertex[2];
     FShapeVertex ControlPoint[2];
     INT SegType = SEGTYPE_Linear;
-    INT DetailLevel = 10; // points between the ends of a curve
+    INT DetailLevel = 10; // number of points into which a curve is divided, without its ends
 
     INT GetDetail() const
     {
         return Clamp(DetailLevel, 0, MaxDetail);
-    }                         // DetailLevel comes unchecked from the user or a file
+    }                         // limits DetailLevel, which users and files may set to any value
     INT GetNumPoints() const; // number of points that this side adds to the tessellated outline
     void SetSegType(INT NewType);
-    void GetOneThird(); // puts the control points onto the straight line, at its thirds
+    void GetOneThird(); // straightens the curve: puts the control points at one and two thirds of the line
     FVector GetHalfwayPoint() const;
-    UBOOL IsSel() const; // whether its start or a control point is selected
+    UBOOL IsSel() const; // whether the start or a control point of this side is selected
     void GetCurvePoints(std::vector<FVector>& Points) const;
     void Curve(DOUBLE T, FVector& Point) const;
     static void CurveBlendingFunction(DOUBLE T, DOUBLE (&Weights)[4]);
@@ -70,14 +70,14 @@ struct EDITOR_API FSegment
 class EDITOR_API FShape
 {
 public:
-    FShapeVertex Handle; // moves the whole shape
+    FShapeVertex Handle; // point that moves the whole shape when dragged
     std::vector<FSegment> Segments;
 
     void ComputeHandlePosition();
 
     struct FTessVertex
     {
-        FVector Position; // relative to the drawing's origin
+        FVector Position; // location relative to the drawing's origin
         std::vector<INT> Edges;
     };
     struct FSubTriangle
@@ -93,12 +93,13 @@ private:
     struct FTessEdge
     {
         INT V0, V1;
-        UBOOL bHasLeft = 0; // the triangle to its left exists
+        UBOOL bHasLeft = 0; // whether the triangle on the edge's left side exists already
     };
     struct FTreeNode
     {
         INT VertexIndex = INDEX_NONE;
-        INT Child[2] = {INDEX_NONE, INDEX_NONE}; // [0] below this vertex on the node's axis, [1] the others
+        // k-d tree: [0] has smaller coordinates than this vertex on the node's axis, [1] the others
+        INT Child[2] = {INDEX_NONE, INDEX_NONE};
     };
     struct FDelaunayQueueEntry
     {
@@ -107,8 +108,8 @@ private:
     };
     struct FApexSearch;
 
-    // A grid over the ring. Each cell lists the edges that pass through it or close by, so that a line is
-    // compared only with the edges in its own cells.
+    // A grid over the outline, to find nearby edges quickly. Each cell lists the edges that pass through it
+    // or close by, so that a line is compared only with the edges in its own cells.
     class FEdgeGrid
     {
     public:
@@ -116,14 +117,14 @@ private:
         void Add(const FVector& Start, const FVector& End, INT Edge);
         template<class T>
         UBOOL FindNear(const FVector& Start, const FVector& End,
-                       const T& Test) const; // whether Test is true for an edge near the line
+                       const T& Test) const; // returns whether Test is true for any edge near the line
 
     private:
         template<class T>
         UBOOL VisitCells(const FVector& Start, const FVector& End, const T& Visit) const;
         INT GetCell(DOUBLE Position, INT Axis) const;
 
-        INT Size = 1; // cells along each axis
+        INT Size = 1; // number of cells along each axis
         DOUBLE Corner[2] = {}, CellSize[2] = {1, 1};
         std::vector<std::vector<INT>> Cells;
     };
@@ -142,12 +143,12 @@ private:
     std::vector<FTessEdge> Edges;
     FEdgeGrid Grid;
     std::vector<FTreeNode> TreeNodes;
-    std::vector<FDelaunayQueueEntry> DelaunayQueue; // smallest value first
+    std::vector<FDelaunayQueueEntry> DelaunayQueue; // a heap with the smallest Value first
 };
 
 // ---- Drawings ----------------------------------------------------------------------------------------------
 
-// The document of the shape editor: shapes, and the origin about which they turn.
+// The document of the shape editor: shapes, and the origin around which they rotate.
 class EDITOR_API FShapeDrawing
 {
 public:
@@ -160,14 +161,14 @@ public:
     static INT GridSize;
     static INT DefaultSegmentDetail;
 
-    // Selecting. X and Y are pixels from the centre of the view, Y points down. Zoom is pixels per unit of
-    // the drawing.
+    // Functions for selecting points. X and Y are pixels from the centre of the view, with Y pointing down.
+    // Zoom is pixels per unit of the drawing.
     UBOOL ProcessHits(INT X, INT Y, FLOAT Zoom, UBOOL bTestOnly, UBOOL bKeepSelection);
     void DeselectAllVerts();
     void BeginDrag();                    // sets all drag positions to the current positions
-    void DragSelected(FLOAT X, FLOAT Y); // by a distance in units of the drawing
+    void DragSelected(FLOAT X, FLOAT Y); // moves the selected points; X and Y are in units of the drawing
 
-    // Changing
+    // Functions that change the drawing
     void New();
     void InsertNewShape();
     void SplitSides();
@@ -179,24 +180,25 @@ public:
     void SetSegmentDetail(INT Detail);
     void ComputeHandlePositions(UBOOL bAll);
 
-    // Files. Return null, or the reason for a failure; then nothing has changed.
+    // Saves and loads files. These functions return null, or the reason for a failure. A failure changes
+    // nothing.
     const TCHAR* WriteShapeFile(const TCHAR* Filename) const;
     const TCHAR* ReadShapeFile(const TCHAR* Filename);
 
-    // Brushes, as the text of a "BRUSH SET" command with their polygons. Throw a message if the brush would
-    // have too many faces.
+    // These functions make a brush from the drawing. They return the text of a "BRUSH SET" command with the
+    // brush's polygons, and throw a message if the brush would have too many faces.
     FString MakeSheet() const;
     FString MakeExtrusion(INT Depth) const;
     FString MakePyramid(INT Depth) const;
     FString MakeBevel(INT Depth, INT CapHeight) const;
     FString MakeRevolution(INT SidesPer360, INT SidesUse) const;
-    // whether all corners lie on one side of the origin, as MakeRevolution needs it
+    // Whether all corners lie on one side of the origin. MakeRevolution requires this.
     UBOOL IsBesideOrigin() const;
 
 private:
     template<class T>
     void ForEachPoint(const T& Do);
-    // How many times AddPolygons writes the triangles of an outline, and how many times its sides
+    // How many times a brush repeats the triangles of an outline, and how many times its sides
     struct FRepeats
     {
         INT Triangles, Sides;

@@ -24,14 +24,14 @@ public:
     // Draws the view. Clickable objects are drawn within a hit proxy, which gets the clicks.
     virtual void Draw(UEditorEngine& Editor, FSceneNode* Frame) const = 0;
 
-    // May change the camera for this picture, including its view mode. The old values are restored after
-    // drawing.
+    // Can change the camera before the view is drawn, including its view mode. The old values are restored
+    // after drawing.
     virtual void PlaceCamera(UEditorEngine& Editor, APlayerPawn* Camera) const {}
 
     // Called for mouse movements while a button is held. DX and DY are pixels to the right and down
     virtual void Drag(UEditorEngine& Editor, UViewport* Viewport, DWORD Buttons, FLOAT DX, FLOAT DY) const {}
     virtual void Wheel(UEditorEngine& Editor, UViewport* Viewport, INT Steps) const {
-    } // 1: away from the user
+    } // Steps is positive when the wheel turns away from the user
 
     // Called for each view of this kind, before all views are drawn
     virtual void Tick(UEditorEngine& Editor, UViewport* Viewport, FLOAT DeltaSeconds) const {}
@@ -45,8 +45,8 @@ private:
     static inline const FViewKind* List = nullptr;
 };
 
-// An additional drawing in views of the level, such as the path of a cut scene. Isn't called when testing
-// clicks.
+// Registers a function that draws something more in level views, such as the path of a cut scene. The
+// function isn't called when the view is drawn to find what was clicked.
 //
 //     static const FLevelMark Way(DrawWay);
 class FLevelMark

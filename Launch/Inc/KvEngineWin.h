@@ -5,9 +5,9 @@
 #include "KvProgram.h"
 #include "Window.h"
 
-// Makes the engine that the settings name, and starts it. Null: there is nothing to run, as the command line asked for
-// one thing that is done. Calling FinishEngine ends it, before the core ends. If the engine isn't of the class Base, the program
-// ends with a message that names both.
+// Creates and starts the engine that the settings name. Returns null if there is nothing to run, because the
+// command line asked for a single task or the user has left the game's menu. If the engine isn't of the class
+// Base, the program ends with an error message. Call FinishEngine before the core ends.
 UEngine* InitEngine(UClass* Base = nullptr);
 void FinishEngine(UEngine* Engine);
 

@@ -8,14 +8,15 @@
 class FFrontEndSlot
 {
 public:
-    // Reads the state of the folder. First completes a transaction that a killed program has left.
+    // Reads the state of the slot's folder. If the program was killed while it changed the folder, first
+    // completes or undoes that change.
     void Scan(INT Number);
 
     FString Path;
     CBitmap Thumbnail;
-    UBOOL bEmpty = 1;   // contains no saved game
-    UBOOL bCanLoad = 0; // contains Save0, the saved game that the menu loads
-    UBOOL bInUse = 0;   // used by a running game
+    UBOOL bEmpty = 1;   // the slot contains no saved game
+    UBOOL bCanLoad = 0; // the slot contains Save0, the saved game that the menu loads
+    UBOOL bInUse = 0;   // a running game uses the slot
 
     // Moves the old game aside for a new one. If the program is killed before DropOldGame, the old game is
     // restored.
@@ -43,7 +44,7 @@ public:
 
     WLabel Instructions;
     CBitmap ButtonPicture, EmptySlotPicture;
-    std::array<FFrontEndSlot, 7> Slots; // numbered from 1
+    std::array<FFrontEndSlot, 7> Slots; // numbered from 1; the first element is unused
 
     void StartNewGame(INT Slot);
     void StartSavedGame(INT Slot);
@@ -101,7 +102,7 @@ private:
 
 // ---- Games -------------------------------------------------------------------------------------------------
 
-// A button for each slot
+// A page with a button for each save slot
 class WFrontEndSlotPage : public WFrontEndGamePage
 {
     KV_WINDOW_CLASS(WFrontEndSlotPage, "Startup")
@@ -180,7 +181,7 @@ private:
     WLabel Logo;
     WCheckBox Hardware, Software, Windowed;
     WListBox Resolutions;
-    FString Device; // class name of the chosen device
+    FString Device; // class name of the chosen render device
 };
 
 class WFrontEndPageConfigSound : public WFrontEndGamePage
@@ -209,5 +210,5 @@ UBOOL QueryCardCaps();
 // Tests the graphics card in a separate process, as the driver could crash.
 void DetectRenderDevice();
 
-// The main function of that process
+// The main function of the process that tests the graphics card
 void TestRenderDevice(const TCHAR* ClassName);

@@ -18,16 +18,16 @@ public:
     void* Malloc(DWORD Size, const TCHAR* Tag) override;
     void* Realloc(void* Ptr, DWORD NewSize, const TCHAR* Tag) override;
     void Free(void* Ptr) override;
-    void SetTag(const TCHAR* Tag) override; // null leaves the current tag
+    void SetTag(const TCHAR* Tag) override; // null ends the current tag
     const TCHAR* GetTag() override { return Current->Name; }
     void DumpAllocs() override; // prints the tree, largest branches first, then the usual statistics
 
 private:
     struct FTag
     {
-        const TCHAR* Name; // unique for each name, ignoring letter case
+        const TCHAR* Name; // equal names have the same pointer, ignoring letter case
         FTag* Parent;
-        INT Entries = 0; // nested entries of the same tag
+        INT Entries = 0; // number of nested SetTag calls with this tag
         std::vector<std::unique_ptr<FTag>> Children = {};
 
         // Computed for a report

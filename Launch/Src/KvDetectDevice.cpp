@@ -7,8 +7,8 @@ static FString GetMarkName()
     return FString(appUserDir()) + TEXT("Detected.ini");
 }
 
-// Reloads the settings afterwards, which the other process has written. Its own switches come first on its
-// command line, as the first occurrence of a switch counts.
+// Saves and unloads the settings first, because the other process changes them. The switches for that process
+// come first on its command line, as the first occurrence of a switch counts.
 void DetectRenderDevice()
 {
     guard(DetectRenderDevice);

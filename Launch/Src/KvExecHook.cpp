@@ -38,12 +38,13 @@ static void TakeFocus(const TCHAR* Cmd, FOutputDevice& Ar)
 
 static void RefuseService(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    Ar.Log(LocalizeError("UrlFailed", TEXT("Core"))); // the web page no longer exists
+    Ar.Log(LocalizeError("UrlFailed", TEXT("Core"))); // this command's web page no longer exists
 }
 
 // ---- Actors ------------------------------------------------------------------------------------------------
 
-// Returns the actor of a class nearest to the player, in his level; without a player, the first of all levels
+// Returns the actor of this class that is nearest to the player, in the player's level. Without a player,
+// returns the first such actor in any level.
 static AActor* FindNearest(UClass* Class, const AActor* Player)
 {
     AActor* Best = nullptr;

@@ -67,8 +67,9 @@ void WFrontEnd::OnSecondStart(const TCHAR* CmdLine)
     unguard;
 }
 
-// Saves the settings, and stops listening, because the new process reads the settings at once and would hand
-// its command line over to this one.
+// Starts the program again with this command line, and closes the menu. First saves the settings, which the
+// new process reads at once, and stops listening, because the new process would otherwise hand its command
+// line over to this one.
 UBOOL WFrontEnd::StartRun(const FString& Line)
 {
     guard(WFrontEnd::StartRun);

@@ -22,7 +22,8 @@ static void EnforceTickRate(UEngine* Engine, FTime FrameStart)
     unguard;
 }
 
-// Handles the user's input. An error is shown instead of ending the program, so that no work is lost.
+// Handles the user's input. In the editor, an error is shown instead of ending the program, so that no work
+// is lost.
 static void ServeUser()
 {
     try

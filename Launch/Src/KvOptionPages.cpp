@@ -114,7 +114,7 @@ void WFrontEndPageConfigVideo::OnInitDialog()
         Hardware.EnableWindow(0);
         Software.SetCheck(1);
         Device = SoftwareDevice;
-        OnOk(); // saves it, as the game needs a valid device
+        OnOk(); // saves the device, because the game needs a valid one
     }
     Windowed.SetCheck(!IsTrue(Client, TEXT("StartupFullscreen")));
     Windowed.Show(IsTrue(TEXT("VGame.baseConsole"), TEXT("bDebugMode")));
@@ -190,7 +190,8 @@ WFrontEndPageConfigSound::WFrontEndPageConfigSound(WFrontEnd* InMenu)
         FDelegate(this, &WFrontEndPageConfigSound::ShowVolumes);
 }
 
-// Rounds to the nearest position. Truncating would reduce the volume a little each time.
+// Returns a volume setting in percent. The small addition compensates for inexact fractions, which would
+// otherwise reduce the volume by 1 each time.
 static INT GetVolume(const TCHAR* Key)
 {
     FLOAT Volume = 0;

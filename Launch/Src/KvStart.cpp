@@ -5,7 +5,7 @@
 #include "Game/KvGameEngine.h"
 #include "KvGameMenu.h"
 
-// Locks a file in the user's folder until the process ends, by which tools find the running program.
+// Locks a file in the user's folder until the process ends. Tools recognise a running program by this lock.
 static void MarkAsRunning()
 {
     const std::string Name = appToHostPath(*(FString(appUserDir()) * TEXT("KalvexIsRunning")));

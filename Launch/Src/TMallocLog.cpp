@@ -85,7 +85,7 @@ void TMallocLog::Free(void* Ptr)
 
 // ---- The report --------------------------------------------------------------------------------------------
 
-static constexpr INT MinReported = 8192; // in bytes; smaller branches are combined
+static constexpr INT MinReported = 8192; // bytes; smaller branches are combined
 
 void TMallocLog::FTag::Add(INT InCount, INT InSize, INT InMemSize)
 {
@@ -118,7 +118,8 @@ void TMallocLog::ReportLine(const FTag& Tag, const TCHAR* Name, INT Depth)
                (Tag.MemSize - Tag.Size) / Megabyte, Tag.Count, Name);
 }
 
-// Untagged memory is reported as the tag's own, but not if that is nearly all of the tag's memory.
+// A child without a name contains the memory that belongs directly to the tag. It is reported under the tag's
+// name, but skipped if no other child is large enough to be reported.
 void TMallocLog::Report(const FTag& Tag, const TCHAR* Name, INT Depth) const
 {
     ReportLine(Tag, Name, Depth);

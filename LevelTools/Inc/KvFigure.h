@@ -87,8 +87,8 @@ class LEVELTOOLS_API FFigure
 public:
     INT Bone(const TCHAR* Name, INT Parent, const FVector& Point);
 
-    // Both add a shape to a bone. The side that touches the bone's joint moves with the bone's parent too, so
-    // that the joint bends without a gap.
+    // Box and Add add a shape to a bone. The side that touches the bone's joint also moves with the bone's
+    // parent, so that the joint bends without a gap.
     void Box(INT Bone, const FVector& Min, const FVector& Max);
     void Add(INT Bone, const FMeshShape& Shape);
     void SetMaterial(UTexture* Texture, DWORD PolyFlags = 0) { Skin.SetMaterial(Texture, PolyFlags); }
@@ -100,7 +100,7 @@ public:
     // Adds an animation. Move sets the pose of each frame; Time runs from 0 to 1.
     void Sequence(const TCHAR* Name, INT NumFrames, FLOAT Rate,
                   const std::function<void(FLOAT Time, FPose& Pose)>& Move);
-    // Calls a script function at this time of the last added sequence.
+    // Adds a call of a script function to the last added sequence. Time runs from 0 to 1.
     void Notify(FLOAT Time, const TCHAR* Function);
 
     // Moves the root up or down in each frame, so that the lowest point keeps its height, as if the figure

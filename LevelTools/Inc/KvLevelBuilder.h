@@ -39,8 +39,8 @@ LEVELTOOLS_API void BuildLevel(ULevel* Level, const FBuildOptions& Options = {})
 // Builds the model of a moving brush from its own polygons.
 LEVELTOOLS_API void BuildMover(ABrush* Mover);
 
-// Computes the light maps of all surfaces, including those of movers. IsWanted can restrict the static
-// lights.
+// Computes the light maps of all surfaces, including those of movers. If IsWanted is given, uses only the
+// static lights for which it returns true.
 LEVELTOOLS_API void BuildLights(ULevel* Level,
                                 const std::function<UBOOL(const AActor* Light)>& IsWanted = nullptr);
 LEVELTOOLS_API void RemoveLight(ULevel* Level); // deletes the light maps, so that all surfaces are fully lit
@@ -53,8 +53,8 @@ LEVELTOOLS_API UBOOL IsStaticLight(const AActor* Actor);
 LEVELTOOLS_API TArray<FPoly> MakePrism(const TArray<FVector>& Outline, const FVector& Depth);
 LEVELTOOLS_API TArray<FPoly> MakeBox(const FVector& Min, const FVector& Max);
 
-// Builds the navigation network: replaces all edges between navigation points by those that pawns can use,
-// also through doors and by lifts and teleporters. Gives each item its own navigation point.
+// Builds the navigation network: deletes all edges between navigation points, and adds those that pawns can
+// use, also through doors and by lifts and teleporters. Gives each item its own navigation point.
 LEVELTOOLS_API void LinkPoints(ULevel* Level);
 
 // Places automatic navigation points where a scout pawn finds that one is needed. Replaces those placed

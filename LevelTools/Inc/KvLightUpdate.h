@@ -19,7 +19,8 @@ public:
         UBOOL bSpecialLit;
         UBOOL bBright; // the surface should be lit, but had no light map and was drawn fully bright
         FLightMapIndex Index;
-        std::vector<std::pair<const AActor*, INT>> Lights; // with their offsets in Shares
+        // lights that reach the surface, each with its offset in Shares
+        std::vector<std::pair<const AActor*, INT>> Lights;
     };
     // Returns the light map of a brush's polygon, or null if the polygon had no lit surface.
     const FMap* Find(const AActor* Brush, INT iPoly) const;
@@ -33,19 +34,19 @@ private:
 
 struct FLightChange
 {
-    std::set<const AActor*> Actors;    // lights and movers that were added or changed
-    std::vector<FBox> Places;          // where something that casts shadows was added, removed or changed
-    std::vector<FBox> PlacesForMovers; // the same while movers are lit, which can stand elsewhere then
+    std::set<const AActor*> Actors; // lights and movers that were added or changed
+    std::vector<FBox> Places; // boxes around objects that cast shadows and were added, removed or changed
+    std::vector<FBox> PlacesForMovers; // like Places, with movers at the key at which they are lit
 };
 
 constexpr SQWORD UnlimitedRays = std::numeric_limits<SQWORD>::max();
 
-// Updates a level's light maps, with all of its static lights. Light that the change can't affect is copied
+// Updates a level's light maps, using all of its static lights. Light that the change can't affect is copied
 // from Kept.
 //
 // MaxRays limits the time: a ray is one line check from a light to a point of a surface. If the affected
-// surfaces need more rays, they get no light map and stay fully bright. If only the surfaces that were fully
-// bright before exceed the limit, only these stay bright. Movers are always lit.
+// surfaces need more rays, they get no light map and are drawn fully bright. If only the surfaces that had no
+// light map before exceed the limit, only these stay bright. Movers are always lit.
 //
 // bNewSurfaces: the geometry was built in the same undo step, so all surfaces are already recorded for undo.
 LEVELTOOLS_API void UpdateLights(ULevel* Level, const FKeptLight& Kept, const FLightChange& Change,

@@ -1,5 +1,5 @@
 #pragma once
-// Polygons as text:
+// Reads and writes polygons as text:
 //
 //     Begin Polygon Flags=8 Texture=VTextures.Water Item=Floor Base=(0,0,0) TextureU=(2,0,0) TextureV=(0,2,0) Pan=(0,0)
 //     Vertex   832.0, 192.0, -16.0

@@ -10,7 +10,7 @@ enum class EMapOperation
     Subtract,
     Sheet,
 };
-EMapOperation ReadOperation(const FMapLine& Line); // throws an error message
+EMapOperation ReadOperation(const FMapLine& Line); // throws an error message if the operation is unknown
 
 // Returns the polygons of the line's shape with their textures and flags, or none if the line has no shape.
 // Throws an error message.

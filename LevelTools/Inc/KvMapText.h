@@ -34,6 +34,6 @@ LEVELTOOLS_API ULevel* ImportMap(UPackage* Package, const FString& Text, TArray<
 // accordingly, so that the new actors stay connected to each other.
 LEVELTOOLS_API TArray<AActor*> AddMapText(ULevel* Level, const FString& Text, TArray<FMapMistake>& Mistakes);
 
-// Both return a text that recreates the actors when imported. Cameras are left out.
+// ExportMap and ExportActors return a text that recreates the actors when imported. Cameras are left out.
 LEVELTOOLS_API FString ExportMap(const ULevel* Level);
 LEVELTOOLS_API FString ExportActors(const TArray<AActor*>& Actors);

@@ -39,7 +39,7 @@ static UBOOL IsAtJoint(const FVector& Point, const FBox& Box)
     return 0;
 }
 
-// Uses the figure's current texture and ignores the shape's own.
+// Adds a shape to a bone. Uses the figure's current texture and ignores the shape's own.
 void FFigure::Add(INT Bone, const FMeshShape& Shape)
 {
     const FBox Box(Shape.Points.data(), INT(Shape.Points.size()));
@@ -270,7 +270,7 @@ USkeletalMesh* FFigure::Make(UPackage* Package, const TCHAR* Name) const
         Mesh->BoneInfluenceRanges.AddItem(Range);
     }
 
-    // The mesh returns the attachment's Z axis reversed, so it is stored reversed.
+    // The axis is stored reversed, because the mesh reverses the attachment's Z axis when it returns it.
     Mesh->AttachBone = HandBone;
     Mesh->AttachOffset = FCoords(Mirror(HandOffset.Origin), Mirror(HandOffset.XAxis),
                                  Mirror(HandOffset.YAxis), -Mirror(HandOffset.ZAxis));

@@ -109,7 +109,8 @@ public:
     }
 
 private:
-    static constexpr FLOAT Margin = 2.f; // because rays end slightly in front of their surface
+    // enlarges changed places, because rays end slightly in front of their surface
+    static constexpr FLOAT Margin = 2.f;
 
     static std::vector<FExactBox> GetBoxes(const std::vector<FBox>& Places)
     {
@@ -124,7 +125,7 @@ private:
     FBoxTree Tree;
 };
 
-// The level's light maps before a change, and the places that it affects
+// The level's light maps before a change, and the places that the change affects
 struct FOldLight
 {
     const FKeptLight& Kept;
@@ -206,7 +207,8 @@ public:
                 Flat += FVector(Corner | U, Corner | V, Corner | Normal);
             }
         Origin = U * Flat.Min.X + V * Flat.Min.Y + Normal * Flat.Min.Z;
-        // Floating point, because the first numbers can exceed the range of INT.
+        // Returns the number of grid points in a range. The result is a floating-point number, because the
+        // first results can exceed the range of INT.
         const auto CountPoints = [this](FLOAT Low, FLOAT High) { return std::ceil((High - Low) / Step) + 1; };
         while (CountPoints(Flat.Min.X, Flat.Max.X) * CountPoints(Flat.Min.Y, Flat.Max.Y) >
                FLightMapIndex::MAX_POINTS)
@@ -215,7 +217,7 @@ public:
         NumV = INT(CountPoints(Flat.Min.Y, Flat.Max.Y));
     }
 
-    // Allows reusing the surface's old light map, if its grid is the same.
+    // Sets the surface's old light map, which is reused if its grid is the same.
     void SetOldLight(const FOldLight& InOld, const FKeptLight::FMap& Map)
     {
         constexpr FLOAT Rounding = 0.1f;
@@ -331,7 +333,8 @@ private:
 
     FVector MoveInside(FVector Point, const std::vector<FVector>& Corners) const
     {
-        constexpr INT NumRounds = 4; // moving inside one edge can move the point outside another
+        // repeated, because moving inside one edge can move the point outside another
+        constexpr INT NumRounds = 4;
         for (INT Round = 0; Round < NumRounds; Round++)
             for (size_t i = 0; i < Corners.size(); i++)
             {
@@ -369,13 +372,13 @@ private:
     FVector Normal, WorldNormal, U, V;
     FLOAT Step;
     std::vector<std::vector<FVector>> Polygons;
-    FBox Bounds{0}; // in world coordinates
+    FBox Bounds{0}; // bounding box in world coordinates
     FVector Origin;
     INT NumU = 0, NumV = 0;
     std::vector<FGridPoint> Points;
     std::vector<BYTE> Shares; // result of the last Trace
 
-    const FOldLight* Old = nullptr; // set together with OldMap
+    const FOldLight* Old = nullptr; // light before the change; set together with OldMap
     const FKeptLight::FMap* OldMap = nullptr;
 };
 
@@ -422,7 +425,8 @@ public:
                 Poly.iBrushPoly = INDEX_NONE;
     }
 
-    // Movers throw shadows from one place, and are lit at another. Without OldLights all light is computed.
+    // Lights the surfaces, then the movers. Movers may cast shadows from one position and be lit at another
+    // one. Without OldLights, all light is computed anew.
     void Light(const FOldLights* OldLights, SQWORD MaxRays)
     {
         Old = OldLights ? &OldLights->OfWalls : nullptr;
@@ -449,7 +453,7 @@ private:
         return PolyFlags & PF_SpecialLit ? *SpecialLightTree : *LightTree;
     }
 
-    // Returns null if the surface is new or now uses other lights.
+    // Returns the surface's old light map, or null if the surface is new or now uses other lights.
     const FKeptLight::FMap* FindOldMap(const AActor* Brush, INT iPoly, DWORD PolyFlags) const
     {
         const FKeptLight::FMap* Map = Old ? Old->Kept.Find(Brush, iPoly) : nullptr;
@@ -485,7 +489,8 @@ private:
 
     void LightSurfaces(SQWORD MaxRays)
     {
-        SQWORD NumRays = 0, NumBrightRays = 0; // NumBrightRays is for surfaces that had no light map before
+        // NumBrightRays counts rays to surfaces that had no light map before
+        SQWORD NumRays = 0, NumBrightRays = 0;
         if (MaxRays != UnlimitedRays)
             EachSurface(
                 [&](const FBspSurf& Surf, FSurfaceLighter& Lighter, UBOOL bWasBright)
@@ -526,7 +531,7 @@ private:
     TArray<AActor*> Lights, SpecialLights;
     std::optional<FLightTree> LightTree, SpecialLightTree;
     TArray<AMover*> Movers;
-    const FOldLight* Old = nullptr; // of what is being lit
+    const FOldLight* Old = nullptr; // old light of the surfaces or movers being lit; null: none
 };
 
 UBOOL IsStaticLight(const AActor* Actor)

@@ -64,7 +64,7 @@ void FMeshShape::Turn(const std::vector<FVector>& Outline, INT Sides, const FVec
 FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector<FMeshShape::FFace>& Faces)
 {
     const INT Count = INT(Points.size());
-    std::vector<INT> Now(Count), StandIn(Count, 0); // the neighbour that each point was merged into
+    std::vector<INT> Now(Count), StandIn(Count, 0); // StandIn: the neighbour that each point was merged into
     for (INT i = 0; i < Count; i++)
         Now[i] = i;
     FDetailOrder Result{std::vector<INT>(Count), std::vector<INT>(Count), std::vector<_WORD>(Count)};

@@ -28,7 +28,8 @@ static void MarkItems(ULevel* Level)
     }
 }
 
-// Disables the collision of movers while it exists: closed doors would separate the network.
+// Disables the collision of movers while this object exists. Otherwise closed doors would separate the
+// navigation network.
 class FOpenDoors
 {
 public:

@@ -4,28 +4,29 @@
 #include "KvDelegate.h"
 #include "KvPaint.h"
 
-// Additional style bits of controls
+// Additional style bits. The comments name the controls to which a bit applies.
 enum EControlStyle : DWORD
 {
     CONTROL_Hidden = 0x100,
     CONTROL_Disabled = 0x200,
-    CONTROL_Default = 0x400,    // button: pressed by Enter, whatever control has the focus
-    CONTROL_Radio = 0x800,      // check box: a radio button
-    CONTROL_MultiLine = 0x2000, // edit
-    CONTROL_ReadOnly = 0x4000,  // edit
+    CONTROL_Default = 0x400,    // button: Enter presses it, whatever control has the focus
+    CONTROL_Radio = 0x800,      // check box: looks and acts like a radio button
+    CONTROL_MultiLine = 0x2000, // edit field
+    CONTROL_ReadOnly = 0x4000,  // edit field
     CONTROL_Centred = 0x8000,   // label
     CONTROL_OneLine = 0x10000,  // label
     CONTROL_Picture = 0x20000,  // button, check box: flat, with a picture set by SetBitmap
-    CONTROL_NoFocus = 0x40000,  // doesn't take the keyboard focus when clicked
+    CONTROL_NoFocus = 0x40000,  // any control: doesn't take the keyboard focus when clicked
     CONTROL_Vertical = 0x80000, // scroll bar, track bar
     CONTROL_Button = 0x100000,  // check box: looks like a push button that stays pressed
 };
 
-// A control in its owner's window. In a dialog, it binds to the item with its number and needn't be opened.
+// A control in its owner's window. In a dialog, the object represents the dialog item with the same number,
+// and the dialog opens it.
 class WINDOW_API WControl : public WWindow
 {
 public:
-    explicit WControl(WWindow* InOwner, INT InId = 0); // InId 0 chooses a free number
+    explicit WControl(WWindow* InOwner, INT InId = 0); // an InId of 0 chooses a free number
     ~WControl() override;
 
     void OpenWindow(const TCHAR* Text = TEXT(""), DWORD Style = 0);
@@ -39,7 +40,7 @@ class WINDOW_API WLabel : public WControl
 public:
     using WControl::WControl;
 
-    void SetBitmap(const CBitmap& Bitmap); // replaces the text
+    void SetBitmap(const CBitmap& Bitmap); // shows a picture instead of the text
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
@@ -70,10 +71,10 @@ enum ECheckState : INT
 {
     CHECK_Off,
     CHECK_On,
-    CHECK_Undecided // check boxes only
+    CHECK_Undecided // only for check boxes
 };
 
-// Without a delegate, a click sends the command WC_Click to the owner.
+// A push button. Without a delegate, a click sends the command WC_Click to the owner.
 class WINDOW_API WButton : public WControl
 {
     KV_WINDOW_CLASS(WButton, "Window")
@@ -89,7 +90,7 @@ public:
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
     static void ReportClicks(void* Native);
-    virtual void Report(); // notifies the owner
+    virtual void Report(); // notifies the owner of a click
 };
 
 // A button filled by a picture, with the caption above it
@@ -108,8 +109,9 @@ protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 };
 
-// Without a delegate, a click sends the box's own number to the owner as a command. A right click always
-// sends WC_RightClick. Clicks toggle between on and off; only the program can set the undecided state.
+// A check box or radio button. Without a delegate, a click sends the control's own number to the owner as a
+// command. A right click always sends WC_RightClick. Clicks toggle between on and off; only the program can
+// set the undecided state.
 class WINDOW_API WCheckBox : public WButton
 {
     KV_WINDOW_CLASS(WCheckBox, "Window")
@@ -127,7 +129,7 @@ class WINDOW_API WEdit : public WControl
 public:
     using WControl::WControl;
 
-    void SetSelection(INT Start, INT End); // End -1 stands for the end of the text
+    void SetSelection(INT Start, INT End); // an End of -1 stands for the end of the text
     void ScrollCaret();                    // scrolls the caret into view
 
     FDelegate ChangeDelegate;

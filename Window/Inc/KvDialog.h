@@ -16,7 +16,7 @@ enum EDialogItem : BYTE
     ITEM_ListBox,
     ITEM_TrackBar,
     ITEM_PictureRadio,
-    ITEM_ComboBox, // Height is that of the closed field
+    ITEM_ComboBox, // the item's height excludes the open list
     ITEM_CheckList,
     ITEM_Tree,
     ITEM_Tabs,
@@ -40,14 +40,14 @@ struct FDialogItem
 struct FDialogTemplate
 {
     INT Id;
-    const TCHAR* Name; // also the name of its localisation section
+    const TCHAR* Name; // name of the dialog, and of the localisation section with its texts
     const TCHAR* Caption;
     INT XL, YL;
     std::span<const FDialogItem> Items;
 };
 
-// The tables from which windows are made. A table is defined beside the class that uses it, and its
-// constructor registers it:
+// The tables from which windows are made. A table is defined beside the class that uses it. The constructor
+// of FProgramTables registers the tables:
 //
 //     static const FProgramTables Tables({.Dialogs = Dialogs, .Menus = Menus});
 //
@@ -76,8 +76,8 @@ struct FProgramTables : FWindowTables
 // Item numbers with the same meaning in every dialog
 constexpr INT ID_Ok = 1, ID_Cancel = 2;
 
-// A dialog. Its members of control classes bind to items by number; the dialog creates controls for all other
-// items.
+// A dialog. Members of derived classes that are controls represent the items with their numbers. The dialog
+// creates controls for all other items.
 class WINDOW_API WDialog : public WWindow
 {
     KV_WINDOW_CLASS(WDialog, "Window")

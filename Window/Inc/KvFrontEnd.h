@@ -15,9 +15,9 @@ public:
     WFrontEndPage(FName InPersistentName, INT InTemplateId, WFrontEndDialog* InFrontEnd);
 
     virtual void OnPageActivated() {}
-    virtual const TCHAR* GetOkText();     // null for no button
-    virtual const TCHAR* GetBackText();   // returns to the previous page
-    virtual const TCHAR* GetCancelText(); // replaces "back" on the first page; closes the dialog
+    virtual const TCHAR* GetOkText();     // null hides the OK button
+    virtual const TCHAR* GetBackText();   // text of the button that returns to the previous page
+    virtual const TCHAR* GetCancelText(); // text of this button on the first page, where it closes the dialog
     virtual void OnOk() {}                // called before the page is left with OK
     virtual void OnFinish() {}            // called after OK on the first page, before the dialog closes
 
@@ -31,8 +31,8 @@ private:
     friend class WFrontEndDialog;
 };
 
-// Owns its pages as a stack. Leaving a page returns to the previous one; leaving the first one closes the
-// dialog, with the result 1 after OK.
+// A dialog that owns a stack of pages. Leaving a page returns to the previous one. Leaving the first page
+// closes the dialog, with the result 1 after OK.
 class WINDOW_API WFrontEndDialog : public WDialog
 {
     KV_WINDOW_CLASS(WFrontEndDialog, "Window")
@@ -41,7 +41,8 @@ public:
 
     WBitmapButton OkButton, BackButton;
 
-    // The background: a picture, or black if there is none; a plain colour while bPaint is set
+    // The dialog's background: the picture Background, or black if the picture is empty. While bPaint is set,
+    // the colour PaintValue.
     CBitmap Background;
     UBOOL bPaint = 0;
     DWORD PaintValue = 0;
@@ -49,7 +50,7 @@ public:
     void Advance(WFrontEndPage* Page); // pushes a new page; may be called before the dialog runs
     void RefreshPage();                // updates titles and buttons from the current page
     virtual void OnOk();
-    virtual void OnBack(); // leaves the page
+    virtual void OnBack(); // leaves the current page
 
     void OnInitDialog() override;
     void OnPaint() override;
@@ -57,5 +58,5 @@ public:
 private:
     void OpenPage();
 
-    std::vector<std::unique_ptr<WFrontEndPage>> Pages; // the last one is visible
+    std::vector<std::unique_ptr<WFrontEndPage>> Pages; // the last page is visible
 };

@@ -10,10 +10,11 @@ enum EHandOver
     HANDOVER_NoAnswer,
 };
 
-// Can be called before the core starts, and needs no window.
+// Sends a command line to the running instance of a program. Can be called before the core starts, and needs
+// no window.
 WINDOW_API EHandOver HandOverTo(const TCHAR* Program, const TCHAR* Text);
 
-// Makes this process the instance that receives command lines, or stops that. Returns 0 if another process is
-// it already.
+// StartListening makes this process the one that receives command lines. Returns 0 if another process already
+// receives them. StopListening ends this.
 WINDOW_API UBOOL StartListening(const TCHAR* Program, std::function<void(const TCHAR* Text)> OnText);
 WINDOW_API void StopListening();

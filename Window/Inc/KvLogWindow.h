@@ -17,7 +17,8 @@ public:
     using WWindow::Serialize;
     void Serialize(const TCHAR* Text, EName Event) override;
 
-    // Receives the command line of another start. Only its first word is used, as the URL to open.
+    // Receives the command line of another start of the program. Only its first word is used, as the URL to
+    // open.
     virtual void OnCopyData(const TCHAR* Text);
 
     void OnDestroy() override;
@@ -35,7 +36,7 @@ private:
 
     const FString LogFilename;
     FExec* Exec = nullptr;
-    std::u16string Waiting; // lines to be shown later
+    std::u16string Waiting; // lines that aren't shown yet
     UBOOL bPosted = 0;
 };
 extern WINDOW_API WLog* GLogWindow;

@@ -15,10 +15,10 @@ class WINDOW_API CBitmap
 public:
     // On failure, these functions return 0 and leave an empty bitmap.
     UBOOL LoadFile(const TCHAR* Filename);
-    UBOOL Create(INT XL, INT YL);                     // filled with black
-    UBOOL Create(INT XL, INT YL, const void* Pixels); // 32 bits per pixel, blue first
+    UBOOL Create(INT XL, INT YL);                     // creates a black bitmap
+    UBOOL Create(INT XL, INT YL, const void* Pixels); // copies pixels of 32 bits, blue first
 
-    UBOOL SaveFile(const TCHAR* Filename) const; // as BMP
+    UBOOL SaveFile(const TCHAR* Filename) const; // writes a BMP file
     void Clear(DWORD Color = 0);
     void Destroy() { Image.reset(); }
 
@@ -28,7 +28,7 @@ public:
 
 private:
     friend struct FNative;
-    std::shared_ptr<void> Image; // a QImage
+    std::shared_ptr<void> Image; // points to a QImage
 };
 
 // Draws in a window during OnPaint, or in a bitmap. Lines can be 1 to 4 pixels wide.
@@ -48,15 +48,15 @@ public:
     void DrawBox(const FWindowRect& Rect, DWORD Color, INT Width = 1); // draws only the outline
     void DrawEdge(const FWindowRect& Rect, UBOOL Raised);
     void DrawText(const FWindowRect& Rect, const TCHAR* Text,
-                  DWORD Color); // a single line, vertically centred
+                  DWORD Color); // draws a single line, vertically centred
 
     // Pictures
-    void DrawBitmap(const FWindowRect& Rect, const CBitmap& Bitmap);                   // stretched
-    void DrawBitmapPart(INT X, INT Y, const CBitmap& Bitmap, const FWindowRect& Part); // unscaled
+    void DrawBitmap(const FWindowRect& Rect, const CBitmap& Bitmap);                   // stretches it to Rect
+    void DrawBitmapPart(INT X, INT Y, const CBitmap& Bitmap, const FWindowRect& Part); // draws it unscaled
     void DrawCell(INT X, INT Y, const CBitmap& Strip, INT Cell, INT CellXL, INT CellYL,
-                  INT Row = 0); // one cell of a strip
+                  INT Row = 0); // draws one cell of a strip
     void DrawTiles(const FWindowRect& Rect,
-                   const CBitmap& Bitmap); // tiled from the upper left corner
+                   const CBitmap& Bitmap); // repeats the bitmap from the upper left corner
 
     // Draws raw pixels, 32 bits each, blue first, stretched to Rect
     void DrawPixels(const FWindowRect& Rect, const void* Pixels, INT SizeX, INT SizeY);

@@ -6,7 +6,8 @@
 
 class WProperties;
 
-// A row of a property window. The base class is a heading. Each row owns its child rows.
+// A row of a property window. Rows of this base class are headings; derived classes show values. Each row
+// owns its child rows.
 class WINDOW_API FTreeItem
 {
 public:
@@ -20,13 +21,13 @@ public:
     FTreeItem* const Parent; // null for the root
     const FString Caption;
     TArray<FTreeItem*> Children;
-    UBOOL bFilled = 0; // Children have been created
+    UBOOL bFilled = 0; // whether Children have been created
 
     void Expand(); // creates the child rows, if they don't exist yet
     void Empty();  // deletes the child rows
 
-    FString GetPath() const;               // captions of this row and its parents
-    FTreeItem* FindRow(const TCHAR* Path); // searches all rows below this one; null if there is none
+    FString GetPath() const;               // returns the captions of this row and its parents
+    FTreeItem* FindRow(const TCHAR* Path); // finds a row below this one, or returns null
     virtual void Serialize(FArchive& Ar);  // keeps referenced objects alive while the row exists
 
     virtual UBOOL IsExpandable() const { return 1; }
@@ -36,15 +37,15 @@ public:
     virtual TArray<FString> GetChoices() const { return {}; } // the valid values; empty if any text is valid
     virtual FString GetObjectClass() const { return FString(); } // class of the values, for object references
 
-    // The objects that the child rows edit, and the address of a child's value in one of them; null behind
-    // the end of an array
+    // GetObjects returns the objects that the child rows edit. GetPlace returns the address of a child row's
+    // value in one of these objects, or null behind the end of an array.
     virtual const TArray<UObject*>& GetObjects() const { return Parent->GetObjects(); }
     virtual BYTE* GetPlace(UObject* Object, INT Offset) const { return Parent->GetPlace(Object, Offset); }
 
     UBOOL AcceptFlags(DWORD Flags) const;            // whether the window shows properties with these flags
     virtual UBOOL IsChangeable() const { return 1; } // 0 also makes the child rows read-only
 
-    // Called for all parents of a value that was changed
+    // Called for a row whose value has changed, then for all its parents
     virtual void OnChange(UObject* Object)
     {
         if (Parent)
@@ -53,7 +54,7 @@ public:
 
 protected:
     virtual void Fill() {}
-    // adds rows for all properties, or for one category
+    // Adds rows for all properties, or only for those of one category.
     void AddProperties(UStruct* Struct, FName Category = NAME_None);
 };
 
@@ -94,7 +95,7 @@ public:
                  FName InCategory = NAME_None);
 
     TArray<UObject*> _Objects;
-    void SetObjects(UObject** Objects, INT Count); // first applies pending input to the old objects
+    void SetObjects(UObject** Objects, INT Count); // first applies typed text to the old objects
 
     void Serialize(FArchive& Ar) override;
     const TArray<UObject*>& GetObjects() const override { return ShownObjects; }
@@ -114,8 +115,8 @@ private:
     TArray<UObject*> ShownObjects; // objects for which the rows were made; may be outdated until a refresh
 };
 
-// The base of property windows. A free-standing window is deleted when the user closes it, and notifies its
-// hook.
+// The base of property windows. A free-standing window is deleted when the user closes it, and tells its
+// NotifyHook.
 class WINDOW_API WProperties : public WWindow
 {
     KV_WINDOW_CLASS(WProperties, "Window")
@@ -129,18 +130,19 @@ public:
     void OpenWindow(FWindowHandle ParentWindow);
     void OpenChildWindow(INT ControlId); // opens the window in place of one of its owner's controls
     void ForceRefresh();                 // reads all values again; expanded and selected rows stay, by name
-    void ResizeList();                   // call after adding rows
-    void SendToControl();                // applies pending input
+    void ResizeList();                   // call this after adding rows
+    void SendToControl();                // applies typed text to the objects
 
-    // Rows for objects have two buttons, which send "BROWSECLASS CLASS=..." and "USECURRENT CLASS=..." to the
-    // notify hook.
+    // Asks the program for an object, by sending "BROWSECLASS CLASS=..." or "USECURRENT CLASS=..." to the
+    // notify hook. Rows for object references have a button for each of these commands.
     void AskForObject(const FTreeItem& Row, const TCHAR* Command);
 
-    // Sets the answer to such a request, at any later time, as if the name had been typed into the row.
+    // Answers the last AskForObject, at any later time, as if the user had typed the object's name into the
+    // row.
     static void SetAskedValue(const TCHAR* Name);
 
-    // Exists while a value is being changed. Rows are kept until then, as the edit uses them; afterwards all
-    // windows are refreshed.
+    // Exists while a value is being changed. Until then, property windows keep their rows, because the change
+    // uses them. The destructor refreshes all property windows.
     struct FEdit
     {
         FEdit();

@@ -5,8 +5,8 @@
 
 class WPropertySheet;
 
-// A page: a dialog made from a table, whose caption is shown on the tab. It is created together with the
-// sheet; OnShowWindow is called when it becomes visible. Its controls notify the page.
+// A page: a dialog made from a table, whose caption is shown on the tab. The page is created together with
+// the sheet; OnShowWindow is called when the page becomes visible. Its controls notify the page.
 class WINDOW_API WPropertyPage : public WDialog
 {
     KV_WINDOW_CLASS(WPropertyPage, "Window")
@@ -24,16 +24,15 @@ private:
     friend class WPropertySheet;
 };
 
-// A property sheet, as large as its largest page. The pages belong to somebody else and must outlive the
-// sheet.
+// A property sheet, as large as its largest page. The sheet doesn't own its pages, which must outlive it.
 class WINDOW_API WPropertySheet : public WWindow
 {
     KV_WINDOW_CLASS(WPropertySheet, "Window")
 public:
     using WWindow::WWindow;
 
-    // Creates the sheet hidden: either as a window of its own, which closing only hides, or inside of its
-    // owner, which positions and shows it
+    // Both functions create the sheet hidden. OpenWindow makes a top-level window, which is only hidden when
+    // the user closes it. OpenChildWindow puts the sheet into its owner, which must position and show it.
     void OpenWindow(const TCHAR* Title);
     void OpenChildWindow();
 

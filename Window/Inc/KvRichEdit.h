@@ -27,13 +27,13 @@ public:
     FString StreamTextOut(); // returns all characters unchanged, including no-break spaces
     void SetReadOnly(UBOOL ReadOnly);
     void LimitTyping(INT Characters); // limits typing only; a longer text can still be set
-    void LimitUndo(INT Steps);        // keeps only the latest steps
+    void LimitUndo(INT Steps);        // keeps only the latest undo steps
 
     void SetColors(DWORD Text, DWORD Background, FColorLine ColorLine);
 
-    // Places
+    // Selection and search
     FTextRange GetSelection();
-    void SetSelection(INT Start, INT End); // also scrolls there
+    void SetSelection(INT Start, INT End); // also scrolls to the selection
     INT GetTopLine();
     void ScrollToLine(INT Line); // scrolls the line to the top, if enough lines follow
 

@@ -18,13 +18,13 @@ struct FWindowPoint
 };
 struct FWindowRect
 {
-    INT X, Y, XL, YL; // place and size
+    INT X, Y, XL, YL; // position and size
 };
 
 // Style of a native window. With none of these, it is a top-level window with border and buttons.
 enum EWindowStyle : DWORD
 {
-    WS_Child = 0x1,    // lies inside its parent
+    WS_Child = 0x1,    // a window inside of its parent
     WS_Popup = 0x2,    // a top-level window without border
     WS_Tool = 0x4,     // has a small border, and isn't listed in the desktop's task bar
     WS_Visible = 0x8,  // initially visible
@@ -49,9 +49,9 @@ enum EMouseFlags : DWORD
 // Commands that controls send to their owner. The value is the control's number
 enum EWindowCommand : INT
 {
-    WC_RightClick = 1973,     // on a check box
-    WC_Click = 1975,          // on a button
-    WC_TreeRightClick = 1976, // on a tree; the clicked item is the current one already
+    WC_RightClick = 1973,     // right click on a check box
+    WC_Click = 1975,          // click on a button
+    WC_TreeRightClick = 1976, // right click on a tree's item, which is now the current one
     WC_CheckMark = 1979,      // the user has changed a mark in a check list
 };
 
@@ -129,10 +129,10 @@ public:
     virtual ~WWindow();
     KV_OPERATOR_NEW
 
-    FName PersistentName; // also the settings section that stores its position
+    FName PersistentName; // name of the window, and of the settings section that stores its position
     WWindow* OwnerWindow;
     FWindowHandle hWnd = 0; // 0 if there is no native window
-    UBOOL bShow = 0;        // whether the program has shown it
+    UBOOL bShow = 0;        // whether the program has shown the window
     FNotifyHook* NotifyHook = nullptr;
 
     virtual void Serialize(FArchive& Ar); // reports referenced objects and names to the garbage collector
@@ -142,7 +142,7 @@ public:
     // Handlers
     virtual void CallDefaultProc(); // passes input on to the parent window
     virtual void OnCreate() {}
-    virtual void OnDestroy() {} // the native window still exists
+    virtual void OnDestroy() {} // called while the native window still exists
     virtual void OnClose() { MaybeDestroy(); }
     virtual void OnShowWindow(UBOOL Show) {}
     virtual void OnSize(DWORD Flags, INT NewX, INT NewY) {}
@@ -177,20 +177,20 @@ public:
     void SetText(const TCHAR* Text);
     FString GetText();
     void MoveWindow(INT X, INT Y, INT XL, INT YL);
-    FWindowRect GetWindowRect(); // relative to the screen, or to the parent window
+    FWindowRect GetWindowRect(); // coordinates are relative to the screen, or to the parent window
     FWindowRect GetClientRect();
     void ScreenToClient(INT& X, INT& Y);
     FWindowPoint ClientToScreen(FWindowPoint Point = {});
-    FWindowPoint GetMousePlace(); // relative to the client area; can be outside
+    FWindowPoint GetMousePlace(); // mouse position relative to the client area; can be outside of it
     void InvalidateWindow();      // requests a repaint
     void UpdateWindow();          // repaints immediately
-    UBOOL IsVisible();            // whether any part of it is visible on the screen
+    UBOOL IsVisible();            // whether any part of the window is visible on the screen
     void EnableWindow(UBOOL Enable);
     void SetFullscreen(UBOOL Fullscreen);
     UBOOL IsFullscreen();
     void SetMaximized(UBOOL Maximized);
     UBOOL IsMaximized();
-    void SetMinimized(UBOOL Minimized); // restoring brings back the old size
+    void SetMinimized(UBOOL Minimized); // restoring a window brings back its old size
     UBOOL IsMinimized();
     void BringWindowToTop(); // also restores a minimised window
     void SetFocus();
@@ -218,13 +218,14 @@ public:
     // timer.
     void SetTimer(INT Milliseconds);
 
-    // Stores the position of a top-level window in its settings section, and restores it at the next start.
+    // SavePlace stores the position of a top-level window in its settings section. LoadPlace restores it at
+    // the next start.
     void LoadPlace(const TCHAR* Filename = nullptr);
     void SavePlace(const TCHAR* Filename = nullptr);
 
     // Controls, in the order of creation
     TArray<class WControl*> Controls;
-    WControl* GetControl(INT Id); // null if there is none
+    WControl* GetControl(INT Id); // returns null if no control has this number
 
     // Returns the object of an existing native window, or null
     static WWindow* Find(FWindowHandle Handle);
@@ -233,12 +234,12 @@ public:
     // ones by the next PumpMessages. Commands for destroyed windows are dropped.
     static void SendCommand(FWindowHandle Handle, INT Command, INT Value = 0);
     static void PostCommand(FWindowHandle Handle, INT Command, INT Value = 0);
-    static INT GetCommandValue(); // value of the command being handled
+    static INT GetCommandValue(); // returns the value of the command that is being handled
 
     static TArray<WWindow*> _Windows; // all objects with a native window
 
 protected:
-    // Creates the toolkit's widget. The default is an empty one, drawn by OnPaint.
+    // Creates the toolkit's widget. By default, this is an empty widget, whose contents OnPaint draws.
     virtual void* CreateNative(void* Parent, DWORD Style);
 
     // For windows without an owner: PumpMessages deletes the object when its native window is destroyed.
@@ -247,7 +248,7 @@ protected:
 private:
     friend struct FNative;
 
-    void* Native = nullptr; // the QWidget
+    void* Native = nullptr; // the toolkit's QWidget
     std::unique_ptr<FMenu> Menu;
     std::shared_ptr<struct FOutside> Outside; // position and style before SetParent
     UBOOL bDestroying = 0;

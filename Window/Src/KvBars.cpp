@@ -12,7 +12,7 @@ void* WTrackBar::CreateNative(void* Parent, DWORD Style)
     const bool IsVertical = Style & CONTROL_Vertical;
     QSlider* Slider = new QSlider(IsVertical ? Qt::Vertical : Qt::Horizontal, AsParent(Parent));
     Slider->setTickPosition(IsVertical ? QSlider::TicksBothSides : QSlider::TicksBelow);
-    Slider->setInvertedAppearance(IsVertical); // a vertical one starts at the top
+    Slider->setInvertedAppearance(IsVertical); // a vertical track bar has its lowest value at the top
     Connect(Slider, &QSlider::valueChanged, &WTrackBar::ChangeDelegate);
     return Slider;
 }

@@ -8,7 +8,7 @@ void* WComboBox::CreateNative(void* Parent, DWORD Style)
     FNativeComboBox* Box = new FNativeComboBox(AsParent(Parent));
     Box->setEditable(Style & COMBO_Editable);
     if (Box->isEditable())
-        Box->setCompleter(nullptr); // completion would change the typed text
+        Box->setCompleter(nullptr); // automatic completion would change the typed text
     Box->setInsertPolicy(QComboBox::NoInsert);
     Box->setProperty("Sorted", bool(Style & LIST_Sorted));
     Box->setFocusPolicy(Style & COMBO_Editable ? Qt::StrongFocus

@@ -46,7 +46,7 @@ private:
             const WComboBox* Box = static_cast<WComboBox*>(FNative::Find(this));
             const bool IsUsed = Box && Box->EnterDelegate;
             QComboBox::keyPressEvent(Event);
-            return Event->setAccepted(IsUsed); // an unused Enter presses the dialog's default button
+            return Event->setAccepted(IsUsed); // an ignored Enter presses the dialog's default button
         }
         const INT Step = Event->key() == Qt::Key_Up ? -1 : Event->key() == Qt::Key_Down ? 1 : 0;
         if (!Step || Event->modifiers() & Qt::AltModifier)

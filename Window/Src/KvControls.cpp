@@ -15,7 +15,7 @@
 
 static INT GetFreeId(const WWindow& Owner)
 {
-    constexpr INT FirstId = 0x10000; // above the numbers that programs use
+    constexpr INT FirstId = 0x10000; // greater than the numbers that programs use
     return FirstId + Owner.Controls.Num();
 }
 
@@ -84,7 +84,8 @@ void WButton::Report()
         SendCommand(OwnerWindow->hWnd, WC_Click, ControlId);
 }
 
-// Handles Enter itself while it has the focus, because the toolkit would then forget the default button.
+// A focused button is the dialog's default button, so that Enter presses it. When the button loses the focus,
+// this class restores its own default state, which the toolkit would forget.
 class FNativeButton : public QPushButton
 {
 public:
@@ -129,7 +130,7 @@ void WCheckBox::Report()
         SendCommand(OwnerWindow->hWnd, ControlId);
 }
 
-// Also reports right clicks.
+// A check box or radio button that also reports right clicks.
 template<class TButton>
 class TCheckButton : public TButton
 {

@@ -45,7 +45,7 @@ void WDialog::OpenDialog(const FWindowTables* Module, DWORD Style, FWindowHandle
     bEnded = bModeless = 0;
     PerformCreateWindowEx(Template->Caption, Style, WINDOW_AnyPlace, WINDOW_AnyPlace, 0, 0, Parent);
     QWidget* Widget = FNative::Get(*this);
-    Widget->setFocusPolicy(Qt::NoFocus); // only its controls take the focus
+    Widget->setFocusPolicy(Qt::NoFocus); // only the dialog's controls take the focus
     const FDialogUnits Units(*Widget);
     Widget->resize(Units.Across(Template->XL), Units.Down(Template->YL));
     for (const FDialogItem& Item : Template->Items)
@@ -63,7 +63,7 @@ static WControl* MakeControl(WDialog* Dialog, INT Id)
 
 WControl* WDialog::OpenItem(const FDialogItem& Item)
 {
-    // Indexed by EDialogItem
+    // Functions that create a control, indexed by EDialogItem
     static constexpr WControl* (*Makers[])(WDialog*, INT) = {
         MakeControl<WLabel>,        MakeControl<WGroupBox>,     MakeControl<WButton>,
         MakeControl<WBitmapButton>, MakeControl<WCheckBox>,     MakeControl<WEdit>,
@@ -90,8 +90,8 @@ void WDialog::MoveOntoScreen(INT X, INT Y)
         return;
     const QScreen* Screen = QGuiApplication::screenAt(QPoint(X, Y));
     const QRect Free = (Screen ? Screen : Widget->screen())->availableGeometry();
-    // The desktop adds the border only when the dialog is shown, so its size is estimated from the owner's
-    // border.
+    // The desktop adds the border only when the dialog is shown, so the size of the border is estimated from
+    // the owner's.
     const QWidget* Owner = Widget->parentWidget() ? Widget->parentWidget()->window() : Widget;
     const QSize Size = Widget->size() + Owner->frameGeometry().size() - Owner->size();
     Widget->move(Max(Free.left(), Min(X, Free.left() + Free.width() - Size.width())),

@@ -75,7 +75,7 @@ void FNative::PutIntoFrame(QWidget* Widget, QWidget* Parent, DWORD Style)
     if (Style & WS_Caption)
     {
         FNativeChildFrame* Frame = new FNativeChildFrame(Parent);
-        Frame->setSystemMenu(nullptr); // its shortcuts would conflict with the program's
+        Frame->setSystemMenu(nullptr); // shortcuts of the system menu would conflict with the program's
         Frame->setProperty(FNativeFrame::Mark, true);
         Frame->setWidget(Widget);
         Frame->setAttribute(Qt::WA_DeleteOnClose, false);
@@ -95,7 +95,7 @@ void WWindow::SetCaptioned(UBOOL Captioned)
     Frame->show();
 }
 
-// Into another window and out again
+// Moving a window into another one and out again
 
 // Parent widgets remember which descendant had the focus last. The toolkit doesn't clear that when the
 // descendant moves to another window, and would use it even after its destruction.
@@ -140,7 +140,7 @@ void WWindow::SetParent(FWindowHandle Parent)
     FNative::ThrowKeptError();
 }
 
-// Its place
+// The window's position
 
 void WWindow::LoadPlace(const TCHAR* Filename)
 {

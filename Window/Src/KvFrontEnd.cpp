@@ -179,7 +179,8 @@ void WFrontEndDialog::OnOk()
     EndDialogTrue();
 }
 
-// A page can be closed in its own handlers, so PumpMessages deletes it later.
+// Leaves the current page. PumpMessages deletes the page later, because this may be called by the page's own
+// handlers.
 void WFrontEndDialog::OnBack()
 {
     if (Pages.size() < 2)

@@ -1,4 +1,5 @@
-// Uses an abstract socket, which leaves no file behind and disappears with its process.
+// Sends command lines to the running instance of a program. Uses an abstract socket, which leaves no file
+// behind and disappears with its process.
 
 #include <QSocketNotifier>
 #include <sys/socket.h>
@@ -8,7 +9,7 @@
 #include "KvInstance.h"
 #include "KvNative.h"
 
-static constexpr INT MaxText = 0x8000; // in characters
+static constexpr INT MaxText = 0x8000; // maximum length of a command line, in characters
 static constexpr INT SecondsToWait = 30;
 
 class FSocket
@@ -47,7 +48,8 @@ static FSocket MakeSocket(INT Flags = 0)
     return FSocket(socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | Flags, 0));
 }
 
-// The socket's name contains the home folder, so that programs with different ones don't connect.
+// The address of a program's socket. Contains a hash of the user's folder, so that only instances with the
+// same folder connect.
 struct FProgramPlace
 {
     explicit FProgramPlace(const TCHAR* Program)
@@ -78,7 +80,7 @@ EHandOver HandOverTo(const TCHAR* Program, const TCHAR* Text)
                : HANDOVER_NoAnswer;
 }
 
-// The receiving end, in the running instance
+// The running instance, which receives command lines
 
 struct FListener
 {

@@ -82,13 +82,13 @@ static INT FindLetter(INT Position)
 
 INT GetKeyNumber(const QKeyEvent& Event)
 {
-    constexpr INT FirstPlace = 8; // offset of the window system's scan codes
+    constexpr INT FirstPlace = 8; // difference between scan codes of the window system and of the kernel
     const INT Key = Event.key(), Place = INT(Event.nativeScanCode()) - FirstPlace;
     if (Key >= Qt::Key_A && Key <= Qt::Key_Z)
         return Key;
     if (Key >= Qt::Key_F1 && Key <= Qt::Key_F24)
         return WK_F1 + Key - Qt::Key_F1;
-    if (const INT Named = FindKey(NamedKeys, Key)) // also on the number pad, while it has no digits
+    if (const INT Named = FindKey(NamedKeys, Key)) // includes the number pad while Num Lock is off
         return Named;
     if (Event.modifiers() & Qt::KeypadModifier)
     {

@@ -86,7 +86,7 @@ void WLog::ReadLogFile()
         Reader->Serialize(Text.data(), INT(Text.size()));
         delete Reader;
         std::erase(Text, '\r');
-        const BYTE* Characters = reinterpret_cast<const BYTE*>(Text.data()); // Latin-1
+        const BYTE* Characters = reinterpret_cast<const BYTE*>(Text.data()); // the log file is in Latin-1
         Waiting.assign(Characters, Characters + Text.size());
     }
 }
@@ -118,7 +118,7 @@ void WLog::ShowLines()
     bPosted = 0;
     if (Waiting.empty())
         return;
-    Waiting.pop_back(); // the text field adds the line end
+    Waiting.pop_back(); // drops the last line end, because the text field adds one
     GetNative(*this)->Lines->appendPlainText(QString::fromUtf16(Waiting.data(), Waiting.size()));
     Waiting.clear();
 }

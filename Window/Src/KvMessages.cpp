@@ -14,7 +14,7 @@ void FNative::ThrowKeptError()
         std::rethrow_exception(std::exchange(KeptError, nullptr));
 }
 
-// The messages being handled. They are nested, as handlers can send others.
+// The messages that are being handled. They are nested, because a handler can send other messages.
 
 struct FWindowMessage
 {

@@ -48,13 +48,13 @@ struct FNative
     static QWidget* GetFrame(const WWindow& Window); // the outer widget, with the menu or border
     static Qt::WindowFlags GetFlags(const QWidget* Parent, DWORD Style);
     static void PutIntoFrame(QWidget* Widget, QWidget* Parent, DWORD Style);
-    static QWidget* Get(FWindowHandle Handle); // null for a destroyed window
+    static QWidget* Get(FWindowHandle Handle); // returns null for a destroyed window
     static const QImage* Get(const CBitmap& Bitmap) { return static_cast<const QImage*>(Bitmap.Image.get()); }
     static CBitmap MakeBitmap(QImage&& Image);
     static WWindow* Find(const QWidget* Widget);
     static WWindow* FindInside(const QWidget* Widget);
 
-    static bool IsCommandKey(const QKeyEvent& Event); // one that windows hand on to the main window
+    static bool IsCommandKey(const QKeyEvent& Event); // whether a key is passed on to the main window
     static void HandOnKey(QWidget* Window, QKeyEvent* Event);
 
     // Exceptions must not pass through the toolkit. They are stored, no further handler runs, and
@@ -72,7 +72,7 @@ struct FNative
     static void ThrowKeptError();
 
     static void HandleMove(QWidget* Widget);
-    static QPoint GetMousePlace(); // in screen coordinates
+    static QPoint GetMousePlace(); // returns screen coordinates
 
     static void Forget(TArray<WWindow*>& Windows, WWindow* Window);
     static void ForgetFocus(QWidget* Widget);

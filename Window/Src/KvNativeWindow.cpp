@@ -73,7 +73,8 @@ void FNativeWindow::focusOutEvent(QFocusEvent* Event)
 
 // Keys
 
-// Only keys with Ctrl and function keys: Delete in a list of textures is not meant for the selected actors.
+// Returns whether a key can be a command of the main window: a function key, or a key with Ctrl. Others, such
+// as Delete, apply only to the window in which they are pressed.
 bool FNative::IsCommandKey(const QKeyEvent& Event)
 {
     const INT Key = GetKeyNumber(Event);
@@ -83,8 +84,8 @@ bool FNative::IsCommandKey(const QKeyEvent& Event)
            (Event.key() >= Qt::Key_F1 && Event.key() <= Qt::Key_F35);
 }
 
-// What nobody wants in a window that stands on its own goes on to the one that it belongs to, such as a program's main
-// window, which knows the commands' keys. A dialog that blocks that one keeps them.
+// Passes a command key that a top-level window doesn't use on to its owner, such as the program's main
+// window. Does nothing while a modal dialog is open.
 void FNative::HandOnKey(QWidget* Window, QKeyEvent* Event)
 {
     QWidget* Owner = Window->parentWidget();
@@ -103,7 +104,8 @@ void FNativeWindow::keyPressEvent(QKeyEvent* Event)
     UBOOL Taken = 1;
     if (const INT Key = GetKeyNumber(*Event))
     {
-        if (Event->spontaneous()) // not for keys passed on by another window, which receives the release
+        // Doesn't store keys passed on by another window, because that window receives their release.
+        if (Event->spontaneous())
             KeysDown[Event->nativeScanCode()] = Key;
         Taken = FNative::Dispatch(this, Event->type(), [Key](WWindow& Window) { Window.OnKeyDown(Key); });
     }
@@ -204,9 +206,9 @@ void FNativeWindow::mouseMoveEvent(QMouseEvent* Event)
                       { Window.OnMouseMove(GetMouseFlags(*Event), Point.x(), Point.y()); });
 }
 
-// Moves the pointer back to the centre when it comes near the border. Pending events still have old
-// positions: they are recognised by being closer to the last position than to the centre. Uses screen
-// coordinates, as the window can move.
+// Reports the relative movement of the captured mouse. Moves the pointer back to the centre when it comes
+// near the border. Pending events still have positions from before: they are recognised by being closer to
+// the last position than to the centre. Uses screen coordinates, as the window can move.
 void FNativeWindow::HandleTravel(QPoint Point)
 {
     const QPoint Middle = mapToGlobal(rect().center());

@@ -82,7 +82,7 @@ private:
 
 // ---- The field of the row that is being edited -------------------------------------------------------------
 
-// Two buttons in the field of an object reference. Their result replaces typed text.
+// The two buttons in the field of an object reference, which ask the program for an object.
 class FObjectButtons : public QWidget
 {
 public:
@@ -126,8 +126,8 @@ private:
     QLineEdit* const Field;
 };
 
-// Applies a text only if it was typed, and a choice only if it was picked. So viewing a row never changes
-// anything, even if the objects have different values.
+// Creates the fields in which values are edited. Applies a text only if it was typed, and a choice only if it
+// was picked. So viewing a row never changes anything, even if the objects have different values.
 class FPropertyDelegate : public QStyledItemDelegate
 {
 public:
@@ -283,7 +283,8 @@ public:
     }
 
 protected:
-    // The field doesn't use this key. The objects get what was typed there before the main window runs the key's command.
+    // Receives keys that the value field doesn't use. Applies typed text before the main window gets the key
+    // and runs its command.
     void keyPressEvent(QKeyEvent* Event) override
     {
         const QLineEdit* Line = qobject_cast<QLineEdit*>(Delegate->GetField());
@@ -379,7 +380,7 @@ void WProperties::OnDestroy()
 
 void WProperties::ForceRefresh()
 {
-    if (!hWnd || RunningEdits) // the end of an edit refreshes anyway
+    if (!hWnd || RunningEdits) // when a change ends, FEdit refreshes the window
         return;
     GetNative(*this)->Reset([this] { GetRoot()->Empty(); });
     if (!Title.Len())

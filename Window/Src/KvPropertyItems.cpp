@@ -142,7 +142,7 @@ FString FPropertyItem::GetText() const
         First = Value;
     }
     FString Text;
-    if (First) // with itself as the default, a struct writes all its members
+    if (First) // passes the value as its own default, so that a struct exports all its members
         Property->ExportTextItem(Text, First, First, PORT_Localized);
     return Text;
 }
@@ -181,7 +181,7 @@ void FPropertyItem::SetText(const TCHAR* Text)
     const UBOOL IsPath = Property->IsA(UObjectProperty::StaticClass()) && !appStrchr(Text, '\'');
     const UBOOL IsBareName = (IsPath || Property->IsA(UNameProperty::StaticClass())) && *Text != '"';
     const FString Typed =
-        IsBareName ? FString::Printf(TEXT("\"%s\""), Text) : FString(Text); // may have blanks and punctuation
+        IsBareName ? FString::Printf(TEXT("\"%s\""), Text) : FString(Text); // names may contain blanks
     UBOOL HasBegun = 0;
     std::exception_ptr Error;
     for (UObject* Object : TArray<UObject*>(GetObjects()))

@@ -24,7 +24,7 @@ void WPropertyPage::OnClose()
     Sheet->_CloseWindow();
 }
 
-// The sheet
+// The property sheet
 
 void WPropertySheet::OpenWindow(const TCHAR* Title)
 {
@@ -62,7 +62,7 @@ void WPropertySheet::AddPage(WPropertyPage* Page, const FWindowTables* Module)
     Pages.AddItem(Page);
     Tabs->AddTab(*Page->GetText());
 
-    // Computes the space around the page, to fit the largest one
+    // Enlarges the sheet if the new page doesn't fit into it.
     const FWindowRect Now = GetWindowRect(), Around = GetPageRect(), Needed = Page->GetClientRect();
     FNative::GetFrame(*this)->resize(Max(Now.XL, Needed.XL + Now.XL - Around.XL),
                                      Max(Now.YL, Needed.YL + Now.YL - Around.YL));

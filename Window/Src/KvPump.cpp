@@ -43,7 +43,7 @@ protected:
         case QEvent::MouseButtonDblClick:
         case QEvent::KeyPress: Dropped.insert(GetButton(*Event)); return true;
         case QEvent::MouseButtonRelease:
-        case QEvent::KeyRelease: // passes for keys pressed before the filter was closed
+        case QEvent::KeyRelease: // if the press was handled, the release is postponed, not discarded
             return Dropped.erase(GetButton(*Event)) || Wait(Target, *Event);
         case QEvent::MouseMove:
         case QEvent::Wheel:
@@ -52,7 +52,8 @@ protected:
         case QEvent::ContextMenu:
         case QEvent::InputMethod:
         case QEvent::Close: return true;
-        case QEvent::Timer: return !Target->isWindowType(); // some desktops need timers for painting
+        // Only windows get timer events, which some desktops need for painting.
+        case QEvent::Timer: return !Target->isWindowType();
         case QEvent::Resize:
         case QEvent::Move:
         case QEvent::FocusIn:
@@ -122,12 +123,12 @@ static std::vector<QPointer<QWidget>> Discarded;
 static void Free(QWidget* Widget)
 {
     while (WWindow* Inner = Widget ? FNative::FindInside(Widget) : nullptr)
-        Inner->MaybeDestroy(); // it was added while its parent was being destroyed
+        Inner->MaybeDestroy(); // destroys windows that were added while their parent was being destroyed
     delete Widget;
 }
 
 static INT PumpDepth = 0;
-static INT WorkDepth = 0; // nesting depth of the last long operation
+static INT WorkDepth = 0; // value of PumpDepth during the last long operation
 
 static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
 {
@@ -137,7 +138,7 @@ static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
         QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers); // discards the remaining input
     Gate.bClosed = PaintOnly;
     if (!PaintOnly && (!PumpDepth || PumpDepth < WorkDepth))
-        Gate.Release(); // earlier, if the operation asks a question
+        Gate.Release(); // postponed events wait for the operation's end, even if it asks a question
 
     struct FDepth
     {

@@ -179,7 +179,7 @@ void WRichEdit::SetColors(DWORD Text, DWORD Background, FColorLine ColorLine)
     Edit->Colorer = std::make_unique<FLineColorer>(Edit->document(), std::move(ColorLine));
 }
 
-// Places
+// Selection and search
 
 FTextRange WRichEdit::GetSelection()
 {

@@ -103,7 +103,7 @@ void* WToolBar::CreateNative(void* Parent, DWORD Style)
 {
     QToolBar* Bar = new QToolBar(AsParent(Parent));
     Bar->setMovable(false);
-    Bar->setAutoFillBackground(true); // the owner may have drawn something there
+    Bar->setAutoFillBackground(true); // covers what the owner may have drawn there
     if (QToolButton* More = Bar->findChild<QToolButton*>(QStringLiteral("qt_toolbar_ext_button")))
         More->installEventFilter(new FMoreButtons(More));
     return Bar;

@@ -43,7 +43,7 @@ public:
         clear();
     }
 
-    // What the user sees of the tree
+    // The expanded items, the current item and the scroll position, to be restored after a refill
     struct FState
     {
         QStringList Open;
@@ -74,7 +74,7 @@ public:
     {
         if (!Open.contains(Item->text(0)))
             return;
-        Item->setExpanded(true); // which fills it
+        Item->setExpanded(true); // expanding an item also adds its children
         for (int i = 0; i < Item->childCount(); i++)
             Reopen(Item->child(i), Open);
     }
@@ -83,7 +83,7 @@ public:
         if (const auto Found = findItems(State.Current, Qt::MatchExactly | Qt::MatchRecursive);
             !Found.isEmpty() && !State.Current.isEmpty())
             setCurrentItem(Found[0]);
-        executeDelayedItemsLayout(); // it tells the scroll bar how long the tree is
+        executeDelayedItemsLayout(); // updates the range of the scroll bar
         verticalScrollBar()->setValue(State.Scroll);
     }
 

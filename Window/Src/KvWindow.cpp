@@ -60,7 +60,7 @@ WWindow* FNative::Find(const QWidget* Widget)
     return nullptr;
 }
 
-// Returns the first child window, breadth first
+// Returns the first child window, or null. An outer window comes before the windows inside of it.
 WWindow* FNative::FindInside(const QWidget* Widget)
 {
     for (const QWidget* Inner : Widget->findChildren<QWidget*>())
@@ -168,7 +168,7 @@ void WWindow::_CloseWindow()
         OnClose();
 }
 
-// Text, place and visibility
+// Text, position and visibility
 
 // Returns the name of the widget's text property, which depends on its class.
 static const char* GetTextProperty(const QWidget& Widget)

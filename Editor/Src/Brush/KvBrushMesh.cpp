@@ -34,8 +34,8 @@ INT FBrushMesh::Find(const FVector& Point) const
     return INDEX_NONE;
 }
 
-// Adds corners of other faces that lie on an edge of this face, so that the edge follows when they move. Cut
-// faces and triangles without an area leave such corners.
+// Adds corners of other faces that lie on an edge of this face, so that the edge follows when these corners
+// move. Such corners come from cut faces and from removed triangles without an area.
 void FBrushMesh::AddCornersOnEdges(FFace& Face) const
 {
     std::vector<INT> Result;

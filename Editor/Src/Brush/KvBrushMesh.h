@@ -30,5 +30,5 @@ private:
 
     TArray<FPoly> Polys;
     std::vector<FVector> Corners;
-    std::vector<FFace> Faces; // one for each polygon
+    std::vector<FFace> Faces; // one element for each polygon of the brush
 };

@@ -8,7 +8,9 @@ UBOOL FitPlane(FPoly& Poly)
     if (Poly.CalcNormal(1))
         return 0;
     const FVector &Normal = Poly.Normal, Depth = (Poly.TextureU ^ Poly.TextureV).SafeNormal();
-    if (!Depth.IsZero() && std::abs(Depth | Normal) < 0.1f) // the texture would be extremely stretched
+    // replaces texture axes that are almost perpendicular to the face: they would stretch the texture
+    // extremely
+    if (!Depth.IsZero() && std::abs(Depth | Normal) < 0.1f)
     {
         const FLOAT USize = Poly.TextureU.Size(), VSize = Poly.TextureV.Size();
         FVector U, V;
@@ -53,8 +55,8 @@ void FFaceCutter::Cut()
     Add(Rest);
 }
 
-// Twice the signed area of a triangle, seen from the front of the face. Negative where the ring of corners is
-// concave.
+// Returns twice the signed area of a triangle, seen from the front of the face. The area is negative at a
+// concave corner.
 FLOAT FFaceCutter::GetArea(const FVector& A, const FVector& B, const FVector& C) const
 {
     return ((B - A) ^ (C - A)) | Normal;

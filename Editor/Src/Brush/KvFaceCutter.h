@@ -10,8 +10,9 @@ class FFaceCutter
 public:
     FFaceCutter(const FPoly& InLook, TArray<FPoly>& InResult) : Look(InLook), Result(InResult) {}
 
-    void AddCorner(const FVector& Point, UBOOL bMoved = 0); // cuts moved corners off first
-    void Cut();                                             // adds nothing if the face has no area
+    // bMoved: the user moved this corner, so Cut cuts it off first
+    void AddCorner(const FVector& Point, UBOOL bMoved = 0);
+    void Cut(); // cuts the face into polygons; makes none if it has no area
 
 private:
     struct FCorner

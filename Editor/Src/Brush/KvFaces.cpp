@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-// Points that are closer than this are the same. Points closer than this to a line or plane lie on it.
+// Points closer together than this count as equal. Points closer than this to a line or plane count as lying
+// on it.
 constexpr FLOAT SameDistance = 0.01f;
 
 // ---- Outlines ----------------------------------------------------------------------------------------------
@@ -50,7 +51,8 @@ static void DropStraightCorners(TArray<FVector>& Corners, const FVector& Normal)
             continue;
         }
         Corners.Remove(i);
-        NumSeen = 0; // its neighbours may have become straight
+        // checks all corners again: without this corner, its neighbours may lie on a straight side
+        NumSeen = 0;
     }
 }
 
@@ -68,7 +70,7 @@ static UBOOL LookAlike(const FPoly& A, const FPoly& B)
     {
         const FLOAT Away = ((B.Base - A.Base) | U) + FLOAT(Pan - OtherPan);
         return (U - OtherU).SizeSquared() <= 1e-6f * (U | U) &&
-               std::abs(std::remainder(Away, FLOAT(Size))) <= 1; // pans are whole texels, so one off is equal
+               std::abs(std::remainder(Away, FLOAT(Size))) <= 1; // 1 texel: the rounding error of pans
     };
     return Meet(A.TextureU, B.TextureU, A.PanU, B.PanU, Max(A.Texture->USize, 1)) &&
            Meet(A.TextureV, B.TextureV, A.PanV, B.PanV, Max(A.Texture->VSize, 1));
@@ -95,7 +97,7 @@ static TArray<FVector> GetHull(const TArray<FVector>& Places, const FVector& Nor
     TArray<FVector> Hull;
     for (INT Half = 0; Half < 2; Half++)
     {
-        const INT Start = Hull.Num(); // each half of the hull ends where the other one begins
+        const INT Start = Hull.Num(); // the lower and the upper half of the hull are built separately
         for (const FVector& Point : Sorted)
         {
             while (Hull.Num() > Start + 1 &&
@@ -109,8 +111,8 @@ static TArray<FVector> GetHull(const TArray<FVector>& Places, const FVector& Nor
     return Hull;
 }
 
-// Joins another polygon to Poly if they make a convex polygon together. They do if their convex hull has no
-// other area.
+// Joins another polygon to Poly if their union is convex: then their convex hull has the same area as both
+// together.
 static UBOOL Join(FPoly& Poly, const FPoly& Other)
 {
     if ((Poly.Normal | Other.Normal) < 0.99f || !LiesOn(Other, Poly) || !LiesOn(Poly, Other) ||

@@ -103,7 +103,8 @@ private:
                 AddCorners(Polys, Corners);
             }
     }
-    // Corners count from 1. A negative number hides the edge that begins there.
+    // A face refers to its corners by numbers from 1. A negative number hides the edge that begins at the
+    // corner.
     void AddFaceOf(const FDxfEntity& Face, TArray<FPoly>& Polys) const
     {
         TArray<FVector> Corners;
@@ -170,7 +171,8 @@ static void ReadLabel(const TCHAR* Line, const TCHAR* Label, T& Value)
         appThrowf(TEXT("%s is missing in: %s"), Label, *FString(Line).Left(100));
 }
 
-// "Vertex 0:  X: -8.0  Y: 0.0  Z: 4.5" and "Face 0:  A:0 B:1 C:2". Each object counts its vertices from 0.
+// Reads lines such as "Vertex 0: X: -8.0 Y: 0.0 Z: 4.5" and "Face 0: A:0 B:1 C:2". Each object in the file
+// numbers its vertices from 0.
 TArray<FPoly> ReadAsc(const FString& AllText)
 {
     guard(ReadAsc);

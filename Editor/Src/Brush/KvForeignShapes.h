@@ -4,5 +4,5 @@
 
 #include "Engine.h"
 
-TArray<FPoly> ReadDxf(const FString& Text); // 3DFACE, and the meshes of POLYLINE
-TArray<FPoly> ReadAsc(const FString& Text); // lists of vertices and faces
+TArray<FPoly> ReadDxf(const FString& Text); // reads 3DFACE records, and POLYLINE records that are meshes
+TArray<FPoly> ReadAsc(const FString& Text); // reads lists of vertices and faces

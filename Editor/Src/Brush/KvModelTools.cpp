@@ -44,8 +44,8 @@ void UEditorEngine::ModelSeparateFaces(UModel* Model)
     unguard;
 }
 
-// The window calls these functions in a row for a mover's model. Only the last one, ModelPrepareMover, has
-// anything to do.
+// The window calls these functions in a row to prepare a mover's model. Only the last one, ModelPrepareMover,
+// does anything; the others exist for the window's sake.
 void UEditorEngine::ModelBuild(UModel* Model, INT Effort, INT Balance, UBOOL bZones, INT PortalBias) {}
 
 void UEditorEngine::ModelRefresh(UModel* Model, UBOOL bRecord) {}

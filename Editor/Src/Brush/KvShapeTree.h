@@ -21,8 +21,8 @@ private:
     UModel* const Model;
 };
 
-// Calls Visit with the parts of a polygon on each side of a plane. Splitting may add a corner, so a polygon
-// that is full is halved first.
+// Splits a polygon by a plane, and calls Visit with each part and its side. Splitting may add a corner, so a
+// polygon that already has the maximum number of corners is halved first.
 template<class T>
 void SplitPoly(const FPoly& Poly, const FPlane& Plane, const T& Visit)
 {

@@ -2,7 +2,7 @@
 
 #include "KvEditorWindows.h"
 
-// Closes the brush builders while their classes may change.
+// Closes the brush builders while this object exists, so that their classes can change.
 class FBuildersAway
 {
 public:

@@ -51,7 +51,8 @@ static void CheckClassName(const FString& Name)
                   *Name.Left(100));
     if (const UClass* Known = FindClass(*Name))
         appThrowf(TEXT("There is a class %s already"), Known->GetPathName());
-    // Skips packages with unsaved changes: their files may still contain a class that was deleted since.
+    // Looks for the name in package files. Skips packages with unsaved changes: their files may still contain
+    // a class that was deleted since.
     const FName Other = FindPackageOfType(*Name);
     const UPackage* Package = FindObject<UPackage>(nullptr, *Other);
     if (Other != NAME_None && !(Package && (Package->PackageFlags & PKG_Edited)))
@@ -106,7 +107,8 @@ static void SetText(UEditorEngine& Editor, const TCHAR* Item, const TCHAR* Value
         return;
     Editor.NotePackageChange(Class->GetOuterUPackage());
     Class->ScriptText->Text = Text;
-    Class->ScriptTextCrc = 0; // recalculated when needed; the compiler finds changed classes by it
+    // a cleared checksum is recalculated when needed; the compiler finds changed classes by it
+    Class->ScriptTextCrc = 0;
 }
 
 FTextPlacesAside::FTextPlacesAside(const UPackage* Package)

@@ -13,7 +13,8 @@ static UBOOL IsInPackage(const UProperty* Property)
     return Property->Port() && !(Property->PropertyFlags & (PROP_Native | PROP_Transient));
 }
 
-// The lines of the text's default block: all values that differ from the parent class
+// Returns the lines of the default block in a class's source text: all default values that differ from the
+// parent class.
 static FString DescribeDefaults(UClass* Class)
 {
     UClass* Super = Class->GetSuperClass();

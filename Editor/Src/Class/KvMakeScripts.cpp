@@ -9,7 +9,8 @@
 
 // ---- What to compile ---------------------------------------------------------------------------------------
 
-// A class's dependency on itself stores the checksum of the text that the class was compiled from.
+// Whether the class's source text has changed since it was compiled. A class's dependency on itself stores
+// the checksum of the compiled text.
 static UBOOL IsOutOfDate(const UClass* Class)
 {
     for (const FDependency& Dependency : Class->Dependencies)
@@ -35,8 +36,8 @@ static TArray<UPackage*> FindPackages(UBOOL bAll)
 struct FOutcome
 {
     TArray<FCompilerMessage> Messages;
-    UClass* Class = nullptr; // a class that can't be replaced
-    FString Hindrance;       // path of the object that needs the old class
+    UClass* Class = nullptr; // a class that can't be replaced, or null
+    FString Hindrance;       // path of the object that prevents replacing Class
     UBOOL bIsObject = 0;
 };
 
@@ -58,8 +59,8 @@ static FOutcome Compile(const TArray<UPackage*>& Packages)
     return Outcome;
 }
 
-// The members of a class can't change while it has objects. So this unloads the level and closes the brush
-// builders while it compiles.
+// Unloads the level and closes the brush builders while compiling, because the members of a class can't
+// change while objects of it exist.
 static FOutcome CompileWithoutObjects(UEditorEngine& Editor, const TArray<UPackage*>& Packages)
 {
     const FBuildersAway BuildersAway(*Editor.Windows);
@@ -104,7 +105,8 @@ static FString DescribeSuccess(const FOutcome& Outcome, const TArray<UPackage*>&
 
 // ---- The command -------------------------------------------------------------------------------------------
 
-// Marks packages as unsaved. Unless Keep is called, removes the mark from those that were unchanged before.
+// Marks packages as unsaved. Unless Keep is called, the destructor removes the mark from packages that were
+// unchanged before.
 class FMadePackages
 {
 public:
@@ -132,7 +134,7 @@ void FScripts::Make(UBOOL bAll)
     guard(FScripts::Make);
     Results = TEXT("");
     Editor.Windows->FinishTyping();
-    Editor.Packages->CollectGarbage(); // unreferenced objects would block changes of their class
+    Editor.Packages->CollectGarbage(); // otherwise unreferenced objects would prevent changes of their class
     const FScriptPackages All;
     for (UPackage* Package : All.GetAll())
         Editor.Packages->LoadWhole(Package);
@@ -157,7 +159,7 @@ void FScripts::Make(UBOOL bAll)
         Made.Keep();
         Results = DescribeSuccess(Outcome, Packages);
         GLog->Log(*Results);
-        Editor.Windows->RefreshProperties(); // they still show members of the old classes
+        Editor.Windows->RefreshProperties(); // property windows still show members of the old classes
     }
     Editor.Packages->CollectGarbage();
     if (Mistakes.Num())

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// The packages that the members of a package's classes refer to
+// Collects the packages that the members of a package's classes refer to
 class FPackageReferences final : public FArchive
 {
 public:

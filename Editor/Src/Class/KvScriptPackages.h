@@ -7,15 +7,17 @@ class FScriptPackages
 {
 public:
     FScriptPackages();
-    const TArray<UPackage*>& GetAll() const { return Packages; } // each after the packages that it depends on
+    // sorted: each package comes after the packages that it depends on
+    const TArray<UPackage*>& GetAll() const { return Packages; }
 
-    // Returns the packages to compile after changes in some of them: these and all that depend on them
+    // Returns the packages to compile after changes in some packages: the changed ones and all that depend on
+    // them
     TArray<UPackage*> GetAffected(const TArray<UPackage*>& Changed) const;
 
 private:
     void Add(UPackage* Package);
 
     TArray<UPackage*> Packages;
-    TMap<UPackage*, TMap<UPackage*, INT>> Used; // the packages that each one refers to
+    TMap<UPackage*, TMap<UPackage*, INT>> Used; // for each package, the packages that it refers to
     TMap<UPackage*, INT> Entered;
 };

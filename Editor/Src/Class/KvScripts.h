@@ -8,22 +8,23 @@ class FScripts
 public:
     explicit FScripts(UEditorEngine& InEditor) : Editor(InEditor) {}
 
-    // Compiles the changed classes, or all. Either replaces the classes in all packages that need it, or
-    // changes nothing and throws the first error.
+    // Compiles the changed classes, or with bAll every class. If an error occurs, changes no class and throws
+    // the first error.
     void Make(UBOOL bAll);
-    FString Results; // of the last compilation: one line per error, or a summary
+    FString Results; // output of the last compilation: one line per error, or a summary
 
-    // Call before the first change of a package: stores what its classes are like, for DiffersFromFile.
+    // Call before the first change of a package: stores checksums of its classes, which DiffersFromFile
+    // compares.
     void NoteFirstChange(const UPackage* Package);
     UBOOL DiffersFromFile(UClass* Class) const;
 
 private:
     UEditorEngine& Editor;
-    TMap<FString, DWORD> Known; // checksums by class path
+    TMap<FString, DWORD> Known; // checksums from before the first change, by class path
 };
 
-// Sets the cursor and scroll positions in the texts of a package's classes to 0 while it exists. Used while
-// the package is saved, so that merely reading a text doesn't change the file.
+// While this object exists, the cursor and scroll positions stored in the source texts of a package's classes
+// are 0. Used while the package is saved, so that merely reading a text doesn't change the file.
 class FTextPlacesAside
 {
 public:

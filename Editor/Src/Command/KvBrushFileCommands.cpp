@@ -37,7 +37,8 @@ static ABrush* LoadBrushFile(const FString& File)
     static INT NumLoaded = 0;
     const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
     UPackage* Package = UObject::CreatePackage(nullptr, *FString::Printf(TEXT("LoadedBrush%i"), NumLoaded++));
-    UObject::LoadPackage(Package, *File, LOAD_ThrowText | LOAD_Tolerant); // textures may be missing
+    // LOAD_Tolerant: loads the brush even if its textures are missing
+    UObject::LoadPackage(Package, *File, LOAD_ThrowText | LOAD_Tolerant);
     UObject::ResetLoaders(Package, 0, 1);
     ABrush* Brush = FindObject<ABrush>(Package, BrushName);
     if (!Brush || !Brush->Brush || !Brush->Brush->Polys)
@@ -70,7 +71,7 @@ static TArray<FPoly> ReadPolygons(const FString& Text)
         Reader.Read(TakeMapLine(Rest), Number);
         UEditorEngine::CheckBrushFaces(Reader.Num());
     }
-    // Users write such files by hand, too, so polygons may not be flat: splits these.
+    // Users also write such files by hand, so polygons may not be flat. Splits these into flat ones.
     TArray<FPoly> Polys;
     for (const FPoly& Poly : Reader.Take())
     {
@@ -82,8 +83,8 @@ static TArray<FPoly> ReadPolygons(const FString& Text)
     return Polys;
 }
 
-// The text stores the shape relative to its pivot, with rotation and scale applied. So the brush's rotation
-// is reset.
+// Replaces the builder brush by the shape in a text file. The file contains the shape relative to its pivot,
+// with rotation and scale applied, so the brush's rotation is reset.
 static void ImportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     const FString File = GetFile(Parms), Text = ReadText(File);

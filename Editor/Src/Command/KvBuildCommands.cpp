@@ -15,7 +15,8 @@ static void RebuildMap(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
     Editor.NoteBrushChange();
 }
 
-// Always builds the best tree, so LAME, GOOD, OPTIMAL and OPTGEOM make no difference.
+// Rebuilds the BSP tree if the options or the level have changed. Always builds the best tree: ignores the
+// quality options LAME, GOOD, OPTIMAL and OPTGEOM.
 static void RebuildTree(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     KeepBuildOptions(Editor, Editor.UndoTracker->GetState());
@@ -32,7 +33,7 @@ static void RebuildTree(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
 
 // ---- Light -------------------------------------------------------------------------------------------------
 
-// MISSING=1 lights only the surfaces that have no light map yet.
+// Lights the level. With MISSING=1, lights only the surfaces that have no light map yet.
 static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     INT Selected = 0, VisibleOnly = 0, Missing = 0;
@@ -58,7 +59,8 @@ static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
 
 // ---- Ways --------------------------------------------------------------------------------------------------
 
-// Records the actors that the path builders change, as these record only the list of actors.
+// Records for undo the actors that path building changes. The path builder itself records only the actor
+// list.
 static void RecordPaths(ULevel* Level)
 {
     Level->UObject::Modify();
@@ -99,7 +101,7 @@ static FString Describe(INT Number)
     return FString::Printf(TEXT("%i"), Number);
 }
 
-// Counts matching actors; skips the level info and the builder brush
+// Counts the actors for which a function returns true. Skips the level info and the builder brush.
 template<class T>
 static FString Count(ULevel* Level, T IsMeant)
 {
@@ -120,7 +122,8 @@ static FString CountLights(UEditorEngine& Editor, const TCHAR* Parms)
 }
 static FString CountZones(UEditorEngine& Editor, const TCHAR* Parms)
 {
-    return Describe(Max(Editor.EditLevel->Model->NumZones - 1, 0)); // the first zone is the solid space
+    // doesn't count zone 0, which is the solid space
+    return Describe(Max(Editor.EditLevel->Model->NumZones - 1, 0));
 }
 static FString CountSurfaces(UEditorEngine& Editor, const TCHAR* Parms)
 {

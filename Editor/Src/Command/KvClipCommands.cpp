@@ -49,7 +49,7 @@ static void CutBrushes(UEditorEngine& Editor, UBOOL bKeepBoth)
     {
         const TArray<FPoly> Back = CutBrush(Editor, Brush, Plane),
                             Front = CutBrush(Editor, Brush, Plane.Flip());
-        if (!Back.Num() || !Front.Num()) // the plane misses the brush
+        if (!Back.Num() || !Front.Num()) // the plane doesn't cut this brush
             continue;
         NumCut++;
         SetShape(Brush, Back);
@@ -74,7 +74,8 @@ static void FlipClipPlane(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
 {
     Editor.Mouse->ClipPlane.Flip();
 }
-// Windows send this before every save, too, mostly without any markers.
+// Removes the clip markers. Having none is no error, because windows also send this command before every
+// save.
 static void DropClipPlane(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     if (!Editor.Mouse->ClipPlane.GetMarkers().Num())

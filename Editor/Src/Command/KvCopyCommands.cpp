@@ -1,5 +1,5 @@
-// Copies actors by way of their text, so that references between the copied actors become references between
-// the copies.
+// Copies actors by exporting them as text and importing it again. References between the copied actors
+// thereby become references between the copies.
 
 #include <algorithm>
 #include <set>
@@ -11,8 +11,8 @@
 
 using FTakenPlace = std::tuple<const UClass*, INT, INT, INT>;
 
-// Key for actors that look like one: the class and the rounded centre. For brushes it is the centre of their
-// shape, which may be anywhere around Location.
+// Returns a key that is equal for actors that hide each other in views: the class and the rounded centre.
+// Brushes use the centre of their shape, because Location may be far from it.
 static FTakenPlace GetTakenPlace(AActor* Actor, const FVector& Way)
 {
     FBox Box(Actor->Location, Actor->Location);
@@ -25,9 +25,9 @@ static FTakenPlace GetTakenPlace(AActor* Actor, const FVector& Way)
     return {Actor->GetClass(), appRound(Point.X), appRound(Point.Y), appRound(Point.Z)};
 }
 
-// Returns how far to move new copies. They stay where the text has them, unless equal actors are there
-// already, which would hide them. Then they move sideways by as many grid steps as needed. Their height
-// stays, so that copies of actors on the ground stand on it, too.
+// Returns the offset by which to move new copies. It is zero unless a copy would hide an actor of the same
+// class at the same point. Then it is as many grid steps sideways as needed. The height never changes, so
+// that copies of actors on the ground stand on it, too.
 static FVector FindWay(const UEditorEngine& Editor, const TArray<AActor*>& Copies)
 {
     const std::set<AActor*> IsCopy(Copies.begin(), Copies.end());

@@ -4,8 +4,8 @@
 #include "KvClassDefaults.h"
 #include "KvEditorCommand.h"
 
-// Whether a property belongs to the individual actor: its location, its shape, and the names by which others
-// find it. Such values are never copied.
+// Whether a property belongs to the individual actor: its location, its shape, and the names by which other
+// actors find it. Such values are never copied between an actor and its class.
 static UBOOL IsItsOwn(const UProperty* Property)
 {
     static constexpr const TCHAR* Categories[] = {TEXT("Brush"), TEXT("Tags")};
@@ -60,8 +60,8 @@ static void SetClassToDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutput
             SetToDefault(Editor, Actor);
 }
 
-// Whether a value refers to an object of the level. A class outlives the level, so it can't have such
-// defaults.
+// Whether a value refers to an object of the level. Such a value can't become a default value, because the
+// class outlives the level.
 static UBOOL LeadsInto(const UProperty* Property, const BYTE* Value, const UObject* Package)
 {
     for (INT i = 0; i < Property->ArrayDim && Property->IsA(UObjectProperty::StaticClass()); i++)

@@ -1,4 +1,5 @@
-// Selects and hides actors. Hidden actors are never selected, as the user would change them unseen.
+// Selects and hides actors. Hidden actors are never selected, because the user would change them without
+// seeing it.
 
 #include "../Level/KvLevelActors.h"
 #include "KvEditorCommand.h"
@@ -26,8 +27,8 @@ static void SelectOthers(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
     EachShown(Editor.EditLevel, [](AActor* Actor) { Actor->bSelected = !Actor->bSelected; });
 }
 
-// Selects all actors of exactly this class, without its subclasses. "Actor" selects all actors: windows send
-// it for a selection of several classes.
+// Selects all actors of exactly this class, without its subclasses. The class "Actor" selects all actors:
+// windows send it when actors of several classes are selected.
 static void SelectOfClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     UClass* Class = nullptr;
@@ -48,7 +49,7 @@ enum EBrushKind
     KIND_NotSolid,
 };
 
-// A brush's flags count for all of its polygons.
+// Returns the kind of a brush. The brush's own flags apply to all of its polygons.
 static EBrushKind GetKind(const ABrush* Brush)
 {
     DWORD Some = 0, All = DWORD(PF_NotSolid);
@@ -98,7 +99,7 @@ static void HideUnselected(UEditorEngine& Editor, const TCHAR* Parms, FOutputDev
     Hide(Editor.EditLevel, 0);
 }
 
-// Actors whose class hides them by default stay hidden.
+// Shows hidden actors, except those whose class hides them by default.
 static void Unhide(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     for (AActor* Actor : Editor.EditLevel->Actors)

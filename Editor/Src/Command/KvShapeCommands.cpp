@@ -32,8 +32,8 @@ static TArray<ABrush*> GetSelectedBrushes(ULevel* Level)
 
 // ---- ACTOR RESET -------------------------------------------------------------------------------------------
 
-// Moves a brush's pivot back to the origin of its own space. The pivot is the point of the brush at its
-// Location. The polygons stay in place.
+// Moves a brush's pivot, the point of the brush that lies at its Location, back to the origin of the brush's
+// own space. The polygons stay in place.
 static void ResetPivot(AActor* Actor)
 {
     ABrush* Brush = Cast<ABrush>(Actor);
@@ -88,16 +88,16 @@ static void ResetActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
 
 // ---- ACTOR MIRROR ------------------------------------------------------------------------------------------
 
-// Mirrors the sheer of a scale: its sign changes if the mirrored axis takes part in it.
+// Mirrors the shear of a scale: changes its sign if the shear involves the mirrored axis.
 static void MirrorSheer(FScale& Scale, INT Axis)
 {
-    // the axis that doesn't take part, for each kind of sheer
+    // for each kind of shear, the axis that isn't involved
     static constexpr INT Others[] = {2, 1, 2, 0, 1, 0};
     if (Scale.SheerAxis != SHEER_None && Others[Scale.SheerAxis - SHEER_XY] != Axis)
         Scale.SheerRate = -Scale.SheerRate;
 }
 
-// Mirrors a rotation: the angle about the mirrored axis stays, the others change their sign.
+// Mirrors a rotation: keeps the angle about the mirrored axis, and negates the other angles.
 static FRotator MirrorTurn(const FRotator& Turn, INT Axis)
 {
     return FRotator(Axis == 1 ? Turn.Pitch : -Turn.Pitch, Axis == 2 ? Turn.Yaw : -Turn.Yaw,
@@ -159,7 +159,7 @@ static void MirrorActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
 
 // ---- ACTOR APPLYTRANSFORM ----------------------------------------------------------------------------------
 
-// The rotation that turns an object from one orientation to another
+// Returns the rotation that turns an object from one orientation to another
 static FRotator GetTurn(const FRotator& From, const FRotator& To)
 {
     const FCoords Start = GMath.UnitCoords / From, End = GMath.UnitCoords / To;
@@ -172,7 +172,8 @@ static FRotator GetTurn(const FRotator& From, const FRotator& To)
         .OrthoRotation();
 }
 
-// Applies the rotation of the mover's first key to its polygons, and makes the other keys relative to it.
+// Applies the rotation of the mover's first key to its polygons, and makes the rotations of the other keys
+// relative to the first one.
 static void ApplyMoverTurn(AMover* Mover)
 {
     const FRotator Base = Mover->KeyBaseRot + Mover->KeyTurns[0];

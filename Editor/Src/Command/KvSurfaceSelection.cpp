@@ -10,7 +10,7 @@ template<class T>
 static void Select(ULevel* Level, const T& IsWanted)
 {
     for (FBspSurf& Surf : Level->Model->Surfs)
-        if (Surf.Actor) // surfaces without an actor only correct the BSP tree
+        if (Surf.Actor) // skips surfaces without an actor, which only correct errors of the BSP tree
             Surf.PolyFlags = IsWanted(Surf) ? Surf.PolyFlags | PF_Selected : Surf.PolyFlags & ~PF_Selected;
 }
 
@@ -29,8 +29,8 @@ static void SelectReverse(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
 
 // ---- Matching ones -----------------------------------------------------------------------------------------
 
-// Adds the surfaces that share a key with a selected one, such as a texture or a brush. GetKeys returns the
-// keys of a surface; it may have none.
+// Extends the selection to all surfaces that share a key with a selected one, such as a texture or a brush.
+// GetKeys returns the keys of a surface, which may have none.
 template<class T>
 static void SelectMatching(ULevel* Level, const T& GetKeys)
 {
@@ -50,7 +50,8 @@ static void SelectMatching(ULevel* Level, const T& GetKeys)
            });
 }
 
-// An actor may be in several groups, whose names are separated by commas.
+// Selects the surfaces of all brushes that share a group with a selected one. A brush may be in several
+// groups, whose names are separated by commas.
 static void SelectGroups(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     SelectMatching(Editor.EditLevel,
@@ -98,7 +99,8 @@ static UBOOL IsLevel(const FVector& Normal)
     return Normal.Size2D() < 0.01f;
 }
 
-// Adds neighbours that fit, then theirs, and so on.
+// Extends the selection to neighbouring surfaces for which Fits returns true, then to their neighbours, and
+// so on (a flood fill).
 template<class T>
 static void SelectAdjacent(ULevel* Level, const T& Fits)
 {
@@ -154,8 +156,9 @@ static void Remember(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
     Editor.KnownSurfaces.Actors.Empty();
 }
 
-// Combines the remembered set with the selection. One selects the surfaces that are in only one of them: 1 in
-// the remembered set, 2 in the selection, 3 in either. bBoth tells whether to select those that are in both.
+// Combines the set stored by "POLY SELECT MEMORY SET" with the selection. One is a bit mask for surfaces that
+// are in only one of them: 1 selects those of the stored set, 2 those of the selection. bBoth: selects the
+// surfaces that are in both.
 template<INT One, UBOOL bBoth>
 static void Combine(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {

@@ -3,7 +3,7 @@
 #include "KvScript.h"
 
 constexpr FLOAT STEP_SECONDS = 0.01f;
-constexpr INT MAX_STEPS = 60000; // needed as a path may be a ring
+constexpr INT MAX_STEPS = 60000; // ends the recording of circular paths, which have no end
 
 TArray<AInterpolationPoint*> FindCutScenePoints(const ULevel* Level, FName Tag)
 {
@@ -28,8 +28,9 @@ FCutScenePath::FCutScenePath(const TArray<AInterpolationPoint*>& Points)
         Length += (Positions(i).Location - Positions(i - 1).Location).Size();
 }
 
-// Records the ride as the game plays it. Copies the points into a temporary level, where the game's own
-// classes and scripts link them, make the tangents and handle stops. The edited level stays unchanged.
+// Records the camera's movement as the game plays it. Copies the points into a temporary level, where the
+// game's own classes and scripts link them, compute the tangents and handle stops. The edited level stays
+// unchanged.
 void FCutScenePath::RecordRide(const TArray<AInterpolationPoint*>& Points)
 {
     guard(FCutScenePath::RecordRide);
@@ -49,7 +50,7 @@ void FCutScenePath::RecordRide(const TArray<AInterpolationPoint*>& Points)
         Copy->Tag = Point->Tag;
         Copy->Next = Copy->Prev = nullptr;
         for (INT i = 0; i < INT(std::size(Copy->LookActors)); i++)
-            Copy->LookActors[i] = Point->FindLookActor(i); // the actor in the edited level
+            Copy->LookActors[i] = Point->FindLookActor(i); // an actor of the edited level
         Copies.AddItem(Copy);
     }
     AActor* Rider = Spawn(AKeypoint::StaticClass(), nullptr, Copies(0), nullptr);
@@ -57,7 +58,7 @@ void FCutScenePath::RecordRide(const TArray<AInterpolationPoint*>& Points)
         Spawn(AInterpolationManager::StaticClass(), Rider, Rider, nullptr));
 
     const TScopedValue<UBOOL> Scripts(GIsScriptable, 1);
-    Stage->GetLevelInfo()->bPlayStarted = 1; // without it actors get no events
+    Stage->GetLevelInfo()->bPlayStarted = 1; // actors get no events before bPlayStarted is set
     GInitRunaway();
     for (AInterpolationPoint* Copy : Copies)
         Copy->eventPostBeginPlay();

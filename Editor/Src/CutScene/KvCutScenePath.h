@@ -9,12 +9,13 @@ TArray<AInterpolationPoint*> FindCutScenePoints(const ULevel* Level, FName Tag);
 
 struct FCutScenePath
 {
-    TArray<FPosition> Positions; // one for each hundredth of a second
-    FLOAT Length = 0;            // in world units
+    TArray<FPosition> Positions; // camera positions, one for each hundredth of a second
+    FLOAT Length = 0;            // length of the path in world units
 
     FCutScenePath() = default;
     explicit FCutScenePath(const TArray<AInterpolationPoint*>& Points);
-    FPosition FindPlace(FLOAT Distance) const; // Distance in world units, from the start
+    // Returns the camera position at a distance from the path's start, in world units
+    FPosition FindPlace(FLOAT Distance) const;
 
 private:
     void RecordRide(const TArray<AInterpolationPoint*>& Points);

@@ -12,8 +12,9 @@
 
 static constexpr const TCHAR* CopyFolder = TEXT("Autosave");
 
-// The file names end with the number of the editor's process, as other editors write there, too. A killed one may have had the
-// same number: then a second number follows.
+// Returns an unused name for the automatic copy. It ends with the process ID, because several editors write
+// to the same folder. A killed editor may have left a file with the same process ID: then a second number is
+// appended.
 FString FAutoCopy::ChooseFile() const
 {
     for (INT Number = 1;; Number++)
@@ -55,7 +56,8 @@ TArray<FString> FindLeftCopies(const UEditorEngine& Editor)
     for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*.") + Editor.MapExtension), 1, 0))
     {
         const INT Process = appAtoi(*Name + Name.InStr(TEXT("-"), 1) + 1);
-        if (Process == getpid() || !IsRunning(Process)) // this editor has made none yet
+        // a copy with this process's own ID is from an earlier editor: this one has made none yet
+        if (Process == getpid() || !IsRunning(Process))
             Left.AddItem(Folder * Name);
     }
     return Left;
@@ -95,8 +97,8 @@ UBOOL FAutoCopy::Try(const std::function<void()>& Write)
     }
 }
 
-// Deletes the copies of packages that were saved since. Loading the automatic copy would replace the saved
-// packages by them.
+// Writes copies of these packages. Deletes the copies of packages that were saved since, because loading the
+// automatic copy would replace the newer packages by them.
 void FAutoCopy::WritePackages(const TArray<UPackage*>& Packages)
 {
     const FString Folder = GetPackageFolder(File);
@@ -118,7 +120,8 @@ void FAutoCopy::WritePackages(const TArray<UPackage*>& Packages)
             Editor.Packages->Write(Package, Folder * Package->GetName() + TEXT(".kv"));
             Written.AddItem(Package->GetName());
         }
-        catch (const TCHAR* Message) // go on with the other packages
+        // a package that can't be written doesn't stop the others from being written
+        catch (const TCHAR* Message)
         {
             Error = Message;
         }
@@ -141,7 +144,8 @@ UBOOL FAutoCopy::Save()
         return 1;
     }
     const FString OldFile = std::exchange(File, ChooseFile());
-    const UBOOL bIsNewFile = !(File == OldFile); // the map's name has changed
+    // the copy's name contains the map's name, which may have changed
+    const UBOOL bIsNewFile = !(File == OldFile);
     if (bIsNewFile)
     {
         State = 0;
@@ -190,7 +194,7 @@ void FAutoCopy::BeginReading(const FString& DamagedFile)
 {
     guard(FAutoCopy::BeginReading);
     if (File && IsCopy(DamagedFile) && FString(appGetFilePart(*DamagedFile)) == appGetFilePart(*File))
-        Leave(); // else Save might delete the copy before it is read
+        Leave(); // keeps the copy's files: otherwise Save might delete them before they are read
     Save();
     FString Advice = FString::Printf(TEXT("The editor ended while it read %s. The file may be damaged."),
                                      *ToReadableFile(DamagedFile));
@@ -203,7 +207,8 @@ void FAutoCopy::BeginReading(const FString& DamagedFile)
 
 void FAutoCopy::EndReading(UBOOL bIsDrawn)
 {
-    constexpr INT UntilDrawn = 2; // Tick runs before the views are drawn, so the first one is too early
+    // in ticks. Tick runs before the views are drawn, so the first one is too early
+    constexpr INT UntilDrawn = 2;
     NumWatchedTicks = bIsDrawn ? UntilDrawn : 0;
     if (!bIsDrawn)
         *GErrorAdvice = 0;

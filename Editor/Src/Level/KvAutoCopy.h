@@ -11,29 +11,32 @@ class FAutoCopy
 public:
     explicit FAutoCopy(UEditorEngine& InEditor) : Editor(InEditor) {}
 
-    // Writes the map and the packages that have changed since the last copy. Returns 0 if one of them can't be written; the user
-    // is told once. While a change is under way, such as a drag, nothing is written until the first tick after it.
+    // Writes the map and the packages that have changed since the last copy. If a file can't be written,
+    // returns 0 and warns the user the first time. While a change is under way, such as a drag, Save writes
+    // nothing; the first tick after the change does it.
     UBOOL Save();
     void Tick();
 
-    // Call with each change of a package: the next copy includes it.
+    // Call after each change of a package, so that the next copy includes the package.
     void NotePackageChange(const UPackage* Package) { Written.RemoveItem(Package->GetName()); }
 
-    // Call when the map is saved or another one has come. Deletes the copy, unless packages still have unsaved changes.
+    // Call when the map was saved or another map was opened. Deletes the copy, unless packages still have
+    // unsaved changes.
     void NoteMapFile();
 
     void Delete();
 
-    // Keeps the files of the copy when the program ends without having asked the user.
+    // Forgets the copy without deleting its files. For a program that ends without asking the user to save.
     void Leave() { File.Empty(); }
 
-    // Call before reading a file, as a damaged one can crash the program. Writes the copy, and makes the
-    // crash message name both files. With bIsDrawn, the message stays set until the views have drawn what was
-    // read.
+    // Call before reading a file, because a damaged file can crash the program. Writes the automatic copy,
+    // and sets a crash message that names both files. EndReading clears the message. With bIsDrawn, it does
+    // so only after the views have drawn the objects that were read.
     void BeginReading(const FString& DamagedFile);
     void EndReading(UBOOL bIsDrawn);
 
-    // Whether a map file is an automatic copy, of this run or another one, and the files of its packages
+    // IsCopy tells whether a map file is an automatic copy, of this editor or another one. FindPackages
+    // returns the package files that belong to the copy.
     static UBOOL IsCopy(const FString& MapFile);
     static TArray<FString> FindPackages(const FString& MapFile);
 
@@ -43,10 +46,10 @@ private:
     UBOOL Try(const std::function<void()>& Write);
 
     UEditorEngine& Editor;
-    FString File;            // of the map; empty: there is no copy
+    FString File;            // the copy's map file; empty: there is no copy
     INT State = 0;           // undo state of the level in the copy
     TArray<FString> Written; // names of packages whose copies are up to date
     UBOOL bIsToldOf = 0;     // the user was told that the copy can't be written
     UBOOL bIsDue = 0;        // Save was postponed, as a change was open
-    INT NumWatchedTicks = 0; // until GErrorAdvice is cleared
+    INT NumWatchedTicks = 0; // number of ticks until GErrorAdvice, the crash message, is cleared
 };

@@ -3,5 +3,6 @@
 
 #include "KvEditorEngine.h"
 
-void KeepBuildOptions(UEditorEngine& Editor, INT State); // call before and after changing them
-void RestoreBuildOptions(UEditorEngine& Editor);         // sets those of the current undo state
+// stores the current options for an undo state; call before and after changing them
+void KeepBuildOptions(UEditorEngine& Editor, INT State);
+void RestoreBuildOptions(UEditorEngine& Editor); // sets the options stored for the current undo state

@@ -40,7 +40,7 @@ TArray<AActor*> GetThingsToChange(ULevel* Level)
 
 // ---- Changing them -----------------------------------------------------------------------------------------
 
-constexpr BYTE NoShadow = 255; // WorldRaytraceKey of movers without a shadow
+constexpr BYTE NoShadow = 255; // value of WorldRaytraceKey for movers that cast no shadow
 
 // Returns what has to be rebuilt when this actor changes. Zone infos need new geometry, as they apply to the
 // zone in which they are placed. The level info doesn't: it applies to all zones without an info, wherever it
@@ -158,7 +158,8 @@ void SetShape(ABrush* Brush, const TArray<FPoly>& Polys)
         BuildMover(Brush);
 }
 
-// Aligns textures in world space, so that they continue from brush to brush.
+// Gives the current texture to polygons without one. Aligns textures in world space, so that they continue
+// from brush to brush.
 TArray<FPoly> DressPolys(const UEditorEngine& Editor, ABrush* Brush, const TArray<FPoly>& Polys)
 {
     FModelCoords ToWorld, ToBrush;
@@ -194,7 +195,7 @@ ABrush* AddBrushLike(ULevel* Level, UClass* Class, ABrush* Other, ABrush* Templa
     ABrush* Brush = static_cast<ABrush*>(Actor);
     Brush->Modify();
     if (Template)
-        Brush->Tag = Template->Tag; // spawned actors have their class name as Tag
+        Brush->Tag = Template->Tag; // copied here, because a spawned actor gets its class name as Tag
     new (Level->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1);
     Brush->CopyPosRotScaleFrom(Other);
     return Brush;
@@ -211,7 +212,7 @@ void DeleteSelected(UEditorEngine& Editor)
         NoteActorChange(Editor, Actor);
     }
     DestroyActors(Level, Selected);
-    if (!bPoints) // only navigation points have paths
+    if (!bPoints) // no navigation point was deleted, so the paths are unchanged
         return;
     Level->UObject::Modify();
     for (AActor* Actor : Level->Actors)

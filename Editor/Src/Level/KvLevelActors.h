@@ -10,9 +10,10 @@
 // brush are no things. But the builder brush can be selected, moved and reshaped.
 UBOOL IsThing(ULevel* Level, const AActor* Actor);
 TArray<AActor*> GetSelectedThings(ULevel* Level);
-TArray<AActor*> GetSelected(ULevel* Level); // includes the builder brush
+TArray<AActor*> GetSelected(ULevel* Level); // the selected actors, including the builder brush
 
-// The selected things that a command works on. Throws a message if only the builder brush is selected.
+// Returns the selected things, which a command should change. Throws a message if only the builder brush is
+// selected.
 TArray<AActor*> GetThingsToChange(ULevel* Level);
 
 // ---- Changing them
@@ -29,27 +30,27 @@ public:
     enum EPart : INT
     {
         Nothing,
-        OwnLight, // only the mover's own light maps
+        OwnLight, // rebuilds only the mover's own light maps
         Light,
         Geometry,
     };
-    EPart Part; // what has to be rebuilt when the values change
+    EPart Part; // tells what must be rebuilt when the values change
 
-    DWORD GetSum() const; // of all values but bHidden: another one after a change
+    DWORD GetSum() const; // checksum of all values except bHidden
 
 private:
     std::vector<DOUBLE> Values;
-    UBOOL bHidden = 0; // brushes can be left out of the level then
+    UBOOL bHidden = 0; // separate, because builds leave out hidden brushes only with bVisibleOnly
 };
 
 // Call this for actors that were added, deleted or reshaped: geometry and light will be rebuilt.
 void NoteActorChange(UEditorEngine& Editor, AActor* Actor);
 
-// Call this after other changes, with the values from before. Rebuilds only if they differ, as that can take
-// long.
+// Call this for actors that were changed otherwise, with their values from before the change. Rebuilds only
+// if the values differ, because a rebuild can take long.
 void NoteActorChange(UEditorEngine& Editor, AActor* Actor, const FBuiltFrom& Before);
 
-void MoveWhole(AActor* Actor, const FVector& Way); // moves all keys of a mover, too
+void MoveWhole(AActor* Actor, const FVector& Way); // moves an actor; for a mover, moves all of its keys
 void SetShape(ABrush* Brush, const TArray<FPoly>& Polys);
 
 // Prepares polygons of the builder brush for a brush of the level. Polygons without a texture get the current

@@ -4,7 +4,8 @@
 #include "KvBuildOptions.h"
 #include "KvLevelLight.h"
 
-static std::map<INT, FBuildOptions> KeptOptions; // by undo state, whose numbers are unique over all levels
+// build options by undo state, whose numbers are unique over all levels
+static std::map<INT, FBuildOptions> KeptOptions;
 
 void KeepBuildOptions(UEditorEngine& Editor, INT State)
 {
@@ -43,8 +44,8 @@ void UEditorEngine::UpdateGeometry()
     unguard;
 }
 
-// Updates geometry and light after a change. In a level without lights, surfaces are shown fully lit: its
-// first room would be black.
+// Updates geometry and light after a change. Leaves a level without lights unlit, which shows its surfaces
+// fully lit: otherwise the first room of a new level would be black.
 void UEditorEngine::FinishChange(UBOOL bKeep)
 {
     guard(UEditorEngine::FinishChange);

@@ -10,8 +10,8 @@ FLevelLight* GLevelLight = nullptr;
 
 // ---- What light follows from -------------------------------------------------------------------------------
 
-// Adds the brush's polygons to a checksum. Of their flags, only those count that tell whether the brush is
-// solid.
+// Adds the brush's polygons to a checksum. Of the polygons' flags, includes only those that tell whether the
+// brush is solid.
 static DWORD SumShape(const ABrush* Brush, DWORD Sum)
 {
     for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
@@ -33,7 +33,7 @@ static FBox FindShadow(ABrush* Brush)
     return Box;
 }
 
-// Movers may be turned at a key.
+// Returns a box that contains the mover at this key in any rotation, because keys can rotate movers.
 static FBox FindShadow(AMover* Mover, INT Key)
 {
     const FBox Box = FindShadow(Mover);
@@ -74,8 +74,9 @@ static TArray<FLightCause> FindCauses(ULevel* Level, const std::function<UBOOL(c
     return Causes;
 }
 
-// Hidden brushes and some lights may have been left out. Nothing tells so of those that the model doesn't know: they count as new
-// in the next change.
+// Returns the actors that affect the light of a level just loaded. Its last build may have left out hidden
+// brushes and some lights. So those that the model doesn't refer to are omitted here: the next change treats
+// them as new.
 static TArray<FLightCause> FindLoadedCauses(ULevel* Level)
 {
     std::set<const AActor*> Known(Level->Model->Lights.begin(), Level->Model->Lights.end());
@@ -103,7 +104,8 @@ static FLightChange FindChange(const TArray<FLightCause>& Before, const TArray<F
         if (Cause.ShadowOnMovers.IsValid)
             Change.PlacesForMovers.push_back(Cause.ShadowOnMovers);
     };
-    // Adds the causes that the other list lacks, or has with another checksum. Returns the unchanged ones.
+    // Adds to Change the causes that are missing in the other list or have another checksum there. Returns
+    // the unchanged ones.
     const auto Compare = [&](const TArray<FLightCause>& Causes, const TArray<FLightCause>& Others)
     {
         std::unordered_map<DWORD, DWORD> Sums;
@@ -119,8 +121,8 @@ static FLightChange FindChange(const TArray<FLightCause>& Before, const TArray<F
     };
     const std::vector<const FLightCause*> Old = Compare(Before, Now), New = Compare(Now, Before);
 
-    // The unchanged causes are the same in both lists, but their order may differ. Where brushes overlap, the
-    // last one counts, so brushes that are out of order have changed, too.
+    // Both lists contain the same unchanged causes, but perhaps in another order. Where brushes overlap, the
+    // last one in the list wins, so brushes whose order has changed count as changed, too.
     for (size_t i = 0, j = 0; i < Old.size() && j < New.size();)
         if (Change.Actors.count(GetActor(*Old[i])))
             i++;
@@ -143,7 +145,7 @@ FLevelLight::FLevelLight(ULevel* InLevel) : Level(InLevel), Causes(InLevel->Mode
 
 void FLevelLight::KeepOld(UBOOL bBuilds)
 {
-    if (!Old) // needed as a build drops the light maps
+    if (!Old) // keeps the light maps for reuse, because a build discards them
         Old = std::make_unique<FKeptLight>(Level);
     bNewSurfaces |= bBuilds;
 }
@@ -154,14 +156,15 @@ void FLevelLight::DropOld()
     bNewSurfaces = 0;
 }
 
-// Removes and adds all causes at once, as each step makes an undo record.
+// Replaces the whole array in two steps, because each step makes an undo record.
 void FLevelLight::SetCauses(const TArray<FLightCause>& New)
 {
     Causes.Empty();
     Causes += New;
 }
 
-// A brush that is hidden or shown stays out of the level, or in it, until the next build.
+// Returns the actors that affect the light now. Hiding or showing a brush has no effect before the next
+// build.
 TArray<FLightCause> FLevelLight::FindCauses(const FBuildOptions& Options,
                                             const std::function<UBOOL(const AActor*)>& IsWanted) const
 {
@@ -189,7 +192,7 @@ void FLevelLight::Update(const FBuildOptions& Options, SQWORD MaxRays)
 
 void FLevelLight::Update(const FBuildOptions& Options)
 {
-    constexpr SQWORD Unnoticed = 300000; // rays, which take about a quarter of a second
+    constexpr SQWORD Unnoticed = 300000; // limit in rays; tracing them takes about a quarter of a second
     Update(Options, Unnoticed);
 }
 

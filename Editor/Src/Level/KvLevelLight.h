@@ -9,9 +9,10 @@
 // An actor that affects the light, as it was when the level was lit
 struct FLightCause
 {
-    DWORD Actor; // its address, only for comparisons: the actor may have been deleted
-    DWORD Sum;   // checksum of the values and polygons that affect the light
-    // What lies around its shape, if that throws shadows; else invalid. Movers can stand elsewhere while movers are lit.
+    DWORD Actor; // the actor's address, only for comparisons: the actor may have been deleted
+    DWORD Sum;   // checksum of the actor's values and polygons that affect the light
+    // Boxes around the actor's shape if it casts shadows on the level and on movers, else invalid. They
+    // differ because a mover can be at another key while movers are lit.
     FBox Shadow, ShadowOnMovers;
 
     friend FArchive& operator<<(FArchive& Ar, FLightCause& Cause)
@@ -23,12 +24,13 @@ struct FLightCause
 class FLevelLight
 {
 public:
-    // Assumes that the level's light is up to date.
+    // The level's light maps must be up to date: later changes are compared with this state.
     explicit FLevelLight(ULevel* InLevel);
 
     // Call these functions within a change, so that undoing it also restores Causes.
-    void KeepOld(UBOOL bBuilds = 0); // call before building geometry or changing flags of surfaces
-    void DropOld();                  // call when the change ends
+    // keeps the old light; call before building geometry or changing surface flags
+    void KeepOld(UBOOL bBuilds = 0);
+    void DropOld(); // deletes the kept light; call when the change ends
     void
     Update(const FBuildOptions& Options); // call after a change; surfaces that take too long stay fully lit
     void AddMissing(const FBuildOptions& Options); // like Update, but without a time limit
@@ -45,7 +47,7 @@ private:
     ULevel* Level;
     TTransArray<FLightCause> Causes; // the actors that the present light was computed from
     std::unique_ptr<const FKeptLight> Old;
-    UBOOL bNewSurfaces = 0; // the open change has built the geometry
+    UBOOL bNewSurfaces = 0; // the geometry was built during the open change
 };
 
-extern FLevelLight* GLevelLight; // of GEditor's level; null without a level
+extern FLevelLight* GLevelLight; // the light of GEditor's level; null without a level

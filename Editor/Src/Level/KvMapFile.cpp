@@ -18,7 +18,7 @@ void WriteMap(ULevel* Level, const FString& File)
     unguardf((TEXT("(%s)"), *File));
 }
 
-// Opens the file under another package name, as the open map may have the same one.
+// Opens the file under a temporary package name, because the open map may have the same name as the file.
 void CheckFileHolds(const FString& File, UClass* Class, const TCHAR* Name)
 {
     guard(CheckFileHolds);
@@ -97,7 +97,8 @@ private:
     TArray<INT> Polys;
 };
 
-// Camera locations and rotations of the views, as a reloaded level doesn't bring them back
+// Camera locations and rotations of the views. Stored separately, because reloading a level doesn't restore
+// them.
 struct FViewPlaces
 {
     explicit FViewPlaces(const UClient* InClient) : Client(InClient)
@@ -111,7 +112,7 @@ struct FViewPlaces
     void Restore() const
     {
         for (const FPlace& Place : Places)
-            for (const UViewport* Viewport : Client->Viewports) // some may have been closed
+            for (const UViewport* Viewport : Client->Viewports) // skips views that were closed meanwhile
                 if (Viewport == Place.Viewport && Viewport->Actor)
                 {
                     Viewport->Actor->Location = Place.Location;
@@ -133,8 +134,8 @@ private:
 void UEditorEngine::WithoutLevel(const std::function<void()>& Work)
 {
     guard(UEditorEngine::WithoutLevel);
-    Windows->RefreshProperties(); // stores values that are still being typed in the level
-    AutoCopy->Save();             // the temporary file below doesn't include the packages
+    Windows->RefreshProperties(); // stores values in the level that the user is still typing
+    AutoCopy->Save();             // saves changed packages, too; the file below has only the level
     const FString File = GetCopyFile(*this, TEXT("Meanwhile"), FString::Printf(TEXT("-%i"), getpid()));
     const FString Package = EditLevel->GetOuter()->GetName(), OwnFile = MapFile;
     const FSelectionNames Selection(EditLevel);

@@ -11,9 +11,10 @@ void WriteMap(ULevel* Level, const FString& File);
 // tables and loads no objects.
 void CheckFileHolds(const FString& File, UClass* Class, const TCHAR* Name);
 
-// Loads a level, into the package of that name if one is given. Closes the file afterwards. Returns null if
-// the file can't be read.
+// Loads a level from a map file, which is closed afterwards. If Package is given, the level goes into the
+// package of that name. Returns null if the file can't be read.
 ULevel* ReadMap(const FString& File, const FString& Package = FString());
 
-// Returns the path for a copy of the map: its own name with a suffix, in a subfolder of the user's folder.
+// Returns the path for a copy of the map: the map's name with a suffix, in this subfolder of the user's
+// folder.
 FString GetCopyFile(const UEditorEngine& Editor, const TCHAR* Folder, const FString& Suffix);

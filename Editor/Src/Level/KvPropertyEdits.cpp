@@ -30,7 +30,8 @@ static UBOOL IsDefaults(const UObject* Object)
     return Object->GetIndex() == INDEX_NONE;
 }
 
-// The window makes the edit in any case. So if the package can't be saved, this only warns the user.
+// Marks the package of an edited object as unsaved. If the package can't be saved, only warns the user,
+// because the window makes the edit in any case.
 static void NotePackage(UEditorEngine& Editor, const UObject* Object)
 {
     try
@@ -43,14 +44,15 @@ static void NotePackage(UEditorEngine& Editor, const UObject* Object)
     }
 }
 
-// Classes whose defaults are being edited. Objects that still have the old default get the new one.
+// Classes whose default values are being edited. Objects that still have the old default value get the new
+// one.
 static std::vector<std::unique_ptr<FDefaultsChange>> EditedClasses;
 
-// Actors that are being edited, with their values from before
+// Actors that are being edited, with their values from before the edit
 static std::vector<std::pair<AActor*, FBuiltFrom>> EditedActors;
 
-// Editing several objects at once is one undo step. Edits of objects in packages can't be undone. Geometry
-// and light are rebuilt where edited actors need it.
+// Called before a property window changes its objects. Editing several objects at once is one undo step.
+// Edits of objects in packages can't be undone. Geometry and light are rebuilt where edited actors need it.
 void UEditorEngine::NotifyPreChange(void* Src)
 {
     guard(UEditorEngine::NotifyPreChange);
@@ -74,7 +76,7 @@ void UEditorEngine::NotifyPostChange(void* Src)
     for (const auto& [Actor, Before] : std::exchange(EditedActors, {}))
     {
         NoteActorChange(*this, Actor, Before);
-        if (Actor->IsMovingBrush() && Actor->Brush->Polys) // movers have a model of their own
+        if (Actor->IsMovingBrush() && Actor->Brush->Polys) // rebuilds the mover's own BSP model
             BuildMover(static_cast<ABrush*>(Actor));
     }
     UndoTracker->EndChange();
@@ -85,7 +87,8 @@ void UEditorEngine::NotifyPostChange(void* Src)
 
 // ---- Choosing objects --------------------------------------------------------------------------------------
 
-// "BROWSECLASS CLASS=Texture" or "USECURRENT CLASS=Texture"
+// Handles the buttons of properties that refer to objects, such as "BROWSECLASS CLASS=Texture" or "USECURRENT
+// CLASS=Texture".
 void UEditorEngine::NotifyExec(void* Src, const TCHAR* Cmd)
 {
     guard(UEditorEngine::NotifyExec);
@@ -94,8 +97,8 @@ void UEditorEngine::NotifyExec(void* Src, const TCHAR* Cmd)
     unguardf((TEXT("(%s)"), Cmd));
 }
 
-// Returns the kind of object that a browser lists: the first of these names among the property's class and
-// its parents.
+// Returns the kind of object that the browser should list for the property whose button was pressed: the
+// first class in this list among the property's class and its parents.
 static FString GetBrowseClass(UEditorEngine& Editor, const TCHAR* Parms)
 {
     const UClass* Class = FindObject<UClass>(ANY_OUTER, *Editor.BrowseClass);
@@ -107,15 +110,16 @@ static FString GetBrowseClass(UEditorEngine& Editor, const TCHAR* Parms)
     return Editor.BrowseClass;
 }
 
-// NOTECURRENT, "CLASS=%s OBJECT=%s": the object becomes the value of the property whose button was pressed.
+// Handles the setting NOTECURRENT with the value "CLASS=%s OBJECT=%s": assigns the object to the property
+// whose button was pressed last.
 static void SetAskedValue(UEditorEngine& Editor, const TCHAR* Item, const TCHAR* Value)
 {
     if (FString Path; appStricmp(Item, TEXT("NOTECURRENT")) == 0 && Parse(Value, TEXT("OBJECT="), Path))
         Editor.Windows->SetAskedValue(*Path);
 }
 
-// In cut scene mode the property window is part of the cut scene window, and is shown without a selection,
-// too.
+// Shows the property window. Throws a message if no actor is selected, except in cut scene mode, where the
+// property window is part of the cut scene window.
 static void ShowProperties(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     if (Editor.EditMode != EDIT_CutScene && !GetSelection(Editor.EditLevel).Actors.Num())

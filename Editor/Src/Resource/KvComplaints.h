@@ -1,6 +1,6 @@
 #pragma once
-// Stores the first message of a factory or exporter. On failure these write a message to a device and return
-// nothing; the command needs it for its own error.
+// An output device that stores the first message written to it. Factories and exporters report failures only
+// to such a device, and commands need the text for their own error message.
 
 #include "Core.h"
 

@@ -68,7 +68,7 @@ static void Delete(UEditorEngine& Editor, UObject* Object)
 {
     if (Object->GetFlags() & RF_Native)
         appThrowf(TEXT("%s is native code"), Object->GetFullName());
-    Editor.Packages->CollectGarbage(); // unreferenced objects are no users
+    Editor.Packages->CollectGarbage(); // otherwise unreferenced objects would count as users
     const TArray<UObject*> Users = FindUsers(Editor, Object);
     if (Users.Num())
         appThrowf(TEXT("%s is used by %s"), Object->GetName(), *Describe(Editor.EditLevel, Users));
@@ -82,8 +82,8 @@ static void Delete(UEditorEngine& Editor, UObject* Object)
     Editor.ReportChanges();
 }
 
-// Finds the object with this name. If there are several, accepts only the current texture, or an object whose
-// full path in the package is given.
+// Finds the object with this name. If several objects have it, accepts only the current texture, or an object
+// whose full path in the package is given.
 static UObject* FindOne(const UEditorEngine& Editor, const UClass* Class, const FString& Name,
                         const UPackage* Package)
 {

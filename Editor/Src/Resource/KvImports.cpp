@@ -22,7 +22,8 @@ static UPackage* GetPlace(UEditorEngine& Editor, const TCHAR* Parms)
     return Package;
 }
 
-// Imports FILE=. Kinds describes the files that can be imported; it is added to the error message.
+// Imports the file in FILE=. Kinds describes the files that can be imported, and is added to the error
+// message.
 template<class T>
 static T* Import(UEditorEngine& Editor, const TCHAR* Parms, const FString& Kinds = FString())
 {
@@ -54,7 +55,8 @@ static void ImportTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
                             TEXT("whose sides are powers of two up to %i."),
                         1 << MAX_TEXTURE_BITS);
     UTexture* Texture = Import<UTexture>(Editor, Parms, Kinds);
-    Texture->PolyFlags |= PolyFlags & PF_Masked; // CreateMips leaves out transparent texels
+    // set first: with this flag, CreateMips ignores transparent texels
+    Texture->PolyFlags |= PolyFlags & PF_Masked;
     if (bMips)
         Texture->CreateMips(1, 1);
     Texture->bContentChanged = 1;
@@ -86,7 +88,7 @@ static void MakeTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     Editor.CurrentTexture = Texture;
 }
 
-// Drops the compressed mipmaps, which would still show the old picture.
+// Clears a texture. Also deletes its compressed mipmaps, which would still show the old picture.
 static void ClearTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     const FString Name = GetValue(Parms, TEXT("NAME="));
@@ -108,7 +110,7 @@ static void ImportSound(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     Import<USound>(Editor, Parms);
 }
 
-// Refuses the name of an existing song file, as the game would play that file instead.
+// Imports a song. Refuses the name of an existing song file, because the game would play that file instead.
 static void ImportSong(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     const FString Name = GetValue(Parms, TEXT("NAME="));

@@ -25,7 +25,7 @@ public:
         Look.Pitch = Clamp(Look.Pitch - appRound(DY * UnitsPerPixel), -Steepest, Steepest);
     }
 
-    // Advances the blend from the pose of the last animation sequence into the new one.
+    // After a change of the animation sequence, blends the old pose into the new sequence step by step.
     void Tick(UEditorEngine& Editor, UViewport* Viewport, FLOAT DeltaSeconds) const override
     {
         APlayerPawn* Camera = Viewport->Actor;

@@ -35,14 +35,14 @@ static UBOOL IsSameFile(const FString& A, const FString& B)
     return std::filesystem::equivalent(appToHostPath(*A), appToHostPath(*B), Error);
 }
 
-// The file that is loaded for a package of this name; empty if there is none
+// Returns the file that is loaded for a package of this name, or an empty string if there is none.
 static FString FindFile(const FString& Name)
 {
     TCHAR Path[256];
     return appFindPackageFile(*Name, nullptr, Path) ? FString(Path) : FString();
 }
 
-// The folder in which packages with this file extension are searched
+// Returns the folder in which packages with this file extension are searched
 static FString GetFolder(const FString& Ending)
 {
     FString Folder, Rest;
@@ -61,7 +61,8 @@ static UBOOL IsInPaths(const FString& File)
                        { return IsSameFile(Path.Left(Path.InStr(TEXT("*"))) + TEXT("."), Folder); });
 }
 
-// The file extension depends on what the package contains. The first kind found counts.
+// Returns the file extension for a package, which depends on its content. If it contains several kinds of
+// objects, the first kind found decides.
 static FString GetEnding(const UPackage* Package)
 {
     static const struct
@@ -99,8 +100,8 @@ UBOOL FOpenPackages::MayHoldClasses(const UPackage* Package) const
     return !File || FString(appFExt(*File)) == TEXT("kv");
 }
 
-// Whether a search by name finds the file that the package came from. The user may have opened a package from
-// another folder.
+// Whether a search by package name finds the file from which the package was loaded. It doesn't if the user
+// opened the package from another folder.
 UBOOL FOpenPackages::IsFoundByName(const UPackage* Package) const
 {
     return IsSameFile(GetFile(Package), FindFile(Package->GetName()));
@@ -108,7 +109,7 @@ UBOOL FOpenPackages::IsFoundByName(const UPackage* Package) const
 
 // ---- Names -------------------------------------------------------------------------------------------------
 
-// Rejects the characters at which lists of names and paths are split.
+// Throws a message if the name contains a character that separates the elements of lists or paths.
 void FOpenPackages::CheckName(const FString& Name)
 {
     if (!Name || Name == TEXT("None"))
@@ -219,7 +220,7 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
         appThrowf(TEXT("Another package %s is open, which has no file yet"), *PackageName);
     CheckNoFileHasName(PackageName, File);
     if (Known)
-        Known->PackageFlags &= ~PKG_InMemory; // a new package that stayed empty
+        Known->PackageFlags &= ~PKG_InMemory; // the open package is new and empty: loads into it
 
     UObject* Package = UObject::LoadPackage(nullptr, *File, LOAD_ThrowText | LOAD_CheckOnly | LOAD_Tolerant);
     if (HoldsLevel(FindReader(static_cast<UPackage*>(Package))))
@@ -231,7 +232,8 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
     unguardf((TEXT("(%s)"), *Name));
 }
 
-// Returns the first export that wasn't loaded. Records without a name belong to deleted objects.
+// Returns the name of the first object in the file that wasn't loaded. Entries without a name belong to
+// deleted objects.
 static FString FindMissing(ULinkerLoad* Reader)
 {
     for (INT i = 0; i < Reader->ExportMap.Num(); i++)
@@ -283,7 +285,7 @@ void FOpenPackages::LoadAll()
 void FOpenPackages::CollectGarbage()
 {
     UObject::CollectGarbage(RF_Native | RF_KeepUnref);
-    Editor.Flush(0); // caches identify objects by index, and indices are reused
+    Editor.Flush(0); // clears caches that identify objects by index: indices are reused
 }
 
 // Tells the garbage collector what to keep: all public objects directly in a package or group, such as
@@ -318,8 +320,8 @@ void FOpenPackages::CheckFile(const FString& File, const UPackage* Package) cons
         CheckNoFileHasName(Name, File);
 }
 
-// Throws a message if another package has the map's name: references to that package would be searched in the
-// map. Another map of the same name does no harm.
+// Throws a message if another package has the map's name: references to objects of that package would be
+// looked up in the map. Another map of the same name does no harm.
 void FOpenPackages::CheckMapFile(const FString& File) const
 {
     const FString Name = GetPackageName(*File), Other = FindFile(Name);
@@ -329,7 +331,8 @@ void FOpenPackages::CheckMapFile(const FString& File) const
         appThrowf(TEXT("The name %s is taken by another package"), *Name);
 }
 
-// Stores the name of the package's file. Call before closing the package's linker, which knows it.
+// Stores the name of the package's file. Call before closing the package's linker, from which the name is
+// read.
 void FOpenPackages::KeepFile(const UPackage* Package)
 {
     if (const FString File = GetFile(Package))
@@ -362,7 +365,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
     const UBOOL IsCopy = GetPackageName(*File) != Package->GetName() ||
                          (IsFoundByName(Package) && !IsSameFile(File, GetFile(Package)));
 
-    CollectGarbage(); // unreferenced objects would be saved, too
+    CollectGarbage(); // otherwise unreferenced objects would be saved, too
     Write(Package, File);
     if (IsCopy)
         return;

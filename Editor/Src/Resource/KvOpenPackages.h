@@ -11,47 +11,49 @@ class FOpenPackages
 public:
     explicit FOpenPackages(UEditorEngine& InEditor) : Editor(InEditor) {}
 
-    // Opening
+    // Functions that open packages
     void Open(const FString& File, FOutputDevice& Ar);
     void LoadWhole(UPackage* Package);
-    void LoadAll(); // also completes packages that a map has loaded in part; logs failures
+    void LoadAll(); // completes all packages that are loaded in part; logs failures
 
-    // Packages by name, loaded completely. FindOrMake makes a missing package, unless a map, a code module or
-    // a file has the name.
+    // Return a package by name, after loading it completely. FindOrMake creates a missing package, unless a
+    // map, a code module or a file has the name.
     UPackage* Find(const FString& Name); // null if the package isn't open
     UPackage* Get(const FString& Name);  // throws a message if the package isn't open
     UPackage* FindOrMake(const FString& Name);
     UPackage* FindOrMakeGroup(UPackage* Package, const FString& Name);
-    UBOOL MayHoldClasses(const UPackage* Package) const; // depends on the extension of its file
-    static void CheckName(const FString& Name);          // of packages, groups and objects
+    // whether packages with this file's extension may contain classes
+    UBOOL MayHoldClasses(const UPackage* Package) const;
+    static void CheckName(const FString& Name); // checks a package, group or object name
     static void CheckNameIsFree(const FString& Name, UObject* Outer);
 
-    // Saving. If File is empty, writes the package's own file. Any other file is a copy.
+    // Saves a package to its own file if File is empty, else to another file as a copy.
     void Save(UPackage* Package, FString File);
-    void Write(UPackage* Package, const FString& File); // the package still counts as unsaved
+    void Write(UPackage* Package, const FString& File); // keeps the package marked as unsaved
     TArray<UPackage*> GetUnsaved(ULevel* Level) const;
-    void CheckMapFile(const FString& File) const; // a map may not have the name of another package
+    void CheckMapFile(const FString& File) const; // throws if another package has the map's name
 
     // Replaces open or installed packages by the ones in these files, and marks them as unsaved. No level may
     // be loaded. If a file can't be read, tells the user and keeps the old package.
     void Replace(const TArray<FString>& NewFiles);
     void CheckReplace(const TArray<FString>& NewFiles) const; // throws if an old package has unsaved changes
 
-    // Frees unreferenced objects. The content of packages stays, although nothing may use it yet.
+    // Frees unreferenced objects, except those that are the content of open packages.
     void CollectGarbage();
 
-    void Serialize(FArchive& Ar); // for the garbage collector
+    void Serialize(FArchive& Ar); // reports references to the garbage collector
 
 private:
     UBOOL IsOpenMap(const UObject* Package) const;
     FString GetFile(const UPackage* Package) const; // empty: the package has no file yet
     void KeepFile(const UPackage* Package);
     UBOOL IsFoundByName(const UPackage* Package) const;
-    UBOOL HasOldFile(const UPackage* Package) const; // whether there is a file that is older than the package
+    // whether the package has changed since its file was written
+    UBOOL HasOldFile(const UPackage* Package) const;
     void CheckFile(const FString& File, const UPackage* Package) const;
 
     UEditorEngine& Editor;
-    TMap<FString, FString> Files; // by package name, for packages whose linker is closed
+    TMap<FString, FString> Files; // file names by package name, for packages whose linker is closed
 };
 
 UPackage* GetTopPackage(const UObject* Object);

@@ -1,4 +1,4 @@
-// OBJ LOAD, OBJ SAVEPACKAGE: package files.
+// Commands that load and save package files: OBJ LOAD and OBJ SAVEPACKAGE.
 
 #include "KvEditorCommand.h"
 #include "KvResources.h"

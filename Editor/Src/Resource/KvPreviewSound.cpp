@@ -6,7 +6,8 @@
 
 // ---- Who listens -------------------------------------------------------------------------------------------
 
-// The viewport for which the audio device plays. It has no actor, so no sounds of the level are heard.
+// A viewport for the audio device, which plays sounds as heard from a viewport. It has no actor, so no sounds
+// of the level are heard.
 class UListener : public UViewport
 {
     KV_OBJECT_CLASS(UListener, UViewport, CLASS_Transient)
@@ -38,7 +39,7 @@ UAudioSubsystem& FPreviewSound::GetAudio()
     {
         Listener =
             static_cast<UViewport*>(UObject::StaticConstructObject(UListener::StaticClass(), Editor.Client));
-        Editor.Client->Viewports.RemoveItem(Listener); // it isn't drawn and needs no camera
+        Editor.Client->Viewports.RemoveItem(Listener); // the listener isn't drawn and needs no camera
         Listener->AddToRoot();
     }
     if (Editor.Audio->GetViewport() != Listener)

@@ -9,14 +9,15 @@ public:
     explicit FPreviewSound(UEditorEngine& InEditor) : Editor(InEditor) {}
     ~FPreviewSound();
 
-    // Both stop what they played before. They throw a message if no sound can be played.
-    void Play(USound* Sound);           // null: only stops the last one
-    void PlaySong(const FString& Song); // the name that the game uses; empty: only stops the last one
+    // Play and PlaySong stop the last sound or song before they play the new one. They throw a message if no
+    // sound can be played.
+    void Play(USound* Sound);           // null: only stops the last sound
+    void PlaySong(const FString& Song); // name as the game uses it; empty: only stops the last song
     void Tick();
 
 private:
     UAudioSubsystem& GetAudio();
 
     UEditorEngine& Editor;
-    UViewport* Listener = nullptr; // has neither window nor actor
+    UViewport* Listener = nullptr; // a viewport with neither window nor actor
 };

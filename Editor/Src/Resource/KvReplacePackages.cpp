@@ -7,7 +7,7 @@
 #include "KvUsers.h"
 
 // Returns the objects directly in a package or in its groups, such as textures and classes. Leaves out native
-// ones, which no file can replace.
+// classes, which no file can replace.
 static TArray<UObject*> GetContent(const UPackage* Package)
 {
     TArray<UObject*> Content;
@@ -25,16 +25,17 @@ public:
         : File(InFile)
         , Package(UObject::CreatePackage(nullptr, *GetPackageName(*InFile)))
     {
-        // Loads the old version first, to find out later which scripts differ from it.
+        // Loads the old version first, so that later comparisons can tell which scripts differ from it.
         Try([&] { Editor.NotePackageChange(Package); });
     }
 
-    // Each step is done for all packages before the next one begins, as they may refer to each other.
+    // The functions from here to Finish are the steps of a replacement. Each step is called for all packages
+    // before the next one, because the packages may refer to each other.
     void Open()
     {
         UObject::ResetLoaders(Package, 0, 1);
         OldFlags = Package->PackageFlags & ~PKG_Edited;
-        Package->PackageFlags &= ~PKG_InMemory; // else the file wouldn't be read
+        Package->PackageFlags &= ~PKG_InMemory; // this flag would prevent reading the file
         constexpr DWORD LoadFlags = LOAD_ThrowText | LOAD_Tolerant | LOAD_SkipVerify;
         if (!Try([&] { Reader = UObject::GetPackageLinker(Package, *File, LoadFlags); }))
             Refuse();
@@ -48,7 +49,7 @@ public:
     {
         if (Reader)
             for (UObject* Object : GetContent(Package))
-                Object->ClearFlags(RF_Public | RF_KeepUnref); // reloaded objects get them back
+                Object->ClearFlags(RF_Public | RF_KeepUnref); // loading sets them again
     }
     void Load()
     {
@@ -83,7 +84,7 @@ private:
         }
     }
 
-    // Keeps the old package.
+    // Keeps the old package, because the new file can't be read.
     void Refuse()
     {
         delete std::exchange(Reader, nullptr);
@@ -121,7 +122,7 @@ void FOpenPackages::Replace(const TArray<FString>& NewFiles)
     for (FReplacement& Each : Replacements)
         Each.Finish(Editor);
     CollectGarbage();
-    Editor.Windows->RefreshProperties(); // they still show members of the old classes
+    Editor.Windows->RefreshProperties(); // property windows still show members of the old classes
     unguard;
 }
 

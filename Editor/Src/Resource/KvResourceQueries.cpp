@@ -36,7 +36,7 @@ static FString ListGroups(UEditorEngine& Editor, const TCHAR* Parms)
     return Join(Names, TEXT(","));
 }
 
-// The name with its group, but without the package
+// Returns the object's name with its group, but without the package
 static FString GetShortName(const UObject* Object)
 {
     return Object->GetPathName(GetTopPackage(Object));
@@ -86,7 +86,8 @@ static FString CountSequences(UEditorEngine& Editor, const TCHAR* Parms)
     return FString::Printf(TEXT("%i"), Mesh ? GetSequences(Mesh).Num() : 0);
 }
 
-// Browsers read the numbers by their positions from the end, so their widths are fixed.
+// Describes an animation sequence. Browsers read the numbers by their positions from the text's end, so the
+// numbers have fixed widths.
 static FString DescribeSequence(UEditorEngine& Editor, const TCHAR* Parms)
 {
     INT Number = 0;

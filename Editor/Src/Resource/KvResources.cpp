@@ -23,8 +23,8 @@ static TArray<const UObject*> GetFontPages()
 
 // ---- Lists -------------------------------------------------------------------------------------------------
 
-// Whether browsers list an object. Leaves out what belongs to maps, native classes, and classes without
-// source text.
+// Whether browsers list an object. Objects of maps, native classes and classes without source text aren't
+// listed.
 static UBOOL IsListed(const UObject* Object)
 {
     if (const UClass* Class = Cast<UClass>(Object); Class && !Class->ScriptText)

@@ -19,7 +19,7 @@ public:
     virtual INT Read(FLOAT* Left, FLOAT* Right, INT Count) = 0; // number of samples read; 0: the end
 };
 
-// Module files: notes, and the samples that play them
+// Reads module files, which contain notes and the samples that play them
 class FModuleReader final : public FSongReader
 {
 public:
@@ -87,7 +87,7 @@ private:
 
 static TArray<BYTE> Encode(FSongReader& Reader, FFeedbackContext& Warn)
 {
-    static constexpr INT LongestSong = 3600; // seconds
+    static constexpr INT LongestSong = 3600; // limit in seconds
     const INT Portion = Reader.GetRate() / 2, Seconds = Max(appTrunc(Reader.GetSeconds()), 1);
     if (Seconds > LongestSong)
         appThrowf(TEXT("it is too long"));

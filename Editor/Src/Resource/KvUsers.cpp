@@ -1,8 +1,8 @@
 #include "KvUsers.h"
 #include "KvReferences.h"
 
-// Follows all references, and collects the objects that refer to Target or to an object inside it. The editor
-// and its views don't count, as LetGo drops their references.
+// Follows all references, and collects the objects that refer to Target or to an object inside it. Ignores
+// references of the editor and its views, because LetGo clears these.
 class FUserSearch final : public FArchiveWalk
 {
 public:
@@ -27,7 +27,7 @@ public:
         return *this;
     }
 
-    TArray<UObject*> Users; // null: the root set
+    TArray<UObject*> Users; // contains null if the root set refers to Target
 
 private:
     const UObject* Target;
@@ -39,7 +39,7 @@ TArray<UObject*> FindUsers(UEditorEngine& Editor, const UObject* Object)
     const TScopedValue<FUndoTracker*> WithoutUndo(Editor.UndoTracker, nullptr);
     FUserSearch Search(Object);
     UObject::SerializeRootSet(Search, RF_Native | RF_KeepUnref, 0);
-    Search.Users.RemoveItem(nullptr); // the root set only keeps the object in memory
+    Search.Users.RemoveItem(nullptr); // the root set keeps objects in memory, but doesn't use them
     return Search.Users;
 }
 

@@ -154,7 +154,8 @@ FString FShapeDrawing::MakeBevel(INT Depth, INT CapHeight) const
 
 // ---- Turned about the origin's upright line ----------------------------------------------------------------
 
-// On which sides of the origin the shapes have corners. Curves may extend to the other side.
+// Finds out on which sides of the origin the shapes have corners. Checks only corners: curves may still
+// extend to the other side.
 static void FindSides(const FShapeDrawing& Drawing, UBOOL& bLeft, UBOOL& bRight)
 {
     bLeft = bRight = 0;
@@ -177,10 +178,11 @@ UBOOL FShapeDrawing::IsBesideOrigin() const
 FString FShapeDrawing::MakeRevolution(INT SidesPer360, INT SidesUse) const
 {
     UBOOL bLeft, bFlipped;
-    FindSides(*this, bLeft, bFlipped); // shapes on the right need the opposite order of vertices
+    FindSides(*this, bLeft, bFlipped); // bFlipped: shapes on the right need the opposite order of vertices
     const auto Turn = [=](const FVector& V, INT Step)
     {
-        const INT Angle = Step == SidesPer360 ? 0 : INT(Step * (65536.0 / SidesPer360)); // a full turn closes
+        // the last step of a full turn has exactly the first angle
+        const INT Angle = Step == SidesPer360 ? 0 : INT(Step * (65536.0 / SidesPer360));
         const FLOAT Sin = GMath.SinTab(Angle), Cos = GMath.CosTab(Angle);
         return FVector(V.X * Cos + V.Z * Sin, V.Y, V.Z * Cos - V.X * Sin);
     };

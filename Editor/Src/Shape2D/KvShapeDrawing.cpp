@@ -46,8 +46,8 @@ void FShapeDrawing::DeselectAllVerts()
     Origin.bSelected = 0;
 }
 
-// Selects or deselects the point at this position. The origin comes first, then handles. If several corners
-// and control points are there, all of them change.
+// Selects or deselects the point at this position. The origin takes precedence over handles, and handles over
+// other points. If several corners and control points are there, all of them change.
 UBOOL FShapeDrawing::ProcessHits(INT X, INT Y, FLOAT Zoom, UBOOL bTestOnly, UBOOL bKeepSelection)
 {
     guard(FShapeDrawing::ProcessHits);
@@ -145,9 +145,9 @@ void FShapeDrawing::InsertNewShape()
     ComputeHandlePositions(0);
 }
 
-// Splits the selected sides in the middle. Corners are stored in two sides, and both copies need the same
-// selection flag: otherwise the next drag would tear the outline. So new corners are unselected, and old ones
-// keep their flag.
+// Splits the selected sides in the middle. Each corner is stored in two sides, and both copies need the same
+// selection flag: otherwise the next drag would move only one of them and open the outline. So new corners
+// are unselected, and old ones keep their flag.
 void FShapeDrawing::SplitSides()
 {
     guard(FShapeDrawing::SplitSides);
@@ -165,8 +165,8 @@ void FShapeDrawing::SplitSides()
     unguard;
 }
 
-// Deletes the selected sides of a shape, and joins the neighbours of each at its middle. Three sides always
-// remain.
+// Deletes the selected sides of a shape. The two neighbours of a deleted side then meet at its middle. At
+// least three sides remain.
 static void DeleteSides(FShape& Shape)
 {
     std::vector<FSegment>& Segments = Shape.Segments;
@@ -178,7 +178,8 @@ static void DeleteSides(FShape& Shape)
         const FShapeVertex Start = Segments[i].Vertex[0], End = Segments[i].Vertex[1],
                            NewCorner(Middle.X, Middle.Y, Middle.Z);
         Segments.erase(Segments.begin() + i);
-        // Moves only one copy, as other corners may have the same position.
+        // Moves one side's copy of a corner. Stops after the first match, because other corners may have the
+        // same position.
         const auto Move = [&](INT k, const FShapeVertex& Old)
         {
             for (FSegment& Segment : Segments)

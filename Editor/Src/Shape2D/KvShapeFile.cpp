@@ -1,4 +1,4 @@
-// Reads and writes drawings. A file has the origin and then the sides of each shape, all as four-byte
+// Reads and writes drawings. A file contains the origin and then the sides of each shape, all as four-byte
 // numbers.
 
 #include <algorithm>
@@ -6,7 +6,7 @@
 #include <cmath>
 #include "KvShape2D.h"
 
-// Reads and writes with the same code, so that both use the same format
+// Serializes a side. Reading and writing share this code, so that both use the same format.
 template<class TSegment>
 static void SerializeSegment(FArchive& Ar, TSegment& Segment)
 {

@@ -58,7 +58,8 @@ void FSegment::SetSegType(INT NewType)
     DetailLevel = FShapeDrawing::DefaultSegmentDetail;
 }
 
-// The unit vector from a side's start to its end. For sides of almost no length, the difference itself
+// Returns the unit vector from a side's start to its end. If the side has almost no length, returns the
+// vector unnormalized.
 static FVector GetDirection(const FSegment& Segment)
 {
     constexpr FLOAT Least = 1e-8f;

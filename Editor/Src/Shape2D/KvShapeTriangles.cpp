@@ -113,7 +113,7 @@ INT FShape::FEdgeGrid::GetCell(DOUBLE Position, INT Axis) const
 template<class T>
 UBOOL FShape::FEdgeGrid::VisitCells(const FVector& Start, const FVector& End, const T& Visit) const
 {
-    constexpr DOUBLE Near = 0.05; // larger than the errors of Orientation and of rounding
+    constexpr DOUBLE Near = 0.05; // tolerance, larger than the errors of Orientation and of rounding
     const DOUBLE WayX = DOUBLE(End.X) - Start.X, WayY = DOUBLE(End.Y) - Start.Y;
     const INT LastRow = GetCell(Max(Start.Y, End.Y) + Near, 1);
     for (INT Row = GetCell(Min(Start.Y, End.Y) - Near, 1); Row <= LastRow; Row++)
@@ -185,15 +185,16 @@ void FShape::AddSubTriangle(INT A, INT B, INT C)
         return Corners;
     };
     const auto New = Sorted({A, B, C});
-    if (FindEdge(C, A) != INDEX_NONE && FindEdge(C, B) != INDEX_NONE) // else the triangle can't exist yet
+    // without both edges, the triangle is new
+    if (FindEdge(C, A) != INDEX_NONE && FindEdge(C, B) != INDEX_NONE)
         for (const FSubTriangle& Old : SubTriangles)
             if (Sorted({Old.A, Old.B, Old.C}) == New)
                 return;
     SubTriangles.push_back({A, B, C});
 }
 
-// On which side of the line from A to B the point P lies: 2 left, -2 right. On the line: 0 before A, -1
-// between A and B, 1 at B or beyond.
+// Returns on which side of the line from A to B the point P lies: 2 left, -2 right. If P is on the line,
+// returns 0 before A, -1 between A and B, and 1 at B or beyond.
 INT FShape::Orientation(const FVector& A, const FVector& B, const FVector& P)
 {
     constexpr DOUBLE OnLine = 1e-6;
@@ -226,8 +227,8 @@ UBOOL FShape::TestEdgeIntersection(INT i, INT j) const
 
 // ---- The search for an apex --------------------------------------------------------------------------------
 
-// Vertices are added to the tree in a shuffled order. Those of a ring are often sorted, which would turn the
-// tree into a list.
+// The order in which vertices are added to the k-d tree. It is shuffled, because the vertices of an outline
+// are often sorted, which would turn the tree into a list.
 static constexpr std::array<BYTE, 256> Shuffled = []
 {
     std::array<BYTE, 256> Order = {32,  197, 150, 24,  44,  194, 137, 215,

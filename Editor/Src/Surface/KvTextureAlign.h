@@ -3,7 +3,8 @@
 
 #include "KvEditorEngine.h"
 
-void AlignFloors(ULevel* Level);          // projected from above; coordinates begin at the world's origin
-void AlignWalls(ULevel* Level);           // upright
-void JoinWalls(ULevel* Level);            // upright, and continued from wall to wall
-void AlignLikeNewPolygons(ULevel* Level); // as if their brush had just been added
+// projects textures from above; their coordinates begin at the world's origin
+void AlignFloors(ULevel* Level);
+void AlignWalls(ULevel* Level);           // sets textures of walls upright
+void JoinWalls(ULevel* Level);            // sets textures upright, and continues them from wall to wall
+void AlignLikeNewPolygons(ULevel* Level); // aligns textures as on a newly added brush

@@ -1,7 +1,7 @@
 #pragma once
 #include "KvDrag.h"
 
-// A drag that moves or turns the selected actors
+// A drag that moves or rotates the selected actors
 class FActorDrag : public FDrag
 {
 public:
@@ -23,7 +23,7 @@ protected:
     INT iHeld = INDEX_NONE; // index in Old of the actor that Held belongs to
 
     void Record();   // call before the first movement: records the actors for undo
-    void NoteMove(); // call after each movement
+    void NoteMove(); // updates actors and their zones; call after each movement
     void Complete() override;
 
 private:

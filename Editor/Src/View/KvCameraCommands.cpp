@@ -1,4 +1,4 @@
-// CAMERA UPDATE, CAMERA CLOSE: views of browsers.
+// Commands for the views of browsers: CAMERA UPDATE and CAMERA CLOSE.
 
 #include "KvEditorCommand.h"
 #include "KvViewMouse.h"
@@ -38,7 +38,7 @@ static void UpdateCamera(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
 
 static void CloseCamera(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    Editor.Mouse->CancelDrag(); // the drag may be in that view
+    Editor.Mouse->CancelDrag(); // a drag may be under way in the view that closes
     Editor.Sheets->Close(GetValue(Parms, TEXT("NAME=")));
 }
 

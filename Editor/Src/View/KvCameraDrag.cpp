@@ -20,7 +20,7 @@ public:
     }
 
 protected:
-    // The viewport's window may be closed during the drag.
+    // Whether the viewport still exists: its window may be closed during the drag.
     UBOOL IsOpen() const
     {
         return Editor.Client->Viewports.IndexOf(Start.Viewport) != INDEX_NONE && Start.Viewport->Actor;
@@ -31,7 +31,7 @@ protected:
     const FRotator OldRotation;
 };
 
-// In flat views the picture moves with the mouse.
+// Moves the camera of a flat view, so that the picture follows the mouse.
 class FPanDrag : public FCameraDrag
 {
 public:
@@ -47,8 +47,9 @@ public:
 // Keys that fly forward, to the right and up, each with the key for the opposite direction
 static constexpr EInputKey FlyKeys[][2] = {{IK_W, IK_S}, {IK_D, IK_A}, {IK_E, IK_Q}};
 
-// In perspective views, the right button turns the camera, and the middle button moves it sideways, up and
-// down. The view captures the mouse, as such movements may need more room than the screen has.
+// Moves the camera of a perspective view. The right button rotates the camera, and the middle button moves it
+// sideways, up and down. The view captures the mouse, because such movements may need more room than the
+// screen has.
 class FLookDrag : public FCameraDrag
 {
 public:
@@ -67,7 +68,7 @@ public:
         constexpr FLOAT UnitsPerPixel = 0.5f, AnglesPerPixel = 48;
         constexpr INT Steepest = 16000;
         APlayerPawn* Camera = GetCamera();
-        if (Buttons & CLICK_Middle) // as in flat views, the picture goes with the mouse
+        if (Buttons & CLICK_Middle) // moves the camera so that the picture follows the mouse
         {
             const FCoords Axes = FViewMap(Start.Viewport).Coords;
             Camera->Location += (Axes.YAxis * DY - Axes.XAxis * DX) * (UnitsPerPixel * Editor.CameraSpeed);
@@ -78,7 +79,7 @@ public:
             Clamp(SWORD(Camera->Rotation.Pitch) + INT(DY * AnglesPerPixel), -Steepest, Steepest);
     }
 
-    // Fly keys move the camera during the drag.
+    // The drag handles fly keys, which move the camera.
     UBOOL TakesKeys() const override { return 1; }
     void Tick(FLOAT DeltaSeconds) override
     {

@@ -9,14 +9,15 @@ static UBOOL IsOpen(const ULevel* Level, const FVector& Point)
     return Level->Model->PointCheck(Hit, nullptr, Point, FVector(0, 0, 0), 0);
 }
 
-// Moves the camera from the centre of a box backwards, against its view direction, until it is far enough or
-// reaches a wall. Returns the distance that was possible.
+// Moves the camera backwards from the centre of a box, against its view direction, until it has the wanted
+// distance or reaches a wall. Returns the distance reached.
 static FLOAT StepBack(const ULevel* Level, APlayerPawn* Camera, const FRotator& Look, const FBox& Box,
                       FLOAT Wanted)
 {
     constexpr FLOAT ToWall = 8, Nearest = 16;
     const FVector Middle = (Box.Min + Box.Max) * 0.5f, Way = -Look.Vector();
-    // If the centre is in solid space, starts outside of the box, to show it from outside.
+    // If the centre is in solid space, starts outside of the box, so that the camera sees the box from
+    // outside.
     const FLOAT First = IsOpen(Level, Middle) ? 0 : (Box.Max - Box.Min).Size() * 0.5f + ToWall;
     const FVector From = Middle + Way * First, To = Middle + Way * Wanted;
     FCheckResult Hit;
@@ -30,8 +31,8 @@ static FLOAT StepBack(const ULevel* Level, APlayerPawn* Camera, const FRotator& 
     return Room;
 }
 
-// Flat views centre the selection and keep their zoom. Perspective views keep their yaw, unless another
-// direction has more room.
+// Moves the cameras of all level views to the selection. Flat views keep their zoom. Perspective views keep
+// their yaw, unless another direction has more room.
 void UEditorEngine::LookAtSelection()
 {
     guard(UEditorEngine::LookAtSelection);
@@ -63,7 +64,7 @@ void UEditorEngine::LookAtSelection()
         }
         if (MostRoom > 0)
             StepBack(EditLevel, Camera, Best, Box, Wanted);
-        else // the selection is in solid space
+        else // no direction has room: the selection is in solid space
         {
             Camera->Rotation = Best;
             Camera->Location = (Box.Min + Box.Max) * 0.5f - Best.Vector() * Wanted;
@@ -98,7 +99,7 @@ static void ShowBox(UViewport* Viewport, const FBox& Box)
         Camera->ViewZoom = Max(Max(Across, Down), 64.f) * Margin * 15;
         return;
     }
-    Camera->Rotation = FRotator(-5000, 6000, 0); // oblique, so that no edge hides another
+    Camera->Rotation = FRotator(-5000, 6000, 0); // an oblique view, in which no edge hides another
     const FLOAT Half = std::tan(Clamp(Camera->ViewFov, 1.f, 170.f) * 0.0087266463f) *
                        Min(1.f, FLOAT(Viewport->SizeY) / FLOAT(Max(Viewport->SizeX, 1)));
     Camera->Location -= Camera->Rotation.Vector() * (Max(Size.Size(), 64.f) * 0.5f * (1 + 1 / Half));

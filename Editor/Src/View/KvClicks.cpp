@@ -5,7 +5,7 @@
 
 // ---- What is there -----------------------------------------------------------------------------------------
 
-// Hides actors from Pick while this object exists.
+// Makes Pick ignore these actors while this object exists.
 class FHiddenActors
 {
 public:
@@ -49,8 +49,8 @@ FPicked FViewMouse::PickNext(UViewport* Viewport, FLOAT X, FLOAT Y, UBOOL bAgain
     return Picked;
 }
 
-// Stores the clicked location and the normal of the surface there. Flat views keep the depth of the last
-// click in another view.
+// Stores the clicked location and the normal of the surface there. A click in a flat view has no depth, so
+// the depth of the last click in another view is kept.
 void FViewMouse::NotePlace(const UViewport* Viewport, const FPicked& Picked, FLOAT X, FLOAT Y)
 {
     FVector &Point = Editor.ClickLocation, &Normal = Editor.ClickNormal;
@@ -147,8 +147,8 @@ UBOOL FViewMouse::IsAgain(const UViewport* Viewport, FLOAT X, FLOAT Y) const
            (FViewMap(Viewport).ToWorld(Last.X, Last.Y, 1) - LastClick.InWorld).Size() < Still;
 }
 
-// Picks a selected object in preference to an unselected one in front of it, if that is drawn only as lines.
-// For example, a new mover has the same lines as the builder brush.
+// Returns the object under the mouse. Prefers a selected object to an unselected one in front of it, if the
+// latter is drawn only as lines. For example, a new mover has the same lines as the builder brush.
 FPicked FViewMouse::PickSelected(UViewport* Viewport, FLOAT X, FLOAT Y)
 {
     const FPicked First = Pick(Editor, Viewport, X, Y);
@@ -167,8 +167,8 @@ FPicked FViewMouse::PickSelected(UViewport* Viewport, FLOAT X, FLOAT Y)
 }
 
 // Opens the context menu of the object that the last click at this place selected, or else of the object
-// under the mouse. A click on nothing keeps the selection, as the level's menu can place the selection's
-// pivot.
+// under the mouse. If there is no object, opens the level's menu and keeps the selection, because this menu
+// can place the selection's pivot.
 void FViewMouse::OpenMenu(UViewport* Viewport, FLOAT X, FLOAT Y)
 {
     const UBOOL bKnown = IsAgain(Viewport, X, Y) && IsSelected(Editor.EditLevel, LastClick.Picked);

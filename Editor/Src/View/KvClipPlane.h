@@ -3,8 +3,8 @@
 
 #include "KvOutline.h"
 
-// Defined by three markers, or by two markers in a flat view and its view direction. Clipping removes the
-// parts of brushes in front of the plane.
+// The clip plane is defined by three markers, or by two markers in a flat view and its view direction.
+// Clipping removes the parts of brushes in front of the plane.
 class FClipPlane
 {
 public:
@@ -18,7 +18,7 @@ public:
     void Flip() { bFlipped = !bFlipped; }
     void Clear();
 
-    // that will be cut: the selected ones, else the builder brush
+    // Returns the brushes that clipping will cut: the selected ones, else the builder brush.
     static TArray<ABrush*> GetBrushes(ULevel* Level);
     void Draw(ULevel* Level, FSceneNode* Frame) const;
 

@@ -58,7 +58,7 @@ public:
     FString Describe() const override { return DescribePlace(Held + Last); }
 
 private:
-    std::vector<FBrushMesh> Meshes; // one for each of Shapes
+    std::vector<FBrushMesh> Meshes; // one element for each element of Shapes
     std::vector<FVector> Old;       // the chosen corners before the drag, in brush space
     FVector Held{0, 0, 0}, Last{0, 0, 0};
 };

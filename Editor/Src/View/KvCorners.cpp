@@ -54,7 +54,7 @@ void FCorners::Add(const std::function<UBOOL(const FVector& Point)>& IsWanted)
 // depth count.
 TArray<FBrushCorner> FCorners::Find(const FViewMap& Map, FLOAT X, FLOAT Y) const
 {
-    constexpr FLOAT Reach = 6; // pixels
+    constexpr FLOAT Reach = 6; // in pixels
     FLOAT Best = Reach;
     FVector At(0.f);
     FindCorners(Editor.EditLevel,

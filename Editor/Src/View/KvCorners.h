@@ -4,7 +4,8 @@
 #include <functional>
 #include "KvViewMap.h"
 
-// A corner in the brush's own space. All polygons that meet there share it.
+// A corner of a brush, with its location in the brush's own space. All polygons that meet there share the
+// corner.
 struct FBrushCorner
 {
     ABrush* Brush;
@@ -20,15 +21,16 @@ public:
     UBOOL IsChosen(const ABrush* Brush, const FVector& Point) const;
     void Clear() { Chosen.Empty(); }
 
-    // Drops corners that no longer exist, or whose brush isn't selected any more. Undo and commands can
-    // change both.
+    // Removes chosen corners that no longer exist, or whose brush is no longer selected. Both can result from
+    // undo and commands.
     void Check();
 
-    // Choose the corner under the mouse; in flat views, together with all corners behind it. Return 0 if
-    // there is no corner.
-    UBOOL Click(const FViewMap& Map, FLOAT X, FLOAT Y, UBOOL bMore); // bMore adds the corner, or removes it
-    UBOOL Hold(const FViewMap& Map, FLOAT X, FLOAT Y); // keeps all chosen corners if it is one of them
-    void Add(const std::function<UBOOL(const FVector& Point)>& IsIn); // adds corners of selected brushes
+    // Click and Hold choose the corner under the mouse; in flat views, together with all corners behind it.
+    // They return 0 if there is no corner.
+    // bMore: toggles this corner, and keeps the others
+    UBOOL Click(const FViewMap& Map, FLOAT X, FLOAT Y, UBOOL bMore);
+    UBOOL Hold(const FViewMap& Map, FLOAT X, FLOAT Y); // if the corner is already chosen, changes nothing
+    void Add(const std::function<UBOOL(const FVector& Point)>& IsIn); // adds corners for which IsIn is true
     void MoveTo(INT Index, const FVector& Point) { Chosen(Index).Location = Point; }
 
 private:

@@ -17,8 +17,8 @@ FDrag::~FDrag()
         Editor.UndoTracker->EndChange(0);
 }
 
-// Keeps the change. If this fails, it throws a message and the destructor takes the change back. The
-// destructor couldn't report a failure, so it never keeps a change.
+// Ends the undo step and keeps the change. If this fails, it throws a message, and the destructor rolls the
+// change back. The destructor itself never keeps a change, because it couldn't report a failure.
 void FDrag::Finish()
 {
     Complete();
@@ -28,7 +28,7 @@ void FDrag::Finish()
 
 // ---- Ways --------------------------------------------------------------------------------------------------
 
-// The world axes along which something may move: 1 for each of them, 0 for the others
+// Returns 1 for each world axis along which the dragged point may move, and 0 for the others
 static FVector GetFreeAxes(const FViewMap& Map, const FVector& Way, UBOOL bShift)
 {
     if (!Map.bFlat)
@@ -51,7 +51,8 @@ static FVector GetWayWithDepth(const FViewMap& Map, const FVector& Held, FLOAT D
     const FVector Ahead = FVector(Map.Coords.ZAxis.X, Map.Coords.ZAxis.Y, 0).SafeNormal();
     const FVector Normal = bUpright ? Ahead : FVector(0, 0, 1);
 
-    constexpr FLOAT Steep = 0.15f, Longest = 4; // Longest: times the distance of the held point
+    // Longest limits the distance, as a multiple of the held point's
+    constexpr FLOAT Steep = 0.15f, Longest = 4;
     if (std::abs(ToHeld | Normal) < Steep * ToHeld.Size())
     {
         const FLOAT PerPixel = Seen.Z / Map.Scale;
@@ -85,14 +86,15 @@ FVector FDrag::GetSnappedWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) 
     if (Way.IsZero())
         return Way;
     const FVector Free = GetFreeAxes(FViewMap(Start.Viewport), Way, Keys & CLICK_Shift);
-    const FVector Moves(Way.X != 0, Way.Y != 0, Way.Z != 0); // other coordinates may be off the grid
+    // snaps only coordinates that change; others may be off the grid
+    const FVector Moves(Way.X != 0, Way.Y != 0, Way.Z != 0);
     return GetSnap().Land(Held + Way, Free, Moves) - Held;
 }
 
 // ---- Which one ---------------------------------------------------------------------------------------------
 
-// Whether the view shows any selected actor. Otherwise a user who wants to look around would move actors that
-// he doesn't see.
+// Whether the view shows any selected actor. If it doesn't, a drag moves the camera: otherwise the user would
+// move actors that he doesn't see.
 static UBOOL IsSelectionShown(const FDragStart& Start, UBOOL bBrushes)
 {
     const FViewMap Map(Start.Viewport);

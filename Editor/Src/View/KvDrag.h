@@ -10,22 +10,22 @@ struct FDragStart
 {
     UEditorEngine& Editor;
     UViewport* Viewport;
-    FLOAT X, Y; // where the button was pressed
+    FLOAT X, Y; // mouse position at which the button was pressed
     DWORD Keys;
 };
 
-// A drag, from the first real movement to the release of the last button. It is one undo step, which is taken
-// back unless Finish is called. Move gets absolute mouse positions, so rounding errors don't add up.
+// A drag, from the first real movement to the release of the last button. It is one undo step, which is
+// rolled back unless Finish is called. Move gets absolute mouse positions, so rounding errors don't add up.
 class FDrag
 {
 public:
     explicit FDrag(const FDragStart& InStart,
-                   const TCHAR* Change = nullptr); // null: the drag doesn't change the level
+                   const TCHAR* Change = nullptr); // name of the undo step; null: none is needed
     virtual ~FDrag();
 
     virtual void Move(FLOAT X, FLOAT Y, DWORD Keys) {}
     void Finish();
-    virtual void TakeBack() {} // restores what undo doesn't; the destructor takes the undo step back
+    virtual void TakeBack() {} // restores values that aren't recorded for undo, when the drag is cancelled
 
     // Called in place of Move while the view captures the mouse, which then has no position. DX and DY are
     // pixels.
@@ -33,33 +33,34 @@ public:
     virtual void Tick(FLOAT DeltaSeconds) {}
     virtual UBOOL TakesKeys() const { return 0; }
 
-    virtual void Draw(FSceneNode* Frame) const {}          // called for every view
-    virtual FString Describe() const { return FString(); } // the place, size or angle that results
+    virtual void Draw(FSceneNode* Frame) const {}          // draws the drag's marks in each view
+    virtual FString Describe() const { return FString(); } // the resulting location, size or angle, as text
     UBOOL IsIn(const UViewport* Viewport) const { return Viewport == Start.Viewport; }
 
 protected:
-    virtual void Complete() {} // does what is too slow for each movement, such as building the level
+    virtual void Complete() {} // does slow work once at the end, such as building the level
 
-    // How far the held point moves with the mouse. In flat views it moves parallel to the picture, and with
-    // Shift along one axis only. In perspective views it moves horizontally, and with Shift vertically.
+    // Returns how far the held point has moved with the mouse. In flat views, the point moves parallel to the
+    // picture, and with Shift along one axis only. In perspective views it moves horizontally, and with Shift
+    // vertically.
     FVector GetWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) const;
     FVector GetSnappedWay(const FVector& Held, FLOAT X, FLOAT Y,
-                          DWORD Keys) const; // lands on a corner or on the grid
+                          DWORD Keys) const; // like GetWay, but the point snaps to a corner or to the grid
 
     const FSnap& GetSnap() const;
 
     const FDragStart Start;
     UEditorEngine& Editor;
-    TArray<AActor*> Moving; // never snap to their own corners
+    TArray<AActor*> Moving; // dragged actors: points don't snap to the corners of these
 
 private:
     UBOOL bChanges;
-    mutable std::optional<FSnap> Snap; // made at the first movement
+    mutable std::optional<FSnap> Snap; // created at the first movement
 };
 
 std::unique_ptr<FDrag> MakeDrag(const FDragStart& Start);
 
-// Return null if there is nothing to drag.
+// These functions begin a drag. They return null if there is nothing to drag.
 std::unique_ptr<FDrag> MakeMoveDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeTurnDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakePullDrag(const FDragStart& Start);
@@ -68,6 +69,6 @@ std::unique_ptr<FDrag> MakeClipDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeTextureDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeFrameDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeCameraDrag(const FDragStart& Start);
-UBOOL IsFlyKey(EInputKey Key); // moves the camera while the right button is held
+UBOOL IsFlyKey(EInputKey Key); // whether the key moves the camera while the right button is held
 
 void AddClipMarker(UEditorEngine& Editor, const UViewport* Viewport, FLOAT X, FLOAT Y);

@@ -50,7 +50,7 @@ private:
         EachCorner(Actor, [&](const FVector& Corner) { bAll = bAll && IsIn(Corner); });
         return bAll;
     }
-    // Whether an actor isn't hidden by walls. For a brush, one visible corner is enough.
+    // Whether an actor is visible, not hidden by walls. For a brush, one visible corner is enough.
     UBOOL IsVisible(AActor* Actor, const FVector& Eye) const
     {
         if (!HasShape(Actor))

@@ -11,7 +11,7 @@ void DrawText(FSceneNode* Frame, INT X, INT Y, const FVector& Color, const TCHAR
     Canvas->ScreenHeight = Frame->Y;
     Canvas->Font = Canvas->PresetFont1;
     Canvas->DrawStyle = STYLE_Normal;
-    constexpr INT Endless = 32767; // long texts are cut at the border, not wrapped
+    constexpr INT Endless = 32767; // line width that prevents wrapping: long texts are cut at the border
     Canvas->SetClip(X, Y, Endless, Endless);
     for (const INT Shadow : {1, 0})
     {

@@ -1,4 +1,4 @@
-// Grid, brushes, cameras and paths: all that views of the level draw as lines.
+// Draws the lines in views of the level: grid, brushes, cameras and paths.
 
 #include "KvMarks.h"
 #include "KvViewMouse.h"
@@ -25,8 +25,8 @@ void DrawSquare(FSceneNode* Frame, const FVector& InPicture, INT Half, const FVe
 
 // ---- Grid --------------------------------------------------------------------------------------------------
 
-// Draws parallel grid lines of one colour. Across is their direction, Along the axis on which they are
-// spaced.
+// Draws parallel grid lines of one colour. The lines run in the direction Across, and are spaced along the
+// axis Along.
 static void DrawGridLines(FSceneNode* Frame, const FVector& Along, const FVector& Across, FLOAT Reach,
                           FLOAT HalfLength, FLOAT Step, const FVector& Color)
 {
@@ -61,7 +61,7 @@ void DrawGrid(const UEditorEngine& Editor, FSceneNode* Frame)
         FVector Color;
     } Passes[] = {{1, FVector(0.15f)},
                   {8, FVector(0.23f)},
-                  {0, FVector(0.42f)}}; // brighter lines are drawn over darker ones
+                  {0, FVector(0.42f)}}; // drawn in this order, so that bright lines cover dark ones
     for (const auto& Pass : Passes)
     {
         DrawGridLines(Frame, X, Y, HalfX, HalfY, Pass.Steps ? GetStep(X) * Pass.Steps : Axes, Pass.Color);
@@ -159,7 +159,8 @@ void DrawPaths(const UEditorEngine& Editor, FSceneNode* Frame)
         const FVector Color = Spec.ReachFlags & REACH_Special ? FVector(0.9f, 0.4f, 0.9f)
                               : Spec.ReachFlags & REACH_Jump  ? FVector(0.95f, 0.7f, 0.2f)
                                                               : FVector(0.3f, 0.7f, 0.95f);
-        // The line is brighter near its start, as the path back may be missing or different.
+        // The line is brighter near its start, to show its direction: the path back may be missing or
+        // different.
         const FVector From = Spec.Start->Location, To = Spec.End->Location;
         Frame->Viewport->RenDev->Draw3DLine(Frame, FPlane(Color * 0.6f), 0, From, To);
         Frame->Viewport->RenDev->Draw3DLine(Frame, FPlane(Color), 0, From, From + (To - From) * 0.4f);

@@ -42,7 +42,7 @@ void FActorDrag::NoteMove()
     {
         Item.Actor->PostEditMove();
         Editor.EditLevel->SetActorZone(Item.Actor,
-                                       1); // perspective views draw only actors in visible zones
+                                       1); // perspective views skip actors in hidden zones
     }
 }
 
@@ -99,15 +99,16 @@ static INT GetAngle(FLOAT Y, FLOAT X)
 static FRotator GetRotation(const FCoords& Axes)
 {
     const FVector& Ahead = Axes.XAxis;
-    const UBOOL IsUpright = Ahead.Size2D() < 0.0001f; // yaw and roll have the same axis then
+    // yaw and roll turn about the same axis then (gimbal lock)
+    const UBOOL IsUpright = Ahead.Size2D() < 0.0001f;
     FRotator Result(GetAngle(Ahead.Z, Ahead.Size2D()), IsUpright ? 0 : GetAngle(Ahead.Y, Ahead.X), 0);
     const FVector Level = (GMath.UnitCoords / Result).YAxis;
     Result.Roll = GetAngle(Level | Axes.ZAxis, Level | Axes.YAxis);
     return FRotator(Result.Pitch & 0xFFFF, Result.Yaw & 0xFFFF, Result.Roll & 0xFFFF);
 }
 
-// Turns the selection about the pivot. In flat views it follows the mouse around the pivot, in perspective
-// views the mouse's movement to the side.
+// Rotates the selection about the pivot. In flat views, the angle follows the mouse around the pivot. In
+// perspective views, it follows the mouse's horizontal movement.
 class FTurnDrag : public FActorDrag
 {
 public:
@@ -121,21 +122,22 @@ public:
         }
         Editor.Mouse->GetPivot(Pivot);
 
-        // The angle of the held actor in the plane of the turn, so that the result snaps to whole steps. An
-        // axis that points into the picture has no such angle.
+        // Finds the old angle of the held actor in the plane of rotation, so that its new angle snaps to
+        // whole steps. Uses an axis of the actor that doesn't point into the picture, because such an axis
+        // has no angle there.
         const FCoords Axes = GMath.UnitCoords / Old[iHeld].Rotation;
         for (const FVector& Axis : {Axes.YAxis, Axes.ZAxis, Axes.XAxis})
             if (std::hypot(Axis | From, Axis | To) > 0.5f)
                 OldAngle = GetAngle(Axis | To, Axis | From);
 
-        // A mover's first key moves all its keys, so their offsets have to turn, too.
+        // Moving a mover's first key moves all its keys, so the offsets of all keys are rotated, too.
         for (const FOld& Item : Old)
             if (AMover* Mover = Cast<AMover>(Item.Actor); Mover && Mover->TargetKey == 0)
                 Ways.push_back({Mover, std::to_array(Mover->KeyOffsets)});
     }
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override
     {
-        constexpr INT Step = 65536 / 32, FinestStep = 4; // smaller angles have no effect
+        constexpr INT Step = 65536 / 32, FinestStep = 4; // FinestStep: smaller rotations have no effect
         const INT Grid = Editor.RotGridSwitch ? Step : FinestStep;
         const INT Turn = appRound(FLOAT(OldAngle + GetTurn(X, Y)) / Grid) * Grid - OldAngle;
         if (Turn == Last)
@@ -173,7 +175,7 @@ private:
     {
         const FViewMap Map(Start.Viewport);
         constexpr FLOAT PerPixel = 128;
-        if (!Map.bFlat) // the near side follows the mouse
+        if (!Map.bFlat) // the side of the selection near the camera follows the mouse
             return appRound((Start.X - X) * PerPixel);
         const FVector At = Map.ToPicture(Pivot);
         return GetAngle(Y - At.Y, X - At.X) - GetAngle(Start.Y - At.Y, Start.X - At.X);
@@ -187,7 +189,7 @@ private:
     std::vector<FWay> Ways;
 
     FVector Pivot{0, 0, 0};
-    FVector From{1, 0, 0}, To{0, 1, 0}; // the selection turns from the first axis to the second
+    FVector From{1, 0, 0}, To{0, 1, 0}; // axes: positive angles rotate From towards To
     INT OldAngle = 0, Last = 0;
 };
 

@@ -39,5 +39,5 @@ void EachEdge(AActor* Actor, const T& Visit)
         Visit(Actor->Location - Half, Actor->Location + Half);
 }
 
-// The bounding box of all corners and locations; invalid if there are no actors
+// Returns the bounding box of the actors' corners and locations; invalid if there are no actors
 FBox GetBox(const TArray<AActor*>& Actors);

@@ -3,7 +3,7 @@
 #include "KvTrackedLevel.h"
 #include "KvViewMap.h"
 
-// Stores the actor or surface of the innermost hit proxy.
+// Receives the hit proxy under the mouse, and stores its actor or surface.
 class FPicker : public FHitObserver
 {
 public:
@@ -16,7 +16,7 @@ public:
         else if (Hit.IsA(TEXT("HBspSurf")))
         {
             const INT iSurf = static_cast<const HBspSurf&>(Hit).iSurf;
-            ABrush* Brush = Model->Surfs(iSurf).Actor; // null: it only corrects the BSP tree
+            ABrush* Brush = Model->Surfs(iSurf).Actor; // null: the surface only corrects the BSP tree
             if (Brush && Brush->IsMovingBrush())
                 Picked.Actor = Brush;
             else if (Brush)
@@ -32,7 +32,7 @@ void ClickProxy(UEditorEngine& Editor, FHitObserver& Observer, UViewport* Viewpo
                 FLOAT Y)
 {
     guard(ClickProxy);
-    constexpr INT Reach = 2; // pixels around the mouse, as lines are hard to hit
+    constexpr INT Reach = 2; // accepts hits this many pixels around the mouse, because lines are hard to hit
     BYTE HitData[4096];
     INT HitSize = sizeof(HitData);
     Viewport->HitX = INT(X) - Reach;
@@ -45,7 +45,7 @@ void ClickProxy(UEditorEngine& Editor, FHitObserver& Observer, UViewport* Viewpo
 
 FPicked Pick(UEditorEngine& Editor, UViewport* Viewport, FLOAT X, FLOAT Y)
 {
-    std::optional<FTrackedLevel> Movers; // must exist until the hit is resolved
+    std::optional<FTrackedLevel> Movers; // adds movers to the model until the hit is resolved
     if (Viewport->Actor->ShowFlags & SHOW_Movers)
         Movers.emplace(Editor.EditLevel);
     FPicker Picker(Editor.EditLevel->Model);
@@ -59,11 +59,11 @@ UBOOL FindWall(ULevel* Level, const UViewport* Viewport, FLOAT X, FLOAT Y, FVect
     const FViewMap Map(Viewport);
     const FVector Eye = Map.Coords.Origin, Ray = Map.GetRay(X, Y).SafeNormal();
     FCheckResult Hit;
-    // If the camera is in solid space, finds the walls of the rooms behind it.
+    // FROM_SOLID: a camera in solid space looks through it, and finds the walls of the rooms behind.
     if (Level->Model->LineCheck(Hit, nullptr, Eye + Ray * Far, Eye, FVector(0, 0, 0), UModel::FROM_SOLID) ||
         !Level->Model->Nodes.IsValidIndex(Hit.Item))
         return 0;
-    const FPlane& Wall = Level->Model->Nodes(Hit.Item).Plane; // the trace stops just before the wall
+    const FPlane& Wall = Level->Model->Nodes(Hit.Item).Plane; // the line check stops just before the wall
     Point = Eye - Ray * (Wall.PlaneDot(Eye) / (Ray | Wall));
     Normal = Hit.Normal;
     return 1;

@@ -16,7 +16,7 @@ public:
     }
 
 private:
-    // From the box's axes to the world's
+    // Converts a vector from the box's axes to the world's
     FVector ToWorld(const FVector& Point) const
     {
         return Axes.XAxis * Point.X + Axes.YAxis * Point.Y + Axes.ZAxis * Point.Z;
@@ -29,13 +29,13 @@ private:
     FCoords Axes = FCoords(1.f);
     UBOOL bTurned = 0;
     FBox Box{0};
-    FVector Held;            // the point of the dragged sides that moves with the mouse
-    INT Side[3] = {0, 0, 0}; // by axis: -1 drags the lower side, 1 the upper one, 0 none
+    FVector Held;            // point on the dragged sides that follows the mouse
+    INT Side[3] = {0, 0, 0}; // for each axis: -1 drags the lower side, 1 the upper one, 0 none
     FVector Factor{1, 1, 1};
 };
 
-// If all brushes have the same rotation, their box has it, too: scaling along the world's axes would shear
-// them. Otherwise the box is aligned with the world.
+// If all brushes have the same rotation, their bounding box is rotated in the same way, because scaling along
+// the world's axes would shear them. Otherwise the box is aligned with the world.
 FPullDrag::FPullDrag(const FDragStart& InStart) : FShapeDrag(InStart, TEXT("Scale"))
 {
     for (AActor* Actor : GetSelected(Editor.EditLevel))
@@ -75,9 +75,9 @@ FVector FPullDrag::FindHeld(const FViewMap& Map) const
     return Eye + Ray * (!bHits ? ((Middle - Eye) | Ray) / Ray.SizeSquared() : Enter > 0 ? Enter : Leave);
 }
 
-// Chooses the sides to drag: the one closest to the point, or two near a corner. In flat views, only sides
-// whose axis lies in the picture count. In perspective views these are the walls of the box; the floor or
-// ceiling is dragged with Shift.
+// Chooses the sides of the box to drag: the side closest to the point, or two sides near a corner. Flat views
+// offer only sides whose axis lies in the picture. Perspective views offer the four vertical sides, or with
+// Shift the top and bottom.
 void FPullDrag::ChooseSides(const FViewMap& Map, const FVector& At)
 {
     constexpr FLOAT CornerPixels = 10, Thin = 0.1f, Steep = 0.7f;
@@ -108,7 +108,8 @@ FLOAT FPullDrag::PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL
     const FLOAT Way = Old > Fixed ? 1.f : -1.f;
     if (bCorner || !(Editor.SnapFlags & SNAP_Grid))
         return (Wanted - Fixed) * Way < Least ? Fixed + Least * Way : Wanted;
-    // Sides of rotated brushes can't be on the grid. Their distance is a multiple of the grid instead.
+    // Sides of rotated brushes can't lie on the grid. Instead, the distance between opposite sides becomes a
+    // multiple of the grid size.
     const FLOAT Grid = Max(Editor.DragGrid.Component(Axis), 1.f), Zero = bTurned ? Fixed : 0;
     const FLOAT Result =
         std::round(((Wanted - Fixed) * Way < 0 ? Fixed - Zero : Wanted - Zero) / Grid) * Grid + Zero;

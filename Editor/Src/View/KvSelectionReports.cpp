@@ -1,9 +1,9 @@
-// Notifies the windows when the selection has changed, for whatever reason.
+// Notifies the windows when the selection has changed.
 
 #include "KvViewMouse.h"
 
-// A hash function: each bit of the value changes half of the result's bits. Otherwise equal changes of
-// several objects could cancel each other out in a sum.
+// A hash function: changing one bit of the value changes about half of the result's bits. Without it, equal
+// changes of several objects could cancel each other out in a sum.
 static DWORD Mix(DWORD Sum, size_t Value)
 {
     Sum ^= DWORD(Value);
@@ -12,7 +12,8 @@ static DWORD Mix(DWORD Sum, size_t Value)
     return Sum ^ Sum >> 16;
 }
 
-// Checksums of the selection. They don't depend on the order of the surfaces, as builds renumber them.
+// Checksums of the selection. They don't depend on the order of actors and surfaces, because builds renumber
+// surfaces.
 static DWORD SumActors(const ULevel* Level)
 {
     DWORD Sum = 0;
@@ -39,8 +40,8 @@ static DWORD SumSurfaces(const ULevel* Level)
     return Sum;
 }
 
-// Compares the selection with the last one that was reported. A change also drops the markers of the clip
-// plane, as users select the brushes first.
+// Notifies the windows if the selection differs from the last reported one. If other actors are selected,
+// also removes the markers of the clip plane, because users select the brushes before they place markers.
 UBOOL UEditorEngine::ReportSelection()
 {
     guard(UEditorEngine::ReportSelection);

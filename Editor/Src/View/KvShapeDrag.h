@@ -14,7 +14,7 @@ protected:
     struct FShape
     {
         ABrush* Brush;
-        TArray<FPoly> Polys; // before the drag
+        TArray<FPoly> Polys; // polygons before the drag
         FBox Box;
         FSphere Sphere;
     };

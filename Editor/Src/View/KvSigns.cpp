@@ -5,7 +5,7 @@
 
 struct FSign
 {
-    const TCHAR* Class; // includes its subclasses
+    const TCHAR* Class; // applies to subclasses, too
     FVector Color;
     const char* Rows[9];
 };
@@ -110,8 +110,8 @@ UBOOL NeedsSign(const UViewport* Viewport, AActor* Actor)
            !Actor->Sprite && !Actor->Texture;
 }
 
-// Draws the sign on a black square. Without it the sign is hard to see among lines and textures, and clicks
-// through its gaps hit what is behind.
+// Draws the sign on a black square. Without the square, the sign would be hard to see among lines and
+// textures, and clicks through its gaps would hit objects behind it.
 static void DrawSign(FSceneNode* Frame, const FSign& Sign, const FVector& Color, const FVector& Middle)
 {
     URenderDevice* Device = Frame->Viewport->RenDev;

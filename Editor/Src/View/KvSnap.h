@@ -8,14 +8,14 @@
 class FSnap
 {
 public:
-    // Corners of moving brushes are left out.
+    // InMoving: the dragged actors. Points don't snap to their corners.
     FSnap(const UEditorEngine& InEditor, const UViewport* InViewport, const TArray<AActor*>& InMoving = {});
 
-    // Returns the place where a point lands. Free has a 1 for each world axis along which the point may move
-    // to a corner, OnGrid for each axis that snaps to the grid.
+    // Returns the location to which a point snaps. Free is 1 for each world axis along which the point may
+    // move to a corner; OnGrid is 1 for each axis that snaps to the grid.
     FVector Land(const FVector& Point, const FVector& Free, const FVector& OnGrid) const;
 
-    UBOOL FindCorner(const FVector& Near, FVector& Found) const; // returns 0 if there is none
+    UBOOL FindCorner(const FVector& Near, FVector& Found) const; // returns 0 if no corner is near
 
 private:
     const UEditorEngine& Editor;

@@ -1,4 +1,4 @@
-// Pans and turns textures with the mouse.
+// Pans and rotates textures with the mouse.
 
 #include "../Surface/KvSurfaceLook.h"
 #include "KvDrag.h"
@@ -43,7 +43,7 @@ private:
         FPoly Poly;
     };
     std::vector<FOld> Old;
-    const INT NumPoints, NumVectors; // in the model before the drag, which adds more
+    const INT NumPoints, NumVectors; // array sizes before the drag, which adds elements
     UBOOL bShown = 0;
 };
 
@@ -150,8 +150,8 @@ static UBOOL IsSelectionShown(const FViewMap& Map, const UModel* Model)
     return 0;
 }
 
-// Returns null if no selected surface is visible. The surface under the mouse is tested separately, as the
-// edges of a large wall may all be outside of the picture.
+// Begins a texture drag. Returns null if no selected surface is visible. The surface under the mouse is
+// tested separately, because all edges of a large wall may be outside of the picture.
 std::unique_ptr<FDrag> MakeTextureDrag(const FDragStart& Start)
 {
     const UModel* Model = Start.Editor.EditLevel->Model;

@@ -43,8 +43,9 @@ public:
     void Write()
     {
         if (Tree.Nodes.empty())
-            return; // all space is open, or all is solid
-        // Tree nodes keep their indexes in the model. Additional walls on their planes follow after them.
+            return; // no tree: all space is open, or all is solid
+        // Tree nodes have the same indexes in the model. Nodes for further walls on their planes are
+        // appended.
         Nodes.Add(INT(Tree.Nodes.size()));
         for (INT i = 0; i < INT(Tree.Nodes.size()); i++)
             AddNode(i);
@@ -100,7 +101,7 @@ private:
             if (TreeNode.Leaf[Side] != INDEX_NONE)
                 SetLeaf(Nodes(iNode), Side, Tree.Leaves[TreeNode.Leaf[Side]]);
             else if (TreeNode.Outside[Side])
-                Nodes(iNode).iZone[Side] = BYTE(FindZone(iNode)); // open space that is too thin for a leaf
+                Nodes(iNode).iZone[Side] = BYTE(FindZone(iNode)); // open space, but too thin for a leaf
         }
     }
 
@@ -127,8 +128,8 @@ private:
         return Node;
     }
 
-    // Creates the model's node for a node without walls. A correcting node gets a plane beyond the world, so
-    // that all points are on the side of its leaf.
+    // Converts a tree node without walls. If the node only corrects whether its leaf is solid, its plane lies
+    // beyond the world, so that all points are on the leaf's side.
     FBspNode MakeCorrection(const FTreeNode& TreeNode)
     {
         constexpr FLOAT BeyondWorld = 1e7f;

@@ -141,7 +141,7 @@ void FFace::Cut(const FExactPlane& Plane, FFace& Front, FFace& Back, DOUBLE Snap
     };
     Front.Corners.clear();
     Back.Corners.clear();
-    if (Corners.empty()) // nothing is left of a brush outside of the world
+    if (Corners.empty()) // an empty polygon: its brush is outside of the world
         return;
     const FExactVector* Last = &Corners.back();
     DOUBLE LastDistance = DistanceOf(*Last);

@@ -88,13 +88,15 @@ struct FFace
     FExactVector AreaVector() const; // the normal, with twice the area as its length
     FExactVector Centre() const;
     FExactBox Bounds() const;
-    // If all corners are within SameDistance of the plane, the farthest one decides.
+    // Returns the side of the plane on which the polygon lies. If all corners are within SameDistance of the
+    // plane, the farthest one decides.
     ESide SideOf(const FExactPlane& Plane) const;
-    // Corners within Snap of the plane belong to both parts.
+    // Cuts the polygon into the parts in front of the plane and behind it. Corners within Snap of the plane
+    // belong to both parts.
     void Cut(const FExactPlane& Plane, FFace& Front, FFace& Back, DOUBLE Snap = SameDistance) const;
     // Cuts off the part in front of the plane. Returns 0 if nothing is left.
     UBOOL KeepBehind(const FExactPlane& Plane);
-    UBOOL IsSliver() const; // too thin to be used
+    UBOOL IsSliver() const; // whether the polygon is too thin to be used
 };
 
 // All planes of a build. A plane's reference is twice its index, plus 1 for the reversed plane.
@@ -131,5 +133,5 @@ struct FCell
     FCell Behind(const FSide& Cap) const;
     FExactVector Centre() const;
     FExactBox Bounds() const;
-    UBOOL IsFlat() const; // has almost no volume
+    UBOOL IsFlat() const; // whether the cell has almost no volume
 };

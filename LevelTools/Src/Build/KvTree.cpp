@@ -95,7 +95,8 @@ INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT 
             Sides[1].push_back(std::move(Front));
     }
     NumPlaced += INT(OnPlane.size());
-    NumWalls += INT(OnPlane.size() + Sides[0].size() + Sides[1].size()) - INT(Walls.size()); // from cuts
+    // adds the walls that cutting created
+    NumWalls += INT(OnPlane.size() + Sides[0].size() + Sides[1].size()) - INT(Walls.size());
     Walls.clear();
 
     // The first wall decides whether the node separates solid from open space, so solid walls are sorted to
@@ -137,8 +138,9 @@ static INT CountPlanes(const FCell& Cell)
                              [](const FCell::FSide& Side) { return Side.Tag != INDEX_NONE; }));
 }
 
-// Finds the planes of the uncut hull that don't touch the part but are so close that a box beside the part
-// can touch them. Returns the nearest ones, as many as the part's hull has room for.
+// Finds additional collision planes for a part of a divided leaf: planes of the undivided hull that don't
+// touch the part, but are so close that a box beside the part can touch them. Returns the nearest ones, as
+// many as the part's hull has room for.
 static std::vector<INT> FindPlanesNearby(const FCell& Part, const FCell& Uncut)
 {
     constexpr DOUBLE Reach = 64;
@@ -202,9 +204,9 @@ UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside,
     return 1;
 }
 
-// The brushes decide whether a leaf is open, because the walls above it can be wrong: thin walls were
-// dropped, and non-solid walls don't say. If the tree says otherwise, a correcting node is inserted. The same
-// is done for a node's second solid leaf, because a node can store only one hull.
+// Adds a leaf. The brushes decide whether it is open, because the walls above it can be wrong: thin walls
+// were dropped, and non-solid walls don't tell. If the walls are wrong, inserts a correcting node. Also
+// inserts one for a node's second solid leaf, because a node can store only one hull.
 void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside, const FCell* Uncut)
 {
     if (Cell.IsFlat())

@@ -7,7 +7,7 @@
 struct FTreeLeaf
 {
     FCell Cell;
-    INT iNode, Side; // the node and side that it belongs to
+    INT iNode, Side; // the tree node and its side that lead to this leaf
     UBOOL IsOpen;
     INT Zone = 0;
     // Additional planes of the undivided hull. Without them, boxes would collide with the leaf's edges too
@@ -66,7 +66,7 @@ private:
 
     const FBrushSpace& Space;
     const FBuildOptions& Options;
-    INT NumWalls = 0, NumPlaced = 0; // for the progress dialog
+    INT NumWalls = 0, NumPlaced = 0; // counted for the progress dialog
 };
 
 // Writes a finished tree into an empty model.

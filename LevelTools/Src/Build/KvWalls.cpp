@@ -177,7 +177,7 @@ static std::vector<FConvexPart> DivideBrush(const FPlaneTable& Planes, const std
     const FBrushDivider Divider(Planes, Faces.data(), Faces.size());
     if (!Divider.IsClosed)
         return Parts;
-    std::unordered_map<INT, INT> FaceOfPlane; // references by plane, for both directions
+    std::unordered_map<INT, INT> FaceOfPlane; // references to faces (see FConvexPart), by plane reference
     for (size_t i = 0; i < Faces.size(); i++)
     {
         FaceOfPlane.emplace(Faces[i].Plane, INT(2 * i));
@@ -230,7 +230,7 @@ private:
             for (const DOUBLE Value : Values)
                 Shape.push_back(std::bit_cast<QWORD>(Value));
         };
-        std::unordered_map<INT, size_t> Numbers; // new plane numbers, in the order of the faces
+        std::unordered_map<INT, size_t> Numbers; // numbers planes in the order of the faces
         for (const FBrushFace& Face : Faces)
         {
             const FExactPlane& Plane = Planes[Face.Plane];
@@ -353,8 +353,8 @@ UBOOL FBrushSpace::IsOpen(const FExactVector& Point) const
 class FWallCutter
 {
 public:
-    // InOfSemisolids: finds the parts of a solid face that limit semisolid brushes. These walls are
-    // semisolid.
+    // InOfSemisolids: finds only the parts of a solid face that bound semisolid brushes. These parts become
+    // semisolid walls.
     FWallCutter(const FBrushSpace& InSpace, INT InFace, UBOOL InOfSemisolids)
         : Space(InSpace)
         , iFace(InFace)
@@ -375,7 +375,7 @@ public:
     std::vector<FWall> Walls;
 
 private:
-    // What a part of the face is
+    // Kinds of parts of a face
     enum EPart : DWORD
     {
         PART_Buried = 1,
@@ -450,9 +450,10 @@ private:
         return Kind;
     }
 
-    // Divides a part by a plane. If the halves have only one kind of wall, and solid space otherwise, the
-    // whole part becomes one wall to save cuts. But if most of it is inside solid space, the walls stay
-    // separate, because other planes of the tree would cut a large face many times.
+    // Divides a part of the face by a plane, and finds the walls in both halves. If these walls are all of
+    // one kind, and the rest is inside solid space, the whole part becomes one wall, which saves cuts. But if
+    // most of the part is inside solid space, the walls stay separate, because other planes of the tree would
+    // cut a large face many times.
     DWORD DivideAt(const FFace& Part, size_t iBody, size_t iPlane, const FPartHolders& Holders)
     {
         FFace Front, Back;

@@ -9,7 +9,7 @@ enum EWallKind
 {
     WALL_Solid,
     WALL_Semisolid, // blocks like a solid wall, but doesn't cut other walls
-    WALL_NotSolid,  // in open space, such as a sheet
+    WALL_NotSolid,  // separates nothing: lies in open space, such as a sheet
 };
 
 // A polygon of a brush, before walls are cut from it
@@ -58,7 +58,7 @@ private:
 
     void AddBrush(INT iBrush);
     void AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid);
-    UBOOL IsBrushOpen(INT iBrush) const // INDEX_NONE: outside of all brushes
+    UBOOL IsBrushOpen(INT iBrush) const // iBrush is INDEX_NONE outside of all brushes
     {
         return iBrush == INDEX_NONE ? bRootOutside : Brushes(iBrush).Operation == BRUSH_Subtract;
     }

@@ -21,9 +21,9 @@ static UBOOL IsBehind(const FFace& Face, const FExactPlane& Plane, DOUBLE Reach 
                        [&](const FExactVector& Corner) { return Plane.Distance(Corner) < Reach; });
 }
 
-// Cuts Target to the part that is visible through both openings. The visible region is limited by planes that
-// touch both openings and have them on different sides. Each call tries the planes through an edge of First
-// and a corner of Second, which are half of them. Returns 0 if nothing is visible.
+// Cuts Target to the part that is visible through both openings. The visible region is bounded by planes that
+// touch both openings, with one opening on each side. Each call tries only the planes through an edge of
+// First and a corner of Second: call it again with the openings exchanged. Returns 0 if nothing is visible.
 static UBOOL CutToSight(FFace& Target, const FFace& First, const FFace& Second, UBOOL IsSecondNearer)
 {
     const size_t Num = First.Corners.size();
@@ -62,13 +62,13 @@ public:
     QWORD Seen;
 
 private:
-    // Limits for each start zone. If one is exceeded, all zones count as visible.
+    // Limits of the search from each start zone. If a limit is exceeded, all zones count as visible.
     static constexpr INT MaxSteps = 2000, MaxDepth = 100;
 
     static FExactPlane PlaneTo(const FDoor& Door, INT Side) { return Side ? Door.Plane : -Door.Plane; }
 
-    // Continues into the next zones. First is the portal out of the start zone, Last the portal that led into
-    // this zone.
+    // Continues the search from this zone into the next ones. First is the portal out of the start zone, Last
+    // the portal that led into this zone.
     void Walk(INT iZone, const FFace& First, const FExactPlane& FirstPlane, const FFace* Last)
     {
         Seen |= QWORD(1) << iZone;

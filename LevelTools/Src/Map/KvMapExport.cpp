@@ -7,7 +7,7 @@ UBOOL IsStoredInText(const UProperty* Property)
     return Property->PropertyFlags & PROP_Edit || Property->GetFName() == FName(TEXT("bAutoBuilt"));
 }
 
-// Returns whether the line has a key of its own for this variable.
+// Returns whether this variable is written separately, not by DescribeVariables.
 static UBOOL IsToldApart(const UProperty* Property)
 {
     return Property->GetFName() == FName(TEXT("Location")) ||

@@ -44,7 +44,7 @@ static void SetVariable(AActor* Actor, const FMapValue& Value, const FTextActors
     const UProperty* Property = FindField(Actor->GetClass(), *Value.Key);
     if (!Property)
         appThrowf(TEXT("a %s has no %s"), Actor->GetClass()->GetName(), *Value.Key);
-    if (!IsStoredInText(Property)) // the next export of the map would lose it
+    if (!IsStoredInText(Property)) // refused, because an export of the map would lose the value
         appThrowf(TEXT("%s can't be set in a map, only in a class"), *Value.Key);
     const INT Index = Max(Value.Index, 0);
     if (Index >= Property->ArrayDim)
@@ -77,7 +77,8 @@ static void DropSigns(FPoly& Poly)
 static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
 {
     const FVector Point = Brush->Location;
-    UModel* Model = new (Brush->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1); // resets Location
+    // the constructor resets the brush's Location
+    UModel* Model = new (Brush->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1);
     Brush->Location = Point;
     if (!Brush->bStatic && !HasPlace)
     {
@@ -139,7 +140,7 @@ static void SetVariables(AActor* Actor, const FMapLine& Line, const FTextActors&
     for (const FMapValue& Value : Line.GetValues())
         if (IsVariable(Value.Key) && !(HasShape && Value.Key == TEXT("Texture")))
             SetVariable(Actor, Value, Others);
-    // The mover now stands at its key TargetKey, so its base position is computed from that.
+    // The mover is now at the position of its key TargetKey, so its base position is computed from that.
     if (AMover* Mover = Cast<AMover>(Actor))
     {
         const INT Key = Min<INT>(Mover->TargetKey, INT(std::size(Mover->KeyOffsets)) - 1);
@@ -254,7 +255,7 @@ private:
     };
 
     ULevel* Level;
-    const UBOOL bAdds; // adds to an existing level, and skips the text's level info
+    const UBOOL bAdds; // whether to add to an existing level, without the text's level info
     TArray<FMapMistake>& Mistakes;
     INT Number = 0;
     std::optional<FMapLine> Open; // the current actor's line; its polygons may follow

@@ -44,7 +44,8 @@ FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FStrin
         if (Class)
         {
             Result += FString(INT(Word - Copied), Copied);
-            const FString Path(INT(End - Cursor) - 1, Cursor + 1); // quoted if it has special characters
+            // has quotes if it contains special characters
+            const FString Path(INT(End - Cursor) - 1, Cursor + 1);
             const TCHAR* Start = *Path;
             Result += Resolve(Level, Actors, Class, ParseToken(Start, 0));
             Copied = End + 1;
@@ -77,7 +78,7 @@ static void ForTags(AActor* Actor, T Visit)
                                                 i * It->ElementSize));
     if (ATeleporter* Teleporter = Cast<ATeleporter>(Actor); Teleporter && Teleporter->URL.Len() < NAME_SIZE)
     {
-        FName Tag(*Teleporter->URL, NAMEFIND_Find); // None for another map's URL
+        FName Tag(*Teleporter->URL, NAMEFIND_Find); // None if the URL leads to another map
         const FName Old = Tag;
         Visit(Tag);
         if (!(Tag == Old))
@@ -88,7 +89,7 @@ static void ForTags(AActor* Actor, T Visit)
 void PartTags(ULevel* Level, const TArray<AActor*>& NewActors)
 {
     const std::set<const AActor*> New(NewActors.begin(), NewActors.end());
-    TMap<FName, INT> Sought, Taken; // tags that the new actors refer to, and tags of all other actors
+    TMap<FName, INT> Sought, Taken; // Sought: tags that new actors refer to; Taken: tags of others
     for (AActor* Actor : NewActors)
         ForTags(Actor,
                 [&](FName& Tag)

@@ -113,7 +113,7 @@ static TArray<FPoly> Extrude(FOutline Outline, FLOAT From, FLOAT To, TPlace Plac
         AddPoly(Polys, Side);
     }
 
-    // Normals must point outwards, even if Place mirrors the shape.
+    // Reverses polygons if necessary: normals must point outwards, even if Place mirrors the shape.
     FVector Middle(0, 0, 0);
     for (const FVector& Corner : Outline)
         Middle += Place(Corner, (From + To) * 0.5f) / FLOAT(Outline.Num());
@@ -253,7 +253,7 @@ UTexture* FindTexture(const FString& Name)
 void LayTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted)
 {
     const FVector Normal(std::abs(Poly.Normal.X), std::abs(Poly.Normal.Y), std::abs(Poly.Normal.Z));
-    const FVector Look = IsRoom ? Poly.Normal : -Poly.Normal; // direction in which the face is looked at
+    const FVector Look = IsRoom ? Poly.Normal : -Poly.Normal; // view direction towards the face
     FVector U(1, 0, 0), V(0, 0, -1);
     if (Normal.Z > Normal.X && Normal.Z > Normal.Y)
         V = FVector(0, 1, 0);
