@@ -1,4 +1,4 @@
-// The audio device, called as the engine does. OpenAL writes its output to a file.
+// Calls the audio device as the engine does, and checks the sound that OpenAL writes to a file.
 
 #include "../Engine/Sound/KvWaveFile.h"
 #include "KvStream.h"
@@ -9,12 +9,12 @@
 class FALAudioTest : public FResourceTest
 {
 protected:
-    static constexpr INT Rate = 22050; // samples in a second of the output
+    static constexpr INT Rate = 22050; // output samples per second
 
     FALAudioTest()
     {
         std::filesystem::create_directory("System");
-        // The device looks for music in a folder beside the current one.
+        // The audio device looks for music in a folder beside the current folder.
         std::filesystem::current_path("System");
         WriteFile("alsoft.conf",
                   "[general]\nchannels=stereo\nfrequency=22050\nsample-type=int16\n[wave]\nfile=" +
@@ -63,11 +63,11 @@ protected:
             Audio->SetViewport(Viewport);
         return Audio;
     }
-    // Waits until Seconds more of sound are written. The time is counted from the first frame on, as OpenAL
-    // falls behind the clock on a busy machine, and then catches up all at once.
+    // Waits until OpenAL has written Seconds more of sound. Counts from the first frame on: on a busy machine
+    // OpenAL falls behind the clock, and then writes the missing sound all at once.
     void Play(FLOAT Seconds, UBOOL HasFrames = 1)
     {
-        constexpr INT FewestFrames = 20; // in this time streams fill up
+        constexpr INT FewestFrames = 20; // enough frames to fill the buffers of streams
         INT End = HasFrames ? 0 : GetHeardBytes() + INT(Seconds * Rate) * 4;
         const FTime Limit = appSeconds() + 60.;
         for (INT Frames = 0; GetHeardBytes() < End || (HasFrames && Frames < FewestFrames); appSleep(0.01f))
@@ -87,7 +87,7 @@ protected:
         return Error ? 0 : INT(Size);
     }
 
-    // The peak volumes on the left and on the right, one for each tenth of a second
+    // The peak volumes of the left and right channel, one value for each tenth of a second
     struct FHeard
     {
         std::vector<INT> Left, Right;
@@ -139,7 +139,7 @@ TEST_F(FALAudioTest, SoundsAreHeardFromTheirPlaceUntilTheirActorEnds)
     EXPECT_GT(CountLoud(Heard.Right), 3);
     EXPECT_LT(Heard.Right.back(), 300);
     EXPECT_NEAR(*std::max_element(Heard.Right.begin(), Heard.Right.end()), 6000,
-                1000); // half-way to the radius
+                1000); // half of the volume, as the distance is half of the sound's radius
 }
 
 TEST_F(FALAudioTest, EachSlotPlaysOneSound)
@@ -154,13 +154,13 @@ TEST_F(FALAudioTest, EachSlotPlaysOneSound)
     { Audio->PlaySound(Actor, Id, What, Actor->Location, 1, 800, 1, 0, 0, 0); };
     USound* Long = AddSound(5);
     PlayAt(Lamp, 16, Long);
-    PlayAt(Other, 16, Long); // the same number, but for another actor
+    PlayAt(Other, 16, Long); // the same slot number, but of another actor
     Play(0.1f);
-    PlayAt(Lamp, 16 | 1, Sound); // isn't played, as the other sound goes on
+    PlayAt(Lamp, 16 | 1, Sound); // ignored while Long plays, as bit 0 of the number forbids interrupting
     EXPECT_TRUE(Audio->ModifySound(Lamp, 16, 0, 0, 0.1f));
     EXPECT_FALSE(Audio->ModifySound(Lamp, 18, 0, 0, 0.1f));
     Play(0.5f);
-    PlayAt(Lamp, 16, Sound); // replaces the other sound
+    PlayAt(Lamp, 16, Sound); // replaces Long in Lamp's slot
     Audio->StopSound(Other, 16, 0, 0);
     Play(0.7f);
     const FHeard Heard = Stop();
@@ -168,7 +168,7 @@ TEST_F(FALAudioTest, EachSlotPlaysOneSound)
     EXPECT_LT(Heard.Left.back(), 300);
     EXPECT_GT(CountLoud(Heard.Right), 6);
     EXPECT_LT(Heard.Right.back(), 300);
-    // Loud at first, then turned down, and the last sound is loud again.
+    // On the right, Long is loud first and then turned down; Sound, which replaces Long, is loud again.
     const INT NumLouder = INT(
         std::count_if(Heard.Right.begin(), Heard.Right.end(), [](INT Loudest) { return Loudest > 6000; }));
     EXPECT_GT(NumLouder, 1);
@@ -178,10 +178,10 @@ TEST_F(FALAudioTest, EachSlotPlaysOneSound)
 TEST_F(FALAudioTest, AmbientSoundsFollowTheirActor)
 {
     AActor* Torch = AddActor<ALight>();
-    Torch->AmbientSound = AddSound(2, TEXT("Compress=compress")); // compressed, therefore streamed
+    Torch->AmbientSound = AddSound(2, TEXT("Compress=compress")); // the device streams compressed sounds
     ASSERT_TRUE(Torch->AmbientSound->Flags & SOUND_Compressed);
     Torch->SoundOcclusion = OCCLUDE_None;
-    Torch->SoundRadius = 39; // heard up to 1000 units
+    Torch->SoundRadius = 39; // audible up to a distance of 1000 units
     Torch->SoundVolume = 255;
     Torch->SoundPitch = 64;
     Torch->Location = FVector(0, 1001, 0);
@@ -189,7 +189,7 @@ TEST_F(FALAudioTest, AmbientSoundsFollowTheirActor)
     Play(0.4f);
     Torch->Location = FVector(0, -100, 0);
     Play(0.6f);
-    Audio->CleanUp(); // as when a level's actors are destroyed
+    Audio->CleanUp(); // the engine calls this after a change of level
     Audio->SetViewport(nullptr);
     Play(0.3f);
     const FHeard Heard = Stop();

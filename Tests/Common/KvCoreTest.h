@@ -1,6 +1,6 @@
 #pragma once
-// Starts what Core's base classes need, without a host program: memory, names, and output devices that keep
-// their lines for checking.
+// Starts the parts of Core that its base classes need, without a host program: memory, names, and output
+// devices that record their lines for checking.
 
 #include <algorithm>
 #include <cstdlib>
@@ -38,7 +38,7 @@ public:
     void Exit() override {}
 };
 
-// Keeps the lines that are logged, each with its event.
+// Records all log lines, each with its event.
 class FTestLog : public FOutputDevice
 {
 public:

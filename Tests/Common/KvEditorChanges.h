@@ -1,6 +1,6 @@
 #pragma once
-// All commands that change the level, for the tests of undo and the like. In each row, only the part after
-// the last ";" is tested: the rest prepares it.
+// All editor commands that change the level, for the tests that run each of them, such as those of undo. In
+// each row, only the command after the last ";" is tested: the commands before it prepare the level.
 //
 // Add a row here for each new command: all these tests then include it. "@" stands for the test's folder.
 
@@ -67,6 +67,6 @@ static const TCHAR* const GEditorChanges[] = {
     TEXT("POLY SELECT ALL; POLY TEXPAN U=16; POLY TEXALIGN WALLDIR"),
     TEXT("POLY SELECT ALL; POLY TEXPAN U=16; POLY TEXALIGN WALLPAN"),
     TEXT("POLY SELECT ALL; POLY TEXPAN U=16; POLY TEXALIGN DEFAULT"),
-    // the second brush covers the first one's surfaces
+    // the second brush covers the first one's surfaces, whose textures are then unused
     TEXT("BRUSH ADD; BRUSH ADD; POLY PURGEUNUSEDTEXTURES"),
 };

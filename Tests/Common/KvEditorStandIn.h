@@ -4,8 +4,8 @@
 #include <vector>
 #include "KvEditorEngine.h"
 
-// An editor engine with a real level that executes commands only until all windows are open. From then on
-// (bNotes) it just records them.
+// An editor engine with a real level. It executes commands until all windows are open; from then on (bNotes)
+// it only records them.
 class KV_EXPORT KV_RECORD UEditorStandIn : public UEditorEngine
 {
     KV_OBJECT_CLASS(UEditorStandIn, UEditorEngine, CLASS_Transient)

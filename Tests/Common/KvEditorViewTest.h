@@ -52,7 +52,7 @@ protected:
         return Viewport;
     }
 
-    // The pixel at which a viewport shows a point of the level
+    // Returns the pixel at which a viewport shows a point of the level.
     static FVector Find(const UViewport* Viewport, const FVector& Point)
     {
         const APlayerPawn* Camera = Viewport->Actor;
@@ -67,7 +67,7 @@ protected:
         return FVector(200 + 200 * Seen.X / Seen.Z, 150 + 200 * Seen.Y / Seen.Z, 0);
     }
 
-    // Mouse input, reported to the engine as a viewport's window does
+    // These functions report mouse input to the engine, in the same way as a viewport's window.
     void Move(UViewport* Viewport, const FVector& At, DWORD Keys = 0)
     {
         Editor->MousePosition(Viewport, Keys, At.X, At.Y);
@@ -80,7 +80,7 @@ protected:
     void Release(UViewport* Viewport, const FVector& At, DWORD Keys)
     {
         Editor->MouseDelta(Viewport, CLICK_LastRelease, 0, 0);
-        // sent after every release, unless a drag has captured the mouse
+        // A viewport's window reports a click after every release, unless a drag has captured the mouse.
         Editor->Click(Viewport, Keys, At.X, At.Y);
     }
     void Click(UViewport* Viewport, const FVector& At, DWORD Keys = CLICK_Left)
@@ -115,5 +115,5 @@ protected:
     }
 
     FReports Windows;
-    UViewport* View; // top view
+    UViewport* View; // the viewport with the top view
 };

@@ -41,7 +41,7 @@ protected:
         {
             UEditorStandIn::bNotes = bStandIn;
             const TScopedValue<UBOOL> InLoop(GIsRunning, 1);
-            GLastDirs[DIR_Maps] = appFromHostPath(Scratch); // the first folder of file dialogs
+            GLastDirs[DIR_Maps] = appFromHostPath(Scratch); // the folder in which file dialogs open first
             PumpMessages();
             TakeNotes();
             Action();
@@ -51,7 +51,8 @@ protected:
         {
             if (bStandIn)
                 UseStandIn();
-            // The start would tell of what an earlier run has left unsaved, and wait for an answer.
+            // Deletes autosave files of an earlier run: the editor would ask about them, and wait for an
+            // answer.
             GFileManager->DeleteDirectory(*(FString(appUserDir()) + TEXT("Autosave")), 0, 1);
             return RunEditor(Work);
         };
@@ -81,7 +82,7 @@ private:
     static void UseStandIn()
     {
         UClass* Class = UEditorStandIn::StaticClass();
-        // any value but null: the class's package has no module to load
+        // any value but null: stops the engine from loading a module for this package, which has none
         static_cast<UPackage*>(Class->GetOuter())->DllHandle = Class;
         GConfig->SetString(TEXT("Engine.Engine"), TEXT("EditorEngine"), Class->GetPathName());
     }

@@ -2,7 +2,7 @@
 
 #include "Core.h"
 
-// A reference to a property's value in an object
+// Returns a reference to the value of an object's property.
 template<class T>
 T& Field(UObject* Object, const TCHAR* Name, INT Index = 0)
 {

@@ -1,6 +1,6 @@
 #pragma once
-// A core that works with real files: the file manager is in place, and the current directory is a scratch
-// folder's System, as a program's is.
+// Starts the core with real files: sets up the file manager, and makes the folder System in a scratch folder
+// the current directory, as programs do.
 
 #include "KvCoreTest.h"
 #include "KvFilesFolder.h"
@@ -11,7 +11,7 @@ class FFilesTest : public FCoreTest, protected FFilesFolder
 protected:
     FFilesTest() : FFilesFolder("System") {}
 
-    // All files and folders in the scratch folder
+    // Returns the names of all files and folders in the scratch folder.
     std::vector<std::string> Tree() const
     {
         std::vector<std::string> Result;

@@ -3,7 +3,8 @@
 #include "FFileManagerWindows.h"
 #include "KvScratchFolder.h"
 
-// A scratch folder with real files, which the core's file manager works in.
+// A scratch folder with real files. Sets up the core's file manager, and makes the scratch folder or its
+// subfolder Current the current directory.
 class FFilesFolder : protected FScratchFolder
 {
 protected:

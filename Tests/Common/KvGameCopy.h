@@ -1,6 +1,6 @@
 #pragma once
-// Makes a copy of the game's files that a test can change. Programs that the test starts there find
-// everything in the copy.
+// Copies the game's files, so that a test can change them. Programs that the test starts from the copy use
+// only the files of the copy.
 
 #include <filesystem>
 #include "Core.h"

@@ -1,5 +1,6 @@
 #pragma once
-// An object system with what a host program provides: files, settings, and a user who answers questions.
+// Starts the object system with the services of a host program: files, settings, and simulated answers to
+// questions.
 
 #include "FConfigCacheIni.h"
 #include "KvObjectFixture.h"
@@ -16,7 +17,7 @@ protected:
         Package->AddToRoot();
     }
 
-    // Starts reading the settings. Write all settings files before.
+    // Loads the settings. Tests must write their settings files before this call.
     void StartConfig()
     {
         GConfig = FConfigCacheIni::Factory();

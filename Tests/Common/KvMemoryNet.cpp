@@ -47,8 +47,8 @@ UMemoryNetDriver* UMemoryNetDriver::Connect(FNetworkNotify* Notify)
     return Driver;
 }
 
-// The engine loads classes only from packages with a file or a module, so the test program is registered as
-// the module.
+// Registers the test program as the module of its package: the engine loads classes only from packages that
+// have a file or a module.
 void UMemoryNetDriver::UseForLevels()
 {
     CastChecked<UPackage>(StaticClass()->GetOuter())->DllHandle = dlopen(nullptr, RTLD_NOW);

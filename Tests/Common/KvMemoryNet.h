@@ -23,8 +23,8 @@ class FMemoryLine
 {
 public:
     INT LossPercent = 0;
-    INT CopyPercent = 0; // how many packets are duplicated
-    INT MaxDelay = 0;    // in ticks of the receiver; delayed packets arrive out of order
+    INT CopyPercent = 0; // percentage of the packets that are duplicated
+    INT MaxDelay = 0;    // largest delay, in ticks of the receiver; delayed packets arrive out of order
 
     void Send(INT From, INT To, const void* Data, INT Count);
     struct FPacket
@@ -38,11 +38,11 @@ private:
     UBOOL Happens(INT Percent) { return INT(Random() % 100) < Percent; }
 
     std::mt19937 Random;
-    std::map<INT, std::vector<FPacket>> Packets; // by the receiver's address
+    std::map<INT, std::vector<FPacket>> Packets; // packets in transit; the key is the receiver's address
 };
 extern FMemoryLine GMemoryLine;
 
-// A driver's Address is a number. That of a server is the port of its URL.
+// A net driver on the simulated line. Address is a number; a server's address is the port of its URL.
 class KV_EXPORT KV_RECORD UMemoryNetDriver : public UNetDriver
 {
     KV_OBJECT_CLASS(UMemoryNetDriver, UNetDriver, CLASS_Transient | CLASS_Config)
@@ -77,7 +77,8 @@ public:
     void LowLevelSend(void* Data, INT Count) override;
 };
 
-// Takes the place of a level: accepts all connections and channels, and keeps the text lines that arrive.
+// Takes the place of a level in a net driver: accepts all connections and channels, and records the text
+// lines that arrive.
 class FLineKeeper : public FNetworkNotify
 {
 public:

@@ -18,7 +18,7 @@ protected:
     }
 
     static UPackageMap* NewMap() { return ConstructObject<UPackageMap>(UPackageMap::StaticClass()); }
-    // Adds the package of Class and those that it refers to. For Hero: Game first, then Base.
+    // Returns a map with the package of Class and the packages that it imports. For Hero: Game, then Base.
     static UPackageMap* NewMap(UClass* Class)
     {
         UPackageMap* Map = NewMap();
@@ -34,7 +34,8 @@ private:
     struct FField
     {
         const TCHAR* Declaration;
-        const TCHAR* Condition = nullptr; // name of a bool variable
+        // name of the bool variable that decides whether the field is replicated
+        const TCHAR* Condition = nullptr;
     };
     void MakeClass(UPackage* InPackage, const TCHAR* Name, UClass* Super, DWORD Flags,
                    std::initializer_list<FField> Fields)

@@ -5,11 +5,12 @@
 #include <map>
 #include "World/KvPoly.h"
 
-// Counts the edges that make a brush leak: each edge of a face must also belong to another face, in the
-// opposite direction.
+// Counts the edges that would make a brush leak. In a closed brush, each edge of a face also belongs to
+// another face, in the opposite direction.
 inline INT CountOpenEdges(const TArray<FPoly>& Polys)
 {
-    std::map<std::array<FLOAT, 6>, INT> Edges; // occurrences of an edge minus those of its opposite
+    // for each edge: how often it occurs, minus how often its opposite occurs
+    std::map<std::array<FLOAT, 6>, INT> Edges;
     const auto Add = [&](const FVector& A, const FVector& B, INT Count) {
         Edges[{A.X + 0, A.Y + 0, A.Z + 0, B.X + 0, B.Y + 0, B.Z + 0}] += Count;
     };

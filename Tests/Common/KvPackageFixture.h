@@ -18,7 +18,8 @@ protected:
         GSys->AddToRoot();
         GSys->Paths.AddItem(TEXT("*.kv"));
 
-        // Every package imports Core. An empty file is enough, as native code declares all of its classes.
+        // Saves a file for package Core, which every package imports. It can be empty, as native code
+        // declares all classes of Core.
         EXPECT_TRUE(Save(UObject::CreatePackage(nullptr, TEXT("Core"))));
         Log.Lines.clear();
     }

@@ -18,7 +18,7 @@ protected:
         Level->Actors.AddItem(LevelInfo = new (Package) ALevelInfo);
         LevelInfo->XLevel = Level;
 
-        // What a viewport looks up when it is created
+        // The enum and the settings that a new viewport needs
         DeclareEnum(AActor::StaticClass(), TEXT("EInputKey"), TEXT("None"));
         GConfig = FConfigCacheIni::Factory();
         GConfig->Init(TEXT("Test.ini"), TEXT("TestUser.ini"), 0);
@@ -57,7 +57,7 @@ protected:
         Viewport->RenDev->Unlock(1);
         Renderer->FinishMasterFrame();
     }
-    // The hit proxies under a pixel, the outermost first
+    // Returns the hit proxies under a pixel, the outermost first.
     template<class T>
     TArray<T*> Click(const FVector& From, const FRotator& To, INT X, INT Y)
     {

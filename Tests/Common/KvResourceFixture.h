@@ -1,5 +1,6 @@
 #pragma once
-// Textures, fonts and sounds, with the real package Engine and a scratch folder for saved packages.
+// Starts the engine's resource classes (textures, fonts and sounds) with the real package Engine, and a
+// scratch folder for saved packages.
 
 #include "Engine.h"
 #include "KvPackageFixture.h"
@@ -20,7 +21,7 @@ protected:
     static std::string Text(const TArray<BYTE>& Bytes) { return {Bytes.begin(), Bytes.end()}; }
 };
 
-// Builds a file from little-endian fields
+// Builds the content of a file from little-endian numbers.
 struct FFileBytes : std::string
 {
     using std::string::string;
@@ -32,8 +33,8 @@ struct FFileBytes : std::string
     }
 };
 
-// Calls Function with damaged versions of the file: cut at every length, and with -1, 0 and 0x7FFFFFFF in
-// each field.
+// Calls Function with damaged versions of the file: first truncated to every length, then with -1, 0 and
+// 0x7FFFFFFF in place of each field.
 template<class T>
 void ForEachDamage(const std::string& File, std::initializer_list<std::pair<size_t, int>> Fields,
                    T&& Function)

@@ -33,7 +33,7 @@ public:
                         const std::function<void(FTestLevel&)>& Prepare = {})
         : Plan(std::move(InPlan))
     {
-        GIsEditor = 1; // allows spawning static actors
+        GIsEditor = 1; // the editor flag allows spawning static actors
         static INT Count = 0;
         UPackage* Package = UObject::CreatePackage(nullptr, *FString::Printf(TEXT("TestMap%i"), Count++));
         Level = new (Package, TEXT("MyLevel")) ULevel(Engine, Plan.empty());
@@ -79,7 +79,7 @@ public:
         Mover->Brush = new (Level->GetOuter()) UModel(Mover, 1);
         for (const FPoly& Poly : MakeBox(-HalfSize, HalfSize))
             Mover->Brush->Polys->PolyArray.AddItem(Poly);
-        Mover->Location = Point; // creating its model has reset the location
+        Mover->Location = Point; // set again, because creating the mover's model resets the location
         BuildMover(Mover);
         return Mover;
     }
@@ -117,7 +117,7 @@ public:
 private:
     static constexpr FLOAT Cell = 64, Ceiling = 256, PoolDepth = 128, WaterLevel = -16;
 
-    // Letters count as plain floor.
+    // Returns the kind of a cell. Letters count as plain floor.
     static char16_t GetKind(char16_t Character)
     {
         return Character >= 'A' && Character <= 'Z' ? char16_t('.') : Character;
@@ -127,7 +127,7 @@ private:
         return Kind == '~' ? -PoolDepth : Kind >= '1' && Kind <= '9' ? (Kind - '0') * 8.f : 0.f;
     }
 
-    // Subtracts a box for each run of equal cells.
+    // Subtracts a box for each run of equal cells in the row.
     void CutRow(INT Row)
     {
         const std::u16string& Line = Plan[Row];

@@ -6,7 +6,7 @@
 
 #include "KvTypes.h"
 
-// Half a second of a rising tone, as an Ogg Vorbis file
+// Returns half a second of a rising tone, as an Ogg Vorbis file.
 inline std::string EncodeTone()
 {
     constexpr INT Rate = 22050, Count = Rate / 2;
@@ -49,7 +49,7 @@ inline std::string EncodeTone()
         while (vorbis_bitrate_flushpacket(&Dsp, &Packet))
         {
             ogg_stream_packetin(&Stream, &Packet);
-            while (ogg_stream_flush(&Stream, &Page)) // makes many small pages
+            while (ogg_stream_flush(&Stream, &Page)) // flushing after each packet makes many small pages
                 AddPage();
         }
     }

@@ -16,7 +16,8 @@ protected:
         setenv("HOME", Scratch.c_str(), 1);
         setenv("QT_QPA_PLATFORM", "offscreen", 1);
     }
-    // Runs some code with the core started, in a child process, as a process can start the core only once.
+    // Starts the core in a child process and runs some code there, because a process can start the core only
+    // once.
     template<class T>
     void Run(T Action, const TCHAR* CommandLine = TEXT("test"))
     {

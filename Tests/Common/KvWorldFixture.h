@@ -12,12 +12,13 @@ class FWorldTest : public FPackageTest
 protected:
     FWorldTest()
     {
-        // Loading a saved map needs package Engine, where its native classes are.
+        // Saves a file for package Engine. Loading a saved map needs it, as the map's native classes are in
+        // that package.
         EXPECT_TRUE(Save(NewPackage(TEXT("Engine"))));
     }
 
 public:
-    // Brushes
+    // These functions add brushes.
     FWorldTest& Add(const TArray<FPoly>& Polys, DWORD PolyFlags = 0, BYTE Operation = BRUSH_Add)
     {
         Brushes.AddItem({Polys, Operation, PolyFlags, nullptr});
@@ -42,7 +43,7 @@ protected:
         return Model;
     }
 
-    // The first collision of a box that moves from Start to End, or nothing if the way is free
+    // Returns the first collision of a box that moves from Start to End, or nothing if the way is free.
     static std::optional<FCheckResult> Trace(UModel* Model, const FVector& Start, const FVector& End,
                                              const FVector& Extent = FVector(0.f))
     {

@@ -19,7 +19,8 @@ protected:
         GIsClient = GIsServer = GIsScriptable = 1;
     }
 
-    // Runs some code in a child process with the core started, which finds the packages beside its module.
+    // Starts the core in a child process and runs some code there. The core loads packages from the folder of
+    // its module.
     template<class T>
     static void RunInCore(T Action)
     {

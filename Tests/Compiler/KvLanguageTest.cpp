@@ -4,7 +4,7 @@
 
 using FLanguageTest = FCompilerFixture;
 
-// Keeps the lines that script logs.
+// Records the lines that script logs.
 class FScriptLog : public FOutputDevice
 {
 public:
@@ -38,7 +38,7 @@ TEST_F(FLanguageTest, EveryFormOfTheLanguageRuns)
         });
 }
 
-// The classes in the documentation's examples, which build on package Engine.
+// Compiles the classes in the documentation's examples, which build on package Engine.
 TEST_F(FLanguageTest, TheExamplesInTheDocumentationCompile)
 {
     RunInCore(

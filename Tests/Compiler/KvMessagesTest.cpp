@@ -48,7 +48,7 @@ TEST_F(FMessagesTest, EachMistakeIsToldOnceWithItsPlace)
 TEST_F(FMessagesTest, Statements)
 {
     static const FMistakeRow Rows[] = {
-        // Types
+        // Values of the wrong type
         {"B = 256;", "4:5: a byte is needed, not an int: it holds 0 to 255"},
         {"B = I;", "4:5: a byte is needed, not an int: write byte(I)"},
         {"I = 0x7FFFFFFF + 2147483648;", "4:18: the number is too large"},
@@ -63,14 +63,14 @@ TEST_F(FMessagesTest, Statements)
         {"A = I; I = A[1]; A[0] = S;", "4:5: an array<int> is needed, not an int\n"
                                        "4:25: an int is needed, not a string: write int(S)"},
 
-        // What can't be written to
+        // Assignments to expressions that can't be assigned to
         {"I = 5; 5 = I;", "4:8: this is no variable"},
         {"Class = none; GetAxes(rot(0, 0, 0), V, V, vect(0, 0, 1));",
          "4:1: script can't change Class\n4:43: a variable of type Vector is needed"},
         {"Fixed.X = 1; Fixed = V;", "4:1: script can't change X\n4:14: script can't change Fixed"},
         {"I; I + 1; I++;", "4:1: this does nothing\n4:4: this does nothing"},
 
-        // Calls
+        // Calls with wrong parameters or of missing functions
         {"Rand(); Rand(1, 2); Nothing(1);", "4:6: Rand needs an int for Max\n"
                                             "4:17: Rand takes 1 value, not more\n"
                                             "4:21: there is no function Nothing"},
@@ -93,7 +93,7 @@ TEST_F(FMessagesTest, Statements)
          "4:20: there is no type foo\n"
          "4:46: an array may have 1 to 16384 elements"},
 
-        // Texts
+        // String literals
         {"S = \"a\\q\"; S = \"b",
          "4:7: \\ stands before a quote, another \\ or an n\n4:16: this text has no closing quote"},
         {"S = 'a' $ #;", "4:11: '#' means nothing here\n4:12: a value is missing before ';'"},
@@ -167,7 +167,7 @@ TEST_F(FMessagesTest, Declarations)
         {Outs.c_str(), "2:6: a function may have 16 out parameters"},
         {"int Big[16384]; struct S { int A[16384]; } S Huge[16384];", "1:7: Test is too large"},
 
-        // Defaults
+        // Default values
         {"int X[2]; float Y; byte B; string S; Device D; class<Device> C; struct P { int A; } P "
          "Q;\ndefault\n{\n"
          "X(0)=1\nX(2)=1\nX=1\nY=abc\nY=1.5x\nB=300\nS=\"a\\22b\\\\\" // a comment\nD=Device'Some.Thing'\n"
@@ -280,7 +280,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:33: ')' is missing before ';'\n"
          "4:35: there is no function print: write 'Log'"},
 
-        // What only other languages have
+        // Syntax that exists only in other languages
         {"var X = 5; X++; Log($\"x\"); Pawn* P = none; array<int> L;",
          "4:1: there is no word or type var: a variable begins with its type, and in a function with "
          "'local', "
@@ -450,8 +450,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         });
 }
 
-// A mistake in a class's declaration is reported once, before all others. It must not cause further messages
-// in texts that use the class.
+// A mistake in a class's declaration is reported once, before all other messages. It must not cause further
+// messages in texts that use the class.
 TEST_F(FMessagesTest, FirstDeclarations)
 {
     static const FMistakeRow Rows[] = {
@@ -492,7 +492,7 @@ TEST_F(FMessagesTest, FirstDeclarations)
         });
 }
 
-// The texts compile in spite of warnings.
+// Texts that cause only warnings: they compile nevertheless.
 TEST_F(FMessagesTest, Warnings)
 {
     static const FMistakeRow Rows[] = {
@@ -525,14 +525,14 @@ TEST_F(FMessagesTest, Warnings)
          ""},
         {"Log(\"\"); assert (false);", ""},
 
-        // A ';' too many
+        // A superfluous ';'
         {"if (N > 3); return 1;", "2:11: warning: this ';' ends the 'if', which does nothing: leave it out"},
         {"while (N > 3); { N--; } for (N = 0; N < 3; N++); { N--; } return 1;",
          "2:14: warning: this ';' ends the 'while', which does nothing: leave it out\n"
          "2:48: warning: this ';' ends the 'for', which does nothing: leave it out"},
         {"if (N > 3); else N = 1; while (N++ < 3); for (N = 0; N < 3; N++); return 1;", ""},
 
-        // Cases
+        // Cases of 'switch' statements
         {"switch (N) { case 1: case -1: N = 3; case 2: case 1: N = 4; case -1: N = 5; } return N;",
          "2:51: warning: a case above has the value 1 already: this one is never reached\n"
          "2:66: warning: a case above has the value -1 already: this one is never reached"},
@@ -562,7 +562,8 @@ TEST_F(FMessagesTest, TheWordBaseOfOtherLanguages)
         });
 }
 
-// The classes are in other packages, and the text mentions them only in class'NAME', not as types.
+// The compiler must find classes in other packages, even if the text mentions them only in class'NAME', not
+// as types.
 TEST_F(FMessagesTest, ClassesAreFoundByTheirNamesAlone)
 {
     RunInCore(

@@ -1,4 +1,5 @@
-// Compiles texts with random changes. Each must cause error messages, or make a package that loads.
+// Compiles class texts with random changes. Each text must either cause error messages, or give a package
+// that can be loaded.
 
 #include <random>
 #include "KvCompilerFixture.h"
@@ -18,7 +19,7 @@ static std::vector<std::string> Split(const std::string& Text)
     return Parts;
 }
 
-// Makes up to three random changes.
+// Returns the text with up to three random changes.
 static std::string Change(const std::string& Text, std::mt19937& Random)
 {
     std::vector<std::string> Parts = Split(Text);
@@ -44,7 +45,8 @@ static std::string Change(const std::string& Text, std::mt19937& Random)
 
 TEST_F(FRandomTextsTest, EachGivesMessagesOrAPackageThatLoads)
 {
-    const char* Wanted = std::getenv("KV_RANDOM_TEXTS"); // number of texts; set it for a longer run
+    // the number of texts to compile; set this variable for a longer run
+    const char* Wanted = std::getenv("KV_RANDOM_TEXTS");
     const char* First = std::getenv("KV_RANDOM_FIRST");
     const INT Start = First ? std::atoi(First) : 0, Count = Wanted ? std::atoi(Wanted) : 40;
     RunInCore(

@@ -1,5 +1,5 @@
-// A code module with a mistake: its class isn't saved in its package, but doesn't declare its members at
-// program start either.
+// A code module with a deliberate mistake: its class is neither saved in its package, nor does it declare its
+// members at program start.
 
 #include "KvClassTable.h"
 #include "KvNativeFunction.h"

@@ -59,7 +59,7 @@ TEST_F(FLayOutTest, EditedFilesAreKept)
     EXPECT_EQ(ReadFile("build/tree/Edited/Harbour_edited.kvnr"), "older than the game's");
     EXPECT_EQ(ReadFile("build/tree/Maps/Harbour.kvnr"), "first");
 
-    // The files that the editor saves are newer than the changed sources.
+    // Changes the sources first, then the files that the editor saves: these are newer than the sources.
     WriteSources("second");
     WriteFile("build/tree/Maps/Harbour.kvnr", "my harbour");
     WriteFile("build/tree/System/VGame.kv", "my classes");

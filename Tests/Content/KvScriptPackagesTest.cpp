@@ -17,7 +17,8 @@ class FScriptPackagesTest : public FProgramTest
 protected:
     FScriptPackagesTest() { setenv("HOME", Scratch.c_str(), 1); }
 
-    // Runs some code in a child process with the core started, which finds the packages beside its module.
+    // Starts the core in a child process and runs some code there. The core loads packages from the folder of
+    // its module.
     template<class T>
     static void RunInCore(T Action)
     {
@@ -30,7 +31,7 @@ protected:
         EXPECT_EQ(ExitCode, 0);
     }
 
-    // Copies a package's class texts to the scratch folder, with the other kind of line ends.
+    // Copies a package's class texts to the scratch folder, with CR LF line ends instead of LF.
     void CopyTexts(const std::string& Package) const
     {
         std::filesystem::create_directory(Scratch / Package);
@@ -63,7 +64,8 @@ TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
             EXPECT_EQ(FindObject<UClass>(nullptr, TEXT("Core.Object")), Object);
             EXPECT_TRUE(Object->GetLinker());
 
-            // A native class whose super class was loaded from the package, and an object that existed before
+            // GSys existed before package Core was loaded, and its class System isn't in the package. Both
+            // must work with the loaded super class.
             EXPECT_FALSE(USystem::StaticClass()->GetLinker());
             EXPECT_EQ(Field<UClass*>(GSys, TEXT("Class")), USystem::StaticClass());
             EXPECT_EQ(Field<UObject*>(GSys, TEXT("Outer")), GSys->GetOuter());
@@ -76,7 +78,7 @@ TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
             UObject::StaticExec(TEXT("SET Object Outer None"), *GNull);
             EXPECT_TRUE(GSys->GetOuter());
 
-            // A native function without a number, called as an event
+            // Calls a native function without a number as an event.
             FString Language;
             GSys->ProcessEvent(GSys->FindFunctionChecked(TEXT("GetLanguage")), &Language);
             EXPECT_EQ(Language, TEXT("int"));
@@ -164,7 +166,8 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     }
 }
 
-// A class that does neither is refused: its objects would load without their values.
+// kvcc refuses a native class that is neither in its package nor declares its members: its objects would load
+// without their values.
 TEST_F(FScriptPackagesTest, ANativeClassIsInItsPackageOrDeclaresItsMembers)
 {
     std::filesystem::create_directories(Scratch / "Game");
@@ -177,8 +180,8 @@ TEST_F(FScriptPackagesTest, ANativeClassIsInItsPackageOrDeclaresItsMembers)
     EXPECT_FALSE(Exists("Game/System/Forgetful.kv"));
 }
 
-// The lines of a class text's default block, without comments, and without references to objects that this
-// build doesn't make
+// Returns the lines of a class text's default block, without comments, and without references to objects that
+// this build doesn't make.
 static std::set<std::string> ReadDefaults(const std::filesystem::path& File)
 {
     std::set<std::string> Lines;

@@ -1,6 +1,6 @@
 #include "KvProgramTest.h"
 
-// The program works on folders beside the current one, so each run starts in "work".
+// Runs the program in the folder "work", because it reads and writes folders beside the current folder.
 class CutsceneConvert : public FProgramTest
 {
 protected:
@@ -52,7 +52,8 @@ TEST_F(CutsceneConvert, FindsScriptsInAnyLetterCaseInNameOrder)
     EXPECT_EQ(Result.ExitCode, 0);
     EXPECT_EQ(Result.Output, "a.1.Txt->a.int\na.2.TXT->a.int\nb.txt->b.int\n");
     EXPECT_EQ(ReadFile("System/CUTSCENES/a.int"), "[Thread_0]\nline_0=second\n");
-    // The engine ignores letter case too: an old file left beside the new one could be read instead of it.
+    // The converter must replace a file whose name differs only in letter case. The engine ignores case, so
+    // it could read the old file instead of the new one.
     EXPECT_EQ(ReadFile("System/CUTSCENES/B.INT"), "[Thread_0]\nline_0=b\n");
     EXPECT_FALSE(Exists("System/CUTSCENES/b.int"));
 }
@@ -84,7 +85,7 @@ TEST_F(CutsceneConvert, KeepsTheOldFileWhenTheNewOneCannotBeWritten)
     WriteFile("CutScenes/long.txt", std::string(200000, 'x'));
     WriteFile("system/CutScenes/long.int", "old");
 
-    // A limit on the size of files has the effect of a full disk.
+    // Limits the size of files, which has the effect of a full disk.
     const FProgramResult Result =
         Run({"sh", "-c", "trap '' XFSZ; ulimit -f 200; exec \"$0\"", PROGRAM}, "work");
 

@@ -1,4 +1,4 @@
-// The game's picture, drawn by a graphics card.
+// Compares the game's picture as OpenGL draws it with that of the software renderer.
 
 #include <malloc.h>
 
@@ -14,7 +14,8 @@ static const TCHAR* const SoftwareDevice = TEXT("SoftDrv.SoftwareRenderDevice");
 class FCardTest : public FGameTest
 {
 protected:
-    // Allows OpenGL to draw without a card, as the setting does if it is read before the module is loaded.
+    // Allows OpenGL to draw without a graphics card. Changes the class default, as the setting is read only
+    // when the module is loaded.
     static void AllowSoftware()
     {
         UObject* Defaults = UD3DRenderDevice::StaticClass()->GetDefaultObject();
@@ -62,7 +63,7 @@ TEST_F(FCardTest, ShowsWhatTheSoftwareDeviceShows)
              APlayerPawn* Player = Viewport->Actor;
              for (FObjectCursor It(UTexture::StaticClass()); It; ++It)
                  static_cast<UTexture*>(*It)->NextFrame = nullptr; // stops animated textures, such as water
-             Viewport->Console->eventTick(10.f);                   // removes the messages of the game's start
+             Viewport->Console->eventTick(10.f); // lets the console's messages from the game's start expire
              PlaceSprite(FVector(0, 60, 60), STYLE_Masked, TEXT("VTextures.Heart"));
              PlaceSprite(FVector(0, -60, 60), STYLE_Multiply, TEXT("VTextures.Stone"));
              const struct
@@ -107,10 +108,11 @@ TEST_F(FCardTest, ShowsWhatTheSoftwareDeviceShows)
          });
 }
 
-// Many views whose devices are changed again and again, as can happen in the editor.
+// Changes the render devices of many views again and again, as can happen in the editor.
 TEST_F(FCardTest, ChangingDevicesLeavesNoMemoryBehind)
 {
-    const std::string NoOpenGL = WhyNoOpenGL(); // Without OpenGL, the software device takes over each time.
+    // if OpenGL can't draw, the software device replaces it in each view
+    const std::string NoOpenGL = WhyNoOpenGL();
     Play(u"Entry",
          [&]
          {
@@ -147,7 +149,8 @@ TEST_F(FCardTest, ChangingDevicesLeavesNoMemoryBehind)
              for (INT i = 0; i < 20; i++)
                  ChangeAll();
              EXPECT_EQ(CountDevices(), NumDevices);
-             EXPECT_LT(mallinfo2().uordblks, Bytes + (1 << 19)); // less than the pixels of 160 frames
+             // a leak of each frame's pixels would take more
+             EXPECT_LT(mallinfo2().uordblks, Bytes + (1 << 19));
              for (UViewport* View : Views)
              {
                  View->Actor = nullptr;
@@ -158,7 +161,7 @@ TEST_F(FCardTest, ChangingDevicesLeavesNoMemoryBehind)
         GTEST_SKIP() << "tried only with a device that can't start: " << NoOpenGL;
 }
 
-// The menu finds the settings for a card by the numbers that the system reports.
+// The menu finds the settings for a graphics card by the vendor and device numbers that the system reports.
 TEST_F(FCardTest, TheMenuKnowsTheCard)
 {
     WriteFile("drm/card1/device/vendor", "0x10de\n");

@@ -43,7 +43,7 @@ protected:
         Picture.SetView(View);
     }
 
-    // A wall from one corner of the screen to another, at a distance that grows by Slope for each unit to the right
+    // Draws a wall between two corners on the screen. Its distance grows by Slope for each unit to the right.
     void DrawWall(const FPictureState& State, FLOAT Left, FLOAT Top, FLOAT Right, FLOAT Bottom, FLOAT Z,
                   FLOAT Slope = 0.f)
     {
@@ -106,7 +106,7 @@ TEST_F(FGlPainterTest, WallsHaveTheirTexturesLightAndBlending)
     DrawWall({.Texture = &Fence, .Blend = BLEND_Masked}, 5, 5, 40, 55, 40, 0.3f);
     DrawWall({.Texture = &Bricks, .Blend = BLEND_Translucent}, 30, 5, 70, 30, 30);
     DrawWall({.Texture = &Bricks, .Blend = BLEND_Modulated}, 30, 30, 70, 55, 30);
-    DrawWall({&White}, 0, 0, SizeX, SizeY, 2000); // hidden by nearer walls
+    DrawWall({&White}, 0, 0, SizeX, SizeY, 2000); // this wall is hidden by nearer ones
     ExpectSame("before the eye", 1.5, SizeX * SizeY / 50);
 
     Begin();
@@ -148,7 +148,7 @@ TEST_F(FGlPainterTest, HolesShowAnotherView)
     DrawWall({&Dark}, 0, 0, SizeX, SizeY, 10);
     Picture.SetView(View);
     DrawWall({.Texture = &Dark, .Blend = BLEND_Depth}, 10, 10, 50, 50, 500);
-    DrawWall({&White}, 0, 30, SizeX, 33, 700); // hidden by the wall that has the hole
+    DrawWall({&White}, 0, 30, SizeX, 33, 700); // this wall is hidden by the wall with the hole
     DrawWall({&White}, 0, 40, SizeX, 43, 400);
     ExpectSame("a hole", 0.8, 30);
 }
@@ -206,8 +206,8 @@ TEST_F(FGlPainterTest, WallsLeaveNoGaps)
     }
 }
 
-// OpenGL's copy of a texture is deleted with its texels. The pages for light maps are filled anew once there
-// are many.
+// OpenGL's copy of a texture is deleted with the texture. Small light maps share large textures, which are
+// discarded when there are too many. New textures and light maps must still be drawn correctly.
 TEST_F(FGlPainterTest, ChangingTexturesAndLightsStayRight)
 {
     for (INT i = 0; i < 12; i++)

@@ -8,11 +8,11 @@
 
 #include "KvGlContext.h"
 
-// Returns why OpenGL can't draw on this machine, or an empty text if it can. Tries it in another process, as
-// a driver may crash.
+// Returns why OpenGL can't draw on this machine, or an empty text if it can. Tries to draw in another
+// process, as a driver may crash.
 inline std::string WhyNoOpenGL()
 {
-    // This driver generates no machine code, with which emulators have trouble.
+    // Chooses a driver that generates no machine code, because emulators have trouble with generated code.
     setenv("GALLIUM_DRIVER", "softpipe", 0);
     const pid_t Child = fork();
     if (Child == 0)

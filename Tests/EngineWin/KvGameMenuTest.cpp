@@ -1,5 +1,5 @@
-// The game's menu. Instead of the game, it starts this test program, which then only records how it was
-// started.
+// Tests the game's menu. In place of the game, the menu starts this test program, which then only records its
+// command line and settings.
 
 #include <set>
 
@@ -28,7 +28,7 @@ __attribute__((constructor)) static void BeTheStartedGame(int ArgCount, char** A
 
 namespace
 {
-// Answers messages, and records their texts.
+// Answers message boxes with Answer, and records their texts.
 class FTestDesktop : public FDesktop
 {
 public:
@@ -91,7 +91,7 @@ protected:
         const WTestUser User(std::move(Act));
         return Menu.DoModal(hInstanceWindow);
     }
-    // From now on, the program that the menu starts records how it was started.
+    // Makes the program that the menu starts record its command line and settings. Returns the settings file.
     std::filesystem::path ExpectStart()
     {
         const std::filesystem::path Settings =
@@ -133,7 +133,7 @@ TEST_F(FGameMenuTest, ANewGameGetsTheCommandLineAndTheSettings)
             GConfig->SetString(TEXT("ALAudio.ALAudioSubsystem"), TEXT("SoundVolume"), TEXT("0.330000"));
             Press(3021);
             Press(3003);
-            Find(3003)->OwnerWindow->OnClose(); // also if no game was started
+            Find(3003)->OwnerWindow->OnClose(); // ends the menu, even if no game was started
         };
         EXPECT_EQ(Use(ChooseSlot), 0);
         const std::string Notes = WaitForNotes();
@@ -149,7 +149,7 @@ TEST_F(FGameMenuTest, ANewGameGetsTheCommandLineAndTheSettings)
     EXPECT_THAT(Settings, Not(HasSubstr("Late=1")));
 }
 
-// The program was started a second time, and has passed its command line to the first one.
+// If the user starts the program a second time, it passes its command line to the running one.
 TEST_F(FGameMenuTest, ASecondStartBeginsItsGameOrRaisesTheMenu)
 {
     RunMenu(
@@ -190,14 +190,14 @@ TEST_F(FGameMenuTest, AnOldGameStaysUntilTheNewOneHasStarted)
             EXPECT_EQ(Use(ChooseSlot), 0);
             EXPECT_EQ(ListFiles(), Files);
 
-            // No program can be started with such a long environment.
+            // Makes starting the game fail: the system starts no program with such a long environment.
             Desktop.Answer = 1;
             setenv("KV_TEST_BALLAST", std::string(1 << 20, 'x').c_str(), 1);
             EXPECT_EQ(Use(ChooseSlot), 0);
             EXPECT_EQ(ListFiles(), Files);
             EXPECT_THAT(Desktop.Texts, HasSubstr("can't be started"));
 
-            // The files after the program was killed: before the new game was saved, and after it.
+            // Checks the files after the game was killed: first before it had saved, then after that.
             FFrontEndSlot Slot;
             Slot.Scan(2);
             EXPECT_TRUE(Slot.SetOldGameAside());
@@ -219,7 +219,8 @@ TEST_F(FGameMenuTest, SlotsShowWhatTheyHold)
             for (const char* Name :
                  {"Slot1/Save0.kvsa", "Slot2/Save3.kvsa", "Slot3/Game0.kvsa", "Slot4/Game0.kvsa"})
                 WriteFile(SavePath / Name, "x");
-            void* Lock = appLockFolder(*(GSys->SavePath * TEXT("Slot4"))); // locked, as by a running game
+            // locks the slot, as a running game does
+            void* Lock = appLockFolder(*(GSys->SavePath * TEXT("Slot4")));
             std::string Shown;
             const auto Look = [&]
             {
@@ -267,7 +268,7 @@ TEST_F(FGameMenuTest, TheCardDecidesWhatThePictureMayBe)
     struct FCase
     {
         INT Memory;
-        const TCHAR *SoftwareOnly, *Device, *Width; // the settings before the menu starts
+        const TCHAR *SoftwareOnly, *Device, *Width; // the settings that are stored before the menu starts
         UBOOL bHardware;
         const char* Stored;
     };

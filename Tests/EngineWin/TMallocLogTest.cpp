@@ -10,7 +10,7 @@ class FMallocLogTest : public FCoreTest
 protected:
     FMallocLogTest() { Allocator.Init(); }
 
-    // Returns the report's lines, except for the memory that the records need themselves.
+    // Returns the report's lines, except for the one about the memory that the log itself uses.
     std::vector<std::string> Report()
     {
         Log.Lines.clear();
@@ -31,7 +31,7 @@ TEST_F(FMallocLogTest, ShowsWhatEachPhaseOfTheProgramHolds)
 {
     Allocator.SetTag(TEXT("Load"));
     void* Map = Allocate(1, TEXT("Map"));
-    Allocate(2, TEXT("load")); // the current tag's own name, in lower case
+    Allocate(2, TEXT("load")); // has the same name as the current tag, but in lower case
     Allocator.SetTag(TEXT("Textures"));
     void* Texture = Allocate(4, TEXT("Texture"));
     for (INT i = 0; i < 3; i++)

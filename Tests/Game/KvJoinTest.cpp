@@ -1,4 +1,4 @@
-// Players who join a server.
+// Runs a game server, and clients that join it.
 
 #include "KvRunningGame.h"
 
@@ -9,7 +9,8 @@ protected:
     const std::string Address = "127.0.0.1:" + std::to_string(Port);
 };
 
-// Only the server finds the folder of its map, and the map's name contains a space.
+// The server's map is in a folder where the client doesn't look for maps, so the client must download it. The
+// map's name contains a space.
 TEST_F(FJoinTest, AMissingMapIsDownloadedOnce)
 {
     const std::filesystem::path Map = Scratch / "Old Secret.kvnr";

@@ -1,4 +1,4 @@
-// The game, started as a user does.
+// Starts the game with various command lines, and checks its log and settings.
 
 #include <gmock/gmock.h>
 

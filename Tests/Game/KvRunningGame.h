@@ -1,5 +1,5 @@
 #pragma once
-// Games that run in processes of their own, and play with each other.
+// Runs several games in separate processes, which connect to each other.
 
 #include <algorithm>
 #include <chrono>
@@ -49,8 +49,8 @@ public:
     }
 
     std::string GetLog() const { return Read(Folder / "Game.log"); }
-    // Waits until the log contains Text, for a minute at most. Returns false if the time is over or the game
-    // has ended.
+    // Waits up to a minute until the log contains Text. Returns false if the text doesn't appear, or if the
+    // game has ended.
     bool Logs(const std::string& Text) const
     {
         for (int i = 0; i < 600 && waitpid(Process, nullptr, WNOHANG) == 0; i++)
@@ -92,7 +92,7 @@ private:
         Set("Port", std::to_string(Port));
         Set("CachePath", Cache);
         std::filesystem::create_directories(Folder);
-        std::filesystem::remove(Folder / "Game.log"); // from the previous game
+        std::filesystem::remove(Folder / "Game.log"); // deletes the log of the previous game
         std::ofstream(Folder / "Game.ini", std::ios::binary) << Text;
     }
 

@@ -15,8 +15,8 @@ TEST(GestureFile, ReadsWholeTemplatesOnly)
     {
         const char* What;
         std::string File;
-        int Points;        // -1 if loading fails before the points
-        const char* Cells; // null if loading fails before the cells
+        int Points;        // expected number of points; -1 if loading fails before them
+        const char* Cells; // expected cells; null if loading fails before them
     } Cases[] = {
         {"two points", TemplateFile(2, {0, 0, 1, 1}, Padded({1, 5, 9})), 2, "159"},
         {"no points, all cells used", TemplateFile(0, {}, std::vector<std::uint16_t>(32, 4)), 0,

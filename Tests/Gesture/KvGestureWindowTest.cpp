@@ -21,7 +21,8 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::StartsWith;
 
-// Makes the next large allocation fail. Only the windows' lists grow that large.
+// Makes the next allocation of 1 KB or more fail. In this program, only the lists of drawn points and lines
+// grow that large.
 static bool GFailLargeAllocation = false;
 
 void* operator new(std::size_t Size)
@@ -68,7 +69,7 @@ protected:
         Area = Frame.centralWidget()->childAt(Frame.centralWidget()->rect().center());
     }
 
-    // Mouse events at points of the drawing area
+    // These functions send mouse events to points of the drawing area.
     void Press(QPoint Point)
     {
         QTest::mousePress(Window->windowHandle(), Qt::LeftButton, {}, ToWindow(Point));
@@ -81,7 +82,7 @@ protected:
 
     void Key(int Key, Qt::KeyboardModifiers Modifiers = {})
     {
-        // A dialog that was answered before may still hold the focus.
+        // Takes the focus back from a dialog that was answered before.
         Window->activateWindow();
         ASSERT_TRUE(QTest::qWaitForWindowActive(Window));
         QTest::keyClick(Window, Qt::Key(Key), Modifiers);
@@ -110,7 +111,7 @@ protected:
         Release(Points.back());
     }
 
-    // Whether a line runs through a point of the drawing area
+    // Returns whether a line runs through a point of the drawing area.
     bool IsBlack(int X, int Y) { return Area->grab().toImage().pixelColor(X, Y) == Qt::black; }
 
     std::string Saved()
@@ -186,7 +187,7 @@ TEST_F(GestureWindows, GestureIsDrawnSavedAndTested)
         DrawStroke({{10, 10}, {100, 10}, {100, 200}, {200, 200}});
         Ctrl('L');
     }
-    // Without a template there is nothing to compare the stroke with.
+    // Closes the template file: the next stroke is compared with an empty template.
     Ctrl('C');
     DrawStroke({{150, 150}});
     EXPECT_THAT(
@@ -202,7 +203,7 @@ TEST_F(GestureWindows, GestureIsDrawnSavedAndTested)
             "Gesture Results: Drawn:\t 1\nExpected: \nErrors: 1\tCorrectSpots: 0\tPercentage: 0.00 %"));
 }
 
-// If all points have the same value on an axis, it is stored as 0.
+// If a gesture is a horizontal or vertical line, the coordinate that doesn't change is stored as 0.
 TEST_F(GestureWindows, StraightGesturesFillTheOtherAxis)
 {
     const struct
@@ -304,7 +305,7 @@ TEST_F(GestureWindows, FailedSaveIsReportedAndKeepsTheOldFile)
     const std::string Old = Saved();
     EXPECT_THAT(Messages, IsEmpty());
 
-    // Files can't grow, as on a full disk.
+    // Limits the size of files, which has the effect of a full disk.
     std::signal(SIGXFSZ, SIG_IGN);
     const rlimit Full{0, RLIM_INFINITY}, Free{RLIM_INFINITY, RLIM_INFINITY};
     ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &Full), 0);

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-// Makes a template file. Count may differ from the number of points that follow.
+// Returns the content of a template file. For damaged files, Count may differ from the number of points.
 inline std::string TemplateFile(std::uint16_t Count, const std::vector<float>& Coordinates,
                                 const std::vector<std::uint16_t>& Cells)
 {
@@ -15,7 +15,7 @@ inline std::string TemplateFile(std::uint16_t Count, const std::vector<float>& C
     return File;
 }
 
-// Returns the 32 cells of a file: these ones, then zeros.
+// Returns Cells, extended with zeros to the 32 cells of a file.
 inline std::vector<std::uint16_t> Padded(std::vector<std::uint16_t> Cells)
 {
     Cells.resize(32);

@@ -8,12 +8,13 @@
 using testing::Each;
 using testing::ElementsAre;
 
-static constexpr INT SizeX = 60, SizeY = 40; // a row isn't a multiple of the pixels that are filled at once
+// SizeX isn't a multiple of the number of pixels that are filled at once
+static constexpr INT SizeX = 60, SizeY = 40;
 static constexpr FLOAT ProjZ = 30.f;
 static constexpr DWORD Nothing = 0x123456;
 
-// Makes a texture whose texel at (U, V) is GetTexel(U, V). Each smaller level has a single colour: 0x010101
-// times its number.
+// Makes a texture whose texel at (U, V) is GetTexel(U, V). Each smaller mipmap level has a single colour:
+// 0x010101 times the level's number.
 template<class T>
 static FTexels MakeTexture(INT USize, INT VSize, INT NumLevels, T GetTexel)
 {
@@ -51,7 +52,7 @@ protected:
     }
     DWORD At(INT X, INT Y) const { return Pixels[Y * SizeX + X]; }
 
-    // A wall from one corner of the screen to another, at a distance that grows by Slope for each unit to the right
+    // Draws a wall between two corners on the screen. Its distance grows by Slope for each unit to the right.
     void DrawWall(const FPictureState& State, FLOAT Left, FLOAT Top, FLOAT Right, FLOAT Bottom, FLOAT Z,
                   FLOAT Slope = 0.f)
     {
@@ -78,8 +79,8 @@ protected:
     const FLOAT White[3] = {1.f, 1.f, 1.f};
 };
 
-// Text needs this: at its own size, a tile shows its exact texels at any position. An enlarged tile shows
-// nothing from beyond its edge.
+// At its original size, a tile shows its exact texels at any position, which text needs. An enlarged tile
+// shows no texels from beyond its edge.
 TEST_F(SoftPictureTest, TilesShowTheirTexels)
 {
     const FTexels Texture =
@@ -135,7 +136,8 @@ TEST_F(SoftPictureTest, TexturesAndLightLieOnTheirWall)
     const FTexels Ramp = MakeTexture(256, 1, 1, [](INT U, INT) { return 0xFF000000 | U; });
     const FTexels Levels = MakeTexture(256, 256, 9, [](INT, INT) { return 0xFF000000; });
     const FTexels White = MakePlain(0xFFFFFF);
-    const FTexels Light = MakeTexture(37, 2, 1, [](INT U, INT) { return U * 4; }); // not a power of two
+    // a light map's width needn't be a power of two
+    const FTexels Light = MakeTexture(37, 2, 1, [](INT U, INT) { return U * 4; });
     DrawWall({&Ramp}, 0, 0, SizeX, 10, 60.f, 0.5f);
     DrawWall({&White, &Light}, 0, 10, SizeX, 20, 60.f, 0.5f);
     DrawWall({&Levels}, 0, 20, SizeX, SizeY, 60.f, 0.5f);
@@ -173,7 +175,8 @@ TEST_F(SoftPictureTest, WallsLeaveNoGaps)
     EXPECT_THAT(Pixels, Each(0xFFFFFFu));
 }
 
-// What is seen through a hole is behind everything around the hole, even if it is nearer to its own camera.
+// A second view, seen through a hole, counts as behind everything around the hole, even if it shows things
+// that are nearer to its own camera.
 TEST_F(SoftPictureTest, HolesShowAnotherView)
 {
     const FTexels Around = MakePlain(1), Before = MakePlain(2), Through = MakePlain(3),
@@ -255,8 +258,8 @@ TEST_F(SoftPictureTest, FindsTheNearestHit)
     }
 }
 
-// Several threads draw the same pixels as one, for any polygons: slanted, behind the camera, of zero size or
-// with invalid numbers.
+// Several threads must draw the same pixels as a single one, for any polygons: slanted, behind the camera, of
+// zero size or with invalid numbers.
 TEST_F(SoftPictureTest, ThreadsChangeNothing)
 {
     const FTexels Texture =

@@ -1,6 +1,6 @@
 #include "KvPictureFixture.h"
 
-// A hall, and a room behind each of its two doorways, which are portals.
+// A hall with two doorways, which are portals, and a room behind each of them
 class FVisibilityTest : public FPictureTest
 {
 protected:
@@ -47,10 +47,10 @@ TEST_F(FVisibilityTest, SeesThroughPortalsOnly)
     EXPECT_EQ(Sees(Hall, 0), "HR");
     EXPECT_EQ(Sees(Hall, 32768), "HL");
     EXPECT_EQ(Sees(Hall, 16384), "H");
-    EXPECT_EQ(Sees(Left, 0), "HLR"); // through both doorways
+    EXPECT_EQ(Sees(Left, 0), "HLR"); // looks through both doorways
     EXPECT_EQ(Sees(FVector(-800, 390, 64), 0), "L");
     EXPECT_EQ(Sees(FVector(-800, 300, 64), 65536 - 3600),
-              "HL"); // past the door frame, into the hall's corner
+              "HL"); // looks past the door frame into a corner of the hall
 }
 
 TEST_F(FVisibilityTest, PlainViewsTellZonesAndNodesApart)

@@ -20,7 +20,7 @@ protected:
                : Normal.Z > 0.5f  ? Floor
                                   : Ceiling;
     }
-    // Gives each face of the last brush the colour for the direction of its visible side.
+    // Colours each face of the last brush according to the direction of its visible side.
     TArray<FPoly>& Paint(DWORD PolyFlags = 0)
     {
         TArray<FPoly>& Polys = Brushes(Brushes.Num() - 1).Polys;
@@ -70,7 +70,7 @@ TEST_F(FWorldViewTest, ClicksHitWhatALineMeets)
             ASSERT_EQ(Hits.Num(), 1);
             NumWrong += Hits(0)->iSurf != Level->Model->Nodes(Met->Item).iSurf;
         }
-    EXPECT_LE(NumWrong, 5); // at pixels where two surfaces meet
+    EXPECT_LE(NumWrong, 5); // click and ray may differ at pixels where two surfaces meet
 }
 
 // Clicks pass through decals, and also hit selected walls.
@@ -111,7 +111,8 @@ TEST_F(FWorldViewTest, TexturesAreBrightAndGreyWithoutLightOrTexture)
     EXPECT_EQ(At(32, 24), 0x808080u);
 }
 
-// A command can run while a frame is drawn, and flush the devices of all viewports.
+// While a frame is drawn, a command can run that flushes the devices of all viewports. The frame's textures
+// must stay in memory until the frame is finished.
 TEST_F(FWorldViewTest, FlushedTexturesStayUntilTheirFrameIsDone)
 {
     CutRoom();
@@ -123,7 +124,7 @@ TEST_F(FWorldViewTest, FlushedTexturesStayUntilTheirFrameIsDone)
     FSceneNode* Frame = Renderer->CreateMasterFrame(Viewport, FVector(0, 0, 64), FRotator(0, 0, 0), nullptr);
     Renderer->DrawWorld(Frame);
     OtherDevice->Flush(0);
-    std::vector<std::string> Others; // overwrites all memory that was freed
+    std::vector<std::string> Others; // fills all freed memory with other data
     for (size_t Size = 16; Size < 3000; Size += 8)
         Others.insert(Others.end(), 8, std::string(Size, '\1'));
     Viewport->RenDev->Unlock(1);
@@ -145,7 +146,7 @@ TEST_F(FWorldViewTest, MirrorsShowWhatIsBehindTheEye)
     BuildWorld();
     Look(FVector(300, 0, 64), FRotator(0, 0, 0));
     EXPECT_EQ(At(32, 24), West);
-    // The box is behind the camera, to its right.
+    // The mirror shows the box, which is behind the camera to its right.
     EXPECT_EQ(At(37, 24), Box);
     EXPECT_EQ(At(27, 24), West);
 }
@@ -178,7 +179,7 @@ TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
     CutRoom();
     for (FPoly& Poly : Paint())
         Poly.Texture = PlainTexture(0x808080);
-    Add(MakeBox(FVector(0, -512, 0), FVector(32, 512, 256))); // a wall through the whole room
+    Add(MakeBox(FVector(0, -512, 0), FVector(32, 512, 256))); // a wall that divides the room
     Paint();
     BuildWorld();
     const auto NewLight = [&](const FVector& Point, UBOOL bStatic)
@@ -207,7 +208,7 @@ TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
     EXPECT_EQ(East(), 0u);
     ALight* Moving = NewLight(FVector(480, 0, 100), 0);
     EXPECT_NEAR(East(), Lit, 3);
-    Moving->Location = FVector(-40, 0, 100); // near enough, but behind the wall
+    Moving->Location = FVector(-40, 0, 100); // within the light's radius, but behind the wall
     EXPECT_EQ(East(), 0u);
 }
 
@@ -240,7 +241,7 @@ TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)
     }
 }
 
-// The editor's browsers use such views.
+// A view can show a single texture or mesh in place of the level, as in the editor's browsers.
 TEST_F(FWorldViewTest, ViewsShowATextureOrAMesh)
 {
     CutRoom();
@@ -250,7 +251,7 @@ TEST_F(FWorldViewTest, ViewsShowATextureOrAMesh)
     Viewport->ShownObject = Texture;
     Viewport->Actor->RendMap = VIEW_Texture;
     Look(FVector(0.f), FRotator(0, 0, 0));
-    EXPECT_EQ(At(63, 31), 0x123456u); // at its own size, cut off at the edge
+    EXPECT_EQ(At(63, 31), 0x123456u); // the texture isn't scaled, but cut off at the view's edge
     EXPECT_EQ(At(5, 33), 0u);
 
     GCache.Init(1 << 20, 64);

@@ -38,7 +38,7 @@ protected:
         EXPECT_TRUE(Client->InitConnect(&AtClient, URL, Error)) << appToUtf8(*Error);
         return Client;
     }
-    // Runs the server and the client until IsSo returns true, for ten seconds at most.
+    // Ticks the server and the client until IsSo returns true, for ten seconds at most.
     template<class T>
     UBOOL RunUntil(UUdpNetDriver* Client, T&& IsSo)
     {
@@ -86,13 +86,13 @@ protected:
     FDoorKeeper AtServer;
     FLineKeeper AtClient;
     UUdpNetDriver* Server;
-    sockaddr_in Address; // of the server
+    sockaddr_in Address; // the server's address
     std::deque<FUdpSocket> Strangers;
 };
 
 TEST_F(FUdpDrvTest, LinesPassBothWays)
 {
-    for (const TCHAR* Host : {TEXT("127.0.0.1"), TEXT("localhost")}) // the second one needs a name lookup
+    for (const TCHAR* Host : {TEXT("127.0.0.1"), TEXT("localhost")}) // "localhost" needs a name lookup
     {
         AtServer.Lines.clear();
         AtClient.Lines.clear();
@@ -157,7 +157,8 @@ TEST_F(FUdpDrvTest, StrangersMakeRoomForEachOther)
     EXPECT_TRUE(IsOf(1, Strangers[5])) << "the oldest ones have gone";
 }
 
-// Each connection that never logs in would keep a file open, and cost the server time.
+// The server limits the number of connections that haven't joined the game, as each one keeps a file open and
+// costs time.
 TEST_F(FUdpDrvTest, WhoNeverJoinsMakesRoom)
 {
     SendFromStranger(MakePacket(1));
@@ -171,7 +172,8 @@ TEST_F(FUdpDrvTest, WhoNeverJoinsMakesRoom)
     EXPECT_EQ(Server->ClientConnections(0)->LoginStep, LOGIN_Joined);
 }
 
-// Without these settings the game would stop, or players wouldn't see each other.
+// The default settings must contain these values: without them the game would stop, or players wouldn't see
+// each other.
 TEST_F(FUdpDrvTest, SettingsShip)
 {
     for (UClass* Class : {UUdpNetDriver::StaticClass(), UDemoRecDriver::StaticClass()})

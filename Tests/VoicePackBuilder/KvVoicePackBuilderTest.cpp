@@ -11,8 +11,8 @@ protected:
         std::filesystem::create_directory(Scratch / "out");
     }
 
-    // Puts a stand-in for kvcc on the search path. It writes its arguments to a file, one in each line, and
-    // then runs Action in a shell.
+    // Installs a script in place of the program kvcc. The script writes its arguments to a file, one per
+    // line, and then runs Action.
     void InstallTool(const std::string& Action) const
     {
         WriteFile("bin/kvcc", "#!/bin/sh\nprintf '%s\\n' \"$@\" > arguments\n" + Action + "\n");
@@ -32,7 +32,8 @@ TEST_F(VoicePackBuilder, ImportsTheFolderAndReplacesThePackage)
         {"my \"best\" $(touch hit) 'takes'", "the; `touch hit` &\"out\" *",
          "the; `touch hit` &\"out\" */AllDialogint"},
     };
-    InstallTool("sleep 0.1; kill -INT $PPID; echo new > \"$4.kvax\""); // interrupts its parent, and goes on
+    // the script sends an interrupt to VoicePackBuilder, which must ignore it
+    InstallTool("sleep 0.1; kill -INT $PPID; echo new > \"$4.kvax\"");
     for (const auto& Case : Cases)
     {
         SCOPED_TRACE(Case.DestDir);

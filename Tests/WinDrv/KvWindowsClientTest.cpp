@@ -8,7 +8,7 @@
 #include "KvScratchFolder.h"
 #include "KvUser.h"
 
-// Draws a red line across the frame, and records the player's input.
+// An engine that draws a red line across each frame, and records the player's input.
 class UTestEngine : public UEngine
 {
     KV_OBJECT_CLASS(UTestEngine, UEngine, CLASS_Transient)
@@ -23,7 +23,7 @@ public:
         Frame.Viewport = Viewport;
         Viewport->RenDev->Draw2DLine(&Frame, FPlane(1, 0, 0, 1), 0, FVector(0, Y, 1),
                                      FVector(Viewport->SizeX, Y, 1));
-        const INT Index = Client->Viewports.IndexOf(Viewport); // 0 has no stripes
+        const INT Index = Client->Viewports.IndexOf(Viewport); // all viewports but the first one get stripes
         for (INT i = 0; Index && i < Viewport->SizeY; i += 3)
             Viewport->RenDev->Draw2DLine(&Frame, FPlane(Index == 1, Index == 2, Index == 3, 1), 0,
                                          FVector(0, i, 1), FVector(Viewport->SizeX, i, 1));
@@ -100,7 +100,7 @@ protected:
         Engine->Notes.clear();
     }
 
-    UBOOL bFullscreen = 0; // when the viewport is opened
+    UBOOL bFullscreen = 0; // whether the viewport opens in full screen
     UTestEngine* Engine;
     UViewport* Viewport;
     QWidget* Widget;
@@ -122,9 +122,9 @@ TEST_F(FWindowsClientTest, TheWindowShowsEachFrameInItsOwnSize)
                 EXPECT_EQ(Shown.pixelColor(Size.width() / 2, Size.height() / 2), QColor(Qt::red));
                 EXPECT_EQ(Shown.pixelColor(Size.width() / 2, 10), QColor(Qt::black));
             }
-            Viewport->Actor = nullptr; // there is no level to destroy the actor
+            Viewport->Actor = nullptr; // the viewport must not try to destroy the actor, as there is no level
 
-            // Until the next frame is drawn, the last one is larger than the window.
+            // After the window shrinks, the last frame is larger than the window until the next one is drawn.
             Widget->resize(10, 10);
             std::vector<FColor> Pixels(101, FColor(1, 2, 3, 4));
             Viewport->RenDev->ReadPixels(Pixels.data());
@@ -136,7 +136,7 @@ TEST_F(FWindowsClientTest, TheWindowShowsEachFrameInItsOwnSize)
         });
 }
 
-// If a card is missing, the software device replaces it without a change of settings.
+// If no graphics card is found, the software device draws, but the settings keep the chosen device.
 TEST_F(FWindowsClientTest, TheSoftwareDeviceTakesThePlaceOfAMissingOne)
 {
     setenv("__EGL_VENDOR_LIBRARY_DIRS", Scratch.c_str(), 1); // hides the drivers of all cards
@@ -184,8 +184,8 @@ TEST_F(FWindowsClientTest, KeysAndMouseReachTheEngine)
         });
 }
 
-// The full screen captures the mouse without a click. The window that follows it captures the mouse only
-// after a click.
+// A viewport in full screen captures the mouse without a click. After a change to a window, the viewport
+// captures the mouse only when it is clicked.
 TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
 {
     bFullscreen = 1;
@@ -249,7 +249,7 @@ protected:
         const FWindowRect Now = Frames[Frame].GetWindowRect();
         EXPECT_EQ(std::pair(Now.X - Rect.X, Now.Y - Rect.Y), std::pair(Way.X, Way.Y));
     }
-    // Counts the pixels on the screen that differ from a fresh painting.
+    // Counts the pixels on the screen that differ from a freshly painted window.
     INT CountTraces()
     {
         PumpMessages();
@@ -286,8 +286,9 @@ TEST_F(FViewsTest, OverlappingViewsLeaveNoTracesInEachOther)
             Widget->resize(340, 260);
             EXPECT_EQ(CountTraces(), 0);
             for (UViewport* View : Engine->Client->Viewports)
-                View->Actor = nullptr; // there is no level to destroy the actor
+                View->Actor = nullptr; // the view must not try to destroy the actor, as there is no level
             Around.MaybeDestroy();
-            EXPECT_EQ(Engine->Client->Viewports.Num(), 1); // the others were closed with their windows
+            // only the first viewport is left: the others were closed with their windows
+            EXPECT_EQ(Engine->Client->Viewports.Num(), 1);
         });
 }

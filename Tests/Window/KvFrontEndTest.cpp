@@ -1,4 +1,4 @@
-// A dialog with several pages, used with the keyboard.
+// Tests a dialog with several pages, used with the keyboard.
 
 #include <gmock/gmock.h>
 
@@ -13,7 +13,7 @@ struct FVisits
     INT Alive = 0;
 };
 
-// A page whose first button opens the next one.
+// A page whose first button opens another page.
 class WTestPage : public WFrontEndPage
 {
     KV_WINDOW_CLASS(WTestPage, "Startup")

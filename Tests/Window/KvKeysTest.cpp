@@ -65,7 +65,7 @@ TEST_F(FWindowTest, AFieldKeepsTheKeysThatItCanUse)
             EXPECT_THAT(Main.Press({"Ctrl+Y", "Ctrl+Y", "Delete"}), ElementsAre());
             EXPECT_EQ(Main.Line.GetText(), TEXT(""));
             EXPECT_THAT(Main.Press({"Ctrl+L", "Ctrl+W"}),
-                        // Ctrl+W is only written in a menu, but isn't in the accelerator table
+                        // the menu shows Ctrl+W, but the accelerator table doesn't contain it
                         ElementsAre(Save));
         });
 }
@@ -84,7 +84,7 @@ TEST_F(FWindowTest, FloatingWindowsHandOnOnlySomeKeysAndDialogsNone)
             PumpMessages();
             EXPECT_THAT(Main.Press({"Delete", "Ctrl+L", "F1", "A", "Ctrl+Y"}), ElementsAre(Save, Help, Redo));
 
-            // If nothing was typed into the field, undo means the main window's.
+            // While the text field has no changes to undo, Ctrl+Z goes to the main window.
             WEdit Name(&Browser, 3);
             Name.OpenWindow();
             Name.SetText(TEXT("Stone"));
@@ -100,7 +100,7 @@ TEST_F(FWindowTest, FloatingWindowsHandOnOnlySomeKeysAndDialogsNone)
                     User.Press(1108);
                     for (INT i = 0; i < 3; i++)
                         User.Key("Tab"); // moves the focus past the default button to a check box
-                    User.Key("Return");  // still presses the default button
+                    User.Key("Return");  // Return presses the default button, whatever has the focus
                 });
             WDialog Dialog(NAME_None, 19804, &Main);
             WButton OkButton(&Dialog, ID_Ok, FDelegate(&Dialog, &WDialog::EndDialogTrue));
@@ -109,7 +109,7 @@ TEST_F(FWindowTest, FloatingWindowsHandOnOnlySomeKeysAndDialogsNone)
         });
 }
 
-// On the number pad, Delete and the decimal point are the same key: it deletes only while Num Lock is off.
+// On the number pad, Delete and the decimal point are the same key. It deletes only while Num Lock is off.
 TEST_F(FWindowTest, TheNumberPadHasADeleteKeyToo)
 {
     Run(
@@ -140,7 +140,7 @@ TEST_F(FWindowTest, AFrameInsideAWindowHasNoKeysOfItsOwn)
                                        Main.hWnd);
             View.SetFocus();
             PumpMessages();
-            // must not move the focus to the menu bar
+            // Alt must not move the focus to the menu bar.
             QTest::keyClick(QApplication::focusWindow(), Qt::Key_Alt);
             EXPECT_THAT(Main.Press({"Ctrl+W", "Ctrl+F4", "Alt+F4", "Delete"}), ElementsAre(Delete));
             EXPECT_TRUE(View.IsVisible());

@@ -62,7 +62,7 @@ TEST_F(FWindowTest, OnlyAPickedRowAndEnterAreChoicesInAComboBox)
                 Window.Combo.AddString(Line);
 
             User.Type(1, "dele");
-            EXPECT_EQ(Window.Combo.GetText(), TEXT("dele")); // no automatic completion
+            EXPECT_EQ(Window.Combo.GetText(), TEXT("dele")); // the box doesn't complete the typed text
             Window.Combo.AddString(TEXT("duplicate"));
             EXPECT_EQ(Window.Combo.GetText(), TEXT("dele"));
             User.TypeText("te");
@@ -177,7 +177,7 @@ TEST_F(FWindowTest, ATreeIsFilledWhenItsRowsOpen)
             const FUser User = Window.Open(Window.Tree);
             const INT Actor = Window.Tree.AddItem(TEXT("Actor"), 0, 1);
             User.OpenRow(4, "Actor");
-            User.OpenRow(4, "Actor"); // closes the row
+            User.OpenRow(4, "Actor"); // a second click on the arrow closes the row
             User.OpenRow(4, "Actor");
             EXPECT_THAT(Window.TakeNotes(), ElementsAre("fill Actor"));
 
@@ -188,9 +188,9 @@ TEST_F(FWindowTest, ATreeIsFilledWhenItsRowsOpen)
             EXPECT_TRUE(Window.Tree.DeleteItem(Light));
             EXPECT_FALSE(Window.Tree.DeleteItem(Light));
             EXPECT_THAT(Window.TakeNotes(), ElementsAre());
-            User.DoubleClickRow(4, "Pawn"); // selected automatically when Light was deleted
+            User.DoubleClickRow(4, "Pawn"); // "Pawn" was selected automatically when "Light" was deleted
             EXPECT_THAT(Window.TakeNotes(), ElementsAre("open"));
-            EXPECT_TRUE(Window.Tree.DeleteItem(Actor)); // with its child rows
+            EXPECT_TRUE(Window.Tree.DeleteItem(Actor)); // also deletes the child rows
             EXPECT_EQ(Window.Tree.GetCurrentItem(), 0);
         });
 }
@@ -212,14 +212,14 @@ TEST_F(FWindowTest, TabsBarsAndBoxesReportWhatTheUserDoes)
             Window.Tabs.Empty();
             EXPECT_THAT(Window.TakeNotes(), ElementsAre());
 
-            constexpr INT Long = 1000000; // more than 16 bits
+            constexpr INT Long = 1000000; // a position that doesn't fit into 16 bits
             Window.Scroll.ChangeDelegate = FDelegate(&Window, &WChooser::OnSelect);
             Window.Open(Window.Scroll, 0, 16);
             Window.Scroll.SetRange(0, Long);
             Window.Scroll.SetSteps(4, 16);
             Window.Scroll.SetPos(Long + 1);
             EXPECT_EQ(Window.Scroll.GetPos(), Long);
-            User.ClickAt({4, 8}); // the arrow button
+            User.ClickAt({4, 8}); // clicks the arrow button
             EXPECT_EQ(Window.Scroll.GetPos(), Long - 4);
             User.ClickAt({100, 8});
             EXPECT_EQ(Window.Scroll.GetPos(), Long - 20);

@@ -74,7 +74,8 @@ struct FNotes : FNotifyHook
     void NotifyPostChange(void* Src) override
     {
         Notes.push_back("post");
-        static_cast<WProperties*>(Src)->ForceRefresh(); // as the editor does after each change
+        // the editor also refreshes the list after each change
+        static_cast<WProperties*>(Src)->ForceRefresh();
     }
     void NotifyExec(void*, const TCHAR* Command) override
     {
@@ -117,7 +118,7 @@ struct FList
     FUser User() const { return FUser(*Window); }
 
     FNotes Hook;
-    WObjectProperties* const Window; // deletes itself when it is closed
+    WObjectProperties* const Window; // the window object deletes itself when the window is closed
     QTreeView* Tree;
 };
 
@@ -217,7 +218,7 @@ TEST_F(FWindowTest, OpenRowsStayWhateverIsSelected)
             UObject* Text = new (UObject::GetTransientPackage(), TEXT("")) UTextBuffer(TEXT(""));
             List.Window->MoveWindow(0, 0, 300, 200);
             List.Select({Ball});
-            List.User().ClickRow(ListId, "[20]"); // scrolls to the row and opens its parents
+            List.User().ClickRow(ListId, "[20]"); // ClickRow scrolls to the row and opens its parents
             const auto GetView = [&]
             {
                 const QModelIndex Selected = List.Tree->currentIndex().siblingAtColumn(0);
@@ -229,7 +230,7 @@ TEST_F(FWindowTest, OpenRowsStayWhateverIsSelected)
             EXPECT_EQ(GetView(), Before);
             List.Select({Box, Ball});
             EXPECT_EQ(GetView(), Before);
-            List.Select({Box}); // has one more row above the selected one
+            List.Select({Box}); // a crate has one more row above the selected one
             EXPECT_EQ(GetView(), Before);
             List.Select({Text});
             List.Select({Ball});
@@ -272,7 +273,7 @@ TEST_F(FWindowTest, ValuesAreTypedOrPicked)
             Ball->bLit = 1;
             List.Select({Ball, OtherBall});
 
-            // "const" variables can be edited: the word restricts scripts only.
+            // The user can edit "const" variables: the word "const" restricts only scripts.
             List.Type("Weight", "2.5\n");
             EXPECT_EQ(OtherBall->Weight, 2.5f);
             EXPECT_FALSE(
@@ -340,7 +341,7 @@ TEST_F(FWindowTest, AListGoesWithTheWindowThatItIsIn)
             PumpMessages();
             EXPECT_THAT(List.Hook.Take(), ElementsAre("pre", "post", "destroyed"));
             EXPECT_EQ(WWindow::_Windows.Num(), 0);
-            INT X = 0, XL = 0; // its last position as a top-level window is saved
+            INT X = 0, XL = 0; // the settings contain the window's last position as a top-level window
             GConfig->GetInt(TEXT("Things"), TEXT("X"), X);
             GConfig->GetInt(TEXT("Things"), TEXT("W"), XL);
             EXPECT_EQ(X, 30);

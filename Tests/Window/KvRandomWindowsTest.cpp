@@ -62,7 +62,7 @@ public:
     void OnChange();
 
     FWorld& World;
-    UBOOL bModal = 0; // closes itself soon after it was opened
+    UBOOL bModal = 0; // a modal dialog, which closes itself soon after it was opened
 };
 
 struct FWorld
@@ -76,7 +76,7 @@ struct FWorld
     void Step()
     {
         if (Windows.size() < 5 && !Pick(3))
-            Windows.push_back(std::make_unique<WRandom>(*this)); // a later step opens it
+            Windows.push_back(std::make_unique<WRandom>(*this)); // a later step opens this window
         if (Windows.empty())
             return;
         WRandom& Window = *Windows[Pick(Windows.size())];
@@ -104,7 +104,7 @@ struct FWorld
         const auto Place = std::find_if(Windows.begin(), Windows.end(),
                                         [&](const auto& Each) { return Each.get() == &Window; });
         const std::unique_ptr<WRandom> Gone =
-            std::move(*Place); // deleted last, as its destructor can cause further steps
+            std::move(*Place); // deleted when this function ends, as its destructor can cause steps
         Windows.erase(Place);
     }
     void RunModal()
@@ -193,6 +193,6 @@ TEST_F(FWindowTest, WindowsMayComeAndGoInAnyOrder)
             PumpMessages();
             EXPECT_EQ(WWindow::_Windows.Num(), 0);
             for (const QWidget* Widget : QApplication::allWidgets())
-                EXPECT_EQ(Widget->windowType(), Qt::Desktop); // only the toolkit's own widget is left
+                EXPECT_EQ(Widget->windowType(), Qt::Desktop); // only Qt's own widget is left
         });
 }

@@ -1,4 +1,5 @@
-// The script editor's text control: it must not change texts, and its positions must equal the program's.
+// The script editor's text control: it must not change the texts that it shows, and its character positions
+// must be the same as in the program's strings.
 
 #include <gmock/gmock.h>
 #include "KvUser.h"
@@ -49,7 +50,8 @@ TEST_F(FWindowTest, ATextComesOutOfItsEditorAsItWentIn)
             while (Edit.FindText(TEXT("line 1"), Found.End, 90, 0, Found))
                 Places.push_back(Show(Found));
             EXPECT_THAT(Places, ElementsAre("7-13", "70-76",
-                                            "78-84")); // a match must end before position 90
+                                            // the search finds only matches that end before position 90
+                                            "78-84"));
             EXPECT_FALSE(Edit.FindText(TEXT("line 1"), 0, -1, 1, Found));
             EXPECT_FALSE(Edit.FindText(TEXT(""), 0, -1, 0, Found));
             Edit.SetSelection(70, 76);
@@ -99,7 +101,8 @@ TEST_F(FWindowTest, OnlyTypingIsLimited)
             EXPECT_FALSE(Menu->findChild<QAction*>(QStringLiteral("edit-undo"))->isEnabled());
             EXPECT_TRUE(Menu->findChild<QAction*>(QStringLiteral("edit-redo"))->isEnabled());
             Menu->close();
-            Window.BringWindowToTop(); // offscreen, there is no window manager that reactivates it
+            // activates the window again: the offscreen display has no window manager that would do it
+            Window.BringWindowToTop();
             FUser::Key("Ctrl+Y");
             FUser::Key("Ctrl+Y");
             EXPECT_EQ(Edit.StreamTextOut(), TEXT("4"));
@@ -111,7 +114,7 @@ TEST_F(FWindowTest, OnlyTypingIsLimited)
 
             Edit.LimitTyping(5);
             Edit.StreamTextIn(TEXT("longer than five"));
-            FUser::Key("Ctrl+Z"); // loading a text clears the undo history
+            FUser::Key("Ctrl+Z"); // nothing to undo: loading a text has cleared the undo history
             FUser::TypeText("!");
             EXPECT_EQ(Edit.StreamTextOut(), TEXT("longer than five"));
             Edit.SetReadOnly(1);

@@ -52,7 +52,7 @@ TEST_F(FWindowTest, ASheetKeepsItsPagesWhenItIsHidden)
             WWindow Frame;
             Frame.PerformCreateWindowEx(TEXT("Frame"), WS_Visible, 0, 0, 300, 300);
             FNotes Notes;
-            for (const UBOOL Inside : {0, 1}) // as a top-level window, then as a child window
+            for (const UBOOL Inside : {0, 1}) // tests the sheet as a top-level window, then as a child window
             {
                 WPropertySheet Sheet(NAME_None, &Frame);
                 WNotedPage Flags(155, &Sheet, Notes), Stats(169, &Sheet, Notes);
@@ -69,7 +69,7 @@ TEST_F(FWindowTest, ASheetKeepsItsPagesWhenItIsHidden)
                 const FUser User(Sheet);
                 User.Press(1055);
                 User.Press(1056, Qt::RightButton);
-                User.ClickAt({80, 10}); // the second tab
+                User.ClickAt({80, 10}); // clicks the second tab
                 User.Press(28000);
                 EXPECT_EQ(Sheet.GetCurrent(), 1);
                 Sheet.RefreshPages();
@@ -140,6 +140,6 @@ TEST_F(FWindowTest, AWindowGoesIntoAnotherOneAndComesBack)
 
             Tool.SetParent(Other.hWnd);
             Other.MaybeDestroy();
-            EXPECT_EQ(Tool.hWnd, 0u); // destroyed with its parent
+            EXPECT_EQ(Tool.hWnd, 0u); // the tool window was destroyed with its parent
         });
 }

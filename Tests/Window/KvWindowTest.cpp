@@ -50,7 +50,7 @@ TEST_F(FWindowTest, SentCommandsRunAtOnceAndPostedOnesWait)
             Window->PerformCreateWindowEx(TEXT("Noted"), 0, 0, 0, 50, 50);
             const FWindowHandle Handle = Window->hWnd;
             WWindow::PostCommand(Handle, 6, 60);
-            WWindow::SendCommand(Handle, 1, 10); // its handler sends command 2
+            WWindow::SendCommand(Handle, 1, 10); // the handler of command 1 sends command 2
             WWindow::SendCommand(Handle, 4);
             EXPECT_THAT(Notes, ElementsAre("create", "2:11", "1:10", "default"));
 
@@ -58,7 +58,7 @@ TEST_F(FWindowTest, SentCommandsRunAtOnceAndPostedOnesWait)
             PumpMessages();
             EXPECT_THAT(Notes, ElementsAre("6:60"));
 
-            WWindow::PostCommand(Handle, 5); // its handler deletes the window object
+            WWindow::PostCommand(Handle, 5); // the handler of command 5 deletes the window object
             WWindow::PostCommand(Handle, 7);
             PumpMessages();
             EXPECT_THAT(Notes, ElementsAre("6:60", "destroy"));
@@ -78,7 +78,8 @@ TEST_F(FWindowTest, AWindowGoesWithItsParentAndItsObjectStays)
                 WWindow Outer;
                 Outer.PerformCreateWindowEx(TEXT(""), WS_Visible, 0, 0, 50, 50);
                 Inner.PerformCreateWindowEx(TEXT(""), WS_Child | WS_Visible, 0, 0, 20, 20, Outer.hWnd);
-                QApplication::topLevelWidgets().front()->close(); // as if by its close button
+                // simulates a click on the window's close button
+                QApplication::topLevelWidgets().front()->close();
                 PumpMessages();
                 EXPECT_EQ(Outer.hWnd, 0u);
             }
@@ -203,7 +204,7 @@ TEST_F(FWindowTest, ADialogAnswersToTheKeyboard)
             FUser::InNextDialog([](const FUser&) { FUser::Key("Esc"); });
             EXPECT_EQ(Dialog.DoModal(), 0);
 
-            // An exception in a handler leaves DoModal.
+            // If a handler throws an exception, the exception also leaves DoModal.
             FUser::InNextDialog(
                 [](const FUser&)
                 {

@@ -19,7 +19,7 @@ protected:
         return Result.substr(0, Result.size() ? Result.size() - 1 : 0);
     }
 
-    // Loads a value from hexadecimal bytes. Error is set if the archive refused them as damaged.
+    // Loads a value from hexadecimal bytes. Sets Error if the archive refused the bytes as damaged.
     template<class T>
     static T Loaded(const std::string& Hex, UBOOL& Error)
     {
@@ -77,7 +77,8 @@ TEST_F(FArchiveTest, CompactIndices)
     }
     EXPECT_EQ(Loaded<FCompactIndex>("40 00").Value, 0) << "longer than need be";
 
-    // An archive that neither loads nor saves: compact indices are passed to it as plain INTs.
+    // Counts the serialised bytes. This archive neither loads nor saves, so compact indices count as plain
+    // INTs.
     class FCountingArchive : public FArchive
     {
     public:
@@ -102,7 +103,7 @@ TEST_F(FArchiveTest, Strings)
         EXPECT_EQ(Saved(FString(Text)), Hex);
         EXPECT_EQ(appStrcmp(*Loaded<FString>(Hex), Text), 0) << Hex;
     }
-    // Longer than the buffer that strings are converted in
+    // This text is longer than the buffer in which strings are converted.
     const FString Long(5000, *FString::Printf(TEXT("%5000i"), 7));
     EXPECT_EQ(Loaded<FString>(Saved(Long)), Long);
 
@@ -156,7 +157,8 @@ TEST_F(FArchiveTest, TimesKeepSinglePrecision)
 TEST_F(FArchiveTest, DamagedCountsAreRefused)
 {
     UBOOL Error = 0;
-    // Wrong lengths: 2147483647, -2147483648, and one more than there is data. Strings first, then arrays.
+    // Damaged lengths: 2147483647, -2147483648, and one more than the data that follows. The first loop loads
+    // strings, the second one arrays.
     for (const char* Hex : {"7f ff ff ff 0f 61 62", "c0 80 80 80 10 61 62", "03 61 62", "82 61 62 63"})
     {
         EXPECT_EQ(Loaded<FString>(Hex, Error).Len(), 0) << Hex;

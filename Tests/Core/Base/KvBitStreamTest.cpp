@@ -25,7 +25,7 @@ TEST_F(FBitStreamTest, CopiesAnyRunAndTouchesNothingElse)
     std::mt19937 Random(1);
     for (INT Round = 0; Round < 20000; Round++)
     {
-        constexpr INT Size = 16; // in bytes: large enough that whole words are copied
+        constexpr INT Size = 16; // in bytes: large enough for the code that copies whole words
         BYTE Src[Size], Dest[Size], Expected[Size];
         for (INT i = 0; i < Size; i++)
         {
@@ -80,8 +80,8 @@ TEST_F(FBitStreamTest, FullWriterRefusesWithoutHarm)
     Writer.SerializeBits(Bytes, 3);
     EXPECT_TRUE(Writer.IsError());
     EXPECT_EQ(Writer.GetNumBits(), 8);
-    Writer.Serialize(Bytes, 0x20000000); // the number of bits overflows 32 bits
-    Writer.WriteInt(1, 5);               // takes up to 3 bits, and only 2 are free
+    Writer.Serialize(Bytes, 0x20000000); // refused: the size in bits exceeds 32 bits
+    Writer.WriteInt(1, 5);               // refused: may need 3 bits, but only 2 are free
     EXPECT_EQ(Writer.GetNumBits(), 8);
     Writer.SerializeBits(Bytes, 2);
     EXPECT_THAT(BytesOf(Writer), ElementsAre(0xFF, 0x03));
@@ -120,7 +120,7 @@ TEST_F(FBitStreamTest, CarriesWhatArchivesCarry)
     FBitWriter Writer(1000);
     Writer.WriteBit(1);
     Writer << Text << Time << Numbers << AR_INDEX(Index);
-    // The same bytes as in any other archive, shifted by one bit
+    // The bytes that any other archive would write; the bit stream must contain them shifted by one bit.
     const BYTE Plain[] = {0x84, 0x41, 0, 0x7A, 0,    0x3A, 0x26, 0,    0,    0,    0,    0x40,
                           0,    0,    0, 0xF0, 0x07, 0x02, 0x34, 0x12, 0xFF, 0xFF, 0xEC, 0x04};
     BYTE Written[sizeof(Plain)];
@@ -175,7 +175,7 @@ TEST_F(FBitStreamTest, SetDataTakesTheNextBitsOrNone)
 
 TEST_F(FBitStreamTest, DamagedCountsEndWithTheErrorFlag)
 {
-    // Wrong lengths, 2147483647 and -2147483648: of a string, then of an array
+    // Damaged lengths (2147483647 and -2147483648) of a string, then of an array
     const BYTE Cases[][8] = {{0x7F, 0xFF, 0xFF, 0xFF, 0x0F, 'a', 'b', 'c'},
                              {0xC0, 0x80, 0x80, 0x80, 0x10, 'a', 'b', 'c'}};
     for (const auto& Bytes : Cases)

@@ -75,10 +75,10 @@ TEST_F(FCacheTest, GivesUpTheCheapestRun)
     {
         INT First, Second, New, Place;
     } Cases[] = {
-        {600, 400, 300, 600}, // frees the smaller item, which is large enough
-        {500, 500, 300, 0},   // equal sizes: frees the first
-        {600, 400, 500, 0},   // only the larger item is large enough
-        {600, 400, 700, 0},   // frees both
+        {600, 400, 300, 600}, // frees the smaller item, as its memory is enough
+        {500, 500, 300, 0},   // frees the first of two equal items
+        {600, 400, 500, 0},   // frees the larger item, as only its memory is enough
+        {600, 400, 700, 0},   // frees both items
     };
     for (const auto& [First, Second, New, Place] : Cases)
     {
@@ -111,8 +111,8 @@ TEST_F(FCacheTest, UnusedItemsAge)
     EXPECT_THAT(appToUtf8(Status),
                 testing::MatchesRegex("Gets=0001 .* Crts=002 .* Fresh=000K Stale=002K Items=003 .*"));
 
-    // Items store the time of their last use in 16 bits. Items in use must not age when the clock exceeds
-    // that.
+    // Items store the time of their last use in 16 bits. An item that was just used must not count as old
+    // when the clock exceeds 16 bits.
     while (Cache.GetTime() < 70000)
         Cache.Tick();
     EXPECT_TRUE(Has(2));

@@ -3,7 +3,7 @@
 class FChecksumTest : public FCoreTest
 {
 protected:
-    // The MD5 digest of a text that is added in pieces of the given size
+    // Returns the MD5 digest of a text. The text is added in pieces of Piece characters.
     static std::string MD5(const std::string& Text, size_t Piece)
     {
         FMD5Context Context;

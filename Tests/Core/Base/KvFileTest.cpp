@@ -13,7 +13,7 @@ TEST_F(FFilesTest, TextsKeepTheirCharactersInTheNarrowestForm)
         {"a\xE9\r\n", u"a\u00E9\r\n", true},
         {std::string("\xFF\xFE\x3A\x26\x41\0", 6), u"\u263A\u0041", true},
         {std::string("\xFE\xFF\x26\x3A\0\x41", 6), u"\u263A\u0041", false},
-        {"\xFF\xFE\x41", u"\u00FF\u00FE\u0041", true}, // an odd size can't be UTF-16, so this is 8-bit text
+        {"\xFF\xFE\x41", u"\u00FF\u00FE\u0041", true}, // 8-bit text, as UTF-16 can't have an odd size
         {std::string("a\0b", 3), std::u16string(u"a\0b", 3), true},
         {"Gr\xC3\xB6\xC3\x9F"
          "e",
@@ -23,9 +23,9 @@ TEST_F(FFilesTest, TextsKeepTheirCharactersInTheNarrowestForm)
         {"\xEF\xBB\xBF"
          "a\xE2\x98\xBA",
          u"a\u263A", false},
-        // saved as 8-bit text, it would be read as UTF-8
+        // must be saved as UTF-16: as 8-bit text, these characters would be read as UTF-8
         {std::string("\xFF\xFE\xC3\0\xB6\0", 6), u"\u00C3\u00B6", true},
-        {std::string("\xFF\xFE\xFE\0\xFF\0", 6), u"\u00FE\u00FF", true}, // and this as a byte order mark
+        {std::string("\xFF\xFE\xFE\0\xFF\0", 6), u"\u00FE\u00FF", true}, // 8-bit text would look like UTF-16
         {"\xFF\xFE", u"", false},
         {"", u"", false},
     };
@@ -67,7 +67,8 @@ TEST_F(FFilesTest, AReplacedFileKeepsItsPlaceAndMode)
     WriteFile("Home/Settings", "old");
     std::filesystem::permissions(Scratch / "Home/Settings", std::filesystem::perms(0600));
     std::filesystem::create_symlink("../Home/Settings", Scratch / "System/Settings");
-    WriteFile("Home/Settings.4194305.tmp", "of a killed save"); // larger than any process ID
+    // a leftover of a killed process, whose ID no process can have
+    WriteFile("Home/Settings.4194305.tmp", "of a killed save");
     WriteFile("Home/Settings." + std::to_string(getppid()) + ".tmp", "of a running one");
 
     EXPECT_TRUE(appSaveStringToFile(TEXT("new"), TEXT("Settings")));

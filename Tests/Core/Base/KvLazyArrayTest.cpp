@@ -2,7 +2,7 @@
 
 using testing::ElementsAre;
 
-// A package file in memory. Like a linker, it knows the lazy arrays that still have to load from it.
+// A package file in memory. Like a linker, it keeps a list of the lazy arrays that haven't loaded yet.
 class FTestPackage : public FArchive
 {
 public:
@@ -60,7 +60,7 @@ class FLazyArrayTest : public FCoreTest
 {
 protected:
     ~FLazyArrayTest() override { GLazyLoad = 0; }
-    // An array of three numbers between two bytes
+    // Saves an array of three numbers, with a byte before and after it.
     static void Save(FTestPackage& Package)
     {
         TLazyArray<INT> Array(3);
@@ -121,7 +121,7 @@ TEST_F(FLazyArrayTest, KeepsItsDataWhereverItGoes)
         Load(Package, Lazy);
         TLazyArray<INT> Copy(Lazy), Assigned;
         Assigned = Lazy;
-        Load(Package, Lazy); // again, into the same array
+        Load(Package, Lazy); // loads a second time into the same array
         EXPECT_EQ(Package.Loaders.Num(), 3);
 
         // An undo record restores elements to an array that hasn't loaded yet: loading must not replace them

@@ -5,7 +5,7 @@ using testing::ElementsAre;
 class FOutputTest : public FCoreTest
 {
 protected:
-    // An exception type other than the engine's message texts
+    // An exception of another type than the engine's, which throws message texts
     struct FFault
     {
     };
@@ -83,9 +83,9 @@ TEST_F(FOutputTest, MessagesPassGuardsUnchanged)
     EXPECT_EQ(MessageOf([] { InThreeGuards(TEXT("Message")); }), TEXT("Message"));
     EXPECT_EQ(GErrorHist[0], 0);
 
-    // The message was formatted in a stack buffer, which unwinding destroys
+    // Logf formats the message in a buffer on the stack, which unwinding destroys: the exception has a copy.
     EXPECT_EQ(MessageOf([] { GThrow->Logf(TEXT("%s %i"), TEXT("Device"), 1); }), TEXT("Device 1"));
-    // The new message contains the one that was just caught
+    // A new message can contain the text of the message that was just caught.
     const FString Twice = MessageOf(
         []
         {

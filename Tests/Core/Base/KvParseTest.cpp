@@ -7,7 +7,7 @@ class FParseTest : public FCoreTest
 {
 };
 
-// The parsed value, or nothing if the parser reports the key as missing
+// Returns the parsed value, or nothing if the parser reports the key as missing.
 template<class T>
 static std::optional<T> ParseAs(const TCHAR* Stream, const TCHAR* Match)
 {
@@ -56,7 +56,8 @@ TEST_F(FParseTest, ReadsNumbersInTheirWidth)
     EXPECT_EQ(ParseAs<SQWORD>(TEXT("N=-9876543210"), TEXT("N=")), -9876543210);
     EXPECT_EQ(ParseAs<QWORD>(TEXT("N=\"18446744073709551615\""), TEXT("N=")), ~QWORD(0));
 
-    // Small integer types keep the low bits. A 0 counts only if it is written
+    // Small integer types keep the low bits of a larger value. Without a number, the value counts as missing,
+    // not as 0.
     EXPECT_EQ(ParseAs<BYTE>(TEXT("N=300"), TEXT("N=")), 44);
     EXPECT_EQ(ParseAs<BYTE>(TEXT("N=0"), TEXT("N=")), 0);
     EXPECT_EQ(ParseAs<BYTE>(TEXT("N=x"), TEXT("N=")), std::nullopt);

@@ -34,10 +34,10 @@ TEST_F(FArrayTest, GrowsAndShrinksWithSlack)
     {
         INT Num, Removed, Capacity;
     } Cases[] = {
-        {100, 1, 100},       // little slack is kept
-        {100, 40, 100},      // a third is slack, but it is less than 64 elements
-        {200, 90, 110},      // a third is slack, and more than 64 elements
-        {10000, 4000, 6000}, // more than 16 KB of slack
+        {100, 1, 100},       // keeps the memory: only 1 % is unused
+        {100, 40, 100},      // keeps the memory: over a third is unused, but less than 64 elements
+        {200, 90, 110},      // shrinks: over a third is unused, and more than 64 elements
+        {10000, 4000, 6000}, // shrinks: over a third is unused
         {100, 100, 0},
     };
     for (const auto& [Num, Removed, Capacity] : Cases)
@@ -68,7 +68,7 @@ TEST_F(FArrayTest, MovesElementsThatOwnMemory)
     EXPECT_EQ(Joined(Array), "acdefgacdefg");
     while (Array.Num() < Array.Capacity())
         Array.AddItem(Array(0));
-    Array.AddItem(Array(1)); // the item is in the buffer that is reallocated
+    Array.AddItem(Array(1)); // adding moves the array's memory, which contains the argument
     EXPECT_EQ(Array.Last(), TEXT("c"));
     EXPECT_EQ(Joined(Other), "aXcdefgaXcdefg");
 }
@@ -98,7 +98,7 @@ TEST_F(FArrayTest, AssertsWhatItRemoves)
 TEST_F(FArrayTest, RefusesSizesThatWrap)
 {
     TArray<QWORD> Array;
-    EXPECT_NE(Fatal([&] { Array.Add(0x20000001); }), "(none)"); // the size in bytes overflows to 8
+    EXPECT_NE(Fatal([&] { Array.Add(0x20000001); }), "(none)"); // the new size in bytes exceeds 32 bits
     EXPECT_EQ(Array.Num(), 0);
     EXPECT_EQ(Array.Capacity(), 0);
 }

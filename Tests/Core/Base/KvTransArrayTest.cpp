@@ -2,7 +2,7 @@
 
 using testing::ElementsAre;
 
-// Notes the array changes that the editor's undo would record.
+// Records the array changes that the editor's undo would record.
 class FTestTransaction : public FTransactionBase
 {
 public:

@@ -66,7 +66,8 @@ TEST_F(FConfigCacheTest, ValuesComeInTheirTypes)
 TEST_F(FConfigCacheTest, WritesWhatItReadsBack)
 {
     WriteFile("System/Game.ini", "; lost\n[B]\nPaths=1\nPaths=2\n[A]\nK=\"quoted\"\n[B]\nLast=x\n");
-    Config.SetString(TEXT("b"), TEXT("PATHS"), TEXT("3"), nullptr); // replaces the last of several values
+    // replaces the last of the key's two values
+    Config.SetString(TEXT("b"), TEXT("PATHS"), TEXT("3"), nullptr);
     Config.SetString(TEXT("B"), TEXT("Quotes"), TEXT("\"a\" \"b\""), nullptr);
     Config.SetString(TEXT("B"), TEXT("Lines"), TEXT("a\r\nb\nc"), nullptr);
     Config.SetInt(TEXT("New"), TEXT("Int"), -5, nullptr);
@@ -82,7 +83,8 @@ TEST_F(FConfigCacheTest, WritesWhatItReadsBack)
     TCHAR List[25];
     EXPECT_TRUE(Config.GetSection(TEXT("B"), List, 25, nullptr));
     EXPECT_EQ(std::u16string(List, 25), std::u16string(u"Paths=1\0Paths=3\0Last=x\0\0", 24) + List[24]);
-    EXPECT_TRUE(Config.GetSection(TEXT("B"), List, 23, nullptr)); // one character too few for the third entry
+    // the buffer is one character too small for the third entry
+    EXPECT_TRUE(Config.GetSection(TEXT("B"), List, 23, nullptr));
     EXPECT_EQ(std::u16string(List, 17), std::u16string(u"Paths=1\0Paths=3\0\0", 17));
     EXPECT_FALSE(Config.GetSection(TEXT("C"), List, 25, nullptr));
     EXPECT_EQ(List[0], 0);
@@ -125,7 +127,7 @@ TEST_F(FConfigCacheTest, OnlyChangesAreWritten)
     EXPECT_EQ(ReadFile("System/Game.ini"), Original);
     EXPECT_THAT(Tree(), ElementsAre("System", "System/Game.ini"));
 
-    // A section that was returned for writing counts as changed.
+    // GetSectionPrivate marks a section as changed if it returns the section for writing.
     Config.GetSectionPrivate(TEXT("S"), 0, 0, nullptr)->Add(TEXT("Key"), TEXT("2"));
     Config.EmptySection(TEXT("S"), TEXT("Other"));
     Config.GetSectionPrivate(TEXT("Forced"), 1, 1, TEXT("Other"));
@@ -163,7 +165,8 @@ TEST_F(FConfigCacheTest, AFullDiskLosesNothing)
     const std::string Value(10000, 'x');
     Config.SetString(TEXT("S"), TEXT("Key"), *appFromUtf8(Value), nullptr);
     Disk.Fill();
-    GIsStarted = 1; // makes the warning look up its localised text, in the very cache that is being flushed
+    // makes the warning look up its localised text, which uses the cache that is being flushed
+    GIsStarted = 1;
     GConfig = &Config;
 
     Config.Flush(1, nullptr);

@@ -62,7 +62,7 @@ TEST_F(FFilesTest, ReadsThroughItsBufferAtTheRightPlace)
     FArchive* Reader = GFileManager->CreateFileReader(TEXT("Data"), 0, &Log);
     EXPECT_TRUE(Reader->IsLoading() && Reader->IsPersistent());
 
-    // Small and large reads, forwards and backwards, some after a Precache
+    // Reads small and large parts, forwards and backwards, some after a Precache.
     ANSICHAR Buffer[2000];
     for (const auto& [Pos, Length] :
          {std::pair<INT, INT>{1020, 10}, {5, 1500}, {1505, 3}, {0, 2000}, {2990, 10}, {3000, 0}, {1, 1}})
@@ -127,7 +127,7 @@ TEST_F(FFilesTest, WritesAppendsAndGoesBack)
     EXPECT_EQ(Writer->Tell(), 500);
     FName Name(TEXT("SomeName")), None = NAME_None;
     *Writer << Name << None;
-    delete Writer; // also closes the file
+    delete Writer; // deleting the archive closes the file
     EXPECT_EQ(GFileManager->FileSize(TEXT("Data")), 500 + 4 + 18 + 4 + 10);
 
     FArchive* Reader = GFileManager->CreateFileReader(TEXT("Data"), 0, &Log);
@@ -135,7 +135,7 @@ TEST_F(FFilesTest, WritesAppendsAndGoesBack)
     FName Read = NAME_None, Kept(TEXT("Kept"));
     *Reader << Read;
     EXPECT_EQ(Read, Name);
-    Reader->Seek(0); // there is no name at this position
+    Reader->Seek(0); // the data at this position isn't a name
     *Reader << Kept;
     EXPECT_STREQ(appToAnsi(*Kept), "Kept");
     EXPECT_TRUE(Reader->IsError());
@@ -181,7 +181,7 @@ TEST_F(FFilesTest, KeepsWhatItMayNotReplace)
     EXPECT_THAT(Log.Of(NAME_Warning), ElementsAre("Error moving file 'Missing' to 'New' Error 2"));
     EXPECT_EQ(ReadFile("System/Old") + ReadFile("System/New"), "oldnew");
 
-    // Overwrites a read-only file if asked to
+    // With its parameters Replace and EvenIfReadOnly, Copy overwrites even a read-only file.
     EXPECT_TRUE(GFileManager->Copy(TEXT("Old"), TEXT("New"), 1, 1));
     EXPECT_EQ(ReadFile("System/Old"), "new");
     chmod("Old", 0444);
@@ -212,13 +212,14 @@ TEST_F(FFilesTest, MakesAndDeletesTrees)
     EXPECT_TRUE(GFileManager->MakeDirectory(TEXT("..\\Save\\Slot1"), 1));
     EXPECT_TRUE(GFileManager->MakeDirectory(TEXT("..\\Save\\Slot1"), 1));
     EXPECT_TRUE(GFileManager->MakeDirectory(*appFromHostPath(Scratch / "Save/Slot2"), 1));
-    EXPECT_FALSE(GFileManager->MakeDirectory(TEXT("Alone"), 1)); // refused: a tree needs at least two parts
+    // refused: creating a tree requires a path with at least two parts
+    EXPECT_FALSE(GFileManager->MakeDirectory(TEXT("Alone"), 1));
     EXPECT_FALSE(GFileManager->MakeDirectory(TEXT("No\\No\\No"), 1));
     WriteFile("Save/Slot1/File", "");
     chmod((Scratch / "Save/Slot1/File").c_str(), 0444);
     EXPECT_FALSE(GFileManager->DeleteDirectory(TEXT("..\\Save"), 0, 0));
 
-    // A symbolic link is deleted, but not the content of the folder that it points to.
+    // Deletes a symbolic link in the tree, but not the content of the folder to which the link points.
     WriteFile("Elsewhere/Precious", "");
     std::filesystem::create_directory_symlink(Scratch / "Elsewhere", Scratch / "Save/Link");
     EXPECT_TRUE(GFileManager->DeleteDirectory(TEXT("..\\Save"), 0, 1));
@@ -300,7 +301,8 @@ TEST_F(FFilesTest, AFullDiskCostsNothingButTheNewFile)
 
     EXPECT_FALSE(WriteAll(TEXT("..\\Disk\\Direct"), std::string(20000, 'x')));
     EXPECT_FALSE(GFileManager->Copy(TEXT("..\\Disk\\Old"), TEXT("New")));
-    EXPECT_FALSE(GFileManager->Move(TEXT("..\\Disk\\Old"), TEXT("New"))); // to another file system
+    // tries to move New to the full disk, which is another file system
+    EXPECT_FALSE(GFileManager->Move(TEXT("..\\Disk\\Old"), TEXT("New")));
     TArray<BYTE> Bytes(20000);
     EXPECT_FALSE(appSaveArrayToFile(Bytes, TEXT("..\\Disk\\Old")));
     EXPECT_THAT(Tree(),

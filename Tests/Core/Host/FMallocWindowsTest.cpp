@@ -6,8 +6,7 @@
 
 namespace
 {
-// The allocator is too large for the stack, and its memory is never returned to the system: the tests share
-// one.
+// All tests share one allocator: it is too large for the stack, and never returns its memory to the system.
 class FMallocTest : public testing::Test
 {
 protected:

@@ -1,4 +1,4 @@
-// A program between the core's start and its end, and its end when something goes wrong.
+// Tests a program's start and end, its services in between, and how it ends after an error.
 
 #include <csignal>
 #include <fcntl.h>
@@ -25,7 +25,7 @@ struct FMessageKeeper final : FDesktop
     std::vector<std::string> Messages;
 };
 
-// Runs inside the started core, which a process can start once.
+// Starts the core and runs code in it. A process can start the core only once.
 class FHostTest : public testing::Test, protected FScratchFolder
 {
 protected:
@@ -115,7 +115,7 @@ INSTANTIATE_TEST_SUITE_P(
                  "Kalvex crashed at your request\r\n\r\nHistory: Inner <- Middle <- Outer"}),
     GetName);
 
-#if !KV_SYSTEM_MALLOC // checking tools don't outlive the end of memory
+#if !KV_SYSTEM_MALLOC // memory-checking tools abort when memory runs out
 INSTANTIATE_TEST_SUITE_P(
     Memory, FFailingHostTest,
     testing::Values(FFailure{
@@ -126,7 +126,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST_F(FHostTest, EndsAtTheUsersSecondBreak)
 {
-    signal(SIGHUP, SIG_IGN); // as "nohup" does
+    signal(SIGHUP, SIG_IGN); // "nohup" starts programs with this signal ignored
     signal(SIGINT, SIG_DFL);
     const auto Break = []
     {
@@ -154,7 +154,7 @@ TEST_F(FHostTest, EndsAtTheUsersSecondBreak)
 class FSaveSlotTest : public FHostTest
 {
 protected:
-    // The levels that a folder holds, with their content
+    // Returns the names and contents of a folder's level files.
     std::map<std::string, std::string> Levels(const std::filesystem::path& Folder) const
     {
         std::map<std::string, std::string> Result;
@@ -194,7 +194,8 @@ TEST_F(FSaveSlotTest, LevelsThatDidNotFitIntoTheCacheStay)
 {
     WriteFile(Slot / "Town_pa.kvsa", "old");
     WriteFile(Slot / "Cave_pa.kvsa", "old");
-    std::filesystem::create_directories(Scratch / Cache / "Cave_pa.kvsa"); // in the way of the copy
+    // a folder of this name prevents copying the level to the cache
+    std::filesystem::create_directories(Scratch / Cache / "Cave_pa.kvsa");
     Run(
         [&]
         {
@@ -217,7 +218,8 @@ TEST_F(FSaveSlotTest, OnlyTheFirstProgramChangesIt)
             EXPECT_EQ(Levels(Cache), (FLevels{{"Town_pa.kvsa", "being played"}}));
             EXPECT_EQ(Levels(Slot), (FLevels{{"Town_pa.kvsa", "old"}}));
 
-            // The other one's game is no part of this one.
+            // Unlocks the slot, as if the other program had ended. This program must not save the levels in
+            // the cache, as they belong to the other one's game.
             close(First);
             WriteFile(Cache / "Cave_pa.kvsa", "being played");
             SavePersistentActorCache();
@@ -226,7 +228,7 @@ TEST_F(FSaveSlotTest, OnlyTheFirstProgramChangesIt)
         });
 }
 
-// Wherever there is no more room, a save is whole or leaves the old one.
+// However full the disk is, saving either replaces all levels of the slot, or keeps all old ones.
 TEST_F(FSaveSlotTest, AFullDiskCostsNoLevel)
 {
     std::filesystem::create_directories(Scratch / User);
@@ -261,7 +263,8 @@ TEST_F(FSaveSlotTest, AFullDiskCostsNoLevel)
         });
 }
 
-// Each save writes its number into all levels.
+// If the game is killed while it saves, all levels must be from the same save. Each save writes its number
+// into all of its levels, so that the test can tell.
 TEST_F(FSaveSlotTest, AKillLeavesOneWholeSave)
 {
     Run(
@@ -273,7 +276,7 @@ TEST_F(FSaveSlotTest, AKillLeavesOneWholeSave)
                 if (!Game)
                     for (INT Save = Kill * 1000;; Save++)
                     {
-                        // Each save has other levels than the one before.
+                        // Replaces the levels, so that each save consists of other files than the one before.
                         for (const auto& [Name, Content] : Levels(Cache))
                             std::filesystem::remove(Scratch / Cache / Name);
                         for (INT Level = 0; Level < 6; Level++)
@@ -363,7 +366,7 @@ TEST_F(FHostTest, CleansTheDownloadCache)
         {
             const std::string Mine = std::to_string(getpid()) + "-0000.tmp";
             WriteAged("a.tmp", 0);
-            WriteAged("99999999-0000.tmp", 0); // no process has this number
+            WriteAged("99999999-0000.tmp", 0); // temporary file of a process that doesn't exist
             WriteAged(Mine.c_str(), 0);
             WriteAged("Young.kvcache", 30.4f);
             WriteAged("Old.kvcache", 30.6f);
@@ -405,7 +408,8 @@ TEST_F(FHostTest, RunsOnTheShippedSettingsWhereNoneCanBeSaved)
 {
     const std::filesystem::path Shipped = std::filesystem::path(PROGRAM).parent_path() / "System/Default.ini";
     const std::string Before = ReadFile(Shipped);
-    std::filesystem::create_directories(Scratch / User / "CoreHostTests.ini"); // in the way
+    // a folder of this name prevents saving the settings
+    std::filesystem::create_directories(Scratch / User / "CoreHostTests.ini");
     Run([] { EXPECT_EQ(GSys->Paths.Num(), 6); });
     EXPECT_EQ(ReadFile(Shipped), Before);
 }
@@ -422,7 +426,8 @@ TEST_F(FHostTest, KnowsItsConsoleCommands)
         });
 }
 
-// A server's script may log without end, and so may the lines about packets that are refused.
+// A server's script can log without end, and so can messages about refused packets: the size of the log files
+// is limited.
 TEST_F(FHostTest, ServersDoNotFillTheDiskWithTheLog)
 {
     Run(
@@ -442,7 +447,7 @@ TEST_F(FHostTest, ServersDoNotFillTheDiskWithTheLog)
     EXPECT_LT(Size, 51000000u);
 }
 
-// This program starts again only to list its tests.
+// The command RELAUNCH starts this test program again, with parameters that make it only list its tests.
 TEST_F(FHostTest, RelaunchesItself)
 {
     Run(

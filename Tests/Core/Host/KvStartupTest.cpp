@@ -1,4 +1,4 @@
-// The settings files that a program makes at its first start, and keeps or replaces at later ones.
+// The settings files that a program creates at its first start, and keeps or replaces at later starts.
 
 #include <chrono>
 #include <gmock/gmock.h>
@@ -50,7 +50,7 @@ protected:
         return Result;
     }
 
-    const std::string Home = std::string(230, 'h'); // long paths must not be cut
+    const std::string Home = std::string(230, 'h'); // a long name: the program must not truncate paths
     const std::filesystem::path User = Home + "/Documents/Veltharn Saga";
 };
 } // namespace
@@ -91,7 +91,7 @@ TEST_F(FStartupTest, PreparesSettingsAndSaveSlot)
     EXPECT_EQ(Start().ExitCode, 0);
     EXPECT_EQ(ReadFile(User / "User.ini"), "[Changed]\r\n");
 
-    // A newer Default.ini replaces both files
+    // If Default.ini is newer, the program replaces both its own settings and the player's key settings.
     WriteFile("Game/System/Default.ini", ReadFile("Game/System/Default.ini") + "[New]\r\nKey=1\r\n");
     MakeOlder(User / "User.ini", 1h);
     MakeOlder(User / "kvcc.ini", 1h);
@@ -129,7 +129,7 @@ TEST_F(FStartupTest, RunsToolsOfOtherModules)
     EXPECT_EQ(Failed.ExitCode, 1);
     EXPECT_THAT(Failed.Errors, testing::HasSubstr("Failed"));
 
-    // has no language setting
+    // Replaces the default settings by ones that don't set the language: the tool must still run.
     WriteFile("Game/System/Default.ini", "[Core.System]\nPaths=..\\System\\*.kv\n");
     EXPECT_EQ(Start({"echo", "again"}).ExitCode, 5);
 }

@@ -38,7 +38,7 @@ TEST(Box, AroundAndWithinOtherSystems)
     const FCoords C(FVector(10, 20, 30), FVector(-2, 0, 1), FVector(0, 3, 0), FVector(0, -1, 4));
     ExpectBox(FBox(C), FVector(8, 19, 30), FVector(10, 23, 35));
 
-    // Transforms the corners out of a coordinate system, and back into it.
+    // Transforms the box's corners out of a coordinate system, and back into it.
     const FBox Box(FVector(1, 2, 3), FVector(4, 6, 8));
     ExpectBox(FBox(Box, GMath.UnitCoords), Box.Min, Box.Max);
     ExpectBox(FBox(Box.GetCoords()), Box.Min, Box.Max);
@@ -59,7 +59,7 @@ TEST(Sphere, HoldsAllPoints)
         EXPECT_LT((Point - All).Size(), All.W);
 }
 
-// Saves to memory, or loads from there, as a package file of the given version.
+// Saves values to memory and loads them again, in the format of a given package file version.
 class FByteArchive : public FArchive
 {
 public:

@@ -48,7 +48,7 @@ TEST(Vector, OppositeDirectionsBooleanizeDifferently)
 
 TEST(Vector, SnapsToGrid)
 {
-    // Half-way values are rounded to the even multiple.
+    // Values half-way between two multiples of the grid size are rounded to the even multiple.
     EXPECT_EQ(FVector(3, 1, 2).GridSnap(FVector(2.f)), FVector(4, 0, 2));
     EXPECT_EQ(FVector(-3, 3.7f, 7.4f).GridSnap(FVector(2, 0, 5)), FVector(-4, 3.7f, 5));
     EXPECT_EQ(FVector(-1.0001f, 0.9999f, -16.f).GridSnap(FVector(2, 2, 16)), FVector(-2, 0, -16));

@@ -77,8 +77,8 @@ static void AskForBase(UObject* Context, FFrame& Stack, void* Result)
     EXPECT_EQ(LoadObject<UClass>(nullptr, TEXT("Types.Base"), nullptr, 0), Context->GetClass());
 }
 
-// Saving a level closes its package. Running script may then load a class of that package, even its own: the
-// running function must not be replaced.
+// Saving a level closes the package of its script classes. If running script then loads a class of that
+// package, even its own class, the running function must not be replaced.
 TEST_F(FClassReloadTest, RunningFunctionsStay)
 {
     constexpr INT AskNumber = 3000;

@@ -21,8 +21,8 @@ protected:
         GSys->Paths.AddItem(TEXT("Mods"));
     }
 
-    // Adds an entry to the cached localisation file only: the file itself would belong to the build's base
-    // directory.
+    // Adds an entry to a localisation file in the cache only. The file itself isn't written, as it belongs to
+    // the build.
     void Announce(const TCHAR* File, const TCHAR* Key, const TCHAR* Value)
     {
         const FString Path = FString(appBaseDir()) + File;
@@ -78,6 +78,6 @@ TEST_F(FDriverRegistryTest, ModulesAddToThePreferences)
     EXPECT_EQ(appToUtf8(*Infos(0).Caption) + appToUtf8(*Infos(0).Class) + appToUtf8(*Infos(0).Category),
               "PitchVoice.PitchShift");
     EXPECT_TRUE(Infos(0).Immediate);
-    // otherwise the garbage collector would delete the name
+    // without this flag, the garbage collector would delete the category's name
     EXPECT_TRUE(Infos(0).Category.GetFlags() & RF_Native);
 }

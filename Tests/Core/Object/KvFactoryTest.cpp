@@ -95,7 +95,7 @@ public:
 };
 KV_IMPLEMENT_CLASS(UAnyTextExporter)
 
-// An object with two subobjects, which are exported with it
+// A class whose objects contain two subobjects, which are exported with them
 class KV_EXPORT KV_RECORD UMachine : public UObject
 {
     KV_OBJECT_CLASS(UMachine, UObject, 0)
@@ -136,7 +136,7 @@ KV_IMPLEMENT_CLASS(UMachineExporter)
 class FFactoryTest : public FHostedTest
 {
 protected:
-    FFactoryTest() { GIsStarted = 0; } // without localisation, messages are their keys
+    FFactoryTest() { GIsStarted = 0; } // turns localisation off: messages are then their keys
 
     template<class T>
     T* Import(const TCHAR* Filename, UFactory* Factory = nullptr, const TCHAR* Parms = TEXT(""))

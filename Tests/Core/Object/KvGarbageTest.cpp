@@ -124,11 +124,13 @@ TEST_F(FGarbageTest, TellsWhetherAnObjectIsReferencedAndByWhat)
     EXPECT_TRUE(UObject::IsReferenced(Variable, RF_Native, 0));
     EXPECT_EQ(Variable, Holder);
 
-    // The root set refers to Holder, but isn't an object: the variable keeps its value.
+    // IsReferenced sets the variable to the object that contains the reference. The reference to Holder is in
+    // the root set, which isn't an object: the variable keeps its value.
     EXPECT_TRUE(UObject::IsReferenced(Variable, RF_Native, 0));
     EXPECT_EQ(Variable, Holder);
 
-    // The only reference is the variable that the caller passes.
+    // The only reference to the object is the variable that is passed, which counts unless the last parameter
+    // is 1.
     UObject*& Member = reinterpret_cast<UObject*&>(Holder->Link);
     EXPECT_FALSE(UObject::AttemptDelete(Member, RF_Native, 0));
     Holder->Link = Target;
@@ -146,7 +148,8 @@ TEST_F(FGarbageTest, KeepsWhatARunningFunctionUses)
     FArchive Ar;
     Function->Link(Ar, 1);
 
-    // A static function runs on the default object of its class, which isn't in the object table.
+    // A static function runs on its class's default object. The collector must keep the class, although
+    // default objects aren't in the object table.
     UClass* Class = new (Package, TEXT("Script")) UClass(UNode::StaticClass());
     UFunction* Static = new (Class, TEXT("Static")) UFunction(nullptr);
 
@@ -160,7 +163,7 @@ TEST_F(FGarbageTest, KeepsWhatARunningFunctionUses)
         UObject::CollectGarbage(RF_Native);
         EXPECT_TRUE(Find(TEXT("Self")) && Find(TEXT("Local")) && Find(TEXT("Script")));
     }
-    Self->AddToRoot(); // RF_DropRefs: freed although it is a root
+    Self->AddToRoot(); // RF_DropRefs frees Self even if it is in the root set
     UObject::CollectGarbage(RF_Native);
     EXPECT_FALSE(Find(TEXT("Self")) || Find(TEXT("Local")) || Find(TEXT("Script")));
 }

@@ -100,9 +100,9 @@ TEST_F(FObjectConfigTest, EachClassReadsItsOwnSectionAfterThoseOfItsSupers)
     Video->LoadConfig(0, UOptions::StaticClass());
     EXPECT_EQ(Video->Speed, 5);
     EXPECT_THAT(PlayersOf(Video), ElementsAre("Ann", "Bob, the second"));
-    Video->LoadConfig(0, nullptr, TEXT("Other")); // there is no such file
+    Video->LoadConfig(0, nullptr, TEXT("Other")); // the file "Other" doesn't exist: the values stay
     EXPECT_EQ(Video->Players.Num(), 2);
-    Video->LoadConfig(0, USoundOptions::StaticClass()); // that section lacks the key
+    Video->LoadConfig(0, USoundOptions::StaticClass()); // the section of USoundOptions has no key "Players"
     EXPECT_EQ(Video->Players.Num(), 0);
 }
 
@@ -146,7 +146,7 @@ TEST_F(FObjectConfigTest, AnObjectMayHaveASectionOfItsOwnInTheFileOfItsPackage)
     EXPECT_THAT(File, HasSubstr("[Temp]"));
     EXPECT_THAT(File, HasSubstr("[ObjectTest.Profile]"));
 
-    // A path in a package's name must not lead to another folder.
+    // If a package's name contains a path, its settings must not be saved to another folder.
     UObject* Elsewhere = new (nullptr, TEXT("Folder\\Name")) UPackage;
     std::filesystem::create_directory("Folder");
     Make<UProfile>(TEXT("Bob"), Elsewhere)->SaveConfig();

@@ -25,7 +25,7 @@ public:
     }
     UBOOL IsPendingKill() override { return IsDying; }
 
-    // Logs its parameters: an object, a text and a number.
+    // Records the parameters of the called function as text.
     void ProcessEvent(UFunction* Function, void* Parms, void* Result) override
     {
         BYTE* Data = static_cast<BYTE*>(Parms);
@@ -42,7 +42,8 @@ KV_IMPLEMENT_CLASS(UTarget)
 class FObjectExecTest : public FHostedTest
 {
 protected:
-    // Runs a command and returns the lines that it prints. IsKnown: whether the command must exist
+    // Runs a command and returns the lines that it prints. Checks that the command exists, or that it doesn't
+    // if IsKnown is 0.
     std::vector<std::string> Exec(const TCHAR* Command, UBOOL IsKnown = 1)
     {
         FTestLog Answer;
@@ -178,7 +179,7 @@ TEST_F(FObjectExecTest, CallsScriptFunctionsThatAreCommands)
         {TEXT("Range"), Giver, 0, "", ""},
         {TEXT(""), Giver, 0, "", ""},
     };
-    GIsStarted = 0; // without localisation, messages are their keys
+    GIsStarted = 0; // turns localisation off: messages are then their keys
     for (const auto& Case : Cases)
     {
         SCOPED_TRACE(appToUtf8(Case.Command));

@@ -87,7 +87,7 @@ TEST_F(FObjectDataTest, ARunningStateGoesOnWhereItWas)
     Load(B, Save(A));
     EXPECT_EQ(B->GetStateFrame()->Code, nullptr);
     Frame->Node = nullptr;
-    Load(B, Save(A)); // without a node, no code position is saved
+    Load(B, Save(A)); // if the frame has no node, its code position isn't saved
     Frame->StateNode = nullptr;
     Load(B, Save(A));
     EXPECT_EQ(B->GetStateFrame()->StateNode, Class);

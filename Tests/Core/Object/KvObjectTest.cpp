@@ -9,7 +9,7 @@ using testing::IsEmpty;
 using testing::Matcher;
 using Lines = std::vector<std::string>;
 
-static std::string Journal; // written by the constructors and destructors of the test's objects
+static std::string Journal; // log of the constructors and destructors of the test's objects
 
 class KV_EXPORT KV_RECORD UThing : public UObject
 {
@@ -99,7 +99,7 @@ TEST_F(FObjectTest, ClassesRegisterWithTheirPackageDefaultsAndInheritedFlags)
     EXPECT_EQ(appToUtf8(*Class->ClassConfigName), "User");
     EXPECT_EQ(Class->ClassWithin, UThing::StaticClass());
 
-    // The static constructor ran only for the base class: the subclass copied the result.
+    // The static constructor ran only for the base class; the subclass got a copy of the values.
     EXPECT_EQ(USpecialThing::StaticClass()->Children, nullptr);
     UThing* Defaults = static_cast<UThing*>(USpecialThing::StaticClass()->GetDefaultObject());
     EXPECT_EQ(Defaults->Tags.Num(), 1);
@@ -116,11 +116,11 @@ TEST_F(FObjectTest, AnObjectStartsFromItsClassDefaultsAndOwnsItsValues)
     EXPECT_EQ(appToUtf8(*Second->Label), "default");
     EXPECT_EQ(appToUtf8(*Second->Tags(0)), "first");
 
-    // From a template of another class, only the members of the common base class are copied.
+    // If the template is of another class, only the members of their common base class are copied.
     UObject* Plain = UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("Copy"), 0, First);
     EXPECT_EQ(static_cast<UThing*>(Plain)->Count, 8);
     EXPECT_EQ(appToUtf8(*static_cast<UThing*>(Plain)->Tags(0)), "changed");
-    Package->PackageFlags = 5; // has the same offset as the length of UThing's Label
+    Package->PackageFlags = 5; // at the offset of Label's length in UThing: must not be copied there
     UThing* FromOther = static_cast<UThing*>(
         UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("FromOther"), 0, Package));
     EXPECT_EQ(FromOther->Label.Len(), 0);
@@ -153,9 +153,9 @@ TEST_F(FObjectTest, ObjectsAreFoundByOuterNameAndClass)
         {UThing::StaticClass(), nullptr, TEXT("other.group.lamp"), 0, There},
         {UThing::StaticClass(), Group, TEXT("Lamp"), 1, nullptr},
         {USpecialThing::StaticClass(), ANY_OUTER, TEXT("Lamp"), 1, There},
-        // two match: the one with the lower index wins
+        // two objects match: the one with the lower index is returned
         {UThing::StaticClass(), ANY_OUTER, TEXT("Lamp"), 0, Here},
-        {nullptr, nullptr, TEXT("Lamp"), 0, nullptr}, // not found, as it isn't a top-level object
+        {nullptr, nullptr, TEXT("Lamp"), 0, nullptr}, // null as the outer finds only top-level objects
         {nullptr, nullptr, TEXT("Nowhere.Lamp"), 0, nullptr},
         {UPackage::StaticClass(), Package, TEXT("Lamp"), 0, nullptr},
     };
@@ -259,11 +259,11 @@ TEST_F(FObjectTest, DestructionLeavesTheTableAsItWas)
     EXPECT_TRUE(Inside->ConditionalDestroy());
     EXPECT_FALSE(Inside->ConditionalDestroy());
     delete Doomed;
-    delete Inside; // its outer is gone already, which the hash table must tolerate
+    delete Inside; // the hash table must remove this object although its outer was deleted before
     EXPECT_EQ(Journal, "~Inside:default ");
     EXPECT_EQ(UObject::GetIndexedObject(InsideIndex), nullptr);
 
-    // The slot that was freed last is reused first.
+    // New objects take the free indices of the object table, the last freed one first.
     EXPECT_EQ((new (Package, TEXT("A")) UThing)->GetIndex(), InsideIndex);
     EXPECT_EQ((new (Package, TEXT("B")) UThing)->GetIndex(), OuterIndex);
     EXPECT_TRUE(Other->IsValid());

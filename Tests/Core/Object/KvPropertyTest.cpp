@@ -88,7 +88,8 @@ TEST_F(FPropertyTest, SmallStructsAlignToTheirSize)
     {
         UStruct* Inner = NewStruct(*FString::Printf(TEXT("Inner%i"), Case.Bytes));
         Add<UByteProperty>(Inner, TEXT("Bytes"), Case.Bytes);
-        Linked(Inner)->PropertiesSize = Case.Bytes; // as in a file that was saved with a smaller alignment
+        // simulates a file that was saved with a smaller alignment
+        Linked(Inner)->PropertiesSize = Case.Bytes;
         UStruct* Outer = NewStruct(*FString::Printf(TEXT("Outer%i"), Case.Bytes));
         Add<UByteProperty>(Outer, TEXT("Before"));
         UProperty* Property = AddStruct(Outer, TEXT("Value"), Inner);
@@ -123,7 +124,7 @@ TEST_F(FPropertyTest, WhatCanHaveNoLayoutIsRefused)
         {"itself",
          [&](UStruct* S)
          {
-             S->SetFlags(RF_InPreload); // as if the struct were still loading
+             S->SetFlags(RF_InPreload); // simulates a struct that is still loading
              AddStruct(S, TEXT("Value"), S);
          }},
     };
@@ -243,7 +244,7 @@ TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
     EXPECT_THAT(Value.More(0).Pair, testing::ElementsAre(Alive, nullptr));
     EXPECT_EQ(Value.Target, nullptr);
 
-    // The reference to the outer is kept, even if the outer is being destroyed.
+    // An object keeps the reference to its outer, even if the outer is being destroyed.
     Add<UObjectProperty>(UObject::StaticClass(), TEXT("Outer"), 1, PROP_Native)->Offset = 24;
     FArchive Ar;
     UObject::StaticClass()->Link(Ar, 0);
@@ -253,7 +254,7 @@ TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
     EXPECT_EQ(Inside->GetOuter(), Dying);
 }
 
-// Loads the numbers 1, 2, 3 and so on.
+// An archive that loads the numbers 1, 2, 3 and so on, whatever is serialised
 class FCountingArchive : public FArchive
 {
 public:

@@ -95,7 +95,7 @@ TEST_F(FPropertyTextTest, EachTypeReadsAndWritesItsForm)
         {TEXT("Name"), "\"a, b\")", 6, "\"a, b\""},
         {TEXT("Name"), "a.b", 1, "a"},
         {TEXT("Str"), "all \"of\" it", 0, "all \"of\" it"},
-        // \xy isn't a number, so it ends the text with character 0
+        // \xy isn't a valid hexadecimal code: it becomes character 0, which ends the text
         {TEXT("Str"), "\"\\41\\\\b\\xy\"", 11, "\"A\\b\"", PORT_Delimited},
         {TEXT("Str"), "\"open", -1, "\"A\\b\"", PORT_Delimited},
         {TEXT("Str"), "\"open\\4", -1, "\"A\\b\"", PORT_Delimited},
@@ -203,10 +203,11 @@ TEST_F(FPropertyTextTest, ReferencesAreFoundAndHaveTheirClass)
         {TEXT("Text"), "TextBuffer'TestPackage.Notes'", 29, "TextBuffer'TestPackage.Notes'"},
         {TEXT("Text"), "nONE,", 4, "(default)"},
         {TEXT("Text"), "notes ,", 6, "TextBuffer'TestPackage.Notes'"},
-        {TEXT("Text"), "Package'TestPackage'", -1, "(default)"}, // exists, but isn't a text buffer
+        // this object exists, but isn't a text buffer
+        {TEXT("Text"), "Package'TestPackage'", -1, "(default)"},
         {TEXT("Text"), "Missing", -1, "(default)"},
         {TEXT("Class"), "Class'Core.Struct'", 18, "Class'Core.Struct'"},
-        {TEXT("Class"), "Class'Core.TextBuffer'", 22, "(default)"}, // not a subclass of Field
+        {TEXT("Class"), "Class'Core.TextBuffer'", 22, "(default)"}, // this class isn't a subclass of Field
         {TEXT("Class"), "TextBuffer'TestPackage.Notes'", 29, "(default)"},
     };
     FBlock Block(Struct);

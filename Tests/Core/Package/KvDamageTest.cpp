@@ -11,8 +11,8 @@ static std::string ToText(const TArray<BYTE>& Bytes)
     return {Bytes.begin(), Bytes.end()};
 }
 
-// Splits a package file into the numbers of its summary and tables, and writes it again with one of them
-// changed.
+// Splits a package file into the numbers of its summary, import table and export table. Write returns the
+// file with one of these numbers changed.
 class FPackageImage
 {
 public:
@@ -70,7 +70,7 @@ public:
         return File;
     }
 
-    std::vector<FNumber> Numbers; // of the summary, the import table and the export table
+    std::vector<FNumber> Numbers; // all numbers of the summary, the import table and the export table
 
 private:
     static constexpr INT SummaryPos = 12, SummaryCount = 6;
@@ -104,8 +104,8 @@ protected:
         Original = ReadFile("Types.kv");
     }
 
-    // Loads this instance's share of the damaged files, in child processes. A process continues with the next
-    // file until a file leaves objects behind: a new process then starts clean.
+    // Loads this instance's share of the damaged files in child processes. After a file that leaves objects
+    // behind, the process ends, and a new one continues with the next file.
     template<class T>
     void ExpectNoHarm(INT Count, T MakeFile)
     {
@@ -209,7 +209,8 @@ TEST_F(FPackageTest, AnObjectIsNotReadFromTheDataOfTheNext)
             Field<FString>(NewObject(Row, Table, TEXT("Second")), TEXT("Text")) = TEXT("another");
             EXPECT_TRUE(Save(Types) && Save(Table));
         });
-    // Makes the value one byte longer, so that it includes the name that ends the properties.
+    // Makes the stored size of the string one byte too large. The string then includes the next byte, which
+    // marks the end of the object's properties.
     std::string File = ReadFile("Table.kv");
     char& Size = File[File.find("own text") - 2];
     ASSERT_EQ(Size, 10);

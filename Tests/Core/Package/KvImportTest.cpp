@@ -1,4 +1,4 @@
-// References from one package to another, after the other has changed.
+// Loading packages whose references lead to a package that has changed since.
 
 #include "KvProbe.h"
 
@@ -15,7 +15,7 @@ protected:
         EXPECT_TRUE(Save(NewPackage(PackageName)));
         return Probe;
     }
-    // World.User and World.Late refer to Stock.Good.
+    // Saves package World, whose objects User and Late refer to Stock.Good.
     static void SaveWorld()
     {
         InProcess(
@@ -37,7 +37,7 @@ protected:
 
 TEST_F(FImportTest, WhatIsMissingRefusesThePackageOrIsNone)
 {
-    for (const DWORD Flags : {0, INT(RF_Public)}) // Good is private first, then missing
+    for (const DWORD Flags : {0, INT(RF_Public)}) // object Good is private first, then missing
     {
         SaveWorld();
         InProcess([&] { SaveOne(TEXT("Stock"), Flags ? TEXT("Other") : TEXT("Good"), Flags); });
@@ -124,7 +124,8 @@ TEST_F(FImportTest, OldNamesOfPackagesAndClassesAreUnderstood)
             EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
             EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))));
         });
-    // Both objects are found if the file of the old package is gone, and also if it exists without them.
+    // Checks that both objects are found: first without the file KalvexI.kv, then with an empty package in
+    // that file.
     const auto ExpectBoth = [&]
     {
         ASSERT_TRUE(LoadWorld());

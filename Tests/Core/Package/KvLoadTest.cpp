@@ -39,7 +39,7 @@ TEST_F(FSamplePackagesTest, EveryKindOfValueComesBackAndIsSavedTheSame)
     EXPECT_EQ(Field<FString>(Second, TEXT("Words")), FString(TEXT("default")));
     EXPECT_THAT(Log.Of(NAME_Warning), ElementsAre());
 
-    // Loading World loaded only those objects of Types that it refers to: load the rest.
+    // Loads the rest of Types: loading World has loaded only those objects of Types to which it refers.
     UPackage* Types = Cast<UPackage>(UObject::LoadPackage(nullptr, TEXT("Types")));
     for (UPackage* Loaded : {World, Types})
     {
@@ -236,7 +236,7 @@ TEST_F(FProbeTest, APackageGoesWithItsLastObject)
 TEST_F(FSamplePackagesTest, CollectingFreesLoadedClassesWithTheirObjectsAndReaders)
 {
     InProcess([&] { MakePackages(); });
-    GSys->AddToRoot(); // it has the search paths of packages
+    GSys->AddToRoot(); // keeps GSys from being collected: it contains the search paths of packages
     const INT OldLoaders = UObject::GObjLoaders.Num();
     for (INT Times = 0; Times < 2; Times++)
     {
@@ -308,7 +308,7 @@ TEST_F(FPackageTest, ClassesBelowAnAbstractNativeOneAreAbstract)
         return UObject::StaticConstructObject(FindObject<UClass>(nullptr, Name), Package, NAME_None, 0,
                                               nullptr, GLog);
     };
-    EXPECT_FALSE(Make(TEXT("Types.Maker"))); // Factory, its native base class, has no constructor
+    EXPECT_FALSE(Make(TEXT("Types.Maker"))); // Maker's native base class Factory has no constructor
     EXPECT_TRUE(Make(TEXT("Types.Tool")));
 }
 
@@ -329,8 +329,8 @@ TEST_F(FPackageTest, AFunctionOutsideOfAnyClassIsRefused)
                 testing::EndsWith("belongs to no class"));
 }
 
-// Members of script classes lose the flag "native" when loaded. With it, copying an object wouldn't copy its
-// strings' memory, and the garbage collector wouldn't see its references.
+// Members of script classes lose the flag "native" when loaded. If they kept it, copying an object wouldn't
+// copy its strings, and the garbage collector would miss its references.
 TEST_F(FPackageTest, MembersOfScriptBelongToScript)
 {
     InProcess(

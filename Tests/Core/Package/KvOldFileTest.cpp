@@ -1,4 +1,4 @@
-// Files of old package versions, whose format differs.
+// Loading files of old package versions, whose format differs from today's.
 
 #include "KvPropertyFixture.h"
 #include "KvProbe.h"
@@ -76,7 +76,8 @@ TEST_F(FObjectTest, NamesAreRefusedWhenTheyAreTooLong)
     }
 }
 
-// This file's reader reads no bytes for references, so the fields keep theirs.
+// Loads fields in the format of old versions. This file's reader reads no bytes for references to objects, so
+// the fields keep the references that they have.
 TEST_F(FPropertyTest, OldFieldsTellMoreOrLess)
 {
     UClass* Class = new (Package, TEXT("Old")) UClass(UObject::StaticClass());

@@ -27,7 +27,7 @@ class FProbeTest : public FPackageTest
 protected:
     FProbeTest()
     {
-        // the package of the native class must have a file
+        // saves a file for the package of the native class, which loading needs
         EXPECT_TRUE(Save(NewPackage(TEXT("PackageTest"))));
         Log.Lines.clear();
     }

@@ -19,7 +19,7 @@ protected:
         FFunctionBuilder Measure(Thing, TEXT("int Measure(int Limit, out string Result)"));
         Measure.Local(TEXT("int i"));
         const FCode i = Measure(TEXT("i")), Limit = Measure(TEXT("Limit")), Friend = Measure(TEXT("Friend"));
-        const FCode IsSmall = Native(150, {i, Limit}); // i < Limit
+        const FCode IsSmall = Native(150, {i, Limit}); // the expression i < Limit
         Measure.Finish(
             While(And(IsSmall, Or(Measure(TEXT("bFirst")), Native(119, {Friend, Object(nullptr)}))),
                   Let(i, Native(146, {i, Int(1)})) +

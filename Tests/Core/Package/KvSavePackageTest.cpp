@@ -12,7 +12,7 @@ TEST_F(FPackageTest, AnEmptyPackageIsItsSummary)
     std::string File = ReadFile("Core.kv");
     ASSERT_EQ(File.size(), 64u);
     EXPECT_NE(File.substr(36, 16), std::string(16, '\0'));
-    File.erase(36, 16); // the GUID
+    File.erase(36, 16); // removes the GUID, which differs at each save
     const BYTE Expected[] = {0xC1, 0x83, 0x2A, 0x9E, 0x4F, 0, 0, 0, 1,    0, 0, 0, 0, 0, 0, 0,
                              0x40, 0,    0,    0,    0,    0, 0, 0, 0x40, 0, 0, 0, 0, 0, 0, 0,
                              0x40, 0,    0,    0,    1,    0, 0, 0, 0,    0, 0, 0, 0, 0, 0, 0};
@@ -22,7 +22,7 @@ TEST_F(FPackageTest, AnEmptyPackageIsItsSummary)
 class FSaveTest : public FProbeTest
 {
 protected:
-    // Opens a package file as if its package had another name.
+    // Opens a package file under the name of another package.
     static ULinkerLoad* Open(const TCHAR* PackageName, const TCHAR* Filename)
     {
         UObject::BeginLoad();
@@ -72,7 +72,8 @@ TEST_F(FSaveTest, AConformalSaveKeepsOldNumbers)
     EXPECT_EQ(New->Summary.Generations(0).ExportCount, 3);
     EXPECT_EQ(New->Summary.Generations(1).ExportCount, 5);
 
-    // The new package uses fewer names than the old file has, and replaces the file that it is compared with.
+    // Saves an empty package over its old file, which has more names. The old file is also the one with which
+    // the new one is compared.
     delete A;
     ASSERT_TRUE(Save(NewPackage(TEXT("Old")), TEXT("Old.kv"), Open(TEXT("Old"), TEXT("Old.kv"))));
     EXPECT_THAT(Exports(*Open(TEXT("Old"), TEXT("Old.kv"))), ElementsAre("None", "None", "None"));

@@ -5,14 +5,14 @@
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// The properties have names from the engine's fixed list with numbers below 64, so that each name takes a
-// single byte.
+// Checks the bytes of property tags. The properties are named after entries of the engine's fixed name list
+// with numbers below 64, so that each name takes a single byte.
 TEST_F(FValuesTest, TagsHaveTheirStatedBytes)
 {
     UStruct* Struct = NewStruct(TEXT("Struct"));
-    Add<UBoolProperty>(Struct, TEXT("Vector"));      // name 28
-    Add<UIntProperty>(Struct, TEXT("Rotator"), 201); // name 29
-    Add<UStrProperty>(Struct, TEXT("Plane"));        // name 31
+    Add<UBoolProperty>(Struct, TEXT("Vector"));      // stored as name 28 (0x1C)
+    Add<UIntProperty>(Struct, TEXT("Rotator"), 201); // stored as name 29 (0x1D)
+    Add<UStrProperty>(Struct, TEXT("Plane"));        // stored as name 31 (0x1F)
     Linked(Struct);
 
     FBlock Block(Struct);
@@ -29,10 +29,10 @@ TEST_F(FValuesTest, TagsHaveTheirStatedBytes)
         INT TextLength;
         const char* Tag;
     } Sizes[] = {
-        {2, "1F 2D 03"},             // size 4: the length, two letters, the terminator
-        {252, "1F 5D FF 7D 03"},     // size 255
-        {253, "1F 6D 00 01 7E 03"},  // size 256
-        {65532, "1F 7D 00 00 01 00"} // size 65536
+        {2, "1F 2D 03"},             // value of 4 bytes: length, two letters, terminator
+        {252, "1F 5D FF 7D 03"},     // value of 255 bytes
+        {253, "1F 6D 00 01 7E 03"},  // value of 256 bytes
+        {65532, "1F 7D 00 00 01 00"} // value of 65536 bytes
     };
     for (const auto& Case : Sizes)
     {
@@ -120,8 +120,8 @@ TEST_F(FValuesTest, AChangedClassTakesWhatStillFits)
                             "Skipping 4 bytes of type 2"));
 }
 
-// Only the struct has a tag, its members have none: a struct with other members must not shift the values
-// behind it.
+// A struct is stored with a single tag, its members have none. If the struct has other members today, the
+// values after it must still load correctly.
 TEST_F(FValuesTest, AStructThatGrewOrShrankLeavesTheNextValueWhole)
 {
     auto Build = [&](const TCHAR* Name, INT Members)
@@ -165,7 +165,7 @@ TEST_F(FValuesTest, AStructThatGrewOrShrankLeavesTheNextValueWhole)
 TEST_F(FValuesTest, OldStringsAreConverted)
 {
     UStruct* Struct = NewStruct(TEXT("Struct"));
-    // "transient" doesn't apply to values in the old string format
+    // Strings in the old format are loaded even into transient properties.
     Add<UStrProperty>(Struct, TEXT("Vector"), 1, PROP_Transient);
     Add<UIntProperty>(Struct, TEXT("Rotator"));
     Linked(Struct);
@@ -185,8 +185,8 @@ TEST_F(FValuesTest, DamagedStreamsEndWithAnError)
     Add<UIntProperty>(Struct, TEXT("Rotator"));
     Linked(Struct);
     const TArray<BYTE> Cases[] = {
-        BytesOf({0x1D, 0x72, 0xFF, 0xFF, 0xFF, 0xFF, 1, 0}), // size -1
-        BytesOf({0x1D, 0x72, 0xFF, 0xFF, 0xFF, 0x7F, 1, 0}), // size larger than the data
+        BytesOf({0x1D, 0x72, 0xFF, 0xFF, 0xFF, 0xFF, 1, 0}), // a value with size -1
+        BytesOf({0x1D, 0x72, 0xFF, 0xFF, 0xFF, 0x7F, 1, 0}), // a value that is larger than the data
     };
     for (const TArray<BYTE>& Bytes : Cases)
     {

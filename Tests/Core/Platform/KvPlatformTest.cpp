@@ -72,13 +72,14 @@ TEST_F(FPlatformTest, LoadsModulesOfTheBaseDirectoryOnly)
         EXPECT_FALSE(appGetDllHandle(Name)) << appToUtf8(Name);
 
     EXPECT_TRUE(appGetDllExport(Core, TEXT("autoclassUObject")));
-    // exists only in the C library that the module is linked to
+    // malloc isn't in the module itself, only in the C library that it is linked to
     EXPECT_FALSE(appGetDllExport(Core, TEXT("malloc")));
 }
 
 TEST_F(FPlatformTest, OpensFilesWhateverTheirNamesAreMadeOf)
 {
-    // Latin and East Asian letters, characters beyond 16 bits, and bytes that aren't valid UTF-8
+    // File names with Latin and East Asian letters, with characters beyond 16 bits, and with bytes that
+    // aren't valid UTF-8
     for (const char* Name :
          {"K\xC3\xB6nig", "\xD0\x96", "\xF0\x9F\x8E\xB5", "\xE9t\xE9", "\xED\xA0\x80\xC0\xAF\xFF"})
     {

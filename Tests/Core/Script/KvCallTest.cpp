@@ -4,7 +4,7 @@
 
 using testing::ElementsAre;
 
-// Written by the native functions that the test scripts call
+// Records the calls of the native functions that the test scripts use.
 static std::vector<INT> Heard;
 
 static void Hear(UObject* Context, FFrame& Stack, void* Result)
@@ -20,7 +20,7 @@ static void Collect(UObject* Context, FFrame& Stack, void* Result)
     UObject::StaticExec(TEXT("OBJ GARBAGE"), *GNull);
 }
 
-// An object that sends its function "Far" over the network instead of running it
+// A class whose function "Far" is sent over the network instead of running
 class URemote : public UObject
 {
     KV_OBJECT_CLASS(URemote, UObject, CLASS_Transient)
@@ -75,8 +75,8 @@ class FHearingDebugger : public UDebugger
     void DebugInfo(UObject*, FFrame*, const FString&, INT Line, INT) override { Heard.push_back(Line); }
 };
 
-// Debug information follows a call. The operators && and || leave it to their caller, and so does a call that
-// is skipped.
+// A call reads the debug information that follows it in the bytecode. The operators && and || and skipped
+// calls don't: the surrounding expression reads it.
 TEST_F(FCallTest, DebugInformationInsideOfExpressions)
 {
     FHearingDebugger Debugger;
@@ -149,11 +149,11 @@ TEST_F(FCallTest, DepthAndJumpsAreLimited)
     EXPECT_EQ(Call(TEXT("Down"), 251), "Infinite script recursion (250 calls) detected");
     EXPECT_EQ(Call(TEXT("Down"), 250), "250");
 
-    // Each iteration takes two jumps, and leaving the loop one more.
+    // Each iteration of the loop counts as two jumps, and leaving the loop as one more.
     EXPECT_EQ(Call(TEXT("Loop"), 4999999), "1");
     EXPECT_EQ(Call(TEXT("Loop"), 5000000), "Runaway loop detected (over 10000000 iterations)");
 
-    // Each calls itself twice.
+    // Function Double calls itself twice, so the number of calls doubles with each level.
     EXPECT_EQ(Call(TEXT("Double"), 10), "1024");
     EXPECT_EQ(Call(TEXT("Double"), 60), "Runaway loop detected (over 10000000 iterations)");
 }
@@ -207,12 +207,12 @@ TEST_F(FCallTest, EventsThatDontRun)
     EXPECT_EQ(Event(TEXT("CallFar")), 2);
     EXPECT_EQ(Remote->Calls, 1);
 
-    // A function without any code
+    // Removes all code of the function Timer: calling it must do nothing.
     Caller->FindFunction(TEXT("Timer"))->SizeScript(0);
     EXPECT_EQ(ValueOf<INT>(Caller, TEXT("int"), Call(TEXT("Timer"), {})), 0);
 }
 
-// Animation notifies call functions by name without parameters, even if the function declares some: these are
+// Animation notifies call functions by name, without parameters. If the function declares some, they are
 // zero.
 TEST_F(FCallTest, ParametersThatNobodyGivesAreEmpty)
 {
@@ -224,8 +224,8 @@ TEST_F(FCallTest, ParametersThatNobodyGivesAreEmpty)
     EXPECT_EQ(Field<INT>(Caller, TEXT("X")), 0);
 }
 
-// After an error, the parameters have the values that the function gave them, and the caller must be able to
-// destroy them.
+// If an event fails with an error, its parameters keep the values that the function gave them, and the caller
+// must still be able to destroy them.
 TEST_F(FCallTest, ErrorsLeaveTheParametersOfEventsWhole)
 {
     FFunctionBuilder Test(Class, TEXT("void Test(string Text)"));
@@ -278,8 +278,8 @@ TEST_F(FCallTest, NativesMayReturnLargeStructs)
     EXPECT_EQ((&Field<INT>(Object, TEXT("Value")))[99], 7);
 }
 
-// The function removes the last reference to the object whose member its result is assigned to, and collects
-// garbage.
+// The script assigns a function's result to a member of an object. The function removes the last reference to
+// that object, and starts the garbage collector.
 TEST_F(FCallTest, TheCollectorWaitsForRunningScript)
 {
     Caller->AddToRoot();

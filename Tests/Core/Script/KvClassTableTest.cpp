@@ -73,7 +73,7 @@ protected:
     FClassTableTest()
     {
         UClass* Declared = UEveryRow::StaticClass();
-        // checks the offsets of the members
+        // also checks that the members have the declared offsets
         DeclareNativeClasses(static_cast<UPackage*>(Declared->GetOuter()));
         Class =
             DeclareClass(Package, TEXT("Script"), Declared,
@@ -82,7 +82,7 @@ protected:
         Object = static_cast<UEveryRow*>(New(Class));
     }
 
-    // Calls the native Find with these parameters.
+    // Calls the native function Find; Found is the name of the variable for its result.
     UBOOL Find(const FCode& Number, const TCHAR* Found)
     {
         return ValueOf<UBOOL>(
@@ -130,7 +130,7 @@ TEST_F(FClassTableTest, NativesTakeAndGiveWhatTheyDeclare)
     EXPECT_EQ(Field<UObject*>(Object, TEXT("Any")), UObject::GetTransientPackage());
     EXPECT_EQ(Field<BYTE>(Object, TEXT("Index")), 9);
 
-    // The function returns a package, but the variable is declared for classes
+    // Find returns a package, which must not be stored in Other, a variable for classes.
     const std::string Error = Fatal([&] { Find(Int(2), TEXT("Other")); });
     EXPECT_THAT(Error, testing::HasSubstr("Package Transient where Class belongs"));
     EXPECT_EQ(Field<UObject*>(Object, TEXT("Other")), nullptr);

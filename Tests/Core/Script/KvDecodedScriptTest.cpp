@@ -1,5 +1,5 @@
-// The interpreter keeps decoded statements after their first run. They must follow later changes to the
-// bytecode and its classes.
+// The interpreter keeps statements in decoded form after their first run. Later changes to the bytecode or to
+// its classes must also change the decoded statements.
 
 #include <malloc.h>
 
@@ -59,7 +59,7 @@ TEST_F(FDecodedScriptTest, CodeAndClassesChange)
     EXPECT_EQ(SumTo(6), 30);
 }
 
-// Downloaded packages can contain any bytecode, such as a call of another class's function.
+// Downloaded packages can contain any bytecode, such as a call of a function that belongs to another class.
 TEST_F(FDecodedScriptTest, ObjectsOfOtherClasses)
 {
     UFunction* Reset = FFunctionBuilder(Class, TEXT("void Reset()")).Finish(Let(Of(TEXT("Total")), Int(7)));
@@ -100,7 +100,8 @@ private:
     }
 };
 
-// A game keeps thousands of decoded functions, which consist mostly of calls.
+// Limits the memory of a decoded function, as a game keeps thousands of them. The test function consists of
+// calls, as most functions do.
 TEST_F(FDecodedScriptTest, TakesLittleMemory)
 {
     FCode Body;

@@ -35,7 +35,8 @@ TEST_F(FFrameTest, WarningsNameTheirPosition)
     GIsStrict = 0;
 }
 
-// After Step, GPropAddr is the address of the variable that was read, or null for other expressions.
+// After FFrame::Step has evaluated a variable, GPropAddr is the variable's address. After other expressions
+// it is null.
 TEST_F(FFrameTest, StepsTellTheVariable)
 {
     UClass* Owner =

@@ -6,7 +6,7 @@
 
 #include "KvScriptFixture.h"
 
-// A native function or a conversion, as declared in the list of native functions
+// A native function or a conversion, with its declaration from the list of native functions
 struct FOperation
 {
     INT Number;
@@ -17,7 +17,7 @@ struct FOperation
         return Declaration.substr(0, Declaration.find('(')) == Type;
     }
 
-    // The parameter types, such as "int", or "out int" if a variable is needed
+    // Returns the parameter types, such as "int", or "out int" if the parameter must be a variable.
     std::vector<std::string> GetParms() const
     {
         if (Number < EX_FirstNative) // a conversion, such as "IntToFloat"
@@ -58,8 +58,8 @@ protected:
     INT Random(INT Count) { return INT(Generator() % DWORD(Count)); }
     FCode Named(const std::string& Name) { return (*Function)(appFromAnsi(Name.c_str())); }
 
-    // A random variable of a type: a member of this object, of another one or of None, a local variable, an
-    // array element or a struct member
+    // Returns a random variable of a type: a member of this object, of another object or of None, a local
+    // variable, an array element or a struct member.
     FCode Variable(const std::string& Type)
     {
         const FCode Own = Named(Type + (Random(2) ? "0" : "1"));
@@ -174,7 +174,8 @@ protected:
                 Result += TEXT("\n");
             }
         std::string Text = appToUtf8(*Result);
-        for (size_t Nan; (Nan = Text.find("-nan")) != std::string::npos;) // the sign of a NaN may differ
+        // removes the sign of NaNs, which may differ
+        for (size_t Nan; (Nan = Text.find("-nan")) != std::string::npos;)
             Text.erase(Nan, 1);
         for (const std::string& Warning : TakeWarnings())
             Text += Warning + "\n";
@@ -199,7 +200,8 @@ TEST_F(FRoadsTest, RandomPrograms)
         MakeFunction(*NameOf(i));
         Results.push_back(RunFunction(*NameOf(i)));
     }
-    // Registering a handler for any token makes the interpreter run everything through the table.
+    // Registering a handler for any token makes the interpreter run all bytecode through the table of native
+    // functions.
     GRegisterNative(EX_Nothing, GNatives[EX_Nothing]);
     for (INT i = 0; i < Count; i++)
         EXPECT_EQ(Results[i], RunFunction(*NameOf(i))) << i;

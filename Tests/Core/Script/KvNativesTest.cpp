@@ -96,7 +96,7 @@ TEST_F(FNativesTest, IntsAndBooleans)
         EXPECT_EQ(Run<INT>(Case.Code), Case.Expected) << "case " << &Case - Cases;
 }
 
-// Comparisons with NaN: both "less" and "equal" are true.
+// A comparison with NaN treats the numbers as both "less" and "equal".
 TEST_F(FNativesTest, Comparisons)
 {
     const struct
@@ -234,7 +234,7 @@ TEST_F(FNativesTest, Conversions)
     EXPECT_EQ(Run<FName>(Convert(EX_StringToName, Str(TEXT("calculator")))), FName(TEXT("Calculator")));
     const INT NameCount = FName::GetMaxNames();
     EXPECT_EQ(Run<FName>(Convert(EX_StringToName, Str(TEXT("no such name")))), FName(NAME_None));
-    EXPECT_LE(FName::GetMaxNames(), NameCount + 1); // the test's function adds one
+    EXPECT_LE(FName::GetMaxNames(), NameCount + 1); // Run adds one name, that of its function
 }
 
 TEST_F(FNativesTest, Casts)

@@ -1,5 +1,5 @@
-// Bytecode that no compiler would make. It must end in a script error, and never read or write foreign
-// memory.
+// Runs bytecode that no compiler would make. It must end in a script error, and never access memory that
+// doesn't belong to its variables.
 
 #include "KvScriptFixture.h"
 #include "KvServerScript.h"
@@ -55,7 +55,7 @@ TEST_F(FScriptErrorTest, WrongTypes)
         {Native(NATIVE_AddEqual_IntInt, {Of(TEXT("Text")), Int(2)}),
          "Type mismatch: string where number belongs"},
         {Call(TEXT("Take"), {Int(5)}), "Type mismatch: number where string belongs"},
-        // the function returns an int
+        // the parameter is correct, but Take returns a string although it is declared to return an int
         {Call(TEXT("Take"), {Str(TEXT(""))}), "Type mismatch: string where number belongs"},
         {Call(TEXT("Take"), {Str(TEXT("")), Int(1), Int(2)}), "Too many parameters"},
         {Native(NATIVE_Add_IntInt, {Int(1), Int(2), Int(3)}), "Too many parameters"},
@@ -74,7 +74,7 @@ TEST_F(FScriptErrorTest, WrongOwners)
     UProperty* Text = FindField(FindObject<UStruct>(ANY_OUTER, TEXT("Tag")), TEXT("Text"));
     GRegisterNative(3002, &TNativeFunc<&UObject::execSelf>::Call);
     DeclareNative(Victim->GetClass(), 3002, TEXT("Forged"),
-                  TEXT("int()")); // only native classes can declare native functions
+                  TEXT("int()")); // a mistake: only native classes can declare native functions
     const struct
     {
         FCode Code;
@@ -158,7 +158,7 @@ TEST_F(FScriptErrorTest, MembersThatServersLeaveAlone)
     Do(Object, Let(Member(TEXT("Speed")), Int(5)) + Let(Member(TEXT("Own")), Int(6)));
     EXPECT_EQ(Field<INT>(Object, TEXT("Speed")), 5);
     EXPECT_EQ(Field<INT>(Object, TEXT("Own")), 6);
-    Do(New(Device), Let(Member(TEXT("Size")), Int(1))); // installed script still may, for old packages
+    Do(New(Device), Let(Member(TEXT("Size")), Int(1))); // allowed for installed script, as old packages do it
 
     // Downloaded script can't change the default values of installed classes: these would remain after the
     // player has left the server.
@@ -193,7 +193,7 @@ TEST_F(FScriptErrorTest, ObjectsOfWrongClass)
         {Let(Friend, Self()), "(none)"},
         {Let(Friend, Enemy), Wrong},
         {Call(TEXT("Meet"), {Enemy}), Wrong},
-        {Call(TEXT("Meet"), {KvCode::Object(nullptr)}), Wrong}, // the function returns a Stranger
+        {Call(TEXT("Meet"), {KvCode::Object(nullptr)}), Wrong}, // Meet accepts None, but returns a Stranger
         {Let(Other, Enemy), "(none)"},
         {Let(Friend, Other), Wrong},
         {Let(Kind, KvCode::Object(Guest)), "(none)"},
@@ -203,8 +203,8 @@ TEST_F(FScriptErrorTest, ObjectsOfWrongClass)
         EXPECT_THAT(Fatal([&] { Do(Object, Case.Code); }), testing::EndsWith(Case.Error));
 }
 
-// Native code passes an event's parameters in a struct. An override that declares more of them would read
-// beyond it.
+// Native code passes the parameters of an event in a struct. If script overrides the event with more
+// parameters, the call is refused, as it would read beyond the struct.
 TEST_F(FScriptErrorTest, EventsWithOtherParameters)
 {
     UClass* Child = DeclareClass(Package, TEXT("Child"), Class);
@@ -224,7 +224,7 @@ TEST_F(FScriptErrorTest, EventsWithOtherParameters)
                 testing::HasSubstr("takes other parameters"));
 }
 
-// A property that isn't in its class's list of fields has no offset. No compiler makes such a class.
+// Bytecode uses a property that isn't in its class's list of fields, and so has no offset.
 TEST_F(FScriptErrorTest, PropertiesWithoutAPlace)
 {
     UIntProperty* Lost = new (Class, TEXT("Lost"), RF_Public) UIntProperty;
@@ -232,7 +232,7 @@ TEST_F(FScriptErrorTest, PropertiesWithoutAPlace)
         EXPECT_THAT(Fatal([&] { Do(Victim, Code); }), testing::EndsWith("Victim.Lost doesn't belong here"));
 }
 
-// The class declares the native function without its return value, which must then be discarded.
+// The class declares a native function without its return value: the call must then discard the value.
 TEST_F(FScriptErrorTest, NativesDeclaredWithoutTheirValue)
 {
     UClass* Root = UObject::StaticClass();
@@ -240,7 +240,7 @@ TEST_F(FScriptErrorTest, NativesDeclaredWithoutTheirValue)
     EXPECT_EQ(Fatal([&] { Do(Victim, Call(TEXT("GetPropertyText"), {Str(TEXT("X"))})); }), "(none)");
 }
 
-// Each call is the innermost part of a deeply nested expression, so that the C++ stack grows fast.
+// The function calls itself from deep inside of a nested expression, so that the C++ stack grows fast.
 TEST_F(FScriptErrorTest, DeepExpressionsInDeepCalls)
 {
     FFunctionBuilder Dig(Class, TEXT("int Dig()"));

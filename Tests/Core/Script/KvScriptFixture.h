@@ -30,7 +30,7 @@ protected:
         Object->ProcessEvent(Object->FindFunctionChecked(Function), nullptr);
     }
 
-    // Evaluates an expression, in a new function that returns the given type.
+    // Evaluates an expression, by running a new function that returns it as the given type.
     template<class T>
     T ValueOf(UObject* Object, const TCHAR* Type, const FCode& Code)
     {

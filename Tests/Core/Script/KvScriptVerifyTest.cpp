@@ -88,14 +88,14 @@ TEST_F(FScriptVerifyTest, WhatCouldNotRunSafelyIsRefused)
         return FRaw{0x19, 0x17, Length, 0, 4} + Member + FRaw{0x04, 0x0B};
     };
     FRaw Deep = {};
-    Deep.assign(60000, 0x3B); // 60000 nested conversions
+    Deep.assign(60000, 0x3B); // the token of a conversion, nested 60000 times
 
     const struct
     {
         const char* What;
         UStruct* Struct;
         FRaw Script;
-        const char* Fault; // null: the code is accepted
+        const char* Fault; // the expected error; null if the code is valid
     } Scripts[] = {
         {"a function", Function, FRaw{0x07, 6, 0, 0x27, 0x0B, 0x0B} + Return, nullptr},
         {"nothing", Function, {}, nullptr},

@@ -1,4 +1,4 @@
-// States and their code, executed in the way of the game's actors.
+// States and their code, executed in the same way as for the game's actors.
 
 #include "KvPackageFixture.h"
 #include "KvClassTable.h"
@@ -55,7 +55,8 @@ protected:
     FStatesTest()
     {
         GIsScriptable = 1;
-        EXPECT_TRUE(Save(NewPackage(TEXT("ScriptTest")))); // the package of the native class must have a file
+        // loading needs a file for the native class's package
+        EXPECT_TRUE(Save(NewPackage(TEXT("ScriptTest"))));
     }
 
     void MakeClass()
@@ -72,7 +73,7 @@ protected:
         return Let(Of(TEXT("Trace")), Native(NATIVE_Concat_StringString, {Of(TEXT("Trace")), Str(Text)}));
     }
 
-    // A state that adds its BeginState and EndState events to Trace, and then runs OnBegin or OnEnd
+    // Adds a state that appends its BeginState and EndState events to Trace, and then runs OnBegin or OnEnd.
     UState* AddState(const TCHAR* Name, DWORD Flags = 0, const FCode& OnBegin = {}, const FCode& OnEnd = {},
                      UState* Super = nullptr)
     {
@@ -131,7 +132,8 @@ TEST_F(FTravelTest, TheLastChangeWins)
     EXPECT_EQ(TakeTrace(Traveller), "-Lost +Restless -Restless +Away ");
     EXPECT_EQ(StateOf(Traveller), "Away");
 
-    // EndState of "Drifting" leaves all states. The state that the caller asked for still begins.
+    // State "Drifting" calls GotoState without a state in its EndState event. The state that the caller
+    // requested must still begin.
     EXPECT_EQ(Traveller->GotoState(TEXT("Drifting")), GOTOSTATE_Success);
     EXPECT_EQ(Traveller->GotoState(TEXT("Away")), GOTOSTATE_Success);
     EXPECT_EQ(TakeTrace(Traveller), "-Away +Drifting -Drifting +Away ");
@@ -214,7 +216,7 @@ TEST_F(FTravelTest, ScriptChangesAndAsksForStates)
                                             "GotoState (Swim Turn): State not found"));
 }
 
-// A statement can leave its state half-way through. The rest of the statement must still be read from the old
+// A statement can change the state while it runs. The rest of the statement must still be read from the old
 // state's code.
 TEST_F(FTravelTest, AStatementMayLeaveItsState)
 {
@@ -249,7 +251,7 @@ TEST_F(FTravelTest, AStatementMayLeaveItsState)
 
 TEST_F(FTravelTest, StateCodeCantGoRoundForEver)
 {
-    constexpr INT Times = 4999990; // each iteration takes two jumps
+    constexpr INT Times = 4999990; // just below the limit of jumps, as each iteration takes two
     FFunctionBuilder Spend(Class, TEXT("void Spend(int Times)"));
     Spend.Finish(While(Native(NATIVE_Greater_IntInt, {Spend(TEXT("Times")), Int(0)}),
                        Native(NATIVE_SubtractSubtract_Int, {Spend(TEXT("Times"))})));
@@ -342,8 +344,8 @@ TEST_F(FStatesTest, AWaitOutlivesTheProgram)
     EXPECT_EQ(Traveller->GetStateFrame()->Code, nullptr);
 }
 
-// State code can save the game while it runs. After loading, the rest of the saving statement must not run
-// again.
+// State code can save the game while it runs. When that game is loaded, the saving statement must not run a
+// second time.
 TEST_F(FStatesTest, StateCodeSavesItself)
 {
     constexpr INT SaveNumber = 3001;

@@ -1,5 +1,5 @@
 #pragma once
-// A class that a test writes script for.
+// Base class of tests that write script for a class: finds the class's variables, and runs statements.
 
 #include "KvAssembler.h"
 

@@ -14,7 +14,7 @@ protected:
         Runner = New(Class);
     }
 
-    // Appends a digit to Trace.
+    // Returns a statement that appends a digit to Trace.
     FCode Digit(const FCode& Value)
     {
         const FCode Trace = Of(TEXT("Trace"));

@@ -61,8 +61,8 @@ TEST_F(FVariableTest, ArraysKeepTheirBounds)
     {
         const TCHAR* Array;
         INT Index;
-        INT Element; // the element that is written, or INDEX_NONE
-        INT Num;     // length of the dynamic array afterwards
+        INT Element; // expected index of the element that is written, or INDEX_NONE
+        INT Num;     // expected length of the dynamic array afterwards
         std::vector<std::string> Warnings;
     } Cases[] = {
         {TEXT("Fixed"), 2, 2, 0, {}},
@@ -129,7 +129,8 @@ TEST_F(FVariableTest, ElementsFollowTheirArray)
     EXPECT_EQ(*Field<TArray<FString>>(Holder, TEXT("Items")).GetData(), TEXT("new"));
 }
 
-// Evaluating the last parameter empties the array whose elements are the out parameters before it.
+// Out parameters must stay valid if their array moves: here they are elements of an array that is emptied
+// while the last parameter is evaluated.
 TEST_F(FVariableTest, AFormulaFindsAllOfItsPlaces)
 {
     for (const TCHAR* Member : {TEXT("array<vector> Spots"), TEXT("array<vector> Clean")})
@@ -164,14 +165,14 @@ TEST_F(FVariableTest, BooleansAreBitsOfTheirOwn)
     EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Of(TEXT("bC"))), 1);
     EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Of(TEXT("bB"))), 0);
 
-    // Any value but 0 is true.
+    // A bool parameter counts any value but 0 as true.
     FFunctionBuilder Echo(Class, TEXT("bool Echo(bool bFlag)"));
     Echo.Finish(Return(Echo(TEXT("bFlag"))));
     EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Call(TEXT("Echo"), {Int(8)})), 1);
 }
 
-// A struct member can be assigned if the struct is a variable. If a function returned the struct, the member
-// is read from the copy.
+// A struct member can be assigned if the struct is a variable. If the struct is the result of a function, its
+// members can only be read.
 TEST_F(FVariableTest, StructMembers)
 {
     UStruct* Item = FindObject<UStruct>(ANY_OUTER, TEXT("Item"));
@@ -216,7 +217,8 @@ TEST_F(FVariableTest, StructsInStaticArrays)
     EXPECT_EQ(ValueOf<FString>(Holder, TEXT("string"), Member(Second, Label)), TEXT("Sword"));
 }
 
-// Text = Text $ X appends in place. This must not show if X reads or changes Text itself.
+// The interpreter runs Text = Text $ X by appending to Text in place. The result must be the same as without
+// this shortcut, even if X reads or changes Text.
 TEST_F(FVariableTest, AppendedTexts)
 {
     const FCode Text = Of(TEXT("Text"));

@@ -1,4 +1,4 @@
-// Players can walk round balls, which have more faces than any other shape.
+// Players must be able to walk round ball-shaped brushes, which have more faces than any other shape.
 
 #include <cmath>
 #include "KvRandomDirection.h"
@@ -47,7 +47,7 @@ TEST_F(FBallTest, BoxesStopWhereTheyTouchIt)
         Add(MakeBall(Sides));
         UModel* Model = Build();
 
-        // The faces lie between these two spheres.
+        // All faces of the ball lie between the spheres with radius Inner and Radius.
         const FLOAT Inner = Radius * std::pow(std::cos(FLOAT(M_PI) / Sides), 2.f);
         const FVector Extent(18, 18, 40);
         INT NumHits = 0;

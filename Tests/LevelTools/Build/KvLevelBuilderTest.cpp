@@ -3,7 +3,7 @@
 
 // ---- One room with everything ------------------------------------------------------------------------------
 
-// A pillar in the middle, a ramp that rises along X, and a pool with water a little below its edge.
+// A room with a pillar in the middle, a ramp that rises along X, and a pool that isn't quite full
 class FRoomTest : public FWorldTest
 {
 protected:
@@ -206,11 +206,11 @@ TEST_F(FWorldTest, ConcaveBrushesHoldTheirShapeAndOpenOnesNothing)
 
 // ---- Any level ---------------------------------------------------------------------------------------------
 
-// Boxes, turned and straight, solid and semisolid, and sheets of water, one after the other.
-// Builds keep what they know of large brushes, but only while these stay the same.
+// The level builder caches data about large brushes. If such a brush changes, the next build must not use the
+// old data.
 TEST_F(FWorldTest, LargeBrushesAreBuiltAsTheyAreNow)
 {
-    std::vector<FVector> Blocks; // one brush
+    std::vector<FVector> Blocks; // the boxes, which together form one brush
     for (INT i = 0; i < 12; i++)
         Blocks.push_back(FVector(-400.f + 70.f * i, 0, 100));
     const FVector Extent(20);
@@ -252,7 +252,7 @@ TEST_F(FWorldTest, IsSolidWhereItsBrushesAre)
         FVector Centre, Extent;
         FRotator Rotation;
         UBOOL IsOpen;
-        // The distance to the box's surface; negative inside
+        // Returns the distance to the box's surface; negative inside of the box.
         FLOAT DistanceOf(const FVector& Point) const
         {
             const FCoords World = GMath.UnitCoords * Rotation;

@@ -50,7 +50,7 @@ TEST_F(FLightTest, LightArrivesWhereNothingIsInBetween)
     EXPECT_EQ(ShareAt(Special, Floor, Below), -1);
 }
 
-// Every point of a slope is lit, also at its edges.
+// All points of a lit slope must get light, even at its edges: a surface casts no shadow on itself.
 TEST_F(FLightTest, SurfacesDontShadeThemselves)
 {
     Add(Prism({FVector(-400, -200, 0), FVector(-100, -200, 0), FVector(-100, -200, 77)}, FVector(0, 333, 0)));

@@ -1,4 +1,4 @@
-// Maps are imported from text.
+// Importing maps from text, and copying actors as text.
 
 #include "KvEngineTest.h"
 #include "KvMapText.h"
@@ -30,12 +30,13 @@ TEST_F(FMapImportTest, ATextBecomesALevel)
     EXPECT_THAT(Door->Location, IsNear(FVector(256, 128, 64)));
     EXPECT_THAT(Door->KeyBase, IsNear(FVector(256, 128, 64)));
     EXPECT_THAT(Door->KeyOffsets[1], IsNear(FVector(0, 0, 100)));
-    EXPECT_GT(Door->Brush->Nodes.Num(), 0); // it has a collision model
+    EXPECT_GT(Door->Brush->Nodes.Num(), 0); // the door has a collision model
     EXPECT_TRUE(Level->Model->FastLineCheck(FVector(64, 128, 45), FVector(400, 128, 45)));
     EXPECT_FALSE(Level->Model->FastLineCheck(FVector(64, 128, 45), FVector(64, 128, 200)));
 }
 
-// A misspelled word would silently change the shape.
+// The import reports unknown words. If it ignored a misspelled word, the brush would silently get another
+// shape.
 TEST_F(FMapImportTest, UnknownWordsAreMistakes)
 {
     GIsEditor = 1;
@@ -56,7 +57,7 @@ TEST_F(FMapImportTest, UnknownWordsAreMistakes)
     EXPECT_THAT(Lines, testing::ElementsAre(1, 2, 8, 9, 10));
 }
 
-// Without this polygon, the brush would have a hole, or no shape at all.
+// The import drops an actor with an incomplete polygon: without the polygon, its brush would have a hole.
 TEST_F(FMapImportTest, APolygonWithoutAnEndIsAMistakeOfItsActor)
 {
     GIsEditor = 1;
@@ -112,7 +113,8 @@ TEST_F(FMapImportTest, CopiesLeadToEachOther)
         EXPECT_THAT(Gate->PrePivot, IsNear(FVector(8, 0, 0)));
         EXPECT_EQ(Gate->Rotation.Yaw, 16384);
         EXPECT_EQ(Copies(1)->Event, Gate->Tag);
-        EXPECT_EQ(Copies(2)->Event, FName(TEXT("Far"))); // this actor isn't copied
+        // the lamp's event still names an actor that wasn't copied
+        EXPECT_EQ(Copies(2)->Event, FName(TEXT("Far")));
         TArray<AActor*> LampAlone;
         LampAlone.AddItem(Copies(2));
         const FString Lamp = ExportActors(LampAlone);

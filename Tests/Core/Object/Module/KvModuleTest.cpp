@@ -40,7 +40,7 @@ TEST_F(FModuleTest, APackageBringsItsClassesAndNativeFunctions)
     GetCount->Func(Thing, Stack, &Result);
     EXPECT_EQ(Result, 6);
 
-    // The lookup must not find symbols of the libraries that the module is linked to.
+    // Native functions must be found only in the module itself, not in the libraries that it is linked to.
     EXPECT_THAT(Fatal([&] { NewNative(FindThing(), TEXT("Main"))->Bind(); }), HasSubstr("NotInDll"));
     EXPECT_EQ(Module->GetDllExport(TEXT("intUCommandletexecMain"), 0), nullptr);
 }

@@ -1,4 +1,4 @@
-// Correct, unless the test defines one of the macros differently
+// This member table is correct, unless the test defines one of the macros differently.
 
 KV_AT(OFFSET, INT, Count, "")
 KV_BIT(44, BIT, bReady, "")
