@@ -81,7 +81,8 @@ public:
     }
 };
 
-// Reads a damaged record up to the damage, then only zeros: these give the name None, which ends the list of values.
+// Reads a damaged record up to the damage, then only zeros: these give the name None, which ends the list of
+// values.
 class FActorReader : public FBufferReader
 {
 public:

@@ -3,8 +3,9 @@
 
 #include "Actor/KvPawn.h"
 
-// Gives the secret to the pawns and their classes, or takes it from them while the player is joined to a server: its script
-// reads all members and default values. A local game hides it, too, as long as a server's class is still loaded.
+// Gives the secret to the pawns and their classes, or takes it from them while the player is joined to a
+// server: its script reads all members and default values. A local game hides it, too, as long as a server's
+// class is still loaded.
 void ShowStatsSecret(UBOOL IsGuest);
 
 // Returns a checksum of the player's name and secret, which a server with statistics receives at the login

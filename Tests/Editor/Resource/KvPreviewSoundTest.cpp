@@ -10,8 +10,9 @@
 
 // ---- The sound device --------------------------------------------------------------------------------------
 
-// These two replace OpenAL's functions for the whole program. The device that they open plays only when the test asks for
-// samples: a device with a thread of its own falls ever further behind the clock on a busy machine.
+// These two replace OpenAL's functions for the whole program. The device that they open plays only when the
+// test asks for samples: a device with a thread of its own falls ever further behind the clock on a busy
+// machine.
 static constexpr INT SampleRate = 22050;
 static ALCdevice* Device = nullptr;
 
