@@ -8,7 +8,7 @@ using testing::ElementsAre;
 class FActorLifeTest : public FEngineTest
 {
 protected:
-    // What scripts have logged since the last call
+    // Returns what scripts have logged since the last call.
     std::vector<std::string> TakeWords()
     {
         std::vector<std::string> Words = Log.Of(NAME_ScriptLog);

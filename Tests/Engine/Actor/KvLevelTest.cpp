@@ -69,7 +69,7 @@ TEST_F(FLevelTest, AnimationsEndOnceAndStateCodeWaitsForThem)
             FTestLevel Level(Engine);
             AActor* Actor = Level.Spawn(FVector(0, 0, 0), Class);
             Actor->AnimSequence = TEXT("Wave");
-            Actor->AnimSpeed = 2; // the sequence takes half a second
+            Actor->AnimSpeed = 2; // plays the sequence in half a second
             Actor->AnimEndPosition = 0.9f;
             Actor->bAnimLooping = IsLooping;
             Level.Run(0.4f, 1 / Rate);
@@ -79,7 +79,8 @@ TEST_F(FLevelTest, AnimationsEndOnceAndStateCodeWaitsForThem)
         }
 }
 
-// A file may hold anything. Cycles of owners or bases would make every loop along them endless.
+// A damaged file may hold cycles of owners or bases. Loading must break them, as loops along them would never
+// end.
 TEST_F(FLevelTest, ALevelComesBackFromItsFile)
 {
     FTestLevel Level(Engine);

@@ -83,7 +83,8 @@ TEST_F(FMovementTest, ATriggerIsTouchedAndLeftOnce)
         }
 }
 
-// The gate is so low that the stone touches it only in the move that ends on the floor.
+// The gate moves the stone elsewhere when they touch. The gate is so low that the stone touches it only in
+// the move that ends on the floor.
 TEST_F(FMovementTest, WhatIsMovedElsewhereAsItLandsGoesOnFalling)
 {
     UClass* Gate = MakeClass(TEXT("class Gate expands Trigger;\n"

@@ -9,8 +9,8 @@
 class FWreckersTest : public FEngineTest
 {
 protected:
-    // Returns the text of a class in which each event may destroy, move or change the actor itself or the
-    // other one.
+    // Returns the source of a class whose events may destroy, move or change the actor itself or another
+    // actor.
     static FString MakeText(const TCHAR* Name, const TCHAR* Base, const TCHAR* Defaults)
     {
         FString Text = FString::Printf(TEXT("class %s expands %s;\n"), Name, Base);

@@ -21,7 +21,7 @@ std::ostream& operator<<(std::ostream& Out, const FArea& Area)
 class FCanvasTest : public FGameTest
 {
 protected:
-    // The bounds of all pixels that aren't black
+    // Returns the bounds of all pixels that aren't black.
     FArea FindPicture()
     {
         TArray<FColor> Pixels;

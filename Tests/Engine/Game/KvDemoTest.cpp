@@ -14,13 +14,13 @@ protected:
     std::string Exec(const TCHAR* Command, const TCHAR* Options = TEXT(""))
     {
         FString Line = Command;
-        if (Line.Right(1) == TEXT(" ")) // the path of the test's own demo follows
+        if (Line.Right(1) == TEXT(" ")) // after a trailing space, adds the path of the test's demo
             Line += FString(appFromHostPath((Scratch / "Walk").c_str())) + Options;
         FStringOutputDevice Answer;
         EXPECT_TRUE(Viewport->Exec(*Line, Answer)) << appToUtf8(*Line);
         return appToUtf8(*Answer);
     }
-    void TickLevel(INT Count = 1) // without drawing, which would take longest
+    void TickLevel(INT Count = 1) // runs the level without drawing, to save time
     {
         while (Count-- > 0)
             Game->GLevel->Tick(LEVELTICK_All, 1 / 60.f);
@@ -85,7 +85,8 @@ protected:
     }
     void WatchWalk()
     {
-        EXPECT_EQ(ReadFile("Walk.dem").substr(0, 12), std::string(12, '\0')); // frame 0, time 0
+        // the demo begins with frame 0 and time 0
+        EXPECT_EQ(ReadFile("Walk.dem").substr(0, 12), std::string(12, '\0'));
         const std::string Bytes = ReadFile("places");
         const FVector* Places = reinterpret_cast<const FVector*>(Bytes.data());
         StartWatching(TEXT("?noframecap"));
@@ -103,7 +104,7 @@ protected:
         }
         EXPECT_GT(NumCompared, 150);
         Tick();
-        EXPECT_EQ(Game->GLevel, Game->GEntry); // back in the entry level
+        EXPECT_EQ(Game->GLevel, Game->GEntry); // the player is back in the entry level
     }
 };
 
@@ -279,12 +280,12 @@ TEST_F(FDemoTest, BadFilesAndAFullDiskEndWithAMessage)
          });
 }
 
-// A demo file may hold anything.
+// Playing a damaged demo file must not crash or stop the game.
 TEST_F(FDemoTest, WrongBytesNeverStopTheGame)
 {
     InProcess([&] { Play(u"Wyldmoor", [&] { RecordWalk(); }); });
     const std::string Good = ReadFile("Walk.dem");
-    constexpr INT Beginning = 1200; // the packages and the map, without which nothing else is read
+    constexpr INT Beginning = 1200; // bytes that stay intact: without packages and map, nothing plays
     Play(u"Entry",
          [&]
          {

@@ -6,7 +6,7 @@
 class FEffectsTest : public FGameTest
 {
 protected:
-    // The mean brightness in the middle of the picture
+    // Returns the mean brightness in the middle of the picture.
     INT GetBrightness()
     {
         Tick();
@@ -37,7 +37,7 @@ TEST_F(FEffectsTest, FlamesAndMarksAreSeen)
          [this]
          {
              APlayerPawn* Player = Viewport->Actor;
-             Tick(10); // until the player has landed
+             Tick(10); // waits until the player has landed
              Player->ViewRotation = FRotator(-8192, Player->ViewRotation.Yaw, 0);
              const FVector Eye = Player->Location + FVector(0, 0, Player->EyeHeight),
                            Way = Player->ViewRotation.Vector();

@@ -1,4 +1,4 @@
-// Script that would keep the player's game busy for ever
+// Script may build endless lists of actors or set huge values. Neither must hang the player's game.
 
 #include "KvGameFixture.h"
 
@@ -28,11 +28,11 @@ TEST_F(FGameTest, RingsOfActorsAndEndlessFadesDontHangTheGame)
              ASSERT_TRUE(Echo && Viewport->Actor->Inventory);
              EXPECT_EQ(Field<INT>(Echo, TEXT("Calls")), 1);
              Viewport->Exec(TEXT("a command that nobody knows"));
-             Viewport->Actor->Inventory = nullptr; // the game's own script walks it, too
+             Viewport->Actor->Inventory = nullptr; // the game's script would loop over this list for ever
              Tick(2);
              Viewport->Console->FadeTime = 0.1f;
              Viewport->Actor->ScreenFlashScale = 1e30f;
-             Viewport->Exec(TEXT("open Cellar")); // the screen fades
+             Viewport->Exec(TEXT("open Cellar")); // opening a map fades the screen
              Tick(2);
              EXPECT_EQ(Viewport->Actor->PlayerReplicationInfo->PlayerName, TEXT("Ann"));
          });

@@ -36,7 +36,7 @@ protected:
             HideSplash();
             Viewport = IsServer ? nullptr : Game->Client->Viewports(0);
             if (!IsServer)
-                Field<INT>(Game->Client, TEXT("FrameRate")) = 0; // no frame rate limit
+                Field<INT>(Game->Client, TEXT("FrameRate")) = 0; // 0: no frame rate limit
             GIsRunning = 1;
             Action();
             GIsRunning = 0;
@@ -78,7 +78,7 @@ protected:
                 return Pawn;
         return nullptr;
     }
-    // Monsters would push the players about.
+    // Removes the monsters, which would push the players about.
     void RemoveMonsters()
     {
         for (INT i = 0; i < Game->GLevel->Actors.Num(); i++)
@@ -86,7 +86,7 @@ protected:
                 Game->GLevel->DestroyActor(Pawn);
     }
 
-    // The port of servers. Other tests that run at the same time use other ones.
+    // The port of this test's servers. It depends on the process, so that tests can run at the same time.
     const INT Port = 10000 + getpid() % 50000;
     UGameEngine* Game;
     UViewport* Viewport;

@@ -10,11 +10,12 @@
 
 namespace
 {
-// What the two players do at the same time. After each step the test compares what they see.
+// Commands for FGuide, which both players follow at the same time. After each step the test compares where
+// the two players see the actors.
 struct FStep
 {
     const char *Ann, *Bob;
-    UBOOL IsRide = 0; // the server puts both players on the lift
+    UBOOL IsRide = 0; // the server first puts both players on the lift
 };
 constexpr FStep Steps[] = {
     {"until Other ! None", "until Other ! None"},
@@ -32,9 +33,9 @@ constexpr INT NumSteps = INT(std::size(Steps)), NumThings = 4;
 struct FBoard
 {
     std::atomic<INT> NumReady[NumSteps]
-                             [4]; // before a step, after it, when all lies still, and when all is measured
+                             [4]; // processes ready to start a step, done with it, at rest, done measuring
     std::atomic<INT> NumReadyToLeave, IsOpen;
-    std::atomic<INT> NumTicks[2];           // MAXINT once somebody has left
+    std::atomic<INT> NumTicks[2];           // frames run by each process; MAXINT at its end
     FVector Places[NumSteps][2][NumThings]; // where Ann and Bob see Ann, Bob, the lift and the crate
 };
 } // namespace
@@ -44,7 +45,7 @@ class FGuestTest : public FGameTest
 protected:
     void Live(INT Who)
     {
-        Board.IsOpen = 1; // set by the server, for which the client waits
+        Board.IsOpen = 1; // Bob's process waits for this before it connects
         FTime Last = appSeconds();
         const auto Tick = [&](FLOAT Seconds)
         {
@@ -76,17 +77,16 @@ protected:
             for (INT iThing = 0; iThing < NumThings; iThing++)
                 if (const AActor* Actor = Guide.FindActor(Things[iThing]))
                     Board.Places[i][Who][iThing] = Actor->Location;
-            Meet(Board.NumReady[i]
-                               [3]); // else the server would change the level while the guest still measures
+            Meet(Board.NumReady[i][3]); // the server must not start the next step while the client measures
         }
         Meet(Board.NumReadyToLeave);
         Board.NumTicks[Who] = MAXINT;
     }
 
-    // Neither process runs ahead of the other, however busy the machine is: so both live through the same time.
+    // Waits until the other process has run as many frames, so that game time passes equally fast in both.
     void KeepStep(INT Who)
     {
-        constexpr INT Patience = 120000; // milliseconds, for a process that has crashed
+        constexpr INT Patience = 120000; // milliseconds, after which the other process counts as crashed
         std::atomic<INT>& Others = Board.NumTicks[1 - Who];
         const INT Mine = ++Board.NumTicks[Who];
         for (INT Waited = 0; Others < Mine; Waited++)
@@ -96,7 +96,8 @@ protected:
                 Others = MAXINT;
     }
 
-    // Removes the monsters, and all crates but one. Puts the players on the lift where a step needs it.
+    // Before step 1, removes the monsters and all crates but one. Before a step with IsRide, puts both
+    // players on the lift.
     void Prepare(INT Step, const FGuide& Guide)
     {
         if (Step == 1)
@@ -132,7 +133,7 @@ TEST_F(FGuestTest, TwoPushACrateRideTheLiftAndSeeEachOthersSparks)
         {
             const FVector &Hers = Board.Places[Step][0][Thing], &His = Board.Places[Step][1][Thing];
             const UBOOL IsFarAway = Thing == 3 && Step > 2; // Bob gets no more updates of the crate
-            EXPECT_TRUE(IsFarAway || (!Hers.IsZero() && (Hers - His).Size() < 5)) // 0: the actor wasn't found
+            EXPECT_TRUE(IsFarAway || (!Hers.IsZero() && (Hers - His).Size() < 5)) // 0: actor not found
                 << "Step " << Step << ", thing " << Thing << ": " << Hers.X << " " << Hers.Y << " " << Hers.Z
                 << ", " << His.X << " " << His.Y << " " << His.Z;
         }

@@ -30,7 +30,7 @@ void FGuide::Press(EInputKey Key, UBOOL bDown)
     Game->InputEvent(Viewport, Key, bDown ? IST_Press : IST_Release);
 }
 
-// X and Y are angles, in the units of a rotation.
+// Turns the player's view by X and Y, in the units of a rotation.
 void FGuide::MoveMouse(FLOAT X, FLOAT Y)
 {
     constexpr FLOAT UnitsPerStep = 20;
@@ -94,7 +94,7 @@ void FGuide::Go(const std::string& Way, std::istream& Words)
         if (Left < Near && Slide < Near / 2)
             break;
         Press(IK_W, Left > Max(Slide, Near));
-        if (Left > Near) // closer, he would turn round as he passes the place
+        if (Left > Near) // near the target, the player would turn round on passing it
             Look(IsSwimming ? Point : FVector(Point.X, Point.Y, Hero->Location.Z + Hero->EyeHeight));
         if (Way == "jump")
             Press(IK_Space, std::fmod(Seconds, Hop) > Hop / 2);

@@ -16,7 +16,7 @@ TEST_F(FGameTest, AxesShowSpeeds)
              const FLOAT& Turn = Viewport->Actor->aTurn;
 
              EXPECT_TRUE(Input->PreProcess(IK_W, IST_Press));
-             EXPECT_FALSE(Input->PreProcess(IK_W, IST_Press)); // a key repeat
+             EXPECT_FALSE(Input->PreProcess(IK_W, IST_Press)); // a repeated press, as a held key sends it
              for (const FLOAT Rate : {30.f, 200.f})
              {
                  Input->ReadInput(-1, *GLog);
@@ -36,7 +36,8 @@ TEST_F(FGameTest, AxesShowSpeeds)
          });
 }
 
-// A server's package may mark any variable as an input variable.
+// A server's package may mark any variable as an input variable, even an object reference. ResetInput must
+// not change references.
 TEST_F(FGameTest, ResetInputLeavesReferencesWhole)
 {
     Play(u"Entry",

@@ -14,7 +14,7 @@ using testing::Not;
 class FLoginTest : public FGameTest
 {
 protected:
-    // Runs Action in a game that others can join.
+    // Runs Action in a game that other players can join.
     template<class T>
     void Host(T Action)
     {
@@ -87,7 +87,7 @@ TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)
                 Not(HasSubstr("Sesame")));
 }
 
-// The connection loses all packets at the moment when the player is removed.
+// A client must learn that its player was removed, even if the connection loses all packets at that moment.
 TEST_F(FLoginTest, WhoIsSentAwayHearsOfIt)
 {
     Host(
@@ -100,7 +100,8 @@ TEST_F(FLoginTest, WhoIsSentAwayHearsOfIt)
             APlayerPawn* Pawn = FindPlayer(TEXT("Ann"));
             ASSERT_TRUE(Pawn);
             GMemoryLine.LossPercent = 100;
-            EXPECT_FALSE(Game->GLevel->DestroyActor(Pawn)); // the pawn is destroyed with its connection
+            // closes the connection, which destroys the pawn later
+            EXPECT_FALSE(Game->GLevel->DestroyActor(Pawn));
             Run(Ann, 5);
             GMemoryLine.LossPercent = 0;
             Run(Ann, 100);
@@ -111,14 +112,14 @@ TEST_F(FLoginTest, WhoIsSentAwayHearsOfIt)
         });
 }
 
-// A client may send anything: only a complete login creates a pawn, and the game goes on.
+// Whatever a client sends, only a complete login creates a pawn, and the server's game goes on.
 TEST_F(FLoginTest, BadLinesChangeNothing)
 {
     const std::string Hello = "HELLO MINVER=400 VER=433", Join = "JOIN", Long(300, 'x');
     const struct
     {
-        std::vector<std::string> Lines; // the test completes "LOGIN ..." with the right response
-        std::string Answer;             // the server's last line
+        std::vector<std::string> Lines; // the test adds the right response to LOGIN lines without one
+        std::string Answer;             // the last line that the server sends
         bool Joins = false;
     } Cases[] = {
         {{"HELLO"}, "UPGRADE MINVER=400 VER=433"},
@@ -153,7 +154,8 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
                 SCOPED_TRACE(Case.Lines.back());
                 FLineKeeper Heard;
                 UMemoryNetDriver* Driver = UMemoryNetDriver::Connect(&Heard);
-                const auto RunLevel = [&] { Level->Tick(LEVELTICK_All, 0.1f); }; // without drawing
+                // runs the level without drawing
+                const auto RunLevel = [&] { Level->Tick(LEVELTICK_All, 0.1f); };
                 const auto RunBoth = [&](INT NumTicks)
                 {
                     for (; NumTicks; NumTicks--)
@@ -186,13 +188,13 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
         });
 }
 
-// A server may send anything, too.
+// A client ignores a server's invalid lines, or ends the login with an error message.
 TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
 {
     const struct
     {
         std::vector<const TCHAR*> Lines;
-        const char* Error; // a part of the message; empty if the client goes on
+        const char* Error; // part of the error message; empty if the login goes on
     } Cases[] = {
         {{TEXT("UPGRADE MINVER=433")}, "server is too old"},
         {{TEXT("UPGRADE MINVER=434")}, "game is too old"},
@@ -210,7 +212,8 @@ TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
         {{TEXT("USES PKG=Huge GUID=1 FLAGS=1 SIZE=300000000"),
           TEXT("USES PKG=Large GUID=2 FLAGS=1 SIZE=300000000"), TEXT("WELCOME LEVEL=Large")},
          "take 573 MB"},
-        // A module without a package file: a downloaded package with the same GUID would replace it.
+        // SoftDrv is a module without a package file: a downloaded package with the same GUID would replace
+        // it.
         {{TEXT("USES PKG=Nice GUID=00000007000000000000000000000001 FLAGS=1"),
           TEXT("USES PKG=SoftDrv GUID=00000007000000000000000000000001"), TEXT("WELCOME LEVEL=Nice")},
          "replace SoftDrv"},
@@ -263,7 +266,7 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
              UMemoryNetDriver::UseForLevels();
              FLineKeeper Heard;
              UMemoryNetDriver* Server = UMemoryNetDriver::Listen(&Heard);
-             Server->AddToRoot(); // loading a map runs the garbage collector
+             Server->AddToRoot(); // loading a map collects garbage, which would free Server
              const auto Answer = [&](const std::vector<FString>& Lines)
              {
                  Viewport->Exec(TEXT("open 127.0.0.1?Name=Ann"));
@@ -293,7 +296,7 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
              EXPECT_EQ(Viewport->Actor->ProgressLines[1],
                        LocalizeError(TEXT("RejectedByServer"), TEXT("Engine")));
              const APlayerPawn* Player = Viewport->Actor;
-             Player->Level->LevelSeconds += 600; // the message stays until the player has closed it
+             Player->Level->LevelSeconds += 600; // the error message stays until the player closes it
              EXPECT_GT(Player->ProgressExpiry, Player->Level->LevelSeconds);
              Game->InputEvent(Viewport, IK_Escape, IST_Press);
              EXPECT_LT(Player->ProgressExpiry, Player->Level->LevelSeconds);

@@ -6,7 +6,7 @@
 class FMonsterTest : public FGameTest
 {
 protected:
-    // Whether a monster that hunts Prey comes close to it within the time
+    // Returns whether a monster that hunts Prey comes close to it within the time.
     UBOOL IsCaught(const APawn* Prey, INT Seconds)
     {
         for (INT i = 0; i < Seconds * 60; i++)
@@ -25,7 +25,7 @@ TEST_F(FMonsterTest, TheyFollowThePlayerThroughDoors)
     Play(u"Wyldmoor",
          [&]
          {
-             APlayerPawn* Hero = Viewport->Actor; // far away in the hall
+             APlayerPawn* Hero = Viewport->Actor; // the player is far away in the hall
              APawn* Prowler = CastChecked<APawn>(Find(TEXT("Prowler1")));
              Prowler->eventTakeDamage(1, Hero, Prowler->Location, FVector(0, 0, 0), NAME_None);
              EXPECT_TRUE(IsCaught(Hero, 30));
@@ -38,7 +38,7 @@ TEST_F(FMonsterTest, TheyTakeTheLift)
          [&]
          {
              APlayerPawn* Hero = Viewport->Actor;
-             ASSERT_TRUE(Game->GLevel->FarMoveActor(Hero, FVector(1040, 0, 470))); // on the tower
+             ASSERT_TRUE(Game->GLevel->FarMoveActor(Hero, FVector(1040, 0, 470))); // onto the tower
              Find(TEXT("GateLift"))->eventTrigger(Hero, Hero);
              APawn* Prowler = CastChecked<APawn>(Find(TEXT("Prowler1")));
              Prowler->eventTakeDamage(1, Hero, Prowler->Location, FVector(0, 0, 0), NAME_None);
@@ -53,7 +53,7 @@ TEST_F(FMonsterTest, TheyHearARunnerButNotWhoCreeps)
          {
              for (const TCHAR* Name : {TEXT("Prowler1"), TEXT("Prowler2")})
              {
-                 Find(Name)->GotoState(NAME_None); // stands still and looks away
+                 Find(Name)->GotoState(NAME_None); // without a state, the monster stands still
                  Find(Name)->Rotation = Find(Name)->DesiredRotation = FRotator(0, -16384, 0);
              }
              ASSERT_TRUE(Game->GLevel->FarMoveActor(Viewport->Actor, FVector(1024, -200, 45)));
@@ -100,7 +100,7 @@ TEST_F(FMonsterTest, WhoDiesBeginsTheLevelAnew)
          });
 }
 
-// Otherwise a player who comes through the pool with hardly any health would die again and again.
+// A player who dies restarts with at least half of the full health, even if he entered the level with less.
 TEST_F(FMonsterTest, WhoDiesBeginsWithHalfHisHealthAtLeast)
 {
     Play(u"Wyldmoor",
@@ -141,6 +141,6 @@ TEST_F(FMonsterTest, CrawlersClimbAndNeverFallOff)
                          << Crawler->Location.Y << " " << Crawler->Location.Z;
                  }
              }
-             EXPECT_GT(Highest, 160); // up to the ceiling
+             EXPECT_GT(Highest, 160); // they climb up to the ceiling
          });
 }

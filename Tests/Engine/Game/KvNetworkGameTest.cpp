@@ -39,7 +39,7 @@ protected:
     };
     struct FView
     {
-        FPlace Places[2]; // of Ann and Bob
+        FPlace Places[2]; // the locations of Ann and Bob
         std::atomic<INT> NumGreetings;
         std::atomic<FLOAT> GateHeight;
         std::atomic<UBOOL> IsBeaconLit;
@@ -153,7 +153,8 @@ protected:
                 return 0;
         return 1;
     }
-    // Locations are sent as whole numbers.
+    // Returns whether both players see each other where the server does. Locations are sent as whole numbers,
+    // so small differences don't count.
     UBOOL AllAgree() const
     {
         for (const EWho Player : {Ann, Bob})

@@ -1,4 +1,4 @@
-// Recorded input.
+// Records a player's input, and replays it.
 
 #include "KvGameFixture.h"
 
@@ -11,7 +11,7 @@ protected:
     }
 };
 
-// Damaged or hostile files only end the replay.
+// A damaged or hostile recording only ends the replay, not the game.
 TEST_F(FReplayTest, FramesComeBackAsRecordedUntilTheFileEnds)
 {
     Play(u"Entry",

@@ -33,7 +33,7 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
              Game->GLevel->DestroyActor(Find(TEXT("Prowler1")));
              const INT NumItems = CountItems(), NewestLine = Viewport->Console->NewestLine;
              Game->SaveGame(3);
-             for (INT i = 0; i < 2; i++) // the second time from the loaded level
+             for (INT i = 0; i < 2; i++) // saves twice: the second time in the loaded level
              {
                  Viewport->Actor->Health = 7;
                  Game->GLevel->DestroyActor(Find(TEXT("Prowler2")));
@@ -48,7 +48,8 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
                  EXPECT_TRUE(Find(TEXT("Prowler2")));
                  EXPECT_EQ(CountItems(), NumItems);
                  EXPECT_EQ(Game->GLevel->GetLevelInfo()->ProgressAction, 0);
-                 EXPECT_EQ(Viewport->Console->NewestLine, NewestLine); // the greeting isn't shown again
+                 // loading doesn't show the greeting again
+                 EXPECT_EQ(Viewport->Console->NewestLine, NewestLine);
              }
 
              // A level with downloaded script can't be saved: loaded from a saved game, the script would
@@ -88,7 +89,7 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
                  Travel(There);
                  EXPECT_EQ(GetMap(), TEXT("Cellar"));
                  EXPECT_EQ(CountItems(), NumItems);
-                 Travel(TEXT("?RESTART")); // doesn't change the stack of levels
+                 Travel(TEXT("?RESTART")); // a restart doesn't change the stack of levels
                  EXPECT_EQ(GetMap(), TEXT("Cellar"));
                  Travel(Back);
                  EXPECT_TRUE(Find(TEXT("Lift")));

@@ -30,7 +30,7 @@ TEST_F(FGameTest, PlayersGoToAnotherMapAndBack)
                  if (i == 2)
                      NumObjects = CountObjects();
              }
-             EXPECT_NEAR(CountObjects(), NumObjects, 20); // no leaks
+             EXPECT_NEAR(CountObjects(), NumObjects, 20); // travelling leaks no objects
          });
 }
 

@@ -2,8 +2,8 @@
 
 #include "KvMeshFixture.h"
 
-// The mesh is bent by 45 degrees, and its corners must follow at any location, rotation and scale of the
-// actor.
+// The test bends the arm by 45 degrees. The mesh's vertices must follow the bones at any location, rotation
+// and scale of the actor.
 TEST_F(FMeshTest, TheSkinFollowsTheBones)
 {
     Actor->PlayAnim(TEXT("Bend"), 0, 1, 0, 0, ANIM_Whole, NAME_None);
@@ -25,7 +25,7 @@ TEST_F(FMeshTest, TheSkinFollowsTheBones)
     EXPECT_LT((Up - FVector(0, 0, 1)).Size(), 0.01f);
 }
 
-// A tween is half finished after half of its time, at any frame rate.
+// At any frame rate, a tween is half finished after half of its time.
 TEST_F(FMeshTest, TweensTakeTheirTimeAtAnyRate)
 {
     for (const INT Rate : {10, 30, 200})
@@ -129,17 +129,18 @@ TEST_F(FMeshTest, ClientsAreToldOfEachAnimation)
         return Actor->SimAnim;
     };
     EXPECT_EQ(Play(TEXT("Bend"), 0), FPlane(0, 10000, 2000, 8750));
-    EXPECT_EQ(Play(TEXT("Bend"), 0), FPlane(0, 10000, 2000, 8751)); // new number: played again
+    // the changed last number tells clients to play it again
+    EXPECT_EQ(Play(TEXT("Bend"), 0), FPlane(0, 10000, 2000, 8751));
     EXPECT_EQ(Play(TEXT("Bend"), 1, 100), FPlane(0, 32767, 2000, -8750));
     Actor->AnimPosition = 0.3f;
     EXPECT_EQ(Play(TEXT("Bend"), 1, 0.5f), FPlane(0, 5000, 2000, -8750));
-    EXPECT_EQ(Actor->AnimPosition, 0.3f); // doesn't restart
+    EXPECT_EQ(Actor->AnimPosition, 0.3f); // a looping animation that already plays isn't restarted
     Play(TEXT("None"), 0);
     EXPECT_FALSE(Actor->IsAnimating());
     EXPECT_FALSE(Actor->PlayAnim(TEXT("Dance"), 0, 1, -1, 0, ANIM_Whole, NAME_None));
 }
 
-// The mesh of the game from which all two-legged characters are made
+// Tests VMeshes.Walker, from which all two-legged characters of the game are made.
 TEST_F(FMeshTest, SolesStayOnTheFloor)
 {
     Actor->Mesh = Cast<UMesh>(UObject::StaticLoadObject(USkeletalMesh::StaticClass(), nullptr,

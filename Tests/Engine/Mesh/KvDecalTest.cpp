@@ -22,7 +22,7 @@ protected:
         Picture->AddToRoot();
     }
 
-    // Spawns a decal above the floor, which faces up.
+    // Spawns a decal above the floor that faces up, away from the floor that it marks.
     ADecal* MakeMark(const FVector& Point, INT Spread = 0)
     {
         ADecal* Mark = Level.Spawn<ADecal>(Point);
@@ -93,7 +93,7 @@ TEST_F(FDecalTest, MarksGoWithoutATrace)
         NumSeen += CountMarks() > 0;
         Level->DestroyActor(Mark);
     }
-    EXPECT_GE(NumSeen, 900); // the others are over the pit
+    EXPECT_GE(NumSeen, 900); // decals over the pit leave no mark on the floor
     EXPECT_EQ(CountMarks(), 0);
 
     // Destroying a decal removes its marks even if script didn't.

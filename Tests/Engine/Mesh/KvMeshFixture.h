@@ -40,7 +40,7 @@ protected:
         return Result;
     }
 
-    // The angle of an actor's lower arm, in degrees
+    // Returns the angle of an actor's lower arm, in degrees.
     FLOAT GetBend(AActor* Of) { return Arm->GetBoneCoords(Of, 1).OrthoRotation().Yaw * 360.f / 65536.f; }
 
     static std::vector<FVector> GetPoints(UMesh* Mesh, AActor* Of, const FCoords& Coords = GMath.UnitCoords)

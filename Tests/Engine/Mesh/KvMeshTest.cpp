@@ -45,7 +45,8 @@ TEST_F(FMeshTest, VertexMeshesGoFromFrameToFrame)
     EXPECT_FLOAT_EQ(GetHeight(2.25f), 4);
     EXPECT_FLOAT_EQ(GetHeight(1e30f), 0);
 
-    // During a tween, the vertices have covered the same share of the way as the animation's position.
+    // A negative animation position means a tween: halfway through, the vertices have covered half of the
+    // way.
     GetHeight(0.5f);
     EXPECT_FLOAT_EQ(GetHeight(-0.5f), 8);
     EXPECT_FLOAT_EQ(GetHeight(-0.25f), 4);
@@ -142,7 +143,7 @@ TEST_F(FMeshTest, WhatIsStoredComesBack)
         }
 }
 
-// Writes a mesh's fields one by one, in the format of a package version.
+// Writes a mesh's fields one by one, in the format of the package version InVersion.
 class FFields
 {
 public:
@@ -159,7 +160,7 @@ public:
         Writer << AR_INDEX(Num);
         return *this;
     }
-    // An array that may be loaded later
+    // Writes a lazy array, which the loader may skip and read later.
     template<class... T>
     FFields& Lazy(INT Num, T... Values)
     {
@@ -185,7 +186,8 @@ private:
     const INT Version;
 };
 
-// One bone, one vertex and one face. All numbers differ, to show which field each is read into.
+// Writes a mesh of one bone, one vertex and one face. All numbers differ, to show which field each is read
+// into.
 static TArray<BYTE> WriteSkeletalMesh(INT Version)
 {
     using W = _WORD;
@@ -253,8 +255,7 @@ TEST_F(FMeshTest, FilesOfAllVersionsAreRead)
         Bytes = WriteAnimation(Version);
         UAnimation* Set = CastChecked<UAnimation>(FromStored(Arm->DefaultAnim, Bytes, Version));
         const MotionChunk& Chunk = *Set->GetMovement(TEXT("Walk"));
-        const FPlace Place =
-            Chunk.Tracks(0).GetPlace(1, Chunk.Duration); // half-way to the key at 2: a quarter turn
+        const FPlace Place = Chunk.Tracks(0).GetPlace(1, Chunk.Duration); // half-way to the key at time 2
         EXPECT_NEAR(Place.Orientation.Z, std::sqrt(0.5f), 0.001f);
         EXPECT_NEAR(Place.Position.Z, -9, 0.001f);
         EXPECT_TRUE(AreSame(ToStored(Set, Version), Bytes)) << Version;
@@ -279,7 +280,7 @@ TEST_F(FMeshTest, DamagedMeshesDoNoHarm)
                 UObject* Loaded = FromStored(Object, Damaged);
                 USkeletalMesh* Skeleton = Cast<USkeletalMesh>(Loaded);
                 if (Skeleton)
-                    Skeleton->DefaultAnim = Arm->DefaultAnim; // this test isn't about damaged references
+                    Skeleton->DefaultAnim = Arm->DefaultAnim; // replaces the reference, which may be damaged
                 Actor->Mesh = Cast<UMesh>(Loaded) ? Cast<UMesh>(Loaded) : Arm;
                 Actor->LinkedSkelAnim = Cast<UAnimation>(Loaded);
                 Actor->AnimSequence = Skeleton || Actor->LinkedSkelAnim ? TEXT("Bend") : TEXT("Up");

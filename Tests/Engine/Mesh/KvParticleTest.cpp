@@ -68,11 +68,11 @@ TEST_F(FParticleTest, ABurstEndsItself)
     EXPECT_TRUE(Unseen->bDeleteMe);
 }
 
-// Particles that are born at longer intervals than they live
+// The particles live for a shorter time than the interval between two births.
 TEST_F(FParticleTest, RareParticlesAppear)
 {
     AParticleFX* Drip = MakeSystem(TEXT("EmitRate=(Base=0.5)\nParticleLifetime=(Base=0.5)"));
-    Watch(Drip, 3.4f, 0.05f); // the system's clock is one lifetime ahead
+    Watch(Drip, 3.4f, 0.05f); // the system's clock starts one particle lifetime ahead
     Watch(Drip, 0.2f, 0.05f);
     EXPECT_EQ(Drip->EmittedCount, 2);
     Drip->EmitRate.Base = 0;
@@ -123,7 +123,8 @@ TEST_F(FParticleTest, ParticlesFallDriftAndWait)
     Waits.Lifetime = 1;
     Waits.Update(Still, 1, Still, Level.Get(), 0.25f, System);
     EXPECT_NEAR(Waits.Location.X, 15, 0.001f);
-    EXPECT_FALSE(Waits.Update(Still, 1, Still, Level.Get(), 0.9f, System)); // dead by then
+    // the particle's lifetime ends in this step
+    EXPECT_FALSE(Waits.Update(Still, 1, Still, Level.Get(), 0.9f, System));
     EXPECT_NEAR(Waits.Location.X, 15, 0.001f);
 }
 
@@ -153,7 +154,7 @@ TEST_F(FParticleTest, ShapesSayWhereParticlesAreBorn)
     Sign->EmitPath->Points.AddItem(FVector(1, 0, 0));
     EXPECT_GT(Watch(Sign, 0.5f, 0.1f).second, 40);
     const FBox Line = Sign->ParticleList->Bounds;
-    EXPECT_GE(Line.Min.Z, 124.9f); // the path's second half
+    EXPECT_GE(Line.Min.Z, 124.9f); // particles are born on the path's second half only
     EXPECT_NEAR(Line.Max.Y, 50, 0.1f);
     EXPECT_NEAR(Line.Max.Z, 150, 0.1f);
 }
@@ -193,7 +194,7 @@ TEST_F(FParticleTest, WindFadesTowardItsEdge)
     for (const auto& [Distance, Strength] :
          {std::pair(0.f, 10.f), {50.f, 10.f}, {75.f, 5.f}, {100.f, 0.f}, {100.5f, 0.f}})
         EXPECT_NEAR(AWind::GetTotalWind(Level.Get(), FVector(Distance, 0, 0)).X, Strength, 0.001f);
-    EXPECT_NEAR(Wind->GetWind(FVector(0, -30, 0)).Y, -10, 0.001f); // away from the wind's source
+    EXPECT_NEAR(Wind->GetWind(FVector(0, -30, 0)).Y, -10, 0.001f); // the wind blows away from its source
     Wind->RadiusRoot = 0;
     EXPECT_EQ(Wind->GetWind(Wind->Location), FVector(0, 0, 0));
     Level->DestroyActor(Wind);

@@ -86,7 +86,7 @@ protected:
             Run(1);
         return IsSo();
     }
-    static constexpr INT NumKept = 3; // channels: control, the player's pawn and its replication info
+    static constexpr INT NumKept = 3; // channels that stay open: control, pawn, replication info
     INT Count(FNetLevel& Level, UClass* Class)
     {
         INT Num = 0;
@@ -106,7 +106,7 @@ protected:
     UObject* Wire;
     std::unique_ptr<FNetLevel> Server, Here;
     UNetConnection *ToClient, *ToServer;
-    APlayerPawn* Pawn; // on the server
+    APlayerPawn* Pawn; // the player's pawn on the server
 };
 
 static const TCHAR* Runner = TEXT("class Runner expands PlayerPawn;\n"
@@ -188,7 +188,8 @@ TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
     EXPECT_TRUE(RunUntil(HaveAllCome));
     EXPECT_TRUE(RunUntil([&] { return ToClient->OpenChannels.Num() == NumKept; }));
 
-    // A new actor gets the memory of a destroyed one whose bunch was lost.
+    // A new actor gets the memory of a destroyed one whose bunch was lost. The client must still receive the
+    // new one.
     GMemoryLine = FMemoryLine();
     Run(20);
     TakeWords();
@@ -297,8 +298,8 @@ TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
     EXPECT_TRUE(RunUntil([&] { return Count(*Here, Pawn->GetClass()) == 1; }));
 }
 
-// Config variables that are empty on one side only, references to actors that are sent later, and texts
-// longer than a packet
+// The server sends config variables that are empty on one side only, references to actors that are sent
+// later, and texts longer than a packet.
 TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
 {
     Start({Runner, TEXT("class Thing expands Actor;\n"
@@ -392,7 +393,7 @@ TEST_F(FActorChannelTest, ClientsHearOfWhatMattersToThem)
     EXPECT_EQ(Count(*Here, Secret), 1);
 }
 
-// Some of these variables are only sent in the actor's first update.
+// The texts of a game replication info fill several packets. Some of them are only sent in the first update.
 TEST_F(FActorChannelTest, WhatTakesMoreThanOnePacketArrivesWhole)
 {
     Start({Runner});
@@ -445,7 +446,7 @@ TEST_F(FActorChannelTest, PlayersKnowWhatTheyCarry)
     Run(60);
     EXPECT_EQ(Mine->Weapon->AmmoType->AmmoAmount, 4);
 
-    // A replication info may be sent before its owner is known.
+    // A replication info may be sent before it has an owner. The client must receive the owner later.
     for (APlayerPawn* Owner : {static_cast<APlayerPawn*>(nullptr), Pawn})
     {
         Pawn->PlayerReplicationInfo->SetOwner(Owner);
@@ -454,7 +455,7 @@ TEST_F(FActorChannelTest, PlayersKnowWhatTheyCarry)
     }
 }
 
-// A player who modifies his client can send anything.
+// A modified client can send any data. Forged bunches must not change the server's actors.
 TEST_F(FActorChannelTest, ForgedBunchesChangeNothing)
 {
     Start({TEXT("class Runner expands PlayerPawn;\n"
@@ -496,7 +497,7 @@ TEST_F(FActorChannelTest, ForgedBunchesChangeNothing)
     EXPECT_THAT(TakeWords(), ElementsAre("Ask 2"));
     EXPECT_EQ(Pawn->Health, 100);
 
-    // Random bits, sent by both sides
+    // Both sides send random bits.
     std::mt19937 Random;
     const auto MakeNoise = [&](UActorChannel* Noisy)
     {

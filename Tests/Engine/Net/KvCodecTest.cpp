@@ -47,10 +47,11 @@ TEST_F(FCodecTest, FormatsAreExact)
     EXPECT_EQ(Encode<FCodecRLE>("\0\0\0\0\0\0x"_b), "\0\0\0\0\0\6x"_b);
     EXPECT_EQ(Decode<FCodecRLE>("aaaaa\2b"), "aaaaab");
     EXPECT_EQ(Encode<FCodecMTF>("bbab\0"_b), "b\0b\1\2"_b);
-    // The suffixes sorted: those at 0 (abab...), 2, 4 (an a and the end), 1, 3 and 5.
+    // The expected order of the suffixes: those at 0 (abab...), 2, 4 (an a and the end), 1, 3 and 5.
     EXPECT_EQ(Encode<FCodecBWT>("ababa"), "\5\0\0\0\3\0\0\0\0\0\0\0abbaaa"_b);
     EXPECT_EQ(Encode<FCodecHuffman>(""), "\0\0\0\0\0\0"_b);
-    // The tree (an inner node, then the leaves 1 and 0 with a bit before each), and the codes 0, 0 and 1
+    // The expected data: the tree (an inner node, then the leaves 1 and 0 with a bit before each), and the
+    // codes 0, 0 and 1.
     EXPECT_EQ(Encode<FCodecHuffman>("\1\1\0"_b), "\3\0\0\0\5\0\x20"_b);
 }
 
@@ -59,7 +60,7 @@ TEST_F(FCodecTest, ChainsGiveBackWhatTheyGot)
     std::string Noise(3000, 0), Page;
     for (size_t i = 0; i < Noise.size(); i++)
         Noise[i] = char(i * i * 2654435761u >> 13);
-    for (int i = 0; i < 12000; i++) // two blocks
+    for (int i = 0; i < 12000; i++) // enough data for two blocks
         Page += "Light " + std::to_string(i / 3) + " of the castle\n";
     const std::string Inputs[] = {"", "x", std::string(2000, 0), Noise, Page};
     for (const INT Kind : {DOWNLOAD_Sorted, DOWNLOAD_SortedTwice})
@@ -99,7 +100,7 @@ TEST_F(FCodecTest, DamagedInputIsRefused)
     EXPECT_EQ(Decode<FCodecHuffman>("\1\0\0\0"_b + std::string(500, -1)), "refused") << "a tree without end";
 }
 
-// Six bytes can claim to decode to 2 GB.
+// Codecs limit the size of their output, as six damaged bytes can claim to decode to 2 GB.
 TEST_F(FCodecTest, DecodedSizesAreBounded)
 {
     FCodecFull Codec;

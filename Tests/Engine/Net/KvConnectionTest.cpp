@@ -89,9 +89,9 @@ TEST_F(FConnectionTest, LinesOfATickTravelTogether)
     ToServer->Log(TEXT("Zwölf \x4e09"));
     ToServer->Log(TEXT(""));
     EXPECT_EQ(ToServer->OutBunchCount, 2);
-    ToServer->Log(FString::Printf(TEXT("%600i"), 1)); // too long for a packet
+    ToServer->Log(FString::Printf(TEXT("%600i"), 1)); // this text is too long for a packet
     EXPECT_EQ(Log.Of(NAME_DevNet), std::vector<std::string>{"Control channel bunch overflowed"});
-    Run(30); // by then the first packet has left
+    Run(30); // waits until the first packet has been sent
     EXPECT_EQ(AtServer.Lines, (std::vector<std::string>{"HELLO", "Zwölf 三", ""}));
 }
 
@@ -117,15 +117,15 @@ TEST_F(FConnectionTest, ABadLineLosesNothing)
     EXPECT_GT(ToServer->OutLossPercent, 10);
 }
 
-// Losses, wrong order, copies and lag, as switches of the command line set them
+// Switches of the command line simulate lost, reordered, duplicate and late packets.
 TEST_F(FConnectionTest, ABadLineCanBeSimulated)
 {
     static constexpr struct
     {
         INT Loss, Order, Copies, Lag;
-        FLOAT Arriving; // as a share of the packets sent
+        FLOAT Arriving; // packets that arrive, as a share of those sent
     } Cases[] = {{30, 0, 0, 0, 0.7f}, {30, 1, 0, 0, 0.7f}, {0, 0, 100, 0, 2}, {0, 0, 0, 5, 1}};
-    appSRand(1); // A fixed seed: among so few packets, the number that is lost would vary too much by chance.
+    appSRand(1); // fixed seed: with so few packets, random losses would vary too much
     Meet();
     auto* ToServer = static_cast<UMemoryNetConnection*>(Client->ServerConnection);
     for (const auto& [Loss, Order, Copies, Lag, Arriving] : Cases)
@@ -308,7 +308,7 @@ TEST_F(FConnectionTest, ReliableBunchesWaitForEachOther)
     EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2, 3}));
     EXPECT_FALSE(Connection->Channels[9]);
 
-    // More unacknowledged bunches than a peer may have in flight
+    // A peer that sends more than RELIABLE_BUFFER bunches after a missing one is disconnected.
     for (INT i = 0; i <= RELIABLE_BUFFER; i++)
         FForgedPacket(++Id).Bunch(8, 3 + i, Type, 0, 0, 1).Arrive(Connection);
     EXPECT_EQ(Connection->State, USOCK_Closed);
@@ -329,7 +329,8 @@ TEST_F(FConnectionTest, LateBunchesOfOtherChannelsAreSkipped)
     const INT Id = Connection->LastInPacketId;
     constexpr INT Type = UNumberChannel::Type;
     FForgedPacket(Id + 5).Bunch(9, 2, Type, 0, 0, 2).Arrive(Connection);
-    FForgedPacket(Id + 1).Bunch(9, 0, Type, 1, 1, 8).Arrive(Connection); // opens and closes a channel
+    // this bunch opens and closes its channel
+    FForgedPacket(Id + 1).Bunch(9, 0, Type, 1, 1, 8).Arrive(Connection);
     FForgedPacket(Id + 6).Bunch(9, 0, Type, 0, 0, 7).Arrive(Connection);
     FForgedPacket(Id + 4).Bunch(9, 1, Type, 1, 0, 1).Arrive(Connection);
     EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2}));
@@ -340,7 +341,7 @@ TEST_F(FConnectionTest, LateBunchesOfOtherChannelsAreSkipped)
     EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2, 3, 4}));
     EXPECT_FALSE(Connection->Channels[7]);
 
-    // This bunch opens a channel, but waits for one of the channel that had the same index before.
+    // This bunch opens a channel, but must wait for a missing bunch of the older channel with the same index.
     FForgedPacket(Id + 10).Bunch(6, 2, Type, 1, 0, 5).Arrive(Connection);
     FForgedPacket(Id + 11).Bunch(6, 0, Type, 0, 0, 9).Arrive(Connection);
     FForgedPacket(Id + 9).Bunch(6, 1, Type, 0, 0, 9).Arrive(Connection);

@@ -133,7 +133,7 @@ TEST_F(FDownloadTest, FailuresLeaveNothingBehind)
         {"0 The server doesn't send VGame", [&] { Sent.FileName.Empty(); }},
         {"0 The file is damaged", [&] { Announced.FileSize--; }},
         {"0 The file is damaged", [&] { Sent.FileSize--; }},
-        {"0 The file is damaged", [&] { Sent.FileSize++; }}, // the server's file is shorter than it says
+        {"0 The file is damaged", [&] { Sent.FileSize++; }}, // the server announces more bytes than it has
         {"0 The file is damaged",
          [&] {
              Sent.Guid = Announced.Guid = FGuid{1, 2, 3, 4};
@@ -184,14 +184,14 @@ TEST_F(FDownloadTest, TheOldestFilesLeaveAFullCacheButForThoseInUse)
     UPackageMap* Needed =
         ConstructObject<UPackageMap>(UPackageMap::StaticClass(), UObject::GetTransientPackage());
     EXPECT_TRUE(MakeCacheRoom(100 * KB, 2, Needed));
-    EXPECT_EQ(GetCache().size(), 5u); // the index is one of them
+    EXPECT_EQ(GetCache().size(), 5u); // four packages and the cache's index
     EXPECT_TRUE(MakeCacheRoom(700 * KB, 2, Needed));
     EXPECT_FALSE(Exists(GetFile(Old)));
     EXPECT_TRUE(Exists(GetFile(Middle)));
 
     Needed->List(Needed->List.AddItem(FPackageInfo())).Guid = Middle;
     EXPECT_FALSE(MakeCacheRoom(1500 * KB, 2, Needed));
-    EXPECT_TRUE(Exists(GetFile(Young))); // even its deletion wouldn't make enough room
+    EXPECT_TRUE(Exists(GetFile(Young))); // kept, as deleting it wouldn't make enough room
     EXPECT_TRUE(MakeCacheRoom(1300 * KB, 2, Needed));
     EXPECT_FALSE(Exists(GetFile(Young)));
     EXPECT_TRUE(Exists(GetFile(Middle)));
@@ -243,7 +243,7 @@ TEST_F(FDownloadTest, TheCollectorEndsDownloadsWithTheirConnections)
 TEST_F(FDownloadTest, CompressedFilesAreUnpacked)
 {
     FPackageInfo& Sent = Sender->PackageMap->List(0);
-    std::string Content = ReadWhole(*Sent.FileName).substr(0, 1000); // with the package's identity
+    std::string Content = ReadWhole(*Sent.FileName).substr(0, 1000); // the file's start, which holds the GUID
     for (DWORD Random = 1; Content.size() < 20000; Random = Random * 1664525 + 1013904223)
         Content += char(Random >> 24); // random bytes get longer when they are compressed
     WriteFile("Noise", Content);
@@ -298,7 +298,7 @@ TEST_F(FDownloadTest, BadRequestsEndTheirChannel)
     Send(First, Request);
     Run(2);
     Send(Receiver->CreateChannel(CHTYPE_File, 1), "short");
-    Send(Receiver->CreateChannel(CHTYPE_File, 1), Request); // the first one is still being sent
+    Send(Receiver->CreateChannel(CHTYPE_File, 1), Request); // refused: the first download still runs
     Run(10);
     EXPECT_EQ(Receiver->OpenChannels.Num(), 2);
     Send(First, "\x7F\xFF\xFF");

@@ -1,4 +1,4 @@
-// How actors handle the values that the network has written into them
+// Tests how actors handle the values that the network has written into them.
 
 #include "KvEngineTest.h"
 #include "KvTestLevel.h"
@@ -46,7 +46,7 @@ TEST_F(FNetReceiveTest, TheWorldKnowsWhereActorsAre)
     Receive(Actor, [&] { Actor->bCollideActors = 0; });
     EXPECT_FALSE(IsFoundAt(New));
 
-    // Cycles would make every loop along the references endless.
+    // Actors drop received references that would form a cycle, as loops along a cycle would never end.
     Carrier->SetOwner(Actor);
     Receive(Actor, [&] { Actor->Owner = Carrier; });
     EXPECT_FALSE(Actor->Owner);

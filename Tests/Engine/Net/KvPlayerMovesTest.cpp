@@ -5,7 +5,7 @@
 #include "KvTestLevel.h"
 #include "KvTestViewport.h"
 
-// Always walks at the speed in Forward.
+// A viewport whose player always walks at the speed in Forward
 class UWalkingViewport : public UTestViewport
 {
     KV_OBJECT_CLASS(UWalkingViewport, UTestViewport, CLASS_Transient)
@@ -74,16 +74,16 @@ protected:
 
     FTestLevel ServerLevel, ClientLevel;
     UWalkingViewport* Viewport;
-    APlayerPawn* Pawn; // on the server
+    APlayerPawn* Pawn; // the player's pawn on the server
 };
 
 TEST_F(FPlayerMovesTest, BothEndsAgreeOnAGoodLineAndABadOne)
 {
     const FVector Start = Pawn->Location;
-    Viewport->Actor->LastMoveTime = Pawn->LastMoveTime = 511.6f; // The time stamp of moves wraps around soon.
+    Viewport->Actor->LastMoveTime = Pawn->LastMoveTime = 511.6f; // just before time stamps wrap
     Walk(40);
     EXPECT_GT(Pawn->Location.X - Start.X, 150);
-    EXPECT_LT(GetDifference(), 10); // one frame is still in transit
+    EXPECT_LT(GetDifference(), 10); // the last move is still on its way to the server
     Tick(20);
     EXPECT_LT(GetDifference(), 1);
 
@@ -94,7 +94,7 @@ TEST_F(FPlayerMovesTest, BothEndsAgreeOnAGoodLineAndABadOne)
     Walk(40);
     Tick(50);
     EXPECT_LT(Pawn->Location.X, Start.X + 100);
-    EXPECT_LT(GetDifference(), 4); // smaller errors aren't corrected
+    EXPECT_LT(GetDifference(), 4); // the server doesn't correct smaller errors
 }
 
 TEST_F(FPlayerMovesTest, AfterACorrectionTheClientWalksOnFromTheServersPlace)
@@ -119,7 +119,7 @@ TEST_F(FPlayerMovesTest, AFastClockMakesNoFastPlayer)
         ClientLevel->Tick(LEVELTICK_All, FrameTime);
         Tick(1);
     }
-    // Up to half a second of moving time can be saved up.
+    // A client whose clock runs too fast gains half a second of movement at most.
     EXPECT_LT(Pawn->Location.X - Start.X, Pawn->GroundSpeed * 1.6f);
 }
 

@@ -16,7 +16,8 @@ public:
 };
 KV_IMPLEMENT_CLASS(UOpenMap)
 
-// Compares an actor with the values that were sent last, of which Change makes one differ.
+// Checks which variables an actor would send. Compare assumes that the client has all current values, and
+// Change makes one of these values differ.
 class FReplicationListsTest : public FEngineTest
 {
 protected:
@@ -99,7 +100,8 @@ TEST_F(FReplicationListsTest, EachMemberOfNativeClassesIsSentWhenItChanges)
     }
 }
 
-// The short lists of variables that change all the time
+// After its first update, an actor sends only a short list of variables, which depends on its class, role and
+// flags.
 TEST_F(FReplicationListsTest, MostPassesTellOfLittle)
 {
     constexpr const TCHAR* Flags[] = {TEXT("bNetFirstUpdate"), TEXT("bNetOwner"),

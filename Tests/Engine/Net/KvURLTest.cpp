@@ -11,7 +11,7 @@ protected:
         FURL::StaticInit();
     }
 
-    // Protocol, host, port, map, options and portal, separated by spaces
+    // Returns protocol, host, port, map, options and portal as text.
     static std::string Describe(const FURL& URL)
     {
         if (!URL.Valid)
@@ -35,7 +35,7 @@ TEST_F(FURLTest, AddressesAreRead)
         {TEXT("Room/Gate"), "vt [:7777] Room #Gate"},
         {TEXT("Room/Gate/Cellar"), "invalid"},
         {TEXT("Room.kvnr"), "vt [:7777] Room.kvnr #"},
-        {TEXT("Room.kvnrs"), "vt [Room.kvnrs:7777] Entry.kvnr #"}, // no map's extension: a host
+        {TEXT("Room.kvnrs"), "vt [Room.kvnrs:7777] Entry.kvnr #"}, // not a map's extension, so this is a host
         {TEXT("www.host.net"), "vt [www.host.net:7777] Entry.kvnr #"},
         {TEXT("vt://www.host.net:80/Room"), "vt [www.host.net:80] Room #"},
         {TEXT("http://www.host.net"), "http [www.host.net:7777]  #"},

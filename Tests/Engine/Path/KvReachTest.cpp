@@ -41,7 +41,8 @@ default
 
 TEST_F(FReachTest, StepsAndJumpsDecide)
 {
-    // Steps of 24, 48 and 56 units up, and 56 down. A digit in the plan is a height of 8 units.
+    // The pawn tries steps of 24, 48 and 56 units up, and 56 down. A digit in a plan is the height of the
+    // floor, in units of 8.
     const struct
     {
         const TCHAR* Plan;
@@ -59,7 +60,7 @@ TEST_F(FReachTest, StepsAndJumpsDecide)
         APawn* Pawn = Level.Spawn<APawn>('A', Goer);
         Pawn->Physics = PHYS_Walking;
         Pawn->bCanJump = bCanJump;
-        // To the top of the step, not beyond it
+        // The target lies on top of the step, not on the floor beyond it.
         const FVector Top = Level.GetPlace('B') + FVector(-64, 0, (Plan[4] - '0') * 8 + 41.5f),
                       Start = Pawn->Location;
         const FVector OldPrevious = Pawn->PrevLocation = FVector(1, 2, 3);

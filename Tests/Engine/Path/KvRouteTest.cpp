@@ -121,7 +121,7 @@ TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
     FPathBuilder().buildPaths(Level.Get());
     LinkPoints(Level.Get());
     GIsEditor = 0;
-    for (INT i = 0; i < Level->ReachSpecs.Num(); i++) // as many passes as there are edges reach every point
+    for (INT i = 0; i < Level->ReachSpecs.Num(); i++) // one pass per edge follows even the longest route
         for (const FReachSpec& Spec : Level->ReachSpecs)
             if (Joined.contains(Spec.Start))
                 Joined.insert(Spec.End);
@@ -201,7 +201,7 @@ default
     }
 }
 
-// Deleting a navigation point in the editor leaves edges that end nowhere.
+// Deleting a navigation point in the editor leaves edges without an end point. Loading removes only those.
 TEST_F(FRouteTest, ADamagedNetworkLosesOnlyWhatIsDamaged)
 {
     FTestLevel Level(Engine, {TEXT("######"), TEXT("#A..B#"), TEXT("######")},

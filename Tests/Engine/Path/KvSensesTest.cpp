@@ -38,7 +38,7 @@ TEST_F(FSensesTest, SightAndHearingEndAtTheirRange)
         EXPECT_EQ(Eye->CanHear(Other->Location, 1, Other), bHeard) << Distance;
     }
 
-    // A pawn sees only its enemy while it looks elsewhere.
+    // A pawn that looks elsewhere still sees its enemy, but no other pawn.
     Level->FarMoveActor(Other, FVector(-300, 0, 0), 0, 1);
     Other->Visibility = 128;
     EXPECT_FALSE(Eye->LineOfSightTo(Other, 1));
@@ -51,7 +51,7 @@ TEST_F(FSensesTest, PlayersAreNoticedAndShotsHeardOnce)
 {
     FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A...B.#C#"), TEXT("##########")});
     APawn* Eye = Level.Spawn<APawn>('A', Guard);
-    APawn* Hidden = Level.Spawn<APawn>('C', Guard); // behind a wall
+    APawn* Hidden = Level.Spawn<APawn>('C', Guard); // this pawn is behind a wall
     APawn* Player = Level.Spawn<APawn>('B', Guard);
 
     Player->bIsPlayer = 1;
@@ -68,7 +68,7 @@ TEST_F(FSensesTest, PlayersAreNoticedAndShotsHeardOnce)
     Level.Run(1, 0.1f);
     Eye->Health = 1000;
     Player->CheckNoiseHearing(1);
-    Player->CheckNoiseHearing(0.95f); // counts as the same noise
+    Player->CheckNoiseHearing(0.95f); // ignored, as it counts as the same noise
     EXPECT_EQ(Eye->Health, 1100);
     EXPECT_EQ(Hidden->Health, 1000);
 }

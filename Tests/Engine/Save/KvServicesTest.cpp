@@ -1,4 +1,4 @@
-// What script can ask of the program outside of its level, and what a server's script can't.
+// Functions by which script uses files, settings and other services, and their limits for a server's script.
 
 #include "KvEngineTest.h"
 #include "KvFactory.h"
@@ -54,11 +54,11 @@ TEST_F(FServicesTest, CommandsOfScriptAnswerAndThoseOfServersAreRefused)
     EXPECT_EQ(Run(TEXT("Ask")), "");
     ASSERT_EQ(Log.Of(NAME_ScriptWarning).size(), 1u);
     EXPECT_THAT(Log.Of(NAME_ScriptWarning)[0], HasSubstr("ConsoleCommand"));
-    Run(TEXT("Join")); // a server's script may open another server,
+    Run(TEXT("Join")); // allowed: a server's script opens another server
     EXPECT_EQ(Log.Of(NAME_ScriptWarning).size(), 1u);
-    Run(TEXT("Enter")); // but no file of this machine,
-    Run(TEXT("Surf"));  // no web page,
-    Run(TEXT("Turn"));  // and not with another player class
+    Run(TEXT("Enter")); // refused: opening a file of this machine
+    Run(TEXT("Surf"));  // refused: opening a web page
+    Run(TEXT("Turn"));  // refused: an address with another player class
     EXPECT_EQ(Log.Of(NAME_ScriptWarning).size(), 4u);
 
     Run(TEXT("Stop"));
@@ -219,7 +219,7 @@ TEST_F(FServicesTest, StrokesAreComparedWithTemplates)
     Field<UObject*>(Clerk, TEXT("Sign")) = Sign;
     const std::string Scores = Run(TEXT("Compare"));
     EXPECT_THAT(Scores, testing::StartsWith("1000 "));
-    EXPECT_THAT(Scores, testing::EndsWith(" 0 63")); // 1 - 500 / 534, in thousandths
+    EXPECT_THAT(Scores, testing::EndsWith(" 0 63")); // the last score is 1 - 500 / 534, in thousandths
 }
 
 TEST_F(FServicesTest, DrawnTemplatesAreImported)

@@ -6,7 +6,7 @@
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// Records its calls.
+// An audio device that only records its calls
 class UTestAudio : public UAudioSubsystem
 {
     KV_OBJECT_CLASS(UTestAudio, UAudioSubsystem, CLASS_Transient)
@@ -112,14 +112,14 @@ TEST_F(FSoundNativesTest, PlayersHearWhatIsNear)
     Bell->Location = FVector(700, 0, 0);
     EXPECT_THAT(Run(TEXT("Ring")), ElementsAre("play 2 1.00 800 1.00 0"));
     EXPECT_THAT(Run(TEXT("RingTwice")), ElementsAre("play 11 0.50 1600 2.00 12", "play 400 1.00 800 1.00 0"));
-    Bell->Owner = Player; // the player's own sound
+    Bell->Owner = Player; // the sound now belongs to the player
     EXPECT_THAT(Run(TEXT("Ring")), ElementsAre("play 2 1.00 800 1.00 10"));
-    Bell->Location = FVector(702, 0, 0); // farther away than the radius divided by the root of 1.3
+    Bell->Location = FVector(702, 0, 0); // out of earshot: farther than the radius / sqrt(1.3)
     EXPECT_THAT(Run(TEXT("Ring")), IsEmpty());
     Player->ViewTarget = Bell;
     EXPECT_THAT(Run(TEXT("Ring")).size(), 1u);
 
-    Level->Model = new (Package) UModel(nullptr, 0); // no open space
+    Level->Model = new (Package) UModel(nullptr, 0); // a level without open space muffles sounds
     EXPECT_THAT(Run(TEXT("Ring")), ElementsAre("play 2 0.35 800 1.00 10"));
     Player->ViewTarget = nullptr;
     Bell->Location = FVector(600, 0, 0);

@@ -28,7 +28,7 @@ TEST_F(FSoundTest, PeriodsAreKept)
     Sound->Data.Empty();
     EXPECT_EQ(Sound->GetDuration(), 1);
     Sound->Duration = -1;
-    EXPECT_EQ(Sound->GetDuration(), 0); // no sound data
+    EXPECT_EQ(Sound->GetDuration(), 0); // a sound without data lasts 0 seconds
 
     Sound->FileType = FName(TEXT("PS2"));
     EXPECT_EQ(Sound->Data.GetPeriod(), 0);
@@ -131,7 +131,7 @@ TEST_F(FSoundTest, SoundsAreSavedAndLoaded)
     Sound->LipSyncData.Load();
     EXPECT_EQ(Sound->LipSyncData.Num(), 5);
 
-    // Older files lack the later fields.
+    // Sounds that are saved for an older version lack the fields that later versions have added.
     struct FVersion : FByteArrayWriter
     {
         FVersion(TArray<BYTE>& Bytes, INT Version) : FByteArrayWriter(Bytes) { ArVer = Version; }
@@ -225,7 +225,7 @@ TEST_F(FSoundPackageTest, MistakesLeaveNoPackage)
     }
 }
 
-// In a copy of the program's folder in which the converter is missing, fails, or writes no file
+// Imports a sound where the converter is missing, fails, or writes no file. The sound must stay uncompressed.
 TEST_F(FSoundPackageTest, TheImageStaysWithoutAConverter)
 {
     Programs = Scratch / "tree";

@@ -21,7 +21,7 @@ inline FFileBytes MakeWave(const std::vector<INT>& Samples, INT Rate = 22050, IN
     return File;
 }
 
-// Something like a voice: pulses that ring, louder towards the middle
+// Makes samples that resemble a voice: pulses that ring, louder towards the middle.
 inline std::vector<INT> MakeVoice(INT Count)
 {
     std::vector<INT> Samples(Count);

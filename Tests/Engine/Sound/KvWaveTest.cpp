@@ -62,11 +62,12 @@ TEST_F(FWaveTest, SamplesAreReducedInPlace)
     Read(MakeWave({1000, 3000, 5000, 7000, 9000}));
     Info.HalveData();
     EXPECT_THAT(Update(),
-                ElementsAre(1500, 5000)); // (1000 + 2 * 1000 + 3000) / 4, (3000 + 2 * 5000 + 7000) / 4
+                // the means (1000 + 2 * 1000 + 3000) / 4 and (3000 + 2 * 5000 + 7000) / 4
+                ElementsAre(1500, 5000));
     EXPECT_EQ(Rate, 11025u);
 
     Read(MakeWave({10, 30, 50, 70, 90}, 22050,
-                  8)); // odd length: rounding errors are carried over to the next sample
+                  8)); // halving drops the last of an odd number of samples
     Info.HalveData();
     EXPECT_THAT(Update(), ElementsAre(15, 50));
 
@@ -75,7 +76,7 @@ TEST_F(FWaveTest, SamplesAreReducedInPlace)
     EXPECT_THAT(Update(), ElementsAre(128, 224));
 
     Read(MakeWave({7, 8}));
-    EXPECT_THAT(Update(), ElementsAre(7, 8)); // nothing was reduced
+    EXPECT_THAT(Update(), ElementsAre(7, 8)); // without a reduction, the samples stay the same
 }
 
 TEST_F(FWaveTest, LoopsFollowTheSamples)
@@ -103,11 +104,12 @@ TEST_F(FWaveTest, LoopsFollowTheSamples)
 
 TEST_F(FWaveTest, LongQuietStretchesAreSilenced)
 {
-    std::vector<INT> Samples(3000, 130); // quiet from the start, with no loud part before
+    std::vector<INT> Samples(3000, 130); // the quiet start stays, as no loud part precedes it
     std::fill(Samples.begin() + 1000, Samples.begin() + 1010, 200);
-    Samples[1020] = 200; // a single loud sample
+    Samples[1020] = 200; // a single loud sample is silenced, too
     std::fill(Samples.begin() + 2000, Samples.begin() + 2010, 200);
-    std::fill(Samples.begin() + 2500, Samples.end(), 200); // the quiet part before is too short
+    // the quiet part before this is too short to be silenced
+    std::fill(Samples.begin() + 2500, Samples.end(), 200);
     Read(MakeWave(Samples, 11025, 8));
     Info.NoiseGateFilter();
     const BYTE* Result = Info.SampleStart;
@@ -127,14 +129,14 @@ TEST_F(FWaveTest, WindowsGiveTheLoudestSample)
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.1f, 0.005f, SAMPLEWINDOW_Before), 0u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.1f, 0.01f, SAMPLEWINDOW_Around), 100u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.5f, 0.005f, SAMPLEWINDOW_After), 255u);
-    EXPECT_EQ(Info.GetSampleWindowAmplitude(-9, 1e9f, SAMPLEWINDOW_After), 255u); // clipped to the data
+    EXPECT_EQ(Info.GetSampleWindowAmplitude(-9, 1e9f, SAMPLEWINDOW_After), 255u); // the window is clipped
 
-    Read(MakeWave({228, 28, 0, 128}, 1000, 8, 2)); // the mean of both channels: 0, then 64
+    Read(MakeWave({228, 28, 0, 128}, 1000, 8, 2)); // stereo: the mean of both channels is 0, then 64
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0, 0.001f, SAMPLEWINDOW_After), 0u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0, 0.002f, SAMPLEWINDOW_After), 64u);
 }
 
-// No access may leave the image, whatever sizes it claims.
+// A damaged sound may claim any size, but no function may read or write beyond its data.
 TEST_F(FWaveTest, DamagedImagesAreHandledInTheirBounds)
 {
     FFileBytes Sampler("smpl");

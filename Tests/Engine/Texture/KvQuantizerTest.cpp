@@ -22,7 +22,7 @@ TEST_F(FQuantizerTest, EveryColourKeepsItsOwnEntryWhileThereIsRoom)
 {
     std::vector<DWORD> Pixels;
     for (DWORD i = 0; i < 32; i++)
-        Pixels.push_back((i % 10) * 0x080810 | 0x7 | (i & 1) << 16); // the low bits are ignored
+        Pixels.push_back((i % 10) * 0x080810 | 0x7 | (i & 1) << 16); // the quantizer ignores the low bits
     EXPECT_EQ(Quantize(Pixels, 8, 256), 10);
     for (size_t i = 0; i < Pixels.size(); i++)
         EXPECT_EQ(Palette[Indices[i]],
@@ -36,7 +36,7 @@ TEST_F(FQuantizerTest, FewEntriesTakeTheMeanOfTheirColours)
                                        0x00FC00, 0x00FC00, 0x00FC00, 0x00FC00};
     EXPECT_EQ(Quantize(Pixels, 4, 2), 2);
     EXPECT_THAT(Indices, ElementsAre(0, 0, 0, 0, 1, 1, 1, 1, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE));
-    EXPECT_EQ(Palette[0], 0); // 3/4 of a step of red, rounded down
+    EXPECT_EQ(Palette[0], 0); // the mean is 3/4 of a step of red, rounded down
     EXPECT_EQ(Palette[1], 0x07E0);
 }
 
@@ -44,7 +44,7 @@ TEST_F(FQuantizerTest, AnEntryIsKeptForClearPixels)
 {
     const std::vector<DWORD> Pixels = {0xFF00FF, 0x0000F8, 0xFF00FF, 0xF80000};
     EXPECT_EQ(Quantize(Pixels, 2, 1, 1), 0);
-    EXPECT_EQ(Quantize(Pixels, 2, 256, 1), 4); // magenta counts as a colour, too
+    EXPECT_EQ(Quantize(Pixels, 2, 256, 1), 4); // the transparent colour, magenta, is counted, too
     EXPECT_EQ(Indices[0], 0);
     EXPECT_EQ(Indices[2], 0);
     EXPECT_EQ(Palette[Indices[1]], 0x001F);

@@ -78,7 +78,7 @@ protected:
         }
     }
 
-    // Tries Count files. Starts a new process only after an error that ends one.
+    // Loads Count damaged files. Starts a new process only after a fatal error, which ends the old one.
     template<class T>
     void ExpectNoHarm(INT Count, T MakeFile)
     {

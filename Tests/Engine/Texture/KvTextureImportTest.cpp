@@ -29,7 +29,7 @@ protected:
         return File;
     }
 
-    // Rows have LineBytes bytes. Those beyond the width of the picture have colour 9.
+    // Makes a PCX file whose rows have LineBytes bytes. Texels beyond the picture's width have colour 9.
     static FFileBytes MakePcx(INT LineBytes)
     {
         FFileBytes File;
@@ -138,7 +138,7 @@ TEST_F(FTextureImportTest, TheMiddleOfTheScreenBecomesAPicture)
     std::vector<DWORD> Screen(Width * Height);
     for (INT i = 0; i < Width * Height; i++)
         Screen[i] = i;
-    alignas(UViewport) BYTE Memory[sizeof(UViewport)] = {}; // only the screen's pixels are read
+    alignas(UViewport) BYTE Memory[sizeof(UViewport)] = {}; // a fake viewport with a screen only
     UViewport* Viewport = reinterpret_cast<UViewport*>(Memory);
     Viewport->SizeX = Width;
     Viewport->SizeY = Height;
@@ -170,5 +170,5 @@ TEST_F(FTextureImportTest, DamagedFilesAreRefusedWithAMessage)
     for (const size_t Length : {1, 70, 127, 400, 800})
         Try(MakePcx(70).substr(0, Length));
     EXPECT_EQ(Silent, 0);
-    EXPECT_GT(Loaded, 0); // some damaged fields don't matter
+    EXPECT_GT(Loaded, 0); // files with harmless damage are loaded
 }

@@ -45,7 +45,7 @@ TEST_F(FTextureTest, ColoursConvert)
 
 TEST_F(FTextureTest, PalettesAreSearchedAndShared)
 {
-    UPalette* First = NewTexture(Package, 4, 4)->Palette; // shades of grey
+    UPalette* First = NewTexture(Package, 4, 4)->Palette; // a palette of grey shades
     EXPECT_EQ(First->BestMatch(FColor(7, 7, 7), 0), 7);
     EXPECT_EQ(First->BestMatch(FColor(0, 0, 0), 1), 1);
     EXPECT_EQ(First->BestMatch(FColor(0, 0, 0), 256), 0);
@@ -89,7 +89,7 @@ TEST_F(FTextureTest, TexturesAreSavedAndLoaded)
             GLazyLoad = 1;
             UTexture* Texture = LoadObject<UTexture>(nullptr, TEXT("Pictures.Picture"));
             EXPECT_EQ(Texture->GetNumMips(), 3);
-            EXPECT_EQ(Texture->Mips(0).DataArray.Num(), 0); // loaded when it is locked
+            EXPECT_EQ(Texture->Mips(0).DataArray.Num(), 0); // texels are only loaded when they are locked
             EXPECT_EQ(Texture->DetailSet, 0);
             EXPECT_EQ(Texture->UClamp, 4);
             EXPECT_EQ(Texture->VClamp, 0);
@@ -130,7 +130,7 @@ TEST_F(FTextureTest, PalettesOfOldFilesAreOpaque)
         FReader Reader(Bytes, Version);
         Palette->Serialize(Reader);
         EXPECT_EQ(Palette->Colors(199), FColor(199, 199, 199, BYTE(Alpha)));
-        EXPECT_EQ(Palette->Colors.Num(), 256); // filled up, as texels may have any index
+        EXPECT_EQ(Palette->Colors.Num(), 256); // padded, as texels may have any index
     }
 }
 
@@ -175,7 +175,7 @@ TEST_F(FTextureTest, LockingHandsOutTheLevelsFromTheWantedOneOn)
     EXPECT_EQ(Info.LOD, 3);
     EXPECT_FALSE(Info.bContentChanged);
 
-    // A texture without mipmaps gets an empty one.
+    // Locking a texture without mipmaps gives it an empty mipmap.
     UTexture* Ripped = NewTexture(Package, 2, 2, TEXFMT_Palette8, TEXT("Ripped"));
     Ripped->Mips.Empty();
     Ripped->Lock(Info, FTime(), INDEX_NONE, nullptr);
@@ -223,13 +223,13 @@ TEST_F(FTextureTest, TrueColourTexturesGetBlocksAndAPalette)
     Texture->CreateMips(1, 1);
     EXPECT_EQ(Texture->Format, TEXFMT_Palette8);
     EXPECT_TRUE(Texture->bHasCompressed);
-    ASSERT_EQ(Texture->GetNumMips(), 5); // 16 x 4 to 1 x 1
+    ASSERT_EQ(Texture->GetNumMips(), 5); // mipmaps from 16 x 4 to 1 x 1
     std::vector<INT> Sizes;
     for (const FMipmap& Mip : Texture->CompressedMips)
         Sizes.push_back(Mip.DataArray.Num());
     EXPECT_THAT(Sizes, ElementsAre(32, 16, 8, 8, 8));
 
-    EXPECT_NE(Texture->Palette, Shared); // other textures may use the shared palette
+    EXPECT_NE(Texture->Palette, Shared); // the shared palette stays unchanged for other textures
     ASSERT_EQ(Texture->Palette->Colors.Num(), 256);
     EXPECT_EQ(Texture->Palette->Colors(255), FColor(0, 0, 0, 255));
     const auto ColorAt = [&](INT Level, INT Position)
@@ -237,7 +237,7 @@ TEST_F(FTextureTest, TrueColourTexturesGetBlocksAndAPalette)
     EXPECT_EQ(ColorAt(0, 0), FColor(0xF8, 0, 0, 255));
     EXPECT_EQ(ColorAt(0, 63), FColor(0, 0, 0xF8, 255));
     EXPECT_EQ(ColorAt(2, 0), FColor(0xF8, 0, 0, 255));
-    EXPECT_EQ(ColorAt(3, 1), FColor(0, 0, 0xF8, 255)); // 2 x 1: the quantizer makes no level this small
+    EXPECT_EQ(ColorAt(3, 1), FColor(0, 0, 0xF8, 255)); // 2 x 1 texels: too small for the quantizer
     EXPECT_EQ(ColorAt(4, 0), FColor(0xF8, 0, 0, 255));
 
     EXPECT_FALSE(Texture->Decompress(TEXFMT_RGBA7));

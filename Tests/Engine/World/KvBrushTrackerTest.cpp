@@ -26,7 +26,7 @@ TEST_F(FTrackerTest, ADoorBlocksSightUntilItHasMoved)
 {
     const FVector Closed(0, 0, 64), Open(0, 0, 192);
     const std::vector<INT> OldCounts = Counts();
-    for (const FLOAT Thickness : {8.f, 16.f}) // thinner than the wall, and flush with it
+    for (const FLOAT Thickness : {8.f, 16.f}) // a door thinner than the wall, and one as thick
     {
         AMover* Door = AddDoor(Closed, FVector(48, Thickness, 64));
         Level->BrushTracker = GNewBrushTracker(Level);

@@ -111,7 +111,7 @@ TEST_F(FHashTest, ActorsThatGoLeaveNothingBehind)
               "Assertion failed: Actor->bCollideActors ");
 }
 
-// Script may set any collision radius.
+// Script may set any collision radius, so huge actors must not slow down the collision hash.
 TEST_F(FHashTest, HugeActorsAndQueriesStallNothing)
 {
     AActor* Small = Add(FVector(100, 0, 0));

@@ -6,7 +6,7 @@ TEST_F(FLevelTest, ATraceMeetsActorsUpToTheFirstWall)
 {
     AActor* Far = Add(FVector(-100, 200, 100), 20);
     AActor* Near = Add(FVector(-300, 200, 100), 20);
-    Add(FVector(100, 200, 100), 20); // behind the wall
+    Add(FVector(100, 200, 100), 20); // this actor is behind the wall
     const FVector Start(-500, 200, 100), End(500, 200, 100);
     EXPECT_THAT(HitsAlong(Start, End), ElementsAre(Near, Far, LevelInfo));
     EXPECT_THAT(HitsAlong(FVector(-20, 200, 100), End), ElementsAre(LevelInfo));
@@ -17,7 +17,8 @@ TEST_F(FLevelTest, ATraceMeetsActorsUpToTheFirstWall)
 
 TEST_F(FLevelTest, ADoorFlushWithTheWallIsHitBeforeIt)
 {
-    // The door covers the wall from X = -17 on, where the second trace starts.
+    // The front of the door is flush with that of the wall, at X = -16. The second trace starts one unit
+    // before it.
     AMover* Door = AddDoor(FVector(0, 200, 100), FVector(48, 16, 64));
     const FVector End(100, 200, 100);
     EXPECT_EQ(HitsAlong(FVector(-200, 200, 100), End)[0], Door);

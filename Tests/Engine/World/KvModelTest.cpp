@@ -12,7 +12,7 @@ static TArray<BYTE> ToStored(UObject* Object)
 
 // ---- Old packages ------------------------------------------------------------------------------------------
 
-// Reads an object of an old package when another one refers to it.
+// Reads an object of an old package as soon as another object refers to it.
 class FOldReader : public TPointerArchive<FBufferReader>
 {
 public:
@@ -129,7 +129,7 @@ TEST_F(FWorldTest, DamagedModelsAreRefused)
         [](UModel* Model)
         {
             FLightMapIndex& Map = Model->LightMap(Model->LightMap.AddZeroed());
-            Map.IndexU = 65537; // times 65536, this overflows to 65536
+            Map.IndexU = 65537; // 65537 * 65536 overflows to 65536
             Map.IndexV = 65536;
         },
     };

@@ -64,7 +64,8 @@ TEST_F(FPolyTest, IsCutByPlanes)
     EXPECT_EQ(Large.SplitWithPlane(FVector(9.9f, 0, 0), X, &Front, &Back, 1), SR_Split);
     EXPECT_EQ(Large.SplitWithPlane(FVector(0.f), FVector(0, 0, 1), &Front, &Back), SR_Coplanar);
 
-    // A single vertex that is barely in front of the plane
+    // Only one vertex is in front of the plane, and so close to it that the front part is ignored as a
+    // sliver.
     const FPoly Tip = Make({{0.25f, 0, 0}, {-5, 5, 0}, {-5, -5, 0}});
     Log.Lines.clear();
     EXPECT_EQ(Tip.SplitWithPlane(FVector(0.f), X, &Front, &Back), SR_Back);

@@ -5,7 +5,8 @@
 class FPrimitiveTest : public FObjectTest
 {
 protected:
-    // An actor at (100, 0, 0), 20 wide and 40 high, with a second radius
+    // Makes an actor at (100, 0, 0) with a collision radius of 20 and a collision height of 40. RadiusY is
+    // the second radius.
     AActor* Make(ECollisionShape Shape, FLOAT RadiusY = 0, INT Yaw = 0)
     {
         AActor* Actor = new (Package) AActor;
@@ -22,7 +23,7 @@ protected:
         FCheckResult Hit;
         return !Actor->GetPrimitive()->PointCheck(Hit, Actor, Point, Extent, 0);
     }
-    // How far a moving body gets along X before it hits the actor; -1 if it passes
+    // Returns how far a moving body gets along X before it hits the actor, or -1 if it misses the actor.
     static FLOAT Reach(AActor* Actor, FVector Start, const FVector& Extent = FVector(0.f))
     {
         FCheckResult Hit;
@@ -60,7 +61,7 @@ TEST_F(FPrimitiveTest, EachShapeHasItsSize)
         AActor* Actor = Make(Case.Shape, Case.RadiusY, Case.Yaw);
         SCOPED_TRACE(testing::Message() << INT(Case.Shape) << " " << Case.RadiusY << " " << Case.Yaw);
         const FVector &Centre = Actor->Location, &Extent = Case.Extent;
-        // For an oval, the moving box is scaled, too, so these hits are less exact.
+        // A check against an oval also scales the moving box, so these hits are less exact.
         const UBOOL IsOval = Case.Shape >= COLLIDE_AlignedOvalCylinder;
         const FBox Box = Actor->GetPrimitive()->GetCollisionBoundingBox(Actor, 1);
         EXPECT_LT((Box.Min - Centre + Extent).Size(), 0.1f);

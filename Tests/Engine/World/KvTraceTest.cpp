@@ -29,7 +29,7 @@ TEST_F(FWorldTest, APlaneBelongsToItsFront)
     EXPECT_NE(ZoneAt(Model, OnFloor), 0);
     EXPECT_TRUE(Model->FastLineCheck(OnFloor, FVector(10, 10, 50)));
     EXPECT_TRUE(Model->FastLineCheck(FVector(20, 20, 0), OnFloor));
-    EXPECT_FALSE(Model->PointCheck(Hit, nullptr, OnFloor, Point, 0)); // a point check finds it solid
+    EXPECT_FALSE(Model->PointCheck(Hit, nullptr, OnFloor, Point, 0)); // a point check finds solid space there
 }
 
 // ---- Lines and boxes ---------------------------------------------------------------------------------------
@@ -45,8 +45,8 @@ TEST_F(FWorldTest, LinesStopHalfAUnitBeforeTheWall)
     EXPECT_THAT(Hit->Normal, IsNear(FVector(-1, 0, 0)));
     EXPECT_TRUE(Hit->BspSurf(0.1f));
 
-    // Traces that start in solid: one of zero length, and one with the flag that ignores the solid at its
-    // start
+    // Traces that start in solid space hit at once, even with zero length. Flag 0x10 makes them ignore the
+    // solid space at their start.
     const FVector Outside(-150, 0, 50);
     EXPECT_EQ(Trace(Model, Outside, Outside)->Time, 0);
     EXPECT_EQ(Trace(Model, Outside, Start)->Time, 0);
@@ -55,7 +55,7 @@ TEST_F(FWorldTest, LinesStopHalfAUnitBeforeTheWall)
     EXPECT_FALSE(Model->LineCheck(FromSolid, nullptr, FVector(200, 0, 50), Outside, Point, 0x10));
     EXPECT_NEAR(FromSolid.Location.X, 99.5f, 0.01f);
 
-    // A point check returns the number of a leaf, which is no node.
+    // A point check stores a leaf's index in Item. BspNode returns null if no node has this index.
     FCheckResult InLeaf;
     Model->PointCheck(InLeaf, nullptr, Start, Point, 0);
     InLeaf.Item = Model->Nodes.Num();
