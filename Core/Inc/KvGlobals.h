@@ -31,7 +31,7 @@ extern CORE_API TCHAR GCdPath[256];
 extern CORE_API SQWORD GTicks;
 extern CORE_API DWORD GCurrentViewport;
 
-// The machine
+// Operating system and hardware
 extern CORE_API UBOOL GUnicode, GUnicodeOS;
 extern CORE_API UBOOL GIsMMX, GIsPentiumPro, GIsKatmai, GIsK6, GIs3DNow;
 extern CORE_API DWORD GPageSize, GProcessorCount, GPhysicalMemory;

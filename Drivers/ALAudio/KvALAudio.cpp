@@ -140,7 +140,8 @@ FVoice* UALAudioSubsystem::AddVoice(const FVoiceParms& Parms)
 
 // ---- Sounds ------------------------------------------------------------------------------------------------
 
-static constexpr INT KeepPlaying = 1; // lowest bit of an Id: doesn't replace a sound that plays in the slot
+// flag in a sound's Id: ignores the new sound while the slot's previous one still plays
+static constexpr INT KeepPlaying = 1;
 
 void UALAudioSubsystem::PlaySound(AActor* Actor, INT Id, USound* Sound, FVector Location, FLOAT Volume,
                                   FLOAT Radius, FLOAT Pitch, INT Flags, INT Unused1, INT Unused2)

@@ -2,8 +2,8 @@
 // yield a number or an object. For these, the code position and the values stay in registers. Rare cases are
 // left to FEvaluator::Evaluate, which handles the whole language.
 //
-// The results must equal those of the token handlers; KvInterpreterTest.cpp compares them. Once a token has
-// been replaced, this code no longer runs.
+// The results must equal those of the token handlers; KvInterpreterTest.cpp compares them. Once a module has
+// replaced the handler of any token, this fast path is no longer used.
 
 #include "KvDecodedScript.h"
 #include "KvNativeTable.h"

@@ -85,8 +85,8 @@ void ShowStatsSecret(UBOOL IsGuest)
     const UBOOL IsHidden = IsGuest || HasServerClasses();
     UProperty* Property = FindField(APlayerPawn::StaticClass(), TEXT("StatsSecret"));
     checkthat(Property);
-    // Removes the config flag: classes from servers could otherwise load the secret, and saving other
-    // settings would erase it.
+    // While the secret is hidden, it isn't a config property: otherwise classes from a server could load it,
+    // and saving the settings would overwrite it with an empty text.
     Property->PropertyFlags =
         IsHidden ? Property->PropertyFlags & ~PROP_Config : Property->PropertyFlags | PROP_Config;
     const FString Secret = IsHidden ? FString() : GetStatsSecret();

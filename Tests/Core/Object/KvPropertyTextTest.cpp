@@ -174,7 +174,8 @@ TEST_F(FPropertyTextTest, ArraysReadBackWhatTheyWrote)
     EXPECT_EQ(Import(Block, TEXT("Names"), "()"), 2);
     EXPECT_EQ(Export(Block, TEXT("Names")), "(default)");
 
-    // Compared with the default, the second point is zero, and the first differs in Y only.
+    // The exported array must restore all points in a new block, although the first point's X equals the
+    // default.
     EXPECT_EQ(Import(Block, TEXT("Points"), "((X=1,Y=2),(),(Z=3))"), 20);
     Import(Default, TEXT("Points"), "((X=1),(Z=4))");
     const std::string Text = Export(Block, TEXT("Points"), 0, &Default);

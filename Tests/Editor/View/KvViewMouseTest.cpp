@@ -52,7 +52,8 @@ TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
     ABrush* const Builder = Editor->EditLevel->Brush();
     const FVector Edge = Find(View, FVector(64, 20, 0));
     Click(View, Edge);
-    // The builder brush comes first, so that a drag doesn't move the pillar by mistake.
+    // Of overlapping brushes, the first click selects the builder brush, so that a drag doesn't move the
+    // pillar by mistake.
     EXPECT_THAT(GetSelected(), testing::ElementsAre(Builder));
     Click(View, Edge);
     ASSERT_EQ(GetSelected().size(), 1u);

@@ -118,7 +118,7 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
     const std::string Hello = "HELLO MINVER=400 VER=433", Join = "JOIN", Long(300, 'x');
     const struct
     {
-        std::vector<std::string> Lines; // the test adds the right response to LOGIN lines without one
+        std::vector<std::string> Lines; // the test appends the correct RESPONSE to LOGIN lines that have none
         std::string Answer;             // the last line that the server sends
         bool Joins = false;
     } Cases[] = {

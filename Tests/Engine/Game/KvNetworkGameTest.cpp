@@ -223,8 +223,8 @@ TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesWhatGoesOn)
     EXPECT_TRUE(Wait([&] { return Board.Views[Ann].IsBeaconLit != 0; }));
 }
 
-// Both ends refer to a package's objects by their index in its file. The newer file only has more objects at
-// its end.
+// A client can join with an older version of the server's map if the newer one only has more objects at its
+// end: both refer to objects by their index in the file.
 TEST_F(FNetworkGameTest, AnOlderMapWillDo)
 {
     std::filesystem::create_directory(Scratch / "New");
