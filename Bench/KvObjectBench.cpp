@@ -10,7 +10,8 @@ static UPackage* GetPackage()
     return UObject::CreatePackage(nullptr, TEXT("Bench"));
 }
 
-// Uses the same names each time, as after a garbage collection.
+// Makes objects with numbered names. The numbers start again at each call, so that every call uses the same
+// names.
 static TArray<UObject*> MakeObjects(UPackage* Package, INT Count)
 {
     UTextBuffer::StaticClass()->UniqueNameCounter = 0;

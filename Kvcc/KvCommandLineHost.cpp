@@ -135,8 +135,9 @@ static const UCommandlet* GetDefaults(UClass* Class)
     return static_cast<const UCommandlet*>(Class->GetDefaultObject());
 }
 
-// Sets the roles that the tool's class asks for. If it asks for none, it gets all roles, because without a
-// role it could load and save nothing. Scripts run unless the tool is an editor.
+// Sets the roles (server, client, editor) that the tool's class asks for. If it asks for none, sets all
+// three, because without a role the tool could load and save nothing. Scripts run unless the class asks for
+// the editor role.
 static void TakeRole(const UCommandlet* Defaults)
 {
     const UBOOL NoRole = !Defaults->bServer && !Defaults->bClient && !Defaults->bEditor;
@@ -199,7 +200,8 @@ static void ShowHelp(const ANSICHAR* Program)
     }
 }
 
-// Warns if the settings contain no script package paths, as after damage to the file: then no tool is found.
+// Warns if the settings contain no paths of script packages, for example because the file is damaged. Without
+// these paths, no tool is found.
 static void CheckSettings()
 {
     for (const FString& Path : GSys->Paths)
@@ -216,7 +218,7 @@ static INT Run(const ANSICHAR* Program)
     CheckSettings();
     const TCHAR* Parms = appCmdLine();
     const FString Name = TakeToolName(Parms);
-    if (!Name || Name == TEXT("help") || Name == TEXT("\"--help\"")) // GetCommandLine quotes it
+    if (!Name || Name == TEXT("help") || Name == TEXT("\"--help\"")) // GetCommandLine adds quotes
     {
         ShowHelp(Program);
         return 0;

@@ -29,7 +29,7 @@ static std::vector<FPillar> MakePillars()
     {
         const FVector Point(260 * (i % 30) - 3900 + appFrand(0, 100),
                             260 * (i / 30) - 3900 + appFrand(0, 100), 0);
-        const FLOAT Height = i % 3 ? 400 : appFrand(8, 20); // a third are low enough to step on
+        const FLOAT Height = i % 3 ? 400 : appFrand(8, 20); // every third pillar is low enough to step on
         Pillars.push_back({Point, Point + FVector(64, 64, Height)});
     }
     return Pillars;

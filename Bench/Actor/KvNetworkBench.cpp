@@ -15,7 +15,7 @@ static FVector GetRandomPlace()
     return FVector(Get(), Get(), 45);
 }
 
-// Each room has a doorway to its neighbours. Portals divide the house into eight by four zones.
+// Builds rooms with doorways between neighbours. Portals in some doorways divide the house into 8 x 4 zones.
 static void BuildHouse(FTestLevel& House)
 {
     const FVector Directions[] = {FVector(1, 0, 0), FVector(0, 1, 0)};

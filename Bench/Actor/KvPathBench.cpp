@@ -14,8 +14,8 @@ constexpr INT NumPoints = 5000, NumEdges = 4, NumPawns = 200;
 using FGraph = boost::adjacency_list<boost::vecS, boost::vecS, boost::directedS, boost::no_property,
                                      boost::property<boost::edge_weight_t, INT>>;
 
-// The same random network for the engine and the graph library. Each point is connected to the next one and
-// to three others near it.
+// Makes the same random network for the engine and for the graph library. Each point is connected to the next
+// one and to three others near it.
 class FNetwork
 {
 public:
@@ -39,7 +39,7 @@ public:
     }
 
     std::vector<ANavigationPoint*> Points;
-    FGraph Graph; // with reversed edges, as the engine searches from the goal
+    FGraph Graph; // its edges are reversed, because the engine searches from the goal
 
 private:
     void Add(ULevel* Level, INT Start, INT End, INT Distance)
@@ -55,7 +55,8 @@ private:
     }
 };
 
-// The goal is about a hundred points away, because searches stop after a thousand.
+// Returns the start and the goal of a route. They are only about a hundred points apart, because the engine
+// stops a search after a thousand points.
 static std::pair<INT, INT> PickWay(INT Turn)
 {
     const INT Goal = Turn * 7919 % NumPoints;

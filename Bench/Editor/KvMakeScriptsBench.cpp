@@ -41,7 +41,7 @@ static DOUBLE CompileAll()
     return (appSeconds() - Start).GetDouble();
 }
 
-// Measured in another process, before this one starts its core
+// The time of compiling in a separate process. It is measured before this process starts its core.
 static DOUBLE SecondsAlone = 0;
 
 void MeasureCompilerAlone()

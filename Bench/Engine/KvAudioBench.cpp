@@ -54,7 +54,8 @@ static void UpdateAudio(benchmark::State& State)
     UAudioSubsystem* Audio = StartAudio();
     if (!Audio)
         return State.SkipWithError("OpenAL has no device");
-    // A raw block of memory suffices, as the device reads only the viewport's actor.
+    // The viewport is only a block of memory without a constructor call: the audio device reads nothing but
+    // its Actor.
     alignas(UViewport) static BYTE Memory[sizeof(UViewport)];
     UViewport* Viewport = reinterpret_cast<UViewport*>(Memory);
     Viewport->Actor = new (UObject::GetTransientPackage()) APlayerPawn;

@@ -7,7 +7,7 @@ static constexpr INT NumParticles = 10000;
 
 static void StepParticles(benchmark::State& State)
 {
-    // Sets the default value that the class's script would set.
+    // The class's script sets this default value, but no script is loaded here.
     AParticleFX::StaticClass()->GetDefaultActor()->DrawType = DT_Particles;
     AParticleFX* System = new (UObject::GetTransientPackage()) AParticleFX;
     System->Level = new (UObject::GetTransientPackage()) ALevelInfo;

@@ -9,7 +9,7 @@ static constexpr struct
     const TCHAR* Word;
     const TCHAR* Advice;
 } ForeignWords[] = {
-    // Values and operators
+    // Values and operators of other languages
     {TEXT("null"), TEXT("write 'none'")},
     {TEXT("nil"), TEXT("write 'none'")},
     {TEXT("nullptr"), TEXT("write 'none'")},
@@ -25,7 +25,7 @@ static constexpr struct
     {TEXT("GetClass"), TEXT("'Other.Class' is the class of Other")},
     {TEXT("base"), TEXT("write 'super'")},
 
-    // Types
+    // Types of other languages
     {TEXT("double"), TEXT("write 'float'")},
     {TEXT("long"), TEXT("write 'int'")},
     {TEXT("short"), TEXT("write 'int'")},
@@ -35,7 +35,7 @@ static constexpr struct
     {TEXT("list"), TEXT("write 'array<int>'")},
     {TEXT("ArrayList"), TEXT("write 'array<int>'")},
 
-    // Modifiers of declarations
+    // Modifiers of other languages
     {TEXT("private"), TEXT("leave it out")},
     {TEXT("public"), TEXT("leave it out")},
     {TEXT("protected"), TEXT("leave it out")},
@@ -62,7 +62,7 @@ static constexpr struct
     {TEXT("namespace"), TEXT("leave this line out")},
     {TEXT("implements"), TEXT("a class has a super class, but no interfaces")},
 
-    // Statements
+    // Statements of other languages
     {TEXT("elif"), TEXT("write 'else if'")},
     {TEXT("elseif"), TEXT("write 'else if'")},
     {TEXT("then"), TEXT("leave it out")},
@@ -117,7 +117,8 @@ FString AdvisePath(const UClass* Kind, const FString& Path)
 
 // ---- Expressions -------------------------------------------------------------------------------------------
 
-// Returns the value to compare with in a condition of this type, or null if there is none.
+// Returns the empty value of a type, for the advice to write "Health != 0" instead of "Health" as a
+// condition. Returns null if the type has none.
 static const TCHAR* GetZero(const FType& Type)
 {
     switch (Type.Kind)
@@ -247,7 +248,7 @@ void FExpressionReader::FailVariable(const FToken& Name) const
 // Reports a type name where a value is expected. Type is null for built-in types such as "int".
 void FExpressionReader::FailType(const FToken& Token, const FString& Name, UField* Type) const
 {
-    if (IsWord() && !Is("=", 1)) // a conversion or declaration, as in "int Health"
+    if (IsWord() && !Is("=", 1)) // the type stands before a word, as in "int Health"
         Text.Fail(Token, TEXT("a value that changes its type stands in parentheses: write %s(%s)"), *Name,
                   *Now().Name);
     if (Is("(", -2) && Is(")") && (IsWord(1) || Is("(", 1))) // a conversion as in C: "(int)Health"
@@ -256,7 +257,7 @@ void FExpressionReader::FailType(const FToken& Token, const FString& Name, UFiel
         Text.Fail(Token, TEXT("the type stands before the parentheses: write %s(%s)"), *Name,
                   IsPlain ? *Now(1).Name : TEXT("..."));
     }
-    // before an enumeration's value, as in "EGlow.GLOW_Dim" or "EGlow::GLOW_Dim"
+    // The type of an enumeration stands before its value, as in "EGlow.GLOW_Dim" or "EGlow::GLOW_Dim".
     const UBOOL IsOwner = Is(".") || (Is(":") && Is(":", 1));
     if (Type && Type->IsA(UEnum::StaticClass()) && IsOwner)
         Text.Fail(Token, TEXT("%s is an enumeration: write its value alone, as in '%s'"), *Name,

@@ -91,7 +91,7 @@ FCode FStatementReader::ReadAll()
     FCode All;
     while (!IsAtEnd())
         All.Put(Guarded());
-    const UBOOL IsEmpty = At == First; // an empty function, which subclasses and states implement
+    const UBOOL IsEmpty = At == First; // no warning for an empty function: subclasses or states implement it
     if (Context.Function && Context.Function->ReturnProperty && GoesOn && !IsEmpty)
         Text.Warn(Now(), FString::Printf(TEXT("'return' is missing: %s can end here without a result"),
                                          Context.Function->GetName()));

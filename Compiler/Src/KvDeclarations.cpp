@@ -66,7 +66,7 @@ private:
     FFunctionDeclaration ReadFunction(const FTypeName& Type);
     FVariableDeclaration ReadParameter();
 
-    // Parts of declarations
+    // Functions that read or check parts of declarations
     void TakeModifiers(FName DefaultCategory);
     UBOOL IsModifier() const;
     template<size_t Count>
@@ -81,7 +81,7 @@ private:
 
     FClassDeclaration& Class;
 
-    // The declaration that is being read
+    // Modifiers and category of the declaration that is being read
     TArray<const FToken*> Modifiers;
     const FToken* EditWord = nullptr;
     FName Category = NAME_None;
@@ -181,7 +181,7 @@ void FDeclarationReader::TakeClassWord()
     const FModifier* Modifier = IsWord() ? Find(ClassModifiers, Now().Name) : nullptr;
     if (!Modifier && PassForeignWord())
         return;
-    // a word of another language, as in "using Engine;"
+    // The header starts with a word of another language, as in "using Engine;".
     if (const FToken& Word = Now(); !Modifier && IsWord() && GetAdvice(Word.Name))
     {
         Text.Note(Word, TEXT("there is no word %s%s"), *Text.Describe(Word), *GetAdvice(Word.Name));
@@ -524,7 +524,7 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
     // "function" is read as a type, because there is a class Function
     if (Type.Names[0]->Name == NAME_Function)
         Text.Fail(*Type.Names[0], TEXT("a function begins with the type of its result, or with 'void'"));
-    // a constructor, as in "public Hero() {"
+    // The function is a constructor as in other languages: "public Hero() {".
     if (Now().Name == Class.Name->Name && GetAdvice(Type.Names[0]->Name))
         FailConstructor(Now());
     FFunctionDeclaration Function = {GetFlags(FunctionModifiers, TEXT("a function")), Type, &Take(), {}, {}};

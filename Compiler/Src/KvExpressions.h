@@ -92,13 +92,13 @@ protected:
     const FCodeContext Context;
 
 private:
-    // Parts of an expression, from the weakest binding to the strongest
+    // Read parts of an expression, from the weakest binding to the strongest
     FValue Prefix();
     FValue Postfix(FValue Value);
     FValue Primary();
     FValue Named();
 
-    // Literals and other constants
+    // Compile literals and other constants
     FValue Literal(const FTokenizedText& From, const FToken& Token, UBOOL IsNegative) const;
     FValue Constant(const UConst* Const) const;
     FValue Triple(const FToken& Word);
@@ -106,7 +106,7 @@ private:
     FValue New();
     FValue Count(UBOOL IsEnum);
 
-    // Variables
+    // Compile the use of variables
     FValue Variable(const UProperty* Property, FCode Code, UBOOL IsConst = 0) const;
     FValue NamedVariable(const FToken& Name) const;
     FValue Member(const FValue& Owner);
@@ -114,7 +114,7 @@ private:
     FValue Element(const FValue& Array, const FToken& Token);
     void CheckObject(const FToken& Token) const;
 
-    // Calls
+    // How a call finds its function
     enum EWay
     {
         WAY_Virtual, // the object's state and class choose the function
@@ -132,7 +132,7 @@ private:
     FValue MemberCall(const FValue& Owner, const FToken& Name);
     FValue CallOrCast(const FToken& Name);
 
-    // Conversions
+    // Compile type conversions
     FValue Conversion(const FToken& Name);
     FCode ToText(const FValue& Value, const FToken& Token) const;
     // Returns whether an object of one type can also be of the other.

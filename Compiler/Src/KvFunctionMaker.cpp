@@ -42,7 +42,7 @@ void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Decla
     State->IgnoreMask = Super ? Super->IgnoreMask : ~QWORD(0);
     State->Line = Declaration.Name->Line;
     State->TextPos = Declaration.Name->Start;
-    // Declaring an event here ends the super state's 'ignores' for it.
+    // A state that declares an event handles it, even if its super state ignores that event.
     for (const FFunctionDeclaration& Function : Declaration.Functions)
         State->IgnoreMask |= GetProbeBit(Function.Name->Name);
     for (const FToken* Event : Declaration.Ignores)
@@ -90,7 +90,7 @@ void FPackageMaker::MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctio
     UFunction* Function = FindObject<UFunction>(Owner, *Name.Name);
     if (Function && (Function->Line || (Function->FunctionFlags & FUNC_Native)))
         Class.Text->Fail(Name, TEXT("there is a function %s already"), *Name.Name);
-    const UBOOL IsEvent = Function != nullptr; // declared by native code; the text adds its body
+    const UBOOL IsEvent = Function != nullptr; // native code has declared the event; the text adds its body
     if (IsEvent)
     {
         CheckSame(Class, Declaration, Function);
@@ -117,7 +117,7 @@ void FPackageMaker::MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctio
 void FPackageMaker::AddParameters(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,
                                   UFunction* Function)
 {
-    constexpr INT MaxOutParms = 16; // limit of the script machine
+    constexpr INT MaxOutParms = 16; // the script machine allows no more
     INT OutCount = 0;
     try
     {

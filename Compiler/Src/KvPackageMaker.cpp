@@ -218,7 +218,7 @@ void FPackageMaker::AddVariable(const FClassDeclaration& Class, UStruct* Owner,
         if (const UProperty* Known = Symbols.FindVariable(Owner, Name))
             Class.Text->Fail(*Variable.Name, TEXT("%s has a variable %s already: take another name"),
                              Known->GetOuter()->GetName(), *Name);
-        if (Type.Kind == TYPE_Bool && Dim > 1) // packages store no index for an array element that is a bool
+        if (Type.Kind == TYPE_Bool && Dim > 1) // package files can't store single elements of such an array
             Class.Text->Fail(*Variable.Name, TEXT("such an array can't be saved: take array<bool>"));
         Symbols.AddProperty(Owner, Name, Type, Dim, Variable.PropertyFlags, Variable.Category);
     }

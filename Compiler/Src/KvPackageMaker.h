@@ -40,7 +40,7 @@ private:
             Guarded([&] { (this->*Step)(*Class); });
     }
 
-    // Classes and types
+    // Make classes, types and variables
     void MakeClass(FClassDeclaration& Class);
     UClass* DeclareNew(const FClassDeclaration& Declaration, UClass* Super);
     static UClass* Refill(UClass* Class, UClass* Super);
@@ -52,7 +52,7 @@ private:
     void AddVariable(const FClassDeclaration& Class, UStruct* Owner, const FVariableDeclaration& Variable);
     static void LinkNew(const FClassDeclaration& Class, UStruct* Struct, const FToken& Token);
 
-    // States and functions
+    // Make states and functions, still without their code
     void MakeHeaders(FClassDeclaration& Class);
     void MakeState(FClassDeclaration& Class, FStateDeclaration& Declaration);
     void FailIgnored(const FClassDeclaration& Class, const FToken& Event);
@@ -61,7 +61,7 @@ private:
                        UFunction* Function);
     void CheckSame(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration, UFunction* Other);
 
-    // Code
+    // Compile the code of functions and states, and replication conditions
     void MakeCode(FClassDeclaration& Class);
     void MakeBody(FClassDeclaration& Class, UState* State, FFunctionDeclaration& Declaration);
     void MakeStateCode(FClassDeclaration& Class, FStateDeclaration& Declaration);
@@ -72,7 +72,7 @@ private:
     void Store(const FClassDeclaration& Class, const FCode& Code, UStruct* Owner, const FToken& Token);
     void Inherit(UClass* Class);
 
-    // Default values, and data for the editor
+    // Set default values, and store data for the editor
     TArray<UClass*> GetClasses() const; // all classes of the package, each after its super class
     void MakeDefaults(UClass* Class);
     void ImportDefault(const FClassDeclaration& Class, const FDefaultLine& Line);
@@ -87,6 +87,6 @@ private:
     FSymbols Symbols;
     const std::function<void(UClass*)>& BringDefaults;
     TArray<FClassDeclaration*> Order;               // each class after its super class
-    TMap<FName, FClassDeclaration*> Declarations;   // by class name
+    TMap<FName, FClassDeclaration*> Declarations;   // the declarations by class name
     TMap<UField*, FStructDeclaration*> OpenStructs; // structs whose members aren't complete yet
 };

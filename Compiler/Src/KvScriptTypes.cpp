@@ -92,7 +92,7 @@ FString FType::DescribeOne() const
     return FString(IsVowel ? TEXT("an ") : TEXT("a ")) + Noun;
 }
 
-// The C++ names of actor classes start with 'A'.
+// Returns whether the class is an actor class: the C++ names of these classes start with 'A'.
 UBOOL IsActor(UClass* Class)
 {
     return Class && *Class->GetNameCPP() == 'A';

@@ -160,7 +160,7 @@ public:
     // Returns the nearest subclass of Of that declares a variable or function of this name, or null.
     UClass* FindSubclassWith(const UClass* Of, FName Member) const;
 
-    // Fields of a class, state or struct, inherited ones included
+    // Find a field by name in a class, state or struct, or in those that it inherits from
     UProperty* FindVariable(UStruct* Of, FName Name) const
     {
         return static_cast<UProperty*>(FindField(Of, Name, FIELD_Variable));
@@ -178,7 +178,7 @@ public:
         return static_cast<UConst*>(FindField(Of, Name, FIELD_Const));
     }
 
-    // Labels of state code, including those of super states
+    // Store and find the labels of state code. HasLabel also searches the super states.
     void AddLabels(UState* State, const TArray<FName>& Labels) { StateLabels.Set(State, Labels); }
     UBOOL HasLabel(const UState* State, FName Label) const;
 

@@ -29,8 +29,8 @@ FSymbols::FSymbols(UPackage* InPackage, std::span<UPackage* const> OthersMade)
     KnowAll();
 }
 
-// Skips classes that are still to be recompiled: these are empty. Their old members are still in memory, but
-// no longer in any class.
+// Adds all classes in memory, except those that are still to be recompiled: these are empty. Their old
+// members are still in memory, but no longer in any class.
 void FSymbols::KnowAll()
 {
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
@@ -188,7 +188,8 @@ static UBOOL IsInherited(const UField* Type, const UClass* From)
     return From && From->IsChildOf(static_cast<const UStruct*>(Type->GetOuter()));
 }
 
-// Transient classes are native classes whose package isn't loaded yet, so their members are unknown.
+// Returns whether the members of a type are known. Those of a transient class aren't: it is a native class
+// whose package isn't loaded yet.
 static UBOOL IsComplete(const UField* Type)
 {
     return !(Type->GetFlags() & RF_Transient);

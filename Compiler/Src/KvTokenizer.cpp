@@ -45,7 +45,7 @@ public:
     void Run();
 
 private:
-    // Blanks and comments between the tokens
+    // Skip blanks, comments and preprocessor lines between the tokens
     UBOOL PassBlank();
     void PassComment();
     UBOOL PassDirective();
@@ -59,7 +59,7 @@ private:
     UBOOL TakeName();
     UBOOL TakeSign(FToken& Token);
 
-    // The default block
+    // Find the default block and split it into lines
     UBOOL IsDefaultBlock(const FToken& Word) const;
     void TakeDefaults();
     void TakeDefault(const TCHAR* End);

@@ -121,7 +121,8 @@ public:
     FString Describe(const FToken& Token) const; // the token as written in the text
     FString Decode(const FToken& String) const;  // the string's value, without quotes and escapes
 
-    // Errors and warnings. Place is a token or a default line.
+    // Report errors and warnings. Place is the token or the line of the default block that the message is
+    // about.
     void Note(INT Line, INT Column, const FString& Message, UBOOL IsWarning = 0) const;
     template<class TPlace, class... T>
     void Note(const TPlace& Place, const TCHAR* Format, const T&... Args) const
@@ -156,7 +157,7 @@ public:
     FMessages& Messages;
 
     FSpelling* Spelling; // null for texts that declare no names
-    INT StartEnd = 1;    // last line of the class's first declaration; 1 until that is read
+    INT StartEnd = 1;    // last line of the class header; 1 until the header is read
 };
 
 // The words of a type: "array<class<Pawn>>" has three, "int" has one.

@@ -36,8 +36,8 @@ FUsablePackages::EUse FUsablePackages::GetUse(FName Package)
     return Usable;
 }
 
-// Reads only the import and export tables. The transient package has no name, because a named one would load
-// the native code module of that name.
+// Reads only the import and export tables of a package file, into a temporary package. That package has no
+// name, because a named one would load the native code module of that name.
 UBOOL FUsablePackages::ReadTables(FName Name, TArray<FName>& Imports, TArray<FName>& Types)
 {
     TCHAR Path[256];

@@ -21,7 +21,7 @@ public:
     UObject* LoadOwner(FName Type);
 
 private:
-    enum EUse : BYTE // whether a package can be used, from best to worst
+    enum EUse : BYTE // whether a package can be used; its import with the highest value restricts it most
     {
         Missing,
         Usable,

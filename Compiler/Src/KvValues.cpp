@@ -361,8 +361,8 @@ FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
     if (!(Parm->PropertyFlags & PROP_OutParm))
         return As(Value, Wanted, Token, Parm);
 
-    // An out parameter needs a variable of exactly its type: the script machine would refuse any other
-    // object.
+    // The variable for an out parameter must have exactly the parameter's type: the function may assign any
+    // object of that type, and the script machine refuses objects that don't fit the variable.
     if (!Value.IsVariable || GetDistance(Value, Wanted) != 0)
         Text.Fail(Token, TEXT("a variable of type %s is needed"), *Wanted.Describe());
     CheckChangeable(Value, Token);

@@ -67,7 +67,7 @@ private:
     // FindRegion finds its record by its address.
     struct FRegion
     {
-        BYTE* Base; // the region's memory; for a spare granule, the next spare one
+        BYTE* Base; // start of the region; for an unused granule, the next unused one
         DWORD OsSize;
         INT UsedBytes;
         INT BlockCount; // blocks in use; 0 for a region that is a single allocation
@@ -88,7 +88,7 @@ private:
         std::atomic<UBOOL>& Busy;
     };
 
-    // Regions
+    // Find, add, resize and remove regions
     FRegion& FindRegion(const void* Address) const
     {
         const uintptr_t Bits = reinterpret_cast<uintptr_t>(Address);
@@ -100,7 +100,7 @@ private:
     BYTE* MapRegion(DWORD Size);
     UBOOL AddSpareGranules();
 
-    // Allocations
+    // Allocate, resize and free memory for callers
     void* Allocate(DWORD Size);
     void* AllocateBlock(DWORD Size, DWORD WholePages);
     UBOOL Release(void* Ptr);
@@ -108,7 +108,7 @@ private:
     void CountUse(FRegion& Region, INT Bytes);
     void CountOsMemory(INT Bytes);
 
-    // Blocks
+    // Find and divide free blocks, and keep their lists
     FBlock* FindFreeBlock(DWORD Size) const;
     void CutBlock(FBlock* Block, DWORD Size);
     void LinkFreeBlock(FBlock* Block, DWORD Size);

@@ -20,7 +20,7 @@ class CORE_API FArchive
 public:
     virtual ~FArchive() noexcept(false) {} // may throw, because closing a package file can fail
 
-    // Data
+    // Transfer data between the stream and memory
     virtual void Serialize(void* V, INT Length) {}
     virtual void SerializeBits(void* V, INT LengthBits);
     virtual void SerializeInt(DWORD& Value, DWORD Max);
@@ -31,7 +31,7 @@ public:
     virtual INT MapName(FName* Name) { return 0; }
     virtual INT MapObject(UObject* Object) { return 0; }
 
-    // Position
+    // Position in the stream, and its size
     virtual INT Tell() { return INDEX_NONE; }
     virtual INT TotalSize() { return INDEX_NONE; }
     virtual UBOOL AtEnd();
@@ -48,7 +48,7 @@ public:
     virtual UBOOL Close() { return !ArIsError; }
     virtual UBOOL GetError() { return ArIsError; }
 
-    // State
+    // What the stream is used for, and the version of its data
     INT Ver() const { return ArVer; }
     INT NetVer() const { return INT(ArNetVer & ~ARCHIVE_NET_FLAG); }
     UBOOL IsNet() const { return (ArNetVer & ARCHIVE_NET_FLAG) != 0; }

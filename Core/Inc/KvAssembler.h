@@ -35,7 +35,7 @@ public:
     FCode() = default;
     explicit FCode(INT Token) { Put<BYTE>(BYTE(Token)); }
 
-    // Building
+    // Append bytes, other pieces and labels
     template<class T>
     FCode& Put(const T& Operand)
     {
@@ -101,7 +101,7 @@ namespace KvCode
 {
 using FOperands = TItems<FCode>;
 
-// Constants
+// Make code for constant values
 CORE_API FCode Int(INT Value);
 CORE_API FCode Float(FLOAT Value);
 CORE_API FCode Byte(BYTE Value);
@@ -114,7 +114,7 @@ CORE_API FCode Rotator(INT Pitch, INT Yaw, INT Roll);
 CORE_API FCode Self();
 CORE_API FCode Nothing(); // stands for an optional parameter that a call omits
 
-// Variables
+// Make code that refers to variables
 CORE_API FCode Var(const UProperty* Property); // a variable of the running function or of its object
 CORE_API FCode DefaultVar(const UProperty* Property);
 CORE_API FCode Member(const FCode& Struct, const UProperty* Property);
@@ -135,7 +135,7 @@ CORE_API FCode Call(UFunction* Function, FOperands Parms);                     /
 CORE_API FCode And(const FCode& A, const FCode& B);
 CORE_API FCode Or(const FCode& A, const FCode& B);
 
-// Conversions and casts
+// Make code for conversions, casts and comparisons of structs
 CORE_API FCode Convert(EExprToken Token, const FCode& Value);
 CORE_API FCode CastTo(UClass* Class, const FCode& Object); // a null Class accepts every object
 CORE_API FCode CastToClass(UClass* MetaClass, const FCode& Class);
@@ -144,7 +144,7 @@ CORE_API FCode Equal(UStruct* Struct, const FCode& A, const FCode& B);
 // Creates an object. Outer and Name may be empty code.
 CORE_API FCode New(const FCode& Outer, const FCode& Name, const FCode& Class);
 
-// Statements
+// Make code for statements
 CORE_API FCode Let(const FCode& Variable, const FCode& Value);
 CORE_API FCode If(const FCode& Condition, const FCode& Then, const FCode& Else = {});
 CORE_API FCode While(const FCode& Condition, const FCode& Body);
@@ -162,7 +162,7 @@ CORE_API FCode Switch(const FCode& Value, TItems<FCase> Cases, const FCode& Defa
 CORE_API FCode Jump(FCodeLabel Label);
 CORE_API FCode Label(FCodeLabel Label);
 
-// State code
+// Make code for states: labels, jumps to them, and 'stop'
 CORE_API FCode Label(FName Label);
 CORE_API FCode GotoLabel(const FCode& Label);
 CORE_API FCode Stop();
@@ -205,8 +205,9 @@ CORE_API void SetDefault(UClass* Class, const TCHAR* Property, const TCHAR* Valu
 CORE_API void DeclareReplication(UClass* Class, const FCode& Condition,
                                  std::initializer_list<const TCHAR*> Fields, UBOOL IsReliable = 0);
 
-// Declares a native function as member tables do: "int(string S, string Find)". Number is INDEX_NONE for a
-// function without one; modifiers are latent and iterator. An event without a script override does nothing.
+// Declare a native function or an event. Declaration has the form that member tables use: "int(string S,
+// string Find)". Number is INDEX_NONE for a function without a number; Modifiers can be latent and iterator.
+// An event without a script override does nothing.
 CORE_API UFunction* DeclareNative(UState* Owner, INT Number, const TCHAR* Name, const TCHAR* Declaration,
                                   const TCHAR* Modifiers = TEXT(""));
 CORE_API UFunction* DeclareEvent(UState* Owner, const TCHAR* Name, const TCHAR* Declaration);

@@ -24,7 +24,7 @@ public:
     void WriteInt(DWORD Value, DWORD ValueMax); // writes as many bits as values below ValueMax need
     void WriteBit(BYTE Bit);
 
-    // State
+    // The bits written so far
     BYTE* GetData() { return Buffer.GetData(); }
     INT GetNumBits() const { return Num; }
     INT GetNumBytes() const { return (Num + 7) >> 3; }
@@ -72,7 +72,7 @@ public:
     DWORD ReadInt(DWORD ValueMax);
     BYTE ReadBit();
 
-    // State
+    // The reader's data and its position in them
     UBOOL AtEnd() override { return ArIsError || Pos == Num; }
     BYTE* GetData() { return Buffer.GetData(); }
     INT GetNumBits() const { return Num; }

@@ -19,7 +19,7 @@ public:
     explicit FBox(const FCoords& C); // the bounding box of the parallelepiped that the axes span
     FBox(const FBox& Box, const FCoords& C);
 
-    // Growing
+    // Extend the box so that it contains a point or another box
     FBox& operator+=(const FVector& P) { return *this += FBox(P, P); }
     FBox& operator+=(const FBox& B)
     {

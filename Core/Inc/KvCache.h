@@ -45,8 +45,8 @@ public:
     void Init(INT BytesMax, INT MaxItems, void* Mem = nullptr, INT SegSize = 0);
     void Exit(UBOOL FreeMemory);
 
-    // Items. Alignments are powers of two. Create also makes room for SafetyPad bytes behind the new item,
-    // but leaves them free for other items.
+    // Find or create an item. Alignment is a power of two. Create looks for a place with SafetyPad more bytes
+    // behind the new item, but other items may use these bytes later.
     BYTE* Get(QWORD Id, FCacheItem*& Item, INT Alignment);
     BYTE* Create(QWORD Id, FCacheItem*& Item, INT CreateSize, INT Alignment, INT SafetyPad = 0);
 
@@ -56,7 +56,7 @@ public:
     void Flush(QWORD Id = 0, DWORD Mask = 0xFFFFFFFF, UBOOL IgnoreLocked = 1);
     void Tick(); // ages the items; call it once a frame
 
-    // Reports
+    // Console commands, statistics and checks
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar);
     void Status(TCHAR (&Result)[1024]);
     void CheckState();

@@ -151,13 +151,13 @@ public:
     void AddCppProperty(UProperty* Property) override;
     INT GetPropertiesSize() override { return PropertiesSize; }
 
-    // Script
+    // Resize, search and check the struct's script
     void SizeScript(INT Size);         // fills the script with zeros, and 8 more behind its end
-    INT FindStatement(INT CodeOffset); // first statement from CodeOffset on, or INDEX_NONE
+    INT FindStatement(INT CodeOffset); // offset of the first statement at or after CodeOffset, or INDEX_NONE
     void VerifyScript();               // checks that script from a package is safe to run
 
     // Layout and serialisation
-    virtual UStruct* GetInheritanceSuper() { return GetSuperStruct(); } // a function inherits no fields
+    virtual UStruct* GetInheritanceSuper() { return GetSuperStruct(); } // null for functions
     virtual void Link(FArchive& Ar, UBOOL Props); // computes the offsets only if Props is 1
     virtual void SerializeBin(FArchive& Ar, BYTE* Data);
     virtual void SerializeTaggedProperties(FArchive& Ar, BYTE* Data, UClass* DefaultsClass);
@@ -199,7 +199,7 @@ public:
     // Set by LinkParameters
     TArray<UProperty*> Parms;
     UProperty* ReturnProperty = nullptr;
-    // set after the parameters were found to match those that native code passes to the event
+    // Whether the parameters are known to match those that native code passes to the event
     UBOOL HasEventParms = 0;
 
     explicit UFunction(UFunction* InSuperFunction);

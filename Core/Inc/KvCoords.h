@@ -95,7 +95,8 @@ public:
         return FCoords(*this) /= By;
     }
 
-    // Inverses: C / C.Inverse() is the unit system. Transpose is the same for orthonormal axes, and cheaper.
+    // Return the reverse transformation: C / C.Inverse() is the unit system. For orthonormal axes, Transpose
+    // gives the same result faster.
     FCoords Transpose() const;
     FCoords Inverse() const;
 

@@ -68,7 +68,7 @@ private:
         (std::destroy_at(&Get<Index>()), ...);
     }
 
-    alignas(4) BYTE Data[Size + 4] = {}; // 4 more bytes hold the FNothing of an event without a result
+    alignas(4) BYTE Data[Size + 4] = {}; // the 4 extra bytes are for FNothing, the result of a void event
 };
 
 template<class TSignature>

@@ -42,7 +42,7 @@ extern CORE_API FLOAT GAudioDefaultRadius, GAudioMaxRadiusMultiplier;
 // Words in the user's language
 extern CORE_API TCHAR GYes[64], GNo[64], GTrue[64], GFalse[64], GNone[64];
 
-// Objects
+// Objects that the whole program shares
 extern CORE_API USystem* GSys;
 extern CORE_API FFileStream* GFileStream;
 extern CORE_API USubsystem* GWindowManager;
@@ -61,7 +61,7 @@ extern CORE_API FStats GStat;
 // A time in seconds that the console command GTIME shows
 extern CORE_API FTime GTempTime;
 
-// Start and end
+// Start and end the core
 CORE_API void appInit(const TCHAR* Package, const TCHAR* CmdLine, FMalloc* Malloc, FOutputDevice* Log,
                       FOutputDeviceError* Error, FFeedbackContext* Warn, FFileManager* FileManager,
                       FConfigCache* (*ConfigFactory)(), UBOOL RequireConfig);

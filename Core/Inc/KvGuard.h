@@ -8,7 +8,8 @@
 #include "KvFormat.h"
 
 #define guard(Name) guardtext(#Name)
-// For function names with operators, where the formatter could change the blanks: guardtext("FString<<");
+// Begins a guard with its name in quotes: guardtext("FString<<"). Use it for names of operators, because
+// clang-format could insert blanks into guard(FString<<).
 #define guardtext(Name)                                                                                      \
     {                                                                                                        \
         static constexpr const TCHAR* GuardName = u"" Name;                                                  \
@@ -34,7 +35,7 @@
 // Raises a fatal error if the expression is false. The name isn't "check", because such a macro would break
 // functions of that name in Qt's headers.
 #define checkthat(Expression) checktext(Expression, #Expression)
-// Reports Text instead of the expression.
+// Like checkthat, but the error message contains Text instead of the expression.
 #define checktext(Expression, Text) checkfile(Expression, Text, __FILE__)
 #define checkfile(Expression, Text, File)                                                                    \
     do                                                                                                       \

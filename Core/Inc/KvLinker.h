@@ -126,8 +126,8 @@ public:
     UBOOL ImportsVerified;
     INT ExportBuckets[256]; // hash table by class and name: index of each chain's first export
     TArray<FLazyLoader*> LazyLoaderList;
-    FArchive* FileReader = nullptr;   // owned
-    FArchive* StreamReader = nullptr; // owned; a second reader of the same file, made when it is needed
+    FArchive* FileReader = nullptr;   // deleted with the linker
+    FArchive* StreamReader = nullptr; // a second reader of the file, made when needed; deleted likewise
 
     ULinkerLoad(UObject* InParent, const TCHAR* InFilename, DWORD InLoadFlags);
 
@@ -135,11 +135,11 @@ public:
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
 
-    // Imports
+    // Find the objects of other packages that this file refers to
     void Verify();
     void VerifyImport(INT i);
 
-    // Exports
+    // Find and create the objects that this file contains
     INT FindExportIndex(FName ClassName, FName ClassPackage, FName ObjectName, INT ExportPackage);
     UObject* Create(UClass* ObjectClass, FName ObjectName, DWORD InLoadFlags, UBOOL Required,
                     const UObject* Group = nullptr); // the object's outer, if several have this name
@@ -191,13 +191,13 @@ private:
     void HashExports();
     void LetGo();
 
-    // Objects
+    // Create the file's objects and read their data
     UObject* MakeObject(FObjectExport& Export);
     void ReadObject(UObject* Object);
     void FailSize(const FObjectExport& Export, INT Pos);
     INT& GetBucket(FName ClassName, FName ClassPackage, FName ObjectName);
 
-    // Imports
+    // Find an imported object, or report that it is missing
     UBOOL FindInWholePackage(INT i);
     void FindSourceLinker(INT i);
     UBOOL FindInSource(INT i);
@@ -212,7 +212,7 @@ class CORE_API KV_RECORD ULinkerSave : public ULinker, public FArchive
 {
     KV_OBJECT_CLASS(ULinkerSave, ULinker, CLASS_Transient)
 public:
-    FArchive* FileWriter; // owned
+    FArchive* FileWriter; // deleted with the linker
     // For each object and each name in memory: first the number of uses, later the index in the file's tables
     TArray<INT> ObjectRefs;
     TArray<INT> NameRefs;

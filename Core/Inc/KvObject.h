@@ -195,7 +195,7 @@ using TClassOf = UClass*;
 
 // ---- UObject -----------------------------------------------------------------------------------------------
 
-// The root of every engine object.
+// The base class of UObject. Its interface queries always fail.
 class CORE_API FUnknown
 {
 public:
@@ -208,9 +208,9 @@ public:
     virtual DWORD Release() { return 0; }
 };
 
-// The root of every class. All objects are listed in one table, are found by class, outer and name, and are
-// freed by the garbage collector. StaticAllocateObject initialises the header and the properties before the
-// constructor runs, so constructors must not touch them.
+// The base class of all engine objects. All objects are listed in one table, are found by class, outer and
+// name, and are freed by the garbage collector. StaticAllocateObject initialises the header and the
+// properties before the constructor runs, so constructors must not touch them.
 class CORE_API KV_RECORD UObject : public FUnknown
 {
     KV_RECORD_BODY
@@ -243,7 +243,7 @@ public:
     virtual void Destroy();
     virtual void Serialize(FArchive& Ar);
     virtual UBOOL IsPendingKill();
-    virtual EGotoState GotoState(FName StateName); // then GotoLabel(NAME_Begin) starts the state's code
+    virtual EGotoState GotoState(FName StateName); // call GotoLabel(NAME_Begin) next, to start its code
     virtual UBOOL GotoLabel(FName Label);
     virtual void InitExecution(); // creates the state frame, without which the object has no states
     virtual void ShutdownAfterError();
@@ -275,7 +275,7 @@ public:
     const TCHAR* GetFullName(TCHAR* Str = nullptr) const;
     static FName MakeUniqueObjectName(UObject* Outer, UClass* Class);
 
-    // Tests
+    // Tests of an object
     UBOOL IsA(const UClass* SomeClass) const;
     UBOOL IsIn(const UObject* SomeOuter) const;
     UBOOL IsValid() const;
@@ -312,13 +312,14 @@ public:
     static void ExitProperties(BYTE* Data, UClass* Class);
     void InitClassDefaultObject(UClass* InClass);
 
-    // Life cycle. Each function calls the virtual function of that name if it is still due.
+    // Each function calls the virtual function that it is named after, if that is still due:
+    // ConditionalDestroy calls Destroy unless the object was destroyed before.
     UBOOL ConditionalDestroy();
     void ConditionalRegister();
     void ConditionalPostLoad();
     void ConditionalShutdownAfterError();
 
-    // Roots and the collector
+    // Garbage collection, and the root objects that it always keeps
     void AddToRoot();
     void RemoveFromRoot();
     static void CollectGarbage(DWORD KeepFlags);
@@ -390,18 +391,18 @@ public:
     static void GlobalSetProperty(const TCHAR* Value, UClass* Class, UProperty* Property, INT Offset,
                                   UBOOL Immediate);
 
-    // Script
+    // Functions that call script or are called by it
     void eventBeginState();
     void eventEndState();
     void ProcessInternal(FFrame& Stack, void* Result); // runs a script function's body
-    void execUndefined(FFrame& Stack, void* Result);   // fills the unused entries of the native table
+    void execUndefined(FFrame& Stack, void* Result);   // runs for native numbers that have no function
 #define KV_NATIVE(Number, Function, Declaration)                                                             \
     static constexpr ANSICHAR Declared_##Function[] = Declaration;                                           \
     void exec##Function(FFrame& Stack, void* Result);
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
     template<auto Exec, class TResult, class... T>
-    TResult NativeBody(T... Parms); // KV_FUNCTION specialises it
+    TResult NativeBody(T... Parms); // KV_FUNCTION defines the body of a native as its specialisation
 
     // The object table. Free entries are null, and their indices are kept on a stack. The hash chains objects
     // by name and outer, the newest first.
@@ -432,7 +433,7 @@ public:
     static TCHAR GObjCachedLanguage[64];
     static TCHAR GLanguage[64];
 
-    // State of the system
+    // State of the object system
     static UBOOL GObjInitialized;
     static UBOOL GObjNoPurge;
     static UBOOL GObjCollectAtTick; // a script requested a garbage collection
@@ -465,9 +466,9 @@ private:
     // to the next waiting object. After Destroy, _LinkerIndex holds the outer's index.
     INT Index;               // slot in the table, or -1
     UObject* HashNext;       // next in the same chain of the name hash
-    FStateFrame* StateFrame; // owned
-    ULinkerLoad* _Linker;    // the reader that made the object
-    INT _LinkerIndex;        // index in that reader's export table
+    FStateFrame* StateFrame; // deleted with the object
+    ULinkerLoad* _Linker;    // the linker that loads the object, or null
+    INT _LinkerIndex;        // index in the linker's export table
     UObject* Outer;
     DWORD ObjectFlags;
     FName Name;

@@ -34,7 +34,7 @@ CORE_API void* appLockFolder(const TCHAR* Path);
 CORE_API void appUnlockFolder(void* Lock);
 CORE_API UBOOL appSyncFile(const TCHAR* Path); // waits until the file or folder is stored on the disk
 
-// Directories and names
+// Folders, and the names of the computer, the user and the program
 CORE_API const TCHAR* appBaseDir();
 CORE_API const TCHAR* appUserDir();
 // Resolves a relative path against the folder in which the user started the program.

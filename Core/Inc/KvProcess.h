@@ -2,4 +2,4 @@
 
 #include "KvTypes.h"
 
-CORE_API UBOOL IsRunning(INT Process); // Process is the id of any process on this machine
+CORE_API UBOOL IsRunning(INT Process); // whether a process with this id runs on this machine

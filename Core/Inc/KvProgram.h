@@ -11,7 +11,7 @@
 #include "FOutputDeviceErrorWindows.h"
 #include "FOutputDeviceLogFile.h"
 
-// The services, one of each in a program
+// The services that the program provides to the core. Each program has one object of each type.
 #if KV_SYSTEM_MALLOC
 using FProgramMalloc = FMallocSystem;
 #else

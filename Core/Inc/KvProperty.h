@@ -23,7 +23,7 @@ enum EPropertyFlagBits : DWORD
     PROP_GlobalConfig = 0x00040000, // stored in the settings section of the declaring class
     PROP_NeedsDestruction = 0x00400000, // the value owns memory; set by linking
 
-    PROP_DroppedByOldFiles = 0x00080040, // cleared when loading packages before version 62
+    PROP_DroppedByOldFiles = 0x00080040, // flags that are cleared when a package before version 62 is loaded
 };
 
 enum EPortFlagBits : INT
@@ -108,7 +108,7 @@ public:
     virtual void ExportCpp(FOutputDevice& Out, UBOOL IsLocal, UBOOL IsParm) const;
     virtual void ExportCppItem(FOutputDevice& Out) const = 0;
 
-    // Binary and network form
+    // Write or read a value in binary form, for packages and for the network
     virtual void SerializeItem(FArchive& Ar, void* Value) const = 0;
     virtual UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const;
 
@@ -119,7 +119,7 @@ public:
     virtual const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const = 0;
     virtual UBOOL ExportText(INT ArrayIndex, FString& ValueStr, BYTE* Data, BYTE* Delta, INT PortFlags) const;
 
-    // Values
+    // Copy and destroy values
     virtual void CopySingleValue(void* Dest, const void* Src) const;
     virtual void CopyCompleteValue(void* Dest, const void* Src) const;
     virtual void DestroyValue(void* Dest) const; // destroys all ArrayDim elements and leaves them empty
@@ -235,7 +235,7 @@ class CORE_API KV_RECORD UClassProperty : public UObjectProperty
 {
     KV_OBJECT_CLASS(UClassProperty, UObjectProperty, 0)
 public:
-    UClass* MetaClass; // the base class of the allowed classes
+    UClass* MetaClass; // only this class and its subclasses are allowed
 
     UClassProperty() {}
     UClassProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags, UClass* InMetaClass);
@@ -327,7 +327,7 @@ class CORE_API KV_RECORD UStructProperty : public UProperty
     KV_OBJECT_CLASS(UStructProperty, UProperty, 0)
 public:
     UStruct* Struct;
-    UStructProperty* NextStruct; // next in the owner's StructLink chain
+    UStructProperty* NextStruct; // next struct property in the owner's list StructLink
 
     UStructProperty() {}
     UStructProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags, UStruct* InStruct);

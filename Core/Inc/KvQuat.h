@@ -3,8 +3,8 @@
 
 #include "KvCoords.h"
 
-// A unit quaternion: X, Y, Z are the rotation axis times the sine of half the angle, W is its cosine. The two
-// axis-and-angle functions store an axis and an angle in radians in the same fields.
+// A unit quaternion: X, Y, Z are the rotation axis times the sine of half the angle, W is its cosine. Only
+// the functions for axis and angle use X, Y, Z for the plain axis, and W for the angle in radians.
 class CORE_API KV_RECORD FQuat
 {
 public:
@@ -36,7 +36,7 @@ static_assert(sizeof(FQuat) == 16);
 // Spherical interpolation from Q1 (Alpha 0) to Q2 (Alpha 1), along the shorter arc.
 CORE_API FQuat SlerpQuat(const FQuat& Q1, const FQuat& Q2, FLOAT Alpha);
 
-// A bone's pose.
+// The orientation and position of a bone.
 class CORE_API KV_RECORD FPlace
 {
 public:

@@ -4,8 +4,8 @@
 #include "KvPlatform.h"
 #include "KvProperty.h"
 
-// The first byte of every expression. A native below 256 is called by its number as a token, from
-// EX_FirstNative up; the others follow a HighNative prefix.
+// The first byte of every expression: its token. Natives with numbers from EX_FirstNative to 255 are tokens
+// themselves. Those with larger numbers need two bytes, of which the first is EX_ExtendedNative or above.
 enum EExprToken : INT
 {
 #define KV_TOKEN(Number, Name, Type) EX_##Name = Number,
@@ -140,7 +140,7 @@ private:
     BYTE Kind = VALUE_None;      // kind of the property, or of one element
     UBOOL IsWritten = 0;         // the variable is used for assignment, not only read
     FElement* Element = nullptr; // the dynamic array elements that lead to the variable, innermost first
-    FMemMark Mark;               // start of the element records on the memory stack
+    FMemMark Mark;               // frees the Element records, which are on the memory stack
 };
 
 // The value of a parameter that the caller left out.

@@ -6,7 +6,7 @@
 
 // ---- What it may do ----------------------------------------------------------------------------------------
 
-// Everything outside of its level that script can reach, divided into areas. Code that gives access to an
+// Everything that script can reach outside of its own level, divided into areas. Code that gives access to an
 // area calls appRefuseServerScript first.
 enum class EScriptArea : BYTE
 {
@@ -48,8 +48,8 @@ inline constexpr FOpenCommand OpenCommands[] = {
 };
 
 // Returns 1 and logs a warning if the area is closed to script from servers and such script is running: the
-// calling function, or any other active function, belongs to a package from a server. What is the name of the
-// refused function or member.
+// calling function, or any other active function, belongs to a package from a server. The warning contains
+// What, the name of the refused function or member.
 CORE_API UBOOL appRefuseServerScript(FFrame& Stack, EScriptArea Area, const TCHAR* What);
 
 // ---- Which script came from a server -----------------------------------------------------------------------

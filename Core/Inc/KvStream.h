@@ -11,7 +11,7 @@ enum EFileStreamType : INT
     FILESTREAM_Raw,
     FILESTREAM_Vorbis,
     FILESTREAM_VorbisLooping,
-    FILESTREAM_Adpcm, // ADPCM data, always from memory; Vorbis data comes from a file or from memory
+    FILESTREAM_Adpcm, // ADPCM data, which must be in memory
     FILESTREAM_AdpcmLooping
 };
 
@@ -67,7 +67,7 @@ public:
     static FFileStream* Instance;
     static FStream* Streams;
     static INT MaxStreams;
-    static std::atomic<INT> Destroyed; // the thread: 0 running, 1 asked to stop, 2 stopped
+    static std::atomic<INT> Destroyed; // state of the thread: 0 running, 1 asked to stop, 2 stopped
 
     KV_OPERATOR_NEW
 

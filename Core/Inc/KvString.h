@@ -96,7 +96,8 @@ private:
 };
 static_assert(sizeof(FString) == 12);
 
-// A string member in memory that was initialised before the constructor runs.
+// A string whose constructor leaves the memory as it is, because it was initialised before. Used for members
+// of reflected objects.
 class CORE_API FStringNoInit : public FString
 {
 public:

@@ -56,8 +56,8 @@ protected:
 };
 
 // An array that owns its elements. It moves them with memmove, so no element may contain a pointer to itself.
-// Elements whose address is registered elsewhere, such as lazy arrays, are moved one by one. The array
-// recognises them, and types that contain them, by a destructor that may throw.
+// Elements whose address is registered elsewhere, such as lazy arrays, are moved one by one. To mark such a
+// type, declare its destructor noexcept(false).
 template<class T>
 class TArray : public FArray
 {
@@ -295,8 +295,8 @@ protected:
 };
 static_assert(sizeof(TArray<BYTE>) == 12);
 
-// An array in memory that was initialised before the constructor runs: a member of a reflected object, or a
-// global.
+// An array whose constructor leaves the memory as it is, because it was initialised before. Used for members
+// of reflected objects, and for globals.
 template<class T>
 class TArrayNoInit : public TArray<T>
 {
@@ -317,7 +317,7 @@ template<class T>
 FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
 {
     guardtext("TArray<<");
-    // Numbers are stored as one block of memory, because streams have the machine's byte order.
+    // Arrays of numbers are serialised as one block of memory, because files have the machine's byte order.
     constexpr bool IsBlock = std::is_arithmetic_v<T>;
     Array.CountBytes(Ar);
     INT Num = Array.Num();
@@ -335,7 +335,7 @@ FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
     if (!Ar.CheckCount(Num, IsBlock ? sizeof(T) : 1))
         Num = 0;
     const INT Step = Ar.GetLoadStep() / INT(sizeof(T)) + 1;
-    const UBOOL OldError = Ar.IsError(); // an error that occurred before doesn't stop the loading
+    const UBOOL OldError = Ar.IsError(); // only new errors stop the loading
     Array.Empty(Min(Num, Step));
     while (Array.Num() < Num && Ar.IsError() == OldError)
         if constexpr (IsBlock)

@@ -24,7 +24,8 @@ using TCHAR = char16_t;
 
 #define KV_TEXT_(Literal) u##Literal
 #define TEXT(Literal) KV_TEXT_(Literal)
-// Makes a literal from an expression. The empty 16-bit literal makes the whole text 16 bits wide.
+// Makes a 16-bit text literal that contains the source code of the expression. The empty literal in front
+// makes the whole text 16 bits wide.
 #define TEXT_OF(Expression) u"" #Expression
 
 constexpr INT INDEX_NONE = -1;
@@ -37,7 +38,8 @@ enum ENoInit
     E_NoInit
 };
 
-// Export attributes set visibility only, so one declaration serves the library and its users.
+// Exports a class or function from its library. The same declaration also serves the library's users, because
+// the attribute sets only the visibility.
 #define KV_EXPORT __attribute__((visibility("default")))
 #define CORE_API KV_EXPORT
 

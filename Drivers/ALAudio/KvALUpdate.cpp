@@ -4,7 +4,7 @@
 
 #include "KvALAudio.h"
 
-static constexpr INT TracesPerFrame = 4; // checks for walls between sounds and the listener
+static constexpr INT TracesPerFrame = 4; // checks per frame for walls between sounds and the listener
 
 const AActor* UALAudioSubsystem::GetListener() const
 {

@@ -16,8 +16,8 @@ static INT GetValue(ALuint Source, ALenum Name)
 
 // ---- Opening -----------------------------------------------------------------------------------------------
 
-// Stores the format of the streaming service's stream InStream, whose first chunk is already decoded.
-// SampleCount is INDEX_NONE for a looping sound.
+// Stores the index, format and length of a stream that the streaming service has opened. The service has
+// already decoded its first chunk. SampleCount is INDEX_NONE for a looping sound.
 UBOOL FSoundStream::Start(INT InStream, INT Channels, INT InRate, INT SampleCount)
 {
     Stream = InStream;

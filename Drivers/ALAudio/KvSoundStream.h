@@ -5,7 +5,8 @@
 
 #include "Engine.h"
 
-// Feeds an OpenAL source. The service decodes one chunk at a time, which then goes to the source's queue.
+// Feeds an OpenAL source with data from the streaming service. The service decodes one chunk at a time, which
+// is then appended to the source's queue.
 class FSoundStream
 {
 public:
@@ -13,7 +14,8 @@ public:
     FSoundStream(const FSoundStream&) = delete;
     FSoundStream& operator=(const FSoundStream&) = delete;
 
-    // Both functions return 0 if the data can't be played or the streaming service has no free stream.
+    // OpenSong and OpenSound return 0 if the data can't be played or the streaming service has no free
+    // stream.
     UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // opens a file, or a package's song
     UBOOL OpenSound(USound* Sound, UBOOL IsLooping);
 

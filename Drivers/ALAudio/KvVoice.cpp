@@ -24,8 +24,8 @@ void FRamp::Advance(FLOAT DeltaSeconds)
 
 // ---- Buffers -----------------------------------------------------------------------------------------------
 
-// Returns the library's buffer for a sound that isn't streamed, or 0 if there is nothing to play. The sound
-// keeps the handle until FreeBuffer.
+// Returns the OpenAL buffer of a sound that isn't streamed, or 0 if there is nothing to play. The sound keeps
+// its buffer until FreeBuffer is called.
 static ALuint GetBuffer(USound* Sound)
 {
     static constexpr ALenum Formats[2][2] = {{AL_FORMAT_MONO8, AL_FORMAT_MONO16},
@@ -92,7 +92,7 @@ void FVoice::SetUpPlace()
         alSourcef(Source, AL_ROLLOFF_FACTOR, 0);
     }
     else
-        alSourcei(Source, AL_SOURCE_SPATIALIZE_SOFT, AL_TRUE); // OpenAL positions only mono by default
+        alSourcei(Source, AL_SOURCE_SPATIALIZE_SOFT, AL_TRUE); // otherwise only mono sounds have a position
 }
 
 UBOOL FVoice::Open(ALuint EchoSlot)

@@ -46,7 +46,7 @@ public:
     FVoice(const FVoice&) = delete;
     FVoice& operator=(const FVoice&) = delete;
 
-    // Both functions return 0 if the sound can't be played. The sound becomes audible at the first Update.
+    // Open and OpenSong return 0 if the sound can't be played. The sound becomes audible at the first Update.
     UBOOL Open(ALuint EchoSlot);
     UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // opens a file, or a package's song
 
@@ -54,7 +54,7 @@ public:
     void FadeOut(FLOAT Seconds); // fades, then ends the voice
     UBOOL IsEnding() const { return Ending; }
     UBOOL Modify(INT What, FLOAT Value, FLOAT Seconds);        // see UAudioSubsystem::ModifySound
-    void SetSurroundings(UBOOL IsAudible, FLOAT InZoneFactor); // muffles the sound by walls and zones
+    void SetSurroundings(UBOOL IsAudible, FLOAT InZoneFactor); // walls reduce the volume, zones the range
 
     void Update(FLOAT DeltaSeconds, FLOAT MasterVolume);
     void Feed(); // refills the stream's queue
@@ -73,7 +73,7 @@ private:
     UBOOL IsStarted = 0, Ending = 0;
 };
 
-// Frees the library's buffer of a sound. No voice may be playing it.
+// Frees the OpenAL buffer of a sound. No voice may be playing the sound.
 void FreeBuffer(USound* Sound);
 
 // Converts coordinates: the world's (X, Y, Z) is (Y, Z, -X) in OpenAL.

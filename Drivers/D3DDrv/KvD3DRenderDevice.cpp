@@ -15,7 +15,7 @@ void UD3DRenderDevice::StaticConstructor()
 UBOOL UD3DRenderDevice::Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen)
 {
     guard(UD3DRenderDevice::Init);
-    if (!InViewport) // clears the card data in the settings first, in case the driver crashes the program
+    if (!InViewport) // only saves the card's data: first deletes the old data, as the driver may crash
     {
         SaveCardInfo({});
         GConfig->Flush(0);

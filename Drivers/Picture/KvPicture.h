@@ -79,7 +79,7 @@ public:
     // red; values of Add range up to 255.
     void Tint(const FLOAT (&Scale)[3], const FLOAT (&Add)[3]);
 
-    // For classes that render the picture
+    // The recorded draws, which derived classes render
     enum EDraw : BYTE
     {
         DRAW_Polygons,

@@ -21,7 +21,7 @@ static __m128i Select(__m128i Mask, __m128i A, __m128i B)
     return _mm_or_si128(_mm_and_si128(Mask, A), _mm_andnot_si128(Mask, B));
 }
 
-// Texels
+// Functions that sample textures
 
 // Copies the lower 16 bits of each 32-bit element to its upper half
 static __m128i Twice(__m128i V)
@@ -35,7 +35,7 @@ static __m128i Twice(__m128i V)
 static void GetShares(__m128i U, __m128i V, __m128i& Left, __m128i& Right)
 {
     const __m128i UpperLower =
-        _mm_add_epi32(_mm_sub_epi32(_mm_slli_epi32(V, 16), V), _mm_set1_epi32(128)); // two halves: 128 - V, V
+        _mm_add_epi32(_mm_sub_epi32(_mm_slli_epi32(V, 16), V), _mm_set1_epi32(128)); // low: 128 - V, high: V
     const __m128i UBoth = Twice(U);
     Left = _mm_mullo_epi16(UpperLower, _mm_sub_epi16(_mm_set1_epi16(128), UBoth));
     Right = _mm_mullo_epi16(UpperLower, UBoth);
@@ -73,7 +73,7 @@ static void SampleTexture(const FTexels::FLevel& Level, __m128i U, __m128i V, __
                            Mix(Places[3], Splat<3>(Left), Splat<3>(Right)));
 }
 
-// Light
+// Functions that compute the light on a polygon
 
 // Computes the light factor at one pixel of a row; 512 is 1. As light changes slowly, it is computed for
 // every fourth pixel and interpolated in between.
@@ -132,7 +132,7 @@ static __m128i BlendModulated(__m128i Source, __m128i Behind)
                             Half(_mm_unpackhi_epi8(Source, Zero), _mm_unpackhi_epi8(Behind, Zero)));
 }
 
-// Rows
+// Functions that fill one row of a polygon
 
 // Chooses the mip level whose texels are closest to the size of a pixel. Multiplied by (1/Z)^2, the
 // derivatives of U and V are linear in screen space, so a few values suffice for a whole row.
@@ -302,7 +302,7 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
     }
 }
 
-// Polygons
+// Functions that fill whole polygons, lines and rectangles
 
 using FRowFiller = void (*)(const FTarget&, const FPrimitive&, INT, INT, INT);
 

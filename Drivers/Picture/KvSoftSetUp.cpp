@@ -64,7 +64,7 @@ static INT AddEdges(std::vector<FSoftPicture::FEdge>& Edges, const FLOAT* X, con
         for (size_t j = i; j > First && Edges[j].EndRow < Edges[j - 1].EndRow; j--)
             std::swap(Edges[j], Edges[j - 1]);
     if (Num)
-        Edges.back().EndRow = MAXINT; // open end: rounding can't leave a row without an edge
+        Edges.back().EndRow = MAXINT; // extends the last edge: rounding must leave no row without an edge
     return Num;
 }
 

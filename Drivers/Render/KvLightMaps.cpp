@@ -122,8 +122,9 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
     const FLightGrid Grid(ToGrid);
     FindDynamicLights(iSurf, *Index, ToGrid, Grid);
 
-    // Collects all values from which the texels are computed, except the stored shares of light, which have a
-    // version number. The light map is recomputed only if a value or the version has changed.
+    // Collects the values from which the texels are computed. The light map is recomputed only if one of them
+    // has changed. The light intensities stored in the level aren't compared: they have a version number
+    // instead.
     Inputs.clear();
     const auto AddInput = [this](const FVector& V) { Inputs.insert(Inputs.end(), {V.X, V.Y, V.Z}); };
     const FVector Ambient = GetAmbient(Node.iZone[Side]);

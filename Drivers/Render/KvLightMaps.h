@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
-// Base of cache ids for pictures that aren't textures, whose ids are much smaller.
+// The cache ids of plain colours and of light maps start at these values. Ids of textures are much smaller.
 constexpr QWORD CACHE_Plain = QWORD(1) << 60;
 constexpr QWORD CACHE_LightMaps = QWORD(2) << 60;
 
@@ -49,7 +49,7 @@ private:
         std::vector<DWORD> Texels;
         FMipmapBase Mip;
         FTextureInfo Info;
-        INT Version = 0;           // version of the stored shares of light (KvLightVersion.h)
+        INT Version = 0;           // version of the light intensities stored in the level
         std::vector<FLOAT> Inputs; // other values from which Texels was computed
         DWORD LastFrame = 0;
     };

@@ -22,7 +22,7 @@ class KV_EXPORT KV_RECORD UWorldRenderer : public URenderBase
 public:
     UWorldRenderer();
 
-    // Views
+    // Functions that are called before and after drawing a view
     void PreRenderFrame(FSceneNode* Frame) override;
     void PostRenderFrame(FSceneNode* Frame) override;
     FSceneNode* CreateMasterFrame(UViewport* Viewport, FVector Location, FRotator Rotation,
@@ -46,7 +46,7 @@ private:
     void DrawShownTexture(FSceneNode* Frame, UTexture* Texture);
     void DrawShownMesh(FSceneNode* Frame, UMesh* Mesh);
 
-    // For FViewDrawer
+    // Members that FViewDrawer uses, too
     friend class FViewDrawer;
     FTextureInfo& LockTexture(UTexture* Texture, const FSceneNode& Frame); // returns plain grey for null
 

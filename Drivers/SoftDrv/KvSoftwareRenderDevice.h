@@ -11,13 +11,13 @@ class KV_EXPORT KV_RECORD USoftwareRenderDevice : public URenderDevice
 public:
     USoftwareRenderDevice();
 
-    // Start and end of the device
+    // Functions that start, change and stop the device
     UBOOL Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) override;
     UBOOL ChangeResolution(INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) override;
     void Exit() override;
     void Flush(UBOOL AllowPrecache) override;
 
-    // Frames
+    // Functions that begin and end a frame, and set its view
     void Lock(FPlane InFlashScale, FPlane InFlashFog, FPlane ScreenClear, DWORD RenderLockFlags,
               BYTE* InHitData, INT* InHitSize) override;
     void Unlock(UBOOL Blit) override;

@@ -22,7 +22,8 @@ private:
     struct FEntry
     {
         std::unique_ptr<FTexels> Texels;
-        // Distinguishes a new texture that got the same index as a destroyed one
+        // Address of the data that Texels was copied from. A new texture can get the index of a destroyed
+        // one: a different address shows this.
         const void* Data = nullptr;
         QWORD PaletteCacheID = 0;
         DWORD LastFrame = 0;

@@ -23,8 +23,7 @@ void WViewportWindow::OnSize(DWORD Flags, INT NewX, INT NewY)
     Viewport->FitToWindow();
 }
 
-// Also called when the parent window is destroyed. Deletes the viewport, which would otherwise be drawn
-// invisibly.
+// Deletes the viewport, as it has no window any more. Also called when the parent window is destroyed.
 void WViewportWindow::OnDestroy()
 {
     if (Viewport->GetWindowHandle() == hWnd)

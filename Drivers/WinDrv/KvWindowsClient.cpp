@@ -45,7 +45,7 @@ void UWindowsClient::SetCurrentViewport(UViewport* Viewport)
 void UWindowsClient::Tick()
 {
     guard(UWindowsClient::Tick);
-    // a copy, as script can close viewports during a frame
+    // Loops over a copy of the list, because script can close viewports during a frame.
     for (UViewport* Viewport : TArray<UViewport*>(Viewports))
         if (Viewports.IndexOf(Viewport) != INDEX_NONE && Viewport->IsRealtime())
             Viewport->RequestRepaint(1);

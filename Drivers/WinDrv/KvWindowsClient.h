@@ -41,7 +41,7 @@ class WViewportWindow : public WWindow
 public:
     explicit WViewportWindow(UWindowsViewport* InViewport) : Viewport(InViewport) {}
 
-    // The window
+    // Events of the window
     void OnPaint() override;
     void OnSize(DWORD Flags, INT NewX, INT NewY) override;
     void OnDestroy() override;
@@ -49,12 +49,12 @@ public:
     void OnSetFocus() override;
     void OnKillFocus() override;
 
-    // Keys
+    // Keyboard events
     void OnKeyDown(INT Key) override;
     void OnKeyUp(INT Key) override;
     void OnChar(TCHAR Character) override;
 
-    // Mouse
+    // Mouse events
     void OnMouseMove(DWORD Flags, INT X, INT Y) override;
     void OnMouseTravel(INT X, INT Y) override;
     void OnMouseWheel(INT Steps) override;
@@ -81,11 +81,11 @@ class KV_EXPORT KV_RECORD UWindowsViewport : public UViewport
 public:
     UWindowsViewport();
 
-    // Frames
+    // Functions that show a frame or request a new one
     void Unlock(UBOOL Blit) override;
     void RequestRepaint(UBOOL Blit) override;
 
-    // The window
+    // Functions that open, close and resize the window
     void OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX, INT NewY, INT OpenX, INT OpenY) override;
     void CloseWindow() override;
     DWORD GetWindowHandle() override { return Window ? Window->hWnd : 0; }

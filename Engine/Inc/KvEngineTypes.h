@@ -130,9 +130,10 @@ struct ENGINE_API KV_RECORD FColor
     _WORD HiColor555() const { return _WORD((R & 0xF8) << 7 | (G & 0xF8) << 2 | B >> 3); }
     FVector Plane() const { return FVector(R / 255.f, G / 255.f, B / 255.f); }
 
-    // Brightness
+    // Returns the colour's brightness, from 0 to 191
     INT Brightness() const { return (2 * R + 3 * G + B) >> 3; }
-    // Darkens the colour: an Amount of 24 makes any colour black. Negative amounts brighten it.
+    // Despite its name, darkens the colour if Amount is positive: 24 makes any colour black. Negative amounts
+    // brighten it.
     FColor Brighten(INT Amount) const;
 };
 // Returns the colour of a light. Hue, saturation and brightness go from 0 to 255; a saturation of 255 is

@@ -32,7 +32,7 @@ void ShowSplash(const TCHAR* Filename)
         checktext(SplashBitmap.LoadFile(Filename), "Bitmap.LoadFile(Filename)");
     HideSplash();
     Splash = new WSplash(SplashBitmap);
-    constexpr FLOAT Patience = 1.f, Step = 0.005f; // seconds to wait until the desktop shows the window
+    constexpr FLOAT Patience = 1.f, Step = 0.005f; // longest wait for the first painting, in seconds
     for (FLOAT Waited = 0; !Splash->bPainted && Waited < Patience; Waited += Step)
     {
         PumpMessages();

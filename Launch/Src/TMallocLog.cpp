@@ -85,7 +85,7 @@ void TMallocLog::Free(void* Ptr)
 
 // ---- The report --------------------------------------------------------------------------------------------
 
-static constexpr INT MinReported = 8192; // bytes; smaller branches are combined
+static constexpr INT MinReported = 8192; // in bytes; smaller branches are reported as one line
 
 void TMallocLog::FTag::Add(INT InCount, INT InSize, INT InMemSize)
 {

@@ -34,7 +34,7 @@ public:
 
     const FMapValue* Find(const TCHAR* Key) const;
     FString Get(const TCHAR* Key, const TCHAR* Default = TEXT("")) const; // the value without its quotes
-    TArray<FLOAT> GetNumbers(const TCHAR* Key) const; // for "(1,2,3)"; empty if the key is missing
+    TArray<FLOAT> GetNumbers(const TCHAR* Key) const; // reads "(1,2,3)"; empty if the key is missing
     // Returns the index of the key's value in Words, or 0 if the key is missing. Throws an error message for
     // any other value.
     INT GetChoice(const TCHAR* Key, std::initializer_list<const TCHAR*> Words) const;

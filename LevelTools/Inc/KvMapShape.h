@@ -13,7 +13,7 @@ enum class EMapOperation
 EMapOperation ReadOperation(const FMapLine& Line); // throws an error message if the operation is unknown
 
 // Returns the polygons of the line's shape with their textures and flags, or none if the line has no shape.
-// Throws an error message.
+// Throws an error message if the shape is invalid.
 TArray<FPoly> MakeShape(const FMapLine& Line);
 
 // Texture names may omit the package. Polygon flags are given by name or as one number.

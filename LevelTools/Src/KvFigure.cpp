@@ -270,7 +270,7 @@ USkeletalMesh* FFigure::Make(UPackage* Package, const TCHAR* Name) const
         Mesh->BoneInfluenceRanges.AddItem(Range);
     }
 
-    // The axis is stored reversed, because the mesh reverses the attachment's Z axis when it returns it.
+    // The mesh reverses the attachment's Z axis when it returns it, so the axis is stored reversed.
     Mesh->AttachBone = HandBone;
     Mesh->AttachOffset = FCoords(Mirror(HandOffset.Origin), Mirror(HandOffset.XAxis),
                                  Mirror(HandOffset.YAxis), -Mirror(HandOffset.ZAxis));

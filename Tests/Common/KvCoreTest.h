@@ -38,7 +38,7 @@ public:
     void Exit() override {}
 };
 
-// Records all log lines, each with its event.
+// Records all lines that are logged, each with its category, such as NAME_Warning.
 class FTestLog : public FOutputDevice
 {
 public:

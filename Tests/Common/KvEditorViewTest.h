@@ -15,7 +15,7 @@ protected:
         std::vector<EEditorReport> Reports;
         void Report(EEditorReport Report, void*) override { Reports.push_back(Report); }
 
-        // Returns the reports since the last call.
+        // Returns the reports that the editor has sent to its windows since the last call.
         std::vector<EEditorReport> Take() { return std::exchange(Reports, {}); }
     };
 

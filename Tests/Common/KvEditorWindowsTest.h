@@ -41,7 +41,7 @@ protected:
         {
             UEditorStandIn::bNotes = bStandIn;
             const TScopedValue<UBOOL> InLoop(GIsRunning, 1);
-            GLastDirs[DIR_Maps] = appFromHostPath(Scratch); // the folder in which file dialogs open first
+            GLastDirs[DIR_Maps] = appFromHostPath(Scratch); // file dialogs for maps open in this folder
             PumpMessages();
             TakeNotes();
             Action();
@@ -82,7 +82,8 @@ private:
     static void UseStandIn()
     {
         UClass* Class = UEditorStandIn::StaticClass();
-        // any value but null: stops the engine from loading a module for this package, which has none
+        // The stand-in's package has no module. With any value but null here, the engine doesn't look for
+        // one.
         static_cast<UPackage*>(Class->GetOuter())->DllHandle = Class;
         GConfig->SetString(TEXT("Engine.Engine"), TEXT("EditorEngine"), Class->GetPathName());
     }

@@ -18,7 +18,8 @@ protected:
     }
 
     static UPackageMap* NewMap() { return ConstructObject<UPackageMap>(UPackageMap::StaticClass()); }
-    // Returns a map with the package of Class and the packages that it imports. For Hero: Game, then Base.
+    // Returns a package map with the package of Class and the packages that it imports. For class Hero, these
+    // are Game, then Base.
     static UPackageMap* NewMap(UClass* Class)
     {
         UPackageMap* Map = NewMap();

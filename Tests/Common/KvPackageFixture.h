@@ -24,7 +24,7 @@ protected:
         Log.Lines.clear();
     }
 
-    // Creating and saving packages. Only objects with RF_KeepUnref are saved.
+    // These functions create and save packages. Only objects with RF_KeepUnref are saved.
     static UPackage* NewPackage(const TCHAR* Name) { return UObject::CreatePackage(nullptr, Name); }
     static UBOOL Save(UPackage* InPackage, const TCHAR* Filename = nullptr, ULinkerLoad* Conform = nullptr)
     {

@@ -18,7 +18,7 @@ protected:
         Level->Actors.AddItem(LevelInfo = new (Package) ALevelInfo);
         LevelInfo->XLevel = Level;
 
-        // The enum and the settings that a new viewport needs
+        // Declares the enum and sets the settings that a new viewport needs.
         DeclareEnum(AActor::StaticClass(), TEXT("EInputKey"), TEXT("None"));
         GConfig = FConfigCacheIni::Factory();
         GConfig->Init(TEXT("Test.ini"), TEXT("TestUser.ini"), 0);

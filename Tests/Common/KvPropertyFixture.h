@@ -2,7 +2,7 @@
 
 #include "KvObjectFixture.h"
 
-// Builds structs, functions and classes as loading them does: adds the fields in order, then links them.
+// Builds structs, functions and classes in the same order as loading does: adds the fields, then links them.
 class FPropertyTest : public FObjectTest
 {
 protected:

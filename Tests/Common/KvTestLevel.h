@@ -28,7 +28,7 @@
 class FTestLevel
 {
 public:
-    // Prepare can add brushes and actors before the level is built.
+    // The function Prepare is called before the level is built. It can add brushes and actors.
     explicit FTestLevel(UEngine* Engine, std::vector<std::u16string> InPlan = {},
                         const std::function<void(FTestLevel&)>& Prepare = {})
         : Plan(std::move(InPlan))
@@ -54,7 +54,7 @@ public:
     ULevel* operator->() { return Level; }
     ULevel* Get() { return Level; }
 
-    // Brushes. Call these only in Prepare.
+    // These functions add brushes. Call them only in Prepare.
     ABrush* Cut(const FVector& Min, const FVector& Max)
     {
         return AddBrush(MakeBox(Min, Max), BRUSH_Subtract);
@@ -84,7 +84,7 @@ public:
         return Mover;
     }
 
-    // Spawns an actor at a location, or on the floor of the cell with a letter.
+    // Spawns an actor at a location, or on the floor of the cell that has this letter in the plan.
     template<class T = AActor>
     T* Spawn(const FVector& Point, UClass* Class = T::StaticClass())
     {

@@ -93,7 +93,7 @@ TEST_F(FMessagesTest, Statements)
          "4:20: there is no type foo\n"
          "4:46: an array may have 1 to 16384 elements"},
 
-        // String literals
+        // Wrong string literals
         {"S = \"a\\q\"; S = \"b",
          "4:7: \\ stands before a quote, another \\ or an n\n4:16: this text has no closing quote"},
         {"S = 'a' $ #;", "4:11: '#' means nothing here\n4:12: a value is missing before ';'"},
@@ -167,7 +167,7 @@ TEST_F(FMessagesTest, Declarations)
         {Outs.c_str(), "2:6: a function may have 16 out parameters"},
         {"int Big[16384]; struct S { int A[16384]; } S Huge[16384];", "1:7: Test is too large"},
 
-        // Default values
+        // Mistakes in default values
         {"int X[2]; float Y; byte B; string S; Device D; class<Device> C; struct P { int A; } P "
          "Q;\ndefault\n{\n"
          "X(0)=1\nX(2)=1\nX=1\nY=abc\nY=1.5x\nB=300\nS=\"a\\22b\\\\\" // a comment\nD=Device'Some.Thing'\n"
@@ -207,7 +207,7 @@ TEST_F(FMessagesTest, Declarations)
 TEST_F(FMessagesTest, MistakesOfBeginners)
 {
     static const FMistakeRow Statements[] = {
-        // Variables
+        // Mistakes with variables
         {"int X = 5; X++;",
          "4:1: a local variable begins with 'local', and gets its value later: 'local int X;'"},
         {"local int X = 5; X++;", "4:13: 'local' takes no value: write 'X = ...;' in a statement of its own"},
@@ -240,7 +240,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:17: vect takes three numbers; set X, Y and Z of a variable for other values\n"
          "4:46: Vector(...) converts one value: 'vect(1, 2, 3)' and 'rot(0, 16384, 0)' make new ones"},
 
-        // Actors and classes
+        // Mistakes with actors and classes
         {"local Pawn P; P = Other; P = (Pawn)Other; Other.Health = 5; Other.AddPawn(); P = Enemy();",
          "4:19: a Pawn is needed, not an Actor: write Pawn(Other)\n"
          "4:31: the type stands before the parentheses: write Pawn(Other)\n"
@@ -262,7 +262,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:45: there is no word 'and': write '&&'\n"
          "4:67: there is no variable not: write '!'"},
 
-        // Conditions and blocks
+        // Mistakes with conditions and blocks
         {"if (N = 3) N = 1; if (N) N = 1; if (Other) N = 1; if (N && Other) N = 1; if (!Other) N = 1;",
          "4:7: '=' changes a variable, in a statement of its own: '==' compares\n"
          "4:23: a bool is needed, not an int: compare it, as in 'N != 0'\n"
@@ -532,7 +532,7 @@ TEST_F(FMessagesTest, Warnings)
          "2:48: warning: this ';' ends the 'for', which does nothing: leave it out"},
         {"if (N > 3); else N = 1; while (N++ < 3); for (N = 0; N < 3; N++); return 1;", ""},
 
-        // Cases of 'switch' statements
+        // 'switch' statements with the same value in two cases
         {"switch (N) { case 1: case -1: N = 3; case 2: case 1: N = 4; case -1: N = 5; } return N;",
          "2:51: warning: a case above has the value 1 already: this one is never reached\n"
          "2:66: warning: a case above has the value -1 already: this one is never reached"},

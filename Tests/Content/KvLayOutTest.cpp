@@ -81,7 +81,7 @@ TEST_F(FLayOutTest, EditedFilesAreKept)
     EXPECT_EQ(ReadFile("build/tree/Edited/VGame_edited2.kv"), "more classes");
     EXPECT_EQ(ReadFile("build/tree/Edited/VGame_edited.kv"), "my classes");
 
-    // Deleting an edited map restores the game's own, as the build's message says
+    // If the user deletes an edited map, the next build restores the game's own map, as its message says.
     std::filesystem::remove(Scratch / "build/tree/Maps/Harbour.kvnr");
     EXPECT_THAT(Build(), testing::Not(HasSubstr("was edited")));
     EXPECT_EQ(ReadFile("build/tree/Maps/Harbour.kvnr"), "third");

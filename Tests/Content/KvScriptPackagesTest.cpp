@@ -78,7 +78,7 @@ TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
             UObject::StaticExec(TEXT("SET Object Outer None"), *GNull);
             EXPECT_TRUE(GSys->GetOuter());
 
-            // Calls a native function without a number as an event.
+            // Calls a native function through ProcessEvent, as events are called. The function has no number.
             FString Language;
             GSys->ProcessEvent(GSys->FindFunctionChecked(TEXT("GetLanguage")), &Language);
             EXPECT_EQ(Language, TEXT("int"));

@@ -1,4 +1,4 @@
-// Runs the command-line tools with the mistakes of somebody who uses them for the first time.
+// Runs the command-line tools with typical mistakes of new users.
 
 #include <gmock/gmock.h>
 #include "KvProgramTest.h"

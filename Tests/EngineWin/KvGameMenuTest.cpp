@@ -60,7 +60,7 @@ public:
 class FGameMenuTest : public FWindowTest
 {
 protected:
-    // Runs Action in a started core whose settings contain the graphics card.
+    // Starts the core, writes a graphics card into its settings, and runs Action.
     template<class T>
     void RunMenu(T Action, const TCHAR* CommandLine = TEXT("test"))
     {
@@ -73,7 +73,7 @@ protected:
         };
         Run(Main, CommandLine);
     }
-    // Searches the newest window first, since that is the current page.
+    // Finds a control by its number. Searches the newest window first, since that is the current page.
     static WControl* Find(INT Id)
     {
         for (INT i = WWindow::_Windows.Num() - 1; i >= 0; i--)
@@ -197,7 +197,7 @@ TEST_F(FGameMenuTest, AnOldGameStaysUntilTheNewOneHasStarted)
             EXPECT_EQ(ListFiles(), Files);
             EXPECT_THAT(Desktop.Texts, HasSubstr("can't be started"));
 
-            // Checks the files after the game was killed: first before it had saved, then after that.
+            // Tests which files remain when a new game is killed: first before it has saved, then after that.
             FFrontEndSlot Slot;
             Slot.Scan(2);
             EXPECT_TRUE(Slot.SetOldGameAside());

@@ -151,7 +151,7 @@ TEST_F(SoftPictureTest, TexturesAndLightLieOnTheirWall)
             EXPECT_NEAR(At(X, 5), Texel, 1.01) << X;
         }
         EXPECT_NEAR(At(X, 15), std::max(U / 2, 0.0) * 255 / 128, 2) << X;
-        const DOUBLE Step = std::max(Depth * Depth / 60, Depth) / ProjZ; // texels from this pixel to the next
+        const DOUBLE Step = std::max(Depth * Depth / 60, Depth) / ProjZ; // texels between neighbouring pixels
         const DOUBLE Level = std::max(std::log2(Step), 0.0);
         if (std::fabs(Level - std::round(Level)) < 0.4)
         {

@@ -184,8 +184,8 @@ TEST_F(FWindowsClientTest, KeysAndMouseReachTheEngine)
         });
 }
 
-// A viewport in full screen captures the mouse without a click. After a change to a window, the viewport
-// captures the mouse only when it is clicked.
+// A viewport in full screen captures the mouse without a click. Once it has changed to a window, it captures
+// the mouse only when it is clicked.
 TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
 {
     bFullscreen = 1;

@@ -104,7 +104,7 @@ struct FWorld
         const auto Place = std::find_if(Windows.begin(), Windows.end(),
                                         [&](const auto& Each) { return Each.get() == &Window; });
         const std::unique_ptr<WRandom> Gone =
-            std::move(*Place); // deleted when this function ends, as its destructor can cause steps
+            std::move(*Place); // the window leaves the list first, as its destructor can cause steps
         Windows.erase(Place);
     }
     void RunModal()

@@ -204,7 +204,7 @@ TEST_F(FWindowTest, ADialogAnswersToTheKeyboard)
             FUser::InNextDialog([](const FUser&) { FUser::Key("Esc"); });
             EXPECT_EQ(Dialog.DoModal(), 0);
 
-            // If a handler throws an exception, the exception also leaves DoModal.
+            // If a handler throws an exception, DoModal passes it on to its caller.
             FUser::InNextDialog(
                 [](const FUser&)
                 {

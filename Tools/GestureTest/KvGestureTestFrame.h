@@ -16,7 +16,7 @@ private:
     void LeftButtonUp(QPoint Point) override;
     bool event(QEvent* Event) override;
 
-    // Commands
+    // Menu commands
     void Open();
     void Close();
     void ClearPoints();

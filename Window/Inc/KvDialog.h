@@ -76,8 +76,8 @@ struct FProgramTables : FWindowTables
 // Item numbers with the same meaning in every dialog
 constexpr INT ID_Ok = 1, ID_Cancel = 2;
 
-// A dialog. Members of derived classes that are controls represent the items with their numbers. The dialog
-// creates controls for all other items.
+// A dialog, made from a table of items. If a member of a derived class is a control with an item's number, it
+// represents this item. The dialog creates the controls for all other items.
 class WINDOW_API WDialog : public WWindow
 {
     KV_WINDOW_CLASS(WDialog, "Window")
@@ -99,7 +99,7 @@ public:
     void EndDialogTrue() { EndDialog(1); }
     void EndDialogFalse() { EndDialog(0); }
 
-    // Returns the control with this number. Its class must match the dialog's table
+    // Returns the control with this number. TControl must match the item's type in the dialog's table.
     template<class TControl>
     TControl& GetItem(INT Id)
     {

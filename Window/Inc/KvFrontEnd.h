@@ -41,8 +41,8 @@ public:
 
     WBitmapButton OkButton, BackButton;
 
-    // The dialog's background: the picture Background, or black if the picture is empty. While bPaint is set,
-    // the colour PaintValue.
+    // The dialog's background is the picture Background, or black if that is empty. While bPaint is set, it
+    // is the colour PaintValue instead.
     CBitmap Background;
     UBOOL bPaint = 0;
     DWORD PaintValue = 0;
@@ -58,5 +58,5 @@ public:
 private:
     void OpenPage();
 
-    std::vector<std::unique_ptr<WFrontEndPage>> Pages; // the last page is visible
+    std::vector<std::unique_ptr<WFrontEndPage>> Pages; // open pages; only the last one is visible
 };

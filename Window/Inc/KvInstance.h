@@ -1,5 +1,5 @@
 #pragma once
-// Lets further starts of a program hand their command line to the running instance.
+// If a program is started again while it runs, the new process passes its command line to the running one.
 
 #include "KvWindow.h"
 

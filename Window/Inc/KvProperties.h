@@ -115,8 +115,8 @@ private:
     TArray<UObject*> ShownObjects; // objects for which the rows were made; may be outdated until a refresh
 };
 
-// The base of property windows. A free-standing window is deleted when the user closes it, and tells its
-// NotifyHook.
+// The base of property windows. When the user closes a top-level one, it notifies its NotifyHook and is
+// deleted.
 class WINDOW_API WProperties : public WWindow
 {
     KV_WINDOW_CLASS(WProperties, "Window")
@@ -141,8 +141,8 @@ public:
     // row.
     static void SetAskedValue(const TCHAR* Name);
 
-    // Exists while a value is being changed. Until then, property windows keep their rows, because the change
-    // uses them. The destructor refreshes all property windows.
+    // Exists while a value is being changed. During that time, property windows keep their rows, because the
+    // change uses them. The destructor refreshes all property windows.
     struct FEdit
     {
         FEdit();

@@ -14,8 +14,8 @@ struct FTextRange
     INT Start, End;
 };
 
-// Positions count characters, and each line end as one: texts use "\n", whatever the input had. Lines are
-// counted from 0.
+// Positions are counted in characters. A line end counts as one character, because texts are converted to
+// "\n". Lines are counted from 0.
 class WINDOW_API WRichEdit : public WControl
 {
     KV_WINDOW_CLASS(WRichEdit, "Window")

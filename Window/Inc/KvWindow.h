@@ -21,7 +21,7 @@ struct FWindowRect
     INT X, Y, XL, YL; // position and size
 };
 
-// Style of a native window. With none of these, it is a top-level window with border and buttons.
+// Style of a native window. Without any of these flags, it is a top-level window with border and buttons.
 enum EWindowStyle : DWORD
 {
     WS_Child = 0x1,    // a window inside of its parent
@@ -139,7 +139,7 @@ public:
     virtual const TCHAR* GetPackageName() { return TEXT("Window"); }
     virtual void GetWindowClassName(TCHAR* Result) { MakeWindowClassName(Result, TEXT("WWindow")); }
 
-    // Handlers
+    // Handlers of the window's events
     virtual void CallDefaultProc(); // passes input on to the parent window
     virtual void OnCreate() {}
     virtual void OnDestroy() {} // called while the native window still exists

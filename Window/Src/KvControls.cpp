@@ -215,7 +215,7 @@ INT WButton::IsChecked()
     return Button->isChecked() ? CHECK_On : CHECK_Off;
 }
 
-// Edit
+// Edit field
 
 void* WEdit::CreateNative(void* Parent, DWORD Style)
 {

@@ -16,7 +16,7 @@ WDialog::WDialog(FName InPersistentName, INT InTemplateId, WWindow* InOwnerWindo
 {
 }
 
-// Opening
+// Opening a dialog
 
 // Converts dialog units to pixels
 struct FDialogUnits
@@ -118,7 +118,7 @@ void WDialog::LocalizeText()
     }
 }
 
-// Running
+// Running a dialog
 
 INT WDialog::DoModal(const FWindowTables* Module)
 {

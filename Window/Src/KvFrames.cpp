@@ -24,8 +24,8 @@ QWidget* TNativeFrame<TBase>::GetInner()
         return this->widget();
 }
 
-// Ignores activation changes of the top-level window: otherwise each frame inside of it would take the focus
-// from the window that has it.
+// When the top-level window is activated or deactivated, each frame inside of it would take the focus. This
+// function gives the focus back to the widget that had it.
 template<class TBase>
 bool TNativeFrame<TBase>::event(QEvent* Event)
 {

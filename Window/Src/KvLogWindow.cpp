@@ -75,7 +75,7 @@ void WLog::OnDestroy()
         GLogWindow = nullptr;
 }
 
-// Lines
+// Showing the log's lines
 
 // Shows lines that were logged before the window opened
 void WLog::ReadLogFile()
@@ -123,7 +123,7 @@ void WLog::ShowLines()
     Waiting.clear();
 }
 
-// Commands
+// Typed commands, and those of other processes
 
 void WLog::OnCommand(INT Command)
 {

@@ -4,7 +4,7 @@
 #include <exception>
 #include "KvNative.h"
 
-// Errors
+// Errors thrown by handlers
 
 static std::exception_ptr KeptError;
 

@@ -67,7 +67,7 @@ struct FNative
     using FHandler = std::function<void(WWindow& Window)>;
     static UBOOL Dispatch(const QWidget* Widget, INT Event, const FHandler& Handler);
 
-    // Like Dispatch, for direct calls by the program, which receive the exception immediately.
+    // Like Dispatch, for direct calls by the program: throws the handler's exception immediately.
     static UBOOL Route(WWindow& Window, INT Value, const FHandler& Handler);
     static void ThrowKeptError();
 

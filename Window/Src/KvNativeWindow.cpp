@@ -32,7 +32,7 @@ FNativeWindow::FNativeWindow(QWidget* Parent, DWORD Style) : QWidget(Parent, FNa
     setAttribute(Qt::WA_OpaquePaintEvent, Style & WS_Opaque);
 }
 
-// The window
+// Events of the window itself
 
 void FNativeWindow::closeEvent(QCloseEvent* Event)
 {

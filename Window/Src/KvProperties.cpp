@@ -267,7 +267,7 @@ public:
         ForEachRow({}, [this](const QModelIndex& Row, const QString& Path)
                    { Tree->setExpanded(Row, Opened.contains(Path)); });
         const auto Triggers = Tree->editTriggers();
-        // Keeps the selection of a row from taking the focus and from expanding the row's parents.
+        // Without these settings, selecting a row would take the focus and expand the row's parents.
         Tree->setEditTriggers(QAbstractItemView::NoEditTriggers);
         Tree->setAutoScroll(false);
         const QModelIndex Selected = FindRow(CurrentPath).siblingAtColumn(Column);

@@ -1,4 +1,4 @@
-// PumpMessages and PumpPainting.
+// Handles the toolkit's events: PumpMessages and PumpPainting.
 
 #include <QApplication>
 #include <QComboBox>
@@ -71,8 +71,8 @@ private:
         return {1, static_cast<const QMouseEvent&>(Event).button()};
     }
     // Handles Ctrl+Z and Ctrl+Y in a focused text field. The toolkit doesn't use Ctrl+Y for redo on this
-    // platform and would pass it on to the program's commands. Both are passed on only from a field in which
-    // nothing was typed yet, as rows of property windows get one when they are selected.
+    // platform and would pass it on to the program's commands. Only a field in which nothing was typed yet
+    // passes both keys on: a property window opens such a field whenever a row is selected.
     static bool HandleUndoKey(QObject* Target, QKeyEvent& Key)
     {
         const bool IsRedo = Key.key() == Qt::Key_Y;

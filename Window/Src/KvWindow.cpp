@@ -15,7 +15,7 @@ void MakeWindowClassName(TCHAR* Result, const TCHAR* Name)
     unguard;
 }
 
-// Objects
+// Window objects: construction, destruction and search
 
 WWindow::WWindow(FName InPersistentName, WWindow* InOwnerWindow)
     : PersistentName(InPersistentName)

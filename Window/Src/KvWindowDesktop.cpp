@@ -18,7 +18,7 @@ public:
 };
 static FWindowDesktop WindowDesktop;
 
-// With MustAnswer, only the buttons close the message box.
+// A message box. If bMustAnswer is set, only its buttons can close it.
 class FNativeMessageBox : public QMessageBox
 {
 public:

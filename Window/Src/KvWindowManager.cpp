@@ -1,4 +1,4 @@
-// Reports the objects that windows refer to to the garbage collector.
+// Tells the garbage collector which objects are used by windows.
 
 #include "KvNative.h"
 

@@ -18,8 +18,8 @@ FFileChanges::~FFileChanges()
             GFileManager->Delete(*(Folder * Change.NewFile));
 }
 
-// Returns the path for a new file that will replace Name. The path is unique: another program may still be
-// reading an old journal, which must not refer to newer files.
+// Returns the path for a new file that will replace Name. No path is used twice: another program may still be
+// applying the changes of an old journal, and must not find newer files under the paths in it.
 FString FFileChanges::Replace(const FString& Name)
 {
     const FString NewFile = FString::Printf(TEXT("Change%s.tmp"), *appCreateGuid().String());

@@ -30,7 +30,7 @@ void FOutputDevice::LogFormatted(EName Event, const TCHAR* Format, const FFormat
     Serialize(Text, Event);
 }
 
-// Default devices, until appInit sets the host's.
+// The output devices that are used until appInit sets those of the host.
 
 class FDiscardingOutput : public FOutputDeviceError
 {

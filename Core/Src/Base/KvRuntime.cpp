@@ -7,8 +7,8 @@
 #include "Core.h"
 #include "KvPictureRandom.h"
 
-// Memory functions. Unlike those of the C library, they accept null pointers for 0 bytes, which empty arrays
-// pass.
+// Memory functions. Unlike those of the C library, they accept a null pointer if the number of bytes is 0:
+// empty arrays have no memory.
 
 INT appMemcmp(const void* A, const void* B, INT Count)
 {

@@ -138,7 +138,7 @@ FLOAT appAtof(const TCHAR* Text)
     Text = SkipBlanks(Text);
     if (*Text == '+' && Text[1] != '-')
         Text++;
-    ANSICHAR Narrow[512]; // only digits, signs, '.' and 'e', so "inf" and "nan" aren't numbers
+    ANSICHAR Narrow[512]; // the number's characters; letters other than 'e' end it, so "inf" and "nan" give 0
     INT Length = 0;
     while (Length < INT(sizeof(Narrow)) && Text[Length] && appStrchr(TEXT("+-.eE0123456789"), Text[Length]))
     {
@@ -147,7 +147,7 @@ FLOAT appAtof(const TCHAR* Text)
     }
     DOUBLE Value = 0;
     auto [End, Error] = std::from_chars(Narrow, Narrow + Length, Value);
-    if (Error == std::errc::result_out_of_range) // overflow or underflow
+    if (Error == std::errc::result_out_of_range) // the number is too large or too small for a double
     {
         const UBOOL Negative = Narrow[0] == '-';
         std::string_view Number(Narrow, End - Narrow);

@@ -94,8 +94,8 @@ UBOOL FConfigFile::Write(const TCHAR* Filename)
         }
         Text += TEXT("\r\n");
     }
-    // Don't use this object after a failed save: looking up the message can load another file, which moves
-    // this one in memory.
+    // Don't use this object after a failed save: reporting the error can load another ini file, which moves
+    // this object in memory.
     if (!appSaveStringToFile(Text, Filename))
     {
         GLog->Logf(NAME_Warning, TEXT("Can't save %s"), Filename);

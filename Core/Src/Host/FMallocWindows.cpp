@@ -116,7 +116,7 @@ void FMallocWindows::DumpAllocs()
                PoolsPeak);
     GLog->Logf(TEXT("Allocs      % 6i Current / % 6i Total"), AllocsCurrent, AllocsTotal);
 
-    // The C library's heap, which other libraries use: total and free bytes
+    // The C library's heap, which other libraries use: allocated and free bytes
     const auto Heap = mallinfo2();
     GLog->Logf(TEXT("Heap Memory % .3f MB + %.3f MB U"), FLOAT(Heap.uordblks + Heap.hblkhd) * Mega,
                FLOAT(Heap.fordblks) * Mega);

@@ -32,7 +32,7 @@ static UBOOL IsAddress(const std::string& Arg)
     return Arg.find("://") != Arg.npos;
 }
 
-// Returns whether an argument is a file name. Others are addresses or words.
+// Returns whether a command-line argument is a file name, not an address or another word.
 static UBOOL IsFile(const std::string& Arg)
 {
     std::error_code Error;

@@ -82,7 +82,7 @@ void UClass::KeepSubclassDefaults()
     const TArray<UClass*> Classes = FindSubclassesFromPackages(this);
     for (UClass* Class : Classes)
     {
-        if (!Class->Defaults.Num()) // an earlier call has stored these default values
+        if (!Class->Defaults.Num()) // an earlier call has already stored and dropped the defaults
             continue;
         const FPackageValues Own(Class), Inherited(Class->GetSuperClass());
         FDefaultsWriter Writer(Class->KeptDefaults);

@@ -5,7 +5,7 @@
 #include "KvNativeFunction.h"
 #include "KvServerScript.h"
 
-// Native tools set their help texts in their own static constructors.
+// Sets no help texts: native tools set theirs in their own static constructors.
 void UCommandlet::StaticConstructor()
 {
     DeclareMembers(StaticClass());

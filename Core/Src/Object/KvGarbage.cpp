@@ -112,7 +112,7 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
         // static function.
         UObject* Object = Running->Stack.Object;
         UObject* Function = Running->Stack.Node;
-        // ignores RF_DropRefs until the function has ended
+        // while the function runs, its object is kept even if it has RF_DropRefs
         const DWORD GivesWay = Object->GetFlags() & RF_DropRefs;
         Object->ClearFlags(GivesWay);
         Ar << Object << Function;
@@ -232,8 +232,8 @@ UBOOL UObject::IsReferenced(UObject*& Obj, DWORD KeepFlags, UBOOL IgnoreReferenc
     if (IgnoreReference)
         Obj = nullptr;
 
-    // Without RF_CollectTag, the archive notes that it reached the object but doesn't follow the object's
-    // references.
+    // For an object without RF_CollectTag, the archive only notes that it reached the object, and doesn't
+    // follow the object's references.
     FArchiveTagUsed Ar(Object);
     Object->ClearFlags(RF_CollectTag);
     SerializeRootSet(Ar, KeepFlags, RF_CollectTag);

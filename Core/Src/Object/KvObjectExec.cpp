@@ -111,7 +111,7 @@ static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
     UProperty* Property = ParseProperty(Cmd, Ar, Class);
     if (!Property)
         return;
-    if (Property->PropertyFlags & PROP_Native) // managed by native code, such as an object's class
+    if (Property->PropertyFlags & PROP_Native) // refuses members that native code manages, such as Class
     {
         Ar.Logf(NAME_ExecWarning, TEXT("Unrecognized property %s"), Property->GetName());
         return;

@@ -60,7 +60,7 @@ void UObject::Serialize(FArchive& Ar)
             Outer = NewOuter;
             HashObject();
             if (ObjectFlags & RF_DestroyRouted)
-                _LinkerIndex = GetOuterIndex(); // as the destructor expects it after Destroy
+                _LinkerIndex = GetOuterIndex(); // after Destroy, the destructor reads the outer's index here
         }
     }
     if (!Ar.IsLoading() && !Ar.IsSaving())

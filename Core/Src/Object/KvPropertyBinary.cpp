@@ -87,8 +87,8 @@ void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
     if (Ar.IsLoading())
     {
         Empty(Array);
-        // Some archives store references in zero bytes and read them back as None. A damaged count can't be
-        // checked against the remaining bytes then, so it is limited.
+        // Some archives write nothing for a reference, and read each one as None. An array of references then
+        // consists of its count only. A damaged count can't be recognised, so it is limited.
         constexpr INT MostNones = 65536;
         const UBOOL IsCountAlone =
             Ar.AtEnd() && Num <= MostNones && Inner->IsA(UObjectProperty::StaticClass());

@@ -331,8 +331,8 @@ static void AppendPart(FString& ValueStr, const UProperty* Property, const FStri
         ValueStr += Text;
 }
 
-// Writes the elements of an array. Each element contains its differences from zero, because importing an
-// array starts with zeros; if Everything is set, it is complete.
+// Writes the elements of an array. Leaves out struct members that are zero, because importing an array first
+// sets its elements to zero; if Everything is set, writes all members.
 static void ExportElements(FString& ValueStr, const UProperty* Inner, void* Data, INT Count, UBOOL Everything,
                            INT PortFlags)
 {

@@ -1,8 +1,8 @@
 // Registration of native classes.
 //
 // The static initialisers of a code module build its class objects, possibly before the object system has
-// started. Until the next registration pass, these wait in a list, with texts in the fields for name and
-// outer.
+// started. These class objects wait in a list for the next registration pass. Until then, their name and
+// outer fields hold pointers to texts.
 
 #include "KvSlotText.h"
 

@@ -3,8 +3,9 @@
 #include "../Script/KvDecodedScript.h"
 #include "KvClassDefaults.h"
 
-// The first package version without the sizes of function parameters, which are computed today; and the first
-// one that stores ClassWithin. In older packages, all classes count as public.
+// Package versions: since VerWithoutParmSizes, packages no longer contain the sizes of function parameters;
+// since VerWithClassWithin, they contain ClassWithin. In packages without ClassWithin, all classes count as
+// public.
 static constexpr INT VerWithoutParmSizes = 64;
 static constexpr INT VerWithClassWithin = 62;
 
@@ -82,7 +83,8 @@ void UStruct::Serialize(FArchive& Ar)
     Ar << ScriptSize;
     if (Ar.IsLoading())
     {
-        // A reference takes 4 bytes in memory and at least 1 in a file, which limits the plausible size.
+        // In memory, a script is at most 4 times as large as in the file: a reference takes 4 bytes in memory
+        // and at least 1 in the file.
         if (ScriptSize < 0 || !Ar.CheckCount(ScriptSize / 4))
             appThrowf(TEXT("Bad script size %i of %s"), ScriptSize, GetFullName());
         SizeScript(ScriptSize);
@@ -124,7 +126,7 @@ void UFunction::Serialize(FArchive& Ar)
     if (!GetOwnerClass())
         appThrowf(TEXT("%s belongs to no class"), GetFullName());
     LinkParameters();
-    // Natives with smaller numbers are tokens, which don't read their operands like function parameters.
+    // Smaller numbers belong to tokens, whose operands are stored in another way than function parameters.
     if (iNative && iNative < EX_FirstNative)
         appThrowf(TEXT("%s has the native number %i"), GetFullName(), iNative);
     VerifyScript();

@@ -28,7 +28,7 @@ void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
             It->SerializeItem(Ar, Data + It->Offset);
         if (!It->ShouldSerializeValue(Ar))
             continue;
-        // Stops at the end of the data: the struct may have gained members since.
+        // Stops at the end of the data: the struct may have gained members after the data was saved.
         for (; Index < It->ArrayDim && !(Ar.IsLoading() && Ar.AtEnd()); Index++)
             It->SerializeItem(Ar, Data + It->Offset + Index * It->ElementSize);
     }

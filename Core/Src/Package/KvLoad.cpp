@@ -181,7 +181,7 @@ UObject* UObject::StaticLoadObject(UClass* ObjectClass, UObject* InOuter, const 
     BeginLoad();
     try
     {
-        const TCHAR* Resolved = *Name; // copied, as creating packages reuses the static text buffers
+        const TCHAR* Resolved = *Name; // Name is a copy: creating packages reuses static text buffers
         ResolveName(InOuter, Resolved, 1, 1);
         Name = FString(Resolved);
         UObject* const Group = InOuter;
@@ -326,8 +326,8 @@ static FWaitingObjects::iterator FindNext(FWaitingObjects& Waiting, const FDataP
     return Waiting.begin();
 }
 
-// Reads the data of all pending objects, including those that are created meanwhile. Leaves GObjLoaded in the
-// order of reading.
+// Reads the data of all pending objects, including those that are created meanwhile. Sorts GObjLoaded into
+// the order in which the objects were read.
 static void PreloadObjects()
 {
     TArray<UObject*>& Loaded = UObject::GObjLoaded;

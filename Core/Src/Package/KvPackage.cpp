@@ -129,7 +129,7 @@ void UFunction::Bind()
         checktext(iNative < EX_Max, "iNative<EX_Max");
         checktext(GNatives[iNative] != 0, "GNatives[iNative]!=0");
         Func = GNatives[iNative];
-        if (GetOwnerClass()->NativeSize) // packages of classes without native code are untrusted
+        if (GetOwnerClass()->NativeSize) // only classes with native code are trusted to declare natives
             GDeclareNative(iNative, ReturnProperty);
     }
     unguard;

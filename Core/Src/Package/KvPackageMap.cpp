@@ -144,8 +144,8 @@ void UPackageMap::Compute()
                 Number = Info.NameBase + j;
         }
     }
-    // None gets no index: in the name tables, it also replaces names that only other kinds of programs use,
-    // which the other end may know.
+    // None gets no index. In a package's name table, it also stands for names that only other kinds of
+    // programs use, and the other end may know the real name.
     NetNameIndex(NAME_None) = INDEX_NONE;
     unguard;
 }

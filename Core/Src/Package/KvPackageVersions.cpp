@@ -98,15 +98,15 @@ static UPackage* FindCurrent(const UPackage* Package)
     return FindObject<UPackage>(nullptr, Package->GetName());
 }
 
-// Adds a package to the root set. Without that, collecting the newest version would make its name refer to an
-// older one.
+// Adds a package to the root set. If the newest version of a package were garbage collected, the package's
+// name would refer to an older version.
 static void KeepAlive(UPackage* Package)
 {
     UObject::GObjRoot.AddUnique(Package);
 }
 
-// Creates an empty package of the same name. The existing ones are hidden meanwhile, as they would be
-// returned instead.
+// Creates an empty package with a name that other packages may have. Hides these meanwhile, because
+// CreatePackage would return one of them.
 static void MakeVersion(const std::vector<UPackage*>& Packages, FName Name)
 {
     std::vector<UPackage*> Others;
@@ -128,7 +128,7 @@ FPackageVersions::FPackageVersions(UPackageMap* Server)
     const std::vector<UPackage*> Packages = GetTopPackages();
     for (UPackage* Package : Packages)
     {
-        // Leaves packages that aren't in the server's list, because only this machine uses them.
+        // Skips packages that aren't in the server's list, because only this machine uses them.
         if (FindCurrent(Package) != Package || (Server && !Choice.FindInfo(Package)) ||
             Choice.IsUsable(Package))
             continue;

@@ -10,7 +10,8 @@ constexpr BYTE TAG_TypeMask = 0x0F;
 constexpr BYTE TAG_SizeMask = 0x70;
 constexpr BYTE TAG_Array = 0x80; // an array index follows; for booleans, this bit is the value
 
-// Size codes. The first five stand for fixed sizes, the others for the number of bytes that hold the size.
+// The size codes 0 to 4 stand for these value sizes. With the other codes, the size follows as a number of 1,
+// 2 or 4 bytes.
 constexpr INT CodedSizes[] = {1, 2, 4, 12, 16};
 constexpr BYTE TAG_SizeByte = 0x50;
 constexpr BYTE TAG_SizeWord = 0x60;
@@ -162,8 +163,8 @@ static void WriteValue(FArchive& Ar, FPropertyTag Tag, UProperty* Property, BYTE
     const INT Written = Write(Counter.Size);
     if (Written == Counter.Size || Position == INDEX_NONE)
         return;
-    // The measured size was wrong, as in archives that store names as text. Writes the tag again with the
-    // real size.
+    // The written value has another size than the measured one, for example because the archive stores names
+    // as text. Writes the tag and the value again, with the real size.
     Ar.Seek(Position);
     Write(Written);
 }
@@ -221,7 +222,8 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
 
 // ---- Reading -----------------------------------------------------------------------------------------------
 
-// Limits reading to the bytes of one value. A struct that has gained members since keeps their defaults.
+// Limits reading to the bytes of one value. If a struct has gained members after the value was saved, these
+// members keep their defaults.
 class FValueReader final : public FArchive
 {
 public:
@@ -261,7 +263,7 @@ private:
 
 static void ReadValue(FArchive& Ar, FPropertyTag& Tag, UProperty* Property, BYTE* Value)
 {
-    // Some archives store references in zero bytes, so a size of 0 is valid for them.
+    // Some archives write nothing for a reference, so its size can be 0.
     if (!Tag.Size && Tag.Type != NAME_BoolProperty)
         return;
     const INT Start = Ar.Tell();

@@ -182,8 +182,7 @@ void FFileStream::DecrementChunkCount(INT Index, INT Count)
     Leave(Index);
 }
 
-// Waits for the stream's lock. If the code that held it has failed, the stream stays locked, so shutting down
-// doesn't wait.
+// Waits for the stream's lock, but not during shutdown: code that failed may have left the stream locked.
 void FFileStream::Enter(INT Index)
 {
     while (Streams[Index].Busy.exchange(1, std::memory_order_acquire) && !Destroyed)

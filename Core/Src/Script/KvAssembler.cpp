@@ -72,7 +72,7 @@ void FCode::Store(UStruct* Struct) const
     if (State && State->LabelTableOffset != NO_LABELS)
         Whole.Put(FName(NAME_None)).Put<INT>(0);
 
-    TMap<INT, INT> Places; // positions of the labels
+    TMap<INT, INT> Places; // position of each label
     for (const FMark& Mark : Marks)
         if (Mark.Kind == FMark::LabelHere)
             Places.Set(Mark.Label, Mark.Position);
@@ -327,8 +327,8 @@ FCode While(const FCode& Condition, const FCode& Body)
         .PutLabel(End);
 }
 
-// Returns the code of a loop over the elements that an iterator function finds. The offset behind the
-// function's call is that of the exit token, which ends the loop.
+// Returns the code of a loop over the elements that an iterator function finds. The function's call is
+// followed by the offset of the exit token, which ends the loop.
 FCode ForEach(const FCode& IteratorCall, const FCode& Body)
 {
     const FCodeLabel Exit;

@@ -215,7 +215,7 @@ static KV_INLINE void RunBody(UObject* Object, FFrame& Stack, void* Result, UFun
     CountRepeat(Stack);
     if (*Stack.Code != EX_Return)
         FEvaluator::RunStatements(Stack);
-    if (!Stack.Code) // the script has stopped itself
+    if (!Stack.Code) // the code was stopped before the function returned
         return;
 
     Stack.Code++;
@@ -262,7 +262,7 @@ void FEvaluator::Call(UObject* Context, FFrame& Stack, UFunction* Function, FTar
     else if (Function->ReturnProperty)
         Result = Target.Accept(Stack, GetValueType(Function->ReturnProperty));
     Context->CallFunction(Stack, Result, Function);
-    GProperty = nullptr; // the property belongs to the called function
+    GProperty = nullptr; // forgets the property, which belongs to the called function
 }
 
 #define KV_CALL_TOKEN(Name)                                                                                  \

@@ -146,8 +146,8 @@ void ExportNativeClass(UClass* Class)
 
 // ---- Packages ----------------------------------------------------------------------------------------------
 
-// Returns whether a class is stored in its package. A class without a table follows its super class, except
-// for tools and subsystems, whose objects are never saved.
+// Returns whether a class is stored in its package. A class without a member table is stored if its super
+// class is. Subclasses of tools and subsystems are never stored, because no file contains their objects.
 static UBOOL IsShared(const UClass* Class)
 {
     if (const FClassTable* Table = FClassTable::Find(Class))

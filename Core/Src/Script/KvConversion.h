@@ -1,5 +1,5 @@
 #pragma once
-// Conversion tokens, which have one operand.
+// Defines the handlers of conversion tokens, which have one operand. For example:
 //
 //     KV_CONVERSION(FVector, RotatorToVector, (FRotator R), R.Vector())
 

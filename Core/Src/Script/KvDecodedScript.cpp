@@ -81,7 +81,7 @@ private:
     UBOOL Enter(FOperand& Object, const UStruct*& Class);
     UBOOL Number(FOperand& Value);
     UBOOL Operator(FOperand& Value);
-    UBOOL WholeNumber(FOperand& Value); // changes nothing on failure
+    UBOOL WholeNumber(FOperand& Value); // like Number, but restores the position and the steps on failure
     UBOOL EndOfCall();
 
     // Steps
@@ -103,7 +103,7 @@ private:
     BYTE* Code;
     INT TempCount = 0;
     INT EnteredCount = 0;
-    UBOOL IsEnd = 0; // the next statement isn't reached from here, or its position is unknown
+    UBOOL IsEnd = 0; // decoding must stop: what follows isn't reached, or its position is unknown
 };
 
 void FStepMaker::MakeRun()
@@ -305,7 +305,7 @@ UBOOL FStepMaker::Enter(FOperand& Object, const UStruct*& Class)
         return 0;
     Code += SizesLength;
     Class = static_cast<const UObjectProperty*>(Place.Property)->PropertyClass;
-    if (!Class) // can be missing in damaged packages
+    if (!Class) // a damaged package can lack the class
         return 0;
     for (INT i = Statements.Last().Step; i < Steps.Num(); i++)
         if (Steps(i).Kind == STEP_Enter && Steps(i).A == Place)
@@ -455,7 +455,7 @@ const FStep* FDecodedScript::Decode(INT Offset)
 {
     FStepMaker Maker(*this, Offset);
     Maker.MakeRun();
-    Maker.Steps.Shrink(); // frees unused capacity, as most runs are short and long-lived
+    Maker.Steps.Shrink(); // frees unused capacity, as the steps are kept for a long time
     const TArray<FStep>& Run = Runs(Runs.AddItem(std::move(Maker.Steps)));
     for (const FStepMaker::FStatement& Statement : Maker.Statements)
         Statements(Statement.Offset) = &Run(Statement.Step);

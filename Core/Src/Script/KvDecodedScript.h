@@ -59,7 +59,7 @@ enum EStepKind : BYTE
 struct FStep
 {
     BYTE Kind;
-    INT Code; // offset of the statement
+    INT Code; // script offset of the statement that the step belongs to
     FOperand To, A, B;
 };
 
@@ -114,7 +114,7 @@ private:
     const UClass* Owner;               // the class whose member offsets the steps contain
     const UClass* LastClass = nullptr; // class of the last object that ran the steps; inherits from Owner
     TArray<const FStep*> Statements;   // first step of each statement, indexed by its script offset
-    TArray<TArray<FStep>> Runs;        // steps of consecutive statements
+    TArray<TArray<FStep>> Runs;        // each run contains the steps of consecutive statements
 
     static TArray<FDecodedScript*> Known; // indexed by the function's index in the object table
     static UBOOL IsOutdated;

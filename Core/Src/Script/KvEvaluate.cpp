@@ -95,8 +95,8 @@ void FTarget::Clear(INT Size)
     default:
     {
         if (!Type.Property)
-            return; // a variable of native code, which is still empty
-        // Copies an empty value, which also frees the old one's memory.
+            return; // the variable belongs to native code and is still empty
+        // Overwrites the value with an empty one, which also frees the old value's memory.
         TArray<BYTE> Empty;
         Empty.AddZeroed(Type.Property->GetSize());
         CopyValue(Type, Address, Empty.GetData());
@@ -215,7 +215,7 @@ void FEvaluator::RunNative(UObject* Context, FFrame& Stack, FTarget& Target)
     CheckNativeStack(Stack);
     INT Number = *Stack.Code++;
     if (Number == EX_ExtendedNative)
-        return Evaluate(Context, Stack, Target); // the number is below 256, so the next byte is a token
+        return Evaluate(Context, Stack, Target); // a prefix with the high byte 0: the next byte is a token
     if (Number > EX_ExtendedNative && Number < EX_FirstNative)
         Number = (Number - EX_ExtendedNative) << 8 | *Stack.Code++;
 
@@ -274,7 +274,7 @@ void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
         case EX_GlobalFunction: return Call(Context, Stack, ReadFunction(Context, Stack), Target);
         case EX_Nothing: Stack.Code++; return;
         case EX_DebugInfo: return RunDebugInfo(Stack);
-        case EX_EndFunctionParms: return; // not consumed: the end marker stands for all omitted parameters
+        case EX_EndFunctionParms: return; // the token stays unread: it stands for all omitted parameters
         default: return RunNative(Context, Stack, Target);
         }
     }

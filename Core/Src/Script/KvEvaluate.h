@@ -187,7 +187,7 @@ public:
         return *Code == EX_DebugInfo && Peek<INT>(Code + 1) == DEBUGINFO_VERSION;
     }
     static BYTE* PassDebugInfo(BYTE* Code, FFrame& Stack);
-    static void RunDebugInfo(FFrame& Stack); // runs debug information that stands as a statement
+    static void RunDebugInfo(FFrame& Stack); // runs debug information that forms a statement of its own
 
     // Types
     static UBOOL IsSameType(const UProperty* A, const UProperty* B);

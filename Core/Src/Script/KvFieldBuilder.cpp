@@ -130,7 +130,7 @@ static UClass* FindClass(const FString& Name)
 struct FTypeName
 {
     FString Name;
-    FString Parameter; // class<Parameter>, array<Parameter>
+    FString Parameter; // the type in the brackets of class<...> or array<...>
 };
 
 static FTypeName TakeType(FDeclaration& Text)

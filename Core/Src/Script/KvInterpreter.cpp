@@ -244,7 +244,7 @@ KV_REGISTERS BYTE* FEvaluator::ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Ad
     UObject* Context = Stack.Object;
     while (*Code == EX_Context && EnterContext(Code, Stack, Context))
         ;
-    switch (*Code) // expressions that may have no value
+    switch (*Code) // these expressions may yield no value
     {
     case EX_VirtualFunction:
     case EX_FinalFunction:
@@ -298,7 +298,7 @@ public:
         const UObject* Object = Get<UObject*>(Step.A);
         const UStruct* Class = reinterpret_cast<UStruct*>(Step.B.Offset);
         if (!Object || (Object->GetClass() != Class && !Object->GetClass()->IsChildOf(Class)) ||
-            Object->GetIndex() == INDEX_NONE) // writing to a class's default object needs a check
+            Object->GetIndex() == INDEX_NONE) // a class's default object: writing to it needs a check
             return 0;
         Bases[Step.To.Base] = reinterpret_cast<uintptr_t>(Object);
         return 1;

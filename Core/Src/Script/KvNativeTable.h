@@ -6,8 +6,8 @@
 
 #include "Core.h"
 
-// Types of the root class's natives are known from the start; others are set when a script function declares
-// them.
+// The type of a native's result. For the root class's natives, it is known from the start; for others, it is
+// set when a script function declares them.
 struct FNativeType
 {
     BYTE Kind; // EValueKind: VALUE_None for no value, VALUE_Unknown before the declaration

@@ -2,19 +2,18 @@
 
 #include "KvNativeFunction.h"
 
-// clang-format would format the references as products.
-// clang-format off
+// clang-format would take the & of references for an operator, and put blanks around it. clang-format off
 
 // ---- Bytes -------------------------------------------------------------------------------------------------
 
-KV_FORMULA(BYTE, UObject, MultiplyEqual_ByteByte, (BYTE& A, BYTE B), A *= B)
-KV_FORMULA(BYTE, UObject, DivideEqual_ByteByte, (BYTE& A, BYTE B), B ? A /= B : 0) // if B is 0, A is kept
-KV_FORMULA(BYTE, UObject, AddEqual_ByteByte, (BYTE& A, BYTE B), A += B)
-KV_FORMULA(BYTE, UObject, SubtractEqual_ByteByte, (BYTE& A, BYTE B), A -= B)
-KV_FORMULA(BYTE, UObject, AddAdd_PreByte, (BYTE& A), ++A)
-KV_FORMULA(BYTE, UObject, SubtractSubtract_PreByte, (BYTE& A), --A)
-KV_FORMULA(BYTE, UObject, AddAdd_Byte, (BYTE& A), A++)
-KV_FORMULA(BYTE, UObject, SubtractSubtract_Byte, (BYTE& A), A--)
+KV_FORMULA(BYTE, UObject, MultiplyEqual_ByteByte, (BYTE & A, BYTE B), A *= B)
+KV_FORMULA(BYTE, UObject, DivideEqual_ByteByte, (BYTE & A, BYTE B), B ? A /= B : 0) // if B is 0, A is kept
+KV_FORMULA(BYTE, UObject, AddEqual_ByteByte, (BYTE & A, BYTE B), A += B)
+KV_FORMULA(BYTE, UObject, SubtractEqual_ByteByte, (BYTE & A, BYTE B), A -= B)
+KV_FORMULA(BYTE, UObject, AddAdd_PreByte, (BYTE & A), ++A)
+KV_FORMULA(BYTE, UObject, SubtractSubtract_PreByte, (BYTE & A), --A)
+KV_FORMULA(BYTE, UObject, AddAdd_Byte, (BYTE & A), A++)
+KV_FORMULA(BYTE, UObject, SubtractSubtract_Byte, (BYTE & A), A--)
 
 // clang-format on
 

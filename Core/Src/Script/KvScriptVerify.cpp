@@ -58,7 +58,7 @@ private:
     struct FDestination
     {
         INT Position;
-        INT Token; // the token expected there, or INDEX_NONE
+        INT Token; // the token that must stand at Position; INDEX_NONE allows any
     };
     TArray<FDestination> Destinations;
     TArray<INT> Ends;        // for each offset, the end of the expression that begins there

@@ -12,7 +12,7 @@ struct FTokenRow
     FTokenOperands Operands;
 };
 
-// All tokens below the conversions. Any other number is invalid.
+// The operands of all tokens below the conversions. A number that is missing here is invalid.
 static constexpr FTokenRow TokenRows[] = {
     {EX_LocalVariable, {OPERAND_Property}},
     {EX_InstanceVariable, {OPERAND_Property}},

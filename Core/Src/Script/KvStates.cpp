@@ -114,7 +114,8 @@ void FStateFrame::RunStatement()
         LatentAction = 0; // cancels a wait that the old statement started
 }
 
-// Returns the start of a whole statement, because the position can be saved and loaded.
+// Returns the start of a statement, because saved games store this position, and code can't continue in the
+// middle of a statement.
 INT FStateFrame::GetPosition() const
 {
     const BYTE* Next = Statement ? Statement->Code : Code;

@@ -82,8 +82,8 @@ void UObject::execAssert(FFrame& Stack, void* Result)
 
 // ---- Switches ----------------------------------------------------------------------------------------------
 
-// Compares strings without regard to letter case, and other values as Size bytes. A value read through None
-// is all zeros, which is also an empty string.
+// Compares strings without regard to letter case, and other values as Size bytes. If the value was read from
+// a member of None, it is all zeros, which also stands for an empty string.
 static UBOOL IsCase(FFrame& Stack, FScratch& Value, FScratch& Case, INT Size)
 {
     static const BYTE Empty[256] = {};
@@ -199,7 +199,8 @@ void FEvaluator::FinishCall(FFrame& Stack)
         RunDebugInfo(Stack);
 }
 
-// Passes debug information to its token handler, or skips it if it has another version.
+// Runs the token handler for the debug information at Stack.Code. Skips the information if it has another
+// version.
 void FEvaluator::RunDebugInfo(FFrame& Stack)
 {
     if (IsDebugInfo(Stack.Code))
@@ -212,8 +213,8 @@ void FEvaluator::RunDebugInfo(FFrame& Stack)
     Stack.Code += std::strlen(reinterpret_cast<ANSICHAR*>(Stack.Code)) + 1;
 }
 
-// Behind a call, the byte of this token can also be the start of another expression. If the version doesn't
-// match, moves Code back to that byte.
+// Handles debug information, which can follow a call. The byte of this token can also start an ordinary
+// expression there. In that case the version doesn't match, and Code moves back to that byte.
 void UObject::execDebugInfo(FFrame& Stack, void* Result)
 {
     if (Stack.ReadInt() != DEBUGINFO_VERSION)

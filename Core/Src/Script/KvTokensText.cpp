@@ -33,7 +33,7 @@ private:
     void Grow(INT Count);
     void Append(const FString& Piece) { std::memcpy(Add(Piece.Len()), *Piece, Piece.Len() * sizeof(TCHAR)); }
 
-    const BYTE* Kept = nullptr; // token of the variable that KeepFirst left in place
+    const BYTE* Kept = nullptr; // position in the code of the variable whose text KeepFirst left in place
     TCHAR Short[512];
     TArray<TCHAR> Long; // used once the text exceeds the fixed buffer
     TCHAR* Text = Short;

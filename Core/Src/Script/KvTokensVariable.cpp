@@ -11,7 +11,7 @@ BYTE* GPropAddr = nullptr;
 
 struct FVariable::FElement
 {
-    FElement* Outer; // the element that contains the array itself
+    FElement* Outer; // for an array inside an array: the outer array's element
     FArray* Array;
     INT Index;
     const UProperty* Inner;
@@ -95,8 +95,8 @@ UBOOL IsGuarded(const UStruct* Code, const UProperty* Property)
 }
 
 // Returns whether the running code may write a member. Compilers refuse to write const members, but a
-// server's package may contain such code, and native code relies on many of them. Changes of an installed
-// class's defaults would also be saved with the player's settings.
+// server's package may contain code that does, and native code relies on the values of many const members.
+// Changed default values of an installed class would also be saved with the player's settings.
 static UBOOL MayWrite(const FFrame& Stack, const void* Owner, const UProperty* Property)
 {
     if (IsReadOnly(Property))
@@ -262,7 +262,7 @@ static UBOOL HasMember(const FValueType& Type, const UProperty* Member)
     if (Type.Property)
         return static_cast<const UStructProperty*>(Type.Property)
             ->Struct->IsChildOf(static_cast<const UStruct*>(Member->GetOuter()));
-    // The struct is a native's result, which consists of numbers only
+    // Without a property, the struct is the result of a native function, and consists of numbers only.
     const BYTE Kind = Member->ValueKind;
     return Member->Offset + Member->GetSize() <= Type.Size &&
            (Kind == VALUE_Byte || Kind == VALUE_Number || Kind == VALUE_Bit || Kind == VALUE_Plain);

@@ -44,8 +44,8 @@ void UEditorEngine::ModelSeparateFaces(UModel* Model)
     unguard;
 }
 
-// The window calls these functions in a row to prepare a mover's model. Only the last one, ModelPrepareMover,
-// does anything; the others exist for the window's sake.
+// The window calls these functions in a row to prepare a mover's model. The last one, ModelPrepareMover, does
+// all the work. The others do nothing, and exist only because the window calls them.
 void UEditorEngine::ModelBuild(UModel* Model, INT Effort, INT Balance, UBOOL bZones, INT PortalBias) {}
 
 void UEditorEngine::ModelRefresh(UModel* Model, UBOOL bRecord) {}

@@ -107,7 +107,7 @@ static void SetText(UEditorEngine& Editor, const TCHAR* Item, const TCHAR* Value
         return;
     Editor.NotePackageChange(Class->GetOuterUPackage());
     Class->ScriptText->Text = Text;
-    // a cleared checksum is recalculated when needed; the compiler finds changed classes by it
+    // Clears the checksum, by which the compiler finds changed classes. It is recalculated when needed.
     Class->ScriptTextCrc = 0;
 }
 

@@ -134,7 +134,7 @@ void FScripts::Make(UBOOL bAll)
     guard(FScripts::Make);
     Results = TEXT("");
     Editor.Windows->FinishTyping();
-    Editor.Packages->CollectGarbage(); // otherwise unreferenced objects would prevent changes of their class
+    Editor.Packages->CollectGarbage(); // unreferenced objects would prevent changes of their class
     const FScriptPackages All;
     for (UPackage* Package : All.GetAll())
         Editor.Packages->LoadWhole(Package);

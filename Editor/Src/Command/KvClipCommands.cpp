@@ -74,8 +74,8 @@ static void FlipClipPlane(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
 {
     Editor.Mouse->ClipPlane.Flip();
 }
-// Removes the clip markers. Having none is no error, because windows also send this command before every
-// save.
+// Removes the clip markers. It is no error if there are none, because windows also send this command before
+// every save.
 static void DropClipPlane(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     if (!Editor.Mouse->ClipPlane.GetMarkers().Num())

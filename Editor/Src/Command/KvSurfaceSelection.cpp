@@ -156,9 +156,9 @@ static void Remember(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
     Editor.KnownSurfaces.Actors.Empty();
 }
 
-// Combines the set stored by "POLY SELECT MEMORY SET" with the selection. One is a bit mask for surfaces that
-// are in only one of them: 1 selects those of the stored set, 2 those of the selection. bBoth: selects the
-// surfaces that are in both.
+// Combines the selection with the set of surfaces that "POLY SELECT MEMORY SET" has stored. If bBoth is set,
+// selects the surfaces that are in both. One tells which others to select: 1 for those only in the stored
+// set, 2 for those only in the selection, 3 for all of these.
 template<INT One, UBOOL bBoth>
 static void Combine(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {

@@ -207,7 +207,7 @@ void FAutoCopy::BeginReading(const FString& DamagedFile)
 
 void FAutoCopy::EndReading(UBOOL bIsDrawn)
 {
-    // in ticks. Tick runs before the views are drawn, so the first one is too early
+    // Number of ticks until the views are drawn. Each tick runs before drawing, so one isn't enough.
     constexpr INT UntilDrawn = 2;
     NumWatchedTicks = bIsDrawn ? UntilDrawn : 0;
     if (!bIsDrawn)

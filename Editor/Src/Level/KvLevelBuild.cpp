@@ -44,8 +44,8 @@ void UEditorEngine::UpdateGeometry()
     unguard;
 }
 
-// Updates geometry and light after a change. Leaves a level without lights unlit, which shows its surfaces
-// fully lit: otherwise the first room of a new level would be black.
+// Updates geometry and light after a change. If the level has no lights, removes its light maps, so that its
+// surfaces appear fully lit. Otherwise the first room of a new level would be black.
 void UEditorEngine::FinishChange(UBOOL bKeep)
 {
     guard(UEditorEngine::FinishChange);

@@ -104,8 +104,8 @@ static FLightChange FindChange(const TArray<FLightCause>& Before, const TArray<F
         if (Cause.ShadowOnMovers.IsValid)
             Change.PlacesForMovers.push_back(Cause.ShadowOnMovers);
     };
-    // Adds to Change the causes that are missing in the other list or have another checksum there. Returns
-    // the unchanged ones.
+    // Compares two lists of causes (actors that affect the light). Adds to Change those that are missing in
+    // the other list or have another checksum there. Returns the unchanged ones.
     const auto Compare = [&](const TArray<FLightCause>& Causes, const TArray<FLightCause>& Others)
     {
         std::unordered_map<DWORD, DWORD> Sums;
@@ -156,7 +156,8 @@ void FLevelLight::DropOld()
     bNewSurfaces = 0;
 }
 
-// Replaces the whole array in two steps, because each step makes an undo record.
+// Replaces the list of causes. Empties it and appends all new elements at once, because a plain assignment
+// would make an undo record for each element.
 void FLevelLight::SetCauses(const TArray<FLightCause>& New)
 {
     Causes.Empty();

@@ -27,8 +27,8 @@ public:
     // The level's light maps must be up to date: later changes are compared with this state.
     explicit FLevelLight(ULevel* InLevel);
 
-    // Call these functions within a change, so that undoing it also restores Causes.
-    // keeps the old light; call before building geometry or changing surface flags
+    // Call these functions within a change, so that undoing it also restores Causes. KeepOld keeps the old
+    // light: call it before building geometry or changing surface flags.
     void KeepOld(UBOOL bBuilds = 0);
     void DropOld(); // deletes the kept light; call when the change ends
     void

@@ -134,7 +134,7 @@ private:
 void UEditorEngine::WithoutLevel(const std::function<void()>& Work)
 {
     guard(UEditorEngine::WithoutLevel);
-    Windows->RefreshProperties(); // stores values in the level that the user is still typing
+    Windows->RefreshProperties(); // stores values that the user is still typing
     AutoCopy->Save();             // saves changed packages, too; the file below has only the level
     const FString File = GetCopyFile(*this, TEXT("Meanwhile"), FString::Printf(TEXT("-%i"), getpid()));
     const FString Package = EditLevel->GetOuter()->GetName(), OwnFile = MapFile;

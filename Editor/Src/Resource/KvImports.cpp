@@ -22,8 +22,8 @@ static UPackage* GetPlace(UEditorEngine& Editor, const TCHAR* Parms)
     return Package;
 }
 
-// Imports the file in FILE=. Kinds describes the files that can be imported, and is added to the error
-// message.
+// Imports the file that the parameter FILE= names. If this fails, the error message ends with Kinds, a text
+// that describes the supported files.
 template<class T>
 static T* Import(UEditorEngine& Editor, const TCHAR* Parms, const FString& Kinds = FString())
 {

@@ -365,7 +365,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
     const UBOOL IsCopy = GetPackageName(*File) != Package->GetName() ||
                          (IsFoundByName(Package) && !IsSameFile(File, GetFile(Package)));
 
-    CollectGarbage(); // otherwise unreferenced objects would be saved, too
+    CollectGarbage(); // unreferenced objects would be saved, too
     Write(Package, File);
     if (IsCopy)
         return;

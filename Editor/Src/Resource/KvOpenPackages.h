@@ -29,7 +29,7 @@ public:
 
     // Saves a package to its own file if File is empty, else to another file as a copy.
     void Save(UPackage* Package, FString File);
-    void Write(UPackage* Package, const FString& File); // keeps the package marked as unsaved
+    void Write(UPackage* Package, const FString& File); // writes a file; the package stays marked as unsaved
     TArray<UPackage*> GetUnsaved(ULevel* Level) const;
     void CheckMapFile(const FString& File) const; // throws if another package has the map's name
 

@@ -49,7 +49,7 @@ public:
     {
         if (Reader)
             for (UObject* Object : GetContent(Package))
-                Object->ClearFlags(RF_Public | RF_KeepUnref); // loading sets them again
+                Object->ClearFlags(RF_Public | RF_KeepUnref); // loading the new file sets them again
     }
     void Load()
     {

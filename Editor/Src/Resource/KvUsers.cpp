@@ -23,7 +23,7 @@ public:
                 Users.AddUnique(Context);
         }
         else if (Object->GetIndex() != INDEX_NONE && !std::exchange(Seen(Object->GetIndex()), 1))
-            Enter(Object); // default objects have no index: their references are found through their class
+            Enter(Object); // not for default objects: their class reports their references
         return *this;
     }
 

@@ -43,7 +43,7 @@ struct FShapeFaces
             Do(At(Triangle.A), At(Triangle.B), At(Triangle.C));
     }
     template<class T>
-    void ForEachSide(const T& Do) const // calls Do(start, end)
+    void ForEachSide(const T& Do) const // calls Do(start, end) for each side of the outline
     {
         for (INT i = 0, Num = INT(Shape.TessVertices.size()); i < Num; i++)
             Do(At(i ? i - 1 : Num - 1), At(i));
@@ -178,7 +178,7 @@ UBOOL FShapeDrawing::IsBesideOrigin() const
 FString FShapeDrawing::MakeRevolution(INT SidesPer360, INT SidesUse) const
 {
     UBOOL bLeft, bFlipped;
-    FindSides(*this, bLeft, bFlipped); // bFlipped: shapes on the right need the opposite order of vertices
+    FindSides(*this, bLeft, bFlipped); // shapes right of the origin need the opposite vertex order (bFlipped)
     const auto Turn = [=](const FVector& V, INT Step)
     {
         // the last step of a full turn has exactly the first angle

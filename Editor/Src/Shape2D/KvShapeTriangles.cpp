@@ -76,7 +76,7 @@ void FShape::WalkRing()
     while (TessVertices.size() > 1 && TessVertices.back().Position == TessVertices[0].Position)
         TessVertices.pop_back();
 
-    // Makes the ring counter-clockwise. Dragging corners past each other can reverse it.
+    // Reverses the outline if it is clockwise. This happens when corners are dragged past each other.
     DOUBLE Area = 0;
     for (size_t i = 0, Last = TessVertices.size() - 1; i < TessVertices.size(); Last = i++)
     {
@@ -109,7 +109,7 @@ INT FShape::FEdgeGrid::GetCell(DOUBLE Position, INT Axis) const
     return Clamp(INT((Position - Corner[Axis]) / CellSize[Axis]), 0, Size - 1);
 }
 
-// Calls Visit for the cells along a line, row by row, until it returns true for one.
+// Calls Visit for each grid cell along a line, row by row, until Visit returns true.
 template<class T>
 UBOOL FShape::FEdgeGrid::VisitCells(const FVector& Start, const FVector& End, const T& Visit) const
 {
@@ -185,7 +185,7 @@ void FShape::AddSubTriangle(INT A, INT B, INT C)
         return Corners;
     };
     const auto New = Sorted({A, B, C});
-    // without both edges, the triangle is new
+    // the triangle can only exist already if both of these edges exist
     if (FindEdge(C, A) != INDEX_NONE && FindEdge(C, B) != INDEX_NONE)
         for (const FSubTriangle& Old : SubTriangles)
             if (Sorted({Old.A, Old.B, Old.C}) == New)

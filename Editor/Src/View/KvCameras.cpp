@@ -99,7 +99,7 @@ static void ShowBox(UViewport* Viewport, const FBox& Box)
         Camera->ViewZoom = Max(Max(Across, Down), 64.f) * Margin * 15;
         return;
     }
-    Camera->Rotation = FRotator(-5000, 6000, 0); // an oblique view, in which no edge hides another
+    Camera->Rotation = FRotator(-5000, 6000, 0); // looks at the box obliquely, so that no edge hides another
     const FLOAT Half = std::tan(Clamp(Camera->ViewFov, 1.f, 170.f) * 0.0087266463f) *
                        Min(1.f, FLOAT(Viewport->SizeY) / FLOAT(Max(Viewport->SizeX, 1)));
     Camera->Location -= Camera->Rotation.Vector() * (Max(Size.Size(), 64.f) * 0.5f * (1 + 1 / Half));

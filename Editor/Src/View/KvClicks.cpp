@@ -101,7 +101,8 @@ void FViewMouse::HoldSign(UViewport* Viewport, FLOAT X, FLOAT Y)
         Select(Picked, 0);
 }
 
-// Ignores clicks that viewports report after a drag, or while another button is still held.
+// Handles a click in a view. Ignores clicks that viewports report after a drag, or while another button is
+// still held.
 void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
 {
     if (Pressed || std::exchange(bDragged, 0) || !(Keys & (CLICK_Left | CLICK_Right)))

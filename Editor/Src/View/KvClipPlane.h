@@ -10,8 +10,8 @@ class FClipPlane
 public:
     UBOOL Get(FPlane& Plane) const; // returns 0 if the markers define no plane
 
-    // Into is the view direction of a flat view, or zero for a perspective view. A fourth marker begins a new
-    // plane.
+    // Adds a marker at Point and returns its index. Into is the view direction of a flat view, or zero for a
+    // perspective view. A fourth marker removes the first three and begins a new plane.
     INT AddMarker(const FVector& Point, const FVector& Into);
     void MoveMarker(INT Index, const FVector& Point) { Markers(Index) = Point; }
     const TArray<FVector>& GetMarkers() const { return Markers; }

@@ -20,7 +20,7 @@ class FDrag
 {
 public:
     explicit FDrag(const FDragStart& InStart,
-                   const TCHAR* Change = nullptr); // name of the undo step; null: none is needed
+                   const TCHAR* Change = nullptr); // name of the undo step; null if the drag needs none
     virtual ~FDrag();
 
     virtual void Move(FLOAT X, FLOAT Y, DWORD Keys) {}

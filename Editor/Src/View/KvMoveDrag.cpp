@@ -42,7 +42,7 @@ void FActorDrag::NoteMove()
     {
         Item.Actor->PostEditMove();
         Editor.EditLevel->SetActorZone(Item.Actor,
-                                       1); // perspective views skip actors in hidden zones
+                                       1); // the zone decides whether perspective views show the actor
     }
 }
 
@@ -99,7 +99,8 @@ static INT GetAngle(FLOAT Y, FLOAT X)
 static FRotator GetRotation(const FCoords& Axes)
 {
     const FVector& Ahead = Axes.XAxis;
-    // yaw and roll turn about the same axis then (gimbal lock)
+    // If the X axis points straight up or down, yaw and roll turn about the same axis (gimbal lock). Yaw is 0
+    // then.
     const UBOOL IsUpright = Ahead.Size2D() < 0.0001f;
     FRotator Result(GetAngle(Ahead.Z, Ahead.Size2D()), IsUpright ? 0 : GetAngle(Ahead.Y, Ahead.X), 0);
     const FVector Level = (GMath.UnitCoords / Result).YAxis;

@@ -16,7 +16,7 @@ public:
         else if (Hit.IsA(TEXT("HBspSurf")))
         {
             const INT iSurf = static_cast<const HBspSurf&>(Hit).iSurf;
-            ABrush* Brush = Model->Surfs(iSurf).Actor; // null: the surface only corrects the BSP tree
+            ABrush* Brush = Model->Surfs(iSurf).Actor; // null for surfaces that only correct the BSP tree
             if (Brush && Brush->IsMovingBrush())
                 Picked.Actor = Brush;
             else if (Brush)
@@ -63,7 +63,7 @@ UBOOL FindWall(ULevel* Level, const UViewport* Viewport, FLOAT X, FLOAT Y, FVect
     if (Level->Model->LineCheck(Hit, nullptr, Eye + Ray * Far, Eye, FVector(0, 0, 0), UModel::FROM_SOLID) ||
         !Level->Model->Nodes.IsValidIndex(Hit.Item))
         return 0;
-    const FPlane& Wall = Level->Model->Nodes(Hit.Item).Plane; // the line check stops just before the wall
+    const FPlane& Wall = Level->Model->Nodes(Hit.Item).Plane; // Hit.Location lies slightly before the wall
     Point = Eye - Ray * (Wall.PlaneDot(Eye) / (Ray | Wall));
     Normal = Hit.Normal;
     return 1;

@@ -5,7 +5,7 @@
 
 struct FSign
 {
-    const TCHAR* Class; // applies to subclasses, too
+    const TCHAR* Class; // the actor class that has this sign; its subclasses have it, too
     FVector Color;
     const char* Rows[9];
 };

@@ -43,7 +43,7 @@ private:
         FPoly Poly;
     };
     std::vector<FOld> Old;
-    const INT NumPoints, NumVectors; // array sizes before the drag, which adds elements
+    const INT NumPoints, NumVectors; // numbers of the model's points and vectors before the drag
     UBOOL bShown = 0;
 };
 

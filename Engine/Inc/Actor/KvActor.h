@@ -63,7 +63,7 @@ public:
     virtual UPrimitive* GetPrimitive();
     virtual void performPhysics(FLOAT DeltaSeconds);
 
-    // Kinds of actors
+    // These functions return whether the actor is of a certain kind.
     UBOOL IsBrush() const;
     UBOOL IsStaticBrush() const
     {

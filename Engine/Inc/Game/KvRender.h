@@ -95,8 +95,8 @@ struct ENGINE_API FSceneNode
 
 // ---- Devices -----------------------------------------------------------------------------------------------
 
-// Texture coordinates are in world units, as if the texture had its normal scale. FTextureInfo::UScale and
-// VScale are the width and height of a texel of the locked level in these units.
+// To convert texture coordinates to texels of the locked mip level, divide U by FTextureInfo::UScale and V by
+// FTextureInfo::VScale.
 
 // A vertex of a polygon with vertex lighting
 struct FTransTexture
@@ -134,7 +134,7 @@ public:
     // Capabilities of the device, which UTexture::Lock reads
     BYTE LowestLOD; // the finest mip level that the device accepts
     UBOOL bTakesDXT1;
-    UBOOL bLoadsTextures; // the device loads the mip levels' data itself
+    UBOOL bLoadsTextures; // whether the device loads the texels itself; otherwise UTexture::Lock loads them
 
     FStringNoInit Description;
     INT DescFlags;
@@ -153,7 +153,7 @@ public:
     void StaticConstructor();
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
 
-    // Start and end of the device. Init returns 0 if the device can't start.
+    // Functions that start and stop the device. Init returns 0 if the device can't start.
     virtual void Placeholder() {}
     virtual UBOOL Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) = 0;
     virtual UBOOL ChangeResolution(INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) = 0;

@@ -36,9 +36,9 @@ public:
     INT SizeX, SizeY;
     INT ColorBytes;
     INT FrameCount;
-    INT Caps; // the device's capabilities; the low three bits are part of ByteID
+    INT Caps; // capabilities of the render device; ByteID contains the lowest three bits
     INT SpareWindow;
-    UBOOL bDragging; // a mouse button is held
+    UBOOL bDragging; // whether a mouse button is held
     DWORD LockFlags;
     DWORD ExtraPolyFlags; // EPolyFlags that are added to all polygons
 
@@ -53,7 +53,7 @@ public:
     INT Stride;
     UBOOL HitTesting;
     INT HitX, HitY, HitXL, HitYL;
-    TArray<INT> HitSizes; // sizes of the hit proxies between PushHit and PopHit
+    TArray<INT> HitSizes; // sizes of the hit proxies that PushHit has added and PopHit hasn't removed
 
     // Settings of the editor's camera, saved here while another level is loaded
     FLOAT SavedZoom, SavedFov;

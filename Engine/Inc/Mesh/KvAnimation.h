@@ -10,14 +10,14 @@ class ENGINE_API FAnimVec
 public:
     SWORD X, Y, Z;
 
-    // Use as a position. The components, multiplied by Scale, must be in the range from -1 to 1. Vector needs
-    // the reciprocal of that Scale.
+    // Functions for positions. The components of V, multiplied by Scale, must be in the range from -1 to 1.
+    // To get the position back, pass the reciprocal of that Scale to Vector.
     FAnimVec() {}
     FAnimVec(FVector V, FLOAT Scale) { Init(V, Scale); }
     void Init(const FVector& V, FLOAT Scale);
     FVector Vector(FLOAT Scale) const;
 
-    // Use as a rotation: stores a unit quaternion
+    // Functions for rotations, which are stored as unit quaternions
     explicit FAnimVec(FQuat Q);
     FQuat Quat() const;
 
@@ -44,7 +44,7 @@ struct ENGINE_API FSkelTrack
 {
     INT Flags;
     TRefArray<FAnimVec> RotKeyRef;
-    TRefArray<FAnimVec> PosKeyRef; // has either a single key or as many keys as RotKeyRef
+    TRefArray<FAnimVec> PosKeyRef; // position keys: a single one, or as many as in RotKeyRef
     TRefArray<BYTE> KeyTimeRef;    // number of time steps since the previous key; the first entry is unused
     FLOAT PosScale;
     FLOAT TimeQuantum; // length of a time step, in the unit of MotionChunk::Duration

@@ -71,7 +71,7 @@ public:
     TArray<FSkelInfluence> Influences;
     TArray<FVector> InfluencePoints;
 
-    FBox MeanBox;   // mean of BoundingBoxes, which has one box for each sequence, relative to the root bone
+    FBox MeanBox;   // mean of the bounding boxes of all sequences, relative to the root bone
     INT AttachBone; // the bone that carries the weapon
     FCoords AttachOffset;
     INT SkelToolValue;

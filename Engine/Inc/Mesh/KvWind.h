@@ -16,7 +16,7 @@ public:
     {
         WIND_Radial,
         WIND_Directional,
-        WIND_Gusts, // higher values mean the same
+        WIND_Gusts, // higher values mean gusts, too
     };
 
     AWind();

@@ -4,7 +4,7 @@
 #include "Net/KvNetConnection.h"
 #include "Net/KvNetDriver.h"
 
-constexpr BYTE DEMO_Watched = 3; // APlayerPawn::DemoMode of the player whose view the demo shows
+constexpr BYTE DEMO_Watched = 3; // value of APlayerPawn::DemoMode for the player whose view the demo shows
 
 class ENGINE_API KV_RECORD UDemoRecDriver : public UNetDriver
 {

@@ -46,7 +46,7 @@ public:
 private:
     UBOOL OpenFile();
     UBOOL CloseFile();
-    INT GetMaxBytes() const; // returns the number of bytes that the server may send at most
+    INT GetMaxBytes() const; // returns the maximum number of bytes that the server may send
     UBOOL Decompress();
     void Store();
     void Fail(const TCHAR* Key, const TCHAR* Name = TEXT(""));

@@ -42,8 +42,8 @@ struct ENGINE_API FURL
 
     // Conversion to text, and comparison
     FString String(INT FullyQualified = 0) const;
-    INT IsInternal() const;                  // whether the engine itself can open the URL
-    INT IsLocalInternal() const;             // whether the engine itself can open the URL on this machine
+    INT IsInternal() const;                  // whether the URL has the game's own protocol
+    INT IsLocalInternal() const;             // like IsInternal, but returns 0 if the URL names a server
     INT operator==(const FURL& Other) const; // compares everything but the portal
 
     // Options. Those in PlayerOptions describe the player, and are saved in the player's settings.
@@ -51,7 +51,7 @@ struct ENGINE_API FURL
                                                      TEXT("Skin"),         TEXT("Face"), TEXT("Voice"),
                                                      TEXT("OverrideClass")};
     FString GetOptions() const;       // all options, each with a leading question mark
-    void AddOption(const TCHAR* Str); // replaces an option with the same key
+    void AddOption(const TCHAR* Str); // adds an option, or replaces the one with the same key
     INT HasOption(const TCHAR* Test) const;
     // Match is the option's key with "=", such as "Name="
     const TCHAR* GetOption(const TCHAR* Match, const TCHAR* Default) const;

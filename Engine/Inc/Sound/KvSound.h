@@ -5,7 +5,7 @@
 
 enum ESoundFlags : INT
 {
-    SOUND_ExtraFlag = 0x2,   // free for script, which sets it for a single playback
+    SOUND_ExtraFlag = 0x2,   // its meaning is up to script, which sets it for a single playback
     SOUND_Streamed = 0x4,    // the sound uses StreamHandles instead of Handle
     SOUND_Own = 0x10,        // set for a single playback: the sound belongs to the local player
     SOUND_LipSync = 0x80,    // the sound has LipSyncData
@@ -59,15 +59,16 @@ public:
     FLipSyncData LipSyncData;
     INT DataSize;   // size of the data when it was last loaded
     FLOAT Duration; // in seconds; negative until it is computed
-    INT NumSamples; // NumSamples to SampleRate describe the data before compression
+    INT NumSamples; // the members from here to SampleRate describe the data before compression
     INT BitsPerSample;
     INT NumChannels;
     INT SampleRate;
-    // for streamed sounds: twice the device's handle, plus 1 while the handle is bound
+    // for streamed sounds: each entry is twice a handle of the audio device, plus 1 while that handle is
+    // bound
     TArray<INT> StreamHandles;
-    TMap<INT, INT> StreamBindings; // maps the device's keys to the bound entries of StreamHandles
+    TMap<INT, INT> StreamBindings; // for each key of the audio device: the entry of StreamHandles bound to it
     INT Handle;                    // the device's handle, for sounds that aren't streamed
-    INT DeviceData;                // free for the audio device
+    INT DeviceData;                // the audio device can store any value here
     FName FileType;                // format of the data: "XA" after compression
     FString StreamName;
     INT Flags; // a combination of ESoundFlags

@@ -56,7 +56,7 @@ struct ENGINE_API FTextureInfo
     INT NumMips = 0;
     INT LOD = 0;
     FColor* Palette = nullptr;
-    BITFIELD bDeviceFlag0 : 1 = 0; // these flags are copied from the texture
+    BITFIELD bDeviceFlag0 : 1 = 0; // copied from the texture, like the flags below
     BITFIELD bDeviceFlag1 : 1 = 0;
     BITFIELD bRealtime : 1 = 0;
     BITFIELD bGenerated : 1 = 0;

@@ -41,8 +41,8 @@ struct ENGINE_API FBspNode
     {
         return NumVertices && !(NodeFlags & (NF_NotSolid | NF_Moving | ExtraFlags));
     }
-    // Returns whether the space on one side of the node is open. Outside tells whether the space around the
-    // node is open.
+    // Returns whether the space on one side of the node is open. Outside is the result for the node's parent;
+    // for the root it is RootOutside.
     UBOOL ChildOutside(INT Side, UBOOL Outside, DWORD ExtraFlags = 0) const
     {
         return Side ? Outside || IsSolid(ExtraFlags) : Outside && !IsSolid(ExtraFlags);
@@ -157,7 +157,7 @@ public:
     TArray<INT> LeafHulls;
     TArray<FLeaf> Leaves;
     TArray<AActor*> Lights;
-    UBOOL RootOutside; // whether space without any brushes is open
+    UBOOL RootOutside; // whether the space outside of all brushes is open, not solid
     UBOOL Linked;
     INT MoverLink; // for a mover's brush: index of its first node in the level's model
     INT NumSharedSides;
@@ -178,7 +178,7 @@ public:
     using UObject::Modify;
     void Modify(UBOOL bUnused); // records only the brush's polygons for undo
 
-    // Flag for ExtraNodeFlags: a line that starts in solid space passes through that space.
+    // Flag for ExtraNodeFlags in line checks: if the line starts in solid space, that space doesn't block it.
     static constexpr DWORD FROM_SOLID = 0x10;
 
     // Collision checks (KvTrace.cpp). Owner is the actor whose brush this model is; null for the level's own
@@ -196,7 +196,7 @@ public:
     void PrecomputeSphereFilter(const FPlane& Sphere);
     FBox GetRenderBoundingBox(const AActor* Owner, UBOOL Exact) const;
 
-    // Changing the model as a whole
+    // Functions that change the whole model
     void EmptyModel(UBOOL EmptySurfInfo, UBOOL EmptyPolys);
     void BuildBound();
     void ShrinkModel();

@@ -33,7 +33,7 @@ enum EPolyFlags : DWORD
     PF_Selected = 0x02000000,
     PF_Portal = 0x04000000, // separates two zones
     PF_Mirror = 0x08000000,
-    PF_Transient = 0x10000000, // cleared after loading
+    PF_Transient = 0x10000000, // used only at run time; cleared after loading
     PF_EditorMark2 = 0x40000000,
     PF_Cut = 0x80000000, // is part of a larger polygon that was split
 };

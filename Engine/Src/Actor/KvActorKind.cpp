@@ -28,8 +28,8 @@ FRotator AActor::GetViewRotation() const
     return IsA(APawn::StaticClass()) ? static_cast<const APawn*>(this)->ViewRotation : Rotation;
 }
 
-// Returns whether the actor is in the zone. The level info stands for all places without a zone info, and an
-// actor there counts as being in every zone.
+// Returns whether the actor is in the zone. Where the map has no zone info, the actor's zone is the level
+// info, and the actor counts as being in every zone.
 UBOOL AActor::IsInZone(const AZoneInfo* Zone) const
 {
     return Region.Zone == Level || Region.Zone == Zone;

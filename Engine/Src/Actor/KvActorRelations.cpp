@@ -7,7 +7,7 @@
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 
-// Returns whether an actor may get a new owner, base or touch: not while it is being destroyed.
+// Returns whether an actor may get a new owner, base or touch. An actor that is being destroyed may not.
 static UBOOL IsAlive(const AActor* Actor)
 {
     return !Actor->bDeleteMe && !Actor->bDestroying;
@@ -31,7 +31,8 @@ AActor* AActor::GetTopOwner()
     return Top;
 }
 
-// Refuses an owner that would close a circle, as code that follows the owners would never end.
+// Refuses an owner that this actor itself owns, directly or indirectly: loops that follow the chain of owners
+// would never end.
 void AActor::SetOwner(AActor* NewOwner)
 {
     guard(AActor::SetOwner);
@@ -91,8 +92,8 @@ void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
 
 // ---- Touching ----------------------------------------------------------------------------------------------
 
-// Frees a slot for touching Other: ends the touches with all static actors, or else the oldest one. Both
-// sides are notified, so that no touch stays forever.
+// Makes room in Touching for Other. Ends all touches with actors whose Physics is PHYS_None. If there are
+// none, a pawn replaces an actor that isn't a pawn, and a player replaces an actor that isn't a player.
 void AActor::MakeTouchSlot(AActor* Other)
 {
     UBOOL HasEnded = 0;
@@ -129,7 +130,7 @@ AActor** AActor::FindTouchSlot()
     return Free;
 }
 
-// Returns 0 if the touch has ended already.
+// Adds Other to Touching and raises the event Touch. Returns 0 if the touch has ended already.
 UBOOL AActor::TouchTo(AActor* Other)
 {
     guard(TouchTo);

@@ -28,8 +28,7 @@ struct FTick
 
 // ---- Animation ---------------------------------------------------------------------------------------------
 
-// One frame can end a sequence, start the next one and trigger several notifies. This limits the number of
-// steps.
+// Maximum number of animation steps in one frame. A step ends at a notify or at the end of the sequence.
 constexpr INT MAX_ANIM_STEPS = 4;
 
 // Returns the actor that receives the animation events: for a temporary animation channel, the actor that
@@ -155,7 +154,8 @@ static void TickAnimation(AActor* Actor, FTick& Tick)
 
 // ---- Players -----------------------------------------------------------------------------------------------
 
-// Show flag of a viewport. With it, the player's input moves the camera; otherwise the viewport does.
+// Show flag of a viewport. If it is set, the player's input moves the camera; otherwise the viewport itself
+// moves it.
 constexpr INT SHOW_PlayerCtrl = 0x800;
 
 // Reads keys and axes, then lets script turn them into a move

@@ -13,8 +13,8 @@ static FCoords GetFrame(const FRotator& Rotation, const FVector& Point)
     return Frame;
 }
 
-// Returns the coordinate system at a point for two directions. Makes them orthonormal, as interpolated
-// directions usually aren't.
+// Returns a coordinate system with its origin at Point and its axes along Forward and Up. Makes the axes
+// orthonormal, as interpolated directions usually aren't.
 static FCoords GetFrame(FVector Forward, FVector Up, const FVector& Point)
 {
     Forward.Normalize();
@@ -28,7 +28,7 @@ static FCoords GetFrame(FVector Forward, FVector Up, const FVector& Point)
 
 // ---- Points ------------------------------------------------------------------------------------------------
 
-// Returns the actor to look at, or null if none is named or exists.
+// Returns the actor that the rider looks at, which is found by its tag. Returns null if there is none.
 AActor* AInterpolationPoint::FindLookActor(INT Position)
 {
     const FName Tag = LookTags[Position];
@@ -133,7 +133,7 @@ struct FRideStep
 {
     AActor* Rider;
     FLOAT Remaining; // seconds left in this step
-    FLOAT Speed = 0; // desired speed; 0 for the speed that the points' rate gives
+    FLOAT Speed = 0; // desired speed; if 0, the points' rates determine the speed
 
     // The part of this time step in the current segment of the path
     FVector Start{0.f};
@@ -168,7 +168,8 @@ FLOAT AInterpolationManager::GetDesiredSpeed(FLOAT OldSpeed) const
     return NextSpeed * Alpha + Base * (1 - Alpha);
 }
 
-// Returns the factor between the desired speed and the speed that the rate gives here
+// Returns the factor for Rate that gives the rider the desired speed. If Speed is 0, the factor depends on
+// the lengths of the target point's tangents.
 FLOAT AInterpolationManager::GetRateFactor(FLOAT Speed) const
 {
     if (Speed > 0)

@@ -33,8 +33,8 @@ void AMover::PostLoad()
 
 // ---- Editing -----------------------------------------------------------------------------------------------
 
-// Called after the mover was moved in the editor, which shows it at one key. Changes that key; at the first
-// key, changes all of them.
+// Called after the user has moved the mover in the editor. Changes the key at which the editor shows the
+// mover. If that is the first key, moves all other keys with it.
 void AMover::PostEditMove()
 {
     guard(AMover::PostEditMove);

@@ -6,7 +6,7 @@
 
 constexpr DWORD TextMark = 0x01000000; // a polygon flag that marks text
 constexpr DWORD TextFlags = TextMark | PF_NoSmooth | PF_Masked;
-constexpr DWORD CenteredText = 0x100; // a flag for viewports that draw native fonts
+constexpr DWORD CenteredText = 0x100; // centres the text, in viewports that draw native fonts
 
 // Returns the polygon flags for drawing text in a style. In most styles, text is opaque.
 static DWORD GetTextFlags(ERenderStyle Style)

@@ -7,8 +7,8 @@
 #include "Engine.h"
 #include "Game/KvRender.h"
 
-// Protects members of the console from script of servers, as the console outlives the visit, and typed
-// commands run with the player's permissions. Such script may only add messages.
+// Prevents script that comes from a server from changing the console, except for its messages. The console
+// still exists after the player has left the server, and it runs commands with the player's permissions.
 static void GuardMembers()
 {
     UClass* Class = UConsole::StaticClass();

@@ -205,7 +205,8 @@ UBOOL UGameEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
         {TEXT("SAVEPACTORS"), &UGameEngine::ExecSavePersistentActors, 0},
         {TEXT("CANCEL"), &UGameEngine::ExecCancel, 0},
     };
-    // Skips the prefixes for servers, to look at the command behind them.
+    // Only a dedicated server runs the commands marked IsForServer. Any other game skips their names, and
+    // runs the command that follows.
     const TCHAR* Rest = Cmd;
     for (const auto& [Name, Run, IsForServer] : Commands)
         if (const TCHAR* Text = Run == &UGameEngine::ExecExit ? Cmd : Rest; ParseCommand(&Text, Name))

@@ -126,7 +126,7 @@ void UGameEngine::OpenFirstViewport(const FURL& URL)
     UViewport* Viewport = ReplayViewport = Client->CreateViewport(NAME_None);
     Viewport->Console = MakeConfigured<UConsole>(TEXT("ini:Engine.Engine.Console"));
     Viewport->Console->_Init(Viewport);
-    InitAudio(); // before the login, as the player's pawn starts the level's music
+    InitAudio(); // must precede the login, as the player's pawn starts the level's music
     if (Audio)
         Audio->SetViewport(Viewport);
 

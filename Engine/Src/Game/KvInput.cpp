@@ -109,8 +109,8 @@ void UInput::DirectAxis(EInputKey Key, FLOAT Amount, FLOAT InDelta)
 
 // ---- The actor's input variables ---------------------------------------------------------------------------
 
-// A class's input variables, cached as their number followed by the properties. The data doesn't move while
-// the item is locked.
+// The input variables of a class. The cached item contains their number, followed by their properties. It
+// doesn't move in memory while it is locked.
 class FInputVariables
 {
 public:

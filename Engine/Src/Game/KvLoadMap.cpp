@@ -225,7 +225,8 @@ void UGameEngine::CheckRecords()
     unguard;
 }
 
-// Hands the connection over to the new level, and tells the server which packages are older here.
+// Hands the connection over to the new level, and tells the server of which packages this client has an older
+// version.
 void UGameEngine::ActivatePending(UPendingLevel* Pending)
 {
     guard(ActivatePending);
@@ -307,7 +308,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
     if (IsSaved(URL))
         WakeSavedLevel(GLevel);
     if (!Info->LevelMapName.Len())
-        Info->LevelMapName = URL.Map; // determines the file of persistent actors
+        Info->LevelMapName = URL.Map; // the file of persistent actors is named after this map
     Info->HostComputerName = appComputerName();
     if (!URL.HasOption(TEXT("load")))
         Info->HubStackDepth = URL.HasOption(TEXT("push"))   ? OldDepth + 1
@@ -330,7 +331,8 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
 
     if (!IsEntry(URL))
         RemoveForgottenActors();
-    // the packages of the server that the player has left are freed by now
+    // Must run after the packages of the player's last server were freed, because their script could read the
+    // secret.
     ShowStatsSecret(!GLevel->IsServer());
     if (Audio)
         Audio->CleanUp();
@@ -420,7 +422,7 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     }
     Versions.Keep();
     UPackage* MapPackage = FindMapPackage(URL, Pending);
-    if (Pending) // opens the packages again, as leaving the old level has closed its file
+    if (Pending) // opens the packages again: LeaveLevel has closed the old level's file
     {
         BeginLoad();
         OpenPackages(GetPackages(Pending), LOAD_Fatal);

@@ -23,7 +23,8 @@ void UPlayer::Destroy()
     unguard;
 }
 
-// Offers a command to everything that belongs to the player's game, and finally to the engine.
+// Offers a console command to the level, the game info, the HUD, the player's pawn and its inventory, and
+// finally to the engine.
 UBOOL UPlayer::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     guard(UPlayer::Exec);

@@ -16,7 +16,7 @@ KV_FUNCTION(void, APlayerPawn, UpdateURL,
             (FFrame & Stack, const FString& NewOption, const FString& NewValue, UBOOL bSaveDefault))
 {
     if (appRefuseServerScript(Stack, EScriptArea::Player,
-                              TEXT("UpdateURL"))) // refused, because travelling saves the options
+                              TEXT("UpdateURL"))) // travelling saves the options: servers must not set them
         return;
     FURL& URL = GetGameEngine(this)->LastBrowseURL;
     URL.AddOption(*(NewOption + TEXT("=") + NewValue));

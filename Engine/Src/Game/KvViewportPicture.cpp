@@ -54,7 +54,7 @@ UBOOL UViewport::ScreenShot(const TCHAR* FileName)
 
 // ---- Thumbnails --------------------------------------------------------------------------------------------
 
-// Averages squares of Factor x Factor pixels.
+// Makes a thumbnail of the last frame. Each of its pixels is the average of Factor x Factor pixels.
 UBOOL UViewport::MakeThumbnail(INT NewX, INT NewY, INT Factor)
 {
     guard(UViewport::MakeThumbnail);
@@ -84,7 +84,8 @@ UBOOL UViewport::MakeThumbnail(INT NewX, INT NewY, INT Factor)
     unguard;
 }
 
-// With bPowerOfTwo, extends the sides to powers of two and fills the new area with the first pixel.
+// Saves the thumbnail. With bPowerOfTwo, extends its sides to powers of two, and fills the new area with the
+// colour of the first pixel.
 UBOOL UViewport::SaveThumbnail(const TCHAR* FileName, UBOOL bPowerOfTwo)
 {
     guard(UViewport::SaveThumbnail);

@@ -37,7 +37,8 @@ static UBOOL CanSpawn(UClass* Class)
     return 1;
 }
 
-// Clears relations that were copied from a template, as the template keeps them.
+// Clears the relations to other actors that a new actor has copied from its template. They belong to the
+// template alone.
 static void ForgetRelations(AActor* Actor)
 {
     Actor->bDeleteMe = Actor->bDestroying = 0;

@@ -226,7 +226,7 @@ APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const 
         Pawn->bAdmin = 1;
     Pawn->eventTravelPreAccept();
 
-    // a pawn from the saved game, with its inventory
+    // whether the pawn comes from the saved game, where it already has its inventory
     const UBOOL bWasSaved = Actors.IndexOf(Pawn) < NumOldActors;
     AcceptBaggage(this, Pawn, bWasSaved ? nullptr : FindBaggage(this, Info, InURL));
     Pawn->eventTravelPostAccept();

@@ -145,8 +145,8 @@ UBOOL FClientView::IsKnownHidden(const AActor* Actor, INT iActor) const
 
 UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
 {
-    // Searches the wall that hides an actor only in every fourth pass: this is slow, and doesn't always find
-    // one.
+    // Number of passes between two searches for the wall that hides an actor. A search is slow, and doesn't
+    // always find a wall.
     constexpr INT SearchInterval = 4;
     if (IsKnownHidden(Actor, iActor))
         return 0;

@@ -90,8 +90,9 @@ static FVector GetPush(const AActor* Brush, const FVector& TestLocation, const F
     return TestLocation - Brush->Location + (Turned - Arm) * TurnFactor;
 }
 
-// Tracks nested pushes. A pushed actor can carry brushes, which push other actors. No brush pushes twice,
-// which would never end if they carry each other.
+// Tracks nested pushes: a pushed actor can carry brushes, which push other actors. IsPushing tells whether a
+// brush is pushing already. Such a brush must not push again, as brushes that carry each other would never
+// stop.
 class FPush
 {
 public:

@@ -116,8 +116,8 @@ void ULevel::BeginPlay(const FString& Options)
     unguard;
 }
 
-// Keeps the level info and the builder brush in front. Static actors follow, so that ticks can skip them,
-// then actors that are never replicated, which the server's search skips.
+// Sorts the actor list. The level info and the builder brush stay at the front. Static actors follow, so that
+// ticks can skip them. The first of these are never replicated, so that the server can skip them, too.
 void ULevel::ArrangeActors()
 {
     guard(Rearrange);

@@ -69,7 +69,7 @@ AActor* AActor::CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName Bo
     guard(AActor::CreateAnimChannel);
     const USkeletalMesh* Skeleton = GetSkeleton(this);
     const INT Bone = Skeleton && BoneName != NAME_None ? Skeleton->BoneIndex(BoneName) : INDEX_NONE;
-    if (Bone < 0 || Bone > 255) // ChannelBone is a byte
+    if (Bone < 0 || Bone > 255) // a channel stores its bone's index in a byte
         return nullptr;
     for (AActor* Channel : AnimChannels)
         if (Channel && !Channel->bDeleteMe && Channel->ChannelBone == Bone &&

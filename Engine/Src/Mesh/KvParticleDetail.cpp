@@ -70,7 +70,7 @@ FLOAT AParticleFX::LodParticles(FLOAT X) const
     return ParticleList ? Lod(X) * FLOAT(ParticleList->Num()) : 0;
 }
 
-// Estimates the covered area from a few of the particles.
+// Estimates how much of the screen the particles cover, from the size of a few of them.
 FLOAT AParticleFX::LodParticleDensity(const FSceneNode* Frame, FLOAT X) const
 {
     if (!ParticleList || !ParticleList->Num())

@@ -174,7 +174,7 @@ FLOAT AParticleFX::GetDueCount(const FVector& Track) const
         return Clamp(3 * EmitDetail, 0.1f, 1.f) * Rate * EmitTimer;
     if (!EmitPath)
         return Track.Size() / Rate;
-    FLOAT Along; // uses the segment in the middle as an average
+    FLOAT Along; // assumes that all segments are as long as the middle one
     const INT Line = FindPathLine(this, 0.5f, Along);
     const FVector Way = EmitPath->Points(Line + 1) - EmitPath->Points(Line);
     return FLOAT(EmitPath->Points.Num() - 1) * DrawScale * Way.Size() * PathSpan / Rate;

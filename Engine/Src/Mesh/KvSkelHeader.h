@@ -22,8 +22,8 @@ struct CFSkelHeader
     FCoords MeshCoords; // the actor's coordinate system at the last call of ApplyAnim
     FBox SequenceBox{0};
 
-    // Root motion: the root's last state, and in mesh space the movement that the actor has yet to make, and
-    // the part that was blocked
+    // Root motion: the last state of the root bone, the movement that the actor must still make (RootWay),
+    // and the part that was blocked (RootRest), both in mesh space
     FName RootSequence = NAME_None;
     FLOAT RootPosition = 0.f;
     FLOAT RootTween = 0.f;

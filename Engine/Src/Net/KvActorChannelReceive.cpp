@@ -13,7 +13,8 @@
 
 // ---- The actor ---------------------------------------------------------------------------------------------
 
-// Refuses classes with less than two fields: indices would take no bits, so that the data never ends.
+// Returns whether actors of the class can be received. Refuses classes with fewer than two fields: their
+// field indices take no bits, so reading would never reach the end of the data.
 static UBOOL CanReplicate(UPackageMap* Map, UClass* Class)
 {
     const FClassNetCache* Cache = Map->GetClassNetCache(Class);

@@ -54,7 +54,7 @@ class FChangedValues
 {
 public:
     explicit FChangedValues(INT NumElements)
-        : Numbers(new (GMem) INT[2 * NumElements]) // native lists can contain duplicates
+        : Numbers(new (GMem) INT[2 * NumElements]) // double size, as native lists can contain duplicates
         , IsListed(new (GMem) BYTE[NumElements])
     {
         appMemzero(IsListed, NumElements);
@@ -315,7 +315,7 @@ void UActorChannel::ReplicateActor()
         IsOwner = Level->GetLevelInfo()->NetMode != NET_Client || Cast<UViewport>(GetOwningPlayer(Actor));
     const ENetRole RemoteRole = Actor->RemoteRole;
     SetUpConditions(this, IsOwner, IsOpening);
-    // the initial data contains the location
+    // The initial data contains the location: marks it as sent.
     if (IsOpening && SentImage.Num() && !Actor->bStatic && !Actor->bNoDelete)
         reinterpret_cast<AActor*>(SentImage.GetData())->Location = Actor->Location;
 

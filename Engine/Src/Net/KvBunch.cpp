@@ -15,7 +15,8 @@ FOutBunch::FOutBunch(UChannel* InChannel, UBOOL bInClose)
     checktext(!Channel->Closing, "!Channel->Closing");
     checktext(Channel->Connection->Channels[Channel->ChIndex] == Channel,
               "Channel->Connection->Channels[Channel->ChIndex]==Channel");
-    // The last place is kept for the bunch that closes the channel.
+    // The last place in the buffer of unacknowledged bunches is reserved for the bunch that closes the
+    // channel.
     if (Channel->NumOutRec >= RELIABLE_BUFFER - 1 + bClose)
         SetOverflowed();
 }

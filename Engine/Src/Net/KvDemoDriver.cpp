@@ -9,7 +9,7 @@
 #include "Net/KvDemo.h"
 
 constexpr INT DEMO_SPEED = 1000000; // bytes per second: effectively unlimited
-constexpr FLOAT MAX_WAIT = 1;       // maximum time between records in seconds; a larger one is damage
+constexpr FLOAT MAX_WAIT = 1;       // maximum seconds between records; more means a damaged file
 
 void UDemoRecDriver::StaticConstructor()
 {

@@ -1,5 +1,5 @@
 #pragma once
-// The view of a demo on its level.
+// Evaluates replication conditions for demos.
 
 #include <utility>
 

@@ -10,7 +10,7 @@ constexpr INT LAST_STAYING_VERSION = 420; // clients up to this version don't di
 // Closes the control channel. The connection ends when the other end has acknowledged that.
 void CloseControlChannel(UNetConnection* Connection);
 
-// Ends a failed login.
+// Refuses a client's login, and closes its control channel.
 void RefuseLogin(UNetConnection* Connection);
 
 // Opens the files of all packages in the list by their GUID, because downloaded files aren't found by name.

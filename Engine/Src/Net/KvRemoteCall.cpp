@@ -26,8 +26,8 @@ void SerializeCall(FArchive& Ar, UPackageMap* Map, const UFunction* Function, BY
     }
 }
 
-// Returns the function's index for the connection, which is below MaxIndex, or null if the other end has no
-// such function.
+// Returns the entry with the function's index in network packets, or null if the other end has no such
+// function. MaxIndex receives the number of indices.
 static const FFieldNetCache* FindField(UNetConnection* Connection, AActor* Actor, UFunction* Declared,
                                        INT& MaxIndex)
 {

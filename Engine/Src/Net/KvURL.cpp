@@ -1,4 +1,4 @@
-// Travel addresses.
+// URLs: addresses of levels and servers, with options.
 
 #include "Net/KvURL.h"
 
@@ -117,7 +117,7 @@ UBOOL FURL::Read(const FURL* Base, FString Text, ETravelType Type)
         Portal = Base->Portal;
     }
     if (Type != TRAVEL_Absolute)
-        for (const FString& Option : Base->Op) // except options that apply to a single journey
+        for (const FString& Option : Base->Op) // copies all options but those for a single travel
             if (!(Option == TEXT("PUSH") || Option == TEXT("POP") || Option == TEXT("PEER") ||
                   Option == TEXT("LOAD")))
                 Op.AddItem(Option);

@@ -22,7 +22,8 @@ struct FPathBuilder::FFloorSearch
     }
 };
 
-// Returns whether pawns can arrive at this point, on foot or otherwise
+// Returns whether the search for floors starts at this point: a player start, an item, a lift exit or a
+// teleporter
 static UBOOL IsEntrance(const ANavigationPoint* Point)
 {
     return Point->IsA(APlayerStart::StaticClass()) || Point->IsA(AInventorySpot::StaticClass()) ||
@@ -73,8 +74,8 @@ ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Location, ANavigation
     return Best;
 }
 
-// Searches the whole area that the scout can reach on foot from its location, and adds points where the
-// network ends.
+// Searches the whole area that the scout can reach on foot from its location. Adds navigation points where
+// the path network doesn't cover the area.
 void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
 {
     constexpr FLOAT Step = 16, MinStep = 12;

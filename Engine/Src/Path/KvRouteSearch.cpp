@@ -37,7 +37,8 @@ void APawn::SetRouteCache(ANavigationPoint* First)
 ANavigationPoint* FOpenList::FindStart(ANavigationPoint* Current, INT Weight)
 {
     ANavigationPoint* const Start = Middle->RouteWeight < Weight ? Middle : Current;
-    // Visited points between the middle and Current make the walk longer than NumOpen.
+    // If the middle of the list lies before Current, the walk can also pass visited points, which NumOpen
+    // doesn't count.
     const UBOOL bMayLieBehind = Middle != Current && Middle->RouteWeight <= Current->RouteWeight;
     if (NumOpen > MaxSteps || bMayLieBehind)
         return Start;

@@ -32,7 +32,8 @@ static FLOAT GetRange2(const APawn* Viewer, AActor* Target)
     return Min(Square(Share * Viewer->SightRadius), Viewer->bIsPlayer ? 16000000.f : 12000000.f);
 }
 
-// Scales the distance up for a target at the side of the view. Returns 0 if it is out of view or range.
+// Returns whether the target is in the viewer's view and range. Increases Distance2 for a target at the side
+// of the view, which is harder to notice.
 static UBOOL NoticesInView(APawn* Viewer, const AActor* Target, FLOAT Range2, FLOAT& Distance2)
 {
     if (Distance2 > Range2)
@@ -177,7 +178,7 @@ static UBOOL IsSeenBy(AActor* Actor, APawn* Viewer)
     if (Delta.SizeSquared() >= (Actor->CollisionRadius + 3.6f) * 100000)
         return 0;
     if (!Viewer->bBehindView && Square(Delta | Viewer->ViewRotation.Vector()) <
-                                    0.25f * Delta.SizeSquared()) // more than 60 degrees off the view
+                                    0.25f * Delta.SizeSquared()) // more than 60 degrees from the view axis
         return 0;
     return Viewer->LineOfSightTo(Actor, 0) != 0;
 }

@@ -17,7 +17,7 @@ static FLOAT Trace(APawn* Pawn, const FVector& Start, const FVector& End, const 
 
 // ---- Round an obstacle -------------------------------------------------------------------------------------
 
-// Searches a detour from a pawn's location.
+// Finds a detour around the obstacle between a pawn and its destination.
 class FWallAdjust
 {
 public:
@@ -76,7 +76,8 @@ private:
     {
         return Trace(Pawn, Start, Start + Delta, Pawn->GetCylinderExtent()) == 1;
     }
-    // Sets a new destination if the way there is free, and also a short way onward.
+    // Makes the point at Delta from the pawn its new destination. Returns 0 if the way there, or from there
+    // along Onward, is blocked.
     UBOOL GoTo(const FVector& Delta, const FVector& Onward) const
     {
         if (!IsFree(Location, Delta) || !IsFree(Location + Delta, Onward))

@@ -99,7 +99,7 @@ UBOOL FWalk::HasGroundAhead(const FVector& Ahead)
     const FLOAT Depth = Max(Reach, Pawn->MaxStepHeight) + Foot;
     if (!IsClear(Ahead, Ahead + GravDir * Depth))
     {
-        // The ground may be lower on a slope than on a flat floor.
+        // A slope isn't a ledge: the steeper the ground ahead is, the lower it may be.
         const FLOAT Distance = Depth * Hit.Time, Z = Hit.Normal.Z;
         const UBOOL IsDeep = Distance > Foot + Pawn->MaxStepHeight &&
                              Distance > Foot + Reach * appSqrt(Max(1 - Square(Z), 0.f)) / Z;

@@ -1,5 +1,5 @@
-// Persistent actors stay as the player leaves them. The cache of the save slot has a file with them for each
-// map.
+// Persistent actors keep their state when the player leaves a map and returns. They are stored in one file
+// for each map, in the cache folder of the save slot.
 
 #include "Engine.h"
 #include "KvBuffer.h"
@@ -23,7 +23,8 @@ struct FMapNames
         if (MapFile.InStr(FURL::DefaultMapExt) == INDEX_NONE)
             MapFile = MapFile + TEXT(".") + FURL::DefaultMapExt;
         const FString Folder = MapName.Left(INT(appGetFilePart(*MapName) - *MapName));
-        // the editor plays copies of maps in another folder
+        // Keeps the folder if the name contains one, because the editor plays copies of maps in another
+        // folder.
         MapPath = Folder.Len() ? Folder + MapFile : GSys->MapPath * MapFile;
         const FString BaseName = MapFile.Left(Max(MapFile.InStr(FURL::DefaultMapExt) - 1, 0));
         ActorPath =

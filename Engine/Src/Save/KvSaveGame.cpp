@@ -35,7 +35,8 @@ static UBOOL IsFilled(const FString& Folder, const FString& Name)
     return GFileManager->FileSize(*(Folder * Name)) > 0;
 }
 
-// Copies the files of the level stack to another name, and deletes deeper levels of the old stack there.
+// Copies the files of a level stack to the names that To returns. Deletes the files of deeper levels that an
+// older stack has left under these names.
 template<class TFrom, class TTo>
 static UBOOL CopyStack(FFileChanges& Changes, const FString& Folder, INT Depth, TFrom From, TTo To)
 {

@@ -99,7 +99,8 @@ void ShowStatsSecret(UBOOL IsGuest)
 
 FString GetLoginChecksum(const APlayerPawn* Player)
 {
-    // the player's member can be empty, if he is a guest on another server
+    // Uses the secret from the settings, because the pawn's own copy is empty while the player is a guest on
+    // a server.
     return GetPlayerChecksum(Player, GetStatsSecret());
 }
 

@@ -3,9 +3,9 @@
 
 #include "Actor/KvPawn.h"
 
-// Gives the secret to the pawns and their classes, or takes it from them while the player is joined to a
-// server: its script reads all members and default values. A local game hides it, too, as long as a server's
-// class is still loaded.
+// Copies the secret from the settings to all player pawns and their classes. Clears these copies while the
+// player is a guest on a server, because its script can read all members and default values. A local game
+// clears them, too, as long as a class from a server is still loaded.
 void ShowStatsSecret(UBOOL IsGuest);
 
 // Returns a checksum of the player's name and secret, which a server with statistics receives at the login

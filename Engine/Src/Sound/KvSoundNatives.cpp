@@ -79,8 +79,8 @@ struct FSoundCall
     }
 };
 
-// Sounds played by simulated functions are heard only on the machine that runs them, as others run the
-// function, too.
+// Returns whether a simulated function plays the sound. Such a sound isn't sent to other machines, because
+// they run the function themselves.
 static UBOOL IsSimulated(const FFrame& Stack)
 {
     const UFunction* Function = Cast<UFunction>(Stack.Node);
@@ -153,7 +153,8 @@ KV_FUNCTION(void, AActor, PlayOwnedSound, (FFrame & Stack, SOUND_PARMS))
         Call.TellPlayers(Level->NetMode == NET_Alone ? nullptr : GetRemotePlayer(this));
 }
 
-// Records the sound in a demo; the recording game plays it separately.
+// Plays the sound only while a demo is played. During a recording, the demo stores the call, and the game
+// plays the sound separately.
 KV_FUNCTION(void, AActor, DemoPlaySound, (SOUND_PARMS))
 {
     const UNetDriver* Demo = XLevel->DemoRecDriver;

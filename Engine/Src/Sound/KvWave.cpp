@@ -64,8 +64,9 @@ UBOOL FWaveModInfo::ReadWaveInfo(TArray<BYTE>& WavData)
 
 // ---- Reductions --------------------------------------------------------------------------------------------
 
-// Computes one sample from two, and from the one before. Bias makes the values unsigned. Levels is the number
-// of possible results. The rounding error is carried over to the next sample.
+// Halves the sample rate: each new sample is a weighted mean of two old ones and the one before them. Bias
+// makes the values unsigned. Levels is the number of possible results. The rounding error is carried over to
+// the next sample.
 template<class TIn, class TOut>
 static void HalveSamples(BYTE* Samples, INT Count, INT Bias, INT Levels, INT OutBias)
 {

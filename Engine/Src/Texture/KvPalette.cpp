@@ -50,7 +50,7 @@ void UPalette::Serialize(FArchive& Ar)
     unguard;
 }
 
-// Fills the palette up to 256 colours, as texel indices aren't checked.
+// Extends or shortens the palette to exactly 256 colours, because texels are used as indices without a check.
 void UPalette::Complete()
 {
     if (Colors.Num() > ColorCount)

@@ -3,13 +3,14 @@
 
 #include "KvEngineTypes.h"
 
-// A picture in the form of textures: top row first, with palette indices, or with blue, green, red and alpha
+// A picture as textures store it: top row first. A texel is either a palette index, or blue, green, red and
+// alpha.
 struct FPictureData
 {
     INT USize = 0, VSize = 0;
     ETextureFormat Format = TEXFMT_Palette8;
     TArray<BYTE> Texels;
-    TArray<FColor> Colors; // 256 colours, if it has a palette
+    TArray<FColor> Colors; // the palette of 256 colours; empty if there is none
 };
 
 // The relevant fields of a BMP file's header
@@ -24,9 +25,10 @@ struct FBmpHeader
 
     INT GetRowBytes() const { return Align(USize * Bits / 8, 4); }
     UBOOL HasRows(INT FileSize) const;                 // whether the file contains all rows
-    const BYTE* GetRow(const BYTE* Data, INT V) const; // V counts from the top
+    const BYTE* GetRow(const BYTE* Data, INT V) const; // row V, counted from the top
 };
 
-// Both throw a message if the file is invalid. ReadPcx advances Data behind the picture.
+// ReadBmp and ReadPcx throw an error message if the file is invalid. ReadPcx moves Data to the end of the
+// picture.
 FPictureData ReadBmp(const BYTE* Data, INT Size);
 FPictureData ReadPcx(const BYTE*& Data, const BYTE* End);

@@ -55,7 +55,7 @@ static _WORD ReduceColor(DWORD Color)
     return _WORD((Color >> 8 & 0xF800) | (Color >> 5 & 0x07E0) | (Color >> 3 & 0x001F));
 }
 
-// Returns a pixel for comparison with the transparent value
+// Returns a pixel as one number, so that it can be compared with the transparent colour.
 static DWORD GetPixel(const void* Src, INT Type, INT Index)
 {
     if (Type == QUANTIZE_ARGB || Type == QUANTIZE_RGB32)
@@ -169,7 +169,8 @@ void FQuantizer::Shrink(FColorBox& Box) const
     Box = Result;
 }
 
-// Chooses the first half of the boxes by the number of colours, the others by their extent.
+// Returns the box to split next. Until half of the boxes exist, this is the box with the most colours; after
+// that, the box with the largest extent.
 INT FQuantizer::ChooseBox(INT BoxCount, INT Limit) const
 {
     const auto Measure = BoxCount < Limit / 2 ? &FColorBox::Population : &FColorBox::Priority;
@@ -245,7 +246,8 @@ _WORD FQuantizer::Average(const _WORD (&Words)[4]) const
     {
         for (const _WORD Word : Words)
             Mean[Channel] += Format.Get(Word, Channel);
-        // a single bit is set if at least three of the four pixels have it
+        // The mean of a channel that has only one bit is 1 if at least three of the four pixels have the bit
+        // set.
         const UBOOL IsFlag = Format.Bits[Channel] == 1;
         Mean[Channel] = (Mean[Channel] + IsFlag) / 4;
     }

@@ -16,7 +16,7 @@ void UScriptedTexture::PostLoad()
     const UBOOL IsNewBase = std::exchange(LastBaseTexture, BaseTexture) != BaseTexture;
     if (!BaseTexture)
         return;
-    BaseTexture->ConditionalPostLoad(); // finishes loading, as this can create the palette
+    BaseTexture->ConditionalPostLoad(); // finishes loading the texture, which can create its palette
     const INT DU = UBits - BaseTexture->UBits, DV = VBits - BaseTexture->VBits;
     if (BaseTexture->Format != TEXFMT_Palette8 || DU < 0 || DV < 0)
     {
@@ -39,7 +39,8 @@ void UScriptedTexture::PostLoad()
     unguard;
 }
 
-// Keeps the textures with a colour mapping alive, as another texture could get the same address.
+// Reports the textures in PaletteMaps to the garbage collector. If one were deleted, another texture could
+// get its address, and with it the wrong colours.
 void UScriptedTexture::Serialize(FArchive& Ar)
 {
     guard(UScriptedTexture::Serialize);

@@ -8,7 +8,7 @@ struct FCollisionLink
 {
     AActor* Actor; // null if the link is unused
     FCollisionLink* Next;
-    INT CellKey;               // distinguishes most cubes in the same bucket
+    INT CellKey;               // computed from the cube's position; rarely equal for two cubes in a bucket
     FCollisionLink** Previous; // the pointer that refers to this link
     FCollisionLink* NextOfActor;
 };
@@ -18,7 +18,7 @@ struct FCubeRange
 {
     INT Low[3], High[3];
 
-    static constexpr INT NumCubes = 16384; // along each axis
+    static constexpr INT NumCubes = 16384; // number of cubes along each axis
     // Clamps coordinates outside of the world, and NaN, to the outermost cubes.
     static INT CubeOf(FLOAT Coordinate)
     {
@@ -64,7 +64,7 @@ public:
 private:
     static constexpr INT NumBuckets = 16384;
     static constexpr INT LinksPerBlock = 1024;
-    static constexpr INT MaxCubesOfActor = 2048; // larger actors are checked by every query instead
+    static constexpr INT MaxCubesOfActor = 2048; // an actor in more cubes is checked by every query
 
     static void ShuffleTables();
     static FCubeRange CubesOf(AActor* Actor);
@@ -92,14 +92,14 @@ private:
         if (Actor->CollisionTag == CollisionTag)
             return;
         Actor->CollisionTag = CollisionTag;
-        // skips actors that weren't removed when their flags changed
+        // An actor can still be in the hash after its flags have changed, so the flags are checked here.
         if (Actor->bCollideActors && !Actor->bDeleteMe)
             Visit(Actor);
     }
 
     FCollisionLink* Buckets[NumBuckets] = {};
     FCollisionLink* Everywhere = nullptr; // actors that cover too many cubes
-    TArray<FCollisionLink*> ActorLinks;   // index: the actor's index in the object table
+    TArray<FCollisionLink*> ActorLinks;   // each actor's links, by its index in the object table
     FCollisionLink* FreeLinks = nullptr;
     TArray<FCollisionLink*> LinkBlocks;
 

@@ -57,7 +57,7 @@ private:
     // The brush that is being added
     AMover* Actor = nullptr;
     FVector FilterNormal;
-    INT* ChainTail = nullptr; // where the next node's index is stored
+    INT* ChainTail = nullptr; // where to store the index of the next added node
 
     // Owners of the nodes, vertices and points that the tracker added
     TArray<FNodeMap> NodeMaps;
@@ -84,7 +84,8 @@ static FBspNode FreeNode()
     return Node;
 }
 
-// Reserves twice the current size, and some more
+// Extends the array to twice its size plus 512 elements, but at most to Limit. Returns the number of new
+// elements.
 template<class T>
 static INT Expand(TTransArray<T>& Array, INT Limit)
 {
@@ -109,7 +110,8 @@ FMovingBrushTracker::FMovingBrushTracker(ULevel* InLevel)
     , NextVert(iTopVert)
 {
     guard(FMovingBrushTracker::FMovingBrushTracker);
-    // Adds no free nodes to a model without a tree, as they would look like one.
+    // A model without nodes has no BSP tree. It gets no free nodes, because other code would take them for a
+    // tree.
     if (iOriginalTopNode)
     {
         NodeMaps.AddZeroed(Expand(Model->Nodes, 65536));
@@ -120,7 +122,7 @@ FMovingBrushTracker::FMovingBrushTracker(ULevel* InLevel)
     Update(nullptr);
     Model->Vectors.Shrink();
     Model->Surfs.Shrink();
-    if (!GIsEditor) // the editor creates a tracker for every frame
+    if (!GIsEditor) // not in the editor, which creates a tracker for every frame
         GLog->Logf(NAME_Init, TEXT("Initialized moving brush tracker for %s"), Level->GetFullName());
     unguard;
 }
@@ -238,7 +240,7 @@ void FMovingBrushTracker::Flush(AActor* Actor)
     AMover* Mover = Cast<AMover>(Actor);
     if (!Mover || !Mover->IsMovingBrush())
         return;
-    Mover->bTrackerMark = 1; // prevents it from being queued again
+    Mover->bTrackerMark = 1; // prevents the mover from being queued again
     LoosenNodes(Mover);
     Mover->bTrackerMark = 0;
     TakeOut(Mover);

@@ -43,7 +43,8 @@ UBOOL ULevel::SinglePointCheck(FCheckResult& Hit, FVector Location, FVector Exte
 
 // ---- Lines -------------------------------------------------------------------------------------------------
 
-// Moves a hit on a mover that is flush with a wall in front of the hit on the wall.
+// If a mover is flush with a wall, the trace hits both at almost the same place. Moves the mover's hit to two
+// units in front of the wall's hit, so that it comes first.
 static void PutBeforeWall(FCheckResult& Hit, const FCheckResult& Wall, const FVector& Start,
                           const FVector& End)
 {
@@ -63,7 +64,8 @@ FCheckResult* ULevel::MultiLineCheck(FMemStack& Mem, FVector End, FVector Start,
     FCheckResult Hits[MaxHits];
     INT NumHits = 0;
 
-    // Behind the first hit on the world, only movers that are sunk into it are relevant.
+    // The trace ends five units behind the first hit on the world, so that it still finds movers that are
+    // sunk into the wall.
     FLOAT Fraction = 1.f;
     UBOOL bOnlyMovers = !bCheckActors;
     guard(CheckWithLevel);
@@ -166,7 +168,7 @@ UBOOL ULevel::SingleLineCheck(FCheckResult& Hit, AActor* SourceActor, const FVec
 enum EHitAnswer
 {
     HIT_Pass,
-    HIT_PassAll, // ignores all other hits of this step, too
+    HIT_PassAll, // ignores this hit and all others of the same step
     HIT_Take,
 };
 

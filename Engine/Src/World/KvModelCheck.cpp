@@ -14,8 +14,8 @@ static UBOOL IsLink(const FArray& Array, INT Index)
     return Index == INDEX_NONE || Array.IsValidIndex(Index);
 }
 
-// For each index of LeafHulls, whether a valid hull list starts there: valid node indices up to the end
-// marker, followed by a box.
+// Returns for each index of LeafHulls whether a valid hull list starts there. A hull list consists of node
+// indices, an end marker, and a box.
 static std::vector<bool> FindHullLists(const UModel& Model)
 {
     constexpr INT BoxSize = 6;

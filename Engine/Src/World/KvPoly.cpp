@@ -320,8 +320,8 @@ void FPoly::SplitInHalf(FPoly* OtherHalf)
     unguard;
 }
 
-// Clips the polygon to the part in front of a plane. Returns the number of vertices left. Leaves a polygon
-// with the maximum number of vertices whole, as a part can have one more.
+// Clips the polygon to the part in front of a plane. Returns the number of vertices left. Doesn't clip a
+// polygon that has no room for another vertex, because clipping can add one.
 INT FPoly::Split(const FVector& PlaneNormal, const FVector& PlaneBase, UBOOL NoOverflow)
 {
     guard(FPoly::Split);

@@ -77,7 +77,8 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
     const FVector Reach = Extent + Owner->GetCylinderExtent();
     const FLOAT Top = Centre.Z + Reach.Z, Bottom = Centre.Z - Reach.Z;
     const FVector From = Start - Centre,
-                  // relative to the cylinder; heights are compared in world coordinates, which is more exact
+                  // From and To are relative to the cylinder's centre. Heights are compared in world
+        // coordinates, which is more exact.
         To = End - Centre;
     if ((From.X >= Reach.X && To.X >= Reach.X) || (From.X <= -Reach.X && To.X <= -Reach.X) ||
         (From.Y >= Reach.Y && To.Y >= Reach.Y) || (From.Y <= -Reach.Y && To.Y <= -Reach.Y) ||
@@ -85,13 +86,13 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
         return 1;
 
     const FVector Delta = End - Start;
-    // Double precision, because the square of a long line would lose a small radius.
+    // Uses double precision: for a long line, single precision would round away the cylinder's small radius.
     const DOUBLE Inwards = -(DOUBLE(Delta.X) * From.X + DOUBLE(Delta.Y) * From.Y);
     const DOUBLE Outside = DOUBLE(From.X) * From.X + DOUBLE(From.Y) * From.Y - DOUBLE(Reach.X) * Reach.X;
     FLOAT Time = 0.f;
     if (Outside < 1.f && Start.Z > Bottom && Start.Z < Top)
     {
-        // Starts inside: blocks only movement further inwards
+        // The line starts inside the cylinder: only a movement further inwards is blocked.
         if (Inwards <= 0.1f)
             return 1;
         Result.Location = Start;
@@ -99,7 +100,7 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
     }
     else
     {
-        // Caps
+        // The cylinder's top and bottom
         FLOAT Exit = 1.f;
         if (Start.Z < Top && End.Z > Top)
             Exit = (Top - Start.Z) / Delta.Z;
@@ -116,7 +117,7 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
             Result.Normal = FVector(0.f, 0.f, -1.f);
         }
 
-        // Side
+        // The cylinder's side
         const DOUBLE A = DOUBLE(Delta.X) * Delta.X + DOUBLE(Delta.Y) * Delta.Y;
         const DOUBLE Discriminant = Inwards * Inwards - A * Outside;
         if (Discriminant < 0)
@@ -182,7 +183,7 @@ private:
     FVector Offset;
 };
 
-// Query a shape in another coordinate system, and transform the hit back.
+// PointCheckIn and LineCheckIn query a shape in another coordinate system, and transform the hit back.
 template<class TShape, class TSpace>
 static INT PointCheckIn(const TSpace& Space, TShape* Shape, FCheckResult& Result, AActor* Owner,
                         const FVector& Location, const FVector& Extent, DWORD ExtraNodeFlags)
@@ -360,7 +361,7 @@ static UBOOL MeetsBox(FCheckResult& Result, const FBox& Box, const FVector& End,
 {
     if (TouchesBox(Result, Box, Start, Extent))
     {
-        // The boxes overlap already: blocks the move only if it would increase the overlap.
+        // If the boxes overlap already, the move is blocked only if it would increase the overlap.
         FCheckResult AtEnd;
         const UBOOL bDeeper = TouchesBox(AtEnd, Box, End, Extent) && AtEnd.Time > Result.Time;
         Result.Time = 0.f;

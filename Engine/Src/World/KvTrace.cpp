@@ -120,7 +120,7 @@ static UBOOL PassesHull(const UModel& Model, INT iHull, const TPlanes& WorldPlan
     {
         FLOAT Box[6]; // minimum X, Y, Z, then maximum
         std::memcpy(Box, Entry + 1, sizeof(Box));
-        // The maximum sides for X and Y lie slightly inside of the box, the others outside.
+        // The box's planes are moved by 0.1: the maximum sides for X and Y inwards, the other sides outwards.
         if (Separates(FPlane(0.f, 0.f, -1.f, 0.1f - Box[2]), INDEX_NONE) ||
             Separates(FPlane(0.f, 0.f, 1.f, Box[5] + 0.1f), INDEX_NONE) ||
             Separates(FPlane(-1.f, 0.f, 0.f, 0.1f - Box[0]), INDEX_NONE) ||
@@ -152,7 +152,8 @@ public:
     {
     }
 
-    // Returns whether the box is in open space. If not, the hit contains the way out.
+    // Returns whether the box is in open space. If not, Hit receives a position outside of the solid leaf,
+    // and the direction towards it as the normal.
     UBOOL IsFree(INT iNode, UBOOL Outside)
     {
         UBOOL Result = 1;
@@ -531,7 +532,8 @@ FPointRegion UModel::PointRegion(AZoneInfo* Zone, FVector Location) const
     unguard;
 }
 
-// Searches the vertex nearest to a point within Radius. Reduces Radius to the distance of the one found.
+// Searches for the vertex nearest to a point within Radius. Reduces Radius to the distance of the vertex
+// found.
 struct FVertexSearch
 {
     const UModel* Model;

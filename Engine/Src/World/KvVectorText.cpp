@@ -17,7 +17,8 @@ UBOOL GetSUBSTRING(const TCHAR* Stream, const TCHAR* Match, TCHAR* Value, INT Ma
     unguard;
 }
 
-// Parses three numbers, with or without keys. Each is stored as soon as it is read.
+// Parses three numbers, either with keys ("X=1 Y=2 Z=3") or separated by commas. Stores each number as soon
+// as it is read.
 template<class TStore>
 static UBOOL GetTriple(const TCHAR* Stream, const TCHAR* const (&Keys)[3], TStore&& Store)
 {

@@ -10,8 +10,8 @@ struct FBarButton
 {
     INT Id;
     const TCHAR *BitmapName, *ToolTip;
-    const TCHAR* Command = nullptr; // sent to the back-end
-    EEditMode Mode = EDIT_None;     // pressed in this edit mode; without Command, a click selects the mode
+    const TCHAR* Command = nullptr; // a click sends this text to the back-end
+    EEditMode Mode = EDIT_None;     // pressed in this mode; if Command is null, a click selects the mode
 };
 
 class WButtonGroup : public WBar

@@ -8,7 +8,7 @@ class WTopBar : public WBar
     KV_WINDOW_CLASS(WTopBar, "Window")
 public:
     using WBar::WBar;
-    void UpdateButtons() {} // these buttons have no state
+    void UpdateButtons() {} // nothing to update: these buttons have no state
 
     void OnCreate() override;
     void OnCommand(INT Command) override;

@@ -99,7 +99,7 @@ void WBrowser::OnCommand(INT Command)
     guard(WBrowser::OnCommand);
     if (Command == CMD_Dock)
         return SendCommand(GEditorFrameWindow, bDocked ? CMD_UndockBrowser : CMD_DockBrowser,
-                           Kind.Index); // deletes this browser
+                           Kind.Index); // this command deletes the browser
     if (Command < CMD_FirstRecent || Command >= CMD_FirstRecent + PackageMRU.EntryCount)
         return;
     TArray<FString> Files;

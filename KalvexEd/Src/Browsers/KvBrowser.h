@@ -32,7 +32,7 @@ struct FBrowserKind
     const TCHAR* Name;        // also the section of the browser's settings in the editor's ini file
     const TCHAR* Description; // title of the tab, and start of the caption
     class WBrowser* (*Make)(WWindow* Owner) = nullptr; // creates the browser: MakeBrowser<T>
-    INT MenuID = 0;                                    // 0: no menu
+    INT MenuID = 0;                                    // 0: the browser has no menu
     INT ToolPictures = 0;
     std::span<const FToolButton> Tools = {};
     const FPackageFiles* Files = nullptr; // null: the browser opens no packages

@@ -4,7 +4,7 @@
 #include "Main/KvCommandIds.h"
 
 static constexpr FFrameText Texts[] = {
-    // Edit
+    // Editing and selecting
     {CMD_Undo, TEXT("TRANSACTION UNDO")},
     {CMD_Redo, TEXT("TRANSACTION REDO")},
     {CMD_Cut, TEXT("EDIT CUT")},
@@ -16,7 +16,7 @@ static constexpr FFrameText Texts[] = {
     {CMD_SelectAllActors, TEXT("ACTOR SELECT ALL")},
     {CMD_SelectAllSurfaces, TEXT("POLY SELECT ALL")},
 
-    // Select surfaces
+    // Selecting surfaces
     {CMD_SelectMatchingGroups, TEXT("POLY SELECT MATCHING GROUPS")},
     {CMD_SelectMatchingItems, TEXT("POLY SELECT MATCHING ITEMS")},
     {CMD_SelectMatchingBrush, TEXT("POLY SELECT MATCHING BRUSH")},

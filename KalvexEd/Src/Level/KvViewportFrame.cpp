@@ -199,7 +199,7 @@ static constexpr FMenuValue Shown[] = {{CMD_ViewCoordinates, SHOW_Coords},
                                        {253, SHOW_Backdrop},
                                        {CMD_ViewMovers, SHOW_Movers},
                                        {CMD_ViewPaths, SHOW_Paths}};
-// The menu checks the first row whose flags are all set.
+// In the view's menu, the first of these rows whose flags are all set gets the check mark.
 static constexpr FMenuValue ActorViews[] = {{CMD_ViewActorIcons, SHOW_Actors | SHOW_ActorIcons},
                                             {CMD_ViewActorRadii, SHOW_Actors | SHOW_ActorRadii},
                                             {255, SHOW_Actors},
@@ -288,8 +288,8 @@ void WViewportFrame::OnCommand(INT Command)
 
 // ---- Keys --------------------------------------------------------------------------------------------------
 
-// Keys that act when they are released. The view also handles their key-down, because the main window would
-// run the same command.
+// Keys that act when they are released. The view also handles the key press, because the main window would
+// otherwise run the same command.
 struct FFrameKey
 {
     INT Key, Command;

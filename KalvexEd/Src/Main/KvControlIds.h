@@ -40,9 +40,9 @@ enum EControl : int
     ID_ShowAllActors = 19017,
     ID_InvertSelection = 19018,
     ID_CameraSpeed = 19025,
-    ID_FoldGroup = 19023,       // in the header of each group
-    ID_FirstUserButton = 19050, // and the next 49
-    ID_FirstBuilder = 19100,    // and the next 99
+    ID_FoldGroup = 19023,       // button in the header of each group
+    ID_FirstUserButton = 19050, // the user's own buttons have this and the next 49 numbers
+    ID_FirstBuilder = 19100,    // brush builders have this and the next 99 numbers
     ID_FirstMoverType = 19200,  // rows of the menu that a right click on ID_AddMover opens
     ID_LastMoverType = 19250,
 
@@ -193,14 +193,14 @@ enum EControl : int
     ID_Groups = 18101,
     ID_AllGroups = 18107,
 
-    // Each browser
+    // Single browsers
     ID_ClassTree = 18111,
     ID_ActorClassesOnly = 18119,
     ID_ClassPackages = 18116,
     ID_ActorGroups = 18120,
     ID_Meshes = 1095,
     ID_MeshSequences = 1093,
-    ID_MeshTweenRate = 1194, // in a dialog
+    ID_MeshTweenRate = 1194, // slider in the dialog WDlgTweenRate
     ID_Songs = 18118,
     ID_Sounds = 18102,
     ID_TextureFilter = 18109,

@@ -1,5 +1,5 @@
 #pragma once
-// The functions of the sheets that the main window calls.
+// Base classes of the editor's sheets, with the functions that the main window calls.
 
 #include "Window.h"
 

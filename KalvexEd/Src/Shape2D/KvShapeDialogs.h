@@ -68,7 +68,7 @@ public:
     INT SidesPer360 = 0, SidesUse = 0;
 
 protected:
-    static constexpr INT MaxSides = 16384; // the number of steps in the sine table
+    static constexpr INT MaxSides = 16384; // as many sides as the sine table has steps
     UBOOL IsValid() const override
     {
         return SidesPer360 >= 1 && SidesPer360 <= MaxSides && SidesUse <= SidesPer360;

@@ -101,7 +101,7 @@ private:
             if (TreeNode.Leaf[Side] != INDEX_NONE)
                 SetLeaf(Nodes(iNode), Side, Tree.Leaves[TreeNode.Leaf[Side]]);
             else if (TreeNode.Outside[Side])
-                Nodes(iNode).iZone[Side] = BYTE(FindZone(iNode)); // open space, but too thin for a leaf
+                Nodes(iNode).iZone[Side] = BYTE(FindZone(iNode)); // open space that is too thin for a leaf
         }
     }
 

@@ -204,9 +204,9 @@ UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside,
     return 1;
 }
 
-// Adds a leaf. The brushes decide whether it is open, because the walls above it can be wrong: thin walls
-// were dropped, and non-solid walls don't tell. If the walls are wrong, inserts a correcting node. Also
-// inserts one for a node's second solid leaf, because a node can store only one hull.
+// Adds a leaf. The brushes decide whether it is open. The walls above it can give another answer, because
+// thin walls were dropped; then a node is inserted that corrects this. A node is also inserted for a node's
+// second solid leaf, because a node can store only one hull.
 void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside, const FCell* Uncut)
 {
     if (Cell.IsFlat())

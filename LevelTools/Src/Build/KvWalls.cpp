@@ -214,7 +214,8 @@ public:
     }
 
 private:
-    // The bits of the numbers, because comparing floating-point values would treat 0 and -0 as equal
+    // Stores floating-point numbers as their bits, because comparing the numbers would treat 0 and -0 as
+    // equal.
     using FShape = std::vector<QWORD>;
     struct FBrush
     {
@@ -230,7 +231,7 @@ private:
             for (const DOUBLE Value : Values)
                 Shape.push_back(std::bit_cast<QWORD>(Value));
         };
-        std::unordered_map<INT, size_t> Numbers; // numbers planes in the order of the faces
+        std::unordered_map<INT, size_t> Numbers; // each plane's number, in the order of the faces
         for (const FBrushFace& Face : Faces)
         {
             const FExactPlane& Plane = Planes[Face.Plane];

@@ -80,7 +80,7 @@ TEST_F(FBitStreamTest, FullWriterRefusesWithoutHarm)
     Writer.SerializeBits(Bytes, 3);
     EXPECT_TRUE(Writer.IsError());
     EXPECT_EQ(Writer.GetNumBits(), 8);
-    Writer.Serialize(Bytes, 0x20000000); // refused: the size in bits exceeds 32 bits
+    Writer.Serialize(Bytes, 0x20000000); // refused: the number of bits doesn't fit into 32 bits
     Writer.WriteInt(1, 5);               // refused: may need 3 bits, but only 2 are free
     EXPECT_EQ(Writer.GetNumBits(), 8);
     Writer.SerializeBits(Bytes, 2);

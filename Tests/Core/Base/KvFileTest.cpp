@@ -67,7 +67,7 @@ TEST_F(FFilesTest, AReplacedFileKeepsItsPlaceAndMode)
     WriteFile("Home/Settings", "old");
     std::filesystem::permissions(Scratch / "Home/Settings", std::filesystem::perms(0600));
     std::filesystem::create_symlink("../Home/Settings", Scratch / "System/Settings");
-    // a leftover of a killed process, whose ID no process can have
+    // a temporary file that a killed process has left: no running process can have this ID
     WriteFile("Home/Settings.4194305.tmp", "of a killed save");
     WriteFile("Home/Settings." + std::to_string(getppid()) + ".tmp", "of a running one");
 

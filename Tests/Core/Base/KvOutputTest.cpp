@@ -5,7 +5,7 @@ using testing::ElementsAre;
 class FOutputTest : public FCoreTest
 {
 protected:
-    // An exception of another type than the engine's, which throws message texts
+    // An exception that isn't a message text. The engine itself throws only message texts.
     struct FFault
     {
     };
@@ -83,7 +83,8 @@ TEST_F(FOutputTest, MessagesPassGuardsUnchanged)
     EXPECT_EQ(MessageOf([] { InThreeGuards(TEXT("Message")); }), TEXT("Message"));
     EXPECT_EQ(GErrorHist[0], 0);
 
-    // Logf formats the message in a buffer on the stack, which unwinding destroys: the exception has a copy.
+    // Logf formats the message in a buffer on the stack, which is destroyed when the exception is thrown. So
+    // the exception must contain a copy.
     EXPECT_EQ(MessageOf([] { GThrow->Logf(TEXT("%s %i"), TEXT("Device"), 1); }), TEXT("Device 1"));
     // A new message can contain the text of the message that was just caught.
     const FString Twice = MessageOf(

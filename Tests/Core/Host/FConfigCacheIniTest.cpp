@@ -165,7 +165,7 @@ TEST_F(FConfigCacheTest, AFullDiskLosesNothing)
     const std::string Value(10000, 'x');
     Config.SetString(TEXT("S"), TEXT("Key"), *appFromUtf8(Value), nullptr);
     Disk.Fill();
-    // makes the warning look up its localised text, which uses the cache that is being flushed
+    // turns on localisation: the warning then reads its text through the cache that is being flushed
     GIsStarted = 1;
     GConfig = &Config;
 

@@ -136,7 +136,7 @@ KV_IMPLEMENT_CLASS(UMachineExporter)
 class FFactoryTest : public FHostedTest
 {
 protected:
-    FFactoryTest() { GIsStarted = 0; } // turns localisation off: messages are then their keys
+    FFactoryTest() { GIsStarted = 0; } // turns localisation off: messages then show their keys
 
     template<class T>
     T* Import(const TCHAR* Filename, UFactory* Factory = nullptr, const TCHAR* Parms = TEXT(""))

@@ -179,7 +179,7 @@ TEST_F(FObjectExecTest, CallsScriptFunctionsThatAreCommands)
         {TEXT("Range"), Giver, 0, "", ""},
         {TEXT(""), Giver, 0, "", ""},
     };
-    GIsStarted = 0; // turns localisation off: messages are then their keys
+    GIsStarted = 0; // turns localisation off: messages then show their keys
     for (const auto& Case : Cases)
     {
         SCOPED_TRACE(appToUtf8(Case.Command));

@@ -76,8 +76,8 @@ TEST_F(FObjectTest, NamesAreRefusedWhenTheyAreTooLong)
     }
 }
 
-// Loads fields in the format of old versions. This file's reader reads no bytes for references to objects, so
-// the fields keep the references that they have.
+// Loads fields in the format of old versions. The test's files contain no references to objects, so the
+// fields keep those that they have.
 TEST_F(FPropertyTest, OldFieldsTellMoreOrLess)
 {
     UClass* Class = new (Package, TEXT("Old")) UClass(UObject::StaticClass());

@@ -75,8 +75,8 @@ class FHearingDebugger : public UDebugger
     void DebugInfo(UObject*, FFrame*, const FString&, INT Line, INT) override { Heard.push_back(Line); }
 };
 
-// A call reads the debug information that follows it in the bytecode. The operators && and || and skipped
-// calls don't: the surrounding expression reads it.
+// A call reads the debug information that follows it in the bytecode. After the operators && and ||, and
+// after skipped calls, the surrounding expression reads it.
 TEST_F(FCallTest, DebugInformationInsideOfExpressions)
 {
     FHearingDebugger Debugger;

@@ -44,14 +44,14 @@ TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
     {
         FVector Hit, Normal;
         FLOAT Grid;
-        FVector Location; // where a light must end up, which needs 22 units of space
+        FVector Location; // expected location of a light, which needs 22 units of space
     } Cases[] = {
         {{203, 203, 0}, {0, 0, 1}, 16, {208, 208, 32}},
         {{203, 203, 0}, {0, 0, 1}, 64, {192, 192, 64}},
         {{203, 203, 256}, {0, 0, -1}, 64, {192, 192, 192}},
         {{512, 200, 100}, {-1, 0, 0}, 32, {480, 192, 96}},
         {{203, 203, 0}, {0, 0, 1}, 256, {203, 203, 22}},   // the grid's next step would be inside the ceiling
-        {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}}, // clicked in a flat view
+        {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}}, // clicked in an orthographic view
         {{100, 100, 0}, {0, 0, 0}, 64, {128, 128, 1.05f * 22}}, // clicked on the floor: goes above it
     };
     const FVector Extent =
@@ -253,7 +253,7 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     EXPECT_EQ(GetState(Editor->EditLevel), Before);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 
-    // A brush that isn't static any more no longer shapes the geometry. It doesn't become a mover either.
+    // If a brush isn't static any more, it no longer shapes the geometry. It doesn't become a mover either.
     Editor->NotifyPreChange(&Windows);
     for (UObject* Brush : Windows.Edited)
     {

@@ -30,7 +30,7 @@ protected:
         EXPECT_NE(Editor->LastError, TEXT("")) << appToUtf8(Command);
         EXPECT_EQ(GetState(Editor->EditLevel), Before) << appToUtf8(Command);
     }
-    static std::vector<FVector> GetCorners(ABrush* Brush) // returns them in world coordinates
+    static std::vector<FVector> GetCorners(ABrush* Brush) // returns a brush's vertices in world coordinates
     {
         std::vector<FVector> Corners;
         for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
@@ -175,7 +175,7 @@ static FString DescribeFaces(const FForeignShape& Shape)
     for (const std::vector<int>& Face : Shape.Faces)
     {
         Text += TEXT("0\r\n3DFACE\r\n  8\r\nLayer\r\n");
-        for (int i = 0; i < 4; i++) // a triangle repeats its last corner
+        for (int i = 0; i < 4; i++) // always 4 corners: a triangle repeats its last one
         {
             const auto& [X, Y, Z] = Shape.Corners[Face[std::min(i, int(Face.size()) - 1)]];
             Text += FString::Printf(TEXT("%i\r\n%i.0\r\n%i\r\n%i\r\n%i\r\n%i\r\n"), 10 + i, X, 20 + i, Y,
@@ -220,7 +220,8 @@ static FString DescribeAsc(const FForeignShape& Shape)
     return Text;
 }
 
-// A box whose top isn't flat, and a grid that closes to a body of six sides between two poles
+// Imports a box whose top isn't flat, and a double pyramid with six sides, which the file stores as a grid of
+// vertices.
 TEST_F(FBrushCommandTest, ShapesOfOtherProgramsAreSolid)
 {
     const FForeignShape Box = {

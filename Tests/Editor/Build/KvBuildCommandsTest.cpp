@@ -92,7 +92,7 @@ TEST_F(FBuildCommandsTest, HiddenBrushesCanBeLeftOut)
     Run(TEXT("MAP REBUILD VISIBLEONLY=1"));
     EXPECT_FALSE(IsSolid(InPillar));
     SetBox(FVector(300, 300, 0), FVector(400, 400, 100));
-    Run(TEXT("BRUSH ADD")); // this build leaves hidden brushes out, too
+    Run(TEXT("BRUSH ADD")); // also builds without the hidden brushes
     EXPECT_FALSE(IsSolid(InPillar));
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
     EXPECT_TRUE(IsSolid(InPillar));
@@ -125,11 +125,11 @@ TEST_F(FBuildCommandsTest, NothingIsBuiltTwice)
         return Editor->UndoTracker->GetState() != State;
     };
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
-    EXPECT_TRUE(CountChanges()); // builds again, as the balance has changed
+    EXPECT_TRUE(CountChanges()); // builds again, as the BALANCE setting has changed
     EXPECT_FALSE(CountChanges());
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
     EXPECT_FALSE(CountChanges());
-    // returns to the geometry that was built with the old balance
+    // returns to the geometry that was built with the old BALANCE setting
     Run(TEXT("TRANSACTION UNDO; TRANSACTION UNDO"));
     EXPECT_TRUE(CountChanges());
 }
@@ -145,7 +145,7 @@ TEST_F(FBuildCommandsTest, LightComesFromTheLightsThatAreMeant)
     EXPECT_TRUE(Darkness(TEXT("SELECT NONE; LIGHT APPLY SELECTED=1 VISIBLEONLY=0")));
     EXPECT_FALSE(Darkness(TEXT("ACTOR SELECT OFCLASS CLASS=Light; LIGHT APPLY SELECTED=1 VISIBLEONLY=1")));
 
-    // A selected zone info stands for all lights in its zone.
+    // Selecting a zone info has the same effect as selecting all lights in its zone.
     Editor->ClickLocation = FVector(200, 0, 100);
     Run(TEXT("ACTOR ADD CLASS=ZoneInfo; MAP REBUILD"));
     EXPECT_FALSE(Darkness(TEXT("ACTOR SELECT OFCLASS CLASS=ZoneInfo; LIGHT APPLY SELECTED=1 VISIBLEONLY=0")));
@@ -241,7 +241,7 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
         {FVector(1900, 0, 0), 1, TEXT("ACTOR DUPLICATE")},
         {FVector(800, -16, 0), 1, nullptr, FVector(0, 64, 0)}, // moves the door
         {FVector(800, -16, 0), 1, TEXT("ACTOR DELETE")},
-        {FVector(-64, -64, 0), 1, TEXT("MAP SENDTO FIRST")}, // the room is then subtracted after the pillar
+        {FVector(-64, -64, 0), 1, TEXT("MAP SENDTO FIRST")}, // subtracts the room after adding the pillar
         {FVector(2000, 200, 100), 0, TEXT("ACTOR DELETE")},
     };
     for (const FCase& Case : Cases)
@@ -285,12 +285,12 @@ TEST_F(FBuildCommandsTest, LightFollowsBrushesThatWereHidden)
         Run(TEXT("ACTOR HIDE SELECTED"));
     };
     SetBox(FVector(2000, 0, 0), FVector(2100, 100, 100));
-    Editor->ClickLocation = FVector(100, 0, 100); // the pillar keeps the wall behind it dark
+    Editor->ClickLocation = FVector(100, 0, 100); // in front of the pillar, which shades the wall behind it
     Run(TEXT("ACTOR ADD CLASS=Light"));
     Editor->EditLevel->Actors.Last()->LightRadius = 255;
     HidePillar();
     Run(TEXT("MAP REBUILD VISIBLEONLY=1; MAP SAVE FILE=@Map.kvnr; MAP LOAD FILE=@Map.kvnr"));
-    Run(TEXT("BRUSH SUBTRACT")); // builds all brushes
+    Run(TEXT("BRUSH SUBTRACT")); // builds all brushes, also the hidden pillar
     EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
 
     Run(TEXT("ACTOR UNHIDE ALL; MAP REBUILD VISIBLEONLY=1"));

@@ -14,11 +14,11 @@ protected:
     {
         UseGameCopy(Scratch);
         std::filesystem::copy(PROGRAM, Scratch);
-        Warn.Answer = 0; // don't save changed packages with a map
+        Warn.Answer = 0; // answers "no" when asked whether to save packages with the map
         Run(TEXT("CLASS LOAD FILE=VGame; MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
     }
 
-    // Classes
+    // These functions read, create and change classes.
     static UClass* GetClass(const TCHAR* Name) { return FindObject<UClass>(ANY_OUTER, Name); }
     FString GetText(const TCHAR* Class) { return Ask(TEXT("RTF"), Class); }
     void SetText(const TCHAR* Class, const FString& Text) { Editor->Set(TEXT("SCRIPT"), Class, *Text); }
@@ -31,7 +31,7 @@ protected:
     }
     FString GetResults() { return Ask(TEXT("TEXT"), TEXT("RESULTS")); }
 
-    // Files
+    // These functions save files and compare them.
     std::string SaveMap()
     {
         Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
@@ -91,7 +91,7 @@ TEST_F(FScriptsTest, AMistakeChangesNothing)
     ASSERT_EQ(Unsaved.Num(), 1); // the package counts as changed, as the class has a new text
     EXPECT_EQ(FString(Unsaved(0)->GetName()), TEXT("VGame"));
 
-    // An object that can't be unloaded prevents the change.
+    // The variables of a class can't change while one of its objects can't be unloaded.
     const FString Text = GetText(TEXT("Hero"));
     SetText(TEXT("Hero"), Text.Left(Text.InStr(TEXT("void F()"))) + TEXT("int Foo;"));
     UObject* Hero = UObject::StaticConstructObject(GetClass(TEXT("Hero")));
@@ -239,7 +239,8 @@ TEST_F(FScriptsTest, ChangedTextsAreExported)
     EXPECT_FALSE(Exists("Script"));
 }
 
-// The build of the game moves an edited VGame aside, and advises the user to export its classes like this.
+// Exports the classes of a renamed package. The game's build renames an edited package VGame, and advises the
+// user to export its classes in this way.
 TEST_F(FScriptsTest, ARenamedPackageStillGivesItsTexts)
 {
     MakeClass(TEXT("Odd"), TEXT("Oddities"), TEXT("Info"), TEXT("edit int Size;\n"));

@@ -76,7 +76,7 @@ TEST_F(FCutScenesTest, EffectsBeginAnewInTheGame)
     for (INT i = 0; i < 3; i++)
     {
         Editor->EditLevel->Tick(LEVELTICK_ViewportsOnly, 0.1f);
-        Effect->Update(0); // drawing updates the effect in the same way
+        Effect->Update(0); // updates the effect in the same way as drawing it
     }
     EXPECT_GT(Effect->EmittedCount, 0);
     Run(TEXT("MAP SAVE FILE=@Played.kvnr; MAP LOAD FILE=@Played.kvnr"));
@@ -101,7 +101,7 @@ TEST_F(FCutScenesTest, TheSelectedPointTellsWhichWayIsShown)
     Other->bSelected = 1;
     EXPECT_EQ(cnrGetCount(), 2);
     Other->bSelected = 0;
-    EXPECT_EQ(cnrGetCount(), 2); // the path that was shown last stays
+    EXPECT_EQ(cnrGetCount(), 2); // without a selected point, the last path stays shown
     EXPECT_EQ(GetPlaces()(0).Location, Other->Location);
 
     // The path follows changes of its points, and of the actors that the camera looks at.

@@ -27,13 +27,13 @@ TEST_F(FMapCommandsTest, AMapComesBackFromItsFile)
     EXPECT_GT(GetSelection(Editor->EditLevel).Actors.Num(), 0);
     Run(TEXT("MAP NEW"));
     EXPECT_FALSE(Editor->UndoTracker->IsChanged());
-    EXPECT_EQ(Editor->EditLevel->Brush()->Brush->Polys->PolyArray.Num(), 6); // the default box
+    EXPECT_EQ(Editor->EditLevel->Brush()->Brush->Polys->PolyArray.Num(), 6); // a box, as in every new map
     Run(TEXT("MAP LOAD FILE=@Map.kvnr"));
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
     const FSelection Selection = GetSelection(Editor->EditLevel); // the selection isn't saved
     EXPECT_EQ(Selection.Actors.Num() + Selection.Polys.Num(), 0);
     RemoveLight(Editor->EditLevel); // leaves the level without light, as some changes of brushes do
-    Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr")); // also closes the file
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr")); // MAP NEW closes the map's file
     EXPECT_GT(Editor->EditLevel->Model->LightMap.Num(), 0);
 }
 
@@ -141,7 +141,8 @@ TEST_F(FMapCommandsTest, OneCopyOfUnsavedWork)
     EXPECT_THAT(ListFolder("Autosave"), testing::IsEmpty());
 }
 
-// After a kill, the map's file is as it was last saved, and the automatic copy holds the work since then.
+// If the editor is killed, the map's file stays as it was last saved, and the automatic copy contains the
+// later changes.
 TEST_F(FMapCommandsTest, AKillTakesOnlyWhatIsUnderWay)
 {
     Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
@@ -205,7 +206,7 @@ TEST_F(FMapCommandsTest, AKillTakesOnlyWhatIsUnderWay)
 TEST_F(FMapCommandsTest, CopiesOfKilledEditorsStay)
 {
     const std::string Left =
-        "Autosave/Untitled-" + std::to_string(getpid()) + ".kvnr"; // an earlier editor's copy
+        "Autosave/Untitled-" + std::to_string(getpid()) + ".kvnr"; // a copy that an earlier editor has left
     const std::filesystem::path File = std::filesystem::path(appToHostPath(appUserDir())) / Left;
     std::filesystem::create_directory(File.parent_path());
     std::ofstream(File) << "a day's work";
@@ -246,7 +247,8 @@ TEST_F(FMapCommandsTest, AFullDiskWhenTheSystemEndsLeavesTheLastCopy)
     EXPECT_EQ(ListFolder("Autosave"), Copies);
 }
 
-// Saves the level to a temporary file and loads it again. What the user sees stays the same.
+// WithoutLevel saves the level to a temporary file, runs some code, and loads the level again. What the user
+// sees stays the same.
 TEST_F(FMapCommandsTest, WorkWithoutALevel)
 {
     Run(TEXT("MAP SAVE FILE=@Map.kvnr; ACTOR SELECT OFCLASS CLASS=PathNode; PATHS DEFINE"));

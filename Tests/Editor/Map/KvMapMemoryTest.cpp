@@ -75,11 +75,11 @@ TEST_F(FMapMemoryTest, OldMapsLeaveNothing)
             Run(TEXT("BRUSH SUBTRACT; TRANSACTION UNDO; TRANSACTION REDO; MAYBEAUTOSAVE"));
         }
     };
-    OpenAll(); // also allocates memory that all maps share
+    OpenAll(); // the first time, this also allocates memory that all maps share
     FCountingMalloc Memory;
     OpenAll();
     const DWORD Used = Memory.GetUsed();
     OpenAll();
-    constexpr DWORD Crumbs = 4096; // allows for new names; a level needs a hundred times as much
+    constexpr DWORD Crumbs = 4096; // bytes for new names; a leaked level would need far more
     EXPECT_LT(Memory.GetUsed(), Used + Crumbs);
 }

@@ -66,8 +66,8 @@ protected:
     void Load(const FString& File) { Run(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *File)); }
 };
 
-// Packages of the game and new ones, whose objects refer to each other. A changed class of the engine makes
-// all others compile, too.
+// Changes existing packages and makes new ones, whose objects refer to each other. One of the changed classes
+// is in package Engine, so all other classes are compiled, too.
 TEST_F(FRecoveryTest, AKilledEditorLosesNoPackages)
 {
     Start(
@@ -105,7 +105,7 @@ TEST_F(FRecoveryTest, AKilledEditorLosesNoPackages)
             // The recovered work can be compiled and saved as usual.
             EXPECT_EQ(Editor->MapFile, TEXT("")); // so that "Save" asks for a file name
             Run(TEXT("SCRIPT MAKE; MAP SAVE FILE=@Maps/Home.kvnr"));
-            EXPECT_EQ(Warn.Take().size(), 5u); // each package that the map uses is offered
+            EXPECT_EQ(Warn.Take().size(), 5u); // the user is asked about each package that the map uses
             EXPECT_THAT(GetUnsaved(), ElementsAre("Editor"));
         });
     Start(
@@ -124,7 +124,7 @@ TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
     Import(TEXT("Roofs"), TEXT("Slate"));
     Run(TEXT("MAYBEAUTOSAVE; MAP NEW; OBJ SAVEPACKAGE PACKAGE=Walls; MAYBEAUTOSAVE"));
     const FString Copy = FindCopy();
-    Fail(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *Copy)); // refused, as Roofs has changes
+    Fail(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *Copy)); // refused, as Roofs has unsaved changes
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Roofs"));
     Load(Copy); // the editor can also load an autosave file of its own
     EXPECT_THAT(GetUnsaved(), ElementsAre("Roofs"));

@@ -146,7 +146,8 @@ TEST_F(FMadeMapTest, AChangedMapHasAllItsMonstersAgain)
          });
 }
 
-// The sample game's map, saved as it was opened, and again after everything was deleted and undone
+// Saves the sample game's map right after opening it, and again after deleting all actors and undoing that.
+// Both files must be equal.
 TEST_F(FMadeMapTest, AMapThatWasOpenedAndSavedIsTheSame)
 {
     InProcess(
@@ -162,8 +163,8 @@ TEST_F(FMadeMapTest, AMapThatWasOpenedAndSavedIsTheSame)
     WalkThrough("Second.kvnr");
 }
 
-// The same map with its geometry, light and paths built anew, and once more after an export to text and an
-// import
+// Builds the geometry, light and paths of the sample game's map again, then exports the map to text and
+// imports it.
 TEST_F(FMadeMapTest, AMapThatWasBuiltAnewIsPlayedAsBefore)
 {
     InProcess(

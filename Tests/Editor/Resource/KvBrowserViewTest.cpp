@@ -44,7 +44,7 @@ TEST_F(FBrowserViewTest, AClickChoosesThePictureUnderTheMouse)
         UpdateSheet(Size, MAXINT);
         EXPECT_EQ(Sheet->Actor->ViewMisc2, End);
         Editor->CurrentTexture = nullptr;
-        Editor->ReportChanges(); // so that the first click is a change, whatever was selected before
+        Editor->ReportChanges(); // reports the change now, so that the first click is a change, too
         const TArray<DWORD> Pixels = Draw(Sheet);
         std::map<INT, FBox> Pictures;
         for (INT i = 0; i < Pixels.Num(); i++)
@@ -97,7 +97,7 @@ TEST_F(FBrowserViewTest, ATextureIsNotMadeSmaller)
 
 TEST_F(FBrowserViewTest, AMeshStaysInViewThroughMapsAndTurns)
 {
-    LoadBuilt("Textures/VTextures.kvtx"); // the mesh's textures
+    LoadBuilt("Textures/VTextures.kvtx"); // contains the mesh's textures
     LoadBuilt("System/VMeshes.kv");
     UViewport* Viewport = AddBrowser(TEXT("MeshViewer"), VIEW_Mesh);
     const auto Show = [&](INT Sequence, INT Frame)
@@ -126,7 +126,7 @@ TEST_F(FBrowserViewTest, AMeshStaysInViewThroughMapsAndTurns)
     Show(0, 0);
     Run(TEXT("MAP NEW"));
     EXPECT_EQ(ItemsOf(Draw(Viewport)), ItemsOf(Standing));
-    Drag(Viewport, FVector(100, 100, 0), FVector(280, 100, 0)); // half a turn
+    Drag(Viewport, FVector(100, 100, 0), FVector(280, 100, 0)); // turns the mesh by 180 degrees
     EXPECT_NE(ItemsOf(Draw(Viewport)), ItemsOf(Standing));
     Drag(Viewport, FVector(100, 100, 0), FVector(280, 100, 0));
     EXPECT_EQ(ItemsOf(Draw(Viewport)), ItemsOf(Standing));

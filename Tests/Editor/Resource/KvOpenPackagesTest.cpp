@@ -5,7 +5,7 @@
 class FOpenPackagesTest : public FResourceTest
 {
 protected:
-    // Gives all walls of the map this texture, and saves it.
+    // Gives all walls of the map this texture, and saves the map.
     void SaveMap(const TCHAR* Texture)
     {
         Editor->CurrentTexture = FindObject<UTexture>(nullptr, Texture);
@@ -93,7 +93,8 @@ TEST_F(FOpenPackagesTest, AMapWaitsForItsPackage)
     EXPECT_TRUE(Exists("Maps/Cellar.kvnr"));
 }
 
-// The package's file holds an old value, and a texture that was deleted in the open package.
+// The file of an open package is older than the package in memory: it contains an old value and a deleted
+// texture. The editor must not load them again.
 TEST_F(FOpenPackagesTest, AnOpenPackageIsNotReadAgain)
 {
     Import(TEXT("Walls"), TEXT("Brick"));
@@ -114,7 +115,7 @@ TEST_F(FOpenPackagesTest, AnOpenPackageIsNotReadAgain)
     EXPECT_EQ(CountTextures(TEXT("Walls")), 1);
 }
 
-// The package's file still holds the deleted texture.
+// The only texture of the package was deleted, but the package's file still contains it.
 TEST_F(FOpenPackagesTest, AnEmptiedPackageStaysOpen)
 {
     for (const UBOOL bOpened : {0, 1})

@@ -10,9 +10,8 @@
 
 // ---- The sound device --------------------------------------------------------------------------------------
 
-// These two replace OpenAL's functions for the whole program. The device that they open plays only when the
-// test asks for samples: a device with a thread of its own falls ever further behind the clock on a busy
-// machine.
+// The two functions below replace those of OpenAL for the whole program. The device that they open plays only
+// when the test asks for samples: a device with its own thread would fall behind the clock on a busy machine.
 static constexpr INT SampleRate = 22050;
 static ALCdevice* Device = nullptr;
 
@@ -81,7 +80,7 @@ protected:
         File += std::string("\1\x7F", 2) + std::string(128, 0) + "M.K.";
         std::string Pattern(64 * 16, 0);
         Pattern.replace(0, 4, std::string("\x01\xAC\x10\x00", 4));      // the note C with the first sample
-        Pattern.replace(7 * 16, 4, std::string("\x00\x00\x0D\x00", 4)); // the pattern ends
+        Pattern.replace(7 * 16, 4, std::string("\x00\x00\x0D\x00", 4)); // this command ends the pattern
         File += Pattern;
         for (INT i = 0; i < SampleWords * 2; i++)
             File += char(i % 20 < 10 ? 100 : -100);

@@ -17,7 +17,7 @@ protected:
     }
 };
 
-// Includes textures that hold the characters of fonts.
+// Exports and imports all textures, also those that hold the characters of fonts.
 TEST_F(FResourceFilesTest, EveryPictureComesBack)
 {
     LoadBuilt("Textures/VTextures.kvtx");
@@ -127,7 +127,7 @@ TEST_F(FResourceFilesTest, ListsAreSplitAtTheirSeparators)
         EXPECT_EQ(Ask(TEXT("OBJ"), Item), Answer) << appToUtf8(Item);
 }
 
-// The mesh browser reads this text by position.
+// The mesh browser finds the values in the answer by their positions, so these must not change.
 TEST_F(FResourceFilesTest, SequencesAreDescribed)
 {
     LoadBuilt("System/VMeshes.kv");

@@ -134,8 +134,8 @@ TEST_F(FShapeCommandTest, TransformsAndFacesLeaveSpaceAsItIs)
     EXPECT_EQ(CountWrong(Places), 0);
 }
 
-// One half of the column is in an invisible wall. The faces of a column may point inwards, as in the shapes
-// of some builders.
+// One half of the column is inside an invisible wall. In one of the two cases the column's faces point
+// inwards, as in the shapes of some builders.
 TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
 {
     for (const TCHAR* Command : {TEXT("BRUSH FROM INTERSECTION"), TEXT("BRUSH FROM DEINTERSECTION")})
@@ -159,8 +159,8 @@ TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
         EXPECT_EQ(Builder->Location, FVector(10, 20, 30));
         Editor->ModelMergeFaces(Builder->Brush, 1, 1);
 
-        // Built alone in a new level, the result must be the part of the column that was solid, or the part
-        // that was open.
+        // The result must be the part of the column that was solid, or for DEINTERSECTION the part that was
+        // open. To check this, the result is built alone in a new level.
         const TArray<FPoly> Rest = GetPolys(Builder);
         CutRoom();
         Editor->SetBuilderBrush(Rest, TEXT("Rest"));
@@ -188,7 +188,7 @@ TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
     }
 }
 
-// Faces are merged again if their textures were aligned one by one, unless a texture was moved since.
+// Splits a column's faces and merges them again. A face whose texture was moved isn't merged.
 TEST_F(FShapeCommandTest, FacesJoinWhereTheyLookAlike)
 {
     Editor->CurrentTexture = new (UObject::GetTransientPackage()) UTexture;

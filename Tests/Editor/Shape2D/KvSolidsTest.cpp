@@ -9,7 +9,7 @@
 class FSolidsTest : public FWorldTest
 {
 protected:
-    // In brushes, Y points the other way.
+    // The Y axis of the 2D shape editor's drawings is opposite to that of brushes.
     static FShapeDrawing Draw(const FRing& Ring)
     {
         FShapeDrawing Drawing;

@@ -72,8 +72,8 @@ TEST_F(FSurfaceTest, SelectionsGrow)
     }
 }
 
-// A build makes surfaces anew from the polygons of brushes, so commands must change these, too. The room is
-// rotated.
+// A build makes surfaces anew from the polygons of brushes. So commands for surfaces must also change these
+// polygons. The room is rotated.
 TEST_F(FSurfaceTest, BuildsKeepWhatSurfacesLookLike)
 {
     ABrush* Room = Cast<ABrush>(Editor->EditLevel->Actors(2));

@@ -10,7 +10,7 @@ protected:
     {
         WriteFile("Lamp.t3d", GLampText);
         for (FObjectCursor It(UTexture::StaticClass()); It; ++It)
-            Editor->CurrentTexture = static_cast<UTexture*>(*It); // for commands that set textures
+            Editor->CurrentTexture = static_cast<UTexture*>(*It); // the texture that commands apply
     }
 
     void UndoAll()
@@ -50,7 +50,7 @@ TEST_F(FUndoTest, BringsBackEveryValue)
     }
 }
 
-// Some of these commands find nothing to change at that point.
+// Executes 500 random commands and undoes them all. Some of the commands find nothing to change.
 TEST_F(FUndoTest, GoesBackThroughFiveHundredChanges)
 {
     constexpr INT MaxActors = 60;

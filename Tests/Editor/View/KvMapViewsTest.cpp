@@ -16,7 +16,8 @@ TEST_F(FMapViewsTest, AMapIsSeenFromItsStartAndThenFromWhereOneWent)
     EXPECT_THAT(View->Actor->Location, IsNear(Place));
 }
 
-// A build gives surfaces new numbers, and walls of one size could take each other's light.
+// After a build, surfaces have new numbers. A wall must not get the stored light of another wall of the same
+// size.
 TEST_F(FMapViewsTest, ARoomKeepsItsLightWhileAnotherOneIsBuilt)
 {
     UViewport* Room = AddView(VIEW_Lit, FVector(-200, 250, 100));

@@ -139,7 +139,7 @@ TEST_F(FViewMouseTest, SurfacesAreClickedInViewsWithDepth)
     EXPECT_EQ(CountSurfaces(), 0);
     EXPECT_EQ(GetSelected().size(), 1u);
 
-    // An actor that is added in a flat view gets its depth from the last click in another view.
+    // An actor that is added in an orthographic view gets its depth from the last click in another view.
     Click(Eye, Find(Eye, FVector(-100, 120, 0)), CLICK_Right);
     EXPECT_EQ(Windows.Take().back(), REPORT_SurfaceMenu);
     Click(View, Find(View, FVector(150, -100, 0)), CLICK_Right);
@@ -181,7 +181,8 @@ TEST_F(FViewMouseTest, DragsMoveTheSelectionOntoTheGrid)
     }
 }
 
-// Snapping prefers the level's vertices to the grid. In flat views, their depth doesn't matter.
+// Snapping prefers the level's vertices to the grid. In orthographic views, the depth of the vertices doesn't
+// matter.
 TEST_F(FViewMouseTest, DragsLandOnCornersOfTheLevel)
 {
     AActor* const Light = FindActor(TEXT("Light"));
@@ -274,7 +275,7 @@ TEST_F(FViewMouseTest, WhateverInterruptsADragTakesItBack)
         if (!FindActor(TEXT("Light")))
             Run(TEXT("ACTOR ADD CLASS=Light"));
 
-        View->Actor->ViewZoom = 400 * 15; // opening another map has changed the view
+        View->Actor->ViewZoom = 400 * 15; // restores the view, which opening another map has changed
         View->Actor->Location = FVector(0, 0, 0);
         Light = FindActor(TEXT("Light"));
         const FVector Start = Light->Location;
@@ -481,7 +482,7 @@ TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
                 Box += Poly.Vertex[i];
         EXPECT_EQ(Box.Min, FVector(-64, -64, 0));
         EXPECT_NEAR(Box.Max.Z, 230.4f, 0.01f); // the part below the plane is left
-        Fail(TEXT("BRUSHCLIP"));               // the markers have gone
+        Fail(TEXT("BRUSHCLIP"));               // refused: cutting has removed the markers
         Run(TEXT("TRANSACTION UNDO"));
     }
 }

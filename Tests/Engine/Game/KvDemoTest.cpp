@@ -14,7 +14,7 @@ protected:
     std::string Exec(const TCHAR* Command, const TCHAR* Options = TEXT(""))
     {
         FString Line = Command;
-        if (Line.Right(1) == TEXT(" ")) // after a trailing space, adds the path of the test's demo
+        if (Line.Right(1) == TEXT(" ")) // if the command ends with a space, adds the demo's path
             Line += FString(appFromHostPath((Scratch / "Walk").c_str())) + Options;
         FStringOutputDevice Answer;
         EXPECT_TRUE(Viewport->Exec(*Line, Answer)) << appToUtf8(*Line);
@@ -285,7 +285,7 @@ TEST_F(FDemoTest, WrongBytesNeverStopTheGame)
 {
     InProcess([&] { Play(u"Wyldmoor", [&] { RecordWalk(); }); });
     const std::string Good = ReadFile("Walk.dem");
-    constexpr INT Beginning = 1200; // bytes that stay intact: without packages and map, nothing plays
+    constexpr INT Beginning = 1200; // these bytes stay intact: they name the packages and the map
     Play(u"Entry",
          [&]
          {

@@ -61,7 +61,7 @@ protected:
     }
     FString GetMap() const { return Game->GLevel->URL.Map; }
 
-    // Actors
+    // These functions find or remove actors.
     template<class T = AActor>
     T* Find(const TCHAR* Name) const
     {

@@ -94,7 +94,7 @@ void FGuide::Go(const std::string& Way, std::istream& Words)
         if (Left < Near && Slide < Near / 2)
             break;
         Press(IK_W, Left > Max(Slide, Near));
-        if (Left > Near) // near the target, the player would turn round on passing it
+        if (Left > Near) // keeps the direction near the target, to avoid turning round behind it
             Look(IsSwimming ? Point : FVector(Point.X, Point.Y, Hero->Location.Z + Hero->EyeHeight));
         if (Way == "jump")
             Press(IK_Space, std::fmod(Seconds, Hop) > Hop / 2);

@@ -43,7 +43,7 @@ public:
 private:
     APawn* FindBlocker() const;
 
-    // Commands
+    // Each of these functions executes a command of the text.
     void Go(const std::string& Way, std::istream& Words);
     void Look(const FVector& Point);
     void Fight(const std::string& Name);
@@ -52,11 +52,11 @@ private:
     void Wait(FLOAT Seconds);
     void Expect(std::istream& Words, FLOAT Patience);
 
-    // Values
+    // These functions find the values that the text names.
     FVector ReadPlace(std::istream& Words) const;
     std::string GetValue(const std::string& Name) const;
 
-    // Input of a single frame
+    // These functions run a frame, and send key and mouse input to the game.
     void Tick();
     void Press(EInputKey Key, UBOOL bDown);
     void MoveMouse(FLOAT X, FLOAT Y);

@@ -257,7 +257,7 @@ TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
          });
 }
 
-// Some servers only name the map, which the player then plays alone.
+// Some servers only send the name of a map, which the player then plays alone.
 TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
 {
     Play(u"Entry",

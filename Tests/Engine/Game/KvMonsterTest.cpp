@@ -38,7 +38,7 @@ TEST_F(FMonsterTest, TheyTakeTheLift)
          [&]
          {
              APlayerPawn* Hero = Viewport->Actor;
-             ASSERT_TRUE(Game->GLevel->FarMoveActor(Hero, FVector(1040, 0, 470))); // onto the tower
+             ASSERT_TRUE(Game->GLevel->FarMoveActor(Hero, FVector(1040, 0, 470))); // moves him onto the tower
              Find(TEXT("GateLift"))->eventTrigger(Hero, Hero);
              APawn* Prowler = CastChecked<APawn>(Find(TEXT("Prowler1")));
              Prowler->eventTakeDamage(1, Hero, Prowler->Location, FVector(0, 0, 0), NAME_None);
@@ -141,6 +141,6 @@ TEST_F(FMonsterTest, CrawlersClimbAndNeverFallOff)
                          << Crawler->Location.Y << " " << Crawler->Location.Z;
                  }
              }
-             EXPECT_GT(Highest, 160); // they climb up to the ceiling
+             EXPECT_GT(Highest, 160); // the crawlers climb up to the ceiling
          });
 }

@@ -7,7 +7,7 @@
 class FSignTest : public FGameTest
 {
 protected:
-    // Puts the player in front of the gate, and waits for it to open.
+    // Runs the server: puts the player Ann in front of the gate, and waits for the gate to open.
     void Serve()
     {
         ULevel* Level = Game->GLevel;

@@ -12,7 +12,7 @@
 class FVisitTest : public FGameTest
 {
 protected:
-    static constexpr INT NumRounds = 5; // rounds of the spy's attacks
+    static constexpr INT NumRounds = 5; // how often class Spy repeats its attacks
 
     // Makes the package with the server's script.
     void MakePackage()

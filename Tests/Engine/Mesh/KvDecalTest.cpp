@@ -22,7 +22,7 @@ protected:
         Picture->AddToRoot();
     }
 
-    // Spawns a decal above the floor that faces up, away from the floor that it marks.
+    // Spawns a decal above the floor. The decal faces up, away from the surface that it marks.
     ADecal* MakeMark(const FVector& Point, INT Spread = 0)
     {
         ADecal* Mark = Level.Spawn<ADecal>(Point);

@@ -15,7 +15,7 @@ using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// A level with its net driver, which lets every client in
+// A level with a net driver, for a server or a client. A server lets every client in.
 class FNetLevel : public FTestLevel, public FLineKeeper
 {
 public:
@@ -155,7 +155,7 @@ TEST_F(FActorChannelTest, ActorsAppearOnceAndGoAgainOverABadLine)
     EXPECT_EQ(ToServer->OpenChannels.Num(), NumKept);
 }
 
-// An actor that is sent only once has a single bunch, which may be lost.
+// An actor with bNetTemp is sent only once, in a single bunch. It must also arrive if this bunch is lost.
 TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
 {
     Start({Runner, TEXT("class Spark expands Actor;\n"
@@ -298,8 +298,8 @@ TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
     EXPECT_TRUE(RunUntil([&] { return Count(*Here, Pawn->GetClass()) == 1; }));
 }
 
-// The server sends config variables that are empty on one side only, references to actors that are sent
-// later, and texts longer than a packet.
+// Tests values that are hard to send: config variables that are empty only on the server, references to
+// actors that are sent later, and texts longer than a packet, which are left out.
 TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
 {
     Start({Runner, TEXT("class Thing expands Actor;\n"

@@ -47,7 +47,8 @@ TEST_F(FCodecTest, FormatsAreExact)
     EXPECT_EQ(Encode<FCodecRLE>("\0\0\0\0\0\0x"_b), "\0\0\0\0\0\6x"_b);
     EXPECT_EQ(Decode<FCodecRLE>("aaaaa\2b"), "aaaaab");
     EXPECT_EQ(Encode<FCodecMTF>("bbab\0"_b), "b\0b\1\2"_b);
-    // The expected order of the suffixes: those at 0 (abab...), 2, 4 (an a and the end), 1, 3 and 5.
+    // In sorted order, the suffixes of "ababa" start at 0, 2, 4, 1, 3 and 5. The end of the text sorts after
+    // all letters.
     EXPECT_EQ(Encode<FCodecBWT>("ababa"), "\5\0\0\0\3\0\0\0\0\0\0\0abbaaa"_b);
     EXPECT_EQ(Encode<FCodecHuffman>(""), "\0\0\0\0\0\0"_b);
     // The expected data: the tree (an inner node, then the leaves 1 and 0 with a bit before each), and the

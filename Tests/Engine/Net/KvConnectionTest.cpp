@@ -164,7 +164,8 @@ TEST_F(FConnectionTest, ChannelsMayFollowEachOtherOnABadLine)
     std::vector<INT> Sent;
     for (INT Number = 1; Number <= 500; Number++)
     {
-        // The answer is often on its way, or lost, when the channel closes.
+        // Each channel closes soon after its number was sent. By then, the number or the answer may still be
+        // on its way, or lost.
         UNumberChannel* Channel = Open(ToClient);
         Channel->Send(Number);
         Sent.push_back(Number);
@@ -355,7 +356,8 @@ TEST_F(FConnectionTest, LateBunchesOfOtherChannelsAreSkipped)
     EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2, 3, 4, 5, 6}));
 }
 
-// The server keeps every bunch that the client doesn't acknowledge, so it must give up at some point.
+// The server stores each bunch until the client acknowledges it. If a client never does, the server must
+// close the connection at some point.
 TEST_F(FConnectionTest, WhoClosesAllAndAcknowledgesNothingIsLeft)
 {
     UNetConnection* Connection = Meet();

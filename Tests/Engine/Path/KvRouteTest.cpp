@@ -110,7 +110,8 @@ TEST_F(FRouteTest, ABuildComesToAnEndAndLinksWhatCanBeWalked)
     }
 }
 
-// The scout walks around the first pillar that it meets, and can't see the other room from there.
+// The path builder's scout walks around the first pillar that it meets. It can't see the other room from
+// there, but the path builder must connect that room, too.
 TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
 {
     FTestLevel Level(Engine, {TEXT("##########"), TEXT("#....#...#"), TEXT("#.A#.#...#"), TEXT("#....#.B.#"),
@@ -121,7 +122,7 @@ TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
     FPathBuilder().buildPaths(Level.Get());
     LinkPoints(Level.Get());
     GIsEditor = 0;
-    for (INT i = 0; i < Level->ReachSpecs.Num(); i++) // one pass per edge follows even the longest route
+    for (INT i = 0; i < Level->ReachSpecs.Num(); i++) // enough passes for a route that uses every edge
         for (const FReachSpec& Spec : Level->ReachSpecs)
             if (Joined.contains(Spec.Start))
                 Joined.insert(Spec.End);

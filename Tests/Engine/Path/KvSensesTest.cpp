@@ -68,7 +68,7 @@ TEST_F(FSensesTest, PlayersAreNoticedAndShotsHeardOnce)
     Level.Run(1, 0.1f);
     Eye->Health = 1000;
     Player->CheckNoiseHearing(1);
-    Player->CheckNoiseHearing(0.95f); // ignored, as it counts as the same noise
+    Player->CheckNoiseHearing(0.95f); // ignored: it isn't louder than the last noise at this place
     EXPECT_EQ(Eye->Health, 1100);
     EXPECT_EQ(Hidden->Health, 1000);
 }

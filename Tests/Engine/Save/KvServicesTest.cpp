@@ -422,8 +422,8 @@ TEST_F(FServicesTest, ScriptFromServersReachesNothingOutsideTheGame)
                     "GetEntryLevel", "DynamicLoadObject", "ConsoleCommand"));
 }
 
-// Destroy is native and calls the event Destroyed without a calling script: the server's limits must hold all
-// the same.
+// The native function Destroy calls the event Destroyed directly, not from a script. The limits for a
+// server's script must apply there, too.
 TEST_F(FServicesTest, ServersDoNothingThroughEventsOfInstalledClasses)
 {
     MakeClass(TEXT("class Helper expands Actor; void Destroyed() { SaveConfig(); }"));

@@ -1,4 +1,4 @@
-// Sounds and music that script plays, up to the calls of the audio device.
+// Script functions that play sounds and music: checks the calls that the audio device receives.
 
 #include "KvEngineTest.h"
 #include "KvTestViewport.h"

@@ -129,7 +129,7 @@ TEST_F(FWaveTest, WindowsGiveTheLoudestSample)
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.1f, 0.005f, SAMPLEWINDOW_Before), 0u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.1f, 0.01f, SAMPLEWINDOW_Around), 100u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.5f, 0.005f, SAMPLEWINDOW_After), 255u);
-    EXPECT_EQ(Info.GetSampleWindowAmplitude(-9, 1e9f, SAMPLEWINDOW_After), 255u); // the window is clipped
+    EXPECT_EQ(Info.GetSampleWindowAmplitude(-9, 1e9f, SAMPLEWINDOW_After), 255u); // window exceeds the sound
 
     Read(MakeWave({228, 28, 0, 128}, 1000, 8, 2)); // stereo: the mean of both channels is 0, then 64
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0, 0.001f, SAMPLEWINDOW_After), 0u);

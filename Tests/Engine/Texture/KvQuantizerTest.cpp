@@ -53,8 +53,8 @@ TEST_F(FQuantizerTest, AnEntryIsKeptForClearPixels)
 
 TEST_F(FQuantizerTest, SmallerLevelsMixColoursOrTakeTheNearest)
 {
-    // Four blocks of 2 x 2 pixels: one black, one white, and two mixed. If the palette is full, these two get
-    // no grey in the mipmap.
+    // Four blocks of 2 x 2 pixels: one black, one white, and two mixed. The next mipmap shows the mixed
+    // blocks in grey if the palette has room for it, or else in the nearest colour.
     const DWORD K = 0, W = 0xF8FCF8;
     const std::vector<DWORD> Pixels = {K, K, W, W, K, K, W, W, K, W, K, W, W, K, K, W};
     EXPECT_EQ(Quantize(Pixels, 4, 3, 0, 1), 3);

@@ -138,7 +138,7 @@ TEST_F(FTextureImportTest, TheMiddleOfTheScreenBecomesAPicture)
     std::vector<DWORD> Screen(Width * Height);
     for (INT i = 0; i < Width * Height; i++)
         Screen[i] = i;
-    alignas(UViewport) BYTE Memory[sizeof(UViewport)] = {}; // a fake viewport with a screen only
+    alignas(UViewport) BYTE Memory[sizeof(UViewport)] = {}; // a fake viewport: only size and pixels are set
     UViewport* Viewport = reinterpret_cast<UViewport*>(Memory);
     Viewport->SizeX = Width;
     Viewport->SizeY = Height;
@@ -166,7 +166,7 @@ TEST_F(FTextureImportTest, DamagedFilesAreRefusedWithAMessage)
     ForEachDamage(MakeBmp(40),
                   {{2, 4}, {10, 4}, {14, 4}, {18, 4}, {22, 4}, {26, 2}, {28, 2}, {30, 4}, {46, 4}}, Try);
     ForEachDamage(MakePcx(70), {{3, 1}, {4, 2}, {6, 2}, {8, 2}, {10, 2}, {65, 1}, {66, 2}}, Try);
-    // The file ends in the header, in the pixels or in the palette.
+    // Cuts the file off in its header, in its pixels or in its palette.
     for (const size_t Length : {1, 70, 127, 400, 800})
         Try(MakePcx(70).substr(0, Length));
     EXPECT_EQ(Silent, 0);

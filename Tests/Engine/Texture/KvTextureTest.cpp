@@ -130,7 +130,7 @@ TEST_F(FTextureTest, PalettesOfOldFilesAreOpaque)
         FReader Reader(Bytes, Version);
         Palette->Serialize(Reader);
         EXPECT_EQ(Palette->Colors(199), FColor(199, 199, 199, BYTE(Alpha)));
-        EXPECT_EQ(Palette->Colors.Num(), 256); // padded, as texels may have any index
+        EXPECT_EQ(Palette->Colors.Num(), 256); // loading pads the palette, as texels may have any index
     }
 }
 

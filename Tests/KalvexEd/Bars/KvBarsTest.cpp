@@ -1,4 +1,5 @@
-// Each button sends its command, shows the engine's state, and doesn't take the keyboard focus.
+// The editor's button bars: each button sends its command, shows the engine's state, and doesn't take the
+// keyboard focus.
 
 #include <QApplication>
 #include <QPlainTextEdit>
@@ -176,7 +177,8 @@ TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
             EXPECT_EQ(GEditor->DragGrid.X, 64);
             EXPECT_NE(GEditor->DragGrid.Y, 2);
 
-            // A new level's builder brush is where the button builds its next box.
+            // In a new level, the builder brush is already a box. The button "Box" must build the same box at
+            // the same place.
             const auto GetCorners = []
             {
                 FBox Box(0);

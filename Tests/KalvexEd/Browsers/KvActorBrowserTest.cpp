@@ -76,7 +76,7 @@ TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
         });
 }
 
-// Other browsers refresh all browsers when a package is loaded.
+// When another browser loads a package, it refreshes all browsers. The class tree must stay expanded.
 TEST_F(FActorBrowserTest, TheTreeStaysOpen)
 {
     RunInBrowser(

@@ -104,8 +104,8 @@ TEST_F(FEditorWindowsTest, BrowsersDockAndStandThereAgain)
                                 .ClickTab(ID_BrowserTabs, appToUtf8(GBrowsers[i]->Kind.Description).c_str());
                         FUser(*GBrowsers[i]).PressTool(CMD_Dock);
                         Now.Toggle(i);
-                        // After this many steps, each browser was created anew and has read the settings
-                        // file.
+                        // Checks the browsers only after this many steps: by then, each one was created anew
+                        // and has read the settings file.
                         if (Step >= All.size())
                             Now.Check();
                     }

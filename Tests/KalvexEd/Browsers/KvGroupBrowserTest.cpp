@@ -86,8 +86,8 @@ TEST_F(FGroupBrowserTest, GroupsHideTheirActorsAndNoOthers)
             Tick();
             EXPECT_EQ(GetHidden(), "11100");
 
-            // An actor that is added to a hidden group is hidden, too. Refreshing doesn't show an actor that
-            // was hidden by itself.
+            // An actor that is added to a hidden group is hidden, too. Refreshing the browser doesn't show
+            // actors that were hidden individually.
             Select({3});
             User.ClickRow(ID_ActorGroups, "Lights");
             User.Choose(CMD_GroupAddActors);

@@ -1,4 +1,4 @@
-// Meshes are animated, and the views of all browsers stay when another map is opened.
+// The mesh browser plays animations. The views of all browsers stay when another map is opened.
 
 #include <QApplication>
 #include <gmock/gmock.h>

@@ -160,7 +160,8 @@ TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
                 User.PressText("OK");
             });
     };
-    // Maps don't search the folder of this package, so the editor asks whether to save it there.
+    // The engine doesn't search the folder of this package when it loads a map. So whenever the map is saved,
+    // the editor offers to save the package, too.
     const auto RefuseOffer = [] { FUser::InNextDialog([](const FUser& User) { User.PressText("No"); }); };
     std::string Message;
     InProcess(

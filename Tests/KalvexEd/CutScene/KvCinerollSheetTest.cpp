@@ -69,7 +69,8 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
                 AddPoint(i, FVector(-300 + 200.f * i, 0, 100));
             const FUser Sheet(*GCinerollSheet);
 
-            // The properties have a window of their own, except while the dialog shows them beside itself.
+            // The actor properties are in a window of their own. While the cut scene dialog is open, they are
+            // shown inside of it.
             GEditor->Exec(TEXT("HOOK ACTORPROPERTIES"));
             WWindow* Properties = GEditor->ActorPropertiesWindow;
             Properties->MoveWindow(40, 50, 300, 200);

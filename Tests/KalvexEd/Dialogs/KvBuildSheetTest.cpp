@@ -133,7 +133,7 @@ TEST_F(FEditorWindowsTest, ABuildIsOneChange)
             Send(TEXT("TRANSACTION REDO"));
             EXPECT_EQ(Level->ReachSpecs.Num(), 2);
 
-            // Adding the next brush restores nothing of the undone build.
+            // After the undo, adding a brush must not bring back any part of the undone build.
             Send(TEXT("TRANSACTION UNDO"));
             SetBox(FVector(600, 0, 0), FVector(700, 100, 100));
             Send(TEXT("BRUSH ADD"));

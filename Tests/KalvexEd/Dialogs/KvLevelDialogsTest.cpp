@@ -44,7 +44,8 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
             EXPECT_TRUE(Light->bSelected);
             Search.Press(ID_CloseDialog);
             EXPECT_FALSE(GDlgSearchActors->IsVisible());
-            // The name has the keyboard focus again, and is replaced by typing.
+            // When the dialog is opened again, its name field has the focus, and typing replaces the old
+            // name.
             FUser(*GEditorFrame).Choose(CMD_SearchActors);
             FUser::TypeText("brush0");
             EXPECT_THAT(Search.GetList(ID_FoundActors), ElementsAre("Brush0"));

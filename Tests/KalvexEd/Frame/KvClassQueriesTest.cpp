@@ -1,4 +1,4 @@
-// The format of the lists that windows parse.
+// Lists of classes as text: how queries write them, and how the editor's windows split them.
 
 #include <gmock/gmock.h>
 #include "Frame/KvClassQueries.h"

@@ -112,7 +112,7 @@ TEST_F(FEditorWindowsTest, TheStartAfterACrashLeadsToTheUnsavedWork)
     {
         const auto Main = [&]
         {
-            HasScreen(); // starts the toolkit, which the user needs
+            HasScreen(); // starts Qt, which FUser needs
             Prepare();
             return RunEditor(Work);
         };
@@ -134,7 +134,7 @@ TEST_F(FEditorWindowsTest, TheStartAfterACrashLeadsToTheUnsavedWork)
                       // the walls, floor and ceiling of the room
                       EXPECT_EQ(GEditor->EditLevel->Model->Surfs.Num(), 6);
                       EXPECT_TRUE(GEditor->UndoTracker->IsChanged());
-                      GEditor->Exec(TEXT("MAP NEW")); // discards the changes, so that this run leaves no copy
+                      GEditor->Exec(TEXT("MAP NEW")); // discards the changes, so that no autosave is left
                   });
             EXPECT_THAT(Message, HasSubstr(Scratch.string()));
         });

@@ -47,7 +47,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
             for (const INT Way :
                  std::initializer_list<INT>{CMD_MapNew, CMD_MapOpen, CMD_FirstRecent, CMD_Exit, Close})
             {
-                // "Yes", but saving fails: nothing changes.
+                // The user answers "Yes", but saving fails: nothing changes.
                 SetMapFilename(appFromHostPath(Scratch / "missing/Own.kvnr"));
                 Change();
                 const ULevel* Level = GEditor->EditLevel;
@@ -59,7 +59,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
                 ASSERT_FALSE(GIsRequestingExit) << Way;
             }
 
-            // "Yes", and saving succeeds.
+            // The user answers "Yes", and saving succeeds.
             SetMapFilename(MapName());
             std::filesystem::remove(Map);
             Answer("Yes");
@@ -67,7 +67,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
             EXPECT_TRUE(std::filesystem::exists(Map));
             EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
 
-            // Escape doesn't answer the question, "No" does.
+            // Escape doesn't answer the question whether to save the map, but "No" does.
             Change();
             FUser::InNextDialog(
                 [](const FUser& Question)
@@ -83,7 +83,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
         });
 }
 
-// The session ends while the question is open: the changes must not be lost.
+// The desktop session ends while the editor asks whether to save the map: the changes must not be lost.
 TEST_F(FMapFilesTest, TheSystemEndsDuringAQuestion)
 {
     Run(
@@ -117,8 +117,8 @@ TEST_F(FMapFilesTest, AFileThatIsNoMapChangesNothing)
         });
 }
 
-// Also after a command that was typed or sent by a button, "Save" must write the map on the screen to its own
-// file.
+// A map can also be opened by a command that was typed or sent by a button. "Save" must then write this map
+// to its own file.
 TEST_F(FMapFilesTest, CommandsThatBringAMapBringItsName)
 {
     Run(
@@ -141,7 +141,8 @@ TEST_F(FMapFilesTest, CommandsThatBringAMapBringItsName)
         });
 }
 
-// "Save" must not propose the copy's name, nor the autosave folder, whose files get deleted.
+// After the user has opened an autosave, "Save" must propose neither its name nor the autosave folder, whose
+// files get deleted.
 TEST_F(FMapFilesTest, ARecoveredMapIsSavedAmongTheOthers)
 {
     Run(
@@ -164,7 +165,8 @@ TEST_F(FMapFilesTest, ARecoveredMapIsSavedAmongTheOthers)
         });
 }
 
-// An editor in another folder reads the same settings, where a relative name would lead to another map.
+// The settings must store a map's full file name: for an editor that is started in another folder, a relative
+// name would mean another map.
 TEST_F(FMapFilesTest, AMapHasOneFullNameAndOneRow)
 {
     Run(

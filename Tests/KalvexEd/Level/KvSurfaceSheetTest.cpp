@@ -67,7 +67,7 @@ TEST_F(FEditorWindowsTest, StatsFollowTheLight)
         []
         {
             GEditor->Exec(TEXT("BRUSH SUBTRACT"));
-            GEditor->ClickLocation = FVector(64, 64, 64); // inside of the room
+            GEditor->ClickLocation = FVector(64, 64, 64); // the light's position, inside of the room
             GEditor->Exec(TEXT("ACTOR ADD CLASS=Light"));
             GEditor->Exec(TEXT("SELECT NONE"));
             Select(1);

@@ -65,14 +65,14 @@ TEST_F(FViewWindowsTest, AFirstRoomIsMadeWithTheMouse)
             GEditor->SetEditMode(EDIT_BrushScale);
             Drag(Top, Corner, Corner + FVector(64, 32, 0));
             EXPECT_EQ(GetBox(Builder).Max, Corner + FVector(64, 32, 0));
-            Frame.Choose(CMD_BrushSubtract); // "Subtract"
+            Frame.Choose(CMD_BrushSubtract); // chooses "Subtract" in the menu
             GEditor->SetEditMode(EDIT_Camera);
             Drag(Front, Corner, Corner + FVector(0, 0, 32));
             EXPECT_EQ(GetBox(Builder).Max, Corner + FVector(64, 32, 32));
             EXPECT_GT(GEditor->EditLevel->Model->Nodes.Num(), 0);
 
             for (INT i = 0; i < 3; i++)
-                Frame.Choose(CMD_Undo); // "Undo"
+                Frame.Choose(CMD_Undo); // chooses "Undo" in the menu
             EXPECT_EQ(GetBox(Builder).Max, Corner);
             EXPECT_FALSE(GEditor->UndoTracker->CanUndo());
         });

@@ -9,7 +9,7 @@
 #include "Level/KvLevelFrame.h"
 #include "Main/KvCommandIds.h"
 
-// The screen is large enough for all buttons.
+// Makes the offscreen display large enough for all buttons.
 FBuilderGuide::FBuilderGuide()
 {
     WriteFile("Screen.json", R"({"screens": [{"name": "Screen", "x": 0, "y": 0, "width": 1280, "height": 1024,
@@ -488,7 +488,7 @@ const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
     {"play", &FBuilderGuide::Play},
 };
 
-// Closes a dialog that the text doesn't expect, which would block the test forever.
+// Closes a dialog for which the text has no command, as it would block the test forever.
 static void RefuseQuestions()
 {
     static QPointer<QWidget> Last; // cleared when the dialog is destroyed, as another one may get its address

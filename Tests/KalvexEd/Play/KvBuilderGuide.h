@@ -50,7 +50,7 @@ public:
 private:
     void TestBody() override {}
 
-    // Commands
+    // The commands of the text, with a function for each
     struct FDeed
     {
         const char* Name;

@@ -12,7 +12,8 @@
 class FFirstLevelTest : public FGameTest
 {
 protected:
-    // Saves a picture for the sheet, which is sorted by the program's letter.
+    // Saves a picture for the sheet. Program is 'a' for the editor and 'b' for the game, so the sheet shows
+    // the editor's pictures first.
     void Keep(char Program, const QImage& Picture)
     {
         const std::string Name = Program + std::to_string(100 + NumPictures++) + ".png";
@@ -84,7 +85,7 @@ TEST_F(FFirstLevelTest, AHeroWalksThroughWhatWasBuiltFromNothing)
     {
         std::string Map = (Scratch / "First.kvnr").string();
         std::replace(Map.begin(), Map.end(), '/', '\\');
-        Play(appToUtf16('"' + Map + "\" -RECORD=Walk"), [this] { Walk(); }); // fixed random numbers
+        Play(appToUtf16('"' + Map + "\" -RECORD=Walk"), [this] { Walk(); }); // -RECORD fixes the random seed
     }
     EXPECT_EQ(Built, 0);
     SaveSheet();

@@ -245,7 +245,7 @@ private:
 
     std::mt19937 Chance;
     std::string Folder;
-    QObject Timers; // stops the timers when this object is destroyed
+    QObject Timers; // owns the timers, and stops them when it is destroyed
     QPointer<QWidget> Answered;
 };
 

@@ -73,7 +73,7 @@ TEST_F(FCodeFrameTest, AMistakeOpensItsLine)
             EXPECT_THAT(appToUtf8(*GetText(TEXT("Hero"))), HasSubstr("\n    Foo = 3;\n"));
             FUser::Key("Ctrl+Y");
 
-            // Default values are moved from the text to the class.
+            // Compiling removes the default values from the script's text, and stores them in the class.
             Open(TEXT("Crate"));
             TypeAtEnd("default\n{\n    Mass=7\n}\n");
             User.Choose(CMD_ScriptCompileAll);
@@ -105,7 +105,7 @@ TEST_F(FCodeFrameTest, ClassesAreClosedAndOpenedAgain)
             TypeAtEnd("nobody");
             User.Choose(CMD_ScriptClose);
             Open(TEXT("PlayerPawn"));
-            FUser::TypeText("er"); // types at the caret, which is where it was
+            FUser::TypeText("er"); // types at the caret, which hasn't moved
             GCodeFrame->Save();
             EXPECT_EQ(GetText(TEXT("PlayerPawn")).Right(9), TEXT("// laster"));
         });
