@@ -257,7 +257,8 @@ void FDeclarationReader::ReadMember(FStateDeclaration* State)
 }
 
 // Reports a declaration without a name: often a statement outside of a function, or a declaration without its
-// type. First is its first token; one word was read already.
+// type. First is the index of the declaration's first token. The reader is already past the word that it took
+// for the type.
 void FDeclarationReader::FailNameless(INT First, UBOOL IsInState)
 {
     const FToken& Begin = Text.Tokens(First);

@@ -6,7 +6,7 @@
 // The order in which level of detail adds points, from the most important one
 struct FDetailOrder
 {
-    std::vector<INT> Points;     // the shape's point index, by position in this order
+    std::vector<INT> Points;     // indices of the shape's points, most important point first
     std::vector<INT> Places;     // the position in this order, by point index
     std::vector<_WORD> StandIns; // for each position, the earlier position that replaces it at lower detail
 };

@@ -161,7 +161,8 @@ void AActor::ProcessDemoRecFunction(UFunction* Function, void* Parms, FFrame* St
     if (!Field)
         return;
 
-    if (Stack) // rewinds, because the call itself reads its parameters again
+    // reads the parameters, then restores the code pointer, because the call itself reads them again
+    if (Stack)
     {
         BYTE* const Code = Stack->Code;
         Stack->ReadParms(Function, Parms);

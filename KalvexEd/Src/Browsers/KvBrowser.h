@@ -90,7 +90,7 @@ public:
     void OnCommand(INT Command) override;
 
     // Packages. Failures are shown in a message box.
-    void OpenPackages(); // asks for the files
+    void OpenPackages(); // shows a file dialog, and loads the chosen packages
     void LoadPackages(const TArray<FString>& Files);
     void SavePackage(const FString& Package);           // asks for the file name
     virtual void ShowPackage(const FString& Package) {} // shows a package that LoadPackages has opened

@@ -204,9 +204,9 @@ UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside,
     return 1;
 }
 
-// Adds a leaf. The brushes decide whether it is open. The walls above it can give another answer, because
-// thin walls were dropped; then a node is inserted that corrects this. A node is also inserted for a node's
-// second solid leaf, because a node can store only one hull.
+// Adds a leaf on one side of a node. The brushes decide whether the leaf is open or solid. Inserts an extra
+// node in two cases: if the tree's planes imply the opposite, because thin walls were dropped, or if the
+// node's other leaf is solid too, because a node can store only one hull.
 void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside, const FCell* Uncut)
 {
     if (Cell.IsFlat())

@@ -255,7 +255,8 @@ private:
     };
 
     ULevel* Level;
-    const UBOOL bAdds; // whether to add to an existing level, without the text's level info
+    // whether the actors are added to an existing level; the text's LevelInfo is then ignored
+    const UBOOL bAdds;
     TArray<FMapMistake>& Mistakes;
     INT Number = 0;
     std::optional<FMapLine> Open; // the current actor's line; its polygons may follow

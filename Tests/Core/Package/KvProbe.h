@@ -27,7 +27,7 @@ class FProbeTest : public FPackageTest
 protected:
     FProbeTest()
     {
-        // saves a file for the package of the native class, which loading needs
+        // UProbe's package needs a file on disk, or else packages with UProbe objects can't be loaded
         EXPECT_TRUE(Save(NewPackage(TEXT("PackageTest"))));
         Log.Lines.clear();
     }

@@ -75,8 +75,8 @@ class FHearingDebugger : public UDebugger
     void DebugInfo(UObject*, FFrame*, const FString&, INT Line, INT) override { Heard.push_back(Line); }
 };
 
-// A call reads the debug information that follows it in the bytecode. After the operators && and ||, and
-// after skipped calls, the surrounding expression reads it.
+// Debug information after a call inside an expression reaches the debugger, even if the call is skipped or is
+// an operator && or ||. In these cases the enclosing expression reads it, not the call.
 TEST_F(FCallTest, DebugInformationInsideOfExpressions)
 {
     FHearingDebugger Debugger;
