@@ -7,7 +7,7 @@
 #include <vector>
 #include "Core.h"
 
-// Looking up one of ten thousand names
+// Measures looking up one of ten thousand names
 
 static std::vector<std::u16string> MakeNames()
 {
@@ -40,7 +40,7 @@ static void FindNamePlain(benchmark::State& State)
 }
 BENCHMARK(FindNamePlain);
 
-// Concatenating a hundred strings
+// Measures concatenating a hundred strings
 
 template<class T>
 static void AppendText(benchmark::State& State)
@@ -56,7 +56,7 @@ static void AppendText(benchmark::State& State)
 BENCHMARK(AppendText<FString>)->Name("AppendText");
 BENCHMARK(AppendText<std::u16string>)->Name("AppendTextPlain");
 
-// Serialising records of an int, a float and a string, and reading them back
+// Measures serialising records of an int, a float and a string, and reading them back
 
 struct FRecord
 {
@@ -126,7 +126,7 @@ static void StreamRecordsPlain(benchmark::State& State)
 }
 BENCHMARK(StreamRecordsPlain);
 
-// The checksum of a megabyte
+// Measures computing the checksum of a megabyte
 
 static void Checksum(benchmark::State& State)
 {

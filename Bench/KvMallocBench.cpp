@@ -33,7 +33,7 @@ static void AllocateAndFree_Std(benchmark::State& State)
 }
 BENCHMARK(AllocateAndFree_Std);
 
-// An array that grows element by element
+// Measures reallocating a block of memory that grows step by step, as an array does.
 template<class TResize>
 static void Grow(benchmark::State& State, TResize Resize)
 {

@@ -118,7 +118,7 @@ static void GrowBoxPlain(benchmark::State& State)
 }
 BENCHMARK(GrowBoxPlain);
 
-// Rotating a coordinate system by three angles
+// Measures rotating a coordinate system by three angles
 
 static void Rotate(benchmark::State& State)
 {

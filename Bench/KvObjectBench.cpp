@@ -56,7 +56,7 @@ static void ObjectLookup(benchmark::State& State)
 }
 BENCHMARK(ObjectLookup)->Arg(10000)->Arg(100000);
 
-// A garbage collection in which every object is reachable
+// Measures a garbage collection in which every object is reachable
 static void ObjectCollection(benchmark::State& State)
 {
     UPackage* Package = GetPackage();
@@ -70,7 +70,7 @@ static void ObjectCollection(benchmark::State& State)
 }
 BENCHMARK(ObjectCollection)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
-// A garbage collection that frees every object
+// Measures a garbage collection that frees every object
 static void ObjectPurge(benchmark::State& State)
 {
     for (auto _ : State)

@@ -39,7 +39,8 @@ public:
     }
 
     std::vector<ANavigationPoint*> Points;
-    FGraph Graph; // its edges are reversed, because the engine searches from the goal
+    // The graph library's network. Its edges are reversed, because the engine searches from the goal.
+    FGraph Graph;
 
 private:
     void Add(ULevel* Level, INT Start, INT End, INT Distance)

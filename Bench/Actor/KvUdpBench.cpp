@@ -130,10 +130,10 @@ static void SendLines(benchmark::State& State)
 BENCHMARK(SendLines<FGameSender>)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
 BENCHMARK(SendLines<FEnetSender>)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
 
-// Runs all senders alternately, so that other load on the machine affects them equally. The counters are
-// ratios: the game's time for twenty messages divided by the library's (OfLibrary), or by the library's with
-// packets as small as the game's (OfSmallPackets), and the game's time for forty messages divided by that for
-// twenty (ForTwice).
+// Runs all senders alternately, so that other load on the machine affects them equally. Reports three ratios.
+// OfLibrary is the game's time for twenty messages, divided by the library's. OfSmallPackets is the same, but
+// the library uses packets as small as the game's. ForTwice is the game's time for forty messages, divided by
+// its time for twenty.
 static void CompareSenders(benchmark::State& State)
 {
     FGameSender Game;

@@ -1,5 +1,6 @@
-// Measures building large concave brushes, compared with a whole map. The editor's user waits for this after
-// each change: a ring should take at most 50 times as long as Wyldmoor, hills at most 30 times.
+// Measures building large concave brushes, compared with building Wyldmoor, the sample game's map. The
+// editor's user waits for this after each change. The brush "Ring" should take at most 50 times as long as
+// the map, the brush "Hills" at most 30 times.
 
 #include <cmath>
 #include <benchmark/benchmark.h>

@@ -1,4 +1,5 @@
-// Measures changes in a level of a thousand brushes, compared with building it, and deleting many lights.
+// Measures how long it takes to add a brush to a level of a thousand brushes and to undo this, compared with
+// building the whole level. Also measures deleting many lights.
 
 #include <benchmark/benchmark.h>
 #include "KvBenchHall.h"
@@ -36,7 +37,8 @@ static void AddAndUndo(benchmark::State& State)
 }
 BENCHMARK(AddAndUndo)->ArgName("Undo")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
-// "Growth" is the time relative to the smallest number of lights: it should grow no faster than that number.
+// Measures deleting lights. The counter "Growth" is the time divided by the time for the smallest number of
+// lights. It should grow no faster than the number of lights.
 static void DeleteLights(benchmark::State& State)
 {
     static DOUBLE FirstTime = 0;

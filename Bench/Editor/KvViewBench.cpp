@@ -1,5 +1,5 @@
-// Measures views of a level with a thousand brushes, compared with drawing its world alone, selecting in
-// levels of two sizes, and texture sheets with few and many textures.
+// Measures the editor's views: drawing a level with a thousand brushes, selecting surfaces, and showing the
+// texture browser with few and with many textures.
 
 #include <benchmark/benchmark.h>
 #include "KvBenchHall.h"
@@ -108,7 +108,8 @@ static void PlayersView(benchmark::State& State)
 }
 BENCHMARK(PlayersView)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 
-// A step of a drag, with four views that together have the same size as the single one
+// Measures one step of dragging a brush while four views are open. Together, they are as large as the single
+// view that PlayersView draws.
 static void DragInFourViews(benchmark::State& State)
 {
     constexpr DWORD ShowFlags = SHOW_Actors | SHOW_Brush | SHOW_Movers | SHOW_Backdrop;
@@ -152,8 +153,8 @@ static void SelectAdjacent(benchmark::State& State)
 }
 BENCHMARK(SelectAdjacent)->ArgName("Pillars")->Arg(500)->Arg(1000)->Unit(benchmark::kMillisecond);
 
-// Draws the middle of a texture sheet with thumbnails of equal size. If "Typed" is 1, also filters the
-// textures by name before each frame, as each letter typed into the filter does.
+// Draws the texture browser's thumbnails, scrolled to the middle. If "Typed" is 1, also filters the textures
+// by name before each frame, as the browser does after each letter typed into its filter.
 static void TextureSheet(benchmark::State& State)
 {
     UPackage* Package =

@@ -51,7 +51,8 @@ struct FWay
     FVector Start, End;
 };
 
-// Half of the lines are short, like steps, the others cross the hall, like shots.
+// Returns random lines through the hall. Half of them are short, like a walking step. The others cross the
+// hall, like a shot.
 static std::vector<FWay> MakeWays(const UModel* Model)
 {
     std::vector<FWay> Ways;

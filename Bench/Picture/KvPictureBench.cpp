@@ -84,7 +84,7 @@ BENCHMARK(LitPolygons)
 
 // ---- The renderer's part -----------------------------------------------------------------------------------
 
-// Creates a viewport with the minimum that drawing needs
+// Creates a viewport, and only those parts of the engine that drawing needs.
 static UTestViewport* MakeViewport()
 {
     static FFileManagerWindows Files;

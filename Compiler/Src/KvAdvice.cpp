@@ -248,7 +248,7 @@ void FExpressionReader::FailVariable(const FToken& Name) const
 // Reports a type name where a value is expected. Type is null for built-in types such as "int".
 void FExpressionReader::FailType(const FToken& Token, const FString& Name, UField* Type) const
 {
-    if (IsWord() && !Is("=", 1)) // the type stands before a word, as in "int Health"
+    if (IsWord() && !Is("=", 1)) // a conversion without parentheses: "int Health"
         Text.Fail(Token, TEXT("a value that changes its type stands in parentheses: write %s(%s)"), *Name,
                   *Now().Name);
     if (Is("(", -2) && Is(")") && (IsWord(1) || Is("(", 1))) // a conversion as in C: "(int)Health"

@@ -18,7 +18,7 @@ private:
     FCode Statement();
     FCode Block();
     FCode Condition();
-    FCode Change(); // an assignment, or a call
+    FCode Change(); // reads an assignment or a call
 
     // One function for each kind of statement
     FCode If();
@@ -236,8 +236,9 @@ FCode FStatementReader::If()
     return KvCode::If(Test, Then, Else);
 }
 
-// Warns of a ';' that ends a condition or loop too early, as in "if (N > 3); N = 1;". A loop may do all its
-// work in its first line, so its ';' is reported only before a block.
+// Warns of a ';' that ends a condition or loop too early, as in "if (N > 3); N = 1;". After the first line of
+// a loop, a ';' can be intended, because that line may do all the work. So it is reported only if a block
+// follows.
 void FStatementReader::CheckBody(const TCHAR* Word, UBOOL IsLoop) const
 {
     if (Is(";") && (IsLoop ? Is("{", 1) : !Is(NAME_Else, 1)))
@@ -251,7 +252,7 @@ FCode FStatementReader::LonelyElse()
               TEXT("this 'else' has no 'if': several statements behind an 'if' need braces"));
 }
 
-// "continue" jumps to Next, "break" to End.
+// Makes the code of a loop. In its body, "continue" jumps to the label Next, and "break" to the label End.
 static FCode Loop(const FCode& Test, const FCode& Body, FCodeLabel Next, const FCode& Step, FCodeLabel End)
 {
     const FCodeLabel Start;

@@ -37,7 +37,8 @@ static DWORD GetLayout(UStruct* Struct)
 
 // ---- The old classes ---------------------------------------------------------------------------------------
 
-// Returns whether the class will be recompiled. A class without a source text can't be, unless it is native.
+// Returns whether the class will be recompiled. This is possible only for classes with a source text, and for
+// native classes.
 static UBOOL IsMadeAnew(const UClass* Class, const TArray<UPackage*>& Packages)
 {
     return Packages.IndexOf(Class->GetOuterUPackage()) != INDEX_NONE && !(Class->GetFlags() & RF_Transient) &&
@@ -76,8 +77,8 @@ FClassSwap::FClassSwap(const TArray<UPackage*>& InPackages) : Packages(InPackage
     unguard;
 }
 
-// Moves the class's contents into a new class, which is returned. The emptied class keeps its address and
-// what native code has set.
+// Moves the class's contents into a new class and returns that one. The emptied class keeps its address, and
+// the members that native code has set.
 static UClass* Empty(UClass* Class)
 {
     UClass* Old = new (UObject::GetTransientPackage()) UClass(nullptr);

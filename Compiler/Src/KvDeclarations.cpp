@@ -88,7 +88,8 @@ private:
     UBOOL HasBareCode = 0; // the state's code doesn't start with a label, which is an error
 };
 
-// Returns the class name that the file's name stands for.
+// Returns the name of the class that a source file should declare: the file's name without folder and
+// extension.
 static FName GetExpectedName(const FString& File)
 {
     FString Name = File.Mid(File.InStr(TEXT("/"), 1) + 1);
@@ -99,8 +100,8 @@ static FName GetExpectedName(const FString& File)
 
 // ---- The class ---------------------------------------------------------------------------------------------
 
-// If the header is invalid, no class is made. Then all names of the text are marked as lost, so that other
-// texts don't report them as unknown.
+// Reads the whole class text. If the class header is invalid, the class isn't created. Then no text gets
+// errors for using the names that this text declares.
 void FDeclarationReader::ReadAll()
 {
     const UBOOL HasHeader = ReadHeader();
@@ -195,7 +196,8 @@ void FDeclarationReader::TakeClassWord()
     Take();
 }
 
-// Calls Read. After an error, skips only this declaration.
+// Calls Read, which reads one declaration. If the declaration has an error, skips it, so that the next one
+// can be read.
 template<class T>
 void FDeclarationReader::ReadGuarded(T&& Read)
 {
@@ -306,8 +308,8 @@ UBOOL FDeclarationReader::IsBodyBehind() const
 
 // ---- Parts -------------------------------------------------------------------------------------------------
 
-// Returns whether the next word is a modifier. It isn't if it is a type or a variable of that name: "Input
-// Keys;" declares a variable of class Input.
+// Returns whether the next word is a modifier, and not the name of a type or variable: "Input Keys;" declares
+// a variable of class Input.
 UBOOL FDeclarationReader::IsModifier() const
 {
     if (!IsWord() || (IsWord(1) && (Is(";", 2) || Is(",", 2) || Is("[", 2) || Is("(", 2))))
@@ -564,7 +566,8 @@ void FDeclarationReader::ReadState()
     Class.States.AddItem(std::move(State));
 }
 
-// Reads functions and 'ignores' up to the first label. The state's code starts there and ends with the state.
+// Reads the body of a state: first functions and 'ignores' lists, then the state's code, which starts at the
+// first label.
 void FDeclarationReader::ReadStateBody(FStateDeclaration& State)
 {
     HasBareCode = 0;

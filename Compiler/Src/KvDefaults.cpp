@@ -42,8 +42,8 @@ TArray<UClass*> FPackageMaker::GetClasses() const
     return Classes;
 }
 
-// Sets the default values of a class. Native classes without a text need this, too, because they may inherit
-// from classes with one.
+// Sets the default values of a class. Native classes without a source text need this, too, because they may
+// inherit from classes that have a source text.
 void FPackageMaker::MakeDefaults(UClass* Class)
 {
     Class->InitDefaults();
@@ -56,13 +56,14 @@ void FPackageMaker::MakeDefaults(UClass* Class)
         Guarded([&] { ImportDefault(**Declaration, Line); });
 }
 
-// Checks the whole number: ImportText would accept "12abc" as 12.
+// Returns whether the whole text is a number that fits the type. This is checked here because ImportText
+// would accept "12abc" as 12.
 static UBOOL IsNumber(const TCHAR* Text, const FType& Type)
 {
     const DOUBLE Value = appAtof(Text);
     Text += *Text == '-' || *Text == '+';
     if (!appIsDigit(*Text) && !(Type.Kind == TYPE_Float && *Text == '.'))
-        return Type.Kind == TYPE_Byte && Type.Of; // may be the name of an enumeration value
+        return Type.Kind == TYPE_Byte && Type.Of; // the text may be the name of an enumeration value
     if (Type.Kind != TYPE_Float)
         return Type.Kind == TYPE_Byte ? Value >= 0 && Value <= 255 : Value >= MININT && Value <= MAXINT;
     while (appIsDigit(*Text) || *Text == '.' || appToLower(*Text) == 'e' || *Text == '-' || *Text == '+')
@@ -184,8 +185,8 @@ FString FPackageMaker::ResolveReferences(const FClassDeclaration& Class, const F
 
 // ---- For the editor ----------------------------------------------------------------------------------------
 
-// Stores the text without its default block. The default values are only in the class, where the editor's
-// property windows change them.
+// Stores the class's source text for the editor, without the default block: the editor's user changes default
+// values in property windows instead of the text.
 void FPackageMaker::MakeSource(FClassDeclaration& Class)
 {
     const FString Source = Class.Text->Text.Left(Class.Text->DefaultsStart);

@@ -13,7 +13,7 @@ struct FCodeContext
     FSymbols& Symbols;
     UClass* Class;
     UState* State = nullptr;
-    UFunction* Function = nullptr; // null in state code
+    UFunction* Function = nullptr; // the function that contains the code; null in state code
 };
 
 struct FValue
@@ -21,11 +21,11 @@ struct FValue
     FType Type;
     FCode Code;
     UBOOL IsVariable = 0;
-    UBOOL IsConst = 0;  // scripts can't assign to it
+    UBOOL IsConst = 0;  // scripts can't assign to this variable
     UBOOL IsNumber = 0; // an integer literal, whose value is Number
     INT Number = 0;
     const UFunction* Called = nullptr; // set if the expression is a function call
-    UBOOL HasEffect = 0;               // can be used as a statement
+    UBOOL HasEffect = 0;               // the expression can be used as a statement
 
     FValue() = default;
     FValue(const FType& InType, FCode InCode) : Type(InType), Code(std::move(InCode)) {}

@@ -117,7 +117,7 @@ void FPackageMaker::MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctio
 void FPackageMaker::AddParameters(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,
                                   UFunction* Function)
 {
-    constexpr INT MaxOutParms = 16; // the script machine allows no more
+    constexpr INT MaxOutParms = 16; // the script machine allows no more 'out' parameters
     INT OutCount = 0;
     try
     {
@@ -144,7 +144,8 @@ void FPackageMaker::AddParameters(const FClassDeclaration& Class, const FFunctio
     }
 }
 
-// Reports a redeclaration with other parameters: callers use the first declaration.
+// Reports a function whose parameters or result differ from those of an earlier declaration, such as the
+// super class's. Callers rely on the earlier declaration.
 void FPackageMaker::CheckSame(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,
                               UFunction* Other)
 {

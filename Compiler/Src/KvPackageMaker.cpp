@@ -74,7 +74,7 @@ void FPackageMaker::MakeClass(FClassDeclaration& Class)
     Order.AddItem(&Class);
 }
 
-// Gives an emptied class new contents, so that it keeps its address.
+// Fills an emptied class again instead of creating another one, so that the class keeps its address.
 UClass* FPackageMaker::Refill(UClass* Class, UClass* Super)
 {
     UClass* New = DeclareClass(UObject::GetTransientPackage(), *FName(NAME_None), Super);
@@ -218,7 +218,8 @@ void FPackageMaker::AddVariable(const FClassDeclaration& Class, UStruct* Owner,
         if (const UProperty* Known = Symbols.FindVariable(Owner, Name))
             Class.Text->Fail(*Variable.Name, TEXT("%s has a variable %s already: take another name"),
                              Known->GetOuter()->GetName(), *Name);
-        if (Type.Kind == TYPE_Bool && Dim > 1) // package files can't store single elements of such an array
+        // Package files can't store single elements of a static bool array.
+        if (Type.Kind == TYPE_Bool && Dim > 1)
             Class.Text->Fail(*Variable.Name, TEXT("such an array can't be saved: take array<bool>"));
         Symbols.AddProperty(Owner, Name, Type, Dim, Variable.PropertyFlags, Variable.Category);
     }
@@ -256,7 +257,8 @@ void FPackageMaker::MakeVariables(FClassDeclaration& Class)
 
 // ---- All of them -------------------------------------------------------------------------------------------
 
-// If a text declares another class than its file should contain, neither class is made.
+// Reports a text that declares another class than expected. Then neither the declared class nor the expected
+// one is created.
 static void CheckName(FClassDeclaration& Class, FMessages& Messages, FName Expected)
 {
     if (Expected == NAME_None || (Class.Name && Class.Name->Name == Expected))

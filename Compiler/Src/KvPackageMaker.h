@@ -21,7 +21,8 @@ public:
     void Make(TArray<FClassDeclaration>& Classes);
 
 private:
-    // Runs Action. An error in Action, which was already reported, skips only the item that it was making.
+    // Runs Action, which makes one item, such as a function. If this fails, only that item is missing; the
+    // error has already been reported.
     template<class T>
     static void Guarded(T&& Action)
     {
@@ -86,7 +87,7 @@ private:
     FMessages& Messages;
     FSymbols Symbols;
     const std::function<void(UClass*)>& BringDefaults;
-    TArray<FClassDeclaration*> Order;               // each class after its super class
+    TArray<FClassDeclaration*> Order;               // the classes, sorted so that super classes come first
     TMap<FName, FClassDeclaration*> Declarations;   // the declarations by class name
     TMap<UField*, FStructDeclaration*> OpenStructs; // structs whose members aren't complete yet
 };

@@ -190,9 +190,9 @@ void FReader::ExpectEnd()
     Text.Note(Now(), TEXT("';' is missing before %s"), *Text.Describe(Now()));
 }
 
-// Marks as lost all names that a failed declaration would have declared. Finds them by their position: words
-// before another word or next to "<" and ">" are types and modifiers, and words in parentheses are
-// parameters.
+// Finds all names that a failed declaration would have declared, so that their uses aren't reported as
+// errors, too. Recognises them by their position: words before another word or next to "<" and ">" are types
+// and modifiers, and words in parentheses are parameters.
 void FReader::LoseNames(INT First) const
 {
     const FToken& Begin = Text.Tokens(First);

@@ -42,7 +42,7 @@ struct FType
 
     UBOOL IsClass() const { return Kind == TYPE_Object && Of == UClass::StaticClass(); }
     UBOOL IsSingle() const { return !IsArray && Dim == 1; }
-    UStruct* GetStruct() const { return static_cast<UStruct*>(Of); } // only for structs and objects
+    UStruct* GetStruct() const { return static_cast<UStruct*>(Of); } // call this only for structs and objects
     FType GetElement() const;
     UBOOL IsSame(const FType& Other) const;
     FString Describe() const;    // returns the type's name, such as "int" or "class<Pawn>"

@@ -29,8 +29,8 @@ FSymbols::FSymbols(UPackage* InPackage, std::span<UPackage* const> OthersMade)
     KnowAll();
 }
 
-// Adds all classes in memory, except those that are still to be recompiled: these are empty. Their old
-// members are still in memory, but no longer in any class.
+// Adds all classes in memory to the symbol table. Skips classes that are still to be recompiled: they are
+// empty, and their old members no longer belong to any class.
 void FSymbols::KnowAll()
 {
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
@@ -114,7 +114,8 @@ UProperty* FSymbols::AddProperty(UStruct* Owner, FName Name, const FType& Type, 
     Property->Category = Category;
     AddField(Owner, Property);
 
-    // Links the property now, because code is generated before its owner is linked, and needs the size.
+    // Links the new property at once. Code that uses the property needs its size, and is generated before the
+    // struct or class that owns the property is linked.
     FArchive Ar;
     Property->Link(Ar, nullptr);
     return Property;

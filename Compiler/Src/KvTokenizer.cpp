@@ -2,8 +2,8 @@
 
 #include "KvTokens.h"
 
-constexpr INT MAX_TEXT = 262144; // characters; the script editor's limit
-constexpr INT MAX_STRING = 1023; // characters; the script machine's limit
+constexpr INT MAX_TEXT = 262144; // longest source text, in characters: the script editor's limit
+constexpr INT MAX_STRING = 1023; // longest string, in characters: the script machine's limit
 
 // Operators of several characters. Each stands before its own prefixes, because the first match is taken.
 static constexpr FSign LongSigns[] = {">>>", "||", "&&", "^^", "==", "!=", "~=", "<=", ">=",
@@ -232,7 +232,8 @@ void FTokenizer::TakeNumber(FToken& Token)
         Token.Int = DWORD(Value);
 }
 
-// If the closing quote is missing, adds a ";", because the string has swallowed the end of the statement.
+// Reads a string or name in quotes. If the closing quote is missing, adds a ";" after it, because the string
+// has swallowed the end of the statement.
 void FTokenizer::TakeQuoted(FToken& Token)
 {
     Token.Kind = *At == '"' ? TOKEN_String : TOKEN_Name;

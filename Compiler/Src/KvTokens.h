@@ -35,12 +35,12 @@ enum ETokenKind : BYTE
 struct FToken
 {
     ETokenKind Kind;
-    UBOOL IsHex; // written as 0x..., so it may use all 32 bits
+    UBOOL IsHex; // the number is written as 0x..., so it may use all 32 bits
     INT Line;
     INT Column;
     INT Start; // index of the first character in the text
     INT Length;
-    FName Name; // only for TOKEN_Word
+    FName Name; // set only for TOKEN_Word
     union
     {
         DWORD Sign;
@@ -153,7 +153,7 @@ public:
     FString Text;
     TArray<FToken> Tokens; // the last one is TOKEN_End
     TArray<FDefaultLine> Defaults;
-    INT DefaultsStart; // index in Text; the editor keeps only the part before it
+    INT DefaultsStart; // where the default block starts in Text
     FMessages& Messages;
 
     FSpelling* Spelling; // null for texts that declare no names
@@ -200,7 +200,7 @@ protected:
     INT SkipBlock();         // skips a block with its braces; returns the index of the closing one
     void ExpectEnd();        // expects a ';'; if it is missing at a line's end, reports it and goes on
     void Recover(INT First); // skips the failed statement or declaration that started at First
-    void LoseNames(INT First) const; // marks as lost all names that the failed declaration would declare
+    void LoseNames(INT First) const; // prevents more errors about names from the failed declaration
 
     const FTokenizedText& Text;
     INT At;

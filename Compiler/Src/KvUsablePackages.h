@@ -3,14 +3,14 @@
 #include <span>
 #include "Core.h"
 
-// Decides which package files may be loaded while packages are compiled. Files that depend on a package being
-// compiled are excluded, directly or through other packages: loading them would bring back the old classes.
-// If the packages are recompiled in memory (FClassSwap), files without types may still be used, because they
-// contain only resources.
+// Decides which package files may be loaded while packages are compiled. Excludes files that depend on a
+// package being compiled, directly or through other packages, because loading them would bring back the old
+// classes. If the packages are recompiled in memory (FClassSwap), files without types may still be used,
+// because they contain only resources.
 class FUsablePackages
 {
 public:
-    FUsablePackages() = default; // no package is being compiled
+    FUsablePackages() = default; // for use while no package is being compiled
     FUsablePackages(UPackage* Made, std::span<UPackage* const> OthersMade);
 
     UBOOL Contains(FName Package); // whether the package has a file and may be used
@@ -21,12 +21,12 @@ public:
     UObject* LoadOwner(FName Type);
 
 private:
-    enum EUse : BYTE // whether a package can be used; its import with the highest value restricts it most
+    enum EUse : BYTE // whether a package can be used; later values are more restrictive
     {
         Missing,
         Usable,
         Things, // usable: has no types, and depends only on packages that are complete in memory
-        Whole,  // is being recompiled in memory
+        Whole,  // the package is being recompiled in memory
         BuiltOnMade
     };
     EUse GetUse(FName Package);

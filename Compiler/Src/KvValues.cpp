@@ -369,8 +369,8 @@ FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
     return Value.Code;
 }
 
-// super.F() calls the version of the super class or super state, global.F() the class's version outside of
-// all states.
+// Reads a call that begins with "super." or "global.". super.F() calls the version of F in the super class or
+// super state. global.F() calls the class's version, even if the object is in a state that overrides F.
 FValue FExpressionReader::SuperCall(const FToken& Word)
 {
     CheckObject(Word);

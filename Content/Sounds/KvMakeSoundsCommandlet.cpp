@@ -16,7 +16,7 @@ struct FSoundRecipe
     FLOAT Seconds;
     FLOAT FromPitch, ToPitch; // in hertz
     FLOAT Tone, Noise;        // how loud, 0 to 1
-    FLOAT Brightness;         // of the noise: from 0 (dull) to 1 (sharp)
+    FLOAT Brightness;         // from 0 (a dull noise) to 1 (a sharp noise)
     FLOAT Attack;             // seconds
     FLOAT Pulse = 0;          // how many times per second the sound swells; 0: steady
 };

@@ -39,7 +39,7 @@ static FShade DrawStone(FLOAT U, FLOAT V)
 // The floor plan of a tower on a grid
 static FShade DrawPlan(FLOAT U, FLOAT V)
 {
-    const FLOAT X = U * 32, Y = V * 16; // in grid cells
+    const FLOAT X = U * 32, Y = V * 16; // location in grid cells
     const auto GetLine = [](FLOAT Position, FLOAT Width)
     { return std::abs(Position - std::round(Position)) < Width ? 1.f : 0.f; };
     const FLOAT Grid =
@@ -51,7 +51,8 @@ static FShade DrawPlan(FLOAT U, FLOAT V)
            FShade::Hex(0x2C4870) * (0.4f * Grid) + FShade::Hex(0xFF9040) * (0.35f * Wall);
 }
 
-// Width and Height are the button's size in pixels, so that its frame is equally thick on all sides.
+// Draws the background of a button of the launcher. Width and Height are the button's size in pixels, so that
+// its frame is equally thick on all sides.
 template<INT Width, INT Height>
 static FShade DrawButton(FLOAT U, FLOAT V)
 {

@@ -117,7 +117,8 @@ static FShade Cloth(FLOAT U, FLOAT V, INT)
     return Ramp(0.1f + 0.9f * Noise(U, V, 16, 81), {0x1A202C, 0x40506A, 0x7C8CA4});
 }
 
-// Wraps round the head: the nose is where the left and right edges of the picture meet.
+// A face, whose picture is wrapped round the head: the nose is where the left and right edges of the picture
+// meet.
 static FShade Face(FLOAT U, FLOAT V, INT)
 {
     const FLOAT Side = std::min(U, 1 - U); // horizontal distance from the nose

@@ -67,7 +67,7 @@ private:
     // FindRegion finds its record by its address.
     struct FRegion
     {
-        BYTE* Base; // start of the region; for an unused granule, the next unused one
+        BYTE* Base; // start of the region; in the record of an unused granule, the next unused granule
         DWORD OsSize;
         INT UsedBytes;
         INT BlockCount; // blocks in use; 0 for a region that is a single allocation

@@ -37,7 +37,7 @@ public:
     virtual UBOOL AtEnd();
     virtual void Seek(INT Pos) {}
 
-    // Lazily loaded arrays
+    // Used by lazily loaded arrays, which remember where their data is in the stream
     virtual void AttachLazyLoader(FLazyLoader* Loader) {}
     virtual void DetachLazyLoader(FLazyLoader* Loader) {}
 

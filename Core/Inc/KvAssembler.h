@@ -125,8 +125,8 @@ CORE_API FCode Count(const FCode& Array);
 CORE_API FCode In(const FCode& Object, const FCode& Member);
 CORE_API FCode InDefaults(const FCode& Class, const FCode& Member);
 
-// Function calls. ValueSize is the size of the result in bytes. It is needed only if the call is the value of
-// a switch, or the Member of In on an object that can be None.
+// Make code for function calls. ValueSize is the size of the result in bytes. It is needed only if the call
+// is the value of a switch, or if In calls the function on an object that can be None.
 CORE_API FCode Native(INT Number, FOperands Parms);
 // calls the function of that name in the object's current state, or else in its class
 CORE_API FCode Call(FName Function, FOperands Parms, INT ValueSize = 0);
@@ -191,7 +191,8 @@ CORE_API UProperty* MakeProperty(UField* Owner, FName Name, const FPropertyType&
 // Declares a struct with its properties: "int Low, int High"
 CORE_API UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name, const TCHAR* Properties,
                                 UStruct* Super = nullptr);
-CORE_API UEnum* DeclareEnum(UStruct* Owner, const TCHAR* Name, const TCHAR* Values); // Values: "Red, Green"
+// Declares an enumeration. Values lists its names, such as "Red, Green".
+CORE_API UEnum* DeclareEnum(UStruct* Owner, const TCHAR* Name, const TCHAR* Values);
 CORE_API UConst* DeclareConst(UStruct* Owner, const TCHAR* Name, const TCHAR* Value);
 
 // Declares a class with its properties. Functions and states are added afterwards.

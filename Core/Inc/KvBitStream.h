@@ -17,7 +17,7 @@ class CORE_API FBitWriter : public FArchive
 public:
     explicit FBitWriter(INT MaxBits);
 
-    // Writing
+    // Append data to the packet
     void Serialize(void* Src, INT LengthBytes) override;
     void SerializeBits(void* Src, INT LengthBits) override;
     void SerializeInt(DWORD& Value, DWORD ValueMax) override { WriteInt(Value, ValueMax); }
@@ -65,7 +65,7 @@ public:
     // this reader becomes empty.
     void SetData(FBitReader& Src, INT CountBits);
 
-    // Reading
+    // Read the next data of the packet
     void Serialize(void* Dest, INT LengthBytes) override;
     void SerializeBits(void* Dest, INT LengthBits) override;
     void SerializeInt(DWORD& Value, DWORD ValueMax) override;

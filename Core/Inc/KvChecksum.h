@@ -9,7 +9,7 @@ CORE_API DWORD appMemCrc(const void* Data, INT Length, DWORD CRC = 0);
 CORE_API DWORD appStrCrc(const TCHAR* Text);
 CORE_API DWORD appStrCrcCaps(const TCHAR* Text);
 
-// MD5
+// The state of an MD5 computation
 struct FMD5Context
 {
     DWORD State[4];

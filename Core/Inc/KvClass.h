@@ -13,10 +13,10 @@ enum EClassFlagBits : DWORD
 {
     CLASS_Abstract = 0x001,          // no object of the class can be made
     CLASS_Compiled = 0x002,          // set on every native class
-    CLASS_Config = 0x004,            // has properties in the settings files
+    CLASS_Config = 0x004,            // the class has properties in the settings files
     CLASS_Transient = 0x008,         // its objects are never saved
     CLASS_Parsed = 0x010,            // set on every native class
-    CLASS_Localized = 0x020,         // has properties in the localisation files
+    CLASS_Localized = 0x020,         // the class has properties in the localisation files
     CLASS_SafeReplace = 0x040,       // missing imported objects of the class are tolerated
     CLASS_RuntimeStatic = 0x080,     // ResetLoaders with DynamicOnly doesn't detach its objects
     CLASS_PerObjectConfig = 0x400,   // each object has its own settings
@@ -29,19 +29,19 @@ enum EFunctionFlagBits : DWORD
 {
     FUNC_Iterator = 0x0004,  // a native function that controls a foreach loop
     FUNC_Latent = 0x0008,    // a native function that makes state code wait; only state code may call it
-    FUNC_Singular = 0x0020,  // doesn't run on an object that already runs a singular function
-    FUNC_Net = 0x0040,       // replicated: has a replication condition
+    FUNC_Singular = 0x0020,  // the function doesn't run on an object that already runs a singular function
+    FUNC_Net = 0x0040,       // the function is replicated: it has a replication condition
     FUNC_Reliable = 0x0080,  // network calls are sent again until they arrive
-    FUNC_Simulated = 0x0100, // also runs on clients
-    FUNC_Exec = 0x0200,      // may be run as a console command
-    FUNC_Native = 0x0400,    // its body is native code
-    FUNC_Static = 0x2000,    // needs no object: runs on the class defaults
+    FUNC_Simulated = 0x0100, // the function also runs on clients
+    FUNC_Exec = 0x0200,      // the function may be run as a console command
+    FUNC_Native = 0x0400,    // the function's body is native code
+    FUNC_Static = 0x2000,    // the function needs no object: it runs on the class defaults
 };
 
 enum EStateFlagBits : DWORD
 {
-    STATE_Auto = 0x2,      // entered when the object's script starts
-    STATE_Simulated = 0x4, // its code also runs on clients
+    STATE_Auto = 0x2,      // objects enter this state when their script starts
+    STATE_Simulated = 0x4, // the state's code also runs on clients
 };
 
 // A dependency of a class: another class that it was compiled against, and the checksum of that class's
@@ -157,7 +157,7 @@ public:
     void VerifyScript();               // checks that script from a package is safe to run
 
     // Layout and serialisation
-    virtual UStruct* GetInheritanceSuper() { return GetSuperStruct(); } // null for functions
+    virtual UStruct* GetInheritanceSuper() { return GetSuperStruct(); } // returns null for functions
     virtual void Link(FArchive& Ar, UBOOL Props); // computes the offsets only if Props is 1
     virtual void SerializeBin(FArchive& Ar, BYTE* Data);
     virtual void SerializeTaggedProperties(FArchive& Ar, BYTE* Data, UClass* DefaultsClass);
@@ -196,7 +196,7 @@ public:
     _WORD ReturnValueOffset; // offset in the parameter block; 0xFFFF without a return value
     FNativeFunc Func;
 
-    // Set by LinkParameters
+    // The parameters and the return value; LinkParameters sets these members
     TArray<UProperty*> Parms;
     UProperty* ReturnProperty = nullptr;
     // Whether the parameters are known to match those that native code passes to the event
@@ -334,7 +334,7 @@ public:
 
     void LinkReplication();          // part of Link: fills ReplicatedElements and ReplicatedFields
     void LoadDefaults(FArchive& Ar); // reads the values that differ from the super class's
-    void InitDefaults();             // starts with the super class's defaults, without the user's settings
+    void InitDefaults();             // copies the super class's defaults, without the user's settings
     void TakeSettings();             // overrides the package's values with the user's settings
     void DropDefaults();
     void KeepSubclassDefaults();      // call before this class is reloaded

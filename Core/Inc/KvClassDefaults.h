@@ -19,9 +19,9 @@ private:
     UClass* const Class;
 };
 
-// Objects and subclasses store only the values that differ from a class's defaults. Create one of these
-// before you change the defaults. Finish then updates all objects and subclasses that had the old values, as
-// reloading them would.
+// Updates objects and subclasses after a change of a class's default values. Create an FDefaultsChange before
+// you change the values, and call Finish afterwards: all objects and subclasses that had the old values get
+// the new ones.
 class CORE_API FDefaultsChange
 {
 public:

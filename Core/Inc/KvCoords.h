@@ -40,12 +40,12 @@ public:
     }
     FRotator AddBounded(INT DeltaPitch, INT DeltaYaw, INT DeltaRoll); // limits pitch and roll to 90 degrees
 
-    // Comparison
+    // Compare rotators
     bool operator==(const FRotator& R) const { return Pitch == R.Pitch && Yaw == R.Yaw && Roll == R.Roll; }
     // whether it is the identity rotation
     UBOOL IsZero() const { return ((Pitch | Yaw | Roll) & 0xFFFF) == 0; }
 
-    // Conversions
+    // Return a rounded rotator, or a direction vector
     FRotator Reduce() const { return FRotator(Pitch & 0xFFFC, Yaw & 0xFFFC, Roll & 0xFFFC); }
     FRotator GridSnap(const FRotator& Grid) const;
     FVector Vector() const; // the forward direction, a unit vector
@@ -75,7 +75,7 @@ public:
     }
     explicit FCoords(const FPlace& Place);
 
-    // Transformations
+    // Transform the coordinate system
     FCoords& operator*=(const FCoords& C);
     FCoords& operator/=(const FCoords& C);
     FCoords& operator*=(const FRotator& R);
@@ -100,7 +100,7 @@ public:
     FCoords Transpose() const;
     FCoords Inverse() const;
 
-    // Mirror images
+    // Return mirror images of the coordinate system
     FCoords MirrorByVector(const FVector& Normal) const;
     FCoords MirrorByPlane(const FPlane& Plane) const;
 

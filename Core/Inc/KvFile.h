@@ -7,13 +7,14 @@ struct FGuid;
 
 CORE_API UBOOL appLoadFileToArray(TArray<BYTE>& Result, const TCHAR* Filename,
                                   FFileManager* FileManager = GFileManager);
-// Text without a byte order mark is read as UTF-8 if it is valid UTF-8, else as one character for each byte.
+// Loads a text file. Text without a byte order mark is read as UTF-8 if it is valid UTF-8, else as one
+// character for each byte.
 CORE_API UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename,
                                    FFileManager* FileManager = GFileManager);
 CORE_API UBOOL appFileExists(const TCHAR* Filename); // also true for a file that can't be read
 
-// Replaces a file only after all data was written; until then, and after a failure, the old file is
-// unchanged.
+// Save a file. An existing file is replaced only after all data was written, and stays unchanged if this
+// fails.
 CORE_API UBOOL appSaveArrayToFile(const TArray<BYTE>& Array, const TCHAR* Filename,
                                   FFileManager* FileManager = GFileManager);
 CORE_API UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename,

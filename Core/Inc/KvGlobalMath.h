@@ -43,9 +43,9 @@ private:
 static_assert(sizeof(FGlobalMath) == 12 + 12 + 48 + 20 + 48 + 21504 * 4);
 extern CORE_API const FGlobalMath GMath;
 
-// Approximates the square root of F. The table contains the root of the mantissa; half of F's exponent is
-// added to its exponent. The exponents in the table are lower by half the exponent bias, so that the sum is
-// correct.
+// Approximates the square root of F. The table contains the roots of mantissas. Half of F's exponent is added
+// to the exponent of the table's value. For this sum to be correct, the table's exponents are too low by half
+// the exponent bias.
 inline FLOAT FGlobalMath::SqrtApprox(FLOAT F)
 {
     const DWORD Bits = std::bit_cast<DWORD>(F);

@@ -11,11 +11,11 @@ class USystem;
 class FFileStream;
 
 // Set by the host program
-extern CORE_API UBOOL GIsEditor;     // inside the level editor
-extern CORE_API UBOOL GIsClient;     // renders and takes input
-extern CORE_API UBOOL GIsServer;     // has authority over the level
+extern CORE_API UBOOL GIsEditor;     // the program runs as an editor
+extern CORE_API UBOOL GIsClient;     // the program renders and takes input
+extern CORE_API UBOOL GIsServer;     // the program has authority over the level
 extern CORE_API UBOOL GIsScriptable; // script events may run
-extern CORE_API UBOOL GIsTool;       // a tool, which plays no game and doesn't use save slots
+extern CORE_API UBOOL GIsTool;       // the program is a tool: it plays no game and doesn't use save slots
 extern CORE_API UBOOL GIsRunning;    // the frame loop is running
 extern CORE_API UBOOL GIsStarted;    // localisation works; before that, a fatal error is a start-up error
 extern CORE_API UBOOL GIsGuarded;    // the program is inside its outermost guard, so fatal errors throw
@@ -36,7 +36,7 @@ extern CORE_API UBOOL GUnicode, GUnicodeOS;
 extern CORE_API UBOOL GIsMMX, GIsPentiumPro, GIsKatmai, GIsK6, GIs3DNow;
 extern CORE_API DWORD GPageSize, GProcessorCount, GPhysicalMemory;
 
-// Sound
+// How far sounds can be heard
 extern CORE_API FLOAT GAudioDefaultRadius, GAudioMaxRadiusMultiplier;
 
 // Words in the user's language
@@ -69,7 +69,7 @@ CORE_API void appPreExit();
 CORE_API void appExit();
 CORE_API const TCHAR* appCmdLine();
 
-// Save slots
+// Return or change the folder of the current save slot
 CORE_API const TCHAR* appSaveSlotDir();
 CORE_API const TCHAR* appSetSaveSlotDir(INT Slot);
 // only the first program that uses a save slot owns it; others must not write to it
@@ -78,5 +78,5 @@ CORE_API void appReleaseSaveSlot(); // gives up the slot, so that a program star
 CORE_API void SavePersistentActorCache();
 CORE_API void LoadPersistentActorCache();
 
-// The download cache: deletes temporary files, and those that are older than the settings allow
+// Cleans the download cache: deletes temporary files, and files that are older than the settings allow.
 CORE_API void appCleanFileCache();

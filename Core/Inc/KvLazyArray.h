@@ -15,8 +15,8 @@ public:
     INT SavedPos = 0; // file position: positive while the data is not loaded, negative afterwards
 };
 
-// The archive holds a pointer to this array, so the array must not be moved by copying its memory. TArray
-// moves such elements one by one.
+// An array whose elements are loaded at their first use. The archive holds a pointer to the array, so the
+// array must not be moved by copying its memory. A TArray of such arrays moves them one by one.
 template<class T>
 class TLazyArray : public FLazyLoader, public TArray<T>
 {
@@ -95,8 +95,8 @@ private:
     // Packages up to this version store only the number of elements.
     static constexpr INT LastVerWithoutEnd = 61;
 
-    // Undo records store the elements instead of their file position. An array restored from one must not be
-    // unloaded.
+    // Serialises the array for an undo record, which stores the elements instead of their file position. An
+    // array that was restored from an undo record must not be unloaded.
     void SerializeValue(FArchive& Ar)
     {
         if (Ar.IsLoading())

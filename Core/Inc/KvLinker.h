@@ -62,8 +62,8 @@ struct CORE_API FObjectImport
     UObject* XObject = nullptr; // valid until the current loading operation ends
     ULinkerLoad* SourceLinker = nullptr;
     INT SourceIndex = INDEX_NONE; // index in the export table of SourceLinker
-    UBOOL IsForgotten = 0;        // was resolved before; must be resolved again at its next use
-    UBOOL IsMissing = 0;          // the package can't be found
+    UBOOL IsForgotten = 0; // the import was resolved before, but must be resolved again at its next use
+    UBOOL IsMissing = 0;   // the package can't be found
 
     FObjectImport() = default;
     explicit FObjectImport(UObject* InObject);
@@ -127,7 +127,7 @@ public:
     INT ExportBuckets[256]; // hash table by class and name: index of each chain's first export
     TArray<FLazyLoader*> LazyLoaderList;
     FArchive* FileReader = nullptr;   // deleted with the linker
-    FArchive* StreamReader = nullptr; // a second reader of the file, made when needed; deleted likewise
+    FArchive* StreamReader = nullptr; // a second reader, made when needed; deleted with the linker
 
     ULinkerLoad(UObject* InParent, const TCHAR* InFilename, DWORD InLoadFlags);
 
@@ -181,7 +181,7 @@ private:
     const FObjectExport* LoadedExport = nullptr; // the export whose data is being read
     INT DataLeft = 0;                            // bytes left in the current object's data
 
-    // Opening and closing
+    // Open, check and close the package file
     void Open();
     void ReadSummary();
     void ReadTables();

@@ -161,7 +161,7 @@ private:
     }
 
     TArray<TPair> Pairs;
-    INT* Hash = nullptr; // allocated with the first pair
+    INT* Hash = nullptr; // allocated when the first pair is added
     INT HashCount = 8;
 };
 

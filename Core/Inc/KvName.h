@@ -43,7 +43,7 @@ public:
     FName(EName Number) : Entry(Number == NAME_None ? nullptr : GetHardcoded(Number)) {}
     FName(const TCHAR* Text, EFindName FindType = NAMEFIND_Add);
 
-    // Returns the name's text. NAME_None has a null Entry.
+    // Returns the name's text, which is "None" for NAME_None.
     const TCHAR* operator*() const { return GetEntry()->Name; }
     INT GetIndex() const { return Entry ? Entry->Index : 0; }
     DWORD GetFlags() const { return GetEntry()->Flags; }
@@ -56,7 +56,7 @@ public:
     UBOOL IsValid() const;
     void Respell(const TCHAR* Text) const; // changes the letter case, except for names in native code
 
-    // The name table
+    // Manage the name table, which all names share
     static void StaticInit();
     static void StaticExit();
     static void Hardcode(FNameEntry* Entry);

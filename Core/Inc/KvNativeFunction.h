@@ -51,7 +51,7 @@ enum class ENativeForm
 {
     Function,
     Formula,   // a function that runs no script, so it can use the caller's variables in place
-    Conversion // a formula called by a token: no end marker follows its single operand
+    Conversion // a formula with a bytecode token of its own; no end marker follows its operand
 };
 
 // ---- Parameters --------------------------------------------------------------------------------------------

@@ -17,21 +17,21 @@ struct FPreferencesInfo;
 struct FRegistryObjectInfo;
 struct FStateFrame;
 
-// Bits of an object's flag word. Names carry some of them too.
+// Flags of an object. Names use some of these flags, too.
 enum EObjectFlagBits : DWORD
 {
     RF_Undoable = 0x00000001,          // Modify records the object for undo
     RF_Unreached = 0x00000002,         // the garbage collector has not reached the object
-    RF_Public = 0x00000004,            // visible outside its package
-    RF_ImportMark = 0x00000008,        // saving: object is an import; text export: object was written
-    RF_ExportMark = 0x00000010,        // saving: object is an export; root path search: not visited yet
+    RF_Public = 0x00000004,            // the object is visible outside its package
+    RF_ImportMark = 0x00000008,        // imported by the package being saved, or written by a text export
+    RF_ExportMark = 0x00000010,        // exported by the package being saved; unvisited in FArchiveTraceRoute
     RF_InSingular = 0x00000020,        // the object is running a singular script function
-    RF_CollectTag = 0x00000040,        // existed when the garbage collection began
+    RF_CollectTag = 0x00000040,        // the object existed when the garbage collection began
     RF_NeedLoad = 0x00000200,          // the object's data must still be loaded
     RF_DropRefs = 0x00000400,          // the garbage collector sets references to the object to null
-    RF_StateSwitched = 0x00001000,     // set by each state change; cleared before state events
+    RF_StateSwitched = 0x00001000,     // set by each state change; cleared before state events run
     RF_EndingState = 0x00002000,       // the object's EndState event is running
-    RF_Transient = 0x00004000,         // never saved
+    RF_Transient = 0x00004000,         // the object is never saved
     RF_InPreload = 0x00008000,         // the object's data is being loaded
     RF_LoadClient = 0x00010000,        // clients load the object
     RF_LoadServer = 0x00020000,        // servers load the object
@@ -42,8 +42,8 @@ enum EObjectFlagBits : DWORD
     RF_SkipEditor = 0x00400000,        // the editor doesn't load the object
     RF_DestroyCalled = 0x00800000,     // Destroy was called
     RF_PostLoadDue = 0x01000000,       // PostLoad must still be called
-    RF_HasStateFrame = 0x02000000,     // has a state frame, which is saved with the object
-    RF_Native = 0x04000000,            // object in static memory, never freed; for names: permanent
+    RF_HasStateFrame = 0x02000000,     // the object has a state frame, which is saved with the object
+    RF_Native = 0x04000000,            // an object in static memory, never freed; or a permanent name
     RF_CheckMark = 0x08000000,         // set by the console command OBJ MARK
     RF_ErrorShutdownDone = 0x10000000, // ShutdownAfterError was called
     RF_PostLoadRouted = 0x20000000,    // set by UObject::PostLoad, which every override must call
@@ -64,11 +64,11 @@ enum ELoadFlags : DWORD
     LOAD_ThrowText = 0x0008,     // a failure throws its error message
     LOAD_CheckOnly = 0x0010,     // creates nothing: returns FOUND_OBJECT or null
     LOAD_AllowCodeOnly = 0x0020, // accepts a package that has native code but no file
-    LOAD_InMemoryOnly = 0x0040,  // finds only what is loaded already
+    LOAD_InMemoryOnly = 0x0040,  // finds only objects that are already loaded
     LOAD_SkipVerify = 0x0080,    // opens a package without resolving its imports
     LOAD_Tolerant = 0x1000,      // a missing import marks the package as broken, but loading continues
     LOAD_NoLogLine = 0x2000,     // a failure is not logged
-    LOAD_NoRemap = 0x4000,       // doesn't search the package's substitute for a missing object
+    LOAD_NoRemap = 0x4000,       // doesn't look for a missing object in the package's substitute
 };
 
 // The result of LOAD_CheckOnly for an object that exists.
@@ -79,7 +79,7 @@ enum EGotoState : INT
 {
     GOTOSTATE_NotFound = 0,
     GOTOSTATE_Success = 1,
-    GOTOSTATE_Preempted = 2, // an event of the state change started another one
+    GOTOSTATE_Preempted = 2, // an event of this state change started another state change
 };
 
 // Tags that choose a constructor
@@ -139,7 +139,8 @@ public:                                                                         
                                                                                                              \
 private:
 
-// For classes that can't be instantiated: they inherit InternalConstructor from their super class.
+// Begins the body of a class that can't be instantiated. Such a class inherits InternalConstructor from its
+// super class.
 #define KV_ABSTRACT_CLASS(TClass, TSuper, ClassFlags)                                                        \
     KV_RECORD_BODY                                                                                           \
 public:                                                                                                      \
@@ -233,7 +234,7 @@ public:
     UObject(ENativeConstructor, UClass* InClass, const TCHAR* InName, const TCHAR* InPackageName,
             DWORD InFlags);
 
-    // Virtual functions. Their order is that of the virtual table.
+    // Virtual functions. Their order determines the layout of the virtual table.
     virtual ~UObject() noexcept(false);
     virtual void ProcessEvent(UFunction* Function, void* Parms, void* Result = nullptr);
     virtual void ProcessState(FLOAT DeltaSeconds); // runs state code, in classes that support it
@@ -243,7 +244,7 @@ public:
     virtual void Destroy();
     virtual void Serialize(FArchive& Ar);
     virtual UBOOL IsPendingKill();
-    virtual EGotoState GotoState(FName StateName); // call GotoLabel(NAME_Begin) next, to start its code
+    virtual EGotoState GotoState(FName StateName); // call GotoLabel(NAME_Begin) next to run the state's code
     virtual UBOOL GotoLabel(FName Label);
     virtual void InitExecution(); // creates the state frame, without which the object has no states
     virtual void ShutdownAfterError();
@@ -254,7 +255,7 @@ public:
     virtual void LanguageChange();
     virtual void ImportPostProcess(const TCHAR* Filename, const TCHAR* Parms);
 
-    // Access to the header
+    // Access to the object's header fields
     INT GetIndex() const { return Index; }
     const TCHAR* GetName() const { return *Name; }
     FName GetFName() const { return Name; }
@@ -268,20 +269,20 @@ public:
     INT GetLinkerIndex() const { return _LinkerIndex; }
     FStateFrame* GetStateFrame() const { return StateFrame; }
 
-    // Names. Str must have room for 1024 characters. If it is null, the text is returned in a temporary
-    // buffer, which later calls reuse.
+    // Functions for the object's name. The buffer Str must have room for 1024 characters. If Str is null, the
+    // text is returned in a temporary buffer, which later calls reuse.
     void Rename(const TCHAR* NewName = nullptr);
     const TCHAR* GetPathName(UObject* StopOuter = nullptr, TCHAR* Str = nullptr) const;
     const TCHAR* GetFullName(TCHAR* Str = nullptr) const;
     static FName MakeUniqueObjectName(UObject* Outer, UClass* Class);
 
-    // Tests of an object
+    // Functions that test an object's class, outer and state
     UBOOL IsA(const UClass* SomeClass) const;
     UBOOL IsIn(const UObject* SomeOuter) const;
     UBOOL IsValid() const;
     UBOOL IsProbing(FName ProbeName) const;
 
-    // Finding. InOuter may be ANY_OUTER.
+    // Functions that find objects. If InOuter is ANY_OUTER, they search in all outers.
     static UObject* StaticFindObject(UClass* Class, UObject* InOuter, const TCHAR* Name,
                                      UBOOL ExactClass = 0);
     static UObject* StaticFindObjectChecked(UClass* Class, UObject* InOuter, const TCHAR* Name,
@@ -298,9 +299,9 @@ public:
     UFunction* FindFunctionChecked(FName FunctionName, UBOOL Global = 0);
     UState* FindState(FName StateName);
 
-    // Creation. StaticAllocateObject returns memory for an object that isn't constructed yet. If it fails, it
-    // returns null and writes the reason to Error. If the outer has an object of the same name and class, the
-    // new object replaces it at the same address.
+    // Functions that create objects. StaticAllocateObject returns memory for an object that isn't constructed
+    // yet. On failure, it returns null and writes the reason to Error. If the outer already has an object of
+    // the same name and class, the new object replaces that object at the same address.
     static UObject* StaticAllocateObject(UClass* Class, UObject* InOuter, FName Name = NAME_None,
                                          DWORD Flags = 0, UObject* Template = nullptr,
                                          FOutputDevice* Error = GError, UObject* Ptr = nullptr);
@@ -312,8 +313,8 @@ public:
     static void ExitProperties(BYTE* Data, UClass* Class);
     void InitClassDefaultObject(UClass* InClass);
 
-    // Each function calls the virtual function that it is named after, if that is still due:
-    // ConditionalDestroy calls Destroy unless the object was destroyed before.
+    // Each of these functions calls the virtual function in its name, unless that call was already made:
+    // ConditionalDestroy calls Destroy if the object isn't destroyed yet.
     UBOOL ConditionalDestroy();
     void ConditionalRegister();
     void ConditionalPostLoad();
@@ -336,13 +337,13 @@ public:
     static UBOOL GetInitialized() { return GObjInitialized; }
     static UPackage* GetTransientPackage() { return GObjTransientPkg; }
 
-    // Native classes and code modules
+    // Registration of native classes, and loading of code modules
     static void ProcessRegistrants();
     static void BindPackage(UPackage* Package);
 
-    // Loading. By default, a failure is reported to the user and the result is null; the flags can change
-    // that. All these functions call BeginLoad and EndLoad themselves, except GetPackageLinker, which must be
-    // called between the two.
+    // Functions that load packages and objects. By default, a failure is reported to the user and the result
+    // is null; the flags can change that. All these functions call BeginLoad and EndLoad themselves, except
+    // GetPackageLinker, which must be called between the two.
     static ULinkerLoad* GetPackageLinker(UObject* InOuter, const TCHAR* Filename, DWORD LoadFlags,
                                          UPackageMap* Sandbox = nullptr, FGuid* CompatibleGuid = nullptr);
     static UPackage* CreatePackage(UObject* InOuter, const TCHAR* PkgName);
@@ -366,13 +367,14 @@ public:
         SafeLoadErrorText(LoadFlags, Error, Format, FFormatPack<T...>(Args...));
     }
 
-    // Saving. A package that is built from sources gets a GUID computed from its content, so that equal
-    // builds have equal GUIDs.
+    // Saves a package to a file. A package that is built from sources gets a GUID computed from its content,
+    // so that equal builds have equal GUIDs.
     static UBOOL SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags, const TCHAR* Filename,
                              FOutputDevice* Error = GError, ULinkerLoad* Conform = nullptr,
                              UBOOL HasContentGuid = 0);
 
-    // Settings: the config properties, in the section of the class. StaticConfigName tells the file: System or User.
+    // Load and save the class's config properties, in the section of the class in an ini file.
+    // StaticConfigName returns which file: System or User.
     void LoadConfig(UBOOL Propagate = 0, UClass* Class = nullptr, const TCHAR* Filename = nullptr);
     void LoadLocalized(UBOOL Propagate = 0, UClass* Class = nullptr);
     void SaveConfig(DWORD Flags = 0x4000 /* PROP_Config */, const TCHAR* Filename = nullptr);
@@ -384,7 +386,7 @@ public:
     static void GetPreferences(TArray<FPreferencesInfo>& Results, const TCHAR* ParentCaption,
                                UBOOL ForceRefresh);
 
-    // Properties as text
+    // Write and read properties as text
     static void ExportProperties(FOutputDevice& Out, UClass* ObjectClass, BYTE* Object, INT Indent,
                                  UClass* DiffClass, BYTE* Diff);
     void ParseParms(const TCHAR* Parms);
@@ -395,21 +397,21 @@ public:
     void eventBeginState();
     void eventEndState();
     void ProcessInternal(FFrame& Stack, void* Result); // runs a script function's body
-    void execUndefined(FFrame& Stack, void* Result);   // runs for native numbers that have no function
+    void execUndefined(FFrame& Stack, void* Result);   // called for a native number without a function
 #define KV_NATIVE(Number, Function, Declaration)                                                             \
     static constexpr ANSICHAR Declared_##Function[] = Declaration;                                           \
     void exec##Function(FFrame& Stack, void* Result);
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
     template<auto Exec, class TResult, class... T>
-    TResult NativeBody(T... Parms); // KV_FUNCTION defines the body of a native as its specialisation
+    TResult NativeBody(T... Parms); // KV_FUNCTION specialises this template with a native function's body
 
     // The object table. Free entries are null, and their indices are kept on a stack. The hash chains objects
     // by name and outer, the newest first.
     static TArray<UObject*> GObjObjects;
     static TArray<INT> GObjAvailable;
     static UObject** GObjHash;
-    static INT GObjHashSize; // 4096 chains at first; grows with the number of objects
+    static INT GObjHashSize; // number of hash chains: 4096 at first; grows with the number of objects
     static TArray<UObject*> GObjRoot;
     static INT GetObjectHash(FName ObjectName, INT OuterIndex)
     {
@@ -462,13 +464,14 @@ private:
     static void SafeLoadErrorText(DWORD LoadFlags, const TCHAR* Error, const TCHAR* Format,
                                   const FFormatArgs& Args);
 
-    // Header. While a native object waits for registration, Outer and Name point to texts, and _LinkerIndex
-    // to the next waiting object. After Destroy, _LinkerIndex holds the outer's index.
-    INT Index;               // slot in the table, or -1
+    // The object's header. While a native object waits for registration, Outer and Name hold pointers to
+    // texts, and _LinkerIndex refers to the next waiting object. After Destroy, _LinkerIndex holds the
+    // outer's index.
+    INT Index;               // slot in the object table, or -1
     UObject* HashNext;       // next in the same chain of the name hash
-    FStateFrame* StateFrame; // deleted with the object
+    FStateFrame* StateFrame; // state frame, deleted with the object
     ULinkerLoad* _Linker;    // the linker that loads the object, or null
-    INT _LinkerIndex;        // index in the linker's export table
+    INT _LinkerIndex;        // the object's index in the linker's export table
     UObject* Outer;
     DWORD ObjectFlags;
     FName Name;

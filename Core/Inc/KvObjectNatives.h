@@ -62,7 +62,7 @@ KV_TOKEN(55, DynArrayCount, "int")
 KV_TOKEN(56, DebugInfo, "")
 KV_TOKEN(57, GlobalFunction, "")
 
-// Conversions
+// Tokens that convert a value to another type
 KV_TOKEN(58, RotatorToVector, "vector")
 KV_TOKEN(59, ByteToInt, "int")
 KV_TOKEN(60, ByteToBool, "bool")
@@ -97,7 +97,7 @@ KV_TOKEN(88, VectorToString, "string")
 KV_TOKEN(89, RotatorToString, "string")
 KV_TOKEN(90, StringToName, "name")
 
-// Prefixes of the numbers above 255
+// Prefix tokens for natives with numbers above 255
 KV_TOKEN(96, HighNative0, "")
 KV_TOKEN(97, HighNative1, "")
 KV_TOKEN(98, HighNative2, "")

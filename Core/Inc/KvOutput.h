@@ -67,11 +67,11 @@ public:
     }
 };
 
-extern CORE_API FOutputDevice* GLog;        // the log file
-extern CORE_API FOutputDeviceError* GError; // fatal errors
+extern CORE_API FOutputDevice* GLog;        // writes to the log file
+extern CORE_API FOutputDeviceError* GError; // receives fatal errors
 extern CORE_API FOutputDevice* GNull;       // discards all text
 extern CORE_API FOutputDevice* GThrow;      // throws each text as an exception
-extern CORE_API FFeedbackContext* GWarn;    // warnings, questions, progress
+extern CORE_API FFeedbackContext* GWarn;    // shows warnings, questions and progress
 extern CORE_API FOutputDevice* GLogHook;    // receives a copy of every log line; may be null
 
 // Tells the user that a slow task is running, until the end of the scope.

@@ -6,13 +6,13 @@
 enum EPackageFlagBits : DWORD
 {
     PKG_Downloadable = 0x0001,
-    PKG_NotMapped = 0x0004,        // not replicated: gets no indices for the network
-    PKG_HasBrokenImports = 0x0008, // a referenced object is missing
+    PKG_NotMapped = 0x0004,        // the package isn't replicated, so it gets no network indices
+    PKG_HasBrokenImports = 0x0008, // an object that the package refers to is missing
     PKG_Need = 0x8000,             // the client must still download the package
-    PKG_Edited = 0x10000,          // changed since it was last saved
-    PKG_Whole = 0x20000,           // completely loaded
+    PKG_Edited = 0x10000,          // the package was changed since it was last saved
+    PKG_Whole = 0x20000,           // the package is completely loaded
 
-    PKG_InMemory = PKG_Edited | PKG_Whole, // if one is set, no more objects are loaded from the file
+    PKG_InMemory = PKG_Edited | PKG_Whole, // either flag prevents loading more objects from the file
 };
 
 // The outer of a package file's objects. Nested packages are groups. A top-level package also owns the code

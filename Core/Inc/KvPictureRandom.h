@@ -2,8 +2,8 @@
 
 #include "KvTypes.h"
 
-// For its lifetime, this thread's random numbers come from a second sequence. Drawing uses it, so that the
-// frame rate has no influence on the game's random numbers.
+// While an object of this class exists, this thread's random numbers come from a second sequence. Drawing
+// code uses it, so that the frame rate has no influence on the game's random numbers.
 class CORE_API FPictureRandom
 {
 public:

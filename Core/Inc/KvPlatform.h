@@ -12,8 +12,8 @@
 CORE_API std::string appToHostPath(const TCHAR* Path);
 CORE_API FString appFromHostPath(const std::string& Path);
 
-// 8-bit text is UTF-8. Each byte that isn't valid UTF-8 becomes one character, and becomes the same byte
-// again on the way back.
+// Convert between 16-bit text and UTF-8. Each byte that isn't valid UTF-8 becomes one character, which is
+// converted back to the same byte.
 CORE_API std::string appToUtf8(const TCHAR* Text);
 CORE_API std::u16string appToUtf16(const std::string& Text); // may be called before the allocator exists
 // Decodes one character of at most Left bytes. Returns its length, or 0 if the bytes are invalid.
@@ -46,7 +46,7 @@ CORE_API FString appExecutable(); // the running program's file
 CORE_API FGuid appCreateGuid();
 CORE_API UBOOL IsOSVer2kOrXP();
 
-// Code modules. Only plain names are allowed, and only the base directory is searched.
+// Load code modules by name. The name can't contain a path, because only the base directory is searched.
 CORE_API void* appGetDllHandle(const TCHAR* Name);
 CORE_API void appFreeDllHandle(void* Handle);
 CORE_API void* appGetDllExport(void* Handle, const TCHAR* ProcName);
@@ -59,8 +59,8 @@ enum EMessageBox
     MESSAGEBOX_Error,
     MESSAGEBOX_YesNo, // Escape and the close button mean "no"
     MESSAGEBOX_OkCancel,
-    MESSAGEBOX_MustAnswer, // yes or no; only the buttons close it
-    MESSAGEBOX_NoYes,      // for questions where "yes" loses something: Enter means "no"
+    MESSAGEBOX_MustAnswer, // yes or no; only the buttons close the message box
+    MESSAGEBOX_NoYes,      // Enter means "no"; for questions where "yes" loses data
 };
 class CORE_API FDesktop
 {
@@ -92,22 +92,22 @@ void appDebugMessagef(const TCHAR* Format, const T&... Args)
     appMessageBox(Text, TEXT("appDebugMessagef"));
 }
 
-// Clipboard
+// Access to the clipboard
 CORE_API void appClipboardCopy(const TCHAR* Text);
 CORE_API FString appClipboardPaste();
 
-// Web pages and mail (appLaunchURL), documents and programs that the local user has chosen
-// (appLaunchDocument), and child processes (appCreateProc). A command line is split into arguments at blanks
-// outside of quotes.
+// Open web pages and mail addresses (appLaunchURL), open documents and programs that the local user has
+// chosen (appLaunchDocument), and start child processes (appCreateProc). A command line is split into
+// arguments at blanks outside of quotes.
 CORE_API void appLaunchURL(const TCHAR* URL, const TCHAR* Parms = nullptr, FString* Error = nullptr);
 CORE_API void appLaunchDocument(const TCHAR* Path, const TCHAR* Parms = nullptr, FString* Error = nullptr);
 CORE_API void* appCreateProc(const TCHAR* URL, const TCHAR* Parms, UBOOL RealTime = 0);
 CORE_API UBOOL appGetProcReturnCode(void* Process, INT* ReturnCode);
 
-// Time
+// Functions that measure time and wait
 extern CORE_API UBOOL GTimestamp;
 extern CORE_API FLOAT GSecondsPerCycle;
-constexpr INT CYCLES_TO_MEASURE = 34; // cycles that one measurement itself takes
+constexpr INT CYCLES_TO_MEASURE = 34; // processor cycles that a time measurement itself takes
 CORE_API void appSleep(FLOAT Seconds);
 CORE_API void appSystemTime(INT& Year, INT& Month, INT& DayOfWeek, INT& Day, INT& Hour, INT& Min, INT& Sec,
                             INT& MSec);
@@ -124,11 +124,12 @@ CORE_API const TCHAR* appGetSystemErrorMessage(INT Code = 0);
 CORE_API void appGetLastError();
 CORE_API void appEnableFastMath(UBOOL Enable);
 
-// Turns hardware faults into exceptions that guards can name, and reports what no guard caught. Called once
-// by a program, on its main thread, before it enters its outer guard.
+// Turns hardware faults into exceptions, so that guards can add the names of their functions, and reports
+// exceptions that no guard has caught. A program calls this once, on its main thread, before it enters its
+// outermost guard.
 CORE_API void appInstallFaultHandler();
 
-// Memory in kilobytes: total and available
+// Total and available memory, in kilobytes
 struct FMemoryStatus
 {
     INT PhysicalTotal, PhysicalLeft;
@@ -137,6 +138,6 @@ struct FMemoryStatus
 };
 CORE_API FMemoryStatus appGetMemoryStatus();
 
-// Called by appInit
+// Steps of the core's start-up, called by appInit
 void appPlatformPreInit();
 void appPlatformInit();

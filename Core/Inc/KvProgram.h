@@ -34,8 +34,8 @@ struct FProgram
     const TCHAR* Package = appPackage(); // name of the system ini file
     FMalloc* Malloc = &GProgramMalloc;
 
-    // Runs inside the outermost guard, while the core is up; returns the exit code. To do something after all
-    // objects were destroyed, it calls appPreExit itself.
+    // The program's own part, which runs while the core is up and returns the exit code. If something must
+    // happen after all objects were destroyed, Main calls appPreExit itself.
     std::function<INT()> Main;
 };
 

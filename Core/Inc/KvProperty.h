@@ -6,22 +6,22 @@
 
 enum EPropertyFlagBits : DWORD
 {
-    PROP_Edit = 0x00000001,         // property windows show it; text exports of levels contain it
-    PROP_Const = 0x00000002,        // SetPropertyText can't change it; with PROP_Native, script can't either
-    PROP_Input = 0x00000004,        // the input system sets the value
-    PROP_ExportObject = 0x00000008, // the object referred to is exported as text with its owner
-    PROP_OptionalParm = 0x00000010, // calls may omit the parameter
-    PROP_Replicated = 0x00000020,   // has a replication condition
-    PROP_Parm = 0x00000080,         // a function's parameter
-    PROP_OutParm = 0x00000100,      // a parameter that is copied back to the caller
-    PROP_ReturnParm = 0x00000400,   // the return value
-    PROP_Native = 0x00001000,       // belongs to native code and is never stored
-    PROP_Transient = 0x00002000,    // not stored in packages
-    PROP_Config = 0x00004000,       // stored in the settings files
-    PROP_Localized = 0x00008000,    // read from the localisation files
-    PROP_Travel = 0x00010000,       // kept when a player travels to another level
-    PROP_GlobalConfig = 0x00040000, // stored in the settings section of the declaring class
-    PROP_NeedsDestruction = 0x00400000, // the value owns memory; set by linking
+    PROP_Edit = 0x00000001,  // property windows show the property; text exports of levels contain it
+    PROP_Const = 0x00000002, // SetPropertyText can't change the value; with PROP_Native, script can't either
+    PROP_Input = 0x00000004, // the input system sets the value
+    PROP_ExportObject = 0x00000008,     // text exports of the owner contain the referenced object
+    PROP_OptionalParm = 0x00000010,     // calls may omit the parameter
+    PROP_Replicated = 0x00000020,       // the property has a replication condition
+    PROP_Parm = 0x00000080,             // a function's parameter
+    PROP_OutParm = 0x00000100,          // a parameter that is copied back to the caller
+    PROP_ReturnParm = 0x00000400,       // the return value
+    PROP_Native = 0x00001000,           // the property belongs to native code and is never stored
+    PROP_Transient = 0x00002000,        // the value isn't stored in packages
+    PROP_Config = 0x00004000,           // the value is stored in the settings files
+    PROP_Localized = 0x00008000,        // the value is read from the localisation files
+    PROP_Travel = 0x00010000,           // the value is kept when a player travels to another level
+    PROP_GlobalConfig = 0x00040000,     // the value is stored in the settings section of the declaring class
+    PROP_NeedsDestruction = 0x00400000, // the value owns memory that must be freed; set by Link
 
     PROP_DroppedByOldFiles = 0x00080040, // flags that are cleared when a package before version 62 is loaded
 };
@@ -60,7 +60,7 @@ enum EValueKind : BYTE
     VALUE_Object, // a reference to an object or a class
     VALUE_String,
     VALUE_Plain,  // a struct that contains only numbers
-    VALUE_Struct, // any other struct
+    VALUE_Struct, // a struct that doesn't contain only numbers
     VALUE_Array,  // a dynamic array
     VALUE_Bit,    // a boolean property: one bit of a 32-bit word
     VALUE_Other,
@@ -83,14 +83,14 @@ public:
     FName Category;
     _WORD RepOffset; // offset of the replication condition in the owning class's script
     _WORD RepIndex;  // index of element 0 among the class's ReplicatedElements
-    INT Offset;      // offset in an instance of the owner
+    INT Offset;      // offset of the value in an instance of the owner
 
-    // Set by linking the owner
+    // These members are set when the owner is linked.
     UProperty* ArrayLinkNext;
     UProperty* PropertyLinkNext;
     UProperty* ConfigLinkNext;
     UProperty* ConstructorLinkNext;
-    UProperty* RepOwner; // the property that represents all those with the same replication condition
+    UProperty* RepOwner; // represents all properties with the same replication condition
     BYTE ValueKind;      // an EValueKind
 
     UProperty();
@@ -98,7 +98,7 @@ public:
 
     void Serialize(FArchive& Ar) override;
 
-    // Layout: computes ElementSize, and an Offset behind the owner's other properties
+    // Computes ElementSize, and places the property behind the owner's other properties.
     virtual void Link(FArchive& Ar, UProperty* Prev);
 
     // Compares two values. A null B stands for the type's empty value, such as 0.
@@ -112,8 +112,8 @@ public:
     virtual void SerializeItem(FArchive& Ar, void* Value) const = 0;
     virtual UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const;
 
-    // Text. ExportTextItem appends to ValueStr. ImportText returns a pointer behind the text it has read, or
-    // null.
+    // Convert a value to text and back. ExportTextItem appends to ValueStr. ImportText returns a pointer
+    // behind the text that it has read, or null on failure.
     virtual void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
                                 INT PortFlags) const = 0;
     virtual const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const = 0;
@@ -144,7 +144,7 @@ protected:
     void Place(EValueKind Kind, SQWORD InElementSize, INT Alignment);
 };
 
-// The functions that each type overrides
+// Declares the functions that every property type overrides.
 #define KV_VALUE_FUNCTIONS                                                                                   \
     void Link(FArchive& Ar, UProperty* Prev) override;                                                       \
     UBOOL Identical(const void* A, const void* B) const override;                                            \
@@ -159,7 +159,7 @@ class CORE_API KV_RECORD UByteProperty : public UProperty
 {
     KV_OBJECT_CLASS(UByteProperty, UProperty, 0)
 public:
-    UEnum* Enum; // names the values; null for a plain number
+    UEnum* Enum; // the enumeration that names the values; null for a plain number
 
     UByteProperty() {}
     UByteProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags,
@@ -217,7 +217,7 @@ class CORE_API KV_RECORD UObjectProperty : public UProperty
     KV_OBJECT_CLASS(UObjectProperty, UProperty, 0)
 public:
     UClass* PropertyClass;
-    UObjectProperty* NextReference; // next in the owner's RefLink chain
+    UObjectProperty* NextReference; // next object property in the owner's list RefLink
 
     UObjectProperty() {}
     UObjectProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags, UClass* InClass);
@@ -340,7 +340,7 @@ public:
 
 #undef KV_VALUE_FUNCTIONS
 
-// Precedes each stored value of an object. A tag named None ends the list.
+// The header in front of each stored property value of an object. A tag with the name None ends the list.
 struct CORE_API FPropertyTag
 {
     BYTE Type;

@@ -22,12 +22,12 @@ public:
     FLOAT operator|(const FQuat& Q) const { return X * Q.X + Y * Q.Y + Z * Q.Z + W * Q.W; }
     bool operator!=(const FQuat& Q) const { return X != Q.X || Y != Q.Y || Z != Q.Z || W != Q.W; }
 
-    // One Newton step towards unit length, which is accurate enough after blending. Returns 0 for a zero
-    // quaternion.
+    // Scales the quaternion to unit length, with a single Newton step, which is accurate enough after
+    // blending. Returns 0 for a zero quaternion.
     UBOOL Normalize();
     FVector Vector() const { return W >= 0.f ? FVector(X, Y, Z) : FVector(-X, -Y, -Z); }
 
-    // Axis and angle
+    // Convert between a unit quaternion and the form with axis and angle
     FQuat FQuatToAngAxis() const;
     FQuat AngAxisToFQuat() const;
 };

@@ -34,8 +34,8 @@ private:
     INT Nesting = 0;
 };
 
-// The mark phase of the garbage collector. The constructor sets RF_Unreached on all objects and names;
-// visiting one clears the flag.
+// The mark phase of the garbage collector. The constructor sets RF_Unreached on all objects and names.
+// Visiting an object or a name clears its flag.
 class CORE_API FArchiveTagUsed : public FArchiveWalk
 {
 public:
@@ -54,7 +54,7 @@ extern CORE_API INT GObjRefsSeen; // number of references that the last FArchive
 struct FRootPathEntry
 {
     INT Depth;
-    UObject* Referencer; // null for a root
+    UObject* Referencer; // the object that refers to this one; null for a root
 };
 
 // Finds the chain of references through which a root keeps an object alive.

@@ -4,7 +4,7 @@
 #include <cmath>
 #include "KvTypes.h"
 
-// Memory. These functions are not inline, so that a hardware fault in them unwinds into the caller's guard.
+// Memory functions. They are not inline, so that a hardware fault in them unwinds into the caller's guard.
 CORE_API INT appMemcmp(const void* A, const void* B, INT Count);
 CORE_API UBOOL appMemIsZero(const void* Data, INT Count);
 CORE_API void* appMemmove(void* Dest, const void* Src, INT Count);
@@ -14,7 +14,7 @@ CORE_API void appMemzero(void* Dest, INT Count);
 CORE_API void appMemswap(void* Ptr1, void* Ptr2, DWORD Size);
 CORE_API void appQsort(void* Base, INT Num, INT Size, INT (*Compare)(const void*, const void*));
 
-// Math
+// Mathematical functions
 CORE_API DOUBLE appExp(DOUBLE Value);
 CORE_API DOUBLE appLoge(DOUBLE Value);
 CORE_API DOUBLE appFmod(DOUBLE Y, DOUBLE X);
@@ -50,6 +50,6 @@ CORE_API FLOAT appRandRange(FLOAT Min, FLOAT Max);
 CORE_API INT appRandRange(INT Min, INT Max);
 CORE_API void appSRand(DWORD Seed);
 
-// Time
+// Date and time
 CORE_API const TCHAR* appTimestamp();
 CORE_API FString appGetGMTRef();

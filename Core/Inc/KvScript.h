@@ -5,14 +5,14 @@
 #include "KvProperty.h"
 
 // The first byte of every expression: its token. Natives with numbers from EX_FirstNative to 255 are tokens
-// themselves. Those with larger numbers need two bytes, of which the first is EX_ExtendedNative or above.
+// themselves. Natives with larger numbers need two bytes, of which the first is EX_ExtendedNative or above.
 enum EExprToken : INT
 {
 #define KV_TOKEN(Number, Name, Type) EX_##Name = Number,
 #define KV_NATIVE(Number, Name, Declaration)
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
-    // Markers that the enclosing expression reads. They are never executed.
+    // Tokens that are never executed, because the enclosing expression reads them.
     EX_Return = 0x04,
     EX_LabelTable = 0x0C,
     EX_Skip = 0x18,
@@ -42,7 +42,8 @@ enum ENativeNumber : INT
 extern CORE_API FNativeFunc GNatives[EX_Max];
 extern CORE_API INT GNativeDuplicate; // the last native number that was registered twice or is out of range
 
-// Enters a native into the table. iNative is INDEX_NONE for a native that is found by name. Returns 0.
+// Adds a native function to the table of natives. iNative is INDEX_NONE for a native that script finds by
+// name. Returns 0.
 CORE_API BYTE GRegisterNative(INT iNative, FNativeFunc Func);
 
 // Declares the return type of a numbered native. Before that, script can't use the native's result. Only the
@@ -66,9 +67,9 @@ struct TNativeFunc<Member>
     }
 };
 
-// Registers TClass::execFunction, for classes without a member table (KvMembers.h). Script functions find it
-// by the name of the exported variable, and Number is INDEX_NONE. Only latent natives need a number; choose
-// an unused one.
+// Registers TClass::execFunction as a native function, for classes without a member table (KvMembers.h).
+// Number is normally INDEX_NONE: the script function then finds the native by the name of an exported
+// variable. Only latent natives need a number; choose an unused one.
 #define KV_IMPLEMENT_NATIVE(TClass, Number, Function)                                                        \
     KV_EXPORT FNativeFunc int##TClass##exec##Function = &TNativeFunc<&TClass::exec##Function>::Call;         \
     static const BYTE Registered##TClass##exec##Function =                                                   \
@@ -120,7 +121,7 @@ public:
     FVariable(const FVariable&) = delete;
     FVariable& operator=(const FVariable&) = delete;
 
-    BYTE* GetPlace(); // returns null if the expression was no variable
+    BYTE* GetPlace(); // returns the variable's address, or null if the expression wasn't a variable
     FValueType GetType() const { return {Kind, Property->ElementSize, Property}; }
 
     // Assigns an object. It is a fatal script error if the variable doesn't allow the object's class.
@@ -143,7 +144,7 @@ private:
     FMemMark Mark;               // frees the Element records, which are on the memory stack
 };
 
-// The value of a parameter that the caller left out.
+// Returns the value of a parameter that the caller left out: zero or an empty object.
 template<class T>
 T GetEmptyValue()
 {
@@ -166,10 +167,11 @@ class TParmRef;
 extern CORE_API UProperty* GProperty;
 extern CORE_API BYTE* GPropAddr;
 
-// One activation of script code. Text written to a frame is a script warning that names the position; under
-// the event Critical it is a fatal error.
+// One activation of script code. Text written to a frame is logged as a script warning with the current
+// position in the script; with the event Critical, it is a fatal error.
 //
-// KV_FUNCTION (KvNativeFunction.h) reads parameters as this does, in the order of their declaration:
+// A native function reads its parameters in the order of their declaration. KV_FUNCTION (KvNativeFunction.h)
+// does the same as this code:
 //
 //     void UCounter::execAdd(FFrame& Stack, void* Result)
 //     {
@@ -185,7 +187,7 @@ struct CORE_API FFrame : public FOutputDevice
     UObject* Object;   // the object that the script runs on
     BYTE* Code;        // next byte of Node's script; null when there is nothing to run
     BYTE* Locals;      // parameters and local variables of a function
-    FFrame* PrevFrame; // the caller
+    FFrame* PrevFrame; // the frame of the caller
 
     explicit FFrame(UObject* InObject)
         : Node(InObject ? InObject->GetClass() : nullptr)
@@ -233,7 +235,8 @@ struct CORE_API FFrame : public FOutputDevice
     UObject* ReadObject() { return Read<UObject*>(); }
     FName ReadName() { return Read<FName>(); }
 
-    // Parameters. Booleans are read as UBOOL. An object that isn't of the requested class becomes None.
+    // Read a native function's parameters. Booleans are read as UBOOL. If an object isn't of the requested
+    // class, the result is null.
     template<class T>
     T Parm(T Default = GetEmptyValue<T>())
     {
@@ -276,9 +279,9 @@ private:
     }
 };
 
-// Registers a running function with the garbage collector, as long as its parameters and locals exist; also
-// used for statements of state code. The collector keeps the object, and the objects and names in its
-// variables.
+// Registers a running script function with the garbage collector while its parameters and locals exist. The
+// collector then keeps the function's object, and all objects and names in its variables. Also used for
+// statements of state code.
 class CORE_API FRunningFunction
 {
 public:
@@ -368,7 +371,7 @@ TParmRef<T> FFrame::ParmRef(T Default)
 //     }
 struct CORE_API FStateFrame final : public FFrame
 {
-    UState* StateNode; // the current state; the class if there is none
+    UState* StateNode; // the current state, or the object's class if there is none
     QWORD ProbeMask;   // bit n: the probe event with hardcoded name 197 + n is enabled
     INT LatentAction;  // the poll native of the current wait, or 0
 
@@ -439,8 +442,8 @@ CORE_API void GInitRunaway();        // resets the counters that detect endless 
 extern CORE_API INT GScriptEntryTag; // number of active calls from native code into script
 extern CORE_API INT GScriptCycles;   // processor cycles spent in script
 
-// Create one on the stack while native code runs script. The outermost one adds the elapsed cycles to
-// GScriptCycles.
+// Measures the time spent in script. Create an object of this class on the stack while native code runs
+// script. The outermost object adds the elapsed cycles to GScriptCycles.
 class FScriptEntry
 {
 public:

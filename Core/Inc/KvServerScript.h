@@ -10,12 +10,12 @@
 // area calls appRefuseServerScript first.
 enum class EScriptArea : BYTE
 {
-    // Open to script from servers
+    // Areas that are open to script from servers
     Keys,       // names and bindings of keys, for texts such as "press F"
     Connection, // ping, losses and tick rates
     Travel,     // opening maps by name, joining other servers, and quitting the game
 
-    // Closed to script from servers
+    // Areas that are closed to script from servers
     Player,    // the player's identity, and the text that he types
     Settings,  // ini files, and the default values of installed classes
     Files,     // saved games, logs, pictures, the download cache

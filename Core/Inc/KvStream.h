@@ -19,11 +19,11 @@ struct FStream
 {
     BYTE* Dest;    // where the thread writes the next chunk; advances only for raw files
     void* Handle;  // the open file, or the stream's own copy of the data
-    void* Decoder; // an OggVorbis_File or FAdpcmDecoder; owned
+    void* Decoder; // an OggVorbis_File or FAdpcmDecoder, which the stream owns
     INT Section;
     INT ChunkSize;
-    INT ChunksRequested; // requested by the caller, not yet read by the thread
-    INT ChunksAvailable; // read by the thread, not yet fetched by the caller
+    INT ChunksRequested; // number of chunks that the thread must still read
+    INT ChunksAvailable; // number of chunks that were read, but not yet fetched by the caller
     std::atomic<INT> Busy;
     UBOOL Used;
     UBOOL EndOfStream;
@@ -37,13 +37,13 @@ struct FStream
 class CORE_API FFileStream
 {
 public:
-    // The service
+    // Start and stop the streaming service
     static FFileStream* Init(INT MaxStreams);
     static void StartThread();
     static void Destroy();
 
-    // Streams. Index -1 stands for no stream. A Vorbis decoder is allocated by the engine's allocator, and
-    // the stream that it is passed to owns it.
+    // Create and destroy streams. Index -1 means no stream. A Vorbis decoder must come from the engine's
+    // allocator; the stream that it is passed to owns it.
     INT CreateStream(const TCHAR* Filename, INT ChunkSize, INT InitialChunks, void* Buffer,
                      EFileStreamType Type, OggVorbis_File* VorbisFile);
     INT CreateStream(TLazyArray<BYTE>* Array, INT SampleCount, INT ChunkSize, INT InitialChunks, void* Buffer,
@@ -51,7 +51,7 @@ public:
     void DestroyStream(INT Index, UBOOL ReadPending);
     UBOOL IsStreamAlive(INT Index); // false once all data was read
 
-    // Chunks
+    // Request chunks of a stream's data, and count the chunks that were read
     void RequestChunks(INT Index, INT Count, void* Buffer);
     INT ChunksRemaining(INT Index);
     void DecrementChunkCount(INT Index, INT Count);

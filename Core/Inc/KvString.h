@@ -30,7 +30,7 @@ public:
         return *this;
     }
 
-    // Text
+    // Access to the string's characters
     const TCHAR* operator*() const { return ArrayNum ? GetData() : TEXT(""); }
     INT Len() const { return ArrayNum ? ArrayNum - 1 : 0; }
     explicit operator bool() const { return ArrayNum != 0; }
@@ -39,7 +39,7 @@ public:
     void Empty() { TArray<TCHAR>::Empty(); }
     void Shrink() { TArray<TCHAR>::Shrink(); }
 
-    // Appending
+    // Functions that append text
     FString& operator+=(const TCHAR* Text) { return Append(Text, appStrlen(Text)); }
     FString& operator+=(const FString& Text) { return Append(*Text, Text.Len()); }
     FString operator+(const TCHAR* Text) const;
@@ -51,7 +51,7 @@ public:
     FString operator*(const TCHAR* Text) const;
     FString operator*(const FString& Text) const { return *this * *Text; }
 
-    // Comparison, without case
+    // Comparisons, which ignore letter case
     bool operator==(const TCHAR* Text) const { return appStricmp(**this, Text) == 0; }
     bool operator==(const FString& Text) const { return *this == *Text; }
     bool operator<(const TCHAR* Text) const { return appStricmp(**this, Text) < 0; }
@@ -63,7 +63,7 @@ public:
     bool operator>(const FString& Text) const { return *this > *Text; }
     bool operator>=(const FString& Text) const { return *this >= *Text; }
 
-    // Searching and splitting
+    // Functions that search and split the string
     FString Left(INT Count) const;
     FString LeftChop(INT Count) const;
     FString Right(INT Count) const;
@@ -72,7 +72,7 @@ public:
     INT InStr(const FString& Sub, UBOOL FromRight = 0) const { return InStr(*Sub, FromRight); }
     UBOOL Split(const FString& Sub, FString* LeftPart, FString* RightPart, UBOOL FromRight = 0) const;
 
-    // Letter case, padding and formatting
+    // Functions that change letter case, pad and format
     FString Caps() const;
     FString Locs() const;
     FString LeftPad(INT Count) const;

@@ -98,7 +98,7 @@ public:
         return *this;
     }
 
-    // Elements
+    // Access to the elements
     T* GetData() { return static_cast<T*>(Data); }
     const T* GetData() const { return static_cast<const T*>(Data); }
     T& operator()(INT Index) { return GetData()[Index]; }
@@ -116,7 +116,8 @@ public:
     const T* begin() const { return GetData(); }
     const T* end() const { return GetData() + ArrayNum; }
 
-    // Adding. Elements of class type are constructed on zeroed memory; others are not initialised.
+    // Functions that add elements. Elements of class type are constructed on zeroed memory; others are not
+    // initialised.
     INT Add(INT Count = 1)
     {
         INT Index = Extend(Count);
@@ -173,7 +174,7 @@ public:
         return *this;
     }
 
-    // Searching
+    // Functions that search for an element
     INT IndexOf(const T& Item) const
     {
         for (INT i = 0; i < ArrayNum; i++)
@@ -182,7 +183,7 @@ public:
         return INDEX_NONE;
     }
 
-    // Removing
+    // Functions that remove elements
     void Remove(INT Index, INT Count = 1)
     {
         CheckRange(Index, Count);
@@ -198,7 +199,7 @@ public:
     }
     INT RemoveItem(const T& Item)
     {
-        const T Copy(Item); // copied, as the item may be a reference into this array
+        const T Copy(Item); // a copy, because Item may be a reference into this array
         const INT OldNum = ArrayNum;
         for (INT i = ArrayNum - 1; i >= 0; i--)
             if (GetData()[i] == Copy)
@@ -335,7 +336,7 @@ FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
     if (!Ar.CheckCount(Num, IsBlock ? sizeof(T) : 1))
         Num = 0;
     const INT Step = Ar.GetLoadStep() / INT(sizeof(T)) + 1;
-    const UBOOL OldError = Ar.IsError(); // only new errors stop the loading
+    const UBOOL OldError = Ar.IsError(); // an error from before must not stop this loop
     Array.Empty(Min(Num, Step));
     while (Array.Num() < Num && Ar.IsError() == OldError)
         if constexpr (IsBlock)

@@ -7,7 +7,7 @@
 template<class TK, class TI>
 class TMultiMap;
 
-// Length, copying. MaxLen counts the terminator; the result is always terminated.
+// Length and copying of text. MaxLen includes the terminator; the result is always terminated.
 inline INT appStrlen(const TCHAR* Text)
 {
     const TCHAR* End = Text;
@@ -29,8 +29,7 @@ TCHAR* appStrcat(TCHAR (&Dest)[Size], const TCHAR* Src)
     return appStrncat(Dest, Src, INT(Size));
 }
 
-// Comparing. Only ASCII letters are equal in upper and lower case. The hash functions treat letters in the
-// same way.
+// Comparison of text. Ignoring letter case works for ASCII letters only, also in the hash functions.
 inline TCHAR appToUpper(TCHAR c)
 {
     return c >= 'a' && c <= 'z' ? TCHAR(c - 'a' + 'A') : c;
@@ -57,7 +56,7 @@ CORE_API INT appStrncmp(const TCHAR* A, const TCHAR* B, INT Count);
 CORE_API INT appStricmp(const TCHAR* A, const TCHAR* B);
 CORE_API INT appStrnicmp(const TCHAR* A, const TCHAR* B, INT Count);
 
-// Searching
+// Functions that search in a text
 CORE_API const TCHAR* appStrstr(const TCHAR* Text, const TCHAR* Find);
 CORE_API const TCHAR* appStrchr(const TCHAR* Text, TCHAR Character);
 inline TCHAR* appStrstr(TCHAR* Text, const TCHAR* Find)
@@ -69,7 +68,7 @@ inline TCHAR* appStrchr(TCHAR* Text, TCHAR Character)
     return const_cast<TCHAR*>(appStrchr(const_cast<const TCHAR*>(Text), Character));
 }
 
-// Numbers
+// Convert text to numbers
 CORE_API INT appAtoi(const TCHAR* Text);
 CORE_API FLOAT appAtof(const TCHAR* Text);
 CORE_API DWORD appStrtoi(const TCHAR* Text, const TCHAR** End, INT Base);
@@ -91,10 +90,10 @@ inline const TCHAR* appFromUnicode(const TCHAR* Text)
     return Text;
 }
 
-// Utilities
+// Other text functions: formatting, trimming, parts of file names
 CORE_API FString appFormat(const FString& Src, const TMultiMap<FString, FString>& Map);
 CORE_API const TCHAR* appSpc(INT Num);
 CORE_API void appTrimSpaces(ANSICHAR* Text);
 CORE_API const TCHAR* appFExt(const TCHAR* Filename);
-CORE_API const TCHAR* appGetFilePart(const TCHAR* Path); // the file name without its folders
+CORE_API const TCHAR* appGetFilePart(const TCHAR* Path); // returns the file name without its folders
 CORE_API UBOOL appIsPureAnsi(const TCHAR* Text);

@@ -23,7 +23,7 @@ public:
         return *this;
     }
 
-    // Adding
+    // Functions that add elements
     INT Add(INT Count = 1) { return Added(TArray<T>::Add(Count), Count); }
     INT AddZeroed(INT Count = 1) { return Added(TArray<T>::AddZeroed(Count), Count); }
     INT AddItem(const T& Item) { return Added(TArray<T>::AddItem(Item), 1); }
@@ -46,7 +46,7 @@ public:
         return *this;
     }
 
-    // Removing
+    // Functions that remove elements
     void Remove(INT Index, INT Count = 1)
     {
         Record(Index, Count, -1);
@@ -54,7 +54,7 @@ public:
     }
     INT RemoveItem(const T& Item)
     {
-        const T Copy(Item); // copied, as the item may be a reference into this array
+        const T Copy(Item); // a copy, because Item may be a reference into this array
         const INT OldNum = this->Num();
         for (INT i = OldNum - 1; i >= 0; i--)
             if ((*this)(i) == Copy)
@@ -73,7 +73,7 @@ public:
         TArray<T>::Empty(Slack);
     }
 
-    // Call this before you change an element in place.
+    // Records an element for undo. Call this before you change the element in place.
     void ModifyItem(INT Index) { Record(Index, 1, 0); }
 
     // Serialises the array, except in undo records of its owner: the array has undo records of its own.
@@ -95,7 +95,8 @@ private:
     static void SerializeItem(FArchive& Ar, void* Item) { Ar << *static_cast<T*>(Item); }
     static void DestructItem(void* Item) { static_cast<T*>(Item)->~T(); }
 
-    // Oper: 1 for added elements, -1 for elements about to be removed, 0 for elements about to change
+    // Records a change for undo. Oper is 1 for added elements, -1 for elements about to be removed, and 0 for
+    // elements about to change.
     void Record(INT Index, INT Count, INT Oper)
     {
         if (GUndo)

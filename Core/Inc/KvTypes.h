@@ -6,7 +6,7 @@
 #include <type_traits>
 #include <utility>
 
-// Types
+// Number and character types
 using BYTE = uint8_t;
 using SBYTE = int8_t;
 using _WORD = uint16_t;
@@ -75,7 +75,7 @@ class UPackage;
 template<class T>
 class TArray;
 
-// Small helpers
+// Small helper functions for numbers
 template<class T>
 constexpr T Min(T A, T B)
 {

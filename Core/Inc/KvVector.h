@@ -20,7 +20,7 @@ public:
     explicit FVector(FLOAT F) : X(F), Y(F), Z(F) {}
     FVector(FLOAT X, FLOAT Y, FLOAT Z) : X(X), Y(Y), Z(Z) {}
 
-    // Products: dot and cross
+    // Dot product and cross product
     FLOAT operator|(const FVector& V) const { return X * V.X + Y * V.Y + Z * V.Z; }
     FVector operator^(const FVector& V) const
     {
@@ -41,13 +41,13 @@ public:
     FVector operator*=(FLOAT F) { return *this = *this * F; }
     FVector operator/=(FLOAT F) { return *this = *this / F; }
 
-    // Comparison, exact
+    // Exact comparison of all components
     bool operator==(const FVector& V) const { return X == V.X && Y == V.Y && Z == V.Z; }
     UBOOL IsZero() const { return X == 0.f && Y == 0.f && Z == 0.f; }
     UBOOL IsNearlyZero() const;
     UBOOL Booleanize() const; // returns 1 for one of two opposite directions and 0 for the other
 
-    // Size. The approximations read the tables of GMath.
+    // The vector's length. The approximate functions read the tables of GMath.
     FLOAT SizeSquared() const { return X * X + Y * Y + Z * Z; }
     FLOAT SizeSquared2D() const { return X * X + Y * Y; }
     FLOAT Size() const { return std::sqrt(SizeSquared()); }
@@ -57,14 +57,15 @@ public:
     FLOAT DivSizeApprox() const;
     FLOAT MaxVal() const; // the largest absolute component
 
-    // Normalising. Normalize leaves a vector unchanged that is too short to have a direction; SafeNormal
-    // returns zero for it.
+    // Scale the vector to length 1. If a vector is too short to have a direction, Normalize leaves it
+    // unchanged, and SafeNormal returns zero.
     UBOOL Normalize();
     void FastNormalize();
     FVector SafeNormal() const;
     FVector UnsafeNormal() const { return *this * DivSize(); }
 
-    // Snapping and clamping. A grid size of 0 leaves that component unchanged; ties go to the even multiple.
+    // Snap to a grid, and clamp. A grid size of 0 leaves that component unchanged. A component halfway
+    // between two grid lines snaps to the even multiple of the grid size.
     FVector GridSnap(const FVector& Grid) const;
     FVector BoundToCube(FLOAT Radius) const;
     void AddBounded(const FVector& V, FLOAT Radius) { *this = (*this + V).BoundToCube(Radius); }
@@ -76,7 +77,7 @@ public:
     FVector TransformPointBy(const FCoords& Coords) const;
     FVector TransformVectorBy(const FCoords& Coords) const;
 
-    // Directions
+    // Convert a direction to a rotation, or to two perpendicular axes
     FRotator Rotation() const;
     void FindBestAxisVectors(FVector& Axis1, FVector& Axis2) const;
 

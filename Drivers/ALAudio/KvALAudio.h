@@ -11,7 +11,7 @@ class KV_EXPORT KV_RECORD UALAudioSubsystem : public UAudioSubsystem
 {
     KV_OBJECT_CLASS(UALAudioSubsystem, UAudioSubsystem, CLASS_Config)
 public:
-    // Settings
+    // Settings, stored in the configuration file
     UBOOL UseEAX;                   // enables reverb effects
     FLOAT SoundVolume, MusicVolume; // volumes from 0 to 1
 
@@ -54,7 +54,7 @@ private:
     ALCcontext_struct* Context = nullptr;
     UViewport* Viewport = nullptr;
     FEcho Echo;
-    TArray<FVoice*> Voices; // owned by this object
+    TArray<FVoice*> Voices; // the playing sounds, owned by this object
     FVector Ears{0, 0, 0};  // position of the listener
     FTime LastUpdate;
     INT LastSong = 0;   // handle of the song that was started last

@@ -4,7 +4,7 @@
 
 #include "KvALAudio.h"
 
-static constexpr INT TracesPerFrame = 4; // checks per frame for walls between sounds and the listener
+static constexpr INT TracesPerFrame = 4; // number of sounds per frame that are tested for walls
 
 const AActor* UALAudioSubsystem::GetListener() const
 {
@@ -101,7 +101,7 @@ void UALAudioSubsystem::Update(FSceneNode* Frame)
     if (!Viewport || Frame->Viewport != Viewport)
         return;
     const FTime Now = appSeconds();
-    // The time is limited, so that a fade doesn't end at once after a long loading time.
+    // Limits the time since the last update, so that a fade doesn't end at once after a long loading time.
     const FLOAT DeltaSeconds = Clamp((Now - LastUpdate).GetFloat(), 0.f, 0.25f);
     LastUpdate = Now;
 

@@ -13,12 +13,12 @@ public:
     void Exit();
 
     ALuint GetSlot() const { return Slot; }
-    void SetZone(const AZoneInfo* Zone); // null turns the reverb off
+    void SetZone(const AZoneInfo* Zone); // sets the reverb of a zone; null turns it off
 
 private:
     void Load(const UI3DL2Listener* Listener);
 
     ALuint Slot = 0, Effect = 0;
     UBOOL IsOn = 0;
-    const UI3DL2Listener* Current = nullptr; // reverb settings in use; only compared: they may be destroyed
+    const UI3DL2Listener* Current = nullptr; // reverb settings in use; never dereferenced, may be destroyed
 };

@@ -5,7 +5,7 @@
 #include "KvStream.h"
 
 static constexpr INT ChunkBytes = 0x20000;
-static constexpr INT SecondsQueued = 4; // covers the time in which a map loads and no frame refills the queue
+static constexpr INT SecondsQueued = 4; // seconds of sound in the queue; must last while a map loads
 
 static INT GetValue(ALuint Source, ALenum Name)
 {
@@ -50,7 +50,8 @@ UBOOL FSoundStream::OpenSong(const TCHAR* Filename, UMusic* Music)
     unguard;
 }
 
-// Compressed data always has one channel, in blocks of 15 bytes with 28 samples.
+// Opens the stream of a sound. Compressed sounds always have one channel, in blocks of 15 bytes with 28
+// samples.
 UBOOL FSoundStream::OpenSound(USound* Sound, UBOOL IsLooping)
 {
     guard(FSoundStream::OpenSound);

@@ -31,7 +31,7 @@ private:
 
     INT Stream = INDEX_NONE;
     TArray<BYTE> Chunk;
-    UBOOL IsRequested = 0; // the service is decoding a chunk
+    UBOOL IsRequested = 0; // whether the streaming service is decoding a chunk
     INT BytesLeft = 0;     // bytes until the sound ends; constant if it loops
     UBOOL IsLooped = 0;
     ALenum Format = 0;

@@ -92,7 +92,7 @@ void FVoice::SetUpPlace()
         alSourcef(Source, AL_ROLLOFF_FACTOR, 0);
     }
     else
-        alSourcei(Source, AL_SOURCE_SPATIALIZE_SOFT, AL_TRUE); // otherwise only mono sounds have a position
+        alSourcei(Source, AL_SOURCE_SPATIALIZE_SOFT, AL_TRUE); // gives stereo sounds a position, too
 }
 
 UBOOL FVoice::Open(ALuint EchoSlot)

@@ -31,7 +31,7 @@ struct FVoiceParms
     EVoiceKind Kind = VOICE_Sound;
     AActor* Actor = nullptr; // the sound moves with this actor; null for a fixed position
     INT Slot = 0;            // PlaySound's Id without its lowest bit, or the handle of a song
-    USound* Sound = nullptr; // null for music
+    USound* Sound = nullptr; // the sound to play; null for music
     FVector Location{0, 0, 0};
     UBOOL IsAtListener = 0;
     FLOAT Volume = 1, Radius = 1, Pitch = 1;
@@ -54,7 +54,7 @@ public:
     void FadeOut(FLOAT Seconds); // fades, then ends the voice
     UBOOL IsEnding() const { return Ending; }
     UBOOL Modify(INT What, FLOAT Value, FLOAT Seconds);        // see UAudioSubsystem::ModifySound
-    void SetSurroundings(UBOOL IsAudible, FLOAT InZoneFactor); // walls reduce the volume, zones the range
+    void SetSurroundings(UBOOL IsAudible, FLOAT InZoneFactor); // walls muffle a sound, zones scale its range
 
     void Update(FLOAT DeltaSeconds, FLOAT MasterVolume);
     void Feed(); // refills the stream's queue

@@ -15,7 +15,9 @@ void UD3DRenderDevice::StaticConstructor()
 UBOOL UD3DRenderDevice::Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen)
 {
     guard(UD3DRenderDevice::Init);
-    if (!InViewport) // only saves the card's data: first deletes the old data, as the driver may crash
+    // Without a viewport, Init only saves the card's data. The old data is deleted first, because the driver
+    // may crash.
+    if (!InViewport)
     {
         SaveCardInfo({});
         GConfig->Flush(0);

@@ -10,7 +10,7 @@ class KV_EXPORT KV_RECORD UD3DRenderDevice : public USoftwareRenderDevice
 {
     KV_OBJECT_CLASS(UD3DRenderDevice, USoftwareRenderDevice, CLASS_Config)
 public:
-    // Settings
+    // Settings, stored in the configuration file
     UBOOL AllowSoftware; // accepts OpenGL without a graphics card: slow, but useful for tests
 
     void StaticConstructor();
@@ -23,5 +23,5 @@ protected:
     void Paint(FSoftPicture& Frame, DWORD* FramePixels) override;
 
 private:
-    std::shared_ptr<FGlPainter> Painter; // null after the card has failed
+    std::shared_ptr<FGlPainter> Painter; // the OpenGL renderer; null after the card has failed
 };

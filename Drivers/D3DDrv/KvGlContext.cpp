@@ -30,7 +30,7 @@ static bool HasExtension(const char* Name)
 
 std::shared_ptr<FGlContext> FGlContext::Open(bool bAllowSoftware, std::string& Error)
 {
-    const FBlockedSignals Blocked; // threads that the driver starts inherit the blocked signals
+    const FBlockedSignals Blocked; // keeps threads that the driver starts from receiving signals
     const auto QueryDevices = FindFunction<PFNEGLQUERYDEVICESEXTPROC>("eglQueryDevicesEXT");
     const auto QueryString = FindFunction<PFNEGLQUERYDEVICESTRINGEXTPROC>("eglQueryDeviceStringEXT");
     constexpr INT MaxDevices = 32;

@@ -60,7 +60,7 @@ static void AddShader(DWORD Program, DWORD Kind, const char* Text)
     glShaderSource(Shader, 1, &Text, nullptr);
     glCompileShader(Shader);
     glAttachShader(Program, Shader);
-    glDeleteShader(Shader); // the linked program keeps its own reference
+    glDeleteShader(Shader); // the linked program keeps its own reference to the shader
 }
 
 // ---- Life --------------------------------------------------------------------------------------------------
@@ -146,7 +146,7 @@ FGlPainter::FGlPainter(std::shared_ptr<FGlContext> InContext)
     glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glEnable(GL_CLIP_DISTANCE0);
     glEnable(GL_CLIP_DISTANCE0 + 1);
-    glEnable(GL_DEPTH_CLAMP); // the shader clips at the near plane
+    glEnable(GL_DEPTH_CLAMP); // turns off clipping at the near plane, which the shader does
     glEnable(GL_DEPTH_TEST);
     glEnable(GL_SCISSOR_TEST);
 }

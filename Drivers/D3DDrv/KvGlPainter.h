@@ -41,7 +41,7 @@ private:
     void AddTint(const FPicture& Picture, const FPicture::FDraw& Draw);
     FStep& AddStep(const FPicture::FDraw& Draw);
 
-    // Drawing
+    // Functions that draw the recorded picture with OpenGL
     void PrepareTarget(INT SizeX, INT SizeY);
     void SortSteps();
     void UploadPoints();

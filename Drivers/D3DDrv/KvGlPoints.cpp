@@ -47,7 +47,7 @@ static void Subtract(const FPicturePoint& A, const FPicturePoint& B, FLOAT (&Res
 // wall lies on an edge of another.
 static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint* Out)
 {
-    constexpr FLOAT Overlap = 1.f / 32; // distance in pixels
+    constexpr FLOAT Overlap = 1.f / 32; // distance by which polygons are enlarged, in pixels
     std::copy_n(In, Count, Out);
 
     // Finds the largest triangle that contains the first vertex. All gradients are computed from it.
@@ -186,7 +186,7 @@ void FGlPainter::AddLine(const FPicture& Picture, const FPicture::FDraw& Draw)
     AddStep(Draw).NumPoints = 4;
     for (const auto& [Along, Side] : {std::pair(First, -0.5f), {Last, -0.5f}, {Last, 0.5f}, {First, 0.5f}})
     {
-        constexpr FLOAT Rounding = 1.f / 256; // includes pixel centres exactly on the rectangle's edge
+        constexpr FLOAT Rounding = 1.f / 256; // offset that includes pixel centres exactly on the edge
         const FLOAT Across = From.Y + (Along - From.X) * Slope + Side + Rounding;
         FPicturePoint& Point = Points.emplace_back(FPicturePoint{Along, Across, 1.f, 0.5f, 0.5f, {}});
         if (bSteep)

@@ -44,7 +44,7 @@ struct FPictureState
 // each level of nesting. This puts everything in it behind the surrounding picture, in the right order.
 struct FPictureView
 {
-    static constexpr FLOAT HoleDepthScale = 1.f / (1 << 20); // a power of two, which loses no precision
+    static constexpr FLOAT HoleDepthScale = 1.f / (1 << 20); // a power of two, so scaling loses no precision
 
     INT Left = 0, Top = 0, Right = 0, Bottom = 0;
     FLOAT CenterX = 0.f, CenterY = 0.f;
@@ -123,7 +123,7 @@ private:
     FDraw& AddDraw(EDraw Kind, const FPictureState& State, std::initializer_list<FPicturePoint> Values = {});
 };
 
-// Inline, because without SSE4 std::ceil and std::floor are function calls.
+// Rounds up to an integer. Replaces std::ceil, which is a slow function call without SSE4.
 inline INT CeilToInt(FLOAT F)
 {
     const INT Whole = INT(F);

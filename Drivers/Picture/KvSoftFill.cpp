@@ -112,7 +112,7 @@ static __m128i MixLight(__m128i Start, __m128i Change, __m128i Steps)
     return _mm_add_epi16(Start, _mm_srai_epi16(_mm_mullo_epi16(Change, Steps), 2));
 }
 
-// Blending with the picture behind
+// Functions that blend the pixels of a polygon with the picture behind it
 
 static __m128i BlendTranslucent(__m128i Source, __m128i Behind)
 {

@@ -54,7 +54,8 @@ UBOOL FViewDrawer::IsSeen(AActor* Actor) const
            !Actor->bDeleteMe;
 }
 
-// Accesses the list by index, because drawing an actor can run script, which destroys and spawns actors.
+// Draws the visible actors of the level. Accesses the actor list by index, because drawing an actor can run
+// script, which destroys and spawns actors.
 void FViewDrawer::DrawActors()
 {
     guard(FViewDrawer::DrawActors);

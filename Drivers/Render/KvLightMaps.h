@@ -32,7 +32,7 @@ struct FLightGrid
 class FLightMaps
 {
 public:
-    // Call this for each view. Finds the lights that move.
+    // Finds the moving lights of the level. Call this for each view.
     void SeeLevel(ULevel& InLevel);
     void EndFrame();
 

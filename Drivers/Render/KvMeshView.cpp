@@ -52,8 +52,8 @@ void FViewDrawer::PlaceMesh(AActor* Actor, const FCoords& Coords)
     if (Actor->bDeleteMe || Count <= 0)
         return;
 
-    // The faces of a mesh point outwards. Skeletal meshes have an inverted Y axis, which reverses the
-    // winding.
+    // Determines whether normals must be reversed to point outwards. Skeletal meshes have an inverted Y axis,
+    // which reverses the winding of their triangles.
     const FVector Scale = Mesh->Scale * Actor->DrawScale;
     const FLOAT Handedness = (Coords.XAxis | (Coords.YAxis ^ Coords.ZAxis)) * Scale.X * Scale.Y * Scale.Z;
     const FLOAT Outward = (Handedness < 0) == !Skeleton ? -1.f : 1.f;

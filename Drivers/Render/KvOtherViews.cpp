@@ -1,5 +1,5 @@
-// Views through the sky, mirrors and warp zones. Their polygons make holes in the picture, and the level is
-// drawn again behind them, from another viewpoint.
+// Draws the views in mirrors, warp zones and the sky. Polygons that show such a view make holes in the
+// picture, and the level is drawn again behind the holes, from another viewpoint.
 
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"

@@ -80,7 +80,8 @@ static FPlane GetBrushColor(const ABrush* Brush, UBOOL IsBuilder)
                                                      : FPlane(0.28f, 0.38f, 0.66f, 0.f);
 }
 
-// Later lines cover earlier ones: unselected brushes first, then selected ones, then the builder brush.
+// Draws unselected brushes first, then selected ones, then the builder brush, because later lines cover
+// earlier ones.
 void FViewDrawer::DrawOutlines()
 {
     guard(FViewDrawer::DrawOutlines);

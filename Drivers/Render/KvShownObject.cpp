@@ -61,7 +61,7 @@ void UWorldRenderer::DrawShownMesh(FSceneNode* Frame, UMesh* Mesh)
     const TScopedValue<FLOAT> ScopedPosition(Camera->AnimPosition, Position), Speed(Camera->AnimSpeed, 0.f);
     const TScopedValue<FLOAT> Size(Camera->DrawScale, 1.f), Glow(Camera->ScaleGlow, 1.f);
     const TScopedValue<FVector> Place(Camera->Location, FVector(0.f)), Pivot(Camera->PrePivot, FVector(0.f));
-    // the mesh faces the camera at a rotation of 0
+    // Turns the mesh by 180 degrees, so that it faces a camera whose rotation is 0.
     const TScopedValue<FRotator> Turn(Camera->Rotation, FRotator(0, 32768, 0));
     const TScopedValue<EDrawType> DrawType(Camera->DrawType, DT_Mesh);
     const TScopedValue<ERenderStyle> Style(Camera->Style, STYLE_Normal);

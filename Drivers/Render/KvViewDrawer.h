@@ -8,7 +8,7 @@
 // Returns the polygon flags for an actor's Style
 DWORD GetStyleFlags(const AActor* Actor);
 
-// Returns the light on an unlit actor
+// Returns the light with which an unlit actor is drawn
 FVector GetFullLight(const AActor* Actor);
 
 class FViewDrawer
@@ -21,12 +21,13 @@ public:
     void DrawOutlines();           // draws brushes and actors as lines
 
 private:
-    // Surfaces (KvSurfaces.cpp)
+    // Functions that draw surfaces (KvSurfaces.cpp)
     void SeePolygon(const FSeenPolygon& Seen);
     void DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags = 0);
     void DrawDecals(const FSeenPolygon& Seen);
 
-    // Views through holes (KvOtherViews.cpp). A hole consists of all polygons that show the same view
+    // Functions that draw views through holes (KvOtherViews.cpp). A hole consists of all polygons that show
+    // the same view.
     struct FHole
     {
         enum EKind
@@ -45,7 +46,7 @@ private:
     void DrawHole(const FHole& Hole);
     void PlaceView(const FHole& Hole, FSceneNode& Inner, INT& iZone) const;
 
-    // Lines (KvPlainView.cpp)
+    // Functions that draw lines (KvPlainView.cpp)
     void DrawBrush(const ABrush* Brush, const FPlane& Color);
     void DrawNodes();
     template<class T>
@@ -55,7 +56,7 @@ private:
             Device.Draw3DLine(&Frame, Color, 0, GetPoint(i), GetPoint((i + 1) % NumPoints));
     }
 
-    // Actors (KvActors.cpp)
+    // Functions that draw actors (KvActors.cpp)
     void DrawActors();
     UBOOL IsSeen(AActor* Actor) const;
     void DrawActor(AActor* Actor);
@@ -64,7 +65,7 @@ private:
     FVector GetAmbientOn(const AActor* Actor) const;
     void DrawParticles(AParticleFX* System); // defined in KvParticles.cpp
 
-    // Meshes (KvMeshView.cpp)
+    // Functions that draw meshes (KvMeshView.cpp)
     void DrawMesh(AActor* Actor);
     void DrawWeaponOf(APawn* Pawn);
     void DrawMeshAt(AActor* Actor, const FCoords& Coords, AActor* LitAs);
@@ -73,7 +74,8 @@ private:
     void DrawSkin(UTexture* Skin, DWORD PolyFlags);
     void DrawTriangles(FTextureInfo& Texture, DWORD PolyFlags, FLOAT Distance);
 
-    // Translucent draws are postponed, and sorted from far to near.
+    // A translucent draw, postponed until everything opaque is drawn. These draws are sorted from far to
+    // near.
     struct FLate
     {
         FLOAT Distance;
@@ -90,7 +92,7 @@ private:
     FVisibility Visibility;
     std::vector<FLitBy> LitBy; // the lights on the current actor
 
-    // The current mesh in view space
+    // Vertices and triangles of the current mesh, in view space
     struct FMeshPoint
     {
         FVector Location, Normal, Light;

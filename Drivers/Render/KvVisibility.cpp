@@ -15,7 +15,7 @@ FVisibility::FVisibility(const FSceneNode& InFrame, ULevel& InLevel)
         Sides[i] = Frame.ViewPlanes[i];
     Sides[4] = FPlane(Eye, Frame.Coords.ZAxis);
 
-    // From outside of the world, all zones are visible.
+    // If the viewer is outside of the world, all zones are visible.
     const INT EyeZone = Model.PointRegion(InLevel.GetLevelInfo(), Eye).ZoneNumber;
     if (EyeZone)
         Enter(EyeZone, {0.f, 0.f, Frame.FX, Frame.FY});
@@ -57,7 +57,7 @@ void FVisibility::WalkNode(INT iNode, FDraw Draw, const void* Context)
         const FBspNode& Node = Model.Nodes(iNode);
         if (!(Node.ZoneMask & SeenZones))
             return;
-        // The nodes of movers use iRenderBox for another purpose.
+        // Ignores the boxes of movers' nodes, which use iRenderBox for another purpose.
         const UBOOL bHasBox = Node.iRenderBox != INDEX_NONE &&
                               !(Tracker && Node.NumVertices && Tracker->IsMovingSurf(Node.iSurf));
         if (bHasBox && !IsInView(Model.Bounds(Node.iRenderBox)))
@@ -108,7 +108,8 @@ void FVisibility::VisitPolygon(INT iNode, FDraw Draw, const void* Context)
         Draw(Context, Seen);
 }
 
-// Returns the whole frame if a vertex is too near to be projected.
+// Returns the bounding rectangle of a polygon in the frame, or the whole frame if some vertices are too near
+// to be projected.
 FViewRect FVisibility::GetRect(const FSeenPolygon& Seen) const
 {
     static constexpr FLOAT NearZ = 1.f;

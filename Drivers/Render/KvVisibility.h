@@ -10,7 +10,7 @@ struct FViewRect
     FLOAT Left = 0.f, Top = 0.f, Right = 0.f, Bottom = 0.f;
 
     UBOOL IsEmpty() const { return Left >= Right || Top >= Bottom; }
-    FViewRect operator&(const FViewRect& Other) const // returns the intersection
+    FViewRect operator&(const FViewRect& Other) const // returns the intersection of both rectangles
     {
         return {Max(Left, Other.Left), Max(Top, Other.Top), Min(Right, Other.Right),
                 Min(Bottom, Other.Bottom)};
@@ -64,7 +64,7 @@ public:
                 &Draw);
     }
 
-    // Results, valid after the traversal
+    // Functions that return results of the traversal. Call them only after it.
     UBOOL IsZoneSeen(INT iZone) const { return SeenZones >> iZone & 1; }
     QWORD GetSeenZones() const { return SeenZones; }
     UBOOL IsInView(const FBox& Box) const;

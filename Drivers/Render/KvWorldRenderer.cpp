@@ -54,7 +54,8 @@ FSceneNode* UWorldRenderer::CreateMasterFrame(UViewport* Viewport, FVector Locat
     unguard;
 }
 
-// Master frames can be nested. After an inner one, tells the device to continue with the enclosing one.
+// Ends the innermost master frame. If another master frame encloses it, tells the device to continue with
+// that one.
 void UWorldRenderer::FinishMasterFrame()
 {
     guard(UWorldRenderer::FinishMasterFrame);
@@ -75,7 +76,7 @@ void UWorldRenderer::PreRenderFrame(FSceneNode* Frame)
     if (!Level || !Level->BrushTracker)
         return;
     for (AActor* Actor : Level->Actors)
-        if (Actor && Actor->IsA(AMover::StaticClass())) // for any other actor, Update would update all movers
+        if (Actor && Actor->IsA(AMover::StaticClass())) // other actors would make Update update all movers
             Level->BrushTracker->Update(Actor);
     unguard;
 }

@@ -29,7 +29,7 @@ public:
                                   FScreenBounds* Bounds) override;
     void FinishMasterFrame() override;
 
-    // Drawing
+    // Functions that draw the level, actors and shapes
     void DrawWorld(FSceneNode* Frame) override;
     void DrawActor(FSceneNode* Frame, AActor* Actor) override;
     void DrawBox(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FBox& Box,
@@ -41,19 +41,19 @@ public:
 private:
     void DrawPlainWorld(FSceneNode* Frame, ULevel* Level); // defined in KvPlainView.cpp
 
-    // Views that show no level (KvShownObject.cpp)
+    // Functions that draw a single object instead of the level (KvShownObject.cpp)
     UBOOL DrawShownObject(FSceneNode* Frame);
     void DrawShownTexture(FSceneNode* Frame, UTexture* Texture);
     void DrawShownMesh(FSceneNode* Frame, UMesh* Mesh);
 
     // Members that FViewDrawer uses, too
     friend class FViewDrawer;
-    FTextureInfo& LockTexture(UTexture* Texture, const FSceneNode& Frame); // returns plain grey for null
+    FTextureInfo& LockTexture(UTexture* Texture, const FSceneNode& Frame); // for null, returns a grey texture
 
     FPlainTexture White{0, 0xFFFFFF}, Grey{1, 0x808080};
-    FPlainTexture Glow{2, 0x204060};                      // drawn over selected surfaces
+    FPlainTexture Glow{2, 0x204060};                      // texture drawn over selected surfaces
     std::unordered_map<UTexture*, FTextureInfo> Textures; // the textures locked in this frame
     FLightMaps Lights;
     ASkyZoneInfo* Sky = nullptr;                     // sky of the current level
-    std::vector<std::unique_ptr<FSceneNode>> Frames; // master frames, the innermost last
+    std::vector<std::unique_ptr<FSceneNode>> Frames; // stack of nested master frames, the innermost last
 };

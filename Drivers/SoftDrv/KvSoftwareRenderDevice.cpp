@@ -8,7 +8,8 @@ std::weak_ptr<USoftwareRenderDevice::FShared> USoftwareRenderDevice::AnyShared;
 
 // ---- Life --------------------------------------------------------------------------------------------------
 
-// More threads gain little, as the renderer's own work runs on one thread.
+// Maximum number of threads that render a picture. More threads gain little, because the rest of the renderer
+// runs on one thread.
 static constexpr INT MaxThreads = 8;
 
 USoftwareRenderDevice::FShared::FShared()
@@ -31,7 +32,7 @@ UBOOL USoftwareRenderDevice::Init(UViewport* InViewport, INT NewX, INT NewY, INT
     guard(USoftwareRenderDevice::Init);
     Viewport = InViewport;
     if (!Viewport)
-        return 1; // the caller only tests whether the device works
+        return 1; // without a viewport, the caller only tests whether the device works
     Shared = AnyShared.lock();
     if (!Shared)
         AnyShared = Shared = std::make_shared<FShared>();

@@ -26,7 +26,7 @@ public:
     void EndFlash() override;
     void PrecacheTexture(FTextureInfo& Info, DWORD PolyFlags) override;
 
-    // Drawing
+    // Functions that draw polygons, tiles and lines
     void DrawLitPolygon(FSceneNode* Frame, FTextureInfo& Info, FTextureInfo* LightMap,
                         const FLitPoint* Points, INT NumPoints, DWORD PolyFlags) override;
     void DrawGouraudPolygonList(FSceneNode* Frame, FTextureInfo& Info, FTransTexture** Pts, INT NumPts,
@@ -39,7 +39,7 @@ public:
                      FLOAT Z) override;
     void ClearDepth(FSceneNode* Frame) override;
 
-    // Hit testing
+    // Functions that begin and end a hit proxy, which marks what is drawn as clickable
     void PushHit(const BYTE* Data, INT Size) override;
     void PopHit(INT Size, UBOOL bForce) override;
 

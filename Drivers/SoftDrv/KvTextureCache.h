@@ -22,8 +22,8 @@ private:
     struct FEntry
     {
         std::unique_ptr<FTexels> Texels;
-        // Address of the data that Texels was copied from. A new texture can get the index of a destroyed
-        // one: a different address shows this.
+        // Address of the data from which Texels was copied. If a texture's data is at another address, the
+        // texture is a new one that got the index of a destroyed texture.
         const void* Data = nullptr;
         QWORD PaletteCacheID = 0;
         DWORD LastFrame = 0;

@@ -13,7 +13,8 @@ class KV_EXPORT KV_RECORD UUdpNetConnection : public UNetConnection
 {
     KV_ABSTRACT_CLASS(UUdpNetConnection, UNetConnection, CLASS_Config | CLASS_Transient)
 public:
-    // Both ends must use the same value, because it determines the size of a field in each packet.
+    // Maximum size of a datagram in bytes. Both ends must use the same value, because it determines the size
+    // of a field in each packet.
     static constexpr INT MaxDatagram = 512;
 
     // On a server: a connection to a client that has sent something

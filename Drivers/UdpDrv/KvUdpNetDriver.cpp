@@ -41,10 +41,10 @@ UBOOL UUdpNetDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FStri
 }
 
 // ---- New clients -------------------------------------------------------------------------------------------
-// Late datagrams of a closed connection must not reopen it, and sender addresses can be forged. So only the
-// opening of a control channel creates a connection. If too many clients are logging in, the oldest are
-// dropped. Welcomed clients may have much to download; of these, the one that has been silent longest is
-// dropped.
+// Only a datagram that opens a control channel creates a connection, because late datagrams of a closed
+// connection must not reopen it, and sender addresses can be forged. If too many clients are logging in, the
+// oldest one is dropped. Welcomed clients may have much to download. If there are too many of them, the one
+// that has been silent longest is dropped.
 
 static constexpr INT MaxWaiting = 100, MaxWelcomed = 100;
 

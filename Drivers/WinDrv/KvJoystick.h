@@ -19,7 +19,7 @@ public:
             if (Button >= 0)
                 OnButton(Button, (ButtonsDown >> Button & 1) != 0);
     }
-    FLOAT GetAxis(INT Axis) const { return Axes[Axis]; } // returns -1 to 1
+    FLOAT GetAxis(INT Axis) const { return Axes[Axis]; } // returns the axis position, from -1 to 1
 
 private:
     UBOOL Open();

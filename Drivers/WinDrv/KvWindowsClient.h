@@ -13,7 +13,7 @@ class KV_EXPORT KV_RECORD UWindowsClient : public UClient
 {
     KV_OBJECT_CLASS(UWindowsClient, UClient, CLASS_Transient | CLASS_Config)
 public:
-    // Settings
+    // Settings, stored in the configuration file
     UBOOL StartupFullscreen;
     UBOOL UseJoystick;
     INT FrameRate; // frames per second; 0 for no limit
@@ -96,7 +96,7 @@ public:
     void DrawIfStale();
     void FitToWindow(); // sets the frame's size to the window's, except in full screen
 
-    // Input
+    // Functions for the keyboard, mouse and joystick
     void ReadInput(FLOAT DeltaSeconds) override;
     void UpdateInput(UBOOL Reset) override;
     void SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly) override;

@@ -34,7 +34,7 @@ void UWindowsViewport::RequestRepaint(UBOOL Blit)
     unguard;
 }
 
-// Hidden views are redrawn when they become visible.
+// Redraws the picture if this was requested. A hidden view is redrawn only when it becomes visible.
 void UWindowsViewport::DrawIfStale()
 {
     if (!bStale || !Window || !Window->IsVisible())
@@ -115,8 +115,8 @@ void UWindowsViewport::FitToWindow()
 
 // ---- The render device -------------------------------------------------------------------------------------
 
-// If the device can't start, uses the software device, which always works. Keeps the setting for the next
-// start.
+// Starts a render device. If this fails, uses the software device, which always works, but keeps the user's
+// setting for the next start.
 void UWindowsViewport::TryRenderDevice(const TCHAR* ClassName, INT NewX, INT NewY, INT NewColorBytes,
                                        UBOOL Fullscreen)
 {
@@ -158,7 +158,7 @@ void UWindowsViewport::ChangeResolution(INT NewX, INT NewY)
         return;
     SizeX = NewX;
     SizeY = NewY;
-    ScreenPointer = nullptr; // the old frame doesn't fit the new size
+    ScreenPointer = nullptr; // discards the old frame, which has the wrong size
     if (Console)
         Console->eventVideoChange();
     RequestRepaint(1);
@@ -180,7 +180,8 @@ void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnl
     unguard;
 }
 
-// In full screen the mouse is always captured. In a window, only when the engine requests it.
+// Captures or releases the mouse. While the window has the focus, the mouse is always captured in full
+// screen, and otherwise only if the engine requests it.
 void UWindowsViewport::HoldMouse()
 {
     if (Window)

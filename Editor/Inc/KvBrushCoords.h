@@ -23,7 +23,7 @@ public:
     FVector AxisToBrush(const FVector& Axis) const
     {
         return Axis.TransformVectorBy(Back.VectorXform);
-    } // converts texture axes, which transform differently from points
+    } // AxisToBrush converts texture axes, which transform differently from points
 
 private:
     ABrush* const Brush;

@@ -98,7 +98,8 @@ private:
     struct FTreeNode
     {
         INT VertexIndex = INDEX_NONE;
-        // k-d tree: [0] has smaller coordinates than this vertex on the node's axis, [1] the others
+        // Children in the k-d tree: [0] has smaller coordinates than this vertex on the node's axis, [1] the
+        // others.
         INT Child[2] = {INDEX_NONE, INDEX_NONE};
     };
     struct FDelaunayQueueEntry

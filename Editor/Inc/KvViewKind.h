@@ -19,7 +19,7 @@ public:
         List = this;
     }
     explicit FViewKind(EViewMode Mode) : FViewKind(Mode, Mode) {}
-    static const FViewKind* Find(const UViewport* Viewport); // null: no kind has this view mode
+    static const FViewKind* Find(const UViewport* Viewport); // returns null if no kind has this view mode
 
     // Draws the view. Clickable objects are drawn within a hit proxy, which gets the clicks.
     virtual void Draw(UEditorEngine& Editor, FSceneNode* Frame) const = 0;

@@ -49,8 +49,8 @@ public:
     void StartNewGame(INT Slot);
     void StartSavedGame(INT Slot);
 
-    // Called when the program is started again. With a URL, starts that game; otherwise brings the menu to
-    // the front.
+    // Called when the user starts the program again while the menu is open. If the new command line contains
+    // a URL, starts a game with it; otherwise brings the menu to the front.
     void OnSecondStart(const TCHAR* CmdLine);
 
     void OnInitDialog() override;

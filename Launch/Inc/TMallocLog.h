@@ -1,5 +1,5 @@
 #pragma once
-// The allocator for the switch -MEMSTAT.
+// The memory allocator that the switch -MEMSTAT selects: it records all allocations.
 
 #include <memory>
 #include <mutex>
@@ -30,7 +30,7 @@ private:
         INT Entries = 0; // number of nested SetTag calls with this tag
         std::vector<std::unique_ptr<FTag>> Children = {};
 
-        // Computed for a report
+        // Totals of the tag and its children, computed for a report
         INT Count = 0, Size = 0, MemSize = 0;
 
         void Add(INT InCount, INT InSize, INT InMemSize);

@@ -7,8 +7,9 @@ static FString GetMarkName()
     return FString(appUserDir()) + TEXT("Detected.ini");
 }
 
-// Saves and unloads the settings first, because the other process changes them. The switches for that process
-// come first on its command line, as the first occurrence of a switch counts.
+// Starts another process, which tests the graphics card. Before that, saves and unloads the settings, because
+// the other process changes them. The switches for that process come first on its command line, as only the
+// first occurrence of a switch counts.
 void DetectRenderDevice()
 {
     guard(DetectRenderDevice);

@@ -38,7 +38,8 @@ static void TakeFocus(const TCHAR* Cmd, FOutputDevice& Ar)
 
 static void RefuseService(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    Ar.Log(LocalizeError("UrlFailed", TEXT("Core"))); // this command's web page no longer exists
+    // Reports an error, because the web page that the command would open no longer exists.
+    Ar.Log(LocalizeError("UrlFailed", TEXT("Core")));
 }
 
 // ---- Actors ------------------------------------------------------------------------------------------------

@@ -79,7 +79,7 @@ void FFrontEndSlot::FinishNewGame()
     GFileManager->MakeDirectory(*Path, 0);
     const FFolderLock Lock(Path);
     if (!Lock)
-        return; // the new game is running and uses the folder
+        return; // leaves the folder as it is, because the new game is running and uses it
     FFileChanges::Finish(Path);
     if (HoldsSaves(Path))
         DropOldGame();

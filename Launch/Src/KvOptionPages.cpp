@@ -190,8 +190,8 @@ WFrontEndPageConfigSound::WFrontEndPageConfigSound(WFrontEnd* InMenu)
         FDelegate(this, &WFrontEndPageConfigSound::ShowVolumes);
 }
 
-// Returns a volume setting in percent. The small addition compensates for inexact fractions, which would
-// otherwise reduce the volume by 1 each time.
+// Returns a volume setting in percent. Adds a small number to compensate for inexact fractions, which would
+// otherwise reduce the volume by 1 each time that the page saves it.
 static INT GetVolume(const TCHAR* Key)
 {
     FLOAT Volume = 0;

@@ -118,8 +118,9 @@ void TMallocLog::ReportLine(const FTag& Tag, const TCHAR* Name, INT Depth)
                (Tag.MemSize - Tag.Size) / Megabyte, Tag.Count, Name);
 }
 
-// A child without a name contains the memory that belongs directly to the tag. It is reported under the tag's
-// name, but skipped if no other child is large enough to be reported.
+// Prints a line for the tag, then its children, the largest first. A child without a name contains the memory
+// that belongs directly to the tag. It is printed under the tag's name, but skipped if no other child is
+// large enough to be printed.
 void TMallocLog::Report(const FTag& Tag, const TCHAR* Name, INT Depth) const
 {
     ReportLine(Tag, Name, Depth);

@@ -7,7 +7,7 @@
 #define LEVELTOOLS_API KV_EXPORT
 
 // The builder's input for one brush. The polygons can enclose any shape, not only convex ones. A brush that
-// isn't closed, such as a sheet, encloses no space.
+// isn't closed, such as a single polygon, encloses no space.
 struct FBuildBrush
 {
     TArray<FPoly> Polys; // in the coordinates of the model to build
@@ -19,7 +19,7 @@ struct FBuildBrush
 struct FBuildOptions
 {
     INT Balance = 15;       // 0: fewest polygon cuts, 100: most balanced tree
-    INT PortalBias = 70;    // 100: portals divide space before other polygons
+    INT PortalBias = 70;    // 0 to 100: preference for dividing space at portals first
     UBOOL bZones = 1;       // portals separate zones; otherwise all open space is one zone
     UBOOL bVisibleOnly = 0; // for BuildLevel: ignores brushes that are hidden in the editor
 

@@ -36,7 +36,7 @@ struct FLightChange
 {
     std::set<const AActor*> Actors; // lights and movers that were added or changed
     std::vector<FBox> Places; // boxes around objects that cast shadows and were added, removed or changed
-    std::vector<FBox> PlacesForMovers; // like Places, with movers at the key at which they are lit
+    std::vector<FBox> PlacesForMovers; // like Places, but with movers at the keyframe at which they are lit
 };
 
 constexpr SQWORD UnlimitedRays = std::numeric_limits<SQWORD>::max();

@@ -28,12 +28,12 @@ LEVELTOOLS_API FString TakeMapLine(const TCHAR*& Text);
 class FMapLine
 {
 public:
-    FMapLine(const FString& Text, INT InLine); // throws an error message as const TCHAR*
+    FMapLine(const FString& Text, INT InLine); // throws a const TCHAR* message if the line is invalid
     INT GetLine() const { return Line; }
     const TArray<FMapValue>& GetValues() const { return Values; }
 
     const FMapValue* Find(const TCHAR* Key) const;
-    FString Get(const TCHAR* Key, const TCHAR* Default = TEXT("")) const; // the value without its quotes
+    FString Get(const TCHAR* Key, const TCHAR* Default = TEXT("")) const; // returns the value without quotes
     TArray<FLOAT> GetNumbers(const TCHAR* Key) const; // reads "(1,2,3)"; empty if the key is missing
     // Returns the index of the key's value in Words, or 0 if the key is missing. Throws an error message for
     // any other value.

@@ -1,5 +1,6 @@
 #pragma once
-// Creates brushes from the short forms of shapes in map texts: boxes, columns, outlines and sheets.
+// Creates brushes from the short forms of shapes in map texts: boxes, columns, extruded outlines and sheets
+// (single polygons).
 
 #include "KvMapLine.h"
 
@@ -16,7 +17,8 @@ EMapOperation ReadOperation(const FMapLine& Line); // throws an error message if
 // Throws an error message if the shape is invalid.
 TArray<FPoly> MakeShape(const FMapLine& Line);
 
-// Texture names may omit the package. Polygon flags are given by name or as one number.
+// FindTexture accepts texture names with or without the package. ReadPolyFlags accepts polygon flags as names
+// or as one number.
 UTexture* FindTexture(const FString& Name);
 DWORD ReadPolyFlags(const FString& Text);
 

@@ -29,7 +29,7 @@ TArray<FPoly> MakePrism(const TArray<FVector>& Outline, const FVector& Depth)
         return Polys;
     }
 
-    // All sides must point outwards, whether the outline runs clockwise or not.
+    // Decides which polygons to reverse: all must point outwards, whether the outline runs clockwise or not.
     const UBOOL IsInverse = (Start.Normal | Depth) > 0.f;
     TArray<FVector> End = Outline;
     for (FVector& Corner : End)

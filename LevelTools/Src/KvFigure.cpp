@@ -244,7 +244,8 @@ USkeletalMesh* FFigure::Make(UPackage* Package, const TCHAR* Name) const
         Bone.Name = FName(Bones[iBone].Name);
         Bone.Place = FPlace(FQuat(0, 0, 0, 1), Mirror(Bones[iBone].Location));
         Bone.ParentIndex = Bones[iBone].Parent;
-        // Bones are stored depth-first, so all descendants of a bone must directly follow it.
+        // Counts the descendants of each bone. Bones are stored depth-first, so all descendants must directly
+        // follow their bone.
         for (INT i = iBone; i > 0; i = Bones[i].Parent)
             Mesh->Bones(Bones[i].Parent).NumDescendants++;
         checktext(Bones[iBone].Parent + Mesh->Bones(Bones[iBone].Parent).NumDescendants == iBone,
@@ -270,7 +271,8 @@ USkeletalMesh* FFigure::Make(UPackage* Package, const TCHAR* Name) const
         Mesh->BoneInfluenceRanges.AddItem(Range);
     }
 
-    // The mesh reverses the attachment's Z axis when it returns it, so the axis is stored reversed.
+    // Stores the attachment's Z axis reversed, because the mesh reverses this axis again when the attachment
+    // is read.
     Mesh->AttachBone = HandBone;
     Mesh->AttachOffset = FCoords(Mirror(HandOffset.Origin), Mirror(HandOffset.XAxis),
                                  Mirror(HandOffset.YAxis), -Mirror(HandOffset.ZAxis));

@@ -333,7 +333,7 @@ private:
 
     FVector MoveInside(FVector Point, const std::vector<FVector>& Corners) const
     {
-        // repeated, because moving inside one edge can move the point outside another
+        // Repeats the correction, because moving a point inside one edge can move it outside another one.
         constexpr INT NumRounds = 4;
         for (INT Round = 0; Round < NumRounds; Round++)
             for (size_t i = 0; i < Corners.size(); i++)
@@ -399,7 +399,7 @@ public:
     }
 
     // Records everything that lighting changes, for undo. Call this before the moving-brush tracker exists:
-    // undo refers to surfaces by index, and the tracker adds some.
+    // the tracker adds surfaces, and undo refers to surfaces by index.
     void Record(UBOOL bSurfaces = 1)
     {
         Model->UObject::Modify();

@@ -59,8 +59,8 @@ void FMeshShape::Turn(const std::vector<FVector>& Outline, INT Sides, const FVec
 
 // ---- Levels of detail --------------------------------------------------------------------------------------
 
-// Orders the points for level of detail. Repeatedly merges the least important point into its nearest
-// neighbour: the one whose removal changes its faces the least.
+// Orders the points for level of detail. Repeatedly finds the point whose removal changes the shape the
+// least, and merges it into its nearest neighbour.
 FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector<FMeshShape::FFace>& Faces)
 {
     const INT Count = INT(Points.size());
@@ -154,8 +154,8 @@ void SetFaces(ULodMesh* Mesh, const FMeshShape& Shape, const FDetailOrder& Order
 
 using FFrames = std::vector<std::vector<FVector>>;
 
-// Packs the frames' positions into small integers. Scales the mesh as large as their range allows, and stores
-// the inverse scale.
+// Packs the positions of all frames into small integers. First scales the mesh up as far as the range of
+// these integers allows, and stores the inverse scale in the mesh.
 static void SetFrames(UMesh* Mesh, const FFrames& Frames)
 {
     FBox Box(0);

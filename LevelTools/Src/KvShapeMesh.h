@@ -7,7 +7,7 @@
 struct FDetailOrder
 {
     std::vector<INT> Points;     // indices of the shape's points, most important point first
-    std::vector<INT> Places;     // the position in this order, by point index
+    std::vector<INT> Places;     // for each of the shape's points, its position in Points
     std::vector<_WORD> StandIns; // for each position, the earlier position that replaces it at lower detail
 };
 FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector<FMeshShape::FFace>& Faces);

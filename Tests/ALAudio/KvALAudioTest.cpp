@@ -63,8 +63,9 @@ protected:
             Audio->SetViewport(Viewport);
         return Audio;
     }
-    // Waits until OpenAL has written Seconds more of sound. Counts from the first frame on: on a busy machine
-    // OpenAL falls behind the clock, and then writes the missing sound all at once.
+    // Waits until Seconds more of sound have been written to the file. The time counts from the first frame
+    // on: on a busy machine the output falls behind the clock, and then the missing sound is written all at
+    // once.
     void Play(FLOAT Seconds, UBOOL HasFrames = 1)
     {
         constexpr INT FewestFrames = 20; // enough frames to fill the buffers of streams

@@ -82,8 +82,8 @@ private:
     static void UseStandIn()
     {
         UClass* Class = UEditorStandIn::StaticClass();
-        // The stand-in's package has no module. With any value but null here, the engine doesn't look for
-        // one.
+        // Keeps the engine from looking for the module of the stand-in's package, which has none. Any value
+        // but null does this.
         static_cast<UPackage*>(Class->GetOuter())->DllHandle = Class;
         GConfig->SetString(TEXT("Engine.Engine"), TEXT("EditorEngine"), Class->GetPathName());
     }

@@ -59,7 +59,8 @@ TEST_F(FLayOutTest, EditedFilesAreKept)
     EXPECT_EQ(ReadFile("build/tree/Edited/Harbour_edited.kvnr"), "older than the game's");
     EXPECT_EQ(ReadFile("build/tree/Maps/Harbour.kvnr"), "first");
 
-    // Changes the sources first, then the files that the editor saves: these are newer than the sources.
+    // Changes the sources first and the files that the editor saves afterwards, so that the saved files are
+    // newer.
     WriteSources("second");
     WriteFile("build/tree/Maps/Harbour.kvnr", "my harbour");
     WriteFile("build/tree/System/VGame.kv", "my classes");
@@ -81,7 +82,8 @@ TEST_F(FLayOutTest, EditedFilesAreKept)
     EXPECT_EQ(ReadFile("build/tree/Edited/VGame_edited2.kv"), "more classes");
     EXPECT_EQ(ReadFile("build/tree/Edited/VGame_edited.kv"), "my classes");
 
-    // If the user deletes an edited map, the next build restores the game's own map, as its message says.
+    // If the user removes an edited map, as the build's message suggests, the next build restores the game's
+    // own map.
     std::filesystem::remove(Scratch / "build/tree/Maps/Harbour.kvnr");
     EXPECT_THAT(Build(), testing::Not(HasSubstr("was edited")));
     EXPECT_EQ(ReadFile("build/tree/Maps/Harbour.kvnr"), "third");

@@ -64,8 +64,8 @@ TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
             EXPECT_EQ(FindObject<UClass>(nullptr, TEXT("Core.Object")), Object);
             EXPECT_TRUE(Object->GetLinker());
 
-            // GSys existed before package Core was loaded, and its class System isn't in the package. Both
-            // must work with the loaded super class.
+            // The object GSys was created before package Core was loaded, and its class System isn't in that
+            // package. The object and its class must still work with the loaded super class.
             EXPECT_FALSE(USystem::StaticClass()->GetLinker());
             EXPECT_EQ(Field<UClass*>(GSys, TEXT("Class")), USystem::StaticClass());
             EXPECT_EQ(Field<UObject*>(GSys, TEXT("Outer")), GSys->GetOuter());
@@ -78,7 +78,7 @@ TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
             UObject::StaticExec(TEXT("SET Object Outer None"), *GNull);
             EXPECT_TRUE(GSys->GetOuter());
 
-            // Calls a native function through ProcessEvent, as events are called. The function has no number.
+            // Calls a native function that has no number through ProcessEvent, as native code calls events.
             FString Language;
             GSys->ProcessEvent(GSys->FindFunctionChecked(TEXT("GetLanguage")), &Language);
             EXPECT_EQ(Language, TEXT("int"));
@@ -166,8 +166,8 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     }
 }
 
-// kvcc refuses a native class that is neither in its package nor declares its members: its objects would load
-// without their values.
+// kvcc must refuse a native class that isn't in its package and doesn't declare its members either: objects
+// of this class would load without their values.
 TEST_F(FScriptPackagesTest, ANativeClassIsInItsPackageOrDeclaresItsMembers)
 {
     std::filesystem::create_directories(Scratch / "Game");

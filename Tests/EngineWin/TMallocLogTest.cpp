@@ -31,7 +31,7 @@ TEST_F(FMallocLogTest, ShowsWhatEachPhaseOfTheProgramHolds)
 {
     Allocator.SetTag(TEXT("Load"));
     void* Map = Allocate(1, TEXT("Map"));
-    Allocate(2, TEXT("load")); // has the same name as the current tag, but in lower case
+    Allocate(2, TEXT("load")); // this allocation is named like the current tag, but in lower case
     Allocator.SetTag(TEXT("Textures"));
     void* Texture = Allocate(4, TEXT("Texture"));
     for (INT i = 0; i < 3; i++)

@@ -131,7 +131,8 @@ private:
 
     void AnswerDialogs()
     {
-        // Each check starts a new timer, since answering one dialog can open the next inside of its loop.
+        // Starts the next timer before answering a dialog, because the answer can open another dialog, which
+        // must be answered before this function returns.
         QTimer::singleShot(5, &Answers, [this] { AnswerDialogs(); });
         QWidget* Dialog = QApplication::activeModalWidget();
         if (auto* Box = qobject_cast<QMessageBox*>(Dialog))

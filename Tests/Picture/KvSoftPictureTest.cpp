@@ -52,7 +52,8 @@ protected:
     }
     DWORD At(INT X, INT Y) const { return Pixels[Y * SizeX + X]; }
 
-    // Draws a wall between two corners on the screen. Its distance grows by Slope for each unit to the right.
+    // Draws a wall between two corners on the screen. The wall's distance grows by Slope for each unit to the
+    // right.
     void DrawWall(const FPictureState& State, FLOAT Left, FLOAT Top, FLOAT Right, FLOAT Bottom, FLOAT Z,
                   FLOAT Slope = 0.f)
     {
@@ -151,7 +152,8 @@ TEST_F(SoftPictureTest, TexturesAndLightLieOnTheirWall)
             EXPECT_NEAR(At(X, 5), Texel, 1.01) << X;
         }
         EXPECT_NEAR(At(X, 15), std::max(U / 2, 0.0) * 255 / 128, 2) << X;
-        const DOUBLE Step = std::max(Depth * Depth / 60, Depth) / ProjZ; // texels between neighbouring pixels
+        // The distance between neighbouring pixels, in texels.
+        const DOUBLE Step = std::max(Depth * Depth / 60, Depth) / ProjZ;
         const DOUBLE Level = std::max(std::log2(Step), 0.0);
         if (std::fabs(Level - std::round(Level)) < 0.4)
         {

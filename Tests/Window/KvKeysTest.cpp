@@ -1,5 +1,5 @@
-// Which window handles a key: the one with the focus, then the windows around it, and last the main window
-// with its accelerator table.
+// Tests which window handles a key: first the one with the focus, then the windows around it, and last the
+// main window with its accelerator table.
 
 #include <gmock/gmock.h>
 #include "KvUser.h"

@@ -74,7 +74,7 @@ struct FNotes : FNotifyHook
     void NotifyPostChange(void* Src) override
     {
         Notes.push_back("post");
-        // the editor also refreshes the list after each change
+        // The editor's hook refreshes the list after each change, so this one does the same.
         static_cast<WProperties*>(Src)->ForceRefresh();
     }
     void NotifyExec(void*, const TCHAR* Command) override
@@ -230,7 +230,7 @@ TEST_F(FWindowTest, OpenRowsStayWhateverIsSelected)
             EXPECT_EQ(GetView(), Before);
             List.Select({Box, Ball});
             EXPECT_EQ(GetView(), Before);
-            List.Select({Box}); // a crate has one more row above the selected one
+            List.Select({Box}); // the list of a crate has one more row above the selected row
             EXPECT_EQ(GetView(), Before);
             List.Select({Text});
             List.Select({Ball});

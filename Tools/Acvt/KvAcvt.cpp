@@ -30,7 +30,7 @@ static uint32_t ReadNumber(const uint8_t* Place, int ByteCount)
 struct FChunk
 {
     const uint8_t* Body = nullptr;
-    size_t Size = 0; // less than the header says if the file ends earlier
+    size_t Size = 0; // size in bytes; smaller than in the chunk's header if the file is cut off
 };
 
 static FChunk FindChunk(const FBytes& File, const char* Id)
@@ -56,7 +56,7 @@ static FSamples ReadWave(const FBytes& File)
     const uint32_t Kind = ReadNumber(Format.Body, 2), Channels = ReadNumber(Format.Body + 2, 2);
     const uint32_t Bits = ReadNumber(Format.Body + 14, 2);
     if ((Kind != 1 && Kind != 0xFFFE) || !Channels ||
-        (Bits != 8 && Bits != 16)) // PCM, or the extensible format
+        (Bits != 8 && Bits != 16)) // the format must be PCM or "extensible", with 8 or 16 bits
         return {};
 
     const uint32_t SampleBytes = Bits / 8;
@@ -117,7 +117,8 @@ static FBlock PackBlock(const int16_t* Samples, FHistory History, int Filter, in
     {
         FHistory& Past = Block.History;
         const int Predicted = Filters[Filter].K1 * Past.Last + Filters[Filter].K2 * Past.BeforeLast;
-        const int Missing = Samples[i] * 256 + 128 - Predicted; // +128, because the decoder rounds down
+        // Adds half a unit (128), because the decoder rounds down.
+        const int Missing = Samples[i] * 256 + 128 - Predicted;
         const int Value = std::clamp((Missing + (Missing < 0 ? -Step : Step) / 2) / Step, -8, 7);
         const int Decoded = std::clamp((Value * Step + Predicted) >> 8, -32768, 32767);
 

@@ -61,7 +61,7 @@ static std::string ConvertScript(std::string_view Script)
     return Result;
 }
 
-// Files and folders
+// Reading and writing files and folders
 
 // Returns the sorted names in a folder, or none if it can't be read.
 static std::vector<std::string> ListFolder(const std::string& Folder)

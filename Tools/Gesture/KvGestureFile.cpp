@@ -38,8 +38,8 @@ std::string WriteGesture(const GesturePointList& Points, const GestureCells& Cel
     return File;
 }
 
-// Replaces infinite and invalid numbers: templates of straight strokes can contain results of a division by
-// zero.
+// Reads a coordinate from the front of File. Replaces infinite and invalid numbers by 0 or 1: templates of
+// straight strokes can contain results of a division by zero.
 static float TakeCoordinate(std::string_view& File)
 {
     const float Value = Take<float>(File);

@@ -41,7 +41,7 @@ GestureFrame::GestureFrame() : Area(new QWidget)
     // The area is one pixel larger, to include lines on its right and lower edge.
     Area->setFixedSize(GestureArea + 1, GestureArea + 1);
 
-    // A fixed background, as drawings have fixed colours, whatever the desktop's theme.
+    // The background is always white, whatever the desktop's theme, because drawings have fixed colours.
     Area->setPalette(QPalette(Qt::white));
     Area->setAutoFillBackground(true);
     Area->setCursor(Qt::CrossCursor);

@@ -18,7 +18,8 @@ public:
     GestureFrame();
 
 protected:
-    // The drawing area. Points are relative to it; during a drag they can be outside.
+    // Painting and mouse events of the drawing area. Points are relative to the area; during a drag they can
+    // be outside of it.
     virtual void Paint(QPainter& Painter) = 0;
     virtual void LeftButtonDown(QPoint Point) = 0;
     virtual void MouseMove(QPoint Point) = 0;
@@ -30,7 +31,7 @@ protected:
     // ends with a tab.
     QAction* AddCommand(const QString& Text, const QList<QKeySequence>& Keys, std::function<void()> Handler);
 
-    // Files and messages. A file name is empty if the user cancelled.
+    // Functions for files and messages. AskForFile returns an empty name if the user cancels the dialog.
     QString AskForFile(QFileDialog::AcceptMode Mode);
     static std::string ReadTemplate(const QString& Path);
     void ShowMessage(QMessageBox::Icon Icon, const QString& Title, const QString& Text);

@@ -11,13 +11,13 @@ enum EControlStyle : DWORD
     CONTROL_Disabled = 0x200,
     CONTROL_Default = 0x400,    // button: Enter presses it, whatever control has the focus
     CONTROL_Radio = 0x800,      // check box: looks and acts like a radio button
-    CONTROL_MultiLine = 0x2000, // edit field
-    CONTROL_ReadOnly = 0x4000,  // edit field
-    CONTROL_Centred = 0x8000,   // label
-    CONTROL_OneLine = 0x10000,  // label
+    CONTROL_MultiLine = 0x2000, // edit field: has several lines
+    CONTROL_ReadOnly = 0x4000,  // edit field: the user can't change the text
+    CONTROL_Centred = 0x8000,   // label: the text is centred
+    CONTROL_OneLine = 0x10000,  // label: the text stays on a single line
     CONTROL_Picture = 0x20000,  // button, check box: flat, with a picture set by SetBitmap
     CONTROL_NoFocus = 0x40000,  // any control: doesn't take the keyboard focus when clicked
-    CONTROL_Vertical = 0x80000, // scroll bar, track bar
+    CONTROL_Vertical = 0x80000, // scroll bar, track bar: vertical instead of horizontal
     CONTROL_Button = 0x100000,  // check box: looks like a push button that stays pressed
 };
 
@@ -82,7 +82,7 @@ public:
     WButton(WWindow* InOwner, INT InId, FDelegate InClickDelegate = {});
 
     void SetBitmap(const CBitmap& Bitmap);
-    void SetCheck(INT State); // turns a plain button into a toggle button
+    void SetCheck(INT State); // sets the state of a toggle button; turns a plain button into one
     INT IsChecked();
 
     FDelegate ClickDelegate;
@@ -149,7 +149,7 @@ public:
     void SetPos(INT Pos);
     INT GetPos();
 
-    FDelegate ChangeDelegate; // also called during a drag
+    FDelegate ChangeDelegate; // called when the user moves the thumb, also during a drag
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
@@ -162,12 +162,12 @@ class WINDOW_API WScrollBar : public WControl
 public:
     using WControl::WControl;
 
-    void SetRange(INT Min, INT Max);   // first and last position; disabled if they are equal
-    void SetSteps(INT Line, INT Page); // step of the arrows, and of a click beside the thumb
-    void SetPos(INT Pos);              // clamped to the range
+    void SetRange(INT Min, INT Max);   // first and last position; if equal, the scroll bar is disabled
+    void SetSteps(INT Line, INT Page); // steps for a click on an arrow, and for a click beside the thumb
+    void SetPos(INT Pos);              // sets the position, clamped to the range
     INT GetPos();
 
-    FDelegate ChangeDelegate; // also called during a drag
+    FDelegate ChangeDelegate; // called when the user moves the thumb, also during a drag
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;

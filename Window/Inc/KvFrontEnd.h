@@ -17,7 +17,7 @@ public:
     virtual void OnPageActivated() {}
     virtual const TCHAR* GetOkText();     // null hides the OK button
     virtual const TCHAR* GetBackText();   // text of the button that returns to the previous page
-    virtual const TCHAR* GetCancelText(); // text of this button on the first page, where it closes the dialog
+    virtual const TCHAR* GetCancelText(); // text of the back button on the first page
     virtual void OnOk() {}                // called before the page is left with OK
     virtual void OnFinish() {}            // called after OK on the first page, before the dialog closes
 

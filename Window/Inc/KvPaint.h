@@ -41,20 +41,20 @@ public:
     FPainter(const FPainter&) = delete;
     FPainter& operator=(const FPainter&) = delete;
 
-    // Lines and areas
+    // Functions that draw lines, areas and text
     void Fill(const FWindowRect& Rect, DWORD Color);
     void DrawLine(INT X1, INT Y1, INT X2, INT Y2, DWORD Color, INT Width = 1);
     void DrawPolyline(std::span<const FWindowPoint> Points, DWORD Color, INT Width = 1);
     void DrawBox(const FWindowRect& Rect, DWORD Color, INT Width = 1); // draws only the outline
     void DrawEdge(const FWindowRect& Rect, UBOOL Raised);
     void DrawText(const FWindowRect& Rect, const TCHAR* Text,
-                  DWORD Color); // draws a single line, vertically centred
+                  DWORD Color); // draws a single line of text, vertically centred
 
-    // Pictures
-    void DrawBitmap(const FWindowRect& Rect, const CBitmap& Bitmap);                   // stretches it to Rect
-    void DrawBitmapPart(INT X, INT Y, const CBitmap& Bitmap, const FWindowRect& Part); // draws it unscaled
+    // Functions that draw bitmaps
+    void DrawBitmap(const FWindowRect& Rect, const CBitmap& Bitmap); // stretches the bitmap to Rect
+    void DrawBitmapPart(INT X, INT Y, const CBitmap& Bitmap, const FWindowRect& Part); // draws Part unscaled
     void DrawCell(INT X, INT Y, const CBitmap& Strip, INT Cell, INT CellXL, INT CellYL,
-                  INT Row = 0); // draws one cell of a strip
+                  INT Row = 0); // draws one cell of a bitmap that contains rows of cells
     void DrawTiles(const FWindowRect& Rect,
                    const CBitmap& Bitmap); // repeats the bitmap from the upper left corner
 

@@ -43,7 +43,7 @@ public:
     virtual BYTE* GetPlace(UObject* Object, INT Offset) const { return Parent->GetPlace(Object, Offset); }
 
     UBOOL AcceptFlags(DWORD Flags) const;            // whether the window shows properties with these flags
-    virtual UBOOL IsChangeable() const { return 1; } // 0 also makes the child rows read-only
+    virtual UBOOL IsChangeable() const { return 1; } // 0 makes this row and its child rows read-only
 
     // Called for a row whose value has changed, then for all its parents
     virtual void OnChange(UObject* Object)

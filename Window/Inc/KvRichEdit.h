@@ -22,7 +22,7 @@ class WINDOW_API WRichEdit : public WControl
 public:
     using WControl::WControl;
 
-    // The text. Setting a new one clears the undo history.
+    // Functions for the whole text. Setting a new text clears the undo history.
     void StreamTextIn(const TCHAR* Text);
     FString StreamTextOut(); // returns all characters unchanged, including no-break spaces
     void SetReadOnly(UBOOL ReadOnly);

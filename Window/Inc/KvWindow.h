@@ -46,7 +46,7 @@ enum EMouseFlags : DWORD
     MOUSE_Alt = 0x80,
 };
 
-// Commands that controls send to their owner. The value is the control's number
+// Commands that controls send to their owner. The value that is sent with the command is the control's number
 enum EWindowCommand : INT
 {
     WC_RightClick = 1973,     // right click on a check box
@@ -172,7 +172,7 @@ public:
     void MaybeDestroy(); // does nothing if there is no native window
     void _CloseWindow(); // acts as if the user had closed the window
 
-    // Appearance
+    // Functions for the window's text, position, visibility and focus
     void Show(UBOOL Show);
     void SetText(const TCHAR* Text);
     FString GetText();
@@ -250,6 +250,6 @@ private:
 
     void* Native = nullptr; // the toolkit's QWidget
     std::unique_ptr<FMenu> Menu;
-    std::shared_ptr<struct FOutside> Outside; // position and style before SetParent
+    std::shared_ptr<struct FOutside> Outside; // the window's position and style before SetParent
     UBOOL bDestroying = 0;
 };

@@ -38,7 +38,7 @@ private:
 void FNativeBitmapButton::paintEvent(QPaintEvent*)
 {
     if (!FNative::Find(this))
-        return; // the window's object may be destroyed already
+        return; // draws nothing, as the window's object has already been destroyed
     const QColor Light(255, 255, 255, 40), Dark(0, 0, 0, 90), Frame(255, 220, 160);
     QPainter Painter(this);
     if (Button.Bitmap)

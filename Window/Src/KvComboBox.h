@@ -18,7 +18,7 @@ public:
 protected:
     void hidePopup() override
     {
-        bPicking = 1; // the toolkit emits the signal right after this call
+        bPicking = 1; // a signal that the toolkit emits right after this call is the user's choice
         QComboBox::hidePopup();
         QMetaObject::invokeMethod(
             this, [this] { bPicking = 0; }, Qt::QueuedConnection);
@@ -46,7 +46,8 @@ private:
             const WComboBox* Box = static_cast<WComboBox*>(FNative::Find(this));
             const bool IsUsed = Box && Box->EnterDelegate;
             QComboBox::keyPressEvent(Event);
-            return Event->setAccepted(IsUsed); // an ignored Enter presses the dialog's default button
+            // If Enter isn't accepted here, it presses the dialog's default button.
+            return Event->setAccepted(IsUsed);
         }
         const INT Step = Event->key() == Qt::Key_Up ? -1 : Event->key() == Qt::Key_Down ? 1 : 0;
         if (!Step || Event->modifiers() & Qt::AltModifier)

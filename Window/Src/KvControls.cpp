@@ -11,7 +11,7 @@
 #include "KvNative.h"
 #include "KvNativePictureButton.h"
 
-// Controls
+// The base class of all controls
 
 static INT GetFreeId(const WWindow& Owner)
 {

@@ -6,7 +6,7 @@
 #include <QScreen>
 #include "KvNative.h"
 
-// Frames
+// Window frames: a menu bar, or the border of a child window
 
 QWidget* FNative::GetFrame(const WWindow& Window)
 {
@@ -24,8 +24,8 @@ QWidget* TNativeFrame<TBase>::GetInner()
         return this->widget();
 }
 
-// When the top-level window is activated or deactivated, each frame inside of it would take the focus. This
-// function gives the focus back to the widget that had it.
+// Keeps the keyboard focus where it is when the top-level window is activated or deactivated. Otherwise each
+// frame inside of that window would take the focus.
 template<class TBase>
 bool TNativeFrame<TBase>::event(QEvent* Event)
 {
@@ -97,8 +97,8 @@ void WWindow::SetCaptioned(UBOOL Captioned)
 
 // Moving a window into another one and out again
 
-// Parent widgets remember which descendant had the focus last. The toolkit doesn't clear that when the
-// descendant moves to another window, and would use it even after its destruction.
+// Makes the parent widgets forget that Widget, or a widget inside of it, had the focus last. Otherwise the
+// toolkit would give the focus to that widget even after it was moved to another window or destroyed.
 void FNative::ForgetFocus(QWidget* Widget)
 {
     for (const QWidget* Around = Widget->parentWidget(); Around; Around = Around->parentWidget())
@@ -140,7 +140,7 @@ void WWindow::SetParent(FWindowHandle Parent)
     FNative::ThrowKeptError();
 }
 
-// The window's position
+// Saving and restoring a window's position
 
 void WWindow::LoadPlace(const TCHAR* Filename)
 {

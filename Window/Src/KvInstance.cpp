@@ -99,7 +99,7 @@ struct FListener
         const FSocket Caller(accept4(Socket.File, nullptr, nullptr, SOCK_CLOEXEC));
         if (!Caller || !Caller.IsOwn())
             return;
-        Caller.SetPatience(1); // a correct sender has sent its text already, so don't wait long
+        Caller.SetPatience(1); // waits only briefly, as a correct sender has already sent its text
         std::u16string Text(MaxText, 0);
         const ssize_t Size = recv(Caller.File, Text.data(), Text.size() * sizeof(TCHAR), 0);
         const BYTE Answer = 1;

@@ -88,7 +88,8 @@ INT GetKeyNumber(const QKeyEvent& Event)
         return Key;
     if (Key >= Qt::Key_F1 && Key <= Qt::Key_F24)
         return WK_F1 + Key - Qt::Key_F1;
-    if (const INT Named = FindKey(NamedKeys, Key)) // includes the number pad while Num Lock is off
+    // Also finds the cursor keys of the number pad, while Num Lock is off.
+    if (const INT Named = FindKey(NamedKeys, Key))
         return Named;
     if (Event.modifiers() & Qt::KeypadModifier)
     {
@@ -103,7 +104,8 @@ INT GetKeyNumber(const QKeyEvent& Event)
         return Sign;
     if (const INT Letter = FindLetter(Place))
         return Letter;
-    return Key >= Qt::Key_0 && Key <= Qt::Key_9 ? Key : 0; // synthetic events have no scan code
+    // Simulated key events have no scan code, so their digits are found by the key code.
+    return Key >= Qt::Key_0 && Key <= Qt::Key_9 ? Key : 0;
 }
 
 DWORD GetKeyFlags()

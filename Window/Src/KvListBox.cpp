@@ -30,7 +30,7 @@ void* WListBox::CreateNative(void* Parent, DWORD Style)
     return List;
 }
 
-// Rows
+// Functions for the rows of a list box
 
 INT WListBox::AddString(const TCHAR* Text)
 {
@@ -102,7 +102,7 @@ void WListBox::SetItemData(INT Index, INT Value)
         Row->setData(Qt::UserRole, Value);
 }
 
-// Selection
+// Functions for the selection of a list box
 
 INT WListBox::GetCurrent()
 {

@@ -91,7 +91,8 @@ void WLog::ReadLogFile()
     }
 }
 
-// While the window is hidden, only the latest lines are kept, to be shown later.
+// Adds a line to the log window. While the window is hidden, only the latest lines are kept, to be shown
+// later.
 void WLog::Serialize(const TCHAR* Text, EName Event)
 {
     constexpr size_t MaxWaiting = 0x20000;
@@ -123,7 +124,7 @@ void WLog::ShowLines()
     Waiting.clear();
 }
 
-// Typed commands, and those of other processes
+// Commands that the user types, and command lines from other processes
 
 void WLog::OnCommand(INT Command)
 {

@@ -92,7 +92,7 @@ UBOOL FNative::Dispatch(const QWidget* Widget, INT Event, const FHandler& Handle
     return Taken;
 }
 
-// Commands
+// Sending and posting commands
 
 void WWindow::SendCommand(FWindowHandle Handle, INT Command, INT Value)
 {

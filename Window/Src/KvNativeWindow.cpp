@@ -71,7 +71,7 @@ void FNativeWindow::focusOutEvent(QFocusEvent* Event)
     FNative::Dispatch(this, Event->type(), [](WWindow& Window) { Window.OnKillFocus(); });
 }
 
-// Keys
+// Keyboard events
 
 // Returns whether a key can be a command of the main window: a function key, or a key with Ctrl. Others, such
 // as Delete, apply only to the window in which they are pressed.
@@ -128,7 +128,7 @@ void FNativeWindow::keyReleaseEvent(QKeyEvent* Event)
     Event->setAccepted(FNative::Dispatch(this, Event->type(), [&](WWindow& Window) { Window.OnKeyUp(Key); }));
 }
 
-// Mouse
+// Mouse events
 
 static DWORD GetMouseFlags(const QMouseEvent& Event)
 {

@@ -3,7 +3,7 @@
 #include <QPainter>
 #include "KvNative.h"
 
-// Pictures
+// Bitmaps: loading, creating and saving
 
 CBitmap FNative::MakeBitmap(QImage&& Image)
 {
@@ -78,7 +78,7 @@ INT CBitmap::GetHeight() const
     return Image ? FNative::Get(*this)->height() : 0;
 }
 
-// Painting
+// Drawing in windows and bitmaps
 
 static QRect ToNativeRect(const FWindowRect& Rect)
 {

@@ -244,7 +244,8 @@ public:
         setFocusProxy(Tree);
     }
     ~FNativeProperties() override { Detach(); }
-    void Detach() override { Tree->setModel(nullptr); } // the model refers to rows that are being deleted
+    // Removes the model, because it refers to rows that are being deleted.
+    void Detach() override { Tree->setModel(nullptr); }
 
     void Submit() { Delegate->Submit(); }
 
@@ -380,7 +381,7 @@ void WProperties::OnDestroy()
 
 void WProperties::ForceRefresh()
 {
-    if (!hWnd || RunningEdits) // when a change ends, FEdit refreshes the window
+    if (!hWnd || RunningEdits) // does nothing during a change: FEdit refreshes the window at its end
         return;
     GetNative(*this)->Reset([this] { GetRoot()->Empty(); });
     if (!Title.Len())

@@ -99,7 +99,8 @@ BYTE* FPropertyItem::GetPlace(UObject* Object, INT InOffset) const
     const UArrayProperty* ArrayProperty = IsStaticArray() ? nullptr : Cast<UArrayProperty>(Property);
     if (!Value || !ArrayProperty)
         return Value ? Value + InOffset : nullptr;
-    // A dynamic array can have shrunk since its rows were created.
+    // Returns null for an element beyond the array's end: the array can have shrunk since its rows were
+    // created.
     FArray* Array = reinterpret_cast<FArray*>(Value);
     const UBOOL IsInside = InOffset < Array->Num() * ArrayProperty->Inner->ElementSize;
     return IsInside ? static_cast<BYTE*>(Array->GetData()) + InOffset : nullptr;
@@ -175,13 +176,13 @@ void FPropertyItem::SetText(const TCHAR* Text)
     guard(FPropertyItem::SetText);
     const UBOOL IsFloat = Property->IsA(UFloatProperty::StaticClass());
     if (IsFloat && std::none_of(Text, Text + appStrlen(Text), appIsDigit))
-        return; // an empty number would be read as 0
+        return; // ignores a text without digits, which would be read as 0
     const WProperties::FEdit Edit;
     FNotifyHook* const Hook = Window->NotifyHook;
     const UBOOL IsPath = Property->IsA(UObjectProperty::StaticClass()) && !appStrchr(Text, '\'');
     const UBOOL IsBareName = (IsPath || Property->IsA(UNameProperty::StaticClass())) && *Text != '"';
     const FString Typed =
-        IsBareName ? FString::Printf(TEXT("\"%s\""), Text) : FString(Text); // names may contain blanks
+        IsBareName ? FString::Printf(TEXT("\"%s\""), Text) : FString(Text); // quoted: names can have spaces
     UBOOL HasBegun = 0;
     std::exception_ptr Error;
     for (UObject* Object : TArray<UObject*>(GetObjects()))
@@ -214,8 +215,8 @@ void FPropertyItem::SetText(const TCHAR* Text)
     unguard;
 }
 
-// Native members can't be edited. "const" is meant for scripts; it makes a property read-only only if it
-// isn't marked as editable.
+// Returns whether the user can change the property. Native members are read-only, and so are "const"
+// variables that aren't marked as editable.
 UBOOL FPropertyItem::IsChangeable() const
 {
     const DWORD Flags = Property->PropertyFlags;

@@ -11,7 +11,7 @@ static FWindowRect GetNeededSize(const WWindow& Control)
     return {0, 0, Size.width(), Size.height()};
 }
 
-// Pages
+// The pages of a property sheet
 
 WPropertyPage::WPropertyPage(FName InPersistentName, INT InTemplateId, WPropertySheet* InSheet)
     : WDialog(InPersistentName, InTemplateId, InSheet)

@@ -43,8 +43,8 @@ protected:
         case QEvent::MouseButtonDblClick:
         case QEvent::KeyPress: Dropped.insert(GetButton(*Event)); return true;
         case QEvent::MouseButtonRelease:
-        case QEvent::KeyRelease: // if the press was handled, the release is postponed, not discarded
-            return Dropped.erase(GetButton(*Event)) || Wait(Target, *Event);
+        // Postpones the release of a key or button whose press was handled, and discards any other release.
+        case QEvent::KeyRelease: return Dropped.erase(GetButton(*Event)) || Wait(Target, *Event);
         case QEvent::MouseMove:
         case QEvent::Wheel:
         case QEvent::ShortcutOverride:

@@ -103,8 +103,8 @@ private:
                    0);
     }
 
-    // QTextDocument never discards undo steps. Stores its number of commands after each step, to know where
-    // the oldest allowed step begins.
+    // Stores the document's number of undo commands after each step, to know where the oldest allowed step
+    // begins. QTextDocument itself never discards old steps.
     void CountStep()
     {
         const INT Kept = document()->availableUndoSteps();
@@ -135,7 +135,7 @@ void* WRichEdit::CreateNative(void* Parent, DWORD Style)
     return Edit;
 }
 
-// The text
+// Setting and reading the editor's text
 
 void WRichEdit::StreamTextIn(const TCHAR* Text)
 {

@@ -103,7 +103,7 @@ void* WToolBar::CreateNative(void* Parent, DWORD Style)
 {
     QToolBar* Bar = new QToolBar(AsParent(Parent));
     Bar->setMovable(false);
-    Bar->setAutoFillBackground(true); // covers what the owner may have drawn there
+    Bar->setAutoFillBackground(true); // covers anything that the owner window has drawn behind the tool bar
     if (QToolButton* More = Bar->findChild<QToolButton*>(QStringLiteral("qt_toolbar_ext_button")))
         More->installEventFilter(new FMoreButtons(More));
     return Bar;

@@ -85,7 +85,7 @@ void FNative::HandleMove(QWidget* Widget)
              });
 }
 
-// The native window
+// Creating and destroying the native window
 
 void WWindow::PerformCreateWindowEx(const TCHAR* Title, DWORD Style, INT X, INT Y, INT XL, INT YL,
                                     FWindowHandle Parent)
@@ -159,7 +159,7 @@ void WWindow::MaybeDestroy()
 void FNative::DeleteGoneWindows()
 {
     while (GoneWindows.Num())
-        delete GoneWindows.Last(); // the destructor removes it from the list
+        delete GoneWindows.Last(); // the destructor removes the window from the list
 }
 
 void WWindow::_CloseWindow()
@@ -168,7 +168,7 @@ void WWindow::_CloseWindow()
         OnClose();
 }
 
-// Text, position and visibility
+// The text, position and visibility of a window
 
 // Returns the name of the widget's text property, which depends on its class.
 static const char* GetTextProperty(const QWidget& Widget)
@@ -220,7 +220,7 @@ void WWindow::Show(UBOOL Show)
     FNative::ThrowKeptError();
 }
 
-// Hiding the active window gives focus back to the previously active one, or else to its owner. The desktop
+// Hides a window. If it was active, activates the previously active window, or else its owner: the desktop
 // may do this too late, or choose another window.
 void FNative::Hide(QWidget* Widget)
 {
@@ -372,7 +372,7 @@ void WWindow::SetTimer(INT Milliseconds)
     Milliseconds ? Timer->start(Milliseconds) : Timer->stop();
 }
 
-// Focus and mouse
+// The keyboard focus, the captured mouse and the font of a window
 
 void WWindow::BringWindowToTop()
 {

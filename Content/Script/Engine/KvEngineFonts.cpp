@@ -6,7 +6,8 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 
-// the canvas locks no more pages than this; they cover Latin, Greek and Cyrillic letters
+// The number of pages in a font. These pages cover Latin, Greek and Cyrillic letters. The canvas can't keep
+// more pages locked at once.
 static constexpr INT PageCount = 5;
 static constexpr INT PageCharacters = 256;
 static constexpr INT PageWidth = 256;
@@ -47,7 +48,7 @@ public:
                     Texels[(Top + V) * Stride + Left + U] = 1;
     }
 
-    INT Ascent, Height; // of a line of text, in texels
+    INT Ascent, Height; // a text line's height above the baseline, and its total height, in texels
 
 private:
     FT_Library Library = nullptr;
@@ -63,7 +64,8 @@ static UPalette* MakePalette(UPackage* Package)
     return Palette;
 }
 
-// Lays the glyphs out in rows first, which gives the texture's size, then draws them.
+// Makes a font page of 256 characters. Computes the positions of all glyphs first, because the texture's size
+// depends on them, then draws the glyphs.
 static FFontPage MakePage(UPackage* Package, const FString& Name, UPalette* Palette, FOutlineFont& Outlines,
                           INT FirstCharacter)
 {

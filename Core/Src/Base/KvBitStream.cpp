@@ -56,7 +56,7 @@ void appCopyBits(BYTE* Dest, INT DestBit, const BYTE* Src, INT SrcBit, INT BitCo
         MergeBits(Dest[Bytes], 0, GatherBits(Src + Bytes, Shift, Last), Last);
 }
 
-// Writer
+// The bit writer
 
 FBitWriter::FBitWriter(INT MaxBits) : Max(MaxBits)
 {
@@ -131,7 +131,7 @@ void FBitWriterMark::Pop(FBitWriter& Writer) const
     Writer.Num = Num;
 }
 
-// Reader
+// The bit reader
 
 FBitReader::FBitReader(const BYTE* Src, INT CountBits) : Num(CountBits)
 {

@@ -1,7 +1,7 @@
 #include "Core.h"
 #include "KvCycles.h"
 
-// Start and shutdown
+// Start and shutdown of the cache
 
 void FMemCache::Init(INT BytesMax, INT MaxItems, void* Mem, INT SegSize)
 {
@@ -237,7 +237,7 @@ void FMemCache::Flush(QWORD Id, DWORD Mask, UBOOL IgnoreLocked)
     unguard;
 }
 
-// The item list
+// Changes to the list of items, which is sorted by address
 
 FMemCache::FCacheItem* FMemCache::MergeWithNext(FCacheItem* Item)
 {
@@ -277,7 +277,7 @@ FMemCache::FCacheItem* FMemCache::CreateNewFreeSpace(BYTE* Start, FCacheItem* Pr
     unguard;
 }
 
-// Ageing and reports
+// Ageing of items, and reports about the cache
 
 void FMemCache::Tick()
 {

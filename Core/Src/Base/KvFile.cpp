@@ -7,7 +7,7 @@
 #include "KvProcess.h"
 #include "Core.h"
 
-// Loading
+// Functions that load files
 
 UBOOL appLoadFileToArray(TArray<BYTE>& Result, const TCHAR* Filename, FFileManager* FileManager)
 {
@@ -81,7 +81,7 @@ UBOOL appFileExists(const TCHAR* Filename)
     return GFileManager->FileSize(Filename) >= 0 || GFileManager->GetGlobalTime(Filename) != 0;
 }
 
-// Saving
+// Functions that save files
 
 // Returns the target if the file is a symbolic link, so that saving replaces the target and keeps the link.
 static FString FollowLink(const TCHAR* Filename)
@@ -164,8 +164,8 @@ UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename, FFileMan
         for (INT i = 0; i < Length; i++)
             Bytes(i) = BYTE(Text[i]);
     }
-    // Saves 16-bit text if a character needs it, or if loading would mistake the 8-bit text for UTF-8 or
-    // 16-bit text.
+    // Saves the text as 16-bit characters if a character doesn't fit into 8 bits, or if loading would mistake
+    // the 8-bit text for UTF-8 or 16-bit text.
     if (!IsNarrow || HasUtf8(Bytes) || GetMark(Bytes))
     {
         Bytes.Empty();

@@ -19,7 +19,8 @@ FFileChanges::~FFileChanges()
 }
 
 // Returns the path for a new file that will replace Name. No path is used twice: another program may still be
-// applying the changes of an old journal, and must not find newer files under the paths in it.
+// applying the changes of an old journal, and must not find newer files under the paths that the journal
+// lists.
 FString FFileChanges::Replace(const FString& Name)
 {
     const FString NewFile = FString::Printf(TEXT("Change%s.tmp"), *appCreateGuid().String());

@@ -33,7 +33,7 @@ static void LogStart()
     GLog->Logf(NAME_Init, TEXT("Character set: %s"), TEXT("Unicode"));
 }
 
-// Configuration
+// Ini files and other settings
 
 // Returns the ini file that the command-line switch names, or else Name.ini in the user's directory.
 static FString ChooseIni(const TCHAR* Switch, const TCHAR* Name)
@@ -135,7 +135,7 @@ static void InitStreams()
     GFileStream = FFileStream::Init(Clamp(Count, 0, MostStreams));
 }
 
-// Directories
+// Directories of maps and saved games
 
 static void ChooseSaveSlot()
 {

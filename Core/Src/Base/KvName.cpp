@@ -8,7 +8,7 @@ static constexpr DWORD RF_ScriptKeyword = 0x00000400; // a word of the script la
 static constexpr INT MinBucketCount = 4096;
 
 static FNameEntry** NameHash;
-static INT BucketCount;                 // 4096 at first; grows with the number of names
+static INT BucketCount; // number of hash chains: 4096 at first; grows with the number of names
 static TArrayNoInit<FNameEntry*> Names; // indexed by the name's number; null for deleted names
 static TArrayNoInit<INT> Available;     // numbers of deleted names, for reuse
 

@@ -25,7 +25,7 @@ static const TCHAR* FindValue(const TCHAR* Stream, const TCHAR* Match)
     return Found ? Found + appStrlen(Match) : nullptr;
 }
 
-// Values as text
+// Read values that are text
 
 UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, TCHAR* Value, INT MaxLen)
 {
@@ -106,7 +106,7 @@ UBOOL ParseObject(const TCHAR* Stream, const TCHAR* Match, UClass* Class, UObjec
     return 1;
 }
 
-// Numbers, parsed in place
+// Read values that are numbers
 
 UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, INT& Value)
 {

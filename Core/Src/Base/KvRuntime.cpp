@@ -27,8 +27,8 @@ UBOOL appMemIsZero(const void* Data, INT Count)
     return 1;
 }
 
-// A fault inside the C library's copy routines can't be unwound, as they lack unwind information. So these
-// functions copy in register-sized pieces.
+// Copies Size bytes without calling the C library. Its copy routines lack unwind information, so a hardware
+// fault inside them couldn't be unwound.
 template<INT Size>
 static inline void CopyPiece(BYTE* Dest, const BYTE* Src)
 {
@@ -111,7 +111,7 @@ void appMemswap(void* Ptr1, void* Ptr2, DWORD Size)
     }
 }
 
-// Math
+// Mathematical functions
 
 DOUBLE appExp(DOUBLE Value)
 {
@@ -219,7 +219,7 @@ INT appRandRange(INT Min, INT Max)
     return Range > 0 ? Min + appRand() % Range : Min;
 }
 
-// Time
+// Date and time
 
 static tm LocalTime()
 {

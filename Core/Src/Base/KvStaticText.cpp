@@ -52,6 +52,6 @@ TCHAR* appFromAnsi(TArray<TCHAR>& Array, const ANSICHAR* Text)
     Array.Add(Length);
     for (INT i = 0; i < Length; i++)
         Array(i) = BYTE(Text[i]);
-    Array.GetData()[Length] = 0; // the terminator
+    Array.GetData()[Length] = 0; // terminates the text
     return Array.GetData();
 }

@@ -53,7 +53,7 @@ FString& FString::Append(const TCHAR* Text, INT Count)
     if (Count == 0)
         return *this;
     const INT OldLen = Len();
-    // counts the terminator if the string is empty, as it has none yet
+    // Includes room for the terminator if the string is empty, because an empty string has no terminator yet.
     const INT Added = OldLen + 1 - ArrayNum + Count;
     if (Added > ArrayMax - ArrayNum) [[unlikely]]
         Text = MakeRoom(Text, Added);
@@ -74,7 +74,7 @@ FString& FString::operator*=(const TCHAR* Text)
 {
     if (Len() && (**this)[Len() - 1] != '\\')
     {
-        const FString Copy(Text); // copied, as the text may be part of this string
+        const FString Copy(Text); // a copy, because Text may be part of this string
         Append(TEXT("\\"), 1);
         return *this += Copy;
     }
@@ -130,7 +130,8 @@ UBOOL FString::Split(const FString& Sub, FString* LeftPart, FString* RightPart, 
     const INT Position = InStr(Sub, FromRight);
     if (Position == INDEX_NONE)
         return 0;
-    const FString Source(*this), Separator(Sub); // copied, as the results may overwrite this string or Sub
+    // copies, because the results may overwrite this string or Sub
+    const FString Source(*this), Separator(Sub);
     if (LeftPart)
         *LeftPart = Source.Left(Position);
     if (RightPart)
@@ -177,8 +178,8 @@ FString FString::Chr(TCHAR Character)
     return FString(Text);
 }
 
-// Size of the buffer that converts characters between memory and archives, which store one or two bytes for
-// each.
+// Size in bytes of the buffer that holds characters on their way to or from an archive. Archives store one or
+// two bytes for each character.
 static constexpr INT PassedBytes = 1024;
 
 static void SaveNarrow(FArchive& Ar, const TCHAR* Text, INT Count)

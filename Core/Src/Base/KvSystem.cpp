@@ -9,7 +9,7 @@ void USystem::StaticConstructor()
     DeclareMembers(StaticClass());
 }
 
-// Commands that test the fault handling
+// Console commands that cause faults, to test the fault handling
 
 static void ReadNowhere(const TCHAR* Cmd, FOutputDevice& Ar)
 {
@@ -44,7 +44,7 @@ static void Crash(const TCHAR* Cmd, FOutputDevice& Ar)
     GError->Log(TEXT("Kalvex crashed at your request"));
 }
 
-// Other commands
+// Console commands that restart the program and show its state
 
 // Restarts the program, for settings that apply only at start. The new process must not hand its command line
 // over to this one, which is ending.

@@ -182,7 +182,7 @@ DWORD appStrtoi(const TCHAR* Text, const TCHAR** End, INT Base)
     return DWORD(Negative ? 0 - Value : Value);
 }
 
-// Utilities
+// Other text functions: formatting, trimming, parts of file names
 
 FString appFormat(const FString& Src, const TMultiMap<FString, FString>& Map)
 {

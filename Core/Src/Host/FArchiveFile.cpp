@@ -42,7 +42,7 @@ static UBOOL WriteAll(INT Handle, const void* Data, INT Length)
     return 1;
 }
 
-// Reader
+// The archive that reads a file
 
 FArchiveFileReader::FArchiveFileReader(INT Handle, INT Size, FOutputDevice* Error)
     : Handle(Handle)
@@ -166,7 +166,7 @@ FArchive& FArchiveFileReader::operator<<(FName& Name)
     unguard;
 }
 
-// Writer
+// The archive that writes a file
 
 FArchiveFileWriter::FArchiveFileWriter(INT Handle, INT Pos, FOutputDevice* Error)
     : Handle(Handle)

@@ -1,6 +1,6 @@
 #include "FConfigCacheIni.h"
 
-// Files
+// Reading and writing a single ini file
 
 FConfigSection& FConfigFile::FindOrAdd(const FString& Section)
 {
@@ -106,7 +106,7 @@ UBOOL FConfigFile::Write(const TCHAR* Filename)
     unguard;
 }
 
-// The cache
+// The cache of ini files
 
 FConfigCache* FConfigCacheIni::Factory()
 {
@@ -194,7 +194,7 @@ void FConfigCacheIni::Dump(FOutputDevice& Ar)
     unguard;
 }
 
-// Reading
+// Functions that read settings
 
 const FString* FConfigCacheIni::FindValue(const TCHAR* Section, const TCHAR* Key, const TCHAR* Filename)
 {
@@ -299,7 +299,7 @@ FConfigSection* FConfigCacheIni::GetSectionPrivate(const TCHAR* Section, UBOOL F
     unguard;
 }
 
-// Writing
+// Functions that change settings
 
 void FConfigCacheIni::EmptySection(const TCHAR* Section, const TCHAR* Filename)
 {

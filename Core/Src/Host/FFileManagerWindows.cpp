@@ -142,7 +142,7 @@ UBOOL FFileManagerWindows::Move(const TCHAR* Dest, const TCHAR* Src, UBOOL Repla
     unguard;
 }
 
-// Directories
+// Functions for directories
 
 UBOOL FFileManagerWindows::MakeDirectory(const TCHAR* Path, UBOOL Tree)
 {
@@ -169,7 +169,7 @@ UBOOL FFileManagerWindows::DeleteDirectory(const TCHAR* Path, UBOOL RequireExist
 
 static UBOOL MatchesWildcard(const TCHAR* Name, const TCHAR* Wildcard)
 {
-    // for backtracking: the last star, and the position in the name to retry from
+    // If a match fails, it is tried again from the last star in Wildcard and the position Retry in Name.
     const TCHAR* Star = nullptr;
     const TCHAR* Retry = nullptr;
     while (*Name)

@@ -129,7 +129,7 @@ void FMallocWindows::DumpAllocs()
     unguard;
 }
 
-// Allocations. The caller holds the lock.
+// Functions that allocate and free memory. The caller must hold the lock.
 
 inline void* FMallocWindows::Allocate(DWORD Size)
 {
@@ -236,7 +236,8 @@ void FMallocWindows::CountOsMemory(INT Bytes)
     OsPeak = Max(OsPeak, OsCurrent);
 }
 
-// Blocks. They cover their region without gaps, so every block except the last one has a neighbour behind it.
+// Management of blocks. The blocks of a region leave no gaps, so every block except the last one has a
+// neighbour behind it.
 
 inline FMallocWindows::FBlock* FMallocWindows::FindFreeBlock(DWORD Size) const
 {
@@ -257,7 +258,7 @@ inline FMallocWindows::FBlock* FMallocWindows::FindFreeBlock(DWORD Size) const
     return FreeLists[Word * 32 + std::countr_zero(Bits)];
 }
 
-// Splits off the rest of a block as a free block, if it is large enough.
+// Shortens a block to Size bytes. The rest becomes a free block, if it is large enough.
 inline void FMallocWindows::CutBlock(FBlock* Block, DWORD Size)
 {
     const DWORD Rest = Block->Size() - Size;
@@ -301,7 +302,7 @@ inline void FMallocWindows::UnlinkFreeBlock(FBlock* Block)
         FilledWords[List / 1024] &= ~(1u << List / 32 % 32);
 }
 
-// Regions. The system maps memory in pages; alignment to granules is done here.
+// Management of regions. The system maps memory in pages; these functions align it to granules.
 
 static BYTE* MapPages(DWORD Size)
 {
@@ -430,7 +431,7 @@ UBOOL FMallocWindows::AddSpareGranules()
     return 1;
 }
 
-// The C library's allocator
+// An allocator that uses the C library's heap
 
 void* FMallocSystem::Malloc(DWORD Size, const TCHAR* Tag)
 {

@@ -71,7 +71,7 @@ static std::string GetArgument(std::string Arg)
     const size_t Equals = Arg.find('=');
     const UBOOL IsSetting = Equals != Arg.npos && Equals < Arg.find_first_of("/?:., \t");
     if (IsAddress(Arg) && !IsSetting)
-        std::erase(Arg, '"'); // with quotes, an address from a web page could add switches
+        std::erase(Arg, '"'); // removes quotes, with which an address from a web page could add switches
     if (Arg.find('"') != Arg.npos)
         return Arg;
     if (IsSetting)

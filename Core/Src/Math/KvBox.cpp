@@ -2,7 +2,7 @@
 
 #include "Core.h"
 
-// Boxes
+// Functions of FBox
 
 FBox::FBox(const FVector* Points, INT Count) : FBox(0)
 {
@@ -40,7 +40,7 @@ FCoords operator<<(const FBox& Box, const FCoords& C)
     return Box.GetCoords() / C;
 }
 
-// Spheres
+// Functions of FSphere
 
 FSphere::FSphere(const FVector* Points, INT Count) : FSphere(0)
 {

@@ -2,7 +2,7 @@
 
 #include "Core.h"
 
-// Rotators
+// Functions for rotators
 
 static INT AddBoundedAngle(INT Angle, INT Delta)
 {
@@ -62,7 +62,7 @@ FVector FRotator::Vector() const
         .TransformVectorBy(YawCoords(-GMath.SinTab(Yaw), GMath.CosTab(Yaw)));
 }
 
-// Transformations
+// Transformations of a coordinate system
 
 FCoords& FCoords::operator*=(const FCoords& C)
 {
@@ -89,7 +89,7 @@ FCoords& FCoords::operator/=(const FVector& V)
     return *this;
 }
 
-// Scales
+// Scaling of a coordinate system
 
 // Snaps shear rates close to 0 or 0.5 to these values.
 static FLOAT SnapSheer(FLOAT Rate)
@@ -140,7 +140,7 @@ FCoords& FCoords::operator/=(const FScale& S)
     return *this *= SheerCoords(S.SheerAxis, -SnapSheer(S.SheerRate));
 }
 
-// Inverses
+// Inverses of a coordinate system
 
 FCoords FCoords::Transpose() const
 {
@@ -158,7 +158,7 @@ FCoords FCoords::Inverse() const
     return FCoords(-(X * Origin.X + Y * Origin.Y + Z * Origin.Z), X, Y, Z);
 }
 
-// Mirror images
+// Mirror images of a coordinate system
 
 FCoords FCoords::MirrorByVector(const FVector& Normal) const
 {

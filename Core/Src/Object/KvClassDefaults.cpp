@@ -93,8 +93,8 @@ void UClass::TakeSettings()
         EmptyConfig(this, PackageConfig);
         PackageConfig.AddZeroed(Defaults.Num());
         CopyConfig(this, PackageConfig, Defaults);
-        // Where the package stores the same value for this class and its super class, this class takes the
-        // super class's current value, which may come from settings.
+        // If the package stores the same value for this class and its super class, this class takes the super
+        // class's current value, which may come from settings.
         const UClass* Parent = GetSuperClass();
         for (const UProperty* P = Parent && Parent->PackageConfig.Num() ? Parent->ConfigLink : nullptr; P;
              P = P->ConfigLinkNext)

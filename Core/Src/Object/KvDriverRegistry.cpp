@@ -1,5 +1,6 @@
 // Reads the section Public of all localisation files, where installable modules list the objects that they
-// offer and their entries in the preferences tree. Languages are found by the core's own localisation files.
+// offer and their entries in the preferences tree. A language counts as installed if the core has a
+// localisation file for it.
 
 #include "Core.h"
 

@@ -1,4 +1,4 @@
-// Exporters: objects as text or in foreign file formats.
+// Exporters, which write objects as text or in foreign file formats.
 
 #include "KvClassTable.h"
 #include "KvExportMarks.h"
@@ -53,7 +53,7 @@ UExporter* UExporter::FindExporter(UObject* Object, const TCHAR* FileType)
     unguard;
 }
 
-// Holds the caller's exporter, or a temporary one of its own.
+// Holds the exporter that the caller has passed, or else finds one and deletes it at the end.
 class FExporterChoice
 {
 public:

@@ -1,4 +1,4 @@
-// Factories: the import of files as objects.
+// Factories, which import files as objects.
 
 #include <algorithm>
 #include "Core.h"

@@ -55,7 +55,8 @@ static void LoadArray(const UArrayProperty* Property, FArray& Array, const FStri
     const TMultiMap<FString, FString>* Pairs = GConfig->GetSectionPrivate(*Section, 0, 1, *File);
     if (!Pairs)
         return;
-    // copied, because importing a value can look up a setting, which may move the pairs in memory
+    // Copies of the values, because importing a value can look up a setting, which may move the settings in
+    // memory.
     TArray<FString> Values;
     for (const auto& [Link, Key, Value] : *Pairs)
         if (Key == Property->GetName())
@@ -204,7 +205,7 @@ void UObject::ResetConfig(UClass* Class)
     const FString Section = Class->GetPathName();
     if (const auto* Shipped = GConfig->GetSectionPrivate(*Section, 0, 1, DefaultFile))
     {
-        // copied, because loading another file can move this one in memory
+        // A copy, because loading another ini file can move this file's settings in memory.
         const TMultiMap<FString, FString> Defaults = *Shipped;
         auto* Live = GConfig->GetSectionPrivate(*Section, 1, 0, *Class->ClassConfigName);
         for (const auto& [Link, Key, Value] : Defaults)

@@ -60,7 +60,7 @@ void UObject::Serialize(FArchive& Ar)
             Outer = NewOuter;
             HashObject();
             if (ObjectFlags & RF_DestroyRouted)
-                _LinkerIndex = GetOuterIndex(); // after Destroy, the destructor reads the outer's index here
+                _LinkerIndex = GetOuterIndex(); // the destructor needs the outer's index
         }
     }
     if (!Ar.IsLoading() && !Ar.IsSaving())

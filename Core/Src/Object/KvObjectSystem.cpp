@@ -24,7 +24,7 @@ void UObject::StaticInit()
     GObjTransientPkg = new (nullptr, TransientPackageName) UPackage;
     GObjTransientPkg->AddToRoot();
 
-    // Maps a package to the one that its objects have moved to.
+    // Maps the name of a package to the name of the package to which its objects were moved.
     GObjPackageRemap = new TMultiMap<FName, FName>;
     GObjPackageRemap->Add(NAME_KalvexI, NAME_KalvexShare);
     GLog->Log(NAME_Init, TEXT("Object subsystem initialized"));

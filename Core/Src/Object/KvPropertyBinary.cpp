@@ -87,8 +87,9 @@ void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
     if (Ar.IsLoading())
     {
         Empty(Array);
-        // Some archives write nothing for a reference, and read each one as None. An array of references then
-        // consists of its count only. A damaged count can't be recognised, so it is limited.
+        // The longest array of references that may consist of its count only, without elements. Some archives
+        // write such arrays, because they write nothing for a reference. The limit protects against damaged
+        // counts.
         constexpr INT MostNones = 65536;
         const UBOOL IsCountAlone =
             Ar.AtEnd() && Num <= MostNones && Inner->IsA(UObjectProperty::StaticClass());

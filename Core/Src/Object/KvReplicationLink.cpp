@@ -78,7 +78,7 @@ void UClass::LinkReplication()
         ReplicatedFields.AddItem(Field);
     }
     ReplicatedFields.Shrink();
-    // Sorts the fields by their position in the package file. If the other end has a newer version of the
-    // package, its additional fields come last.
+    // Sorts the fields by their position in the package file. If the other end of the connection has a newer
+    // version of the package, that version's additional fields come last.
     std::ranges::stable_sort(ReplicatedFields, {}, &UObject::GetLinkerIndex);
 }

@@ -30,8 +30,8 @@ void UField::Serialize(FArchive& Ar)
     if (!Ar.IsLoading())
         return;
     HashNext = nullptr;
-    // The export table also stores the super of a struct, and the loader has checked only that reference.
-    // Refuses the file if the two differ.
+    // Refuses a struct whose super differs from the one in the package's export table, because the loader has
+    // checked only the export table.
     if ((GetFlags() & RF_InPreload) && IsA(UStruct::StaticClass()) && SuperField != KnownSuper)
         appThrowf(TEXT("%s has two supers"), GetFullName());
     unguard;
@@ -83,8 +83,8 @@ void UStruct::Serialize(FArchive& Ar)
     Ar << ScriptSize;
     if (Ar.IsLoading())
     {
-        // In memory, a script is at most 4 times as large as in the file: a reference takes 4 bytes in memory
-        // and at least 1 in the file.
+        // Refuses a script that is too large for the rest of the file. In memory, a script is at most 4 times
+        // as large as in the file: a reference takes 4 bytes in memory and at least 1 in the file.
         if (ScriptSize < 0 || !Ar.CheckCount(ScriptSize / 4))
             appThrowf(TEXT("Bad script size %i of %s"), ScriptSize, GetFullName());
         SizeScript(ScriptSize);
@@ -126,7 +126,8 @@ void UFunction::Serialize(FArchive& Ar)
     if (!GetOwnerClass())
         appThrowf(TEXT("%s belongs to no class"), GetFullName());
     LinkParameters();
-    // Smaller numbers belong to tokens, whose operands are stored in another way than function parameters.
+    // Refuses native numbers that belong to tokens, because tokens store their operands in another way than
+    // function parameters.
     if (iNative && iNative < EX_FirstNative)
         appThrowf(TEXT("%s has the native number %i"), GetFullName(), iNative);
     VerifyScript();
@@ -160,8 +161,8 @@ void UClass::Serialize(FArchive& Ar)
 {
     guard(UClass::Serialize);
     UState::Serialize(Ar);
-    // The C++ class may end with padding that the script class lacks. Existing objects and subclasses have no
-    // room for a larger class.
+    // Refuses a class whose size differs from its C++ class, because existing objects and subclasses have no
+    // room for a larger one. Only padding at the end of the C++ class is allowed.
     if (Ar.IsLoading() && NativeSize &&
         (Align(PropertiesSize, 8) < NativeSize || PropertiesSize > NativeSize))
         appThrowf(TEXT("%s has %i bytes in its package, but native code needs %i"), GetFullName(),

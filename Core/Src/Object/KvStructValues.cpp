@@ -1,4 +1,4 @@
-// Operations of a struct on a block of its values.
+// Compares and serialises the values of a struct's members, and clears their references to destroyed objects.
 
 #include "Core.h"
 

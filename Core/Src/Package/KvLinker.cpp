@@ -18,7 +18,7 @@ static void ReadGuidList(FArchive& Ar, FKalvexfileSummary& Summary)
     Summary.Guid = FGuid();
     if (Count)
     {
-        // Only the last GUID is used.
+        // Reads only the last GUID of the list, which is the package's current one.
         const SQWORD Last = Offset + SQWORD(Count - 1) * INT(sizeof(FGuid));
         if (Count < 0 || Last < 0 || Last > Ar.TotalSize())
             appThrowf(TEXT("Bad list of GUIDs: %i at %i"), Count, Offset);

@@ -124,7 +124,7 @@ UObject* ULinkerLoad::MakeObject(FObjectExport& Export)
     UObject* Outer = Export.PackageIndex ? IndexToObject(Export.PackageIndex) : LinkerRoot;
     UObject* Super = IndexToObject(Export.SuperIndex);
     if (Export._Object)
-        return Export._Object; // loading the class or the outer has created the object
+        return Export._Object; // the object was created while its class or outer was loaded
     if (!Outer || (Export.SuperIndex && !Super))
         return nullptr;
 
@@ -191,8 +191,8 @@ void ULinkerLoad::DetachExport(INT i)
 
 // ---- References --------------------------------------------------------------------------------------------
 
-// Resolves an import again whose linker was closed, or that was found in memory only. The object may no
-// longer exist.
+// Resolves an import again, because its linker was closed, or because its object was found only in memory and
+// may no longer exist.
 static void FindAgain(ULinkerLoad* Linker, INT Index)
 {
     FObjectImport& Import = Linker->ImportMap(Index);

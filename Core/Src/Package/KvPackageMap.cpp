@@ -33,8 +33,9 @@ FArchive& operator<<(FArchive& Ar, FPackageInfo& Info)
     return Ar << Info.Package << Info.Linker;
 }
 
-// Adds a linker and those of the packages that it imports. A package whose linker was closed and opened again
-// keeps its position in the list, as the other end still has the same file.
+// Adds a linker, and the linkers of the packages that it imports. A package whose linker was closed and
+// opened again keeps its position in the list, because the other end of the connection still has the same
+// file.
 INT UPackageMap::AddLinker(ULinkerLoad* Linker)
 {
     if (Linker->Summary.PackageFlags & PKG_NotMapped)
@@ -101,8 +102,8 @@ void UPackageMap::CopyLinkers(UPackageMap* Other)
 
 // ---- Numbering ---------------------------------------------------------------------------------------------
 
-// Counts the objects and names of a package that get network indices. If the other end has an older
-// generation of the file, counts only the contents of that generation.
+// Counts the objects and names of a package that get network indices. If the other end of the connection has
+// an older generation of the file, counts only the contents of that generation.
 static void CountContents(FPackageInfo& Info)
 {
     const ULinkerLoad* Linker = Info.Linker;
@@ -144,8 +145,8 @@ void UPackageMap::Compute()
                 Number = Info.NameBase + j;
         }
     }
-    // None gets no index. In a package's name table, it also stands for names that only other kinds of
-    // programs use, and the other end may know the real name.
+    // The name None gets no network index. In a package's name table, None also replaces names that only
+    // other kinds of programs use, and the other end of the connection may know the real name.
     NetNameIndex(NAME_None) = INDEX_NONE;
     unguard;
 }

@@ -52,8 +52,8 @@ UBOOL appIsPackageFile(const TCHAR* Filename, const FGuid& Guid)
     return File && !File->IsError() && Summary.Tag == PACKAGE_FILE_TAG && Summary.Guid == Guid;
 }
 
-// When a program crashes, the system may write a memory dump named "core" into the folder of the packages. It
-// must not be taken for the package Core.
+// Returns whether a file is a memory dump, not a package. When a program crashes, the system may write a dump
+// named "core" into the folder of the packages, which must not be taken for the package Core.
 static UBOOL IsMemoryDump(const TCHAR* Filename)
 {
     if (appStrchr(appGetFilePart(Filename), '.'))

@@ -105,8 +105,8 @@ static void KeepAlive(UPackage* Package)
     UObject::GObjRoot.AddUnique(Package);
 }
 
-// Creates an empty package with a name that other packages may have. Hides these meanwhile, because
-// CreatePackage would return one of them.
+// Creates an empty package, even if other packages have the same name. Hides these other packages meanwhile,
+// because CreatePackage would return one of them.
 static void MakeVersion(const std::vector<UPackage*>& Packages, FName Name)
 {
     std::vector<UPackage*> Others;

@@ -486,7 +486,7 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
         SaveFile(*Linker, Filename, Old);
         if (HasContentGuid && !Conform)
             WriteContentGuid(*NewFile);
-        if (!appSyncFile(*NewFile)) // without this, a power cut could leave an empty file
+        if (!appSyncFile(*NewFile)) // otherwise, a power cut could leave an empty file
             appThrowf(TEXT("%s"), LocalizeError("WriteFailed", TEXT("Core")));
         Saved = 1;
         Discard(Linker);

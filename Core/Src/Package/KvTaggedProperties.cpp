@@ -276,7 +276,7 @@ static void ReadValue(FArchive& Ar, FPropertyTag& Tag, UProperty* Property, BYTE
     Ar.Seek(Start + Tag.Size);
 }
 
-// Old versions stored strings as terminated 8-bit text.
+// Returns whether a stored value is a string in the old format, a terminated 8-bit text.
 static UBOOL IsOldString(const FPropertyTag& Tag, const UProperty* Property)
 {
     return Tag.Type == NAME_StringProperty && Property->GetID() == NAME_StrProperty;
@@ -299,7 +299,8 @@ static void ReadOldString(FArchive& Ar, INT Size, FString& Text)
         Ar.Seek(Start + Size);
 }
 
-// Old actors stored a reference to their level, which is set when the level loads.
+// Returns whether a stored value is ignored without a warning. Old files store an actor's reference to its
+// level, but loading the level sets this reference.
 static UBOOL IsSkippedSilently(const FPropertyTag& Tag)
 {
     return appStricmp(*Tag.Name, TEXT("XLevel")) == 0;

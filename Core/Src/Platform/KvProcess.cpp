@@ -122,7 +122,7 @@ void* appCreateProc(const TCHAR* URL, const TCHAR* Parms, UBOOL RealTime)
     if (Child && RealTime)
     {
         const sched_param Lowest = {1};
-        sched_setscheduler(Child->Process, SCHED_RR, &Lowest); // fails for most users, who lack the privilege
+        sched_setscheduler(Child->Process, SCHED_RR, &Lowest); // most users lack the privilege for this
     }
     return Child;
 }

@@ -26,7 +26,7 @@ void appSetAdpcmFree(void (*Free)(void*))
     AdpcmFree = Free;
 }
 
-// Start, shutdown and thread
+// Start and shutdown of the streaming service, and its thread
 
 FFileStream* FFileStream::Init(INT InMaxStreams)
 {
@@ -88,7 +88,7 @@ void FFileStream::ThreadProc()
     Destroyed = 2;
 }
 
-// Streams
+// Functions that create, destroy and use streams
 
 template<class... T>
 INT FFileStream::OpenStream(INT ChunkSize, INT InitialChunks, void* Buffer, EFileStreamType Type,
@@ -194,7 +194,7 @@ void FFileStream::Leave(INT Index)
     Streams[Index].Busy.store(0, std::memory_order_release);
 }
 
-// Sources
+// Functions that open and close a stream's data
 
 static UBOOL IsVorbis(EFileStreamType Type)
 {
@@ -285,7 +285,7 @@ UBOOL FFileStream::Destroy(INT Index)
     return 1;
 }
 
-// Reading. Behind the end of a decoded stream, the chunk is filled with silence.
+// Functions that read a chunk. Behind the end of a decoded stream, they fill the chunk with silence.
 
 static UBOOL EndStream(FStream& Stream, INT Done, INT Bytes)
 {

@@ -1,4 +1,4 @@
-// Function calls: by script, and of script events by native code.
+// Runs function calls: calls in script, and calls of script events by native code.
 
 #include <alloca.h>
 #include <emmintrin.h>
@@ -329,7 +329,7 @@ public:
     FLentParms(void* InParms, FActivation& Callee)
         : Parms(InParms)
         , Locals(Callee.Frame.Locals)
-        , Size(Parms ? Callee.Function->ParmsSize : 0) // null Parms: all parameters are empty
+        , Size(Parms ? Callee.Function->ParmsSize : 0) // if Parms is null, all parameters are empty
     {
         Callee.KeptSize = Size;
         if (Size)

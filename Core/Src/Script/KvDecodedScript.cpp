@@ -67,7 +67,7 @@ private:
         UBOOL IsReadOnly;
     };
 
-    // Statements
+    // Functions that decode statements
     UBOOL Statement();
     UBOOL Jump();
     UBOOL JumpIfNot();
@@ -76,7 +76,7 @@ private:
     UBOOL Change(BYTE Operator);
     const FStep* FindCondition(INT Offset) const; // returns a loop's condition if it is a single step
 
-    // Expressions
+    // Functions that decode expressions
     UBOOL Variable(FPlace& Place);
     UBOOL Enter(FOperand& Object, const UStruct*& Class);
     UBOOL Number(FOperand& Value);
@@ -84,7 +84,7 @@ private:
     UBOOL WholeNumber(FOperand& Value); // like Number, but restores the position and the steps on failure
     UBOOL EndOfCall();
 
-    // Steps
+    // Functions that add steps
     void Add(INT Kind, const FOperand& To = {}, const FOperand& A = {}, const FOperand& B = {})
     {
         Steps.AddItem({BYTE(Kind), Statements.Last().Offset, To, A, B});
@@ -103,7 +103,7 @@ private:
     BYTE* Code;
     INT TempCount = 0;
     INT EnteredCount = 0;
-    UBOOL IsEnd = 0; // decoding must stop: what follows isn't reached, or its position is unknown
+    UBOOL IsEnd = 0; // stops decoding: the next code is unreachable, or its position unknown
 };
 
 void FStepMaker::MakeRun()

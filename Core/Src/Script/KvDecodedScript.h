@@ -1,10 +1,10 @@
 #pragma once
 // The statements of a function, decoded at their first execution. Statements on numbers become steps with
-// known operand addresses, so that nothing has to be looked up or checked again. All others stay bytecode,
-// and a step refers to them.
+// known operand addresses, so that nothing has to be looked up or checked again. All other statements stay
+// bytecode, and a step refers to them.
 //
-// Only the last step of a statement has side effects. So if a step meets something unusual, such as a
-// variable of None, the whole statement can still be run from its bytecode, which handles all cases.
+// Only the last step of a statement has side effects. So if a step can't handle a value, such as an object
+// variable that is None, the whole statement can still be run from its bytecode, which handles all cases.
 
 #include "KvEvaluate.h"
 
@@ -44,7 +44,7 @@ enum EStepKind : BYTE
     STEP_Copy,
     STEP_GetBit, // reads a bit of the word A; B is its mask
     STEP_PutBit, // writes the value A into a bit of the word To; B is its mask
-    STEP_Turn, // end of a counting loop: increments To and, while it is less than B, jumps to the statement A
+    STEP_Turn,   // ends a counting loop: increments To, and jumps to the statement A if To is less than B
 
     // These steps evaluate an expression from its bytecode, which begins at the script offset B. The
     // expression's end is known only afterwards.
@@ -89,7 +89,8 @@ public:
         return !IsOutdated && Offset < DWORD(Statements.Num()) ? GetStatement(INT(Offset)) : nullptr;
     }
 
-    // Call this after linking a class, which moves variables, and after changing any script.
+    // Discards all decoded steps. Call this after linking a class, which moves variables, and after changing
+    // any script.
     static void ForgetAll();
 
     // Code that runs steps holds an FUser: ForgetAll doesn't free steps while any FUser exists.

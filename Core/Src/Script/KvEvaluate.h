@@ -7,8 +7,8 @@
 
 #include "KvLimits.h"
 
-// For functions that pass the code position in a register. They start at a cache line, so that changes of
-// other code don't affect their speed.
+// Makes a function take its parameters in registers, and start at a cache line, so that changes of other code
+// don't affect its speed.
 #define KV_REGISTERS __attribute__((regparm(3), aligned(64)))
 #define KV_INLINE inline __attribute__((always_inline))
 
@@ -65,7 +65,7 @@ public:
     FScratch(const FScratch&) = delete;
     FScratch& operator=(const FScratch&) = delete;
 
-    BYTE* GetData() { return Address; } // null if there was no value
+    BYTE* GetData() { return Address; } // null if the expression had no value
     const FValueType& GetType() const { return Type; }
 
     // minimum size of the cleared memory: shorter values are followed by zeros
@@ -133,11 +133,12 @@ KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Contex
 // ---- Expressions and statements ----------------------------------------------------------------------------
 
 // Evaluates the expression at a frame's Code and advances Code. Functions that take the code position as a
-// parameter return the new one, which keeps it in registers.
+// parameter return the new position, so that it can stay in a register.
 class FEvaluator
 {
 public:
-    // Values. Variables and calls without an explicit object refer to the context object.
+    // Functions that evaluate expressions. Variables and calls without an explicit object refer to the
+    // context object.
     static void Evaluate(UObject* Context, FFrame& Stack, FTarget& Target);
     // like Evaluate, but also checks the class of an object
     static void EvaluateInto(FFrame& Stack, void* Address, const FValueType& Type);
@@ -160,7 +161,8 @@ public:
     // reads the value of a located variable
     static void Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target);
 
-    // Like Locate, for a variable that will be written later, when script may have moved it
+    // Like Locate, but for a variable that is written later. Script that runs until then may move the
+    // variable in memory.
     static void LocateToWrite(FFrame& Stack, FVariable& Variable, FTarget& Values)
     {
         Variable.IsWritten = 1;
@@ -170,12 +172,12 @@ public:
     // Evaluates a variable, and sets GProperty and GPropAddr for the caller.
     static void RunVariable(UObject* Context, FFrame& Stack, void* Result);
 
-    // Statements
+    // Functions that run statements
     static void RunStatements(FFrame& Stack); // runs until a return, or until the code is stopped
     static void Let(FFrame& Stack);
     static void LetBool(FFrame& Stack);
 
-    // Calls: ReadFunction returns the function that the call token at Code names
+    // Functions for calls. ReadFunction returns the function that the call token at Code names.
     static UFunction* ReadFunction(UObject* Context, FFrame& Stack);
     static void Call(UObject* Context, FFrame& Stack, UFunction* Function, FTarget& Target);
     static void FinishCall(FFrame& Stack); // reads the end of the parameters, and debug information behind it
@@ -189,7 +191,7 @@ public:
     static BYTE* PassDebugInfo(BYTE* Code, FFrame& Stack);
     static void RunDebugInfo(FFrame& Stack); // runs debug information that forms a statement of its own
 
-    // Types
+    // Functions that check types
     static UBOOL IsSameType(const UProperty* A, const UProperty* B);
     static void CheckClass(FFrame& Stack, void* Address,
                            const FValueType& Type); // ignores values that aren't objects

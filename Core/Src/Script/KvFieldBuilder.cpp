@@ -246,7 +246,8 @@ UConst* DeclareConst(UStruct* Owner, const TCHAR* Name, const TCHAR* Value)
 UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
                      std::initializer_list<const TCHAR*> Properties)
 {
-    constexpr DWORD Flags = RF_Public | RF_KeepUnref; // RF_KeepUnref: saved although nothing refers to it
+    // RF_KeepUnref saves the class even if nothing refers to it.
+    constexpr DWORD Flags = RF_Public | RF_KeepUnref;
     UClass* Class = new (Package, Name, Flags) UClass(Super);
     Class->ProbeMask = Super->ProbeMask;
     Class->ClassFlags |= Super->ClassFlags & CLASS_Inherit;
@@ -275,8 +276,7 @@ void SetMemberFlags(UClass* Class)
     }
 }
 
-// Sets the default value of a property. Also changes subclasses that had the same value as Class, because
-// they exist already.
+// Sets the default value of a property in a class, and in existing subclasses that had the same value.
 void SetDefault(UClass* Class, const TCHAR* PropertyName, const TCHAR* Value)
 {
     const UProperty* Property = FindField(Class, PropertyName);
@@ -444,7 +444,7 @@ void DeclareReplication(UClass* Class, const FCode& Condition, std::initializer_
         }
         UFunction* Function = CastChecked<UFunction>(Field);
         Function->RepOffset = Offset;
-        // also marks functions that override this one
+        // Also marks the functions that override Function as replicated.
         for (FObjectCursor It(UFunction::StaticClass()); It; ++It)
             if (UFunction* Other = static_cast<UFunction*>(*It); Other->IsChildOf(Function))
                 Other->FunctionFlags |= IsReliable ? FUNC_Net | FUNC_Reliable : FUNC_Net;

@@ -21,7 +21,8 @@ public:
         IsUsed = 1;
     }
 
-    // Call this after linking a class, which changes its functions, and after destroying one.
+    // Empties the cache. Call this after linking a class, which changes its functions, and after destroying a
+    // function.
     static void Clear();
 
 private:

@@ -30,8 +30,9 @@ inline void CountRepeat(FFrame& Stack)
 constexpr INT MAX_CALLS = 250;
 extern INT GScriptDepth;
 
-// Deeply nested expressions can use up the native stack before MAX_CALLS is reached. Ends the script while
-// enough of the stack is left to report the error.
+// The lowest address that scripts may use on the native stack. A script that goes below it is ended while
+// enough of the stack is left to report the error: deeply nested expressions can use up the stack before
+// MAX_CALLS is reached.
 extern const void* GNativeStackEnd; // the highest address until MeasureNativeStack sets it
 void MeasureNativeStack(FFrame& Stack);
 inline void CheckNativeStack(FFrame& Stack)

@@ -1,4 +1,4 @@
-// The table of natives, and the prefixes that reach its part above 255.
+// The table of natives, and the prefix tokens for natives with numbers above 255.
 
 #include "KvNativeTable.h"
 
@@ -59,8 +59,8 @@ BYTE FReplacedTokens::Tokens[256];
 
 // ---- Registration ------------------------------------------------------------------------------------------
 
-// Fills the table at the first call, because the static initialisers of any module can call this before those
-// of Core.
+// Adds a native to the table. The first call also initialises the table, because the static initialisers of
+// any module can call this function before those of Core.
 BYTE GRegisterNative(INT iNative, FNativeFunc Func)
 {
     static UBOOL Filled = 0;

@@ -16,8 +16,8 @@ struct FNativeType
 using FNativeTypes = std::array<FNativeType, EX_Max>;
 extern FNativeTypes GNativeTypes;
 
-// Tokens whose handler was replaced. The library implements many handlers inline, which is valid only for the
-// original ones, so it must check this first.
+// Tokens whose handler was replaced. The library's inline code does the same as the original handlers, so it
+// must check here first that a token's handler wasn't replaced.
 class FReplacedTokens
 {
 public:

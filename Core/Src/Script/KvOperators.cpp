@@ -49,7 +49,8 @@ static void PutResult(void* Result, T Value)
 
 // ---- Operators that may leave out their second operand -----------------------------------------------------
 
-// The first operand is followed by the skip token and the length of the second one, including its end token.
+// Evaluates the operator && or ||. If the first operand equals Deciding, the second one is skipped. In the
+// script, a skip token and the length of the second operand stand between the operands.
 static UBOOL ShortCircuit(FFrame& Stack, UBOOL Deciding)
 {
     const UBOOL A = Stack.Parm<UBOOL>() != 0;

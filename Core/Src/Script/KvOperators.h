@@ -18,7 +18,7 @@ KV_BINARY(NotEqual_BoolBool, INT, (A != 0) != (B != 0))
 KV_BINARY(XorXor_BoolBool, INT, (A != 0) != (B != 0))
 
 KV_BINARY(Multiply_IntInt, INT, (A * B))
-KV_BINARY(Divide_IntInt, INT, B == 0 ? 0 : B == -1 ? -A : A / B) // -A avoids the overflow of the smallest int
+KV_BINARY(Divide_IntInt, INT, B == 0 ? 0 : B == -1 ? -A : A / B) // dividing the smallest int by -1 faults
 KV_BINARY(Add_IntInt, INT, A + B)
 KV_BINARY(Subtract_IntInt, INT, A - B)
 KV_BINARY(LessLess_IntInt, INT, A << (B & 31))

@@ -41,7 +41,7 @@ public:
     void Verify();
 
 private:
-    // Called while walking the script
+    // Checks that run while the script is walked
     void Passed(BYTE Token, const FTokenOperands& Operands, const INT* Places, UBOOL IsStatement) override;
     void CheckPlace(BYTE Token, UBOOL IsStatement);
     void CheckOperand(EOperand Kind, const INT* Address);
@@ -51,7 +51,7 @@ private:
     void CheckNative(BYTE Token, const INT* Places);
     void AddLabels(INT Position);
 
-    // Checks after the walk
+    // Checks that run after the whole script was walked
     void CheckDestination(INT Position, INT Token = INDEX_NONE);
     void CheckReplication(UStruct* Owner);
 
@@ -105,8 +105,8 @@ void FScriptVerifier::CheckPlace(BYTE Token, UBOOL IsStatement)
 {
     if (!IsStatement && std::ranges::count(StatementTokens, Token))
         Fail(TEXT("a statement stands inside an expression"));
-    // An end of parameters may stand alone only in a native function, whose script is just a parameter list.
-    // In other scripts, execution would never get past it.
+    // Refuses a token EndFunctionParms that stands alone, because execution would never get past it. Only the
+    // script of a native function may contain one, because this script is just a parameter list.
     const UFunction* Function = Cast<UFunction>(&Struct);
     if (IsStatement && Token == EX_EndFunctionParms && !(Function && (Function->FunctionFlags & FUNC_Native)))
         Fail(StrayEnd);

@@ -12,7 +12,8 @@ struct FTokenRow
     FTokenOperands Operands;
 };
 
-// The operands of all tokens below the conversions. A number that is missing here is invalid.
+// The operands of all tokens with smaller numbers than the conversion tokens. A token that isn't listed here
+// is invalid.
 static constexpr FTokenRow TokenRows[] = {
     {EX_LocalVariable, {OPERAND_Property}},
     {EX_InstanceVariable, {OPERAND_Property}},

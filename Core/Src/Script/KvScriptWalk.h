@@ -1,6 +1,6 @@
 #pragma once
-// The grammar of bytecode, and the only function that walks over it. Storing a script, collecting its
-// references and verifying it all use this.
+// The grammar of bytecode, and the only function that walks over bytecode. It is used to store a script, to
+// collect a script's references, and to verify a script.
 
 #include "Core.h"
 
@@ -59,7 +59,7 @@ protected:
     UStruct& Struct;
 
 private:
-    void CheckRoom(INT Size) const; // fails if the script has fewer bytes left
+    void CheckRoom(INT Size) const; // fails if the script has fewer than Size bytes left
     void Raw(INT Size);
     template<class T>
     T Reference();

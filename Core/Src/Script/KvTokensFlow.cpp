@@ -132,7 +132,7 @@ void UObject::execCase(FFrame& Stack, void* Result)
 
 // ---- Loops over elements -----------------------------------------------------------------------------------
 
-// The position behind the innermost iterator's call, where its loop can begin.
+// Position in the script code after the function call of the innermost iterator: the start of its loop.
 static BYTE* LoopStart = nullptr;
 
 // Runs a loop over elements: the called native function executes the loop's body. If it isn't called, because
@@ -213,8 +213,8 @@ void FEvaluator::RunDebugInfo(FFrame& Stack)
     Stack.Code += std::strlen(reinterpret_cast<ANSICHAR*>(Stack.Code)) + 1;
 }
 
-// Handles debug information, which can follow a call. The byte of this token can also start an ordinary
-// expression there. In that case the version doesn't match, and Code moves back to that byte.
+// Handles the token for debug information, which can follow a function call. An ordinary expression after the
+// call can start with the same byte. Then the version doesn't match, and Code moves back to that byte.
 void UObject::execDebugInfo(FFrame& Stack, void* Result)
 {
     if (Stack.ReadInt() != DEBUGINFO_VERSION)

@@ -35,7 +35,7 @@ private:
 
     const BYTE* Kept = nullptr; // position in the code of the variable whose text KeepFirst left in place
     TCHAR Short[512];
-    TArray<TCHAR> Long; // used once the text exceeds the fixed buffer
+    TArray<TCHAR> Long; // holds the text once it exceeds the fixed buffer
     TCHAR* Text = Short;
     INT Length = 0;
     INT Room = 512;
@@ -51,8 +51,8 @@ void FTextBuilder::Grow(INT Count)
     Room = Long.Num();
 }
 
-// Returns the position behind an expression, or null if the expression might change a string. It may read the
-// string that is being built, which changes only at the end.
+// Returns the position behind an expression, or null if the expression might change a string. Expressions may
+// read the string that is being built, because its variable changes only at the end.
 static const BYTE* PassQuiet(const BYTE* Code)
 {
     switch (const BYTE Token = *Code++)

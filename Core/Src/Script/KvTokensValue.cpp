@@ -49,7 +49,7 @@ static UBOOL IsOfStruct(const FValueType& Type, const UStruct* Struct)
         return 0;
     if (Type.Property)
         return static_cast<const UStructProperty*>(Type.Property)->Struct->IsChildOf(Struct);
-    // without a property, the struct is the result of a native function: only its size is known
+    // A struct without a property is the result of a native function, of which only the size is known.
     return Type.Size == Struct->PropertiesSize && !Struct->ConstructorLink;
 }
 

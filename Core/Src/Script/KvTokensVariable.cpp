@@ -107,8 +107,8 @@ static UBOOL MayWrite(const FFrame& Stack, const void* Owner, const UProperty* P
            static_cast<const UObject*>(Owner)->GetIndex() != INDEX_NONE;
 }
 
-// Script from servers can't change the program's own objects and the defaults of installed classes, because
-// these outlive the visit to the server.
+// Returns whether script from a server is refused to write this property. Such script can't change the
+// program's own objects and the defaults of installed classes, because these outlive the visit to the server.
 static UBOOL IsRefused(FFrame& Stack, const UObject* Owner, const UProperty* Property)
 {
     if (Property->PropertyFlags & PROP_Guarded)
@@ -262,13 +262,14 @@ static UBOOL HasMember(const FValueType& Type, const UProperty* Member)
     if (Type.Property)
         return static_cast<const UStructProperty*>(Type.Property)
             ->Struct->IsChildOf(static_cast<const UStruct*>(Member->GetOuter()));
-    // Without a property, the struct is the result of a native function, and consists of numbers only.
+    // A struct without a property is the result of a native function, and consists of numbers only.
     const BYTE Kind = Member->ValueKind;
     return Member->Offset + Member->GetSize() <= Type.Size &&
            (Kind == VALUE_Byte || Kind == VALUE_Number || Kind == VALUE_Bit || Kind == VALUE_Plain);
 }
 
-// A member of a variable is a variable, too. A member of a temporary value is copied from it.
+// Finds a member of a struct. If the struct is a variable, the member is a variable, too. If the struct is a
+// temporary value, the member's value is copied to Values.
 void FEvaluator::LocateMember(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values)
 {
     const UProperty* Member = ReadProperty(Stack);

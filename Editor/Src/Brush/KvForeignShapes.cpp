@@ -103,8 +103,8 @@ private:
                 AddCorners(Polys, Corners);
             }
     }
-    // A face refers to its corners by numbers from 1. A negative number hides the edge that begins at the
-    // corner.
+    // Adds the polygon of a face. The face refers to its corners by numbers from 1. A negative number means
+    // that the edge beginning at this corner is hidden, which is ignored here.
     void AddFaceOf(const FDxfEntity& Face, TArray<FPoly>& Polys) const
     {
         TArray<FVector> Corners;

@@ -134,7 +134,7 @@ void FScripts::Make(UBOOL bAll)
     guard(FScripts::Make);
     Results = TEXT("");
     Editor.Windows->FinishTyping();
-    Editor.Packages->CollectGarbage(); // unreferenced objects would prevent changes of their class
+    Editor.Packages->CollectGarbage(); // frees unreferenced objects, which would prevent changing their class
     const FScriptPackages All;
     for (UPackage* Package : All.GetAll())
         Editor.Packages->LoadWhole(Package);
@@ -159,7 +159,7 @@ void FScripts::Make(UBOOL bAll)
         Made.Keep();
         Results = DescribeSuccess(Outcome, Packages);
         GLog->Log(*Results);
-        Editor.Windows->RefreshProperties(); // property windows still show members of the old classes
+        Editor.Windows->RefreshProperties(); // replaces members of old classes in the property windows
     }
     Editor.Packages->CollectGarbage();
     if (Mistakes.Num())

@@ -71,7 +71,8 @@ static TArray<FPoly> ReadPolygons(const FString& Text)
         Reader.Read(TakeMapLine(Rest), Number);
         UEditorEngine::CheckBrushFaces(Reader.Num());
     }
-    // Users also write such files by hand, so polygons may not be flat. Splits these into flat ones.
+    // Splits polygons that aren't flat into flat ones. Such polygons occur because users also write these
+    // files by hand.
     TArray<FPoly> Polys;
     for (const FPoly& Poly : Reader.Take())
     {

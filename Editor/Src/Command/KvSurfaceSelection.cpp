@@ -156,9 +156,9 @@ static void Remember(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
     Editor.KnownSurfaces.Actors.Empty();
 }
 
-// Combines the selection with the set of surfaces that "POLY SELECT MEMORY SET" has stored. If bBoth is set,
-// selects the surfaces that are in both. One tells which others to select: 1 for those only in the stored
-// set, 2 for those only in the selection, 3 for all of these.
+// Combines the selection with the set of surfaces stored by "POLY SELECT MEMORY SET". Surfaces that are in
+// both are selected if bBoth is set. For surfaces that are in only one of the two, the parameter One decides:
+// 1 selects those in the stored set, 2 those in the old selection, and 3 selects all of them.
 template<INT One, UBOOL bBoth>
 static void Combine(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {

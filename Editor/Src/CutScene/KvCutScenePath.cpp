@@ -50,7 +50,7 @@ void FCutScenePath::RecordRide(const TArray<AInterpolationPoint*>& Points)
         Copy->Tag = Point->Tag;
         Copy->Next = Copy->Prev = nullptr;
         for (INT i = 0; i < INT(std::size(Copy->LookActors)); i++)
-            Copy->LookActors[i] = Point->FindLookActor(i); // not copied: stays in the edited level
+            Copy->LookActors[i] = Point->FindLookActor(i); // LookActors refer to actors in the edited level
         Copies.AddItem(Copy);
     }
     AActor* Rider = Spawn(AKeypoint::StaticClass(), nullptr, Copies(0), nullptr);

@@ -56,7 +56,8 @@ TArray<FString> FindLeftCopies(const UEditorEngine& Editor)
     for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*.") + Editor.MapExtension), 1, 0))
     {
         const INT Process = appAtoi(*Name + Name.InStr(TEXT("-"), 1) + 1);
-        // a copy with this process's own ID is from an earlier editor: this one has made none yet
+        // A copy with this process's own ID was left by an earlier editor, because this editor hasn't made a
+        // copy yet.
         if (Process == getpid() || !IsRunning(Process))
             Left.AddItem(Folder * Name);
     }
@@ -144,7 +145,7 @@ UBOOL FAutoCopy::Save()
         return 1;
     }
     const FString OldFile = std::exchange(File, ChooseFile());
-    // the copy's name contains the map's name, which may have changed
+    // The copy gets a new file if the map's name has changed, because the file name of a copy contains it.
     const UBOOL bIsNewFile = !(File == OldFile);
     if (bIsNewFile)
     {

@@ -195,7 +195,7 @@ ABrush* AddBrushLike(ULevel* Level, UClass* Class, ABrush* Other, ABrush* Templa
     ABrush* Brush = static_cast<ABrush*>(Actor);
     Brush->Modify();
     if (Template)
-        Brush->Tag = Template->Tag; // copied here, because a spawned actor gets its class name as Tag
+        Brush->Tag = Template->Tag; // copies the tag, because spawning an actor sets it to the class name
     new (Level->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1);
     Brush->CopyPosRotScaleFrom(Other);
     return Brush;

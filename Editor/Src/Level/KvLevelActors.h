@@ -12,8 +12,8 @@ UBOOL IsThing(ULevel* Level, const AActor* Actor);
 TArray<AActor*> GetSelectedThings(ULevel* Level);
 TArray<AActor*> GetSelected(ULevel* Level); // the selected actors, including the builder brush
 
-// Returns the selected things, which a command should change. Throws a message if only the builder brush is
-// selected.
+// Returns the selected actors that can be deleted, copied and hidden. Throws a message if only the builder
+// brush is selected.
 TArray<AActor*> GetThingsToChange(ULevel* Level);
 
 // ---- Changing them
@@ -40,7 +40,7 @@ public:
 
 private:
     std::vector<DOUBLE> Values;
-    UBOOL bHidden = 0; // separate, because builds leave out hidden brushes only with bVisibleOnly
+    UBOOL bHidden = 0; // not in the checksum: builds leave out hidden brushes only with bVisibleOnly
 };
 
 // Call this for actors that were added, deleted or reshaped: geometry and light will be rebuilt.

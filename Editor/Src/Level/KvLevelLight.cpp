@@ -74,9 +74,9 @@ static TArray<FLightCause> FindCauses(ULevel* Level, const std::function<UBOOL(c
     return Causes;
 }
 
-// Returns the actors that affect the light of a level just loaded. Its last build may have left out hidden
-// brushes and some lights. So those that the model doesn't refer to are omitted here: the next change treats
-// them as new.
+// Returns the actors that affect the light of a level just loaded. Omits actors that the model doesn't refer
+// to, because the last build may have left out hidden brushes and some lights. The next change then treats
+// these actors as new.
 static TArray<FLightCause> FindLoadedCauses(ULevel* Level)
 {
     std::set<const AActor*> Known(Level->Model->Lights.begin(), Level->Model->Lights.end());

@@ -97,8 +97,8 @@ void UEditorEngine::NotifyExec(void* Src, const TCHAR* Cmd)
     unguardf((TEXT("(%s)"), Cmd));
 }
 
-// Returns the kind of object that the browser should list for the property whose button was pressed: the
-// first class in this list among the property's class and its parents.
+// Returns the kind of object that the browser lists for the property whose button was pressed. Begins with
+// the property's class, and goes through its parents until a class is in the list below.
 static FString GetBrowseClass(UEditorEngine& Editor, const TCHAR* Parms)
 {
     const UClass* Class = FindObject<UClass>(ANY_OUTER, *Editor.BrowseClass);

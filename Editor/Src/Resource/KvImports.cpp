@@ -55,7 +55,7 @@ static void ImportTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
                             TEXT("whose sides are powers of two up to %i."),
                         1 << MAX_TEXTURE_BITS);
     UTexture* Texture = Import<UTexture>(Editor, Parms, Kinds);
-    // set first: with this flag, CreateMips ignores transparent texels
+    // Sets the flag PF_Masked before creating mipmaps, because CreateMips then ignores transparent texels.
     Texture->PolyFlags |= PolyFlags & PF_Masked;
     if (bMips)
         Texture->CreateMips(1, 1);

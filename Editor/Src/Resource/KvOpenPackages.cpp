@@ -220,7 +220,7 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
         appThrowf(TEXT("Another package %s is open, which has no file yet"), *PackageName);
     CheckNoFileHasName(PackageName, File);
     if (Known)
-        Known->PackageFlags &= ~PKG_InMemory; // the open package is new and empty: loads into it
+        Known->PackageFlags &= ~PKG_InMemory; // lets the file load into the open package, which is empty
 
     UObject* Package = UObject::LoadPackage(nullptr, *File, LOAD_ThrowText | LOAD_CheckOnly | LOAD_Tolerant);
     if (HoldsLevel(FindReader(static_cast<UPackage*>(Package))))
@@ -365,7 +365,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
     const UBOOL IsCopy = GetPackageName(*File) != Package->GetName() ||
                          (IsFoundByName(Package) && !IsSameFile(File, GetFile(Package)));
 
-    CollectGarbage(); // unreferenced objects would be saved, too
+    CollectGarbage(); // frees unreferenced objects, which would be saved, too
     Write(Package, File);
     if (IsCopy)
         return;

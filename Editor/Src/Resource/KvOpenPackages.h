@@ -18,7 +18,7 @@ public:
 
     // Return a package by name, after loading it completely. FindOrMake creates a missing package, unless a
     // map, a code module or a file has the name.
-    UPackage* Find(const FString& Name); // null if the package isn't open
+    UPackage* Find(const FString& Name); // returns null if the package isn't open
     UPackage* Get(const FString& Name);  // throws a message if the package isn't open
     UPackage* FindOrMake(const FString& Name);
     UPackage* FindOrMakeGroup(UPackage* Package, const FString& Name);
@@ -45,7 +45,7 @@ public:
 
 private:
     UBOOL IsOpenMap(const UObject* Package) const;
-    FString GetFile(const UPackage* Package) const; // empty: the package has no file yet
+    FString GetFile(const UPackage* Package) const; // returns an empty string if the package has no file yet
     void KeepFile(const UPackage* Package);
     UBOOL IsFoundByName(const UPackage* Package) const;
     // whether the package has changed since its file was written

@@ -11,8 +11,8 @@ public:
 
     // Play and PlaySong stop the last sound or song before they play the new one. They throw a message if no
     // sound can be played.
-    void Play(USound* Sound);           // null: only stops the last sound
-    void PlaySong(const FString& Song); // name as the game uses it; empty: only stops the last song
+    void Play(USound* Sound);           // if Sound is null, only stops the last sound
+    void PlaySong(const FString& Song); // Song is its name in the game; if empty, only stops the last song
     void Tick();
 
 private:

@@ -35,7 +35,7 @@ public:
     {
         UObject::ResetLoaders(Package, 0, 1);
         OldFlags = Package->PackageFlags & ~PKG_Edited;
-        Package->PackageFlags &= ~PKG_InMemory; // this flag would prevent reading the file
+        Package->PackageFlags &= ~PKG_InMemory; // clears a flag that would prevent reading the file
         constexpr DWORD LoadFlags = LOAD_ThrowText | LOAD_Tolerant | LOAD_SkipVerify;
         if (!Try([&] { Reader = UObject::GetPackageLinker(Package, *File, LoadFlags); }))
             Refuse();
@@ -49,7 +49,7 @@ public:
     {
         if (Reader)
             for (UObject* Object : GetContent(Package))
-                Object->ClearFlags(RF_Public | RF_KeepUnref); // loading the new file sets them again
+                Object->ClearFlags(RF_Public | RF_KeepUnref); // loading the new file sets these flags again
     }
     void Load()
     {
@@ -122,7 +122,7 @@ void FOpenPackages::Replace(const TArray<FString>& NewFiles)
     for (FReplacement& Each : Replacements)
         Each.Finish(Editor);
     CollectGarbage();
-    Editor.Windows->RefreshProperties(); // property windows still show members of the old classes
+    Editor.Windows->RefreshProperties(); // replaces members of old classes in the property windows
     unguard;
 }
 

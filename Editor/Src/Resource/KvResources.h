@@ -24,7 +24,7 @@ T* FindResource(const UEditorEngine& Editor, const FString& Name, const UPackage
     return Found.Num() ? static_cast<T*>(Found(0)) : nullptr;
 }
 
-FString GetGroup(const UObject* Object); // empty: the object is in no group
+FString GetGroup(const UObject* Object); // returns an empty string if the object is in no group
 
 // Returns the songs in the folder from which the game plays them
 TArray<FString> GetSongFiles();

@@ -16,7 +16,7 @@ public:
     virtual ~FSongReader() = default;
     virtual INT GetRate() = 0; // samples per second
     virtual FLOAT GetSeconds() = 0;
-    virtual INT Read(FLOAT* Left, FLOAT* Right, INT Count) = 0; // number of samples read; 0: the end
+    virtual INT Read(FLOAT* Left, FLOAT* Right, INT Count) = 0; // returns the number of samples; 0 at the end
 };
 
 // Reads module files, which contain notes and the samples that play them
@@ -87,7 +87,7 @@ private:
 
 static TArray<BYTE> Encode(FSongReader& Reader, FFeedbackContext& Warn)
 {
-    static constexpr INT LongestSong = 3600; // limit in seconds
+    static constexpr INT LongestSong = 3600; // maximum length of a song, in seconds
     const INT Portion = Reader.GetRate() / 2, Seconds = Max(appTrunc(Reader.GetSeconds()), 1);
     if (Seconds > LongestSong)
         appThrowf(TEXT("it is too long"));

@@ -23,7 +23,7 @@ public:
                 Users.AddUnique(Context);
         }
         else if (Object->GetIndex() != INDEX_NONE && !std::exchange(Seen(Object->GetIndex()), 1))
-            Enter(Object); // not for default objects: their class reports their references
+            Enter(Object); // default objects are skipped: their class reports their references
         return *this;
     }
 
@@ -39,7 +39,7 @@ TArray<UObject*> FindUsers(UEditorEngine& Editor, const UObject* Object)
     const TScopedValue<FUndoTracker*> WithoutUndo(Editor.UndoTracker, nullptr);
     FUserSearch Search(Object);
     UObject::SerializeRootSet(Search, RF_Native | RF_KeepUnref, 0);
-    Search.Users.RemoveItem(nullptr); // the root set keeps objects in memory, but doesn't use them
+    Search.Users.RemoveItem(nullptr); // removes the root set, which keeps objects but doesn't use them
     return Search.Users;
 }
 

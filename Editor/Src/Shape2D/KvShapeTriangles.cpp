@@ -185,7 +185,7 @@ void FShape::AddSubTriangle(INT A, INT B, INT C)
         return Corners;
     };
     const auto New = Sorted({A, B, C});
-    // the triangle can only exist already if both of these edges exist
+    // Skips the triangle if it exists already. This is possible only if C has edges to both A and B.
     if (FindEdge(C, A) != INDEX_NONE && FindEdge(C, B) != INDEX_NONE)
         for (const FSubTriangle& Old : SubTriangles)
             if (Sorted({Old.A, Old.B, Old.C}) == New)

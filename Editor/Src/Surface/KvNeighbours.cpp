@@ -124,7 +124,7 @@ std::vector<std::vector<FNeighbour>> FindNeighbours(const UModel* Model)
             Add(A, {B, From, To});
             Add(B, {A, From, To});
         });
-    for (std::vector<FNeighbour>& Neighbours : Result) // makes the order independent of the grid cells
+    for (std::vector<FNeighbour>& Neighbours : Result) // makes the neighbours' order independent of the grid
         std::sort(Neighbours.begin(), Neighbours.end(),
                   [](const FNeighbour& A, const FNeighbour& B) { return A.iSurf < B.iSurf; });
     return Result;

@@ -38,7 +38,7 @@ static void UpdateCamera(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
 
 static void CloseCamera(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    Editor.Mouse->CancelDrag(); // a drag may be under way in the view that closes
+    Editor.Mouse->CancelDrag(); // cancels a drag that may be under way in the closing view
     Editor.Sheets->Close(GetValue(Parms, TEXT("NAME=")));
 }
 

@@ -31,7 +31,7 @@ protected:
     const FRotator OldRotation;
 };
 
-// Moves the camera of a flat view, so that the picture follows the mouse.
+// Moves the camera of an orthographic view, so that the picture follows the mouse.
 class FPanDrag : public FCameraDrag
 {
 public:
@@ -79,7 +79,7 @@ public:
             Clamp(SWORD(Camera->Rotation.Pitch) + INT(DY * AnglesPerPixel), -Steepest, Steepest);
     }
 
-    // The drag handles fly keys, which move the camera.
+    // Returns 1, because this drag handles the keys that move the camera.
     UBOOL TakesKeys() const override { return 1; }
     void Tick(FLOAT DeltaSeconds) override
     {

@@ -31,8 +31,8 @@ static FLOAT StepBack(const ULevel* Level, APlayerPawn* Camera, const FRotator& 
     return Room;
 }
 
-// Moves the cameras of all level views to the selection. Flat views keep their zoom. Perspective views keep
-// their yaw, unless another direction has more room.
+// Moves the cameras of all level views to the selection. Orthographic views keep their zoom. Perspective
+// views keep their yaw, unless another direction has more room.
 void UEditorEngine::LookAtSelection()
 {
     guard(UEditorEngine::LookAtSelection);

@@ -49,8 +49,8 @@ FPicked FViewMouse::PickNext(UViewport* Viewport, FLOAT X, FLOAT Y, UBOOL bAgain
     return Picked;
 }
 
-// Stores the clicked location and the normal of the surface there. A click in a flat view has no depth, so
-// the depth of the last click in another view is kept.
+// Stores the clicked location and the normal of the surface there. A click in an orthographic view has no
+// depth, so the depth of the last click in another view is kept.
 void FViewMouse::NotePlace(const UViewport* Viewport, const FPicked& Picked, FLOAT X, FLOAT Y)
 {
     FVector &Point = Editor.ClickLocation, &Normal = Editor.ClickNormal;
@@ -93,7 +93,7 @@ void FViewMouse::Select(const FPicked& Picked, UBOOL bMore)
         Level->Model->Surfs(Picked.iSurf).PolyFlags ^= PF_Selected;
 }
 
-// If a drag begins on the sign of an unselected actor, selects that actor.
+// If a drag begins on the icon of an unselected actor, selects that actor.
 void FViewMouse::HoldSign(UViewport* Viewport, FLOAT X, FLOAT Y)
 {
     const FPicked Picked = Pick(Editor, Viewport, X, Y);

@@ -3,15 +3,15 @@
 
 #include "KvOutline.h"
 
-// The clip plane is defined by three markers, or by two markers in a flat view and its view direction.
-// Clipping removes the parts of brushes in front of the plane.
+// The clip plane is defined by three markers, or by two markers in an orthographic view and its view
+// direction. Clipping removes the parts of brushes in front of the plane.
 class FClipPlane
 {
 public:
     UBOOL Get(FPlane& Plane) const; // returns 0 if the markers define no plane
 
-    // Adds a marker at Point and returns its index. Into is the view direction of a flat view, or zero for a
-    // perspective view. A fourth marker removes the first three and begins a new plane.
+    // Adds a marker at Point and returns its index. Into is the view direction of an orthographic view, or
+    // zero for a perspective view. A fourth marker removes the first three and begins a new plane.
     INT AddMarker(const FVector& Point, const FVector& Into);
     void MoveMarker(INT Index, const FVector& Point) { Markers(Index) = Point; }
     const TArray<FVector>& GetMarkers() const { return Markers; }

@@ -50,11 +50,11 @@ void FCorners::Add(const std::function<UBOOL(const FVector& Point)>& IsWanted)
                     { return IsChosen(Brush, Point) || IsWanted(InWorld); });
 }
 
-// Returns all corners at the point of the picture that is closest to the mouse. In flat views, corners at any
-// depth count.
+// Returns all corners at the point of the picture that is closest to the mouse. In orthographic views,
+// corners at any depth count.
 TArray<FBrushCorner> FCorners::Find(const FViewMap& Map, FLOAT X, FLOAT Y) const
 {
-    constexpr FLOAT Reach = 6; // in pixels
+    constexpr FLOAT Reach = 6; // maximum distance of the mouse from a corner, in pixels
     FLOAT Best = Reach;
     FVector At(0.f);
     FindCorners(Editor.EditLevel,

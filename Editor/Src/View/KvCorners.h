@@ -25,8 +25,9 @@ public:
     // undo and commands.
     void Check();
 
-    // Click and Hold choose the corner under the mouse; in flat views, together with all corners behind it.
-    // They return 0 if there is no corner. If bMore is set, Click toggles this corner and keeps the others.
+    // Click and Hold choose the corner under the mouse; in orthographic views, together with all corners
+    // behind it. They return 0 if there is no corner. If bMore is set, Click toggles this corner and keeps
+    // the others.
     UBOOL Click(const FViewMap& Map, FLOAT X, FLOAT Y, UBOOL bMore);
     UBOOL Hold(const FViewMap& Map, FLOAT X, FLOAT Y); // if the corner is already chosen, changes nothing
     void Add(const std::function<UBOOL(const FVector& Point)>& IsIn); // adds corners for which IsIn is true

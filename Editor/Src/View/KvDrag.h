@@ -40,9 +40,9 @@ public:
 protected:
     virtual void Complete() {} // does slow work once at the end, such as building the level
 
-    // Returns how far the held point has moved with the mouse. In flat views, the point moves parallel to the
-    // picture, and with Shift along one axis only. In perspective views it moves horizontally, and with Shift
-    // vertically.
+    // Returns how far the held point has moved with the mouse. In orthographic views, the point moves
+    // parallel to the picture, and with Shift along one axis only. In perspective views it moves
+    // horizontally, and with Shift vertically.
     FVector GetWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) const;
     FVector GetSnappedWay(const FVector& Held, FLOAT X, FLOAT Y,
                           DWORD Keys) const; // like GetWay, but the point snaps to a corner or to the grid
@@ -51,11 +51,11 @@ protected:
 
     const FDragStart Start;
     UEditorEngine& Editor;
-    TArray<AActor*> Moving; // dragged actors: points don't snap to the corners of these
+    TArray<AActor*> Moving; // the dragged actors; points don't snap to their corners
 
 private:
     UBOOL bChanges;
-    mutable std::optional<FSnap> Snap; // created at the first movement
+    mutable std::optional<FSnap> Snap; // data for snapping; created at the first movement
 };
 
 std::unique_ptr<FDrag> MakeDrag(const FDragStart& Start);

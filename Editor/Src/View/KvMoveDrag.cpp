@@ -42,7 +42,7 @@ void FActorDrag::NoteMove()
     {
         Item.Actor->PostEditMove();
         Editor.EditLevel->SetActorZone(Item.Actor,
-                                       1); // the zone decides whether perspective views show the actor
+                                       1); // updates the zone: perspective views hide actors by zone
     }
 }
 
@@ -108,8 +108,8 @@ static FRotator GetRotation(const FCoords& Axes)
     return FRotator(Result.Pitch & 0xFFFF, Result.Yaw & 0xFFFF, Result.Roll & 0xFFFF);
 }
 
-// Rotates the selection about the pivot. In flat views, the angle follows the mouse around the pivot. In
-// perspective views, it follows the mouse's horizontal movement.
+// Rotates the selection about the pivot. In orthographic views, the angle follows the mouse around the pivot.
+// In perspective views, it follows the mouse's horizontal movement.
 class FTurnDrag : public FActorDrag
 {
 public:
@@ -190,7 +190,7 @@ private:
     std::vector<FWay> Ways;
 
     FVector Pivot{0, 0, 0};
-    FVector From{1, 0, 0}, To{0, 1, 0}; // axes: positive angles rotate From towards To
+    FVector From{1, 0, 0}, To{0, 1, 0}; // positive angles rotate the axis From towards the axis To
     INT OldAngle = 0, Last = 0;
 };
 

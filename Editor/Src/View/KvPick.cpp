@@ -16,7 +16,8 @@ public:
         else if (Hit.IsA(TEXT("HBspSurf")))
         {
             const INT iSurf = static_cast<const HBspSurf&>(Hit).iSurf;
-            ABrush* Brush = Model->Surfs(iSurf).Actor; // null for surfaces that only correct the BSP tree
+            // Surfaces that only correct errors of the BSP tree belong to no brush: their Actor is null.
+            ABrush* Brush = Model->Surfs(iSurf).Actor;
             if (Brush && Brush->IsMovingBrush())
                 Picked.Actor = Brush;
             else if (Brush)
@@ -45,7 +46,7 @@ void ClickProxy(UEditorEngine& Editor, FHitObserver& Observer, UViewport* Viewpo
 
 FPicked Pick(UEditorEngine& Editor, UViewport* Viewport, FLOAT X, FLOAT Y)
 {
-    std::optional<FTrackedLevel> Movers; // adds movers to the model until the hit is resolved
+    std::optional<FTrackedLevel> Movers; // keeps movers in the level's BSP tree during this function
     if (Viewport->Actor->ShowFlags & SHOW_Movers)
         Movers.emplace(Editor.EditLevel);
     FPicker Picker(Editor.EditLevel->Model);
@@ -59,11 +60,12 @@ UBOOL FindWall(ULevel* Level, const UViewport* Viewport, FLOAT X, FLOAT Y, FVect
     const FViewMap Map(Viewport);
     const FVector Eye = Map.Coords.Origin, Ray = Map.GetRay(X, Y).SafeNormal();
     FCheckResult Hit;
-    // FROM_SOLID: a camera in solid space looks through it, and finds the walls of the rooms behind.
+    // With FROM_SOLID, solid space around the camera doesn't hide the walls behind that space.
     if (Level->Model->LineCheck(Hit, nullptr, Eye + Ray * Far, Eye, FVector(0, 0, 0), UModel::FROM_SOLID) ||
         !Level->Model->Nodes.IsValidIndex(Hit.Item))
         return 0;
-    const FPlane& Wall = Level->Model->Nodes(Hit.Item).Plane; // Hit.Location lies slightly before the wall
+    // Hit.Location lies slightly in front of the wall. Computes the exact point on the wall's plane instead.
+    const FPlane& Wall = Level->Model->Nodes(Hit.Item).Plane;
     Point = Eye - Ray * (Wall.PlaneDot(Eye) / (Ray | Wall));
     Normal = Hit.Normal;
     return 1;

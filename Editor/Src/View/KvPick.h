@@ -7,8 +7,8 @@
 void ClickProxy(UEditorEngine& Editor, FHitObserver& Observer, UViewport* Viewport, DWORD Buttons, FLOAT X,
                 FLOAT Y);
 
-// The actor or surface under the mouse, or neither. For a surface of a mover, this is the mover itself,
-// because such surfaces have no lasting index.
+// The actor or surface under the mouse, or neither. If the mouse is on a mover's surface, this is the mover
+// itself, because the surfaces of movers have no lasting index.
 struct FPicked
 {
     AActor* Actor = nullptr;

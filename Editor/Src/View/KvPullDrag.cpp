@@ -75,7 +75,7 @@ FVector FPullDrag::FindHeld(const FViewMap& Map) const
     return Eye + Ray * (!bHits ? ((Middle - Eye) | Ray) / Ray.SizeSquared() : Enter > 0 ? Enter : Leave);
 }
 
-// Chooses the sides of the box to drag: the side closest to the point, or two sides near a corner. Flat views
+// Chooses the sides of the box to drag: the side closest to the point, or two sides near a corner. Orthographic views
 // offer only sides whose axis lies in the picture. Perspective views offer the four vertical sides, or with
 // Shift the top and bottom.
 void FPullDrag::ChooseSides(const FViewMap& Map, const FVector& At)

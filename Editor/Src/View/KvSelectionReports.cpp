@@ -41,7 +41,7 @@ static DWORD SumSurfaces(const ULevel* Level)
 }
 
 // Notifies the windows if the selection differs from the last reported one. If other actors are selected,
-// also removes the markers of the clip plane, because users select the brushes before they place markers.
+// also removes the clip plane's markers, because the user has placed them for the previous selection.
 UBOOL UEditorEngine::ReportSelection()
 {
     guard(UEditorEngine::ReportSelection);

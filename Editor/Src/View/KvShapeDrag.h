@@ -2,8 +2,8 @@
 #include "KvBrushCoords.h"
 #include "KvDrag.h"
 
-// A drag that changes the polygons of brushes. Movements aren't recorded for undo; Complete makes a single
-// record at the end.
+// A drag that changes the polygons of brushes. The single mouse movements aren't recorded for undo:
+// Complete() records the whole drag as one undo step.
 class FShapeDrag : public FDrag
 {
 public:

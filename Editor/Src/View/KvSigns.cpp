@@ -137,7 +137,8 @@ void DrawSigns(const UEditorEngine& Editor, FSceneNode* Frame)
     {
         if (!IsShown(Editor, Viewport, Actor) || Actor->IsA(ABrush::StaticClass()))
             continue;
-        // A line shows the direction of selected actors, as a sign doesn't turn with its actor.
+        // Draws a line in the direction of each selected actor, because the actor's sign doesn't turn with
+        // it.
         if (Actor->bSelected && !Viewport->HitTesting)
         {
             const FLOAT Length = Max(32.f, Actor->CollisionRadius * 2);

@@ -3,8 +3,8 @@
 #include "../Surface/KvSurfaceLook.h"
 #include "KvDrag.h"
 
-// Drags the textures of the selected surfaces. Movements aren't recorded for undo; Complete makes a single
-// record at the end.
+// Drags the textures of the selected surfaces. The single mouse movements aren't recorded for undo:
+// Complete() records the whole drag as one undo step.
 class FTextureDrag : public FDrag
 {
 public:
@@ -43,7 +43,7 @@ private:
         FPoly Poly;
     };
     std::vector<FOld> Old;
-    const INT NumPoints, NumVectors; // numbers of the model's points and vectors before the drag
+    const INT NumPoints, NumVectors; // how many points and vectors the model had before the drag
     UBOOL bShown = 0;
 };
 

@@ -1,5 +1,5 @@
 #pragma once
-// Actors.
+// The base class of all actors, which are the objects placed in a level.
 
 #include "KvEngineTypes.h"
 #include "KvEvent.h"
@@ -14,7 +14,7 @@ public:
 #define KV_MEMBERS "Members/KvActorMembers.h"
 #include "KvMembers.h"
 
-    // Overrides of UObject. ProcessEvent ignores all events until the level's play has started.
+    // Overrides of UObject. ProcessEvent ignores all events until play has begun in the level.
     void ProcessEvent(UFunction* Function, void* Parms, void* Result = nullptr) override;
     void ProcessState(FLOAT DeltaSeconds) override;
     UBOOL ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* Stack) override;
@@ -28,7 +28,7 @@ public:
     void InitExecution() override;
     void PostEditChange() override;
 
-    // Virtual functions for subclasses. Their order is that of the virtual table.
+    // Virtual functions for subclasses. Keep their order, on which already compiled modules rely.
     virtual INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count);
     virtual UBOOL ShouldDoScriptReplication()
     {
@@ -81,7 +81,8 @@ public:
     }
     FLOAT LifeFraction() const; // returns the share of the actor's lifetime that has passed, from 0 to 1
 
-    // Owners and bases. IsOwnedBy and IsBasedOn also return 1 for the actor itself.
+    // The actor's owner, and its base, which is the actor that it stands on. IsOwnedBy and IsBasedOn also
+    // return 1 for the actor itself.
     ULevel* GetLevel() const
     {
         return XLevel;
@@ -97,11 +98,11 @@ public:
     }
     void SetOwner(AActor* NewOwner);
     void SetBase(AActor* NewBase, UBOOL bNotifyActor);
-    UBOOL AddRider(); // counts an actor that gets this one as its base; returns 0 if there are too many
+    UBOOL AddRider(); // counts one more actor that stands on this one; returns 0 if there are too many
     void FindBase();
-    UBOOL StandsOnThings() const; // returns whether this actor gets a base when it is spawned
+    UBOOL StandsOnThings() const; // returns whether a newly spawned actor gets the actor below it as its base
 
-    // Collision
+    // Functions for collision
     UBOOL IsBlockedBy(AActor* Other);
     UBOOL IsOverlapping(AActor* Other)
     {
@@ -117,7 +118,7 @@ public:
     void EndTouch(AActor* Other, UBOOL bNoNotifySelf);
     UBOOL IsTouching(const AActor* Other) const;
 
-    // Movement
+    // Functions for movement
     void setPhysics(BYTE NewPhysics, AActor* NewFloor = nullptr);
     INT moveSmooth(FVector Delta);
     INT fixedTurn(INT Current, INT Desired, INT DeltaRate);
@@ -132,14 +133,14 @@ public:
     static void TwoWallAdjust(const FVector& DesiredDir, FVector& Delta, const FVector& HitNormal,
                               const FVector& OldHitNormal, FLOAT HitTime);
 
-    // Animation
+    // Functions for animation
     INT PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, FLOAT MinRate, EAnimType Type,
                  FName BoneName);
     AActor* FindAnimChannel(FName BoneName); // returns the animation channel that animates this bone
     AActor* CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName BoneName, UBOOL bTemporary,
                               UBOOL bKept);
 
-    // Noise and sight
+    // Functions for noise and sight
     void CheckNoiseHearing(FLOAT Loudness);
     UBOOL TestCanSeeMe(APlayerPawn* Viewer);
     void CheckHearSound(APawn* Hearer, INT Id, USound* Sound, FVector Parameters, FLOAT RadiusSquared,

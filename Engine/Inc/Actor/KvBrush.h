@@ -26,8 +26,8 @@ public:
     virtual void CopyPosRotScaleFrom(ABrush* Other);
     virtual void InitPosRotScale();
 
-    // Computes the coordinate systems from the brush to the world and back; either may be null. Returns a
-    // negative value if the brush is mirrored.
+    // Computes the transformations from the brush to the world (Coords) and back (Uncoords). Either pointer
+    // may be null. Returns a negative value if the brush is mirrored.
     FLOAT BuildCoords(FModelCoords* Coords, FModelCoords* Uncoords);
 };
 static_assert(sizeof(ABrush) == 776);
@@ -57,7 +57,7 @@ public:
     virtual void SetWorldRaytraceKey();
     virtual void SetBrushRaytraceKey();
 
-    void MoveToKey(FLOAT& DeltaTime); // one step of physMovingBrush
+    void MoveToKey(FLOAT& DeltaTime); // moves towards the target key; sets DeltaTime to the time that is left
 
 private:
     void PlaceAtKey(INT Key);

@@ -1,5 +1,5 @@
 #pragma once
-// Small actor classes.
+// Small actor classes: decorations, projectiles, lights, triggers, the HUD and menus.
 
 #include "Actor/KvActor.h"
 
@@ -34,7 +34,7 @@ public:
 };
 static_assert(sizeof(AProjectile) == 724);
 
-// A light.
+// A light source. Its colour, brightness and radius are members of AActor.
 class ENGINE_API KV_RECORD ALight : public AActor
 {
     KV_OBJECT_CLASS(ALight, AActor, 0)

@@ -28,7 +28,7 @@ public:
 };
 static_assert(sizeof(AInventory) == 900);
 
-// Items that are used up, or worn.
+// An item that is used up, such as ammunition, or worn.
 class ENGINE_API KV_RECORD APickup : public AInventory
 {
     KV_OBJECT_CLASS(APickup, AInventory, CLASS_NativeReplication)
@@ -40,7 +40,7 @@ public:
 };
 static_assert(sizeof(APickup) == 928);
 
-// Ammunition.
+// An item that contains ammunition for weapons.
 class ENGINE_API KV_RECORD AAmmo : public APickup
 {
     KV_OBJECT_CLASS(AAmmo, APickup, CLASS_NativeReplication)
@@ -52,7 +52,7 @@ public:
 };
 static_assert(sizeof(AAmmo) == 956);
 
-// Weapons.
+// A weapon that a pawn can carry.
 class ENGINE_API KV_RECORD AWeapon : public AInventory
 {
     KV_OBJECT_CLASS(AWeapon, AInventory, CLASS_NativeReplication)

@@ -39,8 +39,9 @@ public:
     // to 1.
     FCoords GetInterpolatedPosition(FCoords Prev, FVector PrevOutTangent, FLOAT Alpha, INT Position);
 
-    // Returns the rotation in which a camera at Location looks at the target of a stop. Offset counts the
-    // stops from Position on, and can lead to neighbouring points of the path.
+    // Returns the rotation with which a camera at Location looks at the target actor of a stop, which is a
+    // pause on the path. The stop is Offset stops after the one at Position, possibly at a neighbouring point
+    // of the path.
     FRotator GetDesiredRotationAtPosition(INT Offset, INT Position, FVector Location);
     FRotator GetDesiredRotationAtPause(INT Position, FVector Location);
     AActor* FindLookActor(INT Position);

@@ -23,7 +23,7 @@ public:
     void physicsRotation(FLOAT DeltaTime, FVector OldVelocity);
     void startSwimming(FVector OldVelocity, FLOAT TimeTick, FLOAT RemainingTime, INT Iterations);
 
-    // Helper functions of the physics above
+    // Helper functions for walking, swimming, flying and climbing
     void calcVelocity(FVector AccelDir, FLOAT DeltaTime, FLOAT MaxSpeed, FLOAT Friction, UBOOL bFluid,
                       UBOOL bBrake, UBOOL bBuoyant);
     void stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckResult& Hit);
@@ -39,13 +39,14 @@ public:
     void setMoveTimer(FLOAT MoveSize);
     UBOOL PickWallAdjust();
 
-    // Sight and hearing
+    // Functions for sight and hearing
     DWORD LineOfSightTo(AActor* Other, UBOOL bShowSelf);
     UBOOL CanHear(FVector NoiseLoc, FLOAT Loudness, APawn* Other);
     void CheckEnemyVisible();
     void ShowSelf();
 
-    // Reachability. The results are combinations of EReachFlags, or 0 if the goal can't be reached.
+    // Functions that test whether the pawn can reach a goal. They return a combination of EReachFlags, or 0
+    // if the pawn can't reach it.
     INT calcMoveFlags() const; // the pawn's own abilities, as EReachFlags
     INT actorReachable(AActor* Other, UBOOL bKnowVisible);
     INT pointReachable(FVector Dest, UBOOL bKnowVisible);
@@ -55,7 +56,7 @@ public:
     INT swimReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal);
     INT jumpReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal);
 
-    // Simulated moves, with which the reachability tests try out a way
+    // Simulated moves. The reachability tests use them to try out a path.
     INT walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);
     INT flyMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);
     INT swimMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);
@@ -64,7 +65,7 @@ public:
     UBOOL FindBestJump(FVector Dest, FVector Velocity, FVector& Landing, UBOOL bStayAtLanding);
     INT FindJumpUp(FVector Dest, FVector Velocity, FVector& Landing, UBOOL bStayAtLanding);
 
-    // Routes over the path network
+    // Functions that find routes over the path network
     UBOOL findPathToward(AActor* Goal, UBOOL bSinglePath, AActor*& BestPath, UBOOL bClearPaths);
     UBOOL findPathTo(FVector Point, UBOOL bSinglePath, AActor*& BestPath, UBOOL bClearPaths);
     FLOAT findPathTowardBestInventory(AActor*& BestPath, UBOOL bClearPaths, FLOAT MinWeight,
@@ -107,7 +108,8 @@ public:
 
     void PostNetReceive() override;
 
-    // Subclasses that draw their own view override these functions. Their order is that of the virtual table.
+    // Functions that subclasses override to draw their own view. Keep their order, on which already compiled
+    // modules rely.
     virtual UBOOL ClearScreen()
     {
         return 0;

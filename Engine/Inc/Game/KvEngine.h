@@ -51,7 +51,7 @@ public:
     void Serialize(FArchive& Ar) override;
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
 
-    // Virtual functions for subclasses. Their order is that of the virtual table.
+    // Virtual functions for subclasses. Keep their order, on which already compiled modules rely.
     void Tick(FLOAT DeltaSeconds) override = 0;
     virtual void vtPad1() {}
     virtual void vtPad2() {}
@@ -90,7 +90,7 @@ static_assert(sizeof(UEngine) == 120);
 extern ENGINE_API FMemStack GEngineMem; // memory stack that is emptied after each tick
 extern ENGINE_API FMemCache GCache;     // cache of computed data, such as lit textures
 
-// Runs a server: the engine that the settings name, without a client.
+// Runs a dedicated server: creates the engine whose class the settings name, but no client.
 class ENGINE_API KV_RECORD UServerCommandlet : public UCommandlet
 {
     KV_OBJECT_CLASS(UServerCommandlet, UCommandlet, CLASS_Transient)

@@ -95,7 +95,8 @@ private:
     UBOOL BrowseToEntry(const FURL& URL);
     UBOOL VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& Error);
     void FadeOut(UViewport* Viewport);
-    // Returns 0 if the current level can't be saved on the level stack.
+    // Removes the players from the current level and frees it. Returns 0 if the level should first be saved
+    // on the level stack, and that fails.
     UBOOL LeaveLevel(const FURL& URL, FString& Error);
     void StayInLevel(const TMap<FString, FString>& Carried, const FString& Error);
     void ShowLoadingScreen(const FURL& URL, UPackage* MapPackage);
@@ -110,7 +111,7 @@ private:
     void MatchViewportsToActors(UClient* InClient, ULevel* InLevel, const FURL& URL);
     void RememberURL(const FURL& URL);
 
-    // Saved games and the stack of levels (Save/KvSaveGame.cpp)
+    // Saved games, and the level stack: saved levels to which the player can return (Save/KvSaveGame.cpp)
     UBOOL LoadGame(INT Slot);
     void RequestLoad(INT Slot); // schedules LoadGame for the end of the tick
     UBOOL SaveStackLevel(INT Depth);

@@ -1,5 +1,5 @@
 #pragma once
-// Key bindings.
+// Key bindings: the commands that keys run.
 
 #include "Game/KvEngine.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// Players.
+// The base class of players, who are users on this machine or on another one.
 
 #include "KvEngineTypes.h"
 #include "KvEvent.h"

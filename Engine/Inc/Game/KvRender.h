@@ -32,11 +32,11 @@ enum EViewMode : INT
 enum EShowFlags : DWORD
 {
     SHOW_ActorRadii = 0x2, // draws the radii of actors; needs SHOW_Actors
-    SHOW_Backdrop = 0x4,   // the sky
+    SHOW_Backdrop = 0x4,   // draws the sky
     SHOW_Actors = 0x8,
     SHOW_Coords = 0x10,
     SHOW_ActorIcons = 0x20, // draws actors as sprites only; needs SHOW_Actors
-    SHOW_Brush = 0x40,      // the builder brush
+    SHOW_Brush = 0x40,      // draws the builder brush
     SHOW_Movers = 0x400,
     SHOW_Realtime = 0x800,
     SHOW_Paths = 0x1000,
@@ -62,7 +62,7 @@ struct ENGINE_API FSceneNode
     // behind everything in the enclosing view.
     FSceneNode* Outer = nullptr; // the enclosing view
     ULevel* Level = nullptr;
-    INT NumOuter = 0;       // nesting depth
+    INT NumOuter = 0;       // number of views that enclose this one
     FLOAT DepthScale = 1.f; // 1/Z is multiplied by this before depths are compared
     UBOOL bMirrored = 0;    // left and right are swapped, which also reverses the winding of polygons
     UBOOL bCut = 0;         // whether the view clips everything behind CutPlane
@@ -80,7 +80,7 @@ struct ENGINE_API FSceneNode
     INT XB = 0, YB = 0; // position of the view's upper left corner in the viewport
     FLOAT FX, FY;
     FLOAT FX15, FY15;
-    FLOAT FX2, FY2; // half of the size
+    FLOAT FX2, FY2; // half of the view's size, in pixels
     FLOAT Zoom;     // in orthographic views: world units per pixel
     FVector Proj;   // projection; Proj.Z is the size in pixels of one world unit at distance 1
     FVector RProj;
@@ -173,7 +173,8 @@ public:
                                 const FLitPoint* Points, INT NumPoints,
                                 DWORD PolyFlags) = 0; // the polygon is unlit if LightMap is null
     virtual void vtblPadDraw() {}
-    // Draws convex polygons with PolyPoints vertices each. Their NumPts vertices begin at Pts[FirstPt].
+    // Draws convex polygons with PolyPoints vertices each. The vertices of all polygons are stored one after
+    // the other: NumPts vertices, beginning at Pts[FirstPt].
     virtual void DrawGouraudPolygonList(FSceneNode* Frame, FTextureInfo& Info, FTransTexture** Pts,
                                         INT NumPts, INT FirstPt, INT PolyPoints, DWORD PolyFlags,
                                         FSpanBuffer* Span) = 0;
@@ -205,7 +206,7 @@ public:
     virtual void EndFlash() {}                   // applies the screen flash to everything drawn so far
     virtual void DrawStats(FSceneNode* Frame) {}
     virtual void SetSceneNode(FSceneNode* Frame) {
-    } // sets the view for the following calls; must be called again when the view's size has changed
+    } // SetSceneNode sets the view for the following calls; call it again when the view's size changes
     virtual void PrecacheTexture(FTextureInfo& Info, DWORD PolyFlags) {}
     virtual void* GetOsSurface(void* Window, UBOOL Create) { return nullptr; }
 
@@ -243,7 +244,7 @@ public:
     virtual void vtblPadFrame() {}
     virtual void FinishMasterFrame() = 0;
 
-    // Drawing
+    // Functions that draw the world, an actor or a shape
     virtual void DrawWorld(FSceneNode* Frame) = 0;
     virtual void DrawActor(FSceneNode* Frame, AActor* Actor) = 0; // draws an actor without a visibility test
     virtual void DrawBox(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FBox& Box,

@@ -36,7 +36,7 @@ public:
     INT SizeX, SizeY;
     INT ColorBytes;
     INT FrameCount;
-    INT Caps; // capabilities of the render device; ByteID contains the lowest three bits
+    INT Caps; // capabilities of the render device; the result of ByteID contains the lowest three bits
     INT SpareWindow;
     UBOOL bDragging; // whether a mouse button is held
     DWORD LockFlags;

@@ -1,5 +1,5 @@
 #pragma once
-// Levels.
+// Levels: their actors, geometry and events.
 
 #include "KvCycles.h"
 #include "Net/KvNetworkNotify.h"
@@ -79,7 +79,7 @@ public:
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
 
-    // Virtual functions for subclasses. Their order is that of the virtual table.
+    // Virtual functions for subclasses. Keep their order, on which already compiled modules rely.
     using UObject::Modify;
     virtual void Modify(UBOOL DoTransArrays);
     virtual void SetActorCollision(UBOOL bCollision);
@@ -115,7 +115,7 @@ public:
     virtual APlayerPawn* SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const FURL& URL,
                                         FString& Error);
 
-    // Zones of actors, and free space for them
+    // Functions that set an actor's zone, and find free space for an actor
     virtual void SetActorZone(AActor* Actor, UBOOL bTestOnly = 0, UBOOL bResetRegion = 0);
     virtual UBOOL FindSpot(FVector Extent, FVector& Location, UBOOL bCheckActors, UBOOL bTryInPlace);
     virtual void AdjustSpot(FVector& Adjusted, FVector TraceDest, FLOAT TraceLen, FCheckResult& Hit);
@@ -129,8 +129,8 @@ public:
     void BeginPlay(const FString& Options);
     void ArrangeActors();
 
-    // Collision queries. SinglePointCheck and SingleLineCheck return 1 if nothing was hit. The other two
-    // return a list of hits, which they allocate on Mem.
+    // Collision queries. SinglePointCheck and SingleLineCheck return 1 if nothing was hit. MultiPointCheck
+    // and MultiLineCheck return a list of hits, which they allocate on Mem.
     virtual UBOOL SinglePointCheck(FCheckResult& Hit, FVector Location, FVector Extent, DWORD ExtraNodeFlags,
                                    ALevelInfo* Level, UBOOL bCheckActors);
     virtual UBOOL SingleLineCheck(FCheckResult& Hit, AActor* SourceActor, const FVector& End,
@@ -141,7 +141,7 @@ public:
     virtual FCheckResult* MultiLineCheck(FMemStack& Mem, FVector End, FVector Start, FVector Extent,
                                          UBOOL bCheckActors, ALevelInfo* Level, BYTE NodeFlags);
 
-    // Statistics, settings, demos, time
+    // Functions for statistics, settings, demos and time
     virtual void InitStats();
     virtual void GetStats(TCHAR* Result); // Result must have room for 256 characters
     virtual void DetailChange(UBOOL NewDetail);
@@ -150,7 +150,7 @@ public:
     virtual void UpdateTime(ALevelInfo* Info);
     virtual void WelcomePlayer(UNetConnection* Connection, const TCHAR* Optional = TEXT(""));
 
-    // Sound
+    // Functions that compute how far sounds can be heard
     virtual UBOOL IsAudibleAt(FVector Source, FVector Listener, AActor* SourceActor,
                               ESoundOcclusion Occlusion);
     virtual FLOAT CalculateRadiusMultiplier(INT ZoneA, INT ZoneB);
@@ -162,7 +162,7 @@ public:
     void RemoveFromHash(AActor* Actor);
     void PlaceActor(AActor* Actor, const FVector& Location, const FRotator& Rotation);
 
-    // Access to particular actors
+    // Functions that return particular actors, such as the level info
     ALevelInfo* GetLevelInfo();
     ABrush* Brush();
     INT GetActorIndex(AActor* Actor);
@@ -174,7 +174,7 @@ public:
     void TraceVisibleObjects(UClass* Class, FVector& Dir, FCheckResult& Hit, AActor* SourceActor,
                              FVector Start, DWORD TraceFlags, INT Dist);
 
-    // Saved games
+    // Functions for saved games, and for actors that persist when the player returns to the map
     void ScreenActorsByGameState();
     void SavePersistentActors(const FString& MapName);
     void LoadPersistentActors(const FString& MapName);

@@ -120,7 +120,7 @@ public:
     UMesh(INT NumPolys, INT NumVerts, INT NumFrames);
     void Serialize(FArchive& Ar) override;
 
-    // Collision
+    // Functions for collision
     FBox GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const override;
     FVector GetCollisionExtent(const AActor* Owner) const override;
 
@@ -140,8 +140,8 @@ public:
     virtual void SetScale(FVector NewScale);
 
     // Root motion, by which an animation moves its actor. GetRootMovement returns the movement since its last
-    // call, AdjustRootMovement takes the part that an obstacle has blocked, and AnimCycleMovement returns the
-    // movement during one cycle of the animation.
+    // call. AdjustRootMovement must be called with the part of this movement that an obstacle has blocked.
+    // AnimCycleMovement returns the movement during one cycle of the animation.
     virtual FVector GetRootMovement(AActor* Owner) { return FVector(0, 0, 0); }
     virtual void AdjustRootMovement(AActor* Owner, const FVector& Delta) {}
     virtual FVector AnimCycleMovement(AActor* Owner) { return FVector(0, 0, 0); }

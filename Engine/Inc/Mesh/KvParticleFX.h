@@ -17,7 +17,7 @@ enum EParticleStats
 struct FParams
 {
     FLOAT VolumeWidth, VolumeHeight, VolumeDepth;
-    FLOAT SpreadYaw, SpreadPitch; // in degrees
+    FLOAT SpreadYaw, SpreadPitch; // angles in degrees
     FLOAT LaunchSpeed, Lifetime;
     FColor StartColor, EndColor;
     FLOAT StartAlpha, EndAlpha;
@@ -68,10 +68,12 @@ public:
     // Emission (KvParticleEmission.cpp)
     INT EmitParticles(FLOAT DeltaTime); // returns the number of new particles
     bool AddParticle(INT Id, const FVector& Point, const FParams* Params);
-    // Call this after script has changed a particle. Recomputes the particle's rates of change, so that its
-    // colour and size still reach the system's final values.
+    // Recomputes a particle's rates of change after script has changed the particle, so that its colour and
+    // size still reach the system's final values.
     INT RecomputeDeltas(INT Id);
-    const AParticleFX* GetSysParams(char* Buffer) const; // returns the system whose ranges new particles use
+    // Returns a particle system with the value ranges for new particles: this system, its parent class's
+    // defaults, or a blend of both, which is written to Buffer.
+    const AParticleFX* GetSysParams(char* Buffer) const;
     void GetParams(FParams& Params) const;
 
     // Level of detail, for renderers (KvParticleDetail.cpp). X is the apparent size of the system; from 0.25

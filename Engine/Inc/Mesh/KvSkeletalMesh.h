@@ -109,7 +109,7 @@ public:
 
     // Returns the mesh's coordinate system in the world. Its Y axis is inverted.
     FCoords GetMeshCoords(const AActor* Owner) const;
-    FVector MeshAdjust(const AActor* Owner) const; // the offset that puts the feet on the floor
+    FVector MeshAdjust(const AActor* Owner) const; // the offset that puts the mesh's feet on the floor
 
 private:
     void CheckLoaded() const;

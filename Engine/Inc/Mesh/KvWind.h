@@ -16,7 +16,7 @@ public:
     {
         WIND_Radial,
         WIND_Directional,
-        WIND_Gusts, // higher values mean gusts, too
+        WIND_Gusts, // this value and all higher ones produce gusts
     };
 
     AWind();

@@ -30,7 +30,7 @@ public:
 
     void Destroy() override;
 
-    // Virtual functions for subclasses. Their order is that of the virtual table.
+    // Virtual functions for subclasses. Keep their order, on which already compiled modules rely.
     virtual void Init(UNetConnection* InConnection, INT InChIndex, UBOOL InOpenedLocally);
     virtual void SetClosingFlag();
     virtual void Close();
@@ -40,7 +40,7 @@ public:
     virtual void Tick();
 
     INT SendBunch(FOutBunch* Bunch, UBOOL Merge); // takes over the bunch's data; returns the packet number
-    UBOOL IsMeantBy(const FInBunch& Bunch) const; // whether the bunch is for this channel, not an earlier one
+    UBOOL IsMeantBy(const FInBunch& Bunch) const; // returns 0 for bunches to an earlier channel of this index
     void ReceivedRawBunch(FInBunch& Bunch);
     UBOOL ReceivedSequencedBunch(FInBunch& Bunch); // returns 1 if the bunch closed and destroyed the channel
     void ReceivedAck(INT AckPacketId);
@@ -51,8 +51,8 @@ public:
     void AssertInSequenced();
 
 protected:
-    // Every subclass calls this first in Destroy. Returns 1 if the channel was destroyed already, together
-    // with its connection.
+    // Destroys the connection first if the garbage collector frees it together with this channel. Returns 1
+    // if that has destroyed the channel, too. Every subclass must call this at the start of Destroy.
     UBOOL RouteDestroy();
 
 private:
@@ -144,7 +144,7 @@ public:
     TCHAR SourceFilename[256];
     INT PackageIndex;
     INT SentBytes;
-    FPackageInfo Info; // a copy, because the entry in the connection's package map can change
+    FPackageInfo Info; // a copy of the entry in the connection's package map, because that entry can change
 
     void StaticConstructor();
     void Destroy() override;

@@ -15,7 +15,7 @@ class ENGINE_API KV_RECORD UDownload : public UObject
 public:
     UNetConnection* Connection;
     INT PackageIndex;
-    FPackageInfo Info;    // a copy, because the entry in the connection's package map can change
+    FPackageInfo Info; // a copy of the entry in the connection's package map, because that entry can change
     FStringNoInit Params; // the server's parameters for this method; empty if the server doesn't offer it
     INT Compression;
     FArchive* TempWriter;
@@ -30,7 +30,7 @@ public:
     void Serialize(FArchive& Ar) override;
     void Destroy() override;
 
-    // Virtual functions for subclasses. Their order is that of the virtual table.
+    // Virtual functions for subclasses. Keep their order, on which already compiled modules rely.
     virtual UBOOL TrySkipFile();
     virtual void ReceiveFile(UNetConnection* InConnection, INT InPackageIndex,
                              const TCHAR* InParams = nullptr, INT InCompression = 0);

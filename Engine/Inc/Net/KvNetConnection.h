@@ -101,7 +101,7 @@ public:
     FLOAT FrameDelta, AverageFrameDelta;
     INT FrameCount;
 
-    // Packets
+    // State of sent and received packets
     FBitWriter Out;
     FBitWriter Header;              // header of the bunch being sent; a member, to reuse its buffer
     DOUBLE SendTimes[NumSendTimes]; // when the last packets were sent; index: packet number % NumSendTimes
@@ -110,7 +110,7 @@ public:
     // one bit for each packet number: whether that packet has arrived
     DWORD ReceivedPackets[MAX_PACKETID / 32];
 
-    // Channels
+    // The channels, and the sequence numbers of their bunches
     UChannel* Channels[MAX_CHANNELS];
     // sequence number of the last reliable bunch that was sent, by channel index
     INT OutSequence[MAX_CHANNELS];
@@ -134,7 +134,7 @@ public:
     // for each actor, by its index in the level: the BSP node that last hid it from the client
     TArray<INT> HidingWalls;
 
-    // Downloads
+    // The running download, and the download methods that the server offers
     UDownload* ActiveDownload;
     TArray<DownloadOffer> DownloadOffers;
 
@@ -152,7 +152,7 @@ public:
     void ReadInput(FLOAT DeltaSeconds) override {}
     UBOOL LetsPawnGo() override;
 
-    // Virtual functions for subclasses. Their order is that of the virtual table.
+    // Virtual functions for subclasses. Keep their order, on which already compiled modules rely.
     virtual FString LowLevelGetRemoteAddress() = 0;
     virtual FString LowLevelDescribe() = 0;
     virtual void LowLevelSend(void* Data, INT Count) = 0;
@@ -164,7 +164,7 @@ public:
     virtual UBOOL IsNetReady(UBOOL Saturate);
     virtual void HandleClientPlayer(APlayerPawn* Pawn);
 
-    // Packets
+    // Functions that send and receive packets
     void ReceivedRawPacket(void* Data, INT Count);
     void ReceivedPacket(FBitReader& Reader);
     void ReceivedNak(INT NakPacketId);
@@ -193,7 +193,7 @@ public:
                 Visit(OpenChannels(i));
     }
 
-    // Channels and files
+    // Functions that open channels, and exchange package lists and files
     UChannel* CreateChannel(EChannelType Type, UBOOL bOpenedLocally, INT ChIndex = INDEX_NONE);
     void SendPackageMap();
     void ReceiveFile(INT PackageIndex);

@@ -47,7 +47,7 @@ public:
     void Serialize(FArchive& Ar) override;
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
 
-    // Virtual functions for subclasses. Their order is that of the virtual table.
+    // Virtual functions for subclasses. Keep their order, on which already compiled modules rely.
     virtual void LowLevelDestroy() = 0;
     virtual FString LowLevelGetNetworkNumber() = 0;
     virtual void AssertValid() {}

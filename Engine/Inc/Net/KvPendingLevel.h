@@ -17,7 +17,7 @@ public:
 
     UPendingLevel(UEngine* InEngine, const FURL& InURL) : ULevelBase(InEngine, InURL) {}
 
-    // Virtual functions for subclasses. Their order is that of the virtual table.
+    // Virtual functions for subclasses. Keep their order, on which already compiled modules rely.
     virtual void Tick(FLOAT DeltaTime) = 0;
     virtual UNetDriver* GetDriver() = 0;
     virtual void SendJoin() = 0;

@@ -1,11 +1,11 @@
 #pragma once
-// Sounds.
+// Sounds and songs, as objects that packages contain.
 
 #include "KvEngineTypes.h"
 
 enum ESoundFlags : INT
 {
-    SOUND_ExtraFlag = 0x2,   // its meaning is up to script, which sets it for a single playback
+    SOUND_ExtraFlag = 0x2,   // script decides what this flag means, and sets it for a single playback
     SOUND_Streamed = 0x4,    // the sound uses StreamHandles instead of Handle
     SOUND_Own = 0x10,        // set for a single playback: the sound belongs to the local player
     SOUND_LipSync = 0x80,    // the sound has LipSyncData

@@ -1,5 +1,5 @@
 #pragma once
-// Fonts.
+// Fonts, with which the canvas draws text.
 
 #include "KvTexture.h"
 

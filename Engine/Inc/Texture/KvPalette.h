@@ -1,5 +1,5 @@
 #pragma once
-// Palettes.
+// The colour palettes of textures.
 
 #include "KvEngineTypes.h"
 

@@ -204,13 +204,13 @@ public:
     void Transform(ABrush* Owner);
     void LinkSurfNodes(); // computes FBspSurf::Nodes; call this after Nodes or Surfs were replaced
 
-    // Record surfaces for undo before they change. UpdateBrushPoly also records the brush polygons they were
-    // made from.
+    // Record surfaces for undo before they change. If UpdateBrushPoly is set, also record the brush polygons
+    // from which the surfaces were made.
     void ModifySurf(INT iSurf, UBOOL UpdateBrushPoly);
     void ModifyAllSurfs(UBOOL UpdateBrushPoly);
     void ModifySelectedSurfs(UBOOL UpdateBrushPoly);
 
-    // Drawing
+    // Functions for drawing and light maps
     UBOOL PotentiallyVisible(INT iLeaf0, INT iLeaf1) const { return 1; }
     const FLightMapIndex* GetLightMapIndex(INT iSurf) const;
     // Returns one light's part of a light map: one byte for each grid point, the share of the light that

@@ -92,7 +92,7 @@ public:
     // cuts off the part behind the plane; returns the number of vertices left
     INT Split(const FVector& Normal, const FVector& Base, UBOOL NoOverflow = 0);
 
-    // Comparison
+    // Functions that compare this polygon with a point or another polygon
     UBOOL Faces(const FPoly& Test) const;
     UBOOL IsBackfaced(const FVector& Point) const { return ((Point - Base) | Normal) < 0.f; }
     UBOOL IsCoplanar(const FPoly& Test) const;

@@ -18,9 +18,9 @@ struct ENGINE_API FCheckResult
     FCheckResult() = default;
     explicit FCheckResult(FLOAT InTime, FCheckResult* InNext = nullptr) : Next(InNext), Time(InTime) {}
 
-    // Returns the BSP node or surface that was hit, or null if the hit isn't on a BSP model. If no polygon
-    // contains the location within Tolerance, returns null. If Tolerance is 0, returns a node on the same
-    // plane instead.
+    // Returns the BSP node whose polygon was hit, or null if the hit isn't on a BSP model. The hit location
+    // may lie up to Tolerance outside of the polygon. If no polygon is that close, returns null, or if
+    // Tolerance is 0, another node on the same plane.
     FBspNode* BspNode(FLOAT Tolerance) const;
     FBspSurf* BspSurf(FLOAT Tolerance) const;
 };
@@ -46,7 +46,8 @@ public:
     virtual INT LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVector Start, FVector Extent,
                           DWORD ExtraNodeFlags);
 
-    // If bExact is set, the box is in world space, otherwise in the actor's coordinate system.
+    // Returns the shape's bounding box: in world space if bExact is set, otherwise in the actor's coordinate
+    // system.
     virtual FBox GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const;
     virtual FVector GetCollisionExtent(const AActor* Owner) const;
     virtual void DrawCollisionBounds(AActor* Owner, URenderBase* Render, FSceneNode* Frame, FPlane Color,

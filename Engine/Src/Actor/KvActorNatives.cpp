@@ -1,4 +1,4 @@
-// Natives that spawn and destroy actors, set timers, and search the level.
+// Native functions, called by script, that spawn and destroy actors, set timers, and search the level.
 
 #include "Actor/KvActor.h"
 #include "Actor/KvZoneInfo.h"

@@ -31,8 +31,8 @@ AActor* AActor::GetTopOwner()
     return Top;
 }
 
-// Refuses an owner that this actor itself owns, directly or indirectly: loops that follow the chain of owners
-// would never end.
+// Sets the actor's owner. Refuses an owner that this actor itself owns, directly or indirectly, because loops
+// that follow the chain of owners would never end.
 void AActor::SetOwner(AActor* NewOwner)
 {
     guard(AActor::SetOwner);

@@ -1,4 +1,4 @@
-// State code of actors, and its latent functions.
+// State code of actors, and its latent functions, which can take several ticks.
 
 #include "Actor/KvActor.h"
 #include "Actor/KvZoneInfo.h"
@@ -18,7 +18,8 @@ void AActor::InitExecution()
     unguard;
 }
 
-// State changes per tick; code that changes states more often continues in the next tick.
+// Maximum number of state changes in one tick. Code that changes states more often continues in the next
+// tick.
 constexpr INT MAX_STATE_CHANGES = 4;
 
 void AActor::ProcessState(FLOAT DeltaSeconds)

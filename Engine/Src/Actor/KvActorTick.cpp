@@ -28,7 +28,8 @@ struct FTick
 
 // ---- Animation ---------------------------------------------------------------------------------------------
 
-// Maximum number of animation steps in one frame. A step ends at a notify or at the end of the sequence.
+// Maximum number of animation steps in one frame. A step ends at a notify, which calls a script function, or
+// at the end of the sequence.
 constexpr INT MAX_ANIM_STEPS = 4;
 
 // Returns the actor that receives the animation events: for a temporary animation channel, the actor that
@@ -66,7 +67,7 @@ static UBOOL IsWaitingForAnim(const AActor* Actor)
     return Actor->GetStateFrame() && Actor->GetStateFrame()->LatentAction == AActor::NATIVE_PollFinishAnim;
 }
 
-// Returns the first notify between two positions of the sequence
+// Returns the first notify (a call of a script function) between two positions of the animation sequence
 static const FMeshAnimNotify* FindNotify(AActor* Actor, FLOAT Old, FLOAT New)
 {
     const FMeshAnimSeq* Seq =
@@ -154,8 +155,8 @@ static void TickAnimation(AActor* Actor, FTick& Tick)
 
 // ---- Players -----------------------------------------------------------------------------------------------
 
-// Show flag of a viewport. If it is set, the player's input moves the camera; otherwise the viewport itself
-// moves it.
+// Show flag of a viewport: the player's input moves the camera. Without this flag, the viewport itself moves
+// it.
 constexpr INT SHOW_PlayerCtrl = 0x800;
 
 // Reads keys and axes, then lets script turn them into a move
@@ -425,7 +426,8 @@ static void RestUnseen(AActor* Actor, FTick& Tick)
     Tick.IsOver = (Level->TimeSeconds - LastDrawn).GetFloat() > 5;
 }
 
-// Sets bTickMark before anything else, so that actors that tick each other in a circle don't recurse forever.
+// Ticks the actor. Sets bTickMark before anything else, so that actors that tick each other in a circle don't
+// recurse forever.
 INT AActor::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 {
     guard(AActor::Tick);

@@ -28,7 +28,8 @@ static FCoords GetFrame(FVector Forward, FVector Up, const FVector& Point)
 
 // ---- Points ------------------------------------------------------------------------------------------------
 
-// Returns the actor that the rider looks at, which is found by its tag. Returns null if there is none.
+// Returns the actor to look at during a stop: the one with the tag LookTags[Position]. Returns null if there
+// is none.
 AActor* AInterpolationPoint::FindLookActor(INT Position)
 {
     const FName Tag = LookTags[Position];
@@ -148,8 +149,8 @@ FLOAT FRideStep::GetSpan() const
     return Inside > 0.001f ? Inside * Remaining : 0.001f * Remaining; // never 0, as callers divide by it
 }
 
-// Returns whether the ride still continues. Call this after each event, as script can end the ride or take
-// the rider away.
+// Returns whether the actor Rider still moves along the path. Call this after each event, because script can
+// destroy the actor or end its movement.
 UBOOL AInterpolationManager::IsRiding(const AActor* Rider) const
 {
     return !bDeleteMe && Owner == Rider && !Rider->bDeleteMe;
@@ -168,8 +169,8 @@ FLOAT AInterpolationManager::GetDesiredSpeed(FLOAT OldSpeed) const
     return NextSpeed * Alpha + Base * (1 - Alpha);
 }
 
-// Returns the factor for Rate that gives the rider the desired speed. If Speed is 0, the factor depends on
-// the lengths of the target point's tangents.
+// Returns the factor for Rate with which the actor moves at the desired speed. If Speed is 0, the factor
+// depends on the lengths of the target point's tangents.
 FLOAT AInterpolationManager::GetRateFactor(FLOAT Speed) const
 {
     if (Speed > 0)
@@ -202,8 +203,8 @@ FCoords AInterpolationManager::GetTargetFrame(FRideStep& Step)
     return Frame;
 }
 
-// Returns the rider's position during a pause at a stop. The rider doesn't move then, but turns towards the
-// actor that the stop names.
+// Returns the position and rotation of an actor that pauses at a stop of its path. The actor doesn't move
+// then, but turns towards the actor that the stop names.
 FCoords AInterpolationManager::GetPauseFrame() const
 {
     if (const AActor* Look = Target->FindLookActor(Clamp(Position, 0, MAX_STOPS - 1)))
@@ -235,7 +236,7 @@ void AInterpolationManager::SmoothRotation(FCoords& Frame, FLOAT Span)
     ZAxisRate = (Frame.ZAxis - Old.ZAxis) / Span;
 }
 
-// Moves the rider within one segment, or lets it pause. Returns whether the segment is finished.
+// Moves the actor within one segment of its path, or lets it pause. Returns whether the segment is finished.
 UBOOL AInterpolationManager::RideSegment(FRideStep& Step)
 {
     Step.Start = Step.Rider->Location;
@@ -332,7 +333,7 @@ void AInterpolationManager::performPhysics(FLOAT DeltaSeconds)
     unguard;
 }
 
-// Moves a rider back a little if it has exceeded the desired speed.
+// Moves an actor back a little if it has moved faster than the desired speed.
 void AInterpolationManager::KeepSpeed(AActor* Rider, FLOAT Speed, const FVector& StepStart,
                                       const FVector& OldVelocity, FLOAT DeltaSeconds)
 {

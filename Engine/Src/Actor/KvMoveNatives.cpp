@@ -1,4 +1,4 @@
-// Natives that move and rotate actors, change their size, and trace lines.
+// Native functions, called by script, that move and rotate actors, change their size, and trace lines.
 
 #include "Actor/KvActor.h"
 #include "KvNativeFunction.h"

@@ -18,7 +18,8 @@ void AMover::Spawned()
     unguard;
 }
 
-// Sets an impossible saved position, so that the first update detects a change.
+// Sets SavedPos and SavedRot to impossible values, so that the first update of the level's BSP tree finds
+// that the mover has moved.
 void AMover::PostLoad()
 {
     guard(AMover::PostLoad);
@@ -128,8 +129,8 @@ static FLOAT GetPart(FLOAT Part, FLOAT Default)
     return Part > 0 && Part < 1 ? Part : Default;
 }
 
-// Returns the fraction of the way for a bouncing mover. The mover reaches its key early and then bounces back
-// a few times, each time half as far.
+// Returns which fraction of its way a bouncing mover has covered. The mover reaches its key early and then
+// bounces back a few times, each time half as far.
 static FLOAT GetBounce(const AMover* Mover, FLOAT Alpha)
 {
     const INT Count = Max<INT>(Mover->BounceCount, 1);
@@ -147,7 +148,8 @@ static FLOAT GetBounce(const AMover* Mover, FLOAT Alpha)
     return 1;
 }
 
-// Converts a fraction of the time to a fraction of the way. Only the last key bounces.
+// Converts the elapsed fraction of a move's time to the covered fraction of its way. Movers bounce only at
+// the first and the last key.
 static FLOAT GetGlide(const AMover* Mover, FLOAT Alpha)
 {
     const UBOOL IsAtEnd = Mover->StartKey < Mover->TargetKey   ? Mover->TargetKey == Mover->KeyCount - 1

@@ -173,7 +173,8 @@ void AMover::PreNetReceive()
     GSaved.SimInterpolate = SimInterpolate;
 }
 
-// The server sends only the start of a mover's movement, and the client simulates the rest.
+// Starts a mover's movement on a client. The server sends only the start of the movement, and the client
+// simulates the rest.
 void AMover::PostNetReceive()
 {
     guard(AMover::PostNetReceive);
@@ -207,7 +208,8 @@ void APlayerPawn::PostNetReceive()
     unguard;
 }
 
-// Sets an impossible ping, to detect whether a new one arrives.
+// Sets Ping to an impossible value before the update, so that PostNetReceive can tell whether a new ping has
+// arrived.
 void APlayerReplicationInfo::PreNetReceive()
 {
     Super::PreNetReceive();

@@ -127,7 +127,9 @@ INT* AMover::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPack
     if (!HasNativeList(StaticClass()) || Role != ROLE_Authority)
         return Out;
     const AMover* Sent = reinterpret_cast<const AMover*>(Recent);
-    if (bNetFirstUpdate && SimInterpolate.Y != 0) // the client may have missed the start of the move
+    // Sends the move's current progress in the first update, because the client may have missed the start of
+    // the move.
+    if (bNetFirstUpdate && SimInterpolate.Y != 0)
         SimInterpolate.X = 100 * MoveAlpha;
     KV_LIST(SimOldPos, SimOldRotPitch, SimOldRotYaw, SimOldRotRoll, SimInterpolate, RealPosition,
             RealRotation);
@@ -234,7 +236,8 @@ INT* APlayerReplicationInfo::GetOptimizedRepList(BYTE* Recent, void* Retirement,
     if (bNetFirstUpdate)
         Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
     const APlayerReplicationInfo* Sent = reinterpret_cast<const APlayerReplicationInfo*>(Recent);
-    // Owner is compared here a second time, as the client may not have known the owner in the first pass.
+    // Includes Owner, which the base class compares only in the first update: the client may not have known
+    // the owner then.
     if (HasNativeList(StaticClass()) && Role == ROLE_Authority)
         KV_LIST(Owner, PlayerName, OldName, PlayerID, TeamName, Team, TeamID, Score, Deaths, VoiceType,
                 HasFlag, Ping, PacketLoss, bIsFemale, bIsABot, bFeigningDeath, bIsSpectator, bWaitingPlayer,
@@ -331,7 +334,8 @@ KV_ITEM_LIST(AWeapon, AmmoType, bLockedOn, bHideWeapon)
 
 // ---- How often, and how urgent -----------------------------------------------------------------------------
 
-// Actors that are sent only once get a lower priority if the client didn't see them at their start.
+// Returns how often the actor is sent to a viewer. An actor that is sent only once gets a lower rate if the
+// viewer didn't see it appear, because it has existed for a while and is far away or behind the viewer.
 FLOAT AActor::UpdateFrequency(AActor* Viewer, FVector& ViewDir, FVector& ViewLocation)
 {
     constexpr FLOAT FarAway = 1000;

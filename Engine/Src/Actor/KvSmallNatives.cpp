@@ -1,4 +1,4 @@
-// Natives that only compute a value, or describe the system.
+// Native functions, called by script, that only compute a value or describe the system.
 
 #include "Engine.h"
 #include "KvNativeFunction.h"
@@ -40,7 +40,8 @@ KV_FUNCTION(FString, AGameInfo, GetNetworkNumber, ())
     return XLevel->NetDriver ? XLevel->NetDriver->LowLevelGetNetworkNumber() : FString();
 }
 
-// Replaces the placeholders one after the other, as inserted names can contain placeholders, too.
+// Replaces %k, %o and %w in the message with the three names, in this order. If an inserted name contains a
+// later placeholder, that one is replaced, too.
 KV_FUNCTION(FString, AGameInfo, ParseKillMessage,
             (const FString& KillerName, const FString& VictimName, const FString& WeaponName,
              const FString& DeathMessage))

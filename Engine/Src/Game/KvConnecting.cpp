@@ -28,7 +28,7 @@ static void ShowFailure(UGameEngine& Engine, const FString& Reason)
 void UGameEngine::Connect(FURL URL)
 {
     CancelPending();
-    SetProgress(TEXT(""), TEXT(""), 0); // clears an earlier failure, which would hide the progress
+    SetProgress(TEXT(""), TEXT(""), 0); // clears the message of an earlier failure, to show the progress
     for (const TCHAR* Option : {TEXT("push"), TEXT("pop"), TEXT("peer"), TEXT("load")})
         URL.Op.RemoveItem(Option); // these options refer to the player's own level stack, not to the server
     GPendingLevel = new (GetTransientPackage()) UNetPendingLevel(this, URL);

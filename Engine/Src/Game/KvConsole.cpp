@@ -1,4 +1,4 @@
-// The console.
+// The player's console.
 
 #include <algorithm>
 

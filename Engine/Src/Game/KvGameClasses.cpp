@@ -12,8 +12,8 @@ KV_IMPLEMENT_CLASS(UInput)
 KV_IMPLEMENT_CLASS(UPlayer)
 KV_IMPLEMENT_CLASS(UViewport)
 
-// Only native code can create objects of these classes, because their natives need a level, a viewport or
-// other data that script can't provide.
+// Classes of which script can't create objects, because their native functions need a level, a viewport or
+// other data that only native code can provide.
 static const FNativeMadeClass NativeMade[] = {
     AActor::StaticClass(),           UCanvas::StaticClass(),    UConsole::StaticClass(),
     UScriptedTexture::StaticClass(), ULevelBase::StaticClass(), UPrimitive::StaticClass(),

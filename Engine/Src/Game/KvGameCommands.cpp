@@ -5,7 +5,8 @@
 
 // ---- Travel ------------------------------------------------------------------------------------------------
 
-// Postpones the travel to the next tick while script runs, as the script still uses the level.
+// Travels to a URL. While script is running, postpones this to the next tick, because the script still uses
+// the level.
 void UGameEngine::Travel(const FURL& URL, const TCHAR* Failure, FOutputDevice& Ar)
 {
     if (GScriptEntryTag && GLevel)
@@ -69,7 +70,8 @@ UBOOL UGameEngine::ExecExit(const TCHAR* Cmd, FOutputDevice& Ar)
     return 1;
 }
 
-// Clears the pending level first, as another CANCEL can arrive while the message is being painted.
+// Skips the current download if possible; otherwise cancels the connection to the server. Ignores another
+// CANCEL that arrives while this one shows its message.
 UBOOL UGameEngine::ExecCancel(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     static UBOOL IsRunning = 0;

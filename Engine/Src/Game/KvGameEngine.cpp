@@ -360,7 +360,7 @@ void UGameEngine::Exit()
     guard(UGameEngine::Exit);
     UEngine::Exit();
     CancelPending();
-    if (!GLevel) // the start has failed
+    if (!GLevel) // no level was loaded, because the start has failed
         return;
     delete std::exchange(GLevel->NetDriver, nullptr);
     unguard;

@@ -1,4 +1,4 @@
-// Key bindings.
+// Key bindings: the commands that keys run.
 
 #include "Game/KvInput.h"
 #include "Actor/KvPawn.h"
@@ -109,8 +109,8 @@ void UInput::DirectAxis(EInputKey Key, FLOAT Amount, FLOAT InDelta)
 
 // ---- The actor's input variables ---------------------------------------------------------------------------
 
-// The input variables of a class. The cached item contains their number, followed by their properties. It
-// doesn't move in memory while it is locked.
+// Lists the input variables of a class. The list is a locked item of the memory cache: first the number of
+// variables, then pointers to their properties.
 class FInputVariables
 {
 public:
@@ -156,7 +156,7 @@ static void ScaleAxes(AActor* Actor, FLOAT Factor)
         if (Property->IsA(UFloatProperty::StaticClass()))
         {
             FLOAT& Axis = *PlaceIn<FLOAT>(Actor, Property);
-            Axis = Factor ? Axis * Factor : 0.f; // not a product: 0 * NaN would stay NaN
+            Axis = Factor ? Axis * Factor : 0.f; // avoids multiplying by 0, because NaN * 0 is NaN
         }
 }
 
@@ -165,7 +165,7 @@ void UInput::ReadInput(FLOAT DeltaSeconds, FOutputDevice& Ar)
     guard(UInput::ReadInput);
     if (!GIsRunning || !Viewport->Actor)
         return;
-    // DeltaSeconds is 0 while the level is paused, and speeds are undefined then.
+    // Computes speeds only if time has passed: DeltaSeconds is 0 while the level is paused.
     const UBOOL IsMoving = DeltaSeconds != -1.f && DeltaSeconds > 0.f;
     if (IsMoving)
         for (INT i = 0; i < IK_MAX; i++)
@@ -184,7 +184,7 @@ void UInput::ResetInput()
     if (AActor* Actor = Viewport->Actor)
     {
         for (const UProperty* Property : FInputVariables(Actor->GetClass()))
-            if (Property->IsA(UByteProperty::StaticClass())) // packages can declare any type as input
+            if (Property->IsA(UByteProperty::StaticClass())) // skips input variables of other types
                 *PlaceIn<BYTE>(Actor, Property) = 0;
         ScaleAxes(Actor, 0.f);
     }

@@ -1,4 +1,5 @@
-// Natives that list installed classes, skins and maps, and the contents of the download cache.
+// Native functions, called by script, that list installed classes, skins and maps, and the contents of the
+// download cache.
 
 #include "../Net/KvCacheIndex.h"
 #include "Engine.h"
@@ -116,7 +117,7 @@ KV_FUNCTION(UBOOL, AActor, GetCacheEntry, (FFrame & Stack, INT Num, FString& GUI
     return 0;
 }
 
-// Finds the folder where packages with this extension are searched
+// Finds the folder in which packages with this extension are searched
 static UBOOL FindFolder(const FString& Extension, FString& Folder)
 {
     for (const FString& Path : GSys->Paths)

@@ -317,7 +317,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
                                                             : 0;
     if (Pending)
         ActivatePending(Pending);
-    Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client; // overrides the value of a saved game
+    Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client; // replaces the value from a saved game
     if (!IsEntry(URL))
         GLevel->LoadPersistentActors(URL.Map);
 
@@ -331,8 +331,8 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
 
     if (!IsEntry(URL))
         RemoveForgottenActors();
-    // Must run after the packages of the player's last server were freed, because their script could read the
-    // secret.
+    // Copies the player's StatsSecret to the player's pawns, or on a client, clears it there. Must run after
+    // the packages of the player's last server were freed, because their script could read the secret.
     ShowStatsSecret(!GLevel->IsServer());
     if (Audio)
         Audio->CleanUp();
@@ -422,7 +422,9 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     }
     Versions.Keep();
     UPackage* MapPackage = FindMapPackage(URL, Pending);
-    if (Pending) // opens the packages again: LeaveLevel has closed the old level's file
+    // Opens the server's packages again, because LeaveLevel may have closed one of them: the old level's
+    // file.
+    if (Pending)
     {
         BeginLoad();
         OpenPackages(GetPackages(Pending), LOAD_Fatal);

@@ -1,4 +1,5 @@
-// Natives for the player's menus: URL and settings, key bindings, and the object under the mouse.
+// Native functions, called by script, for the player's menus: URL and settings, key bindings, and the object
+// under the mouse.
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
@@ -16,7 +17,7 @@ KV_FUNCTION(void, APlayerPawn, UpdateURL,
             (FFrame & Stack, const FString& NewOption, const FString& NewValue, UBOOL bSaveDefault))
 {
     if (appRefuseServerScript(Stack, EScriptArea::Player,
-                              TEXT("UpdateURL"))) // travelling saves the options: servers must not set them
+                              TEXT("UpdateURL"))) // refuses script from servers, as travel saves the options
         return;
     FURL& URL = GetGameEngine(this)->LastBrowseURL;
     URL.AddOption(*(NewOption + TEXT("=") + NewValue));

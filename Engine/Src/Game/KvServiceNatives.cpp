@@ -1,4 +1,5 @@
-// Natives that reach beyond the level: console commands, travel, URLs, the clipboard.
+// Native functions, called by script, that reach beyond the level: console commands, travel, URLs, the
+// clipboard.
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"

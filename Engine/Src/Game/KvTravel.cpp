@@ -229,7 +229,7 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
         return 0;
     GLog->Logf(TEXT("Browse: %s"), *appHidePasswords(URL.String()));
     const UBOOL IsToEntry = URL.HasOption(TEXT("failed")) || URL.HasOption(TEXT("entry"));
-    if (!URL.Valid || (IsToEntry && !GetFirstViewport())) // servers have no entry level
+    if (!URL.Valid || (IsToEntry && !GetFirstViewport())) // fails on servers, which have no entry level
     {
         Error = FString::Printf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")),
                                 *appHidePasswords(URL.String()));
@@ -237,7 +237,7 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
     }
     if (IsToEntry)
         return BrowseToEntry(URL);
-    // whether the URL refers to this machine, which alone has a level stack
+    // Whether the URL refers to this machine. The level stack contains only levels of this machine.
     const UBOOL IsHere = URL.IsLocalInternal();
     if (IsHere && GLevel && !GLevel->IsServer())
         URL.Op.RemoveItem(TEXT("push")); // a client can't return to a server's level through the stack

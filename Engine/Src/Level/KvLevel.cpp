@@ -108,7 +108,7 @@ static void SerializeTravelInfo(FArchive& Ar, TMap<FString, FString>& TravelInfo
     }
 }
 
-// The level's clock isn't loaded: it starts at 0.
+// Reads or writes the level. Its clock isn't loaded, but starts at 0.
 void ULevel::Serialize(FArchive& Ar)
 {
     guard(ULevel::Serialize);
@@ -258,7 +258,7 @@ AZoneInfo* ULevel::GetZoneActor(INT iZone)
     return Zone ? Zone : GetLevelInfo();
 }
 
-// Returns 0 on a client and while a demo is played.
+// Returns whether this machine runs the level's game: 0 on a client, and while a demo is played.
 UBOOL ULevel::IsServer()
 {
     return !(NetDriver && NetDriver->ServerConnection) && !(DemoRecDriver && DemoRecDriver->ServerConnection);

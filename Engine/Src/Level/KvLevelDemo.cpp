@@ -33,7 +33,7 @@ INT ULevel::TickDemoRecord(FLOAT DeltaSeconds)
         if (!IsRecorded(this, i, Connection, IsClient))
             continue;
         UActorChannel* Channel = UActorChannel::Open(Connection, Actors(i));
-        if (Channel && Channel->IsNetReady(0)) // null if all channels are in use
+        if (Channel && Channel->IsNetReady(0)) // Channel is null if all channels are in use
             Channel->RecordActor();
     }
     return 1;

@@ -271,8 +271,8 @@ static FDyingActor FindDying(const TArray<AActor*>& Actors, AActor* Actor)
 // whether the editor has deleted actors since CleanupDestroyed last cleared the references to them
 static UBOOL bHasDeleted = 0;
 
-// Sets bDestroying before raising any event, so that events can't give the dying actor new owners, bases or
-// touches.
+// Destroys an actor. Sets bDestroying before raising any event, so that events can't give the dying actor new
+// owners, bases or touches.
 UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
 {
     guard(ULevel::DestroyActor);
@@ -291,8 +291,8 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
     Actor->Modify();
     if (GUndo)
         RecordRelations(Actor, Dying.Referrers);
-    // Uses the list of referrers if there is one and no script can run, because events could add others.
-    // Otherwise searches the whole level.
+    // Uses the list of referrers if there is one and no script can run, because script could add more
+    // referrers. Otherwise searches the whole level.
     const TArray<AActor*>& Others = GUndo && !GIsScriptable ? Dying.Referrers : Actors;
     Actor->bDestroying = 1;
     EndState(Actor);
@@ -329,7 +329,7 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
         Engine->Audio->ActorDestroyed(Actor);
     if (GIsEditor)
         bHasDeleted =
-            1; // undo can restore the actor; the collector frees it when nothing refers to it any more
+            1; // undo can restore the actor; the garbage collector frees it when nothing refers to it
     else
     {
         Actor->ConditionalDestroy();
@@ -403,7 +403,8 @@ void ULevel::CleanupDestroyed(UBOOL bForce)
     {
         if (!It->IsPendingKill())
             It->GetClass()->CleanupDestroyed(reinterpret_cast<BYTE*>(*It));
-        // Script may also store actors in default values. The editor frees no actors.
+        // Also clears references in the default values of classes, where script can store actors. The editor
+        // doesn't need this, because it frees no actors.
         if (UClass* Class = GIsEditor ? nullptr : Cast<UClass>(*It); Class && Class->Defaults.Num())
             Class->CleanupDestroyed(Class->Defaults.GetData());
     }

@@ -13,8 +13,8 @@
 
 constexpr FLOAT SMALL_MOVE = 0.0001f;
 constexpr FLOAT WALL_DISTANCE = 2;       // minimum distance of actors from what blocks them
-constexpr FLOAT EARLY_HIT = 0.001f;      // the fraction of a line by which shapes report hits too early
-constexpr FLOAT PASSED_DISTANCE = 0.01f; // smaller distances are rounding errors
+constexpr FLOAT EARLY_HIT = 0.001f;      // how much too early shapes report hits, as a fraction of the line
+constexpr FLOAT PASSED_DISTANCE = 0.01f; // tolerance when testing whether a move has passed an actor
 
 class FPlaceWatch
 {

@@ -123,7 +123,7 @@ void FClientView::LookAhead()
     if (Viewer->XLevel->Model->LineCheck(Hit, nullptr, Location + Way, Location, FVector(0, 0, 0), 0))
         Location += Way;
     else
-        Location += Way * (0.99f * Hit.Time); // stops just in front of the wall
+        Location += Way * (0.99f * Hit.Time); // the viewpoint stops just in front of the wall
 }
 
 UBOOL FClientView::IsHeard(const AActor* Actor) const
@@ -145,8 +145,8 @@ UBOOL FClientView::IsKnownHidden(const AActor* Actor, INT iActor) const
 
 UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
 {
-    // Number of passes between two searches for the wall that hides an actor. A search is slow, and doesn't
-    // always find a wall.
+    // Number of replication passes between two searches for the wall that hides an actor. A search is slow,
+    // and doesn't always find a wall.
     constexpr INT SearchInterval = 4;
     if (IsKnownHidden(Actor, iActor))
         return 0;
@@ -238,7 +238,7 @@ private:
     DOUBLE Last, Now;
 };
 
-// Collects all actors that are due for one client
+// Collects all actors that are due for an update to one client
 class FConsiderList
 {
 public:
@@ -319,8 +319,8 @@ private:
 
 // ---- A server ----------------------------------------------------------------------------------------------
 
-// Returns whether the actor is still relevant to the client. After being irrelevant for long enough, its
-// channel is closed.
+// Returns whether the actor is still relevant to the client. Closes the actor's channel if the actor has been
+// irrelevant for long enough.
 static UBOOL StaysRelevant(const FClientView& View, const FActorPriority& Known, UBOOL& IsFound)
 {
     UActorChannel* Channel = Known.Channel;
@@ -352,7 +352,7 @@ INT ULevel::ServerTickClient(UNetConnection* Connection, FLOAT DeltaSeconds)
     for (AActor* Sent : Connection->SentOnceActors)
         Sent->RelevancyTag = RelevancyPass;
     FClientView View(Connection);
-    if (!Connection->Actor) // script can change the view, or destroy the pawn
+    if (!Connection->Actor) // finding the viewpoint runs script, which can destroy the pawn
         return 0;
     const FMemScope Scope(GMem);
     FConsiderList Due(this, View);

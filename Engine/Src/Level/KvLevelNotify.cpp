@@ -10,7 +10,7 @@
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
 
-constexpr INT UNKNOWN_VERSION = 219; // assumed for clients that don't send their version
+constexpr INT UNKNOWN_VERSION = 219; // engine version assumed for clients that don't send theirs
 constexpr INT MIN_NET_SPEED = 2000;  // bytes a second
 
 // ---- Connections, channels and files -----------------------------------------------------------------------
@@ -24,7 +24,7 @@ EAcceptConnection ULevel::NotifyAcceptingConnection()
         GLog->Log(NAME_DevNet, TEXT("NotifyAcceptingConnection: Client refused"));
         return ACCEPTC_Reject;
     }
-    if (GetLevelInfo()->NextURL.Len()) // the server is changing levels: the next level will answer
+    if (GetLevelInfo()->NextURL.Len()) // changing levels: the next level will answer the client
     {
         GLog->Logf(NAME_DevNet, TEXT("NotifyAcceptingConnection: Server %s refused"), GetName());
         return ACCEPTC_Ignore;

@@ -1,4 +1,5 @@
-// Finds free locations for actors, and their zones.
+// Finds free locations for actors, pushes actors out of the way of moving brushes, and determines the zone
+// that an actor is in.
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvInfo.h"
@@ -75,8 +76,8 @@ static void Turn(FLOAT& U, FLOAT& V, INT Angle)
     V = Cos * V + Sin * OldU;
 }
 
-// Returns the direction in which a moving brush pushes an actor: along its own movement, plus away from its
-// rotation.
+// Returns the direction in which a moving brush pushes an actor: the brush's own movement, plus the movement
+// that its rotation causes at the actor's location.
 static FVector GetPush(const AActor* Brush, const FVector& TestLocation, const FRotator& TestRotation,
                        const AActor* Other)
 {

@@ -48,7 +48,8 @@ static void HandOverToServer(ULevel* Level)
         }
 }
 
-// Raises each event for all actors before the next event. Events can spawn and destroy actors.
+// Calls Action for each actor whose bSkipBeginPlay isn't set. Loops by index, because Action can spawn and
+// destroy actors.
 template<class T>
 static void ForEachActor(ULevel* Level, T Action)
 {
@@ -65,7 +66,7 @@ static AActor* FindTagged(const ULevel* Level, FName Tag)
     return nullptr;
 }
 
-// Attaches an actor to the base that it names, or else to what is below it.
+// Attaches an actor to the base that its BaseTag names. Without a BaseTag, the base is the actor below.
 static void FindFirstBase(ULevel* Level, AActor* Actor)
 {
     if (Actor->BaseTag != NAME_None)
@@ -117,7 +118,8 @@ void ULevel::BeginPlay(const FString& Options)
 }
 
 // Sorts the actor list. The level info and the builder brush stay at the front. Static actors follow, so that
-// ticks can skip them. The first of these are never replicated, so that the server can skip them, too.
+// ticks can skip them. Static actors that are never replicated come first among these, so that the server can
+// skip them, too.
 void ULevel::ArrangeActors()
 {
     guard(Rearrange);

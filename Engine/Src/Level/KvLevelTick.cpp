@@ -22,7 +22,8 @@ static void KeepStatistics(ALevelInfo* Info, INT ActorTickCycles, FLOAT DeltaSec
     Info->ActorTickHistogram[Tenths < 7 ? Max(appRound(Tenths), 0) : 7]++;
 }
 
-// Uses indices, because the list can change during the loop. Actors spawned meanwhile are ticked, too.
+// Ticks all actors, including those that are spawned meanwhile. Loops by index, because the list can change
+// during the loop.
 static void TickActors(ULevel* Level, ELevelTick TickType, FLOAT DeltaSeconds)
 {
     guard(TickAllActors);

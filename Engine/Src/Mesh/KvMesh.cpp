@@ -256,7 +256,8 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
 
     if (Animator->AnimPosition < 0 && bKnown)
     {
-        // The vertices move by the same fraction of their remaining way as the animation position.
+        // During a tween, AnimPosition rises from a negative value to 0. The vertices move by the same
+        // fraction of the way that remains to their new positions.
         FLOAT Alpha = 1 - Animator->AnimPosition / Pose->LastPosition;
         if (Pose->LastSequence != Animator->AnimSequence)
             Pose->Progress = 0;

@@ -70,8 +70,8 @@ const AParticleFX* AParticleFX::GetSysParams(char* Buffer) const
         &AParticleFX::StartAlpha,    &AParticleFX::EndAlpha,       &AParticleFX::ParticleLifetime,
         &AParticleFX::ParticleWidth, &AParticleFX::ParticleHeight, &AParticleFX::EndSizeScale,
         &AParticleFX::ParticleSpin,  &AParticleFX::BirthDelay};
-    // A raw copy is enough, because only the numeric members of Buffer are read and its destructor never
-    // runs.
+    // Copies this object's raw memory. That is safe, because only the numeric members of the copy are read,
+    // and its destructor never runs.
     appMemcpy(Buffer, this, sizeof(AParticleFX));
     AParticleFX* Blended = reinterpret_cast<AParticleFX*>(Buffer);
     for (const auto Range : Ranges)
@@ -174,7 +174,7 @@ FLOAT AParticleFX::GetDueCount(const FVector& Track) const
         return Clamp(3 * EmitDetail, 0.1f, 1.f) * Rate * EmitTimer;
     if (!EmitPath)
         return Track.Size() / Rate;
-    FLOAT Along; // assumes that all segments are as long as the middle one
+    FLOAT Along; // not used: all segments are assumed to be as long as the middle one
     const INT Line = FindPathLine(this, 0.5f, Along);
     const FVector Way = EmitPath->Points(Line + 1) - EmitPath->Points(Line);
     return FLOAT(EmitPath->Points.Num() - 1) * DrawScale * Way.Size() * PathSpan / Rate;
@@ -183,7 +183,8 @@ FLOAT AParticleFX::GetDueCount(const FVector& Track) const
 // Returns the vertices of the owner's mesh
 static std::vector<FVector> GetMeshPoints(AActor* Owner, UMesh* Mesh)
 {
-    std::vector<FVector> Points(Mesh->FrameVerts, FVector(0.f)); // GetFrame may return fewer vertices
+    // Starts with zeros, because GetFrame may return fewer vertices than the mesh has.
+    std::vector<FVector> Points(Mesh->FrameVerts, FVector(0.f));
     if (!Points.empty())
         Mesh->GetFrame(Points.data(), sizeof(FVector), GMath.UnitCoords, Owner);
     return Points;

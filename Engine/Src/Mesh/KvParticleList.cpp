@@ -97,7 +97,7 @@ private:
     FNode* Head; // the sentinel, without a particle
     INT Count = 0;
     FNode* Cursor;
-    BYTE bCursorValid = 1; // the cursor's particle was returned already, so Next must advance
+    BYTE bCursorValid = 1; // whether the particle at Cursor was returned already, so that Next must advance
     AActor* OwnerActor;
 };
 

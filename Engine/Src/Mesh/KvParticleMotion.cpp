@@ -90,7 +90,7 @@ static void Fade(UParticle& P, FLOAT Step, const AParticleFX* System)
 
 // ---- The step ----------------------------------------------------------------------------------------------
 
-// Bounces off the world's geometry; other obstacles stop the particle.
+// Lets a particle bounce off the world's geometry. Other obstacles, such as movers, stop the particle.
 static void Bounce(UParticle& P, ULevel* Level, const AParticleFX* System)
 {
     if (!Level || !Level->Model || Level->Model->FastLineCheck(P.Location, P.PrevLocation))

@@ -214,7 +214,8 @@ static void EndChannels(AActor* Owner)
     }
 }
 
-// Inverts the Y axis again for the carried item, which isn't mirrored like the mesh.
+// Returns the coordinate system of a carried item. Inverts the Y axis again, because the item isn't mirrored
+// like the mesh.
 static FCoords GetHand(const FCoords& Offset, const FCoords& Bone)
 {
     FCoords Hand = Offset / Bone;

@@ -30,7 +30,7 @@ static AActor* SpawnCopy(ULevel* Level, UClass* Class, const FVector& Location)
         Level->SpawnActor(Class, NAME_None, nullptr, nullptr, Location, FRotator(0, 0, 0), nullptr, 1, 1);
     if (!Actor || Actor->GetClass() == Class)
         return Actor;
-    // refuses an actor of another class, with which a spawn notifier has replaced the sent one
+    // Destroys an actor of the wrong class, with which a spawn notifier has replaced the requested actor.
     Level->DestroyActor(Actor, 1);
     return nullptr;
 }
@@ -79,8 +79,8 @@ UBOOL UActorChannel::ReceiveActor(FInBunch& Bunch)
 
 // ---- Properties --------------------------------------------------------------------------------------------
 
-// Evaluates a replication condition as the client does, with exchanged roles, to check whether it may send
-// this field.
+// Returns whether the client may send this field. Evaluates the field's replication condition with exchanged
+// roles, as the client does.
 static UBOOL MayClientSend(AActor* Actor, UField* Field, _WORD RepOffset)
 {
     if (!Actor->bNetOwner)

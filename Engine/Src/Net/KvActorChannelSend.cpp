@@ -72,7 +72,8 @@ private:
     BYTE* const IsListed;
 };
 
-// Returns whether a value equals the sent one. An object that the other end can't know yet counts as null.
+// Returns whether a property still has the value that was sent last. An object that the other end can't know
+// yet counts as null.
 static UBOOL IsAsSent(const UProperty* Property, INT Element, const void* Actor, const void* Sent,
                       UPackageMap* Map)
 {
@@ -85,7 +86,8 @@ static UBOOL IsAsSent(const UProperty* Property, INT Element, const void* Actor,
     return Read(Sent) == (Map->CanSerializeObject(Object) ? Object : nullptr);
 }
 
-// Compares the properties declared in script; native code compares the others.
+// Finds the changed values of properties that are declared in script. Native code compares the other
+// properties.
 static void FindScriptChanges(UActorChannel* Channel, const FClassNetCache* Cache, const void* Sent,
                               FChangedValues& Changed)
 {
@@ -234,7 +236,8 @@ static void WriteInitialData(UActorChannel* Channel, FOutBunch& Bunch)
     unguard;
 }
 
-// Sends early values again: if they overtook the opening bunch, the other end has dropped them.
+// Called when the other end has acknowledged the opening bunch. Sends all values again that were sent
+// unreliably before: if they overtook the opening bunch, the other end has dropped them.
 static void ResendAfterOpening(UActorChannel* Channel)
 {
     if (std::exchange(Channel->OpenResendDone, 1))

@@ -7,7 +7,7 @@
 // other files.
 UBOOL IsPackageName(const FString& Name);
 
-// Quotes a name with blanks, as a value for a key such as PKG=.
+// Returns the name as the value of a key such as PKG=. Adds quotes if the name contains a blank or a comma.
 FString ToValue(const TCHAR* Name);
 
 // Parses a line "USES GUID=... PKG=..." and adds the package to the list. Returns null for an invalid line.
@@ -18,5 +18,5 @@ FPackageInfo* AddAnnouncedPackage(UPackageMap* Map, const TCHAR* Line);
 UBOOL IsAnnounced(const UPackageMap* Map, const FString& Name);
 
 // Removes an optional package that the client doesn't want to download. Client and server must both call
-// this, because the list determines all indices.
+// this, because the list determines the indices of all objects in network packets.
 void SkipPackage(UPackageMap* Map, const FGuid& Guid);

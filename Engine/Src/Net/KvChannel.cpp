@@ -41,8 +41,8 @@ void UChannel::Close()
     unguard;
 }
 
-// If the garbage collector destroys a channel before its connection, destroys the connection first: it needs
-// the channel to tell the other end that it closes.
+// If the garbage collector destroys both a channel and its connection, destroys the connection first, because
+// the connection uses the channel to tell the other end that it closes.
 UBOOL UChannel::RouteDestroy()
 {
     checkthat(Connection);

@@ -93,7 +93,8 @@ UBOOL FCodecFull::Progress(FLOAT Fraction)
 }
 
 // ---- Runs --------------------------------------------------------------------------------------------------
-// A run of five equal bytes is followed by its length.
+// Of a run of equal bytes, at most the first five are stored. If the run has five or more bytes, one byte
+// with the run's length follows.
 
 static constexpr INT MinCountedRun = 5, MaxRun = 255;
 

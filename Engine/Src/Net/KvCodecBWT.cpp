@@ -31,7 +31,7 @@ public:
     }
 
     TArray<INT> Order;  // positions by rank
-    TArray<INT> Groups; // by position: its group, which is its rank when the sorting is finished
+    TArray<INT> Groups; // the group of each position; after the sorting, this is the position's rank
 
 private:
     struct FEntry
@@ -103,8 +103,8 @@ struct FSortedBlock
     INT Num, First, Last;
     const BYTE* Bytes;
 
-    // Equal bytes have the same order in the transformed block and in the sorted first column. This gives,
-    // for each rank, the rank of the next position.
+    // Returns for each rank the rank of the next position. This works because equal bytes have the same order
+    // in the transformed block and in the sorted first column.
     TArray<INT> GetNextPlaces() const
     {
         const auto GetSymbol = [&](INT Position)

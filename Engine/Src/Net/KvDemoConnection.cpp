@@ -3,7 +3,7 @@
 #include "Engine.h"
 #include "Net/KvDemo.h"
 
-// Switches off the simulation of a bad line, which the command line can request.
+// Switches off the simulation of a bad network connection, which the command line can request.
 UDemoRecConnection::UDemoRecConnection(UNetDriver* InDriver, const FURL& InURL)
     : UNetConnection(InDriver, InURL)
 {
@@ -30,7 +30,7 @@ void UDemoRecConnection::LowLevelSend(void* Data, INT Count)
     UDemoRecDriver* Demo = GetDriver();
     if (Demo->ServerConnection || !Demo->FileAr)
         return;
-    FTime Time = Demo->NetTime; // a copy, because storing a time rounds it
+    FTime Time = Demo->NetTime; // a copy, because writing a time to the file also rounds the variable
     *Demo->FileAr << Demo->FrameNum << Time << Count;
     Demo->FileAr->Serialize(Data, Count);
     unguard;

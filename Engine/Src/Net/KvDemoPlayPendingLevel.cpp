@@ -70,7 +70,7 @@ void UDemoPlayPendingLevel::ReceiveWelcome(const UPackageMap* Map, const TCHAR* 
         GLog->Log(*Error);
         return;
     }
-    if (appStrfind(Text, TEXT("SERVERDEMO"))) // recorded on a server, which has no player of its own
+    if (appStrfind(Text, TEXT("SERVERDEMO"))) // a server has recorded the demo, without a player of its own
         CastChecked<UDemoRecDriver>(DemoRecDriver)->ThirdPerson = 1;
     DemoRecDriver->NetTime = FTime(0);
     Success = 1;

@@ -104,8 +104,8 @@ UBOOL UFileChannel::ReceivedRequest(FInBunch& Bunch)
     return 0;
 }
 
-// Handles a client's request to skip a package. Ignores it after the client has joined, because the package
-// list determines all indices and must not change then.
+// Handles a client's request to skip a package. Ignores it after the client has joined: the package list
+// determines the indices of all objects in network packets, and must not change then.
 UBOOL UFileChannel::ReceivedCommand(FInBunch& Bunch)
 {
     FString Command;

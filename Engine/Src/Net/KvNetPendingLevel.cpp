@@ -113,7 +113,8 @@ static void ReadPackage(UPendingLevel& Level, UNetConnection* Server, const TCHA
     Info->FileName = appGetFilePart(*Info->FileName);
 }
 
-// Accepts only classes that are loaded already, as an unknown name could refer to settings or files.
+// Adds a download method that the server offers. Accepts only classes that are loaded already, because an
+// unknown name could refer to settings or files.
 static void ReadDownloadManager(UPendingLevel&, UNetConnection* Server, const TCHAR* Line)
 {
     UNetConnection::DownloadOffer Offer = {};

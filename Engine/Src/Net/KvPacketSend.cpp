@@ -150,8 +150,8 @@ static void SendDelayed(UNetConnection& Connection, INT Index)
     Connection.LowLevelSend(Data.GetData(), Data.Num());
 }
 
-// Simulates a bad line as the command line requests. Only the first of these settings that is set has an
-// effect: PktOrder, PktLag, PktDup. Each of them can be combined with PktLoss.
+// Simulates a bad network connection as the command line requests. Only the first of these settings that is
+// set has an effect: PktOrder, PktLag, PktDup. Each of them can be combined with PktLoss.
 static void SendOverLine(UNetConnection& Connection, FBitWriter& Packet)
 {
     const INT Loss = Connection.PktLoss;

@@ -7,7 +7,8 @@
 
 // ---- The call as a bunch -----------------------------------------------------------------------------------
 
-// Booleans take one bit. For other values, one bit tells whether they are zero.
+// Writes or reads the parameters of a call. A boolean takes one bit. Any other value begins with a bit that
+// tells whether the value is non-zero; a zero takes no further bits.
 void SerializeCall(FArchive& Ar, UPackageMap* Map, const UFunction* Function, BYTE* Parms)
 {
     for (const UProperty* Parm : Function->Parms)
@@ -96,7 +97,7 @@ static UBOOL CallElsewhere(AActor* Actor, UFunction* Function, void* Parms, FFra
     }
     if (Actor->Level->NetMode == NET_Alone)
         return 0;
-    // Excludes actors that are sent once, whose channel ends with its first bunch.
+    // Actors that are sent once can't receive calls, because their channel ends with its first bunch.
     if (!(Function->FunctionFlags & FUNC_Net) || Actor->bNetTemp)
         return Absorb;
     UNetConnection* Connection = FindReceiver(Actor);

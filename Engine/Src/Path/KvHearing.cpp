@@ -63,8 +63,8 @@ static UBOOL RememberNoise(APawn* Maker, const FVector& Point, FLOAT Now, FLOAT 
 
 // ---- Who is told -------------------------------------------------------------------------------------------
 
-// Players are heard by all pawns except players. Monsters that don't fight a player are heard only by others
-// of their kind.
+// Returns whether a pawn listens to the noises of another one. Pawns other than players hear players, and
+// monsters that fight a player. Other monsters are heard only by their own kind.
 static UBOOL Listens(const APawn* Pawn, const AActor* Source, const APawn* Maker)
 {
     if (Pawn == Maker || Pawn->bDeleteMe || !Pawn->IsProbing(ENGINE_HearNoise))

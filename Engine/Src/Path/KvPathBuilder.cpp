@@ -37,7 +37,7 @@ void ANavigationPoint::Spawned()
     ClearEdges(this);
 }
 
-// Keeps the list sorted, longest edges first.
+// Inserts an edge into a list that is sorted by length, longest edges first.
 static void InsertEdge(ULevel* Level, INT (&List)[PATH_LIST_SIZE], INT Edge)
 {
     const INT Distance = Level->ReachSpecs(Edge).Distance;

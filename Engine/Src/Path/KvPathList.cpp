@@ -74,7 +74,7 @@ void FSortedPathList::FindVisiblePaths(APawn* Pawn, const FVector& Dest, FSorted
     const auto Add = [](FSortedPathList& List, ANavigationPoint* Point, const FVector& Location)
     {
         const FLOAT Distance2 = (Point->Location - Location).SizeSquared();
-        if (Distance2 < Range2) // avoids an integer overflow
+        if (Distance2 < Range2) // skips distant points, whose squared distance could overflow an integer
             List.InsertSorted(Point, appRound(Distance2));
     };
     for (ANavigationPoint* Point = Pawn->XLevel->GetLevelInfo()->NavigationPointList; Point;

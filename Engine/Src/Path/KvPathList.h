@@ -29,7 +29,7 @@ public:
     // Call this if the pawn stands on the first point of the list. Returns whether Dest can be reached
     // directly from that point. If not, removes the other points.
     UBOOL checkAnchorPath(APawn* Pawn, const FVector& Dest);
-    void expandAnchor(APawn* Pawn); // makes the neighbours of the pawn's point valid ends of a route
+    void expandAnchor(APawn* Pawn); // lets routes also end at neighbours of the point where the pawn stands
 
     // Checks whether starting at another point near the pawn makes the route shorter.
     void findAltEndPoint(APawn* Pawn, AActor*& BestPath);

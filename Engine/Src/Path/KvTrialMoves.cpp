@@ -175,7 +175,8 @@ void APawn::SuggestJumpVelocity(FVector Dest, FVector& Velocity)
     unguard;
 }
 
-// Succeeds only if the jump brings the pawn closer to Dest.
+// Simulates a jump towards Dest. Landing receives the point where the pawn lands. Succeeds only if the jump
+// brings the pawn closer to Dest.
 UBOOL APawn::FindBestJump(FVector Dest, FVector Velocity, FVector& Landing, UBOOL bStayAtLanding)
 {
     guard(APawn::FindBestJump);

@@ -154,7 +154,7 @@ private:
     const FLOAT Radius, Height;
     FLOAT AdjustDist;
     const UBOOL bFloats;
-    FLOAT Tried = 0; // length of a tried step up or down
+    FLOAT Tried = 0; // vertical distance that was tried already; negative if downwards
 };
 
 UBOOL APawn::PickWallAdjust()

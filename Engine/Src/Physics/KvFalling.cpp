@@ -85,8 +85,8 @@ static FVector GetCurrent(const AActor* Actor)
     return IsResisted ? FVector(0, 0, 0) : Current;
 }
 
-// Slides along a wall, and along a second one. Returns 1 if the actor has landed or its physics mode has
-// changed.
+// Slides a falling actor along the wall that it has hit, and along a second wall if it hits another one.
+// Returns 1 if the actor has landed or its physics mode has changed.
 static UBOOL FallAlongWall(AActor* Actor, const FVector& Way, FCheckResult& Hit, INT Iterations)
 {
     ULevel* Level = Actor->XLevel;

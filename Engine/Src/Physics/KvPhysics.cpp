@@ -122,8 +122,8 @@ void APawn::performPhysics(FLOAT DeltaSeconds)
     unguard;
 }
 
-// Smooths the view of steps. The pawn's body moves up or down at once, and its mesh follows over the next few
-// units of the way.
+// Smooths the movement of a pawn's mesh on stairs. The pawn itself moves up or down at once, and its mesh
+// follows while the pawn walks the next few units.
 void APawn::StepSmooth()
 {
     if (Physics != PHYS_Walking || !(StepSmoothHeight > 0 && StepSmoothDistance > 0))

@@ -31,7 +31,7 @@ private:
     void Move(const FVector& Delta) { Pawn->XLevel->MoveActor(Pawn, Delta, Pawn->Rotation, Hit); }
     UBOOL IsWalking() const { return !Pawn->bDeleteMe && Pawn->Physics == PHYS_Walking; }
 
-    // Parts of a step. Parts that can end the walk return 1 if they do.
+    // Functions for the parts of a step. A function that can end the walk returns 1 if it has ended it.
     UBOOL Step();
     void MindLedge();
     UBOOL HasGroundAhead(const FVector& Ahead);
@@ -59,7 +59,7 @@ private:
     UBOOL IsWalkingOff = 0;   // whether the pawn may walk off the ledge
     UBOOL IsStill = 0;        // whether the last step was too short to count as movement
 
-    // The current step
+    // Data of the current step
     FLOAT TimeTick;
     FVector Start, Delta, DeltaDir;
     FLOAT DeltaLen;
@@ -99,7 +99,7 @@ UBOOL FWalk::HasGroundAhead(const FVector& Ahead)
     const FLOAT Depth = Max(Reach, Pawn->MaxStepHeight) + Foot;
     if (!IsClear(Ahead, Ahead + GravDir * Depth))
     {
-        // A slope isn't a ledge: the steeper the ground ahead is, the lower it may be.
+        // The steeper the ground ahead is, the lower it may be without counting as a ledge.
         const FLOAT Distance = Depth * Hit.Time, Z = Hit.Normal.Z;
         const UBOOL IsDeep = Distance > Foot + Pawn->MaxStepHeight &&
                              Distance > Foot + Reach * appSqrt(Max(1 - Square(Z), 0.f)) / Z;
@@ -295,7 +295,7 @@ UBOOL FWalk::ClimbOver()
     return 1;
 }
 
-// Lets a player with bAutoJump jump when he runs over a ledge, if that takes him higher.
+// Lets a player with bAutoJump jump when he runs over a ledge, if he will land higher than without the jump.
 UBOOL FWalk::JumpOffLedge()
 {
     constexpr FLOAT MinGain = 10, MaxFlight = 2;
@@ -486,7 +486,8 @@ void FWalk::Run()
     while (RemainingTime > 0 && Iterations < MAX_STEPS)
         if (Step())
             return;
-    // A pawn that starts to move can be too slow at first to change its location measurably.
+    // Keeps the velocity of a pawn that starts to move, because the pawn can be too slow at first to change
+    // its location measurably.
     const UBOOL IsStarting = IsStill && !Pawn->Acceleration.IsZero();
     if (!Pawn->bFarMoved && !IsStarting)
         LayVelocityOnFloor();

@@ -61,7 +61,8 @@ static void ReadStroke(const TArray<FVector>& Drawn, FSign& Stroke)
             Stroke.Add(Drawn(i).X, Drawn(i).Y);
 }
 
-// Parts of the template that the stroke lacks count more than additional parts of the stroke.
+// Returns how well a stroke matches a template, from 0 to 1. Parts of the template that the stroke lacks
+// count more than additional parts of the stroke.
 static FLOAT GetScore(const FSign& Stroke, const FSign& Samples, FLOAT Tolerance)
 {
     constexpr INT FewPoints = 10, FewPointsCost = 500;

@@ -16,7 +16,7 @@ struct FMapNames
 {
     FString MapFile; // the map's file name without its folder
     FString MapPath;
-    FString ActorPath; // path of the file with its persistent actors
+    FString ActorPath; // path of the file with the map's persistent actors
 
     explicit FMapNames(const FString& MapName) : MapFile(appGetFilePart(*MapName))
     {
@@ -270,14 +270,15 @@ void ULevel::LoadPersistentActors(const FString& MapName)
         }
         FActorReader Ar(Record.Properties);
         AActor* Actor = Persistent(i);
-        // keeps the map's count, because the actors that stand on this one are loaded with the map
+        // Keeps BasedCount, the number of actors that stand on this one, because those actors are loaded with
+        // the map.
         const BYTE Riders = Actor->BasedCount;
         Actor->SerializePersistence(Ar);
         Actor->BasedCount = Riders;
         Actor->bSkipBeginPlay = 0;
         Persistent.Remove(i);
     }
-    // the file lacks these actors, because they had been destroyed when the player left the map
+    // Destroys the actors that the file lacks, because they no longer existed when the player left the map.
     for (AActor* Actor : Persistent)
         DestroyActor(Actor);
     GLog->Logf(TEXT("*** Finished Loading Persistent Actors for map %s"), *Names.MapFile);

@@ -12,7 +12,7 @@
 #include "KvServerScript.h"
 #include "World/KvBrushTracker.h"
 
-constexpr INT MAX_SAVES = 10, MAX_DEPTH = 10; // file names have a single digit for each
+constexpr INT MAX_SAVES = 10, MAX_DEPTH = 10; // in file names, each of these numbers has a single digit
 
 static FString GetFileName(const TCHAR* Kind, INT Number, INT Depth = INDEX_NONE)
 {

@@ -106,8 +106,8 @@ FString GetLoginChecksum(const APlayerPawn* Player)
 
 // ---- Batchers ----------------------------------------------------------------------------------------------
 
-// Reads the programs to start from the settings, because script can change an object's variables. Looks in
-// the sections of the log's class and its super classes.
+// Returns a setting of the log's class, or else of its nearest super class that has the setting. The programs
+// to start are read with this function, because script can change the object's own variables.
 static FString GetSetting(const AStatLog* Log, const TCHAR* Key)
 {
     FString Value;
@@ -182,7 +182,8 @@ KV_FUNCTION(void, AStatLog, ExecuteWorldLogBatcher, (FFrame & Stack))
     }
     GLog->Logf(TEXT("bWorldBatchError is %d"), INT(bWorldBatchError));
     static_cast<AStatLog*>(GetClass()->GetDefaultObject())->bWorldBatchError = bWorldBatchError;
-    // Saves only this value: script may have put other programs into the object.
+    // Saves only this value, not the whole object: script may have changed the names of the programs to
+    // start.
     GConfig->SetBool(GetClass()->GetPathName(), TEXT("bWorldBatchError"), bWorldBatchError);
     GConfig->Flush(0);
 }

@@ -58,7 +58,7 @@ struct FSoundCall
                               FVector(Volume * 100, Reach, Pitch * 100), Reach * Reach, bOwnSound,
                               bExtraFlag);
     }
-    // Notifies the local players
+    // Notifies the local players of the sound
     void TellViewports() const
     {
         const UEngine* Engine = Maker->XLevel->Engine;

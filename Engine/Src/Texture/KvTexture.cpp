@@ -25,7 +25,7 @@ void FMipmap::Clear()
     unguard;
 }
 
-// Extends the data if the package contains less than the level needs.
+// Loads the data of a mip level. Adds zeros if the package contains less data than the mip level needs.
 BYTE* FMipmap::Load(INT Format)
 {
     DataArray.Load();
@@ -75,7 +75,8 @@ void UTexture::Clear(DWORD ClearFlags)
 
 // ---- Stream ------------------------------------------------------------------------------------------------
 
-// Doesn't load the finest levels if the client's settings never show them.
+// Reads or writes a texture's mip levels. Doesn't load the data of the finest mip levels if the client's
+// settings never show them.
 void UTexture::SerializeMips(FArchive& Ar, TArray<FMipmap>& Levels)
 {
     guard(UTexture::SerializeMips);
@@ -84,7 +85,7 @@ void UTexture::SerializeMips(FArchive& Ar, TArray<FMipmap>& Levels)
         Ar << Levels;
         return;
     }
-    static constexpr INT SmallestLevel = 15; // minimum size of a level in the stream, in bytes
+    static constexpr INT SmallestLevel = 15; // minimum size of a mip level in the stream, in bytes
     INT Count = 0;
     Ar << AR_INDEX(Count);
     if (!Ar.CheckCount(Count, SmallestLevel))
@@ -101,7 +102,7 @@ void UTexture::SerializeMips(FArchive& Ar, TArray<FMipmap>& Levels)
     unguard;
 }
 
-// Returns whether each level has half the size of the previous one, starting with the texture's own size.
+// Returns whether each mip level has half the size of the previous one, starting with the texture's own size.
 UBOOL UTexture::HasSoundLevels() const
 {
     const auto IsSide = [](INT Size, INT Bits)

@@ -7,8 +7,8 @@
 
 // ---- DXT1 --------------------------------------------------------------------------------------------------
 
-// The codec expects red first, and treats texels that aren't opaque as transparent. Works in strips, to
-// report the progress for large pictures.
+// Compresses a picture to DXT1 blocks. The codec expects red first, and treats texels that aren't opaque as
+// transparent. Works in strips, to report the progress for large pictures.
 static void EncodeDXT1(const DWORD* Texels, INT USize, INT VSize, BYTE* Blocks)
 {
     constexpr INT StripHeight = 16; // a multiple of the block height
@@ -143,7 +143,8 @@ UBOOL UTexture::Decompress(ETextureFormat ToFormat)
         DecodeDXT1(Texels, USize, VSize, Blocks);
         const INT ColorCount = HeckbertQuantize(Texels, Chain, Words, QUANTIZE_RGB32, UPalette::ColorCount,
                                                 USize, VSize, 0, 0, Mips.Num() > 1);
-        // The quantiser stops when one side is 1, so the remaining levels are computed here.
+        // The quantiser stops at the first mip level with a side of 1, so the remaining mip levels are
+        // computed here.
         for (INT i = 0; i < Mips.Num(); i++)
             if (i == 0 || (Mips(i - 1).USize > 1 && Mips(i - 1).VSize > 1))
             {

@@ -157,7 +157,7 @@ UBOOL UTexture::LoadFromBMP(FString Filename)
     unguard;
 }
 
-// Takes a horizontally centred part of the screen, from its top
+// Fills the texture with a part of the screen: the top rows, horizontally centred
 UBOOL UTexture::LoadFromSnap(UViewport* Viewport, DWORD InUSize, DWORD InVSize)
 {
     guard(UTexture::LoadFromSnap);

@@ -30,7 +30,7 @@ private:
         INT iParent;   // parent node
     };
 
-    // Movers
+    // Functions that add and remove whole movers
     FMover& GetMover(AMover* Actor);
     void SetupActorBrush(AMover* Actor, FMover& Mover);
     void QueueForUpdate(AMover* Actor);
@@ -40,7 +40,7 @@ private:
     void TakeOut(AMover* Actor);
     void ForceGroupFlush(INT iNode);
 
-    // Polygons
+    // Functions that add a mover's polygons to the BSP tree
     void Filter(INT iSurf, INT iNode, INT iPlane, FPoly Poly, UBOOL Outside);
     void AddPolyFragment(INT iSurf, INT iParent, INT iPlane, INT Side, const FPoly& Poly);
     INT FindNode();
@@ -122,7 +122,7 @@ FMovingBrushTracker::FMovingBrushTracker(ULevel* InLevel)
     Update(nullptr);
     Model->Vectors.Shrink();
     Model->Surfs.Shrink();
-    if (!GIsEditor) // not in the editor, which creates a tracker for every frame
+    if (!GIsEditor) // the editor creates a tracker for every frame, which would fill the log
         GLog->Logf(NAME_Init, TEXT("Initialized moving brush tracker for %s"), Level->GetFullName());
     unguard;
 }
@@ -248,7 +248,8 @@ void FMovingBrushTracker::Flush(AActor* Actor)
     unguard;
 }
 
-// Brushes whose nodes are below the removed ones must be added again, too.
+// Called before a mover's nodes are removed from the BSP tree. Queues all movers that have nodes below the
+// removed ones, because these movers must be added again, too.
 void FMovingBrushTracker::LoosenNodes(AMover* Actor)
 {
     for (INT iNode = GetMover(Actor).iFirstNode; iNode != INDEX_NONE; iNode = Model->Nodes(iNode).iRenderBox)

@@ -155,7 +155,7 @@ INT FPoly::RemoveColinears()
         }
         const INT Side = SplitWithPlane(Vertex[i], SideNormal[i], nullptr, nullptr);
         if (Side == SR_Front || Side == SR_Split)
-            return 0; // not convex
+            return 0; // the polygon isn't convex
         i++;
     }
     return NumVertices > 0;

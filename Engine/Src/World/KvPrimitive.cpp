@@ -77,8 +77,8 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
     const FVector Reach = Extent + Owner->GetCylinderExtent();
     const FLOAT Top = Centre.Z + Reach.Z, Bottom = Centre.Z - Reach.Z;
     const FVector From = Start - Centre,
-                  // From and To are relative to the cylinder's centre. Heights are compared in world
-        // coordinates, which is more exact.
+                  // From and To are relative to Centre. Heights are compared in world space: this is more
+        // exact.
         To = End - Centre;
     if ((From.X >= Reach.X && To.X >= Reach.X) || (From.X <= -Reach.X && To.X <= -Reach.X) ||
         (From.Y >= Reach.Y && To.Y >= Reach.Y) || (From.Y <= -Reach.Y && To.Y <= -Reach.Y) ||
@@ -100,7 +100,7 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
     }
     else
     {
-        // The cylinder's top and bottom
+        // Intersects the line with the cylinder's top and bottom.
         FLOAT Exit = 1.f;
         if (Start.Z < Top && End.Z > Top)
             Exit = (Top - Start.Z) / Delta.Z;
@@ -117,7 +117,7 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
             Result.Normal = FVector(0.f, 0.f, -1.f);
         }
 
-        // The cylinder's side
+        // Intersects the line with the cylinder's side.
         const DOUBLE A = DOUBLE(Delta.X) * Delta.X + DOUBLE(Delta.Y) * Delta.Y;
         const DOUBLE Discriminant = Inwards * Inwards - A * Outside;
         if (Discriminant < 0)

@@ -67,8 +67,10 @@ static DWORD SignsOf(const FVector& N)
                         : 0);
 }
 
-// Expanding a hull's planes by the size of a box extends sharp edges much too far. So an additional plane
-// along an axis cuts each edge between two planes that face different ways on that axis.
+// Tests a hull's sharp edges with additional planes, and returns whether one of these planes separates the
+// hull from the tested box. Expanding the hull's own planes by the size of the box extends sharp edges much
+// too far. So an additional plane, parallel to an axis, cuts each edge between two planes that face different
+// ways on that axis.
 template<class TTest>
 static UBOOL PassesEdges(const FPlane* Planes, const DWORD* Signs, INT Num, TTest&& Separates)
 {

@@ -56,7 +56,7 @@ void WButtonBar::AddBuilders()
 // Adds the user's own buttons. Each setting has the form "Tool tip,Picture,Command".
 void WButtonBar::AddUserButtons()
 {
-    constexpr INT MaxButtons = 50; // from 19100 on, command numbers belong to brush builders
+    constexpr INT MaxButtons = 50; // more buttons would use the numbers of brush builders, from 19100 on
     const TCHAR* Section = TEXT("UserDefinedGroup");
     WButtonGroup& Group = AddGroup(TEXT("UserDefined"));
     INT Count = 0;

@@ -11,7 +11,7 @@ public:
     void UpdateButtons(); // shows the back-end's current settings
     void WriteSettings() const;
 
-    // Brush builders
+    // Functions for the buttons of brush builders
     void RecreateBuilders(); // creates the builder objects again and restores their settings
     void ForgetBuilders();
     void ForgetClass(const UObject* Class); // disables the button of a deleted brush builder class

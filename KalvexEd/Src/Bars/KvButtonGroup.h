@@ -11,7 +11,8 @@ struct FBarButton
     INT Id;
     const TCHAR *BitmapName, *ToolTip;
     const TCHAR* Command = nullptr; // a click sends this text to the back-end
-    EEditMode Mode = EDIT_None;     // pressed in this mode; if Command is null, a click selects the mode
+    // The button looks pressed in this edit mode. If Command is null, a click selects the mode.
+    EEditMode Mode = EDIT_None;
 };
 
 class WButtonGroup : public WBar
@@ -43,7 +44,7 @@ private:
         EEditMode Mode;
         FString ExecCommand;
         UClass* BuilderClass;
-        UBrushBuilder* Builder; // null for other buttons, and between ForgetBuilders and RecreateBuilders
+        UBrushBuilder* Builder; // null if BuilderClass is null, and from ForgetBuilders to RecreateBuilders
         std::unique_ptr<WCheckBox> CheckBox;
         // The builder's properties as text, between ForgetBuilders and RecreateBuilders
         FString BuilderSettings = {};

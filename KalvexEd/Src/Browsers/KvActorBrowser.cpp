@@ -159,7 +159,8 @@ void WBrowserActor::RefreshActorList()
     SetCaption(TEXT("")); // shows the current class, which may have changed
 }
 
-// In the back-end's answer, each class name has a prefix: "C" if the class has subclasses, else "_".
+// Adds the subclasses of an item's class to the tree. In the back-end's answer, each class name has a prefix:
+// "C" if the class has subclasses, else "_".
 void WBrowserActor::AddChildren(INT Item)
 {
     guard(WBrowserActor::AddChildren);

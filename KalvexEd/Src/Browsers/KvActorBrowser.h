@@ -17,7 +17,8 @@ public:
     void SetCaption(const TCHAR* Tail) override; // ignores Tail: the caption shows the current class
     void RefreshAll() override;
 
-    // Commands. Those for the current class do nothing if there is none.
+    // Functions for the commands of this browser. Commands for the current class do nothing if there is no
+    // current class.
     void OpenClassPackages();
     void SaveSelectedPackages(); // writes each package to the file with the package's name
     void ExportChangedScripts();

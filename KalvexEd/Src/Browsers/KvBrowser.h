@@ -89,7 +89,7 @@ public:
     void OnSize(DWORD Flags, INT NewX, INT NewY) override;
     void OnCommand(INT Command) override;
 
-    // Packages. Failures are shown in a message box.
+    // Functions that load and save packages. They show failures in a message box.
     void OpenPackages(); // shows a file dialog, and loads the chosen packages
     void LoadPackages(const TArray<FString>& Files);
     void SavePackage(const FString& Package);           // asks for the file name

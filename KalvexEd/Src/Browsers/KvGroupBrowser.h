@@ -16,7 +16,7 @@ public:
     INT DoModal(UBOOL bInNew, const FString& InName);
     void OnInitDialog() override;
 
-    FString NewName; // first the proposed name, then the typed one
+    FString NewName; // the proposed name; after DoModal, the name that the user typed
 
 private:
     void OnOk();
@@ -37,7 +37,7 @@ public:
     void PositionChildControls() override;
     void RefreshAll() override;
 
-    // Commands
+    // Functions for the commands of this browser
     void NewGroup();
     void DeleteGroup();
     void AddToGroup();

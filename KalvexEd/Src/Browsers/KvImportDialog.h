@@ -9,8 +9,8 @@ class WDlgImport : public WDialog
 public:
     WDlgImport(const TCHAR* Name, INT TemplateId, const TCHAR* InCommand, WWindow* InOwner);
 
-    // First the proposed names, then those typed last. In dialogs without a package field, Package is set to
-    // the object's name.
+    // The names that the dialog proposes, and later the names that the user typed last. In dialogs without a
+    // package field, Package is set to the object's name.
     FString Package, Group;
 
     TArray<FString> Imported; // names of the imported objects

@@ -38,7 +38,7 @@ public:
     void SetCaption(const TCHAR* Tail = TEXT("")) override;
     FString GetCurrentPathName() override { return GetCurrentMeshName(); }
 
-    // Commands
+    // Functions for the commands of this browser
     void OnPlay();
     void OnStop();
     void OnTweenRate();

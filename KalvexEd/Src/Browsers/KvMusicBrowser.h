@@ -16,7 +16,7 @@ public:
     void RefreshAll() override;
     FString GetCurrentPathName() override { return MusicList.GetString(MusicList.GetCurrent()); }
 
-    // Commands
+    // Functions for the commands of this browser
     void OnSave();
     void OnImport();
     void OnExport();

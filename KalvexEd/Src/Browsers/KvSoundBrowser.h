@@ -14,7 +14,7 @@ public:
     void PositionChildControls() override;
     FString GetCurrentPathName() override;
 
-    // Commands
+    // Functions for the commands of this browser
     void OnSave();
     void OnImport();
     void OnExport();

@@ -22,7 +22,7 @@ public:
 
     void NoteTexture(); // call this after the current texture or the scroll position has changed
 
-    // Commands
+    // Functions for the commands of this browser
     void OnNew();
     void OnSave();
     void OnImport();

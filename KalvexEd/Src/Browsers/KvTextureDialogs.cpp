@@ -14,8 +14,8 @@ static constexpr FDialogItem RenameItems[] = {
     {ITEM_Button, ID_Cancel, 146, 22, 50, 14, TEXT("Cancel")},
 };
 
-// The dialog has no default button. Otherwise Enter after typing a value would press "Clear" and erase the
-// texture.
+// The dialog with a texture's properties has no default button. Otherwise Enter after typing a value would
+// press "Clear" and erase the texture.
 static constexpr INT PropsPlace = 1078, ViewPlace = 1079;
 static constexpr FDialogItem TexPropItems[] = {
     {ITEM_GroupBox, 0, 2, 2, 182, 174, TEXT("Texture")},

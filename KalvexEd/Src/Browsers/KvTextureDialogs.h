@@ -53,7 +53,7 @@ public:
     INT DoModal(const FString& InPackage, const FString& InGroup);
     void OnInitDialog() override;
 
-    FString Package, Group; // first the proposed names, then the typed ones
+    FString Package, Group; // the proposed names; after DoModal, the names that the user typed
 
 private:
     void OnOk();

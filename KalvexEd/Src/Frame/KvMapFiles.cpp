@@ -97,7 +97,8 @@ UBOOL AskSaveChanges()
     unguard;
 }
 
-// Asks only when the editor closes: opening another map keeps the changes in packages.
+// Asks whether to save changed packages. Called only when the editor closes, because opening another map
+// keeps the changes in packages.
 static UBOOL AskSavePackages()
 {
     guard(AskSavePackages);

@@ -15,13 +15,13 @@ public:
     UBOOL IsCurrent() const;
     APlayerPawn* GetCamera() const { return Viewport ? Viewport->Actor : nullptr; }
 
-    // Position. Fixed views have no title bar and lie side by side.
+    // The position of this view. Fixed views have no title bar and lie side by side.
     void SetFixed(UBOOL bInFixed);
     void FitInto(const FWindowRect& Area); // Area is the client area of the level frame
     void ComputePositionData(const FWindowRect& Area);
     FViewportPlace Place;
 
-    // Render modes and options
+    // Functions for the view's render modes and options
     void ButtonClicked(INT Command);
     void ShowMenu();
     FString GetDevice() const;

@@ -49,7 +49,7 @@ public:
         for (WClassProperties* Window : GetWindows())
             if (Window->Class == Class)
                 return Window->BringWindowToTop();
-        new WClassProperties(Class); // deleted when the user closes it
+        new WClassProperties(Class); // this window is deleted when the user closes it
     }
     void RefreshProperties() override
     {

@@ -4,11 +4,11 @@
 #include "KvDialog.h"
 #include "KvRichEdit.h"
 
-// The last search, kept until the program ends
+// The text of the last search, kept until the program ends
 extern FString GFindText;
 extern UBOOL GFindMatchCase;
 
-// The dialog can search but not replace: the template's controls for replacing stay hidden.
+// Searches for text, but can't replace it: the template's controls for replacing stay hidden.
 class WDlgFindReplace : public WDialog
 {
     KV_WINDOW_CLASS(WDlgFindReplace, "KalvexEd")
@@ -18,9 +18,9 @@ public:
     void Open(); // selects the last search text, so that typing replaces it
 
     // Each function selects a match, or shows a message if there is none.
-    void OnFind();     // the next match after the selection; then closes the dialog
-    void OnFindNext(); // the next match after the selection
-    void OnFindPrev(); // the last match before the selection, for the last searched text
+    void OnFind();     // selects the next match after the selection, then closes the dialog
+    void OnFindNext(); // selects the next match after the selection
+    void OnFindPrev(); // selects the last match before the selection, for the last searched text
 
     void OnInitDialog() override;
     void OnClose() override { Show(0); }

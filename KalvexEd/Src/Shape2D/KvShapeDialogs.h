@@ -68,7 +68,7 @@ public:
     INT SidesPer360 = 0, SidesUse = 0;
 
 protected:
-    static constexpr INT MaxSides = 16384; // as many sides as the sine table has steps
+    static constexpr INT MaxSides = 16384; // largest number of sides: the number of steps in the sine table
     UBOOL IsValid() const override
     {
         return SidesPer360 >= 1 && SidesPer360 <= MaxSides && SidesUse <= SidesPer360;
@@ -86,5 +86,5 @@ protected:
     UBOOL IsValid() const override { return 1; }
 
 private:
-    INT Proposed = 10; // always proposed, instead of the value that was typed last
+    INT Proposed = 10; // the dialog always proposes this number, not the one typed last
 };

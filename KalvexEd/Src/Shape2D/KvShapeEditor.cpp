@@ -15,7 +15,7 @@ constexpr INT ToolBarHeight = 31;
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
-// Rows that the menu and the context menu share
+// The items that the main menu and the context menu have in common
 #define KV_SHAPE_ROWS                                                                                        \
     {MENU_Popup, TEXT("&Grid")}, {CMD_ShapeGrid1, TEXT("1")}, {CMD_ShapeGrid2, TEXT("2")},                   \
         {CMD_ShapeGrid4, TEXT("4")}, {CMD_ShapeGrid8, TEXT("8")}, {CMD_ShapeGrid16, TEXT("16")},             \
@@ -202,7 +202,7 @@ void W2DShapeEditor::OnCreate()
 {
     guard(W2DShapeEditor::OnCreate);
     SetMenu(std::make_unique<FMenu>(IDMENU_Editor));
-    LoadPlace(GetEditorIni()); // restores the saved position
+    LoadPlace(GetEditorIni()); // restores the window's saved position
     SetPointer(POINTER_Cross);
     ToolBar.OpenWindow();
     ToolBar.SetButtons(Tools, LoadPicture(PICTURE_ShapeTools), 18);
@@ -229,7 +229,7 @@ void W2DShapeEditor::OnCommand(INT Command)
     InvalidateWindow();
     for (const auto& Row : Commands)
         if (Row.Id == Command)
-            return Row.Run(*this); // the command may close this window
+            return Row.Run(*this); // don't use this window afterwards: the command may close it
     unguardf((TEXT("(%i)"), Command));
 }
 

@@ -63,8 +63,8 @@ private:
     void DrawMarker(FPainter& Painter, const FVector& Point, DWORD Color, INT Width);
 
     WToolBar ToolBar;
-    FString ShapeFilename; // empty: the drawing has no file yet
-    CBitmap Picture;       // drawn below the shapes
+    FString ShapeFilename; // empty if the drawing has no file yet
+    CBitmap Picture;       // background picture, drawn behind the shapes
     FWindowPoint Pan{0, 0}, LastMouse{0, 0}, ContextMenuPos{0, 0};
     FLOAT Zoom = 1; // pixels per unit
     UBOOL bLeftButtonDown = 0, bRightButtonDown = 0, bMouseMoved = 0;

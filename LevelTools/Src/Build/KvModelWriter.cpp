@@ -44,8 +44,8 @@ public:
     {
         if (Tree.Nodes.empty())
             return; // no tree: all space is open, or all is solid
-        // Tree nodes have the same indexes in the model. Nodes for further walls on their planes are
-        // appended.
+        // Each tree node gets the same index in the model. If several walls lie on the node's plane, the
+        // model's nodes for the further walls are appended.
         Nodes.Add(INT(Tree.Nodes.size()));
         for (INT i = 0; i < INT(Tree.Nodes.size()); i++)
             AddNode(i);
@@ -128,8 +128,8 @@ private:
         return Node;
     }
 
-    // Converts a tree node without walls. If the node only corrects whether its leaf is solid, its plane lies
-    // beyond the world, so that all points are on the leaf's side.
+    // Creates the model's node for a tree node without walls. Unless the tree node divides a leaf (IsCut),
+    // its plane lies far outside of the world, so that all points are on its leaf's side.
     FBspNode MakeCorrection(const FTreeNode& TreeNode)
     {
         constexpr FLOAT BeyondWorld = 1e7f;

@@ -57,7 +57,7 @@ class FBoxTree
 {
 public:
     explicit FBoxTree(std::vector<FExactBox> InBoxes);
-    std::vector<INT> FindTouching(const FExactBox& Box) const; // indexes of the boxes, sorted
+    std::vector<INT> FindTouching(const FExactBox& Box) const; // sorted indexes of the boxes that touch Box
 
 private:
     // A node precedes its descendants in Nodes. Only leaf nodes have Numbers.
@@ -129,7 +129,7 @@ struct FCell
 
     static FCell Box(const FExactBox& Bounds);
     FFace Section(const FExactPlane& Plane) const; // the part of the plane inside the cell
-    // Returns the part behind Cap's plane. Cap.Face must be the cell's section with that plane.
+    // Returns the part of the cell behind Cap's plane. Cap.Face must be the cell's section with that plane.
     FCell Behind(const FSide& Cap) const;
     FExactVector Centre() const;
     FExactBox Bounds() const;

@@ -25,8 +25,9 @@ struct FTreeNode
     FFace Section;             // the plane's polygon within the node's region
     UBOOL Outside[2] = {0, 0}; // whether each side is open, judging by the walls only
 
-    // Returns whether the node has no walls. Such a node either corrects whether its leaf is solid, with a
-    // plane beyond the world; or it divides a solid leaf whose hull has too many planes (IsCut).
+    // Returns whether this is an extra node, which has no walls. Either it holds a single leaf that its
+    // parent node can't hold, and its plane lies beyond the world; or it divides a solid leaf whose hull has
+    // too many planes (IsCut).
     UBOOL IsCorrection() const { return Walls.empty(); }
     UBOOL IsCut = 0;
     FExactPlane CutPlane;
@@ -66,7 +67,7 @@ private:
 
     const FBrushSpace& Space;
     const FBuildOptions& Options;
-    INT NumWalls = 0, NumPlaced = 0; // counted for the progress dialog
+    INT NumWalls = 0, NumPlaced = 0; // all walls, and those already in the tree, for the progress dialog
 };
 
 // Writes a finished tree into an empty model.

@@ -177,7 +177,7 @@ static std::vector<FConvexPart> DivideBrush(const FPlaneTable& Planes, const std
     const FBrushDivider Divider(Planes, Faces.data(), Faces.size());
     if (!Divider.IsClosed)
         return Parts;
-    std::unordered_map<INT, INT> FaceOfPlane; // references to faces (see FConvexPart), by plane reference
+    std::unordered_map<INT, INT> FaceOfPlane; // maps plane references to face references (see FConvexPart)
     for (size_t i = 0; i < Faces.size(); i++)
     {
         FaceOfPlane.emplace(Faces[i].Plane, INT(2 * i));
@@ -231,7 +231,7 @@ private:
             for (const DOUBLE Value : Values)
                 Shape.push_back(std::bit_cast<QWORD>(Value));
         };
-        std::unordered_map<INT, size_t> Numbers; // each plane's number, in the order of the faces
+        std::unordered_map<INT, size_t> Numbers; // numbers the planes in the order of the faces
         for (const FBrushFace& Face : Faces)
         {
             const FExactPlane& Plane = Planes[Face.Plane];
@@ -326,7 +326,7 @@ void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)
                 Body.Planes.push_back(Closed[Plane / 2].Plane ^ (Plane & 1));
         }
     };
-    constexpr size_t ManyFaces = 32; // dividing smaller brushes is as fast as searching the cache
+    constexpr size_t ManyFaces = 32; // smaller brushes aren't cached, as dividing them again is as fast
     static FKeptParts Kept;
     if (Closed.size() < ManyFaces)
         AddParts(DivideBrush(Planes, Closed));
@@ -384,7 +384,8 @@ private:
         PART_Back = 4,  // a wall that points the other way
         PART_Barred = 8,
     };
-    // The last brush that contains the space behind a part, and in front of it. INDEX_NONE if there is none.
+    // For the space behind a part of the face, and for the space in front of it: the last brush that contains
+    // this space, or INDEX_NONE.
     struct FHolders
     {
         static constexpr INT Unknown = -2;

@@ -9,7 +9,7 @@ enum EWallKind
 {
     WALL_Solid,
     WALL_Semisolid, // blocks like a solid wall, but doesn't cut other walls
-    WALL_NotSolid,  // separates nothing: lies in open space, such as a sheet
+    WALL_NotSolid,  // separates nothing: lies in open space, such as a single polygon
 };
 
 // A polygon of a brush, before walls are cut from it
@@ -65,6 +65,6 @@ private:
 
     const TArray<FBuildBrush>& Brushes;
     UBOOL bRootOutside;
-    std::vector<FBody> Bodies;        // sorted by brush, the last one first
+    std::vector<FBody> Bodies;        // sorted by brush, the last brush first
     std::optional<FBoxTree> BodyTree; // finds Bodies by position
 };

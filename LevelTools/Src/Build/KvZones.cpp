@@ -91,7 +91,8 @@ struct FZonePart
     INT Zone;
 };
 
-// Cuts a face where the adjacent zone changes. Parts next to solid space are joined with either neighbour.
+// Cuts a face into parts with one adjacent zone each. A part next to solid space is joined with either
+// neighbouring part.
 static void CutAtZones(const FSpaceTree& Tree, const FPlaneTable& Planes, const FFace& Face, INT iNode,
                        INT Side, std::vector<FZonePart>& Parts)
 {
@@ -124,8 +125,8 @@ static void CutAtZones(const FSpaceTree& Tree, const FPlaneTable& Planes, const 
     Parts.push_back({Face, Zone});
 }
 
-// Finds open leaves that touch each other across a node's plane. Leaves separated by portals get a door; all
-// others are joined into one zone.
+// Finds open leaves that touch each other across a node's plane. If a portal separates them, records the
+// connection in Doors; otherwise joins them into one zone.
 class FLeafJoiner
 {
 public:
@@ -144,7 +145,7 @@ public:
     }
 
     FLeafGroups Groups;
-    std::vector<FDoor> Doors; // Zone contains leaf indexes here, until the zones are numbered
+    std::vector<FDoor> Doors; // until the zones are numbered, FDoor::Zone contains leaf indexes
 
 private:
     void JoinAcross(INT iNode)

@@ -34,8 +34,8 @@ static FString DescribeVariables(AActor* Actor)
     return Text;
 }
 
-// Leaves out cameras and the builder brush, which belong to the editor, and the navigation points of items,
-// which are created by each build.
+// Returns whether map texts leave out the actor. These are cameras and the builder brush, which belong to the
+// editor, and the navigation points of items, which each build creates.
 static UBOOL IsLeftOut(const AActor* Actor)
 {
     return Actor->bDeleteMe || Actor == Actor->XLevel->Actors(1) || Actor->IsA(ACamera::StaticClass()) ||

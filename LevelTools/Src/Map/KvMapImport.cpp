@@ -114,8 +114,8 @@ static UClass* FindActorClass(const FMapLine& Line)
     return Class;
 }
 
-// Creates an actor with its shape. Variables must be set afterwards, because creating the shape resets the
-// brush. Polygons below the line replace the line's shape.
+// Creates an actor with its shape: the given polygons, or else the shape that the line describes. Variables
+// must be set afterwards, because creating the shape resets the brush.
 static AActor* PlaceActor(ULevel* Level, UClass* Class, const FMapLine& Line, TArray<FPoly> Polys)
 {
     const EMapOperation Operation = ReadOperation(Line);
@@ -140,7 +140,8 @@ static void SetVariables(AActor* Actor, const FMapLine& Line, const FTextActors&
     for (const FMapValue& Value : Line.GetValues())
         if (IsVariable(Value.Key) && !(HasShape && Value.Key == TEXT("Texture")))
             SetVariable(Actor, Value, Others);
-    // The mover is now at the position of its key TargetKey, so its base position is computed from that.
+    // The mover's location is that of its keyframe TargetKey. Its base position is computed from this
+    // location and the keyframe's offset.
     if (AMover* Mover = Cast<AMover>(Actor))
     {
         const INT Key = Min<INT>(Mover->TargetKey, INT(std::size(Mover->KeyOffsets)) - 1);

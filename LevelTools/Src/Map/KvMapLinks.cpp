@@ -44,7 +44,7 @@ FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FStrin
         if (Class)
         {
             Result += FString(INT(Word - Copied), Copied);
-            // has quotes if it contains special characters
+            // Reads the object's path, which is in double quotes if it contains special characters.
             const FString Path(INT(End - Cursor) - 1, Cursor + 1);
             const TCHAR* Start = *Path;
             Result += Resolve(Level, Actors, Class, ParseToken(Start, 0));
@@ -67,7 +67,7 @@ static UBOOL IsLink(const UProperty* Property)
     return (Property->PropertyFlags & PROP_Edit) != 0;
 }
 
-// Calls Visit for each tag that the actor has or refers to. Visit may change it.
+// Calls Visit for each tag that the actor has or refers to. Visit may change the tag.
 template<class T>
 static void ForTags(AActor* Actor, T Visit)
 {
@@ -89,7 +89,7 @@ static void ForTags(AActor* Actor, T Visit)
 void PartTags(ULevel* Level, const TArray<AActor*>& NewActors)
 {
     const std::set<const AActor*> New(NewActors.begin(), NewActors.end());
-    TMap<FName, INT> Sought, Taken; // Sought: tags that new actors refer to; Taken: tags of others
+    TMap<FName, INT> Sought, Taken; // Sought: tags that new actors refer to; Taken: tags of all other actors
     for (AActor* Actor : NewActors)
         ForTags(Actor,
                 [&](FName& Tag)

@@ -1,4 +1,4 @@
-// Creates the shapes of map texts: boxes, columns, outlines and sheets.
+// Creates the shapes of map texts: boxes, columns, extruded outlines and sheets (single polygons).
 
 #include <algorithm>
 #include <numbers>
@@ -313,7 +313,7 @@ TArray<FPoly> MakeShape(const FMapLine& Line)
     const FString Texture = Line.Get(TEXT("Texture")), Flags = Line.Get(TEXT("Flags"));
     for (FPoly& Poly : Polys)
     {
-        const FLOAT Up = IsRoom ? -Poly.Normal.Z : Poly.Normal.Z; // a room is seen from inside
+        const FLOAT Up = IsRoom ? -Poly.Normal.Z : Poly.Normal.Z; // faces of a room are seen from inside
         const TCHAR* Kind = Up > 0.5f ? TEXT("Floor") : Up < -0.5f ? TEXT("Ceiling") : TEXT("Wall");
         Poly.Texture = FindTexture(Line.Get(Kind, *Texture));
         const TCHAR* Default = Line.Find(Kind) ? TEXT("") : *Flags;

@@ -13,7 +13,7 @@ TEST_F(FFilesTest, TextsKeepTheirCharactersInTheNarrowestForm)
         {"a\xE9\r\n", u"a\u00E9\r\n", true},
         {std::string("\xFF\xFE\x3A\x26\x41\0", 6), u"\u263A\u0041", true},
         {std::string("\xFE\xFF\x26\x3A\0\x41", 6), u"\u263A\u0041", false},
-        {"\xFF\xFE\x41", u"\u00FF\u00FE\u0041", true}, // 8-bit text, as UTF-16 can't have an odd size
+        {"\xFF\xFE\x41", u"\u00FF\u00FE\u0041", true}, // read as 8-bit text: UTF-16 can't have an odd size
         {std::string("a\0b", 3), std::u16string(u"a\0b", 3), true},
         {"Gr\xC3\xB6\xC3\x9F"
          "e",
@@ -25,7 +25,9 @@ TEST_F(FFilesTest, TextsKeepTheirCharactersInTheNarrowestForm)
          u"a\u263A", false},
         // must be saved as UTF-16: as 8-bit text, these characters would be read as UTF-8
         {std::string("\xFF\xFE\xC3\0\xB6\0", 6), u"\u00C3\u00B6", true},
-        {std::string("\xFF\xFE\xFE\0\xFF\0", 6), u"\u00FE\u00FF", true}, // 8-bit text would look like UTF-16
+        // Must be saved as UTF-16: as 8-bit text, these characters would look like the byte order mark of
+        // UTF-16.
+        {std::string("\xFF\xFE\xFE\0\xFF\0", 6), u"\u00FE\u00FF", true},
         {"\xFF\xFE", u"", false},
         {"", u"", false},
     };

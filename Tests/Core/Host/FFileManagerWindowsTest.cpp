@@ -135,7 +135,7 @@ TEST_F(FFilesTest, WritesAppendsAndGoesBack)
     FName Read = NAME_None, Kept(TEXT("Kept"));
     *Reader << Read;
     EXPECT_EQ(Read, Name);
-    Reader->Seek(0); // the data at this position isn't a name
+    Reader->Seek(0); // reading fails: the data at this position isn't a name
     *Reader << Kept;
     EXPECT_STREQ(appToAnsi(*Kept), "Kept");
     EXPECT_TRUE(Reader->IsError());

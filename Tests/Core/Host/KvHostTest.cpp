@@ -218,8 +218,8 @@ TEST_F(FSaveSlotTest, OnlyTheFirstProgramChangesIt)
             EXPECT_EQ(Levels(Cache), (FLevels{{"Town_pa.kvsa", "being played"}}));
             EXPECT_EQ(Levels(Slot), (FLevels{{"Town_pa.kvsa", "old"}}));
 
-            // Unlocks the slot, as if the other program had ended. This program must not save the levels in
-            // the cache, as they belong to the other one's game.
+            // Unlocks the slot, as if the other program had ended. The levels in the cache belong to the
+            // other program's game, so this program must not save them.
             close(First);
             WriteFile(Cache / "Cave_pa.kvsa", "being played");
             SavePersistentActorCache();
@@ -263,8 +263,8 @@ TEST_F(FSaveSlotTest, AFullDiskCostsNoLevel)
         });
 }
 
-// If the game is killed while it saves, all levels must be from the same save. Each save writes its number
-// into all of its levels, so that the test can tell.
+// If the game is killed while it saves, all levels must be from the same save. To check this, each save
+// writes its number into all of its levels.
 TEST_F(FSaveSlotTest, AKillLeavesOneWholeSave)
 {
     Run(
@@ -426,8 +426,8 @@ TEST_F(FHostTest, KnowsItsConsoleCommands)
         });
 }
 
-// A server's script can log without end, and so can messages about refused packets: the size of the log files
-// is limited.
+// The size of a server's log files must be limited, because script and refused packets can cause any number
+// of messages.
 TEST_F(FHostTest, ServersDoNotFillTheDiskWithTheLog)
 {
     Run(

@@ -80,8 +80,8 @@ TEST_F(FGarbageTest, FreesWhatNoRootLeadsToAndTheNamesThatOnlyGarbageUsed)
     EXPECT_FALSE(IsName(TEXT("Inside")));
 }
 
-// Native classes are never freed, whatever flags the collector keeps. Neither are their packages and
-// properties.
+// Native classes, their packages and their properties are never freed, whatever flags are passed to the
+// collector.
 TEST_F(FGarbageTest, NativeObjectsAreAlwaysRoots)
 {
     const UObject* Outer = UNode::StaticClass()->GetOuter();
@@ -124,13 +124,13 @@ TEST_F(FGarbageTest, TellsWhetherAnObjectIsReferencedAndByWhat)
     EXPECT_TRUE(UObject::IsReferenced(Variable, RF_Native, 0));
     EXPECT_EQ(Variable, Holder);
 
-    // IsReferenced sets the variable to the object that contains the reference. The reference to Holder is in
-    // the root set, which isn't an object: the variable keeps its value.
+    // IsReferenced normally sets the variable to the object that contains the reference. Here the reference
+    // to Holder is in the root set, which isn't an object, so the variable keeps its value.
     EXPECT_TRUE(UObject::IsReferenced(Variable, RF_Native, 0));
     EXPECT_EQ(Variable, Holder);
 
-    // The only reference to the object is the variable that is passed, which counts unless the last parameter
-    // is 1.
+    // The only reference to the object is the variable that is passed to AttemptDelete. This reference
+    // prevents deleting the object, unless the last parameter is 1.
     UObject*& Member = reinterpret_cast<UObject*&>(Holder->Link);
     EXPECT_FALSE(UObject::AttemptDelete(Member, RF_Native, 0));
     Holder->Link = Target;

@@ -120,7 +120,7 @@ TEST_F(FObjectTest, AnObjectStartsFromItsClassDefaultsAndOwnsItsValues)
     UObject* Plain = UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("Copy"), 0, First);
     EXPECT_EQ(static_cast<UThing*>(Plain)->Count, 8);
     EXPECT_EQ(appToUtf8(*static_cast<UThing*>(Plain)->Tags(0)), "changed");
-    Package->PackageFlags = 5; // UThing has Label's length at this offset
+    Package->PackageFlags = 5; // must not be copied as Label's length, which has this offset in UThing
     UThing* FromOther = static_cast<UThing*>(
         UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("FromOther"), 0, Package));
     EXPECT_EQ(FromOther->Label.Len(), 0);
@@ -286,7 +286,7 @@ TEST_F(FObjectTest, AConstructorThatThrowsLeavesNoObject)
     EXPECT_EQ(FindObject<UThing>(Package, TEXT("Lamp")), nullptr);
     EXPECT_EQ(UObject::GObjAvailable.Num(), UObject::GObjObjects.Num() - Count);
 
-    // After a critical error nothing is removed from the object table, and it stays usable.
+    // After a critical error, no object is removed from the object table, and the table stays usable.
     EXPECT_THROW(new (Package, TEXT("Critical")) UThing(-2), INT);
     UObject::StaticShutdownAfterError();
     EXPECT_THAT(Log.Of(NAME_Exit), ElementsAre("Executing UObject::StaticShutdownAfterError"));

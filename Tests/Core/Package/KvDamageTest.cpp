@@ -180,7 +180,8 @@ TEST_P(FDamageTest, MissingEnds)
     ExpectNoHarm(INT(Original.size()), [&](INT i) { return Original.substr(0, i); });
 }
 
-// Tries one byte in 17. Set the environment variable KV_TRY_ALL to try them all, which takes long.
+// Changes single bytes of the file, and tests one in 17 of all such changes. Set the environment variable
+// KV_TRY_ALL to test all of them, which takes long.
 TEST_P(FDamageTest, WrongBytes)
 {
     const INT Step = getenv("KV_TRY_ALL") ? 1 : 17;

@@ -124,8 +124,9 @@ TEST_F(FImportTest, OldNamesOfPackagesAndClassesAreUnderstood)
             EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
             EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))));
         });
-    // Checks that both objects are found: first without the file KalvexI.kv, then with an empty package in
-    // that file.
+    // Checks that package World finds object Moved, which is now in another package, and object Cube, whose
+    // class was renamed. Checks this first without the file KalvexI.kv, then with an empty package in that
+    // file.
     const auto ExpectBoth = [&]
     {
         ASSERT_TRUE(LoadWorld());

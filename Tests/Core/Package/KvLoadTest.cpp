@@ -308,7 +308,7 @@ TEST_F(FPackageTest, ClassesBelowAnAbstractNativeOneAreAbstract)
         return UObject::StaticConstructObject(FindObject<UClass>(nullptr, Name), Package, NAME_None, 0,
                                               nullptr, GLog);
     };
-    EXPECT_FALSE(Make(TEXT("Types.Maker"))); // Maker's native base class Factory has no constructor
+    EXPECT_FALSE(Make(TEXT("Types.Maker"))); // fails: Maker's native base class Factory has no constructor
     EXPECT_TRUE(Make(TEXT("Types.Tool")));
 }
 

@@ -77,7 +77,7 @@ TEST_F(FObjectTest, NamesAreRefusedWhenTheyAreTooLong)
 }
 
 // Loads fields in the format of old versions. The test's files contain no references to objects, so the
-// fields keep those that they have.
+// fields keep the references that they had before loading.
 TEST_F(FPropertyTest, OldFieldsTellMoreOrLess)
 {
     UClass* Class = new (Package, TEXT("Old")) UClass(UObject::StaticClass());

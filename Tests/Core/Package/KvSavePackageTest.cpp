@@ -72,8 +72,8 @@ TEST_F(FSaveTest, AConformalSaveKeepsOldNumbers)
     EXPECT_EQ(New->Summary.Generations(0).ExportCount, 3);
     EXPECT_EQ(New->Summary.Generations(1).ExportCount, 5);
 
-    // Saves an empty package that must stay compatible with its old file, and replaces that file. The old
-    // file has more names.
+    // Replaces a package's file by an empty package. The new file must stay compatible with the old one,
+    // which has more names.
     delete A;
     ASSERT_TRUE(Save(NewPackage(TEXT("Old")), TEXT("Old.kv"), Open(TEXT("Old"), TEXT("Old.kv"))));
     EXPECT_THAT(Exports(*Open(TEXT("Old"), TEXT("Old.kv"))), ElementsAre("None", "None", "None"));

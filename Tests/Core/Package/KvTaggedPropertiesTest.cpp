@@ -120,8 +120,8 @@ TEST_F(FValuesTest, AChangedClassTakesWhatStillFits)
                             "Skipping 4 bytes of type 2"));
 }
 
-// A struct is stored with a single tag, its members have none. If the struct has other members today, the
-// values after it must still load correctly.
+// A struct is stored with a single tag, not with one for each member. The values after it must load correctly
+// even if the struct's members have changed since.
 TEST_F(FValuesTest, AStructThatGrewOrShrankLeavesTheNextValueWhole)
 {
     auto Build = [&](const TCHAR* Name, INT Members)

@@ -162,8 +162,8 @@ TEST_F(FStreamTest, DecodesAdpcmDataOnceAndInLoops)
 
 TEST_F(FStreamTest, PredictsAdpcmSamplesFromTheLastTwo)
 {
-    // The first block decodes to 7 * 4096, -4096 and so on. The second one ends with 1024, from which the
-    // third one predicts
+    // The first block decodes to 7 * 4096, -4096 and so on. The second block ends with 1024, from which the
+    // samples of the third block are predicted
     std::vector<BYTE> Bytes(45);
     Bytes[0] = 0x00;
     Bytes[1] = 0x7F;

@@ -75,8 +75,8 @@ class FHearingDebugger : public UDebugger
     void DebugInfo(UObject*, FFrame*, const FString&, INT Line, INT) override { Heard.push_back(Line); }
 };
 
-// Debug information after a call inside an expression reaches the debugger, even if the call is skipped or is
-// an operator && or ||. In these cases the enclosing expression reads it, not the call.
+// Debug information that follows a call inside an expression must reach the debugger. If the call is skipped,
+// or is an operator && or ||, the enclosing expression reads this information, not the call.
 TEST_F(FCallTest, DebugInformationInsideOfExpressions)
 {
     FHearingDebugger Debugger;
@@ -278,8 +278,9 @@ TEST_F(FCallTest, NativesMayReturnLargeStructs)
     EXPECT_EQ((&Field<INT>(Object, TEXT("Value")))[99], 7);
 }
 
-// The script assigns a function's result to a member of an object. The function removes the last reference to
-// that object, and starts the garbage collector.
+// The garbage collector must not free an object that running script still needs. Here the script assigns a
+// function's result to a member of an object, while the function removes the last reference to that object
+// and starts the collector.
 TEST_F(FCallTest, TheCollectorWaitsForRunningScript)
 {
     Caller->AddToRoot();

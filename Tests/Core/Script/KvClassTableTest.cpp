@@ -100,7 +100,8 @@ TEST_F(FClassTableTest, ScriptFindsEveryMember)
     {
         FStringOutputDevice Out;
         It->ExportCpp(Out, 0, 0);
-        if (It->GetName()[0] != 'S' || It->GetName()[1] != 'p') // leaves out the unnamed flags that fill gaps
+        // Leaves out the flags named "Spare...", which only fill gaps between members.
+        if (It->GetName()[0] != 'S' || It->GetName()[1] != 'p')
             Declarations.push_back(appToUtf8(*Out));
     }
     EXPECT_THAT(Declarations,

@@ -59,7 +59,8 @@ TEST_F(FDecodedScriptTest, CodeAndClassesChange)
     EXPECT_EQ(SumTo(6), 30);
 }
 
-// Downloaded packages can contain any bytecode, such as a call of a function that belongs to another class.
+// Downloaded packages can contain any bytecode, such as a call of another class's function. The call must
+// fail with an error if the function uses a variable that the object doesn't have.
 TEST_F(FDecodedScriptTest, ObjectsOfOtherClasses)
 {
     UFunction* Reset = FFunctionBuilder(Class, TEXT("void Reset()")).Finish(Let(Of(TEXT("Total")), Int(7)));

@@ -224,7 +224,8 @@ TEST_F(FScriptErrorTest, EventsWithOtherParameters)
                 testing::HasSubstr("takes other parameters"));
 }
 
-// Bytecode uses a property that isn't in its class's list of fields, and so has no offset.
+// Bytecode must cause an error if it uses a property that isn't in its class's list of fields, because such a
+// property has no offset.
 TEST_F(FScriptErrorTest, PropertiesWithoutAPlace)
 {
     UIntProperty* Lost = new (Class, TEXT("Lost"), RF_Public) UIntProperty;

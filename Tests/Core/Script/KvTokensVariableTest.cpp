@@ -100,8 +100,8 @@ TEST_F(FVariableTest, ArraysKeepTheirBounds)
     EXPECT_THAT(std::vector<INT>(Grown.begin(), Grown.end()), ElementsAre(107, 105, 0, 0, 0, 106));
 }
 
-// A called function appends to an array, which moves the array's memory. Meanwhile, one of its elements is
-// the target of an assignment or an out parameter.
+// A called function appends to an array, which moves the array's memory. If an element of the array is the
+// target of an assignment or an out parameter at that time, the value must be written to the new memory.
 TEST_F(FVariableTest, ElementsFollowTheirArray)
 {
     FFunctionBuilder Grow(Class, TEXT("int Grow(out int Also)"));

@@ -37,7 +37,7 @@ protected:
     } Windows;
 };
 
-// The room reaches from the floor at 0 to the ceiling at 256, and to 512 on each side.
+// The test's room has its floor at Z 0 and its ceiling at Z 256. Its walls are at -512 and 512 along X and Y.
 TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
 {
     const struct
@@ -52,7 +52,7 @@ TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
         {{512, 200, 100}, {-1, 0, 0}, 32, {480, 192, 96}},
         {{203, 203, 0}, {0, 0, 1}, 256, {203, 203, 22}},   // the grid's next step would be inside the ceiling
         {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}}, // clicked in an orthographic view
-        {{100, 100, 0}, {0, 0, 0}, 64, {128, 128, 1.05f * 22}}, // clicked on the floor: goes above it
+        {{100, 100, 0}, {0, 0, 0}, 64, {128, 128, 1.05f * 22}}, // clicked on the floor: the light is above it
     };
     const FVector Extent =
         FindObject<UClass>(ANY_OUTER, TEXT("Light"))->GetDefaultActor()->GetCylinderExtent();
@@ -234,7 +234,7 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     Run(TEXT("ACTOR SELECT OFCLASS CLASS=Brush"));
     for (AActor* Brush : GetSelected())
         Windows.Edited.AddItem(Brush);
-    ASSERT_EQ(Windows.Edited.Num(), 2); // the room and its pillar
+    ASSERT_EQ(Windows.Edited.Num(), 2); // the brushes of the level: the room and its pillar
     const DWORD Before = GetState(Editor->EditLevel);
     Editor->NotifyPreChange(&Windows);
     for (UObject* Brush : Windows.Edited)

@@ -175,7 +175,7 @@ static FString DescribeFaces(const FForeignShape& Shape)
     for (const std::vector<int>& Face : Shape.Faces)
     {
         Text += TEXT("0\r\n3DFACE\r\n  8\r\nLayer\r\n");
-        for (int i = 0; i < 4; i++) // always 4 corners: a triangle repeats its last one
+        for (int i = 0; i < 4; i++) // the file needs 4 corners: a triangle repeats its last corner
         {
             const auto& [X, Y, Z] = Shape.Corners[Face[std::min(i, int(Face.size()) - 1)]];
             Text += FString::Printf(TEXT("%i\r\n%i.0\r\n%i\r\n%i\r\n%i\r\n%i\r\n"), 10 + i, X, 20 + i, Y,

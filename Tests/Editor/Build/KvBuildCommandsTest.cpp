@@ -92,7 +92,7 @@ TEST_F(FBuildCommandsTest, HiddenBrushesCanBeLeftOut)
     Run(TEXT("MAP REBUILD VISIBLEONLY=1"));
     EXPECT_FALSE(IsSolid(InPillar));
     SetBox(FVector(300, 300, 0), FVector(400, 400, 100));
-    Run(TEXT("BRUSH ADD")); // also builds without the hidden brushes
+    Run(TEXT("BRUSH ADD")); // builds the level again, also without the hidden brushes
     EXPECT_FALSE(IsSolid(InPillar));
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
     EXPECT_TRUE(IsSolid(InPillar));
@@ -285,7 +285,7 @@ TEST_F(FBuildCommandsTest, LightFollowsBrushesThatWereHidden)
         Run(TEXT("ACTOR HIDE SELECTED"));
     };
     SetBox(FVector(2000, 0, 0), FVector(2100, 100, 100));
-    Editor->ClickLocation = FVector(100, 0, 100); // in front of the pillar, which shades the wall behind it
+    Editor->ClickLocation = FVector(100, 0, 100); // light's location: the pillar shades the wall behind it
     Run(TEXT("ACTOR ADD CLASS=Light"));
     Editor->EditLevel->Actors.Last()->LightRadius = 255;
     HidePillar();
@@ -436,5 +436,5 @@ TEST_F(FBuildCommandsTest, PointsLeadFromRoomToRoom)
     }
     EXPECT_TRUE(std::any_of(Reached.begin(), Reached.end(),
                             [](const AActor* Point)
-                            { return Point->Location.X > 900; })); // there is a point behind the pillar
+                            { return Point->Location.X > 900; })); // a reached point is behind the pillar
 }

@@ -91,7 +91,7 @@ TEST_F(FScriptsTest, AMistakeChangesNothing)
     ASSERT_EQ(Unsaved.Num(), 1); // the package counts as changed, as the class has a new text
     EXPECT_EQ(FString(Unsaved(0)->GetName()), TEXT("VGame"));
 
-    // The variables of a class can't change while one of its objects can't be unloaded.
+    // Compiling a class with changed variables must fail while one of its objects can't be unloaded.
     const FString Text = GetText(TEXT("Hero"));
     SetText(TEXT("Hero"), Text.Left(Text.InStr(TEXT("void F()"))) + TEXT("int Foo;"));
     UObject* Hero = UObject::StaticConstructObject(GetClass(TEXT("Hero")));

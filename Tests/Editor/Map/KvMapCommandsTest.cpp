@@ -27,7 +27,8 @@ TEST_F(FMapCommandsTest, AMapComesBackFromItsFile)
     EXPECT_GT(GetSelection(Editor->EditLevel).Actors.Num(), 0);
     Run(TEXT("MAP NEW"));
     EXPECT_FALSE(Editor->UndoTracker->IsChanged());
-    EXPECT_EQ(Editor->EditLevel->Brush()->Brush->Polys->PolyArray.Num(), 6); // a box, as in every new map
+    // In every new map, the builder brush is a box.
+    EXPECT_EQ(Editor->EditLevel->Brush()->Brush->Polys->PolyArray.Num(), 6);
     Run(TEXT("MAP LOAD FILE=@Map.kvnr"));
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
     const FSelection Selection = GetSelection(Editor->EditLevel); // the selection isn't saved
@@ -56,7 +57,8 @@ TEST_F(FMapCommandsTest, AFileWithoutALevelLeavesTheOldOne)
     Run(TEXT("TRANSACTION UNDO; MAP SAVE FILE=@Map.kvnr"));
 }
 
-// The map can be opened without the package, and the user is told that saving it would lose references.
+// A map can be opened although a package that it uses is missing. The user is told that saving the map would
+// lose its references to this package.
 TEST_F(FMapCommandsTest, AMapThatLacksAPackage)
 {
     UPackage* Gone = UObject::CreatePackage(nullptr, TEXT("Gone"));
@@ -113,7 +115,7 @@ TEST_F(FMapCommandsTest, ATextBecomesAMapOrAPartOfOne)
     EXPECT_EQ(GetSelection(Editor->EditLevel).Actors.Num(), NumActors);
     Run(TEXT("MAP IMPORT FILE=@Map.t3d"));
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
-    EXPECT_TRUE(Editor->UndoTracker->IsChanged()); // an imported map has no file yet
+    EXPECT_TRUE(Editor->UndoTracker->IsChanged()); // counts as changed: an imported map has no file yet
 }
 
 // The autosave folder holds one copy while there are unsaved changes, and nothing otherwise.
@@ -206,7 +208,7 @@ TEST_F(FMapCommandsTest, AKillTakesOnlyWhatIsUnderWay)
 TEST_F(FMapCommandsTest, CopiesOfKilledEditorsStay)
 {
     const std::string Left =
-        "Autosave/Untitled-" + std::to_string(getpid()) + ".kvnr"; // a copy that an earlier editor has left
+        "Autosave/Untitled-" + std::to_string(getpid()) + ".kvnr"; // an autosave file from an earlier run
     const std::filesystem::path File = std::filesystem::path(appToHostPath(appUserDir())) / Left;
     std::filesystem::create_directory(File.parent_path());
     std::ofstream(File) << "a day's work";

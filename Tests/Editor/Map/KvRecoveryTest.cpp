@@ -103,7 +103,7 @@ TEST_F(FRecoveryTest, AKilledEditorLosesNoPackages)
             EXPECT_EQ(ReadFile("Textures/VTextures.kvtx"), Textures);
 
             // The recovered work can be compiled and saved as usual.
-            EXPECT_EQ(Editor->MapFile, TEXT("")); // so that "Save" asks for a file name
+            EXPECT_EQ(Editor->MapFile, TEXT("")); // no file name, so that "Save" asks for one
             Run(TEXT("SCRIPT MAKE; MAP SAVE FILE=@Maps/Home.kvnr"));
             EXPECT_EQ(Warn.Take().size(), 5u); // the user is asked about each package that the map uses
             EXPECT_THAT(GetUnsaved(), ElementsAre("Editor"));
@@ -116,8 +116,8 @@ TEST_F(FRecoveryTest, AKilledEditorLosesNoPackages)
         });
 }
 
-// Changed packages are copied even if the map has no changes, and also when another map is opened. Saved
-// packages aren't copied any more.
+// The editor automatically saves copies of changed packages, even if the map has no changes, and also when
+// another map is opened. Packages that the user has saved aren't copied any more.
 TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
 {
     Import(TEXT("Walls"), TEXT("Brick"));

@@ -1,4 +1,4 @@
-// The browsers' views: the sheet of textures, a single texture, a mesh.
+// The browsers' views: all textures side by side, a single texture, or a mesh.
 
 #include "KvResourceTest.h"
 
@@ -44,7 +44,7 @@ TEST_F(FBrowserViewTest, AClickChoosesThePictureUnderTheMouse)
         UpdateSheet(Size, MAXINT);
         EXPECT_EQ(Sheet->Actor->ViewMisc2, End);
         Editor->CurrentTexture = nullptr;
-        Editor->ReportChanges(); // reports the change now, so that the first click is a change, too
+        Editor->ReportChanges(); // so that the first click counts as a change of the current texture
         const TArray<DWORD> Pixels = Draw(Sheet);
         std::map<INT, FBox> Pictures;
         for (INT i = 0; i < Pixels.Num(); i++)
@@ -64,7 +64,8 @@ TEST_F(FBrowserViewTest, AClickChoosesThePictureUnderTheMouse)
     }
 }
 
-// ScriptedTexture is the first class in the browsers' list.
+// Creates a texture of the first class in the browsers' list, ScriptedTexture. The browser's view must be
+// able to draw it.
 TEST_F(FBrowserViewTest, NewTexturesOfAllClassesCanBeSeen)
 {
     AddBrowser(TEXT("TextureBrowser"), VIEW_TextureSheet);

@@ -30,12 +30,11 @@ TEST_F(FDeleteTest, WhoUsesItIsNamed)
     EXPECT_EQ(Delete(TEXT("CLASS=TEXTURE PACKAGE=Stock OBJECT=Frame1")), "");
     EXPECT_EQ(Delete(TEXT("CLASS=TEXTURE OBJECT=Frame2")), "");
     EXPECT_NE(Delete(TEXT("CLASS=TEXTURE OBJECT=Nothing")), "");
-    EXPECT_TRUE(Editor->UndoTracker->CanUndo()); // these textures aren't in the undo history, so it is kept
+    EXPECT_TRUE(Editor->UndoTracker->CanUndo()); // undo still works, as it needs none of these textures
     EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Texture PACKAGE=Stock")), TEXT("Free Sign Wall"));
 }
 
-// The undo history refers to the walls' old texture, the editor to its current one, and a view to the one
-// that it shows. None of these prevents deleting them.
+// A texture can be deleted although the undo history, the editor's current texture and a view refer to it.
 TEST_F(FDeleteTest, TheEditorItselfLetsGo)
 {
     Import(TEXT("Stock"), TEXT("Old"));

@@ -26,7 +26,7 @@ protected:
     }
 };
 
-// The files are made in another process, so that nothing of them is loaded in this one.
+// The files are made in another process, so that their objects aren't loaded in this one.
 TEST_F(FOpenPackagesTest, WhatAMapDoesNotUseSurvivesSaving)
 {
     InProcess(
@@ -115,7 +115,8 @@ TEST_F(FOpenPackagesTest, AnOpenPackageIsNotReadAgain)
     EXPECT_EQ(CountTextures(TEXT("Walls")), 1);
 }
 
-// The only texture of the package was deleted, but the package's file still contains it.
+// Deletes the only texture of a package, whose file still contains the texture. Opening a map that used the
+// texture must not load it again.
 TEST_F(FOpenPackagesTest, AnEmptiedPackageStaysOpen)
 {
     for (const UBOOL bOpened : {0, 1})
@@ -152,7 +153,8 @@ TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
     const TCHAR* const Refused[] = {
         // refused: the map has this name
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=Cellar"),
-        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=LevelTools"), // a module has this name
+        // Refused: a module has this name.
+        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=LevelTools"),
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=\"My Walls\""),
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Brick PACKAGE=Walls"),
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=Walls GROUP=Brick"),
@@ -193,7 +195,8 @@ TEST_F(FOpenPackagesTest, CopiesLeaveThePackageAsItWas)
     EXPECT_EQ(ReadFile("Textures/Walls.kvtx"), ReadFile("Old/Walls.kvtx"));
 }
 
-// If the file has the same bytes, players needn't download the package again.
+// Saving an unchanged package must give the same bytes as before, so that players needn't download the
+// package again.
 TEST_F(FOpenPackagesTest, WithoutChangesAPackageHasTheSameBytes)
 {
     for (const auto& [Name, File] : {std::pair(u"VTextures", "Textures/VTextures.kvtx"),

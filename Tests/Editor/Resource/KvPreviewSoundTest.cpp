@@ -115,7 +115,7 @@ TEST_F(FPreviewSoundTest, OneSoundAtATimeIsHeardAndNoLevel)
     Fail(TEXT("AUDIO PLAY NAME=VSounds.Nothing"));
 }
 
-// The level refers to its song only by name.
+// Saving a map must also save the package of its song, although the level contains only the song's name.
 TEST_F(FPreviewSoundTest, AMapIsSavedWithItsSong)
 {
     WriteFile("Tone.ogg", EncodeTone());
@@ -153,7 +153,7 @@ TEST_F(FPreviewSoundTest, ImportedSongsAreHeard)
                     TEXT("OBJ IMPORT STANDALONE TYPE=MUSIC FILE=\"@%s\" NAME=No PACKAGE=No"), Song));
             Run(TEXT("OBJ EXPORT TYPE=MUSIC PACKAGE=Tone NAME=Tone FILE=\"@Back.ogg\""));
             EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("QUERY TYPE=MUSIC")), TEXT("Calm Cellar Theme Tone Wyldmoor"));
-            // This song is a file of its own, and not in a package.
+            // Exporting this song fails, because it is a file of its own and not in a package.
             Fail(TEXT("OBJ EXPORT TYPE=MUSIC PACKAGE=Cellar NAME=Cellar FILE=\"@No.ogg\""));
         });
     EXPECT_EQ(ReadFile("Back.ogg"), EncodeTone());

@@ -112,7 +112,7 @@ TEST_F(FResourceFilesTest, ListsAreSplitAtTheirSeparators)
     Run(TEXT("TEXTURE NEW NAME=Moss CLASS=Texture GROUP=Old USIZE=64 VSIZE=32 PACKAGE=Walls"));
     EXPECT_EQ(Editor->CurrentTexture->GetPathName(), FString(TEXT("Walls.Old.Moss")));
     const std::pair<const TCHAR*, const TCHAR*> Answers[] = {
-        // Engine isn't listed, as its textures only hold the characters of fonts
+        // package Engine isn't listed, as its textures only hold the characters of fonts
         {TEXT("PACKAGES CLASS=Texture"), TEXT("Doors,Walls")},
         {TEXT("GROUPS CLASS=Texture PACKAGE=\"Walls\""), TEXT("Old")},
         {TEXT("GROUPS CLASS=Texture PACKAGE=\"Doors\""), TEXT("")},

@@ -9,7 +9,7 @@
 class FSolidsTest : public FWorldTest
 {
 protected:
-    // The Y axis of the 2D shape editor's drawings is opposite to that of brushes.
+    // Converts an outline to a drawing of the 2D shape editor, whose Y axis is opposite to that of brushes.
     static FShapeDrawing Draw(const FRing& Ring)
     {
         FShapeDrawing Drawing;

@@ -28,13 +28,14 @@ protected:
     }
 };
 
-// The small level: a room with six surfaces, and the four sides of a pillar from its floor to its ceiling
+// The small level has ten surfaces: six of the room, and the four sides of a pillar that reaches from the
+// floor to the ceiling.
 TEST_F(FSurfaceTest, SelectionsGrow)
 {
     AActor *const Room = Editor->EditLevel->Actors(2), *const Pillar = Editor->EditLevel->Actors(3);
     const struct
     {
-        const TCHAR* Lines; // what the command selects after a wall of the room was selected
+        const TCHAR* Lines; // commands to run after selecting a wall of the room, separated by "|"
         const char* Count;
     } Cases[] = {
         {TEXT("POLY SELECT ALL"), "10"},
@@ -72,8 +73,8 @@ TEST_F(FSurfaceTest, SelectionsGrow)
     }
 }
 
-// A build makes surfaces anew from the polygons of brushes. So commands for surfaces must also change these
-// polygons. The room is rotated.
+// A build creates all surfaces anew from the polygons of brushes, so commands for surfaces must also change
+// these polygons. The test uses a rotated room.
 TEST_F(FSurfaceTest, BuildsKeepWhatSurfacesLookLike)
 {
     ABrush* Room = Cast<ABrush>(Editor->EditLevel->Actors(2));
@@ -182,7 +183,7 @@ TEST_F(FSurfaceTest, TexturesGoOnFromWallToWall)
     // Rotating the texture keeps the texel at which the drag began in place.
     Editor->SetEditMode(EDIT_TextureRotate);
     const FVector Side = GetTexel(*Surf, Place + FVector(0, 0, -32)) - Before;
-    Drag(Eye, Find(Eye, Place), Find(Eye, Place) + FVector(128, 0, 0)); // a quarter turn
+    Drag(Eye, Find(Eye, Place), Find(Eye, Place) + FVector(128, 0, 0)); // this drag makes a quarter turn
     EXPECT_LT((GetTexel(*Surf, Place) - Before).Size(), 0.1f);
     const FVector Turned = GetTexel(*Surf, Place + FVector(0, 0, -32)) - Before;
     EXPECT_LT(std::abs(Turned | Side), 0.1f);

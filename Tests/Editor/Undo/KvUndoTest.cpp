@@ -117,7 +117,8 @@ TEST_F(FUndoTest, ChangedMeansOtherThanTheFile)
     EXPECT_TRUE(Editor->UndoTracker->IsChanged());
     Run(TEXT("TRANSACTION REDO"));
     EXPECT_FALSE(Editor->UndoTracker->IsChanged());
-    Run(TEXT("TRANSACTION UNDO; BRUSH SUBTRACT")); // as many changes as when it was saved, but different ones
+    // The undo history is as long as when the map was saved, but its last change is a different one.
+    Run(TEXT("TRANSACTION UNDO; BRUSH SUBTRACT"));
     EXPECT_TRUE(Editor->UndoTracker->IsChanged());
 }
 

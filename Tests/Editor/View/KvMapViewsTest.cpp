@@ -1,4 +1,4 @@
-// What views show after another level was opened.
+// Tests what the editor's views show after another level was opened.
 
 #include "KvEditorViewTest.h"
 #include "KvMathTest.h"
@@ -12,7 +12,7 @@ TEST_F(FMapViewsTest, AMapIsSeenFromItsStartAndThenFromWhereOneWent)
     Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr"));
     EXPECT_THAT(View->Actor->Location, IsNear(Start));
     View->Actor->Location = Place;
-    Editor->WithoutLevel([] {}); // compiling classes closes and opens the level like this
+    Editor->WithoutLevel([] {}); // closes and reopens the level, as compiling classes does
     EXPECT_THAT(View->Actor->Location, IsNear(Place));
 }
 
@@ -43,7 +43,7 @@ TEST_F(FMapViewsTest, ARoomKeepsItsLightWhileAnotherOneIsBuilt)
             Count += std::abs(Now[i] - Before[i]) > 2;
         return Count;
     };
-    // a few pixels may differ, as the build can cut walls elsewhere
+    // A few pixels may differ, because a rebuild can split the walls at other places.
     const INT Few = INT(Before.size()) / 1000;
     SetBox(FVector(-2000, -512, 0), FVector(-976, 512, 256));
     Run(TEXT("BRUSH SUBTRACT"));

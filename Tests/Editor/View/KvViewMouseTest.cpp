@@ -23,8 +23,8 @@ TEST_F(FViewMouseTest, ClicksChooseAndMenusAreForWhatIsThere)
     Click(View, At(Point), CLICK_Left | CLICK_Ctrl);
     EXPECT_EQ(GetSelected().size(), 3u);
 
-    // A right click on a selected actor keeps the whole selection for its menu, and on another actor selects
-    // that one alone. A right click on nothing keeps the selection, too.
+    // A right click on a selected actor keeps the whole selection. A right click on another actor selects
+    // only that actor. A right click on nothing keeps the selection.
     Windows.Take();
     Click(View, At(Start), CLICK_Right);
     EXPECT_EQ(GetSelected().size(), 3u);
@@ -48,7 +48,7 @@ TEST_F(FViewMouseTest, ClicksChooseAndMenusAreForWhatIsThere)
 // ceiling coincide.
 TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
 {
-    // the builder brush is still where the pillar was made from it
+    // The pillar was made from the builder brush, which is still at the same place.
     ABrush* const Builder = Editor->EditLevel->Brush();
     const FVector Edge = Find(View, FVector(64, 20, 0));
     Click(View, Edge);
@@ -131,7 +131,7 @@ TEST_F(FViewMouseTest, SurfacesAreClickedInViewsWithDepth)
     EXPECT_EQ(Editor->ClickLocation.X, -64);
     EXPECT_EQ(Editor->ClickNormal, FVector(-1, 0, 0));
     EXPECT_THAT(Windows.Take(), testing::ElementsAre(REPORT_Viewport, REPORT_Surfaces));
-    Click(Eye, Pillar); // follows at once, so it makes a double click
+    Click(Eye, Pillar); // this second click follows at once, so it counts as a double click
     EXPECT_EQ(Windows.Take().back(), REPORT_SurfaceProperties);
     EXPECT_EQ(CountSurfaces(), 1);
     appSleep(0.5f);
@@ -171,7 +171,8 @@ TEST_F(FViewMouseTest, DragsMoveTheSelectionOntoTheGrid)
         Editor->DeselectAll(Editor->EditLevel, 0);
         Light->bSelected = Point->bSelected = 1;
         const FVector Start = Light->Location;
-        const FVector From = Find(View, Start) + FVector(9, -7, 0); // next to the light
+        // Starts the drag next to the light, not on it.
+        const FVector From = Find(View, Start) + FVector(9, -7, 0);
         Drag(View, From, From + Case.Way, Case.Keys);
         EXPECT_EQ(Light->Location - Start, Case.Moved);
         EXPECT_EQ(Point->Location - Light->Location, Beside);
@@ -190,14 +191,14 @@ TEST_F(FViewMouseTest, DragsLandOnCornersOfTheLevel)
     Light->Location = FVector(-100, -100, 60);
     Light->bSelected = 1;
     Drag(View, Find(View, Light->Location), Find(View, FVector(-59, -66, 0)));
-    EXPECT_EQ(Light->Location, FVector(-64, -64, 60)); // a corner of the pillar
+    EXPECT_EQ(Light->Location, FVector(-64, -64, 60)); // the light has snapped to a corner of the pillar
 
     // A brush doesn't snap to its own old vertices.
     Run(TEXT("SELECT NONE"));
     AActor* const Pillar = Editor->EditLevel->Actors(3);
     Pillar->bSelected = 1;
     Drag(View, Find(View, FVector(60, 0, 0)), Find(View, FVector(66, 0, 0)));
-    EXPECT_EQ(Pillar->Location, FVector(0, 0, 0)); // snapped to the grid instead
+    EXPECT_EQ(Pillar->Location, FVector(0, 0, 0)); // the pillar has snapped to the grid instead
     Editor->SnapFlags = SNAP_Vertex;
     Drag(View, Find(View, FVector(60, 0, 0)), Find(View, FVector(66, 0, 0)));
     EXPECT_EQ(Pillar->Location, FVector(6, 0, 0));
@@ -329,7 +330,8 @@ TEST_F(FViewMouseTest, TurnsEndOnStepsOfAngles)
     EXPECT_EQ(Brush->Rotation, FRotator(0, 16384, 0));
 }
 
-// The side next to the mouse moves, or both sides at a corner. The opposite sides stay.
+// Dragging resizes the brush: it moves the side next to the mouse, or two sides if the mouse is at a corner.
+// The opposite sides stay in place.
 TEST_F(FViewMouseTest, SidesArePulledOntoTheGrid)
 {
     const struct
@@ -387,7 +389,7 @@ TEST_F(FViewMouseTest, FramesAddActors)
     Start->Location = FVector(-150, 30, 100);
     View->Actor->ShowFlags &= ~SHOW_Brush;
     Drag(View, Find(View, FVector(-160, 10, 0)), Find(View, FVector(160, 50, 0)), CLICK_Left | CLICK_Ctrl);
-    // The pillar is only partly inside.
+    // The pillar isn't selected, because it is only partly inside of the selection rectangle.
     EXPECT_THAT(GetSelected(), testing::UnorderedElementsAre(Light, Start));
     Drag(View, Find(View, FVector(-70, -70, 0)), Find(View, FVector(70, 70, 0)), CLICK_Left | CLICK_Ctrl);
     EXPECT_EQ(GetSelected().size(), 3u);
@@ -433,7 +435,7 @@ TEST_F(FViewMouseTest, CamerasFollowTheMouse)
     Release(Eye, At, CLICK_Right);
 
     Turn();
-    // the key counts as used, so it doesn't run a command, too
+    // The view uses this key to move the camera, so the key must not run a command, too.
     EXPECT_TRUE(Editor->InputEvent(Eye, IK_W, IST_Press));
     Editor->CameraSpeed = 1;
     Editor->Tick(0.5f);
@@ -481,7 +483,7 @@ TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
             for (INT i = 0; i < Poly.NumVertices; i++)
                 Box += Poly.Vertex[i];
         EXPECT_EQ(Box.Min, FVector(-64, -64, 0));
-        EXPECT_NEAR(Box.Max.Z, 230.4f, 0.01f); // the part below the plane is left
+        EXPECT_NEAR(Box.Max.Z, 230.4f, 0.01f); // only the pillar's part below the plane is left
         Fail(TEXT("BRUSHCLIP"));               // refused: cutting has removed the markers
         Run(TEXT("TRANSACTION UNDO"));
     }

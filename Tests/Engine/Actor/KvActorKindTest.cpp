@@ -1,4 +1,4 @@
-// Which actors block each other, sliding along walls, and the coordinates of brushes.
+// Tests which actors block each other, how actors slide along walls, and the coordinates of brushes.
 
 #include "KvEngineTest.h"
 #include "KvMathTest.h"

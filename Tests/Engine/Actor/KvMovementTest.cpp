@@ -83,8 +83,8 @@ TEST_F(FMovementTest, ATriggerIsTouchedAndLeftOnce)
         }
 }
 
-// The gate moves the stone elsewhere when they touch. The gate is so low that the stone touches it only in
-// the move that ends on the floor.
+// A falling stone touches the gate just before it lands. The gate then moves the stone into the air
+// elsewhere, where it must go on falling.
 TEST_F(FMovementTest, WhatIsMovedElsewhereAsItLandsGoesOnFalling)
 {
     UClass* Gate = MakeClass(TEXT("class Gate expands Trigger;\n"

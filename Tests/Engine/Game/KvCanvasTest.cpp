@@ -1,4 +1,4 @@
-// What the canvas draws, and how much of the screen the console leaves to the world.
+// Tests what the canvas draws, and how much of the screen the console leaves to the picture of the level.
 
 #include "Game/KvCanvas.h"
 #include "Game/KvConsole.h"

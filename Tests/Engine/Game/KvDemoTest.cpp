@@ -1,4 +1,4 @@
-// Demos: recorded games.
+// Tests recording and playing demos, which are recorded games.
 
 #include <random>
 
@@ -201,7 +201,7 @@ TEST_F(FDemoTest, AServersDemoIsWatchedBySpectatorsAndBeginsAgain)
              for (INT Round = 0; Round < 2; Round++)
              {
                  UDemoRecDriver* const Demo = GetDemo();
-                 Game->GLevel->Tick(LEVELTICK_All, 10); // as if the map took ten seconds to load
+                 Game->GLevel->Tick(LEVELTICK_All, 10); // simulates a map that takes ten seconds to load
                  for (INT i = 0; i < 100 && Demo->ServerConnection->State == USOCK_Pending; i++)
                      TickLevel();
                  EXPECT_STREQ(appToUtf8(Viewport->Actor->GetClass()->GetName()).c_str(), "Spectator");

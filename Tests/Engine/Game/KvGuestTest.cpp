@@ -33,7 +33,7 @@ constexpr INT NumSteps = INT(std::size(Steps)), NumThings = 4;
 struct FBoard
 {
     std::atomic<INT> NumReady[NumSteps]
-                             [4]; // processes ready to start a step, done with it, at rest, done measuring
+                             [4]; // processes that have reached each of the four checkpoints of a step
     std::atomic<INT> NumReadyToLeave, IsOpen;
     std::atomic<INT> NumTicks[2];           // frames run by each process; MAXINT at its end
     FVector Places[NumSteps][2][NumThings]; // where Ann and Bob see Ann, Bob, the lift and the crate
@@ -77,13 +77,14 @@ protected:
             for (INT iThing = 0; iThing < NumThings; iThing++)
                 if (const AActor* Actor = Guide.FindActor(Things[iThing]))
                     Board.Places[i][Who][iThing] = Actor->Location;
-            Meet(Board.NumReady[i][3]); // the server must not start the next step while the client measures
+            Meet(Board.NumReady[i][3]); // waits, as the other process may still be storing its locations
         }
         Meet(Board.NumReadyToLeave);
         Board.NumTicks[Who] = MAXINT;
     }
 
-    // Waits until the other process has run as many frames, so that game time passes equally fast in both.
+    // Waits until the other process has run as many frames as this one, so that game time passes equally fast
+    // in both.
     void KeepStep(INT Who)
     {
         constexpr INT Patience = 120000; // milliseconds, after which the other process counts as crashed
@@ -133,7 +134,7 @@ TEST_F(FGuestTest, TwoPushACrateRideTheLiftAndSeeEachOthersSparks)
         {
             const FVector &Hers = Board.Places[Step][0][Thing], &His = Board.Places[Step][1][Thing];
             const UBOOL IsFarAway = Thing == 3 && Step > 2; // Bob gets no more updates of the crate
-            EXPECT_TRUE(IsFarAway || (!Hers.IsZero() && (Hers - His).Size() < 5)) // 0: actor not found
+            EXPECT_TRUE(IsFarAway || (!Hers.IsZero() && (Hers - His).Size() < 5)) // IsZero: actor not found
                 << "Step " << Step << ", thing " << Thing << ": " << Hers.X << " " << Hers.Y << " " << Hers.Z
                 << ", " << His.X << " " << His.Y << " " << His.Z;
         }

@@ -94,7 +94,7 @@ void FGuide::Go(const std::string& Way, std::istream& Words)
         if (Left < Near && Slide < Near / 2)
             break;
         Press(IK_W, Left > Max(Slide, Near));
-        if (Left > Near) // keeps the direction near the target, to avoid turning round behind it
+        if (Left > Near) // doesn't turn near the target: after passing it, the player would turn round
             Look(IsSwimming ? Point : FVector(Point.X, Point.Y, Hero->Location.Z + Hero->EyeHeight));
         if (Way == "jump")
             Press(IK_Space, std::fmod(Seconds, Hop) > Hop / 2);

@@ -1,5 +1,5 @@
 #pragma once
-// Controls the player by keys and mouse as a text tells, with one command in each line:
+// Plays the game with simulated keys and mouse movements. The commands come from a text, one in each line:
 //
 //     go 270 0                       walks to a place, and shoots at monsters that block the way. Ends early if the player
 //                                    is moved elsewhere. "creep" walks slowly, "jump" jumps on the way
@@ -8,9 +8,9 @@
 //     fight Prowler1                 shoots at an actor until it is dead
 //     draw 0,0 0,1 1,1               draws a gesture with the mouse
 //     press Space                    holds a key down, until "release Space"
-//     wait 2                         seconds
-//     until GateEast.Location.Z > 100
-//     is Hero.Health = 100           like "until", but must be true at once
+//     wait 2                         waits for this number of seconds
+//     until Lift.Location.Z > 100    waits until the condition is true
+//     is Hero.Health = 100           checks that the condition is true now
 //     tell Hero.Location             prints a value, for the author of the text
 //     place Hall                     calls OnPlace with this name
 //

@@ -100,7 +100,7 @@ TEST_F(FLoginTest, WhoIsSentAwayHearsOfIt)
             APlayerPawn* Pawn = FindPlayer(TEXT("Ann"));
             ASSERT_TRUE(Pawn);
             GMemoryLine.LossPercent = 100;
-            // closes the connection, which destroys the pawn later
+            // DestroyActor only closes the connection of this player, which destroys the pawn later.
             EXPECT_FALSE(Game->GLevel->DestroyActor(Pawn));
             Run(Ann, 5);
             GMemoryLine.LossPercent = 0;
@@ -327,7 +327,7 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
          });
 }
 
-// A dedicated server, whose players are on a fast local network.
+// Checks the settings of a dedicated server whose players are on a fast local network.
 TEST_F(FLoginTest, AServerGoesByItsSettings)
 {
     Play(
@@ -354,8 +354,8 @@ TEST_F(FLoginTest, AServerGoesByItsSettings)
                 EXPECT_EQ(Game->GetMaxTickRate(), Rate);
             }
 
-            // If the next map is missing, the current one goes on, and the next travel waits for the players
-            // again.
+            // If the next map can't be opened, the current map goes on, and the countdown to the next travel
+            // is reset.
             Driver->ServerTravelPause = 7;
             Game->Exec(TEXT("SERVERTRAVEL Nowhere"));
             Game->Tick(5);

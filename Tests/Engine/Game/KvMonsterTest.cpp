@@ -6,7 +6,7 @@
 class FMonsterTest : public FGameTest
 {
 protected:
-    // Returns whether a monster that hunts Prey comes close to it within the time.
+    // Returns whether a monster that hunts Prey comes close to it within this number of seconds.
     UBOOL IsCaught(const APawn* Prey, INT Seconds)
     {
         for (INT i = 0; i < Seconds * 60; i++)
@@ -25,7 +25,7 @@ TEST_F(FMonsterTest, TheyFollowThePlayerThroughDoors)
     Play(u"Wyldmoor",
          [&]
          {
-             APlayerPawn* Hero = Viewport->Actor; // the player is far away in the hall
+             APlayerPawn* Hero = Viewport->Actor; // the player is in the hall, far away from the monsters
              APawn* Prowler = CastChecked<APawn>(Find(TEXT("Prowler1")));
              Prowler->eventTakeDamage(1, Hero, Prowler->Location, FVector(0, 0, 0), NAME_None);
              EXPECT_TRUE(IsCaught(Hero, 30));
@@ -38,7 +38,8 @@ TEST_F(FMonsterTest, TheyTakeTheLift)
          [&]
          {
              APlayerPawn* Hero = Viewport->Actor;
-             ASSERT_TRUE(Game->GLevel->FarMoveActor(Hero, FVector(1040, 0, 470))); // moves him onto the tower
+             // Moves the player onto the tower.
+             ASSERT_TRUE(Game->GLevel->FarMoveActor(Hero, FVector(1040, 0, 470)));
              Find(TEXT("GateLift"))->eventTrigger(Hero, Hero);
              APawn* Prowler = CastChecked<APawn>(Find(TEXT("Prowler1")));
              Prowler->eventTakeDamage(1, Hero, Prowler->Location, FVector(0, 0, 0), NAME_None);

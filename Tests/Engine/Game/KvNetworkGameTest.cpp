@@ -47,7 +47,7 @@ protected:
     struct FBoard
     {
         std::atomic<INT> Step;
-        FView Views[3]; // one for each process
+        FView Views[3]; // what each of the three processes sees
     };
     FBoard& Board = *static_cast<FBoard*>(
         mmap(nullptr, sizeof(FBoard), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));

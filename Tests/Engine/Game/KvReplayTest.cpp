@@ -59,7 +59,8 @@ TEST_F(FReplayTest, FramesComeBackAsRecordedUntilTheFileEnds)
          });
 }
 
-// The second walk gets no keys and other frame times, which the replay must replace.
+// Walks once with a pressed key. The replay runs without the key and with longer frames, but must use the
+// recorded keys and frame times, and so end at the same place.
 TEST_F(FReplayTest, TheSameFramesBringTheSameWalk)
 {
     Play(u"Wyldmoor",

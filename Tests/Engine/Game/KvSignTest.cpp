@@ -74,7 +74,7 @@ TEST_F(FSignTest, WhoDrawsTooFarAwayIsTold)
                  return Viewport->Actor->ProgressLines[0].InStr(TEXT("too far")) != INDEX_NONE;
              };
              EXPECT_TRUE(DrawAt(700, "draw 0,0 0,1 1,1"));
-             EXPECT_FALSE(DrawAt(700, "draw 0,0"));          // a single point is no gesture
-             EXPECT_FALSE(DrawAt(1110, "draw 0,0 1,0 0,1")); // the wrong gesture
+             EXPECT_FALSE(DrawAt(700, "draw 0,0")); // no message "too far", as a single point isn't a gesture
+             EXPECT_FALSE(DrawAt(1110, "draw 0,0 1,0 0,1")); // no message "too far", as the gesture is wrong
          });
 }

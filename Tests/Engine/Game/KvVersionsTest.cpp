@@ -10,7 +10,7 @@
 class FVersionsTest : public FGameTest
 {
 protected:
-    // Starts a game in a process of its own, whose settings, files and mods are in Folder.
+    // Starts a game in a process of its own. The game's settings, files and mods are in Folder.
     template<class T>
     pid_t StartGame(const char* Folder, T Action)
     {
@@ -69,8 +69,7 @@ protected:
                   0);
     }
 
-    // Gives the host another version of the game's textures, which precedes the installed one on his search
-    // paths.
+    // Gives the host a different version of the game's textures, which it finds before the installed one.
     void ChangePictures()
     {
         const auto SaveAsOther = [&]
@@ -171,7 +170,8 @@ TEST_F(FVersionsTest, AFriendWithAnOlderModJoinsAndKeepsHisFile)
     EXPECT_EQ(ReadFile("Friend/Dusk.kv"), OwnMod);
 }
 
-// The server's version arrives while the running game uses the package, and shows textures of it.
+// A client downloads the server's version of a texture package, while its own game shows textures from the
+// installed version.
 TEST_F(FVersionsTest, TheGamesPicturesChangeWithItsServer)
 {
     ChangePictures();

@@ -1,5 +1,5 @@
-// A player joins a server whose map and package attack his machine in every way they can. Nothing on it
-// changes.
+// A player joins a server whose map and package attack his machine in every way that script allows. The
+// attacks must not change anything on his machine.
 
 #include <atomic>
 #include <map>

@@ -1,5 +1,5 @@
-// Plays the sample game from beginning to end, as Wyldmoor.walk tells, and records the input. Another process
-// replays it and makes a sheet with one picture of each place.
+// Plays the sample game from beginning to end by the commands in Wyldmoor.walk, and records the input.
+// Another process replays the recording, and saves an image that contains a picture of each place.
 
 #include <map>
 
@@ -16,7 +16,7 @@ protected:
         return Fire && Fire->LightBrightness > 0;
     }
 
-    // Saves the pictures side by side, as one thumbnail.
+    // Saves all pictures in one image file, four in each row.
     UBOOL SaveSheet(const TArray<TArray<FColor>>& Pictures)
     {
         constexpr INT Columns = 4;
@@ -35,7 +35,8 @@ protected:
         return Viewport->SaveThumbnail(*appFromHostPath(SHEET), 0);
     }
 
-    // Writes the numbers of the frames at which the player reaches each place, and at which the beacon burns.
+    // Plays the game. For each place that the player reaches, writes the frame's number and the place's name
+    // to the file "Places".
     void Record()
     {
         std::ofstream Places(Scratch / "Places");

@@ -17,7 +17,7 @@ TEST_F(FMeshTest, TheSkinFollowsTheBones)
     EXPECT_LT(GetDistance(Points, FVector(100 - 2 * Far, 2 * (20 + Near), 50 - 6)), 0.05f);
     EXPECT_NEAR(GetBend(Actor), 90 + 45, 0.1f);
 
-    // An attached object points the way the hand does, and isn't mirrored.
+    // An object that is attached to the hand points the same way as the hand, and isn't mirrored.
     const FVector Ahead = FVector(1, 0, 0).TransformPointBy(Arm->AttachCoords) -
                           FVector(0, 0, 0).TransformPointBy(Arm->AttachCoords);
     const FVector Up = FVector(0, 0, 1).TransformVectorBy(Arm->AttachCoords);
@@ -88,7 +88,8 @@ TEST_F(FMeshTest, AChannelMovesItsBonesAlone)
     EXPECT_EQ(Actor->AnimChannels.Num(), 0);
     EXPECT_NEAR(GetBend(Actor), 0, 0.1f);
 
-    // A new channel replaces those of its bone and of bones below, unless it is of type ANIM_First.
+    // A new animation channel replaces the channels of the same bone and of the bones below it, unless its
+    // type is ANIM_First.
     for (const auto& [Type, Bone, Count] : {std::tuple(ANIM_Last, TEXT("Hand"), 1),
                                             {ANIM_Last, TEXT("Lower"), 1},
                                             {ANIM_First, TEXT("Hand"), 2}})
@@ -129,7 +130,8 @@ TEST_F(FMeshTest, ClientsAreToldOfEachAnimation)
         return Actor->SimAnim;
     };
     EXPECT_EQ(Play(TEXT("Bend"), 0), FPlane(0, 10000, 2000, 8750));
-    // the changed last number tells clients to play it again
+    // When an animation is played again, only the last number changes. This tells clients to play it again,
+    // too.
     EXPECT_EQ(Play(TEXT("Bend"), 0), FPlane(0, 10000, 2000, 8751));
     EXPECT_EQ(Play(TEXT("Bend"), 1, 100), FPlane(0, 32767, 2000, -8750));
     Actor->AnimPosition = 0.3f;

@@ -193,7 +193,7 @@ static TArray<BYTE> WriteSkeletalMesh(INT Version)
     using W = _WORD;
     const FVector Low(-1, -2, -3), High(1, 2, 3);
     FFields File(Version);
-    File.Put(Low, High, BYTE(1)).Sphere(4); // the fields of a primitive
+    File.Put(Low, High, BYTE(1)).Sphere(4); // the fields of the base class UPrimitive
     File.Lazy(1, DWORD(1023)).Lazy(0).Count(1).Put(FName(TEXT("Walk")), FName(TEXT("Group")), INT(0), INT(1));
     File.Count(1).Put(0.5f, FName(TEXT("Step"))).Put(15.f).Lazy(1, INT(5), INT(6));
     File.Put(Low, High, BYTE(1)).Sphere(4).Lazy(1, INT(7)).Count(1).Put(static_cast<UObject*>(nullptr));
@@ -255,7 +255,8 @@ TEST_F(FMeshTest, FilesOfAllVersionsAreRead)
         Bytes = WriteAnimation(Version);
         UAnimation* Set = CastChecked<UAnimation>(FromStored(Arm->DefaultAnim, Bytes, Version));
         const MotionChunk& Chunk = *Set->GetMovement(TEXT("Walk"));
-        const FPlace Place = Chunk.Tracks(0).GetPlace(1, Chunk.Duration); // half-way to the key at time 2
+        // Time 1 is half-way between the start and the key at time 2.
+        const FPlace Place = Chunk.Tracks(0).GetPlace(1, Chunk.Duration);
         EXPECT_NEAR(Place.Orientation.Z, std::sqrt(0.5f), 0.001f);
         EXPECT_NEAR(Place.Position.Z, -9, 0.001f);
         EXPECT_TRUE(AreSame(ToStored(Set, Version), Bytes)) << Version;
@@ -271,7 +272,8 @@ TEST_F(FMeshTest, DamagedMeshesDoNoHarm)
     {
         const TArray<BYTE> Bytes = ToStored(Object);
         const INT Step = Bytes.Num() / 300 + 1;
-        for (INT i = sizeof(INT); i < Bytes.Num(); i += Step) // skips the properties
+        // Damages only the bytes after the object's properties.
+        for (INT i = sizeof(INT); i < Bytes.Num(); i += Step)
         {
             TArray<BYTE> Damaged = Bytes;
             Damaged(i) ^= 0x7F;

@@ -150,7 +150,7 @@ TEST_F(FParticleTest, ShapesSayWhereParticlesAreBorn)
     Sign->PathStart = 0.5f;
     Sign->PathSpan = 3;
     Sign->EmitPath->Points.AddItem(FVector(0.5f, 0.5f, 0));
-    EXPECT_EQ(Watch(Sign, 0.5f, 0.1f).second, 0); // a path needs two points
+    EXPECT_EQ(Watch(Sign, 0.5f, 0.1f).second, 0); // no particles are born, as a path needs two points
     Sign->EmitPath->Points.AddItem(FVector(1, 0, 0));
     EXPECT_GT(Watch(Sign, 0.5f, 0.1f).second, 40);
     const FBox Line = Sign->ParticleList->Bounds;

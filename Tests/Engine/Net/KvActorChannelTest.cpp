@@ -33,8 +33,9 @@ public:
 class FActorChannelTest : public FEngineTest
 {
 protected:
-    // Classes are sent as indices into their package's file, so the package is saved and loaded first. The
-    // first class is that of the player's pawn.
+    // Compiles the classes in Texts, and starts the server and a client. The first class is that of the
+    // player's pawn. The package with the classes must be saved and loaded, as classes are sent as indices
+    // into its file.
     void Start(std::initializer_list<const TCHAR*> Texts)
     {
         const FString File = appFromHostPath((Scratch / "Wire.kv").string());
@@ -200,7 +201,7 @@ TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
     Server->Get()->CleanupDestroyed(1);
     GMemoryLine.LossPercent = 0;
     [[maybe_unused]] const AActor* Next = Server->Spawn(FVector(0, 0, 0), GetClass(TEXT("Spark")));
-#if !KV_SYSTEM_MALLOC // memory checkers don't reuse freed memory at once
+#if !KV_SYSTEM_MALLOC // not with memory checkers, which don't reuse freed memory at once
     ASSERT_EQ(Next, Lost);
 #endif
     Run(20);

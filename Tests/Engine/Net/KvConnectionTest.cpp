@@ -337,7 +337,7 @@ TEST_F(FConnectionTest, LateBunchesOfOtherChannelsAreSkipped)
     EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2}));
     FForgedPacket(Id + 3).Bunch(9, 0, Type, 0, 0, 6).Arrive(Connection);
     FForgedPacket(Id + 7).Bunch(9, 0, Type, 0, 0, 3).Arrive(Connection);
-    FForgedPacket(Id + 7).Bunch(9, 0, Type, 0, 0, 3).Arrive(Connection); // a duplicate
+    FForgedPacket(Id + 7).Bunch(9, 0, Type, 0, 0, 3).Arrive(Connection); // this duplicate packet is ignored
     FForgedPacket(Id + 8).Bunch(7, 0, Type, 1, 1, 4).Arrive(Connection);
     EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2, 3, 4}));
     EXPECT_FALSE(Connection->Channels[7]);

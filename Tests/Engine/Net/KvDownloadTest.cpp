@@ -3,7 +3,7 @@
 #include "Net/KvCodec.h"
 #include "Net/KvDownload.h"
 
-// Notes the result of each file, and then requests the next one.
+// Records the result of each download, and then requests the next file.
 class FFileKeeper : public FLineKeeper
 {
 public:
@@ -191,7 +191,7 @@ TEST_F(FDownloadTest, TheOldestFilesLeaveAFullCacheButForThoseInUse)
 
     Needed->List(Needed->List.AddItem(FPackageInfo())).Guid = Middle;
     EXPECT_FALSE(MakeCacheRoom(1500 * KB, 2, Needed));
-    EXPECT_TRUE(Exists(GetFile(Young))); // kept, as deleting it wouldn't make enough room
+    EXPECT_TRUE(Exists(GetFile(Young))); // this file is kept, as deleting it wouldn't make enough room
     EXPECT_TRUE(MakeCacheRoom(1300 * KB, 2, Needed));
     EXPECT_FALSE(Exists(GetFile(Young)));
     EXPECT_TRUE(Exists(GetFile(Middle)));

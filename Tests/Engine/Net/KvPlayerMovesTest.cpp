@@ -80,10 +80,11 @@ protected:
 TEST_F(FPlayerMovesTest, BothEndsAgreeOnAGoodLineAndABadOne)
 {
     const FVector Start = Pawn->Location;
-    Viewport->Actor->LastMoveTime = Pawn->LastMoveTime = 511.6f; // just before time stamps wrap
+    // Starts just before the time stamps wrap to zero.
+    Viewport->Actor->LastMoveTime = Pawn->LastMoveTime = 511.6f;
     Walk(40);
     EXPECT_GT(Pawn->Location.X - Start.X, 150);
-    EXPECT_LT(GetDifference(), 10); // the last move is still on its way to the server
+    EXPECT_LT(GetDifference(), 10); // the client is ahead, as its last move is still on its way to the server
     Tick(20);
     EXPECT_LT(GetDifference(), 1);
 

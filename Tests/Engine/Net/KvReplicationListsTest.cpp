@@ -1,4 +1,4 @@
-// Which variables of native classes a server sends, and when
+// Tests which variables of native classes a server sends, and when.
 
 #include <set>
 #include "KvCoreNet.h"

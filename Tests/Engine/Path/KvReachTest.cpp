@@ -1,4 +1,4 @@
-// Which places pawns can reach by themselves, and whether they really get there.
+// Tests which places the engine considers reachable for a pawn, and whether the pawn really gets there.
 
 #include "KvEngineTest.h"
 #include "KvTestLevel.h"

@@ -10,7 +10,8 @@ using testing::HasSubstr;
 class FServicesTest : public FEngineTest
 {
 protected:
-    // Runs a function without parameters, and returns what it left in Answer.
+    // Runs a script function without parameters, and returns the text that the function stored in the
+    // variable Answer.
     std::string Run(const TCHAR* Function)
     {
         FString& Answer = Field<FString>(Clerk, TEXT("Answer"));

@@ -4,7 +4,7 @@
 
 #include "KvResourceFixture.h"
 
-// Makes a WAVE file of these samples. Before and After are other chunks around them.
+// Makes a WAVE file from samples. Before and After are additional chunks, before and after the samples.
 inline FFileBytes MakeWave(const std::vector<INT>& Samples, INT Rate = 22050, INT Bits = 16, INT Channels = 1,
                            const std::string& Before = "", const std::string& After = "")
 {

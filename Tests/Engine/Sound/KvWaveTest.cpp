@@ -12,7 +12,7 @@ protected:
         Image = ToArray(File);
         ASSERT_TRUE(Info.ReadWaveInfo(Image));
     }
-    // Writes the changes, and returns the samples and the format as a new reader finds them.
+    // Writes the changed sound to Image, reads Image again, and returns the samples that it contains.
     std::vector<INT> Update()
     {
         EXPECT_TRUE(Info.UpdateWaveData(Image));
@@ -129,7 +129,8 @@ TEST_F(FWaveTest, WindowsGiveTheLoudestSample)
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.1f, 0.005f, SAMPLEWINDOW_Before), 0u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.1f, 0.01f, SAMPLEWINDOW_Around), 100u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.5f, 0.005f, SAMPLEWINDOW_After), 255u);
-    EXPECT_EQ(Info.GetSampleWindowAmplitude(-9, 1e9f, SAMPLEWINDOW_After), 255u); // window exceeds the sound
+    // The window is longer than the sound.
+    EXPECT_EQ(Info.GetSampleWindowAmplitude(-9, 1e9f, SAMPLEWINDOW_After), 255u);
 
     Read(MakeWave({228, 28, 0, 128}, 1000, 8, 2)); // stereo: the mean of both channels is 0, then 64
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0, 0.001f, SAMPLEWINDOW_After), 0u);

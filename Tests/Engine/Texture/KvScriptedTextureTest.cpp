@@ -83,7 +83,8 @@ TEST_F(FScriptedTextureTest, SourcesWrapAround)
     EXPECT_THAT(Draw(-2, 4, 8, 4), ElementsAre(10, 11, 99, 99, 99));
     EXPECT_THAT(Draw(0, 2, 6400005, 2), ElementsAre(5, 6, 99, 99, 99));
     EXPECT_THAT(Draw(std::nanf(""), 4, 8, 4), Each(99));
-    EXPECT_THAT(Draw(-1e30f, 2e30f, std::nanf(""), 1e30f), testing::SizeIs(5)); // any result, but no crash
+    // Invalid coordinates may draw anything, but must not cause a crash.
+    EXPECT_THAT(Draw(-1e30f, 2e30f, std::nanf(""), 1e30f), testing::SizeIs(5));
 }
 
 // The garbage collector keeps textures that were drawn. Their palettes are mapped only once, so a new texture

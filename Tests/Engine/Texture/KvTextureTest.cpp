@@ -237,7 +237,8 @@ TEST_F(FTextureTest, TrueColourTexturesGetBlocksAndAPalette)
     EXPECT_EQ(ColorAt(0, 0), FColor(0xF8, 0, 0, 255));
     EXPECT_EQ(ColorAt(0, 63), FColor(0, 0, 0xF8, 255));
     EXPECT_EQ(ColorAt(2, 0), FColor(0xF8, 0, 0, 255));
-    EXPECT_EQ(ColorAt(3, 1), FColor(0, 0, 0xF8, 255)); // 2 x 1 texels: too small for the quantizer
+    // This mipmap of 2 x 1 texels is too small for the quantizer.
+    EXPECT_EQ(ColorAt(3, 1), FColor(0, 0, 0xF8, 255));
     EXPECT_EQ(ColorAt(4, 0), FColor(0xF8, 0, 0, 255));
 
     EXPECT_FALSE(Texture->Decompress(TEXFMT_RGBA7));

@@ -26,7 +26,8 @@ TEST_F(FTrackerTest, ADoorBlocksSightUntilItHasMoved)
 {
     const FVector Closed(0, 0, 64), Open(0, 0, 192);
     const std::vector<INT> OldCounts = Counts();
-    for (const FLOAT Thickness : {8.f, 16.f}) // a door thinner than the wall, and one as thick
+    // Tests a door that is thinner than the wall, and one as thick as the wall.
+    for (const FLOAT Thickness : {8.f, 16.f})
     {
         AMover* Door = AddDoor(Closed, FVector(48, Thickness, 64));
         Level->BrushTracker = GNewBrushTracker(Level);
@@ -46,7 +47,8 @@ TEST_F(FTrackerTest, ADoorBlocksSightUntilItHasMoved)
     }
 }
 
-// Two halves of a door touch in the middle. The second one appears later, and uses the first one's model.
+// Two halves of a door touch in the middle. The second half is added later, and uses the model of the first
+// half.
 TEST_F(FTrackerTest, DoorsThatTouchDontDisturbEachOther)
 {
     const FVector Left(0, -24, 64), Right(0, 24, 64), Up(0, 0, 128);

@@ -17,8 +17,8 @@ TEST_F(FLevelTest, ATraceMeetsActorsUpToTheFirstWall)
 
 TEST_F(FLevelTest, ADoorFlushWithTheWallIsHitBeforeIt)
 {
-    // The front of the door is flush with that of the wall, at X = -16. The second trace starts one unit
-    // before it.
+    // The front of the door is flush with the front of the wall, at X = -16. The second trace starts one unit
+    // in front of the door.
     AMover* Door = AddDoor(FVector(0, 200, 100), FVector(48, 16, 64));
     const FVector End(100, 200, 100);
     EXPECT_EQ(HitsAlong(FVector(-200, 200, 100), End)[0], Door);

@@ -29,7 +29,8 @@ TEST_F(FWorldTest, APlaneBelongsToItsFront)
     EXPECT_NE(ZoneAt(Model, OnFloor), 0);
     EXPECT_TRUE(Model->FastLineCheck(OnFloor, FVector(10, 10, 50)));
     EXPECT_TRUE(Model->FastLineCheck(FVector(20, 20, 0), OnFloor));
-    EXPECT_FALSE(Model->PointCheck(Hit, nullptr, OnFloor, Point, 0)); // a point check finds solid space there
+    // Unlike a line check, a point check counts the floor as solid.
+    EXPECT_FALSE(Model->PointCheck(Hit, nullptr, OnFloor, Point, 0));
 }
 
 // ---- Lines and boxes ---------------------------------------------------------------------------------------

@@ -271,7 +271,8 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             Turn(-1);
             EXPECT_EQ(GetTop("Modes"), -64);
             Turn(-100);
-            EXPECT_EQ(GetTop("UserDefined"), Height - Header); // the last group, which is empty
+            // Only the header of the last group is visible, as that group has no buttons.
+            EXPECT_EQ(GetTop("UserDefined"), Height - Header);
             for (const char* Group : {"Builders", "CSG", "Misc", "Clipping"})
                 Fold(Group);
             EXPECT_EQ(GetTop("Modes"), 0); // now all groups fit

@@ -37,7 +37,7 @@ protected:
     {
         return appToUtf8(*(GBrowserActor->bDocked ? GBrowserMaster : GBrowserActor)->GetText());
     }
-    static void AnswerMessage(const std::string& Text) // checks the text of the next message
+    static void AnswerMessage(const std::string& Text) // closes the next message box, which must contain Text
     {
         FUser::InNextDialog(
             [=](const FUser& Message)
@@ -61,7 +61,7 @@ TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
             EXPECT_EQ(GetCaption(), "Actor Classes - VGame.Crate");
             EXPECT_EQ(appToUtf8(*GCodeFrame->GetText()), "Class VGame.Crate");
 
-            // The class moves to another branch of the tree.
+            // Changes the base class of Crate, which moves the class to another branch of the tree.
             FUser::Key("Ctrl+Home");
             FUser::TypeText("class Crate expands Light; //");
             FUser(*GCodeFrame).Choose(CMD_ScriptCompileChanged);
@@ -70,7 +70,7 @@ TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
 
             FUser(*User.Find(ID_ActorClassesOnly)).ClickAt({8, 10});
             EXPECT_THAT(User.GetList(ID_ClassTree), ElementsAre("Object"));
-            // the tree has opened the branches above the class by itself
+            // The tree has already expanded all rows above the selected class.
             User.ClickRow(ID_ClassTree, "Actor");
             EXPECT_EQ(GetCurrentClass(), "Engine.Actor");
         });

@@ -1,4 +1,4 @@
-// Browsers change between windows and tabs, and are in the same place at the next start.
+// Tests the asset browsers: each can be a window or a tab, and is the same after a restart of the editor.
 
 #include <gmock/gmock.h>
 #include <random>
@@ -104,8 +104,8 @@ TEST_F(FEditorWindowsTest, BrowsersDockAndStandThereAgain)
                                 .ClickTab(ID_BrowserTabs, appToUtf8(GBrowsers[i]->Kind.Description).c_str());
                         FUser(*GBrowsers[i]).PressTool(CMD_Dock);
                         Now.Toggle(i);
-                        // Checks the browsers only after this many steps: by then, each one was created anew
-                        // and has read the settings file.
+                        // The first steps dock or undock each browser once, which creates it anew and makes
+                        // it read the settings file. Only then can the browsers be checked.
                         if (Step >= All.size())
                             Now.Check();
                     }
@@ -121,7 +121,7 @@ TEST_F(FEditorWindowsTest, BrowsersDockAndStandThereAgain)
         });
 }
 
-// In the main window, the same key deletes the selected actors.
+// The Delete key in a browser must not delete the selected actors, as it would in the main window.
 TEST_F(FEditorWindowsTest, DeleteInABrowserDeletesNoActors)
 {
     RunWithStandIn(

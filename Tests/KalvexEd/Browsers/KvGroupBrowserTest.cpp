@@ -1,4 +1,4 @@
-// Groups of actors: created, renamed, hidden, and undone.
+// Tests groups of actors: creating, renaming and hiding them, and undo.
 
 #include <gmock/gmock.h>
 #include "Browsers/KvBrowserMaster.h"
@@ -38,7 +38,7 @@ protected:
         for (const INT i : Lights)
             GetLights()[i]->bSelected = 1;
     }
-    // "0" or "1" for each light: whether it is hidden
+    // Returns a digit for each light: "1" if the light is hidden, "0" if it is visible.
     static std::string GetHidden()
     {
         std::string Result;
@@ -98,7 +98,7 @@ TEST_F(FGroupBrowserTest, GroupsHideTheirActorsAndNoOthers)
             EXPECT_EQ(GEditor->UndoTracker->GetState(), State);
             EXPECT_EQ(GetHidden(), "11111");
 
-            // Renaming a group to the name of another one joins them.
+            // Renaming a group to the name of another one merges both groups.
             User.ClickRow(ID_ActorGroups, "Traps");
             Name(CMD_GroupRename, "Lights");
             EXPECT_EQ(GetGroup(0), "None,Lights");
@@ -152,8 +152,8 @@ TEST_F(FGroupBrowserTest, ThreeLampsOfAMapStayHidden)
             GBrowserMaster->RefreshAll();
             EXPECT_EQ(GetHidden(), Lamps);
 
-            // The list must follow undo, or else the next click on a check mark would restore what was
-            // undone.
+            // Undo must also update the check marks in the list of groups. Otherwise the next click on a
+            // check mark would bring back the undone state.
             while (GEditor->UndoTracker->GetState() != First)
                 User.Key("Ctrl+Z");
             EXPECT_THAT(GetHidden(), IsEmpty());

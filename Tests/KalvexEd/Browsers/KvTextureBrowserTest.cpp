@@ -184,7 +184,7 @@ TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
                     EXPECT_EQ(GBrowserTexture->GetText(), TEXT("Textures - New (8x8)"));
                     EXPECT_FALSE(GEditor->UndoTracker->IsChanged());
 
-                    // A subtracted brush gets the texture on its walls.
+                    // The walls of a subtracted brush get the selected texture.
                     GEditor->Exec(TEXT("BRUSH SUBTRACT"), *GLog);
                     GEditor->Exec(TEXT("POLY SELECT ALL"), *GLog);
                     GEditor->Exec(TEXT("POLY SETTEXTURE"), *GLog);

@@ -38,7 +38,7 @@ static void DragUp(const AActor* Actor, FLOAT Way)
     User.Drag({Middle, {Middle.X, Middle.Y - Pixels / 2}, {Middle.X, Middle.Y - Pixels}});
 }
 
-// Types into the first element of an array, in the properties beside the dialog.
+// Types a value for the first element of an array, in the property list beside the dialog.
 static void TypeFirst(const FUser& Sheet, const char* Array, const char* Text)
 {
     constexpr INT List = 1;
@@ -87,7 +87,7 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
             EXPECT_GE(Picture->SizeX, 320);
             EXPECT_NEAR(Picture->SizeX * 3, Picture->SizeY * 4, 4);
 
-            // The dialog follows changes of the path.
+            // The ranges of the dialog's scroll bar and slider follow changes of the path.
             const auto GetRanges = [&] {
                 return std::make_pair(GetRange(Sheet, ID_CutSceneScrollBar),
                                       GetRange(Sheet, ID_CutSceneSlider));
@@ -108,7 +108,8 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
             Tick();
             EXPECT_EQ(GetRanges(), Ranges);
 
-            // Stepping back from the first frame leads to the last one. The cameras of flat views don't move.
+            // Stepping back from the first frame leads to the last one. Playing doesn't move the cameras of
+            // orthographic views.
             const auto GetCamera = [](EViewMode Mode) { return FindView(Mode)->Actor->Location; };
             const FVector Top = GetCamera(VIEW_Top);
             Sheet.Press(ID_CutSceneBackward);

@@ -111,7 +111,8 @@ TEST_F(FEditorWindowsTest, TexturesToReplaceComeAndGo)
             GEditor->Exec(TEXT("TRANSACTION UNDO"));
             EXPECT_EQ(GetWall(), Brick);
 
-            // The textures stay selected when another map is opened, but not when they are deleted.
+            // The dialog keeps its selected textures when another map is opened, but not when they are
+            // deleted.
             GEditor->Exec(TEXT("MAP NEW"));
             Tick();
             EXPECT_TRUE(Dialog.Shows("Walls.Stone"));

@@ -93,7 +93,8 @@ TEST_F(FContextMenuTest, RowsTellWhatIsSelected)
         });
 }
 
-// A mover needs a shape, which this command can't give it.
+// The context menu can't add a mover, because a mover needs a shape. After the refusal, the selection and the
+// list of favourites must be the same as before.
 TEST_F(FContextMenuTest, ARefusedActorChangesNothing)
 {
     Run(
@@ -118,7 +119,8 @@ TEST_F(FContextMenuTest, ARefusedActorChangesNothing)
         });
 }
 
-// The sixth class replaces the one that was used least. The list stays when another map is opened.
+// The menu lists up to five favourite actor classes. A sixth class replaces the least used one. The list
+// stays when another map is opened.
 TEST_F(FContextMenuTest, FavouritesOutliveTheirMap)
 {
     Run(

@@ -131,12 +131,12 @@ TEST_F(FEditorWindowsTest, TheStartAfterACrashLeadsToTheUnsavedWork)
                   []
                   {
                       FUser(*GEditorFrame).Choose(CMD_FirstRecent);
-                      // the walls, floor and ceiling of the room
+                      // The room has six surfaces: its walls, floor and ceiling.
                       EXPECT_EQ(GEditor->EditLevel->Model->Surfs.Num(), 6);
                       EXPECT_TRUE(GEditor->UndoTracker->IsChanged());
                       GEditor->Exec(TEXT("MAP NEW")); // discards the changes, so that no autosave is left
                   });
             EXPECT_THAT(Message, HasSubstr(Scratch.string()));
         });
-    Start([] {}, [] {}); // shows no message this time: it would wait for an answer
+    Start([] {}, [] {}); // must show no message box this time: nobody would close it
 }

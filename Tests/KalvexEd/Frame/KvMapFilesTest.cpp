@@ -78,7 +78,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
             Leave(CMD_FirstRecent);
             EXPECT_EQ(GLevelFrame->MapFilename, MapName());
 
-            Leave(CMD_Exit); // asks nothing, as nothing has changed
+            Leave(CMD_Exit); // the editor doesn't ask whether to save, as nothing has changed
             EXPECT_TRUE(GIsRequestingExit);
         });
 }
@@ -183,7 +183,8 @@ TEST_F(FMapFilesTest, AMapHasOneFullNameAndOneRow)
             ASSERT_EQ(GRecentMaps->EntryCount, 2);
             EXPECT_EQ(GRecentMaps->Entries[0], Cellar);
             EXPECT_EQ(GRecentMaps->Entries[1],
-                      // A package keeps its short name, as it is searched in several folders.
+                      // A package's entry keeps its short name, as the engine searches packages in several
+                      // folders.
                       TEXT("VGame.kv"));
 
             GLastDirs[DIR_Maps] = TEXT("..\\maps"); // file dialogs open in this folder at first

@@ -1,4 +1,5 @@
-// The back-end knows every command that menus, keys, bars, browsers and sheets send to it as a text.
+// The engine must know every text command that the editor's menus, keys, tool bars, browsers and dialogs
+// send.
 
 #include <set>
 #include "Bars/KvBars.h"
@@ -38,8 +39,8 @@ std::set<std::string> FindTexts()
     return Texts;
 }
 
-// Returns what the back-end says to the command while there is no level. Most commands then refuse to run.
-// Their message begins with the words by which the back-end has found the command.
+// Runs a command without a level, and returns the engine's answer. Most commands refuse to run then, with a
+// message that begins with the words of the command that the engine has recognised.
 std::string AskWithoutLevel(const std::string& Text)
 {
     FEditorWindows NoWindows;
@@ -50,8 +51,8 @@ std::string AskWithoutLevel(const std::string& Text)
     return appToUtf8(*Answer);
 }
 
-// Returns whether all words of the text belong to a command. Some commands read a word themselves, such as
-// "ACTOR RESET SCALE": these are carried out, as they complain about words that they don't know.
+// Returns whether the engine understands all words of a command. Commands that parse some words themselves,
+// such as "ACTOR RESET SCALE", are executed, because only then do they report unknown words.
 UBOOL IsKnown(const std::string& Text)
 {
     const std::string Answer = AskWithoutLevel(Text), Words = Answer.substr(0, Answer.find(':'));

@@ -10,7 +10,7 @@ using testing::ElementsAre;
 
 namespace
 {
-// The flags of the first Count surfaces that the test changes
+// Returns the flags "masked" and "two-sided" of the first Count surfaces.
 std::vector<DWORD> GetFlags(INT Count)
 {
     std::vector<DWORD> Flags;

@@ -20,7 +20,7 @@ protected:
     }
     static FUser In(UViewport* View) { return FUser(*WWindow::Find(View->GetWindowHandle())); }
 
-    // The pixel at which a flat view shows a place
+    // Returns the pixel at which an orthographic view shows Point.
     static FWindowPoint Find(const UViewport* View, const FVector& Point)
     {
         const APlayerPawn* Camera = View->Actor;

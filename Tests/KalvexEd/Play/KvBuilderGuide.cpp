@@ -70,8 +70,8 @@ static QWidget* GetFrame()
     return FUser(*GEditorFrame).Find(ID_CommandLine)->window();
 }
 
-// Presses the button with this text, or else the one whose tool tip begins with Name. If there are several,
-// the shortest tool tip counts.
+// Presses the active window's button with the text Name, or else the button whose tool tip begins with Name.
+// If several tool tips do, presses the button with the shortest one.
 static void PressButton(const std::string& Name, Qt::MouseButton Button = Qt::LeftButton)
 {
     QWidget* Active = QApplication::activeWindow(); // null for a moment after a dialog was closed
@@ -291,7 +291,7 @@ static FUser In(const UViewport* View)
     return FUser(*WWindow::Find(const_cast<UViewport*>(View)->GetWindowHandle()));
 }
 
-// The pixel at which a view shows a place
+// Returns the pixel at which View shows Point.
 static FWindowPoint Find(const UViewport* View, const FVector& Point)
 {
     const APlayerPawn* Camera = View->Actor;
@@ -328,7 +328,7 @@ void FBuilderGuide::Look(std::istream& Words)
     GEditor->RedrawViews(GEditor->EditLevel);
 }
 
-// Once all other textures are filtered out, the wanted one is the first in the browser.
+// Selects a texture: types its name into the browser's filter, and clicks the first texture that is left.
 void FBuilderGuide::ChooseTexture(std::istream& Words)
 {
     constexpr FWindowPoint First{20, 20};
@@ -488,10 +488,12 @@ const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
     {"play", &FBuilderGuide::Play},
 };
 
-// Closes a dialog for which the text has no command, as it would block the test forever.
+// Closes a dialog that no command has answered, because it would block the test forever.
 static void RefuseQuestions()
 {
-    static QPointer<QWidget> Last; // cleared when the dialog is destroyed, as another one may get its address
+    // The dialog that was open at the last call. QPointer becomes null when the dialog is destroyed, as a new
+    // dialog can get the same address.
+    static QPointer<QWidget> Last;
     QWidget* Dialog = QApplication::activeModalWidget();
     if (std::exchange(Last, Dialog) == Dialog && Dialog && !Dialog->property("Served").toBool())
     {
@@ -505,7 +507,7 @@ void FBuilderGuide::Follow(std::istream& Text)
 {
     QTimer Timer;
     QObject::connect(&Timer, &QTimer::timeout, RefuseQuestions);
-    Timer.start(5000); // a file dialog may take that long to open
+    Timer.start(5000); // the interval must be long, as a file dialog can take seconds to open
     std::string Line, Name;
     for (INT Number = 1; std::getline(Text, Line) && !HasFailure(); Number++)
     {

@@ -1,5 +1,6 @@
 #pragma once
-// Builds a level in the editor's windows by mouse and keys as a text tells, with one command in each line:
+// Builds a level in the editor with simulated mouse and keys. The commands come from a text, one in each
+// line:
 //
 //     build Stairs Steps=6 Width=96  presses the shape's button, whose tool tip begins like this, and sets these properties
 //     press Subtract                 presses a button: of the active window by its text, or else by its tool tip
@@ -7,24 +8,24 @@
 //     pick Water                     selects a row of the active window's combo box
 //     mark Torches                   clicks the check mark of a row in the active window's list
 //     choose Movers, Key 1           selects a row of the open menu, or else of the active window's menu bar
-//     key Ctrl+Z
+//     key Ctrl+Z                     presses a key
 //     size 700 600                   resizes the active window by its corner
 //     back                           returns to the main window
 //     answer 256                     types this into the next dialog, and presses its "OK"
 //     agree                          answers the next question with "Yes"
-//     save First.kvnr                "open" opens a map
+//     save First.kvnr                saves the map to this file; "open" opens a map
 //     class Pawn, Prowler            selects a class in the browser, after its base classes
 //     new Signal                     creates a subclass of the selected class, and opens its script
 //     type int Count;                types a line into the control with the keyboard focus
 //     texture Bricks                 selects a texture in its browser; "sound" does the same for sounds
-//     add Torch 8 256 120            adds an actor of the selected class, or a Light, at a place, by two flat views
+//     add Torch 8 256 120            adds an actor of the selected class, or a Light, by clicks in two orthographic views
 //     set LightRadius=32             sets properties of the selected actors; * uses the selection of a browser
 //     level Title=First              sets properties of the level
-//     view 400 256 128 1600          centres the flat views on a place, and sets the width that they show
+//     view 400 256 128 1600          centres the orthographic views on a place, and sets the width they show
 //     look 300 256 60, 528 256 60    moves the perspective view's camera to a place, and turns it to another one
 //     click Top 0 0 0                clicks a place of the level in the view "Top", "Front", "Side" or "Depth"
 //     menu Depth Torch               clicks with the right mouse button, here on an actor
-//     drag Front 0 0 0, 0 0 128
+//     drag Front 0 0 0, 0 0 128      drags the mouse from one place to another in a view
 //     corner 128 128, 128 64         drags a corner in the shape editor
 //     is MAP BRUSHES 3               checks an answer of the engine
 //     has Torch.LightRadius 20       checks an actor's property
@@ -50,7 +51,7 @@ public:
 private:
     void TestBody() override {}
 
-    // The commands of the text, with a function for each
+    // A command's name, and the function that executes it
     struct FDeed
     {
         const char* Name;

@@ -1,5 +1,5 @@
-// Makes a level from nothing in the editor's windows, as FirstLevel.deeds tells, and plays it to its end, as
-// FirstLevel.walk tells. Saves a sheet of pictures of both.
+// Builds a level in the editor by the commands in FirstLevel.deeds, and plays it to its end by those in
+// FirstLevel.walk. Saves an overview image with pictures from the editor and from the game.
 
 #include <set>
 #include <QPainter>
@@ -12,8 +12,8 @@
 class FFirstLevelTest : public FGameTest
 {
 protected:
-    // Saves a picture for the sheet. Program is 'a' for the editor and 'b' for the game, so the sheet shows
-    // the editor's pictures first.
+    // Saves a picture for the overview image. Program is 'a' for the editor and 'b' for the game, so the
+    // editor's pictures come first.
     void Keep(char Program, const QImage& Picture)
     {
         const std::string Name = Program + std::to_string(100 + NumPictures++) + ".png";

@@ -85,7 +85,7 @@ private:
         return PickOf(Held);
     }
 
-    // Any of these events may destroy the window.
+    // Clicks a random point of Widget. If pressing the button destroys the window, the button isn't released.
     void Click(const QWidget& Widget)
     {
         Tell("click " + GetName(Widget));
@@ -195,8 +195,8 @@ private:
 
     // ---- Dialogs -------------------------------------------------------------------------------------------
 
-    // Answering a dialog may open another one inside of the first one's loop, so each check starts a new
-    // timer. An action in a dialog ends before the next one begins.
+    // Answers open dialogs. Each call starts the next timer first, because answering a dialog can open
+    // another one, which must be answered before this function returns.
     void Watch()
     {
         QTimer::singleShot(1, &Timers,
@@ -260,7 +260,7 @@ protected:
         return Text ? std::atoi(Text) : Default;
     }
 
-    // Pictures of the views that aren't redrawn all the time
+    // Returns pictures of the visible views, except those that are redrawn continuously.
     static std::vector<QImage> GetPictures()
     {
         std::vector<QImage> Pictures;
@@ -314,7 +314,7 @@ TEST_F(FRandomDeedsTest, NothingBreaksAndAllCanBeUndone)
                 User.Act();
                 Tick();
                 if (!GEditor->UndoTracker->CanUndo() && !GEditor->UndoTracker->CanRedo())
-                    Beginning = GetLevel(); // another level may be open now, so the check starts anew
+                    Beginning = GetLevel(); // another level may be open now, so the test compares with it
                 if (i % 10 == 9)
                     ExpectNoOldPicture();
             }

@@ -64,7 +64,7 @@ TEST_F(FCodeFrameTest, AMistakeOpensItsLine)
             EXPECT_EQ(Text->Text.Mid(Text->Pos, 12), TEXT("    Foo = 3;"));
             EXPECT_EQ(Text->Top, 13);
 
-            FUser::TypeText("local int Foo; //"); // typed at the caret
+            FUser::TypeText("local int Foo; //"); // types this text at the caret
             User.PressTool(CMD_ScriptCompileChanged);
             EXPECT_EQ(GetStatus(), "Compiled VGame. There are no warnings.");
             EXPECT_FALSE(GCodeFrame->bError);
@@ -157,7 +157,7 @@ TEST_F(FCodeFrameTest, WordsAreFound)
             EXPECT_THAT(Places, ElementsAre(0, 5, 10, 14, 23));
             ExpectMessage("End of text", [&] { Dialog.Press(ID_FindNext); });
             Dialog.Type(ID_FindText, "fire");
-            Dialog.Press(ID_FindPrevious); // searches for the last text
+            Dialog.Press(ID_FindPrevious); // searches backwards for the text that was typed last
             EXPECT_EQ(GetPlace(), 14);
             Dialog.Type(ID_FindText, "WOOD");
             Dialog.Press(ID_FindMatchCase);

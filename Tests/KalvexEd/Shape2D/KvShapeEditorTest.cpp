@@ -25,7 +25,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             const INT X = Rect.XL / 2, Y = Rect.YL / 2;
             const FShape& Shape = Editor.Drawing.Shapes[0];
 
-            // Drags a corner out of the window and back. It snaps to the grid.
+            // Drags a corner of the shape out of the window and back. The corner snaps to the grid.
             User.Drag({{X - 128, Y - 128}, {-60, Y - 128}, {X - 150, Y - 128}});
             EXPECT_EQ(FVector(Shape.Segments[0].Vertex[1]), FVector(-144, 128, 0));
             EXPECT_EQ(FVector(Shape.Segments[1].Vertex[0]), FVector(-144, 128, 0));
@@ -39,8 +39,8 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             EXPECT_EQ(FVector(Editor.Drawing.Origin), FVector(32, 0, 0));
             User.Choose(CMD_ShapeNew);
 
-            // Deleting ends a drag. Otherwise the remaining corners would jump to the positions of deleted
-            // ones.
+            // Deleting corners during a drag ends the drag. Otherwise the drag would move the remaining
+            // corners to the positions of the deleted ones.
             User.ClickAt({X - 256, Y - 256});
             Editor.OnLeftButtonDown(MOUSE_Left | MOUSE_Ctrl, X + 256, Y + 256);
             Editor.OnKeyDown(WK_Delete);
