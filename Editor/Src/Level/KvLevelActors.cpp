@@ -40,8 +40,6 @@ TArray<AActor*> GetThingsToChange(ULevel* Level)
 
 // ---- Changing them -----------------------------------------------------------------------------------------
 
-constexpr BYTE NoShadow = 255; // value of WorldRaytraceKey for movers that cast no shadow
-
 // Returns what has to be rebuilt when this actor changes. Zone infos need new geometry, as they apply to the
 // zone in which they are placed. The level info doesn't: it applies to all zones without an info, wherever it
 // is placed.
@@ -50,12 +48,8 @@ static FBuiltFrom::EPart FindPart(const AActor* Actor)
     if (Actor->IsStaticBrush() ||
         (Actor->IsA(AZoneInfo::StaticClass()) && !Actor->IsA(ALevelInfo::StaticClass())))
         return FBuiltFrom::Geometry;
-    if (IsStaticLight(Actor))
-        return FBuiltFrom::Light;
-    const AMover* Mover = Cast<AMover>(Actor);
-    return !Mover                                ? FBuiltFrom::Nothing
-           : Mover->WorldRaytraceKey == NoShadow ? FBuiltFrom::OwnLight
-                                                 : FBuiltFrom::Light;
+    return IsStaticLight(Actor) || Actor->IsA(AMover::StaticClass()) ? FBuiltFrom::Light
+                                                                     : FBuiltFrom::Nothing;
 }
 
 FBuiltFrom::FBuiltFrom(const AActor* Actor) : Part(FindPart(Actor))
@@ -115,7 +109,6 @@ static void Note(UEditorEngine& Editor, const AActor* Actor, FBuiltFrom::EPart P
     switch (Part)
     {
     case FBuiltFrom::Nothing: break;
-    case FBuiltFrom::OwnLight:
     case FBuiltFrom::Light: Editor.NoteLightChange(); break;
     case FBuiltFrom::Geometry: Editor.NoteBrushChange(); break;
     }

@@ -30,7 +30,6 @@ public:
     enum EPart : INT
     {
         Nothing,
-        OwnLight, // rebuilds only the mover's own light maps
         Light,
         Geometry,
     };

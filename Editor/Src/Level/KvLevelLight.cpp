@@ -46,6 +46,8 @@ static FBox FindShadow(AMover* Mover, INT Key)
     return FBox(Point, Point).ExpandBy(Farthest.Size());
 }
 
+constexpr BYTE NoShadow = 255; // value of WorldRaytraceKey for movers that cast no shadow
+
 static TArray<FLightCause> FindCauses(ULevel* Level, const std::function<UBOOL(const AActor*)>& IsMeant)
 {
     TArray<FLightCause> Causes;
@@ -66,7 +68,7 @@ static TArray<FLightCause> FindCauses(ULevel* Level, const std::function<UBOOL(c
                 Cause.Shadow = Cause.ShadowOnMovers = FindShadow(Brush);
             else
                 Cause.ShadowOnMovers = FindShadow(Mover, Mover->BrushRaytraceKey);
-            if (Mover && Built.Part != FBuiltFrom::OwnLight)
+            if (Mover && Mover->WorldRaytraceKey != NoShadow)
                 Cause.Shadow = FindShadow(Mover, Mover->WorldRaytraceKey);
         }
         Causes.AddItem(Cause);

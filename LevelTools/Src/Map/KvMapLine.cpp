@@ -44,9 +44,9 @@ FMapLine::FMapLine(const FString& Text, INT InLine) : Line(InLine)
             Cursor++;
         if (!*Cursor || (Cursor[0] == '/' && Cursor[1] == '/'))
             return;
-        const TCHAR* Sign = appStrchr(Cursor, '=');
-        if (!Sign)
-            appThrowf(TEXT("%s has no value"), *FString(INT(FindEnd(Cursor) - Cursor), Cursor).Left(100));
+        const TCHAR *Sign = appStrchr(Cursor, '='), *End = FindEnd(Cursor);
+        if (!Sign || Sign >= End)
+            appThrowf(TEXT("%s has no value"), *FString(INT(End - Cursor), Cursor).Left(100));
         FMapValue Value;
         Value.Column = INT(Cursor - *Text) + 1;
         Value.Key = FString(INT(Sign - Cursor), Cursor);
@@ -92,18 +92,18 @@ FString FMapLine::Get(const TCHAR* Key, const TCHAR* Default) const
 
 TArray<FLOAT> ReadNumbers(const TCHAR* Text)
 {
-    const auto IsPart = [](TCHAR Character)
+    const auto IsStart = [](TCHAR Character)
     { return appIsDigit(Character) || Character == '-' || Character == '.'; };
     TArray<FLOAT> Numbers;
     while (*Text)
     {
-        if (!IsPart(*Text))
+        if (!IsStart(*Text))
         {
             Text++;
             continue;
         }
         Numbers.AddItem(appAtof(Text));
-        while (IsPart(*Text))
+        while (IsStart(*Text) || (appStrchr(TEXT("eE+"), *Text) && *Text)) // "1e+5" is one number
             Text++;
     }
     return Numbers;

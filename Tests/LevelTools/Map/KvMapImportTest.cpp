@@ -15,7 +15,7 @@ TEST_F(FMapImportTest, ATextBecomesALevel)
                               TEXT("Class=LevelInfo Name=LevelInfo0 Title=\"In // out\" // with a door\n"
                                    "Class=Brush Name=Room Operation=Subtract Box=(0,0,0,512,256,128)\n"
                                    "Class=Mover Name=Door Box=(240,0,0,272,256,128) KeyOffsets(1)=(Z=100)\n"
-                                   "Class=PlayerStart Name=Start Location=(64,128,45)\n"
+                                   "Class=PlayerStart Name=Start Location=(6.4e1,128,45)\n"
                                    "\n"
                                    "Class=Nothing Name=Nobody\n"
                                    "Class=PathNode Name=Far Location=(400,128,45) NoSuchMember=1\n"),
@@ -30,6 +30,7 @@ TEST_F(FMapImportTest, ATextBecomesALevel)
     EXPECT_THAT(Door->Location, IsNear(FVector(256, 128, 64)));
     EXPECT_THAT(Door->KeyBase, IsNear(FVector(256, 128, 64)));
     EXPECT_THAT(Door->KeyOffsets[1], IsNear(FVector(0, 0, 100)));
+    EXPECT_THAT(FindObject<AActor>(Map, TEXT("Start"))->Location, IsNear(FVector(64, 128, 45)));
     EXPECT_GT(Door->Brush->Nodes.Num(), 0); // the door has a collision model
     EXPECT_TRUE(Level->Model->FastLineCheck(FVector(64, 128, 45), FVector(400, 128, 45)));
     EXPECT_FALSE(Level->Model->FastLineCheck(FVector(64, 128, 45), FVector(64, 128, 200)));
@@ -49,12 +50,13 @@ TEST_F(FMapImportTest, UnknownWordsAreMistakes)
              "Class=Brush Operation=Add Fit=Yes Box=(0,0,0,64,64,64)\n"
              "Class=Brush Operation=Add Flags=Unlitt Box=(0,0,0,64,64,64)\n"
              "Class=Light LightType=LT_Stedy\n"
-             "Class=Brush operation=subtract fit=true Box=(0,0,0,256,256,128)\n"),
+             "Class=Brush operation=subtract fit=true Box=(0,0,0,256,256,128)\n"
+             "Class=Light Lit LightRadius=3\n"),
         Mistakes);
     std::vector<INT> Lines;
     for (const FMapMistake& Mistake : Mistakes)
         Lines.push_back(Mistake.Line);
-    EXPECT_THAT(Lines, testing::ElementsAre(1, 2, 8, 9, 10));
+    EXPECT_THAT(Lines, testing::ElementsAre(1, 2, 8, 9, 10, 12));
 }
 
 // The import drops an actor with an incomplete polygon: without the polygon, its brush would have a hole.
