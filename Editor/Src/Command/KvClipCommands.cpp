@@ -42,7 +42,7 @@ static void CutBrushes(UEditorEngine& Editor, UBOOL bKeepBoth)
     FClipPlane& Clip = Editor.Mouse->ClipPlane;
     FPlane Plane;
     if (!Clip.Get(Plane))
-        appThrowf(TEXT("no plane to cut at: set two markers in flat views, or three"));
+        appThrowf(TEXT("no plane to cut at: set two markers in 2D views, or three in any"));
     ULevel* Level = Editor.EditLevel;
     INT NumCut = 0;
     for (ABrush* Brush : FClipPlane::GetBrushes(Level))
