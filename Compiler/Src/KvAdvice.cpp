@@ -149,18 +149,17 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
     if (!Value.Type.IsSingle() || !Wanted.IsSingle())
         return {};
     const FString Source = Quote(Token);
+    const UBOOL IsQuoted = Token.Kind == TOKEN_Name || Token.Kind == TOKEN_String;
     if (Wanted.Kind == TYPE_Name && Token.Kind == TOKEN_String)
         return TEXT(": names stand in single quotes");
     if (Wanted.Kind == TYPE_String && Token.Kind == TOKEN_Name)
         return TEXT(": texts stand in double quotes");
-    if (Wanted.IsClass() && (Token.Kind == TOKEN_Name || Token.Kind == TOKEN_String))
-        return FString::Printf(TEXT(": write class'%s'"), *Source.Mid(1, Source.Len() - 2));
+    if (Wanted.IsClass() && IsQuoted)
+        return FString::Printf(TEXT(": write class'%s'"), *Text.Decode(Token));
     if (Wanted.IsClass() && Value.Type.Kind == TYPE_Object && Value.Type.Of && !Value.Type.IsClass())
         return FString::Printf(TEXT(": write class'%s'"), Value.Type.Of->GetName());
-    const UBOOL IsQuoted = Token.Kind == TOKEN_Name || Token.Kind == TOKEN_String;
-    if (Wanted.Kind == TYPE_Object && !Wanted.IsClass() && IsQuoted)
-        return FString::Printf(TEXT(": write %s'PACKAGE.%s'"), *Wanted.Describe(),
-                               *Source.Mid(1, Source.Len() - 2));
+    if (Wanted.Kind == TYPE_Object && IsQuoted)
+        return FString::Printf(TEXT(": write %s'PACKAGE.%s'"), *Wanted.Describe(), *Text.Decode(Token));
     if (Wanted.Kind == TYPE_Name && Value.Type.IsClass() && Value.Type.Meta)
         return FString::Printf(TEXT(": write '%s'"), Value.Type.Meta->GetName());
     if (Wanted.Kind == TYPE_Bool && Token.Kind != TOKEN_Word && Token.Kind != TOKEN_Sign)
@@ -257,11 +256,9 @@ void FExpressionReader::FailType(const FToken& Token, const FString& Name, UFiel
         Text.Fail(Token, TEXT("the type stands before the parentheses: write %s(%s)"), *Name,
                   IsPlain ? *Now(1).Name : TEXT("..."));
     }
-    // The type of an enumeration stands before its value, as in "EGlow.GLOW_Dim" or "EGlow::GLOW_Dim".
-    const UBOOL IsOwner = Is(".") || (Is(":") && Is(":", 1));
-    if (Type && Type->IsA(UEnum::StaticClass()) && IsOwner)
+    if (Type && Type->IsA(UEnum::StaticClass()) && Is(".")) // "EGlow.GLOW_Dim"
         Text.Fail(Token, TEXT("%s is an enumeration: write its value alone, as in '%s'"), *Name,
-                  *Now(Is(".") ? 1 : 2).Name);
+                  *Now(1).Name);
     UClass* Class = Cast<UClass>(Type);
     if (Is(".") && IsWord(1) && !Is(NAME_Default, 1))
         FailTypeMember(Token, Name, Class);
@@ -284,20 +281,9 @@ void FExpressionReader::FailTypeMember(const FToken& Token, const FString& Name,
         Text.Fail(Token, TEXT("%s is a class, and %s belongs to its objects"), *Name, *Member);
 }
 
-// Reports a missing value, or an operator of another language that was read as two tokens: "->", "!==", "%=".
 void FExpressionReader::FailValue() const
 {
-    const FToken &Sign = Now(), &Before = Now(-1);
-    const UBOOL IsOneSign = Before.Kind == TOKEN_Sign && Before.Start + Before.Length == Sign.Start;
-    const FString Name(Before.Length, *Text.Text + Before.Start);
-    if (IsOneSign && Is(">") && Is("-", -1))
-        Text.Fail(Before, TEXT("there is no '->': write '.'"));
-    if (IsOneSign && Is(">") && Is("<", -1))
-        Text.Fail(Before, TEXT("there is no '<>': write '!='"));
-    if (IsOneSign && Is("=") && (Is("==", -1) || Is("!=", -1)))
-        Text.Fail(Before, TEXT("there is no '%s=': write '%s'"), *Name, *Name);
-    if (const FOperator* Operator = FindOperator(Before); IsOneSign && Is("=") && Operator && Operator->Level)
-        Text.Fail(Before, TEXT("there is no '%s=': write 'A = A %s B'"), *Name, *Name);
+    const FToken& Sign = Now();
     if (Is("$") && Now(1).Kind == TOKEN_String)
         Text.Fail(Sign, TEXT("'$' stands between texts and values, as in '\"Oil: \" $ Oil'"));
     if (Is("{") || Is("["))

@@ -469,9 +469,9 @@ FCode FStatementReader::Return()
     const FType Result(Context.Function->ReturnProperty);
     if (Is(";") && Result.Kind)
         Text.Fail(Now(), TEXT("the function's result is missing: %s"), *Result.DescribeOne());
-    if (!Is(";") && !Result.Kind)
+    if (!Is(";") && !Result.Kind && !IsAtEnd() && Now().Line == Word.Line)
         Text.Fail(Now(), TEXT("the function is 'void': it has no result"));
-    const FCode Value = Is(";") ? Nothing() : ReadAs(Result);
+    const FCode Value = Result.Kind ? ReadAs(Result) : Nothing();
     ExpectEnd();
     GoesOn = 0;
     return Exits + KvCode::Return(Value);
@@ -513,9 +513,6 @@ FCode FStatementReader::Local()
 
 FCode FStatementReader::StateLabel()
 {
-    if (Is(":", 2))
-        Text.Fail(Now(1),
-                  TEXT("there is no '::': write 'super.F()' for a function of the super class, else '.'"));
     if (Context.Function)
         Text.Fail(Now(), TEXT("a label outside of the code of a state"));
     const FName Name = Take().Name;

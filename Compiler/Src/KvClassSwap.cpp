@@ -140,10 +140,10 @@ FClassSwap::~FClassSwap()
 
 void FClassSwap::BringDefaults(UClass* Class)
 {
-    const INT* Address = Places.Find(Class);
-    if (!Address)
+    const INT* Index = Places.Find(Class);
+    if (!Index)
         return;
-    FDefaultsReader Reader(Entries[*Address].Values);
+    FDefaultsReader Reader(Entries[*Index].Values);
     Class->SerializeTaggedProperties(Reader, Class->Defaults.GetData(), Class->GetSuperClass());
 }
 

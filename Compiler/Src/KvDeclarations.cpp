@@ -402,10 +402,10 @@ void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, 
     {
         const FToken& Name = TakeWord(TEXT("a name"));
         const FToken* Dim = TakeDim();
-        Variables.AddItem({Type, &Name, Dim, Flags, Category});
         if (Is("{"))
             Text.Fail(Name, TEXT("a variable ends with ';', and a function has parentheses: '%s()'"),
                       *Name.Name);
+        Variables.AddItem({Type, &Name, Dim, Flags, Category});
         if (!Is("="))
             continue;
         const FToken& Sign = Now();
@@ -538,8 +538,6 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
         if (!Is(")"))
             Expect(",");
     }
-    if (Is("=") && Is(">", 1))
-        Text.Fail(Now(), TEXT("there is no '=>': a function's statements stand between '{' and '}'"));
     if (!Is("{"))
         Text.Fail(Now(), TEXT("a function needs a body: '{ }', if it does nothing"));
     Function.Body.First = At + 1;

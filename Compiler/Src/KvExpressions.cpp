@@ -51,12 +51,9 @@ FCode FExpressionReader::As(const FValue& Value, const FType& Wanted, const FTok
 FValue FExpressionReader::Operand()
 {
     FValue Value = Expression();
-    if (Is("=") && (Is(">", 1) || Is("<", 1)))
-        Text.Fail(Now(), TEXT("write '%s=', not '=%s'"), *FString::Chr(TCHAR(Now(1).Sign)),
-                  *FString::Chr(TCHAR(Now(1).Sign)));
     if (Is("="))
         Text.Fail(Now(), TEXT("'=' changes a variable, in a statement of its own: '==' compares"));
-    if (const FString Advice = IsWord() ? GetAdvice(Now().Name) : FString())
+    if (const FString Advice = AdviseNext())
         Text.Fail(Now(), TEXT("there is no word %s%s"), *Text.Describe(Now()), *Advice);
     return Value;
 }
@@ -98,8 +95,6 @@ FValue FExpressionReader::Expression(INT Level)
     for (;;)
     {
         const FOperator* Operator = IsAtEnd() ? nullptr : FindOperator(Now());
-        if (Is("?") && Is(".", 1))
-            Text.Fail(Now(), TEXT("there is no '?.': write 'if (P != none)' before it"));
         if (Is("?"))
             Text.Fail(Now(), TEXT("the language has no '%s': write 'if' and 'else'"),
                       Is("?", 1) ? TEXT("??") : TEXT("?:"));

@@ -70,10 +70,15 @@ FName FSpelling::GetName(const TCHAR* Word)
 
 // ---- Reading -----------------------------------------------------------------------------------------------
 
+FString FReader::AdviseNext() const
+{
+    const UBOOL IsInLine = IsWord() && At && Text.Tokens(At - 1).Line == Now().Line;
+    return IsInLine ? GetAdvice(Now().Name) : FString();
+}
+
 void FReader::FailMissing(const FString& What) const
 {
-    const FString Advice = IsWord() ? GetAdvice(Now().Name) : FString();
-    if (Advice)
+    if (const FString Advice = AdviseNext())
         Text.Fail(Now(), TEXT("there is no word %s%s"), *Text.Describe(Now()), *Advice);
     Text.Fail(Now(), TEXT("%s is missing before %s"), *What, *Text.Describe(Now()));
 }

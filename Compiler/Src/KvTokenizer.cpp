@@ -9,6 +9,35 @@ constexpr INT MAX_STRING = 1023; // longest string, in characters: the script ma
 static constexpr FSign LongSigns[] = {">>>", "||", "&&", "^^", "==", "!=", "~=", "<=", ">=",
                                       "<<",  ">>", "**", "+=", "-=", "*=", "/=", "++", "--"};
 
+// Operators of other languages. The compiler reports them, and goes on as if the text contained Meant.
+static constexpr struct
+{
+    FSign Sign;
+    FSign Meant;
+    const TCHAR* Advice;
+} ForeignSigns[] = {
+    {"===", "==", TEXT("write '=='")},
+    {"!==", "!=", TEXT("write '!='")},
+    {"<>", "!=", TEXT("write '!='")},
+    {"=<", "<=", TEXT("write '<='")},
+    {"=>", ">=", TEXT("write '>=', and a function's statements between '{' and '}'")},
+    {"->", ".", TEXT("write '.'")},
+    {"?.", ".", TEXT("write 'if (P != none)' before it")},
+    {"::", ".", TEXT("write 'super.F()' for a function of the super class, else '.'")},
+    {"%=", "=", TEXT("write 'A = A % B'")},
+    {"|=", "=", TEXT("write 'A = A | B'")},
+    {"&=", "=", TEXT("write 'A = A & B'")},
+    {"^=", "=", TEXT("write 'A = A ^ B'")},
+    {"$=", "=", TEXT("write 'A = A $ B'")},
+    {"@=", "=", TEXT("write 'A = A @ B'")},
+    {"||=", "=", TEXT("write 'A = A || B'")},
+    {"&&=", "=", TEXT("write 'A = A && B'")},
+    {"^^=", "=", TEXT("write 'A = A ^^ B'")},
+    {"**=", "=", TEXT("write 'A = A ** B'")},
+    {"<<=", "=", TEXT("write 'A = A << B'")},
+    {">>=", "=", TEXT("write 'A = A >> B'")},
+};
+
 static UBOOL IsWordPart(TCHAR Character)
 {
     return appIsAlnum(Character) || Character == '_';
@@ -160,7 +189,9 @@ void FTokenizer::Run()
         Text.DefaultsStart = Token.Start;
         TakeDefaults();
         CheckNothingFollows();
-        At = TEXT("");
+        Token.Kind = TOKEN_End;
+        Text.Tokens.AddItem(Token);
+        return;
     }
 }
 
@@ -281,18 +312,21 @@ UBOOL FTokenizer::TakeName()
 UBOOL FTokenizer::TakeSign(FToken& Token)
 {
     Token.Kind = TOKEN_Sign;
+    for (const auto& [Sign, Meant, Advice] : ForeignSigns)
+        if (const INT Length = Sign.Match(At))
+        {
+            Note(At, FString::Printf(TEXT("there is no '%s': %s"), *FString(Length, At), Advice));
+            Token.Sign = Meant.Code;
+            At += Length;
+            return 1;
+        }
     for (const FSign Sign : LongSigns)
-    {
-        INT Length = 0;
-        while (Length < 3 && Sign.Code >> 8 * Length && At[Length] == (Sign.Code >> 8 * Length & 0xFF))
-            Length++;
-        if (Length == 3 || !(Sign.Code >> 8 * Length))
+        if (const INT Length = Sign.Match(At))
         {
             Token.Sign = Sign.Code;
             At += Length;
             return 1;
         }
-    }
     if (!appStrchr(TEXT("{}()[]<>=!~+-*/%&|^$@.,;:?"), *At))
     {
         const UBOOL IsQuote = appStrchr(TEXT("`\u201C\u201D\u2018\u2019\u201E\u00AB\u00BB"), *At) != nullptr;
@@ -432,7 +466,7 @@ void FTokenizedText::Note(INT Line, INT Column, const FString& Message, UBOOL Is
 
 FString FTokenizedText::Describe(const FToken& Token) const
 {
-    if (Token.Kind == TOKEN_End)
+    if (Token.Kind == TOKEN_End && !Token.Length)
         return TEXT("the end of the text");
     return FString::Printf(TEXT("'%s'"), *FString(Min(Token.Length, 40), *Text + Token.Start));
 }

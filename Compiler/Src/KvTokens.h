@@ -18,6 +18,15 @@ struct FSign
             Code |= DWORD(BYTE(Text[i])) << 8 * i;
     }
     explicit constexpr FSign(DWORD InCode) : Code(InCode) {}
+
+    // Returns the sign's length if the text begins with it, otherwise 0
+    INT Match(const TCHAR* Text) const
+    {
+        INT Length = 0;
+        while (Length < 3 && Code >> 8 * Length && Text[Length] == (Code >> 8 * Length & 0xFF))
+            Length++;
+        return Length == 3 || !(Code >> 8 * Length) ? Length : 0;
+    }
     constexpr bool operator==(const FSign&) const = default;
 };
 
@@ -197,9 +206,10 @@ protected:
     FTypeName TakeType();
     const FToken* TakeDim(); // reads an array size such as "[MaxMoths]"; null if there is none
     FString Quote(const FToken& First) const; // the text from First to the current token; "..." if long
-    INT SkipBlock();         // skips a block with its braces; returns the index of the closing one
-    void ExpectEnd();        // expects a ';'; if it is missing at a line's end, reports it and goes on
-    void Recover(INT First); // skips the failed statement or declaration that started at First
+    FString AdviseNext() const; // GetAdvice for the next word; empty if a new line begins with it
+    INT SkipBlock();            // skips a block with its braces; returns the index of the closing one
+    void ExpectEnd();           // expects a ';'; if it is missing at a line's end, reports it and goes on
+    void Recover(INT First);    // skips the failed statement or declaration that started at First
     void LoseNames(INT First) const; // prevents more errors about names from the failed declaration
 
     const FTokenizedText& Text;

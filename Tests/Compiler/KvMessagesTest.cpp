@@ -160,6 +160,7 @@ TEST_F(FMessagesTest, Declarations)
          "2:6: such an array can't be saved: take array<bool>"},
         {"void F() { if (true) {", "2:10: this '{' is never closed"},
         {"int X /* never", "2:7: this comment has no end\n2:15: ';' is missing before the end of the text"},
+        {"int X\ndefault\n{\n}", "3:1: ';' is missing before 'default'"},
 
         // Limits of the bytecode and of the editor
         {Long.c_str(), "2:6: the code is longer than 64 KB"},
@@ -220,9 +221,11 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:5: an int is needed, not a float: write int(1.5 * 2)\n"
          "4:14: this does nothing: '==' compares, '=' changes a variable\n"
          "4:22: script can't change Location: call SetLocation"},
-        {"N %= 3; if (N === 3) N = 1; Other->Health = 5;", "4:3: there is no '%=': write 'A = A % B'\n"
-                                                           "4:15: there is no '===': write '=='\n"
-                                                           "4:34: there is no '->': write '.'"},
+        {"N %= 3; if (N === 3) N = 1; Other->Health = 5;",
+         "4:3: there is no '%=': write 'A = A % B'\n"
+         "4:15: there is no '===': write '=='\n"
+         "4:34: there is no '->': write '.'\n"
+         "4:36: there is no Health in Actor: class Pawn has it, so write Pawn(...).Health"},
         {"S = \"a\" + \"b\"; S += N; S = 'word'; Tag = \"word\"; if (Tag == \"word\") N = 1;",
          "4:9: there is no string + string: '$' joins texts\n"
          "4:18: there is no string += int: 'S = S $ \"more\"' joins texts\n"
@@ -280,6 +283,11 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:33: ')' is missing before ';'\n"
          "4:35: there is no function print: write 'Log'"},
 
+        // A missing ';' before a word that other languages use, and before the end of the function
+        {"N = 5\nDistance = 3;\nN = 6\nPrint(N);\nreturn", "5:1: ';' is missing before 'Distance'\n"
+                                                           "7:1: ';' is missing before 'Print'\n"
+                                                           "9:1: ';' is missing before '}'"},
+
         // Syntax that exists only in other languages
         {"var X = 5; X++; Log($\"x\"); Pawn* P = none; array<int> L;",
          "4:1: there is no word or type var: a variable begins with its type, and in a function with "
@@ -309,6 +317,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:11: write super.F(...) to call the super class's function\n"
          "4:20: 'super' stands before calls: write super.Touch()\n"
          "4:33: 'super' stands before calls only: write Health alone\n"
+         "4:51: Pawn is a class, and Walk belongs to its objects\n"
          "4:55: there is no '::': write 'super.F()' for a function of the super class, else '.'\n"
          "4:75: there is no variable Strike: names stand in single quotes, as in 'Strike'\n"
          "4:96: a Rotator is needed for NewRotation, not an int: 'rot(0, 16384, 0)' makes one"},
@@ -352,13 +361,14 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:13: statements stand in functions: is there a '}' too many above?\n"
          "2:23: statements stand in functions: is there a '}' too many above?\n"
          "2:55: there is no block 'defaults': default values stand in 'default { }', code in functions"},
-        {"Test() {} public Test() {} int Size { get; set; } int G() => 5;",
+        {"Test() {} public Test() {} int Size { get; set; } int G() => 5; void H {}",
          "2:1: a class has no constructor: 'void PostBeginPlay()' runs when an actor enters the level, and "
          "'default { }' has the first values\n"
          "2:18: a class has no constructor: 'void PostBeginPlay()' runs when an actor enters the level, and "
          "'default { }' has the first values\n"
          "2:32: a variable ends with ';', and a function has parentheses: 'Size()'\n"
-         "2:59: there is no '=>': a function's statements stand between '{' and '}'"},
+         "2:59: there is no '=>': write '>=', and a function's statements between '{' and '}'\n"
+         "2:70: a variable ends with ';', and a function has parentheses: 'H()'"},
         {"[Range(0, 5)] int X; @Override void F() {}; public: int Y[2] = { 1, 2 };\n#define Z 5\n#include "
          "\"Engine.h\"",
          "2:1: '[Range(0, 5)]' means nothing here: leave it out\n"
@@ -401,7 +411,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "1.5; }",
          "2:23: a value that changes its type stands in parentheses: write int(Health)\n"
          "2:40: the type stands before the parentheses: write int(GroundSpeed)\n"
-         "2:63: write '>=', not '=>'\n"
+         "2:63: there is no '=>': write '>=', and a function's statements between '{' and '}'\n"
          "2:82: there is no '<>': write '!='\n"
          "2:97: there is no int += float: write int(...) behind it"},
         {"void F() { Health = 1; } } void G() { Health = 2; }", "2:26: this '}' closes nothing"},
