@@ -166,15 +166,19 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
         return TEXT(": write true or false");
     if (Wanted.Kind == TYPE_Byte && Value.IsNumber)
         return TEXT(": it holds 0 to 255");
+    const TCHAR* Zero = GetZero(Value.Type);
+    const UBOOL IsBitwise =
+        Source.InStr(TEXT("&")) >= 0 || Source.InStr(TEXT("|")) >= 0; // binds less than "!="
+    if (Wanted.Kind == TYPE_Bool && Zero)
+        return FString::Printf(IsBitwise ? TEXT(": compare it, as in '(%s) != %s'")
+                                         : TEXT(": compare it, as in '%s != %s'"),
+                               *Source, Zero);
+    if (CanCast(Value.Type, Wanted) || FindConversion(Value.Type, Wanted) > 0)
+        return FString::Printf(TEXT(": write %s(%s)"), *Wanted.Describe(), *Source);
     if (Wanted.Kind == TYPE_Struct && Wanted.GetStruct()->GetFName() == NAME_Rotator)
         return TEXT(": 'rot(0, 16384, 0)' makes one");
     if (Wanted.Kind == TYPE_Struct && Wanted.GetStruct()->GetFName() == NAME_Vector)
         return TEXT(": 'vect(1, 2, 3)' makes one");
-    const TCHAR* Zero = GetZero(Value.Type);
-    if (Wanted.Kind == TYPE_Bool && Zero)
-        return FString::Printf(TEXT(": compare it, as in '%s != %s'"), *Source, Zero);
-    if (CanCast(Value.Type, Wanted) || FindConversion(Value.Type, Wanted) > 0)
-        return FString::Printf(TEXT(": write %s(%s)"), *Wanted.Describe(), *Source);
     return {};
 }
 

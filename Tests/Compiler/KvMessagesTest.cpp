@@ -57,7 +57,10 @@ TEST_F(FMessagesTest, Statements)
         {"O = D; D = O;", "4:12: a Device is needed, not an Object: write Device(O)"},
         {"D = Machine(O); O = string(O);", "4:21: an Object is needed, not a string"},
         {"D = Device(class'Machine');", "4:5: a class<Machine> is never a Device"},
-        {"if (I) I = 1;", "4:5: a bool is needed, not an int: compare it, as in 'I != 0'"},
+        {"if (I) I = 1; if (I & 1) I = 1;",
+         "4:5: a bool is needed, not an int: compare it, as in 'I != 0'\n"
+         "4:19: a bool is needed, not an int: compare it, as in '(I & 1) != 0'"},
+        {"V = rot(0, 0, 0);", "4:5: a Vector is needed, not a Rotator: write Vector(rot(0, 0, 0))"},
         {"if (D == class'Device') I = 1;", "4:7: there is no Device == class<Device>"},
         {"I = B + S;", "4:7: there is no byte + string: '$' joins texts"},
         {"A = I; I = A[1]; A[0] = S;", "4:5: an array<int> is needed, not an int\n"
