@@ -29,5 +29,8 @@ private:
     TArray<UPackage*> Replaced; // packages whose names now refer to other versions
 };
 
+// Returns the linker that reads this version of a package; null if its file isn't open
+CORE_API ULinkerLoad* FindLoader(const UObject* Package);
+
 // Returns whether a file is the package with this GUID
 CORE_API UBOOL appIsPackageFile(const TCHAR* Filename, const FGuid& Guid);

@@ -5,7 +5,7 @@
 #include <map>
 #include <optional>
 #include "Core.h"
-#include "KvCoreNet.h"
+#include "KvPackageVersions.h"
 
 // ---- Errors ------------------------------------------------------------------------------------------------
 
@@ -37,14 +37,6 @@ ULinkerLoad* UObject::GetLoader(INT i)
 void UObject::VerifyLinker(ULinkerLoad* Linker)
 {
     Linker->Verify();
-}
-
-static ULinkerLoad* FindLoader(const UObject* Package)
-{
-    for (INT i = 0; i < UObject::GObjLoaders.Num(); i++)
-        if (UObject::GetLoader(i)->LinkerRoot == Package)
-            return UObject::GetLoader(i);
-    return nullptr;
 }
 
 FString GetPackageName(const TCHAR* Filename)

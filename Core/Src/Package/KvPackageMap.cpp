@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include "Core.h"
-#include "KvCoreNet.h"
+#include "KvPackageVersions.h"
 
 // ---- Packages ----------------------------------------------------------------------------------------------
 
@@ -55,13 +55,9 @@ INT UPackageMap::AddLinker(ULinkerLoad* Linker)
 
     for (const FObjectImport& Import : Linker->ImportMap)
         if (Import.ClassName == NAME_Package && Import.PackageIndex == 0)
-        {
             // Finds the package that currently has this name, as memory can contain several versions of it.
-            const UObject* Package = FindObject<UPackage>(nullptr, *Import.ObjectName);
-            for (INT i = 0; Package && i < GObjLoaders.Num(); i++)
-                if (GetLoader(i)->LinkerRoot == Package)
-                    AddLinker(GetLoader(i));
-        }
+            if (ULinkerLoad* Loader = FindLoader(FindObject<UPackage>(nullptr, *Import.ObjectName)))
+                AddLinker(Loader);
     return Result;
 }
 
@@ -167,10 +163,10 @@ INT UPackageMap::ObjectToIndex(UObject* Object)
 {
     if (!Object || !Object->GetLinker() || Object->GetLinkerIndex() == INDEX_NONE)
         return INDEX_NONE;
-    const INT* Address = LinkerLookup.Find(Object->GetLinker());
-    if (!Address || Object->GetLinkerIndex() >= List(*Address).ObjectCount)
+    const INT* Position = LinkerLookup.Find(Object->GetLinker());
+    if (!Position || Object->GetLinkerIndex() >= List(*Position).ObjectCount)
         return INDEX_NONE;
-    return List(*Address).ObjectBase + Object->GetLinkerIndex();
+    return List(*Position).ObjectBase + Object->GetLinkerIndex();
 }
 
 UObject* UPackageMap::IndexToObject(INT Index, UBOOL Load)

@@ -97,14 +97,16 @@ static UBOOL FindByName(const FPackagePlace& Place, const FString& Name, const F
 static UBOOL FindIgnoringCase(const FPackagePlace& Place, const FString& Name, const FGuid* Guid,
                               TCHAR (&Out)[256])
 {
-    UBOOL Found = 0;
     const FString Wildcard = Place.Directory + TEXT("*") + Place.Extension;
-    for (const FString& File : GFileManager->FindFiles(*Wildcard, 1, 0))
-        if (File == Name || File == Name + Place.Extension)
-            Found = TryPackageFile(Place.Directory + File, Guid, Out);
-    if (Found)
-        GLog->Logf(TEXT("Case-insensitive search: %s -> %s"), *Name, Out);
-    return Found;
+    const TArray<FString> Files = GFileManager->FindFiles(*Wildcard, 1, 0);
+    for (INT i = Files.Num() - 1; i >= 0; i--) // the last file that fits is used
+        if ((Files(i) == Name || Files(i) == Name + Place.Extension) &&
+            TryPackageFile(Place.Directory + Files(i), Guid, Out))
+        {
+            GLog->Logf(TEXT("Case-insensitive search: %s -> %s"), *Name, Out);
+            return 1;
+        }
+    return 0;
 }
 
 // Finds the file of a package and copies its path to Out. If Guid is given, ignores files with another GUID.

@@ -7,7 +7,7 @@
 #include "Core.h"
 #include "KvServerScript.h"
 
-static ULinkerLoad* FindLoader(const UPackage* Package)
+ULinkerLoad* FindLoader(const UObject* Package)
 {
     for (INT i = 0; i < UObject::GObjLoaders.Num(); i++)
         if (UObject::GetLoader(i)->LinkerRoot == Package)

@@ -44,7 +44,7 @@ private:
     // Checks that run while the script is walked
     void Passed(BYTE Token, const FTokenOperands& Operands, const INT* Places, UBOOL IsStatement) override;
     void CheckPlace(BYTE Token, UBOOL IsStatement);
-    void CheckOperand(EOperand Kind, const INT* Address);
+    void CheckOperand(EOperand Kind, const INT* Position);
     void AddPlaceAhead(INT Operand, INT Token);
     void CheckLength(INT Length, INT From);
     void CheckParms(INT Parm);
@@ -114,39 +114,40 @@ void FScriptVerifier::CheckPlace(BYTE Token, UBOOL IsStatement)
         Fail(TEXT("a local variable stands outside of a function"));
 }
 
-void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Address)
+void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Position)
 {
     for (const FReferenceRow& Row : ReferenceRows)
     {
         if (Row.Kind != Kind)
             continue;
         UObject* Object;
-        std::memcpy(&Object, &Struct.Script(*Address), sizeof(Object));
+        std::memcpy(&Object, &Struct.Script(*Position), sizeof(Object));
         if (Object && !Object->IsA(Row.GetClass()))
             Fail(TEXT("a reference is of the wrong class"));
     }
     switch (Kind)
     {
     case OPERAND_Expr:
-        if (Struct.Script(*Address) == EX_EndFunctionParms)
+        if (Struct.Script(*Position) == EX_EndFunctionParms)
             Fail(StrayEnd);
         break;
-    case OPERAND_Target: Destinations.AddItem({GetWord(*Address), INDEX_NONE}); break;
+    case OPERAND_Target: Destinations.AddItem({GetWord(*Position), INDEX_NONE}); break;
     case OPERAND_NextCase:
-        if (GetWord(*Address) != CASE_Default)
-            AddPlaceAhead(*Address, EX_Case);
+        if (GetWord(*Position) != CASE_Default)
+            AddPlaceAhead(*Position, EX_Case);
         break;
     case OPERAND_LoopEnd:
         // Refuses a byte that looks like debug information behind a skipped call, as the script machine would
         // misinterpret it.
-        if (FEvaluator::IsDebugInfo(&Struct.Script(*Address)))
+        if (FEvaluator::IsDebugInfo(&Struct.Script(*Position)))
             Fail(TEXT("the end of a loop reads like debug information"));
-        AddPlaceAhead(*Address, INDEX_NONE);
-        Destinations.AddItem({GetWord(*Address) + 1, INDEX_NONE}); // where execution continues after the loop
+        AddPlaceAhead(*Position, INDEX_NONE);
+        Destinations.AddItem(
+            {GetWord(*Position) + 1, INDEX_NONE}); // where execution continues after the loop
         break;
-    case OPERAND_Length: CheckLength(GetWord(*Address), Address[2]); break;
-    case OPERAND_Parms: CheckParms(*Address); break;
-    case OPERAND_Labels: AddLabels(*Address); break;
+    case OPERAND_Length: CheckLength(GetWord(*Position), Position[2]); break;
+    case OPERAND_Parms: CheckParms(*Position); break;
+    case OPERAND_Labels: AddLabels(*Position); break;
     default: break;
     }
 }

@@ -112,17 +112,17 @@ BYTE FScriptWalk::Expression()
 
     Depth++;
     INT Places[MAX_OPERANDS + 1];
-    INT* Address = Places;
+    INT* Position = Places;
     for (const EOperand Kind : *Operands)
     {
         if (Kind == OPERAND_None)
             break;
-        *Address++ = Code;
+        *Position++ = Code;
         Operand(Kind, Token);
         if (Kind == OPERAND_NextCase && GetWord(Code - 2) == CASE_Default)
             break;
     }
-    *Address = Code;
+    *Position = Code;
     Depth--;
     Passed(Token, *Operands, Places, Depth == 0);
     return Token;

@@ -1,3 +1,4 @@
+#include "KvBuffer.h"
 #include "KvFilesFixture.h"
 
 using testing::ElementsAre;
@@ -97,4 +98,27 @@ TEST_F(FPackageSearchTest, FindsOtherLetterCaseWhereTheDiskDoesNot)
     WriteFile("Maps/ENTRY.kvnr", "");
     EXPECT_EQ(Find(TEXT("Entry")), "..\\Maps\\ENTRY.kvnr");
     EXPECT_THAT(Log.Of(NAME_Log), ElementsAre("Case-insensitive search: Entry -> ..\\Maps\\ENTRY.kvnr"));
+}
+
+TEST_F(FPackageSearchTest, TheGuidChoosesAmongFilesThatDifferOnlyInLetterCase)
+{
+    FExactFileManager Exact;
+    GFileManager = &Exact;
+    const std::string Names[] = {"ENTRY.kvnr", "entry.kvnr"};
+    for (DWORD i = 0; i < 2; i++)
+    {
+        FKalvexfileSummary Summary;
+        Summary.Tag = PACKAGE_FILE_TAG;
+        Summary.FileVersion = PACKAGE_FILE_VERSION;
+        Summary.Guid = {1, 1, 1, i};
+        TArray<BYTE> Bytes;
+        FByteArrayWriter Writer(Bytes);
+        Writer << Summary;
+        WriteFile("Maps/" + Names[i], {reinterpret_cast<const char*>(Bytes.GetData()), size_t(Bytes.Num())});
+    }
+    for (DWORD i = 0; i < 2; i++)
+    {
+        const FGuid Guid{1, 1, 1, i};
+        EXPECT_EQ(Find(TEXT("Entry"), &Guid), "..\\Maps\\" + Names[i]);
+    }
 }
