@@ -124,6 +124,8 @@ void UClass::FinishReload()
     UnlinkLostMembers(this);
     for (UClass* Class : FindSubclassesFromPackages(this))
     {
+        if (!Class->KeptDefaults.Num()) // the class is being compiled, and has no default values yet
+            continue;
         FArchive Ar;
         Class->Link(Ar, 1);
         const TArray<BYTE> Values = std::move(Class->KeptDefaults);
