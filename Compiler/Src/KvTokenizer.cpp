@@ -317,7 +317,8 @@ UBOOL FTokenizer::TakeSign(FToken& Token)
         {
             Note(At, FString::Printf(TEXT("there is no '%s': %s"), *FString(Length, At), Advice));
             Token.Sign = Meant.Code;
-            At += Length;
+            for (At += Length; *At == '='; At++) // reports a line of '=' only once
+                ;
             return 1;
         }
     for (const FSign Sign : LongSigns)

@@ -275,6 +275,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:37: a bool is needed, not an Actor: compare it, as in 'Other != none'\n"
          "4:57: there is no int && Actor: compare first, as in 'N != 0' or 'P != none'\n"
          "4:78: there is no '!' for an Actor: compare first, as in 'N != 0' or 'P != none'"},
+        {"N = 1; //\n/=======\nN = 2;",
+         "5:1: a value is missing before '/='\n5:3: there is no '===': write '=='"},
         {"else N = 1;", "4:1: this 'else' has no 'if': several statements behind an 'if' need braces"},
         {"if (N > 3) N = 1; N = 2; else N = 3;",
          "4:26: this 'else' has no 'if': several statements behind an 'if' need braces"},
