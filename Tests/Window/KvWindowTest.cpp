@@ -128,6 +128,37 @@ TEST_F(FWindowTest, AWindowKnowsItsPlaceAndComesOutOfTheDesktopsBar)
         });
 }
 
+namespace
+{
+class WScrolled : public WWindow
+{
+    KV_WINDOW_CLASS(WScrolled, "WindowTest")
+public:
+    void OnMouseWheel(INT Steps) override { Position += Steps; }
+    INT Position = 0;
+};
+} // namespace
+
+TEST_F(FWindowTest, SmallMovementsOnATouchpadAddUpToWheelSteps)
+{
+    Run(
+        []
+        {
+            WScrolled Window;
+            Window.PerformCreateWindowEx(TEXT("Scrolled"), WS_Visible, 0, 0, 200, 100);
+            const auto Scroll = [](INT Count, INT Delta)
+            {
+                QWheelEvent Wheel({5, 5}, {5, 5}, {}, {0, Delta}, {}, {}, Qt::NoScrollPhase, false);
+                for (INT i = 0; i < Count; i++)
+                    QCoreApplication::sendEvent(QApplication::topLevelWidgets().front(), &Wheel);
+            };
+            Scroll(8, 30);
+            EXPECT_EQ(Window.Position, 2);
+            Scroll(1, -360);
+            EXPECT_EQ(Window.Position, -1);
+        });
+}
+
 TEST_F(FWindowTest, ToolTipsComeUpWhileAnotherWindowHasTheKeys)
 {
     Run(

@@ -134,4 +134,5 @@ private:
     UBOOL bCaptured = 0;
     UBOOL bCentring = 0; // the pointer was moved back to the centre, and events from before are still pending
     QPoint MousePlace, CapturePlace;
+    INT WheelRest = 0; // movement of the wheel that is less than a step
 };

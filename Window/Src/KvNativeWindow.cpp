@@ -191,7 +191,10 @@ void FNativeWindow::mouseDoubleClickEvent(QMouseEvent* Event)
 
 void FNativeWindow::wheelEvent(QWheelEvent* Event)
 {
-    const INT Steps = Event->angleDelta().y() / QWheelEvent::DefaultDeltasPerStep;
+    // Touchpads report parts of a step, which are added up.
+    WheelRest += Event->angleDelta().y();
+    const INT Steps = WheelRest / QWheelEvent::DefaultDeltasPerStep;
+    WheelRest %= QWheelEvent::DefaultDeltasPerStep;
     Event->setAccepted(
         FNative::Dispatch(this, Event->type(), [&](WWindow& Window) { Window.OnMouseWheel(Steps); }));
 }
