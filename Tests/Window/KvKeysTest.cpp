@@ -103,7 +103,6 @@ TEST_F(FWindowTest, FloatingWindowsHandOnOnlySomeKeysAndDialogsNone)
                     User.Key("Return");  // Return presses the default button, whatever has the focus
                 });
             WDialog Dialog(NAME_None, 19804, &Main);
-            WButton OkButton(&Dialog, ID_Ok, FDelegate(&Dialog, &WDialog::EndDialogTrue));
             EXPECT_EQ(Dialog.DoModal(), 1);
             EXPECT_THAT(Main.Press({"Ctrl+L"}), ElementsAre(Save));
         });

@@ -98,7 +98,6 @@ TEST_F(FWindowTest, AModelessDialogOpensAgainAfterItsEnd)
             Frame.PerformCreateWindowEx(TEXT("Frame"), WS_Visible, 0, 0, 300, 300);
             PumpMessages();
             WDialog Dialog(NAME_None, 701, &Frame);
-            WButton Close(&Dialog, ID_Cancel, FDelegate(&Dialog, &WDialog::EndDialogFalse));
             for (INT i = 0; i < 2; i++)
             {
                 Dialog.DoModeless(0);

@@ -194,20 +194,14 @@ class WNameDialog : public WDialog
 {
     KV_WINDOW_CLASS(WNameDialog, "WindowTest")
 public:
-    WNameDialog()
-        : WDialog(NAME_None, 12)
-        , Name(this, 30)
-        , OkButton(this, ID_Ok, FDelegate(this, &WNameDialog::OnOk))
-        , CancelButton(this, ID_Cancel, FDelegate(this, &WNameDialog::EndDialogFalse))
-    {
-    }
+    WNameDialog() : WDialog(NAME_None, 12), Name(this, 30) {}
     void OnInitDialog() override
     {
         Name.SetText(TEXT("Ann"));
         Name.SetFocus();
         Name.SetSelection(0, -1);
     }
-    void OnOk()
+    void OnOk() override
     {
         Entered = Name.GetText();
         if (!Entered)
@@ -216,7 +210,6 @@ public:
     }
 
     WEdit Name;
-    WButton OkButton, CancelButton;
     FString Entered;
 };
 } // namespace

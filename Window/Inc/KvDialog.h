@@ -73,7 +73,7 @@ struct FProgramTables : FWindowTables
     }
 };
 
-// Item numbers with the same meaning in every dialog
+// Buttons with the same meaning in every dialog: the first calls OnOk, the second OnClose.
 constexpr INT ID_Ok = 1, ID_Cancel = 2;
 
 // A dialog, made from a table of items. If a member of a derived class is a control with an item's number, it
@@ -109,6 +109,8 @@ public:
     void OnDestroy() override;
     void OnKeyDown(INT Key) override;
     void OnClose() override { EndDialogFalse(); }
+    void OnCommand(INT Command) override;
+    virtual void OnOk() { EndDialogTrue(); }
 
     UBOOL HasEnded() const { return bEnded; }
     UBOOL FocusFirstControl(); // focuses the first enabled control; returns 0 if there is none

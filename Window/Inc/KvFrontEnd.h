@@ -18,7 +18,7 @@ public:
     virtual const TCHAR* GetOkText();     // null hides the OK button
     virtual const TCHAR* GetBackText();   // text of the button that returns to the previous page
     virtual const TCHAR* GetCancelText(); // text of the back button on the first page
-    virtual void OnOk() {}                // called before the page is left with OK
+    void OnOk() override {}               // called before the page is left with OK
     virtual void OnFinish() {}            // called after OK on the first page, before the dialog closes
 
     void OnKeyDown(INT Key) override;
@@ -49,7 +49,7 @@ public:
 
     void Advance(WFrontEndPage* Page); // pushes a new page; may be called before the dialog runs
     void RefreshPage();                // updates titles and buttons from the current page
-    virtual void OnOk();
+    void OnOk() override;
     virtual void OnBack(); // leaves the current page
 
     void OnInitDialog() override;

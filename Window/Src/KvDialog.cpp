@@ -167,6 +167,14 @@ UBOOL WDialog::FocusFirstControl()
     return 0;
 }
 
+void WDialog::OnCommand(INT Command)
+{
+    if (Command == WC_Click && GetCommandValue() == ID_Ok)
+        OnOk();
+    else if (Command == WC_Click && GetCommandValue() == ID_Cancel)
+        OnClose();
+}
+
 // Enter presses the focused button, or else the default one. Escape presses the cancel button.
 void WDialog::OnKeyDown(INT Key)
 {

@@ -19,8 +19,6 @@ static constexpr FDialogItem BrushItems[] = {
 
 WDlgBrushImport::WDlgBrushImport(WWindow* InOwnerWindow)
     : WDialog(TEXT("Brush Import"), 167, InOwnerWindow)
-    , OkButton(this, ID_Ok, FDelegate(this, &WDlgBrushImport::OnOk))
-    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
     , MergeCheck(this, ID_ImportMergeFaces)
     , SolidRadio(this, ID_ImportSolid)
     , NonsolidRadio(this, ID_ImportNonsolid)
@@ -62,8 +60,6 @@ static constexpr FDialogItem ConfigItems[] = {
 WDlgViewportConfig::WDlgViewportConfig(WWindow* InOwnerWindow)
     : WDialog(TEXT("Viewport Config"), 19801, InOwnerWindow)
     , Choices{{this, ID_ViewLayout0}, {this, ID_ViewLayout1}, {this, ID_ViewLayout2}, {this, ID_ViewLayout3}}
-    , OkButton(this, ID_Ok, FDelegate(this, &WDlgViewportConfig::OnOk))
-    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
 {
 }
 
@@ -104,8 +100,6 @@ static constexpr FDialogItem MapItems[] = {
 
 WDlgMapImport::WDlgMapImport(WWindow* InOwnerWindow)
     : WDialog(TEXT("Map Import"), 19702, InOwnerWindow)
-    , OkButton(this, ID_Ok, FDelegate(this, &WDlgMapImport::OnOk))
-    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
     , ExistingCheck(this, ID_ImportIntoMap)
 {
 }

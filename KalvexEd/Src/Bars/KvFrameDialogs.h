@@ -13,9 +13,8 @@ public:
     void OnInitDialog() override;
 
 private:
-    void OnOk();
+    void OnOk() override;
 
-    WButton OkButton, CancelButton;
     WCheckBox MergeCheck, SolidRadio, NonsolidRadio;
     FString Filename;
 };
@@ -32,10 +31,9 @@ public:
     INT Config = 0;
 
 private:
-    void OnOk();
+    void OnOk() override;
 
     WCheckBox Choices[4];
-    WButton OkButton, CancelButton;
 };
 
 // Asks whether an imported map replaces the open map or is added to it.
@@ -48,8 +46,7 @@ public:
     UBOOL bIntoExisting = 0;
 
 private:
-    void OnOk();
+    void OnOk() override;
 
-    WButton OkButton, CancelButton;
     WCheckBox ExistingCheck;
 };

@@ -2,6 +2,26 @@
 // Imports a list of files, and asks for the package, group and name of each.
 
 #include "KvBrowser.h"
+#include "Main/KvControlIds.h"
+
+// Items that the dialogs have in common
+// clang-format off
+#define IMPORT_FIELDS \
+    {ITEM_GroupBox, 0, 5, 5, 174, 70, TEXT("Info")}, \
+    {ITEM_Label, 0, 9, 16, 36, 8, TEXT("File :")}, \
+    {ITEM_Label, ID_ImportedFile, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine}, \
+    {ITEM_Label, 0, 9, 30, 36, 8, TEXT("Package:")}, \
+    {ITEM_Edit, ID_PackageEdit, 46, 28, 129, 12}, \
+    {ITEM_Label, 0, 9, 44, 36, 8, TEXT("Group:")}, \
+    {ITEM_Edit, ID_GroupEdit, 46, 42, 129, 12}, \
+    {ITEM_Label, 0, 9, 58, 36, 8, TEXT("Name:")}, \
+    {ITEM_Edit, ID_NameEdit, 46, 56, 129, 12}
+#define IMPORT_BUTTONS \
+    {ITEM_Button, ID_Ok, 185, 10, 50, 14, TEXT("OK"), CONTROL_Default}, \
+    {ITEM_Button, ID_ImportAll, 185, 24, 50, 14, TEXT("OK A&ll")}, \
+    {ITEM_Button, ID_ImportSkip, 185, 39, 50, 14, TEXT("&Skip")}, \
+    {ITEM_Button, ID_Cancel, 185, 53, 50, 14, TEXT("Cancel")}
+// clang-format on
 
 class WDlgImport : public WDialog
 {
@@ -25,12 +45,12 @@ private:
     UBOOL GetDataFromUser();
     FString ImportFile(); // returns an error message, or an empty text
     void SetNextFilename();
-    void OnOk();
+    void OnOk() override;
     void OnOkAll();
     void OnSkip();
 
     const TCHAR* const Command;
-    WButton OkButton, OkAllButton, SkipButton, CancelButton;
+    WButton OkAllButton, SkipButton;
     WLabel FilenameLabel;
     WEdit PackageEdit, GroupEdit, NameEdit;
 

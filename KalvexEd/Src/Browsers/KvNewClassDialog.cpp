@@ -19,8 +19,6 @@ static const FProgramTables Tables({.Dialogs = Dialogs});
 
 WDlgNewClass::WDlgNewClass(WWindow* InOwnerWindow)
     : WDialog(TEXT("New Class"), 163, InOwnerWindow)
-    , OkButton(this, ID_Ok, FDelegate(this, &WDlgNewClass::OnOk))
-    , CancelButton(this, ID_Cancel, FDelegate(this, &WDlgNewClass::EndDialogFalse))
     , ParentLabel(this, 1092)
     , PackageEdit(this, ID_PackageEdit)
     , NameEdit(this, ID_NameEdit)

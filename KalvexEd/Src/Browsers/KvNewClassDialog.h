@@ -17,9 +17,8 @@ public:
 private:
     using WDialog::DoModal;
     UBOOL GetDataFromUser();
-    void OnOk();
+    void OnOk() override;
 
-    WButton OkButton, CancelButton;
     WLabel ParentLabel;
     WEdit PackageEdit, NameEdit;
     FString ParentClass, Package, Name;

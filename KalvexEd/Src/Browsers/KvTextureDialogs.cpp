@@ -44,22 +44,11 @@ static constexpr FDialogItem NewTextureItems[] = {
 };
 
 static constexpr FDialogItem ImportTextureItems[] = {
-    {ITEM_GroupBox, 0, 5, 5, 174, 70, TEXT("Info")},
-    {ITEM_Label, 0, 9, 16, 36, 8, TEXT("File :")},
-    {ITEM_Label, ID_ImportedFile, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine},
-    {ITEM_Label, 0, 9, 30, 36, 8, TEXT("Package:")},
-    {ITEM_Edit, ID_PackageEdit, 46, 28, 129, 12},
-    {ITEM_Label, 0, 9, 44, 36, 8, TEXT("Group:")},
-    {ITEM_Edit, ID_GroupEdit, 46, 42, 129, 12},
-    {ITEM_Label, 0, 9, 58, 36, 8, TEXT("Name:")},
-    {ITEM_Edit, ID_NameEdit, 46, 56, 129, 12},
+    IMPORT_FIELDS,
     {ITEM_GroupBox, 0, 5, 78, 174, 32, TEXT("Flags")},
     {ITEM_CheckBox, 1055, 12, 91, 46, 10, TEXT("&Masked")},
     {ITEM_CheckBox, 1056, 63, 91, 100, 10, TEXT("&Generate MipMaps")},
-    {ITEM_Button, ID_Ok, 185, 10, 50, 14, TEXT("OK"), CONTROL_Default},
-    {ITEM_Button, ID_ImportAll, 185, 24, 50, 14, TEXT("OK A&ll")},
-    {ITEM_Button, ID_ImportSkip, 185, 39, 50, 14, TEXT("&Skip")},
-    {ITEM_Button, ID_Cancel, 185, 53, 50, 14, TEXT("Cancel")},
+    IMPORT_BUTTONS,
 };
 
 static constexpr FDialogTemplate Dialogs[] = {
@@ -74,8 +63,6 @@ static const FProgramTables Tables({.Dialogs = Dialogs});
 
 WDlgRename::WDlgRename(WWindow* InOwner)
     : WDialog(TEXT("Rename"), RenameID, InOwner)
-    , OkButton(this, ID_Ok, FDelegate(this, &WDlgRename::OnOk))
-    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
     , NameEdit(this, ID_NameEdit)
 {
 }
@@ -165,8 +152,6 @@ void WDlgTexProp::ForgetObject(UObject* Object)
 
 WDlgNewTexture::WDlgNewTexture(WWindow* InOwner)
     : WDialog(TEXT("New Texture"), NewTextureID, InOwner)
-    , OkButton(this, ID_Ok, FDelegate(this, &WDlgNewTexture::OnOk))
-    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
     , PackageEdit(this, ID_PackageEdit)
     , GroupEdit(this, ID_GroupEdit)
     , NameEdit(this, ID_NameEdit)

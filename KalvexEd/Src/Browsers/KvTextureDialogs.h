@@ -17,9 +17,8 @@ public:
     FString NewName;
 
 private:
-    void OnOk();
+    void OnOk() override;
 
-    WButton OkButton, CancelButton;
     WEdit NameEdit;
     const UObject* Object = nullptr;
 };
@@ -56,9 +55,8 @@ public:
     FString Package, Group; // the proposed names; after DoModal, the names that the user typed
 
 private:
-    void OnOk();
+    void OnOk() override;
 
-    WButton OkButton, CancelButton;
     WEdit PackageEdit, GroupEdit, NameEdit;
     WComboBox ClassCombo, WidthCombo, HeightCombo;
 };

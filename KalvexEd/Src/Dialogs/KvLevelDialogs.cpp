@@ -102,7 +102,6 @@ public:
     explicit WDlgScaleLights(WWindow* InOwnerWindow)
         : WDialog(TEXT("Scale Lights"), 19703, InOwnerWindow)
         , LiteralCheck(this, ID_ScaleLiteral)
-        , OkButton(this, ID_Ok, FDelegate(this, &WDlgScaleLights::OnOk))
         , CloseButton(this, ID_CloseDialog, FDelegate(this, &WDlgScaleLights::OnClose))
         , ValueEdit(this, ID_ScaleValue)
     {
@@ -111,7 +110,7 @@ public:
     void OnInitDialog() override { LiteralCheck.SetCheck(CHECK_On); }
     void OnClose() override { Show(0); }
 
-    void OnOk()
+    void OnOk() override
     {
         guard(WDlgScaleLights::OnOk);
         ScaleLights(*GEditor, appAtoi(*ValueEdit.GetText()), !LiteralCheck.IsChecked());
@@ -121,7 +120,7 @@ public:
 
 private:
     WCheckBox LiteralCheck;
-    WButton OkButton, CloseButton;
+    WButton CloseButton;
     WEdit ValueEdit;
 };
 

@@ -87,7 +87,6 @@ static const FToolWindow Tool(TOOL_AddSpecial, OpenAddSpecial,
 WDlgAddSpecial::WDlgAddSpecial(WWindow* InOwnerWindow)
     : WDialog(TEXT("Add Special"), IDDLG_AddSpecial, InOwnerWindow)
     , PrefabCombo(this, ID_SpecialPreset)
-    , OkButton(this, ID_Ok, FDelegate(this, &WDlgAddSpecial::OnOk))
     , CloseButton(this, ID_CloseDialog, FDelegate(this, &WDlgAddSpecial::OnClose))
 {
 }

@@ -12,10 +12,10 @@ public:
     void OnInitDialog() override;
     void OnClose() override { Show(0); } // hides the dialog instead of closing it, to keep its settings
     void OnPrefabSelChange();
-    void OnOk();
+    void OnOk() override;
 
     WComboBox PrefabCombo;
-    WButton OkButton, CloseButton;
+    WButton CloseButton;
 
 private:
     DWORD SpecialFlags = 0; // extra polygon flags of the preset that was chosen last

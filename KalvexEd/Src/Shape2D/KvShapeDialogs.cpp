@@ -57,8 +57,6 @@ WDlgNumbers::WDlgNumbers(const TCHAR* Name, INT InTemplateId, WWindow* InOwnerWi
                          std::vector<FNumber> InNumbers)
     : WDialog(Name, InTemplateId, InOwnerWindow)
     , Numbers(std::move(InNumbers))
-    , OkButton(this, ID_Ok, FDelegate(this, &WDlgNumbers::OnOk))
-    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
 {
 }
 

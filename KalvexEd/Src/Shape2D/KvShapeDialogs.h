@@ -10,7 +10,7 @@ class WDlgNumbers : public WDialog
     KV_WINDOW_CLASS(WDlgNumbers, "KalvexEd")
 public:
     void OnInitDialog() override;
-    void OnOk();
+    void OnOk() override;
 
 protected:
     struct FNumber
@@ -24,7 +24,6 @@ protected:
 
 private:
     const std::vector<FNumber> Numbers;
-    WButton OkButton, CancelButton;
 };
 
 class WDlgExtrude : public WDlgNumbers
