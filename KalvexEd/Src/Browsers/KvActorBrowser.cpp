@@ -65,6 +65,20 @@ static constexpr FPackageFiles PackageFiles = {.OpenTitle = TEXT("Open Class Pac
                                                .LoadCommand = TEXT("CLASS LOAD"),
                                                .bListsRecent = 0};
 
+static const FBrowserCommand Commands[] = {
+    {CMD_ClassOpenPackage, &WBrowserActor::OpenClassPackages},
+    {CMD_ClassSavePackages, &WBrowserActor::SaveSelectedPackages},
+    {CMD_ClassExportChanged, &WBrowserActor::ExportChangedScripts},
+    {CMD_ClassExportAll, &WBrowserActor::ExportAllScripts},
+    {CMD_ClassShowPackages, &WBrowserActor::ToggleShowPackages},
+    {CMD_ClassNew, &WBrowserActor::NewClass},
+    {CMD_ClassEditScript, &WBrowserActor::EditScript},
+    {CMD_ClassDefaultProperties, &WBrowserActor::EditDefaults},
+    {CMD_ClassResetActors, &WBrowserActor::ResetActors},
+    {CMD_ClassDelete, &WBrowserActor::DeleteClass},
+    {WC_TreeRightClick, &WBrowserActor::ShowContextMenu},
+};
+
 static const FBrowserKind ActorClasses = {.Index = BROWSER_Actor,
                                           .Name = TEXT("Actor Browser"),
                                           .Description = TEXT("Actor Classes"),
@@ -72,6 +86,7 @@ static const FBrowserKind ActorClasses = {.Index = BROWSER_Actor,
                                           .MenuID = 15104,
                                           .ToolPictures = PICTURE_ActorTools,
                                           .Tools = ActorTools,
+                                          .Commands = Commands,
                                           .Files = &PackageFiles};
 static const FBrowserEntry Entry(ActorClasses);
 
@@ -295,28 +310,4 @@ void WBrowserActor::DeleteClass()
         RefreshActorList();
     OnTreeViewSelChanged(); // the tree view has selected a neighbour of the deleted class
     unguard;
-}
-
-// ---- Commands ----------------------------------------------------------------------------------------------
-
-static constexpr TBrowserCommand<WBrowserActor> Commands[] = {
-    {CMD_ClassOpenPackage, &WBrowserActor::OpenClassPackages},
-    {CMD_ClassSavePackages, &WBrowserActor::SaveSelectedPackages},
-    {CMD_ClassExportChanged, &WBrowserActor::ExportChangedScripts},
-    {CMD_ClassExportAll, &WBrowserActor::ExportAllScripts},
-    {CMD_ClassShowPackages, &WBrowserActor::ToggleShowPackages},
-    {CMD_ClassNew, &WBrowserActor::NewClass},
-    {CMD_ClassEditScript, &WBrowserActor::EditScript},
-    {CMD_ClassDefaultProperties, &WBrowserActor::EditDefaults},
-    {CMD_ClassResetActors, &WBrowserActor::ResetActors},
-    {CMD_ClassDelete, &WBrowserActor::DeleteClass},
-    {WC_TreeRightClick, &WBrowserActor::ShowContextMenu},
-};
-
-void WBrowserActor::OnCommand(INT Command)
-{
-    guard(WBrowserActor::OnCommand);
-    if (!RunCommand(*this, Commands, Command))
-        WBrowser::OnCommand(Command);
-    unguardf((TEXT("(%i)"), Command));
 }

@@ -11,7 +11,6 @@ public:
 
     void OnCreate() override;
     void OnDestroy() override;
-    void OnCommand(INT Command) override;
     void PositionChildControls() override;
     void UpdateMenu() override;
     void SetCaption(const TCHAR* Tail) override; // ignores Tail: the caption shows the current class

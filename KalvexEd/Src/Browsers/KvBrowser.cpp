@@ -97,6 +97,9 @@ FWindowRect WBrowser::GetBody()
 void WBrowser::OnCommand(INT Command)
 {
     guard(WBrowser::OnCommand);
+    for (const FBrowserCommand& Row : Kind.Commands)
+        if (Row.Id == Command)
+            return (this->*Row.Run)(); // this call may delete the browser
     if (Command == CMD_Dock)
         return SendCommand(GEditorFrameWindow, bDocked ? CMD_UndockBrowser : CMD_DockBrowser,
                            Kind.Index); // this command deletes the browser
@@ -105,7 +108,7 @@ void WBrowser::OnCommand(INT Command)
     TArray<FString> Files;
     Files.AddItem(PackageMRU.Entries[Command - CMD_FirstRecent]);
     LoadPackages(Files);
-    unguard;
+    unguardf((TEXT("(%i)"), Command));
 }
 
 // ---- Menu and caption --------------------------------------------------------------------------------------

@@ -13,6 +13,8 @@
 #include "Main/KvEditorGlobals.h"
 #include "Main/KvCommandIds.h"
 
+class WBrowser;
+
 // How a browser opens and saves packages
 struct FPackageFiles
 {
@@ -26,15 +28,31 @@ struct FPackageFiles
     UBOOL bListsRecent = 1; // the menu lists recently opened packages
 };
 
+// A command of a browser, and the function of the browser's class that runs it
+struct FBrowserCommand
+{
+    using FRun = void (WBrowser::*)();
+    template<class T>
+    FBrowserCommand(INT InId, T InRun)
+    {
+        Id = InId;
+        Run = static_cast<FRun>(InRun);
+    }
+
+    INT Id;
+    FRun Run;
+};
+
 struct FBrowserKind
 {
     INT Index;                // an EBrowser value; INDEX_NONE for the browser master
     const TCHAR* Name;        // also the section of the browser's settings in the editor's ini file
     const TCHAR* Description; // title of the tab, and start of the caption
-    class WBrowser* (*Make)(WWindow* Owner) = nullptr; // creates the browser: MakeBrowser<T>
-    INT MenuID = 0;                                    // 0: the browser has no menu
+    WBrowser* (*Make)(WWindow* Owner) = nullptr; // creates the browser: MakeBrowser<T>
+    INT MenuID = 0;                              // 0: the browser has no menu
     INT ToolPictures = 0;
     std::span<const FToolButton> Tools = {};
+    std::span<const FBrowserCommand> Commands = {};
     const FPackageFiles* Files = nullptr; // null: the browser opens no packages
 };
 
@@ -55,14 +73,6 @@ private:
     const FBrowserKind& Kind;
     const FBrowserEntry* const Next;
     static const FBrowserEntry* First;
-};
-
-// A row in a browser's table of commands
-template<class T>
-struct TBrowserCommand
-{
-    INT Id;
-    void (T::*Run)();
 };
 
 class WBrowser : public WWindow
@@ -98,19 +108,6 @@ public:
 protected:
     FWindowRect GetBody(); // the client area below the tool bar
     FMenu* GetShownMenu(); // returns the menu that shows this browser's commands, or null
-
-    // Runs the command's function from the table. Returns whether the table has the command.
-    template<class T, class TRows>
-    static UBOOL RunCommand(T& Browser, const TRows& Rows, INT Command)
-    {
-        for (const TBrowserCommand<T>& Row : Rows)
-            if (Row.Id == Command)
-            {
-                (Browser.*Row.Run)(); // this call may delete the browser
-                return 1;
-            }
-        return 0;
-    }
 
     WToolBar ToolBar;
 

@@ -50,24 +50,24 @@ static constexpr FToolButton Tools[] = {
     {6, CMD_GroupSelectActors, TEXT("Select Actors in Group(s)")},
     {7, CMD_GroupDeselectActors, TEXT("Deselect Actors in Group(s)")}};
 
+static const FBrowserCommand Commands[] = {{CMD_GroupNew, &WBrowserGroup::NewGroup},
+                                           {CMD_GroupDelete, &WBrowserGroup::DeleteGroup},
+                                           {CMD_GroupAddActors, &WBrowserGroup::AddToGroup},
+                                           {CMD_GroupRemoveActors, &WBrowserGroup::DeleteFromGroup},
+                                           {CMD_GroupRename, &WBrowserGroup::RenameGroup},
+                                           {CMD_GroupRefresh, &WBrowserGroup::RefreshAll},
+                                           {CMD_GroupSelectActors, &WBrowserGroup::SelectActors},
+                                           {CMD_GroupDeselectActors, &WBrowserGroup::DeselectActors}};
+
 static const FBrowserKind GroupsOfActors = {.Index = BROWSER_Group,
                                             .Name = TEXT("Group Browser"),
                                             .Description = TEXT("Groups"),
                                             .Make = MakeBrowser<WBrowserGroup>,
                                             .MenuID = 15112,
                                             .ToolPictures = PICTURE_GroupTools,
-                                            .Tools = Tools};
+                                            .Tools = Tools,
+                                            .Commands = Commands};
 static const FBrowserEntry Entry(GroupsOfActors);
-
-static constexpr TBrowserCommand<WBrowserGroup> Commands[] = {
-    {CMD_GroupNew, &WBrowserGroup::NewGroup},
-    {CMD_GroupDelete, &WBrowserGroup::DeleteGroup},
-    {CMD_GroupAddActors, &WBrowserGroup::AddToGroup},
-    {CMD_GroupRemoveActors, &WBrowserGroup::DeleteFromGroup},
-    {CMD_GroupRename, &WBrowserGroup::RenameGroup},
-    {CMD_GroupRefresh, &WBrowserGroup::RefreshAll},
-    {CMD_GroupSelectActors, &WBrowserGroup::SelectActors},
-    {CMD_GroupDeselectActors, &WBrowserGroup::DeselectActors}};
 
 // ---- The window --------------------------------------------------------------------------------------------
 
@@ -90,12 +90,6 @@ void WBrowserGroup::PositionChildControls()
 {
     const FWindowRect Body = GetBody();
     GroupList.MoveWindow(Body.X, Body.Y, Body.XL, Body.YL);
-}
-
-void WBrowserGroup::OnCommand(INT Command)
-{
-    if (!RunCommand(*this, Commands, Command))
-        WBrowser::OnCommand(Command);
 }
 
 void WBrowserGroup::RefreshAll()
@@ -248,11 +242,7 @@ void WBrowserGroup::SelectActorsInGroups(UBOOL bSelect)
 
 // ---- The name ----------------------------------------------------------------------------------------------
 
-WDlgGroup::WDlgGroup(WWindow* InOwner)
-    : WDialog(TEXT("Group"), GroupID, InOwner)
-    , OkButton(this, ID_Ok, FDelegate(this, &WDlgGroup::OnOk))
-    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
-    , NameEdit(this, ID_NameEdit)
+WDlgGroup::WDlgGroup(WWindow* InOwner) : WDialog(TEXT("Group"), GroupID, InOwner), NameEdit(this, ID_NameEdit)
 {
 }
 

@@ -19,9 +19,8 @@ public:
     FString NewName; // the proposed name; after DoModal, the name that the user typed
 
 private:
-    void OnOk();
+    void OnOk() override;
 
-    WButton OkButton, CancelButton;
     WEdit NameEdit;
     UBOOL bNew = 0;
 };
@@ -33,7 +32,6 @@ public:
     explicit WBrowserGroup(WWindow* InOwner);
 
     void OnCreate() override;
-    void OnCommand(INT Command) override;
     void PositionChildControls() override;
     void RefreshAll() override;
 

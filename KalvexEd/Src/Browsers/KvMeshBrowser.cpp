@@ -25,17 +25,18 @@ static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")
                                         {2, CMD_MeshStop, TEXT("Stop Animation")},
                                         {3, CMD_MeshTweenRate, TEXT("Change Tween Rate")}};
 
+static const FBrowserCommand Commands[] = {{CMD_MeshPlay, &WBrowserMesh::OnPlay},
+                                           {CMD_MeshStop, &WBrowserMesh::OnStop},
+                                           {CMD_MeshTweenRate, &WBrowserMesh::OnTweenRate}};
+
 static const FBrowserKind Meshes = {.Index = BROWSER_Mesh,
                                     .Name = TEXT("Mesh Browser"),
                                     .Description = TEXT("Meshes"),
                                     .Make = MakeBrowser<WBrowserMesh>,
                                     .ToolPictures = PICTURE_MeshTools,
-                                    .Tools = Tools};
+                                    .Tools = Tools,
+                                    .Commands = Commands};
 static const FBrowserEntry Entry(Meshes);
-
-static constexpr TBrowserCommand<WBrowserMesh> Commands[] = {{CMD_MeshPlay, &WBrowserMesh::OnPlay},
-                                                             {CMD_MeshStop, &WBrowserMesh::OnStop},
-                                                             {CMD_MeshTweenRate, &WBrowserMesh::OnTweenRate}};
 
 // ---- The window --------------------------------------------------------------------------------------------
 
@@ -86,12 +87,6 @@ void WBrowserMesh::SetCaption(const TCHAR*)
         return WBrowser::SetCaption();
     const FString Name = GetCurrentMeshName();
     SetText(*(FString(TEXT("Mesh Browser")) + (Name ? TEXT(" - ") : TEXT("")) + Name));
-}
-
-void WBrowserMesh::OnCommand(INT Command)
-{
-    if (!RunCommand(*this, Commands, Command))
-        WBrowser::OnCommand(Command);
 }
 
 // ---- What it shows -----------------------------------------------------------------------------------------
@@ -193,7 +188,6 @@ static constexpr INT MaxTweenRate = 10;
 
 WDlgTweenRate::WDlgTweenRate(WWindow* InOwner, FLOAT& InRate)
     : WDialog(TEXT("Tween Rate"), TweenRateID, InOwner)
-    , OkButton(this, ID_Ok, FDelegate(this, &WDialog::EndDialogTrue))
     , RateBar(this, ID_MeshTweenRate)
     , TimeLabel(this, 1195)
     , Rate(InRate)

@@ -17,7 +17,6 @@ private:
     void OnChange();
     void ShowTime();
 
-    WButton OkButton;
     WTrackBar RateBar;
     WLabel TimeLabel;
     FLOAT& Rate;
@@ -31,7 +30,6 @@ public:
 
     void OnCreate() override;
     void OnDestroy() override;
-    void OnCommand(INT Command) override;
     void PositionChildControls() override;
     void RefreshAll() override;
     // Ignores Tail. A floating window's caption shows the mesh.

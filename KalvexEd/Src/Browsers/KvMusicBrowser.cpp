@@ -34,10 +34,7 @@ static constexpr FDialogItem ImportItems[] = {
     {ITEM_Label, ID_ImportedFile, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine},
     {ITEM_Label, 0, 9, 28, 36, 8, TEXT("Name:")},
     {ITEM_Edit, ID_NameEdit, 46, 26, 129, 12},
-    {ITEM_Button, ID_Ok, 185, 10, 50, 14, TEXT("OK"), CONTROL_Default},
-    {ITEM_Button, ID_ImportAll, 185, 24, 50, 14, TEXT("OK A&ll")},
-    {ITEM_Button, ID_ImportSkip, 185, 39, 50, 14, TEXT("&Skip")},
-    {ITEM_Button, ID_Cancel, 185, 53, 50, 14, TEXT("Cancel")},
+    IMPORT_BUTTONS,
 };
 static constexpr FDialogTemplate Dialogs[] = {
     {ImportID, TEXT("ImportMusic"), TEXT("Import Music"), 240, 71, ImportItems}};
@@ -71,6 +68,13 @@ static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Music Package"),
                                         .Extension = TEXT("kvmx"),
                                         .Folder = TEXT("..\\music")};
 
+static const FBrowserCommand Commands[] = {{CMD_MusicOpenPackage, &WBrowserMusic::OpenPackages},
+                                           {CMD_MusicSavePackage, &WBrowserMusic::OnSave},
+                                           {CMD_MusicImport, &WBrowserMusic::OnImport},
+                                           {CMD_MusicExport, &WBrowserMusic::OnExport},
+                                           {CMD_MusicPlay, &WBrowserMusic::OnPlay},
+                                           {CMD_MusicStop, &WBrowserMusic::OnStop}};
+
 static const FBrowserKind Music = {.Index = BROWSER_Music,
                                    .Name = TEXT("Music Browser"),
                                    .Description = TEXT("Music"),
@@ -78,16 +82,9 @@ static const FBrowserKind Music = {.Index = BROWSER_Music,
                                    .MenuID = 15108,
                                    .ToolPictures = PICTURE_MusicTools,
                                    .Tools = Tools,
+                                   .Commands = Commands,
                                    .Files = &Files};
 static const FBrowserEntry Entry(Music);
-
-static constexpr TBrowserCommand<WBrowserMusic> Commands[] = {
-    {CMD_MusicOpenPackage, &WBrowserMusic::OpenPackages},
-    {CMD_MusicSavePackage, &WBrowserMusic::OnSave},
-    {CMD_MusicImport, &WBrowserMusic::OnImport},
-    {CMD_MusicExport, &WBrowserMusic::OnExport},
-    {CMD_MusicPlay, &WBrowserMusic::OnPlay},
-    {CMD_MusicStop, &WBrowserMusic::OnStop}};
 
 // ---- The window --------------------------------------------------------------------------------------------
 
@@ -109,12 +106,6 @@ void WBrowserMusic::PositionChildControls()
 {
     const FWindowRect Body = GetBody();
     MusicList.MoveWindow(Body.X, Body.Y, Body.XL, Body.YL);
-}
-
-void WBrowserMusic::OnCommand(INT Command)
-{
-    if (!RunCommand(*this, Commands, Command))
-        WBrowser::OnCommand(Command);
 }
 
 void WBrowserMusic::RefreshAll()

@@ -11,7 +11,6 @@ public:
     explicit WBrowserMusic(WWindow* InOwner);
 
     void OnCreate() override;
-    void OnCommand(INT Command) override;
     void PositionChildControls() override;
     void RefreshAll() override;
     FString GetCurrentPathName() override { return MusicList.GetString(MusicList.GetCurrent()); }

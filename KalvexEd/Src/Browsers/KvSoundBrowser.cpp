@@ -28,19 +28,8 @@ static constexpr FMenuTemplate Menus[] = {{15103, BrowserMenu}};
 
 static constexpr INT ImportID = 156;
 static constexpr FDialogItem ImportItems[] = {
-    {ITEM_GroupBox, 0, 5, 5, 174, 70, TEXT("Info")},
-    {ITEM_Label, 0, 9, 16, 36, 8, TEXT("File :")},
-    {ITEM_Label, ID_ImportedFile, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine},
-    {ITEM_Label, 0, 9, 30, 36, 8, TEXT("Package:")},
-    {ITEM_Edit, ID_PackageEdit, 46, 28, 129, 12},
-    {ITEM_Label, 0, 9, 44, 36, 8, TEXT("Group:")},
-    {ITEM_Edit, ID_GroupEdit, 46, 42, 129, 12},
-    {ITEM_Label, 0, 9, 58, 36, 8, TEXT("Name:")},
-    {ITEM_Edit, ID_NameEdit, 46, 56, 129, 12},
-    {ITEM_Button, ID_Ok, 185, 10, 50, 14, TEXT("OK"), CONTROL_Default},
-    {ITEM_Button, ID_ImportAll, 185, 24, 50, 14, TEXT("OK A&ll")},
-    {ITEM_Button, ID_ImportSkip, 185, 39, 50, 14, TEXT("&Skip")},
-    {ITEM_Button, ID_Cancel, 185, 53, 50, 14, TEXT("Cancel")},
+    IMPORT_FIELDS,
+    IMPORT_BUTTONS,
 };
 static constexpr FDialogTemplate Dialogs[] = {
     {ImportID, TEXT("ImportSound"), TEXT("Import Sound"), 240, 81, ImportItems}};
@@ -63,6 +52,14 @@ static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Sound Package"),
                                         .Extension = TEXT("kvax"),
                                         .LastDir = DIR_Sounds};
 
+static const FBrowserCommand Commands[] = {{CMD_SoundOpenPackage, &WBrowserSound::OpenPackages},
+                                           {CMD_SoundSavePackage, &WBrowserSound::OnSave},
+                                           {CMD_SoundImport, &WBrowserSound::OnImport},
+                                           {CMD_SoundExport, &WBrowserSound::OnExport},
+                                           {CMD_SoundDelete, &WBrowserSound::OnDelete},
+                                           {CMD_SoundPlay, &WBrowserSound::OnPlay},
+                                           {CMD_SoundStop, &WBrowserSound::OnStop}};
+
 static const FBrowserKind Sounds = {.Index = BROWSER_Sound,
                                     .Name = TEXT("Sound Browser"),
                                     .Description = TEXT("Sounds"),
@@ -70,17 +67,9 @@ static const FBrowserKind Sounds = {.Index = BROWSER_Sound,
                                     .MenuID = 15103,
                                     .ToolPictures = PICTURE_SoundTools,
                                     .Tools = Tools,
+                                    .Commands = Commands,
                                     .Files = &Files};
 static const FBrowserEntry Entry(Sounds);
-
-static constexpr TBrowserCommand<WBrowserSound> Commands[] = {
-    {CMD_SoundOpenPackage, &WBrowserSound::OpenPackages},
-    {CMD_SoundSavePackage, &WBrowserSound::OnSave},
-    {CMD_SoundImport, &WBrowserSound::OnImport},
-    {CMD_SoundExport, &WBrowserSound::OnExport},
-    {CMD_SoundDelete, &WBrowserSound::OnDelete},
-    {CMD_SoundPlay, &WBrowserSound::OnPlay},
-    {CMD_SoundStop, &WBrowserSound::OnStop}};
 
 // ---- The window --------------------------------------------------------------------------------------------
 
@@ -113,12 +102,6 @@ void WBrowserSound::PositionChildControls()
     SoundList.MoveWindow(Rect.X, Rect.Y, Rect.XL, Y - Rect.Y);
     DetailsLabel.MoveWindow(Rect.X, Y, DetailsWidth, LabelHeight);
     FileTypeLabel.MoveWindow(Rect.X + DetailsWidth, Y, 60, LabelHeight);
-}
-
-void WBrowserSound::OnCommand(INT Command)
-{
-    if (!RunCommand(*this, Commands, Command))
-        WBrowser::OnCommand(Command);
 }
 
 // ---- The list ----------------------------------------------------------------------------------------------

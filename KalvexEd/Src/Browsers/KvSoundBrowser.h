@@ -10,7 +10,6 @@ public:
     explicit WBrowserSound(WWindow* InOwner);
 
     void OnCreate() override;
-    void OnCommand(INT Command) override;
     void PositionChildControls() override;
     FString GetCurrentPathName() override;
 

@@ -91,6 +91,17 @@ static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Texture Package"
                                         .LastDir = DIR_Textures,
                                         .bShowsFirst = 1};
 
+static const FBrowserCommand Commands[] = {{CMD_TextureNew, &WBrowserTexture::OnNew},
+                                           {CMD_TextureOpenPackage, &WBrowserTexture::OpenPackages},
+                                           {CMD_TextureSavePackage, &WBrowserTexture::OnSave},
+                                           {CMD_TextureImport, &WBrowserTexture::OnImport},
+                                           {CMD_TextureExport, &WBrowserTexture::OnExport},
+                                           {CMD_TextureProperties, &WBrowserTexture::OnProperties},
+                                           {CMD_TextureDelete, &WBrowserTexture::OnDelete},
+                                           {CMD_TextureRename, &WBrowserTexture::OnRename},
+                                           {CMD_TexturePreviousGroup, &WBrowserTexture::OnPreviousGroup},
+                                           {CMD_TextureNextGroup, &WBrowserTexture::OnNextGroup}};
+
 static const FBrowserKind Textures = {.Index = BROWSER_Texture,
                                       .Name = TEXT("Texture Browser"),
                                       .Description = TEXT("Textures"),
@@ -98,20 +109,9 @@ static const FBrowserKind Textures = {.Index = BROWSER_Texture,
                                       .MenuID = 15105,
                                       .ToolPictures = PICTURE_TextureTools,
                                       .Tools = Tools,
+                                      .Commands = Commands,
                                       .Files = &Files};
 static const FBrowserEntry Entry(Textures);
-
-static constexpr TBrowserCommand<WBrowserTexture> Commands[] = {
-    {CMD_TextureNew, &WBrowserTexture::OnNew},
-    {CMD_TextureOpenPackage, &WBrowserTexture::OpenPackages},
-    {CMD_TextureSavePackage, &WBrowserTexture::OnSave},
-    {CMD_TextureImport, &WBrowserTexture::OnImport},
-    {CMD_TextureExport, &WBrowserTexture::OnExport},
-    {CMD_TextureProperties, &WBrowserTexture::OnProperties},
-    {CMD_TextureDelete, &WBrowserTexture::OnDelete},
-    {CMD_TextureRename, &WBrowserTexture::OnRename},
-    {CMD_TexturePreviousGroup, &WBrowserTexture::OnPreviousGroup},
-    {CMD_TextureNextGroup, &WBrowserTexture::OnNextGroup}};
 
 // ---- The window --------------------------------------------------------------------------------------------
 
@@ -190,8 +190,7 @@ void WBrowserTexture::OnCommand(INT Command)
             ScrollPos = 0;
             return RefreshList();
         }
-    if (!RunCommand(*this, Commands, Command))
-        WBrowser::OnCommand(Command);
+    WBrowser::OnCommand(Command);
     unguard;
 }
 
