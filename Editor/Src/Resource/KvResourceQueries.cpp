@@ -5,14 +5,19 @@
 #include "KvResources.h"
 #include "Mesh/KvMesh.h"
 
-// Joins the names, sorted and without duplicates
+// Joins the names, sorted and without duplicates. Puts names that contain the separator in quotes: names of
+// files can contain blanks.
 static FString Join(TArray<FString>& Names, const TCHAR* Between)
 {
     std::sort(Names.begin(), Names.end());
     FString Result;
     for (INT i = 0; i < Names.Num(); i++)
-        if (i == 0 || Names(i) != Names(i - 1))
-            Result += (i ? FString(Between) : FString()) + Names(i);
+    {
+        if (i && Names(i) == Names(i - 1))
+            continue;
+        const TCHAR* Quote = Names(i).InStr(Between) == INDEX_NONE ? TEXT("") : TEXT("\"");
+        Result += (i ? FString(Between) : FString()) + Quote + Names(i) + Quote;
+    }
     return Result;
 }
 

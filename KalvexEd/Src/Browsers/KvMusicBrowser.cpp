@@ -112,7 +112,9 @@ void WBrowserMusic::RefreshAll()
 {
     guard(WBrowserMusic::RefreshAll);
     MusicList.Empty();
-    for (const FString& Name : AskForNames(TEXT("QUERY TYPE=MUSIC"), TEXT(" ")))
+    const FString Answer = AskEditor(TEXT("OBJ"), TEXT("QUERY TYPE=MUSIC"));
+    const TCHAR* Names = *Answer;
+    for (FString Name; ParseToken(Names, Name, 0);) // names of files that contain blanks are in quotes
         MusicList.AddString(*Name);
     MusicList.SetCurrent(0);
     unguard;

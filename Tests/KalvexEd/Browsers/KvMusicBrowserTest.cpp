@@ -13,8 +13,10 @@ using testing::Not;
 
 TEST_F(FEditorWindowsTest, SongsArePlayedByTheirNames)
 {
+    std::filesystem::create_directories(Scratch / "System");
+    WriteFile("Music/Rain at night.ogg", "");
     RunWithStandIn(
-        []
+        [this]
         {
             ShowBrowser(BROWSER_Music);
             const FUser User(*GBrowserMusic);
@@ -24,6 +26,11 @@ TEST_F(FEditorWindowsTest, SongsArePlayedByTheirNames)
             User.PressTool(CMD_MusicStop);
             EXPECT_THAT(TakeNotes(), ElementsAre("MUSIC PLAY NAME=\"Wyldmoor\"", "MUSIC PLAY NAME=\"Cellar\"",
                                                  "MUSIC PLAY NAME=None"));
+
+            GFileManager->SetDefaultDirectory(*appFromHostPath((Scratch / "System").string()));
+            GBrowserMusic->RefreshAll();
+            User.DoubleClickRow(ID_Songs, "Rain at night");
+            EXPECT_THAT(TakeNotes(), ElementsAre("MUSIC PLAY NAME=\"Rain at night\""));
         });
 }
 
