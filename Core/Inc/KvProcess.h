@@ -2,4 +2,6 @@
 
 #include "KvTypes.h"
 
-CORE_API UBOOL IsRunning(INT Process); // whether a process with this id runs on this machine
+// Returns whether the process that had this id at this time, in seconds since 1970, is still running. Another
+// process can have the same id later, especially after a restart of the system.
+CORE_API UBOOL IsRunning(INT Process, SQWORD Time);

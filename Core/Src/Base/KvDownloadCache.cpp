@@ -6,9 +6,10 @@
 
 // Returns whether a running process is still downloading to this file. Its name is "PROCESS-NUMBER.tmp",
 // where PROCESS is the process id.
-static UBOOL IsInUse(const FString& Name)
+static UBOOL IsInUse(const FString& Path)
 {
-    return Name.InStr(TEXT("-")) > 0 && IsRunning(appAtoi(*Name));
+    const FString Name = appGetFilePart(*Path);
+    return Name.InStr(TEXT("-")) > 0 && IsRunning(appAtoi(*Name), GFileManager->GetGlobalTime(*Path));
 }
 
 static void DeleteTemps()
@@ -16,9 +17,9 @@ static void DeleteTemps()
     guard(DeleteTemps);
     for (const FString& Name : GFileManager->FindFiles(*(GSys->CachePath + TEXT("\\*.tmp")), 1, 0))
     {
-        if (IsInUse(Name))
-            continue;
         const FString Path = GSys->CachePath + TEXT("\\") + Name;
+        if (IsInUse(Path))
+            continue;
         GLog->Logf(TEXT("Deleting temporary file: %s"), *Path);
         GFileManager->Delete(*Path);
     }

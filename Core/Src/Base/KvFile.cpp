@@ -104,9 +104,10 @@ static void DeleteLeftovers(const FString& Filename)
     const FString Folder = FString(INT(appGetFilePart(*Filename) - *Filename), *Filename);
     for (const FString& Name : GFileManager->FindFiles(*(Filename + TEXT(".*.tmp")), 1, 0))
     {
-        const INT Process = appAtoi(*(Folder + Name) + Filename.Len() + 1);
-        if (Process > 0 && !IsRunning(Process))
-            GFileManager->Delete(*(Folder + Name));
+        const FString File = Folder + Name;
+        const INT Process = appAtoi(*File + Filename.Len() + 1);
+        if (Process > 0 && !IsRunning(Process, GFileManager->GetGlobalTime(*File)))
+            GFileManager->Delete(*File);
     }
 }
 

@@ -7,14 +7,37 @@
 #include <sys/wait.h>
 #include <unistd.h>
 #include <atomic>
+#include <ctime>
+#include <fstream>
+#include <sstream>
 #include <thread>
 #include <vector>
 #include "Core.h"
 #include "KvProcess.h"
 
-UBOOL IsRunning(INT Process)
+// Returns when the process was started, in seconds since 1970, or 0 if the system doesn't tell.
+static SQWORD GetStartTime(INT Process)
 {
-    return Process > 0 && (kill(Process, 0) == 0 || errno != ESRCH);
+    std::ifstream File("/proc/" + std::to_string(Process) + "/stat");
+    const std::string Text(std::istreambuf_iterator<char>(File), {});
+    // After the program's name in parentheses, the 20th field is the start in clock ticks, counted from the
+    // start of the system.
+    std::istringstream Fields(Text.substr(Text.rfind(')') + 1));
+    std::string Field;
+    for (INT i = 0; i < 20; i++)
+        Fields >> Field;
+    if (!Fields)
+        return 0;
+    timespec Uptime;
+    clock_gettime(CLOCK_BOOTTIME, &Uptime);
+    return std::time(nullptr) - Uptime.tv_sec + std::atoll(Field.c_str()) / sysconf(_SC_CLK_TCK);
+}
+
+UBOOL IsRunning(INT Process, SQWORD Time)
+{
+    constexpr INT Rounding = 2; // seconds
+    return Process > 0 && (kill(Process, 0) == 0 || errno != ESRCH) &&
+           GetStartTime(Process) <= Time + Rounding;
 }
 
 // Splits a command line at blanks outside of quotes. Arguments that are paths get the system's form.

@@ -58,7 +58,7 @@ TArray<FString> FindLeftCopies(const UEditorEngine& Editor)
         const INT Process = appAtoi(*Name + Name.InStr(TEXT("-"), 1) + 1);
         // A copy with this process's own ID was left by an earlier editor, because this editor hasn't made a
         // copy yet.
-        if (Process == getpid() || !IsRunning(Process))
+        if (Process == getpid() || !IsRunning(Process, GFileManager->GetGlobalTime(*(Folder * Name))))
             Left.AddItem(Folder * Name);
     }
     return Left;

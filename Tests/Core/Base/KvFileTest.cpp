@@ -72,11 +72,16 @@ TEST_F(FFilesTest, AReplacedFileKeepsItsPlaceAndMode)
     // a temporary file that a killed process has left: no running process can have this ID
     WriteFile("Home/Settings.4194305.tmp", "of a killed save");
     WriteFile("Home/Settings." + std::to_string(getppid()) + ".tmp", "of a running one");
+    // The process with the ID 1 is always running, but was started after this save.
+    WriteFile("Home/Settings.1.tmp", "of a save before the system's restart");
+    std::filesystem::last_write_time(Scratch / "Home/Settings.1.tmp",
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::years(30));
 
     EXPECT_TRUE(appSaveStringToFile(TEXT("new"), TEXT("Settings")));
     EXPECT_EQ(ReadFile("Home/Settings"), "new");
     EXPECT_TRUE(std::filesystem::is_symlink(Scratch / "System/Settings"));
     EXPECT_EQ(std::filesystem::status(Scratch / "Home/Settings").permissions(), std::filesystem::perms(0600));
     EXPECT_FALSE(Exists("Home/Settings.4194305.tmp"));
+    EXPECT_FALSE(Exists("Home/Settings.1.tmp"));
     EXPECT_TRUE(Exists("Home/Settings." + std::to_string(getppid()) + ".tmp"));
 }

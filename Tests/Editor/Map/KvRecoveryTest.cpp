@@ -5,6 +5,7 @@
 #include "KvErrorAdvice.h"
 #include "KvGameCopy.h"
 #include "KvInProcess.h"
+#include "KvLeftCopies.h"
 #include "KvMapText.h"
 #include "KvTestPicture.h"
 
@@ -133,6 +134,21 @@ TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
     FindCopy();
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Roofs; MAP SAVE FILE=@Maps/Home.kvnr"));
     EXPECT_EQ(FindCopies().Num(), 0);
+}
+
+// After a restart of the system, another process can have the ID of the editor that wrote a copy. The process
+// with the ID 1 is always running.
+TEST_F(FRecoveryTest, CopiesFromBeforeARestartOfTheSystemAreFound)
+{
+    const std::filesystem::path Folder = appToHostPath(*(FString(appUserDir()) + TEXT("Autosave")));
+    std::filesystem::create_directories(Folder);
+    for (const char* Name : {"Old-1.kvnr", "New-1.kvnr"})
+        std::ofstream(Folder / Name) << "a map";
+    std::filesystem::last_write_time(Folder / "Old-1.kvnr",
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::years(30));
+    const TArray<FString> Left = FindLeftCopies(*Editor);
+    ASSERT_EQ(Left.Num(), 1);
+    EXPECT_THAT(appToUtf8(*Left(0)), HasSubstr("Old-1"));
 }
 
 TEST_F(FRecoveryTest, AFileThatEndsTheEditorIsNamed)
