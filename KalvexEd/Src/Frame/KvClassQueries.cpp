@@ -65,14 +65,12 @@ INT ClassNameCompare(const UClass* A, const UClass* B)
     return appStricmp(A->GetName(), B->GetName());
 }
 
-void ParseStringToArray(const TCHAR* Delimiter, FString Text, TArray<FString>* Array)
+void ParseStringToArray(const TCHAR* Delimiter, const FString& Text, TArray<FString>* Array)
 {
-    for (INT End = Text.InStr(Delimiter); End > 0; End = Text.InStr(Delimiter))
-    {
-        Array->AddItem(Text.Left(End));
-        Text = Text.Mid(End + 1);
-    }
-    Array->AddItem(Text);
+    const TCHAR* Piece = *Text;
+    for (const TCHAR* End; (End = appStrchr(Piece, *Delimiter)) && End != Piece; Piece = End + 1)
+        Array->AddItem(FString(INT(End - Piece), Piece));
+    Array->AddItem(Piece);
 }
 
 TArray<FString> SplitNames(const FString& Text, const TCHAR* Between)

@@ -13,7 +13,7 @@ INT ClassNameCompare(const UClass* A, const UClass* B);
 
 // Splits Text at the delimiter, a single character, and adds the pieces to Array. Stops at an empty piece:
 // then the last piece is the unsplit rest.
-void ParseStringToArray(const TCHAR* Delimiter, FString Text, TArray<FString>* Array);
+void ParseStringToArray(const TCHAR* Delimiter, const FString& Text, TArray<FString>* Array);
 
 // Splits a list of names. An empty text gives an empty array.
 TArray<FString> SplitNames(const FString& Text, const TCHAR* Between = TEXT(","));
