@@ -1,15 +1,13 @@
 #include "Core.h"
 
-// Returns up to eight bits from any bit position. Reads the second byte only if it holds some of these bits,
-// because it may lie behind the buffer.
+// Returns 1 to 32 bits from any bit position. Reads only the bytes that contain them.
 static DWORD GatherBits(const BYTE* Src, INT SrcBit, INT BitCount)
 {
     Src += SrcBit >> 3;
-    const INT Shift = SrcBit & 7;
-    DWORD Bits = Src[0] >> Shift;
-    if (Shift + BitCount > 8)
-        Bits |= Src[1] << (8 - Shift);
-    return Bits & ((1 << BitCount) - 1);
+    DWORD Bits = *Src >> (SrcBit & 7);
+    for (INT Num = 8 - (SrcBit & 7); Num < BitCount; Num += 8)
+        Bits |= DWORD(*++Src) << Num;
+    return Bits & (0xFFFFFFFF >> (32 - BitCount));
 }
 
 // Replaces BitCount bits of the byte Dest, from bit DestBit on.
@@ -19,18 +17,37 @@ static void MergeBits(BYTE& Dest, INT DestBit, DWORD Bits, INT BitCount)
     Dest = BYTE((Dest & ~Mask) | Bits << DestBit);
 }
 
+// Copies whole bytes that start at bit Shift of the first source byte. Shift is 1 to 7.
+static void CopyShifted(BYTE* Dest, const BYTE* Src, INT Shift, INT Bytes)
+{
+    INT i = 0;
+    for (; i + 16 <= Bytes; i += 16) // the compiler turns the loop over four words into vector instructions
+    {
+        DWORD Words[4], Following[4]; // Following starts one byte later, and completes the highest bits
+        std::memcpy(Words, Src + i, sizeof(Words));
+        std::memcpy(Following, Src + i + 1, sizeof(Following));
+        for (INT Word = 0; Word < 4; Word++)
+            Words[Word] = Words[Word] >> Shift | Following[Word] << (8 - Shift);
+        std::memcpy(Dest + i, Words, sizeof(Words));
+    }
+    for (; i < Bytes; i++)
+        Dest[i] = BYTE(Src[i] >> Shift | Src[i + 1] << (8 - Shift));
+}
+
 void appCopyBits(BYTE* Dest, INT DestBit, const BYTE* Src, INT SrcBit, INT BitCount)
 {
     if (BitCount <= 0)
         return;
     Dest += DestBit >> 3;
     DestBit &= 7;
-    if (DestBit)
+    if (DestBit || BitCount <= 8) // copies the bits before the first whole byte, or all if they are few
     {
         const INT First = Min(BitCount, 8 - DestBit);
         MergeBits(*Dest++, DestBit, GatherBits(Src, SrcBit, First), First);
         SrcBit += First;
         BitCount -= First;
+        if (!BitCount)
+            return;
     }
 
     const INT Bytes = BitCount >> 3;
@@ -39,28 +56,33 @@ void appCopyBits(BYTE* Dest, INT DestBit, const BYTE* Src, INT SrcBit, INT BitCo
     if (Shift == 0)
         appMemcpy(Dest, Src, Bytes);
     else
-    {
-        INT i = 0;
-        for (DWORD Bits; i + 4 <= Bytes; i += 4) // copies four bytes at once; the loop below copies the rest
-        {
-            std::memcpy(&Bits, Src + i, sizeof(Bits));
-            Bits = Bits >> Shift | DWORD(Src[i + 4]) << (32 - Shift);
-            std::memcpy(Dest + i, &Bits, sizeof(Bits));
-        }
-        for (; i < Bytes; i++)
-            Dest[i] = BYTE(Src[i] >> Shift | Src[i + 1] << (8 - Shift));
-    }
+        CopyShifted(Dest, Src, Shift, Bytes);
 
     const INT Last = BitCount & 7;
     if (Last)
         MergeBits(Dest[Bytes], 0, GatherBits(Src + Bytes, Shift, Last), Last);
 }
 
+// Returns how many bits a number below ValueMax always takes. One more bit follows, unless it would lift the
+// number to ValueMax or beyond.
+static INT CountFixedBits(DWORD ValueMax)
+{
+    return Max(appCeilLogTwo(ValueMax) - 1, 0);
+}
+
+// Returns MAXINT, which no stream can hold, if the number is negative or too large.
+static INT ToBits(INT LengthBytes)
+{
+    return DWORD(LengthBytes) <= MAXINT / 8 ? LengthBytes * 8 : MAXINT;
+}
+
 // The bit writer
 
 FBitWriter::FBitWriter(INT MaxBits) : Max(MaxBits)
 {
-    Buffer.AddZeroed((MaxBits + 7) >> 3);
+    const INT Size = (MaxBits + 7) >> 3;
+    Buffer.Empty(Size);
+    Buffer.AddZeroed(Size);
     ArNetVer |= ARCHIVE_NET_FLAG;
     ArIsSaving = ArIsPersistent = 1;
 }
@@ -83,35 +105,31 @@ void FBitWriter::SerializeBits(void* Src, INT LengthBits)
 {
     if (!Fits(LengthBits))
         return;
-    const BYTE* Bytes = static_cast<const BYTE*>(Src);
-    if (LengthBits == 1)
-    {
-        AppendBit(*Bytes & 1);
-        return;
-    }
-    appCopyBits(Buffer.GetData(), Num, Bytes, 0, LengthBits);
+    appCopyBits(Buffer.GetData(), Num, static_cast<const BYTE*>(Src), 0, LengthBits);
     Num += LengthBits;
 }
 
 void FBitWriter::Serialize(void* Src, INT LengthBytes)
 {
-    if (!Fits(SQWORD(LengthBytes) * 8))
-        return;
-    appCopyBits(Buffer.GetData(), Num, static_cast<const BYTE*>(Src), 0, LengthBytes * 8);
-    Num += LengthBytes * 8;
+    SerializeBits(Src, ToBits(LengthBytes));
 }
 
 void FBitWriter::WriteInt(DWORD Value, DWORD ValueMax)
 {
-    if (!Fits(appCeilLogTwo(ValueMax)))
+    INT BitCount = CountFixedBits(ValueMax);
+    if (!Fits(BitCount + (ValueMax > 1)))
         return;
-    // A bit that would lift the value to ValueMax or beyond is always 0, so it isn't sent.
-    DWORD Sent = 0;
-    INT Count = 0;
-    for (DWORD Mask = 1; Mask && Sent + Mask < ValueMax; Mask *= 2, Count++)
-        Sent |= Value & Mask;
-    appCopyBits(Buffer.GetData(), Num, reinterpret_cast<const BYTE*>(&Sent), 0, Count);
-    Num += Count;
+    const DWORD HighBit = DWORD(1) << BitCount;
+    DWORD Bits = Value & (HighBit - 1);
+    if (Bits + HighBit < ValueMax)
+    {
+        Bits |= Value & HighBit;
+        BitCount++;
+    }
+    BYTE* Dest = Buffer.GetData() + (Num >> 3);
+    for (INT Free = 8 - (Num & 7); Bits; Bits >>= Free, Free = 8)
+        *Dest++ |= BYTE(Bits << (8 - Free));
+    Num += BitCount;
 }
 
 void FBitWriter::WriteBit(BYTE Bit)
@@ -135,9 +153,11 @@ void FBitWriterMark::Pop(FBitWriter& Writer) const
 
 FBitReader::FBitReader(const BYTE* Src, INT CountBits) : Num(CountBits)
 {
-    Buffer.AddZeroed((CountBits + 7) >> 3);
+    const INT Size = (CountBits + 7) >> 3;
+    Buffer.Empty(Size);
+    Buffer.Add(Size);
     if (Src)
-        appMemcpy(Buffer.GetData(), Src, Buffer.Num());
+        appMemcpy(Buffer.GetData(), Src, Size);
     ArNetVer |= ARCHIVE_NET_FLAG;
     ArIsLoading = ArIsPersistent = 1;
 }
@@ -153,8 +173,9 @@ void FBitReader::SetData(FBitReader& Src, INT CountBits)
     Num = CountBits;
     Pos = 0;
     ArIsError = 0;
-    Buffer.Empty();
-    Buffer.Add((CountBits + 7) >> 3);
+    const INT Size = (CountBits + 7) >> 3;
+    Buffer.Empty(Size);
+    Buffer.Add(Size);
     // SerializeBits also clears the unused bits of the last byte
     Src.SerializeBits(Buffer.GetData(), CountBits);
     unguard;
@@ -168,35 +189,27 @@ void FBitReader::SerializeBits(void* Dest, INT LengthBits)
         return;
     }
     BYTE* Bytes = static_cast<BYTE*>(Dest);
-    if (LengthBits == 1)
-        *Bytes = Buffer(Pos >> 3) >> (Pos & 7) & 1;
-    else
-    {
-        appMemzero(Bytes, (LengthBits + 7) >> 3);
-        appCopyBits(Bytes, 0, Buffer.GetData(), Pos, LengthBits);
-    }
+    if (LengthBits & 7)
+        Bytes[LengthBits >> 3] = 0; // clears the unused bits of the last byte
+    appCopyBits(Bytes, 0, Buffer.GetData(), Pos, LengthBits);
     Pos += LengthBits;
 }
 
 void FBitReader::Serialize(void* Dest, INT LengthBytes)
 {
-    SerializeBits(Dest, INT(Clamp<SQWORD>(SQWORD(LengthBytes) * 8, MININT, MAXINT)));
+    SerializeBits(Dest, ToBits(LengthBytes));
 }
 
 void FBitReader::SerializeInt(DWORD& Value, DWORD ValueMax)
 {
-    Value = 0;
-    for (DWORD Mask = 1; Mask && Value + Mask < ValueMax; Mask *= 2)
-    {
-        if (Pos >= Num)
-        {
-            ArIsError = 1;
-            return;
-        }
-        if (Buffer(Pos >> 3) >> (Pos & 7) & 1)
-            Value |= Mask;
-        Pos++;
-    }
+    const INT NumFixed = CountFixedBits(ValueMax), NumRead = Clamp(Num - Pos, 0, NumFixed);
+    const DWORD HighBit = DWORD(1) << NumFixed;
+    Value = NumRead ? GatherBits(Buffer.GetData(), Pos, NumRead) : 0;
+    Pos += NumRead;
+    if (NumRead < NumFixed)
+        ArIsError = 1;
+    else if (Value + HighBit < ValueMax && ReadBit())
+        Value |= HighBit;
 }
 
 DWORD FBitReader::ReadInt(DWORD ValueMax)

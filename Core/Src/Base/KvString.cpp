@@ -1,6 +1,6 @@
 // Strings.
 
-#include "Core.h"
+#include "KvTextArchive.h"
 
 FString::FString(INT Count, const TCHAR* Text)
 {
@@ -182,17 +182,45 @@ FString FString::Chr(TCHAR Character)
 // two bytes for each character.
 static constexpr INT PassedBytes = 1024;
 
-static void SaveNarrow(FArchive& Ar, const TCHAR* Text, INT Count)
+// Converts between characters of one and two bytes. The compiler turns the inner loop into vector
+// instructions.
+template<class TDest, class TSrc>
+static void CopyCharacters(TDest* __restrict Dest, const TSrc* __restrict Src, INT Count)
 {
-    BYTE Bytes[PassedBytes];
-    for (INT Done = 0; Done < Count;)
+    constexpr INT Block = 16;
+    INT i = 0;
+    for (; i + Block <= Count; i += Block)
+        for (INT Next = 0; Next < Block; Next++)
+            Dest[i + Next] = TDest(Src[i + Next]);
+    for (; i < Count; i++)
+        Dest[i] = TDest(Src[i]);
+}
+
+// Saves a text of Num characters, its terminator included. An empty text has no terminator.
+static void SaveText(FArchive& Ar, const TCHAR* Text, INT Num)
+{
+    const UBOOL IsNarrow = appIsPureAnsi(Text, Num);
+    INT SaveNum = IsNarrow ? Num : -Num;
+    Ar << AR_INDEX(SaveNum);
+    if (!IsNarrow)
     {
-        const INT Passed = Min(Count - Done, PassedBytes);
-        for (INT i = 0; i < Passed; i++)
-            Bytes[i] = BYTE(Text[Done + i]);
+        Ar.Serialize(const_cast<TCHAR*>(Text), Num * sizeof(TCHAR));
+        return;
+    }
+    BYTE Bytes[PassedBytes];
+    for (INT Done = 0; Done < Num;)
+    {
+        const INT Passed = Min(Num - Done, PassedBytes);
+        CopyCharacters(Bytes, Text + Done, Passed);
         Ar.Serialize(Bytes, Passed);
         Done += Passed;
     }
+}
+
+void appSaveText(FArchive& Ar, const TCHAR* Text)
+{
+    const INT Length = appStrlen(Text);
+    SaveText(Ar, Text, Length ? Length + 1 : 0);
 }
 
 static void LoadCharacters(FArchive& Ar, TArray<TCHAR>& Text, INT Count, INT CharSize)
@@ -206,8 +234,10 @@ static void LoadCharacters(FArchive& Ar, TArray<TCHAR>& Text, INT Count, INT Cha
         std::memset(Bytes, 0, Passed * CharSize);
         Ar.Serialize(Bytes, Passed * CharSize);
         TCHAR* Characters = &Text(Text.Add(Passed));
-        for (INT i = 0; i < Passed; i++)
-            Characters[i] = CharSize == 1 ? Bytes[i] : TCHAR(Bytes[2 * i] | Bytes[2 * i + 1] << 8);
+        if (CharSize == 1)
+            CopyCharacters(Characters, Bytes, Passed);
+        else
+            std::memcpy(Characters, Bytes, Passed * sizeof(TCHAR));
     }
     Text.Shrink();
 }
@@ -218,13 +248,7 @@ FArchive& operator<<(FArchive& Ar, FString& Text)
     Text.CountBytes(Ar);
     if (!Ar.IsLoading())
     {
-        const UBOOL Narrow = appIsPureAnsi(*Text);
-        INT SaveNum = Narrow ? Text.ArrayNum : -Text.ArrayNum;
-        Ar << AR_INDEX(SaveNum);
-        if (Narrow)
-            SaveNarrow(Ar, *Text, Text.ArrayNum);
-        else
-            Ar.Serialize(Text.GetData(), Text.ArrayNum * sizeof(TCHAR));
+        SaveText(Ar, *Text, Text.ArrayNum);
         return Ar;
     }
 

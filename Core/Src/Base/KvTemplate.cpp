@@ -72,9 +72,10 @@ void FArray::Remove(INT Index, INT Count, INT ElementSize)
 void FArray::Empty(INT ElementSize, INT Slack)
 {
     ArrayNum = 0;
+    if (ArrayMax == Slack)
+        return;
     ArrayMax = Slack;
-    if (Data || Slack)
-        Realloc(ElementSize, TEXT(""));
+    Realloc(ElementSize, TEXT(""));
 }
 
 void FArray::Shrink(INT ElementSize)

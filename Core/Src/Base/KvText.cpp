@@ -2,7 +2,7 @@
 
 #include <charconv>
 #include <string>
-#include "Core.h"
+#include "KvTextArchive.h"
 
 TCHAR* appStrcpy(TCHAR* Dest, INT MaxLen, const TCHAR* Src)
 {
@@ -246,8 +246,20 @@ const TCHAR* appGetFilePart(const TCHAR* Path)
 
 UBOOL appIsPureAnsi(const TCHAR* Text)
 {
-    for (; *Text; Text++)
-        if (*Text > 255)
-            return 0;
-    return 1;
+    return appIsPureAnsi(Text, appStrlen(Text));
+}
+
+UBOOL appIsPureAnsi(const TCHAR* Text, INT Count)
+{
+    constexpr INT Block = 8; // the compiler turns the loops over a block into vector instructions
+    TCHAR AllBits[Block] = {};
+    INT i = 0;
+    for (; i + Block <= Count; i += Block)
+        for (INT Next = 0; Next < Block; Next++)
+            AllBits[Next] |= Text[i + Next];
+    for (; i < Count; i++)
+        AllBits[0] |= Text[i];
+    for (INT Next = 1; Next < Block; Next++)
+        AllBits[0] |= AllBits[Next];
+    return AllBits[0] <= 255;
 }
