@@ -27,6 +27,7 @@ public:
     UBOOL Unusable;
     UBOOL AwaitsOpen;      // the bunch that opens the channel hasn't arrived, or is still in InQueue
     INT OpenedAfterPacket; // number of the last packet that was received before this end opened the channel
+    FOutBunch* LastOutRec; // end of OutRec; valid only if OutRec isn't empty
 
     void Destroy() override;
 
@@ -55,6 +56,11 @@ protected:
     // if that has destroyed the channel, too. Every subclass must call this at the start of Destroy.
     UBOOL RouteDestroy();
 
+    // Returns the packet's last bunch if it is of this channel and data can be added to it, else null. If the
+    // packet has room for the data, add them to the bunch and call SendAddition.
+    FOutBunch* FindLastBunch(UBOOL IsReliable) const;
+    UBOOL HasRoomInPacket(INT BitCount) const;
+
 private:
     FOutBunch* Queue(FOutBunch&& Bunch);
     void QueueBunch(const FInBunch& Bunch);
@@ -71,6 +77,9 @@ public:
     void Serialize(const TCHAR* Text, EName Event) override;
     void ReceivedBunch(FInBunch& Bunch) override;
     FString Describe() override;
+
+private:
+    UBOOL AddToLastBunch(const TCHAR* Text);
 };
 
 // The packets in which a replicated property was last received and last sent

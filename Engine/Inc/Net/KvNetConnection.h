@@ -169,9 +169,8 @@ public:
     void ReceivedPacket(FBitReader& Reader);
     void ReceivedNak(INT NakPacketId);
     INT SendRawBunch(FOutBunch& Bunch, UBOOL Merge); // returns the packet number
-    // Merges a bunch into the packet's last one. Last already contains the data of Addition. Returns the
-    // packet number.
-    INT SendAddition(FOutBunch& Last, FOutBunch& Addition);
+    // Sends data that was added to Last, the packet's last bunch. Returns the packet number.
+    INT SendAddition(FOutBunch& Last, BYTE* Addition, INT BitCount);
     void PreSend(INT SizeBits);
     void PostSend();
     void PurgeAcks();

@@ -86,19 +86,23 @@ FString UChannel::Describe()
 
 // ---- Sending -----------------------------------------------------------------------------------------------
 
-// Returns the last bunch if a new one can be merged into it: both must be of the same channel and equally
-// reliable, and the last one must be at the end of the packet. A reliable bunch with property values in it
-// would be resent if it is lost, and would overwrite newer values.
-static FOutBunch* FindJoinable(UNetConnection& Connection, const FOutBunch& Bunch)
+// The last bunch must be at the end of the packet, and as reliable as the data: a reliable bunch is sent again
+// if it is lost, and property values in it would then overwrite newer ones.
+FOutBunch* UChannel::FindLastBunch(UBOOL IsReliable) const
+{
+    checktext(!Closing, "!Closing");
+    FOutBunch* const Last =
+        Connection->LastReliableCopy ? Connection->LastReliableCopy : &Connection->LastOut;
+    const INT End = Connection->MergeEnd.GetNumBits();
+    const UBOOL IsOpen = Connection->MergeAllowed && End && End == Connection->Out.GetNumBits() &&
+                         Last->ChIndex == ChIndex && Last->bReliable == IsReliable;
+    return IsOpen ? Last : nullptr;
+}
+
+UBOOL UChannel::HasRoomInPacket(INT BitCount) const
 {
     constexpr INT RoomForHeader = 9;
-    FOutBunch* const Last = Connection.LastReliableCopy ? Connection.LastReliableCopy : &Connection.LastOut;
-    const INT End = Connection.MergeEnd.GetNumBits();
-    const UBOOL IsJoinable =
-        Connection.MergeAllowed && End && End == Connection.Out.GetNumBits() &&
-        Last->ChIndex == Bunch.ChIndex && Last->bReliable == Bunch.bReliable &&
-        Connection.Out.GetNumBytes() + Bunch.GetNumBytes() + RoomForHeader <= Connection.MaxPacket;
-    return IsJoinable ? Last : nullptr;
+    return Connection->Out.GetNumBytes() + ((BitCount + 7) >> 3) + RoomForHeader <= Connection->MaxPacket;
 }
 
 INT UChannel::SendBunch(FOutBunch* Bunch, UBOOL Merge)
@@ -117,12 +121,13 @@ INT UChannel::SendBunch(FOutBunch* Bunch, UBOOL Merge)
     checkthat(!UnreliableOpen || !Bunch->bReliable);
 
     INT PacketId;
-    if (FOutBunch* Last = Merge ? FindJoinable(*Connection, *Bunch) : nullptr)
+    FOutBunch* const Last = Merge ? FindLastBunch(Bunch->bReliable) : nullptr;
+    if (Last && HasRoomInPacket(Bunch->GetNumBits()))
     {
         Last->SerializeBits(Bunch->GetData(), Bunch->GetNumBits());
         Last->bOpen |= Bunch->bOpen;
         Last->bClose |= Bunch->bClose;
-        PacketId = Connection->SendAddition(*Last, *Bunch);
+        PacketId = Connection->SendAddition(*Last, Bunch->GetData(), Bunch->GetNumBits());
         Bunch = Last;
     }
     else
@@ -134,7 +139,6 @@ INT UChannel::SendBunch(FOutBunch* Bunch, UBOOL Merge)
     Connection->LastReliableCopy = Bunch->bReliable ? Bunch : nullptr;
     if (!Bunch->bReliable && Bunch != &Connection->LastOut)
         Connection->LastOut = std::move(*Bunch);
-    Connection->MergeEnd = FBitWriterMark(Connection->Out);
 
     if (IsOpening)
         OpenedInPacket = PacketId;
@@ -148,14 +152,13 @@ INT UChannel::SendBunch(FOutBunch* Bunch, UBOOL Merge)
 FOutBunch* UChannel::Queue(FOutBunch&& Bunch)
 {
     checktext(NumOutRec < RELIABLE_BUFFER - 1 + Bunch.bClose, "NumOutRec<RELIABLE_BUFFER-1+Bunch->bClose");
-    FOutBunch** End = &OutRec;
-    while (*End)
-        End = &(*End)->Next;
-    *End = new FOutBunch(std::move(Bunch));
-    (*End)->Next = nullptr;
-    (*End)->ChSequence = ++Connection->OutSequence[ChIndex];
+    FOutBunch* Queued = new FOutBunch(std::move(Bunch));
+    Queued->Next = nullptr;
+    Queued->ChSequence = ++Connection->OutSequence[ChIndex];
+    (OutRec ? LastOutRec->Next : OutRec) = Queued;
+    LastOutRec = Queued;
     NumOutRec++;
-    return *End;
+    return Queued;
 }
 
 INT UChannel::MaxSendBytes()

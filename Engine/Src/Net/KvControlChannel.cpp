@@ -1,6 +1,7 @@
 // The control channel: text messages, each a string in a reliable bunch.
 
 #include "Engine.h"
+#include "KvTextArchive.h"
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
 
@@ -20,17 +21,37 @@ void UControlChannel::Destroy()
     unguard;
 }
 
+// Adds the text to the packet's last bunch. Returns 0 if that is impossible.
+UBOOL UControlChannel::AddToLastBunch(const TCHAR* Text)
+{
+    FOutBunch* Last = FindLastBunch(1);
+    if (!Last)
+        return 0;
+    const FBitWriterMark End(*Last);
+    const INT OldSize = Last->GetNumBytes(); // texts are whole bytes
+    appSaveText(*Last, Text);
+    const INT BitCount = (Last->GetNumBytes() - OldSize) * 8;
+    if (!Last->IsError() && HasRoomInPacket(BitCount))
+    {
+        Connection->SendAddition(*Last, Last->GetData() + OldSize, BitCount);
+        return 1;
+    }
+    End.Pop(*Last);
+    return 0;
+}
+
 void UControlChannel::Serialize(const TCHAR* Text, EName Event)
 {
     guard(UControlChannel::Serialize);
+    if (AddToLastBunch(Text))
+        return;
     FOutBunch Bunch(this, 0);
     Bunch.bReliable = 1;
-    FString Line(Text);
-    Bunch << Line;
+    appSaveText(Bunch, Text);
     if (Bunch.IsError())
         GLog->Logf(NAME_DevNet, TEXT("Control channel bunch overflowed"));
     else
-        SendBunch(&Bunch, 1);
+        SendBunch(&Bunch, 0);
     unguard;
 }
 
@@ -38,9 +59,9 @@ void UControlChannel::ReceivedBunch(FInBunch& Bunch)
 {
     guard(UControlChannel::ReceivedBunch);
     checktext(!Closing, "!Closing");
+    FString Line;
     while (!Bunch.AtEnd() && Connection->State != USOCK_Closed)
     {
-        FString Line;
         Bunch << Line;
         if (Bunch.IsError())
             return;

@@ -100,25 +100,26 @@ INT UNetConnection::SendRawBunch(FOutBunch& Bunch, UBOOL Merge)
     Out.SerializeBits(Header.GetData(), Header.GetNumBits());
     Out.SerializeBits(Bunch.GetData(), Bunch.GetNumBits());
     PostSend();
+    MergeEnd = FBitWriterMark(Out);
     return Bunch.PacketId;
     unguard;
 }
 
-// Appends a bunch to the last one in the packet. The data of the last bunch is moved only if its new header
-// is longer.
-INT UNetConnection::SendAddition(FOutBunch& Last, FOutBunch& Addition)
+// The data that is in the packet already is moved only if the bunch's new header is longer.
+INT UNetConnection::SendAddition(FOutBunch& Last, BYTE* Addition, INT BitCount)
 {
     const INT Start = MergeStart.GetNumBits();
     WriteHeader(Header, Last, MaxPacket);
-    if (Start + Header.GetNumBits() + Last.GetNumBits() != Out.GetNumBits() + Addition.GetNumBits())
+    if (Start + Header.GetNumBits() + Last.GetNumBits() != Out.GetNumBits() + BitCount)
     {
         MergeStart.Pop(Out);
         OutBunchCount--;
         return SendRawBunch(Last, 1);
     }
     appCopyBits(Out.GetData(), Start, Header.GetData(), 0, Header.GetNumBits());
-    Out.SerializeBits(Addition.GetData(), Addition.GetNumBits());
+    Out.SerializeBits(Addition, BitCount);
     PostSend();
+    MergeEnd = FBitWriterMark(Out);
     return Last.PacketId;
 }
 
