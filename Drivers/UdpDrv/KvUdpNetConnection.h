@@ -15,7 +15,7 @@ class KV_EXPORT KV_RECORD UUdpNetConnection : public UNetConnection
 public:
     // Maximum size of a datagram in bytes. Both ends must use the same value, because it determines the size
     // of a field in each packet.
-    static constexpr INT MaxDatagram = 512;
+    static constexpr INT MaxDatagram = FDatagram::MaxSize;
 
     // On a server: a connection to a client that has sent something
     UUdpNetConnection(UUdpNetDriver* InDriver, const sockaddr_in& InAddress);

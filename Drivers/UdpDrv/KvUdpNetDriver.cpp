@@ -50,9 +50,9 @@ static constexpr INT MaxWaiting = 100, MaxWelcomed = 100;
 
 // Returns whether the datagram's first bunch opens a control channel. The bunch follows the packet number and
 // the acknowledgements.
-static UBOOL OpensControlChannel(std::span<const BYTE> Datagram)
+static UBOOL OpensControlChannel(const FDatagram& Datagram)
 {
-    FBitReader Reader(Datagram.data(), INT(Datagram.size()) * 8);
+    FBitReader Reader(Datagram.Data, Datagram.Size * 8);
     Reader.ReadInt(MAX_PACKETID);
     while (Reader.ReadBit())
         Reader.ReadInt(MAX_PACKETID);
@@ -80,12 +80,12 @@ void UUdpNetDriver::MakeRoom()
         delete Quietest;
 }
 
-UUdpNetConnection* UUdpNetDriver::Accept(const sockaddr_in& Sender, std::span<const BYTE> Datagram)
+UUdpNetConnection* UUdpNetDriver::Accept(const FDatagram& Datagram)
 {
     if (!OpensControlChannel(Datagram) || NotifyTarget->NotifyAcceptingConnection() != ACCEPTC_Accept)
         return nullptr;
     MakeRoom();
-    UUdpNetConnection* Connection = new (GetTransientPackage()) UUdpNetConnection(this, Sender);
+    UUdpNetConnection* Connection = new (GetTransientPackage()) UUdpNetConnection(this, Datagram.Sender);
     ClientConnections.AddItem(Connection);
     NotifyTarget->NotifyAcceptedConnection(Connection);
     return Connection;
@@ -103,35 +103,38 @@ UUdpNetConnection* UUdpNetDriver::FindClient(const sockaddr_in& Sender) const
     return nullptr;
 }
 
+void UUdpNetDriver::Deliver(FDatagram& Datagram)
+{
+    if (Datagram.Size > FDatagram::MaxSize)
+        return;
+    UUdpNetConnection* Connection = nullptr;
+    if (IsListening)
+    {
+        Connection = FindClient(Datagram.Sender);
+        if (!Connection)
+            Connection = Accept(Datagram);
+    }
+    else if (ServerConnection && static_cast<UUdpNetConnection*>(ServerConnection)->IsFrom(Datagram.Sender))
+        Connection = static_cast<UUdpNetConnection*>(ServerConnection);
+    if (Connection)
+        Connection->ReceivedRawPacket(Datagram.Data, Datagram.Size);
+}
+
 void UUdpNetDriver::TickDispatch(FLOAT DeltaTime)
 {
     guard(UUdpNetDriver::TickDispatch);
     UNetDriver::TickDispatch(DeltaTime);
-    UUdpNetConnection* const Server = static_cast<UUdpNetConnection*>(ServerConnection);
-    if (Server)
-        Server->UpdateLookUp();
+    if (ServerConnection)
+        static_cast<UUdpNetConnection*>(ServerConnection)->UpdateLookUp();
 
     const FCycleCounter Counter(RecvCycles);
-    sockaddr_in Sender;
-    BYTE Data[UUdpNetConnection::MaxDatagram];
-    for (INT i = 0; i < MaxDatagramsPerTick; i++)
+    FDatagram Datagrams[FUdpSocket::MaxReceived];
+    INT Count = FUdpSocket::MaxReceived;
+    for (INT Total = 0; Count == FUdpSocket::MaxReceived && Total < MaxDatagramsPerTick; Total += Count)
     {
-        const INT Count = Socket.Receive(Sender, Data);
-        if (Count < 0)
-            break;
-        if (Count > INT(sizeof(Data)))
-            continue;
-        UUdpNetConnection* Connection = nullptr;
-        if (IsListening)
-        {
-            Connection = FindClient(Sender);
-            if (!Connection)
-                Connection = Accept(Sender, {Data, size_t(Count)});
-        }
-        else if (ServerConnection && Server->IsFrom(Sender))
-            Connection = Server;
-        if (Connection)
-            Connection->ReceivedRawPacket(Data, Count);
+        Count = Socket.Receive(Datagrams);
+        for (INT i = 0; i < Count; i++)
+            Deliver(Datagrams[i]);
     }
     unguard;
 }

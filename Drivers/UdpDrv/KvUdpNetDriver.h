@@ -19,7 +19,8 @@ public:
 
 private:
     UUdpNetConnection* FindClient(const sockaddr_in& Sender) const;
-    UUdpNetConnection* Accept(const sockaddr_in& Sender, std::span<const BYTE> Datagram);
+    UUdpNetConnection* Accept(const FDatagram& Datagram);
+    void Deliver(FDatagram& Datagram);
     void MakeRoom();
 
     UBOOL IsListening = 0;

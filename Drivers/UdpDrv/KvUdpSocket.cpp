@@ -57,16 +57,25 @@ void FUdpSocket::Send(const sockaddr_in& To, const void* Data, INT Count)
     sendto(Handle, Data, Count, 0, General(To), sizeof(To));
 }
 
-INT FUdpSocket::Receive(sockaddr_in& From, std::span<BYTE> Buffer)
+INT FUdpSocket::Receive(FDatagram (&Datagrams)[MaxReceived])
 {
-    for (;;)
+    mmsghdr Messages[MaxReceived] = {};
+    iovec Buffers[MaxReceived];
+    for (INT i = 0; i < MaxReceived; i++)
     {
-        socklen_t Size = sizeof(From);
-        const ssize_t Count = recvfrom(Handle, Buffer.data(), Buffer.size(), MSG_TRUNC,
-                                       reinterpret_cast<sockaddr*>(&From), &Size);
-        if (Count >= 0 || errno != EINTR)
-            return INT(Count);
+        Buffers[i] = {Datagrams[i].Data, FDatagram::MaxSize};
+        Messages[i].msg_hdr.msg_name = &Datagrams[i].Sender;
+        Messages[i].msg_hdr.msg_namelen = sizeof(sockaddr_in);
+        Messages[i].msg_hdr.msg_iov = &Buffers[i];
+        Messages[i].msg_hdr.msg_iovlen = 1;
     }
+    INT Count;
+    do
+        Count = recvmmsg(Handle, Messages, MaxReceived, MSG_TRUNC, nullptr);
+    while (Count < 0 && errno == EINTR);
+    for (INT i = 0; i < Count; i++)
+        Datagrams[i].Size = INT(Messages[i].msg_len);
+    return Max(Count, 0);
 }
 
 // Connects a temporary socket to learn which local address the system would use. Connecting sends no

@@ -1,8 +1,6 @@
 #pragma once
 // Datagrams over IPv4.
 
-#include <span>
-
 #include <netinet/in.h>
 
 #include "Core.h"
@@ -12,6 +10,16 @@ inline UBOOL operator==(const sockaddr_in& A, const sockaddr_in& B)
     return A.sin_addr.s_addr == B.sin_addr.s_addr && A.sin_port == B.sin_port;
 }
 KV_EXPORT FString ToText(const sockaddr_in& Address); // returns text such as "1.2.3.4:7777"
+
+// A received datagram
+struct FDatagram
+{
+    static constexpr INT MaxSize = 512;
+
+    sockaddr_in Sender;
+    INT Size; // exceeds MaxSize if the datagram was longer; the rest is lost
+    BYTE Data[MaxSize];
+};
 
 // A non-blocking socket.
 class KV_EXPORT FUdpSocket
@@ -27,8 +35,9 @@ public:
 
     // Sends a datagram. Ignores errors, because datagrams can get lost in any case.
     void Send(const sockaddr_in& To, const void* Data, INT Count);
-    // Returns the size of a datagram, which can exceed the buffer, or -1 if there is none.
-    INT Receive(sockaddr_in& From, std::span<BYTE> Buffer);
+    // Receives the datagrams that have arrived, MaxReceived at most. Returns their number.
+    static constexpr INT MaxReceived = 16;
+    INT Receive(FDatagram (&Datagrams)[MaxReceived]);
     sockaddr_in GetLocalAddress() const; // the address under which others can reach this machine
 
 private:

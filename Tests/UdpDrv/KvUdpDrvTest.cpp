@@ -75,12 +75,13 @@ protected:
         appMemcpy(Result.GetData(), Packet.GetData(), Result.Num());
         return Result;
     }
-    void SendFromStranger(const TArray<BYTE>& Packet)
+    void SendFromStranger(const TArray<BYTE>& Packet, UBOOL TickServer = 1)
     {
         FString Error;
         ASSERT_TRUE(Strangers.emplace_back().Open(0, Error));
         Strangers.back().Send(Address, Packet.GetData(), Packet.Num());
-        Server->TickDispatch(0);
+        if (TickServer)
+            Server->TickDispatch(0);
     }
 
     FDoorKeeper AtServer;
@@ -136,6 +137,17 @@ TEST_F(FUdpDrvTest, OnlyTheOpeningOfAControlChannelMakesAConnection)
     AtServer.Answer = ACCEPTC_Accept;
     SendFromStranger(MakePacket(1));
     EXPECT_EQ(Server->ClientConnections.Num(), 1);
+}
+
+// More datagrams than one system call returns. The longest one is lost.
+TEST_F(FUdpDrvTest, ATickReceivesAllDatagrams)
+{
+    TArray<BYTE> TooLong = MakePacket(1);
+    TooLong.AddZeroed(UUdpNetConnection::MaxDatagram);
+    for (INT i = 0; i < 50; i++)
+        SendFromStranger(i == 20 ? TooLong : MakePacket(1), 0);
+    Server->TickDispatch(0);
+    EXPECT_EQ(Server->ClientConnections.Num(), 49);
 }
 
 TEST_F(FUdpDrvTest, StrangersMakeRoomForEachOther)
