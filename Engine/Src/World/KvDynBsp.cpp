@@ -3,6 +3,7 @@
 #include <unordered_map>
 #include <vector>
 #include "Engine.h"
+#include "World/KvNodeFlags.h"
 
 class FMovingBrushTracker : public FMovingBrushTrackerBase
 {
@@ -464,9 +465,8 @@ void FMovingBrushTracker::AddPolyFragment(INT iSurf, INT iParent, INT iPlane, IN
     Node.NumVertices = BYTE(Poly.NumVertices);
     Node.iFirstVert = iFirstVert;
     Node.ZoneMask = From.ZoneMask;
-    Node.NodeFlags = NF_Moving | (Poly.PolyFlags & PF_NotSolid ? NF_NotSolid : 0) |
-                     (Poly.PolyFlags & (PF_Invisible | PF_Portal) ? NF_Unseen : 0) |
-                     (Poly.PolyFlags & PF_Masked ? NF_Masked : 0);
+    Node.NodeFlags =
+        NF_Moving | (Poly.PolyFlags & PF_NotSolid ? NF_NotSolid : 0) | GetNodeFlags(Poly.PolyFlags);
     for (const INT i : {0, 1})
     {
         const INT OnPlane = (From.Plane | Node.Plane) >= 0.f ? i : !i;

@@ -4,6 +4,7 @@
 #include <map>
 #include <tuple>
 #include "KvTree.h"
+#include "World/KvNodeFlags.h"
 
 // An array without duplicates. Add returns the value's index.
 class FVectorPool
@@ -119,9 +120,7 @@ private:
         for (size_t i = iFirst; i < iEnd; i++)
             AddVert(Wall.Shape.Corners[i]);
         Node.NumVertices = BYTE(Verts.Num() - Node.iFirstVert);
-        Node.NodeFlags = (Wall.Kind == WALL_NotSolid ? NF_NotSolid : 0) |
-                         (PolyFlags & PF_Masked ? NF_Masked : 0) |
-                         (PolyFlags & (PF_Invisible | PF_Portal) ? NF_Unseen : 0);
+        Node.NodeFlags = (Wall.Kind == WALL_NotSolid ? NF_NotSolid : 0) | GetNodeFlags(PolyFlags);
         Node.iZone[0] = Wall.Zone[0];
         Node.iZone[1] = Wall.Zone[1];
         Node.ZoneMask = (QWORD(1) << Wall.Zone[0]) | (QWORD(1) << Wall.Zone[1]);

@@ -88,7 +88,7 @@ TEST_F(FSurfaceTest, BuildsKeepWhatSurfacesLookLike)
           TEXT("POLY TEXMULT UU=0.707107 VV=0.707107 UV=0.707107 VU=-0.707107"),
           TEXT("POLY TEXSCALE UU=0.5 VV=2"), TEXT("POLY TEXSCALE RELATIVE UU=0.5 VV=2"),
           TEXT("POLY TEXALIGN FLOOR"), TEXT("POLY TEXALIGN WALLDIR"), TEXT("POLY TEXALIGN WALLPAN"),
-          TEXT("POLY TEXALIGN DEFAULT"), TEXT("POLY SET SETFLAGS=4 CLEARFLAGS=32768")})
+          TEXT("POLY TEXALIGN DEFAULT"), TEXT("POLY SET SETFLAGS=7 CLEARFLAGS=32768")})
     {
         SCOPED_TRACE(appToUtf8(Line));
         const auto Describe = [&]
@@ -99,15 +99,14 @@ TEST_F(FSurfaceTest, BuildsKeepWhatSurfacesLookLike)
             {
                 const FVector World = Normal.TransformVectorBy(GMath.UnitCoords * Room->Rotation);
                 const FBspSurf* Surf = FindSurf(Room, World);
-                const FVector At = Editor->EditLevel->Model->Points(
-                    Editor->EditLevel->Model
-                        ->Verts(Editor->EditLevel->Model->Nodes(Surf->Nodes(0)).iFirstVert)
-                        .iPoint);
+                const UModel* Model = Editor->EditLevel->Model;
+                const FBspNode& Node = Model->Nodes(Surf->Nodes(0));
+                const FVector At = Model->Points(Model->Verts(Node.iFirstVert).iPoint);
                 const FVector Texel = GetTexel(*Surf, FVector(0, 0, At.Z)),
                               Next = GetTexel(*Surf, FVector(64, 32, 16));
                 char Line[200];
-                snprintf(Line, sizeof(Line), "%.1f %.1f %.1f %.1f %x %s\n", Texel.X, Texel.Y, Next.X, Next.Y,
-                         Surf->PolyFlags, Surf->Texture ? "textured" : "");
+                snprintf(Line, sizeof(Line), "%.1f %.1f %.1f %.1f %x %x %s\n", Texel.X, Texel.Y, Next.X,
+                         Next.Y, Surf->PolyFlags, Node.NodeFlags, Surf->Texture ? "textured" : "");
                 Text += Line;
             }
             return Text;

@@ -1,0 +1,14 @@
+#pragma once
+// BSP nodes have a copy of some flags of their surface, so that collision checks and decals needn't look up
+// the surface. Code that makes nodes or changes surfaces keeps these copies up to date.
+
+#include "World/KvModel.h"
+
+constexpr BYTE NF_OfSurf = NF_Masked | NF_Unseen; // mask of the copied flags
+
+// Returns the copied flags for a surface with these flags.
+constexpr BYTE GetNodeFlags(DWORD PolyFlags)
+{
+    return BYTE((PolyFlags & PF_Masked ? NF_Masked : 0) |
+                (PolyFlags & (PF_Invisible | PF_Portal) ? NF_Unseen : 0));
+}
