@@ -1,6 +1,7 @@
 // SCRIPT MAKE: compiles classes while a level is open.
 
 #include "KvEditorCommand.h"
+#include "../Level/KvLevelLight.h"
 #include "../Resource/KvOpenPackages.h"
 #include "KvBuildersAway.h"
 #include "KvClassSwap.h"
@@ -145,6 +146,7 @@ void FScripts::Make(UBOOL bAll)
         return;
     }
     FMadePackages Made(Editor, Packages);
+    FDefaultsLight Light(Editor);
     FOutcome Outcome = Compile(Packages);
     if (Outcome.bIsObject)
         Outcome = CompileWithoutObjects(Editor, Packages);
@@ -157,6 +159,7 @@ void FScripts::Make(UBOOL bAll)
     if (!Mistakes.Num())
     {
         Made.Keep();
+        Light.Finish();
         Results = DescribeSuccess(Outcome, Packages);
         GLog->Log(*Results);
         Editor.Windows->RefreshProperties(); // replaces members of old classes in the property windows

@@ -1,6 +1,7 @@
 // Resets actors to the default values of their class, and makes an actor's values the defaults.
 
 #include "../Level/KvLevelActors.h"
+#include "../Level/KvLevelLight.h"
 #include "KvClassDefaults.h"
 #include "KvEditorCommand.h"
 
@@ -80,6 +81,7 @@ static void SetAsDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
     UClass* Class = Selected(0)->GetClass();
     Editor.NotePackageChange(CastChecked<UPackage>(Class->GetOuter()));
     FDefaultsChange Change(Class);
+    FDefaultsLight Light(Editor);
     EachValue(Class,
               [&](const UProperty* Property)
               {
@@ -88,11 +90,12 @@ static void SetAsDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
                                                   Actor + Property->Offset);
               });
     Change.Finish();
+    Light.Finish();
 }
 
 static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("ACTOR SETASDEFAULT"), SetAsDefault, COMMAND_NeedsLevel, nullptr},
+    {TEXT("ACTOR SETASDEFAULT"), SetAsDefault, Both, nullptr},
     {TEXT("ACTOR SETTODEFAULT"), SetSelectedToDefault, Both, TEXT("Reset to Defaults")},
     {TEXT("ACTOR SETTOCLASSDEFAULT"), SetClassToDefault, Both, TEXT("Reset to Defaults")},
 };

@@ -76,9 +76,9 @@ static TArray<FLightCause> FindCauses(ULevel* Level, const std::function<UBOOL(c
     return Causes;
 }
 
-// Returns the actors that affect the light of a level just loaded. Omits actors that the model doesn't refer
-// to, because the last build may have left out hidden brushes and some lights. The next change then treats
-// these actors as new.
+// Returns the actors that affect the light of a level just loaded. Omits brushes and lights that the model
+// doesn't refer to, because the last build may have left them out: brushes that were hidden, although they
+// may be visible now, and lights that weren't wanted. The next change then treats these actors as new.
 static TArray<FLightCause> FindLoadedCauses(ULevel* Level)
 {
     std::set<const AActor*> Known(Level->Model->Lights.begin(), Level->Model->Lights.end());
@@ -86,11 +86,7 @@ static TArray<FLightCause> FindLoadedCauses(ULevel* Level)
         Known.insert(Surf.Actor);
     return FindCauses(Level,
                       [&](const AActor* Actor) -> UBOOL
-                      {
-                          const UBOOL bCanLack =
-                              Actor->IsStaticBrush() ? Actor->bHiddenInEditor : IsStaticLight(Actor);
-                          return !bCanLack || Known.count(Actor);
-                      });
+                      { return Known.count(Actor) || !(Actor->IsStaticBrush() || IsStaticLight(Actor)); });
 }
 
 static FLightChange FindChange(const TArray<FLightCause>& Before, const TArray<FLightCause>& Now)
@@ -184,6 +180,20 @@ TArray<FLightCause> FLevelLight::FindCauses(const FBuildOptions& Options,
                         });
 }
 
+UBOOL FLevelLight::IsOutdated(const FBuildOptions& Options) const
+{
+    std::unordered_map<DWORD, DWORD> Sums;
+    for (const FLightCause& Cause : Causes)
+        Sums.emplace(Cause.Actor, Cause.Sum);
+    const TArray<FLightCause> Now = FindCauses(Options);
+    return std::any_of(Now.begin(), Now.end(),
+                       [&](const FLightCause& Cause)
+                       {
+                           const auto It = Sums.find(Cause.Actor);
+                           return It != Sums.end() && It->second != Cause.Sum;
+                       });
+}
+
 void FLevelLight::Update(const FBuildOptions& Options, SQWORD MaxRays)
 {
     const TArray<FLightCause> Now = FindCauses(Options);
@@ -216,4 +226,42 @@ void FLevelLight::Remove(const FBuildOptions& Options)
     RemoveLight(Level);
     SetCauses(FindCauses(Options));
     DropOld();
+}
+
+// ---- Default values ----------------------------------------------------------------------------------------
+
+// Returns a checksum of all values of lights and movers that affect light.
+static DWORD SumLights(const ULevel* Level)
+{
+    DWORD Sum = 0;
+    if (Level)
+        for (const AActor* Actor : Level->Actors)
+            if (Actor && !Actor->IsStaticBrush())
+                if (const FBuiltFrom Built(Actor); Built.Part != FBuiltFrom::Nothing)
+                {
+                    const DWORD Own = Built.GetSum();
+                    Sum = appMemCrc(&Own, sizeof(Own), Sum);
+                }
+    return Sum;
+}
+
+FDefaultsLight::FDefaultsLight(UEditorEngine& InEditor)
+    : Editor(InEditor)
+    , Sum(SumLights(Editor.EditLevel))
+    , State(Editor.UndoTracker->GetState())
+{
+}
+
+void FDefaultsLight::Finish()
+{
+    guard(FDefaultsLight::Finish);
+    if (SumLights(Editor.EditLevel) == Sum)
+        return;
+    FUndoStep Step(Editor.UndoTracker, TEXT("Change Defaults"));
+    if (Editor.UndoTracker->GetState() == State)
+        Editor.NoteLightChange();
+    else
+        Editor.ApplyLight(); // the reloaded level doesn't know from which values its light was computed
+    Step.Keep();
+    unguard;
 }

@@ -38,6 +38,10 @@ public:
                const std::function<UBOOL(const AActor*)>& IsWanted); // lights the whole level
     void Remove(const FBuildOptions& Options);
 
+    // Whether lights or movers differ from what the light was computed from. Undo can lead to that, because
+    // it doesn't restore default values of classes, which actors follow.
+    UBOOL IsOutdated(const FBuildOptions& Options) const;
+
 private:
     void Update(const FBuildOptions& Options, SQWORD MaxRays);
     TArray<FLightCause> FindCauses(const FBuildOptions& Options,
@@ -48,6 +52,20 @@ private:
     TTransArray<FLightCause> Causes; // the actors that the present light was computed from
     std::unique_ptr<const FKeptLight> Old;
     UBOOL bNewSurfaces = 0; // the geometry was built during the open change
+};
+
+// Relights the level if its lights have followed a change of their class's default values. Create this object
+// before the change, and call Finish afterwards.
+class FDefaultsLight
+{
+public:
+    explicit FDefaultsLight(UEditorEngine& InEditor);
+    void Finish();
+
+private:
+    UEditorEngine& Editor;
+    const DWORD Sum;
+    const INT State; // undo state: a compile that reloads the level changes it
 };
 
 extern FLevelLight* GLevelLight; // the light of GEditor's level; null without a level

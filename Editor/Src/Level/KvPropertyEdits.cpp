@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 #include "KvLevelActors.h"
+#include "KvLevelLight.h"
 #include "KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
 #include "KvClassDefaults.h"
@@ -47,6 +48,7 @@ static void NotePackage(UEditorEngine& Editor, const UObject* Object)
 // Classes whose default values are being edited. Objects that still have the old default value get the new
 // one.
 static std::vector<std::unique_ptr<FDefaultsChange>> EditedClasses;
+static std::unique_ptr<FDefaultsLight> DefaultsLight;
 
 // Actors that are being edited, with their values from before the edit
 static std::vector<std::pair<AActor*, FBuiltFrom>> EditedActors;
@@ -59,8 +61,10 @@ void UEditorEngine::NotifyPreChange(void* Src)
     for (UObject* Object : Windows->GetEditedObjects(Src))
     {
         NotePackage(*this, IsDefaults(Object) ? Object->GetClass() : Object);
-        if (IsDefaults(Object))
-            EditedClasses.push_back(std::make_unique<FDefaultsChange>(Object->GetClass()));
+        if (!IsDefaults(Object))
+            continue;
+        EditedClasses.push_back(std::make_unique<FDefaultsChange>(Object->GetClass()));
+        DefaultsLight = std::make_unique<FDefaultsLight>(*this);
     }
     UndoTracker->BeginChange(TEXT("Edit Properties"));
     EditedActors.clear();
@@ -73,6 +77,8 @@ void UEditorEngine::NotifyPostChange(void* Src)
     guard(UEditorEngine::NotifyPostChange);
     for (const auto& Class : std::exchange(EditedClasses, {}))
         Class->Finish();
+    if (const auto Light = std::exchange(DefaultsLight, {}))
+        Light->Finish();
     for (const auto& [Actor, Before] : std::exchange(EditedActors, {}))
     {
         NoteActorChange(*this, Actor, Before);

@@ -317,6 +317,10 @@ TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
     AMover* Door = static_cast<AMover*>(Level->Actors.Last());
     EXPECT_FALSE(IsLitAgain(Level->GetLevelInfo(), [&] { Level->GetLevelInfo()->Title = TEXT("Cellar"); }));
     EXPECT_FALSE(IsLitAgain(Light, [&] { Light->LightHue += 9; }));
+    AActor* Defaults =
+        Light->GetClass()->GetDefaultActor(); // lights of the level follow their default values
+    EXPECT_FALSE(IsLitAgain(Defaults, [&] { Defaults->LightHue += 9; }));
+    EXPECT_TRUE(IsLitAgain(Defaults, [&] { Defaults->LightRadius += 9; }));
     EXPECT_FALSE(IsLitAgain(Room, [&] { Room->Tag = FName(TEXT("Room"), NAMEFIND_AddNative); }));
     EXPECT_FALSE(IsLitAgain(Door, [&] { Door->MoveDuration = 9; }));
     EXPECT_FALSE(IsLitAgain(Door, [&] { Door->KeyOffsets[1].Z = 99; }));

@@ -184,6 +184,33 @@ TEST_F(FBuildCommandsTest, LightFollowsTheFlagsOfSurfaces)
     }
 }
 
+// Lights of the level follow the default values of their class. Undo takes back only the light: the saved
+// map has the right light again.
+TEST_F(FBuildCommandsTest, LightFollowsDefaultValues)
+{
+    Run(TEXT("CLASS NEW NAME=Lantern PACKAGE=Lamps PARENT=Light; ACTOR ADD CLASS=Lantern"));
+    const auto CompileLantern = [this](const TCHAR* Members, INT Radius)
+    {
+        const FString Text = FString::Printf(
+            TEXT("class Lantern expands Light;\n%s\ndefault\n{\n    LightRadius=%i\n}\n"), Members, Radius);
+        Editor->Set(TEXT("SCRIPT"), TEXT("Lantern"), *Text);
+        Run(TEXT("SCRIPT MAKE"));
+        EXPECT_EQ(Editor->EditLevel->Actors.Last()->LightRadius, Radius);
+    };
+    CompileLantern(TEXT(""), 12);
+    EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
+    CompileLantern(TEXT("edit int Oil;"), 30); // a new member: the level is loaded again
+    EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
+
+    Editor->EditLevel->Actors.Last()->LightRadius = 10;
+    Run(TEXT("ACTOR DUPLICATE; ACTOR SETASDEFAULT"));
+    EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
+    CompileLantern(TEXT("edit int Oil;"), 40);
+    Warn.Answer = 0; // doesn't save the package, too
+    Run(TEXT("TRANSACTION UNDO; MAP SAVE FILE=@Map.kvnr"));
+    EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
+}
+
 // Each change computes only the light that it can affect. The result must equal lighting the whole level.
 TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
 {
@@ -291,6 +318,13 @@ TEST_F(FBuildCommandsTest, LightFollowsBrushesThatWereHidden)
     HidePillar();
     Run(TEXT("MAP REBUILD VISIBLEONLY=1; MAP SAVE FILE=@Map.kvnr; MAP LOAD FILE=@Map.kvnr"));
     Run(TEXT("BRUSH SUBTRACT")); // builds all brushes, also the hidden pillar
+    EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
+
+    // Shows the pillar again, but opens the map without it.
+    HidePillar();
+    Run(TEXT(
+        "MAP REBUILD VISIBLEONLY=1; ACTOR UNHIDE ALL; MAP SAVE FILE=@Map.kvnr; MAP LOAD FILE=@Map.kvnr"));
+    Run(TEXT("BRUSH SUBTRACT"));
     EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
 
     Run(TEXT("ACTOR UNHIDE ALL; MAP REBUILD VISIBLEONLY=1"));
