@@ -36,10 +36,10 @@ static TArray<FPackagePlace> GetPackagePlaces(const FGuid* Guid)
     return Places;
 }
 
-UBOOL appIsPackageFile(const TCHAR* Filename, const FGuid& Guid)
+// Reads the start of a package's file. Returns 0 if the file isn't a package.
+static UBOOL ReadSummary(const TCHAR* Filename, FKalvexfileSummary& Summary)
 {
     const std::unique_ptr<FArchive> File(GFileManager->CreateFileReader(Filename));
-    FKalvexfileSummary Summary;
     try
     {
         if (File)
@@ -49,7 +49,19 @@ UBOOL appIsPackageFile(const TCHAR* Filename, const FGuid& Guid)
     {
         return 0;
     }
-    return File && !File->IsError() && Summary.Tag == PACKAGE_FILE_TAG && Summary.Guid == Guid;
+    return File && !File->IsError() && Summary.Tag == PACKAGE_FILE_TAG;
+}
+
+FGuid appReadPackageGuid(const TCHAR* Filename)
+{
+    FKalvexfileSummary Summary;
+    return ReadSummary(Filename, Summary) ? Summary.Guid : FGuid();
+}
+
+UBOOL appIsPackageFile(const TCHAR* Filename, const FGuid& Guid)
+{
+    FKalvexfileSummary Summary;
+    return ReadSummary(Filename, Summary) && Summary.Guid == Guid;
 }
 
 // Returns whether a file is a memory dump, not a package. When a program crashes, the system may write a dump

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 #include "Core.h"
+#include "KvPackageVersions.h"
 
 static constexpr DWORD SaveMarks = RF_ImportMark | RF_ExportMark | RF_ContextFlags;
 
@@ -406,9 +407,8 @@ static void SaveFile(ULinkerSave& Linker, const TCHAR* Filename, const FOldFile&
     unguard;
 }
 
-static void WriteContentGuid(const TCHAR* Filename)
+void appWritePackageGuid(const TCHAR* Filename, FGuid Guid)
 {
-    FGuid Guid = appGetContentGuid(Filename);
     const std::unique_ptr<FArchive> File(GFileManager->CreateFileWriter(Filename, FILEWRITE_Append, GNull));
     if (File)
     {
@@ -485,7 +485,7 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
         Linker = new (GObjTransientPkg) ULinkerSave(InOuter, *NewFile);
         SaveFile(*Linker, Filename, Old);
         if (HasContentGuid && !Conform)
-            WriteContentGuid(*NewFile);
+            appWritePackageGuid(*NewFile, appGetContentGuid(*NewFile));
         if (!appSyncFile(*NewFile)) // otherwise, a power cut could leave an empty file
             appThrowf(TEXT("%s"), LocalizeError("WriteFailed", TEXT("Core")));
         Saved = 1;

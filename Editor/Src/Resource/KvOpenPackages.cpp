@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <filesystem>
 #include "KvLinker.h"
+#include "KvPackageVersions.h"
 
 UPackage* GetTopPackage(const UObject* Object)
 {
@@ -80,13 +81,13 @@ static FString GetEnding(const UPackage* Package)
     return TEXT("kv");
 }
 
-FString FOpenPackages::GetFile(const UPackage* Package) const
+FOpenFile FOpenPackages::GetOpenFile(const UPackage* Package) const
 {
     if (const ULinkerLoad* Reader = FindReader(Package))
-        return Reader->Filename;
-    if (const FString* Known = Files.Find(Package->GetName()))
+        return FOpenFile(Reader->Filename, Reader->Summary.Guid);
+    if (const FOpenFile* Known = Files.Find(Package->GetName()))
         return *Known;
-    return Package->PackageFlags & PKG_InMemory ? FString() : FindFile(Package->GetName());
+    return Package->PackageFlags & PKG_InMemory ? FOpenFile() : FOpenFile(FindFile(Package->GetName()));
 }
 
 UBOOL FOpenPackages::HasOldFile(const UPackage* Package) const
@@ -331,11 +332,11 @@ void FOpenPackages::CheckMapFile(const FString& File) const
         appThrowf(TEXT("The name %s is taken by another package"), *Name);
 }
 
-// Stores the name of the package's file. Call before closing the package's linker, from which the name is
-// read.
+// Stores the name and version of the package's file. Call before closing the package's linker, from which
+// they are read.
 void FOpenPackages::KeepFile(const UPackage* Package)
 {
-    if (const FString File = GetFile(Package))
+    if (const FOpenFile File = GetOpenFile(Package); File.GetName())
         Files.Set(Package->GetName(), File);
 }
 
@@ -346,6 +347,13 @@ void FOpenPackages::Write(UPackage* Package, const FString& File)
     const FTextPlacesAside TextPlaces(Package);
     if (!UObject::SavePackage(Package, nullptr, RF_Public | RF_KeepUnref, *File, &Error, nullptr, 1))
         appThrowf(TEXT("%s can't be written: %s"), *File, *Error);
+}
+
+void FOpenPackages::WriteAutoCopy(UPackage* Package, const FString& File)
+{
+    const FGuid Version = GetOpenFile(Package).GetVersion();
+    Write(Package, File);
+    appWritePackageGuid(*File, Version);
 }
 
 void FOpenPackages::Save(UPackage* Package, FString File)
@@ -364,12 +372,14 @@ void FOpenPackages::Save(UPackage* Package, FString File)
     CheckFile(File, Package);
     const UBOOL IsCopy = GetPackageName(*File) != Package->GetName() ||
                          (IsFoundByName(Package) && !IsSameFile(File, GetFile(Package)));
+    if (!IsCopy)
+        FOpenFile(File, GetOpenFile(Package).GetVersion()).CheckUnchanged();
 
     CollectGarbage(); // frees unreferenced objects, which would be saved, too
     Write(Package, File);
     if (IsCopy)
         return;
-    Files.Set(Package->GetName(), File);
+    Files.Set(Package->GetName(), FOpenFile(File));
     Package->PackageFlags &= ~PKG_Edited;
     unguardf((TEXT("(%s)"), Package->GetName()));
 }

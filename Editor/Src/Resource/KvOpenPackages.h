@@ -5,6 +5,7 @@
 // If a function fails, it throws a message and has changed nothing.
 
 #include "KvEditorEngine.h"
+#include "KvOpenFile.h"
 
 class FOpenPackages
 {
@@ -27,9 +28,12 @@ public:
     static void CheckName(const FString& Name); // checks a package, group or object name
     static void CheckNameIsFree(const FString& Name, UObject* Outer);
 
-    // Saves a package to its own file if File is empty, else to another file as a copy.
+    // Saves a package to its own file if File is empty, else to another file as a copy. If another program
+    // has written the package's own file, asks the user first.
     void Save(UPackage* Package, FString File);
-    void Write(UPackage* Package, const FString& File); // writes a file; the package stays marked as unsaved
+    // Writes an automatic copy, which also contains the version of the package's file, so that Save notices
+    // other programs after a recovery, too.
+    void WriteAutoCopy(UPackage* Package, const FString& File);
     TArray<UPackage*> GetUnsaved(ULevel* Level) const;
     void CheckMapFile(const FString& File) const; // throws if another package has the map's name
 
@@ -45,15 +49,17 @@ public:
 
 private:
     UBOOL IsOpenMap(const UObject* Package) const;
-    FString GetFile(const UPackage* Package) const; // returns an empty string if the package has no file yet
+    FOpenFile GetOpenFile(const UPackage* Package) const; // its name is empty if the package has no file yet
+    FString GetFile(const UPackage* Package) const { return GetOpenFile(Package).GetName(); }
     void KeepFile(const UPackage* Package);
+    void Write(UPackage* Package, const FString& File);
     UBOOL IsFoundByName(const UPackage* Package) const;
     // whether the package has changed since its file was written
     UBOOL HasOldFile(const UPackage* Package) const;
     void CheckFile(const FString& File, const UPackage* Package) const;
 
     UEditorEngine& Editor;
-    TMap<FString, FString> Files; // file names by package name, for packages whose linker is closed
+    TMap<FString, FOpenFile> Files; // files by package name, for packages whose linker is closed
 };
 
 UPackage* GetTopPackage(const UObject* Object);

@@ -4,6 +4,7 @@
 #include "../Class/KvBuildersAway.h"
 #include "KvLinker.h"
 #include "KvOpenPackages.h"
+#include "KvPackageVersions.h"
 #include "KvUsers.h"
 
 // Returns the objects directly in a package or in its groups, such as textures and classes. Leaves out native
@@ -107,7 +108,11 @@ void FOpenPackages::Replace(const TArray<FString>& NewFiles)
     for (const FString& File : NewFiles)
     {
         Replacements.emplace_back(Editor, File);
-        KeepFile(FindObject<UPackage>(nullptr, *GetPackageName(*File)));
+        // An automatic copy contains the version of the package's own file that it was made from. Another
+        // program may have written that file since.
+        const FString Name = GetPackageName(*File);
+        if (const FString Own = GetFile(FindObject<UPackage>(nullptr, *Name)))
+            Files.Set(Name, FOpenFile(Own, appReadPackageGuid(*File)));
     }
     UObject::BeginLoad();
     for (FReplacement& Each : Replacements)

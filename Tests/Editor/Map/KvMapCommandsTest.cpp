@@ -91,11 +91,8 @@ TEST_F(FMapCommandsTest, AFullDiskLeavesTheOldFile)
 
 TEST_F(FMapCommandsTest, AMapThatAnotherEditorSavedIsReplacedOnlyIfTheUserAgrees)
 {
-    using namespace std::chrono_literals;
     Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
     WriteFile("Map.kvnr", "theirs");
-    std::filesystem::last_write_time(Scratch / "Map.kvnr",
-                                     std::filesystem::file_time_type::clock::now() + 5s);
     Warn.Answer = 0;
     Fail(TEXT("MAP SAVE FILE=@Map.kvnr"));
     EXPECT_EQ(ReadFile("Map.kvnr"), "theirs");

@@ -151,6 +151,53 @@ TEST_F(FRecoveryTest, CopiesFromBeforeARestartOfTheSystemAreFound)
     EXPECT_THAT(appToUtf8(*Left(0)), HasSubstr("Old-1"));
 }
 
+// Another editor saves a package that is new here, then one that was opened from its file, and at last one
+// that this editor had changed before it crashed.
+TEST_F(FRecoveryTest, APackageThatAnotherEditorSavedIsReplacedOnlyIfTheUserAgrees)
+{
+    const auto SaveTheirs = [&](const TCHAR* Texture)
+    {
+        Start(
+            [&]
+            {
+                Import(TEXT("Walls"), Texture);
+                Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls; MAYBEAUTOSAVE"));
+            });
+        return ReadFile("Textures/Walls.kvtx");
+    };
+    const auto SaveMine = [&](const std::string& Theirs)
+    {
+        Warn.Answer = 0;
+        Fail(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
+        EXPECT_EQ(ReadFile("Textures/Walls.kvtx"), Theirs);
+        EXPECT_THAT(GetUnsaved(), ElementsAre("Walls"));
+        Warn.Answer = 1;
+        Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
+        EXPECT_NE(ReadFile("Textures/Walls.kvtx"), Theirs);
+        Warn.Take();
+        Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
+        EXPECT_THAT(Warn.Take(), ElementsAre());
+    };
+    Import(TEXT("Walls"), TEXT("Brick"));
+    SaveMine(SaveTheirs(TEXT("Slate")));
+    Import(TEXT("Walls"), TEXT("Plaster"));
+    SaveMine(SaveTheirs(TEXT("Slate")));
+
+    Start(
+        [&]
+        {
+            Import(TEXT("Walls"), TEXT("Moss"));
+            Run(TEXT("MAYBEAUTOSAVE"));
+        });
+    const std::string Theirs = SaveTheirs(TEXT("Slate"));
+    Start(
+        [&]
+        {
+            Load(FindCopy());
+            SaveMine(Theirs);
+        });
+}
+
 TEST_F(FRecoveryTest, AFileThatEndsTheEditorIsNamed)
 {
     Run(TEXT("MAP SAVE FILE=@Maps/Torn.kvnr"));
