@@ -112,6 +112,48 @@ TEST_F(FMadeMapTest, AMapFromNothingIsAPlaceToPlayIn)
          });
 }
 
+// The player starts in a pool without stairs, climbs onto its edge, and slides along the wall to a closed
+// door.
+TEST_F(FMadeMapTest, PoolsAndDoorsLetThePlayerPass)
+{
+    InProcess(
+        [this]
+        {
+            FMaker Maker;
+            UObject::LoadPackage(nullptr, TEXT("VGame"), LOAD_Fatal);
+            Maker.Run(TEXT("MAP NEW"));
+            for (const auto& [Min, Max] : {std::pair(FVector(-512, -256, 0), FVector(-16, 256, 256)),
+                                           {FVector(16, -256, 0), FVector(512, 256, 256)},
+                                           {FVector(-300, -100, -96), FVector(-100, 100, 0)},
+                                           {FVector(-16, -48, 0), FVector(16, 48, 112)}})
+            {
+                Maker.SetShape(Min, Max);
+                Maker.Run(TEXT("BRUSH SUBTRACT"));
+            }
+            Maker.Run(TEXT("BRUSH ADDMOVER CLASS=Gate"));
+            Maker.Run(
+                TEXT("BRUSH SET\n\nBegin Polygon Flags=0\nVertex -300, -100, -16\nVertex -300, 100, -16\n"
+                     "Vertex -100, 100, -16\nVertex -100, -100, -16\nEnd Polygon\n"));
+            Maker.Run(*FString::Printf(TEXT("BRUSH ADD FLAGS=%i"), PF_Portal | PF_NotSolid | PF_TwoSided));
+            Maker.Add(TEXT("ZoneInfo"), FVector(-200, 0, -60));
+            Cast<AZoneInfo>(Maker.Editor->EditLevel->Actors.Last())->bLiquidZone = 1;
+            Maker.Add(TEXT("PlayerStart"), FVector(-200, 80, -50));
+            Save(Maker, "Made.kvnr");
+        });
+    Play(GetAddress("Made.kvnr"),
+         [&]
+         {
+             FGuide Guide(Game, [this](FLOAT Seconds) { TickUnseen(Seconds); });
+             EXPECT_EQ(
+                 Guide.Follow("wait 1\nis Hero.Location.Z < -10\n"
+                              "press W\npress Space\nuntil Hero.Location.X > -50\nrelease Space\nwait 1\n"
+                              "release W\npress Shift\npress A\nuntil Hero.Location.Y < 40\nrelease "
+                              "A\nrelease Shift\nwait 1\n"
+                              "press W\nuntil Hero.Location.X > 60\n"),
+                 "");
+         });
+}
+
 // A running game keeps its monsters hurt or dead, until the editor sends a changed map of the same name.
 TEST_F(FMadeMapTest, AChangedMapHasAllItsMonstersAgain)
 {
