@@ -17,14 +17,6 @@ UPackage* GetTopPackage(const UObject* Object)
 
 // ---- Files -------------------------------------------------------------------------------------------------
 
-static ULinkerLoad* FindReader(const UPackage* Package)
-{
-    for (INT i = 0; i < UObject::GObjLoaders.Num(); i++)
-        if (UObject::GetLoader(i)->LinkerRoot == Package)
-            return UObject::GetLoader(i);
-    return nullptr;
-}
-
 static UBOOL HoldsLevel(ULinkerLoad* Reader)
 {
     return Reader->FindExportIndex(TEXT("Level"), TEXT("Engine"), TEXT("MyLevel"), 0) != INDEX_NONE;
@@ -83,7 +75,7 @@ static FString GetEnding(const UPackage* Package)
 
 FOpenFile FOpenPackages::GetOpenFile(const UPackage* Package) const
 {
-    if (const ULinkerLoad* Reader = FindReader(Package))
+    if (const ULinkerLoad* Reader = FindLoader(Package))
         return FOpenFile(Reader->Filename, Reader->Summary.Guid);
     if (const FOpenFile* Known = Files.Find(Package->GetName()))
         return *Known;
@@ -224,7 +216,7 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
         Known->PackageFlags &= ~PKG_InMemory; // lets the file load into the open package, which is empty
 
     UObject* Package = UObject::LoadPackage(nullptr, *File, LOAD_ThrowText | LOAD_CheckOnly | LOAD_Tolerant);
-    if (HoldsLevel(FindReader(static_cast<UPackage*>(Package))))
+    if (HoldsLevel(FindLoader(static_cast<UPackage*>(Package))))
     {
         UObject::ResetLoaders(Package, 0, 0);
         appThrowf(TEXT("%s is a map"), *File);
@@ -253,7 +245,7 @@ void FOpenPackages::LoadWhole(UPackage* Package)
         const DWORD WasEdited = Package->PackageFlags & PKG_Edited;
         UObject::LoadPackage(Package, *File, LOAD_ThrowText | LOAD_Tolerant);
         Package->PackageFlags |= WasEdited;
-        if (ULinkerLoad* Reader = FindReader(Package))
+        if (ULinkerLoad* Reader = FindLoader(Package))
             if (const FString Missing = FindMissing(Reader); Missing)
                 appThrowf(TEXT("%s has something that can't be loaded: %s"), *File, *Missing);
     }
