@@ -10,22 +10,21 @@
 // ---- Console commands --------------------------------------------------------------------------------------
 
 // Returns whether only the player himself may open a URL: if it is a local file or a web page, contains
-// player options, or starts a server.
-static UBOOL IsForPlayerAlone(const TCHAR* Address)
+// player options, or starts a server on this machine.
+static UBOOL IsForPlayerAlone(const FURL& Target)
 {
-    const FURL Target(nullptr, Address, TRAVEL_Absolute);
     for (const TCHAR* Option : FURL::PlayerOptions)
         if (Target.GetOption(*(FString(Option) + TEXT("=")), nullptr))
             return 1;
-    return !Target.IsInternal() || Target.HasOption(TEXT("listen")) || Target.Map.InStr(TEXT("\\")) >= 0 ||
-           Target.Map.InStr(TEXT(":")) >= 0;
+    return !Target.IsInternal() || (Target.IsLocalInternal() && Target.HasOption(TEXT("listen"))) ||
+           Target.Map.InStr(TEXT("\\")) >= 0 || Target.Map.InStr(TEXT(":")) >= 0;
 }
 
 static EScriptArea GetArea(const TCHAR* Command)
 {
     for (const FOpenCommand& Open : OpenCommands)
         if (const TCHAR* Rest = Command; ParseCommand(&Rest, Open.Name))
-            return IsForPlayerAlone(Rest) ? EScriptArea::Player : Open.Area;
+            return IsForPlayerAlone(FURL(nullptr, Rest, TRAVEL_Absolute)) ? EScriptArea::Player : Open.Area;
     return EScriptArea::Settings;
 }
 
@@ -74,7 +73,9 @@ KV_FUNCTION(void, APlayerPawn, ClientTravel, (const FString& URL, BYTE TravelTyp
     const UNetDriver* Demo = XLevel->DemoRecDriver;
     if (Demo && Demo->ServerConnection)
         return;
-    if (!Player || (IsForPlayerAlone(*URL) && !XLevel->IsServer()))
+    FURL Here; // relative URLs lead to another level of the same server
+    Here.Host = XLevel->URL.Host;
+    if (!Player || (!XLevel->IsServer() && IsForPlayerAlone(FURL(&Here, *URL, ETravelType(TravelType)))))
         return;
     eventPreClientTravel();
     XLevel->Engine->SetClientTravel(Player, *URL, bItems, ETravelType(TravelType));

@@ -28,6 +28,7 @@ protected:
         BobLeaves,
         OpenGate,
         LightBeacon,
+        Travel,
         End,
     };
 
@@ -43,6 +44,7 @@ protected:
         std::atomic<INT> NumGreetings;
         std::atomic<FLOAT> GateHeight;
         std::atomic<UBOOL> IsBeaconLit;
+        std::atomic<UBOOL> WouldListen; // whether the player's next local map would be open to others
     };
     struct FBoard
     {
@@ -113,6 +115,7 @@ protected:
             View.GateHeight = Gate->Location.Z;
         const auto* Fire = Find<AParticleFX>(TEXT("FireFlame"));
         View.IsBeaconLit = Fire && Fire->bEmitting;
+        View.WouldListen = Game->LastBrowseURL.HasOption(TEXT("Listen"));
     }
 
     void Act(EWho Who, EStep Step)
@@ -133,6 +136,8 @@ protected:
             Find(TEXT("GateEast"))->eventTrigger(nullptr, nullptr);
         else if (Step == LightBeacon)
             Find(TEXT("FireFlame"))->eventTrigger(nullptr, nullptr);
+        else if (Step == Travel)
+            Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Cellar?Listen"), 0);
     }
 
     // ---- The test
@@ -221,6 +226,12 @@ TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesWhatGoesOn)
     EXPECT_FALSE(Board.Views[Ann].IsBeaconLit);
     Board.Step = LightBeacon;
     EXPECT_TRUE(Wait([&] { return Board.Views[Ann].IsBeaconLit != 0; }));
+
+    Board.Step = Travel;
+    EXPECT_TRUE(Wait([&] { return !Place(Server, Ann).IsTaken; }));
+    EXPECT_TRUE(Wait([&] { return Place(Server, Ann).IsTaken && Place(Ann, Bob).IsTaken; }));
+    EXPECT_TRUE(Board.Views[Server].WouldListen);
+    EXPECT_FALSE(Board.Views[Ann].WouldListen);
 }
 
 // A client can join with an older version of the server's map if the newer one only has more objects at its
