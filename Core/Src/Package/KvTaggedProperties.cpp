@@ -169,12 +169,14 @@ static void WriteValue(FArchive& Ar, FPropertyTag Tag, UProperty* Property, BYTE
     Write(Written);
 }
 
-// Returns whether the property is a list of animation channels. Persistent actors are saved without these
-// lists, because a loaded actor gets new channels.
-static UBOOL IsNeverKept(const UProperty* Property)
+// Returns whether persistent actors are saved without the property. Their files can't store references to
+// objects: an array of references would come back full of None, so a loaded actor keeps the array of its map.
+static UBOOL IsNeverKept(const UStruct* Struct, const UProperty* Property)
 {
-    return appStricmp(Property->GetName(), TEXT("AuxAnims")) == 0 ||
-           appStricmp(Property->GetName(), TEXT("AnimChannels")) == 0;
+    for (const UProperty* Array = Struct->ArrayLink; Array; Array = Array->ArrayLinkNext)
+        if (Array == Property)
+            return 1;
+    return appStricmp(Property->GetName(), TEXT("AuxAnims")) == 0;
 }
 
 static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* DefaultsClass, UBOOL Persistence,
@@ -187,7 +189,7 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
     {
         if (!It->ShouldSerializeValue(Ar))
             continue;
-        if (Persistence && IsNeverKept(*It))
+        if (Persistence && IsNeverKept(Struct, *It))
             continue;
         Current.Name = It->GetName();
         const UBoolProperty* Bool = Cast<UBoolProperty>(*It);

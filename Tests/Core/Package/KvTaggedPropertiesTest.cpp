@@ -264,7 +264,7 @@ TEST_F(FValuesTest, ThePersistentFormStoresEveryValueInAnyArchive)
 }
 
 // Files of persistent actors can't store references to objects.
-TEST_F(FValuesTest, ReferencesThatAreNotStoredComeBackAsNone)
+TEST_F(FValuesTest, LoadingThePersistentFormLeavesReferencesAlone)
 {
     UStruct* Struct = NewStruct(TEXT("Struct"));
     Add<UObjectProperty>(Struct, TEXT("Friend"))->PropertyClass = UObject::StaticClass();
@@ -273,18 +273,20 @@ TEST_F(FValuesTest, ReferencesThatAreNotStoredComeBackAsNone)
     Add<UIntProperty>(Struct, TEXT("Number"));
     Linked(Struct);
     FBlock Saved(Struct), Loaded(Struct);
-    Saved.At<UObject*>(TEXT("Friend")) = Package;
-    for (INT i = 0; i < 3; i++)
-        Saved.At<TArray<UObject*>>(TEXT("Friends")).AddItem(Package);
+    for (FBlock* Block : {&Saved, &Loaded})
+    {
+        Block->At<UObject*>(TEXT("Friend")) = Package;
+        Block->At<TArray<UObject*>>(TEXT("Friends")).AddItem(Package);
+    }
+    Saved.At<TArray<UObject*>>(TEXT("Friends")).AddItem(Package);
     Saved.At<INT>(TEXT("Number")) = 7;
     TArray<BYTE> Bytes;
     FTextNameWriter Writer(Bytes);
     Struct->SerializeTaggedPersistentProperties(Writer, Saved.Data.GetData(), nullptr);
     FTextNameReader Reader(Bytes);
     Struct->SerializeTaggedPersistentProperties(Reader, Loaded.Data.GetData(), nullptr);
-    EXPECT_EQ(Loaded.At<UObject*>(TEXT("Friend")), nullptr);
-    EXPECT_THAT(ItemsOf(Loaded.At<TArray<UObject*>>(TEXT("Friends"))),
-                ElementsAre(nullptr, nullptr, nullptr));
+    EXPECT_EQ(Loaded.At<UObject*>(TEXT("Friend")), Package);
+    EXPECT_THAT(ItemsOf(Loaded.At<TArray<UObject*>>(TEXT("Friends"))), ElementsAre(Package));
     EXPECT_EQ(Loaded.At<INT>(TEXT("Number")), 7);
     EXPECT_THAT(Log.Of(NAME_Warning), IsEmpty());
 }
