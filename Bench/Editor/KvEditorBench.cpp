@@ -3,11 +3,11 @@
 
 #include <benchmark/benchmark.h>
 #include "KvBenchHall.h"
+#include "KvGrowth.h"
 #include "KvMakeScriptsBench.h"
 #include "KvProgram.h"
 
 static constexpr INT NumPillars = 1023; // with the hall itself, the level has 1024 brushes
-static constexpr INT SmallestNumLights = 1000;
 
 static void BuildAlone(benchmark::State& State)
 {
@@ -37,32 +37,18 @@ static void AddAndUndo(benchmark::State& State)
 }
 BENCHMARK(AddAndUndo)->ArgName("Undo")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
-// Measures deleting lights. The counter "Growth" is the time divided by the time for the smallest number of
-// lights. It should grow no faster than the number of lights.
+// Measures deleting lights. The time should grow no faster than their number.
 static void DeleteLights(benchmark::State& State)
 {
-    static DOUBLE FirstTime = 0;
-    DOUBLE Time = 0;
     Run(TEXT("MAP NEW"));
     for (INT i = 0; i < State.range(0); i++)
         GEditor->EditLevel->SpawnActor(ALight::StaticClass(), NAME_None, nullptr, nullptr, FVector(i, 0, 0),
                                        FRotator(0, 0, 0), nullptr, 1);
     Run(TEXT("ACTOR SELECT ALL"));
-    for (auto _ : State)
-    {
-        const FTime Start = appSeconds();
-        Run(TEXT("ACTOR DELETE"));
-        Time += (appSeconds() - Start).GetFloat();
-        State.PauseTiming();
-        Run(TEXT("TRANSACTION UNDO"));
-        State.ResumeTiming();
-    }
-    Time /= DOUBLE(State.iterations());
-    if (State.range(0) == SmallestNumLights)
-        FirstTime = Time;
-    State.counters["Growth"] = Time / FirstTime;
+    MeasureGrowth(
+        State, "Delete", [] { Run(TEXT("ACTOR DELETE")); }, [] { Run(TEXT("TRANSACTION UNDO")); });
 }
-BENCHMARK(DeleteLights)->Arg(SmallestNumLights)->Arg(SmallestNumLights * 10)->Unit(benchmark::kMillisecond);
+BENCHMARK(DeleteLights)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 int main(int ArgCount, char** Args)
 {

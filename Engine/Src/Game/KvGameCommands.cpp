@@ -77,11 +77,7 @@ UBOOL UGameEngine::ExecCancel(const TCHAR* Cmd, FOutputDevice& Ar)
     static UBOOL IsRunning = 0;
     if (IsRunning)
         return 1;
-    struct FScope
-    {
-        FScope() { IsRunning = 1; }
-        ~FScope() { IsRunning = 0; }
-    } Scope;
+    const TScopedValue<UBOOL> Scope(IsRunning, 1);
     if (!GPendingLevel)
         SetProgress(TEXT(""), TEXT(""), 0.f);
     else if (SkipDownload())

@@ -15,12 +15,7 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
     guard(UGameEngine::Draw);
     if (!GIsRunning || bInDraw || !Viewport->Actor)
         return;
-    struct FScope
-    {
-        explicit FScope(UBOOL& InFlag) : Flag(InFlag) { Flag = 1; }
-        ~FScope() { Flag = 0; }
-        UBOOL& Flag;
-    } Scope(bInDraw);
+    const TScopedValue<UBOOL> Scope(bInDraw, 1);
     FMallocTag Tag(TEXT("UGameEngine::Draw"));
     const FPictureRandom PictureRandom;
     UpdateConnectingMessage();

@@ -333,7 +333,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
         RemoveForgottenActors();
     // Copies the player's StatsSecret to the player's pawns, or on a client, clears it there. Must run after
     // the packages of the player's last server were freed, because their script could read the secret.
-    ShowStatsSecret(!GLevel->IsServer());
+    UpdateStatsSecret(!GLevel->IsServer());
     if (Audio)
         Audio->CleanUp();
     GLevel->SetActorCollision(1);

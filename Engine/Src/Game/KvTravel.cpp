@@ -188,7 +188,7 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     NotifyLevelChange();
     FPackageVersions(nullptr).Keep();
     GLevel = GEntry;
-    ShowStatsSecret(0);
+    UpdateStatsSecret(0);
     GLevel->GetLevelInfo()->ProgressAction = 0;
     MatchViewportsToActors(Client, GLevel, URL);
     if (Audio)

@@ -46,33 +46,28 @@ void ULevel::SpawnViewActor(UViewport* Viewport)
     unguard;
 }
 
+// Calls Copy for each view setting of a camera and the viewport's member that keeps it while the level
+// changes.
+template<class T>
+static void ForEachSetting(APlayerPawn* Camera, UViewport* Viewport, T Copy)
+{
+    Copy(Camera->ViewZoom, Viewport->SavedZoom);
+    Copy(Camera->ViewFov, Viewport->SavedFov);
+    Copy(Camera->ShowFlags, Viewport->SavedShowFlags);
+    Copy(Camera->RendMap, Viewport->SavedRendMap);
+    Copy(Camera->ViewMisc1, Viewport->SavedMisc1);
+    Copy(Camera->ViewMisc2, Viewport->SavedMisc2);
+}
+
 void ULevel::RememberActors()
 {
     guard(ULevel::RememberActors);
     if (!Engine->Client)
         return;
     for (UViewport* Viewport : Engine->Client->Viewports)
-        if (const APlayerPawn* Camera = std::exchange(Viewport->Actor, nullptr))
-        {
-            Viewport->SavedZoom = Camera->ViewZoom;
-            Viewport->SavedFov = Camera->ViewFov;
-            Viewport->SavedShowFlags = Camera->ShowFlags;
-            Viewport->SavedRendMap = Camera->RendMap;
-            Viewport->SavedMisc1 = Camera->ViewMisc1;
-            Viewport->SavedMisc2 = Camera->ViewMisc2;
-        }
+        if (APlayerPawn* Camera = std::exchange(Viewport->Actor, nullptr))
+            ForEachSetting(Camera, Viewport, [](auto Value, auto& Saved) { Saved = Value; });
     unguard;
-}
-
-static void RestoreView(ACamera* Camera, const UViewport* Viewport)
-{
-    Camera->ClearFlags(RF_Undoable);
-    Camera->ViewZoom = Viewport->SavedZoom;
-    Camera->ViewFov = Viewport->SavedFov;
-    Camera->ShowFlags = Viewport->SavedShowFlags;
-    Camera->RendMap = Viewport->SavedRendMap;
-    Camera->ViewMisc1 = Viewport->SavedMisc1;
-    Camera->ViewMisc2 = Viewport->SavedMisc2;
 }
 
 void ULevel::ReconcileActors()
@@ -104,10 +99,14 @@ void ULevel::ReconcileActors()
     for (INT i = 0; i < Actors.Num(); i++)
         if (ACamera* Camera = Cast<ACamera>(Actors(i)))
         {
-            if (const UViewport* Viewport = Cast<UViewport>(Camera->Player))
-                RestoreView(Camera, Viewport);
-            else
+            UViewport* Viewport = Cast<UViewport>(Camera->Player);
+            if (!Viewport)
+            {
                 DestroyActor(Camera);
+                continue;
+            }
+            Camera->ClearFlags(RF_Undoable);
+            ForEachSetting(Camera, Viewport, [](auto& Value, auto Saved) { Value = Saved; });
         }
     unguard;
     unguard;

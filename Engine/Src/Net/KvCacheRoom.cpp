@@ -26,18 +26,16 @@ static std::vector<FCachedFile> FindCachedFiles()
     return Files;
 }
 
-// Returns whether a cached file belongs to a needed package. Files in the cache are named after the package's
-// GUID.
-static UBOOL IsNeeded(const FCachedFile& File, const UPackageMap* Needed)
+// Returns the names that the needed packages have in the cache, where files are named after their GUID, and
+// the names of all open package files.
+static TArray<FString> FindNeededNames(const UPackageMap* Needed)
 {
-    const FString Name = appGetFilePart(*File.Path);
+    TArray<FString> Names;
     for (const FPackageInfo& Info : Needed->List)
-        if (Name == Info.Guid.String() + GSys->CacheExt)
-            return 1;
+        Names.AddItem(Info.Guid.String() + GSys->CacheExt);
     for (INT i = 0; i < UObject::GObjLoaders.Num(); i++)
-        if (Name == appGetFilePart(*UObject::GetLoader(i)->Filename))
-            return 1;
-    return 0;
+        Names.AddItem(appGetFilePart(*UObject::GetLoader(i)->Filename));
+    return Names;
 }
 
 SQWORD GetDiskSize(INT FileSize)
@@ -52,12 +50,13 @@ UBOOL MakeCacheRoom(SQWORD Bytes, INT LimitMB, const UPackageMap* Needed)
     const SQWORD Limit = SQWORD(LimitMB) * 1024 * 1024;
     if (Limit <= 0 || !GSys->CacheExt)
         return 1;
+    const TArray<FString> NeededNames = FindNeededNames(Needed);
     std::vector<FCachedFile> Unneeded;
     SQWORD Total = Bytes, Spare = 0;
     for (FCachedFile& File : FindCachedFiles())
     {
         Total += File.Size;
-        if (IsNeeded(File, Needed))
+        if (NeededNames.IndexOf(appGetFilePart(*File.Path)) != INDEX_NONE)
             continue;
         Spare += File.Size;
         Unneeded.push_back(std::move(File));

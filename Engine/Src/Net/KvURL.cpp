@@ -223,16 +223,13 @@ UBOOL FURL::ReadMap(const FString& Text)
 void FURL::AddPlayer(const FURL& Base)
 {
     for (const FString& Option : Base.Op)
-        for (const TCHAR* Key : {TEXT("Name="), TEXT("Team="), TEXT("Class="), TEXT("Skin="), TEXT("Face="),
-                                 TEXT("Voice="), TEXT("OverrideClass=")})
+        for (const TCHAR* Key : PlayerOptions)
         {
-            if (appStrnicmp(*Option, Key, appStrlen(Key)))
+            const FString Start = FString(Key) + TEXT("=");
+            if (appStrnicmp(*Option, *Start, Start.Len()) || *GetOption(Key, TEXT("")))
                 continue;
-            if (!*GetOption(*Option.Left(Option.InStr(TEXT("="))), TEXT("")))
-            {
-                Op.AddItem(Option);
-                GLog->Logf(TEXT("URL: Adding default option %s"), *Option);
-            }
+            Op.AddItem(Option);
+            GLog->Logf(TEXT("URL: Adding default option %s"), *Option);
         }
 }
 

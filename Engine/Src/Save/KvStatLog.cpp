@@ -80,7 +80,7 @@ static UBOOL HasServerClasses()
     return 0;
 }
 
-void ShowStatsSecret(UBOOL IsGuest)
+void UpdateStatsSecret(UBOOL IsGuest)
 {
     const UBOOL IsHidden = IsGuest || HasServerClasses();
     UProperty* Property = FindField(APlayerPawn::StaticClass(), TEXT("StatsSecret"));
