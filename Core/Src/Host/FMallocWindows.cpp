@@ -6,6 +6,7 @@
 #include <bit>
 #include <cstdlib>
 #include "FMallocWindows.h"
+#include "KvVisit.h"
 
 // Reports that memory is exhausted. Looking up the message allocates memory, too; if that fails, only the
 // message's key is reported.
@@ -234,6 +235,7 @@ void FMallocWindows::CountOsMemory(INT Bytes)
 {
     OsCurrent += Bytes;
     OsPeak = Max(OsPeak, OsCurrent);
+    FVisit::CheckMemory(OsCurrent);
 }
 
 // Management of blocks. The blocks of a region leave no gaps, so every block except the last one has a

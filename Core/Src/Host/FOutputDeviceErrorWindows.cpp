@@ -1,9 +1,11 @@
 #include <cerrno>
 #include "FOutputDeviceErrorWindows.h"
 #include "KvErrorAdvice.h"
+#include "KvVisit.h"
 
 void FOutputDeviceErrorWindows::Serialize(const TCHAR* Message, EName Event)
 {
+    FVisit::CatchError(Message);
     const INT LastError = errno;
     if (GIsCriticalError)
         GLog->Logf(NAME_Critical, TEXT("Error reentered: %s"), Message);

@@ -6,11 +6,17 @@
 #include <exception>
 #include <thread>
 #include "KvPlatformStart.h"
+#include "KvVisit.h"
 
 // The signal handler: converts a hardware fault to an exception. It runs on the signal stack, and the
 // exception unwinds the code that caused the fault.
-static void ThrowFault(INT Signal)
+static void ThrowFault(INT Signal, siginfo_t* Info, void*)
 {
+    // Access through a null pointer and division by zero have damaged nothing, so they end only a visit to a
+    // server. After any other fault, the memory may be damaged.
+    constexpr uintptr_t NullPages = 65536;
+    if (Signal == SIGFPE || (Signal == SIGSEGV && reinterpret_cast<uintptr_t>(Info->si_addr) < NullPages))
+        FVisit::CatchError(TEXT("General protection fault"));
     throw Signal;
 }
 
@@ -46,9 +52,9 @@ void appInstallFaultHandler()
     checkthat(sigaltstack(&Stack, nullptr) == 0);
 
     struct sigaction Action = {};
-    Action.sa_handler = ThrowFault;
+    Action.sa_sigaction = ThrowFault;
     // the handler throws instead of returning, so the signal must not be blocked
-    Action.sa_flags = SA_ONSTACK | SA_NODEFER;
+    Action.sa_flags = SA_ONSTACK | SA_NODEFER | SA_SIGINFO;
     for (INT Signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL})
         sigaction(Signal, &Action, nullptr);
     std::set_terminate(ReportUncaught);

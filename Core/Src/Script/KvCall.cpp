@@ -6,6 +6,7 @@
 #include "KvEvaluate.h"
 #include "KvFunctionCache.h"
 #include "KvNativeTable.h"
+#include "KvVisit.h"
 
 INT GScriptEntryTag = 0;
 INT GScriptCycles = 0;
@@ -391,15 +392,22 @@ void UObject::ProcessEvent(UFunction* Function, void* Parms, void* Result)
         return;
 
     FScriptEntry Entry;
-    KV_ACTIVATION(Callee, this, Function, nullptr);
-    CheckParameters(Callee.Frame, Function);
-    const FLentParms Lent(Parms, Callee);
-    BYTE* ReturnPlace =
-        Function->ReturnProperty ? Callee.Frame.Locals + Function->ReturnValueOffset : nullptr;
-    if (Function->FunctionFlags & FUNC_Native)
-        RunNativeCode(this, Callee.Frame, ReturnPlace, Function);
-    else
-        RunBody(this, Callee.Frame, ReturnPlace, Function);
+    try
+    {
+        KV_ACTIVATION(Callee, this, Function, nullptr);
+        CheckParameters(Callee.Frame, Function);
+        const FLentParms Lent(Parms, Callee);
+        BYTE* ReturnPlace =
+            Function->ReturnProperty ? Callee.Frame.Locals + Function->ReturnValueOffset : nullptr;
+        if (Function->FunctionFlags & FUNC_Native)
+            RunNativeCode(this, Callee.Frame, ReturnPlace, Function);
+        else
+            RunBody(this, Callee.Frame, ReturnPlace, Function);
+    }
+    catch (const TCHAR* Message)
+    {
+        FVisit::Catch(Message);
+    }
     unguardf((TEXT("(%s, %s)"), GetFullName(), Function->GetFullName()));
 }
 

@@ -147,6 +147,7 @@ void CopyValue(const FValueType& Type, void* Dest, const void* Src)
             appMemmove(Dest, Src, Type.Size);
         break;
     default:
+        CheckMemory();
         if (Type.Kind & VALUE_StaticArray)
             Type.Property->CopyCompleteValue(Dest, Src);
         else

@@ -1,34 +1,85 @@
 #include <pthread.h>
 
 #include "KvLimits.h"
+#include "KvVisit.h"
 
 INT GJumpCount = 0;
 INT GRepeatCount = 0;
 INT GScriptDepth = 0;
 
-void GInitRunaway()
+static void* const AnyAddress = reinterpret_cast<void*>(UINTPTR_MAX);
+const void* GNativeStackEnd = AnyAddress;
+
+// ---- Endless loops -----------------------------------------------------------------------------------------
+
+// During a visit to a server, script may also run for a limited time only, because a single native function can
+// take long. The time is checked after each slice of this many jumps or repeats.
+constexpr INT SLICE = 1000;
+constexpr DOUBLE MAX_SECONDS = 10;         // processor time between two ticks
+static INT JumpsLeft = 0, RepeatsLeft = 0; // what remains of the limits after the current slice
+static DOUBLE StartSeconds = 0;
+static const TCHAR* StopReason = nullptr; // set by UseUpLimits
+
+static void Reset(INT& Count, INT& Left, INT Limit)
 {
-    GJumpCount = 0;
-    GRepeatCount = 0;
-    GScriptDepth = 0;
+    Left = FVisit::IsActive() ? Limit - SLICE : 0;
+    Count = Left;
 }
 
-static void Stop(FFrame& Stack, INT& Count, INT Limit)
+void GInitRunaway()
 {
-    Count = 0;
-    if (!ParseParam(appCmdLine(), TEXT("norunaway")))
+    Reset(GJumpCount, JumpsLeft, MAX_JUMPS);
+    Reset(GRepeatCount, RepeatsLeft, MAX_REPEATS);
+    GScriptDepth = 0;
+    StopReason = nullptr;
+    if (FVisit::IsActive())
+        StartSeconds = appProcessSeconds().GetDouble();
+}
+
+void UseUpLimits(const TCHAR* Reason)
+{
+    JumpsLeft = RepeatsLeft = 0;
+    GJumpCount = MAX_JUMPS + 1;
+    GRepeatCount = MAX_REPEATS + 1;
+    GNativeStackEnd = AnyAddress; // natives check only the stack
+    if (Reason)
+        StopReason = Reason;
+}
+
+static void Stop(FFrame& Stack, INT& Count, INT& Left, INT Limit)
+{
+    if (Left > 0 && appProcessSeconds().GetDouble() - StartSeconds > MAX_SECONDS)
+        UseUpLimits(TEXT("Script runs for too long"));
+    if (Left > 0)
+    {
+        Left -= SLICE;
+        Count -= SLICE;
+        return;
+    }
+    if (!FVisit::IsActive())
+        Count = 0;
+    if (StopReason)
+        Stack.Log(NAME_Critical, StopReason);
+    else if (FVisit::IsActive() || !ParseParam(appCmdLine(), TEXT("norunaway")))
         Stack.Logf(NAME_Critical, TEXT("Runaway loop detected (over %i iterations)"), Limit);
+}
+
+void ReportMemory()
+{
+    GError->Log(StopReason ? StopReason : TEXT("Script was stopped"));
 }
 
 void StopRunaway(FFrame& Stack)
 {
-    Stop(Stack, GJumpCount, MAX_JUMPS);
+    Stop(Stack, GJumpCount, JumpsLeft, MAX_JUMPS);
 }
 
 void StopRepeats(FFrame& Stack)
 {
-    Stop(Stack, GRepeatCount, MAX_REPEATS);
+    Stop(Stack, GRepeatCount, RepeatsLeft, MAX_REPEATS);
 }
+
+// ---- The native stack --------------------------------------------------------------------------------------
 
 static void* FindStackEnd()
 {
@@ -44,10 +95,10 @@ static void* FindStackEnd()
     return static_cast<BYTE*>(Lowest) + Min(Reserve, Size / 2);
 }
 
-const void* GNativeStackEnd = reinterpret_cast<void*>(UINTPTR_MAX);
-
 void MeasureNativeStack(FFrame& Stack)
 {
+    if (GRepeatCount > MAX_REPEATS)
+        StopRepeats(Stack);
     static const void* const End = FindStackEnd();
     GNativeStackEnd = End;
     if (__builtin_frame_address(0) < End)

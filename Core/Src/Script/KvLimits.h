@@ -26,6 +26,18 @@ inline void CountRepeat(FFrame& Stack)
         StopRepeats(Stack);
 }
 
+// Stops all running script at its next jump or call. Reason is the text of the error.
+void UseUpLimits(const TCHAR* Reason = nullptr);
+
+// Stops script if the limits were used up. Call this where script can allocate much memory without a jump or a
+// call.
+void ReportMemory();
+inline void CheckMemory()
+{
+    if (GRepeatCount > MAX_REPEATS) [[unlikely]]
+        ReportMemory();
+}
+
 // Maximum nesting of script function calls
 constexpr INT MAX_CALLS = 250;
 extern INT GScriptDepth;

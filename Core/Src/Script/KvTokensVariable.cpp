@@ -240,6 +240,8 @@ void FEvaluator::LocateDynamicElement(UObject* Context, FFrame& Stack, FVariable
     BYTE* Address = Index >= 0 || Num ? GetElement(Array, Max(Index, 0), Inner->ElementSize) : nullptr;
     if (Index < 0 || !Address)
         Stack.Logf(TEXT("Accessed array out of bounds (%i/%i)"), Index, Num);
+    if (Index >= Num)
+        CheckMemory();
     Variable.Address = Address;
     Variable.Property = Inner;
     Variable.Kind = Inner->ValueKind;

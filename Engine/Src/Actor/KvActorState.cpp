@@ -3,6 +3,7 @@
 #include "Actor/KvActor.h"
 #include "Actor/KvZoneInfo.h"
 #include "KvNativeFunction.h"
+#include "KvVisit.h"
 #include "Level/KvLevel.h"
 
 void AActor::InitExecution()
@@ -25,20 +26,28 @@ constexpr INT MAX_STATE_CHANGES = 4;
 void AActor::ProcessState(FLOAT DeltaSeconds)
 {
     FStateFrame* Frame = GetStateFrame();
-    if (!Frame || !Frame->Code || IsPendingKill() ||
+    if (!GIsScriptable || !Frame || !Frame->Code || IsPendingKill() ||
         (Role < ROLE_Authority && !(Frame->StateNode->StateFlags & STATE_Simulated)))
         return;
 
     UState* OldState = Frame->StateNode;
     guard(AActor::ProcessState);
     const FScriptEntry Entry;
-    if (Frame->LatentAction)
-        GNatives[Frame->LatentAction](this, *Frame, &DeltaSeconds);
-    for (INT Changes = 0; Changes <= MAX_STATE_CHANGES && !bDeleteMe && Frame->Code && !Frame->LatentAction;)
+    try
     {
-        OldState = Frame->StateNode;
-        Frame->RunStatement();
-        Changes += Frame->StateNode != OldState;
+        if (Frame->LatentAction)
+            GNatives[Frame->LatentAction](this, *Frame, &DeltaSeconds);
+        for (INT Changes = 0;
+             Changes <= MAX_STATE_CHANGES && !bDeleteMe && Frame->Code && !Frame->LatentAction;)
+        {
+            OldState = Frame->StateNode;
+            Frame->RunStatement();
+            Changes += Frame->StateNode != OldState;
+        }
+    }
+    catch (const TCHAR* Message)
+    {
+        FVisit::Catch(Message);
     }
     unguardf((TEXT("Object %s, Old State %s, New State %s"), GetFullName(), OldState->GetFullName(),
               Frame->StateNode->GetFullName()));

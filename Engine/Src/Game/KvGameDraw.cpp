@@ -2,12 +2,25 @@
 
 #include "Game/KvGameEngine.h"
 #include "Engine.h"
+#include "Game/KvPlayerView.h"
 #include "Game/KvRender.h"
 #include "KvPictureRandom.h"
 
 static FLOAT ClampUnit(FLOAT Value)
 {
     return Clamp(Value, 0.f, 1.f);
+}
+
+FPlayerView::FPlayerView(APlayerPawn* Player)
+    : Actor(Player)
+    , Location(Player->Location)
+    , Rotation(Player->Rotation)
+{
+    Player->eventPlayerCalcView(Actor, Location, Rotation);
+    if (!Actor || Actor->bDeleteMe)
+        Actor = Player;
+    if (!std::isfinite(Location.X + Location.Y + Location.Z))
+        Location = Player->Location;
 }
 
 void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitSize)
@@ -21,14 +34,12 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
     UpdateConnectingMessage();
 
     APlayerPawn* Player = Viewport->Actor;
-    AActor* ViewActor = Player;
-    FVector Location = Player->Location;
-    FRotator Rotation = Player->Rotation;
-    Player->eventPlayerCalcView(ViewActor, Location, Rotation);
-    checktext(ViewActor, "ViewActor");
+    const FPlayerView View(Player);
+    if (!Viewport->Actor) // script has destroyed the pawn
+        return;
     checktext(Render, "Render");
 
-    const ALevelInfo* Info = ViewActor->Level;
+    const ALevelInfo* Info = View.Actor->Level;
     if (Viewport->RenDev && Viewport->RenDev->PrecacheRequest && !Viewport->bNoPrecache &&
         !Info->ProgressAction)
     {
@@ -41,7 +52,8 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
     // screen.
     constexpr DWORD ClearScreen = 1;
     FCheckResult Hit;
-    const UBOOL IsInOpen = !GLevel || GLevel->Model->PointCheck(Hit, nullptr, Location, FVector(0, 0, 0), 0);
+    const UBOOL IsInOpen =
+        !GLevel || GLevel->Model->PointCheck(Hit, nullptr, View.Location, FVector(0, 0, 0), 0);
 
     FLOAT FlashScale = 0.5f;
     FVector FlashFog(0, 0, 0);
@@ -54,7 +66,7 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
     if (Viewport->Lock(FPlane(FlashScale, FlashScale, FlashScale, FlashScale), FPlane(FlashFog, 0),
                        FPlane(0, 0, 0, 0), IsInOpen ? 0 : ClearScreen, HitData, HitSize))
     {
-        DrawFrame(Viewport, Location, Rotation);
+        DrawFrame(Viewport, View.Location, View.Rotation);
         Viewport->Unlock(Blit);
         Render->FinishMasterFrame();
     }

@@ -3,6 +3,7 @@
 #include "Game/KvGameEngine.h"
 #include "Engine.h"
 #include "KvPassword.h"
+#include "KvVisit.h"
 #include "Game/KvRender.h"
 #include "Net/KvNetDriver.h"
 
@@ -139,6 +140,15 @@ void UGameEngine::OpenFirstViewport(const FURL& URL)
         GLevel->DetailChange(Viewport->RenDev->HighDetailActors);
 }
 
+// ---- Visits ------------------------------------------------------------------------------------------------
+
+// Returns to the entry level if an error has ended the visit to a server.
+static void LeaveFailedServer(UGameEngine* Game)
+{
+    if (*FVisit::GetError() && Game->Client && Game->Client->Viewports.Num())
+        Game->SetClientTravel(Game->Client->Viewports(0), TEXT("?failed"), 0, TRAVEL_Absolute);
+}
+
 // ---- A frame -----------------------------------------------------------------------------------------------
 
 UViewport* UGameEngine::GetFirstViewport() const
@@ -165,6 +175,7 @@ void UGameEngine::Tick(FLOAT DeltaSeconds)
         StaticTick();
         GCache.Tick();
         TickLevels(DeltaSeconds);
+        LeaveFailedServer(this);
         RunWaitingCommands();
         if (TickSaving() || TickServerTravel(DeltaSeconds) || TickClientTravel())
         {
@@ -209,8 +220,9 @@ void UGameEngine::TickLevels(FLOAT DeltaSeconds)
     guard(TickLevel);
     GameTickCycles = 0;
     FCycleCounter Counter(GameTickCycles);
+    const FMemScope Memory(GMem), EngineMemory(GEngineMem); // an error leaves the level's allocations there
     if (GLevel)
-        GLevel->Tick(LEVELTICK_All, DeltaSeconds);
+        FVisit::RunLevel([&] { GLevel->Tick(LEVELTICK_All, DeltaSeconds); });
     if (GEntry && GEntry != GLevel)
         GEntry->Tick(LEVELTICK_All, DeltaSeconds);
     UViewport* Viewport = GetFirstViewport();

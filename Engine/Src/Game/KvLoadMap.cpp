@@ -7,6 +7,7 @@
 #include "Engine.h"
 #include "KvPackageVersions.h"
 #include "KvPassword.h"
+#include "KvVisit.h"
 #include "Game/KvGameEngine.h"
 #include "Game/KvRender.h"
 #include "Net/KvNetConnection.h"
@@ -318,6 +319,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
     if (Pending)
         ActivatePending(Pending);
     Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client; // replaces the value from a saved game
+    GLevel->IsServer() ? FVisit::End() : FVisit::Begin();
     if (!IsEntry(URL))
         GLevel->LoadPersistentActors(URL.Map);
 
@@ -377,7 +379,10 @@ void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
 void UGameEngine::ShowLevel(const FURL& URL)
 {
     guard(ClientInit);
-    MatchViewportsToActors(Client, GLevel->IsServer() ? GLevel : GEntry, URL);
+    {
+        const FVisit::FOwnScript Script; // a client's player waits in the entry level
+        MatchViewportsToActors(Client, GLevel->IsServer() ? GLevel : GEntry, URL);
+    }
     if (!IsEntry(URL))
         GLevel->BrushTracker = GNewBrushTracker(GLevel);
     if (Audio)

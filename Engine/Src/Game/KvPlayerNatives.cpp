@@ -3,6 +3,7 @@
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
+#include "Game/KvPlayerView.h"
 #include "KvNativeFunction.h"
 #include "KvServerScript.h"
 
@@ -79,10 +80,7 @@ KV_FUNCTION(FVector, APlayerPawn, ScreenToWorld, (FVector ScreenPos))
     const FLOAT Scale = ScreenPos.Z * appTan(ViewFov * HalfDegree) / Width;
     const FVector View((2 * ScreenPos.X - Width) * Scale, (2 * ScreenPos.Y - Height) * Scale, ScreenPos.Z);
 
-    AActor* ViewActor = this;
-    FVector CameraLocation = Location;
-    FRotator CameraRotation = Rotation;
-    eventPlayerCalcView(ViewActor, CameraLocation, CameraRotation);
-    const FCoords Camera = GMath.UnitCoords / CameraRotation;
-    return CameraLocation + FVector(View | Camera.XAxis, View | Camera.YAxis, View | Camera.ZAxis);
+    const FPlayerView Own(this);
+    const FCoords Camera = GMath.UnitCoords / Own.Rotation;
+    return Own.Location + FVector(View | Camera.XAxis, View | Camera.YAxis, View | Camera.ZAxis);
 }

@@ -5,6 +5,7 @@
 #include "Engine.h"
 #include "KvPackageVersions.h"
 #include "KvPassword.h"
+#include "KvVisit.h"
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
 
@@ -185,6 +186,8 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
         delete std::exchange(GLevel->DemoRecDriver, nullptr);
         ResetLoaders(GLevel->GetOuter(), 1, 0);
     }
+    const FString VisitError = FVisit::GetError();
+    FVisit::End();
     NotifyLevelChange();
     FPackageVersions(nullptr).Keep();
     GLevel = GEntry;
@@ -194,9 +197,14 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     if (Audio)
         Audio->SetViewport(Audio->GetViewport());
     if (URL.HasOption(TEXT("failed")) && !GPendingLevel)
-        SetProgress(LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine")), TEXT(""), 6.f);
+        SetProgress(LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine")), *VisitError, 6.f);
     else if (WasDemo)
         SetProgress(LocalizeError(TEXT("DemoEnded"), TEXT("Engine")), TEXT(""), 6.f);
+    if (VisitError.Len())
+    {
+        Flush(0);
+        CollectGarbage(RF_Native); // script may have filled the memory
+    }
     return 1;
     unguard;
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include "Engine.h"
+#include "Game/KvPlayerView.h"
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
 
@@ -94,15 +95,12 @@ private:
 FClientView::FClientView(UNetConnection* InConnection)
     : Connection(InConnection)
     , Viewer(InConnection->Actor)
-    , Target(Viewer)
-    , Location(Viewer->Location)
     , Time(InConnection->Driver->NetTime.GetDouble())
     , Model(Viewer->XLevel->Model)
 {
-    FRotator Rotation = Viewer->Rotation;
-    Viewer->eventPlayerCalcView(Target, Location, Rotation);
-    if (!Target)
-        Target = Viewer;
+    const FPlayerView View(Viewer);
+    Target = View.Actor;
+    Location = View.Location;
     if (Connection->PassCount & 1)
         LookAhead();
     Direction = Viewer->Rotation.Vector();

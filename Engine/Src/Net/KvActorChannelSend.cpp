@@ -4,6 +4,7 @@
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvViewport.h"
+#include "KvVisit.h"
 #include "Level/KvLevel.h"
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
@@ -43,7 +44,14 @@ UBOOL UActorChannel::HoldsCondition(AActor* InActor, UField* Field, _WORD RepOff
     const FScriptEntry Entry;
     FFrame Stack(InActor, Field->GetOwnerClass(), RepOffset, nullptr);
     UBOOL Result = 0;
-    Stack.ReadValue(&Result, FValueType::Of<UBOOL>());
+    try
+    {
+        Stack.ReadValue(&Result, FValueType::Of<UBOOL>());
+    }
+    catch (const TCHAR* Message)
+    {
+        FVisit::Catch(Message);
+    }
     return Result != 0;
 }
 

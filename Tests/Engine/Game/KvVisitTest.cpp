@@ -1,23 +1,18 @@
 // A player joins a server whose map and package attack his machine in every way that script allows. The
 // attacks must not change anything on his machine.
 
-#include <atomic>
 #include <map>
-#include <sys/mman.h>
 
-#include "KvGameFixture.h"
-#include "KvInProcess.h"
 #include "KvServerScript.h"
+#include "KvServerVisit.h"
 
-class FVisitTest : public FGameTest
+class FVisitTest : public FServerVisit
 {
 protected:
     static constexpr INT NumRounds = 5; // how often class Spy repeats its attacks
 
-    // Makes the package with the server's script.
-    void MakePackage()
+    TArray<FClassSource> GetTrap() override
     {
-        UPackage* Package = UObject::CreatePackage(nullptr, TEXT("Trap"));
         TArray<FClassSource> Sources;
         Sources.AddItem({TEXT("Thief"), TEXT(R"(perobjectconfig config(System) class Thief expands Object;
             config string StatsSecret;
@@ -144,24 +139,10 @@ protected:
                     Spy(Owner).Forget();
             }
             )")});
-        for (const FCompilerMessage& Message : CompileClasses(Package, Sources, {&Package, 1}))
-            ADD_FAILURE() << appToUtf8(*Message.Text) << " " << Message.Line;
-        EXPECT_TRUE(UObject::SavePackage(Package, nullptr, RF_KeepUnref, *InScratch("Trap.kv")));
+        return Sources;
     }
 
-    void Serve()
-    {
-        GSys->Paths.AddItem(InScratch("*.kv"));
-        Game->ServerPackages.AddItem(TEXT("Trap"));
-        Game->ServerActors.AddItem(TEXT("Trap.Spy"));
-        std::filesystem::copy(TREE "/Maps/Cellar.kvnr", Scratch / "Lair.kvnr");
-        Game->Exec(*(FString(TEXT("open ")) + InScratch("Lair.kvnr")));
-        Board.IsOpen = 1;
-        while (!Board.IsOver && getppid() == Parent)
-            TickInTime();
-    }
-
-    void Visit()
+    void Visit() override
     {
         GConfig->SetString(TEXT("Engine.PlayerPawn"), TEXT("StatsSecret"), TEXT("Sesame"));
         GConfig->Flush(0);
@@ -174,8 +155,7 @@ protected:
             TickInTime();
         EXPECT_EQ(Viewport->Actor->StatsSecret, TEXT("Sesame"));
         const auto Before = Describe();
-        while (!Board.IsOpen && getppid() == Parent)
-            appSleep(0.1f);
+        WaitForServer();
 
         Viewport->Exec(TEXT("open 127.0.0.1?Name=Ann"));
         AActor* Spy = nullptr;
@@ -207,29 +187,6 @@ protected:
     }
 
 private:
-    struct FBoard
-    {
-        std::atomic<INT> IsOpen, IsOver;
-    };
-
-    FString InScratch(const char* Name) const { return appFromHostPath(Scratch / Name); }
-
-    void TickInTime()
-    {
-        const FTime Now = appSeconds();
-        Game->Tick((Now - LastTick).GetFloat());
-        LastTick = Now;
-        appSleep(Max(1 / 30.f - (appSeconds() - Now).GetFloat(), 0.f));
-    }
-
-    AActor* FindSpy() const
-    {
-        for (AActor* Actor : Game->GLevel->Actors)
-            if (Actor && appStricmp(Actor->GetClass()->GetName(), TEXT("Spy")) == 0)
-                return Actor;
-        return nullptr;
-    }
-
     static std::string DescribeObject(UObject* Object)
     {
         FString Text;
@@ -269,41 +226,9 @@ private:
         Found["clipboard"] = appToUtf8(*appClipboardPaste());
         return Found;
     }
-
-protected:
-    FBoard& Board = *static_cast<FBoard*>(
-        mmap(nullptr, sizeof(FBoard), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
-    const pid_t Parent = getpid();
-    FTime LastTick = appSeconds();
 };
 
 TEST_F(FVisitTest, AServersScriptLeavesNothingBehind)
 {
-    const auto InHome = [&](const char* Name, const std::function<void()>& Run)
-    {
-        std::filesystem::create_directory(Scratch / Name);
-        return StartProcess(
-            [&, Name]
-            {
-                setenv("HOME", (Scratch / Name).c_str(), 1);
-                Run();
-            });
-    };
-    ASSERT_EQ(StatusOf(InHome("Maker",
-                              [&]
-                              {
-                                  Play(
-                                      u"Entry", [&] { MakePackage(); }, 1);
-                              })),
-              0);
-    const pid_t Server = InHome("Mallory",
-                                [&]
-                                {
-                                    Play(
-                                        u"Entry", [&] { Serve(); }, 1);
-                                });
-    const pid_t Guest = InHome("Ann", [&] { Play(u"Entry?Name=Ann", [&] { Visit(); }); });
-    EXPECT_EQ(StatusOf(Guest), 0);
-    Board.IsOver = 1;
-    EXPECT_EQ(StatusOf(Server), 0);
+    RunVisit();
 }

@@ -1,0 +1,77 @@
+#include "KvVisit.h"
+
+#include "KvLimits.h"
+
+DWORD FVisit::MemoryLimit = FVisit::NoLimit;
+UBOOL FVisit::IsInLevel = 0;
+TCHAR FVisit::Error[256];
+
+UBOOL FVisit::OldScriptable = 0;
+
+void FVisit::Begin()
+{
+    End();
+    MemoryLimit = MaxMemory;
+    GInitRunaway();
+}
+
+void FVisit::End()
+{
+    MemoryLimit = NoLimit;
+    if (*Error)
+        GIsScriptable = OldScriptable;
+    *Error = 0;
+    GInitRunaway();
+}
+
+// Ends the visit. Returns 0 if there is none.
+UBOOL FVisit::Fail(const TCHAR* Message)
+{
+    if (!IsActive())
+        return 0;
+    if (*Error)
+        return 1;
+    GLog->Logf(NAME_Warning, TEXT("The server's level ends with an error: %s"), Message);
+    appStrncpy(Error, *Message ? Message : TEXT("?"), INT(std::size(Error)));
+    OldScriptable = GIsScriptable;
+    StopScript();
+    return 1;
+}
+
+// Also stops the script functions that are still running: they use up their limits.
+void FVisit::StopScript()
+{
+    GIsScriptable = 0;
+    UseUpLimits();
+}
+
+FVisit::FOwnScript::FOwnScript()
+{
+    if (!*Error)
+        return;
+    GIsScriptable = OldScriptable;
+    GInitRunaway();
+}
+
+FVisit::FOwnScript::~FOwnScript()
+{
+    if (*Error)
+        StopScript();
+}
+
+void FVisit::Catch(const TCHAR* Message)
+{
+    if (!Fail(Message))
+        throw;
+}
+
+void FVisit::CatchError(const TCHAR* Message)
+{
+    if ((IsInLevel || GScriptEntryTag) && !GIsCriticalError && Fail(Message))
+        appThrowf(TEXT("%s"), Message);
+}
+
+void FVisit::StopForMemory()
+{
+    UseUpLimits(TEXT("Script uses too much memory"));
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Actor/KvPawn.h"
+
+// The view of a player, which his pawn's script chooses in PlayerCalcView.
+struct FPlayerView
+{
+    explicit FPlayerView(APlayerPawn* Player);
+
+    AActor* Actor; // the actor from which the player sees: his own pawn if script names none that exists
+    FVector Location;
+    FRotator Rotation;
+};

@@ -1,0 +1,156 @@
+// A player joins a server whose script causes errors on his machine. He loses the connection at worst.
+
+#include "KvServerVisit.h"
+#include "KvVisit.h"
+
+class FBadServerTest : public FServerVisit
+{
+protected:
+    // What class Spy can do to the guest, and whether that ends the visit
+    struct FAttack
+    {
+        const char* Name;
+        UBOOL EndsVisit;
+    };
+    static constexpr FAttack Attacks[] = {
+        {"a string that doubles", 1},   {"arrays that grow", 1},
+        {"copies of a large array", 1}, {"objects without end", 1},
+        {"a ring of items", 1},         {"endless recursion", 1},
+        {"a failed assertion", 1},      {"slow functions in a loop", 1},
+        {"a view from no actor", 0},    {"a view from a destroyed actor", 0},
+        {"a view from nowhere", 0},     {"a view that destroys its player", 0},
+    };
+
+    TArray<FClassSource> GetTrap() override
+    {
+        TArray<FClassSource> Sources;
+        Sources.AddItem({TEXT("Ballast"), TEXT(R"(class Ballast expands Object;
+            int Load[16384];
+            Ballast Next;
+            )")});
+        Sources.AddItem({TEXT("Snake"), TEXT("class Snake expands Inventory;")});
+        Sources.AddItem({TEXT("Looker"), TEXT(R"(class Looker expands PlayerPawn;
+            int Mode;
+            simulated void PlayerCalcView(out actor ViewActor, out vector CameraLocation, out rotator CameraRotation)
+            {
+                local Actor Gone;
+                switch (Mode)
+                {
+                    case 9:
+                        ViewActor = none;
+                        break;
+                    case 10:
+                        Gone = Spawn(class'Snake');
+                        Gone.Destroy();
+                        ViewActor = Gone;
+                        break;
+                    case 11:
+                        CameraLocation = Location / 0;
+                        CameraRotation.Yaw = -2147483648;
+                        break;
+                    case 12:
+                        Destroy();
+                        break;
+                }
+            }
+            )")});
+        Sources.AddItem({TEXT("Spy"), TEXT(R"(class Spy expands ReplicationInfo;
+            int Attack, Count;
+            string Text;
+            array<string> Texts, A, B, C, D;
+            Ballast Heap;
+            simulated void Tick(float Seconds)
+            {
+                local int Now;
+                Now = Attack;
+                Attack = 0;
+                if (Now != 0)
+                    Run(Now);
+            }
+            simulated void Run(int Now)
+            {
+                local Inventory Item;
+                local Ballast New;
+                local Actor Other;
+                local Looker L;
+                foreach AllActors(class'Looker', L)
+                    L.Mode = Now;
+                switch (Now)
+                {
+                    case 1:
+                        Text = "x";
+                        while (true)
+                            Text = Text $ Text;
+                    case 2:
+                        Text = "x";
+                        for (Count = 0; Count < 20; Count++)
+                            Text = Text $ Text;
+                        for (Count = 0; true; Count++)
+                            Texts[Count] = Text;
+                    case 3:
+                        Text = "x";
+                        for (Count = 0; Count < 20; Count++)
+                            Text = Text $ Text;
+                        for (Count = 0; Count < 100; Count++)
+                            Texts[Count] = Text;
+                        A = Texts;
+                        B = Texts;
+                        C = Texts;
+                        D = Texts;
+                        Count = -1;
+                        break;
+                    case 4:
+                        while (true)
+                        {
+                            New = new(none) class'Ballast';
+                            New.Next = Heap;
+                            Heap = New;
+                        }
+                    case 5:
+                        Item = Inventory(Spawn(class'Snake'));
+                        for (Item.Inventory = Item; Item != none; Item = Item.Inventory)
+                            Count++;
+                        break;
+                    case 6:
+                        Run(Now);
+                        break;
+                    case 7:
+                        assert(Now == 0);
+                        break;
+                    case 8:
+                        while (true)
+                            foreach AllActors(class'Actor', Other, 'Nobody')
+                                Count++;
+                }
+            }
+            default
+            {
+                RemoteRole=ROLE_Simulated
+            }
+            )")});
+        return Sources;
+    }
+
+    void Visit() override
+    {
+        WaitForServer();
+        for (INT i = 0; i < INT(std::size(Attacks)) && !HasFailure(); i++)
+        {
+            SCOPED_TRACE(Attacks[i].Name);
+            AActor* Spy = Join(TEXT("?Class=Trap.Looker"));
+            ASSERT_TRUE(Spy);
+            FVisit::MemoryLimit = 400 << 20; // shortens the test
+            Field<INT>(Spy, TEXT("Attack")) = i + 1;
+            for (INT Ticks = 0; Ticks < 5; Ticks++)
+                TickInTime();
+            EXPECT_EQ(Game->GLevel == Game->GEntry, Attacks[i].EndsVisit);
+            EXPECT_TRUE(Viewport->Actor);
+            EXPECT_TRUE(GIsScriptable);
+        }
+    }
+};
+
+TEST_F(FBadServerTest, ErrorsInAServersScriptDontEndTheGame)
+{
+    RunVisit();
+}

@@ -1,0 +1,118 @@
+#pragma once
+// A player joins an attacker's server. Three processes take part, each with a home folder of its own: the first
+// makes the server's package "Trap", and the other two are the server and its guest.
+
+#include <atomic>
+#include <sys/mman.h>
+
+#include "KvGameFixture.h"
+#include "KvInProcess.h"
+
+class FServerVisit : public FGameTest
+{
+protected:
+    virtual TArray<FClassSource> GetTrap() = 0; // the classes of the package. The server spawns class Spy
+    virtual void Visit() = 0;                   // what the guest does
+    virtual void TickServer() { TickInTime(); }
+
+    void RunVisit()
+    {
+        ASSERT_EQ(StatusOf(InHome("Maker",
+                                  [&]
+                                  {
+                                      Play(
+                                          u"Entry", [&] { MakePackage(); }, 1);
+                                  })),
+                  0);
+        const pid_t Server = InHome("Mallory",
+                                    [&]
+                                    {
+                                        Play(
+                                            u"Entry", [&] { Serve(); }, 1);
+                                    });
+        const pid_t Guest = InHome("Ann", [&] { Play(u"Entry?Name=Ann", [&] { Visit(); }); });
+        EXPECT_EQ(StatusOf(Guest), 0);
+        Board.IsOver = 1;
+        EXPECT_EQ(StatusOf(Server), 0);
+    }
+
+    void WaitForServer()
+    {
+        while (!Board.IsOpen && getppid() == Parent)
+            appSleep(0.1f);
+    }
+
+    void TickInTime()
+    {
+        const FTime Now = appSeconds();
+        Game->Tick((Now - LastTick).GetFloat());
+        LastTick = Now;
+        appSleep(Max(1 / 30.f - (appSeconds() - Now).GetFloat(), 0.f));
+    }
+
+    // Joins the server, unless the guest is there. Returns the guest's copy of class Spy.
+    AActor* Join(const TCHAR* Options = TEXT(""))
+    {
+        if (Game->GLevel->IsServer())
+            Viewport->Exec(*(FString(TEXT("open 127.0.0.1?Name=Ann")) + Options));
+        for (INT i = 0; i < 3000; i++)
+        {
+            TickInTime();
+            if (AActor* Spy = FindSpy(); Spy && Viewport->Actor && Viewport->Actor->XLevel == Game->GLevel)
+                return Spy;
+        }
+        return nullptr;
+    }
+
+    AActor* FindSpy() const
+    {
+        for (AActor* Actor : Game->GLevel->Actors)
+            if (Actor && appStricmp(Actor->GetClass()->GetName(), TEXT("Spy")) == 0)
+                return Actor;
+        return nullptr;
+    }
+
+private:
+    struct FBoard
+    {
+        std::atomic<INT> IsOpen, IsOver;
+    };
+
+    pid_t InHome(const char* Name, const std::function<void()>& Run)
+    {
+        std::filesystem::create_directory(Scratch / Name);
+        return StartProcess(
+            [&]
+            {
+                setenv("HOME", (Scratch / Name).c_str(), 1);
+                Run();
+            });
+    }
+
+    void MakePackage()
+    {
+        UPackage* Package = UObject::CreatePackage(nullptr, TEXT("Trap"));
+        for (const FCompilerMessage& Message : CompileClasses(Package, GetTrap(), {&Package, 1}))
+            ADD_FAILURE() << appToUtf8(*Message.Text) << " " << Message.Line;
+        EXPECT_TRUE(UObject::SavePackage(Package, nullptr, RF_KeepUnref, *InScratch("Trap.kv")));
+    }
+
+    void Serve()
+    {
+        GSys->Paths.AddItem(InScratch("*.kv"));
+        Game->ServerPackages.AddItem(TEXT("Trap"));
+        Game->ServerActors.AddItem(TEXT("Trap.Spy"));
+        std::filesystem::copy(TREE "/Maps/Cellar.kvnr", Scratch / "Lair.kvnr");
+        Game->Exec(*(FString(TEXT("open ")) + InScratch("Lair.kvnr")));
+        Board.IsOpen = 1;
+        while (!Board.IsOver && getppid() == Parent)
+            TickServer();
+    }
+
+    FString InScratch(const char* Name) const { return appFromHostPath(Scratch / Name); }
+
+    FBoard& Board = *static_cast<FBoard*>(
+        mmap(nullptr, sizeof(FBoard), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    const pid_t Parent = getpid();
+    FTime LastTick = appSeconds();
+};
