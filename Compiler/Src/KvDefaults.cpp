@@ -106,9 +106,10 @@ void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefault
     if (Property->Offset + Property->GetSize() > Class.Class->Defaults.Num())
         return; // the class is too large, which was reported before
 
+    const FString Value = ResolveReferences(Class, Line); // first, as loading packages can move the defaults
     BYTE* Address =
         Class.Class->Defaults.GetData() + Property->Offset + Max(Line.Index, 0) * Property->ElementSize;
-    if (!ImportValue(Property, *ResolveReferences(Class, Line), Address))
+    if (!ImportValue(Property, *Value, Address))
         Text.Fail(Line, TEXT("%s can't be '%s'%s"), *Line.Name, *Line.Value.Left(200),
                   *AdviseDefault(FType(Property), Line.Value));
 }

@@ -1,6 +1,7 @@
 // Compiles scripts and runs them.
 
 #include "KvCompilerFixture.h"
+#include "KvField.h"
 
 using FLanguageTest = FCompilerFixture;
 
@@ -56,5 +57,24 @@ TEST_F(FLanguageTest, TheExamplesInTheDocumentationCompile)
             EXPECT_EQ(Compile(TEXT("Example"), Classes), "");
             for (const TCHAR* Name : {TEXT("Herb"), TEXT("Biter"), TEXT("Lantern")})
                 EXPECT_TRUE(FindObject<UClass>(nullptr, *(FString(TEXT("Example.")) + Name)));
+        });
+}
+
+// Types and objects that a class uses can be in packages that aren't loaded yet. Loading them loads the super
+// class again, too, if its own package was closed.
+TEST_F(FLanguageTest, AClassCompilesWhileItsSuperClassIsLoadedAgain)
+{
+    RunInCore(
+        []
+        {
+            UObject::ResetLoaders(nullptr, 0, 0);
+            EXPECT_EQ(Compile(TEXT("Objects"), {"class Painted expands Object; int Coats; Object Paint;\n"
+                                                "default\n{\nCoats=3\nPaint=Texture'VTextures.Glow'\n}"}),
+                      "");
+            UObject* Painted = FindObject<UClass>(nullptr, TEXT("Objects.Painted"))->GetDefaultObject();
+            EXPECT_EQ(Field<INT>(Painted, TEXT("Coats")), 3);
+            EXPECT_TRUE(Field<UObject*>(Painted, TEXT("Paint")));
+            UObject::ResetLoaders(nullptr, 0, 0);
+            EXPECT_EQ(Compile(TEXT("Types"), {"class Friendly expands Object; Hero Friend;"}), "");
         });
 }

@@ -591,18 +591,6 @@ TEST_F(FMessagesTest, ClassesAreFoundByTheirNamesAlone)
         });
 }
 
-// Finding a type can load packages, which loads the super class of the class being compiled again if its own
-// package was closed.
-TEST_F(FMessagesTest, TypesAreFoundAfterTheSuperClassesPackageWasClosed)
-{
-    RunInCore(
-        []
-        {
-            UObject::ResetLoaders(nullptr, 0, 0);
-            EXPECT_EQ(CompileAlone("class Test expands Object; Pawn Friend;"), "");
-        });
-}
-
 // The text of a native class must agree with its C++ declaration.
 TEST_F(FMessagesTest, TextsOfNativeClasses)
 {
