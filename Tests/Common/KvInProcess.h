@@ -10,6 +10,17 @@
 
 #include <gtest/gtest.h>
 
+// Prepares a forked process for threads in the 32-bit emulator, QEMU 7. It treats a forked process as if no other
+// thread could run: when its buffer of translated code is full, it clears the buffer without stopping the other
+// threads, and they continue in the wrong code. Forking once more resets this state.
+inline void PrepareForThreads()
+{
+    const pid_t Process = fork();
+    if (Process == 0)
+        _exit(0);
+    waitpid(Process, nullptr, 0);
+}
+
 // Runs some code in a child process, which has its own copy of all objects.
 inline pid_t StartProcess(const std::function<void()>& Code)
 {
@@ -17,6 +28,7 @@ inline pid_t StartProcess(const std::function<void()>& Code)
     const pid_t Process = fork();
     if (Process == 0)
     {
+        PrepareForThreads();
         Code();
         std::fflush(nullptr);
         _exit(testing::Test::HasFailure());

@@ -49,6 +49,9 @@ void StartToolkit()
     // Makes child windows repaint when they are moved, instead of copying their old pixels, which can contain
     // parts of other windows.
     qputenv("QT_NO_FAST_MOVE", "1");
+    // File dialogs compile their name filters again for each file. Generating machine code for a filter takes
+    // longer than using it once, and several times longer in an emulator.
+    qputenv("QT_ENABLE_REGEXP_JIT", "0");
     new QApplication(ArgCount, ArgList); // never deleted, as static objects can use it until the process ends
     setlocale(LC_NUMERIC, "C");          // restores the locale that the toolkit has changed
     QApplication::setQuitOnLastWindowClosed(false);
