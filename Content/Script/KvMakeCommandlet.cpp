@@ -104,8 +104,15 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
         Folder = appStartPath(*Folder);
         while (Folder.Right(1) == TEXT("\\"))
             Folder = Folder.LeftChop(1);
+        const FString Name = appGetFilePart(*Folder);
+        if (Name.InStr(TEXT(".")) >= 0) // "old.VGame" would mean VGame, and replace that package
+        {
+            GWarn->Logf(TEXT("A package's name can't contain '.': rename the folder %s"),
+                        *appFromUtf8(appToHostPath(*Folder)));
+            return 1;
+        }
         Folders.AddItem(Folder);
-        Packages.AddItem(CreatePackage(nullptr, appGetFilePart(*Folder)));
+        Packages.AddItem(CreatePackage(nullptr, *Name));
     }
     if (Packages.IndexOf(UObject::StaticClass()->GetOuterUPackage()) == INDEX_NONE)
         LoadPackage(nullptr, TEXT("Core"), LOAD_Fatal);

@@ -30,6 +30,14 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
     EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk"}).ExitCode, 0);
     EXPECT_TRUE(Exists("Game/System/Dusk.kv"));
 
+    WriteFile("old.Dusk/Moth.kvc", "class Moth expands Object; int Wings;\n");
+    const std::string Dusk = ReadFile("Game/System/Dusk.kv");
+    const FProgramResult Old = Run({"Game/kvcc", "make", "old.Dusk"});
+    EXPECT_EQ(Old.ExitCode, 1);
+    EXPECT_EQ(Old.Errors, "A package's name can't contain '.': rename the folder " +
+                              (Scratch / "old.Dusk").string() + "\n");
+    EXPECT_TRUE(ReadFile("Game/System/Dusk.kv") == Dusk);
+
     const std::string Room = "Class=Brush Name=Room Operation=Subtract Box=(0,0,0,256,256,128)\n";
     const struct
     {
