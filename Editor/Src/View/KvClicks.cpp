@@ -122,13 +122,14 @@ void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
         return;
 
     const UBOOL bAgain = !bMore && IsAgain(Viewport, X, Y);
+    const DOUBLE Pause = (appSeconds() - LastClick.Time).GetDouble(); // without the time that Pick takes
     UBOOL bProperties = 0;
     FPicked Picked = Viewport->IsOrtho() ? PickNext(Viewport, X, Y, bAgain) : Pick(Editor, Viewport, X, Y);
     if (bAgain && Picked.iSurf != INDEX_NONE)
     {
         constexpr DOUBLE DoubleClickSeconds = 0.4;
         const UBOOL bTextures = Editor.EditMode == EDIT_TexturePan || Editor.EditMode == EDIT_TextureRotate;
-        bProperties = (appSeconds() - LastClick.Time).GetDouble() < DoubleClickSeconds;
+        bProperties = Pause < DoubleClickSeconds;
         if (!bProperties && !bTextures && Picked.iSurf == LastClick.Picked.iSurf)
             Picked = {Editor.EditLevel->Model->Surfs(Picked.iSurf).Actor};
     }
