@@ -111,25 +111,6 @@ static void SetText(UEditorEngine& Editor, const TCHAR* Item, const TCHAR* Value
     Class->ScriptTextCrc = 0;
 }
 
-FTextPlacesAside::FTextPlacesAside(const UPackage* Package)
-{
-    for (FObjectCursor It(UTextBuffer::StaticClass()); It; ++It)
-        if (UTextBuffer* Text = static_cast<UTextBuffer*>(*It); Text->IsIn(Package))
-        {
-            Places.AddItem({Text, Text->Pos, Text->Top});
-            Text->Pos = Text->Top = 0;
-        }
-}
-
-FTextPlacesAside::~FTextPlacesAside()
-{
-    for (const FPlace& Place : Places)
-    {
-        Place.Text->Pos = Place.Pos;
-        Place.Text->Top = Place.Top;
-    }
-}
-
 static constexpr FEditorQuery Queries[] = {
     {TEXT("SCRIPTPOS"), TEXT(""), HasText},
     {TEXT("RTF"), TEXT(""), GetText},

@@ -2,8 +2,8 @@
 
 #include "KvEditorCommand.h"
 #include "../Level/KvLevelLight.h"
+#include "../Resource/KvBuildersAway.h"
 #include "../Resource/KvOpenPackages.h"
-#include "KvBuildersAway.h"
 #include "KvClassSwap.h"
 #include "KvScriptPackages.h"
 #include "KvScripts.h"

@@ -22,22 +22,3 @@ private:
     UEditorEngine& Editor;
     TMap<FString, DWORD> Known; // checksums from before the first change, by class path
 };
-
-// While this object exists, the cursor and scroll positions stored in the source texts of a package's classes
-// are 0. Used while the package is saved, so that merely reading a text doesn't change the file.
-class FTextPlacesAside
-{
-public:
-    explicit FTextPlacesAside(const UPackage* Package);
-    ~FTextPlacesAside();
-    FTextPlacesAside(const FTextPlacesAside&) = delete;
-    FTextPlacesAside& operator=(const FTextPlacesAside&) = delete;
-
-private:
-    struct FPlace
-    {
-        UTextBuffer* Text;
-        INT Pos, Top;
-    };
-    TArray<FPlace> Places;
-};

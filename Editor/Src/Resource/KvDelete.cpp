@@ -2,7 +2,6 @@
 
 #include "KvEditorCommand.h"
 #include "KvResources.h"
-#include "KvTextureSheet.h"
 #include "KvUsers.h"
 
 // ---- In words ----------------------------------------------------------------------------------------------
@@ -44,25 +43,6 @@ static FString Describe(ULevel* Level, const TArray<UObject*>& Users)
 }
 
 // ---- Deleting ----------------------------------------------------------------------------------------------
-
-void LetGo(UEditorEngine& Editor, UObject* Object)
-{
-    Editor.Windows->ForgetObject(Object);
-    if (Editor.Client)
-        for (UViewport* Viewport : Editor.Client->Viewports)
-            if (Viewport->ShownObject == Object)
-                Viewport->ShownObject = nullptr;
-    Editor.Sheets->Forget(Cast<UTexture>(Object));
-    if (Editor.CurrentClass == Object)
-        Editor.CurrentClass = nullptr;
-    if (Editor.CurrentTexture == Object)
-        Editor.CurrentTexture = nullptr;
-    if (IsInUndo(Editor, Object))
-    {
-        Editor.UndoTracker->Forget(Editor.EditLevel, Editor.UndoTracker->IsChanged());
-        GLog->Logf(TEXT("Undo begins anew: it led to %s"), Object->GetFullName());
-    }
-}
 
 static void Delete(UEditorEngine& Editor, UObject* Object)
 {

@@ -1,8 +1,5 @@
 #include "KvOpenPackages.h"
 
-#include "../Class/KvScripts.h"
-#include "../Level/KvAutoCopy.h"
-
 #include <algorithm>
 #include <filesystem>
 #include "KvLinker.h"
@@ -332,6 +329,38 @@ void FOpenPackages::KeepFile(const UPackage* Package)
         Files.Set(Package->GetName(), File);
 }
 
+// While this object exists, the cursor and scroll positions stored in the source texts of a package's classes
+// are 0. Used while the package is saved, so that merely reading a text doesn't change the file.
+class FTextPlacesAside
+{
+public:
+    explicit FTextPlacesAside(const UPackage* Package)
+    {
+        for (FObjectCursor It(UTextBuffer::StaticClass()); It; ++It)
+            if (UTextBuffer* Text = static_cast<UTextBuffer*>(*It); Text->IsIn(Package))
+            {
+                Places.AddItem({Text, Text->Pos, Text->Top});
+                Text->Pos = Text->Top = 0;
+            }
+    }
+    ~FTextPlacesAside()
+    {
+        for (const FPlace& Place : Places)
+        {
+            Place.Text->Pos = Place.Pos;
+            Place.Text->Top = Place.Top;
+        }
+    }
+
+private:
+    struct FPlace
+    {
+        UTextBuffer* Text;
+        INT Pos, Top;
+    };
+    TArray<FPlace> Places;
+};
+
 void FOpenPackages::Write(UPackage* Package, const FString& File)
 {
     KeepFile(Package);
@@ -433,25 +462,4 @@ TArray<UPackage*> FOpenPackages::GetUnsaved(ULevel* Level) const
             Result.AddItem(Package);
     return Result;
     unguard;
-}
-
-// ---- The engine's calls ------------------------------------------------------------------------------------
-
-void UEditorEngine::NotePackageChange(UPackage* Package)
-{
-    guard(UEditorEngine::NotePackageChange);
-    UPackage* Top = Package ? GetTopPackage(Package) : nullptr;
-    if (!Top || Top == GetTransientPackage() || (EditLevel && EditLevel->IsIn(Top)))
-        return;
-    Packages->LoadWhole(Top);
-    if (!(Top->PackageFlags & PKG_Edited))
-        Scripts->NoteFirstChange(Top);
-    Top->PackageFlags |= PKG_Edited;
-    AutoCopy->NotePackageChange(Top);
-    unguard;
-}
-
-TArray<UPackage*> UEditorEngine::UnsavedPackages(ULevel* Level)
-{
-    return Packages->GetUnsaved(Level);
 }

@@ -1,7 +1,7 @@
 // Replaces packages in memory, or installed ones, by those of an automatic copy.
 
 #include <vector>
-#include "../Class/KvBuildersAway.h"
+#include "KvBuildersAway.h"
 #include "KvLinker.h"
 #include "KvOpenPackages.h"
 #include "KvPackageVersions.h"

@@ -1,5 +1,6 @@
 #include "KvUsers.h"
 #include "KvReferences.h"
+#include "KvTextureSheet.h"
 
 // Follows all references, and collects the objects that refer to Target or to an object inside it. Ignores
 // references of the editor and its views, because LetGo clears these.
@@ -43,9 +44,28 @@ TArray<UObject*> FindUsers(UEditorEngine& Editor, const UObject* Object)
     return Search.Users;
 }
 
-UBOOL IsInUndo(UEditorEngine& Editor, const UObject* Object)
+static UBOOL IsInUndo(UEditorEngine& Editor, const UObject* Object)
 {
     FUserSearch Search(Object);
     Editor.UndoTracker->Serialize(Search);
     return Search.Users.Num() > 0;
+}
+
+void LetGo(UEditorEngine& Editor, UObject* Object)
+{
+    Editor.Windows->ForgetObject(Object);
+    if (Editor.Client)
+        for (UViewport* Viewport : Editor.Client->Viewports)
+            if (Viewport->ShownObject == Object)
+                Viewport->ShownObject = nullptr;
+    Editor.Sheets->Forget(Cast<UTexture>(Object));
+    if (Editor.CurrentClass == Object)
+        Editor.CurrentClass = nullptr;
+    if (Editor.CurrentTexture == Object)
+        Editor.CurrentTexture = nullptr;
+    if (IsInUndo(Editor, Object))
+    {
+        Editor.UndoTracker->Forget(Editor.EditLevel, Editor.UndoTracker->IsChanged());
+        GLog->Logf(TEXT("Undo begins anew: it led to %s"), Object->GetFullName());
+    }
 }

@@ -1,5 +1,5 @@
 #pragma once
-// Finds out which objects refer to another one.
+// Finds and clears the references to an object of a package.
 
 #include "KvEditorEngine.h"
 
@@ -9,5 +9,3 @@ TArray<UObject*> FindUsers(UEditorEngine& Editor, const UObject* Object);
 
 // Clears the references of windows, views and the undo history to an object that will be deleted.
 void LetGo(UEditorEngine& Editor, UObject* Object);
-
-UBOOL IsInUndo(UEditorEngine& Editor, const UObject* Object);
