@@ -179,9 +179,8 @@ void FAutoCopy::Tick()
 
 void FAutoCopy::NoteMapFile()
 {
-    State = 0;
-    if (!Editor.UnsavedPackages().Num())
-        Delete();
+    State = 0; // the copy's map is out of date: the user would go on with it after a crash
+    Save();
 }
 
 // ---- Damaged files -----------------------------------------------------------------------------------------

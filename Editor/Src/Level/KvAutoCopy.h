@@ -20,8 +20,8 @@ public:
     // Call after each change of a package, so that the next copy includes the package.
     void NotePackageChange(const UPackage* Package) { Written.RemoveItem(Package->GetName()); }
 
-    // Call when the map was saved or another map was opened. Deletes the copy, unless packages still have
-    // unsaved changes.
+    // Call when the map was saved or another map was opened. Deletes the copy, or writes it anew if there
+    // still are unsaved changes, such as those of packages.
     void NoteMapFile();
 
     void Delete();

@@ -198,6 +198,21 @@ TEST_F(FRecoveryTest, APackageThatAnotherEditorSavedIsReplacedOnlyIfTheUserAgree
         });
 }
 
+TEST_F(FRecoveryTest, TheCopyIsNeverOlderThanTheSavedMap)
+{
+    InProcess(
+        [&]
+        {
+            Import(TEXT("Walls"), TEXT("Brick"));
+            Warn.Answer = 0; // the user saves the map without the package
+            Run(TEXT("MAYBEAUTOSAVE; BRUSH SUBTRACT; MAP SAVE FILE=@Maps/Home.kvnr; "
+                     "MAP EXPORT FILE=@Saved.t3d"));
+        });
+    Load(FindCopy());
+    Run(TEXT("MAP EXPORT FILE=@Copy.t3d"));
+    EXPECT_EQ(ReadFile("Copy.t3d"), ReadFile("Saved.t3d"));
+}
+
 TEST_F(FRecoveryTest, AFileThatEndsTheEditorIsNamed)
 {
     Run(TEXT("MAP SAVE FILE=@Maps/Torn.kvnr"));
