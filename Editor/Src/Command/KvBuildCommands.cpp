@@ -41,7 +41,7 @@ static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
     if (Missing)
     {
         Editor.UpdateGeometry();
-        GLevelLight->AddMissing(Editor.BuildOptions);
+        Editor.LevelLight->Update(UnlimitedRays);
         return;
     }
     Parse(Parms, TEXT("SELECTED="), Selected);

@@ -26,26 +26,19 @@ static void BuildGeometry(ULevel* Level, const FBuildOptions& Options)
     SetSelection(Level, Selection);
 }
 
-static UBOOL HasLights(const ULevel* Level)
-{
-    return std::any_of(Level->Actors.begin(), Level->Actors.end(),
-                       [](const AActor* Actor) { return Actor && IsStaticLight(Actor); });
-}
-
 void UEditorEngine::UpdateGeometry()
 {
     guard(UEditorEngine::UpdateGeometry);
     if (!std::exchange(bBrushesChanged, 0))
         return;
-    GLevelLight->KeepOld(1);
+    LevelLight->KeepOld(1);
     BuildGeometry(EditLevel, BuildOptions);
     BuiltState = UndoTracker->GetComingState();
     bLightsChanged = 1;
     unguard;
 }
 
-// Updates geometry and light after a change. If the level has no lights, removes its light maps, so that its
-// surfaces appear fully lit. Otherwise the first room of a new level would be black.
+// Updates geometry and light after a change.
 void UEditorEngine::FinishChange(UBOOL bKeep)
 {
     guard(UEditorEngine::FinishChange);
@@ -60,13 +53,8 @@ void UEditorEngine::FinishChange(UBOOL bKeep)
     if (!EditLevel)
         return;
     if (bKeep && bLights)
-    {
-        if (HasLights(EditLevel))
-            GLevelLight->Update(BuildOptions);
-        else
-            GLevelLight->Remove(BuildOptions);
-    }
-    GLevelLight->DropOld();
+        LevelLight->Update();
+    LevelLight->DropOld();
     unguard;
 }
 
@@ -74,7 +62,7 @@ void UEditorEngine::ApplyLight(const std::function<UBOOL(const AActor*)>& IsWant
 {
     guard(UEditorEngine::ApplyLight);
     UpdateGeometry();
-    GLevelLight->Build(BuildOptions, IsWanted);
+    LevelLight->Build(IsWanted);
     bLightsChanged = 0;
     unguard;
 }

@@ -6,8 +6,6 @@
 #include "KvChecksum.h"
 #include "KvLevelActors.h"
 
-FLevelLight* GLevelLight = nullptr;
-
 // ---- What light follows from -------------------------------------------------------------------------------
 
 // Adds the brush's polygons to a checksum. Of the polygons' flags, includes only those that tell whether the
@@ -137,7 +135,10 @@ static FLightChange FindChange(const TArray<FLightCause>& Before, const TArray<F
 
 // ---- Light -------------------------------------------------------------------------------------------------
 
-FLevelLight::FLevelLight(ULevel* InLevel) : Level(InLevel), Causes(InLevel->Model, FindLoadedCauses(InLevel))
+FLevelLight::FLevelLight(const UEditorEngine& InEditor)
+    : Editor(InEditor)
+    , Level(Editor.EditLevel)
+    , Causes(Level->Model, FindLoadedCauses(Level))
 {
 }
 
@@ -164,8 +165,7 @@ void FLevelLight::SetCauses(const TArray<FLightCause>& New)
 
 // Returns the actors that affect the light now. Hiding or showing a brush has no effect before the next
 // build.
-TArray<FLightCause> FLevelLight::FindCauses(const FBuildOptions& Options,
-                                            const std::function<UBOOL(const AActor*)>& IsWanted) const
+TArray<FLightCause> FLevelLight::FindCauses(const std::function<UBOOL(const AActor*)>& IsWanted) const
 {
     std::set<DWORD> Known;
     for (const FLightCause& Cause : Causes)
@@ -175,17 +175,28 @@ TArray<FLightCause> FLevelLight::FindCauses(const FBuildOptions& Options,
                         {
                             if (!Actor->IsStaticBrush())
                                 return !IsWanted || !IsStaticLight(Actor) || IsWanted(Actor);
-                            return bNewSurfaces ? !Options.bVisibleOnly || !Actor->bHiddenInEditor
+                            return bNewSurfaces ? !Editor.BuildOptions.bVisibleOnly || !Actor->bHiddenInEditor
                                                 : Known.count(DWORD(size_t(Actor))) != 0;
                         });
 }
 
-UBOOL FLevelLight::IsOutdated(const FBuildOptions& Options) const
+UBOOL FLevelLight::HasLights() const
+{
+    return std::any_of(Level->Actors.begin(), Level->Actors.end(),
+                       [](const AActor* Actor) { return Actor && IsStaticLight(Actor); });
+}
+
+UBOOL FLevelLight::IsIncomplete() const
+{
+    return (HasBrightSurfaces(Level) || IsOutdated()) && HasLights();
+}
+
+UBOOL FLevelLight::IsOutdated() const
 {
     std::unordered_map<DWORD, DWORD> Sums;
     for (const FLightCause& Cause : Causes)
         Sums.emplace(Cause.Actor, Cause.Sum);
-    const TArray<FLightCause> Now = FindCauses(Options);
+    const TArray<FLightCause> Now = FindCauses();
     return std::any_of(Now.begin(), Now.end(),
                        [&](const FLightCause& Cause)
                        {
@@ -194,37 +205,24 @@ UBOOL FLevelLight::IsOutdated(const FBuildOptions& Options) const
                        });
 }
 
-void FLevelLight::Update(const FBuildOptions& Options, SQWORD MaxRays)
+void FLevelLight::Update(SQWORD MaxRays)
 {
-    const TArray<FLightCause> Now = FindCauses(Options);
-    KeepOld();
-    UpdateLights(Level, *Old, FindChange(Causes, Now), MaxRays, bNewSurfaces);
+    const TArray<FLightCause> Now = FindCauses();
+    if (HasLights())
+    {
+        KeepOld();
+        UpdateLights(Level, *Old, FindChange(Causes, Now), MaxRays, bNewSurfaces);
+    }
+    else
+        RemoveLight(Level);
     SetCauses(Now);
     DropOld();
 }
 
-void FLevelLight::Update(const FBuildOptions& Options)
-{
-    constexpr SQWORD Unnoticed = 300000; // limit in rays; tracing them takes about a quarter of a second
-    Update(Options, Unnoticed);
-}
-
-void FLevelLight::AddMissing(const FBuildOptions& Options)
-{
-    Update(Options, UnlimitedRays);
-}
-
-void FLevelLight::Build(const FBuildOptions& Options, const std::function<UBOOL(const AActor*)>& IsWanted)
+void FLevelLight::Build(const std::function<UBOOL(const AActor*)>& IsWanted)
 {
     BuildLights(Level, IsWanted);
-    SetCauses(FindCauses(Options, IsWanted));
-    DropOld();
-}
-
-void FLevelLight::Remove(const FBuildOptions& Options)
-{
-    RemoveLight(Level);
-    SetCauses(FindCauses(Options));
+    SetCauses(FindCauses(IsWanted));
     DropOld();
 }
 

@@ -24,31 +24,35 @@ struct FLightCause
 class FLevelLight
 {
 public:
-    // The level's light maps must be up to date: later changes are compared with this state.
-    explicit FLevelLight(ULevel* InLevel);
+    // The light of the edited level. Its light maps must be up to date: later changes are compared with this
+    // state.
+    explicit FLevelLight(const UEditorEngine& InEditor);
 
     // Call these functions within a change, so that undoing it also restores Causes. KeepOld keeps the old
     // light: call it before building geometry or changing surface flags.
     void KeepOld(UBOOL bBuilds = 0);
     void DropOld(); // deletes the kept light; call when the change ends
-    void
-    Update(const FBuildOptions& Options); // call after a change; surfaces that take too long stay fully lit
-    void AddMissing(const FBuildOptions& Options); // like Update, but without a time limit
-    void Build(const FBuildOptions& Options,
-               const std::function<UBOOL(const AActor*)>& IsWanted); // lights the whole level
-    void Remove(const FBuildOptions& Options);
 
-    // Whether lights or movers differ from what the light was computed from. Undo can lead to that, because
-    // it doesn't restore default values of classes, which actors follow.
-    UBOOL IsOutdated(const FBuildOptions& Options) const;
+    // Call after a change. Surfaces that need too many rays stay fully lit until an update with
+    // UnlimitedRays. A level without lights loses its light maps and so is fully lit: otherwise the first
+    // room of a new level would be black.
+    static constexpr SQWORD Unnoticed = 300000; // rays that take about a quarter of a second
+    void Update(SQWORD MaxRays = Unnoticed);
+    void Build(const std::function<UBOOL(const AActor*)>& IsWanted); // lights the whole level
+
+    // Whether an update with UnlimitedRays would change the light: surfaces have no light map yet, or lights
+    // or movers differ from what the light was computed from. Undo can lead to that, because it doesn't
+    // restore default values of classes, which actors follow.
+    UBOOL IsIncomplete() const;
 
 private:
-    void Update(const FBuildOptions& Options, SQWORD MaxRays);
-    TArray<FLightCause> FindCauses(const FBuildOptions& Options,
-                                   const std::function<UBOOL(const AActor*)>& IsWanted = nullptr) const;
+    UBOOL HasLights() const;
+    UBOOL IsOutdated() const;
+    TArray<FLightCause> FindCauses(const std::function<UBOOL(const AActor*)>& IsWanted = nullptr) const;
     void SetCauses(const TArray<FLightCause>& New);
 
-    ULevel* Level;
+    const UEditorEngine& Editor;
+    ULevel* const Level;
     TTransArray<FLightCause> Causes; // the actors that the present light was computed from
     std::unique_ptr<const FKeptLight> Old;
     UBOOL bNewSurfaces = 0; // the geometry was built during the open change
@@ -67,5 +71,3 @@ private:
     const DWORD Sum;
     const INT State; // undo state: a compile that reloads the level changes it
 };
-
-extern FLevelLight* GLevelLight; // the light of GEditor's level; null without a level
