@@ -1,3 +1,5 @@
+#include <bit>
+
 #include "Core.h"
 
 // Returns 1 to 32 bits from any bit position. Reads only the bytes that contain them.
@@ -67,7 +69,7 @@ void appCopyBits(BYTE* Dest, INT DestBit, const BYTE* Src, INT SrcBit, INT BitCo
 // number to ValueMax or beyond.
 static INT CountFixedBits(DWORD ValueMax)
 {
-    return Max(appCeilLogTwo(ValueMax) - 1, 0);
+    return ValueMax > 1 ? std::bit_width(ValueMax - 1) - 1 : 0;
 }
 
 // Returns MAXINT, which no stream can hold, if the number is negative or too large.

@@ -103,7 +103,8 @@ public:
 
     // State of sent and received packets
     FBitWriter Out;
-    FBitWriter Header;              // header of the bunch being sent; a member, to reuse its buffer
+    FBitWriter Header;              // header of the bunch that was sent last
+    FBitWriterMark HeaderLength;    // position of the data's length in Header
     DOUBLE SendTimes[NumSendTimes]; // when the last packets were sent; index: packet number % NumSendTimes
     INT SendTimeIds[NumSendTimes];
     INT LastInPacketId, NextOutPacketId, LastAckedPacketId;

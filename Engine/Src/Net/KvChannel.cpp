@@ -86,8 +86,8 @@ FString UChannel::Describe()
 
 // ---- Sending -----------------------------------------------------------------------------------------------
 
-// The last bunch must be at the end of the packet, and as reliable as the data: a reliable bunch is sent again
-// if it is lost, and property values in it would then overwrite newer ones.
+// The last bunch must be at the end of the packet, and as reliable as the data: a reliable bunch is sent
+// again if it is lost, and property values in it would then overwrite newer ones.
 FOutBunch* UChannel::FindLastBunch(UBOOL IsReliable) const
 {
     checktext(!Closing, "!Closing");
@@ -121,12 +121,11 @@ INT UChannel::SendBunch(FOutBunch* Bunch, UBOOL Merge)
     checkthat(!UnreliableOpen || !Bunch->bReliable);
 
     INT PacketId;
-    FOutBunch* const Last = Merge ? FindLastBunch(Bunch->bReliable) : nullptr;
+    const UBOOL CanMerge = Merge && !Bunch->bOpen && !Bunch->bClose;
+    FOutBunch* const Last = CanMerge ? FindLastBunch(Bunch->bReliable) : nullptr;
     if (Last && HasRoomInPacket(Bunch->GetNumBits()))
     {
         Last->SerializeBits(Bunch->GetData(), Bunch->GetNumBits());
-        Last->bOpen |= Bunch->bOpen;
-        Last->bClose |= Bunch->bClose;
         PacketId = Connection->SendAddition(*Last, Bunch->GetData(), Bunch->GetNumBits());
         Bunch = Last;
     }

@@ -64,7 +64,8 @@ void UNetConnection::PurgeAcks()
 
 // ---- Bunches -----------------------------------------------------------------------------------------------
 
-static void WriteHeader(FBitWriter& Header, const FOutBunch& Bunch, INT MaxPacket)
+// Returns the position of the header's last field, the length of the bunch's data.
+static FBitWriterMark WriteHeader(FBitWriter& Header, const FOutBunch& Bunch, INT MaxPacket)
 {
     FBitWriterMark().Pop(Header);
     Header.WriteBit(0);
@@ -80,8 +81,10 @@ static void WriteHeader(FBitWriter& Header, const FOutBunch& Bunch, INT MaxPacke
         Header.WriteInt(Bunch.ChSequence, MAX_CHSEQUENCE);
     if (Bunch.bReliable || Bunch.bOpen)
         Header.WriteInt(Bunch.ChType, MAX_CHANNEL_TYPES);
+    const FBitWriterMark Length(Header);
     Header.WriteInt(Bunch.GetNumBits(), MaxPacket * 8);
     checktext(!Header.IsError(), "!Header.IsError()");
+    return Length;
 }
 
 INT UNetConnection::SendRawBunch(FOutBunch& Bunch, UBOOL Merge)
@@ -90,7 +93,7 @@ INT UNetConnection::SendRawBunch(FOutBunch& Bunch, UBOOL Merge)
     checktext(!Bunch.ReceivedAck, "!Bunch.ReceivedAck");
     checktext(!Bunch.IsError(), "!Bunch.IsError()");
     OutBunchCount++;
-    WriteHeader(Header, Bunch, MaxPacket);
+    HeaderLength = WriteHeader(Header, Bunch, MaxPacket);
     PreSend(Header.GetNumBits() + Bunch.GetNumBits());
     BunchWritten = 1;
     MergeAllowed = Merge;
@@ -105,11 +108,13 @@ INT UNetConnection::SendRawBunch(FOutBunch& Bunch, UBOOL Merge)
     unguard;
 }
 
-// The data that is in the packet already is moved only if the bunch's new header is longer.
+// Header still contains the last bunch's header, in which only the length changes. The data that is already in
+// the packet is moved only if the new header is longer.
 INT UNetConnection::SendAddition(FOutBunch& Last, BYTE* Addition, INT BitCount)
 {
     const INT Start = MergeStart.GetNumBits();
-    WriteHeader(Header, Last, MaxPacket);
+    HeaderLength.Pop(Header);
+    Header.WriteInt(Last.GetNumBits(), MaxPacket * 8);
     if (Start + Header.GetNumBits() + Last.GetNumBits() != Out.GetNumBits() + BitCount)
     {
         MergeStart.Pop(Out);
