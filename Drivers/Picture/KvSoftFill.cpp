@@ -34,8 +34,8 @@ static __m128i Twice(__m128i V)
 // in its upper half. U and V are fractions in 128ths, from 0 to 127; the weights add up to 128 * 128.
 static void GetShares(__m128i U, __m128i V, __m128i& Left, __m128i& Right)
 {
-    const __m128i UpperLower =
-        _mm_add_epi32(_mm_sub_epi32(_mm_slli_epi32(V, 16), V), _mm_set1_epi32(128)); // low: 128 - V, high: V
+    // The low half of each number is 128 - V, the high half is V.
+    const __m128i UpperLower = _mm_add_epi32(_mm_sub_epi32(_mm_slli_epi32(V, 16), V), _mm_set1_epi32(128));
     const __m128i UBoth = Twice(U);
     Left = _mm_mullo_epi16(UpperLower, _mm_sub_epi16(_mm_set1_epi16(128), UBoth));
     Right = _mm_mullo_epi16(UpperLower, UBoth);

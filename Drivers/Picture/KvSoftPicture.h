@@ -31,8 +31,8 @@ public:
     };
     struct alignas(16) FPrimitive
     {
-        FLOAT Start[8], PerX[8],
-            PerY[8];   // 1/Z, U/Z, V/Z, unused, then U/Z and V/Z of the light map, or blue, green, red
+        // 1/Z, U/Z, V/Z, unused, then U/Z and V/Z of the light map, or blue, green, red
+        FLOAT Start[8], PerX[8], PerY[8];
         FLOAT X, Y;    // the pixel position to which the values in Start belong
         FLOAT Unscale; // inverse of the view's depth scale
         const FPictureState* State;

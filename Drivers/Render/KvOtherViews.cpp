@@ -4,6 +4,7 @@
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvViewport.h"
+#include "KvPicture.h"
 #include "KvViewDrawer.h"
 #include "Level/KvLevel.h"
 
@@ -80,8 +81,6 @@ void FViewDrawer::PlaceView(const FHole& Hole, FSceneNode& Inner, INT& iZone) co
 void FViewDrawer::DrawHole(const FHole& Hole)
 {
     guard(FViewDrawer::DrawHole);
-    static constexpr FLOAT HoleDepthScale =
-        1.f / (1 << 20); // puts the view behind everything around the hole
     const auto DrawPolygons = [&](DWORD PolyFlags)
     {
         for (const FSeenPolygon& Seen : Hole.Polygons)
@@ -98,7 +97,7 @@ void FViewDrawer::DrawHole(const FHole& Hole)
     FSceneNode Inner = Frame;
     Inner.Outer = &Frame;
     Inner.NumOuter++;
-    Inner.DepthScale *= HoleDepthScale;
+    Inner.DepthScale *= FPictureView::HoleDepthScale;
     INT iZone = 0;
     PlaceView(Hole, Inner, iZone);
     Inner.Uncoords = Inner.Coords.Transpose();

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvViewport.h"
+#include "KvPicture.h"
 #include "Level/KvLevel.h"
 #include "World/KvBrushTracker.h"
 
@@ -112,13 +113,12 @@ void FVisibility::VisitPolygon(INT iNode, FDraw Draw, const void* Context)
 // to be projected.
 FViewRect FVisibility::GetRect(const FSeenPolygon& Seen) const
 {
-    static constexpr FLOAT NearZ = 1.f;
     FViewRect Rect{Frame.FX, Frame.FY, 0.f, 0.f};
     INT NumBehind = 0;
     for (INT i = 0; i < Seen.NumPoints; i++)
     {
         const FVector& P = Seen.Points[i];
-        if (P.Z < NearZ)
+        if (P.Z < FPicture::NearZ)
         {
             NumBehind++;
             continue;

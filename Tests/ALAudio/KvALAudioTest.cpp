@@ -139,8 +139,8 @@ TEST_F(FALAudioTest, SoundsAreHeardFromTheirPlaceUntilTheirActorEnds)
     EXPECT_EQ(CountLoud(Heard.Left), 0);
     EXPECT_GT(CountLoud(Heard.Right), 3);
     EXPECT_LT(Heard.Right.back(), 300);
-    EXPECT_NEAR(*std::max_element(Heard.Right.begin(), Heard.Right.end()), 6000,
-                1000); // half of the volume, as the distance is half of the sound's radius
+    // The volume is halved, as the distance is half of the sound's radius.
+    EXPECT_NEAR(*std::max_element(Heard.Right.begin(), Heard.Right.end()), 6000, 1000);
 }
 
 TEST_F(FALAudioTest, EachSlotPlaysOneSound)

@@ -49,8 +49,8 @@ TEST_F(FVisibilityTest, SeesThroughPortalsOnly)
     EXPECT_EQ(Sees(Hall, 16384), "H");
     EXPECT_EQ(Sees(Left, 0), "HLR"); // looks through both doorways
     EXPECT_EQ(Sees(FVector(-800, 390, 64), 0), "L");
-    EXPECT_EQ(Sees(FVector(-800, 300, 64), 65536 - 3600),
-              "HL"); // looks past the door frame into a corner of the hall
+    // Looks past the door frame into a corner of the hall.
+    EXPECT_EQ(Sees(FVector(-800, 300, 64), 65536 - 3600), "HL");
 }
 
 TEST_F(FVisibilityTest, PlainViewsTellZonesAndNodesApart)

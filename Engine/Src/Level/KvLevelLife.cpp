@@ -327,9 +327,10 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
             Driver->NotifyActorDestroyed(Actor);
     if (Engine && Engine->Audio)
         Engine->Audio->ActorDestroyed(Actor);
+    // The editor keeps the actor, because undo can restore it. The garbage collector frees it when nothing
+    // refers to it.
     if (GIsEditor)
-        bHasDeleted =
-            1; // undo can restore the actor; the garbage collector frees it when nothing refers to it
+        bHasDeleted = 1;
     else
     {
         Actor->ConditionalDestroy();

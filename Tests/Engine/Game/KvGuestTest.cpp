@@ -32,8 +32,7 @@ constexpr INT NumSteps = INT(std::size(Steps)), NumThings = 4;
 // Memory that the processes share
 struct FBoard
 {
-    std::atomic<INT> NumReady[NumSteps]
-                             [4]; // processes that have reached each of the four checkpoints of a step
+    std::atomic<INT> NumReady[NumSteps][4]; // processes that have reached each checkpoint of a step
     std::atomic<INT> NumReadyToLeave, IsOpen;
     std::atomic<INT> NumTicks[2];           // frames run by each process; MAXINT at its end
     FVector Places[NumSteps][2][NumThings]; // where Ann and Bob see Ann, Bob, the lift and the crate

@@ -66,8 +66,8 @@ TEST_F(FWaveTest, SamplesAreReducedInPlace)
                 ElementsAre(1500, 5000));
     EXPECT_EQ(Rate, 11025u);
 
-    Read(MakeWave({10, 30, 50, 70, 90}, 22050,
-                  8)); // halving drops the last of an odd number of samples
+    // Halving drops the last of an odd number of samples.
+    Read(MakeWave({10, 30, 50, 70, 90}, 22050, 8));
     Info.HalveData();
     EXPECT_THAT(Update(), ElementsAre(15, 50));
 
