@@ -309,6 +309,8 @@ static FString DescribeValue(UStruct* Struct)
 FString AdviseDefault(const FType& Type, const FString& Value)
 {
     const auto Has = [&](const TCHAR* Part) { return Value.InStr(Part) >= 0; };
+    if (!Value)
+        return TEXT(": a value is missing behind the '='");
     const FString Last = Value.Right(1);
     if (Type.IsArray && Has(TEXT("{")))
         return TEXT(": write (1,2,3)");

@@ -494,7 +494,7 @@ FCode FStatementReader::Local()
     const FType Type = Context.Symbols.GetType(Text, TakeType(), Context.Class);
     do
     {
-        const FToken& Name = TakeWord(TEXT("a name"));
+        const FToken& Name = TakeName();
         const INT Dim = Context.Symbols.GetDim(Text, TakeDim(), Type, Context.Class);
         for (const UField* Field = Context.Function->Children; Field; Field = Field->Next)
             if (Field->GetFName() == Name.Name)
@@ -515,7 +515,7 @@ FCode FStatementReader::StateLabel()
 {
     if (Context.Function)
         Text.Fail(Now(), TEXT("a label outside of the code of a state"));
-    const FName Name = Take().Name;
+    const FName Name = TakeName().Name;
     Expect(":");
     return Label(Name);
 }

@@ -142,7 +142,7 @@ void FDeclarationReader::TakeHeader()
 {
     while (!Accept(NAME_Class))
         TakeClassWord();
-    Class.Name = &TakeWord(TEXT("the class's name"));
+    Class.Name = &TakeName(TEXT("the class's name"));
     TakeExpands();
     Class.Super = &TakeWord(TEXT("the super class"));
     while (IsWord() && Now().Line == Class.Super->Line)
@@ -268,7 +268,7 @@ void FDeclarationReader::FailNameless(INT First, UBOOL IsInState)
     if (Begin.Name == Class.Name->Name && IsBodyBehind())
         FailConstructor(Begin);
     if (IsAtEnd() || Is(";") || Is(","))
-        TakeWord(TEXT("a name"));
+        TakeName();
     if (Is("{"))
         Text.Fail(Begin,
                   TEXT("there is no block %s: default values stand in 'default { }', code in functions"),
@@ -400,7 +400,7 @@ void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, 
         Flags |= PROP_Edit;
     do
     {
-        const FToken& Name = TakeWord(TEXT("a name"));
+        const FToken& Name = TakeName();
         const FToken* Dim = TakeDim();
         if (Is("{"))
             Text.Fail(Name, TEXT("a variable ends with ';', and a function has parentheses: '%s()'"),
@@ -425,7 +425,7 @@ void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, 
 void FDeclarationReader::ReadConst()
 {
     Take();
-    const FToken& Name = TakeWord(TEXT("a name"));
+    const FToken& Name = TakeName();
     Expect("=");
     const UBOOL IsNegative = Accept("-");
     const FToken& Value = Take();
@@ -439,10 +439,10 @@ void FDeclarationReader::ReadConst()
 void FDeclarationReader::ReadEnum()
 {
     Take();
-    FEnumDeclaration Enum = {&TakeWord(TEXT("a name")), {}};
+    FEnumDeclaration Enum = {&TakeName(), {}};
     Expect("{");
     do
-        Enum.Values.AddItem(&TakeWord(TEXT("a value")));
+        Enum.Values.AddItem(&TakeName(TEXT("a value")));
     while (Accept(",") && !Is("}"));
     if (Is("="))
         Text.Fail(Now(), TEXT("the values of an enumeration count from 0, and can't have other numbers"));
@@ -457,7 +457,7 @@ void FDeclarationReader::ReadStruct()
 {
     Take();
     FStructDeclaration Struct;
-    Struct.Name = &TakeWord(TEXT("a name"));
+    Struct.Name = &TakeName();
     if (!Is("{"))
     {
         TakeExpands();
@@ -512,7 +512,7 @@ FVariableDeclaration FDeclarationReader::ReadParameter()
         Take();
     }
     const FTypeName Type = TakeType();
-    const FToken& Name = TakeWord(TEXT("a name"));
+    const FToken& Name = TakeName();
     if (Is("="))
         Text.Fail(Now(),
                   TEXT("a parameter has no value of its own: one with 'optional' before its type can be "
@@ -530,7 +530,8 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
     // The function is a constructor as in other languages: "public Hero() {".
     if (Now().Name == Class.Name->Name && GetAdvice(Type.Names[0]->Name))
         FailConstructor(Now());
-    FFunctionDeclaration Function = {GetFlags(FunctionModifiers, TEXT("a function")), Type, &Take(), {}, {}};
+    FFunctionDeclaration Function = {
+        GetFlags(FunctionModifiers, TEXT("a function")), Type, &TakeName(), {}, {}};
     Expect("(");
     while (!Accept(")"))
     {
@@ -550,7 +551,7 @@ void FDeclarationReader::ReadState()
     FStateDeclaration State;
     State.StateFlags = GetFlags(StateModifiers, TEXT("a state"));
     Take();
-    State.Name = &Take();
+    State.Name = &TakeName();
     if (!Is("{"))
     {
         TakeExpands();

@@ -104,6 +104,13 @@ const FToken& FReader::TakeWord(const TCHAR* Meaning)
     return Take();
 }
 
+const FToken& FReader::TakeName(const TCHAR* Meaning)
+{
+    if (Is(NAME_None))
+        Text.Fail(Now(), TEXT("nothing can be named None, as 'none' means no object: take another name"));
+    return TakeWord(Meaning);
+}
+
 FTypeName FReader::TakeType()
 {
     FTypeName Type;

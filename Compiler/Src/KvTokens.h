@@ -199,6 +199,7 @@ protected:
     // Takes a word. If the next token is no word, the error message says that Meaning is missing, such as "a
     // name".
     const FToken& TakeWord(const TCHAR* Meaning);
+    const FToken& TakeName(const TCHAR* Meaning = TEXT("a name")); // the name of something that is declared
     UBOOL Accept(FSign Sign) { return Go(Is(Sign)); }
     UBOOL Accept(FName Word) { return Go(Is(Word)); }
     void Expect(FSign Sign);

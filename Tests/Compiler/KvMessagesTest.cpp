@@ -156,6 +156,11 @@ TEST_F(FMessagesTest, Declarations)
          "2:29: TimeLeft belongs to class Lab, and so does its rule"},
         {"int F() { return 1; } float SumTo(int Max) { return 1; }",
          "2:29: Lab declares 'int SumTo(int Max)': keep these types"},
+        {"int None; enum E { None, E_B } void none() {} state S { None: Sleep(1); }",
+         "2:5: nothing can be named None, as 'none' means no object: take another name\n"
+         "2:20: nothing can be named None, as 'none' means no object: take another name\n"
+         "2:37: nothing can be named None, as 'none' means no object: take another name\n"
+         "2:57: nothing can be named None, as 'none' means no object: take another name"},
         {"auto state A {} state B {} auto state C {}", "2:39: objects begin in state A already"},
         {"void Sleep(float Seconds) {}", "2:6: scripts call Sleep by its number: it can't be overridden"},
         {"int X; state S { Begin: foreach Upto(3, X) Sleep(1); }", "2:44: Sleep waits, and foreach doesn't"},
@@ -436,7 +441,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "5\nX=5;\nX=5,\nX= 5\nX=1.5\n"
          "F=0.5f\nS=word\nR=(Yaw = 5)\nR=(Yaw=5, "
          "Roll=3)\nR=rot(1,2,3)\nK='word'\nT=VTextures.Glow\nT=Texture'VTextures.Glwo'\n"
-         "T=Texture'Glow'\nC=Lost\n}",
+         "T=Texture'Glow'\nC=Lost\nX(1)=3\nC=\n}",
          "5:1: a default has no blanks around its '='\n"
          "6:1: X can't be '5;': leave out the ';' at its end\n"
          "7:1: X can't be '5,': leave out the ',' at its end\n"
@@ -450,7 +455,9 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "16:1: T can't be 'VTextures.Glow': write Texture'VTextures.Glow'\n"
          "17:1: warning: there is no Texture'VTextures.Glwo' yet: it stays none. Is the name right?\n"
          "18:1: warning: there is no Texture'Glow': name its package, too, as in Texture'PACKAGE.Glow'\n"
-         "19:1: C can't be 'Lost': write Class'Lost'"},
+         "19:1: C can't be 'Lost': write Class'Lost'\n"
+         "20:1: X has no numbered elements: write X=...\n"
+         "21:1: C can't be '': a value is missing behind the '='"},
     };
     RunInCore(
         []
