@@ -84,9 +84,15 @@ static UBOOL HoldsReferences(const UProperty* Property)
         return HoldsReferences(Dynamic->Inner);
     if (const UFixedArrayProperty* Fixed = Cast<UFixedArrayProperty>(Property))
         return HoldsReferences(Fixed->Inner);
-    if (const UStructProperty* Struct = Cast<UStructProperty>(Property))
-        return Struct->Struct->RefLink || Struct->Struct->StructLink || Struct->Struct->ArrayLink;
-    return Property->IsA(UObjectProperty::StaticClass());
+    const UStructProperty* Struct = Cast<UStructProperty>(Property);
+    if (!Struct)
+        return Property->IsA(UObjectProperty::StaticClass());
+    if (Struct->Struct->RefLink || Struct->Struct->ArrayLink)
+        return 1;
+    for (const UStructProperty* P = Struct->Struct->StructLink; P; P = P->NextStruct)
+        if (HoldsReferences(P))
+            return 1;
+    return 0;
 }
 
 static UBOOL IsArrayOfReferences(const UProperty* Property)

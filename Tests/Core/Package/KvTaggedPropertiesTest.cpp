@@ -266,11 +266,16 @@ TEST_F(FValuesTest, ThePersistentFormStoresEveryValueInAnyArchive)
 // Files of persistent actors can't store references to objects.
 TEST_F(FValuesTest, LoadingThePersistentFormLeavesReferencesAlone)
 {
+    UStruct *Point = NewStruct(TEXT("Point")), *Stop = NewStruct(TEXT("Stop"));
+    Add<UIntProperty>(Point, TEXT("X"));
+    Linked(Point);
+    Add<UStructProperty>(Stop, TEXT("Place"))->Struct = Point;
+    Linked(Stop);
     UStruct* Struct = NewStruct(TEXT("Struct"));
     Add<UObjectProperty>(Struct, TEXT("Friend"))->PropertyClass = UObject::StaticClass();
     UArrayProperty* Friends = AddArray<UObjectProperty>(Struct, TEXT("Friends"));
     static_cast<UObjectProperty*>(Friends->Inner)->PropertyClass = UObject::StaticClass();
-    Add<UIntProperty>(Struct, TEXT("Number"));
+    static_cast<UStructProperty*>(AddArray<UStructProperty>(Struct, TEXT("Stops"))->Inner)->Struct = Stop;
     Linked(Struct);
     FBlock Saved(Struct), Loaded(Struct);
     for (FBlock* Block : {&Saved, &Loaded})
@@ -279,7 +284,7 @@ TEST_F(FValuesTest, LoadingThePersistentFormLeavesReferencesAlone)
         Block->At<TArray<UObject*>>(TEXT("Friends")).AddItem(Package);
     }
     Saved.At<TArray<UObject*>>(TEXT("Friends")).AddItem(Package);
-    Saved.At<INT>(TEXT("Number")) = 7;
+    Saved.At<TArray<INT>>(TEXT("Stops")).AddItem(7);
     TArray<BYTE> Bytes;
     FTextNameWriter Writer(Bytes);
     Struct->SerializeTaggedPersistentProperties(Writer, Saved.Data.GetData(), nullptr);
@@ -287,7 +292,7 @@ TEST_F(FValuesTest, LoadingThePersistentFormLeavesReferencesAlone)
     Struct->SerializeTaggedPersistentProperties(Reader, Loaded.Data.GetData(), nullptr);
     EXPECT_EQ(Loaded.At<UObject*>(TEXT("Friend")), Package);
     EXPECT_THAT(ItemsOf(Loaded.At<TArray<UObject*>>(TEXT("Friends"))), ElementsAre(Package));
-    EXPECT_EQ(Loaded.At<INT>(TEXT("Number")), 7);
+    EXPECT_THAT(ItemsOf(Loaded.At<TArray<INT>>(TEXT("Stops"))), ElementsAre(7));
     EXPECT_THAT(Log.Of(NAME_Warning), IsEmpty());
 }
 
