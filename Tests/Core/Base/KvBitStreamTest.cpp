@@ -25,7 +25,7 @@ TEST_F(FBitStreamTest, CopiesAnyRunAndTouchesNothingElse)
     std::mt19937 Random(1);
     for (INT Round = 0; Round < 20000; Round++)
     {
-        constexpr INT Size = 16; // in bytes: large enough for the code that copies whole words
+        constexpr INT Size = 40; // in bytes: large enough for the code that copies 16 bytes at once
         BYTE Src[Size], Dest[Size], Expected[Size];
         for (INT i = 0; i < Size; i++)
         {
@@ -142,6 +142,28 @@ TEST_F(FBitStreamTest, CarriesWhatArchivesCarry)
     EXPECT_EQ(TimeBack, Time);
     EXPECT_THAT(ItemsOf(NumbersBack), ElementsAre(0x1234, 0xFFFF));
     EXPECT_EQ(IndexBack, -300);
+}
+
+TEST_F(FBitStreamTest, LongTextsTakeTwoBytesACharacterOnlyIfOneNeedsThem)
+{
+    FString Text;
+    for (INT i = 1; i < 256; i++)
+        Text += FString::Chr(TCHAR(i));
+    for (const INT CharSize : {1, 2})
+    {
+        FBitWriter Writer(8000);
+        Writer << Text;
+        constexpr INT LengthSize = 2;
+        for (INT i = 1; i < 256; i++)
+            ASSERT_EQ(Writer.GetData()[LengthSize + (i - 1) * CharSize], i);
+        EXPECT_EQ(Writer.GetNumBytes(), LengthSize + (Text.Len() + 1) * CharSize);
+
+        FString Back;
+        FBitReader Reader(Writer.GetData(), Writer.GetNumBits());
+        Reader << Back;
+        EXPECT_EQ(appToUtf8(*Back), appToUtf8(*Text));
+        Text += TEXT("\u263A");
+    }
 }
 
 TEST_F(FBitStreamTest, ReaderNeverPassesItsEnd)

@@ -68,7 +68,12 @@ TEST_F(FTextTest, NarrowAndWideTextsMapOneToOne)
     EXPECT_STREQ(appToAnsi(Text), "\xE9\x7F\x41");
     EXPECT_EQ(appFromAnsi("\xE9\x41")[0], 0xE9);
     EXPECT_TRUE(appIsPureAnsi(TEXT("\u00FF")));
-    EXPECT_FALSE(appIsPureAnsi(TEXT("a\u0100")));
+    for (INT i = 0; i < 20; i++)
+    {
+        std::u16string Wide(20, 'x');
+        Wide[i] = 0x100;
+        EXPECT_FALSE(appIsPureAnsi(Wide.c_str())) << i;
+    }
 
     const std::string Long(2000, 'x');
     EXPECT_EQ(appStrlen(appFromAnsi(Long.c_str())), 1023);
