@@ -132,8 +132,8 @@ TEST_F(FMadeMapTest, PoolsAndDoorsLetThePlayerPass)
             }
             Maker.Run(TEXT("BRUSH ADDMOVER CLASS=Gate"));
             Maker.Run(
-                TEXT("BRUSH SET\n\nBegin Polygon Flags=0\nVertex -300, -100, -16\nVertex -300, 100, -16\n"
-                     "Vertex -100, 100, -16\nVertex -100, -100, -16\nEnd Polygon\n"));
+                TEXT("BRUSH SET\n\nBegin Polygon Flags=0\nVertex -300, -100, -32\nVertex -300, 100, -32\n"
+                     "Vertex -100, 100, -32\nVertex -100, -100, -32\nEnd Polygon\n"));
             Maker.Run(*FString::Printf(TEXT("BRUSH ADD FLAGS=%i"), PF_Portal | PF_NotSolid | PF_TwoSided));
             Maker.Add(TEXT("ZoneInfo"), FVector(-200, 0, -60));
             Cast<AZoneInfo>(Maker.Editor->EditLevel->Actors.Last())->bLiquidZone = 1;
