@@ -186,11 +186,6 @@ UBOOL FLevelLight::HasLights() const
                        [](const AActor* Actor) { return Actor && IsStaticLight(Actor); });
 }
 
-UBOOL FLevelLight::IsIncomplete() const
-{
-    return (HasBrightSurfaces(Level) || IsOutdated()) && HasLights();
-}
-
 UBOOL FLevelLight::IsOutdated() const
 {
     std::unordered_map<DWORD, DWORD> Sums;

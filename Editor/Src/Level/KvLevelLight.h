@@ -40,14 +40,15 @@ public:
     void Update(SQWORD MaxRays = Unnoticed);
     void Build(const std::function<UBOOL(const AActor*)>& IsWanted); // lights the whole level
 
-    // Whether an update with UnlimitedRays would change the light: surfaces have no light map yet, or lights
-    // or movers differ from what the light was computed from. Undo can lead to that, because it doesn't
-    // restore default values of classes, which actors follow.
-    UBOOL IsIncomplete() const;
+    // Whether surfaces that should be lit have no light map yet. An update with UnlimitedRays lights them.
+    UBOOL IsIncomplete() const { return HasBrightSurfaces(Level) && HasLights(); }
+
+    // Whether lights or movers differ from what the light was computed from. Undo can lead to that, because
+    // it doesn't restore default values of classes, which actors follow.
+    UBOOL IsOutdated() const;
 
 private:
     UBOOL HasLights() const;
-    UBOOL IsOutdated() const;
     TArray<FLightCause> FindCauses(const std::function<UBOOL(const AActor*)>& IsWanted = nullptr) const;
     void SetCauses(const TArray<FLightCause>& New);
 

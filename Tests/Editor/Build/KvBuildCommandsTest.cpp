@@ -184,8 +184,8 @@ TEST_F(FBuildCommandsTest, LightFollowsTheFlagsOfSurfaces)
     }
 }
 
-// Lights of the level follow the default values of their class. Undo takes back only the light: the saved
-// map has the right light again.
+// Lights of the level follow the default values of their class. Undo doesn't restore these values, so the
+// light must fit the new ones after each undone or redone step.
 TEST_F(FBuildCommandsTest, LightFollowsDefaultValues)
 {
     Run(TEXT("CLASS NEW NAME=Lantern PACKAGE=Lamps PARENT=Light; ACTOR ADD CLASS=Lantern"));
@@ -206,9 +206,18 @@ TEST_F(FBuildCommandsTest, LightFollowsDefaultValues)
     Run(TEXT("ACTOR DUPLICATE; ACTOR SETASDEFAULT"));
     EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
     CompileLantern(TEXT("edit int Oil;"), 40);
-    Warn.Answer = 0; // doesn't save the package, too
-    Run(TEXT("TRANSACTION UNDO; MAP SAVE FILE=@Map.kvnr"));
-    EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
+    for (const TCHAR* Command : {TEXT("UNDO"), TEXT("UNDO"), TEXT("REDO"), TEXT("UNDO"), TEXT("REDO"),
+                                 TEXT("REDO"), TEXT("UNDO"), TEXT("UNDO")})
+    {
+        Run(*(FString(TEXT("TRANSACTION ")) + Command));
+        const FLight Light = GetLight();
+        {
+            FUndoStep Probe(Editor->UndoTracker,
+                            TEXT("Probe")); // is rolled back, and keeps what can be redone
+            Editor->ApplyLight();
+            EXPECT_TRUE(GetLight() == Light) << appToUtf8(Command);
+        }
+    }
 }
 
 // Each change computes only the light that it can affect. The result must equal lighting the whole level.
