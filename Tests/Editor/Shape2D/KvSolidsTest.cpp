@@ -1,7 +1,7 @@
 // Solids made from random outlines, built into a level.
 
 #include "KvMapPolygon.h"
-#include "KvOpenEdges.h"
+#include "KvClosedShape.h"
 #include "KvOutlines.h"
 #include "KvShape2D.h"
 #include "KvWorldFixture.h"

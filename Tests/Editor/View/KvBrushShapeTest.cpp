@@ -1,37 +1,19 @@
 // Brushes that are reshaped and cut with the mouse. The solid must always match the shape on the screen.
 
+#include "KvClosedShape.h"
 #include "KvEditorViewTest.h"
 
 class FBrushShapeTest : public FEditorViewTest
 {
 protected:
-    // How many times the faces enclose the point: 0 is outside
-    static DOUBLE GetWinding(const TArray<FPoly>& Polys, const FVector& Point)
-    {
-        DOUBLE Angle = 0;
-        for (const FPoly& Poly : Polys)
-            for (INT i = 2; i < Poly.NumVertices; i++)
-            {
-                const FVector A = Poly.Vertex[0] - Point, B = Poly.Vertex[i - 1] - Point,
-                              C = Poly.Vertex[i] - Point;
-                const DOUBLE SizeA = A.Size(), SizeB = B.Size(), SizeC = C.Size();
-                Angle += 2 * std::atan2(DOUBLE(A | (B ^ C)), SizeA * SizeB * SizeC + (A | B) * SizeC +
-                                                                 (B | C) * SizeA + (C | A) * SizeB);
-            }
-        return Angle / (4 * 3.14159265358979);
-    }
     static UBOOL IsInside(const TArray<FPoly>& Polys, const FVector& Point)
     {
         return std::abs(GetWinding(Polys, Point)) > 0.5;
     }
 
-    // Whether the place is so close to a face's plane that rounding errors decide its side
     static UBOOL IsNear(const TArray<FPoly>& Polys, const FVector& Point)
     {
-        for (const FPoly& Poly : Polys)
-            if (std::abs((Point - Poly.Vertex[0]) | Poly.Normal) < 0.5f)
-                return 1;
-        return 0;
+        return GetPlaneDistance(Polys, Point) < 0.5f;
     }
     static FVector GetRandom(FLOAT Size)
     {
