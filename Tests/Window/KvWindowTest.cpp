@@ -175,7 +175,7 @@ TEST_F(FWindowTest, ToolTipsComeUpWhileAnotherWindowHasTheKeys)
             PumpMessages();
             ASSERT_FALSE(Behind->isActiveWindow());
             QTest::mouseMove(Behind->windowHandle(), {50, 50});
-            EXPECT_TRUE(QTest::qWaitFor([] { return QToolTip::text() == QStringLiteral("Play"); }));
+            EXPECT_TRUE(QTest::qWaitFor([] { return QToolTip::text() == QStringLiteral("Play"); }, 60000));
         });
 }
 

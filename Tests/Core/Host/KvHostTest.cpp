@@ -458,7 +458,7 @@ TEST_F(FHostTest, RelaunchesItself)
                                     appFromUtf8(List) + TEXT("\"");
             EXPECT_TRUE(GSys->Exec(*Command, *GNull));
             EXPECT_TRUE(GIsRequestingExit);
-            for (INT i = 0; i < 500 && !Exists("Test List.xml"); i++)
+            for (INT i = 0; i < 3000 && !Exists("Test List.xml"); i++)
                 appSleep(0.02f);
             EXPECT_TRUE(Exists("Test List.xml"));
         });

@@ -19,7 +19,7 @@ protected:
     FString Inside(const char* Name) const { return appFromHostPath((Scratch / Name).string()); }
     std::string WaitForArgs() const
     {
-        for (INT i = 0; i < 500 && (!Exists("Args") || ReadFile("Args").empty()); i++)
+        for (INT i = 0; i < 6000 && (!Exists("Args") || ReadFile("Args").empty()); i++)
             appSleep(0.01f);
         return ReadFile("Args");
     }

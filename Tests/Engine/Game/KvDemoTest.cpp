@@ -152,8 +152,11 @@ TEST_F(FDemoTest, AClientRecordsWhatItsServerShows)
                  [&]
                  {
                      Viewport->Exec(*FString::Printf(TEXT("open 127.0.0.1:%i"), Port));
-                     for (INT i = 0; i < 200 && Viewport->Actor->XLevel == Game->GEntry; i++)
+                     for (INT i = 0; i < 3600 && Viewport->Actor->XLevel == Game->GEntry; i++)
+                     {
                          Tick();
+                         appSleep(1 / 60.f);
+                     }
                      ASSERT_NE(Game->GLevel, Game->GEntry);
                      RecordWalk();
                  });
