@@ -21,14 +21,14 @@ public:
     //     try { ... } catch (const TCHAR* Message) { FVisit::Catch(Message); }
     static void Catch(const TCHAR* Message);
 
-    // Runs the tick of the server's level, which catches errors, too.
+    // Runs the tick of the server's level, or draws it. Errors end the visit, too.
     template<class T>
-    static void RunLevel(T Tick)
+    static void RunLevel(T Work)
     {
         const TScopedValue<UBOOL> Scope(IsInLevel, 1);
         try
         {
-            Tick();
+            Work();
         }
         catch (const TCHAR* Message)
         {
@@ -46,8 +46,8 @@ public:
         FOwnScript& operator=(const FOwnScript&) = delete;
     };
 
-    // Called for each fatal error and for harmless hardware faults. If the error occurs in script or in the
-    // level's tick during a visit, throws its message.
+    // Called for each fatal error and for harmless hardware faults. If the error occurs in script or in RunLevel
+    // during a visit, throws its message.
     static void CatchError(const TCHAR* Message);
 
     // Called by the allocator with the memory that it has mapped. Stops script that uses too much: the system

@@ -5,6 +5,7 @@
 #include "Game/KvPlayerView.h"
 #include "Game/KvRender.h"
 #include "KvPictureRandom.h"
+#include "KvVisit.h"
 
 static FLOAT ClampUnit(FLOAT Value)
 {
@@ -66,7 +67,9 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
     if (Viewport->Lock(FPlane(FlashScale, FlashScale, FlashScale, FlashScale), FPlane(FlashFog, 0),
                        FPlane(0, 0, 0, 0), IsInOpen ? 0 : ClearScreen, HitData, HitSize))
     {
-        DrawFrame(Viewport, View.Location, View.Rotation);
+        FVisit::RunLevel([&] { DrawFrame(Viewport, View.Location, View.Rotation); });
+        Viewport->Canvas->Renderer = nullptr;
+        Viewport->Canvas->SceneNode = nullptr; // the scene node is freed at the end of the frame
         Viewport->Unlock(Blit);
         Render->FinishMasterFrame();
     }
@@ -116,8 +119,6 @@ void UGameEngine::DrawFrame(UViewport* Viewport, const FVector& Location, const 
         Audio->PostRender(Frame);
     if (InputReplay.Recording() || InputReplay.Replaying())
         DrawReplayState(InputReplay, GLevel, Canvas);
-    Canvas->Renderer = nullptr;
-    Canvas->SceneNode = nullptr; // the scene node is freed at the end of the frame
     Render->PostRenderFrame(Frame);
 }
 

@@ -231,12 +231,12 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     }
     INT Count = appTrunc(Due);
     EmitRemainder = Due - FLOAT(Count);
-    if (MaxParticles > 0)
-    {
-        Count = Min(Count, MaxParticles);
-        for (INT i = ParticleList->Num() - MaxParticles + Count; i > 0; i--)
-            ParticleList->RemoveFirst();
-    }
+    // the limit of all systems, because script can set any rate
+    constexpr INT MostParticles = 20000;
+    const INT Limit = MaxParticles > 0 ? Min(MaxParticles, MostParticles) : MostParticles;
+    Count = Min(Count, Limit);
+    for (INT i = ParticleList->Num() - Limit + Count; i > 0; i--)
+        ParticleList->RemoveFirst();
 
     std::vector<FVector> Points;
     if (OwnerMesh && Count)

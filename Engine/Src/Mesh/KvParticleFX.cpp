@@ -6,6 +6,7 @@
 FLOAT AParticleFX::ParticleLOD = 1;
 
 static constexpr FLOAT LongestStep = 0.06667f;
+static constexpr FLOAT LongestCatchUp = 120; // script can set TimeAlive to any value
 
 // ---- Life --------------------------------------------------------------------------------------------------
 
@@ -101,7 +102,7 @@ bool AParticleFX::Update(FLOAT DeltaTime)
     if (DeltaTime == 0)
         DeltaTime = TimeAlive - TimeUpdated;
     TimeUpdated += DeltaTime; // advances by the full time, even if less is simulated below
-    DeltaTime = bFixedStep ? 0.1f : LimitCatchUp(*this, DeltaTime);
+    DeltaTime = bFixedStep ? 0.1f : Min(LimitCatchUp(*this, DeltaTime), LongestCatchUp);
     if (DeltaTime <= 0)
         return true;
 

@@ -31,7 +31,8 @@ struct FCubeRange
         for (INT i = 0; i < 3; i++)
         {
             Low[i] = CubeOf(Min.Component(i));
-            High[i] = CubeOf(Max.Component(i));
+            // At least one cube, also for a box of NaN: loops would take long over many cubes of an empty range
+            High[i] = ::Max(CubeOf(Max.Component(i)), Low[i]);
         }
     }
     SQWORD Num() const

@@ -19,6 +19,7 @@ protected:
         {"a failed assertion", 1},      {"slow functions in a loop", 1},
         {"a view from no actor", 0},    {"a view from a destroyed actor", 0},
         {"a view from nowhere", 0},     {"a view that destroys its player", 0},
+        {"particles without end", 0},
     };
 
     TArray<FClassSource> GetTrap() override
@@ -73,6 +74,7 @@ protected:
                 local Ballast New;
                 local Actor Other;
                 local Looker L;
+                local ParticleFX Smoke;
                 foreach AllActors(class'Looker', L)
                     L.Mode = Now;
                 switch (Now)
@@ -116,6 +118,20 @@ protected:
                         break;
                     case 7:
                         assert(Now == 0);
+                        break;
+                    case 13:
+                        foreach AllActors(class'Looker', L)
+                            for (Count = 0; Count < 2; Count++)
+                            {
+                                Smoke = ParticleFX(Spawn(class'ParticleFX', , , L.Location + vect(100, 0, 0)));
+                                Smoke.ParticleLifetime.Base = 3.0e38;
+                                Smoke.Attraction = vect(1, 1, 1);
+                                Smoke.AddParticle(1, L.Location);
+                                if (Count == 0)
+                                    Smoke.TimeAlive = 1.0e9;
+                                else
+                                    Smoke.EmitRate.Base = 1.0e9;
+                            }
                         break;
                     case 8:
                         while (true)

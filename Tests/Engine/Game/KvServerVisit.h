@@ -13,6 +13,7 @@ class FServerVisit : public FGameTest
 protected:
     virtual TArray<FClassSource> GetTrap() = 0; // the classes of the package. The server spawns class Spy
     virtual void Visit() = 0;                   // what the guest does
+    virtual const char* GetMapName() const { return "Cellar"; }
     virtual void TickServer() { TickInTime(); }
 
     void RunVisit()
@@ -102,7 +103,7 @@ private:
         GSys->Paths.AddItem(InScratch("*.kv"));
         Game->ServerPackages.AddItem(TEXT("Trap"));
         Game->ServerActors.AddItem(TEXT("Trap.Spy"));
-        std::filesystem::copy(TREE "/Maps/Cellar.kvnr", Scratch / "Lair.kvnr");
+        std::filesystem::copy(std::string(TREE "/Maps/") + GetMapName() + ".kvnr", Scratch / "Lair.kvnr");
         Game->Exec(*(FString(TEXT("open ")) + InScratch("Lair.kvnr")));
         Board.IsOpen = 1;
         while (!Board.IsOver && getppid() == Parent)
