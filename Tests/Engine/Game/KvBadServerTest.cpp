@@ -170,3 +170,52 @@ TEST_F(FBadServerTest, ErrorsInAServersScriptDontEndTheGame)
 {
     RunVisit();
 }
+
+// A server whose map contains an actor that loops for ever when the guest's level begins
+class FMinedMapTest : public FServerVisit
+{
+protected:
+    TArray<FClassSource> GetTrap() override
+    {
+        TArray<FClassSource> Sources;
+        Sources.AddItem({TEXT("Spy"), TEXT("class Spy expands ReplicationInfo;")});
+        Sources.AddItem({TEXT("Mine"), TEXT(R"(class Mine expands Actor;
+            simulated void PostBeginPlay()
+            {
+                while (Level.NetMode == NET_Client)
+                    Tag = 'Endless';
+            }
+            )")});
+        return Sources;
+    }
+
+    // Saves the map with a mine and opens it, before the first guest arrives.
+    void PrepareServer() override
+    {
+        AActor* Mine = Game->GLevel->SpawnActor(
+            UObject::StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("Trap.Mine"), nullptr, LOAD_None));
+        ASSERT_TRUE(Mine);
+        Mine->bNoDelete = 1; // otherwise the guest would remove the actor from its copy of the map
+        Game->GLevel->GetLevelInfo()->bPlayStarted = 0;
+        const FString Map = InScratch("Mined.kvnr");
+        ASSERT_TRUE(UObject::SavePackage(Game->GLevel->GetOuter(), Game->GLevel, 0, *Map));
+        Game->Exec(*(FString(TEXT("open ")) + Map));
+    }
+
+    void Visit() override
+    {
+        WaitForServer();
+        Viewport->Exec(TEXT("open 127.0.0.1?Name=Ann"));
+        const auto GetReason = [&] { return Viewport->Actor->ProgressLines[1]; };
+        for (INT i = 0; i < 3000 && GetReason().InStr(TEXT("Runaway loop")) < 0; i++)
+            TickInTime();
+        EXPECT_GE(GetReason().InStr(TEXT("Runaway loop")), 0);
+        EXPECT_EQ(Game->GLevel, Game->GEntry);
+        EXPECT_TRUE(GIsScriptable);
+    }
+};
+
+TEST_F(FMinedMapTest, AnEndlessLoopAtTheLevelsStartLeadsBackToTheEntryLevel)
+{
+    RunVisit();
+}

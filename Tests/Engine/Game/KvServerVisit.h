@@ -14,6 +14,7 @@ protected:
     virtual TArray<FClassSource> GetTrap() = 0; // the classes of the package. The server spawns class Spy
     virtual void Visit() = 0;                   // what the guest does
     virtual const char* GetMapName() const { return "Cellar"; }
+    virtual void PrepareServer() {} // runs before the first guest arrives
     virtual void TickServer() { TickInTime(); }
 
     void RunVisit()
@@ -65,6 +66,8 @@ protected:
         return nullptr;
     }
 
+    FString InScratch(const char* Name) const { return appFromHostPath(Scratch / Name); }
+
     AActor* FindSpy() const
     {
         for (AActor* Actor : Game->GLevel->Actors)
@@ -105,12 +108,11 @@ private:
         Game->ServerActors.AddItem(TEXT("Trap.Spy"));
         std::filesystem::copy(std::string(TREE "/Maps/") + GetMapName() + ".kvnr", Scratch / "Lair.kvnr");
         Game->Exec(*(FString(TEXT("open ")) + InScratch("Lair.kvnr")));
+        PrepareServer();
         Board.IsOpen = 1;
         while (!Board.IsOver && getppid() == Parent)
             TickServer();
     }
-
-    FString InScratch(const char* Name) const { return appFromHostPath(Scratch / Name); }
 
     FBoard& Board = *static_cast<FBoard*>(
         mmap(nullptr, sizeof(FBoard), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
