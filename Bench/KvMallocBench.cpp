@@ -2,7 +2,8 @@
 #include <cstdlib>
 #include "Core.h"
 
-// Allocates and frees blocks at random, with a thousand live ones, as strings and arrays do.
+// Allocates and frees blocks at random, as strings and arrays do. About a thousand blocks are in use at any
+// time.
 template<class TAllocate, class TFree>
 static void ComeAndGo(benchmark::State& State, TAllocate Allocate, TFree Free)
 {

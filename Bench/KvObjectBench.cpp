@@ -1,5 +1,5 @@
-// Measures creating, finding and collecting objects. The cost per object should hardly depend on their
-// number.
+// Measures creating, finding and collecting objects. The cost per object should hardly depend on the number
+// of objects.
 
 #include <benchmark/benchmark.h>
 #include <unordered_map>

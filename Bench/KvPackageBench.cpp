@@ -36,7 +36,8 @@ static void DeleteObjects(UPackage* World)
             delete *It;
 }
 
-// Starts the required parts of the core, and saves a package to load. Returns its file name.
+// Starts the required parts of the core, and saves the package that the benchmarks load. Returns the name of
+// the package's file.
 static const TCHAR* GetWorldFile()
 {
     static const FString File = []

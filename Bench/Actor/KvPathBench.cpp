@@ -1,5 +1,5 @@
-// Measures route searches in a network of five thousand points, compared with a graph library, and the sight
-// and reachability tests of two hundred pawns.
+// Measures route searches in a network of five thousand points, compared with a graph library. Also measures
+// the sight and reachability tests of two hundred pawns.
 
 #include <benchmark/benchmark.h>
 #include <boost/graph/adjacency_list.hpp>
@@ -74,8 +74,8 @@ static void FindRoute(benchmark::State& State)
     for (auto _ : State)
     {
         const auto [Start, Goal] = PickWay(Turn++);
-        // Resetting the search marks isn't measured: the graph library does this faster, as its marks are in
-        // one block.
+        // Excludes resetting the search marks from the measurement: it takes longer than in the graph library
+        // only because the engine's marks aren't in one block.
         State.PauseTiming();
         Pawn->clearPaths();
         Network.Points[Start]->bRouteEnd = 1;

@@ -1,6 +1,6 @@
 // Measures reliable messages of 100 bytes from a client to its server, over UDP on this machine: one per
-// tick, and twenty at once. Compares them with a plain UDP library. CompareSenders prints the ratio, and how
-// the time grows.
+// tick, and twenty at once. Compares them with a plain UDP library. CompareSenders reports the ratio of the
+// two times, and how the game's time grows with the number of messages.
 
 #include <chrono>
 
@@ -50,7 +50,7 @@ private:
 
     UUdpNetDriver* Server = new (UObject::GetTransientPackage()) UUdpNetDriver;
     UUdpNetDriver* Client = new (UObject::GetTransientPackage()) UUdpNetDriver;
-    // a message also contains a length and a terminator
+    // MessageSize includes the text's length and terminator
     const FString Line = FString().RightPad(MessageSize - 2);
 };
 

@@ -1,5 +1,5 @@
-// Measures script packages: compiling many copies of the game's classes, where the time should grow linearly,
-// and loading the engine's package, compared with reading its file.
+// Measures compiling many copies of the game's classes. The time should grow linearly with the number of
+// copies. Also measures loading the engine's package, compared with reading its file.
 
 #include <benchmark/benchmark.h>
 #include <filesystem>

@@ -8,7 +8,7 @@
 
 // ---- The level ---------------------------------------------------------------------------------------------
 
-// A hall with pillars in rows of 32; some pillars are rotated.
+// Makes a hall with pillars in rows of 32. Some pillars are rotated.
 static TArray<FBuildBrush> MakeHall(INT NumPillars)
 {
     TArray<FBuildBrush> Brushes;

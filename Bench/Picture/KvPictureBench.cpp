@@ -117,7 +117,7 @@ static void DrawFrame(UViewport* Viewport)
     Renderer->FinishMasterFrame();
 }
 
-// A hall with pillars, and a row of rooms around a corner, none of which is visible.
+// Makes a hall with pillars, and a row of rooms around a corner. The rooms are never visible in the picture.
 static ULevel* MakeLevel(INT NumRooms)
 {
     UObject* Outer = UObject::GetTransientPackage();

@@ -10,7 +10,7 @@ struct FClassSource
 {
     FString File; // file name for messages
     FString Text;
-    FName Class = NAME_None; // the class that the text must declare; NAME_None: any
+    FName Class = NAME_None; // the class that the text must declare; NAME_None allows any class
 };
 
 struct FCompilerMessage

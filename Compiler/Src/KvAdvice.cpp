@@ -168,7 +168,7 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
         return TEXT(": it holds 0 to 255");
     const TCHAR* Zero = GetZero(Value.Type);
     const UBOOL IsBitwise =
-        Source.InStr(TEXT("&")) >= 0 || Source.InStr(TEXT("|")) >= 0; // binds less than "!="
+        Source.InStr(TEXT("&")) >= 0 || Source.InStr(TEXT("|")) >= 0; // '&' and '|' bind less than '!='
     if (Wanted.Kind == TYPE_Bool && Zero)
         return FString::Printf(IsBitwise ? TEXT(": compare it, as in '(%s) != %s'")
                                          : TEXT(": compare it, as in '%s != %s'"),

@@ -148,7 +148,7 @@ FCode FStatementReader::Statement()
         At += 2;
         return Stop();
     }
-    // A variable or function may have a keyword's name.
+    // A keyword before one of these signs is the name of a variable or function.
     const UBOOL IsName = Is("=", 1) || Is(".", 1) || Is("[", 1) || Is("+=", 1) || Is("-=", 1);
     for (const FForm& Form : Forms)
         if (!IsName && Accept(Form.Word))
@@ -406,8 +406,9 @@ UBOOL FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FT
 
 // ---- Functions ---------------------------------------------------------------------------------------------
 
-// Returns how many tokens ahead the declared name is in "int X", "array<int> X", "int[] X" or "Pawn* X"; 0 if
-// this is no declaration. In an expression, two words follow each other only if one is an operator.
+// Returns how many tokens ahead the declared name is in "int X", "array<int> X", "int[] X" or "Pawn* X".
+// Returns 0 if this is no declaration. Two words in a row begin a declaration unless the second one is an
+// operator.
 INT FStatementReader::FindDeclaredName() const
 {
     if (!IsWord() || Is(NAME_New))

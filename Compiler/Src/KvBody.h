@@ -3,7 +3,7 @@
 
 #include "KvExpressions.h"
 
-// Both functions compile the tokens from First up to, but not including, Last. Errors are added to the
-// messages; each error skips one statement.
+// Compile the tokens from First up to, but not including, Last. Errors are added to the messages; each error
+// skips one statement.
 FCode CompileBody(const FCodeContext& Context, INT First, INT Last);
 FCode CompileCondition(const FCodeContext& Context, INT First, INT Last);

@@ -77,8 +77,8 @@ FClassSwap::FClassSwap(const TArray<UPackage*>& InPackages) : Packages(InPackage
     unguard;
 }
 
-// Moves the class's contents into a new class and returns that one. The emptied class keeps its address, and
-// the members that native code has set.
+// Moves the class's contents into a new class, and returns the new class. The emptied class keeps its
+// address, and the members that native code has set.
 static UClass* Empty(UClass* Class)
 {
     UClass* Old = new (UObject::GetTransientPackage()) UClass(nullptr);
@@ -278,7 +278,7 @@ FClassSwap::FHindrance FClassSwap::FindHindrance()
 
 // ---- Keeping -----------------------------------------------------------------------------------------------
 
-// Keeps objects in their states if the new class still has them. Running state code is stopped.
+// Keeps each object in its state if the new class still has a state of that name. Stops running state code.
 void FClassSwap::MoveStateFrames()
 {
     const auto Follow = [this](UObject* Object, UStruct* Node)

@@ -84,7 +84,8 @@ static UBOOL ImportValue(const UProperty* Property, const TCHAR* Text, BYTE* Add
     const TCHAR* End = Property->ImportText(Text, Address, PORT_Delimited);
     if (!End || *End || Log.HasComplained)
         return 0;
-    // ImportText sets a class of the wrong type to None without a complaint.
+    // ImportText turns a class of the wrong type into None without a message. So None is an error here unless
+    // the text says "None".
     return !Type.IsClass() || Type.IsArray || *reinterpret_cast<UObject**>(Address) ||
            FString(Text) == TEXT("None");
 }
@@ -108,7 +109,9 @@ void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefault
     if (Property->Offset + Property->GetSize() > Class.Class->Defaults.Num())
         return; // the class is too large, which was reported before
 
-    const FString Value = ResolveReferences(Class, Line); // first, as loading packages can move the defaults
+    // This must come before Address is computed: it can load packages, which may move the default values in
+    // memory.
+    const FString Value = ResolveReferences(Class, Line);
     BYTE* Address =
         Class.Class->Defaults.GetData() + Property->Offset + Max(Line.Index, 0) * Property->ElementSize;
     if (!ImportValue(Property, *Value, Address))
@@ -125,7 +128,7 @@ struct FObjectReference
     FString GetText() const { return FString(INT(End + 1 - Start), Start); }
     FString GetPath() const
     {
-        const FString Path(INT(End - Quote) - 1, Quote + 1); // in double quotes if it has special characters
+        const FString Path(INT(End - Quote) - 1, Quote + 1); // the path may be in double quotes
         const TCHAR* Rest = *Path;
         return ParseToken(Rest, 0);
     }
@@ -197,8 +200,8 @@ void FPackageMaker::MakeSource(FClassDeclaration& Class)
         new (Class.Class, TEXT("ScriptText"), RF_Public | RF_SkipClient | RF_SkipServer) UTextBuffer(*Source);
 }
 
-// Stores the classes that this one depends on. The dependency on itself keeps the checksum of its source
-// text.
+// Stores the classes that this class depends on. The list also contains the class itself, with the checksum
+// of its source text.
 void FPackageMaker::MakeDependencies(FClassDeclaration& Class)
 {
     Class.Class->AddDependency(Class.Class, 1);

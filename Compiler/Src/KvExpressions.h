@@ -31,7 +31,7 @@ struct FValue
     FValue(const FType& InType, FCode InCode) : Type(InType), Code(std::move(InCode)) {}
 };
 
-// The deepest allowed nesting. The script machine's own limit is higher.
+// The deepest allowed nesting of statements and expressions. The script machine's own limit is higher.
 constexpr INT MAX_NESTING = 200;
 
 class FExpressionReader : public FReader
@@ -44,7 +44,8 @@ public:
     }
 
 protected:
-    // Counts the nesting depth while it exists, and reports an error if it is too deep.
+    // Counts as one level of nesting while an object of this class exists. The constructor reports an error
+    // if there are too many levels.
     class FNesting
     {
     public:
@@ -72,8 +73,8 @@ protected:
     FValue Operand();                  // reads an expression; an '=' after it is an error
     FCode ReadAs(const FType& Wanted); // reads an operand and converts it to this type
 
-    // Returns how well a value fits the type: 0 if it needs no conversion, higher for each worse conversion,
-    // INDEX_NONE if it doesn't fit
+    // Returns how well a value fits the type: 0 if it needs no conversion, a higher number for a worse
+    // conversion, INDEX_NONE if it doesn't fit
     static INT GetDistance(const FValue& Value, const FType& Wanted);
     FCode As(const FValue& Value, const FType& Wanted, const FToken& Token,
              const UProperty* Parm = nullptr) const; // Parm is named in error messages
@@ -135,7 +136,7 @@ private:
     // Compile type conversions
     FValue Conversion(const FToken& Name);
     FCode ToText(const FValue& Value, const FToken& Token) const;
-    // Returns whether an object of one type can also be of the other.
+    // Returns whether the same object can belong to both types.
     static UBOOL AreRelated(const FType& A, const FType& B);
 
     INT Depth = 0;

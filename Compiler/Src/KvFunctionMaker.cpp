@@ -197,8 +197,8 @@ void FPackageMaker::MakeCode(FClassDeclaration& Class)
     Symbols.SetUser(nullptr);
 }
 
-// Checks the size before the code is stored, because the script machine would treat code that is too long as
-// a fatal error.
+// Stores compiled code in its owner. Reports code that is too long, because the script machine would treat it
+// as a fatal error.
 void FPackageMaker::Store(const FClassDeclaration& Class, const FCode& Code, UStruct* Owner,
                           const FToken& Token)
 {
@@ -256,8 +256,8 @@ void FPackageMaker::MakeReplication(FClassDeclaration& Class)
     Class.Class->Link(Ar, 0);
 }
 
-// Reports types that the network can't transfer. Otherwise the values would be missing at the other end
-// without any message.
+// Reports types that can't be sent over the network. Otherwise, their values would be missing on the
+// receiving machine without any message.
 void FPackageMaker::CheckTravels(const FClassDeclaration& Class, const FToken& Name,
                                  const UProperty* Property, const UFunction* Function)
 {

@@ -34,7 +34,8 @@ void FPackageMaker::Make(TArray<FClassDeclaration>& Classes)
         ForAll(&FPackageMaker::MakeSource);
         return ForAll(&FPackageMaker::MakeDependencies);
     }
-    // Drops the default values after errors: destroying them would use properties without a valid offset.
+    // Empties the default values after errors. Otherwise, destroying them later would use properties without
+    // a valid offset.
     for (UClass* Class : All)
         if (!Class->NativeSize)
             Class->Defaults.Empty();
@@ -218,7 +219,7 @@ void FPackageMaker::AddVariable(const FClassDeclaration& Class, UStruct* Owner,
         if (const UProperty* Known = Symbols.FindVariable(Owner, Name))
             Class.Text->Fail(*Variable.Name, TEXT("%s has a variable %s already: take another name"),
                              Known->GetOuter()->GetName(), *Name);
-        // Package files can't store single elements of a static bool array.
+        // Refuses static arrays of bool, because package files can't store their elements one by one.
         if (Type.Kind == TYPE_Bool && Dim > 1)
             Class.Text->Fail(*Variable.Name, TEXT("such an array can't be saved: take array<bool>"));
         Symbols.AddProperty(Owner, Name, Type, Dim, Variable.PropertyFlags, Variable.Category);
@@ -276,7 +277,7 @@ TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSo
     FMoreWords::Find();
     FMessages Messages;
     FSpelling Spelling;
-    std::deque<FTokenizedText> Texts; // a deque, because the declarations keep pointers into the texts
+    std::deque<FTokenizedText> Texts; // a deque never moves its texts, and the declarations point into them
     TArray<FClassDeclaration> Classes;
     for (const FClassSource& Source : Sources)
     {

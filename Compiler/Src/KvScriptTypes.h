@@ -98,7 +98,7 @@ inline constexpr FOperator Operators[] = {
     {"/", TEXT("Divide"), 11},
     {"%", TEXT("Percent"), 11},
     {"dot", TEXT("Dot"), 11},
-    {"cro", TEXT("Cross"), 11}, // shortened, because FSign has at most three characters
+    {"cro", TEXT("Cross"), 11}, // the operator "cross": FSign has at most three characters
     {"**", TEXT("MultiplyMultiply"), 12},
     {"+=", TEXT("AddEqual"), 0},
     {"-=", TEXT("SubtractEqual"), 0},
@@ -151,8 +151,8 @@ public:
     void SetUser(UClass* Class); // starts recording for the class; null stops it
     const TArray<UClass*>* GetUsed(UClass* Class) const { return Used.Find(Class); }
 
-    // Finds an object by its name or path, and loads its package if necessary. Only classes are also found in
-    // unloaded packages by their name alone.
+    // Finds an object by its name or path. A path also finds an object in a package that isn't loaded yet,
+    // and loads it. For a class, the name is enough for this.
     UObject* FindObject(UClass* Class, const FString& Name);
 
     UBOOL IsPackage(FName Name) { return UsablePackages.Contains(Name); }

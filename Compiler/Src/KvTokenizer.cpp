@@ -263,8 +263,8 @@ void FTokenizer::TakeNumber(FToken& Token)
         Token.Int = DWORD(Value);
 }
 
-// Reads a string or name in quotes. If the closing quote is missing, adds a ";" after it, because the string
-// has swallowed the end of the statement.
+// Reads a string or name in quotes. If the closing quote is missing, the string has swallowed the end of the
+// statement, so a ";" is added after the string.
 void FTokenizer::TakeQuoted(FToken& Token)
 {
     Token.Kind = *At == '"' ? TOKEN_String : TOKEN_Name;

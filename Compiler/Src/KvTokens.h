@@ -199,7 +199,7 @@ protected:
     // Takes a word. If the next token is no word, the error message says that Meaning is missing, such as "a
     // name".
     const FToken& TakeWord(const TCHAR* Meaning);
-    const FToken& TakeName(const TCHAR* Meaning = TEXT("a name")); // the name of something that is declared
+    const FToken& TakeName(const TCHAR* Meaning = TEXT("a name")); // takes the name in a declaration
     UBOOL Accept(FSign Sign) { return Go(Is(Sign)); }
     UBOOL Accept(FName Word) { return Go(Is(Word)); }
     void Expect(FSign Sign);
@@ -207,8 +207,8 @@ protected:
     FTypeName TakeType();
     const FToken* TakeDim(); // reads an array size such as "[MaxMoths]"; null if there is none
     FString Quote(const FToken& First) const; // the text from First to the current token; "..." if long
-    FString AdviseNext() const; // GetAdvice for the next word; empty if a new line begins with it
-    INT SkipBlock();            // skips a block with its braces; returns the index of the closing one
+    FString AdviseNext() const; // returns GetAdvice for the next word; empty if this word begins a new line
+    INT SkipBlock();            // skips a block with its braces; returns the index of the closing brace
     void ExpectEnd();           // expects a ';'; if it is missing at a line's end, reports it and goes on
     void Recover(INT First);    // skips the failed statement or declaration that started at First
     void LoseNames(INT First) const; // prevents more errors about names from the failed declaration

@@ -15,8 +15,8 @@ public:
 
     UBOOL Contains(FName Package); // whether the package has a file and may be used
 
-    // Both functions find the package that declares a class, struct or enumeration of this name. If there is
-    // none, they return NAME_None or null.
+    // Find the package that declares a class, struct or enumeration of this name. If there is none, FindOwner
+    // returns NAME_None, and LoadOwner returns null.
     FName FindOwner(FName Type);
     UObject* LoadOwner(FName Type);
 
@@ -34,6 +34,6 @@ private:
     void FindTypes();
 
     TMap<FName, EUse> Known;
-    TMap<FName, FName> Owners; // package names by the names of their types
+    TMap<FName, FName> Owners; // maps the name of each type to the name of its package
     UBOOL HasTypes = 0;
 };

@@ -165,7 +165,8 @@ FValue FExpressionReader::NamedVariable(const FToken& Name) const
     return {FType(TYPE_Byte, Value->Enum), Byte(BYTE(Value->Value))};
 }
 
-// Reports an expression that needs the function's object, if the function is static and has none.
+// Reports an error if the function is static. The expression at Token needs the object on which a function
+// runs, and a static function has none.
 void FExpressionReader::CheckObject(const FToken& Token) const
 {
     if (Context.Function && (Context.Function->FunctionFlags & FUNC_Static))
@@ -385,8 +386,9 @@ FValue FExpressionReader::SuperCall(const FToken& Word)
     return Call(Function, Name, IsGlobal ? WAY_Global : WAY_Exact);
 }
 
-// Warns of "base.Touch(Other)" in the function Touch. In C# this calls the super class's function, but here
-// Base is the actor that this one stands on. With a capital letter, "Base.Touch(Other)" gives no warning.
+// Warns of "base.Touch(Other)" in the function Touch. In some languages, this calls the super class's
+// function, but here Base is the actor that this one stands on. With a capital letter, "Base.Touch(Other)"
+// gives no warning.
 void FExpressionReader::CheckBaseCall(const FToken& Word) const
 {
     const UBOOL IsSuperCall = Is(".") && Is("(", 2) && Context.Function &&
@@ -441,8 +443,8 @@ FValue FExpressionReader::CallOrCast(const FToken& Name)
                       Context.Class->GetName(), *Name.Name, Owner->GetName(), *Name.Name);
         Text.FailUnknown(Name, TEXT("there is no function %s"), *Name.Name);
     }
-    // Native functions of class Object that have a number don't use their object, so static functions may
-    // call them.
+    // Numbered native functions of class Object don't use the object on which they run, so static functions
+    // may call them.
     const UBOOL IsFree = (Function->FunctionFlags & FUNC_Static) ||
                          (Function->iNative && Function->GetOuter() == UObject::StaticClass());
     if (!IsFree)

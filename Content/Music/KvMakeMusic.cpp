@@ -1,7 +1,7 @@
 // MakeMusic SONG FILE: renders a song of the game to an Ogg Vorbis file of one minute. The file loops without
 // a gap: notes that sound beyond its end continue at its beginning.
 //
-// This is a program of its own because rendering takes long: the build repeats it only if its own sources
+// Rendering takes long. In a program of its own, it is repeated only if the sources of this program have
 // changed.
 
 #include <algorithm>

@@ -36,6 +36,6 @@ FShade Ramp(FLOAT Position, std::initializer_list<DWORD> Colors);
 FLOAT Hash(INT X, INT Y, INT Seed);
 FLOAT Noise(FLOAT U, FLOAT V, INT Period, INT Seed, INT Octaves = 5); // the noise repeats after 1 in U and V
 
-// A wall of blocks (bricks or flagstones) whose odd rows are shifted. Returns the distance from a point to
-// the nearest joint, and the Number of the point's block.
+// Returns the distance from a point to the nearest joint in a wall of blocks (bricks or flagstones), and the
+// Number of the block that contains the point. Odd rows of the wall are shifted.
 FLOAT FindBlock(FLOAT U, FLOAT V, INT Rows, INT Columns, FLOAT Shift, FLOAT Aspect, INT& Number);

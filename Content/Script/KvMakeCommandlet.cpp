@@ -15,8 +15,8 @@ static constexpr struct
 
 KV_MAKER(UMakeCommandlet, "Compiles script packages", "make FOLDER ...")
 
-// Hides the settings files while it exists: this machine's settings must not become the package's default
-// values.
+// While an object of this class exists, the settings files are hidden, so that this machine's settings don't
+// become the package's default values.
 class FNoSettings
 {
 public:
@@ -44,8 +44,8 @@ static TArray<FClassSource> LoadTexts(const FString& Folder)
     return Sources;
 }
 
-// Returns whether a native class that isn't saved in its package declares its members at program start. If it
-// doesn't, nothing describes these members, and their values are missing in saved files.
+// Reports a native class that neither is saved in its package nor declares its members at program start.
+// Nothing would describe the members of such a class, and their values would be missing in saved files.
 static UBOOL KnowsItsMembers(const UClass* Class)
 {
     const FClassTable* Table = FClassTable::Find(Class);
@@ -84,7 +84,7 @@ static UBOOL Make(UPackage* Package, const FString& Folder, const TArray<UPackag
     {
         if (!Package->DllHandle)
             GWarn->Logf(TEXT("There are no class texts in %s"), *appFromUtf8(appToHostPath(*Folder)));
-        return Package->DllHandle != nullptr; // a package may have native classes only
+        return Package->DllHandle != nullptr; // a package with native code needs no class texts
     }
     const TArray<FCompilerMessage> Messages = CompileClasses(Package, Texts, All);
     for (const FCompilerMessage& Message : Messages)
@@ -105,7 +105,7 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
         while (Folder.Right(1) == TEXT("\\"))
             Folder = Folder.LeftChop(1);
         const FString Name = appGetFilePart(*Folder);
-        if (Name.InStr(TEXT(".")) >= 0) // "old.VGame" would mean VGame, and replace that package
+        if (Name.InStr(TEXT(".")) >= 0) // a folder "old.VGame" would replace the package VGame
         {
             GWarn->Logf(TEXT("A package's name can't contain '.': rename the folder %s"),
                         *appFromUtf8(appToHostPath(*Folder)));

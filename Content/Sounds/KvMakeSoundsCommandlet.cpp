@@ -1,5 +1,5 @@
-// kvcc makesounds: synthesises the game's sounds from noise and falling tones. Soft attacks and little above
-// 6 kHz make them sound as if in the same room.
+// kvcc makesounds: synthesises the game's sounds from noise and falling tones. All sounds have soft attacks
+// and little above 6 kHz, so that they seem to come from the same room.
 
 #include <numbers>
 #include "Engine.h"
@@ -43,7 +43,8 @@ static TArray<FLOAT> Mix(const FSoundRecipe& Recipe, INT Seed, UBOOL IsLoop)
     const INT Num = INT(Recipe.Seconds * SampleRate);
     DOUBLE Phase = 0;
     FLOAT Dull = 0;
-    // The filter of a looped sound starts earlier, so that it has settled at sample 0.
+    // For a looped sound, the filter starts a tenth of a second before sample 0, so that it has settled at
+    // sample 0.
     for (INT i = IsLoop ? -SampleRate / 10 : 0; i < Num; i++)
     {
         const FLOAT Time = FLOAT(i) / SampleRate, Part = Time / Recipe.Seconds;

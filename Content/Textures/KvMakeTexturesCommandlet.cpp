@@ -11,8 +11,8 @@ static BYTE ToByte(FLOAT Value)
     return BYTE(appRound(std::clamp(Value, 0.f, 1.f) * 255));
 }
 
-// Sets a texture's texels and palette. The quantiser only decides which texels share a palette entry, as it
-// works with 16-bit colours. The entry's colour is then the mean of its texels.
+// Sets a texture's texels and palette. The quantiser works with 16-bit colours, so it only decides which
+// texels share a palette entry. The entry then gets the mean colour of these texels.
 static void SetTexels(UTexture* Texture, const TArray<FColor>& Texels)
 {
     BYTE* Indices = Texture->Mips(0).DataArray.GetData();

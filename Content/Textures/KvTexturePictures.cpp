@@ -75,7 +75,8 @@ static FShade Sky(FLOAT U, FLOAT V, INT)
 // below it.
 static FShade Horizon(FLOAT, FLOAT V, INT)
 {
-    // the moor's colour also fills the top, which filtering blends with the bottom row
+    // The moor's colour also fills the top of the picture, because filtering blends the top row with the
+    // bottom row.
     if (V < 0.2f || V > 0.5f)
         return FShade::Hex(0x191816);
     return Ramp((V - 0.25f) * 4, {0x424C65, 0x5C6478});
@@ -163,7 +164,7 @@ static FShade Belt(FLOAT U, FLOAT V, INT Frame)
     return Leather(U, V + 0.3f, Frame) * 0.8f;
 }
 
-// A dark clock face. Its frame's colour also puts a bright entry into the palette for the digits: script can
+// A dark clock face with a bright frame. The frame's colour is needed for the digits, too, because script can
 // only draw with colours of the palette.
 static FShade Clock(FLOAT U, FLOAT V, INT)
 {

@@ -12,4 +12,4 @@ struct FPictureRecipe
     FShade (*GetShade)(FLOAT U, FLOAT V, INT Frame);
     INT NumFrames = 1;
 };
-extern const FPictureRecipe Pictures[]; // the last row has no name
+extern const FPictureRecipe Pictures[]; // a row without a name ends the table

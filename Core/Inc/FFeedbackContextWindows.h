@@ -2,7 +2,7 @@
 
 #include "Core.h"
 
-// The progress dialog of a program with windows. Each call repaints it and handles pending input.
+// The progress dialog of a program with windows. Each call repaints the dialog and handles pending input.
 class FProgressDialog
 {
 public:

@@ -2,8 +2,8 @@
 
 #include "FFileManagerGeneric.h"
 
-// The operating system's files. A file without write permission counts as read-only, for the superuser too.
-// Replacing a file keeps the old one until the new one is complete.
+// The operating system's files. A file without write permission counts as read-only, even for the superuser.
+// When a file is replaced, the old file stays until the new one is complete.
 class FFileManagerWindows : public FFileManagerGeneric
 {
 public:

@@ -63,8 +63,8 @@ private:
     static constexpr DWORD HeaderSize = sizeof(DWORD);
     static constexpr DWORD MinBlockSize = sizeof(FBlock) - HeaderSize;
 
-    // A range of pages that the system provided in one piece. It starts at a multiple of Granule, and
-    // FindRegion finds its record by its address.
+    // A range of pages that the system provided in one piece. It starts at a multiple of Granule. FindRegion
+    // finds the region that contains an address.
     struct FRegion
     {
         BYTE* Base; // start of the region; in the record of an unused granule, the next unused granule

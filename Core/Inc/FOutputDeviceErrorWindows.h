@@ -2,9 +2,9 @@
 
 #include "Core.h"
 
-// Handles fatal errors. The first error is logged and starts the error history. Inside the program's
-// outermost guard, it is then thrown as an exception, so that every guard on the way adds its name.
-// Elsewhere, it ends the program.
+// Handles fatal errors. The first error is logged and starts the error history. If the program is inside its
+// outermost guard, the error is then thrown as an exception, so that every guard on the way adds its name to
+// the history. Otherwise, the error ends the program.
 class FOutputDeviceErrorWindows : public FOutputDeviceError
 {
 public:

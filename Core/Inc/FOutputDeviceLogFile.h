@@ -2,8 +2,9 @@
 
 #include "Core.h"
 
-// Writes the log file. The first line opens it, and each line is flushed. The program can set Filename before
-// that; otherwise, the name comes from the command line, or else is the program's name.
+// Writes the log file. The first line opens the file, and each line is flushed. If the program hasn't set
+// Filename by then, the command line names the file. Without such an argument, the file is named after the
+// program.
 class FOutputDeviceLogFile : public FOutputDevice
 {
 public:

@@ -78,7 +78,8 @@ private:
     TArray<FMark> Marks;
 };
 
-// A list of operands, from an initialiser list or an array. It refers to them and must not outlive them.
+// A list of operands, from an initialiser list or an array. The list only refers to the operands, so it must
+// not outlive them.
 template<class T>
 class TItems
 {
@@ -149,7 +150,7 @@ CORE_API FCode Let(const FCode& Variable, const FCode& Value);
 CORE_API FCode If(const FCode& Condition, const FCode& Then, const FCode& Else = {});
 CORE_API FCode While(const FCode& Condition, const FCode& Body);
 CORE_API FCode ForEach(const FCode& IteratorCall, const FCode& Body);
-CORE_API FCode ExitForEach(); // put it before each return or jump that leaves a ForEach body
+CORE_API FCode ExitForEach(); // required before each return or jump that leaves a ForEach body
 CORE_API FCode Return(const FCode& Value = Nothing());
 CORE_API FCode Assert(INT Line, const FCode& Condition);
 struct FCase
@@ -199,7 +200,8 @@ CORE_API UConst* DeclareConst(UStruct* Owner, const TCHAR* Name, const TCHAR* Va
 CORE_API UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
                               std::initializer_list<const TCHAR*> Properties = {});
 CORE_API void SetMemberFlags(UClass* Class); // sets CLASS_Config and CLASS_Localized if members need them
-CORE_API void SetDefault(UClass* Class, const TCHAR* Property, const TCHAR* Value); // changes subclasses, too
+// Changes the default value in the class and in its subclasses.
+CORE_API void SetDefault(UClass* Class, const TCHAR* Property, const TCHAR* Value);
 
 // Replicates properties and functions of the class while the condition holds. Calls of unreliable functions
 // may get lost.

@@ -72,7 +72,7 @@ public:
     DWORD ReadInt(DWORD ValueMax);
     BYTE ReadBit();
 
-    // The reader's data and its position in them
+    // The data, and the current position in it
     UBOOL AtEnd() override { return ArIsError || Pos == Num; }
     BYTE* GetData() { return Buffer.GetData(); }
     INT GetNumBits() const { return Num; }

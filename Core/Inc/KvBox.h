@@ -43,7 +43,8 @@ public:
     FVector& GetExtrema(INT Index) { return Index ? Max : Min; }
     const FVector& GetExtrema(INT Index) const { return Index ? Max : Min; }
 
-    // The coordinate system that maps the unit cube onto the box; with C, the box is transformed by C first.
+    // Return the coordinate system that maps the unit cube onto the box. The operator first transforms the
+    // box by C.
     FCoords GetCoords() const;
     friend CORE_API FCoords operator<<(const FBox& Box, const FCoords& C);
 

@@ -50,9 +50,9 @@ public:
     BYTE* Get(QWORD Id, FCacheItem*& Item, INT Alignment);
     BYTE* Create(QWORD Id, FCacheItem*& Item, INT CreateSize, INT Alignment, INT SafetyPad = 0);
 
-    // Frees the item Id. With a Mask other than the default, frees all items whose lower 32 bits equal those
-    // of Id in the bits of Mask; with Id 0, frees all items. A locked item is a fatal error unless
-    // IgnoreLocked is set.
+    // Frees the item with this Id, or all items if Id is 0. If Mask isn't the default, frees every item whose
+    // id has the same lower 32 bits as Id, ignoring the bits that aren't set in Mask. A locked item is a
+    // fatal error unless IgnoreLocked is set.
     void Flush(QWORD Id = 0, DWORD Mask = 0xFFFFFFFF, UBOOL IgnoreLocked = 1);
     void Tick(); // ages the items; call it once a frame
 

@@ -18,7 +18,7 @@ enum EClassFlagBits : DWORD
     CLASS_Parsed = 0x010,            // set on every native class
     CLASS_Localized = 0x020,         // the class has properties in the localisation files
     CLASS_SafeReplace = 0x040,       // missing imported objects of the class are tolerated
-    CLASS_RuntimeStatic = 0x080,     // ResetLoaders with DynamicOnly doesn't detach its objects
+    CLASS_RuntimeStatic = 0x080,     // ResetLoaders with DynamicOnly doesn't detach objects of the class
     CLASS_PerObjectConfig = 0x400,   // each object has its own settings
     CLASS_NativeReplication = 0x800, // native code compares the replicated properties
     CLASS_Inherit = CLASS_Config | CLASS_Transient | CLASS_Localized | CLASS_SafeReplace |
@@ -32,7 +32,7 @@ enum EFunctionFlagBits : DWORD
     FUNC_Singular = 0x0020,  // the function doesn't run on an object that already runs a singular function
     FUNC_Net = 0x0040,       // the function is replicated: it has a replication condition
     FUNC_Reliable = 0x0080,  // network calls are sent again until they arrive
-    FUNC_Simulated = 0x0100, // the function also runs on clients
+    FUNC_Simulated = 0x0100, // the function runs on clients, not only on the server
     FUNC_Exec = 0x0200,      // the function may be run as a console command
     FUNC_Native = 0x0400,    // the function's body is native code
     FUNC_Static = 0x2000,    // the function needs no object: it runs on the class defaults
@@ -41,7 +41,7 @@ enum EFunctionFlagBits : DWORD
 enum EStateFlagBits : DWORD
 {
     STATE_Auto = 0x2,      // objects enter this state when their script starts
-    STATE_Simulated = 0x4, // the state's code also runs on clients
+    STATE_Simulated = 0x4, // the state's code runs on clients, not only on the server
 };
 
 // A dependency of a class: another class that it was compiled against, and the checksum of that class's
@@ -120,7 +120,7 @@ class CORE_API KV_RECORD UStruct : public UField
     KV_OBJECT_CLASS(UStruct, UField, 0)
 public:
     UTextBuffer* ScriptText;
-    UField* Children;   // first of the own fields; parameters precede local variables
+    UField* Children;   // first of the struct's own fields; parameters precede local variables
     INT PropertiesSize; // size of one instance; for a function, of its parameters and locals
     INT MinAlignment;
     FName FriendlyName;
@@ -152,7 +152,7 @@ public:
     INT GetPropertiesSize() override { return PropertiesSize; }
 
     // Resize, search and check the struct's script
-    void SizeScript(INT Size);         // fills the script with zeros, and 8 more behind its end
+    void SizeScript(INT Size);         // makes a script of Size zeros, with 8 more zeros behind its end
     INT FindStatement(INT CodeOffset); // offset of the first statement at or after CodeOffset, or INDEX_NONE
     void VerifyScript();               // checks that script from a package is safe to run
 
@@ -224,8 +224,8 @@ protected:
 
 constexpr _WORD NO_LABELS = 0xFFFF;
 
-// A state of an object: code that runs over time, and functions that override the class's while the object is
-// in the state.
+// A state of an object: code that runs over time, and functions that replace those of the class while the
+// object is in the state.
 class CORE_API KV_RECORD UState : public UStruct
 {
     KV_OBJECT_CLASS(UState, UStruct, 0)
@@ -288,8 +288,8 @@ protected:
     UConst() {}
 };
 
-// Describes a class of objects. Native classes are built in static memory. When a package brings the script
-// declaration of a native class, it replaces the class's contents at the same address.
+// Describes a class of objects. Native classes are built in static memory. If a package contains the script
+// declaration of a native class, loading it replaces the class's contents, but the class keeps its address.
 class CORE_API KV_RECORD UClass : public UState
 {
     KV_OBJECT_CLASS(UClass, UState, 0)
@@ -366,7 +366,7 @@ protected:
     UClass();
 
 private:
-    using UObject::IsA; // private, so that nobody calls it instead of IsChildOf
+    using UObject::IsA; // private, so that nobody calls IsA instead of IsChildOf
 };
 
 // Iterates over the fields of class T: first a struct's own, then those of its super structs.

@@ -36,8 +36,8 @@ private:
     TArray<BYTE> Old, OldInPackage;
 };
 
-// The last step of FDefaultsChange, for a class that was recompiled with the same members. It skips
-// subclasses that were recompiled, too, because they already have their new values.
+// Performs the last step of FDefaultsChange, for a class that was recompiled with the same members. Skips the
+// subclasses in MadeAnew: they were recompiled as well, and already have their new values.
 CORE_API void FollowDefaults(UClass* Class, const TArray<BYTE>& Old, const TArray<BYTE>& OldInPackage,
                              const TMap<UClass*, INT>& MadeAnew);
 

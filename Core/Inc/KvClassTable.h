@@ -41,8 +41,8 @@ struct CORE_API FClassTable
     const FClassTable* Next;
 };
 
-// Declares the members of a native class at start-up, before its settings are read. Other classes get their
-// members when their package is loaded.
+// Declares the members of a native class at start-up, before its settings are read. Native classes that don't
+// call this get their members only when their package is loaded.
 //
 //     void ULamp::StaticConstructor()
 //     {
@@ -55,8 +55,8 @@ CORE_API void DeclareMembers(UClass* Class);
 // the same as after loading the package's file.
 CORE_API void DeclareNativeClasses(UPackage* Package);
 
-// The last step of DeclareNativeClasses: lays out a class whose members are declared. A member that would
-// move is a fatal error.
+// Performs the last step of DeclareNativeClasses: lays out a class whose members are declared. If a member
+// gets another offset than in C++, this is a fatal error.
 CORE_API void ExportNativeClass(UClass* Class);
 
 // ---- Checks while compiling --------------------------------------------------------------------------------
@@ -70,7 +70,8 @@ struct TOffset
 };
 
 // Checks that rows of bit flags fill 32-bit words in order and without gaps. Returns the offset of the first
-// wrong row, or INDEX_NONE. End is the size of the super class.
+// wrong row, or INDEX_NONE. End is the offset behind the previous member. Callers pass the size of the super
+// class, because the first row follows the super class's members.
 constexpr INT FindWrongFlag(const FClassRow* Row, INT End)
 {
     INT NextBit = 32;

@@ -38,7 +38,8 @@ public:
     {
         return *this += FRotator(DeltaPitch, DeltaYaw, DeltaRoll);
     }
-    FRotator AddBounded(INT DeltaPitch, INT DeltaYaw, INT DeltaRoll); // limits pitch and roll to 90 degrees
+    // Adds to the angles, but limits pitch and roll to 90 degrees.
+    FRotator AddBounded(INT DeltaPitch, INT DeltaYaw, INT DeltaRoll);
 
     // Compare rotators
     bool operator==(const FRotator& R) const { return Pitch == R.Pitch && Yaw == R.Yaw && Roll == R.Roll; }

@@ -41,7 +41,7 @@
 #define KV_ITERATOR(Number, Name, Declaration) KV_FUNCTION_ROW(Number, Name, Declaration, "iterator")
 #define KV_POLL(Number, Name)
 #define KV_EVENT(Name, Signature, Declaration) {FClassRow::Event, TEXT(#Name), TEXT(Declaration)},
-// Events with a native implementation also run on clients, so they are simulated.
+// Clients run events with a native implementation themselves, so these events are declared as simulated.
 #define KV_NATIVE_EVENT(Name, Signature, Declaration)                                                        \
     KV_FUNCTION_ROW(INDEX_NONE, Name, Declaration, "simulated")
 

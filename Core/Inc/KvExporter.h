@@ -4,8 +4,9 @@
 #include "KvBuffer.h"
 #include "KvClass.h"
 
-// The default object of each exporter class says which classes and file types it supports. A null exporter
-// stands for the first class that supports the object and the file type.
+// The default object of each exporter class says which classes and file types it supports. If the parameter
+// Exporter of a function is null, the function uses the first class that supports the object and the file
+// type.
 class CORE_API KV_RECORD UExporter : public UObject
 {
     KV_ABSTRACT_CLASS(UExporter, UObject, CLASS_Abstract)

@@ -22,7 +22,7 @@ public:
     void StaticConstructor();
     void Serialize(FArchive& Ar) override;
 
-    // Each returns the new object, or null
+    // Make an object and return it, or return null on failure
     virtual UObject* FactoryCreateText(UClass* Class, UObject* InParent, FName Name, DWORD Flags,
                                        UObject* Context, const TCHAR* Type, const TCHAR*& Buffer,
                                        const TCHAR* BufferEnd, FFeedbackContext* Warn);
@@ -32,7 +32,7 @@ public:
     virtual UObject* FactoryCreateNew(UClass* Class, UObject* InParent, FName Name, DWORD Flags,
                                       UObject* Context, FFeedbackContext* Warn);
 
-    // Imports a file as an object of the class, or makes a new one for an empty Filename.
+    // Imports a file as an object of the class. If Filename is empty, makes a new object instead.
     static UObject* StaticImportObject(UClass* Class, UObject* InOuter, FName Name, DWORD Flags,
                                        const TCHAR* Filename = TEXT(""), UObject* Context = nullptr,
                                        UFactory* InFactory = nullptr, const TCHAR* Parms = nullptr,

@@ -11,7 +11,7 @@ CORE_API UBOOL appLoadFileToArray(TArray<BYTE>& Result, const TCHAR* Filename,
 // character for each byte.
 CORE_API UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename,
                                    FFileManager* FileManager = GFileManager);
-CORE_API UBOOL appFileExists(const TCHAR* Filename); // also true for a file that can't be read
+CORE_API UBOOL appFileExists(const TCHAR* Filename); // returns 1 even if the file can't be read
 
 // Save a file. An existing file is replaced only after all data was written, and stays unchanged if this
 // fails.
@@ -31,5 +31,6 @@ CORE_API UBOOL appUpdateFileModTime(const TCHAR* Filename);
 CORE_API void appCreateTempFilename(const TCHAR* Path, TCHAR (&Result)[256]);
 
 // Finds a package's file by name, with or without extension: on the search paths, in the download cache and
-// on the CD. With a Guid, ignores other versions of the package. Fails if the path is too long for Out.
+// on the CD. If Guid isn't null, finds only the version of the package with this GUID. Fails if the path is
+// too long for Out.
 CORE_API UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256]);

@@ -67,7 +67,7 @@ inline FLOAT FVector::SizeApprox() const
 }
 inline FLOAT FVector::DivSizeApprox() const
 {
-    return FGlobalMath::DivSqrtApprox(SizeSquared() + 1e-12f); // the result is finite for a zero vector
+    return FGlobalMath::DivSqrtApprox(SizeSquared() + 1e-12f); // finite even for a zero vector
 }
 inline void FVector::FastNormalize()
 {

@@ -1,9 +1,9 @@
 #pragma once
 // Guards, assertions and thrown messages.
 //
-// A guard has no cost until an exception passes through it. For any exception, hardware faults included, it
-// adds its name to the error history and throws it again. Only thrown messages (const TCHAR*) leave no entry
-// there.
+// A guard has no cost until an exception passes through it. Then the guard adds its own name to the error
+// history and throws the exception again. This includes hardware faults. Only thrown messages (const TCHAR*)
+// pass without an entry in the history.
 
 #include "KvFormat.h"
 
@@ -33,7 +33,7 @@
     }
 
 // Raises a fatal error if the expression is false. The name isn't "check", because such a macro would break
-// functions of that name in Qt's headers.
+// libraries whose headers declare functions of that name.
 #define checkthat(Expression) checktext(Expression, #Expression)
 // Like checkthat, but the error message contains Text instead of the expression.
 #define checktext(Expression, Text) checkfile(Expression, Text, __FILE__)

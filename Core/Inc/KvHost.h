@@ -6,7 +6,7 @@
 
 enum EFileReadFlags : DWORD
 {
-    FILEREAD_NoFail = 0x01 // failing to open is a fatal error
+    FILEREAD_NoFail = 0x01 // a file that can't be opened is a fatal error
 };
 enum EFileWriteFlags : DWORD
 {

@@ -91,12 +91,13 @@ public:
     }
 
 private:
-    // Newer packages store the end position of the elements before them, so that loading can skip them.
-    // Packages up to this version store only the number of elements.
+    // The last package version in which an array starts with the number of its elements. In newer packages,
+    // it starts with the position where the elements end, so that loading can skip them.
     static constexpr INT LastVerWithoutEnd = 61;
 
     // Serialises the array for an undo record, which stores the elements instead of their file position. An
-    // array that was restored from an undo record must not be unloaded.
+    // array that was restored from such a record must not be unloaded, because its elements can't be loaded
+    // from the file again.
     void SerializeValue(FArchive& Ar)
     {
         if (Ar.IsLoading())
@@ -116,7 +117,7 @@ private:
         Ar.AttachLazyLoader(this);
         if (SavedAr != &Ar)
         {
-            // This archive doesn't support lazy loading.
+            // Loads the elements at once, because this archive doesn't support lazy loading.
             Ar << static_cast<TArray<T>&>(*this);
             return;
         }

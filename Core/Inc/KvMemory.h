@@ -76,7 +76,8 @@ inline BYTE* AlignUp(BYTE* Address, INT Align)
                                    ~uintptr_t(Align - 1));
 }
 
-// A stack allocator made of chunks. Memory is freed by FMemMark: it releases everything allocated after it.
+// A stack allocator made of chunks. To free memory, use FMemMark: it frees everything that was allocated
+// after the mark was made.
 class CORE_API FMemStack
 {
 public:

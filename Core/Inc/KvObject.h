@@ -244,7 +244,7 @@ public:
     virtual void Destroy();
     virtual void Serialize(FArchive& Ar);
     virtual UBOOL IsPendingKill();
-    virtual EGotoState GotoState(FName StateName); // call GotoLabel(NAME_Begin) next to run the state's code
+    virtual EGotoState GotoState(FName StateName); // GotoLabel(NAME_Begin) then starts the state's code
     virtual UBOOL GotoLabel(FName Label);
     virtual void InitExecution(); // creates the state frame, without which the object has no states
     virtual void ShutdownAfterError();

@@ -32,8 +32,8 @@ private:
 // Returns the linker that reads this version of a package; null if its file isn't open
 CORE_API ULinkerLoad* FindLoader(const UObject* Package);
 
-// The GUID in a package's file, which each save changes. Reading it returns zeros if the file isn't a
-// package. Writing it throws a message if it fails.
+// Read and write the GUID in a package's file. Each save of the package changes the GUID. Reading returns
+// zeros if the file isn't a package. Writing throws a message if it fails.
 CORE_API FGuid appReadPackageGuid(const TCHAR* Filename);
 CORE_API void appWritePackageGuid(const TCHAR* Filename, FGuid Guid);
 

@@ -8,7 +8,7 @@ struct FGuid;
 // Finds a word that begins with Find, ignoring case.
 CORE_API const TCHAR* appStrfind(const TCHAR* Text, const TCHAR* Find);
 
-// Finds "Key=Value" anywhere in a text. Without the key, returns 0 and leaves the value unchanged.
+// Finds "Key=Value" anywhere in a text. If the key is missing, returns 0 and leaves the value unchanged.
 CORE_API UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, TCHAR* Value, INT MaxLen);
 template<size_t Size>
 UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, TCHAR (&Value)[Size])

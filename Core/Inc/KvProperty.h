@@ -60,7 +60,7 @@ enum EValueKind : BYTE
     VALUE_Object, // a reference to an object or a class
     VALUE_String,
     VALUE_Plain,  // a struct that contains only numbers
-    VALUE_Struct, // a struct that doesn't contain only numbers
+    VALUE_Struct, // a struct with at least one member that isn't a number
     VALUE_Array,  // a dynamic array
     VALUE_Bit,    // a boolean property: one bit of a 32-bit word
     VALUE_Other,
@@ -90,7 +90,7 @@ public:
     UProperty* PropertyLinkNext;
     UProperty* ConfigLinkNext;
     UProperty* ConstructorLinkNext;
-    UProperty* RepOwner; // represents all properties with the same replication condition
+    UProperty* RepOwner; // the property that represents all those with the same replication condition
     BYTE ValueKind;      // an EValueKind
 
     UProperty();

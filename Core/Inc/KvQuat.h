@@ -3,8 +3,9 @@
 
 #include "KvCoords.h"
 
-// A unit quaternion: X, Y, Z are the rotation axis times the sine of half the angle, W is its cosine. Only
-// the functions for axis and angle use X, Y, Z for the plain axis, and W for the angle in radians.
+// A rotation as a unit quaternion: X, Y, Z are the rotation axis times the sine of half the angle, and W is
+// the cosine of half the angle. In the form with axis and angle (AngAxis), X, Y, Z are the axis itself, and W
+// is the angle in radians.
 class CORE_API KV_RECORD FQuat
 {
 public:
@@ -22,8 +23,8 @@ public:
     FLOAT operator|(const FQuat& Q) const { return X * Q.X + Y * Q.Y + Z * Q.Z + W * Q.W; }
     bool operator!=(const FQuat& Q) const { return X != Q.X || Y != Q.Y || Z != Q.Z || W != Q.W; }
 
-    // Scales the quaternion to unit length, with a single Newton step, which is accurate enough after
-    // blending. Returns 0 for a zero quaternion.
+    // Scales the quaternion to length 1. The result is exact enough only if the length is already close to 1,
+    // as it is after blending two rotations. Returns 0 for a zero quaternion.
     UBOOL Normalize();
     FVector Vector() const { return W >= 0.f ? FVector(X, Y, Z) : FVector(-X, -Y, -Z); }
 

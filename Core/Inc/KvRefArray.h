@@ -3,8 +3,8 @@
 
 #include "KvArchive.h"
 
-// Refers to elements that another array owns. Only their number is stored: after loading, the owner must set
-// the pointer to the elements again.
+// Refers to elements that another array owns. Archives store only the number of elements: after loading, the
+// owner must set the pointer to the elements again.
 template<class T>
 class TRefArray
 {

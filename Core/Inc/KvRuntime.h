@@ -4,7 +4,8 @@
 #include <cmath>
 #include "KvTypes.h"
 
-// Memory functions. They are not inline, so that a hardware fault in them unwinds into the caller's guard.
+// Memory functions. They are not inline, so that a guard in the calling function can catch hardware faults in
+// them.
 CORE_API INT appMemcmp(const void* A, const void* B, INT Count);
 CORE_API UBOOL appMemIsZero(const void* Data, INT Count);
 CORE_API void* appMemmove(void* Dest, const void* Src, INT Count);
@@ -28,7 +29,7 @@ CORE_API DOUBLE appSqrt(DOUBLE Value);
 CORE_API DOUBLE appPow(DOUBLE A, DOUBLE B);
 CORE_API UBOOL appIsNan(DOUBLE Value);
 CORE_API INT appCeil(FLOAT Value);
-CORE_API BYTE appCeilLogTwo(DWORD Arg); // number of bits needed for Arg different values
+CORE_API BYTE appCeilLogTwo(DWORD Arg); // number of bits that can distinguish Arg values
 
 // Converts to int, towards zero. Values out of range and NaN give the smallest int, as the processor's
 // conversion does; the plain cast is undefined for them.

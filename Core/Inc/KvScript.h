@@ -43,15 +43,16 @@ extern CORE_API FNativeFunc GNatives[EX_Max];
 extern CORE_API INT GNativeDuplicate; // the last native number that was registered twice or is out of range
 
 // Adds a native function to the table of natives. iNative is INDEX_NONE for a native that script finds by
-// name. Returns 0.
+// name. Always returns 0, so that a static variable can be initialised with a call.
 CORE_API BYTE GRegisterNative(INT iNative, FNativeFunc Func);
 
-// Declares the return type of a numbered native. Before that, script can't use the native's result. Only the
-// first declaration counts.
+// Declares the return type of a numbered native, whose result script can use only after this. Only the first
+// declaration of a native counts.
 CORE_API void GDeclareNative(INT iNative, const UProperty* ReturnProperty);
 
-// TNativeFunc turns an exec member function into a plain function. Script can call it on any object, so it
-// checks the object's class first. appFailNative reports an object of the wrong class.
+// TNativeFunc turns an exec member function into a plain function. Script can call a native function on any
+// object, so the plain function first checks the object's class. If it is the wrong one, appFailNative
+// reports the error.
 CORE_API void appFailNative(FFrame& Stack, const UObject* Context, const UClass* Class);
 template<auto Member>
 struct TNativeFunc;
@@ -82,8 +83,8 @@ struct TNativeFunc<Member>
 struct FValueType
 {
     BYTE Kind;                 // an EValueKind
-    INT Size;                  // size of one element
-    const UProperty* Property; // needed to compare structs and arrays; null for a native type
+    INT Size;                  // size in bytes; for a static array, of one element
+    const UProperty* Property; // describes structs and arrays in detail; null for a native type
 
     template<class T>
     static constexpr FValueType Of()
@@ -138,7 +139,7 @@ private:
 
     BYTE* Address = nullptr;
     const UProperty* Property = nullptr;
-    BYTE Kind = VALUE_None;      // kind of the property, or of one element
+    BYTE Kind = VALUE_None;      // kind of the property's value, or of one array element
     UBOOL IsWritten = 0;         // the variable is used for assignment, not only read
     FElement* Element = nullptr; // the dynamic array elements that lead to the variable, innermost first
     FMemMark Mark;               // frees the Element records, which are on the memory stack
@@ -280,8 +281,8 @@ private:
 };
 
 // Registers a running script function with the garbage collector while its parameters and locals exist. The
-// collector then keeps the function's object, and all objects and names in its variables. Also used for
-// statements of state code.
+// collector then keeps the function's object, and all objects and names in its variables. Running statements
+// of state code are registered in the same way.
 class CORE_API FRunningFunction
 {
 public:
@@ -298,8 +299,8 @@ private:
     static FRunningFunction* Innermost;
 };
 
-// An out parameter of a native: the caller's variable, or a temporary if the caller passed something else. A
-// boolean is written back when the native returns.
+// An out parameter of a native function: the caller's variable, or a temporary if the caller didn't pass a
+// variable. A boolean is written back to the variable when the native returns.
 template<class T>
 class TParmRef
 {
@@ -384,8 +385,9 @@ struct CORE_API FStateFrame final : public FFrame
     }
     const TCHAR* Describe() const;
 
-    // Runs the next statement with a copy of this frame, while this frame's Code is null. Then copies the new
-    // position back, unless the statement jumped or changed the state, which already set Code.
+    // Runs the next statement in a copy of this frame; meanwhile, this frame's Code is null. Afterwards,
+    // continues at the copy's position, unless the statement has set this frame's Code itself, by a jump or a
+    // change of state.
     void RunStatement();
     UBOOL IsRunning(const FFrame& Frame) const { return Statement == &Frame; }
 
@@ -430,7 +432,7 @@ private:
     UBOOL IsStopped() const;
 
     FFrame& Stack;
-    FStateFrame* StateCode; // null for a loop in a function, which a state change doesn't end
+    FStateFrame* StateCode; // frame of the state code that contains the loop; null if a function does
     BYTE* Body;
     BYTE* End;
     UBOOL IsLeft = 0;

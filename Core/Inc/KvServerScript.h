@@ -1,12 +1,12 @@
 #pragma once
 // Restrictions for script from servers. A client runs the packages of the server that it joins, so their code
-// must not reach other data and programs on the player's machine.
+// must not reach the player's files, settings and programs.
 
 #include "KvScript.h"
 
 // ---- What it may do ----------------------------------------------------------------------------------------
 
-// Everything that script can reach outside of its own level, divided into areas. Code that gives access to an
+// Everything outside of its own level that script can reach, divided into areas. Code that gives access to an
 // area calls appRefuseServerScript first.
 enum class EScriptArea : BYTE
 {

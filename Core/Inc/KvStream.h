@@ -27,7 +27,7 @@ struct FStream
     std::atomic<INT> Busy;
     UBOOL Used;
     UBOOL EndOfStream;
-    INT SampleCount; // length of ADPCM data, without repetitions; otherwise -1
+    INT SampleCount; // number of samples in ADPCM data, without repetitions; -1 for other types
     EFileStreamType Type;
 };
 
@@ -42,8 +42,8 @@ public:
     static void StartThread();
     static void Destroy();
 
-    // Create and destroy streams. Index -1 means no stream. A Vorbis decoder must come from the engine's
-    // allocator; the stream that it is passed to owns it.
+    // Create and destroy streams. Index -1 means no stream. A Vorbis decoder must be allocated with the
+    // engine's allocator, because the stream takes ownership of it.
     INT CreateStream(const TCHAR* Filename, INT ChunkSize, INT InitialChunks, void* Buffer,
                      EFileStreamType Type, OggVorbis_File* VorbisFile);
     INT CreateStream(TLazyArray<BYTE>* Array, INT SampleCount, INT ChunkSize, INT InitialChunks, void* Buffer,

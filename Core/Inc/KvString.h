@@ -96,8 +96,8 @@ private:
 };
 static_assert(sizeof(FString) == 12);
 
-// A string whose constructor leaves the memory as it is, because it was initialised before. Used for members
-// of reflected objects.
+// A string whose constructor leaves the memory as it is. Used for members of reflected objects, whose memory
+// is already initialised when their constructor runs.
 class CORE_API FStringNoInit : public FString
 {
 public:

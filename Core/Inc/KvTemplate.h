@@ -7,7 +7,7 @@
 #include "KvGuard.h"
 #include "KvMemory.h"
 
-// Failed assertions of the containers report this file name, whichever source file includes them.
+// A failed assertion in a container reports this file name, whichever source file uses the container.
 #define checkarray(Expression, Text) checkfile(Expression, Text, "..\\Inc\\KvTemplate.h")
 
 // The untyped base of arrays. The script machine uses it directly.
@@ -296,8 +296,8 @@ protected:
 };
 static_assert(sizeof(TArray<BYTE>) == 12);
 
-// An array whose constructor leaves the memory as it is, because it was initialised before. Used for members
-// of reflected objects, and for globals.
+// An array whose constructor leaves the memory as it is. Used for members of reflected objects and for
+// globals, whose memory is already initialised when their constructor runs.
 template<class T>
 class TArrayNoInit : public TArray<T>
 {
@@ -336,7 +336,7 @@ FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
     if (!Ar.CheckCount(Num, IsBlock ? sizeof(T) : 1))
         Num = 0;
     const INT Step = Ar.GetLoadStep() / INT(sizeof(T)) + 1;
-    const UBOOL OldError = Ar.IsError(); // an error from before must not stop this loop
+    const UBOOL OldError = Ar.IsError(); // an error that the archive already had must not stop this loop
     Array.Empty(Min(Num, Step));
     while (Array.Num() < Num && Ar.IsError() == OldError)
         if constexpr (IsBlock)

@@ -29,7 +29,8 @@ TCHAR* appStrcat(TCHAR (&Dest)[Size], const TCHAR* Src)
     return appStrncat(Dest, Src, INT(Size));
 }
 
-// Comparison of text. Ignoring letter case works for ASCII letters only, also in the hash functions.
+// Comparison of text. Functions that ignore letter case, including hash functions, do so only for ASCII
+// letters.
 inline TCHAR appToUpper(TCHAR c)
 {
     return c >= 'a' && c <= 'z' ? TCHAR(c - 'a' + 'A') : c;

@@ -3,8 +3,8 @@
 
 #include "KvHost.h"
 
-// An array that records every change in GUndo while a transaction is open, under the object that owns the
-// array.
+// An array whose changes can be undone. While a transaction is open, records every change in GUndo, together
+// with the object that owns the array.
 template<class T>
 class TTransArray : public TArray<T>
 {

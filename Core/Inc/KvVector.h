@@ -8,7 +8,7 @@ class FCoords;
 class FPlane;
 class FRotator;
 
-// A point or a direction in space. The in-place operators return a copy of the new value.
+// A point or a direction in space. Operators such as += return a copy of the new value, not a reference.
 class CORE_API KV_RECORD FVector
 {
 public:
@@ -93,8 +93,8 @@ inline FVector operator*(FLOAT F, const FVector& V)
     return V * F;
 }
 
-// A plane: all points P with P | Normal == W, where X, Y and Z are the normal. Also used for any four
-// components.
+// A plane: all points P with P | Normal == W, where the normal consists of X, Y and Z. The class is also used
+// for any four numbers that belong together, such as the components of a colour.
 class CORE_API KV_RECORD FPlane : public FVector
 {
 public:

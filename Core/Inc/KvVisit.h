@@ -1,14 +1,15 @@
 #pragma once
-// Errors during a visit, which is the time that a client spends in a server's level or in a demo. The server's
-// script and values can cause errors that are fatal elsewhere. During a visit, such an error stops all script,
-// and the engine then returns to the entry level.
+// Errors during a visit, which is the time that a client spends in a server's level or in a demo. The
+// server's script and values can cause errors that would otherwise end the program. During a visit, such an
+// error only stops all script, and the engine then returns to the entry level.
 
 #include "Core.h"
 
 class CORE_API FVisit
 {
 public:
-    // Called by the engine when the server's level begins, and when it was left. End restores script.
+    // The engine calls Begin when the server's level begins, and End after leaving it. End also lets script
+    // run again if an error has stopped it.
     static void Begin();
     static void End();
     static UBOOL IsActive() { return MemoryLimit != NoLimit; }
@@ -16,12 +17,12 @@ public:
     // Returns the error that has ended the visit, or an empty text.
     static const TCHAR* GetError() { return Error; }
 
-    // Native code that runs script catches thrown messages and passes them to this function. Ends the visit, or
-    // throws the message again if there is none:
+    // Ends the visit because of an error. Throws the message again if there is no visit. Native code that
+    // runs script passes thrown messages to this function:
     //     try { ... } catch (const TCHAR* Message) { FVisit::Catch(Message); }
     static void Catch(const TCHAR* Message);
 
-    // Runs the tick of the server's level, or draws it. Errors end the visit, too.
+    // Runs the tick of the server's level, or draws it. An error in native code there also ends only the visit.
     template<class T>
     static void RunLevel(T Work)
     {
@@ -36,7 +37,8 @@ public:
         }
     }
 
-    // After an error, an object of this class lets script run again, for a level of this machine
+    // Lets script run again while an object of this class exists, although an error has ended the visit. Used
+    // for levels of this machine, such as the entry level.
     class CORE_API FOwnScript
     {
     public:
@@ -46,12 +48,12 @@ public:
         FOwnScript& operator=(const FOwnScript&) = delete;
     };
 
-    // Called for each fatal error and for harmless hardware faults. If the error occurs in script or in RunLevel
-    // during a visit, throws its message.
+    // Called for each fatal error, and for hardware faults that have damaged no memory. If the error occurs
+    // in script or in RunLevel during a visit, ends the visit and throws the message. Otherwise, returns.
     static void CatchError(const TCHAR* Message);
 
-    // Called by the allocator with the memory that it has mapped. Stops script that uses too much: the system
-    // and the engine itself need the rest of the address space.
+    // Called by the allocator with the number of bytes that it has mapped. Stops script that uses too much
+    // memory, because the system and the engine itself need the rest of the address space.
     static void CheckMemory(DWORD Bytes)
     {
         if (Bytes > MemoryLimit) [[unlikely]]

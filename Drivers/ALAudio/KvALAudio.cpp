@@ -91,8 +91,8 @@ UBOOL UALAudioSubsystem::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
     unguard;
 }
 
-// Sets the viewport whose player hears the sounds. The engine also calls this before it destroys a level, so
-// it ends sounds that refer to the level's actors.
+// Sets the viewport whose player hears the sounds. Always ends the ambient sounds: the engine also calls this
+// function before it destroys a level, and ambient sounds refer to the level's actors.
 void UALAudioSubsystem::SetViewport(UViewport* InViewport)
 {
     guard(UALAudioSubsystem::SetViewport);
@@ -118,8 +118,8 @@ void UALAudioSubsystem::EndSounds()
     EndVoices([](const FVoice* Voice) { return Voice->Kind != VOICE_Music; });
 }
 
-// Compares the actor as well as the slot, because Slot isn't unique: an actor's slots from 8 on have the same
-// numbers as the first slots of the next actor.
+// Finds the voice of a slot. Also compares the actor, because the number of a slot isn't unique: an actor's
+// slots from 8 on have the same numbers as the first slots of the next actor.
 FVoice* UALAudioSubsystem::FindVoice(EVoiceKind Kind, const AActor* Actor, INT Slot)
 {
     for (FVoice* Voice : Voices)
@@ -192,7 +192,7 @@ void UALAudioSubsystem::ActorDestroyed(AActor* Actor)
 
 // ---- Music -------------------------------------------------------------------------------------------------
 
-// Returns whether a song's name contains no path. Script chooses the name, even script of a remote server, so
+// Returns whether a song's name contains no path. Even the script of a remote server can choose the name, and
 // it must not reach files outside of the music folder.
 static UBOOL IsPlainName(const FString& Song)
 {

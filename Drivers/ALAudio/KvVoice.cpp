@@ -92,7 +92,7 @@ void FVoice::SetUpPlace()
         alSourcef(Source, AL_ROLLOFF_FACTOR, 0);
     }
     else
-        alSourcei(Source, AL_SOURCE_SPATIALIZE_SOFT, AL_TRUE); // gives stereo sounds a position, too
+        alSourcei(Source, AL_SOURCE_SPATIALIZE_SOFT, AL_TRUE); // lets stereo sounds come from a position
 }
 
 UBOOL FVoice::Open(ALuint EchoSlot)

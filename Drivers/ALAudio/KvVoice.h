@@ -30,7 +30,7 @@ struct FVoiceParms
 {
     EVoiceKind Kind = VOICE_Sound;
     AActor* Actor = nullptr; // the sound moves with this actor; null for a fixed position
-    INT Slot = 0;            // PlaySound's Id without its lowest bit, or the handle of a song
+    INT Slot = 0;            // PlaySound's Id without its lowest bit; for music, the song's handle
     USound* Sound = nullptr; // the sound to play; null for music
     FVector Location{0, 0, 0};
     UBOOL IsAtListener = 0;

@@ -17,8 +17,8 @@ FCardInfo ReadCardInfo(const std::string& Folder, const std::string& DeviceFile,
     FCardInfo Info;
     Info.Vendor = DWORD(ReadNumber(Card + "vendor"));
     Info.Device = DWORD(ReadNumber(Card + "device"));
-    // Video memory in kilobytes to assume if the driver doesn't report any. Every card with OpenGL 3.3 has
-    // more than the game needs.
+    // Video memory in kilobytes to assume if the driver doesn't report any. The exact value doesn't matter,
+    // because every card with OpenGL 3.3 has more memory than the game needs.
     constexpr INT Usual = 65536;
     Info.Kilobytes = INT(Min<QWORD>(ReadNumber(Card + "mem_info_vram_total") / 1024, MAXINT));
     if (!Info.Kilobytes)

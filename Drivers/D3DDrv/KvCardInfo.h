@@ -10,9 +10,9 @@ struct FCardInfo
     INT Kilobytes = 0;
 };
 
-// Reads the data of the graphics card. Folder is /sys/class/drm, which has a folder for each card. DeviceFile
-// and KilobytesOfDriver come from the graphics driver. They are empty and 0 if the driver doesn't report
-// them.
+// Reads the data of the graphics card. Folder is /sys/class/drm, which has a folder for each card. The
+// graphics driver supplies DeviceFile and KilobytesOfDriver; if it doesn't report them, DeviceFile is empty
+// and KilobytesOfDriver is 0.
 KV_EXPORT FCardInfo ReadCardInfo(const std::string& Folder, const std::string& DeviceFile,
                                  INT KilobytesOfDriver);
 KV_EXPORT void SaveCardInfo(const FCardInfo& Info); // writes the data to the settings

@@ -4,8 +4,8 @@
 #include "KvGlPainter.h"
 #include "KvSoftwareRenderDevice.h"
 
-// The software device's code records the frames, and the graphics card renders them. If the card fails during
-// the game, the processor renders from then on.
+// Inherits the recording of frames from the software device, but renders them with the graphics card. If the
+// card fails during the game, the processor renders all further frames.
 class KV_EXPORT KV_RECORD UD3DRenderDevice : public USoftwareRenderDevice
 {
     KV_OBJECT_CLASS(UD3DRenderDevice, USoftwareRenderDevice, CLASS_Config)

@@ -68,8 +68,8 @@ bool FGlContext::Start(void* Device, std::string& Error)
     Display = NewDisplay;
     eglBindAPI(EGL_OPENGL_API);
 
-    // Asks to be notified when the graphics card is reset. Otherwise, drivers kill the program when the card
-    // hangs.
+    // Asks to be notified when the graphics card is reset after it has hung. Without this, drivers kill the
+    // program instead.
     const EGLint Plain[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_CONTEXT_MINOR_VERSION, 3, EGL_NONE};
     const EGLint Telling[] = {EGL_CONTEXT_MAJOR_VERSION,
                               3,
@@ -104,8 +104,8 @@ FGlContext::~FGlContext()
     eglTerminate(Display);
 }
 
-// Makes this context the current one. Called for each picture, because other code in this process can use
-// OpenGL, too.
+// Makes this context the current one. Must be called for each picture, because other code in this process may
+// have made another context current.
 bool FGlContext::MakeCurrent() const
 {
     return eglGetCurrentContext() == Context ||

@@ -146,7 +146,7 @@ FGlPainter::FGlPainter(std::shared_ptr<FGlContext> InContext)
     glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glEnable(GL_CLIP_DISTANCE0);
     glEnable(GL_CLIP_DISTANCE0 + 1);
-    glEnable(GL_DEPTH_CLAMP); // turns off clipping at the near plane, which the shader does
+    glEnable(GL_DEPTH_CLAMP); // the shader clips at the near plane, so OpenGL must not do it
     glEnable(GL_DEPTH_TEST);
     glEnable(GL_SCISSOR_TEST);
 }
@@ -175,7 +175,7 @@ static auto GetKey(const FPictureState& State)
     return std::tuple(State.Blend, State.bTwoSided, State.bSmooth);
 }
 
-// Returns whether the step can be reordered: only opaque polygons can.
+// Returns whether the step can be drawn in another order. This is so for opaque polygons only.
 bool FGlPainter::FStep::CanMove() const
 {
     return Draw->Kind == FPicture::DRAW_Polygons && Draw->State.Blend <= BLEND_Masked;

@@ -88,7 +88,7 @@ static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint
         const FLOAT Scale = Overlap / Max(1.f - (Back.X * On.X + Back.Y * On.Y), 0.25f);
         const FLOAT Ray[3] = {P.X / P.Z + OutX * Scale / ProjZ, P.Y / P.Z + OutY * Scale / ProjZ, 1.f};
         const FLOAT Z = Distance / Dot(Normal, Ray);
-        if (!(std::fabs(Z - P.Z) < 0.1f * P.Z)) // keeps the vertex, as the polygon is almost edge-on
+        if (!(std::fabs(Z - P.Z) < 0.1f * P.Z)) // doesn't move the vertex, as the polygon is almost edge-on
             continue;
 
         FPicturePoint& Moved = Out[i];
@@ -130,8 +130,8 @@ void FGlPainter::AddPolygons(const FPicture& Picture, const FPicture::FDraw& Dra
     Step.NumPoints = INT(Points.size()) - Step.FirstPoint;
     if (!Step.NumPoints)
         return;
-    // Enlarges only polygons that are drawn alone. Polygons of a list share their vertices, so they have no
-    // gaps.
+    // Enlarges only polygons that are drawn alone. The polygons of a list have common vertices, so there are
+    // no gaps between them.
     FPicturePoint* Added = &Points[Step.FirstPoint];
     if (Draw.NumPoints == Draw.PointsPerPolygon && Draw.State.Blend <= BLEND_Masked)
         Widen(Corners, Draw.NumPoints, Picture.GetViews()[Draw.View].ProjZ, Added);

@@ -45,8 +45,8 @@ DWORD FGlTextures::GetTexture(const FTexels& Texels)
 
 // ---- Light maps --------------------------------------------------------------------------------------------
 
-// Discards all pages of light maps when there are too many. Pages fill up because each changed light map gets
-// a new position.
+// Discards all pages of light maps if there are too many. Each changed light map gets a new position, and its
+// old one is never used again, so the pages fill up.
 void FGlTextures::BeginPicture()
 {
     constexpr size_t ManyPages = 4;

@@ -63,8 +63,8 @@ void FPicture::Tint(const FLOAT (&Scale)[3], const FLOAT (&Add)[3])
              {0.f, 0.f, 0.f, 0.f, 0.f, {Add[0], Add[1], Add[2]}}});
 }
 
-// Maps a tile's texels to pixels, in one dimension. If the tile is enlarged and smoothed, its border pixels
-// show only the border texels, without blending in others.
+// Maps a tile's texels to pixels, in one dimension. If the tile is enlarged and smoothed, the pixels at its
+// border show only the texels at its border, and aren't blended with texels outside of the tile.
 static void SpreadTexels(bool bSmooth, FLOAT First, FLOAT Texels, INT Pixels, FLOAT& Start, FLOAT& Step)
 {
     const FLOAT Texel = Texels < 0.f ? -1.f : 1.f;

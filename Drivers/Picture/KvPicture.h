@@ -65,11 +65,12 @@ public:
 
     void Begin(INT InSizeX, INT InSizeY, DWORD InClearColor = 0);
     void SetView(const FPictureView& View);
-    // Draws convex polygons with the same number of vertices, in clockwise order; all have the same state.
+    // Draws convex polygons. All have the same state and the same number of vertices, which are in clockwise
+    // order.
     void DrawPolygons(const FPictureState& State, const FPicturePoint* Corners, INT NumCorners,
                       INT CornersPerPolygon);
-    // Draws a rectangle. With a depth of 1 or less it is in front of everything. Without scaling, each pixel
-    // is exactly one texel.
+    // Draws a rectangle. With a depth of 1 or less, it is in front of everything else. If the rectangle isn't
+    // scaled, each pixel shows exactly one texel.
     void DrawTile(const FPictureState& State, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V,
                   FLOAT UL, FLOAT VL, FLOAT Z, const FLOAT (&Color)[3]);
     // Draws a line in front of everything else.

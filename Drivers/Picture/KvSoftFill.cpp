@@ -3,9 +3,9 @@
 #include <cmath>
 #include <emmintrin.h>
 
-// All values are computed from a pixel's position alone, not incrementally from its neighbour, so that a
-// pixel gets the same bits wherever a row begins. Avoids rcpps and rsqrtps, whose results differ between
-// processors.
+// Computes all values of a pixel from its position alone, not from its neighbour's values, so that the pixel
+// looks the same wherever a row begins. Avoids the instructions rcpps and rsqrtps, whose results differ
+// between processors.
 
 using FTarget = FSoftPicture::FTarget;
 using FPrimitive = FSoftPicture::FPrimitive;
@@ -267,8 +267,8 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
                 const __m128i Half = _mm_set1_epi16(128 * 128 - 1);
                 const __m128i Solid =
                     _mm_packs_epi16(_mm_cmpgt_epi16(First, Half), _mm_cmpgt_epi16(Last, Half));
-                // Applies the comparison of the alpha channel, whose result is in the top bit, to the whole
-                // pixel.
+                // The comparison with the alpha channel has set only the top bit of each pixel. Copies this
+                // bit to the pixel's other bits, which gives a mask.
                 Mask[i] = _mm_and_si128(Mask[i], _mm_srai_epi32(Solid, 31));
             }
 

@@ -20,7 +20,7 @@ public:
 
     // Fills Pixels with rows of exactly SizeX pixels, blue first.
     void Finish(DWORD* Pixels);
-    // Finds the frontmost draw in a rectangle. Call this instead of Finish, as it renders no picture.
+    // Finds the frontmost draw in a rectangle. Renders no picture: call either this function or Finish.
     FPictureHit FindHit(INT X, INT Y, INT XL, INT YL);
 
     // A prepared polygon: the edges of its outline, and the gradients of all interpolated values.

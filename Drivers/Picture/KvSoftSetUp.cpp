@@ -251,8 +251,8 @@ void FSoftPicture::SetUp(FPiece& Piece) const
             SetUpTile(Piece, *Draw);
         if (Draw->Kind != DRAW_Polygons)
             continue;
-        // A piece with a single draw has its own range of vertices, because a long list of polygons is split
-        // into several pieces.
+        // A long list of polygons is split into several pieces. So a piece with a single draw stores which of
+        // the draw's vertices belong to it.
         const INT First = Piece.NumDraws > 1 ? Draw->FirstPoint : Piece.FirstPoint;
         const INT End = First + (Piece.NumDraws > 1 ? Draw->NumPoints : Piece.NumPoints);
         for (INT Point = First; Point < End; Point += Draw->PointsPerPolygon)

@@ -1,4 +1,4 @@
-// Draws actors: visibility, and sprites.
+// Finds the visible actors of a level and draws them, as sprites or with the functions of other files.
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvPawn.h"
@@ -49,7 +49,8 @@ UBOOL FViewDrawer::IsSeen(AActor* Actor) const
     const AActor* Eye = Player->ViewTarget ? Player->ViewTarget : Player;
     if (Actor == Eye && !Player->bBehindView && !Frame.NumOuter)
         return 0;
-    // Checks bDeleteMe again, because a particle burst can end and be destroyed when it computes its box.
+    // Checks bDeleteMe a second time after GetBox, because a particle burst can end and be destroyed when its
+    // box is computed.
     return Visibility.IsZoneSeen(Actor->Region.ZoneNumber) && Visibility.IsInView(GetBox(Actor)) &&
            !Actor->bDeleteMe;
 }

@@ -122,9 +122,9 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
     const FLightGrid Grid(ToGrid);
     FindDynamicLights(iSurf, *Index, ToGrid, Grid);
 
-    // Collects the values from which the texels are computed. The light map is recomputed only if one of them
-    // has changed. The light intensities stored in the level aren't compared: they have a version number
-    // instead.
+    // Collects the values from which the texels are computed, because the light map is recomputed only if one
+    // of them has changed. The light intensities stored in the level aren't among these values: they have a
+    // version number.
     Inputs.clear();
     const auto AddInput = [this](const FVector& V) { Inputs.insert(Inputs.end(), {V.X, V.Y, V.Z}); };
     const FVector Ambient = GetAmbient(Node.iZone[Side]);

@@ -22,7 +22,8 @@ struct FLitBy
 struct FLightGrid
 {
     explicit FLightGrid(const FCoords& ToGrid);
-    // Returns a point slightly in front of the surface, so that line checks don't hit it
+    // Returns a point slightly in front of the surface, so that a line check to the point doesn't hit the
+    // surface
     FVector GetPlace(FLOAT U, FLOAT V) const { return Origin + UAxis * U + VAxis * V + Normal; }
 
     FVector Origin, UAxis, VAxis, Normal;
@@ -50,7 +51,7 @@ private:
         FMipmapBase Mip;
         FTextureInfo Info;
         INT Version = 0;           // version of the light intensities stored in the level
-        std::vector<FLOAT> Inputs; // other values from which Texels was computed
+        std::vector<FLOAT> Inputs; // colours and positions from which Texels was computed
         DWORD LastFrame = 0;
     };
     FVector GetColor(AActor* Light);

@@ -1,4 +1,4 @@
-// Draws actors with meshes: pose, light and level of detail.
+// Draws actors with meshes. Computes their pose, their light and the number of vertices to draw.
 
 #include "Actor/KvInventory.h"
 #include "Actor/KvPawn.h"
@@ -87,7 +87,8 @@ void FViewDrawer::PlaceMesh(AActor* Actor, const FCoords& Coords)
 
 // ---- Light -------------------------------------------------------------------------------------------------
 
-// Measures each light once, at the actor's centre. A vertex gets a share of it that depends on its normal.
+// Computes the light on a mesh. Measures each light only once, at the actor's centre. How much of this light
+// a vertex gets depends on the vertex's normal.
 void FViewDrawer::LightMesh(AActor* Actor)
 {
     if (Actor->bUnlit || Frame.Viewport->Actor->RendMap != VIEW_Lit)
@@ -195,7 +196,7 @@ void FViewDrawer::DrawMesh(AActor* Actor)
         DrawWeaponOf(Pawn);
 }
 
-// Draws the weapon in the coordinate system of the hand, instead of its own.
+// Draws the weapon in the coordinate system of the pawn's hand, not at the weapon's own location.
 void FViewDrawer::DrawWeaponOf(APawn* Pawn)
 {
     AWeapon* Weapon = Pawn->Weapon;

@@ -38,8 +38,8 @@ void FViewDrawer::DrawParticles(AParticleFX* System)
         const FLOAT Sin = GMath.SinFloat(P->Angle), Cos = GMath.CosFloat(P->Angle);
         const FVector Right = FVector(Cos, Sin, 0) * (0.5f * P->Width),
                       Down = FVector(-Sin, Cos, 0) * (0.5f * P->Height);
-        // Translucent particles fade with their opacity. Other styles draw a particle fully while it has any
-        // opacity.
+        // Translucent particles fade with their opacity. With any other style, a particle is drawn fully
+        // until its opacity is 0.
         const FPlane Light(FVector(P->Color) * Glow *
                            (PolyFlags & PF_Translucent ? Min(P->Alpha, 1.f) : 1.f));
         for (const auto& [X, Y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, -1}, {1, 1}, {-1, 1}})

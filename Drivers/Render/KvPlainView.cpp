@@ -123,7 +123,7 @@ void FViewDrawer::DrawBrush(const ABrush* Brush, const FPlane& Color)
         Frame.Viewport->PopHit(0);
 }
 
-// Draws the outlines of all BSP nodes, for levels without their brushes
+// Draws the outlines of all BSP nodes, for levels that no longer contain their brushes
 void FViewDrawer::DrawNodes()
 {
     for (const FBspNode& Node : Model.Nodes)

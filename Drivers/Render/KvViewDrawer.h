@@ -61,7 +61,7 @@ private:
     UBOOL IsSeen(AActor* Actor) const;
     void DrawActor(AActor* Actor);
     void DrawSprite(AActor* Actor);
-    FVector GetLightOn(AActor* Actor); // light at the actor's centre, ignoring its shape
+    FVector GetLightOn(AActor* Actor); // light at the actor's centre; the actor's shape has no influence
     FVector GetAmbientOn(const AActor* Actor) const;
     void DrawParticles(AParticleFX* System); // defined in KvParticles.cpp
 
@@ -74,8 +74,8 @@ private:
     void DrawSkin(UTexture* Skin, DWORD PolyFlags);
     void DrawTriangles(FTextureInfo& Texture, DWORD PolyFlags, FLOAT Distance);
 
-    // A translucent draw, postponed until everything opaque is drawn. These draws are sorted from far to
-    // near.
+    // A translucent draw, which is postponed until everything opaque is drawn. Postponed draws are sorted
+    // from far to near.
     struct FLate
     {
         FLOAT Distance;

@@ -31,14 +31,15 @@ struct FSeenPolygon
 
     INT iNode;
     INT Side;            // the side of the plane where the viewer is; 1 is the front
-    AWarpZoneInfo* Warp; // for a portal to a warp zone: that zone; null for others
+    AWarpZoneInfo* Warp; // the warp zone behind a portal; null for other polygons
     INT NumPoints;
     FVector Points[MaxPoints];
 };
 
-// Traverses a level's BSP tree once, from near to far. Each visible zone has a rectangle of the frame: the
-// viewer's zone starts with the whole frame, and a visible portal gives the zone behind it the intersection
-// of both rectangles. Areas behind walls are never visited, so the cost doesn't depend on the level's size.
+// Traverses a level's BSP tree once, from near to far. Each visible zone has a rectangle of the frame. The
+// viewer's zone starts with the whole frame. The zone behind a visible portal gets the part of the current
+// zone's rectangle that the portal covers. Areas behind walls are never visited, so the cost doesn't depend
+// on the level's size.
 class KV_EXPORT FVisibility
 {
 public:
@@ -51,8 +52,8 @@ public:
     void Enter(INT iZone, const FViewRect& Rect);
     void SeeAll(); // makes all zones visible, as if there were no walls
 
-    // Calls Draw(const FSeenPolygon&) for each visible polygon that faces the viewer or is two-sided, and for
-    // portals to warp zones while the maximum nesting isn't reached.
+    // Calls Draw(const FSeenPolygon&) for each visible polygon that faces the viewer or is two-sided. Also
+    // calls it for portals to warp zones, unless the maximum nesting of views is reached.
     template<class T>
     void Walk(const T& Draw)
     {

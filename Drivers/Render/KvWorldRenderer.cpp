@@ -76,7 +76,7 @@ void UWorldRenderer::PreRenderFrame(FSceneNode* Frame)
     if (!Level || !Level->BrushTracker)
         return;
     for (AActor* Actor : Level->Actors)
-        if (Actor && Actor->IsA(AMover::StaticClass())) // other actors would make Update update all movers
+        if (Actor && Actor->IsA(AMover::StaticClass())) // for any other actor, Update would update all movers
             Level->BrushTracker->Update(Actor);
     unguard;
 }

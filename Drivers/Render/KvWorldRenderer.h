@@ -46,9 +46,9 @@ private:
     void DrawShownTexture(FSceneNode* Frame, UTexture* Texture);
     void DrawShownMesh(FSceneNode* Frame, UMesh* Mesh);
 
-    // Members that FViewDrawer uses, too
+    // Members that this class shares with FViewDrawer
     friend class FViewDrawer;
-    FTextureInfo& LockTexture(UTexture* Texture, const FSceneNode& Frame); // for null, returns a grey texture
+    FTextureInfo& LockTexture(UTexture* Texture, const FSceneNode& Frame); // null gives a grey texture
 
     FPlainTexture White{0, 0xFFFFFF}, Grey{1, 0x808080};
     FPlainTexture Glow{2, 0x204060};                      // texture drawn over selected surfaces

@@ -103,8 +103,8 @@ void USoftwareRenderDevice::Lock(FPlane InFlashScale, FPlane InFlashFog, FPlane 
     ProxyBytes.clear();
     OpenProxy = ForcedProxy = INDEX_NONE;
 
-    // Always clears the picture, whatever RenderLockFlags says, because each frame covers the whole picture
-    // anyway.
+    // Clears the picture even if RenderLockFlags doesn't ask for it, because each frame covers the whole
+    // picture anyway.
     Picture->Begin(Viewport->SizeX, Viewport->SizeY, ToPixel(ScreenClear));
     if (!HitData)
     {
@@ -150,8 +150,8 @@ void USoftwareRenderDevice::SetSceneNode(FSceneNode* Frame)
 
 void USoftwareRenderDevice::ReadPixels(FColor* Target)
 {
-    // The viewport's size may have changed since the picture was rendered: copies no more pixels than fit
-    // into Target.
+    // Copies no more pixels than fit into Target, because the viewport's size may have changed since the
+    // picture was rendered.
     const size_t Room = size_t(Viewport->SizeX) * Viewport->SizeY;
     appMemcpy(Target, Pixels.data(), Min(Pixels.size(), Room) * sizeof(DWORD));
 }

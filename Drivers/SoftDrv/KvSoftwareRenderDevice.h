@@ -44,8 +44,8 @@ public:
     void PopHit(INT Size, UBOOL bForce) override;
 
 protected:
-    // Renders a frame that will be shown; derived classes can use a graphics card. Hit tests don't call this:
-    // they always use the processor, as they need only a few pixels.
+    // Renders a frame that will be shown. Derived classes can override this to use a graphics card. Hit tests
+    // don't call this function: they need only a few pixels, so the processor always renders them.
     virtual void Paint(FSoftPicture& Frame, DWORD* FramePixels) { Frame.Finish(FramePixels); }
 
 private:

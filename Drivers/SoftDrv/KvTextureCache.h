@@ -7,8 +7,8 @@
 #include <unordered_map>
 
 // A cache of textures in the software renderer's format. Copies texels when a draw is recorded, because
-// script can change or free the texture before the frame is rendered. All viewports share the cache, because
-// bContentChanged is set only for the first one that locks a changed texture.
+// script can change or free the texture before the frame is rendered. All viewports share the cache: a
+// changed texture has bContentChanged set only for the first viewport that locks it.
 class FTextureCache
 {
 public:
@@ -22,8 +22,8 @@ private:
     struct FEntry
     {
         std::unique_ptr<FTexels> Texels;
-        // Address of the data from which Texels was copied. If a texture's data is at another address, the
-        // texture is a new one that got the index of a destroyed texture.
+        // Address of the data from which Texels was copied. If the data is at another address now, the old
+        // texture was destroyed, and a new texture has the same index.
         const void* Data = nullptr;
         QWORD PaletteCacheID = 0;
         DWORD LastFrame = 0;

@@ -2,7 +2,7 @@
 
 #include <netdb.h>
 
-// Memory to which the system writes until the request is finished.
+// The data of a look-up. The operating system writes to it until the look-up is finished.
 struct FHostLookUp::FRequest
 {
     std::string Host;
@@ -36,8 +36,8 @@ UBOOL FHostLookUp::GetAddress(in_addr& Address) const
     return 1;
 }
 
-// If the request can't be cancelled, leaks its memory, because waiting for the answer could take half a
-// minute.
+// If the look-up can't be cancelled, never frees its data: the operating system may still write to it, and
+// waiting for the end could take half a minute.
 FHostLookUp::~FHostLookUp()
 {
     if (!IsOver() && gai_cancel(&Request->Question) == EAI_NOTCANCELED)

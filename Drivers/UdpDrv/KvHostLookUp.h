@@ -17,7 +17,7 @@ public:
     FHostLookUp& operator=(const FHostLookUp&) = delete;
 
     UBOOL IsOver() const;
-    UBOOL GetAddress(in_addr& Address) const; // valid when the look-up is finished; returns 0 if it failed
+    UBOOL GetAddress(in_addr& Address) const; // call when the look-up is finished; returns 0 if it failed
 
 private:
     struct FRequest;

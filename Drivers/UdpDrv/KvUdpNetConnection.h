@@ -19,8 +19,8 @@ public:
 
     // On a server: a connection to a client that has sent something
     UUdpNetConnection(UUdpNetDriver* InDriver, const sockaddr_in& InAddress);
-    // On a client: a connection to a server. Nothing is sent until its host name is resolved; text messages
-    // are repeated until they arrive.
+    // On a client: a connection to a server. Until the server's host name is resolved, packets are dropped.
+    // No text message gets lost, because text messages are repeated until they arrive.
     UUdpNetConnection(UUdpNetDriver* InDriver, const FURL& InURL);
 
     FString LowLevelGetRemoteAddress() override { return ToText(Address); }

@@ -41,15 +41,16 @@ UBOOL UUdpNetDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FStri
 }
 
 // ---- New clients -------------------------------------------------------------------------------------------
-// Only a datagram that opens a control channel creates a connection, because late datagrams of a closed
-// connection must not reopen it, and sender addresses can be forged. If too many clients are logging in, the
-// oldest one is dropped. Welcomed clients may have much to download. If there are too many of them, the one
-// that has been silent longest is dropped.
+// Only a datagram that opens a control channel creates a connection, so that late datagrams of a closed
+// connection don't reopen it. The number of connections is limited, because sender addresses can be forged.
+// If there are MaxWaiting clients that are still logging in, the oldest one is dropped. If there are
+// MaxWelcomed clients that were accepted but may still be downloading files, the one that has been silent
+// longest is dropped.
 
 static constexpr INT MaxWaiting = 100, MaxWelcomed = 100;
 
-// Returns whether the datagram's first bunch opens a control channel. The bunch follows the packet number and
-// the acknowledgements.
+// Returns whether the datagram opens a control channel. This depends on its first bunch (a piece of a
+// channel's data), which follows the packet number and the acknowledgements.
 static UBOOL OpensControlChannel(const FDatagram& Datagram)
 {
     FBitReader Reader(Datagram.Data, Datagram.Size * 8);

@@ -87,7 +87,8 @@ sockaddr_in FUdpSocket::GetLocalAddress() const
     getsockname(Handle, reinterpret_cast<sockaddr*>(&Bound), &Size);
 
     const INT Probe = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    // 192.0.2.1, an address that is reserved for documentation
+    // Any address outside of this machine would do. 192.0.2.1 is reserved for documentation, so it belongs to
+    // nobody.
     const sockaddr_in Anywhere = MakeAddress(0xC0000201, 9);
     if (connect(Probe, General(Anywhere), sizeof(Anywhere)) == 0)
         getsockname(Probe, reinterpret_cast<sockaddr*>(&Outward), &(Size = sizeof(Outward)));

@@ -17,7 +17,7 @@ struct FDatagram
     static constexpr INT MaxSize = 512;
 
     sockaddr_in Sender;
-    INT Size; // exceeds MaxSize if the datagram was longer; the rest is lost
+    INT Size; // size in bytes; if it exceeds MaxSize, the datagram was cut off
     BYTE Data[MaxSize];
 };
 
@@ -38,7 +38,7 @@ public:
     // Receives the datagrams that have arrived, MaxReceived at most. Returns their number.
     static constexpr INT MaxReceived = 16;
     INT Receive(FDatagram (&Datagrams)[MaxReceived]);
-    sockaddr_in GetLocalAddress() const; // the address under which others can reach this machine
+    sockaddr_in GetLocalAddress() const; // the address under which other machines can reach this one
 
 private:
     INT Handle = -1;

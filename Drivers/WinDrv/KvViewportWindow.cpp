@@ -32,7 +32,7 @@ void WViewportWindow::OnDestroy()
 
 void WViewportWindow::OnClose()
 {
-    delete Viewport; // the viewport also deletes this window
+    delete Viewport; // deleting the viewport also deletes this window
 }
 
 void WViewportWindow::OnSetFocus()
@@ -77,7 +77,7 @@ void WViewportWindow::Press(EInputKey Button, DWORD Flags, INT X, INT Y)
     {
         Travel = 0;
         if (GIsEditor)
-            OnMouseMove(Flags, X, Y); // reports the position first, as a drag may start there
+            OnMouseMove(Flags, X, Y); // reports the mouse position first, as a drag may start there
         Viewport->SetDrag(1);
     }
     Viewport->InputEvent(Button, IST_Press);

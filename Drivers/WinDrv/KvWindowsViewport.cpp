@@ -56,7 +56,8 @@ void UWindowsViewport::OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX,
     if (!Window)
     {
         Window = new WViewportWindow(this);
-        // The game's window has the title of the game's menu. The editor's views have the product's name.
+        // The title of the game's window is that of the main menu. The editor's views have the product's
+        // name.
         const TCHAR* Title = GIsEditor ? LocalizeGeneral("Product", TEXT("Core"))
                                        : LocalizeGeneral("MainMenu", TEXT("Startup"));
         Window->PerformCreateWindowEx(Title, WS_Opaque | (ParentWindow ? DWORD(WS_Child) : 0),
@@ -180,8 +181,8 @@ void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnl
     unguard;
 }
 
-// Captures or releases the mouse. While the window has the focus, the mouse is always captured in full
-// screen, and otherwise only if the engine requests it.
+// Captures or releases the mouse. It is captured only while the window has the focus: in full screen always,
+// otherwise if the engine requests it.
 void UWindowsViewport::HoldMouse()
 {
     if (Window)
@@ -196,8 +197,8 @@ void UWindowsViewport::ReadInput(FLOAT DeltaSeconds)
     unguard;
 }
 
-// Reads only the joystick, because keys and the mouse send events. An axis acts like a key that is held for a
-// fraction of the frame.
+// Reads only the joystick, because the keyboard and the mouse report their input as events. A joystick axis
+// acts like a key that is held for a part of the frame.
 void UWindowsViewport::UpdateInput(UBOOL Reset)
 {
     guard(UWindowsViewport::UpdateInput);

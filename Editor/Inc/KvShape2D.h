@@ -44,7 +44,7 @@ struct EDITOR_API FSegment
     FShapeVertex Vertex[2];
     FShapeVertex ControlPoint[2];
     INT SegType = SEGTYPE_Linear;
-    INT DetailLevel = 10; // number of points into which a curve is divided, without its ends
+    INT DetailLevel = 10; // number of points that approximate a curve, without its ends
 
     INT GetDetail() const
     {
@@ -98,8 +98,8 @@ private:
     struct FTreeNode
     {
         INT VertexIndex = INDEX_NONE;
-        // Children in the k-d tree: [0] has smaller coordinates than this vertex on the node's axis, [1] the
-        // others.
+        // Children in the k-d tree. On this node's axis, the vertices below [0] have smaller coordinates than
+        // this node's vertex. All others are below [1].
         INT Child[2] = {INDEX_NONE, INDEX_NONE};
     };
     struct FDelaunayQueueEntry
@@ -199,7 +199,7 @@ public:
 private:
     template<class T>
     void ForEachPoint(const T& Do);
-    // How many times a brush repeats the triangles of an outline, and how many times its sides
+    // How often a brush contains the triangles of an outline, and how often the outline's sides
     struct FRepeats
     {
         INT Triangles, Sides;

@@ -24,7 +24,7 @@ public:
     // Draws the view. Clickable objects are drawn within a hit proxy, which gets the clicks.
     virtual void Draw(UEditorEngine& Editor, FSceneNode* Frame) const = 0;
 
-    // Can change the camera before the view is drawn, including its view mode. The old values are restored
+    // Can change the camera, including its view mode, before the view is drawn. The old values are restored
     // after drawing.
     virtual void PlaceCamera(UEditorEngine& Editor, APlayerPawn* Camera) const {}
 
@@ -45,8 +45,8 @@ private:
     static inline const FViewKind* List = nullptr;
 };
 
-// Registers a function that draws something more in level views, such as the path of a cut scene. The
-// function isn't called when the view is drawn to find what was clicked.
+// Registers a function that draws additional marks in level views, such as the path of a cut scene. The marks
+// can't be clicked: the function isn't called when the view is drawn to find what was clicked.
 //
 //     static const FLevelMark Way(DrawWay);
 class FLevelMark

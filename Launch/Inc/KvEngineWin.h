@@ -21,7 +21,7 @@ void LeaveSettings();
 void MainLoop(UEngine* Engine);
 
 // Shows a splash picture in the middle of the screen while the program is busy. An empty name shows the last
-// one again.
+// picture again.
 void ShowSplash(const TCHAR* Filename);
 void HideSplash();
 UBOOL IsSplashShown();

@@ -25,7 +25,7 @@ public:
 private:
     struct FTag
     {
-        const TCHAR* Name; // equal names have the same pointer, ignoring letter case
+        const TCHAR* Name; // names that differ only in letter case share one pointer
         FTag* Parent;
         INT Entries = 0; // number of nested SetTag calls with this tag
         std::vector<std::unique_ptr<FTag>> Children = {};

@@ -1,5 +1,5 @@
 #pragma once
-// Builds meshes from code, with or without bones. Their parts are boxes and solids of revolution.
+// Builds meshes, with or without bones, from boxes and solids of revolution.
 
 #include <functional>
 #include <vector>
@@ -87,8 +87,8 @@ class LEVELTOOLS_API FFigure
 public:
     INT Bone(const TCHAR* Name, INT Parent, const FVector& Point);
 
-    // Box and Add add a shape to a bone. The side that touches the bone's joint also moves with the bone's
-    // parent, so that the joint bends without a gap.
+    // Box and Add add a shape to a bone. The shape's side at the bone's joint moves with the bone and with
+    // its parent, so that the joint bends without a gap.
     void Box(INT Bone, const FVector& Min, const FVector& Max);
     void Add(INT Bone, const FMeshShape& Shape);
     void SetMaterial(UTexture* Texture, DWORD PolyFlags = 0) { Skin.SetMaterial(Texture, PolyFlags); }
@@ -123,7 +123,7 @@ private:
         std::vector<FPose> Frames;
         std::vector<std::pair<FLOAT, const TCHAR*>> Notifies;
     };
-    // The bone of a skin point. If bAtJoint, the point also moves with the bone's parent.
+    // The bone of a skin point. If bAtJoint, the point moves with this bone and with its parent.
     struct FSkinPoint
     {
         INT Bone;

@@ -53,8 +53,8 @@ LEVELTOOLS_API UBOOL IsStaticLight(const AActor* Actor);
 LEVELTOOLS_API TArray<FPoly> MakePrism(const TArray<FVector>& Outline, const FVector& Depth);
 LEVELTOOLS_API TArray<FPoly> MakeBox(const FVector& Min, const FVector& Max);
 
-// Builds the navigation network: deletes all edges between navigation points, and adds those that pawns can
-// use, also through doors and by lifts and teleporters. Gives each item its own navigation point.
+// Builds the navigation network: deletes all edges between navigation points, and adds an edge for each way
+// that pawns can take, including doors, lifts and teleporters. Gives each item its own navigation point.
 LEVELTOOLS_API void LinkPoints(ULevel* Level);
 
 // Places automatic navigation points where a scout pawn finds that one is needed. Replaces those placed

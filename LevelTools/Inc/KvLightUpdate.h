@@ -44,9 +44,10 @@ constexpr SQWORD UnlimitedRays = std::numeric_limits<SQWORD>::max();
 // Updates a level's light maps, using all of its static lights. Light that the change can't affect is copied
 // from Kept.
 //
-// MaxRays limits the time: a ray is one line check from a light to a point of a surface. If the affected
-// surfaces need more rays, they get no light map and are drawn fully bright. If only the surfaces that had no
-// light map before exceed the limit, only these stay bright. Movers are always lit.
+// MaxRays limits the time: a ray is one line check from a light to a point of a surface. Surfaces that get no
+// light map because of this limit are drawn fully bright. The surfaces that had a light map before are lit if
+// MaxRays is enough for all of them. The others are lit only if the rays that remain are enough for all of
+// these. Movers are always lit.
 //
 // bNewSurfaces: the geometry was built in the same undo step, so all surfaces are already recorded for undo.
 LEVELTOOLS_API void UpdateLights(ULevel* Level, const FKeptLight& Kept, const FLightChange& Change,

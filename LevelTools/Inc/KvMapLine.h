@@ -35,8 +35,8 @@ public:
     const FMapValue* Find(const TCHAR* Key) const;
     FString Get(const TCHAR* Key, const TCHAR* Default = TEXT("")) const; // returns the value without quotes
     TArray<FLOAT> GetNumbers(const TCHAR* Key) const; // reads "(1,2,3)"; empty if the key is missing
-    // Returns the index of the key's value in Words, or 0 if the key is missing. Throws an error message for
-    // any other value.
+    // Returns the index of the key's value in Words, or 0 if the key is missing. Throws an error message if
+    // Words doesn't contain the value.
     INT GetChoice(const TCHAR* Key, std::initializer_list<const TCHAR*> Words) const;
 
 private:

@@ -207,8 +207,8 @@ public:
                 Flat += FVector(Corner | U, Corner | V, Corner | Normal);
             }
         Origin = U * Flat.Min.X + V * Flat.Min.Y + Normal * Flat.Min.Z;
-        // Returns the number of grid points in a range. The result is a floating-point number, because the
-        // first results can exceed the range of INT.
+        // Returns the number of grid points in a range. The result is a floating-point number, because it can
+        // exceed the range of INT while Step is still small.
         const auto CountPoints = [this](FLOAT Low, FLOAT High) { return std::ceil((High - Low) / Step) + 1; };
         while (CountPoints(Flat.Min.X, Flat.Max.X) * CountPoints(Flat.Min.Y, Flat.Max.Y) >
                FLightMapIndex::MAX_POINTS)

@@ -63,9 +63,8 @@ protected:
             Audio->SetViewport(Viewport);
         return Audio;
     }
-    // Waits until Seconds more of sound have been written to the file. The time counts from the first frame
-    // on: on a busy machine the output falls behind the clock, and then the missing sound is written all at
-    // once.
+    // Waits until Seconds more of sound have been written to the file. Starts counting after the first frame,
+    // because on a busy machine this frame writes all sound that is overdue.
     void Play(FLOAT Seconds, UBOOL HasFrames = 1)
     {
         constexpr INT FewestFrames = 20; // enough frames to fill the buffers of streams

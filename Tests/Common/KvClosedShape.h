@@ -1,5 +1,5 @@
 #pragma once
-// Measures whether the faces of a brush enclose its shape.
+// Checks whether the faces of a brush form a closed surface.
 
 #include <algorithm>
 #include <array>

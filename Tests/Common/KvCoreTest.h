@@ -1,5 +1,5 @@
 #pragma once
-// Starts the parts of Core that its base classes need, without a host program: memory, names, and output
+// Starts the services that the core's basic classes need, without a host program: memory, names, and output
 // devices that record their lines for checking.
 
 #include <algorithm>

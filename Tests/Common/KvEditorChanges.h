@@ -1,8 +1,9 @@
 #pragma once
-// All editor commands that change the level, for the tests that run each of them, such as those of undo. In
-// each row, only the command after the last ";" is tested: the commands before it prepare the level.
+// All editor commands that change the level, for tests that run each of these commands, such as the undo
+// tests. In each row, only the command after the last ";" is tested: the commands before it prepare the
+// level.
 //
-// Add a row here for each new command: all these tests then include it. "@" stands for the test's folder.
+// Add a row here for each new command, so that these tests include it. "@" stands for the test's folder.
 
 #include "KvEditorTest.h"
 

@@ -1,6 +1,6 @@
 #pragma once
-// Two packages with replicated classes (Game, and Base which it builds on), and a package map that numbers
-// them.
+// Two packages with replicated classes, and a package map that numbers these classes. Package Game builds on
+// package Base.
 
 #include "KvPackageFixture.h"
 #include "KvAssembler.h"

@@ -2,8 +2,8 @@
 
 #include "Core.h"
 
-// Serialises data in a package file's format, but with references and names as this process's pointers and
-// indices. Use it as TPointerArchive<FBufferReader>.
+// Serialises data in the format of package files, except for references and names: these are stored as
+// pointers and name indices of this process. Use the class as TPointerArchive<FBufferReader>.
 template<class TBase>
 class TPointerArchive : public TBase
 {

@@ -19,8 +19,8 @@ protected:
         GIsClient = GIsServer = GIsScriptable = 1;
     }
 
-    // Starts the core in a child process and runs some code there. The core loads packages from the folder of
-    // its module.
+    // Starts the core in a child process and runs some code there. Packages are loaded from the folder that
+    // contains the core's module.
     template<class T>
     static void RunInCore(T Action)
     {

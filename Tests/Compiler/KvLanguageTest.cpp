@@ -60,8 +60,8 @@ TEST_F(FLanguageTest, TheExamplesInTheDocumentationCompile)
         });
 }
 
-// Types and objects that a class uses can be in packages that aren't loaded yet. Loading them loads the super
-// class again, too, if its own package was closed.
+// A class can use types and objects of packages that aren't loaded yet. Loading these packages can load the
+// super class a second time, if its own package was closed. The class must compile nevertheless.
 TEST_F(FLanguageTest, AClassCompilesWhileItsSuperClassIsLoadedAgain)
 {
     RunInCore(

@@ -1,4 +1,4 @@
-// A code module with a deliberate mistake: its class is neither saved in its package, nor does it declare its
+// A code module with a deliberate mistake: its class isn't saved in its package, and doesn't declare its
 // members at program start.
 
 #include "KvClassTable.h"

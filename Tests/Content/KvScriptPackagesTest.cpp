@@ -17,8 +17,8 @@ class FScriptPackagesTest : public FProgramTest
 protected:
     FScriptPackagesTest() { setenv("HOME", Scratch.c_str(), 1); }
 
-    // Starts the core in a child process and runs some code there. The core loads packages from the folder of
-    // its module.
+    // Starts the core in a child process and runs some code there. Packages are loaded from the folder that
+    // contains the core's module.
     template<class T>
     static void RunInCore(T Action)
     {
@@ -78,7 +78,8 @@ TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
             UObject::StaticExec(TEXT("SET Object Outer None"), *GNull);
             EXPECT_TRUE(GSys->GetOuter());
 
-            // Calls a native function that has no number through ProcessEvent, as native code calls events.
+            // Calls a native function through ProcessEvent, as native code calls events. The function has no
+            // number, so it isn't in the table of native functions.
             FString Language;
             GSys->ProcessEvent(GSys->FindFunctionChecked(TEXT("GetLanguage")), &Language);
             EXPECT_EQ(Language, TEXT("int"));

@@ -149,7 +149,8 @@ TEST_F(FCardTest, ChangingDevicesLeavesNoMemoryBehind)
              for (INT i = 0; i < 20; i++)
                  ChangeAll();
              EXPECT_EQ(CountDevices(), NumDevices);
-             // a leak of each frame's pixels would take more
+             // Checks that memory use has hardly grown: if each frame's pixels leaked, it would exceed this
+             // limit.
              EXPECT_LT(mallinfo2().uordblks, Bytes + (1 << 19));
              for (UViewport* View : Views)
              {

@@ -149,7 +149,7 @@ TEST_F(FGameMenuTest, ANewGameGetsTheCommandLineAndTheSettings)
     EXPECT_THAT(Settings, Not(HasSubstr("Late=1")));
 }
 
-// If the user starts the program a second time, it passes its command line to the running one.
+// If the program is started again while it runs, the new process passes its command line to the running one.
 TEST_F(FGameMenuTest, ASecondStartBeginsItsGameOrRaisesTheMenu)
 {
     RunMenu(

@@ -8,7 +8,8 @@
 using testing::Each;
 using testing::ElementsAre;
 
-// SizeX isn't a multiple of the number of pixels that are filled at once
+// SizeX isn't a multiple of the number of pixels that are filled at once, so that the rest of a row is
+// tested, too.
 static constexpr INT SizeX = 60, SizeY = 40;
 static constexpr FLOAT ProjZ = 30.f;
 static constexpr DWORD Nothing = 0x123456;

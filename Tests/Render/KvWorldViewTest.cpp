@@ -73,7 +73,7 @@ TEST_F(FWorldViewTest, ClicksHitWhatALineMeets)
     EXPECT_LE(NumWrong, 5); // click and ray may differ at pixels where two surfaces meet
 }
 
-// Clicks pass through decals, and also hit selected walls.
+// Clicks pass through decals. They hit selected walls like any other wall.
 TEST_F(FWorldViewTest, ClicksPassThroughMarks)
 {
     CutRoom();

@@ -139,7 +139,8 @@ TEST_F(FUdpDrvTest, OnlyTheOpeningOfAControlChannelMakesAConnection)
     EXPECT_EQ(Server->ClientConnections.Num(), 1);
 }
 
-// More datagrams than one system call returns. The longest one is lost.
+// Sends more datagrams than one system call returns. One of them is longer than allowed, and must be the only
+// one that is lost.
 TEST_F(FUdpDrvTest, ATickReceivesAllDatagrams)
 {
     TArray<BYTE> TooLong = MakePacket(1);
@@ -184,8 +185,8 @@ TEST_F(FUdpDrvTest, WhoNeverJoinsMakesRoom)
     EXPECT_EQ(Server->ClientConnections(0)->LoginStep, LOGIN_Joined);
 }
 
-// The default settings must contain these values: without them the game would stop, or players wouldn't see
-// each other.
+// The default settings must contain valid time limits and rates: without them the game would stop, or players
+// wouldn't see each other.
 TEST_F(FUdpDrvTest, SettingsShip)
 {
     for (UClass* Class : {UUdpNetDriver::StaticClass(), UDemoRecDriver::StaticClass()})

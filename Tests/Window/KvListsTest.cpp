@@ -74,7 +74,7 @@ TEST_F(FWindowTest, OnlyAPickedRowAndEnterAreChoicesInAComboBox)
             EXPECT_THAT(Window.TakeNotes(), ElementsAre());
             User.Key("Return");
             User.Pick(1, "map new");
-            User.Pick(1, "map new"); // picking the current row again is reported too
+            User.Pick(1, "map new"); // picking the row that is already the current one is reported, too
             EXPECT_THAT(Window.TakeNotes(), ElementsAre("enter map save", "pick map new", "pick map new"));
         });
 }
@@ -190,7 +190,7 @@ TEST_F(FWindowTest, ATreeIsFilledWhenItsRowsOpen)
             EXPECT_THAT(Window.TakeNotes(), ElementsAre());
             User.DoubleClickRow(4, "Pawn"); // "Pawn" was selected automatically when "Light" was deleted
             EXPECT_THAT(Window.TakeNotes(), ElementsAre("open"));
-            EXPECT_TRUE(Window.Tree.DeleteItem(Actor)); // also deletes the child rows
+            EXPECT_TRUE(Window.Tree.DeleteItem(Actor)); // deletes the row and its child rows
             EXPECT_EQ(Window.Tree.GetCurrentItem(), 0);
         });
 }

@@ -74,7 +74,7 @@ struct FNotes : FNotifyHook
     void NotifyPostChange(void* Src) override
     {
         Notes.push_back("post");
-        // The editor's hook refreshes the list after each change, so this one does the same.
+        // Refreshes the list after each change, as the editor does.
         static_cast<WProperties*>(Src)->ForceRefresh();
     }
     void NotifyExec(void*, const TCHAR* Command) override

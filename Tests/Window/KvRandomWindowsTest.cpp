@@ -104,7 +104,7 @@ struct FWorld
         const auto Place = std::find_if(Windows.begin(), Windows.end(),
                                         [&](const auto& Each) { return Each.get() == &Window; });
         const std::unique_ptr<WRandom> Gone =
-            std::move(*Place); // removed from the list first, as the window's destructor can cause steps
+            std::move(*Place); // leaves the list before its destructor runs, which can cause random steps
         Windows.erase(Place);
     }
     void RunModal()

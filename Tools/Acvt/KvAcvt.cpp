@@ -47,7 +47,7 @@ static FChunk FindChunk(const FBytes& File, const char* Id)
     return {};
 }
 
-// Returns the file's samples, or none if the file has another format.
+// Returns the file's samples, or none if their format isn't supported.
 static FSamples ReadWave(const FBytes& File)
 {
     const FChunk Format = FindChunk(File, "fmt "), Data = FindChunk(File, "data");

@@ -5,8 +5,8 @@
 #include <optional>
 #include <string_view>
 
-// The gesture template file (".vtg"), little-endian and without padding: "VTGF", a 16-bit count,
-// the points as pairs of 32-bit floats, and 32 16-bit cells of which the unused ones are 0.
+// The gesture template file (".vtg"), little-endian and without padding: "VTGF", a 16-bit count, the points
+// as pairs of 32-bit floats, and 32 cells of 16 bits each. Unused cells are 0.
 
 constexpr int MaxTemplateCells = 32;
 constexpr int MaxTemplateFileSize = 4 + 2 + 65535 * 8 + MaxTemplateCells * 2;

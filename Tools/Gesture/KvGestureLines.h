@@ -21,7 +21,7 @@ struct GesturePoint
     float X, Y;
 };
 
-// The points of a template. Its size is limited: additional points are ignored.
+// The points of a template. Their number is limited, and additional points are ignored.
 class GesturePointList
 {
 public:
@@ -39,7 +39,7 @@ private:
 };
 
 // The range of coordinates on one axis. A range that is completely outside of the drawing area is extended to
-// its edge, because stored templates were scaled in that way.
+// the area's edge, because stored templates were scaled in that way.
 class GestureExtent
 {
 public:

@@ -15,7 +15,7 @@ GestureCells ExpectedCells(const GestureCells& Template, int Level)
     return Expected;
 }
 
-// Searches the expected cells in the drawn ones, in order. Additional and missing cells count as errors.
+// Searches the drawn cells for the expected ones, in order. Additional and missing cells count as errors.
 GestureScore CompareCells(const GestureCells& Drawn, const GestureCells& Expected)
 {
     std::size_t Matched = 0;

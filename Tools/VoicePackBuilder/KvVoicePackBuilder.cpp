@@ -65,14 +65,14 @@ static EExitCode ImportSounds(const std::string& PackagePath, const std::string&
     const char* Source = SourceDir.c_str();
     const char* Args[] = {"kvcc", "pkg", "import", "sound", Package, Source, "compress", "lipsync", nullptr};
 
-    // If the parent process ignores SIGCHLD, this process does so, too. The system would then discard kvcc's
-    // exit code.
+    // Restores the default handling of SIGCHLD. If the parent process ignores this signal, so does this
+    // process, and the system would discard kvcc's exit code.
     signal(SIGCHLD, SIG_DFL);
     pid_t Tool;
     if (posix_spawnp(&Tool, Args[0], nullptr, nullptr, const_cast<char**>(Args), environ) != 0)
         return FailToLaunch();
-    // Ctrl+C also reaches kvcc, which may end only when it is pressed a second time. Until then, this program
-    // keeps waiting.
+    // Ignores Ctrl+C, which kvcc receives, too. kvcc may end only when Ctrl+C is pressed a second time, and
+    // this program must wait for its end.
     signal(SIGINT, SIG_IGN);
 
     int Status;

@@ -76,15 +76,16 @@ struct FProgramTables : FWindowTables
 // Buttons with the same meaning in every dialog: the first calls OnOk, the second OnClose.
 constexpr INT ID_Ok = 1, ID_Cancel = 2;
 
-// A dialog, made from a table of items. If a member of a derived class is a control with an item's number, it
-// represents this item. The dialog creates the controls for all other items.
+// A dialog, made from a table of items. If a derived class has a member control with the number of an item,
+// this control represents the item. The dialog creates the controls for all other items.
 class WINDOW_API WDialog : public WWindow
 {
     KV_WINDOW_CLASS(WDialog, "Window")
 public:
     WDialog(FName InPersistentName, INT InTemplateId, WWindow* InOwnerWindow = nullptr);
 
-    // Runs the dialog until EndDialog and returns its result, or 0 if the user closes it.
+    // Runs the dialog until EndDialog is called. Returns the result that was passed to EndDialog, or 0 if the
+    // user closes the dialog.
     virtual INT DoModal(const FWindowTables* Module = hInstance);
     virtual void LocalizeText();
 

@@ -41,8 +41,8 @@ public:
 
     WBitmapButton OkButton, BackButton;
 
-    // The dialog's background is the picture Background, or black if that is empty. While bPaint is set, it
-    // is the colour PaintValue instead.
+    // The dialog's background: the colour PaintValue while bPaint is set, or else the picture Background. If
+    // the picture is empty, the background is black.
     CBitmap Background;
     UBOOL bPaint = 0;
     DWORD PaintValue = 0;

@@ -48,6 +48,6 @@ enum EWindowKey : INT
     WK_Quote = 222,
 };
 
-// Returns which of MOUSE_Shift, MOUSE_Ctrl and MOUSE_Alt are pressed: at the time of the event being handled,
-// or else now
+// Returns which of MOUSE_Shift, MOUSE_Ctrl and MOUSE_Alt are pressed. In the handler of an event, returns
+// which were pressed at the time of the event.
 KV_EXPORT DWORD GetKeyFlags();

@@ -95,7 +95,7 @@ public:
                  FName InCategory = NAME_None);
 
     TArray<UObject*> _Objects;
-    void SetObjects(UObject** Objects, INT Count); // first applies typed text to the old objects
+    void SetObjects(UObject** Objects, INT Count); // replaces the objects, but first applies typed text
 
     void Serialize(FArchive& Ar) override;
     const TArray<UObject*>& GetObjects() const override { return ShownObjects; }
@@ -115,8 +115,8 @@ private:
     TArray<UObject*> ShownObjects; // objects for which the rows were made; may be outdated until a refresh
 };
 
-// The base of property windows. When the user closes a top-level one, it notifies its NotifyHook and is
-// deleted.
+// The base of property windows. When the user closes a top-level property window, the window notifies its
+// NotifyHook and is deleted.
 class WINDOW_API WProperties : public WWindow
 {
     KV_WINDOW_CLASS(WProperties, "Window")
@@ -129,9 +129,9 @@ public:
 
     void OpenWindow(FWindowHandle ParentWindow);
     void OpenChildWindow(INT ControlId); // opens the window in place of one of its owner's controls
-    void ForceRefresh();                 // reads all values again; expanded and selected rows stay, by name
-    void ResizeList();                   // call this after adding rows
-    void SendToControl();                // applies typed text to the objects
+    void ForceRefresh();  // reads all values again; rows of the same name stay expanded and selected
+    void ResizeList();    // call this after adding rows
+    void SendToControl(); // applies typed text to the objects
 
     // Asks the program for an object, by sending "BROWSECLASS CLASS=..." or "USECURRENT CLASS=..." to the
     // notify hook. Rows for object references have a button for each of these commands.

@@ -33,7 +33,7 @@ public:
 
     // Selection and search
     FTextRange GetSelection();
-    void SetSelection(INT Start, INT End); // also scrolls to the selection
+    void SetSelection(INT Start, INT End); // selects a text and scrolls to it
     INT GetTopLine();
     void ScrollToLine(INT Line); // scrolls the line to the top, if enough lines follow
 

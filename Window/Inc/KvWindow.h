@@ -115,9 +115,9 @@ public:                                                                         
                                                                                                              \
 private:
 
-// A window, and the object that handles its messages. The object can outlive its native window, which the
-// user can close or which is destroyed with its parent. Deleting the object destroys the native window. It
-// may be deleted in its own handlers, if they access no member afterwards.
+// A window, and the object that handles its messages. The object can outlive its native window, which is
+// destroyed when the user closes it or when its parent is destroyed. Deleting the object destroys the native
+// window. A handler may delete its own object, if it accesses no member afterwards.
 //
 // If a handler throws the text "NoRoute", the message goes to CallDefaultProc.
 class WINDOW_API WWindow
@@ -192,7 +192,7 @@ public:
     UBOOL IsMaximized();
     void SetMinimized(UBOOL Minimized); // restoring a window brings back its old size
     UBOOL IsMinimized();
-    void BringWindowToTop(); // also restores a minimised window
+    void BringWindowToTop(); // activates the window, and restores it if it is minimised
     void SetFocus();
     UBOOL HasFocus();
     void SetNotifyHook(FNotifyHook* Hook) { NotifyHook = Hook; }
@@ -202,16 +202,16 @@ public:
     void SetMouseCapture(UBOOL Capture);
 
     void SetPointer(EPointer Pointer);
-    void SetFont(EWindowFont Font); // also applies to child windows
+    void SetFont(EWindowFont Font); // sets the font of this window and of its child windows
 
     void SetMenu(std::unique_ptr<class FMenu> InMenu); // null removes the menu
     FMenu* GetMenu() const { return Menu.get(); }
     void SetToolTip(const TCHAR* Text);
     void SetCaptioned(UBOOL Captioned); // for windows with WS_Caption: adds or removes the border
 
-    // Moves a top-level window into another one, without its border; 0 makes it a top-level window again,
-    // with its old position and size. As a child, it is destroyed with its parent. In handlers of the
-    // window's own input, post a command instead of calling this directly.
+    // Moves a top-level window into the window Parent, without its border. If Parent is 0, makes it a
+    // top-level window again, with its old position and size. A child window is destroyed with its parent. A
+    // handler of the window's own input must not call this directly, but post a command that does.
     void SetParent(FWindowHandle Parent);
 
     // Calls OnTimer periodically, until the window is destroyed or the time is set to 0. Each window has one

@@ -8,11 +8,11 @@ void* WComboBox::CreateNative(void* Parent, DWORD Style)
     FNativeComboBox* Box = new FNativeComboBox(AsParent(Parent));
     Box->setEditable(Style & COMBO_Editable);
     if (Box->isEditable())
-        Box->setCompleter(nullptr); // automatic completion would change the typed text
+        Box->setCompleter(nullptr); // turns off automatic completion, which would change the typed text
     Box->setInsertPolicy(QComboBox::NoInsert);
     Box->setProperty("Sorted", bool(Style & LIST_Sorted));
     Box->setFocusPolicy(Style & COMBO_Editable ? Qt::StrongFocus
-                                               : Qt::TabFocus); // a click doesn't take the focus
+                                               : Qt::TabFocus); // a click focuses only editable boxes
     const auto Choose = [](WWindow& Window)
     {
         const FDelegate Handler = static_cast<WComboBox&>(Window).SelectionChangeDelegate;

@@ -84,8 +84,8 @@ void WButton::Report()
         SendCommand(OwnerWindow->hWnd, WC_Click, ControlId);
 }
 
-// A focused button is the dialog's default button, so that Enter presses it. When the button loses the focus,
-// this class restores its own default state, which the toolkit would forget.
+// A focused button is the dialog's default button, so that Enter presses it. When it loses the focus, this
+// class restores the button's original state, which the toolkit would forget.
 class FNativeButton : public QPushButton
 {
 public:

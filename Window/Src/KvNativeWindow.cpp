@@ -235,8 +235,9 @@ void FNativeWindow::HandleTravel(QPoint Point)
 
 void FNativeWindow::SetMouseCapture(UBOOL Capture)
 {
-    // Doesn't capture the mouse outside of the window, where the user may be dragging its border. In full
-    // screen there is no border, but the window may still be growing.
+    // Doesn't capture the mouse outside of the window, where the user may be dragging its border. A
+    // full-screen window is an exception: it has no border, and the mouse may be outside only because the
+    // window is still growing.
     const QPoint Point = QCursor::pos();
     if (Capture == bCaptured || (Capture && !isFullScreen() && !rect().contains(mapFromGlobal(Point))))
         return;

@@ -268,7 +268,8 @@ public:
         ForEachRow({}, [this](const QModelIndex& Row, const QString& Path)
                    { Tree->setExpanded(Row, Opened.contains(Path)); });
         const auto Triggers = Tree->editTriggers();
-        // Without these settings, selecting a row would take the focus and expand the row's parents.
+        // Changes these settings for a moment. Otherwise selecting a row would take the focus and expand the
+        // row's parents.
         Tree->setEditTriggers(QAbstractItemView::NoEditTriggers);
         Tree->setAutoScroll(false);
         const QModelIndex Selected = FindRow(CurrentPath).siblingAtColumn(Column);
@@ -381,7 +382,7 @@ void WProperties::OnDestroy()
 
 void WProperties::ForceRefresh()
 {
-    if (!hWnd || RunningEdits) // does nothing during a change: FEdit refreshes the window at its end
+    if (!hWnd || RunningEdits) // does nothing during a change, because FEdit refreshes the window afterwards
         return;
     GetNative(*this)->Reset([this] { GetRoot()->Empty(); });
     if (!Title.Len())

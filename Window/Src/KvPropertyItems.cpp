@@ -143,7 +143,7 @@ FString FPropertyItem::GetText() const
         First = Value;
     }
     FString Text;
-    if (First) // passes the value as its own default, so that a struct exports all its members
+    if (First) // the same pointer for value and default makes a struct export all its members
         Property->ExportTextItem(Text, First, First, PORT_Localized);
     return Text;
 }

@@ -116,8 +116,8 @@ QPoint FNative::GetMousePlace()
 
 // ---- The pump ----------------------------------------------------------------------------------------------
 
-// Widgets destroyed inside of a handler, possibly their own. deleteLater would free them in a nested event
-// loop, while their functions are still running.
+// Widgets of windows that were destroyed while a handler was running. deleteLater would free them in a nested
+// event loop, while their own functions can still be running.
 static std::vector<QPointer<QWidget>> Discarded;
 
 static void Free(QWidget* Widget)

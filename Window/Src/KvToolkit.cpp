@@ -14,9 +14,9 @@ static void LogToolkitMessage(QtMsgType, const QMessageLogContext&, const QStrin
         GLog->Log(FromNativeText(Text));
 }
 
-// Adjusts the toolkit's style: Alt alone doesn't activate the menu, as views use it with other keys. Scroll
-// bars have no context menu, which would run an event loop. Tool tips also appear while another window of the
-// program is active.
+// Adjusts the toolkit's style: Alt alone doesn't activate the menu, as views use Alt together with other
+// keys. Scroll bars have no context menu, because it would run an event loop. Tool tips also appear while
+// another window of the program is active.
 class FQuietStyle : public QProxyStyle
 {
 public:
@@ -40,8 +40,8 @@ void StartToolkit()
 {
     if (QCoreApplication::instance())
         return;
-    // Tries "xcb" first, which fails without a display. The program's own switches aren't passed to the
-    // toolkit.
+    // Tries the platform "xcb" first, and uses "offscreen" if there is no display. The program's own switches
+    // aren't passed to the toolkit.
     static std::string Args[] = {appToUtf8(appPackage()), "-platform", "xcb;offscreen"};
     static char* ArgList[] = {Args[0].data(), Args[1].data(), Args[2].data(), nullptr};
     static int ArgCount = qEnvironmentVariableIsSet("QT_QPA_PLATFORM") ? 1 : 3;
@@ -49,8 +49,8 @@ void StartToolkit()
     // Makes child windows repaint when they are moved, instead of copying their old pixels, which can contain
     // parts of other windows.
     qputenv("QT_NO_FAST_MOVE", "1");
-    // File dialogs compile their name filters again for each file. Generating machine code for a filter takes
-    // longer than using it once, and several times longer in an emulator.
+    // Turns off machine code for regular expressions. File dialogs compile their name filters again for each
+    // file. Generating machine code for a filter takes longer than using it once.
     qputenv("QT_ENABLE_REGEXP_JIT", "0");
     new QApplication(ArgCount, ArgList); // never deleted, as static objects can use it until the process ends
     setlocale(LC_NUMERIC, "C");          // restores the locale that the toolkit has changed

@@ -25,7 +25,7 @@ static void CopyShifted(BYTE* Dest, const BYTE* Src, INT Shift, INT Bytes)
     INT i = 0;
     for (; i + 16 <= Bytes; i += 16) // the compiler turns the loop over four words into vector instructions
     {
-        DWORD Words[4], Following[4]; // Following starts one byte later, and completes the highest bits
+        DWORD Words[4], Following[4]; // Following, one byte later, supplies the highest bits
         std::memcpy(Words, Src + i, sizeof(Words));
         std::memcpy(Following, Src + i + 1, sizeof(Following));
         for (INT Word = 0; Word < 4; Word++)
@@ -72,7 +72,8 @@ static INT CountFixedBits(DWORD ValueMax)
     return ValueMax > 1 ? std::bit_width(ValueMax - 1) - 1 : 0;
 }
 
-// Returns MAXINT, which no stream can hold, if the number is negative or too large.
+// Converts a length from bytes to bits. For a negative or too large length, returns MAXINT, which no stream
+// can hold.
 static INT ToBits(INT LengthBytes)
 {
     return DWORD(LengthBytes) <= MAXINT / 8 ? LengthBytes * 8 : MAXINT;
@@ -178,7 +179,7 @@ void FBitReader::SetData(FBitReader& Src, INT CountBits)
     const INT Size = (CountBits + 7) >> 3;
     Buffer.Empty(Size);
     Buffer.Add(Size);
-    // SerializeBits also clears the unused bits of the last byte
+    // SerializeBits copies the bits, and clears the unused bits of the last byte.
     Src.SerializeBits(Buffer.GetData(), CountBits);
     unguard;
 }

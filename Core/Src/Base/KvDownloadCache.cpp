@@ -4,8 +4,8 @@
 #include "KvProcess.h"
 #include "Core.h"
 
-// Returns whether a running process is still downloading to this file. Its name is "PROCESS-NUMBER.tmp",
-// where PROCESS is the process id.
+// Returns whether a running process is still downloading to this file. Such a file is named
+// "PROCESS-NUMBER.tmp", where PROCESS is the process id.
 static UBOOL IsInUse(const FString& Path)
 {
     const FString Name = appGetFilePart(*Path);

@@ -191,6 +191,6 @@ void appCreateTempFilename(const TCHAR* Path, TCHAR (&Result)[256])
     do
     {
         if (appSprintf(Result, TEXT("%s%04X.tmp"), Path, Counter++) < 0)
-            Result[0] = 0; // returns an empty name instead of a truncated one
+            Result[0] = 0; // the name is too long: returns an empty one
     } while (GFileManager->FileSize(Result) > 0);
 }

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <string>
 
-// Writes into a bounded buffer and remembers whether it was too small.
+// Writes into a buffer of limited size, and remembers whether the buffer was too small.
 class FFormatOutput
 {
 public:

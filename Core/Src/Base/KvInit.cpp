@@ -42,8 +42,8 @@ static FString ChooseIni(const TCHAR* Switch, const TCHAR* Name)
     return Parse(appCmdLine(), Switch, Filename) ? Filename : FString(appUserDir()) + Name + TEXT(".ini");
 }
 
-// Copies the default settings to the user's file if that file is missing or older, or if Force is set.
-// Returns whether the file was written.
+// Copies the default settings to the user's file if that file is missing or older than the default settings,
+// or if Force is set. Returns whether the file was written.
 static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL Force)
 {
     const UBOOL IsUnreadable = GFileManager->FileSize(*Filename) < 0 && appFileExists(*Filename);
@@ -59,8 +59,8 @@ static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL
     return Saved;
 }
 
-// Returns whether the user's settings file is missing although there are default settings: it couldn't be
-// written. The program then uses the default settings read-only.
+// Returns whether the user's settings file is missing although there are default settings. This happens if
+// the file can't be written. The program then reads the default settings, and saves no changes.
 static UBOOL HasNoCopy(const FString& Filename, const TCHAR* DefaultName)
 {
     return GFileManager->FileSize(*Filename) < 0 && GFileManager->FileSize(DefaultName) > 0;
@@ -74,8 +74,8 @@ static void OpenConfig(const TCHAR* Package, FConfigCache* (*ConfigFactory)(), U
     const FString UserIni = ChooseIni(TEXT("USERINI="), TEXT("User"));
     if (RequireConfig)
     {
-        // The user's file is also reset if Default.ini is newer. It isn't reset at the first start of each
-        // program, because all programs share it.
+        // The user's file is reset if its own defaults or Default.ini are newer. The first start of a program
+        // doesn't reset it: each program has its own system settings, but all programs share the user's file.
         const UBOOL IsOld = GFileManager->GetGlobalTime(DefaultIni) > GFileManager->GetGlobalTime(*UserIni);
         RefreshIni(SystemIni, DefaultIni, 0);
         RefreshIni(UserIni, DefaultUserIni, IsOld);

@@ -2,8 +2,8 @@
 
 #include "Core.h"
 
-// Returns whether a line is suppressed. Fatal errors never are, because the code that reports them relies on
-// Log not returning. Script frames report fatal errors as NAME_Critical.
+// Returns whether a line is suppressed. Fatal errors are never suppressed, because the code that reports them
+// relies on Log not returning. A script frame reports its fatal errors as NAME_Critical.
 static UBOOL IsDropped(const FOutputDevice* Device, EName Event)
 {
     const UBOOL IsFatal = Device == GError || (Event == NAME_Critical && Device != GLog);

@@ -132,8 +132,8 @@ UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, FLOAT& Value)
     return Text != nullptr;
 }
 
-// Parses an integer smaller than INT. Returns 0 if no digit follows Match, so that a missing number isn't
-// taken for 0.
+// Parses an integer of a type smaller than INT. Fails if there is no number behind Match, although appAtoi
+// then returns 0.
 template<class T>
 static UBOOL ParseSmall(const TCHAR* Stream, const TCHAR* Match, T& Value)
 {

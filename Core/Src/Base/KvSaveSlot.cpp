@@ -22,11 +22,11 @@ const TCHAR* appSetSaveSlotDir(INT Slot)
 // The slot whose data the cache contains; empty while the cache belongs to another program's game
 static FString GCachedSlot;
 
-// Whether the cache contains all levels of the slot. If not, the missing ones were never visited in this
-// game.
+// Whether all files of the slot were copied to the cache. If not, saving deletes no files from the slot: a
+// file may be missing from the cache only because it couldn't be copied.
 static UBOOL GIsCacheWhole = 0;
 
-// Returns the names of the non-empty files in a directory. Empty files are ignored.
+// Returns the names of the files in a directory, except empty files.
 static TArray<FString> FindFilledFiles(const FString& Directory, const TCHAR* Wildcard)
 {
     TArray<FString> Result;
@@ -66,8 +66,8 @@ static struct
     FString Folder;
 } GLockedSlot;
 
-// Returns whether this program has locked the save slot, and tries to lock it if not. If another program had
-// the slot before, the cache still contains that program's game and is loaded again.
+// Returns whether this program has locked the save slot, and tries to lock it if not. If the cache doesn't
+// contain this slot's game after locking, fills the cache from the slot.
 UBOOL appOwnsSaveSlot()
 {
     if (GLockedSlot.Lock && GLockedSlot.Folder == appSaveSlotDir())

@@ -46,8 +46,8 @@ static void Crash(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // Console commands that restart the program and show its state
 
-// Restarts the program, for settings that apply only at start. The new process must not hand its command line
-// over to this one, which is ending.
+// Restarts the program, for settings that apply only at start. A program that is started twice usually hands
+// its command line to the first instance. The new process must not do this, because this one is ending.
 static void Relaunch(const TCHAR* Parms, FOutputDevice& Ar)
 {
     GLog->Logf(TEXT("Relaunch: %s"), Parms);

@@ -2,7 +2,7 @@
 #include "Core.h"
 
 // A stored time has only single precision: the float's fraction, exponent and sign, spread over 64 bits. Demo
-// files use this form. Saving also rounds the time in memory, so that both are equal.
+// files use this form. Saving also rounds the time in memory, so that it equals the stored one.
 FArchive& operator<<(FArchive& Ar, FTime& Time)
 {
     const DWORD Bits = std::bit_cast<DWORD>(Time.GetFloat());

@@ -6,7 +6,7 @@
 
 static constexpr INT ClosedHandle = -1;
 
-// Returns the device for errors that must not end the program: the log instead of a device that throws.
+// Returns the device for errors that must not end the program: Error, or the log if Error would throw.
 static FOutputDevice* HarmlessDevice(FOutputDevice* Error)
 {
     return Error == GError || Error == GThrow ? GLog : Error;
@@ -188,7 +188,7 @@ FArchiveFileWriter::~FArchiveFileWriter()
 void FArchiveFileWriter::Fail(const ANSICHAR* Message)
 {
     ArIsError = 1;
-    // Errors of the log file itself aren't reported, because looking up the message could write to the log
+    // Doesn't report errors of the log file itself, because looking up the message could write to the log
     // again.
     if (!Error->IsDiscarding())
         Error->Logf(TEXT("%s"), LocalizeError(Message, TEXT("Core")));

@@ -23,7 +23,8 @@ public:
     void operator delete(void* Block) { appFree(Block); }
 
 private:
-    // Number of buffered bytes from the current position on. Seeking away and back keeps the buffer.
+    // Number of buffered bytes from the current position on. Seeking doesn't discard the buffer, so the
+    // position can be outside of it.
     INT GetBufferedCount() const { return Pos >= BufferBase ? Max(0, BufferBase + BufferCount - Pos) : 0; }
 
     INT Handle;

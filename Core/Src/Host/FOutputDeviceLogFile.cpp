@@ -13,8 +13,8 @@ FOutputDeviceLogFile::~FOutputDeviceLogFile()
 
 void FOutputDeviceLogFile::Serialize(const TCHAR* Text, EName Event)
 {
-    // While another error is being reported, ignores errors in writing the log, as they would replace the
-    // first one.
+    // While a critical error is being reported, ignores errors in writing the log, because they would replace
+    // the critical error.
     static UBOOL Protected = 0;
     if (GIsCriticalError && !Protected)
     {

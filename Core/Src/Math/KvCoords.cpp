@@ -172,8 +172,8 @@ FCoords FCoords::MirrorByPlane(const FPlane& Plane) const
                    ZAxis.MirrorByVector(Plane));
 }
 
-// Returns the rotation that these axes represent. Yaw and pitch come from the X axis; roll is the remaining
-// angle between the Y axes.
+// Returns the rotation that these axes represent. Yaw and pitch come from the X axis. Roll is the angle
+// between this Y axis and a Y axis that has only this yaw and pitch.
 FRotator FCoords::OrthoRotation() const
 {
     const auto Angle = [](FLOAT Y, FLOAT X) { return appTrunc(appAtan2(Y, X) * 10430.37806021874); };

@@ -33,8 +33,8 @@ UClass::UClass() : ScriptTextCrc(0)
         ClassWithin = UObject::StaticClass();
 }
 
-// InSuperClass equals this if the new class was allocated in place of its super class. The new class then has
-// no super class.
+// If the new class was allocated in the memory of its super class, it replaces that class, and InSuperClass
+// equals this. The new class then has no super class.
 UClass::UClass(UClass* InSuperClass) : UState(InSuperClass != this ? InSuperClass : nullptr), ScriptTextCrc(0)
 {
     guard(UClass::UClass);
@@ -143,8 +143,8 @@ void UState::Destroy()
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
-// Links purely native subclasses again after a loaded class replaced their super class, whose fields they had
-// inherited.
+// A loaded class has replaced a native one. Links the native subclasses again that aren't in a package,
+// because they had inherited the fields of the replaced class.
 static void LinkNativeSubclasses(UClass* Replaced)
 {
     TArray<UClass*> Classes;

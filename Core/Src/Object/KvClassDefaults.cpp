@@ -1,5 +1,5 @@
-// Default values of classes: loading them from packages and settings, and updating subclasses and objects
-// when they change.
+// Default values of classes: loads them from packages and settings, and passes changed ones on to subclasses
+// and existing objects.
 
 #include "KvClassDefaults.h"
 

@@ -59,8 +59,8 @@ static UBOOL IsLoadedBelow(const UClass* Class, const UClass* Super)
     return Class == Super;
 }
 
-// Returns the loaded subclasses, super classes first. Excludes purely native ones, which are linked again
-// when the reloaded class is complete.
+// Returns the loaded subclasses, super classes first. Leaves out subclasses that exist only in native code:
+// they are linked again when the reloaded class is complete.
 static TArray<UClass*> FindSubclassesFromPackages(UClass* Super)
 {
     TArray<UClass*> Classes;
@@ -103,7 +103,8 @@ static DWORD GetLayout(UClass* Class)
     return Layout ? Layout : 1;
 }
 
-// Sets the value kind of removed properties to VALUE_None, because old script code may still refer to them.
+// Sets the value kind of removed properties to VALUE_None. Old script code may still refer to these
+// properties, and the script machine then refuses to access them.
 static void UnlinkLostMembers(UClass* Class)
 {
     TArray<UObject*> Members;

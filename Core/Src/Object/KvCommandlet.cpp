@@ -14,8 +14,8 @@ void UCommandlet::StaticConstructor()
 INT UCommandlet::Main(const TCHAR* Parms)
 {
     guard(UCommandlet::Main);
-    // Calls the script function Main. Reports an error if the class has only the native Main, because that
-    // function would call this one again without end.
+    // Calls the script function Main. If the class has no such function, Main is this native function, which
+    // would call itself without end: reports an error instead.
     const UFunction* Function = FindFunctionChecked(NAME_Main);
     if (Function && (Function->FunctionFlags & FUNC_Native))
         GError->Logf(TEXT("Failed to find function %s in %s"), Function->GetName(), GetFullName());

@@ -7,7 +7,7 @@
 class FExportMarks
 {
 public:
-    // The outermost export also marks Object itself.
+    // Also marks Object if this is the outermost export.
     explicit FExportMarks(UObject* Object = nullptr)
     {
         if (Nesting++)

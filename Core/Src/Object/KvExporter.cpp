@@ -53,7 +53,7 @@ UExporter* UExporter::FindExporter(UObject* Object, const TCHAR* FileType)
     unguard;
 }
 
-// Holds the exporter that the caller has passed, or else finds one and deletes it at the end.
+// Holds the exporter to use. If the caller has passed none, finds one, and deletes it at the end.
 class FExporterChoice
 {
 public:

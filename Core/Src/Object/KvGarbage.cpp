@@ -108,7 +108,7 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
 {
     for (const FRunningFunction* Running = Innermost; Running; Running = Running->Caller)
     {
-        // Keeps the object and also the function: there may be no other reference to the class of a running
+        // Keeps the function as well as the object, because nothing else may refer to the class of a running
         // static function.
         UObject* Object = Running->Stack.Object;
         UObject* Function = Running->Stack.Node;
@@ -122,8 +122,8 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
     }
 }
 
-// Passes to the archive the objects that garbage collection must keep. Native objects are among them, because
-// they are never freed: the objects that they refer to must stay, too.
+// Passes all objects that garbage collection must keep to the archive. Native objects are among them: they
+// are never freed, so the objects that they refer to must not be freed, either.
 void UObject::SerializeRootSet(FArchive& Ar, DWORD KeepFlags, DWORD RequiredFlags)
 {
     guard(UObject::SerializeRootSet);
@@ -232,8 +232,8 @@ UBOOL UObject::IsReferenced(UObject*& Obj, DWORD KeepFlags, UBOOL IgnoreReferenc
     if (IgnoreReference)
         Obj = nullptr;
 
-    // For an object without RF_CollectTag, the archive only notes that it reached the object, and doesn't
-    // follow the object's references.
+    // The archive doesn't follow the references of an object without RF_CollectTag, but notes that it has
+    // reached the object.
     FArchiveTagUsed Ar(Object);
     Object->ClearFlags(RF_CollectTag);
     SerializeRootSet(Ar, KeepFlags, RF_CollectTag);

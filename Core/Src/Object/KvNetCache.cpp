@@ -34,8 +34,8 @@ FFieldNetCache* FClassNetCache::GetFromIndex(INT Index)
 
 // ---- Building ----------------------------------------------------------------------------------------------
 
-// Lets the class's indices follow those of its super class. Skips super classes that the other end of the
-// connection doesn't know.
+// Makes the class's indices begin where those of its super class end. Skips super classes that the other end
+// of the connection doesn't know.
 static void Inherit(FClassNetCache& Cache, UPackageMap& Map)
 {
     for (UClass* Super = Cache.Class->GetSuperClass(); Super && !Cache.SuperCache;

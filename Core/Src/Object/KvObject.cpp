@@ -70,7 +70,7 @@ void UObject::UnhashObject(INT OuterIndex)
     checktext(Removed == 1, "Removed==1");
 }
 
-// Doubles the number of chains. Each chain splits into two, which keep its order.
+// Doubles the number of hash chains. Each chain is split into two, in which the objects keep their order.
 void UObject::GrowHash()
 {
     const INT OldSize = GObjHashSize;

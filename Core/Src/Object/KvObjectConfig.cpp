@@ -140,7 +140,7 @@ static void SaveArray(const UArrayProperty* Property, FArray& Array, TMultiMap<F
     Pairs.Remove(Key);
     for (INT i = 0; i < Array.Num(); i++)
     {
-        // Passes the element as its own default value, which makes a struct write all its members.
+        // Passes the element as its own default value, because a struct then writes all its members.
         BYTE* Element = static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize;
         FString Value;
         Inner->ExportTextItem(Value, Element, Element, 0);

@@ -268,8 +268,8 @@ UObject* UObject::StaticConstructObject(UClass* InClass, UObject* InOuter, FName
     unguard;
 }
 
-// Called when a constructor, or the computation of its arguments, has thrown. After a critical error the
-// object stays, as the table still refers to it.
+// Called when a constructor, or the computation of its arguments, has thrown an error. Frees the object,
+// except after a critical error, because the object table still refers to it then.
 void UObject::DiscardUnconstructed(void* Memory)
 {
     UObject* Object = static_cast<UObject*>(Memory);

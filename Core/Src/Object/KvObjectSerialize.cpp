@@ -2,8 +2,8 @@
 
 #include "../Script/KvNativeTable.h"
 
-// Returns whether a native function is a poll function, which checks in each tick whether the state code can
-// continue. Other functions would misinterpret the elapsed time that they are passed.
+// Returns whether a native function is a poll function, which checks in each tick whether state code can
+// continue. Poll functions are passed the elapsed time, which any other function would misinterpret.
 static UBOOL IsWaitNative(INT iNative)
 {
     return iNative > 0 && iNative < EX_Max && GNativeTypes[iNative].Kind == VALUE_Unknown;
@@ -49,7 +49,7 @@ void UObject::Serialize(FArchive& Ar)
     if (!IsFile)
     {
         // The archive may change the name or the outer: undo restores old names, and the garbage collector
-        // clears references. The name hash must be updated then.
+        // clears references. If it does, the name hash must be updated.
         FName NewName = Name;
         UObject* NewOuter = Outer;
         Ar << NewName << NewOuter << Class;

@@ -16,8 +16,8 @@ void UObject::StaticInit()
     appMemzero(GObjHash, GObjHashSize * sizeof(UObject*));
     GObjInitialized = 1;
 
-    // If the process exits without StaticExit, static objects must not be removed from tables that are
-    // destroyed already.
+    // If the process exits without StaticExit, destructors of static objects run after the object tables are
+    // destroyed. They must not access the tables then.
     std::atexit([] { GObjInitialized = 0; });
 
     ProcessRegistrants();

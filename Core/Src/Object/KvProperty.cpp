@@ -82,8 +82,8 @@ void UFixedArrayProperty::AddCppProperty(UProperty* Property, INT InCount)
 // ---- Storing -----------------------------------------------------------------------------------------------
 
 // Returns whether the member can belong to native code. PROP_Native means that native code manages a member's
-// memory and references. In classes without native code, the flag is wrong: strings would be copied without
-// their memory, and the garbage collector would miss references.
+// memory and references. A class without native code can have this flag by mistake: its strings would be
+// copied without their memory, and the garbage collector would miss its references.
 static UBOOL BelongsToNativeCode(UProperty* Property)
 {
     const UClass* Owner = Property->GetOwnerClass();

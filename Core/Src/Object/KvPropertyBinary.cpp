@@ -87,9 +87,9 @@ void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
     if (Ar.IsLoading())
     {
         Empty(Array);
-        // The longest array of references that may consist of its count only, without elements. Some archives
-        // write such arrays, because they write nothing for a reference. The limit protects against damaged
-        // counts.
+        // Some archives write nothing for a reference, so an array of references consists only of its element
+        // count. Such an array may have at most this many elements, because a damaged count could be any
+        // number.
         constexpr INT MostNones = 65536;
         const UBOOL IsCountAlone =
             Ar.AtEnd() && Num <= MostNones && Inner->IsA(UObjectProperty::StaticClass());
@@ -230,7 +230,7 @@ static void NetSerializePlane(FArchive& Ar, void* Value)
     }
 }
 
-// Structs with their own network format, by name.
+// Structs that have their own format in network packets
 static const struct
 {
     EName Name;

@@ -21,8 +21,8 @@ static INT HexDigit(TCHAR c)
     return c >= 'A' && c <= 'F' ? c - 'A' + 10 : 0;
 }
 
-// Reads one character of a quoted text: itself, "\\", or "\" with two hexadecimal digits. Returns false at
-// the end.
+// Reads one character of a quoted text. A backslash is written as "\\", and special characters as "\" with
+// two hexadecimal digits. Returns false at the end of the text.
 static UBOOL ReadQuoted(const TCHAR*& Buffer, TCHAR& Character)
 {
     if (*Buffer == '"' || EndsLine(*Buffer))
@@ -46,8 +46,8 @@ static UBOOL ReadQuoted(const TCHAR*& Buffer, TCHAR& Character)
     return 1;
 }
 
-// Reads a token: a quoted text, a word, or any other single character, which isn't consumed. Returns the
-// position behind the token, or null after an error.
+// Reads a token into Result: a quoted text, a word, or any other single character. Returns the position
+// behind a text or word, but the position of a single character itself. Returns null after an error.
 static const TCHAR* ReadToken(const TCHAR* Buffer, TCHAR* Result, INT MaxLen, UBOOL Dots)
 {
     INT Length = 0;
@@ -321,8 +321,8 @@ const TCHAR* UClassProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT Por
 
 // ---- Arrays ------------------------------------------------------------------------------------------------
 
-// Appends the text of an array element. A struct that equals the default has an empty text: "()" replaces it,
-// because the whole text would otherwise be invalid.
+// Appends the text of an array element. The text of a struct is empty if the struct equals the default.
+// Writes "()" in this case, because the text of the array would otherwise be invalid.
 static void AppendPart(FString& ValueStr, const UProperty* Property, const FString& Text)
 {
     if (Text.Len() == 0 && Property->IsA(UStructProperty::StaticClass()))
@@ -332,7 +332,7 @@ static void AppendPart(FString& ValueStr, const UProperty* Property, const FStri
 }
 
 // Writes the elements of an array. Leaves out struct members that are zero, because importing an array first
-// sets its elements to zero; if Everything is set, writes all members.
+// sets its elements to zero. If Everything is set, writes these members, too.
 static void ExportElements(FString& ValueStr, const UProperty* Inner, void* Data, INT Count, UBOOL Everything,
                            INT PortFlags)
 {

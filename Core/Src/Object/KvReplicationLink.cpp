@@ -22,7 +22,8 @@ static FCondition GetCondition(UProperty* Property)
     return {&Class->Script(Start), size_t(End - Start)};
 }
 
-// Sets the RepOwner of each replicated property to the last property with the same replication condition.
+// Among the properties with the same replication condition, the last one represents them all. Sets the
+// RepOwner of each property to that one.
 void UStruct::LinkReplicationOwners()
 {
     if (GetClass() != UClass::StaticClass())
@@ -61,7 +62,7 @@ static void AddElements(UProperty* Property, TArray<FRepElement>& Elements)
         Elements.AddItem({Property, i});
 }
 
-// Collects the replicated fields that the class adds. Functions that override others aren't among them: they
+// Collects the replicated fields that the class adds. Leaves out functions that override others, because they
 // share the index of the overridden function.
 void UClass::LinkReplication()
 {

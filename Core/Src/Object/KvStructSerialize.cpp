@@ -100,8 +100,8 @@ void UStruct::Serialize(FArchive& Ar)
     unguard;
 }
 
-// Allocates the script and fills it with zeros. Eight more zero bytes behind the end stop code that runs too
-// far.
+// Allocates the script and fills it with zeros. Also allocates eight zero bytes behind its end, which stop
+// code that runs too far.
 void UStruct::SizeScript(INT Size)
 {
     constexpr INT Behind = 8;
@@ -146,9 +146,8 @@ void UState::Serialize(FArchive& Ar)
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
-// Returns whether the class, or the native class that it extends, has its own constructor. Abstract native
-// classes may lack one: objects of their script subclasses would be constructed without their virtual
-// functions.
+// Returns whether the class, or the native class that it extends, has its own constructor. An abstract native
+// class may lack one. Objects of its script subclasses would be constructed without its virtual functions.
 static UBOOL HasNativeConstructor(const UClass* Class)
 {
     while (!Class->NativeSize && Class->GetSuperClass())
@@ -161,8 +160,8 @@ void UClass::Serialize(FArchive& Ar)
 {
     guard(UClass::Serialize);
     UState::Serialize(Ar);
-    // Refuses a class whose size differs from its C++ class, because existing objects and subclasses have no
-    // room for a larger one. Only padding at the end of the C++ class is allowed.
+    // Refuses a class if its package and its C++ class disagree about the size of an object: native code and
+    // existing objects rely on the C++ class. The C++ class may only have padding at its end.
     if (Ar.IsLoading() && NativeSize &&
         (Align(PropertiesSize, 8) < NativeSize || PropertiesSize > NativeSize))
         appThrowf(TEXT("%s has %i bytes in its package, but native code needs %i"), GetFullName(),

@@ -26,8 +26,8 @@ void ULinkerLoad::Verify()
     unguard;
 }
 
-// Returns whether the import's package is complete in memory, so that its file isn't read any more. If so,
-// looks up the object there.
+// Returns whether the import's package is complete in memory, so that its file needn't be read. If it is,
+// also looks up the imported object in memory.
 UBOOL ULinkerLoad::FindInWholePackage(INT i)
 {
     INT Top = i;
@@ -59,7 +59,7 @@ void ULinkerLoad::VerifyImport(INT i)
     {
         FindSourceLinker(i);
         if (!ImportMap(i).SourceLinker)
-            return; // the package is missing, or only other kinds of programs use it
+            return; // the package is missing, or this kind of program doesn't use it
         if (ImportMap(i).PackageIndex == 0 || FindInSource(i))
             return;
     }
@@ -138,8 +138,8 @@ void ULinkerLoad::FindSourceLinker(INT i)
     }
 }
 
-// Searches for the import among the exports of its package. Returns 1 if the search is finished: the object
-// was found or is private.
+// Searches for the import among the exports of its package. Returns 1 if no further search is needed, because
+// the object was found or is private.
 UBOOL ULinkerLoad::FindInSource(INT i)
 {
     FObjectImport& Import = ImportMap(i);
@@ -163,7 +163,7 @@ UBOOL ULinkerLoad::FindInSource(INT i)
 
     INT j = FindIn(ImportMap(-1 - Import.PackageIndex).SourceIndex + 1);
     if (j == INDEX_NONE)
-        j = FindIn(0); // searches outside of the group, too, as the object may have left it
+        j = FindIn(0); // the object may have left its group: searches the whole package
     if (j != INDEX_NONE && !(Source.ExportMap(j).ObjectFlags & RF_Public))
     {
         FailImport(i, "FailedImportPrivate");

@@ -103,8 +103,8 @@ static UBOOL IsNeededForLoading(const UObject* Object)
                      Class->IsChildOf(ULinker::StaticClass()));
 }
 
-// Returns whether running script may still use this object's class, although its package was closed (saving a
-// level closes packages). Such an object isn't replaced.
+// Returns whether running script may still use this object's class, although the class's package was closed,
+// for example by saving a level. Such an object isn't replaced.
 static UBOOL MayBeRunning(UObject* Object)
 {
     UField* Field = GScriptEntryTag ? Cast<UField>(Object) : nullptr;
@@ -310,7 +310,7 @@ void ULinkerLoad::ReadObject(UObject* Object)
     }
     catch (const TCHAR* Error)
     {
-        // Other objects may refer to this one already, so a read error is fatal.
+        // A read error is fatal, because other objects may already refer to this incomplete one.
         GError->Log(Error);
     }
     Object->ClearFlags(RF_InPreload);
@@ -356,8 +356,8 @@ INT ULinkerLoad::TotalSize()
     return Tell() + DataLeft;
 }
 
-// Pos may be outside of the object that is being read, because a lazy array of another object may be loaded
-// meanwhile.
+// Pos may be outside of the object that is being read, because a lazy array of another object can be loaded
+// at the same time. Reading is then limited only by the end of the file.
 void ULinkerLoad::Seek(INT Pos)
 {
     FileReader->Seek(Pos);

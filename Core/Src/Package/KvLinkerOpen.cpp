@@ -109,10 +109,11 @@ void ULinkerLoad::ReadTables()
               [&](FName& Name)
               {
                   *this << Entry;
-                  // Names that only other kinds of programs use, such as the editor, become None.
+                  // A name becomes None if this kind of program doesn't use it: the game, for example,
+                  // doesn't use the editor's names.
                   Name = Entry.Flags & ContextMask ? FName(Entry.Name) : FName(NAME_None);
-                  // Native functions are looked up with regard to letter case, so restore the package's
-                  // spelling.
+                  // Gives the name the letter case that it has in the package, because native functions are
+                  // looked up with regard to letter case.
                   if (HasModule)
                       Name.Respell(Entry.Name);
               });
@@ -153,8 +154,8 @@ static UBOOL ChainsEnd(INT Count, TNext Next)
     return 1;
 }
 
-// Returns whether a name is Expected or None. Loading stores None for names that only other kinds of programs
-// use, such as the editor.
+// Returns whether a name is Expected or None. Loading replaces names that this kind of program doesn't use by
+// None.
 static UBOOL IsNamed(FName Name, EName Expected)
 {
     return Name == Expected || Name == NAME_None;
@@ -279,8 +280,8 @@ void ULinkerLoad::HashExports()
 
 // ---- Closing -----------------------------------------------------------------------------------------------
 
-// Clears references of other linkers to this one. GObjLoaders doesn't contain linkers that were refused after
-// opening, so this walks all objects.
+// Clears the pointers of other linkers to this one. Searches all objects for linkers, because GObjLoaders
+// doesn't contain those that were refused after opening.
 static void ForgetLinker(ULinkerLoad* Linker)
 {
     for (FObjectCursor It(ULinkerLoad::StaticClass()); It; ++It)

@@ -73,8 +73,8 @@ static void LocateFile(const TCHAR* Filename, FGuid* CompatibleGuid, UObject*& P
     UObject::ResetLoaders(Package, 0, 1);
 }
 
-// Finds the file of a package. Returns 0 if there is none, but the caller accepts a package that has only
-// native code.
+// Finds the file of a package. If there is none, returns 0 if the caller accepts a package that has only
+// native code, and throws an error otherwise.
 static UBOOL LocatePackage(const UObject* Package, DWORD LoadFlags, FGuid* CompatibleGuid, TCHAR (&Path)[256])
 {
     if (!Package)
@@ -305,8 +305,8 @@ struct FDataPlace
 };
 using FWaitingObjects = std::multimap<FDataPlace, UObject*>;
 
-// Chooses the next object to read: the next one in the same file, else that file's first, else one of another
-// file. This reads each file in order.
+// Chooses the next object to read. Prefers objects of the same file behind the last one, then the first one
+// of that file, and then any other file, so that each file is read from beginning to end.
 static FWaitingObjects::iterator FindNext(FWaitingObjects& Waiting, const FDataPlace& Last)
 {
     FDataPlace Start;
@@ -358,7 +358,7 @@ static void PostLoadObjects()
 }
 
 // Clears the linkers' pointers to imported objects that could be garbage collected before the next load.
-// Native objects stay.
+// Keeps pointers to native objects, which are never collected.
 static void DropImportedObjects()
 {
     for (INT i = 0; i < UObject::GObjLoaders.Num(); i++)

@@ -55,7 +55,8 @@ INT UPackageMap::AddLinker(ULinkerLoad* Linker)
 
     for (const FObjectImport& Import : Linker->ImportMap)
         if (Import.ClassName == NAME_Package && Import.PackageIndex == 0)
-            // Finds the package that currently has this name, as memory can contain several versions of it.
+            // Memory can contain several versions of a package. The look-up finds the one that currently has
+            // the name.
             if (ULinkerLoad* Loader = FindLoader(FindObject<UPackage>(nullptr, *Import.ObjectName)))
                 AddLinker(Loader);
     return Result;
@@ -141,8 +142,8 @@ void UPackageMap::Compute()
                 Number = Info.NameBase + j;
         }
     }
-    // The name None gets no network index. In a package's name table, None also replaces names that only
-    // other kinds of programs use, and the other end of the connection may know the real name.
+    // The name None gets no network index. In a package's name table, None also replaces names that this kind
+    // of program doesn't use, but that the other end of the connection may use.
     NetNameIndex(NAME_None) = INDEX_NONE;
     unguard;
 }
@@ -229,7 +230,7 @@ UBOOL UPackageMap::SerializeName(FArchive& Ar, FName& Name)
 
 // ---- The map as an object ----------------------------------------------------------------------------------
 
-// Does nothing: caches aren't stored, but rebuilt on demand.
+// Does nothing, because caches aren't stored: they are built again when they are needed.
 static FArchive& operator<<(FArchive& Ar, std::shared_ptr<FClassNetCache>&)
 {
     return Ar;

@@ -88,8 +88,8 @@ static UBOOL TryPackageFile(const FString& Path, const FGuid* Guid, TCHAR (&Out)
     return GFileManager->FileSize(Out) >= 0 && (Guid ? appIsPackageFile(Out, *Guid) : !IsMemoryDump(Out));
 }
 
-// Searches a folder for a package's file: first under the name as given, then for the user's language, then
-// for the general file.
+// Searches a folder for a package's file. Tries the name as given first, then the file for the user's
+// language, then the file for all languages.
 static UBOOL FindByName(const FPackagePlace& Place, const FString& Name, const FGuid* Guid, TCHAR (&Out)[256])
 {
     const FString File = Place.Directory + (Place.CacheName ? Place.CacheName : Name);
@@ -111,7 +111,7 @@ static UBOOL FindIgnoringCase(const FPackagePlace& Place, const FString& Name, c
 {
     const FString Wildcard = Place.Directory + TEXT("*") + Place.Extension;
     const TArray<FString> Files = GFileManager->FindFiles(*Wildcard, 1, 0);
-    for (INT i = Files.Num() - 1; i >= 0; i--) // the last file that fits is used
+    for (INT i = Files.Num() - 1; i >= 0; i--) // if several files fit, uses the last one
         if ((Files(i) == Name || Files(i) == Name + Place.Extension) &&
             TryPackageFile(Place.Directory + Files(i), Guid, Out))
         {
@@ -137,7 +137,8 @@ UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256])
     for (const auto Search : {FindByName, FindIgnoringCase})
         for (const FPackagePlace& Place : Places)
         {
-            // Files in the download cache are named after their GUID, so it needn't be checked.
+            // Files in the download cache are named after their GUID, so the GUID needn't be checked in the
+            // file.
             if (!Search(Place, Name, Place.CacheName ? nullptr : Guid, Out))
                 continue;
             if (Place.CacheName)

@@ -46,8 +46,8 @@ public:
         return nullptr;
     }
 
-    // Returns whether the package and everything that it imports have the right version. An import refers to
-    // the version that was current when the package was opened.
+    // Returns whether the game can use the package: it and everything that it imports must have the right
+    // version. An import refers to the version that was current when the package was opened.
     UBOOL IsUsable(const UPackage* Package) const
     {
         std::set<const UPackage*> Seen{Package};
@@ -128,7 +128,8 @@ FPackageVersions::FPackageVersions(UPackageMap* Server)
     const std::vector<UPackage*> Packages = GetTopPackages();
     for (UPackage* Package : Packages)
     {
-        // Skips packages that aren't in the server's list, because only this machine uses them.
+        // Skips packages that aren't in the server's list: only this machine uses them, so any version will
+        // do.
         if (FindCurrent(Package) != Package || (Server && !Choice.FindInfo(Package)) ||
             Choice.IsUsable(Package))
             continue;

@@ -89,7 +89,8 @@ public:
 
     FArchive& operator<<(UObject*& Object) override
     {
-        // Among objects that are never saved, only native ones can be found when the file is loaded.
+        // Leaves out references to objects that are never saved, unless the object is native and public: only
+        // such objects exist again when the file is loaded.
         constexpr DWORD Findable = RF_Public | RF_Native;
         if (!Object || Object->IsPendingKill() ||
             ((Object->GetFlags() & RF_Transient) && (Object->GetFlags() & Findable) != Findable))
@@ -440,9 +441,9 @@ static UBOOL ReplaceFile(const TCHAR* Filename, const TCHAR* NewFile)
     return 0;
 }
 
-// Returns whether saving to this file makes the open linker outdated. A file with another name doesn't
-// replace the package's own file: after saving a game, the map's linker must stay open, because network
-// indices refer to it. The editor reopens its maps in any case.
+// Returns whether saving to this file makes the package's open linker outdated. This is so if the file
+// replaces the package's own file, and always in the editor. A saved game is another file: the map's linker
+// must stay open after saving it, because network indices refer to the linker.
 static UBOOL TakesPlaceOf(const TCHAR* Filename, const ULinkerLoad* Reader)
 {
     return GIsEditor || Reader->Filename == Filename ||
@@ -486,7 +487,7 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
         SaveFile(*Linker, Filename, Old);
         if (HasContentGuid && !Conform)
             appWritePackageGuid(*NewFile, appGetContentGuid(*NewFile));
-        if (!appSyncFile(*NewFile)) // otherwise, a power cut could leave an empty file
+        if (!appSyncFile(*NewFile)) // without this, a power cut could leave an empty file
             appThrowf(TEXT("%s"), LocalizeError("WriteFailed", TEXT("Core")));
         Saved = 1;
         Discard(Linker);

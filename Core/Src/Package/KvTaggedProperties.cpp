@@ -163,14 +163,15 @@ static void WriteValue(FArchive& Ar, FPropertyTag Tag, UProperty* Property, BYTE
     const INT Written = Write(Counter.Size);
     if (Written == Counter.Size || Position == INDEX_NONE)
         return;
-    // The written value has another size than the measured one, for example because the archive stores names
+    // The value takes another number of bytes than was measured, for example because the archive stores names
     // as text. Writes the tag and the value again, with the real size.
     Ar.Seek(Position);
     Write(Written);
 }
 
-// Returns whether persistent actors are saved without the property. Their files can't store references to
-// objects: an array of references would come back full of None, so a loaded actor keeps the array of its map.
+// Returns whether the files of persistent actors leave out the property. These files can't store references
+// to objects, so an array of references would be loaded full of None. Without it in the file, a loaded actor
+// keeps the array that its map contains.
 static UBOOL IsNeverKept(const UStruct* Struct, const UProperty* Property)
 {
     for (const UProperty* Array = Struct->ArrayLink; Array; Array = Array->ArrayLinkNext)
@@ -250,7 +251,7 @@ private:
             ArIsError = 1;
         return !ArIsError;
     }
-    // The size of a reference depends on the source archive, but it is at least one byte.
+    // Requires at least one byte for a reference. The exact size depends on the source archive.
     template<class T>
     FArchive& Forward(T& Reference)
     {
@@ -265,7 +266,8 @@ private:
 
 static void ReadValue(FArchive& Ar, FPropertyTag& Tag, UProperty* Property, BYTE* Value)
 {
-    // Some archives write nothing for a reference, so its size can be 0.
+    // A value without any bytes leaves the property unchanged: some archives write nothing for a reference.
+    // Booleans never have bytes, because the tag contains their value.
     if (!Tag.Size && Tag.Type != NAME_BoolProperty)
         return;
     const INT Start = Ar.Tell();
@@ -301,8 +303,8 @@ static void ReadOldString(FArchive& Ar, INT Size, FString& Text)
         Ar.Seek(Start + Size);
 }
 
-// Returns whether a stored value is ignored without a warning. Old files store an actor's reference to its
-// level, but loading the level sets this reference.
+// Returns whether a stored value is ignored without a warning. This applies to an actor's reference to its
+// level, which old files store although loading the level sets it.
 static UBOOL IsSkippedSilently(const FPropertyTag& Tag)
 {
     return appStricmp(*Tag.Name, TEXT("XLevel")) == 0;
@@ -411,7 +413,8 @@ void UStruct::SerializeTaggedProperties(FArchive& Ar, BYTE* Data, UClass* Defaul
     SerializeTags(this, Ar, Data, DefaultsClass, 0);
 }
 
-// Stores all values, even those equal to the defaults, because the receiving object may have other values.
+// Stores all values, even those equal to the defaults, because the object that loads them may have other
+// values before.
 void UStruct::SerializeTaggedPersistentProperties(FArchive& Ar, BYTE* Data, UClass* DefaultsClass)
 {
     SerializeTags(this, Ar, Data, DefaultsClass, 1);

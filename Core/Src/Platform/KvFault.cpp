@@ -12,16 +12,17 @@
 // exception unwinds the code that caused the fault.
 static void ThrowFault(INT Signal, siginfo_t* Info, void*)
 {
-    // Access through a null pointer and division by zero have damaged nothing, so they end only a visit to a
-    // server. After any other fault, the memory may be damaged.
+    // Access through a null pointer and division by zero don't damage memory. During a visit to a server,
+    // such a fault therefore ends only the visit. Any other fault ends the program, because memory may be
+    // damaged.
     constexpr uintptr_t NullPages = 65536;
     if (Signal == SIGFPE || (Signal == SIGSEGV && reinterpret_cast<uintptr_t>(Info->si_addr) < NullPages))
         FVisit::CatchError(TEXT("General protection fault"));
     throw Signal;
 }
 
-// The terminate handler: reports faults that no guard could catch, outside of all guards or in code that the
-// compiler considers non-throwing.
+// The terminate handler: reports faults that no guard could catch, because they occurred outside of all
+// guards, or in code that the compiler considers non-throwing.
 [[noreturn]] static void ReportUncaught()
 {
     try
@@ -61,7 +62,7 @@ void appInstallFaultHandler()
 }
 
 // The first Ctrl+C asks the program to exit, the second one kills it. A separate thread waits for the
-// signals, so that the handling interrupts nothing and can take its time.
+// signals, because a signal handler would interrupt other code and could call only few functions.
 
 static sigset_t Breaks;
 
@@ -86,7 +87,7 @@ void InstallBreakHandler()
     {
         struct sigaction Present;
         sigaction(Signal, nullptr, &Present);
-        if (Present.sa_handler != SIG_IGN) // "nohup" and background processes ignore the signal: keep that
+        if (Present.sa_handler != SIG_IGN) // a signal that "nohup" ignores stays ignored
             sigaddset(&Breaks, Signal);
     }
     pthread_sigmask(SIG_BLOCK, &Breaks, nullptr); // also blocks the signals for all threads created later

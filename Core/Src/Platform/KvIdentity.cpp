@@ -90,8 +90,8 @@ const TCHAR* appUserName()
     return Result;
 }
 
-// Returns the path of the program's file. It is determined once at start-up: under an emulator, it can be
-// relative to the initial working directory.
+// Returns the path of the program's file. The path is read at start-up, before the core changes the working
+// directory, because it can be relative to that directory under an emulator.
 static const std::filesystem::path& GetExecutable()
 {
     static std::error_code Error;

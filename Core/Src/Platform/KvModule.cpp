@@ -6,8 +6,8 @@
 #include <filesystem>
 #include "Core.h"
 
-// Returns a module's plain name, with the base directory removed, or null for any other path. Names can come
-// from files and peers, and must not make the loader search elsewhere.
+// Returns a module's name without the base directory, or null if the rest isn't a plain name. The name can
+// come from a package or another machine, which must not make the loader open files in other folders.
 static const TCHAR* GetPlainName(const TCHAR* Name)
 {
     const TCHAR* BaseDir = appBaseDir();
@@ -44,8 +44,8 @@ void appFreeDllHandle(void* DllHandle)
     dlclose(DllHandle);
 }
 
-// Checks that the symbol belongs to this module: the handle also finds exports of linked modules, which would
-// bind a package to another one's code.
+// Returns null if the symbol belongs to another module. The handle also finds symbols of the modules that
+// this one is linked with, and a package must not use another package's code.
 void* appGetDllExport(void* DllHandle, const TCHAR* ProcName)
 {
     checkthat(DllHandle);

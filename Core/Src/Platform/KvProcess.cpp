@@ -35,7 +35,7 @@ static SQWORD GetStartTime(INT Process)
 
 UBOOL IsRunning(INT Process, SQWORD Time)
 {
-    constexpr INT Rounding = 2; // seconds
+    constexpr INT Rounding = 2; // inaccuracy of GetStartTime, in seconds
     return Process > 0 && (kill(Process, 0) == 0 || errno != ESRCH) &&
            GetStartTime(Process) <= Time + Rounding;
 }
@@ -76,7 +76,8 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
         Pointers.push_back(Argument.data());
     Pointers.push_back(nullptr);
 
-    // Lets the system report ended children, which waitpid needs. The parent process may have disabled this.
+    // Makes the system keep the exit codes of ended child processes, which waitpid reads. The process that
+    // started this one may have disabled this.
     struct sigaction Reports;
     if (sigaction(SIGCHLD, nullptr, &Reports) == 0 && Reports.sa_handler == SIG_IGN)
         signal(SIGCHLD, SIG_DFL);
@@ -104,7 +105,8 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
     return IsRunning ? Process : 0;
 }
 
-// A started program. A thread waits for its end, so that it doesn't remain as a zombie.
+// A started program. A thread waits for the program's end, because the system otherwise keeps its entry in
+// the process table.
 struct FChild
 {
     explicit FChild(pid_t InProcess) : Process(InProcess)
@@ -145,7 +147,7 @@ void* appCreateProc(const TCHAR* URL, const TCHAR* Parms, UBOOL RealTime)
     if (Child && RealTime)
     {
         const sched_param Lowest = {1};
-        sched_setscheduler(Child->Process, SCHED_RR, &Lowest); // most users lack the privilege for this
+        sched_setscheduler(Child->Process, SCHED_RR, &Lowest); // fails if the user lacks the privilege
     }
     return Child;
 }

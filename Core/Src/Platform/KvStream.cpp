@@ -62,8 +62,8 @@ void FFileStream::Destroy()
     delete std::exchange(Instance, nullptr);
 }
 
-// Reads the next chunk of each stream that needs one, and repeats this. One chunk per round ensures that no
-// stream has to wait long.
+// Repeatedly reads one chunk for each stream that needs data. As there is only one chunk per round, no stream
+// has to wait long.
 void FFileStream::ThreadProc()
 {
     while (!Destroyed)
@@ -309,7 +309,7 @@ static UBOOL ReadVorbis(FStream& Stream, INT Bytes)
 {
     auto* Decoder = static_cast<OggVorbis_File*>(Stream.Decoder);
     constexpr INT LittleEndian = 0, WordSize = 2, Signed = 1;
-    UBOOL Rewound = 0; // whether nothing was read since rewinding: avoids an endless loop
+    UBOOL Rewound = 0; // nothing was read since rewinding, so rewinding again would never end
     for (INT Done = 0; Done < Bytes;)
     {
         const INT Count = INT(ov_read(Decoder, reinterpret_cast<ANSICHAR*>(Stream.Dest) + Done, Bytes - Done,

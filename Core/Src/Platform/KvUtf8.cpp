@@ -2,8 +2,8 @@
 
 #include "Core.h"
 
-// A byte that isn't valid UTF-8 becomes a lone surrogate in this range, and becomes the same byte again on
-// the way back. This makes every file name usable.
+// A byte that isn't valid UTF-8 is converted to a lone surrogate in this range, and a lone surrogate back to
+// the byte. So files can be opened even if their name isn't valid UTF-8.
 static constexpr TCHAR StrayByte = 0xDC00;
 
 std::string appToUtf8(const TCHAR* Text)

@@ -158,7 +158,7 @@ KV_REGISTERS static BYTE* ReadParms(BYTE* Code, FFrame& Caller, FActivation& Cal
 // ---- The body of a function --------------------------------------------------------------------------------
 
 // Counts the nesting of function bodies, and marks the object while a singular function runs. The destructor
-// undoes both, also after an exception.
+// restores the count and the mark, also after an exception.
 class FRunningBody
 {
 public:
@@ -292,8 +292,8 @@ static void RunNativeCode(UObject* Object, FFrame& Stack, void* Result, UFunctio
     Function->Func(Object, Stack, Result);
 }
 
-// Calls a native function, which reads its own parameters. If the function is replicated and runs on another
-// machine instead, skips the remaining parameters.
+// Calls a native function, which reads its own parameters. If the function is replicated and must run on
+// another machine, doesn't call it here, and only skips its parameters.
 static void CallNative(UObject* Object, FFrame& Stack, void* Result, UFunction* Function)
 {
     if (!Function->iNative)

@@ -1,4 +1,5 @@
-// Declares the member tables of native classes to script, and checks that both have the same layout.
+// Declares the members of native classes to script, and checks that script and native code agree about their
+// layout.
 
 #include <algorithm>
 #include "KvAssembler.h"
@@ -157,8 +158,8 @@ static UBOOL IsShared(const UClass* Class)
            IsShared(Super);
 }
 
-// Returns a package's shared classes, each behind its super class, otherwise sorted by name, so that every
-// build gives the same order.
+// Returns the classes that are stored in the package. Each one follows its super class. Apart from that, they
+// are sorted by name, so that every build gives the same order.
 static TArray<UClass*> GetSharedClasses(const UPackage* Package)
 {
     struct FEntry

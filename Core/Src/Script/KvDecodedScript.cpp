@@ -1,5 +1,5 @@
-// Decodes the statements of a function into steps. Decoding starts where execution first arrives, and ends at
-// an expression whose length is only known after running it.
+// Decodes the statements of a function into steps. Decoding starts at the first statement that is executed,
+// and ends at an expression whose length is known only after running it.
 
 #include "KvDecodedScript.h"
 
@@ -141,7 +141,8 @@ UBOOL FStepMaker::Statement()
     }
 }
 
-// Repeats a simple loop condition at the loop's end, which saves one step in each iteration.
+// Decodes a jump. If it leads back to a simple loop condition, repeats the condition here, which saves one
+// step in each iteration.
 UBOOL FStepMaker::Jump()
 {
     const INT Target = Peek<_WORD>(Code);
@@ -251,8 +252,8 @@ UBOOL FStepMaker::Change(BYTE Operator)
 
 // ---- Expressions -------------------------------------------------------------------------------------------
 
-// Decodes a variable: of the function, of its object, or of an object that such a variable refers to; or a
-// member of a struct variable
+// Decodes a variable. It can belong to the function, to the function's object, or to an object that another
+// variable refers to. It can also be a member of a struct.
 UBOOL FStepMaker::Variable(FPlace& Place)
 {
     static_cast<FOperand&>(Place) = {BASE_Object, 0};

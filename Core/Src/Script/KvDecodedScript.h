@@ -16,7 +16,7 @@ enum EBase : INT
     BASE_Locals,
     BASE_Object,
     BASE_Temps,
-    BASE_Entered, // up to four other objects that the statement accesses
+    BASE_Entered, // up to four objects that the statement accesses besides its own
     BASE_Count = BASE_Entered + 4,
 
     TO_Condition = BASE_Count, // a zero result jumps to another statement

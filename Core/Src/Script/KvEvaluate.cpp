@@ -106,7 +106,8 @@ void FTarget::Clear(INT Size)
 
 void* FScratch::Allocate(const FValueType& Value)
 {
-    // An undeclared native writes a value of unknown size, so reserve enough for any.
+    // A native function without a declaration writes a value of unknown size. 1024 bytes are enough for any
+    // value.
     const INT Size = Value.Kind == VALUE_Unknown ? 1024
                      : Value.Property            ? Value.Property->GetSize()
                                                  : Value.Size;
@@ -199,7 +200,8 @@ void FEvaluator::Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target)
         CopyValue(Type, Dest, Variable.Address);
 }
 
-// Calls a replaced token handler through the public interface, FFrame::Step.
+// Evaluates a token whose handler was replaced. Calls FFrame::Step, because other modules write their
+// handlers for this public interface.
 void FEvaluator::RunReplaced(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Target)
 {
     GPropAddr = nullptr;
@@ -216,7 +218,7 @@ void FEvaluator::RunNative(UObject* Context, FFrame& Stack, FTarget& Target)
     CheckNativeStack(Stack);
     INT Number = *Stack.Code++;
     if (Number == EX_ExtendedNative)
-        return Evaluate(Context, Stack, Target); // a prefix with the high byte 0: the next byte is a token
+        return Evaluate(Context, Stack, Target); // for natives below 256, the prefix changes nothing
     if (Number > EX_ExtendedNative && Number < EX_FirstNative)
         Number = (Number - EX_ExtendedNative) << 8 | *Stack.Code++;
 
@@ -275,7 +277,7 @@ void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
         case EX_GlobalFunction: return Call(Context, Stack, ReadFunction(Context, Stack), Target);
         case EX_Nothing: Stack.Code++; return;
         case EX_DebugInfo: return RunDebugInfo(Stack);
-        case EX_EndFunctionParms: return; // the token stays unread: it stands for all omitted parameters
+        case EX_EndFunctionParms: return; // doesn't read the token: it stands for all omitted parameters
         default: return RunNative(Context, Stack, Target);
         }
     }

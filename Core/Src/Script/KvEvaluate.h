@@ -2,13 +2,13 @@
 // Evaluation of expressions inside the library.
 //
 // Every token has a handler in the table of natives, which any code can run through FFrame::Step. The library
-// itself uses this faster and safer interface: it accesses variables in place, keeps small values in
-// registers, and checks each value's type against its destination before anything is written.
+// itself uses the class FEvaluator, which is faster and safer: it accesses variables in place, keeps small
+// values in registers, and checks each value's type against its destination before anything is written.
 
 #include "KvLimits.h"
 
-// Makes a function take its parameters in registers, and start at a cache line, so that changes of other code
-// don't affect its speed.
+// Makes a function take its parameters in registers. Also aligns it to a cache line, because its speed would
+// otherwise depend on the size of the code in front of it.
 #define KV_REGISTERS __attribute__((regparm(3), aligned(64)))
 #define KV_INLINE inline __attribute__((always_inline))
 
@@ -90,14 +90,16 @@ KV_INLINE T Peek(const BYTE* Code)
     return Value;
 }
 
-// Returns whether an object has a property. The code may have been compiled for another class.
+// Returns whether an object has a property. This must be checked before each access, because the code may
+// have been compiled for another class.
 inline UBOOL HasProperty(const UObject* Object, const UProperty* Property)
 {
     const UObject* Owner = Property->GetOuter();
     return Object->GetClass() == Owner || Object->GetClass()->IsChildOf(static_cast<const UStruct*>(Owner));
 }
 
-// Returns whether a property was linked and so has an offset. Properties from untrusted packages may not.
+// Returns whether a property has an offset, which it gets when it is linked. An untrusted package can contain
+// code for a property that was never linked.
 inline UBOOL HasPlace(const UProperty* Property)
 {
     return Property->ValueKind != VALUE_None;
@@ -117,9 +119,9 @@ UBOOL IsGuarded(const UStruct* Code, const UProperty* Property);
 // length of a token that names a variable, with its operand
 constexpr INT NAMED_Length = 1 + sizeof(UProperty*);
 
-// Returns the address of the variable that a token names, if it is a valid variable of the function or the
-// object, else null. FEvaluator::Locate handles other tokens and reports errors. Callers that accept any type
-// must also check HasPlace.
+// Returns the address of the variable that a token names. Returns null if the token names no valid variable
+// of the function or the object: FEvaluator::Locate then handles other tokens and reports errors. Callers
+// that accept any type must also check HasPlace.
 KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Context)
 {
     const UProperty* Property = Peek<UProperty*>(Code + 1);
@@ -161,8 +163,8 @@ public:
     // reads the value of a located variable
     static void Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target);
 
-    // Like Locate, but for a variable that is written later. Script that runs until then may move the
-    // variable in memory.
+    // Like Locate, but for a variable that is written after more script has run, which may move the variable
+    // in memory.
     static void LocateToWrite(FFrame& Stack, FVariable& Variable, FTarget& Values)
     {
         Variable.IsWritten = 1;

@@ -305,8 +305,8 @@ static UFunction* FindFunction(const UState* Base, FName Name)
     return nullptr;
 }
 
-// Finds the function that a state's function overrides: one of the state's super state, else one of its
-// class.
+// Finds the function that a function of a state overrides. Searches the state's super state first, then the
+// state's class.
 static UFunction* FindOverridden(const UState* Owner, FName Name)
 {
     UFunction* Function = FindFunction(Owner->GetSuperState(), Name);
@@ -385,8 +385,8 @@ UFunction* FFunctionBuilder::Finish(const FCode& Body)
     if (!IsFoundByName || Owner->GetOwnerClass()->GetOuterUPackage()->DllHandle)
         Function->Bind();
 
-    // Enters the function into the owner's table. If it has a body, the owner and its subclasses start
-    // handling the event.
+    // Enters the function into the owner's function table. If it handles a probe event and isn't empty,
+    // enables this event in the owner and its subclasses.
     Append(Owner, Function);
     Owner->Link(Ar, 0);
     const INT Event = Function->GetFName().GetIndex();
@@ -444,7 +444,7 @@ void DeclareReplication(UClass* Class, const FCode& Condition, std::initializer_
         }
         UFunction* Function = CastChecked<UFunction>(Field);
         Function->RepOffset = Offset;
-        // Also marks the functions that override Function as replicated.
+        // Marks the functions that override Function as replicated, too.
         for (FObjectCursor It(UFunction::StaticClass()); It; ++It)
             if (UFunction* Other = static_cast<UFunction*>(*It); Other->IsChildOf(Function))
                 Other->FunctionFlags |= IsReliable ? FUNC_Net | FUNC_Reliable : FUNC_Net;

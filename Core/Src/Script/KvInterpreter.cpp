@@ -1,6 +1,6 @@
 // The fast path of the script machine: runs the steps of decoded statements, and evaluates expressions that
-// yield a number or an object. For these, the code position and the values stay in registers. Rare cases are
-// left to FEvaluator::Evaluate, which handles the whole language.
+// yield a number or an object. Keeps the code position and the values of such expressions in registers.
+// Leaves rare cases to FEvaluator::Evaluate, which handles the whole language.
 //
 // The results must equal those of the token handlers; KvInterpreterTest.cpp compares them. Once a module has
 // replaced the handler of any token, this fast path is no longer used.
@@ -61,8 +61,9 @@ static KV_INLINE BYTE* FindMember(const BYTE* Code, const FFrame& Stack, UObject
 // size of its value.
 constexpr INT CONTEXT_Length = sizeof(_WORD) + sizeof(BYTE);
 
-// Evaluates a path of variables that leads to an object. Returns a null position if it contains None or
-// anything but variables. Nothing has changed then, so FEvaluator can start over.
+// Evaluates a path of variables that leads to an object. Returns a null position if the path contains None or
+// anything but variables. FEvaluator can then evaluate the expression from its start, because nothing has
+// changed.
 KV_REGISTERS static QWORD ObjectAt(BYTE* Code, FFrame& Stack, UObject* Context)
 {
     const BYTE Token = *Code;
@@ -84,8 +85,8 @@ KV_REGISTERS static QWORD ObjectAt(BYTE* Code, FFrame& Stack, UObject* Context)
     return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Address));
 }
 
-// Sets Context to the object of a Context token. Returns 0 if the object is None or isn't a path of
-// variables.
+// Sets Context to the object of a Context token. Returns 0 if the object is None, or if the expression that
+// yields it isn't a path of variables.
 static KV_INLINE UBOOL EnterContext(BYTE*& Code, FFrame& Stack, UObject*& Context)
 {
     const FOutcome Object = ObjectAt(Code + 1, Stack, Context);
@@ -144,8 +145,8 @@ static KV_INLINE FOutcome ShortCircuitAt(BYTE* Code, FFrame& Stack, UBOOL Decidi
     return FOutcome(FEvaluator::PassDebugInfo(B.GetCode() + 1, Stack), B.GetValue() != 0);
 }
 
-// Evaluates a number expression. Inlined at several places, because processors predict the branches of a
-// switch better if each place has its own copy.
+// Evaluates a number expression. The function is inlined at several places, because processors predict the
+// branches of a switch better if each place has its own copy of the switch.
 static KV_INLINE QWORD InlineNumberAt(BYTE* Code, FFrame& Stack, UObject* Context)
 {
     switch (*Code)
@@ -309,8 +310,8 @@ private:
     DWORD Temps[MAX_TEMPS];
 };
 
-// Counts jumps. Returns 0 if there were too many: the caller then runs the statement from bytecode, which
-// reports the error.
+// Counts jumps. Returns 0 if there were too many. The caller then runs the statement from bytecode, which
+// reports this error.
 static KV_INLINE UBOOL CountJumps(INT Count)
 {
     if (GJumpCount > MAX_JUMPS - Count) [[unlikely]]

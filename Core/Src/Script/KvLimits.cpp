@@ -12,10 +12,11 @@ const void* GNativeStackEnd = AnyAddress;
 
 // ---- Endless loops -----------------------------------------------------------------------------------------
 
-// During a visit to a server, script may also run for a limited time only, because a single native function can
-// take long. The time is checked after each slice of this many jumps or repeats.
+// During a visit to a server, not only the number of jumps and repeats is limited, but also the time that
+// script may run, because a single native function can take long. The time is checked after each slice of
+// this many jumps or repeats.
 constexpr INT SLICE = 1000;
-constexpr DOUBLE MAX_SECONDS = 10;         // processor time between two ticks
+constexpr DOUBLE MAX_SECONDS = 10;         // longest processor time between two ticks
 static INT JumpsLeft = 0, RepeatsLeft = 0; // what remains of the limits after the current slice
 static DOUBLE StartSeconds = 0;
 static const TCHAR* StopReason = nullptr; // set by UseUpLimits
@@ -41,7 +42,7 @@ void UseUpLimits(const TCHAR* Reason)
     JumpsLeft = RepeatsLeft = 0;
     GJumpCount = MAX_JUMPS + 1;
     GRepeatCount = MAX_REPEATS + 1;
-    GNativeStackEnd = AnyAddress; // natives check only the stack
+    GNativeStackEnd = AnyAddress; // also stops native functions, which check only the stack
     if (Reason)
         StopReason = Reason;
 }

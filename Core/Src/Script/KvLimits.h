@@ -15,8 +15,8 @@ inline void CountJump(FFrame& Stack, BYTE* Code)
     StopRunaway(Stack);
 }
 
-// Maximum number of script function calls and iterator loop passes between two ticks. Both repeat code
-// without a jump.
+// Maximum number of script function calls and iterator loop passes between two ticks. They have a limit of
+// their own, because they can repeat code without a jump.
 constexpr INT MAX_REPEATS = 10000000;
 extern INT GRepeatCount;
 void StopRepeats(FFrame& Stack);

@@ -16,8 +16,8 @@ struct FNativeType
 using FNativeTypes = std::array<FNativeType, EX_Max>;
 extern FNativeTypes GNativeTypes;
 
-// Tokens whose handler was replaced. The library's inline code does the same as the original handlers, so it
-// must check here first that a token's handler wasn't replaced.
+// Tokens whose handler a module has replaced. The library's inline code does the work of the original
+// handlers, so it must first check that the token isn't in this set.
 class FReplacedTokens
 {
 public:

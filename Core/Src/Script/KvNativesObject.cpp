@@ -33,7 +33,8 @@ UBOOL FNativeMadeClass::Includes(const UClass* Class)
 
 void UObject::execNew(FFrame& Stack, void* Result)
 {
-    // Class defaults aren't in the object table, so they can't be an outer.
+    // If this is a class's default object, the new object has no outer by default: default objects aren't in
+    // the object table, so they can't be an outer.
     UObject* InOuter = Stack.Parm<UObject*>(Index == INDEX_NONE ? nullptr : this);
     const FName InName = Stack.Parm<FName>();
     const DWORD Flags = Stack.Parm<INT>();
@@ -60,9 +61,9 @@ void UObject::execNew(FFrame& Stack, void* Result)
     Made = StaticConstructObject(InClass, InOuter, InName, Flags & AllowedFlags, nullptr, &Stack);
 }
 
-// Script from servers may not use names with a colon, which refer to a setting that contains the name:
-// whether the object exists would reveal the setting. It also can't get private objects, such as the actors
-// of the entry level.
+// Refuses two things to script from servers. A name with a colon refers to a setting that contains the
+// object's name, so the result would reveal the setting. Private objects, such as the actors of the entry
+// level, belong to the program itself.
 KV_FUNCTION(UObject*, UObject, DynamicLoadObject,
             (FFrame & Stack, const FString& ObjectName, UClass* ObjectClass, UBOOL MayFail))
 {
@@ -111,7 +112,8 @@ KV_FUNCTION(FString, UObject, GetPropertyText, (const FString& PropName))
     FString Text;
     if (const UProperty* Property = FindPublicProperty(this, PropName))
     {
-        // Passes the object as its own default, which makes ExportText write the value in any case.
+        // Passes the object as its own default. ExportText then writes the value even if it equals the
+        // class's default.
         BYTE* Data = reinterpret_cast<BYTE*>(this);
         Property->ExportText(0, Text, Data, Data, PORT_Localized);
     }

@@ -1,6 +1,6 @@
 // Verifies the bytecode of a package once, when it is loaded. The script machine relies on the result: every
-// position that it can reach is the start of an expression, and every reference has the class that its token
-// needs.
+// position that it can reach is the start of an expression, and every reference leads to an object of the
+// class that the token needs.
 
 #include <algorithm>
 #include "KvEvaluate.h"
@@ -14,10 +14,10 @@ static constexpr BYTE StatementTokens[] = {
 
 static constexpr const TCHAR* StrayEnd = TEXT("parameters end that never began");
 
-// The two operators that can skip their second operand, which follows a Skip token.
+// The operators && and ||, which can skip their second operand. It follows a Skip token.
 static constexpr INT LazyOperators[] = {NATIVE_AndAnd_BoolBool, NATIVE_OrOr_BoolBool};
 
-// The class that a token's reference must have
+// The class that an object must have if an operand of this kind refers to it
 struct FReferenceRow
 {
     EOperand Kind;
@@ -137,8 +137,9 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Position)
             AddPlaceAhead(*Position, EX_Case);
         break;
     case OPERAND_LoopEnd:
-        // Refuses a byte that looks like debug information behind a skipped call, as the script machine would
-        // misinterpret it.
+        // Refuses a loop whose end offset looks like debug information. The offset follows the call of the
+        // iterator function, and if that call is skipped, the script machine would take it for the call's
+        // debug information.
         if (FEvaluator::IsDebugInfo(&Struct.Script(*Position)))
             Fail(TEXT("the end of a loop reads like debug information"));
         AddPlaceAhead(*Position, INDEX_NONE);
@@ -152,8 +153,8 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Position)
     }
 }
 
-// Checks that a case or a loop's end leads forwards. Only jumps may lead backwards, because only they are
-// counted: any other loop could run forever.
+// Checks that the offset of the next case or of a loop's end leads forwards. Only jumps may lead backwards,
+// because only jumps are counted: other code that leads backwards could run forever.
 void FScriptVerifier::AddPlaceAhead(INT Operand, INT Token)
 {
     if (GetWord(Operand) <= Operand)
@@ -161,8 +162,8 @@ void FScriptVerifier::AddPlaceAhead(INT Operand, INT Token)
     Destinations.AddItem({GetWord(Operand), Token});
 }
 
-// Checks the length of an expression that starts at From. It must end at the current position, or before the
-// debug information there.
+// Checks the length of an expression that starts at From. The expression must end at the current position, or
+// before debug information that ends there.
 void FScriptVerifier::CheckLength(INT Length, INT From)
 {
     if (From + Length != Code && !(DebugInfoEnd == Code && From + Length == DebugInfoStart))
@@ -216,8 +217,8 @@ void FScriptVerifier::CheckDestination(INT Position, INT Token)
     Fail(TEXT("no statement begins there"));
 }
 
-// Checks the offsets of replication conditions in the class's script. Overriding fields use the conditions of
-// the overridden ones.
+// Checks the offsets of replication conditions in the class's script. Skips functions that override others,
+// because they use the condition of the overridden function.
 void FScriptVerifier::CheckReplication(UStruct* Owner)
 {
     for (UField* Field = Owner->Children; Field; Field = Field->Next)

@@ -12,8 +12,8 @@ struct FTokenRow
     FTokenOperands Operands;
 };
 
-// The operands of all tokens with smaller numbers than the conversion tokens. A token that isn't listed here
-// is invalid.
+// The operands of the tokens whose numbers are below those of the conversion tokens. A token in this range
+// that isn't listed is invalid.
 static constexpr FTokenRow TokenRows[] = {
     {EX_LocalVariable, {OPERAND_Property}},
     {EX_InstanceVariable, {OPERAND_Property}},

@@ -7,8 +7,8 @@
 
 #include "Core.h"
 
-// Returns a path without symbolic links. Several paths can lead to one file, and a server's script can name
-// any of them.
+// Returns a path without symbolic links, so that it can be compared: a server's script can name any of
+// several paths that lead to the same file.
 static std::filesystem::path GetRealPath(const FString& Path)
 {
     std::error_code Error;

@@ -6,7 +6,8 @@
 
 // ---- Changing state ----------------------------------------------------------------------------------------
 
-// Returns the current state's name. For an object without a state, the frame refers to its class.
+// Returns the name of an object's state. The state frame of an object without a state refers to the object's
+// class instead, which gives the name None.
 static FName GetCurrentState(const UObject* Object)
 {
     const FStateFrame* Frame = Object->GetStateFrame();
@@ -42,8 +43,8 @@ EGotoState UObject::GotoState(FName StateName)
     if (!NewState)
         NewState = Class;
 
-    // The events EndState and BeginState can change the state themselves. Their change is kept, and this call
-    // returns GOTOSTATE_Preempted.
+    // Script that handles EndState or BeginState can itself change the state. The object then keeps that
+    // state, and this call returns GOTOSTATE_Preempted.
     if (OldName != NAME_None && OldName != NewName && IsProbing(NAME_EndState) &&
         !(ObjectFlags & RF_EndingState))
     {

@@ -82,8 +82,9 @@ void UObject::execAssert(FFrame& Stack, void* Result)
 
 // ---- Switches ----------------------------------------------------------------------------------------------
 
-// Compares strings without regard to letter case, and other values as Size bytes. If the value was read from
-// a member of None, it is all zeros, which also stands for an empty string.
+// Returns whether the value of a switch equals that of a case. Compares strings without regard to letter
+// case, and other values as Size bytes. A value that was read from a member of None is all zeros, which also
+// stands for an empty string.
 static UBOOL IsCase(FFrame& Stack, FScratch& Value, FScratch& Case, INT Size)
 {
     static const BYTE Empty[256] = {};
@@ -135,8 +136,8 @@ void UObject::execCase(FFrame& Stack, void* Result)
 // Position in the script code after the function call of the innermost iterator: the start of its loop.
 static BYTE* LoopStart = nullptr;
 
-// Runs a loop over elements: the called native function executes the loop's body. If it isn't called, because
-// its object is None, the loop is skipped.
+// Runs a loop over elements: calls the iterator function, which executes the loop's body for each element.
+// Skips the loop if the function can't be called, because its object is None.
 void UObject::execIterator(FFrame& Stack, void* Result)
 {
     BYTE* Script = Stack.Node->Script.GetData();
@@ -213,8 +214,9 @@ void FEvaluator::RunDebugInfo(FFrame& Stack)
     Stack.Code += std::strlen(reinterpret_cast<ANSICHAR*>(Stack.Code)) + 1;
 }
 
-// Handles the token for debug information, which can follow a function call. An ordinary expression after the
-// call can start with the same byte. Then the version doesn't match, and Code moves back to that byte.
+// Handles the token for debug information, which can follow a function call. An ordinary expression behind
+// the call can start with the same byte, but then the version doesn't match, and Code moves back to that
+// byte.
 void UObject::execDebugInfo(FFrame& Stack, void* Result)
 {
     if (Stack.ReadInt() != DEBUGINFO_VERSION)

@@ -147,7 +147,7 @@ void FTextBuilder::ReadJoin(FFrame& Stack, UBOOL WithBlank)
     Stack.FinishParms();
 }
 
-// Appends a string constant, truncated to the maximum length of conversions to string
+// Appends a string constant. Only its first 1023 characters are used.
 void FTextBuilder::ReadConstant(FFrame& Stack)
 {
     constexpr INT MaxLength = 1023;

@@ -94,9 +94,9 @@ UBOOL IsGuarded(const UStruct* Code, const UProperty* Property)
             !appIsFromServer(Property));
 }
 
-// Returns whether the running code may write a member. Compilers refuse to write const members, but a
-// server's package may contain code that does, and native code relies on the values of many const members.
-// Changed default values of an installed class would also be saved with the player's settings.
+// Returns whether the running code may write a member. Compilers refuse to write const members, but code from
+// a server may do it nevertheless, and native code relies on the values of many const members. If such code
+// could change default values of an installed class, they would be saved with the player's settings.
 static UBOOL MayWrite(const FFrame& Stack, const void* Owner, const UProperty* Property)
 {
     if (IsReadOnly(Property))
@@ -270,8 +270,8 @@ static UBOOL HasMember(const FValueType& Type, const UProperty* Member)
            (Kind == VALUE_Byte || Kind == VALUE_Number || Kind == VALUE_Bit || Kind == VALUE_Plain);
 }
 
-// Finds a member of a struct. If the struct is a variable, the member is a variable, too. If the struct is a
-// temporary value, the member's value is copied to Values.
+// Finds a member of a struct. If the struct is a variable, the member can be accessed in place. If the struct
+// is a temporary value, copies the member's value to Values.
 void FEvaluator::LocateMember(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values)
 {
     const UProperty* Member = ReadProperty(Stack);

@@ -38,7 +38,7 @@ UBOOL FVisit::Fail(const TCHAR* Message)
     return 1;
 }
 
-// Also stops the script functions that are still running: they use up their limits.
+// Prevents new calls of script, and uses up the limits of script functions that are running, which ends them.
 void FVisit::StopScript()
 {
     GIsScriptable = 0;

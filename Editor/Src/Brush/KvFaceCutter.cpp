@@ -8,8 +8,8 @@ UBOOL FitPlane(FPoly& Poly)
     if (Poly.CalcNormal(1))
         return 0;
     const FVector &Normal = Poly.Normal, Depth = (Poly.TextureU ^ Poly.TextureV).SafeNormal();
-    // replaces texture axes that are almost perpendicular to the face: they would stretch the texture
-    // extremely
+    // Replaces the texture axes if the texture's plane is almost perpendicular to the face, because they
+    // would stretch the texture extremely.
     if (!Depth.IsZero() && std::abs(Depth | Normal) < 0.1f)
     {
         const FLOAT USize = Poly.TextureU.Size(), VSize = Poly.TextureV.Size();
@@ -87,8 +87,8 @@ UBOOL FFaceCutter::IsWhole() const
     return NumCorners <= FPoly::MAX_VERTICES;
 }
 
-// Finds a corner that can be cut off (an ear). Prefers moved corners, as the rest of the face may still be
-// flat and convex.
+// Finds a corner that can be cut off (an ear). Prefers corners that the user has moved, because the rest of
+// the face may be flat and convex without them.
 size_t FFaceCutter::FindEar() const
 {
     size_t Best = 0;

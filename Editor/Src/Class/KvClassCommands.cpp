@@ -107,7 +107,8 @@ static void SetText(UEditorEngine& Editor, const TCHAR* Item, const TCHAR* Value
         return;
     Editor.NotePackageChange(Class->GetOuterUPackage());
     Class->ScriptText->Text = Text;
-    // Clears the checksum, by which the compiler finds changed classes. It is recalculated when needed.
+    // Clears the old text's checksum, so that the next request computes a new one. The compiler finds changed
+    // classes by their checksums.
     Class->ScriptTextCrc = 0;
 }
 

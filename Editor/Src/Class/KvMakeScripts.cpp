@@ -162,7 +162,7 @@ void FScripts::Make(UBOOL bAll)
         Light.Finish();
         Results = DescribeSuccess(Outcome, Packages);
         GLog->Log(*Results);
-        Editor.Windows->RefreshProperties(); // replaces members of old classes in the property windows
+        Editor.Windows->RefreshProperties(); // property windows may still show members of replaced classes
     }
     Editor.Packages->CollectGarbage();
     if (Mistakes.Num())

@@ -13,8 +13,8 @@ public:
     void Make(UBOOL bAll);
     FString Results; // output of the last compilation: one line per error, or a summary
 
-    // Call before the first change of a package: stores checksums of its classes, which DiffersFromFile
-    // compares.
+    // Call before the first change of a package. Stores checksums of its classes, so that DiffersFromFile can
+    // later tell which ones have changed.
     void NoteFirstChange(const UPackage* Package);
     UBOOL DiffersFromFile(UClass* Class) const;
 

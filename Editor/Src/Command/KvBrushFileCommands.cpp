@@ -30,7 +30,8 @@ static void SaveBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
         appThrowf(TEXT("%s can't be written. %s"), *File, *Reason);
 }
 
-// Loads each file into a package of its own, as objects of an earlier load may still exist.
+// Loads each file into a new package, because objects with the same names may still exist from an earlier
+// load.
 static ABrush* LoadBrushFile(const FString& File)
 {
     CheckFileHolds(File, ABrush::StaticClass(), BrushName);

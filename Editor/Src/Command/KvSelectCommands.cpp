@@ -49,7 +49,8 @@ enum EBrushKind
     KIND_NotSolid,
 };
 
-// Returns the kind of a brush. The brush's own flags apply to all of its polygons.
+// Returns the kind of a brush, which depends on the flags of its polygons. The brush's own flags apply to all
+// of them.
 static EBrushKind GetKind(const ABrush* Brush)
 {
     DWORD Some = 0, All = DWORD(PF_NotSolid);

@@ -1,5 +1,5 @@
 // Commands that reset, mirror and transform the selected actors, copy shapes between brushes, and choose the
-// keys of movers.
+// key positions of movers.
 
 #include "KvEditorCommand.h"
 #include "../Level/KvLevelActors.h"
@@ -249,8 +249,8 @@ static void PutBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
     }
 }
 
-// Sets the flags and the operation (add or subtract) of the selected brushes. Cleared flags are removed from
-// their polygons, too.
+// Sets the flags and the operation (add or subtract) of the selected brushes. Removes cleared flags from the
+// brushes' polygons, too.
 static void SetBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     DWORD Clear = 0, Set = 0;

@@ -29,8 +29,8 @@ static void SelectReverse(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
 
 // ---- Matching ones -----------------------------------------------------------------------------------------
 
-// Extends the selection to all surfaces that share a key with a selected one, such as a texture or a brush.
-// GetKeys returns the keys of a surface, which may have none.
+// Extends the selection to all surfaces that have something in common with a selected one, such as the
+// texture or the brush. GetKeys returns the values to compare; a surface may have several or none.
 template<class T>
 static void SelectMatching(ULevel* Level, const T& GetKeys)
 {
@@ -50,8 +50,8 @@ static void SelectMatching(ULevel* Level, const T& GetKeys)
            });
 }
 
-// Selects the surfaces of all brushes that share a group with a selected one. A brush may be in several
-// groups, whose names are separated by commas.
+// Extends the selection to the surfaces of all brushes that are in the same group as the brush of a selected
+// surface. A brush may be in several groups, whose names are separated by commas.
 static void SelectGroups(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     SelectMatching(Editor.EditLevel,

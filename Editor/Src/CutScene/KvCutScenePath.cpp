@@ -49,8 +49,9 @@ void FCutScenePath::RecordRide(const TArray<AInterpolationPoint*>& Points)
             static_cast<AInterpolationPoint*>(Spawn(Point->GetClass(), nullptr, Point, Point));
         Copy->Tag = Point->Tag;
         Copy->Next = Copy->Prev = nullptr;
+        // The copy looks at actors of the edited level, because the temporary level has none.
         for (INT i = 0; i < INT(std::size(Copy->LookActors)); i++)
-            Copy->LookActors[i] = Point->FindLookActor(i); // LookActors refer to actors in the edited level
+            Copy->LookActors[i] = Point->FindLookActor(i);
         Copies.AddItem(Copy);
     }
     AActor* Rider = Spawn(AKeypoint::StaticClass(), nullptr, Copies(0), nullptr);

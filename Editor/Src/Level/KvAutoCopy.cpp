@@ -179,7 +179,7 @@ void FAutoCopy::Tick()
 
 void FAutoCopy::NoteMapFile()
 {
-    State = 0; // the copy's map is out of date: the user would go on with it after a crash
+    State = 0; // marks the copy's map as out of date, so that Save deletes the copy or writes the map again
     Save();
 }
 
@@ -194,7 +194,7 @@ void FAutoCopy::BeginReading(const FString& DamagedFile)
 {
     guard(FAutoCopy::BeginReading);
     if (File && IsCopy(DamagedFile) && FString(appGetFilePart(*DamagedFile)) == appGetFilePart(*File))
-        Leave(); // keeps the copy's files: otherwise Save might delete them before they are read
+        Leave(); // the file to read is this editor's own copy: keeps Save from deleting it
     Save();
     FString Advice = FString::Printf(TEXT("The editor ended while it read %s. The file may be damaged."),
                                      *ToReadableFile(DamagedFile));

@@ -5,4 +5,4 @@
 
 // stores the current options for an undo state; call before and after changing them
 void KeepBuildOptions(UEditorEngine& Editor, INT State);
-void RestoreBuildOptions(UEditorEngine& Editor); // sets the options stored for the current undo state
+void RestoreBuildOptions(UEditorEngine& Editor); // restores the options stored for the current undo state

@@ -1,5 +1,5 @@
 #pragma once
-// Helpers of commands and views that work on actors.
+// Helper functions with which commands and views work on actors.
 
 #include <vector>
 #include "KvEditorEngine.h"
@@ -19,8 +19,8 @@ TArray<AActor*> GetThingsToChange(ULevel* Level);
 // ---- Changing them
 
 // The values of an actor from which geometry and light are built. Comparing them shows whether a change needs
-// a rebuild. They include a light's location, but not its colour, which views apply themselves. For a mover,
-// only the keys at which it is lit count.
+// a rebuild. They include a light's location, but not its colour, which is applied only when a view is drawn.
+// For a mover, only the keys at which it is lit count.
 class FBuiltFrom
 {
 public:
@@ -39,14 +39,14 @@ public:
 
 private:
     std::vector<DOUBLE> Values;
-    UBOOL bHidden = 0; // not in the checksum: builds leave out hidden brushes only with bVisibleOnly
+    UBOOL bHidden = 0; // not in the checksum: matters only for builds with the option bVisibleOnly
 };
 
 // Call this for actors that were added, deleted or reshaped: geometry and light will be rebuilt.
 void NoteActorChange(UEditorEngine& Editor, AActor* Actor);
 
-// Call this for actors that were changed otherwise, with their values from before the change. Rebuilds only
-// if the values differ, because a rebuild can take long.
+// Call this after changing values of an actor. The parameter Before holds the old values. Geometry and light
+// are rebuilt only if they depend on a changed value, because a rebuild can take long.
 void NoteActorChange(UEditorEngine& Editor, AActor* Actor, const FBuiltFrom& Before);
 
 void MoveWhole(AActor* Actor, const FVector& Way); // moves an actor; for a mover, moves all of its keys

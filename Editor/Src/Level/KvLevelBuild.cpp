@@ -4,7 +4,7 @@
 #include "KvBuildOptions.h"
 #include "KvLevelLight.h"
 
-// build options by undo state, whose numbers are unique over all levels
+// build options for each undo state; the states' numbers are unique over all levels
 static std::map<INT, FBuildOptions> KeptOptions;
 
 void KeepBuildOptions(UEditorEngine& Editor, INT State)

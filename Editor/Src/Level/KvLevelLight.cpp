@@ -74,9 +74,9 @@ static TArray<FLightCause> FindCauses(ULevel* Level, const std::function<UBOOL(c
     return Causes;
 }
 
-// Returns the actors that affect the light of a level just loaded. Omits brushes and lights that the model
-// doesn't refer to, because the last build may have left them out: brushes that were hidden, although they
-// may be visible now, and lights that weren't wanted. The next change then treats these actors as new.
+// Returns the actors that affect the light of a level just loaded. Omits brushes and lights to which the
+// model doesn't refer, because the last build may have left them out: brushes that were hidden then, and
+// lights that weren't chosen. So the next change treats these actors as new.
 static TArray<FLightCause> FindLoadedCauses(ULevel* Level)
 {
     std::set<const AActor*> Known(Level->Model->Lights.begin(), Level->Model->Lights.end());
@@ -254,7 +254,7 @@ void FDefaultsLight::Finish()
     if (Editor.UndoTracker->GetState() == State)
         Editor.NoteLightChange();
     else
-        Editor.ApplyLight(); // the reloaded level doesn't know from which values its light was computed
+        Editor.ApplyLight(); // the level was reloaded, so changed lights can't be found: lights everything
     Step.Keep();
     unguard;
 }

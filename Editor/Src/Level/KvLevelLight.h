@@ -11,8 +11,9 @@ struct FLightCause
 {
     DWORD Actor; // the actor's address, only for comparisons: the actor may have been deleted
     DWORD Sum;   // checksum of the actor's values and polygons that affect the light
-    // Boxes around the actor's shape if it casts shadows on the level and on movers, else invalid. They
-    // differ because a mover can be at another key while movers are lit.
+    // Shadow is a box around the actor's shape while the actor casts shadows on the level, and ShadowOnMovers
+    // while it casts shadows on movers. They can differ, because movers may be at another key then. A box is
+    // invalid if the actor casts no such shadows.
     FBox Shadow, ShadowOnMovers;
 
     friend FArchive& operator<<(FArchive& Ar, FLightCause& Cause)
@@ -28,10 +29,11 @@ public:
     // state.
     explicit FLevelLight(const UEditorEngine& InEditor);
 
-    // Call these functions within a change, so that undoing it also restores Causes. KeepOld keeps the old
-    // light: call it before building geometry or changing surface flags.
+    // Call these functions within a change, so that undoing the change also restores the list Causes. KeepOld
+    // stores the present light maps, so that unchanged ones can be used again. Call it before building
+    // geometry or changing surface flags.
     void KeepOld(UBOOL bBuilds = 0);
-    void DropOld(); // deletes the kept light; call when the change ends
+    void DropOld(); // deletes the light maps that KeepOld has stored; call when the change ends
 
     // Call after a change. Surfaces that need too many rays stay fully lit until an update with
     // UnlimitedRays. A level without lights loses its light maps and so is fully lit: otherwise the first
@@ -43,8 +45,9 @@ public:
     // Whether surfaces that should be lit have no light map yet. An update with UnlimitedRays lights them.
     UBOOL IsIncomplete() const { return HasBrightSurfaces(Level) && HasLights(); }
 
-    // Whether lights or movers differ from what the light was computed from. Undo can lead to that, because
-    // it doesn't restore default values of classes, which actors follow.
+    // Whether the values of lights or movers differ from those with which the light was computed. Undo can
+    // cause this: it doesn't restore default values of classes, and a change of these also changes the actors
+    // that use them.
     UBOOL IsOutdated() const;
 
 private:
@@ -59,8 +62,8 @@ private:
     UBOOL bNewSurfaces = 0; // the geometry was built during the open change
 };
 
-// Relights the level if its lights have followed a change of their class's default values. Create this object
-// before the change, and call Finish afterwards.
+// Relights the level if its lights have changed together with the default values of their class. Create this
+// object before changing default values, and call Finish afterwards.
 class FDefaultsLight
 {
 public:
@@ -70,5 +73,5 @@ public:
 private:
     UEditorEngine& Editor;
     const DWORD Sum;
-    const INT State; // undo state: a compile that reloads the level changes it
+    const INT State; // undo state before the change; another one afterwards means that the level was reloaded
 };

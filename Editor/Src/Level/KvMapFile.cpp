@@ -135,7 +135,7 @@ void UEditorEngine::WithoutLevel(const std::function<void()>& Work)
 {
     guard(UEditorEngine::WithoutLevel);
     Windows->RefreshProperties(); // stores values that the user is still typing
-    AutoCopy->Save();             // also saves changed packages, which File won't contain
+    AutoCopy->Save();             // also saves changed packages, which the temporary map file won't contain
     const FString File = GetCopyFile(*this, TEXT("Meanwhile"), FString::Printf(TEXT("-%i"), getpid()));
     const FString Package = EditLevel->GetOuter()->GetName(), OwnFile = MapFile;
     const FSelectionNames Selection(EditLevel);

@@ -103,8 +103,8 @@ void UEditorEngine::NotifyExec(void* Src, const TCHAR* Cmd)
     unguardf((TEXT("(%s)"), Cmd));
 }
 
-// Returns the kind of object that the browser lists for the property whose button was pressed. Begins with
-// the property's class, and goes through its parents until a class is in the list below.
+// Returns the kind of object that the browser lists for the property whose button was pressed: the property's
+// class, or the first of its parent classes that the browser can list.
 static FString GetBrowseClass(UEditorEngine& Editor, const TCHAR* Parms)
 {
     const UClass* Class = FindObject<UClass>(ANY_OUTER, *Editor.BrowseClass);

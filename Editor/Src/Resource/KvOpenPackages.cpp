@@ -275,7 +275,7 @@ void FOpenPackages::LoadAll()
 void FOpenPackages::CollectGarbage()
 {
     UObject::CollectGarbage(RF_Native | RF_KeepUnref);
-    Editor.Flush(0); // clears caches that identify objects by index: indices are reused
+    Editor.Flush(0); // clears caches that identify objects by index, as new objects reuse the freed indices
 }
 
 // Tells the garbage collector what to keep: all public objects directly in a package or group, such as

@@ -23,7 +23,7 @@ public:
     UPackage* Get(const FString& Name);  // throws a message if the package isn't open
     UPackage* FindOrMake(const FString& Name);
     UPackage* FindOrMakeGroup(UPackage* Package, const FString& Name);
-    // whether packages with this file's extension may contain classes
+    // Returns whether packages with this file's extension may contain classes.
     UBOOL MayHoldClasses(const UPackage* Package) const;
     static void CheckName(const FString& Name); // checks a package, group or object name
     static void CheckNameIsFree(const FString& Name, UObject* Outer);
@@ -31,8 +31,8 @@ public:
     // Saves a package to its own file if File is empty, else to another file as a copy. If another program
     // has written the package's own file, asks the user first.
     void Save(UPackage* Package, FString File);
-    // Writes an automatic copy, which also contains the version of the package's file, so that Save notices
-    // other programs after a recovery, too.
+    // Writes an automatic copy of a package. The copy also contains the version of the package's own file.
+    // So, after a crash and recovery, Save still notices if another program has written that file.
     void WriteAutoCopy(UPackage* Package, const FString& File);
     TArray<UPackage*> GetUnsaved(ULevel* Level) const;
     void CheckMapFile(const FString& File) const; // throws if another package has the map's name
@@ -40,7 +40,7 @@ public:
     // Replaces open or installed packages by the ones in these files, and marks them as unsaved. No level may
     // be loaded. If a file can't be read, tells the user and keeps the old package.
     void Replace(const TArray<FString>& NewFiles);
-    void CheckReplace(const TArray<FString>& NewFiles) const; // throws if an old package has unsaved changes
+    void CheckReplace(const TArray<FString>& NewFiles) const; // throws if a package to replace is unsaved
 
     // Frees unreferenced objects, except those that are the content of open packages.
     void CollectGarbage();
@@ -49,12 +49,12 @@ public:
 
 private:
     UBOOL IsOpenMap(const UObject* Package) const;
-    FOpenFile GetOpenFile(const UPackage* Package) const; // its name is empty if the package has no file yet
+    FOpenFile GetOpenFile(const UPackage* Package) const; // the result has an empty name if there is no file
     FString GetFile(const UPackage* Package) const { return GetOpenFile(Package).GetName(); }
     void KeepFile(const UPackage* Package);
     void Write(UPackage* Package, const FString& File);
     UBOOL IsFoundByName(const UPackage* Package) const;
-    // whether the package has changed since its file was written
+    // Returns whether the package has changed since its file was written.
     UBOOL HasOldFile(const UPackage* Package) const;
     void CheckFile(const FString& File, const UPackage* Package) const;
 

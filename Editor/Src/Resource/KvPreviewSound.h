@@ -12,7 +12,7 @@ public:
     // Play and PlaySong stop the last sound or song before they play the new one. They throw a message if no
     // sound can be played.
     void Play(USound* Sound);           // if Sound is null, only stops the last sound
-    void PlaySong(const FString& Song); // Song is its name in the game; if empty, only stops the last song
+    void PlaySong(const FString& Song); // Song: the song's name in the game; empty: only stops the last song
     void Tick();
 
 private:

@@ -48,9 +48,10 @@ public:
     }
     void GiveUpOld()
     {
+        // Lets the old objects be freed. Loading sets these flags again for the objects of the new file.
         if (Reader)
             for (UObject* Object : GetContent(Package))
-                Object->ClearFlags(RF_Public | RF_KeepUnref); // loading the new file sets these flags again
+                Object->ClearFlags(RF_Public | RF_KeepUnref);
     }
     void Load()
     {
@@ -108,8 +109,8 @@ void FOpenPackages::Replace(const TArray<FString>& NewFiles)
     for (const FString& File : NewFiles)
     {
         Replacements.emplace_back(Editor, File);
-        // An automatic copy contains the version of the package's own file that it was made from. Another
-        // program may have written that file since.
+        // An automatic copy contains the version that the package's own file had when the copy was made.
+        // Stores this version, so that saving notices if another program has written the file since.
         const FString Name = GetPackageName(*File);
         if (const FString Own = GetFile(FindObject<UPackage>(nullptr, *Name)))
             Files.Set(Name, FOpenFile(Own, appReadPackageGuid(*File)));
@@ -127,7 +128,7 @@ void FOpenPackages::Replace(const TArray<FString>& NewFiles)
     for (FReplacement& Each : Replacements)
         Each.Finish(Editor);
     CollectGarbage();
-    Editor.Windows->RefreshProperties(); // replaces members of old classes in the property windows
+    Editor.Windows->RefreshProperties(); // property windows may still show members of replaced classes
     unguard;
 }
 

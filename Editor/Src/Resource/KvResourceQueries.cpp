@@ -5,8 +5,8 @@
 #include "KvResources.h"
 #include "Mesh/KvMesh.h"
 
-// Joins the names, sorted and without duplicates. Puts names that contain the separator in quotes: names of
-// files can contain blanks.
+// Joins the names, sorted and without duplicates. Puts a name in quotes if it contains the separator: some
+// lists are separated by blanks, and names of files can contain blanks.
 static FString Join(TArray<FString>& Names, const TCHAR* Between)
 {
     std::sort(Names.begin(), Names.end());

@@ -181,7 +181,7 @@ FString FShapeDrawing::MakeRevolution(INT SidesPer360, INT SidesUse) const
     FindSides(*this, bLeft, bFlipped); // shapes right of the origin need the opposite vertex order (bFlipped)
     const auto Turn = [=](const FVector& V, INT Step)
     {
-        // the last step of a full turn has exactly the first angle
+        // The last step of a full turn uses exactly the first angle, so that both ends of the shape meet.
         const INT Angle = Step == SidesPer360 ? 0 : INT(Step * (65536.0 / SidesPer360));
         const FLOAT Sin = GMath.SinTab(Angle), Cos = GMath.CosTab(Angle);
         return FVector(V.X * Cos + V.Z * Sin, V.Y, V.Z * Cos - V.X * Sin);

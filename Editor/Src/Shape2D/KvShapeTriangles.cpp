@@ -45,8 +45,8 @@ void FShape::Tesselate(const FVector& Origin)
 
 // ---- The ring ----------------------------------------------------------------------------------------------
 
-// Collects the points of the outline. Begins with the first side and goes backwards: the next side is the one
-// that ends where the last one starts.
+// Collects the points of the outline. Begins with the first side and goes backwards: after each side comes
+// the one that ends where this side starts.
 void FShape::WalkRing()
 {
     std::vector<BYTE> IsUsed(Segments.size());

@@ -52,7 +52,8 @@ public:
             EachCell(Edges[i], [&](QWORD Cell) { Cells[Cell].push_back(INT(i)); });
     }
 
-    // Calls Visit for each pair of edges in a cell. Pairs that share several cells are visited once for each.
+    // Calls Visit for each pair of edges in a cell. If two edges share several cells, they are visited once
+    // in each of these cells.
     template<class T>
     void EachPair(const T& Visit) const
     {

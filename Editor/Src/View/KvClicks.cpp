@@ -122,7 +122,7 @@ void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
         return;
 
     const UBOOL bAgain = !bMore && IsAgain(Viewport, X, Y);
-    const DOUBLE Pause = (appSeconds() - LastClick.Time).GetDouble(); // without the time that Pick takes
+    const DOUBLE Pause = (appSeconds() - LastClick.Time).GetDouble(); // measured before the slow Pick
     UBOOL bProperties = 0;
     FPicked Picked = Viewport->IsOrtho() ? PickNext(Viewport, X, Y, bAgain) : Pick(Editor, Viewport, X, Y);
     if (bAgain && Picked.iSurf != INDEX_NONE)

@@ -40,9 +40,9 @@ static FVector GetFreeAxes(const FViewMap& Map, const FVector& Way, UBOOL bShift
     return FVector(Axis == 0, Axis == 1, Axis == 2);
 }
 
-// Moves a held point in a perspective view so that it stays under the mouse: to where the mouse's ray meets
-// the plane of the movement. If the camera sees that plane almost from the side, each pixel moves the point
-// by the same distance instead.
+// Returns how far a held point moves in a perspective view. The point follows the mouse on a plane, which is
+// upright if bUpright is set and horizontal otherwise. If the camera sees this plane almost from the side,
+// the point moves by the same distance for each pixel.
 static FVector GetWayWithDepth(const FViewMap& Map, const FVector& Held, FLOAT DX, FLOAT DY, UBOOL bUpright)
 {
     const FVector Seen = Map.ToPicture(Held), Eye = Map.Coords.Origin, ToHeld = Held - Eye;

@@ -83,7 +83,7 @@ static void DrawBrush(FSceneNode* Frame, AActor* Brush, const FVector& Color)
 }
 
 // Draws the builder brush and the selected brushes, also through walls: users place new rooms in solid space,
-// where nothing else is visible. Wireframe views draw all brushes themselves.
+// where nothing else is visible. Does nothing in wireframe views, where the renderer draws all brushes.
 void DrawBrushes(const UEditorEngine& Editor, FSceneNode* Frame)
 {
     const UViewport* Viewport = Frame->Viewport;

@@ -42,7 +42,7 @@ void FActorDrag::NoteMove()
     {
         Item.Actor->PostEditMove();
         Editor.EditLevel->SetActorZone(Item.Actor,
-                                       1); // updates the zone: perspective views hide actors by zone
+                                       1); // updates the zone, by which views hide actors
     }
 }
 
@@ -124,8 +124,8 @@ public:
         Editor.Mouse->GetPivot(Pivot);
 
         // Finds the old angle of the held actor in the plane of rotation, so that its new angle snaps to
-        // whole steps. Uses an axis of the actor that doesn't point into the picture, because such an axis
-        // has no angle there.
+        // whole steps. Measures one of the actor's axes that isn't perpendicular to this plane, because a
+        // perpendicular axis has no angle there.
         const FCoords Axes = GMath.UnitCoords / Old[iHeld].Rotation;
         for (const FVector& Axis : {Axes.YAxis, Axes.ZAxis, Axes.XAxis})
             if (std::hypot(Axis | From, Axis | To) > 0.5f)
@@ -138,7 +138,7 @@ public:
     }
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override
     {
-        constexpr INT Step = 65536 / 32, FinestStep = 4; // FinestStep: smaller rotations have no effect
+        constexpr INT Step = 65536 / 32, FinestStep = 4; // FinestStep: the sine table has no finer angles
         const INT Grid = Editor.RotGridSwitch ? Step : FinestStep;
         const INT Turn = appRound(FLOAT(OldAngle + GetTurn(X, Y)) / Grid) * Grid - OldAngle;
         if (Turn == Last)
@@ -176,7 +176,7 @@ private:
     {
         const FViewMap Map(Start.Viewport);
         constexpr FLOAT PerPixel = 128;
-        if (!Map.bFlat) // the side of the selection near the camera follows the mouse
+        if (!Map.bFlat) // turns the selection so that its side near the camera follows the mouse
             return appRound((Start.X - X) * PerPixel);
         const FVector At = Map.ToPicture(Pivot);
         return GetAngle(Y - At.Y, X - At.X) - GetAngle(Start.Y - At.Y, Start.X - At.X);

@@ -46,7 +46,7 @@ void ClickProxy(UEditorEngine& Editor, FHitObserver& Observer, UViewport* Viewpo
 
 FPicked Pick(UEditorEngine& Editor, UViewport* Viewport, FLOAT X, FLOAT Y)
 {
-    std::optional<FTrackedLevel> Movers; // keeps movers in the level's BSP tree during this function
+    std::optional<FTrackedLevel> Movers; // keeps the movers' surfaces in the model until the hit is looked up
     if (Viewport->Actor->ShowFlags & SHOW_Movers)
         Movers.emplace(Editor.EditLevel);
     FPicker Picker(Editor.EditLevel->Model);

@@ -40,8 +40,8 @@ public:
     FCoords GetInterpolatedPosition(FCoords Prev, FVector PrevOutTangent, FLOAT Alpha, INT Position);
 
     // Returns the rotation with which a camera at Location looks at the target actor of a stop, which is a
-    // pause on the path. The stop is Offset stops after the one at Position, possibly at a neighbouring point
-    // of the path.
+    // pause on the path. Position is the index of a stop of this point. Offset counts from there to the
+    // wanted stop, which may belong to a neighbouring point of the path.
     FRotator GetDesiredRotationAtPosition(INT Offset, INT Position, FVector Location);
     FRotator GetDesiredRotationAtPause(INT Position, FVector Location);
     AActor* FindLookActor(INT Position);

@@ -5,8 +5,8 @@
 
 KV_ENUM(EDetail, DETAIL_High, DETAIL_Medium, DETAIL_Low, DETAIL_UltraLow)
 
-// Owns the viewports. A module derives the class that opens the windows, and the engine's settings name that
-// class.
+// Owns the viewports. The engine's settings name the derived class that opens their windows, and the module
+// that contains it.
 class ENGINE_API KV_RECORD UClient : public UObject
 {
     KV_ABSTRACT_CLASS(UClient, UObject, CLASS_Abstract | CLASS_Config)
@@ -40,8 +40,8 @@ public:
     void Serialize(FArchive& Ar) override;
     void PostEditChange() override;
 
-    // Functions that the module's class overrides. Each override must call the base version first, even if
-    // that is pure virtual.
+    // Functions that the derived class overrides. Each override must first call the base version, which
+    // exists even if it is pure virtual.
     virtual void Init(UEngine* InEngine) = 0;
     virtual void Flush(UBOOL AllowPrecache); // drops the cached textures of all render devices
     virtual void vtblPad0() {}

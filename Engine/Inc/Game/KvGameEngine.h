@@ -95,8 +95,8 @@ private:
     UBOOL BrowseToEntry(const FURL& URL);
     UBOOL VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& Error);
     void FadeOut(UViewport* Viewport);
-    // Removes the players from the current level and frees it. Returns 0 if the level should first be saved
-    // on the level stack, and that fails.
+    // Removes the players from the current level and frees it. If the URL requires saving the level on the
+    // level stack first, and this fails, returns 0.
     UBOOL LeaveLevel(const FURL& URL, FString& Error);
     void StayInLevel(const TMap<FString, FString>& Carried, const FString& Error);
     void ShowLoadingScreen(const FURL& URL, UPackage* MapPackage);

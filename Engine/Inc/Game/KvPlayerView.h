@@ -7,7 +7,7 @@ struct FPlayerView
 {
     explicit FPlayerView(APlayerPawn* Player);
 
-    AActor* Actor; // the actor from which the player sees: his own pawn if script names none that exists
+    AActor* Actor; // the actor from which the player sees: his own pawn, unless script chooses another actor
     FVector Location;
     FRotator Rotation;
 };

@@ -4,7 +4,7 @@
 #include "Game/KvEngine.h"
 
 // Records the duration and the input of each frame, and replays them. The random numbers are reset at the
-// start, so the same input leads to the same game. Owns the open file.
+// start, so the same input leads to the same game. Owns the file of the recording.
 class ENGINE_API FReplay
 {
 public:

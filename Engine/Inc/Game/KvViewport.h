@@ -36,7 +36,7 @@ public:
     INT SizeX, SizeY;
     INT ColorBytes;
     INT FrameCount;
-    INT Caps; // capabilities of the render device; the result of ByteID contains the lowest three bits
+    INT Caps; // capabilities of the render device; ByteID combines three of these bits with the colour depth
     INT SpareWindow;
     UBOOL bDragging; // whether a mouse button is held
     DWORD LockFlags;
@@ -96,7 +96,8 @@ public:
     {
     }
 
-    // Text in fonts of the operating system, and movies. Only some windows support them.
+    // Functions that draw text in fonts of the operating system and play movies. Only some derived classes
+    // implement them.
     virtual void DrawString(DWORD PolyFlags, UFont* Font, INT& X, INT& Y, const TCHAR* Text,
                             const FPlane& Color)
     {
@@ -117,8 +118,9 @@ public:
 
     void ExecMacro(const TCHAR* FileName, FOutputDevice& Ar);
 
-    // Save the last frame to a file, or as Thumbnail. Return 0 if the file can't be written or the size is
-    // wrong.
+    // ScreenShot saves the last frame as a picture file. MakeThumbnail makes a smaller copy of the frame,
+    // which SaveThumbnail saves. They return 0 if the file can't be written, or if the frame is too small for
+    // the thumbnail.
     UBOOL ScreenShot(const TCHAR* FileName);
     UBOOL MakeThumbnail(INT NewX, INT NewY, INT Factor);
     UBOOL SaveThumbnail(const TCHAR* FileName, UBOOL bPowerOfTwo);

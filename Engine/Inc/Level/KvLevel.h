@@ -58,7 +58,7 @@ public:
     AActor* FirstDeleted; // linked list of destroyed actors whose memory isn't freed yet
     TArray<AActor*> NewlySpawned;
     UBOOL bInTick;
-    UBOOL TickMark; // toggled in each tick; actors whose bTickMark is equal were already ticked
+    UBOOL TickMark; // toggled in each tick; actors whose bTickMark has the same value were already ticked
     INT FirstDynamicActor;
     INT FirstReplicatedActor;
     INT RelevancyPass;

@@ -3,8 +3,8 @@
 
 #include "Actor/KvActor.h"
 
-// Moves the particles within a sphere. A wind affects the particles of all loaded levels, not only of its
-// own.
+// Moves the particles within a sphere. A wind affects the particles of all loaded levels, not only those of
+// its own level.
 class ENGINE_API KV_RECORD AWind : public AActor
 {
     KV_OBJECT_CLASS(AWind, AActor, 0)

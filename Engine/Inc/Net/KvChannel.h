@@ -52,12 +52,14 @@ public:
     void AssertInSequenced();
 
 protected:
-    // Destroys the connection first if the garbage collector frees it together with this channel. Returns 1
-    // if that has destroyed the channel, too. Every subclass must call this at the start of Destroy.
+    // Every subclass must call this at the start of Destroy. If the garbage collector frees the connection
+    // together with this channel, destroys the connection first. If this has destroyed the channel as well,
+    // returns 1, and Destroy must return at once.
     UBOOL RouteDestroy();
 
-    // Returns the packet's last bunch if it is of this channel and data can be added to it, else null. If the
-    // packet has room for the data, add them to the bunch and call SendAddition.
+    // Returns the last bunch of the packet that is being filled, if it belongs to this channel and data can
+    // be added to it; otherwise null. Before adding data, check that the packet has room for them.
+    // Afterwards, call SendAddition.
     FOutBunch* FindLastBunch(UBOOL IsReliable) const;
     UBOOL HasRoomInPacket(INT BitCount) const;
 
@@ -133,8 +135,8 @@ public:
     static UBOOL HoldsCondition(AActor* InActor, UField* Field, _WORD RepOffset);
 
 private:
-    // Returns whether the actor belongs to the player at the other end. On a client, returns whether the
-    // actor belongs to the local player.
+    // Returns whether the actor belongs to the client's player: on a server, to the player at the other end;
+    // on a client, to the local player.
     UBOOL IsNetOwner() const;
     UBOOL ReceiveActor(FInBunch& Bunch);
     FFieldNetCache* ReceiveProperties(FInBunch& Bunch, FClassNetCache* Cache);

@@ -7,23 +7,24 @@ class UFileChannel;
 
 constexpr DWORD PKG_Optional = 0x0002; // package flag: a client may skip the download
 
-// Downloads one package. A connection runs only one download at a time. Each subclass implements a download
-// method, and must call Finish at the end.
+// Downloads one package. A connection runs only one download at a time. Each subclass gets the data in its
+// own way, and must call Finish at the end.
 class ENGINE_API KV_RECORD UDownload : public UObject
 {
     KV_ABSTRACT_CLASS(UDownload, UObject, CLASS_Abstract | CLASS_Transient | CLASS_Config)
 public:
     UNetConnection* Connection;
     INT PackageIndex;
-    FPackageInfo Info; // a copy of the entry in the connection's package map, because that entry can change
-    FStringNoInit Params; // the server's parameters for this method; empty if the server doesn't offer it
+    FPackageInfo Info;    // a copy from the connection's package map, because the map's entry can change
+    FStringNoInit Params; // the server's parameters for this download method; empty if it isn't offered
     INT Compression;
     FArchive* TempWriter;
     TCHAR TempFilename[256];
     TCHAR Error[256]; // error message; empty if there was no error
     INT ReceivedBytes;
     UBOOL SkipRequested;
-    // whether FCodecFull must decode the data, which then begins with an EDownloadCodecs and a file name
+    // Whether the data is compressed. Compressed data begins with an EDownloadCodecs value and a file name;
+    // FCodecFull decodes the rest.
     UBOOL Compressed;
 
     void StaticConstructor();
@@ -70,7 +71,7 @@ public:
 
 // Frees space for another Bytes bytes in the download cache by deleting the oldest files. LimitMB is the
 // cache's maximum size in megabytes; 0 means unlimited. Keeps the files of open packages and of the packages
-// in Needed. Returns 0 and deletes nothing if that doesn't free enough space.
+// in Needed. If deleting all other files wouldn't free enough space, deletes nothing and returns 0.
 ENGINE_API UBOOL MakeCacheRoom(SQWORD Bytes, INT LimitMB, const UPackageMap* Needed);
 
 // Returns the disk space that a file occupies, in whole blocks.

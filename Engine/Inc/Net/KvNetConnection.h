@@ -82,7 +82,7 @@ public:
     DOUBLE RecvTime, SendTime, TickTime;
     INT SendDebt; // bytes sent beyond the bandwidth limit
 
-    // The packet that is being built. A new bunch can be merged with the packet's last one.
+    // The packet that is being built. A new bunch can be merged with the last bunch in the packet.
     FBitWriterMark MergeStart, MergeEnd; // start and end of the last bunch in the packet
     UBOOL MergeAllowed;
     UBOOL BunchWritten;
@@ -122,8 +122,8 @@ public:
     // receives all sequence numbers.
     FOutBunch* Placeholders;
     INT NumPlaceholders;
-    // Bunches for closed channels that arrived before an earlier bunch. Their sequence numbers are skipped
-    // once the earlier bunch has arrived.
+    // Bunches for closed channels that arrived too early: a bunch with a lower sequence number is still
+    // missing. Once that one has arrived, the sequence numbers listed here are skipped.
     TArray<FSkippedSequence> SkippedAhead;
     TArray<UChannel*> OpenChannels;
     TArray<AActor*> SentOnceActors;
@@ -169,7 +169,7 @@ public:
     void ReceivedRawPacket(void* Data, INT Count);
     void ReceivedPacket(FBitReader& Reader);
     void ReceivedNak(INT NakPacketId);
-    INT SendRawBunch(FOutBunch& Bunch, UBOOL Merge); // returns the packet number
+    INT SendRawBunch(FOutBunch& Bunch, UBOOL Merge); // sends a bunch, and returns the number of its packet
     // Sends data that was added to Last, the packet's last bunch. Returns the packet number.
     INT SendAddition(FOutBunch& Last, BYTE* Addition, INT BitCount);
     void PreSend(INT SizeBits);
@@ -178,8 +178,8 @@ public:
     void ForbidMerge(); // prevents the next bunch from being merged with the last one
 
     // Sequence numbers belong to the channel index, not to the channel: a new channel continues the numbers
-    // of the last channel with the same index. These functions skip numbers that only the old channel could
-    // have used, so that the new one doesn't wait for them.
+    // of the last channel with the same index. Bunches of that old channel can still be missing. These
+    // functions skip their numbers, so that the new channel doesn't wait for them.
     void NoteDelivery(INT ChIndex, INT ChSequence);
     void SkipSequence(INT ChIndex, INT ChSequence);
     void HoldPlace(FOutBunch* Bunch); // adds the bunch to Placeholders, and takes ownership of it

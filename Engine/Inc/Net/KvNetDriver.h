@@ -36,7 +36,7 @@ public:
     INT SendCycles, RecvCycles;
     INT MaxDownloadSize;
     TArrayNoInit<FString> DownloadManagers;
-    INT MaxJoinMB;  // maximum size of all downloads for one login, in megabytes; 0 means unlimited
+    INT MaxJoinMB;  // maximum total size of the downloads for one login, in megabytes; 0 means unlimited
     INT MaxCacheMB; // maximum size of the download cache, in megabytes; 0 means unlimited
 
     UNetDriver();

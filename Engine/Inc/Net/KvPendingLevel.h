@@ -1,6 +1,6 @@
 #pragma once
-// Pending levels: while a client connects to a server or opens a demo, they stand for the level that it
-// enters.
+// Pending levels. Each stands for the level that a client will enter, while the client still connects to a
+// server or opens a demo.
 
 #include "Level/KvLevel.h"
 

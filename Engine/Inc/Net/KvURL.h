@@ -44,7 +44,7 @@ struct ENGINE_API FURL
     FString String(INT FullyQualified = 0) const;
     INT IsInternal() const;                  // whether the URL has the game's own protocol
     INT IsLocalInternal() const;             // like IsInternal, but returns 0 if the URL names a server
-    INT operator==(const FURL& Other) const; // compares everything but the portal
+    INT operator==(const FURL& Other) const; // compares all parts of the two URLs but the portal
 
     // Options. Those in PlayerOptions describe the player, and are saved in the player's settings.
     static constexpr const TCHAR* PlayerOptions[] = {TEXT("Name"),         TEXT("Team"), TEXT("Class"),
@@ -53,7 +53,8 @@ struct ENGINE_API FURL
     FString GetOptions() const;       // all options, each with a leading question mark
     void AddOption(const TCHAR* Str); // adds an option, or replaces the one with the same key
     INT HasOption(const TCHAR* Test) const;
-    // Match is the option's key with "=", such as "Name="
+    // Returns the value of an option, or Default if the URL lacks the option. Match is the option's key with
+    // "=", such as "Name=".
     const TCHAR* GetOption(const TCHAR* Match, const TCHAR* Default) const;
     void LoadURLConfig(const TCHAR* Section, const TCHAR* Filename = nullptr);
     void SaveURLConfig(const TCHAR* Section, const TCHAR* Item, const TCHAR* Filename = nullptr) const;

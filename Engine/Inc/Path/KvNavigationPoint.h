@@ -11,7 +11,7 @@ public:
 #define KV_MEMBERS "Members/KvNavigationPointMembers.h"
 #include "KvMembers.h"
 
-    void Spawned() override; // clears the edge lists
+    void Spawned() override; // clears the edge lists of a new point
 };
 static_assert(sizeof(ANavigationPoint) == 992);
 

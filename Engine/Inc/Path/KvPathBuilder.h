@@ -4,24 +4,24 @@
 #include "Path/KvNavigationPoint.h"
 #include "Path/KvReachSpec.h"
 
-// Adds an edge to the lists of its start and end node. If one of the lists is full, changes neither and
-// returns 0. An edge in only one list would make pawns run back and forth.
+// Adds an edge to the lists of its start and end node. If one of the lists is full, returns 0 and changes
+// neither list, because an edge in only one list would make pawns run back and forth.
 ENGINE_API UBOOL AddReachSpec(ULevel* Level, const FReachSpec& Spec);
 
-// Builds the level's linked list of navigation points. Omits points without edges: route searches start at
-// the nearest point of the list, and would find no route from there.
+// Builds the level's linked list of navigation points. Omits points without edges: a route search starts at
+// the nearest point of the list, and would find no route from a point without edges.
 ENGINE_API void ListNavigationPoints(ULevel* Level);
 
 // Checks the path network of a loaded level, and clears it if it is inconsistent.
 ENGINE_API void CheckPaths(ULevel* Level);
 
-// Builds the path network in the editor. A scout pawn walks along the level's walls. Wherever it loses sight
-// of the last node, the builder places a new one. Finally, it connects the nodes.
+// Builds the path network in the editor. A scout pawn walks along the level's walls. Wherever the scout loses
+// sight of the last node, the builder places a new node. Finally, the builder connects the nodes.
 class ENGINE_API FPathBuilder
 {
 public:
-    INT buildPaths(ULevel* InLevel, INT Mode = 0); // returns the number of new nodes
-    void undefinePaths(ULevel* InLevel);           // removes all edges
+    INT buildPaths(ULevel* InLevel, INT Mode = 0); // builds the path network; returns the number of new nodes
+    void undefinePaths(ULevel* InLevel);           // removes all edges of the path network
     void definePaths(ULevel* InLevel); // connects each node with the two nearest nodes of its class
 
     // Remove, show or hide all path nodes, and return their number.

@@ -4,7 +4,8 @@
 #include "KvEngineTypes.h"
 #include "KvEvent.h"
 
-// The shape of a gesture that the player can draw with the mouse. Particle systems also use it as a path.
+// The shape of a gesture that the player can draw with the mouse. Particle systems can emit particles along
+// such a shape.
 class ENGINE_API KV_RECORD UGesture : public UObject
 {
     KV_OBJECT_CLASS(UGesture, UObject, 0)

@@ -5,8 +5,8 @@
 #include "KvEvent.h"
 
 // The audio device: plays all sounds and music. The setting AudioDevice names its class. A playing sound is
-// identified by its Id, which combines the actor and the sound slot. If the Id's lowest bit is set, the new
-// sound doesn't replace one that is already playing in the slot.
+// identified by its Id, which combines the actor and the sound slot. If the lowest bit of a new sound's Id is
+// set, the new sound doesn't replace one that is already playing in the slot.
 class ENGINE_API KV_RECORD UAudioSubsystem : public USubsystem
 {
     KV_ABSTRACT_CLASS(UAudioSubsystem, USubsystem, CLASS_Abstract | CLASS_Config)
@@ -16,8 +16,8 @@ public:
     virtual void Update(FSceneNode* Frame) = 0;        // called before each frame is drawn
     virtual void Reserved1() {}
     virtual void ForgetSound(USound* Sound,
-                             // Stops a sound that is being destroyed, and drops its data. Instance -1 means
-                             // all instances.
+                             // Stops a sound in the sound slot Instance. If Instance is -1, stops the sound
+                             // in all slots and frees its data, because the sound is being destroyed.
                              INT Instance) = 0;
 
     // Sounds. Actor may be null. Flags are ESoundFlags: those of the sound, and those for this playback only.

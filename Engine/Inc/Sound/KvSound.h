@@ -57,14 +57,14 @@ class ENGINE_API KV_RECORD USound : public UObject
 public:
     FSoundData Data;
     FLipSyncData LipSyncData;
-    INT DataSize;   // size of the data when it was last loaded
-    FLOAT Duration; // in seconds; negative until it is computed
+    INT DataSize;   // size of the data in bytes when it was last loaded
+    FLOAT Duration; // duration in seconds; negative until it is computed
     INT NumSamples; // the members from here to SampleRate describe the data before compression
     INT BitsPerSample;
     INT NumChannels;
     INT SampleRate;
-    // for streamed sounds: each entry is twice a handle of the audio device, plus 1 while that handle is
-    // bound
+    // for streamed sounds: the audio device's handles, each multiplied by 2, plus 1 while the handle is bound
+    // to a key
     TArray<INT> StreamHandles;
     TMap<INT, INT> StreamBindings; // for each key of the audio device: the entry of StreamHandles bound to it
     INT Handle;                    // the device's handle, for sounds that aren't streamed

@@ -10,12 +10,13 @@ enum eSampleWindowType : INT
     SAMPLEWINDOW_Around  // the window is centred on Time
 };
 
-// Parses a WAVE file in memory. Can measure the amplitude of its samples, and reduce their size in place. The
-// pointers refer to the caller's array, and become invalid when that array is resized.
+// Parses a WAVE file in memory. Can measure the amplitude of the samples, and reduce their size in place. All
+// members that are pointers refer to the caller's array, and become invalid when that array is resized.
 class ENGINE_API FWaveModInfo
 {
 public:
-    // a 32-bit field of the file, where chunks are aligned to only 2 bytes
+    // a 32-bit field of the file; such a field can lie at any even address, because chunks are aligned to 2
+    // bytes
     using FField = DWORD __attribute__((aligned(2)));
 
     // Pointers to the fields of the format chunk

@@ -32,7 +32,7 @@ class ENGINE_API KV_RECORD UFont : public UObject
 {
     KV_OBJECT_CLASS(UFont, UObject, 0)
 public:
-    INT CharactersPerPage; // a power of two; 0 if the viewport draws the font
+    INT CharactersPerPage; // number of characters on a page: a power of two; 0 if the viewport draws the font
     TArray<FFontPage> Pages;
     TMap<TCHAR, TCHAR> CharacterRemap;
     UBOOL IsRemapped;
@@ -42,7 +42,8 @@ public:
 
     void Serialize(FArchive& Ar) override;
 
-    // returns the entry of CharacterRemap, or a space if there is none
+    // returns the character that CharacterRemap assigns to this one, or a space if it assigns none; returns
+    // the character itself if the font isn't remapped
     TCHAR RemapChar(TCHAR Character) const;
 
     // Remaps a character and returns its rectangle, or null if the font lacks it. Page receives the index of

@@ -17,9 +17,10 @@ enum EQuantizerInput : INT
 // Computes a palette of at most MaxColors colours for the picture Src, and writes the palette index of each
 // pixel to Dest. Returns the number of colours, or 0 on failure.
 //
-// Palette entries are 16-bit words: 4444 words for QUANTIZE_ARGB, 565 words for the other 24-bit and 32-bit
-// formats, and words of the source format for 16-bit pixels. If Transparent is set, entry 0 is reserved for
-// the pixels that equal TransparentValue; formats with alpha don't need this. If Mips is set, the smaller mip
-// levels follow in Dest and use the same palette.
+// Palette entries are 16-bit words. For 16-bit pixels, they have the format of the pixels. For QUANTIZE_ARGB,
+// they have four bits for each channel. For the other formats, they have five bits for red, six for green and
+// five for blue. If Transparent is set, entry 0 is reserved for the pixels that equal TransparentValue;
+// formats with alpha don't need this. If Mips is set, the smaller mip levels follow in Dest and use the same
+// palette.
 ENGINE_API INT HeckbertQuantize(const void* Src, BYTE* Dest, _WORD* Palette, INT Type, INT MaxColors,
                                 INT Width, INT Height, UBOOL Transparent, DWORD TransparentValue, UBOOL Mips);

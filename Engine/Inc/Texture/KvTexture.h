@@ -11,7 +11,7 @@ struct FMipmapBase
 {
     BYTE* DataPtr = nullptr; // the texels; only valid while the texture is locked
     INT USize = 0, VSize = 0;
-    BYTE UBits = 0, VBits = 0; // base-2 logarithms of the sizes
+    BYTE UBits = 0, VBits = 0; // base-2 logarithms of USize and VSize
 
     FMipmapBase() = default;
     FMipmapBase(BYTE InUBits, BYTE InVBits)
@@ -38,7 +38,7 @@ struct ENGINE_API FMipmap : FMipmapBase
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FMipmap& Mip);
 };
 
-constexpr INT MAX_TEXTURE_BITS = 11; // log2 of the largest side: 2048 texels
+constexpr INT MAX_TEXTURE_BITS = 11; // base-2 logarithm of the maximum width and height, 2048 texels
 constexpr INT MAX_MIPS = MAX_TEXTURE_BITS + 1;
 
 // Describes a locked texture to a render device. Mips begins with the texture's mip level LOD.
@@ -56,7 +56,7 @@ struct ENGINE_API FTextureInfo
     INT NumMips = 0;
     INT LOD = 0;
     FColor* Palette = nullptr;
-    BITFIELD bDeviceFlag0 : 1 = 0; // copied from the texture, like the flags below
+    BITFIELD bDeviceFlag0 : 1 = 0; // a flag that is copied from the texture, like the flags below
     BITFIELD bDeviceFlag1 : 1 = 0;
     BITFIELD bRealtime : 1 = 0;
     BITFIELD bGenerated : 1 = 0;
@@ -155,7 +155,7 @@ public:
     // Creating mip levels and compressed data, and loading pictures
     void CreateMips(UBOOL FullMips, UBOOL Downsample);
     void CreateColorRange();
-    // fills CompressedMips; always uses the format DXT1
+    // fills CompressedMips; ignores ToFormat, and always uses the format DXT1
     UBOOL Compress(ETextureFormat ToFormat, UBOOL DoMips);
     UBOOL Decompress(ETextureFormat ToFormat); // fills Mips from CompressedMips
     UBOOL LoadFromBMP(FString Filename);

@@ -112,7 +112,7 @@ struct ENGINE_API FLightMapIndex
     INT Offset;
     INT LightIndex;
     FVector Origin;       // position of the first grid point; for movers, in the brush's coordinate system
-    FLOAT ScaleU, ScaleV; // distance between points
+    FLOAT ScaleU, ScaleV; // distance between grid points
     INT IndexU, IndexV;
     INT Version; // gets a new number whenever the light map is computed, loaded or changed by undo
 

@@ -9,11 +9,11 @@ enum EPolyFlags : DWORD
     PF_Invisible = 0x00000001,
     PF_Masked = 0x00000002,
     PF_Translucent = 0x00000004,
-    PF_NotSolid = 0x00000008, // doesn't collide, such as the surface of water or a portal
+    PF_NotSolid = 0x00000008, // nothing collides with the polygon; used for portals and water
     PF_ForceViewZone = 0x00000010,
-    PF_Semisolid = 0x00000020, // collides, but doesn't split other polygons
+    PF_Semisolid = 0x00000020, // the polygon collides, but doesn't split other polygons
     PF_Modulated = 0x00000040,
-    PF_FakeBackdrop = 0x00000080, // shows the sky instead of a texture
+    PF_FakeBackdrop = 0x00000080, // the polygon shows the sky instead of its texture
     PF_TwoSided = 0x00000100,
     PF_AutoUPan = 0x00000200,
     PF_AutoVPan = 0x00000400,
@@ -21,21 +21,21 @@ enum EPolyFlags : DWORD
     PF_Mountable = 0x00001000, // pawns can climb onto the top of this wall
     PF_SmallWavy = 0x00002000,
     PF_LowShadowDetail = 0x00008000,
-    PF_Flat = 0x00010000, // drawn in one plain colour
-    PF_Hole = 0x00020000, // shows another view that is drawn behind it, such as the sky
+    PF_Flat = 0x00010000, // the polygon is drawn in one plain colour
+    PF_Hole = 0x00020000, // the polygon is a hole: another view, such as the sky, is drawn behind it
     PF_DirtyShadows = 0x00040000,
     PF_BrightCorners = 0x00080000,
-    PF_SpecialLit = 0x00100000, // lit only by lights with bSpecialLit
+    PF_SpecialLit = 0x00100000, // only lights with bSpecialLit light the polygon
     PF_NoBoundsReject = 0x00200000,
     PF_Unlit = 0x00400000,
     PF_HighShadowDetail = 0x00800000,
     PF_EditorMark1 = 0x01000000,
     PF_Selected = 0x02000000,
-    PF_Portal = 0x04000000, // separates two zones
+    PF_Portal = 0x04000000, // the polygon separates two zones
     PF_Mirror = 0x08000000,
     PF_Transient = 0x10000000, // used only at run time; cleared after loading
     PF_EditorMark2 = 0x40000000,
-    PF_Cut = 0x80000000, // is part of a larger polygon that was split
+    PF_Cut = 0x80000000, // the polygon is part of a larger one that was split
 };
 
 // The position of a polygon relative to a plane

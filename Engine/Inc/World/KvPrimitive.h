@@ -19,16 +19,16 @@ struct ENGINE_API FCheckResult
     explicit FCheckResult(FLOAT InTime, FCheckResult* InNext = nullptr) : Next(InNext), Time(InTime) {}
 
     // Returns the BSP node whose polygon was hit, or null if the hit isn't on a BSP model. The hit location
-    // may lie up to Tolerance outside of the polygon. If no polygon is that close, returns null, or if
-    // Tolerance is 0, another node on the same plane.
+    // may lie up to Tolerance outside of the polygon. If no polygon is that close, the result depends on
+    // Tolerance: null if Tolerance is positive, another node on the same plane if it is 0.
     FBspNode* BspNode(FLOAT Tolerance) const;
     FBspSurf* BspSurf(FLOAT Tolerance) const;
 };
 static_assert(sizeof(FCheckResult) == 44);
 
 // The base of all collision shapes. This class itself is an upright cylinder. All actors share one object of
-// each simple shape; it reads the size from the actor's collision members. The checks return 0 if they hit,
-// and then fill Result.
+// each simple shape, which reads the size from the actor's collision members. The checks return 0 if there is
+// a hit, which Result then describes.
 class ENGINE_API KV_RECORD UPrimitive : public UObject
 {
     KV_OBJECT_CLASS(UPrimitive, UObject, 0)
@@ -69,7 +69,8 @@ public:
                              DWORD LineFlags) override;
 };
 
-// An upright elliptic cylinder: CollisionRadiusY along X, CollisionRadius along Y.
+// An upright elliptic cylinder. Despite its name, CollisionRadiusY is the radius along X; CollisionRadius is
+// the radius along Y.
 class ENGINE_API KV_RECORD UAlignedOvalCylinder : public UPrimitive
 {
     KV_OBJECT_CLASS(UAlignedOvalCylinder, UPrimitive, 0)

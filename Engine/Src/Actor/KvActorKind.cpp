@@ -49,8 +49,9 @@ FLOAT AActor::LifeFraction() const
 
 // ---- Blocking ----------------------------------------------------------------------------------------------
 
-// Returns whether Other blocks this actor. A brush blocks every actor that the world blocks. Two other actors
-// block each other only if the blocking flags of both say so.
+// Returns whether Other blocks this actor. A brush blocks actors that collide with the world, if the brush's
+// blocking flags say so. Two actors that aren't brushes block each other only if the blocking flags of both
+// say so.
 UBOOL AActor::IsBlockedBy(AActor* Other)
 {
     const auto Blocks = [](const AActor* Actor, UBOOL IsForPlayers)

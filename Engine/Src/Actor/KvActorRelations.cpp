@@ -1,7 +1,7 @@
 // Owners, bases and touches of actors.
 //
 // Each of the events raised here can destroy an actor or revert the change. So all data is consistent before
-// an event is raised, and the code after it checks again.
+// an event is raised, and afterwards the code checks whether the actors and the change still exist.
 
 #include <algorithm>
 #include "Actor/KvPawn.h"
@@ -92,8 +92,9 @@ void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
 
 // ---- Touching ----------------------------------------------------------------------------------------------
 
-// Makes room in Touching for Other. Ends all touches with actors whose Physics is PHYS_None. If there are
-// none, a pawn replaces an actor that isn't a pawn, and a player replaces an actor that isn't a player.
+// Tries to free an entry of Touching for Other. Ends all touches with actors whose Physics is PHYS_None. If
+// there are none, ends one less important touch: for a pawn, a touch with an actor that isn't a pawn; for a
+// player, a touch with an actor that isn't a player.
 void AActor::MakeTouchSlot(AActor* Other)
 {
     UBOOL HasEnded = 0;

@@ -16,7 +16,7 @@ struct FTick
 {
     FLOAT Seconds;
     ELevelTick Type;
-    UBOOL IsPredicted = 0; // a pawn controlled by another machine, whose movement is extrapolated
+    UBOOL IsPredicted = 0; // whether another machine controls this pawn; its movement is extrapolated here
     UBOOL IsOver = 0;
 
     template<class TActor, class... TStep>
@@ -156,7 +156,7 @@ static void TickAnimation(AActor* Actor, FTick& Tick)
 // ---- Players -----------------------------------------------------------------------------------------------
 
 // Show flag of a viewport: the player's input moves the camera. Without this flag, the viewport itself moves
-// it.
+// the camera.
 constexpr INT SHOW_PlayerCtrl = 0x800;
 
 // Reads keys and axes, then lets script turn them into a move

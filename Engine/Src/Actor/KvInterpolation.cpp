@@ -146,7 +146,8 @@ struct FRideStep
 FLOAT FRideStep::GetSpan() const
 {
     const FLOAT Inside = (Clamp(NewAlpha, 0.f, 1.f) - OldAlpha) / (NewAlpha - OldAlpha);
-    return Inside > 0.001f ? Inside * Remaining : 0.001f * Remaining; // never 0, as callers divide by it
+    // The result is never 0, because callers divide by it.
+    return Inside > 0.001f ? Inside * Remaining : 0.001f * Remaining;
 }
 
 // Returns whether the actor Rider still moves along the path. Call this after each event, because script can
@@ -169,8 +170,8 @@ FLOAT AInterpolationManager::GetDesiredSpeed(FLOAT OldSpeed) const
     return NextSpeed * Alpha + Base * (1 - Alpha);
 }
 
-// Returns the factor for Rate with which the actor moves at the desired speed. If Speed is 0, the factor
-// depends on the lengths of the target point's tangents.
+// Returns the factor by which Rate is multiplied, so that the actor moves at the desired speed. If Speed is
+// 0, no speed is desired, and the factor depends on the lengths of the target point's tangents.
 FLOAT AInterpolationManager::GetRateFactor(FLOAT Speed) const
 {
     if (Speed > 0)

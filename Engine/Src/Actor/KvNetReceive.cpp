@@ -1,6 +1,6 @@
-// Applies values from the network. They are first written directly into the actor. Values that only the level
-// may change are then restored and set again through the level, which updates the collision hash and raises
-// events.
+// Applies values from the network. They are first written directly into the actor. Some values may change
+// only through the level, which then updates the collision hash and raises events. These are reset to their
+// old values, and set again through the level.
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvInfo.h"
@@ -24,8 +24,8 @@ struct FReceivedState
     UBOOL bCollideActors;
     FLOAT CollisionRadius, CollisionHeight;
     FPlane SimAnim;
-    FVector SimInterpolate; // used only for movers
-    INT Ping;               // used only for player replication infos
+    FVector SimInterpolate; // this member is only used for movers
+    INT Ping;               // this member is only used for player replication infos
 };
 static FReceivedState GSaved;
 

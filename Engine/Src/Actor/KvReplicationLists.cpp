@@ -334,8 +334,9 @@ KV_ITEM_LIST(AWeapon, AmmoType, bLockedOn, bHideWeapon)
 
 // ---- How often, and how urgent -----------------------------------------------------------------------------
 
-// Returns how often the actor is sent to a viewer. An actor that is sent only once gets a lower rate if the
-// viewer didn't see it appear, because it has existed for a while and is far away or behind the viewer.
+// Returns how often per second the actor may be sent to a viewer. The rate is lower for an actor with
+// bNetTemp that has existed for a while and is far away or behind the viewer: the viewer didn't see it
+// appear, so it isn't urgent.
 FLOAT AActor::UpdateFrequency(AActor* Viewer, FVector& ViewDir, FVector& ViewLocation)
 {
     constexpr FLOAT FarAway = 1000;

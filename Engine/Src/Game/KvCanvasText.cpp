@@ -20,7 +20,8 @@ static DWORD GetTextFlags(ERenderStyle Style)
     }
 }
 
-// Replaces title fonts, which lack the characters of some languages.
+// Replaces title fonts by PresetFont2 in all languages but English, because title fonts lack the characters
+// of some languages.
 UFont* UCanvas::GetLocalFont(UFont* InFont) const
 {
     const UBOOL IsTitle = InFont && (InFont == PresetFont3 || InFont == PresetFont4);
@@ -36,7 +37,7 @@ static UBOOL IsLowerCase(TCHAR Character)
 
 struct UCanvas::FLine
 {
-    INT Count = 0; // number of characters
+    INT Count = 0; // number of characters on the line
     INT Width = 0, Height = 0;
 };
 
@@ -65,7 +66,7 @@ UCanvas::FLine UCanvas::FindLine(const UFont* InFont, const TCHAR* Text, INT Sta
     return Line;
 }
 
-// Prints text, or only measures it with Style 0. Leaves the cursor below the text.
+// Prints text, or only measures it if Style is 0. Leaves the cursor below the text.
 void UCanvas::WrappedPrint(ERenderStyle Style, INT& XL, INT& YL, UFont* InFont, UBOOL bCenter,
                            const TCHAR* Text, INT MaxChars)
 {
@@ -124,7 +125,8 @@ void UCanvas::WrappedPrintText(UFont* InFont, UBOOL bCenter, const TCHAR* Text)
 
 // ---- Characters --------------------------------------------------------------------------------------------
 
-// Keeps the font's pages locked while a text is drawn. There are four slots; later pages share the last one.
+// Keeps the font's pages locked while a text is drawn. Each of the first four pages has its own slot. All
+// later pages share the last slot, so only one of them is locked at a time.
 class UCanvas::FPages
 {
 public:

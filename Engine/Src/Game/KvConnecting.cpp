@@ -29,8 +29,8 @@ void UGameEngine::Connect(FURL URL)
 {
     CancelPending();
     SetProgress(TEXT(""), TEXT(""), 0); // clears the message of an earlier failure, to show the progress
-    // Removes options for the player's own machine: its level stack, and whether it is a server. The next
-    // local map would get those that remain.
+    // Removes options that are meant only for the player's own machine: its level stack, and whether it is a
+    // server. If they remained, they would also apply to the next local map.
     for (const TCHAR* Option : {TEXT("push"), TEXT("pop"), TEXT("peer"), TEXT("load"), TEXT("listen")})
         URL.Op.RemoveItem(Option);
     GPendingLevel = new (GetTransientPackage()) UNetPendingLevel(this, URL);

@@ -7,8 +7,9 @@
 #include "Engine.h"
 #include "Game/KvRender.h"
 
-// Prevents script that comes from a server from changing the console, except for its messages. The console
-// still exists after the player has left the server, and it runs commands with the player's permissions.
+// Prevents script that comes from a server from changing the console's members. Only the list of messages
+// stays open to it. The console still exists after the player has left the server, and it runs commands with
+// the player's permissions.
 static void GuardMembers()
 {
     UClass* Class = UConsole::StaticClass();

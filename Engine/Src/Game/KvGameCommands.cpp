@@ -45,7 +45,7 @@ UBOOL UGameEngine::ExecDisconnect(const TCHAR* Cmd, FOutputDevice& Ar)
     if (UViewport* Viewport = GetFirstViewport())
     {
         CloseConnections();
-        CancelPending(); // tells the server, which would otherwise wait for a time-out
+        CancelPending(); // tells the server that the player leaves; else it would wait for a time-out
         SetClientTravel(Viewport, TEXT("?failed"), 0, TRAVEL_Absolute);
     }
     else
@@ -203,8 +203,8 @@ UBOOL UGameEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
         {TEXT("SAVEPACTORS"), &UGameEngine::ExecSavePersistentActors, 0},
         {TEXT("CANCEL"), &UGameEngine::ExecCancel, 0},
     };
-    // Only a dedicated server runs the commands marked IsForServer. Any other game skips their names, and
-    // runs the command that follows.
+    // Only a dedicated server runs the commands marked IsForServer. Elsewhere, the name of such a command is
+    // skipped, and the rest of the line is run as a command.
     const TCHAR* Rest = Cmd;
     for (const auto& [Name, Run, IsForServer] : Commands)
         if (const TCHAR* Text = Run == &UGameEngine::ExecExit ? Cmd : Rest; ParseCommand(&Text, Name))

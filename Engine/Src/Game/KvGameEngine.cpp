@@ -82,8 +82,8 @@ void UGameEngine::InitClient()
     std::swap(GLevel, GEntry);
 }
 
-// Returns the URL from the command line, or else the default map. On a dedicated server, the word SERVER
-// precedes the URL.
+// Returns the URL from the command line, or else the default map. Skips the word SERVER, which precedes the
+// URL on a dedicated server.
 static FString GetStartAddress()
 {
     const TCHAR* Line = appCmdLine();
@@ -95,7 +95,7 @@ static FString GetStartAddress()
 }
 
 // Starts the replay or the recording that the command line requests. For a replay, Address receives the URL
-// where it was recorded.
+// with which the recorded game started.
 void UGameEngine::OpenReplay(FString& Address)
 {
     FString Name;
@@ -220,7 +220,8 @@ void UGameEngine::TickLevels(FLOAT DeltaSeconds)
     guard(TickLevel);
     GameTickCycles = 0;
     FCycleCounter Counter(GameTickCycles);
-    const FMemScope Memory(GMem), EngineMemory(GEngineMem); // an error leaves the level's allocations there
+    // Frees what the ticks leave on these memory stacks, even if an error ends a tick.
+    const FMemScope Memory(GMem), EngineMemory(GEngineMem);
     if (GLevel)
         FVisit::RunLevel([&] { GLevel->Tick(LEVELTICK_All, DeltaSeconds); });
     if (GEntry && GEntry != GLevel)

@@ -184,7 +184,7 @@ void UInput::ResetInput()
     if (AActor* Actor = Viewport->Actor)
     {
         for (const UProperty* Property : FInputVariables(Actor->GetClass()))
-            if (Property->IsA(UByteProperty::StaticClass())) // skips input variables of other types
+            if (Property->IsA(UByteProperty::StaticClass())) // bytes are buttons; ScaleAxes resets the axes
                 *PlaceIn<BYTE>(Actor, Property) = 0;
         ScaleAxes(Actor, 0.f);
     }
@@ -322,7 +322,7 @@ void UInput::ExecKeyBinding(const TCHAR* Cmd, FOutputDevice& Ar)
 
 UBOOL UInput::ExecAlias(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    static UBOOL IsRunning = 0; // prevents aliases from calling aliases
+    static UBOOL IsRunning = 0; // set while an alias runs, so that aliases can't call aliases
     TCHAR Word[256];
     if (IsRunning || !ParseToken(Cmd, Word, 256, 0))
         return 0;

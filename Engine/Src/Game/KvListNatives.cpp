@@ -82,7 +82,7 @@ static TArray<FString> FindMaps(const FString& Prefix)
 
 KV_FUNCTION(FString, AActor, GetMapName, (const FString& Prefix, const FString& MapName, INT Dir))
 {
-    // removes folders from the prefix, so that script can't list other folders
+    // Removes folders from the prefix, so that script can list only the files in the map folders.
     const TArray<FString> Maps = FindMaps(appGetFilePart(*Prefix));
     if (!Maps.Num())
         return FString();
@@ -117,7 +117,7 @@ KV_FUNCTION(UBOOL, AActor, GetCacheEntry, (FFrame & Stack, INT Num, FString& GUI
     return 0;
 }
 
-// Finds the folder in which packages with this extension are searched
+// Finds the folder that contains the packages with this extension
 static UBOOL FindFolder(const FString& Extension, FString& Folder)
 {
     for (const FString& Path : GSys->Paths)

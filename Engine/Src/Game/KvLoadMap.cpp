@@ -52,7 +52,8 @@ void UGameEngine::FadeOut(UViewport* Viewport)
     Player->bMenuShown = 0;
     if (Viewport->Console && Viewport->Console->FadeTime > 0 && Viewport->Console->DrewWorld())
     {
-        // Limits the brightness at the start, because script can set any value.
+        // Limits the brightness at the start of the fade, because script can set any value, and a huge one
+        // would take too long to fade.
         constexpr FLOAT Brightest = 2;
         FLOAT Scale = Min(Player->ScreenFlashScale, Brightest);
         for (FTime Last = appSeconds(); Scale > 0;)
@@ -77,8 +78,8 @@ static UPackageMap* GetPackages(UPendingLevel* Pending)
     return Pending ? Pending->GetDriver()->ServerConnection->PackageMap : nullptr;
 }
 
-// Returns the package that the map will be loaded into. On a client, the server's version of the map can lie
-// in the download cache, and its package is open already.
+// Returns the map's package if the map belongs to a pending level, else null. Such a package is open already,
+// and its file can lie in the download cache.
 static UPackage* FindMapPackage(const FURL& URL, const UPendingLevel* Pending)
 {
     return Pending ? FindObject<UPackage>(nullptr, *URL.Map) : nullptr;
@@ -96,7 +97,7 @@ UBOOL UGameEngine::VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& E
             CheckSavedLevel(*URL.Map);
         if (Pending)
             OpenPackages(GetPackages(Pending), CheckFlags);
-        if (GEntry && GEntry->GetOuter() == MapPackage) // don't reset a package that is still in use
+        if (GEntry && GEntry->GetOuter() == MapPackage) // refuses a package that the entry level uses
             appThrowf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *URL.Map);
         StaticLoadObject(ULevel::StaticClass(), MapPackage, TEXT("MyLevel"), *URL.Map, CheckFlags);
         if (const FString Game = GetGameOption(URL); Game.Len())
@@ -204,7 +205,8 @@ void UGameEngine::ShowLoadingScreen(const FURL& URL, UPackage* MapPackage)
 
 // ---- Arriving ----------------------------------------------------------------------------------------------
 
-// Checks that script classes match the native ones: otherwise both would access wrong offsets.
+// Checks that script classes match the native ones: otherwise script and native code would expect members at
+// different offsets.
 void UGameEngine::CheckRecords()
 {
     guard(VerifyClasses);
@@ -226,8 +228,8 @@ void UGameEngine::CheckRecords()
     unguard;
 }
 
-// Hands the connection over to the new level, and tells the server of which packages this client has an older
-// version.
+// Hands the connection over to the new level, and tells the server which packages this client has only in an
+// older version.
 void UGameEngine::ActivatePending(UPendingLevel* Pending)
 {
     guard(ActivatePending);
@@ -248,7 +250,7 @@ void UGameEngine::ActivatePending(UPendingLevel* Pending)
     unguard;
 }
 
-// Destroys actors in the map's package that its actor list doesn't contain
+// Destroys the actors in the map's package that are missing from the level's actor list
 void UGameEngine::RemoveForgottenActors()
 {
     guard(Cleanup);
@@ -333,8 +335,8 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
 
     if (!IsEntry(URL))
         RemoveForgottenActors();
-    // Copies the player's StatsSecret to the player's pawns, or on a client, clears it there. Must run after
-    // the packages of the player's last server were freed, because their script could read the secret.
+    // Copies the player's StatsSecret to the player's pawns. On a client, clears the pawns' copies. Must run
+    // after the packages of the player's last server were freed, because their script could read the secret.
     UpdateStatsSecret(!GLevel->IsServer());
     if (Audio)
         Audio->CleanUp();
@@ -380,7 +382,9 @@ void UGameEngine::ShowLevel(const FURL& URL)
 {
     guard(ClientInit);
     {
-        const FVisit::FOwnScript Script; // a client's player waits in the entry level
+        // Lets script run even after an error on a server: a client's player waits in the entry level, whose
+        // script is this machine's own.
+        const FVisit::FOwnScript Script;
         MatchViewportsToActors(Client, GLevel->IsServer() ? GLevel : GEntry, URL);
     }
     if (!IsEntry(URL))

@@ -18,7 +18,7 @@ KV_FUNCTION(void, APlayerPawn, UpdateURL,
             (FFrame & Stack, const FString& NewOption, const FString& NewValue, UBOOL bSaveDefault))
 {
     if (appRefuseServerScript(Stack, EScriptArea::Player,
-                              TEXT("UpdateURL"))) // refuses script from servers, as travel saves the options
+                              TEXT("UpdateURL"))) // refuses servers' script, which could change saved options
         return;
     FURL& URL = GetGameEngine(this)->LastBrowseURL;
     URL.AddOption(*(NewOption + TEXT("=") + NewValue));

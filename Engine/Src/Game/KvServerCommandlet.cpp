@@ -46,7 +46,7 @@ INT UServerCommandlet::Main(const TCHAR* Parms)
         unguard;
     }
     GIsRunning = 0;
-    Engine->Exit(); // also notifies the players
+    Engine->Exit(); // closes the connections, which notifies the players
     return 0;
     unguard;
 }

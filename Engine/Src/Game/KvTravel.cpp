@@ -64,7 +64,7 @@ void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
     TravelInfo.Set(*Pawn->PlayerReplicationInfo->PlayerName, *Text);
 }
 
-// Travels to an address. Logs failures, because the caller ignores the message.
+// Travels to an address. Logs the reason of a failure, because the caller doesn't get it.
 UBOOL UGameEngine::TravelOn(const FString& Address, ETravelType Type,
                             const TMap<FString, FString>& TravelInfo)
 {
@@ -203,7 +203,8 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     if (VisitError.Len())
     {
         Flush(0);
-        CollectGarbage(RF_Native); // script may have filled the memory
+        // Frees memory: the visit may have ended because the server's script had used too much of it.
+        CollectGarbage(RF_Native);
     }
     return 1;
     unguard;
@@ -245,7 +246,8 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
     }
     if (IsToEntry)
         return BrowseToEntry(URL);
-    // Whether the URL refers to this machine. The level stack contains only levels of this machine.
+    // Whether the URL refers to this machine. Only then are the options "pop" and "load" allowed, because the
+    // level stack and the saved games belong to this machine.
     const UBOOL IsHere = URL.IsLocalInternal();
     if (IsHere && GLevel && !GLevel->IsServer())
         URL.Op.RemoveItem(TEXT("push")); // a client can't return to a server's level through the stack

@@ -46,8 +46,8 @@ void ULevel::SpawnViewActor(UViewport* Viewport)
     unguard;
 }
 
-// Calls Copy for each view setting of a camera and the viewport's member that keeps it while the level
-// changes.
+// Calls Copy for each view setting. Copy gets two members: the camera's, and the viewport's, which keeps the
+// value while the level changes.
 template<class T>
 static void ForEachSetting(APlayerPawn* Camera, UViewport* Viewport, T Copy)
 {

@@ -162,7 +162,7 @@ void ULevel::PostLoad()
         {
             AActor* Actor = static_cast<AActor*>(*It);
             Actor->XLevel = this;
-            Actor->Level = GetLevelInfo(); // overrides the stored value
+            Actor->Level = GetLevelInfo(); // overrides the level info that was loaded with the actor
         }
 
     CutRings(Actors, &AActor::Owner);

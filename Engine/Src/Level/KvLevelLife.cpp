@@ -159,7 +159,7 @@ static void EndState(AActor* Actor)
         Actor->eventEndState();
 }
 
-// Clears the references of Others to the actor. Script events may change the list meanwhile.
+// Clears the references of Others to the actor. Loops by index, because script events can change the list.
 static void Disown(const TArray<AActor*>& Others, AActor* Actor)
 {
     for (INT i = 0; i < Others.Num(); i++)
@@ -221,7 +221,7 @@ static void ForEachRelation(const AActor* Actor, T Visit)
 // An actor that is about to be destroyed
 struct FDyingActor
 {
-    INT Index = INDEX_NONE; // index in the level's actor list
+    INT Index = INDEX_NONE; // the actor's index in the level's actor list
     TArray<AActor*> Referrers;
 };
 using FDyingActors = std::unordered_map<const AActor*, FDyingActor>;
@@ -256,7 +256,7 @@ static void RecordRelations(const AActor* Actor, const TArray<AActor*>& Referrer
             Other->Modify();
 }
 
-static const FDyingActors* KnownDying = nullptr; // set while DestroyActors runs, else null
+static const FDyingActors* KnownDying = nullptr; // the actors that DestroyActors destroys; else null
 
 static FDyingActor FindDying(const TArray<AActor*>& Actors, AActor* Actor)
 {

@@ -111,7 +111,7 @@ static void Bump(AActor* Actor, AActor* Other)
     Actor->eventBump(Other);
 }
 
-// Starts touches with all actors that overlap this one now, or that it passed through.
+// Starts touches with all actors that this one overlaps now, or that it has passed through.
 static void BeginTouches(AActor* Actor, const FSweep& Sweep, FLOAT Moved, UBOOL bPassBases)
 {
     const FPlaceWatch Watch(Actor);

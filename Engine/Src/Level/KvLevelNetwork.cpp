@@ -213,8 +213,8 @@ struct FActorPriority
 {
     INT Priority;
     AActor* Actor;
-    UActorChannel* Channel; // null if the client doesn't have the actor
-    INT iActor;             // index in the level's list
+    UActorChannel* Channel; // the actor's channel; null if the client doesn't have the actor
+    INT iActor;             // the actor's index in the level's list
 
     bool operator<(const FActorPriority& Other) const { return Priority < Other.Priority; }
 };

@@ -11,7 +11,7 @@
 #include "Net/KvNetDriver.h"
 
 constexpr INT UNKNOWN_VERSION = 219; // engine version assumed for clients that don't send theirs
-constexpr INT MIN_NET_SPEED = 2000;  // bytes a second
+constexpr INT MIN_NET_SPEED = 2000;  // minimum speed of a client's connection, in bytes per second
 
 // ---- Connections, channels and files -----------------------------------------------------------------------
 

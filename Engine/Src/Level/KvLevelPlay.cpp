@@ -34,8 +34,8 @@ void ULevel::MeasureZones()
     unguard;
 }
 
-// Called on a client, where the server has authority over all actors. Exchanges the roles of the map's
-// permanent actors, and destroys the others, which the server will send.
+// Called on a client, where the server has authority over all actors. Exchanges Role and RemoteRole of the
+// map's permanent actors. Destroys the others, because the server will send them.
 static void HandOverToServer(ULevel* Level)
 {
     for (INT i = 0; i < Level->Actors.Num(); i++)

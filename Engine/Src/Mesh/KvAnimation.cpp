@@ -20,8 +20,8 @@ FVector FAnimVec::Vector(FLOAT Scale) const
     return FVector(X, Y, Z) * (Scale * (1 / 32767.f));
 }
 
-// Packs X, Y and Z of a quaternion. W isn't stored, as it is always made positive. Rounding can make the
-// other components slightly longer than 1.
+// Packs X, Y and Z of a quaternion. W isn't stored: the signs are chosen so that W is positive, and W then
+// follows from the others. Rounding can make X, Y or Z slightly larger than 1, so they are clamped.
 FAnimVec::FAnimVec(FQuat Q)
 {
     const auto Pack = [Sign = Q.W < 0 ? -1.f : 1.f](FLOAT F)

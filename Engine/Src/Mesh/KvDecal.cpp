@@ -166,7 +166,8 @@ UTexture* ADecal::Attach(FLOAT TraceDistance, FVector Direction)
     unguard;
 }
 
-// Searches other surfaces at points all over the square, and adds the decal to those with a similar slope.
+// Looks for other surfaces at points all over the decal's square, and adds the decal to those with a similar
+// slope.
 void ADecal::SpreadFrom(INT iSurf, const FVector Corners[4])
 {
     constexpr FLOAT Depth = 50, LeastCosine = 0.7f;

@@ -218,7 +218,7 @@ struct FVertexPose
     INT Count;
     FLOAT LastPosition = 0.f;
     FName LastSequence = NAME_None;
-    INT NumKept = 0; // number of vertices that were drawn
+    INT NumKept = 0; // number of vertices that were drawn in this pose
     FLOAT Progress = 1.f;
 
     FVector* GetPoints() { return reinterpret_cast<FVector*>(this + 1); }
@@ -256,8 +256,9 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
 
     if (Animator->AnimPosition < 0 && bKnown)
     {
-        // During a tween, AnimPosition rises from a negative value to 0. The vertices move by the same
-        // fraction of the way that remains to their new positions.
+        // During a tween, AnimPosition rises from a negative value to 0. Alpha is the fraction of its
+        // remaining way that it has covered since the last frame. The vertices cover the same fraction of
+        // their remaining way to the new positions.
         FLOAT Alpha = 1 - Animator->AnimPosition / Pose->LastPosition;
         if (Pose->LastSequence != Animator->AnimSequence)
             Pose->Progress = 0;

@@ -138,7 +138,8 @@ FVector AParticleFX::GetLaunchDirection(const FParams& Params) const
 
 // ---- Paths -------------------------------------------------------------------------------------------------
 
-// Finds the path segment at a fraction of the emitting length, and the position in the segment
+// Finds the segment of the path at a fraction of the part that emits particles, and the position in the
+// segment
 static INT FindPathLine(const AParticleFX* System, FLOAT Part, FLOAT& Along)
 {
     const INT NumLines = System->EmitPath->Points.Num() - 1;
@@ -174,7 +175,7 @@ FLOAT AParticleFX::GetDueCount(const FVector& Track) const
         return Clamp(3 * EmitDetail, 0.1f, 1.f) * Rate * EmitTimer;
     if (!EmitPath)
         return Track.Size() / Rate;
-    FLOAT Along; // not used: all segments are assumed to be as long as the middle one
+    FLOAT Along; // not used: the middle segment's length stands for that of all segments
     const INT Line = FindPathLine(this, 0.5f, Along);
     const FVector Way = EmitPath->Points(Line + 1) - EmitPath->Points(Line);
     return FLOAT(EmitPath->Points.Num() - 1) * DrawScale * Way.Size() * PathSpan / Rate;

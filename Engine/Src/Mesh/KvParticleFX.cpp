@@ -53,7 +53,7 @@ void AParticleFX::InitExecution()
 INT AParticleFX::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 {
     guard(AParticleFX::Tick);
-    // whether the system was ticked already in this frame, because it owns another actor
+    // whether the system was ticked already in this frame: an actor's tick first ticks its owner
     const UBOOL bHadTick = bTickMark == XLevel->TickMark;
     const UBOOL bRuns = GIsEditor || TickType != LEVELTICK_ViewportsOnly;
     if (!bHadTick && bRuns && ParticleList &&

@@ -94,7 +94,7 @@ private:
         return --Count;
     }
 
-    FNode* Head; // the sentinel, without a particle
+    FNode* Head; // marks the start and end of the circular list; has no particle
     INT Count = 0;
     FNode* Cursor;
     BYTE bCursorValid = 1; // whether the particle at Cursor was returned already, so that Next must advance

@@ -145,8 +145,8 @@ void USkeletalMesh::LinkBones(const AActor* Owner, CFSkelHeader& Entry, const UA
     unguard;
 }
 
-// Computes the actor's pose and writes it into both Entry and Target. With bPart, bones that the animation
-// doesn't move stay unchanged.
+// Computes the actor's pose and writes it into both Entry and Target. If bPart is set, bones that the
+// animation doesn't move stay unchanged.
 void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& Entry, CFSkelHeader& Target, UBOOL bPart,
                                 UBOOL RootOnly) const
 {

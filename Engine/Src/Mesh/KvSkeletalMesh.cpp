@@ -214,8 +214,8 @@ static void EndChannels(AActor* Owner)
     }
 }
 
-// Returns the coordinate system of a carried item. Inverts the Y axis again, because the item isn't mirrored
-// like the mesh.
+// Returns the coordinate system of an item that the mesh carries. The mesh is mirrored along the Y axis, but
+// the item isn't, so the Y axis is inverted again.
 static FCoords GetHand(const FCoords& Offset, const FCoords& Bone)
 {
     FCoords Hand = Offset / Bone;

@@ -27,7 +27,7 @@ void AWind::Destroy()
 INT AWind::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 {
     guard(AWind::Tick);
-    // whether this actor was ticked already in this frame, because it owns another actor
+    // whether this actor was ticked already in this frame: an actor's tick first ticks its owner
     const UBOOL bHadTick = bTickMark == XLevel->TickMark;
     Super::Tick(DeltaSeconds, TickType);
     if (Fluctuation && !bHadTick)

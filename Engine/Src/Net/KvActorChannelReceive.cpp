@@ -40,7 +40,7 @@ static AActor* SpawnCopy(ULevel* Level, UClass* Class, const FVector& Location)
 UBOOL UActorChannel::ReceiveActor(FInBunch& Bunch)
 {
     guard(InitialClientActor);
-    Unusable = 1; // cleared below when the actor has been received
+    Unusable = 1; // set until the actor has been received
     if (!Bunch.bOpen)
     {
         GWarn->Logf(TEXT("New actor channel received non-open packet: %i/%i/%i"), Bunch.bOpen, Bunch.bClose,
@@ -139,7 +139,8 @@ static FFieldNetCache* ReadField(FInBunch& Bunch, FClassNetCache* Cache)
 }
 
 // Receives property values up to the first field that isn't a property. Returns that field, or null at the
-// end of the bunch. No other actor may receive values between PreNetReceive and PostNetReceive.
+// end of the bunch. PreNetReceive saves old values in a global variable, so no other actor may receive values
+// before PostNetReceive has read them.
 FFieldNetCache* UActorChannel::ReceiveProperties(FInBunch& Bunch, FClassNetCache* Cache)
 {
     FFieldNetCache* Field = ReadField(Bunch, Cache);

@@ -57,7 +57,7 @@ UBOOL UActorChannel::HoldsCondition(AActor* InActor, UField* Field, _WORD RepOff
 
 // ---- What has changed --------------------------------------------------------------------------------------
 
-// Indices of the values to send, in the class's ReplicatedElements, without duplicates.
+// The values to send, without duplicates. Each is stored as its index in the class's ReplicatedElements.
 class FChangedValues
 {
 public:
@@ -168,8 +168,8 @@ public:
         for (Changed.Num = 0; Changed.Num < Num; Changed.Num++)
             if (!WriteValue(Changed.Numbers[Changed.Num]))
                 break;
-        // Lists the values that didn't fit, to send them in the next pass: some values are compared only in
-        // the first pass.
+        // Lists the values that didn't fit, to send them in the next pass. That pass may not find them by
+        // itself, because some values are compared only in the first pass.
         for (INT i = Changed.Num; i < Num; i++)
             Channel->ResendList.AddUnique(Changed.Numbers[i]);
         return Changed.Num == Num;
@@ -299,7 +299,8 @@ static void SetUpConditions(UActorChannel* Channel, UBOOL IsOwner, UBOOL IsOpeni
     AActor* Actor = Channel->Actor;
     Actor->bNetFirstUpdate = IsOpening;
     Actor->bNetOwner = IsOwner;
-    // The projectiles and effects of a pawn are predicted only on its own player's machine.
+    // Only the machine of a pawn's player predicts the pawn's projectiles and effects. Other machines and
+    // demos get them as simulated actors.
     const UBOOL IsForeign = Actor->Instigator && !Actor->Instigator->bNetOwner && !Actor->bNetOwner;
     if (Actor->RemoteRole == ROLE_Autonomous && (IsDemo(Channel) || IsForeign))
         Actor->RemoteRole = ROLE_Simulated;

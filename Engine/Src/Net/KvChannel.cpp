@@ -86,8 +86,9 @@ FString UChannel::Describe()
 
 // ---- Sending -----------------------------------------------------------------------------------------------
 
-// The last bunch must be at the end of the packet, and as reliable as the data: a reliable bunch is sent
-// again if it is lost, and property values in it would then overwrite newer ones.
+// Returns the last bunch if more data can be added to it, else null. It must be at the end of the packet, and
+// as reliable as the data: a reliable bunch is sent again if it is lost, and property values in it would then
+// overwrite newer ones.
 FOutBunch* UChannel::FindLastBunch(UBOOL IsReliable) const
 {
     checktext(!Closing, "!Closing");

@@ -30,7 +30,7 @@ public:
             SortGroups(Length);
     }
 
-    TArray<INT> Order;  // positions by rank
+    TArray<INT> Order;  // the position at each rank
     TArray<INT> Groups; // the group of each position; after the sorting, this is the position's rank
 
 private:

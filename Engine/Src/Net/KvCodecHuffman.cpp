@@ -11,7 +11,7 @@
 struct FHuffmanNode
 {
     BYTE Byte = 0;
-    INT Branches[2] = {INDEX_NONE, INDEX_NONE}; // INDEX_NONE for a leaf
+    INT Branches[2] = {INDEX_NONE, INDEX_NONE}; // indices of both branches; INDEX_NONE for a leaf
     INT Count = 0;
 
     UBOOL IsFork() const { return Branches[0] != INDEX_NONE; }
@@ -65,8 +65,9 @@ public:
     }
 
 private:
-    // Builds the tree: joins the two rarest nodes at the end of the list until one is left. The list is
-    // almost sorted by count.
+    // Builds the tree: joins the last two nodes of the list until one is left, and inserts each joined node
+    // in front of the first rarer one. The list starts in the order of the bytes, so the codes can be longer
+    // than necessary.
     void Grow()
     {
         TArray<INT> List;
@@ -115,7 +116,7 @@ private:
     TArray<FHuffmanNode> Nodes;
     INT Root = 0;
     FHuffmanCode Codes[256];
-    SQWORD NumBits = 0; // size of the tree and all codes
+    SQWORD NumBits = 0; // size of the tree and all codes, in bits
 };
 
 UBOOL FCodecHuffman::Encode(FArchive& In, FArchive& Out, FCodecProgress*)

@@ -28,7 +28,7 @@ UBOOL UControlChannel::AddToLastBunch(const TCHAR* Text)
     if (!Last)
         return 0;
     const FBitWriterMark End(*Last);
-    const INT OldSize = Last->GetNumBytes(); // texts are whole bytes
+    const INT OldSize = Last->GetNumBytes(); // exact, because each text in the bunch consists of whole bytes
     appSaveText(*Last, Text);
     const INT BitCount = (Last->GetNumBytes() - OldSize) * 8;
     if (!Last->IsError() && HasRoomInPacket(BitCount))

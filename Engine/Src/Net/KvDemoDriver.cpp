@@ -8,7 +8,7 @@
 #include "Net/KvChannel.h"
 #include "Net/KvDemo.h"
 
-constexpr INT DEMO_SPEED = 1000000; // bytes per second: effectively unlimited
+constexpr INT DEMO_SPEED = 1000000; // bandwidth limit for demos in bytes per second: effectively unlimited
 constexpr FLOAT MAX_WAIT = 1;       // maximum seconds between records; more means a damaged file
 
 void UDemoRecDriver::StaticConstructor()
@@ -186,7 +186,7 @@ void UDemoRecDriver::TickDispatch(FLOAT DeltaTime)
     {
         GetLevel()->NotifyProgress(
             *FString::Printf(LocalizeError(TEXT("NetWrite"), TEXT("Engine")), *DemoFilename), TEXT(""), 6);
-        Exec(TEXT("STOPDEMO"), *GLog); // destroys this driver
+        Exec(TEXT("STOPDEMO"), *GLog); // ends the demo, which destroys this driver
     }
     unguard;
 }

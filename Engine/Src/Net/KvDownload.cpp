@@ -62,7 +62,7 @@ void UDownload::ReceiveFile(UNetConnection* InConnection, INT InPackageIndex, co
     Connection = InConnection;
     PackageIndex = InPackageIndex;
     Info = Connection->PackageMap->List(PackageIndex);
-    Info.Linker = nullptr; // not kept, as the linker can be closed during the download
+    Info.Linker = nullptr; // the linker isn't kept, because it can be closed during the download
     unguard;
 }
 

@@ -75,7 +75,8 @@ void UNetConnection::Destroy()
                   "Driver->ClientConnections.RemoveItem( this )==1");
     State = USOCK_Closed;
 
-    // If the garbage collector destroys this connection, it also frees the channels.
+    // If the garbage collector destroys this connection, it also frees the memory of the channels, so they
+    // mustn't be deleted here.
     const UBOOL IsCollected = (GetFlags() & RF_Unreached) != 0;
     while (OpenChannels.Num())
         if (UChannel* Channel = OpenChannels.Last(); IsCollected)

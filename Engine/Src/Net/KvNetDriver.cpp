@@ -112,8 +112,8 @@ void UNetDriver::TickFlush()
 
 // ---- Actors ------------------------------------------------------------------------------------------------
 
-// Removes a destroyed actor from the list of actors that are sent once. The actor's channel closes later,
-// when another actor may already have the same address.
+// Detaches a destroyed actor that is sent only once from its channel. The channel closes later, when another
+// actor may already have the same address.
 static void ForgetSentOnce(UNetConnection* Connection, const AActor* Actor)
 {
     for (UChannel* Channel : Connection->OpenChannels)

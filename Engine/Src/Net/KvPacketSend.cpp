@@ -108,8 +108,8 @@ INT UNetConnection::SendRawBunch(FOutBunch& Bunch, UBOOL Merge)
     unguard;
 }
 
-// Header still contains the last bunch's header, in which only the length changes. The data that is already
-// in the packet is moved only if the new header is longer.
+// Adds data to the packet's last bunch. Header still contains that bunch's header, in which only the length
+// changes. The data that is already in the packet is moved only if the new header is longer.
 INT UNetConnection::SendAddition(FOutBunch& Last, BYTE* Addition, INT BitCount)
 {
     const INT Start = MergeStart.GetNumBits();

@@ -17,7 +17,8 @@ void APawn::ReverseRouteFor(ANavigationPoint* Node)
 }
 
 // Rates the item at a point by its value to the pawn and the length of the route. Returns whether it beats
-// the best one so far. An item that the pawn is touching doesn't count, as the pawn can't use it.
+// the best one so far. An item that the pawn is touching doesn't count: if the pawn could take it, it would
+// be gone.
 static UBOOL IsWorthIt(APawn* Pawn, ANavigationPoint* Point, UBOOL bPredictRespawns, FLOAT& BestWeight)
 {
     constexpr FLOAT WaitingTime = 5;
@@ -184,8 +185,8 @@ UBOOL APawn::findRandomDest(AActor*& BestPath)
 
 // ---- By name -----------------------------------------------------------------------------------------------
 
-// A depth-first search for a point with a given name, in the order of the points' edge lists. BestPath
-// receives the first step of the route. The result is always 0.
+// Searches depth-first for a point with a given name, in the order of the points' edge lists. BestPath
+// receives the first step of the route. Always returns 0.
 UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
 {
     guard(APawn::findPath);
@@ -198,7 +199,7 @@ UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
     {
         ANavigationPoint* Point;
         INT Next;
-        UBOOL bAgain; // whether this is the second search of the point's edge list
+        UBOOL bAgain; // whether the edge list is searched again, for the other ends of its edges
     } Stack[MaxPoints] = {{First, 0, 0}};
     ANavigationPoint* Visited[MaxPoints] = {First};
     INT NumVisited = 1;

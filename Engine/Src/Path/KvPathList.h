@@ -26,12 +26,12 @@ public:
                           UBOOL& bStartFound, UBOOL& bDestFound);
     UBOOL findEndPoint(APawn* Pawn, UBOOL& bOnTop); // finds the nearest point that the pawn can reach
 
-    // Call this if the pawn stands on the first point of the list. Returns whether Dest can be reached
-    // directly from that point. If not, removes the other points.
+    // Returns whether Dest can be reached directly from the first point of the list, on which the pawn must
+    // stand. If not, removes the other points.
     UBOOL checkAnchorPath(APawn* Pawn, const FVector& Dest);
-    void expandAnchor(APawn* Pawn); // lets routes also end at neighbours of the point where the pawn stands
+    void expandAnchor(APawn* Pawn); // lets the backward search also end at neighbours of the pawn's own point
 
-    // Checks whether starting at another point near the pawn makes the route shorter.
+    // Changes BestPath to another point near the pawn if the route is shorter from there.
     void findAltEndPoint(APawn* Pawn, AActor*& BestPath);
 };
 
@@ -88,7 +88,7 @@ public:
     // Inserts a point that was reached from Current, or moves it within the list. Returns 0 if the walk is
     // too long.
     UBOOL Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT Weight);
-    void AdvanceMiddle(); // call after each visited point
+    void AdvanceMiddle(); // must be called after each visited point
 
 private:
     static constexpr INT MaxSteps = 500, NearWidth = 16;

@@ -225,7 +225,7 @@ INT APawn::Reachable(FVector Dest, FLOAT Threshold, AActor* Goal)
     unguard;
 }
 
-// Returns the location where the pawn would fit near Dest, if any
+// Returns a location near Dest where the pawn fits, or Dest itself if there is none
 static FVector FitAt(APawn* Pawn, const FVector& Dest)
 {
     const FTrial Trial(Pawn);

@@ -141,7 +141,7 @@ struct FPathBuilder::FWalk
     INT NumLoops = 0;                   // how often in a row the scout returned to an old anchor
     INT NumStuck = 0;                   // number of steps within a small area
     INT NumSteps = 0;                   // steps since the last anchor
-    INT NumTurns = 0;                   // sidesteps in a row
+    INT NumTurns = 0;                   // number of sidesteps in a row
     INT NumLost = 0; // steps since the last new point, or since an anchor was used for the first time
 
     FVector GetSide() const { return FVector(-Dir.Y, Dir.X, 0) * Sign; }

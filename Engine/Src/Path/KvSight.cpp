@@ -52,8 +52,8 @@ static UBOOL NoticesInView(APawn* Viewer, const AActor* Target, FLOAT Range2, FL
     return 1;
 }
 
-// Tests the left and right edges of a target, which can be visible beside an obstacle. With bGlance, tests
-// only one of them, alternately.
+// Tests the left and right edges of a target, which can be visible beside an obstacle. If bGlance is set,
+// tests only one of the edges, alternately.
 static UBOOL SeesSides(const APawn* Viewer, const FVector& Eye, const AActor* Target, UBOOL bGlance)
 {
     const FLOAT R = Target->CollisionRadius;
@@ -290,8 +290,8 @@ KV_FUNCTION(void, APawn, RemovePawn, ())
 
 // ---- Importance to other machines --------------------------------------------------------------------------
 
-// Returns the priority for sending the pawn. For a walking player, it grows with the error of his position on
-// the other machine.
+// Returns the priority for sending the pawn. For a walking player, the priority grows with the error of his
+// position on the other machine.
 FLOAT APawn::GetNetPriority(AActor* Sent, FLOAT Time, FLOAT Lag)
 {
     guard(APawn::GetNetPriority);

@@ -29,7 +29,7 @@ public:
     {
         PutBack();
         Pawn->Velocity = Velocity;
-        Pawn->PrevLocation = PrevLocation; // walking pawns use it to detect that they are stuck
+        Pawn->PrevLocation = PrevLocation; // walking pawns need PrevLocation to detect that they are stuck
     }
     FTrial(const FTrial&) = delete;
     FTrial& operator=(const FTrial&) = delete;

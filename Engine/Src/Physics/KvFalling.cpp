@@ -148,7 +148,7 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
     const FLOAT MaxAirSpeed = Pawn ? LimitAirControl(Pawn, DeltaTime) : 0;
     FLOAT RemainingTime = DeltaTime;
     INT NumBounces = 0;
-    // the last step ended at the highest point of the jump, so this step isn't divided
+    // whether the last step ended at the highest point of the jump; this step isn't divided then
     UBOOL IsApexBehind = 0;
     while (RemainingTime > 0 && Iterations < MAX_STEPS)
     {
@@ -220,8 +220,8 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
         }
         if (bFarMoved || bBounce)
             continue;
-        // Computes the velocity from the location only after a collision, because for short steps locations
-        // are too imprecise.
+        // Computes the velocity from the change of location only after a collision. In short steps, the
+        // location is too imprecise for this.
         if (HasHit)
             Velocity = (Location - PrevLocation) / TimeTick - Current;
         if (Velocity.Z < OldVelocity.Z || OldVelocity.Z >= 0)

@@ -76,8 +76,8 @@ static FVector UpdateVelocity(APawn* Pawn, FLOAT DeltaTime)
     return AccelDir;
 }
 
-// Called when the pawn runs into another surface: climbs onto it, unless it faces away. Returns 1 if the step
-// is finished.
+// Called when the pawn runs into another surface. Lets the pawn cling to that surface, unless the surface
+// faces downwards. Returns 1 if the step is finished.
 static UBOOL ChangeSurface(APawn* Pawn, const FVector& MoveDir, const FVector& Delta, FCheckResult& Hit,
                            FLOAT DeltaTime, FLOAT RemainingTime, INT Iterations)
 {

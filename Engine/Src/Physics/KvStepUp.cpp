@@ -14,7 +14,7 @@ FVector SlipOf(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime)
 
 // ---- Speed -------------------------------------------------------------------------------------------------
 
-// Slows down a pawn without acceleration. Uses small time slices, so that the result doesn't depend on the
+// Slows down a pawn that doesn't accelerate. Uses small time slices, so that the result doesn't depend on the
 // frame rate.
 static FVector Brake(const FVector& OldVelocity, FLOAT DeltaTime, FLOAT Friction)
 {
@@ -62,7 +62,8 @@ void APawn::calcVelocity(FVector AccelDir, FLOAT DeltaTime, FLOAT MaxSpeed, FLOA
 
 // ---- Steps -------------------------------------------------------------------------------------------------
 
-// Returns the crate that the pawn runs straight into, which it pushes and which slows it down.
+// Returns the crate that the player runs straight into, or null. The player pushes the crate, which slows him
+// down.
 static ADecoration* FindPushed(APawn* Pawn, const FVector& DesiredDir, const FCheckResult& Hit)
 {
     ADecoration* Decoration = Cast<ADecoration>(Hit.Actor);

@@ -13,7 +13,8 @@ static UBOOL IsLiquid(const FPointRegion& Region)
 void APawn::findWaterLine(FVector Start, FVector& End)
 {
     guard(APawn::findWaterLine);
-    // Limits the search: far outside of the world, rounding keeps Start and End more than one unit apart.
+    // Limits the search, which ends when Start and End are less than one unit apart: far outside of the
+    // world, numbers are too coarse for that.
     constexpr INT MaxHalvings = 32;
     for (INT i = 0; i < MaxHalvings && (End - Start).SizeSquared() >= 1; i++)
     {

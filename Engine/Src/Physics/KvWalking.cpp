@@ -48,7 +48,7 @@ private:
     void LayVelocityOnFloor();
 
     APawn* Pawn;
-    APlayerPawn* Player; // null if the pawn isn't a player
+    APlayerPawn* Player; // the pawn if it is a player, else null
     FLOAT DeltaTime, RemainingTime;
     INT Iterations;
     FVector AccelDir, FloorNormal;
@@ -145,8 +145,8 @@ void FWalk::TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL&
     Delta = Along * (Agreement >= 0.7f ? FullStep : SideStep);
 }
 
-// Called if the pawn can't walk along the ledge, either. Stops the pawn, or moves it back if there is no
-// ground below its centre.
+// Checks a step that was redirected along a ledge. If that step would also end without ground, stops the
+// pawn, or moves it back if there is no ground below its centre.
 void FWalk::GiveWayOnLedge(const FVector& Probe, const FVector& StepDown)
 {
     const FVector& Location = Pawn->Location;
@@ -486,8 +486,8 @@ void FWalk::Run()
     while (RemainingTime > 0 && Iterations < MAX_STEPS)
         if (Step())
             return;
-    // Keeps the velocity of a pawn that starts to move, because the pawn can be too slow at first to change
-    // its location measurably.
+    // Computes the velocity from the change of location. A pawn that starts to move keeps its velocity
+    // instead, because it can be too slow at first to change its location measurably.
     const UBOOL IsStarting = IsStill && !Pawn->Acceleration.IsZero();
     if (!Pawn->bFarMoved && !IsStarting)
         LayVelocityOnFloor();

@@ -62,8 +62,8 @@ KV_FUNCTION(UBOOL, AActor, LoadGameSaveInfo, (FFrame & Stack, const FString& Fil
 
 // ---- Objects -----------------------------------------------------------------------------------------------
 
-// Reads or writes an object. If it has state code, stores only the property values, because the code may be
-// at another position when they are loaded.
+// Reads or writes an object. If the object has state code, stores only its property values. The position in
+// the code isn't stored, because the code may have moved on when the file is loaded.
 static UBOOL SerializeObject(FArchive* File, UObject* Object)
 {
     const std::unique_ptr<FArchive> Ar(File);
@@ -96,7 +96,8 @@ KV_FUNCTION(UBOOL, AActor, LoadObjectAsFile, (FFrame & Stack, const FString& Fil
 
 // ---- Textures ----------------------------------------------------------------------------------------------
 
-// The textures that these two natives create are transient, because saved games can't contain them.
+// Creates a transient texture, because saved games can't contain such textures. The same is true of the next
+// function.
 KV_FUNCTION(UTexture*, AActor, CreateTextureFromScreenShot, (UViewport * Viewport))
 {
     if (!Viewport)

@@ -114,7 +114,8 @@ void UGestureFactory::StaticConstructor()
     bCreateNew = 0;
 }
 
-// File format: "VTGF", a 16-bit count, X and Y of each point, and 32 16-bit cells; unused cells are 0.
+// File format: the text "VTGF", a 16-bit number of points, X and Y of each point, and 32 more 16-bit numbers
+// for UGesture::Cells. Those that are 0 are unused.
 UObject* UGestureFactory::FactoryCreateBinary(UClass* Class, UObject* InParent, FName Name, DWORD Flags,
                                               UObject* Context, const TCHAR* Type, const BYTE*& Buffer,
                                               const BYTE* BufferEnd, FFeedbackContext* Warn)

@@ -121,7 +121,8 @@ void ULevel::SavePersistentActors(const FString& MapName)
     if (GIsEditor || Info->NetMode == NET_Client || !appOwnsSaveSlot())
         return;
     const TArray<AActor*> Persistent = FindPersistent(this);
-    // an empty file is needed if the map had persistent actors before
+    // A map without persistent actors needs no file, unless it had some before: an empty file then tells that
+    // they are gone.
     if (!Persistent.Num() && !Info->bHadPersistentActors)
         return;
     const FMapNames Names(MapName);

@@ -85,7 +85,7 @@ static const TCHAR* FindObstacle(const ULevel* Level, const ULevel* Entry, ALeve
     if (!Level || Level == Entry)
         return TEXT("SaveNoLevel");
     if (Info->NetMode == NET_Client ||
-        appIsFromServer(Level)) // in a loaded game, a server's script would have full permissions
+        appIsFromServer(Level)) // a saved game would give the server's script full permissions
         return TEXT("SaveClient");
     if (Slot < 0 || Slot >= MAX_SAVES || Info->HubStackDepth > MAX_DEPTH)
         return TEXT("SaveNumber");

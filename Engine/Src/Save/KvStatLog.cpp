@@ -153,7 +153,8 @@ KV_FUNCTION(void, AStatLog, BrowseRelativeLocalURL, (FFrame & Stack, const FStri
         appLaunchDocument(*(GFileManager->GetDefaultDirectory() * URL));
 }
 
-// Starts the program that processes world logs. Its exit code is read when the next one starts.
+// Starts the program that processes world logs. The program's exit code is read when the next such program
+// starts.
 KV_FUNCTION(void, AStatLog, ExecuteWorldLogBatcher, (FFrame & Stack))
 {
     static void* Batcher = nullptr;
@@ -201,7 +202,7 @@ KV_FUNCTION(void, AStatLog, InitialCheck, (AGameInfo * Game))
 {
     if (Game)
         eventLogGameSpecial(TEXT("GameClass"), Game->GetClass()->GetFullName());
-    TArray<UPackage*> Packages; // a copy, as events can load more packages
+    TArray<UPackage*> Packages; // a copy of the package list, because events can load more packages
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
         Packages.AddUnique(CastChecked<UPackage>(It->GetOuter()));
     for (const UPackage* Package : Packages)
@@ -287,8 +288,8 @@ KV_FUNCTION(void, AStatLogFile, Watermark, (const FString& Line))
         AddText(*static_cast<FMD5Context*>(ChecksumContext), Line + TEXT("\r\n"));
 }
 
-// Appends the checksum of the log's watermarks to Checksum. Works only once per log, as it finishes the
-// calculation.
+// Appends the checksum of all lines that were passed to Watermark. Works only once per log, because it
+// finishes the calculation.
 KV_FUNCTION(void, AStatLogFile, GetChecksum, (FString & Checksum))
 {
     if (!ChecksumContext)

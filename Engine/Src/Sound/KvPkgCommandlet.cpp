@@ -12,7 +12,7 @@ public:
     {
         HelpSummary = TEXT("Makes a package of sounds");
         HelpUsage = TEXT("pkg import sound PACKAGE FOLDER [compress] [lipsync]");
-        bServer = bClient = bEditor = 1; // saves objects for all kinds of programs
+        bServer = bClient = bEditor = 1; // saves the objects for servers, clients and editors
     }
     INT Main(const TCHAR* Parms) override;
 };

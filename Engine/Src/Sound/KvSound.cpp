@@ -106,7 +106,7 @@ FLOAT USound::GetDuration()
 
 // ---- Streams -----------------------------------------------------------------------------------------------
 
-// StreamHandles stores each handle times 2, plus this bit if BindStream has used it
+// StreamHandles stores each handle multiplied by 2, plus this bit while the handle is bound to a key
 static constexpr INT BoundBit = 1;
 
 void USound::AddStreamHandle(INT StreamHandle)

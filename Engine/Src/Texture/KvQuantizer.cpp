@@ -84,7 +84,7 @@ static constexpr INT AxisWeights[CHANNEL_Count] = {400, 200, 300, 100};
 struct FColorBox
 {
     INT Min[CHANNEL_Count], Max[CHANNEL_Count];
-    INT Priority;   // weighted sum of the squared extents; 0 for a single colour
+    INT Priority;   // weighted sum of the box's squared extents; 0 for a single colour
     INT Population; // number of different colours in the box
 
     // Calls Function(Word) for each possible colour in the box.

@@ -11,7 +11,7 @@
 // transparent. Works in strips, to report the progress for large pictures.
 static void EncodeDXT1(const DWORD* Texels, INT USize, INT VSize, BYTE* Blocks)
 {
-    constexpr INT StripHeight = 16; // a multiple of the block height
+    constexpr INT StripHeight = 16; // number of rows in a strip: a multiple of the block height
     static FLOAT Weights[3] = {0.309f, 0.609f, 0.082f};
     TArray<BYTE> Bytes;
     Bytes.Empty(USize * VSize * 4);

@@ -3,7 +3,8 @@
 #include <cfloat>
 #include "Engine.h"
 
-// An actor in one cube. Each link belongs to two lists: that of its bucket, and that of its actor.
+// Links an actor to one cube. Each link belongs to two lists: that of the hash bucket to which the cube is
+// assigned, and that of the actor.
 struct FCollisionLink
 {
     AActor* Actor; // null if the link is unused
@@ -199,7 +200,8 @@ void FCollisionHash::AddActor(AActor* Actor)
     unguard;
 }
 
-// Removes the actor from all its cubes. ActorLinks lists them, so a full scan is never necessary.
+// Removes the actor from all its cubes. Ignores bFullScan: ActorLinks lists the actor's links, so no search
+// is necessary.
 void FCollisionHash::RemoveActor(AActor* Actor, UBOOL bFullScan)
 {
     guard(FCollisionHash::RemoveActor);

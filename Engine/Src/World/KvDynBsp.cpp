@@ -27,8 +27,8 @@ private:
     };
     struct FNodeMap
     {
-        AMover* Actor; // null for a free node
-        INT iParent;   // parent node
+        AMover* Actor; // the mover to which the node belongs; null for a free node
+        INT iParent;   // index of the parent node
     };
 
     // Functions that add and remove whole movers
@@ -123,7 +123,7 @@ FMovingBrushTracker::FMovingBrushTracker(ULevel* InLevel)
     Update(nullptr);
     Model->Vectors.Shrink();
     Model->Surfs.Shrink();
-    if (!GIsEditor) // the editor creates a tracker for every frame, which would fill the log
+    if (!GIsEditor) // no log entry in the editor, which creates a tracker for every frame
         GLog->Logf(NAME_Init, TEXT("Initialized moving brush tracker for %s"), Level->GetFullName());
     unguard;
 }
@@ -400,7 +400,7 @@ void FMovingBrushTracker::Filter(INT iSurf, INT iNode, INT iPlane, FPoly Poly, U
     }
 }
 
-// Searches the next free element, starting where the last search ended
+// Searches for the next free element, starting where the last search ended
 template<class TIsFree>
 static INT FindFree(INT iFirst, INT iNext, INT iEnd, TIsFree&& IsFree)
 {
@@ -450,8 +450,8 @@ void FMovingBrushTracker::AddPolyFragment(INT iSurf, INT iParent, INT iPlane, IN
     NextNode = iNode;
     NextVert = iFirstVert;
 
-    // If an existing node has the same plane, the new node joins that node's list. Otherwise it divides the
-    // leaf.
+    // If an existing node has the same plane, the new node joins that node's list. Otherwise the new node
+    // divides the leaf.
     INT iFrom = iParent;
     for (INT i = iPlane; i != INDEX_NONE; i = Model->Nodes(i).iPlane)
         iFrom = i;

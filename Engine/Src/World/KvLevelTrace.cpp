@@ -126,7 +126,8 @@ static UBOOL StopsTrace(const FCheckResult& Hit, AActor* SourceActor, DWORD Trac
             (SourceActor && SourceActor->IsBlockedBy(Hit.Actor) ? TRACE_Blocking : TRACE_Others)) != 0;
 }
 
-// Returns the first hit that stops the trace, followed by all later hits, or null.
+// Returns the first hit that stops the trace, or null if there is none. Next of the result leads to all later
+// hits.
 static const FCheckResult* FindStop(ULevel* Level, FMemStack& Mem, AActor* SourceActor, const FVector& End,
                                     const FVector& Start, DWORD TraceFlags, const FVector& Extent,
                                     BYTE NodeFlags)

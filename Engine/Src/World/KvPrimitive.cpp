@@ -77,8 +77,7 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
     const FVector Reach = Extent + Owner->GetCylinderExtent();
     const FLOAT Top = Centre.Z + Reach.Z, Bottom = Centre.Z - Reach.Z;
     const FVector From = Start - Centre,
-                  // From and To are relative to Centre. Heights are compared in world space: this is more
-        // exact.
+                  // From and To are relative to Centre. Heights aren't, which is more exact.
         To = End - Centre;
     if ((From.X >= Reach.X && To.X >= Reach.X) || (From.X <= -Reach.X && To.X <= -Reach.X) ||
         (From.Y >= Reach.Y && To.Y >= Reach.Y) || (From.Y <= -Reach.Y && To.Y <= -Reach.Y) ||
@@ -325,8 +324,8 @@ FBox UOrientedOvalCylinder::GetCollisionBoundingBox(const AActor* Owner, UBOOL b
 
 // ---- Boxes -------------------------------------------------------------------------------------------------
 
-// Returns whether a box with half-size Extent at Point overlaps another one. Result.Time receives the depth
-// of the overlap.
+// Returns whether Box overlaps a second box, which is at Point and has the half-size Extent. Result.Time
+// receives the depth of the overlap.
 static UBOOL TouchesBox(FCheckResult& Result, const FBox& Box, const FVector& Point, const FVector& Extent)
 {
     constexpr FLOAT Slack = 0.003f;
@@ -355,7 +354,8 @@ static UBOOL TouchesBox(FCheckResult& Result, const FBox& Box, const FVector& Po
     return 1;
 }
 
-// Finds where a box that moves from Start to End first touches another one.
+// Finds where a moving box first touches Box. The moving box has the half-size Extent, and its centre moves
+// from Start to End.
 static UBOOL MeetsBox(FCheckResult& Result, const FBox& Box, const FVector& End, const FVector& Start,
                       const FVector& Extent)
 {

@@ -11,7 +11,7 @@ struct FLevelPlanes
     const FPlane& Of(const FBspNode& Node) const { return Node.Plane; }
 };
 
-// The planes of a brush, transformed to its actor. Normals need the inverse scale.
+// The planes of a brush, transformed to world space. Their normals need the inverse scale.
 struct FBrushPlanes
 {
     static constexpr UBOOL IsLevel = 0;
@@ -120,7 +120,7 @@ static UBOOL PassesHull(const UModel& Model, INT iHull, const TPlanes& WorldPlan
     }
     if constexpr (TPlanes::IsLevel)
     {
-        FLOAT Box[6]; // minimum X, Y, Z, then maximum
+        FLOAT Box[6]; // the hull's bounding box: minimum X, Y and Z, then maximum X, Y and Z
         std::memcpy(Box, Entry + 1, sizeof(Box));
         // The box's planes are moved by 0.1: the maximum sides for X and Y inwards, the other sides outwards.
         if (Separates(FPlane(0.f, 0.f, -1.f, 0.1f - Box[2]), INDEX_NONE) ||

@@ -18,7 +18,7 @@ UBOOL GetSUBSTRING(const TCHAR* Stream, const TCHAR* Match, TCHAR* Value, INT Ma
 }
 
 // Parses three numbers, either with keys ("X=1 Y=2 Z=3") or separated by commas. Stores each number as soon
-// as it is read.
+// as it is read, even if a later one is missing.
 template<class TStore>
 static UBOOL GetTriple(const TCHAR* Stream, const TCHAR* const (&Keys)[3], TStore&& Store)
 {

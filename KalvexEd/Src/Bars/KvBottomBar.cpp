@@ -39,7 +39,8 @@ WBottomBar::WBottomBar(FName InPersistentName, WWindow* InOwnerWindow)
 
 constexpr INT ControlHeight = 20;
 
-// The strip's upper row has the pictures for "on", the lower row those for "off".
+// Opens a switch with the pictures from one column of Strip: the upper picture means "on", the lower one
+// "off".
 static void OpenSwitch(WPictureButton& Button, const CBitmap& Strip, INT Column)
 {
     constexpr INT XL = 22, YL = ControlHeight;

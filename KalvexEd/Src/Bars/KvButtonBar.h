@@ -8,7 +8,7 @@ class WButtonBar : public WBar
     KV_WINDOW_CLASS(WButtonBar, "Window")
 public:
     WButtonBar(FName InPersistentName, WWindow* InOwnerWindow);
-    void UpdateButtons(); // shows the back-end's current settings
+    void UpdateButtons(); // updates the buttons after the edit mode or camera speed has changed
     void WriteSettings() const;
 
     // Functions for the buttons of brush builders

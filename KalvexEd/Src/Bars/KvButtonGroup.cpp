@@ -225,7 +225,7 @@ void WButtonGroup::ShowMoverTypes()
 
 void WButtonGroup::ShowBuilderDialog(WBButton& Button)
 {
-    BuilderDialog = nullptr; // the old dialog saves its position now, and the new one opens there
+    BuilderDialog = nullptr; // deletes the old dialog first: it saves its position, where the new one opens
     BuilderDialog = std::make_unique<WDlgBrushBuilder>(Button.Builder, this);
     BuilderDialog->DoModeless();
     DialogId = Button.Id;

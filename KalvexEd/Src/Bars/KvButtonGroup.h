@@ -44,9 +44,9 @@ private:
         EEditMode Mode;
         FString ExecCommand;
         UClass* BuilderClass;
-        UBrushBuilder* Builder; // null if BuilderClass is null, and from ForgetBuilders to RecreateBuilders
+        UBrushBuilder* Builder; // null if the button has no BuilderClass, or while BuilderSettings is in use
         std::unique_ptr<WCheckBox> CheckBox;
-        // The builder's properties as text, between ForgetBuilders and RecreateBuilders
+        // The builder's properties as text, from ForgetBuilders, which drops the builder, to RecreateBuilders
         FString BuilderSettings = {};
     };
     WBButton* FindButton(INT Id);
@@ -54,7 +54,7 @@ private:
     void OnExpandButton();
     void UpdateButton();
 
-    // A right click on a button opens the brush builder's dialog, or the menu of mover types.
+    // ShowBuilderDialog and ShowMoverTypes are called when the user right-clicks a button.
     void ShowBuilderDialog(WBButton& Button);
     void ShowMoverTypes();
     void CreateMoverTypeList();
@@ -65,5 +65,5 @@ private:
     UBOOL bCollapsed = 0;
     TArray<FString> MoverTypes;
     std::unique_ptr<WDlgBrushBuilder> BuilderDialog;
-    INT DialogId = 0; // the button that BuilderDialog belongs to
+    INT DialogId = 0; // number of the button whose dialog is open
 };

@@ -1,5 +1,6 @@
 #pragma once
-// The bar below the menu. Each button posts the same command as its menu row to the main window.
+// The bar below the menu. Each button does the same as a row of the menu: it sends that row's command to the
+// main window.
 
 #include "KvBar.h"
 

@@ -215,7 +215,7 @@ void WBrowserActor::RefreshPackages()
 void WBrowserActor::OpenClassPackages()
 {
     OpenPackages();
-    RefreshPackages(); // also lists packages that were loaded with a map
+    RefreshPackages(); // lists the packages again: opening a map may have loaded some
 }
 
 void WBrowserActor::SaveSelectedPackages()
@@ -308,6 +308,6 @@ void WBrowserActor::DeleteClass()
     const INT Item = ClassTree.GetCurrentItem();
     if (ClassTree.GetItemText(Item) != Name || !ClassTree.DeleteItem(Item))
         RefreshActorList();
-    OnTreeViewSelChanged(); // the tree view has selected a neighbour of the deleted class
+    OnTreeViewSelChanged(); // makes the tree view's new selection the current class
     unguard;
 }

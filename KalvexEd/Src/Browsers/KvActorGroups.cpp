@@ -78,7 +78,8 @@ static void SetHidden(AActor* Actor, UBOOL bHidden)
 }
 
 // Sets an actor's groups. Hides or shows the actor only if it moves between hidden and visible groups, so an
-// actor that was hidden individually stays hidden. Added is the new group's name, for the error message.
+// actor that was hidden individually stays hidden. If the names are too long together, throws an error
+// message that mentions Added, the name of the group to add.
 void FActorGroups::SetGroups(AActor* Actor, const std::vector<FString>& Names, const FString& Added)
 {
     const std::vector<FString> Old = GetGroups(Actor);

@@ -58,8 +58,8 @@ void WBrowser::OnCreate()
     unguard;
 }
 
-// Saves the window's position. For a docked browser, saves its position on the screen, where it opens when
-// undocked.
+// Saves the window's position. For a docked browser, this is its position on the screen, so that it opens
+// there when it is undocked.
 void WBrowser::OnDestroy()
 {
     guard(WBrowser::OnDestroy);

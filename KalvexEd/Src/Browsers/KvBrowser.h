@@ -22,7 +22,7 @@ struct FPackageFiles
     std::span<const FFileKind> Kinds;
     const TCHAR* Extension;
     ELastDir LastDir = DIR_Count;  // the last folder used for this kind, where file dialogs start
-    const TCHAR* Folder = nullptr; // if set, file dialogs start here instead
+    const TCHAR* Folder = nullptr; // if set, file dialogs always start here, not in the last used folder
     const TCHAR* LoadCommand = TEXT("OBJ LOAD");
     UBOOL bShowsFirst = 0;  // after opening several packages: shows the first one, not the last
     UBOOL bListsRecent = 1; // the menu lists recently opened packages
@@ -46,7 +46,7 @@ struct FBrowserCommand
 struct FBrowserKind
 {
     INT Index;                // an EBrowser value; INDEX_NONE for the browser master
-    const TCHAR* Name;        // also the section of the browser's settings in the editor's ini file
+    const TCHAR* Name;        // name of the browser, and of its section in the editor's ini file
     const TCHAR* Description; // title of the tab, and start of the caption
     WBrowser* (*Make)(WWindow* Owner) = nullptr; // creates the browser: MakeBrowser<T>
     INT MenuID = 0;                              // 0: the browser has no menu
@@ -107,7 +107,7 @@ public:
 
 protected:
     FWindowRect GetBody(); // the client area below the tool bar
-    FMenu* GetShownMenu(); // returns the menu that shows this browser's commands, or null
+    FMenu* GetShownMenu(); // returns the menu with this browser's commands; null if another tab is selected
 
     WToolBar ToolBar;
 
@@ -119,7 +119,8 @@ private:
     MRUList PackageMRU;
 };
 
-// Sends a query about objects ("OBJ") and splits its answer into names.
+// Sends the back-end a query about objects, and splits its answer into names. Between is the character that
+// separates the names.
 TArray<FString> AskForNames(const TCHAR* Question, const TCHAR* Between);
 
 void RefreshBrowsers(); // call this after packages were loaded or changed

@@ -44,7 +44,7 @@ void WBrowserMaster::RefreshBrowserTabs()
     unguard;
 }
 
-// Hides the browsers behind other tabs, so that they aren't drawn.
+// Shows the browser of the selected tab, and hides the other docked browsers, so that they aren't drawn.
 void WBrowserMaster::SelectTab(INT Index)
 {
     guard(WBrowserMaster::SelectTab);
@@ -122,7 +122,7 @@ void WBrowserMaster::RefreshAll()
     unguard;
 }
 
-// The master shows the menu of the selected tab's browser, so that browser gets the command.
+// Passes the command to the browser of the selected tab, because the master shows that browser's menu.
 void WBrowserMaster::OnCommand(INT Command)
 {
     if (Current != INDEX_NONE)

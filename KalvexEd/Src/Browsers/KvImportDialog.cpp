@@ -71,8 +71,8 @@ void WDlgImport::OnOk()
     SetNextFilename();
 }
 
-// Imports this file with the typed names and all remaining files with proposed names. One message at the end
-// lists all failures.
+// Imports the current file with the typed names, and all remaining files with proposed names. One message at
+// the end lists all failures.
 void WDlgImport::OnOkAll()
 {
     guard(WDlgImport::OnOkAll);

@@ -32,7 +32,7 @@ public:
     void OnDestroy() override;
     void PositionChildControls() override;
     void RefreshAll() override;
-    // Ignores Tail. A floating window's caption shows the mesh.
+    // Ignores Tail. If the browser is floating, its caption shows the name of the selected mesh.
     void SetCaption(const TCHAR* Tail = TEXT("")) override;
     FString GetCurrentPathName() override { return GetCurrentMeshName(); }
 

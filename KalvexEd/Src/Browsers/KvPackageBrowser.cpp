@@ -82,8 +82,8 @@ void WPackageBrowser::Select(const FString& InPackage, const FString& InGroup)
     unguard;
 }
 
-// Imports the files and selects the package and group they went to. If nothing was imported, the old
-// selection stays.
+// Imports the files, and selects the package and group that contain the new objects. If nothing was imported,
+// the old selection stays.
 void WPackageBrowser::Import(WDlgImport& Dialog, const TArray<FString>& Files)
 {
     guard(WPackageBrowser::Import);

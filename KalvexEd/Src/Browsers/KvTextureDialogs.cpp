@@ -124,7 +124,7 @@ void WDlgTexProp::OnInitDialog()
     View.OpenTexture(*this, Texture, {Rect.X, Rect.Y, MaxSize, MaxSize});
     SetText(*FString::Printf(TEXT("Texture Properties - %s (%dx%d)"), Texture->GetPathName(), Texture->USize,
                              Texture->VSize));
-    Props.SetFocus(); // otherwise "Clear" has the focus, and Enter erases the texture
+    Props.SetFocus(); // without this, the "Clear" button has the focus, and Enter erases the texture
     unguard;
 }
 

@@ -247,7 +247,8 @@ public:
         unguard;
     }
 
-    // Refreshes only in the cut scene mode, because it computes the camera positions of the whole path.
+    // Refreshes the pages only in the cut scene mode, to save time: each refresh computes the camera
+    // positions of the whole path.
     void RefreshPages() override
     {
         if (GEditor->EditMode == EDIT_CutScene)
@@ -311,7 +312,7 @@ private:
 
     WPropertySheet PropSheet;
     WPageCnrGeneral GeneralPage;
-    FWindowHandle Properties = 0; // a handle, because the user may close the window at any time
+    FWindowHandle Properties = 0; // a handle, not a pointer: the user may close the window at any time
     UBOOL bOpenedProperties = 0;
     UBOOL bPlaced = 0;
 };

@@ -241,7 +241,7 @@ static const FProgramTables Tables({.Dialogs = Dialogs});
 
 // ---- The sheet ---------------------------------------------------------------------------------------------
 
-// Runs the commands as one undo step, and rolls all back if one fails. Returns the error message, or an empty
+// Runs the commands as one undo step. If one fails, undoes them all. Returns the error message, or an empty
 // text.
 static FString RunTogether(const TArray<FString>& Commands)
 {

@@ -47,7 +47,8 @@ public:
 
     void OnClose() override { Show(0); }
 
-    // Enter goes to the selected actor, or else to the first one.
+    // When Enter is pressed, goes to the actor that is selected in the list, or to the first one if none is
+    // selected.
     void OnKeyDown(INT Key) override
     {
         if (Key != WK_Enter || CloseButton.HasFocus() || !ActorList.GetCount())

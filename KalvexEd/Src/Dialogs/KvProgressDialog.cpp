@@ -56,7 +56,7 @@ public:
         LastPaint = appSeconds();
     }
 
-    // Ends the task. Discards the clicks and keys of a long task, even if the task never called Update.
+    // Ends the task. After a long task, discards the clicks and key presses that the user made meanwhile.
     void Hide() override
     {
         if (IsLong() && !std::uncaught_exceptions())

@@ -8,7 +8,7 @@ constexpr INT IDDLG_AddSpecial = 161;
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
-// The dialog's check boxes, as bits in the presets
+// Bits for the dialog's check boxes. Each preset combines the bits of the boxes that it checks.
 enum EBox : DWORD
 {
     BOX_Masked = 0x1,

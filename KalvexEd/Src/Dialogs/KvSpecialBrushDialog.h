@@ -18,5 +18,5 @@ public:
     WButton CloseButton;
 
 private:
-    DWORD SpecialFlags = 0; // extra polygon flags of the preset that was chosen last
+    DWORD SpecialFlags = 0; // polygon flags that the chosen preset adds to those of the check boxes
 };

@@ -102,7 +102,7 @@ static void ShowMoverPolys(INT)
             if (!Brush->IsMovingBrush())
                 return;
             UModel* Model = Brush->Brush;
-            // Records the whole object for undo, because Model->Modify() leaves out some arrays.
+            // Records the whole model for undo, because Model->Modify() leaves out some arrays.
             Model->UObject::Modify();
             Model->Modify();
             Model->EmptyModel(1, 0);

@@ -4,7 +4,8 @@
 #include "KvFrameCommands.h"
 #include "Main/KvCommandIds.h"
 
-// Replaces a browser by a new one, docked or floating. The old browser may be the sender of this command.
+// Replaces a browser by a new one, which is docked or floating. Deletes the old browser, even if that has
+// sent this command.
 static void MakeBrowserAnew(UBOOL bDocked)
 {
     const INT Index = WWindow::GetCommandValue();

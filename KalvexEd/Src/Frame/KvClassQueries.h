@@ -11,8 +11,8 @@ void Query(ULevel* Level, const TCHAR* Item, FString* Output);
 
 INT ClassNameCompare(const UClass* A, const UClass* B);
 
-// Splits Text at the delimiter, a single character, and adds the pieces to Array. Stops at an empty piece:
-// then the last piece is the unsplit rest.
+// Splits Text at the delimiter, a single character, and adds the pieces to Array. At an empty piece, stops
+// splitting and adds the whole rest of the text as the last piece.
 void ParseStringToArray(const TCHAR* Delimiter, const FString& Text, TArray<FString>* Array);
 
 // Splits a list of names. An empty text gives an empty array.

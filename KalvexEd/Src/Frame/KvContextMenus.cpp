@@ -47,8 +47,8 @@ void ShowSurfaceMenu()
     unguard;
 }
 
-// Puts a check mark at the key frame that each selected mover is moved to. A door that is left at its open
-// key is open when the game starts, so the user must see this.
+// Puts check marks at the key frames to which the selected movers are moved. A door that is left at its open
+// key frame is open when the game starts, so the user must see this.
 static void MarkKeys(FMenu& Menu)
 {
     for (const AActor* Actor : GEditor->EditLevel->Actors)

@@ -26,7 +26,7 @@ FString ToMenuText(const FString& Text)
 
 static FString FindFault(const FString& File)
 {
-    // each of these would end the file name within a command
+    // Each of these characters would end the file name within a command.
     for (const TCHAR* Ending : {TEXT("\""), TEXT("\r"), TEXT("\n")})
         if (File.InStr(Ending) != INDEX_NONE)
             return FString::Printf(LocalizeError("FileName", TEXT("KalvexEd")), *ToReadableFile(File));

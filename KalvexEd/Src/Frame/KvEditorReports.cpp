@@ -18,7 +18,7 @@ FEditorListener::~FEditorListener()
     std::erase(GetListeners(), this);
 }
 
-// Calls a function of every listener. A call may delete other listeners, so each is checked before its turn.
+// Calls a function of every listener. A call may delete other listeners: these are skipped.
 template<class... TParms, class... TArgs>
 static void Tell(void (FEditorWindows::*Call)(TParms...), TArgs... Args)
 {

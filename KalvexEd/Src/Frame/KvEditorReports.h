@@ -4,7 +4,7 @@
 #include "Main/KvEditorGlobals.h"
 
 // A window that keeps pointers to objects, or shows their values, derives from this and overrides the
-// notifications that it needs, such as ForgetObject. Reports (EEditorReport) go to the main window instead.
+// notifications that it needs, such as ForgetObject. Reports (EEditorReport) go only to the main window.
 class FEditorListener : public FEditorWindows
 {
 public:

@@ -7,4 +7,4 @@ constexpr INT FavoriteCount = 5;
 
 void NoteFavorite(const UClass* Class);
 FString GetFavoriteName(INT Slot); // empty if the slot is free
-UClass* UseFavorite(INT Slot); // counts the use; loads the class if it was freed; null if it can't be found
+UClass* UseFavorite(INT Slot);     // null if the slot is free; throws a message if loading the class fails

@@ -2,7 +2,7 @@
 // The main window's commands, sent by menus, shortcuts and bars, and by the back-end's reports. Each command
 // has a name (KvCommandIds.h), and one row in one of the tables. Commands without a row do nothing.
 //
-// The constructor of FFrameTables registers its tables.
+// Each file with commands registers its tables by defining a constant of the class FFrameTables.
 
 #include <span>
 #include "Main/KvEditorGlobals.h"

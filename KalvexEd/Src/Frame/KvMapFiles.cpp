@@ -92,7 +92,7 @@ UBOOL AskSaveChanges()
     const FString Question =
         FString(TEXT("Save changes to ")) + ToReadableFile(GLevelFrame->MapFilename) + TEXT("?");
     if (!GDesktop->MessageBox(*Question, TEXT("KalvexEd"), MESSAGEBOX_MustAnswer))
-        return !GIsRequestingExit; // when the program is exiting, the message box closes without an answer
+        return !GIsRequestingExit; // during the program's exit, the message box closes unanswered
     return SaveMap();
     unguard;
 }
@@ -125,8 +125,8 @@ UBOOL AskToLeave()
 
 // ---- Opening -----------------------------------------------------------------------------------------------
 
-// Changes the map's name only after loading succeeded. Otherwise the next "Save" would write the old map over
-// the other file.
+// Changes the map's name only after loading succeeded. Otherwise the next "Save" would write the map that is
+// still open over the file that couldn't be loaded.
 static UBOOL LoadMap(const FString& File)
 {
     GEditorFrame->OpenLevelView();
@@ -148,7 +148,7 @@ void FileOpen()
     if (!AskSaveChanges())
         return;
     if (const FString File = AskForMap(0); File && LoadMap(File) && GLevelFrame->MapFilename)
-        RememberFolder(DIR_Maps, File); // an autosave has no MapFilename, and its folder isn't remembered
+        RememberFolder(DIR_Maps, File); // not for autosaves, which have no MapFilename
     RefreshAfterMap();
     unguard;
 }
@@ -170,7 +170,7 @@ void TellOfLeftCopies()
 {
     guard(TellOfLeftCopies);
     constexpr const TCHAR *Section = TEXT("Start"), *Key = TEXT("KnownCopies");
-    const FString Mark = TEXT("/"); // separates the file names, because no file name contains it
+    const FString Mark = TEXT("/"); // separates file names, as no file name contains this character
     const FString Known = GetSetting(Section, Key, *Mark);
     FString All = Mark, New;
     for (const FString& File : FindLeftCopies(*GEditor))

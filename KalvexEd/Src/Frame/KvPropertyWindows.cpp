@@ -18,7 +18,8 @@ static void ChooseFirstPlace(const TCHAR* Name)
     GConfig->SetInt(Name, TEXT("Y"), Frame.Y + Top);
 }
 
-// Creates the window if necessary. Window is the back-end's pointer to it; the back-end is notified of edits.
+// Creates the property window if necessary, and makes it notify the back-end of edits. Window is the
+// back-end's pointer to this window.
 static WObjectProperties& Open(WObjectProperties*& Window, const TCHAR* Name, const TCHAR* Title)
 {
     if (!Window)

@@ -3,7 +3,7 @@
 
 #include "Engine.h"
 
-// Flags for GetInfo: the values to find
+// Flags for GetInfo that choose which values it computes
 enum ESelectionInfo : DWORD
 {
     InfoSelectedActorCount = 1,
@@ -14,7 +14,7 @@ enum ESelectionInfo : DWORD
 
 struct FSelectionInfo
 {
-    INT Count = 0;     // selected surfaces if InfoSelectedSurfaceCount is set, otherwise selected actors
+    INT Count = 0;     // number of selected surfaces if InfoSelectedSurfaceCount is set, else of actors
     FString ClassName; // "Actor" if the selected actors have different classes
     UClass* Class = nullptr;
 };

@@ -40,7 +40,7 @@ static constexpr FSurfaceFlag Flags[] = {
     {PF_Mirror, ID_SurfaceMirror, TEXT("Mirror")},
 };
 
-// The check boxes in three columns, ordered by their numbers
+// The check boxes of the polygon flags, in three columns. The numbers in EControl decide their order.
 static constexpr auto FlagItems = []
 {
     constexpr INT FirstId = ID_SurfaceMasked, Rows = 7, X[] = {7, 94, 191}, XL[] = {85, 95, 82};
@@ -179,7 +179,7 @@ static constexpr FTextButton Texts[] = {
 };
 
 // Returns 1 / the typed value as text, because the commands take the inverse scale. Returns an empty text if
-// that is zero or infinite, which would give the texture no size.
+// the result is zero or infinite, as the texture would have no size then.
 static FString GetInverse(const FString& Typed)
 {
     constexpr INT MaxLength = 20;

@@ -43,7 +43,7 @@ void WViewportFrame::OnDestroy()
     delete std::exchange(Viewport, nullptr);
     if (bWasCurrent)
         Level->FindCurrent();                 // GCurrentViewport must not keep the deleted viewport's address
-    GEditor->RedrawViews(GEditor->EditLevel); // orthogonal views draw the cameras of other views
+    GEditor->RedrawViews(GEditor->EditLevel); // removes the closed view's camera from the orthogonal views
 }
 
 UBOOL WViewportFrame::IsCurrent() const
@@ -60,8 +60,8 @@ void WViewportFrame::SetFixed(UBOOL bInFixed)
     ToolBar.AdjustButtons(bIsFixed);
 }
 
-// Updates the stored position from the window. Fixed views keep their fractions: measuring them in whole
-// pixels would add rounding errors each time.
+// Updates the stored position of a floating view from its window. A fixed view keeps its stored fractions:
+// computing them from whole pixels would add rounding errors each time.
 void WViewportFrame::ComputePositionData(const FWindowRect& Area)
 {
     if (bIsFixed || !hWnd || !Area.XL || !Area.YL || IsMaximized() || IsMinimized())
@@ -137,7 +137,7 @@ void WViewportFrame::OnPaint()
 void WViewportFrame::ChooseMode(INT Mode)
 {
     Viewport->Actor->RendMap = Mode;
-    GEditor->RedrawViews(GEditor->EditLevel); // orthogonal views draw the cameras of perspective views
+    GEditor->RedrawViews(GEditor->EditLevel); // orthogonal views show the cameras of perspective views
     UpdateCaption();
 }
 

@@ -8,7 +8,7 @@
 extern FString GFindText;
 extern UBOOL GFindMatchCase;
 
-// Searches for text, but can't replace it: the template's controls for replacing stay hidden.
+// Searches for text, but can't replace it: the controls for replacing stay hidden.
 class WDlgFindReplace : public WDialog
 {
     KV_WINDOW_CLASS(WDlgFindReplace, "KalvexEd")

@@ -45,8 +45,8 @@ public:
     {
         if (Tree.Nodes.empty())
             return; // no tree: all space is open, or all is solid
-        // Each tree node gets the same index in the model. If several walls lie on the node's plane, the
-        // model's nodes for the further walls are appended.
+        // Each tree node gets the same index in the model. A tree node with several walls needs several nodes
+        // in the model: the additional ones are stored after all others.
         Nodes.Add(INT(Tree.Nodes.size()));
         for (INT i = 0; i < INT(Tree.Nodes.size()); i++)
             AddNode(i);

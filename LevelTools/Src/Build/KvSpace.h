@@ -103,7 +103,7 @@ struct FFace
 class FPlaneTable
 {
 public:
-    // Returns the reference of the face's plane. Adds the plane unless a known one fits.
+    // Returns the reference of the face's plane. Adds the plane if the table doesn't contain it yet.
     INT Add(const FFace& Face);
     const FExactPlane& operator[](INT Plane) const { return Planes[Plane]; }
     static INT Flip(INT Plane) { return Plane ^ 1; }

@@ -95,7 +95,7 @@ INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT 
             Sides[1].push_back(std::move(Front));
     }
     NumPlaced += INT(OnPlane.size());
-    // adds the walls that cutting created
+    // Adds the number of walls that cutting has created.
     NumWalls += INT(OnPlane.size() + Sides[0].size() + Sides[1].size()) - INT(Walls.size());
     Walls.clear();
 
@@ -166,7 +166,7 @@ static std::vector<INT> FindPlanesNearby(const FCell& Part, const FCell& Uncut)
     return Planes;
 }
 
-// Divides a solid leaf whose hull has more planes than collision traces read, such as a sphere. Returns
+// Divides a solid leaf, such as a sphere, if its hull has more planes than collision traces read. Returns
 // whether the leaf was divided.
 UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside, const FCell& Uncut)
 {

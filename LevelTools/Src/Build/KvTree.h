@@ -67,7 +67,7 @@ private:
 
     const FBrushSpace& Space;
     const FBuildOptions& Options;
-    INT NumWalls = 0, NumPlaced = 0; // all walls, and those already in the tree, for the progress dialog
+    INT NumWalls = 0, NumPlaced = 0; // numbers of walls, and of those in the tree, for the progress dialog
 };
 
 // Writes a finished tree into an empty model.

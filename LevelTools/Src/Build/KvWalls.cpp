@@ -153,8 +153,8 @@ private:
 
 // ---- Convex parts ------------------------------------------------------------------------------------------
 
-// A convex part of a brush. Planes are references to the planes of the brush's faces, pointing outwards:
-// twice the face's index, plus 1 for the reversed plane.
+// A convex part of a brush. Planes contains a number for each of its planes, which point outwards: twice the
+// index of the brush's face on this plane, plus 1 if the plane points the other way than the face.
 struct FConvexPart
 {
     FExactBox Bounds;
@@ -177,7 +177,7 @@ static std::vector<FConvexPart> DivideBrush(const FPlaneTable& Planes, const std
     const FBrushDivider Divider(Planes, Faces.data(), Faces.size());
     if (!Divider.IsClosed)
         return Parts;
-    std::unordered_map<INT, INT> FaceOfPlane; // maps plane references to face references (see FConvexPart)
+    std::unordered_map<INT, INT> FaceOfPlane; // for each plane of a face: its number in FConvexPart::Planes
     for (size_t i = 0; i < Faces.size(); i++)
     {
         FaceOfPlane.emplace(Faces[i].Plane, INT(2 * i));
@@ -248,7 +248,9 @@ private:
     // Removes the least recently used brushes while the cache is too large.
     void Limit()
     {
-        constexpr size_t MaxSize = 2 << 20; // 16 MB: enough for a hundred hills with two thousand faces each
+        // The largest total length of the keys, in numbers of 8 bytes. It is enough for a hundred hills with
+        // two thousand faces each.
+        constexpr size_t MaxSize = 2 << 20;
         while (Size > MaxSize && Brushes.size() > 1)
         {
             const auto Oldest = std::min_element(Brushes.begin(), Brushes.end(),
@@ -354,7 +356,7 @@ UBOOL FBrushSpace::IsOpen(const FExactVector& Point) const
 class FWallCutter
 {
 public:
-    // InOfSemisolids: finds only the parts of a solid face that bound semisolid brushes. These parts become
+    // If InOfSemisolids, finds only the parts of a solid face that bound semisolid brushes, and makes them
     // semisolid walls.
     FWallCutter(const FBrushSpace& InSpace, INT InFace, UBOOL InOfSemisolids)
         : Space(InSpace)
@@ -384,8 +386,8 @@ private:
         PART_Back = 4,  // a wall that points the other way
         PART_Barred = 8,
     };
-    // For the space behind a part of the face, and for the space in front of it: the last brush that contains
-    // this space, or INDEX_NONE.
+    // The last brush that contains the space behind a part of the face, and the last one that contains the
+    // space in front of it. INDEX_NONE: no brush contains the space.
     struct FHolders
     {
         static constexpr INT Unknown = -2;

@@ -17,7 +17,7 @@ struct FBrushFace
 {
     INT iBrush;
     INT iPoly;
-    INT Plane; // reference in Planes; points out of the brush
+    INT Plane; // reference in the plane table; the plane points out of the brush
     EWallKind Kind;
     DWORD PolyFlags;
     FFace Shape;
@@ -26,7 +26,7 @@ struct FBrushFace
 struct FWall
 {
     FFace Shape;
-    INT Plane; // reference in Planes; points to the open side
+    INT Plane; // reference in the plane table; the plane points to the open side
     INT iFace;
     EWallKind Kind;
     UBOOL IsPortal;
@@ -53,7 +53,7 @@ private:
         INT iBrush;
         UBOOL IsSemisolid;
         FExactBox Bounds;
-        std::vector<INT> Planes; // references in FBrushSpace::Planes, pointing outwards
+        std::vector<INT> Planes; // references in the plane table; the planes point outwards
     };
 
     void AddBrush(INT iBrush);

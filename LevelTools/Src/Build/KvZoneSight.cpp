@@ -88,7 +88,7 @@ private:
         if (!KeepInFront(Opening, FirstPlane) || !KeepBehind(Origin, Plane))
             return;
         if (IsBehind(Opening, FirstPlane, 2 * Tolerance) || IsBehind(Origin, -Plane, 2 * Tolerance))
-            return; // both portals are on one plane, or this is the same portal in the other direction
+            return; // no line of sight: the portals are on one plane, or are the two sides of one portal
         if (Last && (!CutToSight(Opening, Origin, *Last, 0) || !CutToSight(Opening, *Last, Origin, 1)))
             return;
         Walk(Door.Zone[Side], Origin, FirstPlane, &Opening);

@@ -6,7 +6,8 @@
 #include "KvMapPolygon.h"
 #include "KvMapShape.h"
 
-// Returns whether the key is an actor's variable. The other keys describe its shape, name and class.
+// Returns whether the key names a variable of the actor. All other keys describe the actor's shape, name and
+// class.
 static UBOOL IsVariable(const FString& Key)
 {
     for (const TCHAR* Other :
@@ -72,12 +73,12 @@ static void DropSigns(FPoly& Poly)
         Poly.Vertex[i] += Zero;
 }
 
-// Gives a brush its polygons. If a mover has no location of its own, it is placed at the centre of its
+// Gives a brush its polygons. If HasPlace is 0 and the brush is a mover, places it at the centre of its
 // polygons.
 static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
 {
     const FVector Point = Brush->Location;
-    // the constructor resets the brush's Location
+    // The constructor resets the brush's location, so the location is restored afterwards.
     UModel* Model = new (Brush->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1);
     Brush->Location = Point;
     if (!Brush->bStatic && !HasPlace)

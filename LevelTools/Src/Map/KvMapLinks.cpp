@@ -58,7 +58,7 @@ FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FStrin
 
 // ---- Tags --------------------------------------------------------------------------------------------------
 
-// Returns whether a name variable can be a tag that connects actors. The names listed here mean other things.
+// Returns whether a name variable can be a tag that connects actors. The variables listed here never are.
 static UBOOL IsLink(const UProperty* Property)
 {
     for (const TCHAR* Other : {TEXT("InitialState"), TEXT("GroupName"), TEXT("AnimSequence")})

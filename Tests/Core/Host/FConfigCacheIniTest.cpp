@@ -165,7 +165,8 @@ TEST_F(FConfigCacheTest, AFullDiskLosesNothing)
     const std::string Value(10000, 'x');
     Config.SetString(TEXT("S"), TEXT("Key"), *appFromUtf8(Value), nullptr);
     Disk.Fill();
-    // turns on localisation: the warning then reads its text through the cache that is being flushed
+    // Turns on localisation. The warning that the file can't be saved then reads its text through the cache
+    // that is being saved.
     GIsStarted = 1;
     GConfig = &Config;
 

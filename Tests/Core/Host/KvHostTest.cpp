@@ -126,7 +126,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST_F(FHostTest, EndsAtTheUsersSecondBreak)
 {
-    signal(SIGHUP, SIG_IGN); // "nohup" starts programs with this signal ignored
+    signal(SIGHUP, SIG_IGN); // ignores this signal, as "nohup" does for the programs that it starts
     signal(SIGINT, SIG_DFL);
     const auto Break = []
     {

@@ -67,7 +67,7 @@ TEST_F(FNetworkTest, ClassesThatTheOtherEndLacksHaveNoNumbers)
     EXPECT_FALSE(Map->GetClassNetCache(Hero));
     EXPECT_FALSE(Map->GetClassNetCache(Hero));
 
-    // If the other end lacks package Base, the numbers of Hero's fields begin at 0.
+    // If the other end of the connection lacks package Base, the numbers of Hero's fields begin at 0.
     Map = NewMap(Hero);
     for (FPackageInfo& Info : Map->List)
         if (Info.Package == Pawn->GetOuter())

@@ -120,7 +120,7 @@ TEST_F(FObjectTest, AnObjectStartsFromItsClassDefaultsAndOwnsItsValues)
     UObject* Plain = UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("Copy"), 0, First);
     EXPECT_EQ(static_cast<UThing*>(Plain)->Count, 8);
     EXPECT_EQ(appToUtf8(*static_cast<UThing*>(Plain)->Tags(0)), "changed");
-    Package->PackageFlags = 5; // must not be copied as Label's length, which has this offset in UThing
+    Package->PackageFlags = 5; // must not be copied, although UThing has a member at the same offset
     UThing* FromOther = static_cast<UThing*>(
         UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("FromOther"), 0, Package));
     EXPECT_EQ(FromOther->Label.Len(), 0);

@@ -37,7 +37,8 @@ protected:
 
 TEST_F(FImportTest, WhatIsMissingRefusesThePackageOrIsNone)
 {
-    for (const DWORD Flags : {0, INT(RF_Public)}) // object Good is private first, then missing
+    // Object Good is private in the first round, and missing in the second.
+    for (const DWORD Flags : {0, INT(RF_Public)})
     {
         SaveWorld();
         InProcess([&] { SaveOne(TEXT("Stock"), Flags ? TEXT("Other") : TEXT("Good"), Flags); });

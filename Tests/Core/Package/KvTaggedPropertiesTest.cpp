@@ -263,7 +263,7 @@ TEST_F(FValuesTest, ThePersistentFormStoresEveryValueInAnyArchive)
     }
 }
 
-// Files of persistent actors can't store references to objects.
+// Files of persistent actors contain no references to objects, so loading them must not change references.
 TEST_F(FValuesTest, LoadingThePersistentFormLeavesReferencesAlone)
 {
     UStruct *Point = NewStruct(TEXT("Point")), *Stop = NewStruct(TEXT("Stop"));

@@ -75,8 +75,8 @@ class FHearingDebugger : public UDebugger
     void DebugInfo(UObject*, FFrame*, const FString&, INT Line, INT) override { Heard.push_back(Line); }
 };
 
-// Debug information that follows a call inside an expression must reach the debugger. If the call is skipped,
-// or is an operator && or ||, the enclosing expression reads this information, not the call.
+// Debug information that follows a call inside an expression must reach the debugger. Usually the call reads
+// it. If the call is skipped, or is an operator && or ||, the enclosing expression reads it.
 TEST_F(FCallTest, DebugInformationInsideOfExpressions)
 {
     FHearingDebugger Debugger;

@@ -73,7 +73,7 @@ protected:
     FClassTableTest()
     {
         UClass* Declared = UEveryRow::StaticClass();
-        // also checks that the members have the declared offsets
+        // Declares the native classes to script. This checks that the members have the declared offsets.
         DeclareNativeClasses(static_cast<UPackage*>(Declared->GetOuter()));
         Class =
             DeclareClass(Package, TEXT("Script"), Declared,

@@ -160,8 +160,8 @@ TEST_F(FScriptErrorTest, MembersThatServersLeaveAlone)
     EXPECT_EQ(Field<INT>(Object, TEXT("Own")), 6);
     Do(New(Device), Let(Member(TEXT("Size")), Int(1))); // allowed for installed script, as old packages do it
 
-    // Downloaded script can't change the default values of installed classes: these would remain after the
-    // player has left the server.
+    // Downloaded script can't change the default values of installed classes: the changes would remain after
+    // the player has left the server.
     const FCode Weight = DefaultVar(FindField(Device, TEXT("Weight")));
     Do(Object, Let(InDefaults(Defaults, Weight), Int(1)) + Let(Weight, Int(2)));
     EXPECT_EQ(Field<INT>(Device->GetDefaultObject(), TEXT("Weight")), 0);

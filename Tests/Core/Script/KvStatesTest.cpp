@@ -132,8 +132,8 @@ TEST_F(FTravelTest, TheLastChangeWins)
     EXPECT_EQ(TakeTrace(Traveller), "-Lost +Restless -Restless +Away ");
     EXPECT_EQ(StateOf(Traveller), "Away");
 
-    // State "Drifting" calls GotoState without a state in its EndState event. The state that the caller
-    // requested must still begin.
+    // In its EndState event, state "Drifting" calls GotoState without naming a state. The state that the
+    // caller requested must still begin.
     EXPECT_EQ(Traveller->GotoState(TEXT("Drifting")), GOTOSTATE_Success);
     EXPECT_EQ(Traveller->GotoState(TEXT("Away")), GOTOSTATE_Success);
     EXPECT_EQ(TakeTrace(Traveller), "-Away +Drifting -Drifting +Away ");

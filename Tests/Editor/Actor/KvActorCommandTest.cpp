@@ -50,8 +50,8 @@ TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
         {{203, 203, 0}, {0, 0, 1}, 64, {192, 192, 64}},
         {{203, 203, 256}, {0, 0, -1}, 64, {192, 192, 192}},
         {{512, 200, 100}, {-1, 0, 0}, 32, {480, 192, 96}},
-        {{203, 203, 0}, {0, 0, 1}, 256, {203, 203, 22}},   // the grid's next step would be inside the ceiling
-        {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}}, // clicked in an orthographic view
+        {{203, 203, 0}, {0, 0, 1}, 256, {203, 203, 22}}, // not snapped: the next grid point is in the ceiling
+        {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}},      // clicked in an orthographic view
         {{100, 100, 0}, {0, 0, 0}, 64, {128, 128, 1.05f * 22}}, // clicked on the floor: the light is above it
     };
     const FVector Extent =
@@ -299,7 +299,8 @@ TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
     ULevel* Level = Editor->EditLevel;
     const auto IsDark = [&]
     { return !Level->Model->LightBits.Num() && Level->Model->Surfs(0).iLightMap != INDEX_NONE; };
-    // Whether the level is lit again after a change, or shown fully bright if lighting takes too long
+    // Returns whether a change has updated the light. If lighting takes too long, the level is shown fully
+    // bright, which counts as well.
     const auto IsLitAgain = [&](AActor* Actor, const auto& Change)
     {
         Run(TEXT("LIGHT APPLY SELECTED=1")); // no light is selected: the level gets dark
@@ -318,7 +319,7 @@ TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
     EXPECT_FALSE(IsLitAgain(Level->GetLevelInfo(), [&] { Level->GetLevelInfo()->Title = TEXT("Cellar"); }));
     EXPECT_FALSE(IsLitAgain(Light, [&] { Light->LightHue += 9; }));
     AActor* Defaults =
-        Light->GetClass()->GetDefaultActor(); // lights of the level follow their default values
+        Light->GetClass()->GetDefaultActor(); // changing a default value also changes this light's value
     EXPECT_FALSE(IsLitAgain(Defaults, [&] { Defaults->LightHue += 9; }));
     EXPECT_TRUE(IsLitAgain(Defaults, [&] { Defaults->LightRadius += 9; }));
     EXPECT_FALSE(IsLitAgain(Room, [&] { Room->Tag = FName(TEXT("Room"), NAMEFIND_AddNative); }));

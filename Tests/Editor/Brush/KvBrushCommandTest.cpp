@@ -54,7 +54,8 @@ protected:
     }
 };
 
-// A later brush overrides earlier ones, until the order is changed. A copy's flags decide what it blocks.
+// Where brushes overlap, the last one in the level's order decides whether the space is solid. A brush's
+// flags can also make it nonsolid: then it blocks nothing.
 TEST_F(FBrushCommandTest, OrderAndKindsDecideWhatIsSolid)
 {
     const FVector Point(300, 300, 40);
@@ -175,7 +176,7 @@ static FString DescribeFaces(const FForeignShape& Shape)
     for (const std::vector<int>& Face : Shape.Faces)
     {
         Text += TEXT("0\r\n3DFACE\r\n  8\r\nLayer\r\n");
-        for (int i = 0; i < 4; i++) // the file needs 4 corners: a triangle repeats its last corner
+        for (int i = 0; i < 4; i++) // each face needs 4 corners, so a triangle repeats its last one
         {
             const auto& [X, Y, Z] = Shape.Corners[Face[std::min(i, int(Face.size()) - 1)]];
             Text += FString::Printf(TEXT("%i\r\n%i.0\r\n%i\r\n%i\r\n%i\r\n%i\r\n"), 10 + i, X, 20 + i, Y,

@@ -29,7 +29,7 @@ protected:
 
         bool operator==(const FSurfaceLight&) const = default;
     };
-    // the key is a brush and the number of its polygon
+    // the key is a brush and the index of one of its polygons
     using FLight = std::map<std::pair<const AActor*, INT>, FSurfaceLight>;
     FLight GetLight() const
     {
@@ -55,8 +55,8 @@ protected:
         return Result;
     }
 
-    // Returns the surfaces whose light differs from what lighting the whole level gives. Points at the edges
-    // of surfaces may differ, as they depend on where the build cuts walls. The level isn't changed.
+    // Returns the surfaces whose light differs from the result of lighting the whole level. Points at the
+    // edges of surfaces may differ, as they depend on where the build cuts walls. The level isn't changed.
     std::vector<std::string> FindWrongLight()
     {
         FLight Light = GetLight();
@@ -92,7 +92,7 @@ TEST_F(FBuildCommandsTest, HiddenBrushesCanBeLeftOut)
     Run(TEXT("MAP REBUILD VISIBLEONLY=1"));
     EXPECT_FALSE(IsSolid(InPillar));
     SetBox(FVector(300, 300, 0), FVector(400, 400, 100));
-    Run(TEXT("BRUSH ADD")); // builds the level again, also without the hidden brushes
+    Run(TEXT("BRUSH ADD")); // builds the level again, and must still leave out the hidden brushes
     EXPECT_FALSE(IsSolid(InPillar));
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
     EXPECT_TRUE(IsSolid(InPillar));
@@ -115,7 +115,8 @@ TEST_F(FBuildCommandsTest, AFailedBuildLeavesNoSettingsBehind)
     EXPECT_TRUE(IsSolid(InPillar));
 }
 
-// The build dialog sends several commands in a row, and a later one must not repeat an earlier one's work.
+// The build dialog sends several commands in a row. None of them may build again what an earlier one has
+// already built.
 TEST_F(FBuildCommandsTest, NothingIsBuiltTwice)
 {
     const auto CountChanges = [this]
@@ -145,13 +146,13 @@ TEST_F(FBuildCommandsTest, LightComesFromTheLightsThatAreMeant)
     EXPECT_TRUE(Darkness(TEXT("SELECT NONE; LIGHT APPLY SELECTED=1 VISIBLEONLY=0")));
     EXPECT_FALSE(Darkness(TEXT("ACTOR SELECT OFCLASS CLASS=Light; LIGHT APPLY SELECTED=1 VISIBLEONLY=1")));
 
-    // Selecting a zone info has the same effect as selecting all lights in its zone.
+    // When only selected lights are applied, a selected zone info stands for all lights in its zone.
     Editor->ClickLocation = FVector(200, 0, 100);
     Run(TEXT("ACTOR ADD CLASS=ZoneInfo; MAP REBUILD"));
     EXPECT_FALSE(Darkness(TEXT("ACTOR SELECT OFCLASS CLASS=ZoneInfo; LIGHT APPLY SELECTED=1 VISIBLEONLY=0")));
 }
 
-// Without a light the room would be black, so its surfaces are fully lit.
+// A level without lights would be black, so its surfaces are shown at full brightness.
 TEST_F(FBuildCommandsTest, SurfacesAreBrightUntilThereIsALight)
 {
     Run(TEXT("BRUSH SUBTRACT"));
@@ -184,8 +185,8 @@ TEST_F(FBuildCommandsTest, LightFollowsTheFlagsOfSurfaces)
     }
 }
 
-// Lights of the level follow the default values of their class. Undo doesn't restore these values, so the
-// light must fit the new ones after each undone or redone step.
+// A light follows the default values of its class. Undo doesn't restore default values, so after each undone
+// or redone step, the surfaces must be lit with the current ones.
 TEST_F(FBuildCommandsTest, LightFollowsDefaultValues)
 {
     Run(TEXT("CLASS NEW NAME=Lantern PACKAGE=Lamps PARENT=Light; ACTOR ADD CLASS=Lantern"));
@@ -199,7 +200,7 @@ TEST_F(FBuildCommandsTest, LightFollowsDefaultValues)
     };
     CompileLantern(TEXT(""), 12);
     EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
-    CompileLantern(TEXT("edit int Oil;"), 30); // a new member: the level is loaded again
+    CompileLantern(TEXT("edit int Oil;"), 30); // the class gets a new variable, so the level is loaded again
     EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
 
     Editor->EditLevel->Actors.Last()->LightRadius = 10;
@@ -213,7 +214,7 @@ TEST_F(FBuildCommandsTest, LightFollowsDefaultValues)
         const FLight Light = GetLight();
         {
             FUndoStep Probe(Editor->UndoTracker,
-                            TEXT("Probe")); // is rolled back, and keeps what can be redone
+                            TEXT("Probe")); // this step is rolled back, which keeps all undone steps
             Editor->ApplyLight();
             EXPECT_TRUE(GetLight() == Light) << appToUtf8(Command);
         }
@@ -305,7 +306,7 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
             }
         }
         EXPECT_GT(NumPoints, 1000);
-        // some points differ, as the build cuts walls elsewhere
+        // Some points may differ, as their light depends on where the build cuts walls.
         EXPECT_LE(NumWrong, NumPoints / 500) << &Case - Cases;
         Run(TEXT("TRANSACTION UNDO"));
     }
@@ -321,7 +322,7 @@ TEST_F(FBuildCommandsTest, LightFollowsBrushesThatWereHidden)
         Run(TEXT("ACTOR HIDE SELECTED"));
     };
     SetBox(FVector(2000, 0, 0), FVector(2100, 100, 100));
-    Editor->ClickLocation = FVector(100, 0, 100); // light's location: the pillar shades the wall behind it
+    Editor->ClickLocation = FVector(100, 0, 100); // here the light lets the pillar cast a shadow on a wall
     Run(TEXT("ACTOR ADD CLASS=Light"));
     Editor->EditLevel->Actors.Last()->LightRadius = 255;
     HidePillar();
@@ -329,7 +330,7 @@ TEST_F(FBuildCommandsTest, LightFollowsBrushesThatWereHidden)
     Run(TEXT("BRUSH SUBTRACT")); // builds all brushes, also the hidden pillar
     EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
 
-    // Shows the pillar again, but opens the map without it.
+    // Saves the map with a visible pillar that the last build has left out.
     HidePillar();
     Run(TEXT(
         "MAP REBUILD VISIBLEONLY=1; ACTOR UNHIDE ALL; MAP SAVE FILE=@Map.kvnr; MAP LOAD FILE=@Map.kvnr"));
@@ -421,7 +422,7 @@ TEST_F(FBuildCommandsTest, LightThatAChangeDoesntReachIsNotComputed)
     EXPECT_EQ(CountMarked(2000), 6);
     EXPECT_EQ(CountMarked(100), 0);
 
-    // If computing the light would take long, it is computed on request or when the map is saved.
+    // If computing the light would take long, it is computed only on request or when the map is saved.
     SetBox(FVector(-3000, -3000, 20000), FVector(3000, 3000, 20256));
     Run(TEXT("BRUSH SUBTRACT; SELECT NONE"));
     const INT NumLit = CountLitSurfaces();
@@ -448,7 +449,7 @@ TEST_F(FBuildCommandsTest, Numbers)
 {
     EXPECT_EQ(Ask(TEXT("MAP"), TEXT("BRUSHES")), TEXT("2"));
     EXPECT_EQ(Ask(TEXT("MAP"), TEXT("ZONES")), TEXT("1"));
-    EXPECT_EQ(Ask(TEXT("BSP"), TEXT("POLYS")), TEXT("10")); // six walls, four sides of the pillar
+    EXPECT_EQ(Ask(TEXT("BSP"), TEXT("POLYS")), TEXT("10")); // six sides of the room, and four of the pillar
     EXPECT_GE(appAtoi(*Ask(TEXT("bsp"), TEXT("Nodes"))), 10);
     EXPECT_GE(appAtoi(*Ask(TEXT("BSP"), TEXT("MAXDEPTH"))), appAtoi(*Ask(TEXT("BSP"), TEXT("AVGDEPTH"))));
     EXPECT_GT(appAtoi(*Ask(TEXT("BSP"), TEXT("AVGDEPTH"))), 1);

@@ -55,8 +55,8 @@ protected:
 
 // ---- Compiling ---------------------------------------------------------------------------------------------
 
-// Existing objects can't be converted to a class with other variables, so the level is saved and loaded
-// again.
+// If a class gets a new variable, its existing objects can't be converted. So compiling the class saves the
+// level and loads it again.
 TEST_F(FScriptsTest, ANewVariableUnderALevel)
 {
     const FString Before = ExportMap(Editor->EditLevel);
@@ -104,7 +104,7 @@ TEST_F(FScriptsTest, AMistakeChangesNothing)
 
 TEST_F(FScriptsTest, TwoPackagesAtOnce)
 {
-    // this object refers to an enumeration in Actor
+    // This object refers to an enumeration in Actor, and stays in memory while the classes are compiled.
     UObject::StaticConstructObject(UInput::StaticClass())->AddToRoot();
     const FString Pawn = GetText(TEXT("Pawn")), Hero = GetText(TEXT("Hero"));
     AddText(TEXT("Pawn"), TEXT("static int Three() { return 3; }\n"));

@@ -76,7 +76,7 @@ TEST_F(FCutScenesTest, EffectsBeginAnewInTheGame)
     for (INT i = 0; i < 3; i++)
     {
         Editor->EditLevel->Tick(LEVELTICK_ViewportsOnly, 0.1f);
-        Effect->Update(0); // updates the effect in the same way as drawing it
+        Effect->Update(0); // drawing the effect would update it in the same way
     }
     EXPECT_GT(Effect->EmittedCount, 0);
     Run(TEXT("MAP SAVE FILE=@Played.kvnr; MAP LOAD FILE=@Played.kvnr"));

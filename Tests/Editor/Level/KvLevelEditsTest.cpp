@@ -41,7 +41,7 @@ TEST_F(FLevelEditsTest, ActorsAreFoundByTheStartOfTheirTexts)
 TEST_F(FLevelEditsTest, LightsAreScaled)
 {
     AActor* Light = FindActor(TEXT("Light"));
-    AActor* Other = FindActor(TEXT("PlayerStart")); // this actor is selected, too, but gives no light
+    AActor* Other = FindActor(TEXT("PlayerStart")); // the player start is selected, too, but gives no light
     Light->bSelected = Other->bSelected = 1;
     const BYTE OldOther = Other->LightBrightness;
     const struct

@@ -1,4 +1,4 @@
-// Maps are opened, saved, imported, exported and copied automatically.
+// Opening, saving, importing and exporting maps, and the automatic copies of unsaved maps.
 
 #include <csignal>
 #include "KvEditorTest.h"
@@ -31,7 +31,7 @@ TEST_F(FMapCommandsTest, AMapComesBackFromItsFile)
     EXPECT_EQ(Editor->EditLevel->Brush()->Brush->Polys->PolyArray.Num(), 6);
     Run(TEXT("MAP LOAD FILE=@Map.kvnr"));
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
-    const FSelection Selection = GetSelection(Editor->EditLevel); // the selection isn't saved
+    const FSelection Selection = GetSelection(Editor->EditLevel); // empty, as the file stores no selection
     EXPECT_EQ(Selection.Actors.Num() + Selection.Polys.Num(), 0);
     RemoveLight(Editor->EditLevel); // leaves the level without light, as some changes of brushes do
     Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr")); // MAP NEW closes the map's file

@@ -75,7 +75,7 @@ TEST_F(FMapMemoryTest, OldMapsLeaveNothing)
             Run(TEXT("BRUSH SUBTRACT; TRANSACTION UNDO; TRANSACTION REDO; MAYBEAUTOSAVE"));
         }
     };
-    OpenAll(); // the first time, this also allocates memory that all maps share
+    OpenAll(); // not counted yet, as the first run also allocates memory that all maps share
     FCountingMalloc Memory;
     OpenAll();
     const DWORD Used = Memory.GetUsed();

@@ -106,7 +106,7 @@ TEST_F(FRecoveryTest, AKilledEditorLosesNoPackages)
             // The recovered work can be compiled and saved as usual.
             EXPECT_EQ(Editor->MapFile, TEXT("")); // no file name, so that "Save" asks for one
             Run(TEXT("SCRIPT MAKE; MAP SAVE FILE=@Maps/Home.kvnr"));
-            EXPECT_EQ(Warn.Take().size(), 5u); // the user is asked about each package that the map uses
+            EXPECT_EQ(Warn.Take().size(), 5u); // asks whether to save each package that the map uses
             EXPECT_THAT(GetUnsaved(), ElementsAre("Editor"));
         });
     Start(
@@ -127,7 +127,7 @@ TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
     const FString Copy = FindCopy();
     Fail(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *Copy)); // refused, as Roofs has unsaved changes
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Roofs"));
-    Load(Copy); // the editor can also load an autosave file of its own
+    Load(Copy); // an editor can also load the autosave file that it has written itself
     EXPECT_THAT(GetUnsaved(), ElementsAre("Roofs"));
     GFileManager->Delete(*Copy);
     Run(TEXT("MAYBEAUTOSAVE"));
@@ -136,8 +136,8 @@ TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
     EXPECT_EQ(FindCopies().Num(), 0);
 }
 
-// After a restart of the system, another process can have the ID of the editor that wrote a copy. The process
-// with the ID 1 is always running.
+// After a restart of the system, another process can have the ID of the editor that wrote a copy. The test
+// uses the ID 1, because the process with this ID is always running.
 TEST_F(FRecoveryTest, CopiesFromBeforeARestartOfTheSystemAreFound)
 {
     const std::filesystem::path Folder = appToHostPath(*(FString(appUserDir()) + TEXT("Autosave")));
@@ -151,8 +151,8 @@ TEST_F(FRecoveryTest, CopiesFromBeforeARestartOfTheSystemAreFound)
     EXPECT_THAT(appToUtf8(*Left(0)), HasSubstr("Old-1"));
 }
 
-// Another editor saves a package that is new here, then one that was opened from its file, and at last one
-// that this editor had changed before it crashed.
+// Two editors change the package Walls, and the other editor saves it first. Meanwhile this editor has
+// created the package, or saved it before, or restored it after a crash.
 TEST_F(FRecoveryTest, APackageThatAnotherEditorSavedIsReplacedOnlyIfTheUserAgrees)
 {
     const auto SaveTheirs = [&](const TCHAR* Texture)

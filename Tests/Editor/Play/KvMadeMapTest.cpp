@@ -15,7 +15,7 @@ protected:
         using FEditorTest::Editor;
         using FEditorTest::Run;
 
-        // Sends the polygons of a box, as the editor's windows do.
+        // Sends the polygons of a box to the editor, as the editor's windows do.
         void SetShape(const FVector& Min, const FVector& Max)
         {
             FString Command = TEXT("BRUSH SET\n\n");
@@ -154,7 +154,8 @@ TEST_F(FMadeMapTest, PoolsAndDoorsLetThePlayerPass)
          });
 }
 
-// A running game keeps its monsters hurt or dead, until the editor sends a changed map of the same name.
+// If a running game opens its map again, the monsters are still hurt or dead, unless the editor has changed
+// the map.
 TEST_F(FMadeMapTest, AChangedMapHasAllItsMonstersAgain)
 {
     InProcess(

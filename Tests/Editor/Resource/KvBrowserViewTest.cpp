@@ -44,7 +44,7 @@ TEST_F(FBrowserViewTest, AClickChoosesThePictureUnderTheMouse)
         UpdateSheet(Size, MAXINT);
         EXPECT_EQ(Sheet->Actor->ViewMisc2, End);
         Editor->CurrentTexture = nullptr;
-        Editor->ReportChanges(); // so that the first click counts as a change of the current texture
+        Editor->ReportChanges(); // reports that there is no current texture, so that a click changes it
         const TArray<DWORD> Pixels = Draw(Sheet);
         std::map<INT, FBox> Pictures;
         for (INT i = 0; i < Pixels.Num(); i++)

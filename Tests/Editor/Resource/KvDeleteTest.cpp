@@ -1,4 +1,4 @@
-// Only unused objects can be deleted. For others the message says what uses them.
+// Only unused objects can be deleted. For a used one, an error message says what uses it.
 
 #include "KvResourceTest.h"
 

@@ -93,8 +93,8 @@ TEST_F(FOpenPackagesTest, AMapWaitsForItsPackage)
     EXPECT_TRUE(Exists("Maps/Cellar.kvnr"));
 }
 
-// The file of an open package is older than the package in memory: it contains an old value and a deleted
-// texture. The editor must not load them again.
+// The file of an open package is outdated: it contains an old value and a texture that was deleted in the
+// editor. Opening a map must not bring either of them back.
 TEST_F(FOpenPackagesTest, AnOpenPackageIsNotReadAgain)
 {
     Import(TEXT("Walls"), TEXT("Brick"));
@@ -151,9 +151,9 @@ TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
     std::filesystem::copy(Scratch / "Textures/Walls.kvtx", Scratch / "Old/Walls.kvtx");
     std::filesystem::copy(Scratch / "Textures/Walls.kvtx", Scratch / "Old/Cellar.kvtx");
     const TCHAR* const Refused[] = {
-        // refused: the map has this name
+        // Refused: the map is also named Cellar.
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=Cellar"),
-        // Refused: a module has this name.
+        // Refused: a module is also named LevelTools.
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=LevelTools"),
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=\"My Walls\""),
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Brick PACKAGE=Walls"),
@@ -161,8 +161,8 @@ TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
         TEXT("TEXTURE IMPORT FILE=\"@Wide.pcx\" NAME=Stone PACKAGE=Walls"),
         TEXT("TEXTURE IMPORT FILE=\"@Nothing.pcx\" NAME=Stone PACKAGE=Walls"),
         TEXT("TEXTURE NEW NAME=Stone CLASS=Texture USIZE=48 VSIZE=32 PACKAGE=Walls"),
-        TEXT("OBJ LOAD FILE=\"@Old/Walls.kvtx\""),  // refused: another package Walls is open
-        TEXT("OBJ LOAD FILE=\"@Old/Cellar.kvtx\""), // refused: the map has the same name
+        TEXT("OBJ LOAD FILE=\"@Old/Walls.kvtx\""),  // refused: another package named Walls is open
+        TEXT("OBJ LOAD FILE=\"@Old/Cellar.kvtx\""), // refused: the map is also named Cellar
         TEXT("OBJ LOAD FILE=\"@Maps/Cellar.kvnr\""),
         TEXT("OBJ SAVEPACKAGE PACKAGE=Walls FILE=\"@Textures/Cellar.kvtx\""),
         TEXT("MAP SAVE FILE=\"@Maps/Walls.kvnr\""),

@@ -60,7 +60,7 @@ protected:
         return Loudest;
     }
 
-    // One pattern of 8 rows, which lasts a second: a tone of a square wave
+    // Makes a song with a single pattern of 8 rows. It plays a square wave, and lasts a second.
     static std::string MakeModule()
     {
         constexpr INT SampleWords = 500;

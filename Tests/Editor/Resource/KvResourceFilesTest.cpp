@@ -127,7 +127,8 @@ TEST_F(FResourceFilesTest, ListsAreSplitAtTheirSeparators)
         EXPECT_EQ(Ask(TEXT("OBJ"), Item), Answer) << appToUtf8(Item);
 }
 
-// The mesh browser finds the values in the answer by their positions, so these must not change.
+// The mesh browser finds the values in the engine's answer by their positions, so these positions must not
+// change.
 TEST_F(FResourceFilesTest, SequencesAreDescribed)
 {
     LoadBuilt("System/VMeshes.kv");

@@ -5,7 +5,7 @@
 class FShapeCommandTest : public FEditorTest
 {
 protected:
-    // Places in the room, and whether each is open. Places close to a wall may count as either.
+    // A place in the room, and whether it is open or solid. FindPlaces leaves out places close to a wall.
     struct FPlace
     {
         FVector Location;
@@ -134,8 +134,8 @@ TEST_F(FShapeCommandTest, TransformsAndFacesLeaveSpaceAsItIs)
     EXPECT_EQ(CountWrong(Places), 0);
 }
 
-// One half of the column is inside an invisible wall. In one of the two cases the column's faces point
-// inwards, as in the shapes of some builders.
+// One half of the column is inside an invisible wall. For INTERSECTION, the column's faces point inwards, as
+// those of some brush builders do.
 TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
 {
     for (const TCHAR* Command : {TEXT("BRUSH FROM INTERSECTION"), TEXT("BRUSH FROM DEINTERSECTION")})
@@ -215,7 +215,8 @@ TEST_F(FShapeCommandTest, FacesJoinWhereTheyLookAlike)
     EXPECT_EQ(GetPolys(Brush).Num(), 15);
 }
 
-// A mover shows one of its keyframes, and keeps them all when its rotation is applied to its polygons.
+// A mover shows one of its keyframes while its rotation is applied to its polygons. All keyframes must keep
+// their places.
 TEST_F(FShapeCommandTest, MoversMoveTheKeyThatTheyShow)
 {
     CutRoom();

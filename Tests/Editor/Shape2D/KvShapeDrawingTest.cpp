@@ -11,7 +11,7 @@ class FShapeDrawingTest : public FPackageTest
 {
 protected:
     // Checks that each shape is closed: it has at least three sides, and each corner belongs to two sides,
-    // with the same flag.
+    // which agree on whether it is selected.
     void ExpectClosed(const FShapeDrawing& Drawing)
     {
         for (const FShape& Shape : Drawing.Shapes)

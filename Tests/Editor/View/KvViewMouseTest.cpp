@@ -62,7 +62,7 @@ TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
     Click(View, Edge, CLICK_Right); // opens the menu of the actor that the last click has selected
     EXPECT_THAT(GetSelected(), testing::ElementsAre(Pillar));
     Click(View, Edge);
-    // after the last actor, clicks begin with the first one again
+    // After the last of the overlapping actors, the next click selects the first one again.
     EXPECT_THAT(GetSelected(), testing::ElementsAre(Builder));
 
     // A new mover is selected, and has the same lines as the builder brush. A right click must open the
@@ -85,7 +85,7 @@ TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
     }
 }
 
-// Repeated clicks at an actor's location select it at some point, however many actors overlap there.
+// However many actors overlap at a place, repeated clicks there must select each of them in turn.
 TEST_F(FViewMouseTest, ClicksReachEveryActorOfTheSampleMap)
 {
     Run(TEXT("MAP LOAD FILE=\"..\\Maps\\Wyldmoor.kvnr\""));
@@ -96,7 +96,7 @@ TEST_F(FViewMouseTest, ClicksReachEveryActorOfTheSampleMap)
         if (!Actor || Actor->IsA(ACamera::StaticClass()))
             continue;
         FVector Point = Actor->Location;
-        if (Actor->IsBrush()) // click at the middle of an edge
+        if (Actor->IsBrush()) // brushes are clicked at the middle of an edge
         {
             const FPoly& Poly = Actor->Brush->Polys->PolyArray(0);
             Point = ((Poly.Vertex[0] + Poly.Vertex[1]) * 0.5f).TransformPointBy(Actor->ToWorld());
@@ -198,13 +198,13 @@ TEST_F(FViewMouseTest, DragsLandOnCornersOfTheLevel)
     AActor* const Pillar = Editor->EditLevel->Actors(3);
     Pillar->bSelected = 1;
     Drag(View, Find(View, FVector(60, 0, 0)), Find(View, FVector(66, 0, 0)));
-    EXPECT_EQ(Pillar->Location, FVector(0, 0, 0)); // the pillar has snapped to the grid instead
+    EXPECT_EQ(Pillar->Location, FVector(0, 0, 0)); // the pillar has snapped to the grid, not to a vertex
     Editor->SnapFlags = SNAP_Vertex;
     Drag(View, Find(View, FVector(60, 0, 0)), Find(View, FVector(66, 0, 0)));
     EXPECT_EQ(Pillar->Location, FVector(6, 0, 0));
 }
 
-// Reshaping a mover updates its collision model, and undo restores it.
+// Reshaping a mover updates its collision model. Undo restores the old model.
 TEST_F(FViewMouseTest, MoversAreReshapedLikeOthers)
 {
     SetBox(FVector(-32, 100, 0), FVector(32, 132, 128));

@@ -68,9 +68,9 @@ TEST_F(FActorKindTest, ASlideGoesOnAlongTheSecondWall)
         FLOAT Time;
         FVector Result;
     } Slides[] = {
-        // obtuse corner: slides along the new wall
+        // obtuse corner: slides along the second wall
         {{10, 4, 0}, {0, -1, 0}, {-0.6f, -0.8f, 0}, 0.5f, {5, 0, 0}},
-        {{10, 4, 3}, {-1, 0, 0}, {0, -1, 0}, 0, {0, 0, 3}}, // acute corner: slides along the walls' edge
+        {{10, 4, 3}, {-1, 0, 0}, {0, -1, 0}, 0, {0, 0, 3}},         // acute corner: slides along its edge
         {{-10, 4, 0}, {0, -1, 0}, {-0.6f, -0.8f, 0}, 0, {0, 0, 0}}, // stops instead of sliding backwards
     };
     for (const auto& [Move, Wall, OldWall, Time, Result] : Slides)

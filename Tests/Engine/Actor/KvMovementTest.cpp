@@ -1,4 +1,4 @@
-// Actors move through a level, the same at any frame rate.
+// Actors move through a level in the same way at any frame rate.
 
 #include "KvEngineTest.h"
 #include "KvMathTest.h"

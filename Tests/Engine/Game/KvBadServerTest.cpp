@@ -155,7 +155,7 @@ protected:
             SCOPED_TRACE(Attacks[i].Name);
             AActor* Spy = Join(TEXT("?Class=Trap.Looker"));
             ASSERT_TRUE(Spy);
-            FVisit::MemoryLimit = 400 << 20; // shortens the test
+            FVisit::MemoryLimit = 400 << 20; // a limit lower than usual shortens the test
             Field<INT>(Spy, TEXT("Attack")) = i + 1;
             for (INT Ticks = 0; Ticks < 5; Ticks++)
                 TickInTime();

@@ -56,7 +56,8 @@ TEST_F(FEffectsTest, FlamesAndMarksAreSeen)
          });
 }
 
-// A client may receive a player's weapon before it receives the weapon's owner.
+// A client may receive a player's weapon before it receives the weapon's owner. Until then, the weapon must
+// not be drawn.
 TEST_F(FEffectsTest, AWeaponWithoutAnOwnerIsNotDrawn)
 {
     Play(TEXT("Entry"),

@@ -32,9 +32,9 @@ constexpr INT NumSteps = INT(std::size(Steps)), NumThings = 4;
 // Memory that the processes share
 struct FBoard
 {
-    std::atomic<INT> NumReady[NumSteps][4]; // processes that have reached each checkpoint of a step
+    std::atomic<INT> NumReady[NumSteps][4]; // how many processes have reached each checkpoint of a step
     std::atomic<INT> NumReadyToLeave, IsOpen;
-    std::atomic<INT> NumTicks[2];           // frames run by each process; MAXINT at its end
+    std::atomic<INT> NumTicks[2];           // frames run by each process; MAXINT after it has ended
     FVector Places[NumSteps][2][NumThings]; // where Ann and Bob see Ann, Bob, the lift and the crate
 };
 } // namespace
@@ -44,7 +44,7 @@ class FGuestTest : public FGameTest
 protected:
     void Live(INT Who)
     {
-        Board.IsOpen = 1; // Bob's process waits for this before it connects
+        Board.IsOpen = 1; // tells Bob's process that it can connect
         FTime Last = appSeconds();
         const auto Tick = [&](FLOAT Seconds)
         {
@@ -132,7 +132,7 @@ TEST_F(FGuestTest, TwoPushACrateRideTheLiftAndSeeEachOthersSparks)
         for (INT Thing = 0; Thing < NumThings; Thing++)
         {
             const FVector &Hers = Board.Places[Step][0][Thing], &His = Board.Places[Step][1][Thing];
-            const UBOOL IsFarAway = Thing == 3 && Step > 2; // Bob gets no more updates of the crate
+            const UBOOL IsFarAway = Thing == 3 && Step > 2; // too far from Bob: his crate isn't updated
             EXPECT_TRUE(IsFarAway || (!Hers.IsZero() && (Hers - His).Size() < 5)) // IsZero: actor not found
                 << "Step " << Step << ", thing " << Thing << ": " << Hers.X << " " << Hers.Y << " " << Hers.Z
                 << ", " << His.X << " " << His.Y << " " << His.Z;

@@ -1,4 +1,4 @@
-// Keys and the mouse move the player's axes, the same at any frame rate.
+// Tests the input of keys and mouse, which must have the same effect at any frame rate.
 
 #include "Game/KvInput.h"
 #include "KvGameFixture.h"

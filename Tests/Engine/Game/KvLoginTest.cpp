@@ -100,7 +100,8 @@ TEST_F(FLoginTest, WhoIsSentAwayHearsOfIt)
             APlayerPawn* Pawn = FindPlayer(TEXT("Ann"));
             ASSERT_TRUE(Pawn);
             GMemoryLine.LossPercent = 100;
-            // DestroyActor only closes the connection of this player, which destroys the pawn later.
+            // The pawn belongs to a connected player, so DestroyActor only closes the connection. The pawn is
+            // destroyed later.
             EXPECT_FALSE(Game->GLevel->DestroyActor(Pawn));
             Run(Ann, 5);
             GMemoryLine.LossPercent = 0;
@@ -212,8 +213,8 @@ TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
         {{TEXT("USES PKG=Huge GUID=1 FLAGS=1 SIZE=300000000"),
           TEXT("USES PKG=Large GUID=2 FLAGS=1 SIZE=300000000"), TEXT("WELCOME LEVEL=Large")},
          "take 573 MB"},
-        // SoftDrv is a module without a package file: a downloaded package with the same GUID would replace
-        // it.
+        // SoftDrv is a module and has no package file. The client must refuse to download the package Nice,
+        // which has the same GUID and would replace SoftDrv.
         {{TEXT("USES PKG=Nice GUID=00000007000000000000000000000001 FLAGS=1"),
           TEXT("USES PKG=SoftDrv GUID=00000007000000000000000000000001"), TEXT("WELCOME LEVEL=Nice")},
          "replace SoftDrv"},
@@ -257,7 +258,7 @@ TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
          });
 }
 
-// Some servers only send the name of a map, which the player then plays alone.
+// Some servers send only the name of a map. The player then plays this map alone.
 TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
 {
     Play(u"Entry",
@@ -342,7 +343,7 @@ TEST_F(FLoginTest, AServerGoesByItsSettings)
                     Found = static_cast<AGameInfo*>(Actor);
             ASSERT_TRUE(Found);
             EXPECT_EQ(Found->GamePassword, TEXT("Sesame"));
-            EXPECT_NE(Found->Tag, FName(TEXT("Marked"))); // Tag isn't a config variable
+            EXPECT_NE(Found->Tag, FName(TEXT("Marked"))); // not set, as Tag isn't a config variable
 
             ALevelInfo* Info = Found->Level;
             UNetDriver* Driver = Game->GLevel->NetDriver;

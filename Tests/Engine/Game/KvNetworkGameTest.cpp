@@ -44,7 +44,7 @@ protected:
         std::atomic<INT> NumGreetings;
         std::atomic<FLOAT> GateHeight;
         std::atomic<UBOOL> IsBeaconLit;
-        std::atomic<UBOOL> WouldListen; // whether the player's next local map would be open to others
+        std::atomic<UBOOL> WouldListen; // whether others could join the next map that the player opens alone
     };
     struct FBoard
     {
@@ -234,8 +234,8 @@ TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesWhatGoesOn)
     EXPECT_FALSE(Board.Views[Ann].WouldListen);
 }
 
-// A client can join with an older version of the server's map if the newer one only has more objects at its
-// end: both refer to objects by their index in the file.
+// Server and client refer to a map's objects by their index in the file. So a client can join with an older
+// version of the map if the newer version only has additional objects at its end.
 TEST_F(FNetworkGameTest, AnOlderMapWillDo)
 {
     std::filesystem::create_directory(Scratch / "New");

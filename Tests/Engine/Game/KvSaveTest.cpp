@@ -52,8 +52,8 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
                  EXPECT_EQ(Viewport->Console->NewestLine, NewestLine);
              }
 
-             // A level with downloaded script can't be saved: loaded from a saved game, the script would
-             // count as installed.
+             // A level with downloaded script can't be saved: when the saved game is loaded, the script would
+             // count as installed, and would no longer be restricted.
              UPackage* Map = CastChecked<UPackage>(Game->GLevel->GetOuter());
              Map->PackageFlags |= PKG_Downloaded;
              Game->SaveGame(4);
@@ -89,7 +89,7 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
                  Travel(There);
                  EXPECT_EQ(GetMap(), TEXT("Cellar"));
                  EXPECT_EQ(CountItems(), NumItems);
-                 Travel(TEXT("?RESTART")); // a restart doesn't change the stack of levels
+                 Travel(TEXT("?RESTART")); // a restart must keep the way back to the last level
                  EXPECT_EQ(GetMap(), TEXT("Cellar"));
                  Travel(Back);
                  EXPECT_TRUE(Find(TEXT("Lift")));
@@ -109,8 +109,8 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
          });
 }
 
-// The script that asks for saving is still running, and refers to actors that saving frees: so saving waits
-// for its end.
+// The script that asks for saving refers to actors that saving frees. So the game is saved only after the
+// script has ended.
 TEST_F(FSaveTest, ScriptSavesOnceItHasEnded)
 {
     Play(u"Wyldmoor",

@@ -52,7 +52,7 @@ protected:
         appSleep(Max(1 / 30.f - (appSeconds() - Now).GetFloat(), 0.f));
     }
 
-    // Joins the server, unless the guest is there. Returns the guest's copy of class Spy.
+    // Joins the server, unless the guest has joined it already. Returns the guest's copy of class Spy.
     AActor* Join(const TCHAR* Options = TEXT(""))
     {
         if (Game->GLevel->IsServer())

@@ -41,7 +41,7 @@ protected:
         EXPECT_TRUE(UObject::SavePackage(Package, nullptr, RF_Public, *File, GError));
     }
 
-    // The class Herald is the same in both versions, but its base class differs.
+    // The class Herald is the same in both versions of the mod, but its base class differs.
     void MakeMods()
     {
         ASSERT_EQ(StatusOf(StartGame("Friend",
@@ -69,7 +69,8 @@ protected:
                   0);
     }
 
-    // Gives the host a different version of the game's textures, which it finds before the installed one.
+    // Gives the host a different version of the game's textures. The host finds it before the installed
+    // version.
     void ChangePictures()
     {
         const auto SaveAsOther = [&]

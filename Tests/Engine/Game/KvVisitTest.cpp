@@ -147,7 +147,8 @@ protected:
         GConfig->SetString(TEXT("Engine.PlayerPawn"), TEXT("StatsSecret"), TEXT("Sesame"));
         GConfig->Flush(0);
         appClipboardCopy(TEXT("mine"));
-        // Loading the packages sets the defaults of their classes from the settings files.
+        // Loads these packages first, because loading sets the default values of their classes from the
+        // settings files, and the test compares these values later.
         for (const TCHAR* Package : {TEXT("Engine"), TEXT("VGame")})
             UObject::LoadPackage(nullptr, Package)->AddToRoot();
         Viewport->Exec(TEXT("open Cellar?Name=Ann"));

@@ -263,7 +263,7 @@ TEST_F(FMeshTest, FilesOfAllVersionsAreRead)
     }
 }
 
-// A damaged mesh is refused with a message, or can be drawn.
+// A damaged mesh is either refused with a message, or can be drawn without a crash.
 TEST_F(FMeshTest, DamagedMeshesDoNoHarm)
 {
     INT NumRefused = 0;

@@ -72,7 +72,7 @@ TEST_F(FParticleTest, ABurstEndsItself)
 TEST_F(FParticleTest, RareParticlesAppear)
 {
     AParticleFX* Drip = MakeSystem(TEXT("EmitRate=(Base=0.5)\nParticleLifetime=(Base=0.5)"));
-    Watch(Drip, 3.4f, 0.05f); // the system's clock starts one particle lifetime ahead
+    Watch(Drip, 3.4f, 0.05f); // ends shortly before the second birth, as the system's clock starts at 0.5
     Watch(Drip, 0.2f, 0.05f);
     EXPECT_EQ(Drip->EmittedCount, 2);
     Drip->EmitRate.Base = 0;

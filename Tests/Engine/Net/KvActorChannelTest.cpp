@@ -156,7 +156,8 @@ TEST_F(FActorChannelTest, ActorsAppearOnceAndGoAgainOverABadLine)
     EXPECT_EQ(ToServer->OpenChannels.Num(), NumKept);
 }
 
-// An actor with bNetTemp is sent only once, in a single bunch. It must also arrive if this bunch is lost.
+// An actor with bNetTemp is sent only once, in a single bunch. Even if this bunch gets lost, the actor must
+// arrive.
 TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
 {
     Start({Runner, TEXT("class Spark expands Actor;\n"
@@ -282,7 +283,7 @@ TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
             EXPECT_EQ(Field<INT>(Actor, TEXT("Mine")), 0);
         }
 
-    // Replicated calls run once, on the other side.
+    // Calling a replicated function runs it once, on the other end of the connection.
     Mine->ProcessEvent(Mine->FindFunction(TEXT("Act1")), nullptr);
     EXPECT_THAT(TakeWords(), ElementsAre("Stay 3"));
     Run(60);

@@ -199,7 +199,8 @@ TEST_F(FDownloadTest, TheOldestFilesLeaveAFullCacheButForThoseInUse)
     EXPECT_NE(ReadFile("Cache/cache.ini").find(appToUtf8(*Guid.String())), std::string::npos);
 }
 
-// Once the client has joined, both ends number objects by their package lists, so no package can be skipped.
+// Once the client has joined, both ends number objects by their package lists. From then on, no package can
+// be skipped.
 TEST_F(FDownloadTest, OnlyOptionalPackagesAreSkippedAndOnlyBeforeTheGame)
 {
     for (const ELoginStep Step : {LOGIN_Joined, LOGIN_Welcomed})

@@ -95,7 +95,7 @@ TEST_F(FPlayerMovesTest, BothEndsAgreeOnAGoodLineAndABadOne)
     Walk(40);
     Tick(50);
     EXPECT_LT(Pawn->Location.X, Start.X + 100);
-    EXPECT_LT(GetDifference(), 4); // the server doesn't correct smaller errors
+    EXPECT_LT(GetDifference(), 4); // the server ignores errors that are this small
 }
 
 TEST_F(FPlayerMovesTest, AfterACorrectionTheClientWalksOnFromTheServersPlace)

@@ -58,7 +58,8 @@ protected:
     std::vector<BYTE> Sent;
 };
 
-// Native code replaces the replication conditions of script: a variable that it omits is never sent.
+// For native classes, C++ code replaces the replication conditions of script. A variable that this code omits
+// is never sent.
 TEST_F(FReplicationListsTest, EachMemberOfNativeClassesIsSentWhenItChanges)
 {
     FTestLevel Level(Engine);
@@ -164,7 +165,7 @@ TEST_F(FReplicationListsTest, MostPassesTellOfLittle)
     }
 }
 
-// A client moves its copy of a mover by itself, also if it joins in the middle of the move.
+// A client moves its copy of a mover by itself, even if the client joins in the middle of the move.
 TEST_F(FReplicationListsTest, MoversMoveAsOnTheirServer)
 {
     std::vector<AMover*> Movers;

@@ -17,7 +17,7 @@ static TArray<ANavigationPoint*> GetPoints(ULevel* Level)
     return Points;
 }
 
-// Returns the cost of the cheapest route from Start to Goal, over all edges.
+// Returns the cost of the cheapest route from Start to Goal. The route may use any edge.
 static INT GetCost(ULevel* Level, ANavigationPoint* Start, const ANavigationPoint* Goal)
 {
     std::map<ANavigationPoint*, INT> Costs = {{Start, 0}};
@@ -110,8 +110,8 @@ TEST_F(FRouteTest, ABuildComesToAnEndAndLinksWhatCanBeWalked)
     }
 }
 
-// The path builder's scout walks around the first pillar that it meets. It can't see the other room from
-// there, but the path builder must connect that room, too.
+// The path builder's scout only walks around the first pillar that it meets, and can't see the other room
+// from there. The path builder must still connect this room.
 TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
 {
     FTestLevel Level(Engine, {TEXT("##########"), TEXT("#....#...#"), TEXT("#.A#.#...#"), TEXT("#....#.B.#"),

@@ -38,7 +38,7 @@ TEST_F(FSensesTest, SightAndHearingEndAtTheirRange)
         EXPECT_EQ(Eye->CanHear(Other->Location, 1, Other), bHeard) << Distance;
     }
 
-    // A pawn that looks elsewhere still sees its enemy, but no other pawn.
+    // A pawn sees its enemy even behind its back, but no other pawn there.
     Level->FarMoveActor(Other, FVector(-300, 0, 0), 0, 1);
     Other->Visibility = 128;
     EXPECT_FALSE(Eye->LineOfSightTo(Other, 1));

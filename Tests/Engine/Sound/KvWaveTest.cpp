@@ -66,7 +66,7 @@ TEST_F(FWaveTest, SamplesAreReducedInPlace)
                 ElementsAre(1500, 5000));
     EXPECT_EQ(Rate, 11025u);
 
-    // Halving drops the last of an odd number of samples.
+    // Halving the sample rate drops the last sample if their number is odd.
     Read(MakeWave({10, 30, 50, 70, 90}, 22050, 8));
     Info.HalveData();
     EXPECT_THAT(Update(), ElementsAre(15, 50));
@@ -106,7 +106,7 @@ TEST_F(FWaveTest, LongQuietStretchesAreSilenced)
 {
     std::vector<INT> Samples(3000, 130); // the quiet start stays, as no loud part precedes it
     std::fill(Samples.begin() + 1000, Samples.begin() + 1010, 200);
-    Samples[1020] = 200; // a single loud sample is silenced, too
+    Samples[1020] = 200; // a single loud sample between quiet ones is silenced, too
     std::fill(Samples.begin() + 2000, Samples.begin() + 2010, 200);
     // the quiet part before this is too short to be silenced
     std::fill(Samples.begin() + 2500, Samples.end(), 200);

@@ -87,8 +87,8 @@ TEST_F(FScriptedTextureTest, SourcesWrapAround)
     EXPECT_THAT(Draw(-1e30f, 2e30f, std::nanf(""), 1e30f), testing::SizeIs(5));
 }
 
-// The garbage collector keeps textures that were drawn. Their palettes are mapped only once, so a new texture
-// at the same address would get the old colours.
+// The garbage collector must keep textures that were drawn. Their converted colours are stored by the
+// texture's address, so a new texture at this address would get the old colours.
 TEST_F(FScriptedTextureTest, DrawnTexturesOutliveTheCollection)
 {
     InProcess(
@@ -166,7 +166,7 @@ TEST_F(FPaintedTextureTest, FontsPrintInTheNearestColour)
         INT Page;
         const INT Advance = GetFont(Names[i])->GetCharacter('g', Page)->USize;
         const FFontCharacter H = *GetFont(Names[i])->GetCharacter('H', Page);
-        // The stems of the H are straight lines, as high as each other.
+        // The stems of the H are straight lines of equal height.
         std::vector<INT> Stems;
         for (INT U = 4 + Advance; U < 4 + Advance + H.USize; U++)
         {

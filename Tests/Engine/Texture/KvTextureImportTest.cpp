@@ -8,7 +8,7 @@ using testing::ElementsAre;
 class FTextureImportTest : public FResourceTest
 {
 protected:
-    // 64 x 64 texels of 16 colours, in another pattern in each row
+    // 64 x 64 texels of 16 colours, with a different pattern in each row
     static constexpr INT Side = 64, ColorCount = 16;
     static INT TexelAt(INT U, INT V) { return (U * 5 + V * 3 + U * V) % ColorCount; }
     static FColor ColorAt(INT Index) { return FColor(BYTE(Index * 16), BYTE(255 - Index), BYTE(Index), 255); }
@@ -123,7 +123,7 @@ TEST_F(FTextureImportTest, TrueColourRowsArePadded)
                                                 "abc\xFF"
                                                 "def\xFF");
 
-    // LoadFromBMP pads the same picture to a width of 4.
+    // The picture is 2 texels wide. LoadFromBMP pads it to a width of 4.
     EXPECT_TRUE(Texture->LoadFromBMP(TEXT("Picture.bmp")));
     EXPECT_EQ(Texture->USize, 4);
     EXPECT_EQ(Text(Texture->Mips(0).DataArray).substr(0, 20), std::string("ghi\xFFjkl\xFF\0\0\0\0\0\0\0\0"

@@ -237,7 +237,7 @@ TEST_F(FTextureTest, TrueColourTexturesGetBlocksAndAPalette)
     EXPECT_EQ(ColorAt(0, 0), FColor(0xF8, 0, 0, 255));
     EXPECT_EQ(ColorAt(0, 63), FColor(0, 0, 0xF8, 255));
     EXPECT_EQ(ColorAt(2, 0), FColor(0xF8, 0, 0, 255));
-    // This mipmap of 2 x 1 texels is too small for the quantizer.
+    // This mipmap has only 2 x 1 texels, too few for the quantizer, but must have the right colours.
     EXPECT_EQ(ColorAt(3, 1), FColor(0, 0, 0xF8, 255));
     EXPECT_EQ(ColorAt(4, 0), FColor(0xF8, 0, 0, 255));
 

@@ -63,7 +63,7 @@ TEST_F(FWorldTest, LinesStopHalfAUnitBeforeTheWall)
     EXPECT_EQ(InLeaf.BspNode(0), nullptr);
 }
 
-// A nearly flat roof stops boxes like a flat one. A steep one stops them only where they touch it.
+// A box that falls onto the ridge of a roof must rest on it, whether the roof is nearly flat or steep.
 TEST_F(FWorldTest, BoxesRestOnRidges)
 {
     for (const FLOAT Height : {0.05f, 1.f, 100.f})

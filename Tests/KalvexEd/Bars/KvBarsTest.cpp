@@ -11,7 +11,7 @@
 
 using testing::ElementsAre;
 
-// Finds a button by its tool tip, as the numbers of builders' buttons vary.
+// Finds a button by its tool tip, because the buttons of builders have no fixed numbers.
 static INT FindButton(const char* ToolTip)
 {
     for (const QWidget* Button : QApplication::allWidgets())
@@ -201,8 +201,8 @@ TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
             EXPECT_NE(Faces, 6);
             EXPECT_FALSE(GIsScriptable);
 
-            // The first dialog opens at the mouse, later ones where the last one was closed, but always on
-            // the screen.
+            // The first dialog opens at the mouse, and each later one where the previous one was closed. If
+            // this place is off the screen, the dialog is moved onto the screen.
             Bar.Press(Id, Qt::RightButton);
             QWidget* Dialog = QApplication::activeWindow();
             ASSERT_TRUE(Dialog && Dialog->windowTitle() == "StairsShape");
@@ -220,8 +220,8 @@ TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
             const UProperty* Steps = FindObject<UIntProperty>(Class, TEXT("Steps"));
             for (FObjectCursor It(Class); It; ++It)
                 *reinterpret_cast<INT*>(reinterpret_cast<BYTE*>(*It) + Steps->Offset) = 3;
-            GButtonBar->RecreateBuilders(); // opening another map does the same
-            GButtonBar->ForgetBuilders();   // compiling scripts does the same
+            GButtonBar->RecreateBuilders(); // simulates opening another map
+            GButtonBar->ForgetBuilders();   // simulates compiling scripts
             GButtonBar->RecreateBuilders();
             UObject::CollectGarbage(RF_Native);
             Bar.Press(Id);

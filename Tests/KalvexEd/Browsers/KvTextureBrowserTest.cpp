@@ -142,7 +142,7 @@ TEST_F(FTextureBrowserTest, PicturesAreImportedAndPackagesOpenAgain)
         });
 }
 
-// Maps refer to textures by name, so renaming one changes the package's file and the map's.
+// Maps refer to textures by name, so renaming a texture changes the files of its package and of the map.
 TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
 {
     const auto Send = [&](const TCHAR* Command, const char* File)

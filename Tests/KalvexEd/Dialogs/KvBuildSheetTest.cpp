@@ -53,7 +53,7 @@ TEST_F(FEditorWindowsTest, BoxesTellWhatIsBuilt)
         });
 }
 
-// Throws an error when the progress dialog is to show this text.
+// Simulates a failing build: throws an error as soon as the build reports Text as its progress.
 struct FFailure : FProgressDialog
 {
     explicit FFailure(const TCHAR* InText) : Text(InText) {}

@@ -183,8 +183,8 @@ TEST_F(FMapFilesTest, AMapHasOneFullNameAndOneRow)
             ASSERT_EQ(GRecentMaps->EntryCount, 2);
             EXPECT_EQ(GRecentMaps->Entries[0], Cellar);
             EXPECT_EQ(GRecentMaps->Entries[1],
-                      // A package's entry keeps its short name, as the engine searches packages in several
-                      // folders.
+                      // In the list of recent files, a package keeps its short name, as the engine searches
+                      // packages in several folders.
                       TEXT("VGame.kv"));
 
             GLastDirs[DIR_Maps] = TEXT("..\\maps"); // file dialogs open in this folder at first

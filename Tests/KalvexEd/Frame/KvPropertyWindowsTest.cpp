@@ -72,7 +72,8 @@ TEST_F(FEditorWindowsTest, KeysOfCommandsFindWhatWasTypedBefore)
         });
 }
 
-// The key for compiling works in the property window, too. Compiling creates the edited actor anew.
+// The user can compile scripts while he types a value in the property window. Compiling creates the edited
+// actor anew, but must not lose the typed value.
 TEST_F(FEditorWindowsTest, CompilingTakesWhatIsBeingTyped)
 {
     Run(

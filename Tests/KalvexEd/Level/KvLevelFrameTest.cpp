@@ -1,5 +1,5 @@
-// Views of the level: they keep their location from run to run and on other screens, and one of them has the
-// keyboard focus.
+// Views of the level: after a restart they are where they were, they stay within reach in a smaller window,
+// and one of them has the keyboard focus.
 
 #include <gmock/gmock.h>
 #include "Bars/KvBars.h"

@@ -71,7 +71,7 @@ static QWidget* GetFrame()
 }
 
 // Presses the active window's button with the text Name, or else the button whose tool tip begins with Name.
-// If several tool tips do, presses the button with the shortest one.
+// If several tool tips begin with Name, presses the button with the shortest one.
 static void PressButton(const std::string& Name, Qt::MouseButton Button = Qt::LeftButton)
 {
     QWidget* Active = QApplication::activeWindow(); // null for a moment after a dialog was closed
@@ -491,8 +491,8 @@ const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
 // Closes a dialog that no command has answered, because it would block the test forever.
 static void RefuseQuestions()
 {
-    // The dialog that was open at the last call. QPointer becomes null when the dialog is destroyed, as a new
-    // dialog can get the same address.
+    // The dialog that was open at the last call. A QPointer becomes null when the dialog is destroyed, while
+    // a plain pointer could match a new dialog at the same address.
     static QPointer<QWidget> Last;
     QWidget* Dialog = QApplication::activeModalWidget();
     if (std::exchange(Last, Dialog) == Dialog && Dialog && !Dialog->property("Served").toBool())

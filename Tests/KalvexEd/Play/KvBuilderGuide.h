@@ -3,7 +3,7 @@
 // line:
 //
 //     build Stairs Steps=6 Width=96  presses the shape's button, whose tool tip begins like this, and sets these properties
-//     press Subtract                 presses a button: of the active window by its text, or else by its tool tip
+//     press Subtract                 presses the active window's button with this text, or else the one with this tool tip
 //     ask Add Mover                  clicks a button with the right mouse button
 //     pick Water                     selects a row of the active window's combo box
 //     mark Torches                   clicks the check mark of a row in the active window's list

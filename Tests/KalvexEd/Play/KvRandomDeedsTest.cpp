@@ -314,7 +314,7 @@ TEST_F(FRandomDeedsTest, NothingBreaksAndAllCanBeUndone)
                 User.Act();
                 Tick();
                 if (!GEditor->UndoTracker->CanUndo() && !GEditor->UndoTracker->CanRedo())
-                    Beginning = GetLevel(); // another level may be open now, so the test compares with it
+                    Beginning = GetLevel(); // another level may be open: undoing must lead back to it
                 if (i % 10 == 9)
                     ExpectNoOldPicture();
             }
