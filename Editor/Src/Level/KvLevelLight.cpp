@@ -191,7 +191,8 @@ UBOOL FLevelLight::IsOutdated() const
     std::unordered_map<DWORD, DWORD> Sums;
     for (const FLightCause& Cause : Causes)
         Sums.emplace(Cause.Actor, Cause.Sum);
-    const TArray<FLightCause> Now = FindCauses();
+    const TArray<FLightCause> Now =
+        ::FindCauses(Level, [](const AActor* Actor) -> UBOOL { return !Actor->IsStaticBrush(); });
     return std::any_of(Now.begin(), Now.end(),
                        [&](const FLightCause& Cause)
                        {

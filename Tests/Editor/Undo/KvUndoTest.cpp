@@ -120,6 +120,10 @@ TEST_F(FUndoTest, ChangedMeansOtherThanTheFile)
     // The undo history is as long as when the map was saved, but its last change is a different one.
     Run(TEXT("TRANSACTION UNDO; BRUSH SUBTRACT"));
     EXPECT_TRUE(Editor->UndoTracker->IsChanged());
+    // Undo doesn't relight a brush because a flag of its surfaces has changed that doesn't affect the light.
+    Run(TEXT("BRUSH ADD FLAGS=256; POLY SELECT ALL; POLY SET SETFLAGS=0 CLEARFLAGS=256; "
+             "MAP SAVE FILE=@Map.kvnr; ACTOR ADD CLASS=PathNode; TRANSACTION UNDO"));
+    EXPECT_FALSE(Editor->UndoTracker->IsChanged());
 }
 
 // No reference leads to a deleted actor. Undo restores the actor and all references to it.
