@@ -213,6 +213,23 @@ TEST_F(FRecoveryTest, TheCopyIsNeverOlderThanTheSavedMap)
     EXPECT_EQ(ReadFile("Copy.t3d"), ReadFile("Saved.t3d"));
 }
 
+// The editor crashes soon after the user has saved a package, before the next automatic copy.
+TEST_F(FRecoveryTest, TheCopyDoesntReplaceASavedPackage)
+{
+    InProcess(
+        [&]
+        {
+            Import(TEXT("Walls"), TEXT("Brick"));
+            Run(TEXT("BRUSH SUBTRACT; MAYBEAUTOSAVE"));
+            Import(TEXT("Walls"), TEXT("Plaster"));
+            Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
+        });
+    Load(FindCopy());
+    EXPECT_THAT(GetUnsaved(), ElementsAre());
+    Run(TEXT("OBJ LOAD FILE=Walls"));
+    EXPECT_TRUE(FindObject<UTexture>(ANY_OUTER, TEXT("Plaster")));
+}
+
 TEST_F(FRecoveryTest, AFileThatEndsTheEditorIsNamed)
 {
     Run(TEXT("MAP SAVE FILE=@Maps/Torn.kvnr"));

@@ -1,7 +1,8 @@
 // Commands that load and save package files: OBJ LOAD and OBJ SAVEPACKAGE.
 
+#include "../Level/KvAutoCopy.h"
+#include "../Resource/KvResources.h"
 #include "KvEditorCommand.h"
-#include "KvResources.h"
 
 static void LoadPackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
@@ -14,6 +15,8 @@ static void SavePackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     if (!Editor.Packages->Find(Name) && IsSongFile(Name))
         appThrowf(TEXT("The song %s is a file already"), *Name);
     Editor.Packages->Save(Editor.Packages->Get(Name), GetValue(Parms, TEXT("FILE=")));
+    // Removes the package's older copy. After a crash, it would replace the saved package.
+    Editor.AutoCopy->Save();
 }
 
 static constexpr FEditorCommand Commands[] = {
