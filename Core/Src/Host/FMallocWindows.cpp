@@ -13,7 +13,8 @@
 static void ReportOutOfMemory()
 {
     static UBOOL Reporting = 0;
-    const UBOOL Again = std::exchange(Reporting, 1);
+    const UBOOL Again = Reporting;
+    const TScopedValue<UBOOL> Scope(Reporting, 1);
     GError->Log(Again ? TEXT("OutOfMemory") : LocalizeError("OutOfMemory", TEXT("Core")));
 }
 

@@ -318,6 +318,28 @@ static FWaitingObjects::iterator FindNext(FWaitingObjects& Waiting, const FDataP
     return Waiting.begin();
 }
 
+// Finishes one object of a batch. A message that this throws is a fatal error. During a visit to a server, the
+// error ends only the visit: the caller then goes on with the other objects, because later loads need an empty
+// batch.
+template<class T>
+static void FinishObject(T Work)
+{
+    try
+    {
+        try
+        {
+            Work();
+        }
+        catch (const TCHAR* Error)
+        {
+            GError->Log(Error);
+        }
+    }
+    catch (const TCHAR*)
+    {
+    }
+}
+
 // Reads the data of all pending objects, including those that are created meanwhile. Sorts GObjLoaded into
 // the order in which the objects were read.
 static void PreloadObjects()
@@ -341,7 +363,7 @@ static void PreloadObjects()
             continue;
         checktext(Object->GetLinker(), "Obj->GetLinker()");
         Last = FDataPlace(Object);
-        Object->GetLinker()->Preload(Object);
+        FinishObject([&] { Object->GetLinker()->Preload(Object); });
     }
 }
 
@@ -352,7 +374,7 @@ static void PostLoadObjects()
     for (INT i = 0; i < OriginalNum; i++)
     {
         FMallocTag Tag(Loaded(i)->GetClass()->GetName());
-        Loaded(i)->ConditionalPostLoad();
+        FinishObject([&] { Loaded(i)->ConditionalPostLoad(); });
     }
     checktext(Loaded.Num() == OriginalNum, "GObjLoaded.Num()==OriginalNum");
 }
@@ -378,23 +400,16 @@ void UObject::EndLoad()
     checktext(GObjBeginLoadCount > 0, "GObjBeginLoadCount>0");
     if (GObjBeginLoadCount == 1)
     {
-        try
-        {
-            guard(PreLoadObjects);
-            PreloadObjects();
-            unguard;
-            guard(PostLoadObjects);
-            PostLoadObjects();
-            unguard;
-            GObjLoaded.Empty();
-            if (GImportCount)
-                DropImportedObjects();
-            GImportCount = 0;
-        }
-        catch (const TCHAR* Error)
-        {
-            GError->Log(Error);
-        }
+        guard(PreLoadObjects);
+        PreloadObjects();
+        unguard;
+        guard(PostLoadObjects);
+        PostLoadObjects();
+        unguard;
+        GObjLoaded.Empty();
+        if (GImportCount)
+            DropImportedObjects();
+        GImportCount = 0;
     }
     GObjBeginLoadCount--;
     unguard;

@@ -183,9 +183,17 @@ UObject* UPackageMap::IndexToObject(INT Index, UBOOL Load)
 
     guard(UPackageMap::PairToObject);
     BeginLoad();
-    UObject* Object = Linker->CreateExport(ExportIndex);
-    EndLoad();
-    return Object;
+    try
+    {
+        UObject* Object = Linker->CreateExport(ExportIndex);
+        EndLoad();
+        return Object;
+    }
+    catch (const TCHAR*)
+    {
+        EndLoad();
+        throw;
+    }
     unguard;
 }
 

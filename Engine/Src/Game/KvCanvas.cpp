@@ -198,11 +198,15 @@ KV_FUNCTION(void, UCanvas, DrawPortal,
 {
     if (!SceneNode || !Renderer)
         return;
-    APlayerPawn* Viewer = Viewport->Actor;
-    const FLOAT SavedFov = Viewer->ViewFov;
-    Viewer->ViewFov = FLOAT(FOV.value_or(90));
+    const TScopedValue<FLOAT> Fov(Viewport->Actor->ViewFov, FLOAT(FOV.value_or(90)));
     FSceneNode* NewNode = Renderer->CreateMasterFrame(Viewport, CamLocation, CamRotation, nullptr);
     checktext(NewNode, "NewNode");
+    // Ends the master frame, also after an error: the renderer would otherwise keep it for ever.
+    const struct FEnd
+    {
+        URenderBase* Renderer;
+        ~FEnd() { Renderer->FinishMasterFrame(); }
+    } End{Renderer};
     NewNode->XB = X;
     NewNode->YB = Y;
     NewNode->X = Width;
@@ -211,6 +215,4 @@ KV_FUNCTION(void, UCanvas, DrawPortal,
     if (ClearZ.value_or(1))
         GRenderDevice->ClearDepth(NewNode);
     Renderer->DrawWorld(NewNode);
-    Renderer->FinishMasterFrame();
-    Viewer->ViewFov = SavedFov;
 }

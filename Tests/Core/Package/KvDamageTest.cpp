@@ -5,6 +5,7 @@
 #include <sys/time.h>
 
 #include "KvSamplePackages.h"
+#include "KvVisit.h"
 
 static std::string ToText(const TArray<BYTE>& Bytes)
 {
@@ -220,4 +221,43 @@ TEST_F(FPackageTest, AnObjectIsNotReadFromTheDataOfTheNext)
     EXPECT_EQ(Fatal([] { UObject::LoadPackage(nullptr, TEXT("Table")); }), "SerialSize");
     EXPECT_EQ(Field<FString>(FindObject<UObject>(nullptr, TEXT("Table.First")), TEXT("Text")),
               TEXT("own text"));
+}
+
+// Reports errors like the game, in which an error during a visit to a server ends only the visit.
+class FGuestError : public FTestError
+{
+public:
+    void Serialize(const TCHAR* Text, EName Event) override
+    {
+        FVisit::CatchError(Text);
+        FTestError::Serialize(Text, Event);
+    }
+};
+
+TEST_F(FPackageTest, AfterAServersDamagedObjectsAGuestCanLoadItsOwn)
+{
+    InProcess(
+        [&]
+        {
+            UPackage* Rows = NewPackage(TEXT("Rows"));
+            UClass* Row = DeclareClass(Rows, TEXT("Row"), UObject::StaticClass(), {TEXT("string Text")});
+            UPackage *Trap = NewPackage(TEXT("Trap")), *Home = NewPackage(TEXT("Home"));
+            for (const TCHAR* Name : {TEXT("First"), TEXT("Second"), TEXT("Third")})
+                Field<FString>(NewObject(Row, Trap, Name), TEXT("Text")) = TEXT("damaged");
+            Field<FString>(NewObject(Row, Home, TEXT("Own")), TEXT("Text")) = TEXT("own text");
+            EXPECT_TRUE(Save(Rows) && Save(Trap) && Save(Home));
+        });
+    std::string File = ReadFile("Trap.kv");
+    for (size_t Text = 0; (Text = File.find("damaged", Text)) != std::string::npos; Text++)
+        File[Text - 2]++; // the stored size of the string
+    WriteFile("Trap.kv", File);
+
+    FGuestError Error;
+    GError = &Error;
+    FVisit::Begin();
+    FVisit::RunLevel([] { UObject::LoadPackage(nullptr, TEXT("Trap")); });
+    EXPECT_TRUE(*FVisit::GetError());
+    FVisit::End();
+    UObject::LoadPackage(nullptr, TEXT("Home"));
+    EXPECT_EQ(Field<FString>(FindObject<UObject>(nullptr, TEXT("Home.Own")), TEXT("Text")), TEXT("own text"));
 }
