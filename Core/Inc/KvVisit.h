@@ -37,8 +37,9 @@ public:
         }
     }
 
-    // Lets script run again while an object of this class exists, although an error has ended the visit. Used
-    // for levels of this machine, such as the entry level.
+    // While an object of this class exists, script runs although an error has ended the visit, and what the
+    // server's script has used of the limits doesn't count. Used for levels of this machine, such as the entry
+    // level.
     class CORE_API FOwnScript
     {
     public:
@@ -46,6 +47,9 @@ public:
         ~FOwnScript();
         FOwnScript(const FOwnScript&) = delete;
         FOwnScript& operator=(const FOwnScript&) = delete;
+
+    private:
+        const DWORD OldLimit;
     };
 
     // Called for each fatal error, and for hardware faults that have damaged no memory. If the error occurs

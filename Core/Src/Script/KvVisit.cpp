@@ -45,16 +45,19 @@ void FVisit::StopScript()
     UseUpLimits();
 }
 
-FVisit::FOwnScript::FOwnScript()
+FVisit::FOwnScript::FOwnScript() : OldLimit(MemoryLimit)
 {
-    if (!*Error)
+    if (!IsActive())
         return;
-    GIsScriptable = OldScriptable;
+    MemoryLimit = NoLimit - 1; // no limit, but the visit stays active
+    if (*Error)
+        GIsScriptable = OldScriptable;
     GInitRunaway();
 }
 
 FVisit::FOwnScript::~FOwnScript()
 {
+    MemoryLimit = OldLimit;
     if (*Error)
         StopScript();
 }

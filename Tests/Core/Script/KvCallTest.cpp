@@ -1,6 +1,7 @@
 // Script functions calling each other, events called from native code, and the limits of depth and loops.
 
 #include "KvScriptFixture.h"
+#include "KvVisit.h"
 
 using testing::ElementsAre;
 
@@ -156,6 +157,21 @@ TEST_F(FCallTest, DepthAndJumpsAreLimited)
     // Function Double calls itself twice, so the number of calls doubles with each level.
     EXPECT_EQ(Call(TEXT("Double"), 10), "1024");
     EXPECT_EQ(Call(TEXT("Double"), 60), "Runaway loop detected (over 10000000 iterations)");
+}
+
+TEST_F(FCallTest, AGuestsOwnScriptHasLimitsOfItsOwn)
+{
+    FFunctionBuilder Loop(Class, TEXT("void Loop()"));
+    Loop.Local(TEXT("int Times"));
+    const FCode Times = Loop(TEXT("Times"));
+    Loop.Finish(While(Native(NATIVE_Less_IntInt, {Times, Int(3000000)}), Native(NATIVE_AddAdd_Int, {Times})));
+    FVisit::Begin();
+    EXPECT_EQ(Fatal([&] { Run(Caller, TEXT("Loop")); }), "(none)"); // more than half of the permitted jumps
+    {
+        const FVisit::FOwnScript Own;
+        EXPECT_EQ(Fatal([&] { Run(Caller, TEXT("Loop")); }), "(none)");
+    }
+    FVisit::End();
 }
 
 TEST_F(FCallTest, SingularFunctionsDontReenterTheirObject)
