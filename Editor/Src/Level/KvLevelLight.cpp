@@ -251,11 +251,17 @@ void FDefaultsLight::Finish()
     guard(FDefaultsLight::Finish);
     if (SumLights(Editor.EditLevel) == Sum)
         return;
-    FUndoStep Step(Editor.UndoTracker, TEXT("Change Defaults"));
-    if (Editor.UndoTracker->GetState() == State)
-        Editor.NoteLightChange();
-    else
-        Editor.ApplyLight(); // the level was reloaded, so changed lights can't be found: lights everything
-    Step.Keep();
+    const UBOOL bReloaded = Editor.UndoTracker->GetState() != State;
+    {
+        FUndoStep Step(Editor.UndoTracker, TEXT("Change Defaults"));
+        if (bReloaded)
+            Editor.ApplyLight(); // changed lights can't be found in a reloaded level: lights everything
+        else
+            Editor.NoteLightChange();
+        Step.Keep();
+    }
+    // The light of a reloaded level doesn't fit its lights before this step, so undo must not lead back there.
+    if (bReloaded)
+        Editor.UndoTracker->Forget(Editor.EditLevel, 1);
     unguard;
 }

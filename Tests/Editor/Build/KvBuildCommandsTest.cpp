@@ -202,6 +202,8 @@ TEST_F(FBuildCommandsTest, LightFollowsDefaultValues)
     EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
     CompileLantern(TEXT("edit int Oil;"), 30); // the class gets a new variable, so the level is loaded again
     EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
+    Run(TEXT("TRANSACTION UNDO")); // nothing to undo, as compiling has reloaded the level
+    EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
 
     Editor->EditLevel->Actors.Last()->LightRadius = 10;
     Run(TEXT("ACTOR DUPLICATE; ACTOR SETASDEFAULT"));
