@@ -46,7 +46,7 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
     {
         Viewport->RenDev->PrecacheRequest = 0;
         if (!Info->bNoFlipPrecache)
-            Render->PrecacheViewport(Viewport);
+            FVisit::RunLevel([&] { Render->PrecacheViewport(Viewport); });
     }
 
     // Clears the screen if the viewpoint is inside solid space, from where the world doesn't cover the whole
