@@ -1,4 +1,4 @@
-// The main function of benchmarks that need only parts of the core.
+// The main function of benchmarks that need only parts of the engine's core.
 
 #include <benchmark/benchmark.h>
 #include "FMallocWindows.h"

@@ -107,7 +107,7 @@ BENCHMARK_CAPTURE(Script, Call, TEXT("Call"));
 BENCHMARK_CAPTURE(Script, Field, TEXT("Field"));
 BENCHMARK_CAPTURE(Script, Join, TEXT("Join"));
 BENCHMARK_CAPTURE(Script, Append, TEXT("Append")); // builds a string of 20,000 characters
-BENCHMARK_CAPTURE(Script, State, TEXT("State"));   // two state changes in each iteration
+BENCHMARK_CAPTURE(Script, State, TEXT("State"));   // the object changes its state twice in each iteration
 
 static void ScriptEvent(benchmark::State& State)
 {

@@ -50,14 +50,14 @@ public:
     explicit FNetHouse(INT NumClients) : Level(Engine, {TEXT("#")}, BuildHouse)
     {
         appSRand(3);
-        GMemoryLine.LossPercent = 100; // drops all packets
+        GMemoryLine.LossPercent = 100; // makes the simulated network lose all packets
         Level->GetLevelInfo()->NetMode = NET_Dedicated;
         Level->NetDriver = UMemoryNetDriver::Listen(Level.Get());
         for (INT i = 0; i < NumActors; i++)
             Actors.push_back(Level.Spawn<ADecoration>(GetRandomPlace()));
         for (INT i = 0; i < NumClients; i++)
             AddClient(i);
-        for (INT i = 0; i < 40; i++) // lets the clients receive all visible actors
+        for (INT i = 0; i < 40; i++) // runs enough ticks for the clients to receive all visible actors
             Tick();
     }
 

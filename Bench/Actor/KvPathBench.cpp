@@ -74,8 +74,8 @@ static void FindRoute(benchmark::State& State)
     for (auto _ : State)
     {
         const auto [Start, Goal] = PickWay(Turn++);
-        // Excludes resetting the search marks from the measurement: it takes longer than in the graph library
-        // only because the engine's marks aren't in one block.
+        // Excludes the time for resetting the marks that a route search leaves on the points. This takes
+        // longer than in the graph library only because the engine's marks aren't in one block of memory.
         State.PauseTiming();
         Pawn->clearPaths();
         Network.Points[Start]->bRouteEnd = 1;

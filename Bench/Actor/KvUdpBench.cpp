@@ -50,7 +50,7 @@ private:
 
     UUdpNetDriver* Server = new (UObject::GetTransientPackage()) UUdpNetDriver;
     UUdpNetDriver* Client = new (UObject::GetTransientPackage()) UUdpNetDriver;
-    // MessageSize includes the text's length and terminator
+    // MessageSize also counts the bytes for the text's length and for its terminating zero.
     const FString Line = FString().RightPad(MessageSize - 2);
 };
 

@@ -7,7 +7,7 @@
 #include "KvMakeScriptsBench.h"
 #include "KvProgram.h"
 
-static constexpr INT NumPillars = 1023; // with the hall itself, the level has 1024 brushes
+static constexpr INT NumPillars = 1023; // the pillars and the hall itself are 1024 brushes
 
 static void BuildAlone(benchmark::State& State)
 {

@@ -41,7 +41,8 @@ static DOUBLE CompileAll()
     return (appSeconds() - Start).GetDouble();
 }
 
-// The time of compiling in a separate process. It is measured before this process starts its core.
+// The time that compiling all scripts takes in a separate process. It is measured before this process starts
+// the engine's core.
 static DOUBLE SecondsAlone = 0;
 
 void MeasureCompilerAlone()

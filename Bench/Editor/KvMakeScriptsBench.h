@@ -1,3 +1,3 @@
 #pragma once
 
-void MeasureCompilerAlone(); // call this before the core starts
+void MeasureCompilerAlone(); // measures the compiler in its own process; call this before the core starts

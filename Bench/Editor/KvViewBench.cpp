@@ -24,7 +24,7 @@ static UViewport* AddView(INT SizeX, INT SizeY)
     return Viewport;
 }
 
-// Opens a top view that contains the whole hall.
+// Opens an editor view from above that shows the whole hall.
 static UViewport* OpenView()
 {
     static UViewport* const Viewport = AddView(1024, 768);
@@ -118,7 +118,7 @@ static void DragInFourViews(benchmark::State& State)
                              {VIEW_Lit, ShowFlags, 772, 434},
                              {VIEW_Side, ShowFlags, 414, 434}});
     const TArray<AActor*>& Actors = GEditor->EditLevel->Actors;
-    // skips the level info and the builder brush
+    // The first two actors are the level info and the builder brush.
     AActor* Brush = *std::find_if(Actors.begin() + 2, Actors.end(),
                                   [](const AActor* Actor) { return Actor && Actor->IsStaticBrush(); });
     Brush->bSelected = 1;

@@ -7,7 +7,7 @@ static constexpr INT NumParticles = 10000;
 
 static void StepParticles(benchmark::State& State)
 {
-    // Sets a default value that normally comes from the class's script, which isn't loaded here.
+    // Sets the default DrawType, which normally comes from the class's script. Scripts aren't loaded here.
     AParticleFX::StaticClass()->GetDefaultActor()->DrawType = DT_Particles;
     AParticleFX* System = new (UObject::GetTransientPackage()) AParticleFX;
     System->Level = new (UObject::GetTransientPackage()) ALevelInfo;

@@ -156,8 +156,8 @@ static ULevel* MakeLevel(INT NumRooms)
     return Level;
 }
 
-// Measures how a device draws the level, including reading back the picture. The first frame, which loads the
-// textures, isn't measured.
+// Measures how a render device draws the level, including reading back the picture. The first frame, which
+// loads the textures, isn't measured.
 static void MeasureFrames(benchmark::State& State, URenderDevice* Device, INT Width, INT Height, INT NumRooms)
 {
     static UTestViewport* Viewport = MakeViewport();

@@ -8,7 +8,7 @@
 // The source text of one class
 struct FClassSource
 {
-    FString File; // file name for messages
+    FString File; // the source file's name, for the compiler's messages
     FString Text;
     FName Class = NAME_None; // the class that the text must declare; NAME_None allows any class
 };
@@ -20,7 +20,7 @@ struct FCompilerMessage
     INT Column;
     FString Text;
     UBOOL IsWarning;     // a warning doesn't stop the class from being compiled
-    UBOOL IsAtStart = 0; // the error is in a class header, and may cause errors in other texts
+    UBOOL IsAtStart = 0; // the error is in a class header, and may cause errors in other class texts
 };
 
 // Compiles the classes into the package, which may already contain native classes. The texts can use all
@@ -40,7 +40,8 @@ UBOOL HasErrors(const TArray<FCompilerMessage>& Messages);
 // Converts all line ends to "\n", the form in which classes store their text.
 FString WithLineEnds(const FString& Source);
 
-// Inserts lines at the start of the text's default block. Adds the block if there is none.
+// Inserts lines at the start of the block of default values in a class's source text. Adds the block if there
+// is none.
 FString AddDefaults(const FString& Text, const FString& Lines);
 
 // Returns the script package that declares a class, struct or enumeration of this name, or NAME_None.

@@ -1,4 +1,4 @@
-// Hints at the end of error messages: what to write instead.
+// Hints that the compiler adds to its error messages: what to write instead of the faulty text.
 
 #include "KvExpressions.h"
 
@@ -9,7 +9,7 @@ static constexpr struct
     const TCHAR* Word;
     const TCHAR* Advice;
 } ForeignWords[] = {
-    // Values and operators of other languages
+    // Values and operators of other programming languages, and what to write instead
     {TEXT("null"), TEXT("write 'none'")},
     {TEXT("nil"), TEXT("write 'none'")},
     {TEXT("nullptr"), TEXT("write 'none'")},
@@ -25,7 +25,7 @@ static constexpr struct
     {TEXT("GetClass"), TEXT("'Other.Class' is the class of Other")},
     {TEXT("base"), TEXT("write 'super'")},
 
-    // Types of other languages
+    // Types of other programming languages, and what to write instead
     {TEXT("double"), TEXT("write 'float'")},
     {TEXT("long"), TEXT("write 'int'")},
     {TEXT("short"), TEXT("write 'int'")},
@@ -35,7 +35,7 @@ static constexpr struct
     {TEXT("list"), TEXT("write 'array<int>'")},
     {TEXT("ArrayList"), TEXT("write 'array<int>'")},
 
-    // Modifiers of other languages
+    // Modifiers of other programming languages, and what to write instead
     {TEXT("private"), TEXT("leave it out")},
     {TEXT("public"), TEXT("leave it out")},
     {TEXT("protected"), TEXT("leave it out")},
@@ -62,7 +62,7 @@ static constexpr struct
     {TEXT("namespace"), TEXT("leave this line out")},
     {TEXT("implements"), TEXT("a class has a super class, but no interfaces")},
 
-    // Statements of other languages
+    // Statements of other programming languages, and what to write instead
     {TEXT("elif"), TEXT("write 'else if'")},
     {TEXT("elseif"), TEXT("write 'else if'")},
     {TEXT("then"), TEXT("leave it out")},
@@ -75,7 +75,7 @@ static constexpr struct
     {TEXT("catch"), TEXT("the language has no exceptions")},
     {TEXT("throw"), TEXT("the language has no exceptions")},
 
-    // Functions of other languages, and the classes that contain them
+    // Functions of other programming languages with the classes that contain them, and what to write instead
     {TEXT("WriteLine"), TEXT("write 'Log'")},
     {TEXT("Debug"), TEXT("write 'Log(\"text\")'")},
     {TEXT("System"), TEXT("write 'Log(\"text\")'")},
@@ -133,7 +133,7 @@ static const TCHAR* GetZero(const FType& Type)
     }
 }
 
-// Returns whether a cast between these types can succeed.
+// Returns whether casting a value of type From to type To can succeed.
 static UBOOL CanCast(const FType& From, const FType& To)
 {
     const auto AreRelated = [](const UStruct* A, const UStruct* B)
@@ -167,8 +167,8 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
     if (Wanted.Kind == TYPE_Byte && Value.IsNumber)
         return TEXT(": it holds 0 to 255");
     const TCHAR* Zero = GetZero(Value.Type);
-    const UBOOL IsBitwise =
-        Source.InStr(TEXT("&")) >= 0 || Source.InStr(TEXT("|")) >= 0; // '&' and '|' bind less than '!='
+    // The hint needs parentheses around '&' and '|', because these bind less strongly than '!='.
+    const UBOOL IsBitwise = Source.InStr(TEXT("&")) >= 0 || Source.InStr(TEXT("|")) >= 0;
     if (Wanted.Kind == TYPE_Bool && Zero)
         return FString::Printf(IsBitwise ? TEXT(": compare it, as in '(%s) != %s'")
                                          : TEXT(": compare it, as in '%s != %s'"),
@@ -260,7 +260,8 @@ void FExpressionReader::FailType(const FToken& Token, const FString& Name, UFiel
         Text.Fail(Token, TEXT("the type stands before the parentheses: write %s(%s)"), *Name,
                   IsPlain ? *Now(1).Name : TEXT("..."));
     }
-    if (Type && Type->IsA(UEnum::StaticClass()) && Is(".")) // "EGlow.GLOW_Dim"
+    // A value with the name of its enumeration: "EGlow.GLOW_Dim".
+    if (Type && Type->IsA(UEnum::StaticClass()) && Is("."))
         Text.Fail(Token, TEXT("%s is an enumeration: write its value alone, as in '%s'"), *Name,
                   *Now(1).Name);
     UClass* Class = Cast<UClass>(Type);
@@ -297,7 +298,7 @@ void FExpressionReader::FailValue() const
 
 // ---- Default values ----------------------------------------------------------------------------------------
 
-// Returns the form of a struct's value: "(X=...,Y=...,Z=...)".
+// Returns the form in which a default value of this struct is written: "(X=...,Y=...,Z=...)".
 static FString DescribeValue(UStruct* Struct)
 {
     FString Members;

@@ -1,4 +1,4 @@
-// Compiles statements.
+// Compiles the statements of script functions and state code.
 
 #include <algorithm>
 #include "KvBody.h"
@@ -20,7 +20,7 @@ private:
     FCode Condition();
     FCode Change(); // reads an assignment or a call
 
-    // One function for each kind of statement
+    // Functions that compile one kind of statement each
     FCode If();
     FCode While();
     FCode DoWhile();
@@ -56,7 +56,7 @@ private:
     FCode ReadBody(FLoop& Loop);
     TArray<FLoop> Loops;
 
-    // Whether execution can continue after the last statement. True if that is uncertain.
+    // Whether execution can continue after the statement that was compiled last. True if that is uncertain.
     UBOOL GoesOn = 1;
 
     struct FForm
@@ -148,7 +148,7 @@ FCode FStatementReader::Statement()
         At += 2;
         return Stop();
     }
-    // A keyword before one of these signs is the name of a variable or function.
+    // A keyword before a sign such as '=' or '.' is the name of a variable or function.
     const UBOOL IsName = Is("=", 1) || Is(".", 1) || Is("[", 1) || Is("+=", 1) || Is("-=", 1);
     for (const FForm& Form : Forms)
         if (!IsName && Accept(Form.Word))

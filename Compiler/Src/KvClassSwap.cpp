@@ -95,7 +95,7 @@ static UClass* Empty(UClass* Class)
     return Old;
 }
 
-// Renames an old member, so that searches by name no longer find it.
+// Renames a member of an old class, so that searches by name no longer find it.
 static void Hide(UObject* Object)
 {
     Object->Rename(TEXT("-"));
@@ -195,12 +195,14 @@ UObject* FClassSwap::FindSuccessor(UObject* Object) const
     UObject* Outer = Object->GetOuter();
     const FName* Name = OldMembers.Find(Object);
     if (!Name)
-        Outer = FindSuccessor(Outer); // the object was inside a member, such as a function's parameter
+        // The object is part of a class member, as a parameter is part of a function. So the new member is
+        // found first.
+        Outer = FindSuccessor(Outer);
     return Outer ? UObject::StaticFindObject(Object->GetClass(), Outer, Name ? **Name : Object->GetName(), 1)
                  : nullptr;
 }
 
-// Calls Replace for each reference to an old member, and stores the result in its place.
+// Calls Replace for each reference to a member of an old class, and stores the result in its place.
 class FOldReferences final : public FArchive
 {
 public:
@@ -256,7 +258,7 @@ FClassSwap::FHindrance FClassSwap::FindHindrance()
     for (const FEntry& Entry : Below)
         if (UClass* const* Cause = Changed.Find(Entry.Class->GetSuperClass()))
         {
-            UClass* First = *Cause; // a copy, because Set may reallocate the map
+            UClass* First = *Cause; // a copy of the map's value, because Set may reallocate the map
             Changed.Set(Entry.Class, First);
         }
     if (Changed.Num())

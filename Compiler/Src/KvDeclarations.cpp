@@ -1,4 +1,4 @@
-// Reads a class's declarations.
+// Reads the declarations in a class's source text.
 
 #include <algorithm>
 #include "KvDeclarations.h"
@@ -54,7 +54,7 @@ private:
     template<class T>
     void ReadGuarded(T&& Read);
 
-    // One function for each kind of declaration
+    // Functions that read one kind of declaration each
     void ReadMember(FStateDeclaration* State);
     void ReadConst();
     void ReadEnum();
@@ -409,7 +409,7 @@ void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, 
         if (!Is("="))
             continue;
         const FToken& Sign = Now();
-        while (!IsAtEnd() && !Is(";") && Now().Line == Sign.Line) // skips a value such as "= { 1, 2 }"
+        while (!IsAtEnd() && !Is(";") && Now().Line == Sign.Line) // skips an initial value: "= { 1, 2 }"
             Take();
         Accept(";");
         if (Flags & PROP_Const)

@@ -24,7 +24,7 @@ struct FVariableDeclaration
 struct FFunctionDeclaration
 {
     DWORD FunctionFlags;
-    FTypeName Type; // type of the return value
+    FTypeName Type; // the function's return type
     const FToken* Name;
     TArray<FVariableDeclaration> Parms;
     FRange Body;
@@ -68,7 +68,7 @@ struct FStateDeclaration
     TArray<const FToken*> Ignores;
     TArray<FFunctionDeclaration> Functions;
     FRange Code;
-    TArray<FName> Labels;    // labels in Code
+    TArray<FName> Labels;    // the labels in the state's code
     UState* State = nullptr; // the state made from this declaration
     FProgress Progress;
 };
@@ -110,7 +110,7 @@ struct FClassDeclaration
     explicit FClassDeclaration(FTokenizedText& InText) : Text(&InText) {}
 
     FTokenizedText* Text;
-    const FToken* Name = nullptr; // null if the header is invalid
+    const FToken* Name = nullptr; // the class's name; null if the class header is invalid
     const FToken* Super = nullptr;
     DWORD ClassFlags = 0;
     FName Config = NAME_None;

@@ -1,4 +1,4 @@
-// Applies default values, and stores what the editor needs: source texts and dependencies.
+// Applies the default values in class texts, and stores what the editor needs: source texts and dependencies.
 
 #include <algorithm>
 #include "KvPackageMaker.h"
@@ -71,7 +71,7 @@ static UBOOL IsNumber(const TCHAR* Text, const FType& Type)
     return !appIsAlnum(*Text);
 }
 
-// Returns whether the whole text is a valid value.
+// Sets a property's value from text. Returns whether the whole text was valid.
 static UBOOL ImportValue(const UProperty* Property, const TCHAR* Text, BYTE* Address)
 {
     const FType Type(Property);
@@ -109,8 +109,8 @@ void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefault
     if (Property->Offset + Property->GetSize() > Class.Class->Defaults.Num())
         return; // the class is too large, which was reported before
 
-    // This must come before Address is computed: it can load packages, which may move the default values in
-    // memory.
+    // References must be resolved before Address is computed: this can load packages, which may move the
+    // default values in memory.
     const FString Value = ResolveReferences(Class, Line);
     BYTE* Address =
         Class.Class->Defaults.GetData() + Property->Offset + Max(Line.Index, 0) * Property->ElementSize;
@@ -122,13 +122,13 @@ void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefault
 // A reference such as Sound'VSounds.Step' in the text of a default value
 struct FObjectReference
 {
-    const TCHAR *Start, *Quote, *End; // the class's name, the quote behind it, and the closing quote
+    const TCHAR *Start, *Quote, *End; // where the class's name, its opening quote and the closing quote are
 
     FString GetClass() const { return FString(INT(Quote - Start), Start); }
     FString GetText() const { return FString(INT(End + 1 - Start), Start); }
     FString GetPath() const
     {
-        const FString Path(INT(End - Quote) - 1, Quote + 1); // the path may be in double quotes
+        const FString Path(INT(End - Quote) - 1, Quote + 1); // the object's path may be in double quotes
         const TCHAR* Rest = *Path;
         return ParseToken(Rest, 0);
     }
@@ -138,7 +138,7 @@ struct FObjectReference
 static std::vector<FObjectReference> FindReferences(const TCHAR* Value)
 {
     std::vector<FObjectReference> Result;
-    const TCHAR* Rest = Value; // the text behind the last reference
+    const TCHAR* Rest = Value; // the text behind the reference that was found last
     UBOOL IsQuoted = 0;
     for (const TCHAR* c = Value; *c; c++)
     {
@@ -158,7 +158,8 @@ static std::vector<FObjectReference> FindReferences(const TCHAR* Value)
     return Result;
 }
 
-// Returns the object's full path, and loads the object. A missing object becomes None, with a warning.
+// Loads the object that a default value refers to, and returns its full path. A missing object becomes None,
+// with a warning.
 FString FPackageMaker::ResolveReference(const FClassDeclaration& Class, const FDefaultLine& Line,
                                         const FObjectReference& Reference)
 {
@@ -176,7 +177,7 @@ FString FPackageMaker::ResolveReference(const FClassDeclaration& Class, const FD
     return TEXT("None");
 }
 
-// Returns the value's text with full paths in its references.
+// Returns the text of a default value, with full paths in its object references.
 FString FPackageMaker::ResolveReferences(const FClassDeclaration& Class, const FDefaultLine& Line)
 {
     FString Result;
@@ -191,8 +192,8 @@ FString FPackageMaker::ResolveReferences(const FClassDeclaration& Class, const F
 
 // ---- For the editor ----------------------------------------------------------------------------------------
 
-// Stores the class's source text for the editor, without the default block: the editor's user changes default
-// values in property windows instead of the text.
+// Stores the class's source text for the editor, without the block of default values: the editor's user
+// changes default values in property windows instead of the text.
 void FPackageMaker::MakeSource(FClassDeclaration& Class)
 {
     const FString Source = Class.Text->Text.Left(Class.Text->DefaultsStart);

@@ -1,4 +1,4 @@
-// Expressions: operators and type conversions.
+// Compiles the operators and type conversions in expressions.
 
 #include "KvExpressions.h"
 

@@ -24,7 +24,7 @@ struct FValue
     UBOOL IsConst = 0;  // scripts can't assign to this variable
     UBOOL IsNumber = 0; // an integer literal, whose value is Number
     INT Number = 0;
-    const UFunction* Called = nullptr; // set if the expression is a function call
+    const UFunction* Called = nullptr; // the called function, if the expression is a function call
     UBOOL HasEffect = 0;               // the expression can be used as a statement
 
     FValue() = default;
@@ -71,17 +71,17 @@ protected:
 
     FValue Expression(INT Level = 1);
     FValue Operand();                  // reads an expression; an '=' after it is an error
-    FCode ReadAs(const FType& Wanted); // reads an operand and converts it to this type
+    FCode ReadAs(const FType& Wanted); // reads an operand and converts it to the type Wanted
 
     // Returns how well a value fits the type: 0 if it needs no conversion, a higher number for a worse
     // conversion, INDEX_NONE if it doesn't fit
     static INT GetDistance(const FValue& Value, const FType& Wanted);
     FCode As(const FValue& Value, const FType& Wanted, const FToken& Token,
-             const UProperty* Parm = nullptr) const; // Parm is named in error messages
+             const UProperty* Parm = nullptr) const; // the function parameter that error messages name
     FValue Apply(const FOperator& Operator, const FValue& A, const FValue& B, const FToken& Token) const;
     void CheckChangeable(const FValue& Variable, const FToken& Token) const;
 
-    // Hints for the end of error messages; empty if there is none
+    // Return a hint for the end of an error message, or an empty string if there is none
     FString AdviseConversion(const FValue& Value, const FType& Wanted, const FToken& Token) const;
     FString AdviseOperands(const FOperator& Operator, const FType& A, const FType& B) const;
     FString AdviseOwner(const FType& Owner, FName Member) const;

@@ -4,7 +4,8 @@
 
 // ---- States ------------------------------------------------------------------------------------------------
 
-// Returns the event's bit in the masks of states and classes, or 0 if it isn't a probe event.
+// Returns the bit that stands for an event in the probe masks of states and classes, or 0 if there is none.
+// The engine calls an event that has such a bit only if the bit is set.
 static QWORD GetProbeBit(FName Event)
 {
     const INT Number = Event.GetIndex();
@@ -117,7 +118,7 @@ void FPackageMaker::MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctio
 void FPackageMaker::AddParameters(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,
                                   UFunction* Function)
 {
-    constexpr INT MaxOutParms = 16; // the script machine allows no more 'out' parameters
+    constexpr INT MaxOutParms = 16; // the most 'out' parameters that the script machine allows in a function
     INT OutCount = 0;
     try
     {
@@ -197,12 +198,12 @@ void FPackageMaker::MakeCode(FClassDeclaration& Class)
     Symbols.SetUser(nullptr);
 }
 
-// Stores compiled code in its owner. Reports code that is too long, because the script machine would treat it
-// as a fatal error.
+// Stores compiled code in the function, state or class that it belongs to. Reports code that is too long,
+// because the script machine would treat it as a fatal error.
 void FPackageMaker::Store(const FClassDeclaration& Class, const FCode& Code, UStruct* Owner,
                           const FToken& Token)
 {
-    constexpr INT MaxLength = 0xFF00; // offsets in the code have 16 bits
+    constexpr INT MaxLength = 0xFF00; // offsets in byte code have 16 bits
     if (Code.Length() > MaxLength)
         Class.Text->Fail(Token, TEXT("the code is longer than 64 KB"));
     if (Messages.HasErrors())
@@ -236,8 +237,8 @@ void FPackageMaker::MakeStateCode(FClassDeclaration& Class, FStateDeclaration& D
     Store(Class, Code + KvCode::Stop(), Declaration.State, *Declaration.Name);
 }
 
-// Compiles all conditions into the class's own script, one after the other. Each property and function stores
-// the offset of its condition.
+// Compiles all replication conditions into the class's own script, one after the other. Each replicated
+// property and function stores the offset of its condition.
 void FPackageMaker::MakeReplication(FClassDeclaration& Class)
 {
     FCode Script;
@@ -256,8 +257,8 @@ void FPackageMaker::MakeReplication(FClassDeclaration& Class)
     Class.Class->Link(Ar, 0);
 }
 
-// Reports types that can't be sent over the network. Otherwise, their values would be missing on the
-// receiving machine without any message.
+// Reports replicated variables and functions that can't be sent over the network. Otherwise, their values
+// would be missing on the receiving machine without any message.
 void FPackageMaker::CheckTravels(const FClassDeclaration& Class, const FToken& Name,
                                  const UProperty* Property, const UFunction* Function)
 {

@@ -122,7 +122,8 @@ void FPackageMaker::LinkNew(const FClassDeclaration& Class, UStruct* Struct, con
     }
     catch (const TCHAR*)
     {
-        Struct->Children = nullptr; // removes the members, because some of them lie beyond the allowed size
+        // Removes the struct's members, because some of them lie beyond the allowed size.
+        Struct->Children = nullptr;
         FArchive Ar;
         Struct->Link(Ar, 1);
         Class.Text->Fail(Token, TEXT("%s is too large"), *Token.Name);

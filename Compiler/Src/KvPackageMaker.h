@@ -34,7 +34,7 @@ private:
         {
         }
     }
-    // Runs a step for each class that has a source text.
+    // Runs one step of the compilation for each class that has a source text.
     void ForAll(void (FPackageMaker::*Step)(FClassDeclaration&))
     {
         for (FClassDeclaration* Class : Order)
@@ -87,7 +87,7 @@ private:
     FMessages& Messages;
     FSymbols Symbols;
     const std::function<void(UClass*)>& BringDefaults;
-    TArray<FClassDeclaration*> Order;               // the classes, sorted so that super classes come first
-    TMap<FName, FClassDeclaration*> Declarations;   // the declarations by class name
+    TArray<FClassDeclaration*> Order;               // declarations of all classes, each after its super class
+    TMap<FName, FClassDeclaration*> Declarations;   // the class declarations, by class name
     TMap<UField*, FStructDeclaration*> OpenStructs; // structs whose members aren't complete yet
 };

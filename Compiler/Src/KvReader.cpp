@@ -1,4 +1,4 @@
-// Collects messages, and reads tokens.
+// Collects the compiler's messages, and reads the tokens of source texts.
 
 #include <algorithm>
 #include <tuple>
@@ -23,7 +23,7 @@ TArray<FCompilerMessage> FMessages::TakeSorted()
                                             ? std::tie(A.Line, A.Column) < std::tie(B.Line, B.Column)
                                             : A.File < B.File;
                              });
-    // Reports only the first error at each position.
+    // Reports only the first error at each position in a source text.
     TArray<FCompilerMessage> Result;
     for (FCompilerMessage& Message : All)
         if (!Result.Num() || Result.Last().File != Message.File || Result.Last().Line != Message.Line ||

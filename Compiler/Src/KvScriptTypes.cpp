@@ -1,4 +1,4 @@
-// Types of values, and conversions between them.
+// The types of script values, and the conversions between them.
 
 #include <array>
 #include <string_view>

@@ -61,9 +61,9 @@ INT FindConversion(const FType& From, const FType& To);
 
 enum EOperatorForm : BYTE
 {
-    FORM_Binary,  // functions named like Add_IntInt
-    FORM_Prefix,  // functions named like Subtract_PreInt
-    FORM_Postfix, // functions named like AddAdd_Int
+    FORM_Binary,  // binary operators: functions named like Add_IntInt
+    FORM_Prefix,  // prefix operators: functions named like Subtract_PreInt
+    FORM_Postfix, // postfix operators: functions named like AddAdd_Int
     FORM_Max
 };
 
@@ -109,7 +109,7 @@ inline constexpr FOperator Operators[] = {
     {"++", TEXT("AddAdd"), 0},
     {"--", TEXT("SubtractSubtract"), 0},
 };
-const FOperator* FindOperator(const FToken& Token); // null if the token isn't an operator
+const FOperator* FindOperator(const FToken& Token); // returns null if the token isn't an operator
 
 // ---- Names -------------------------------------------------------------------------------------------------
 
@@ -189,7 +189,7 @@ public:
     struct FOperatorFunction
     {
         UFunction* Function;
-        FType Types[2]; // operand types
+        FType Types[2]; // the types of the operator's operands
     };
     const TArray<FOperatorFunction>& GetOperators(const FOperator& Operator, EOperatorForm Form) const
     {
@@ -219,7 +219,7 @@ private:
     };
     static EFieldKind GetKind(const UField* Field);
     UField* FindField(UStruct* Of, FName Name, EFieldKind Kind) const;
-    void KnowAll(); // adds all classes in memory
+    void KnowAll(); // adds all classes in memory to the symbol table
     void KnowWithMembers(UStruct* Struct);
     void Know(UField* Field);
     const TArray<UField*>* FindTypes(FName Name);

@@ -91,7 +91,7 @@ void FSymbols::AddField(UStruct* Owner, UField* Field)
 static FPropertyType GetPropertyType(const FType& Type)
 {
     static UClass* const Classes[] = {
-        nullptr, // TYPE_None
+        nullptr, // TYPE_None has no property class
         UByteProperty::StaticClass(),
         UIntProperty::StaticClass(),
         UFloatProperty::StaticClass(),

@@ -1,4 +1,4 @@
-// Splits a text into tokens, and its default block into lines.
+// Splits a source text into tokens, and its block of default values into lines.
 
 #include "KvTokens.h"
 
@@ -9,7 +9,8 @@ constexpr INT MAX_STRING = 1023; // longest string, in characters: the script ma
 static constexpr FSign LongSigns[] = {">>>", "||", "&&", "^^", "==", "!=", "~=", "<=", ">=",
                                       "<<",  ">>", "**", "+=", "-=", "*=", "/=", "++", "--"};
 
-// Operators of other languages. The compiler reports them, and goes on as if the text contained Meant.
+// Operators of other programming languages. The compiler reports them, and goes on as if the text contained
+// Meant, this language's operator.
 static constexpr struct
 {
     FSign Sign;
@@ -78,9 +79,9 @@ private:
     UBOOL PassBlank();
     void PassComment();
     UBOOL PassDirective();
-    void Pass(INT Count); // advances and counts lines
+    void Pass(INT Count); // moves ahead by Count characters, and counts the lines
 
-    // One function for each kind of token
+    // Functions that read one kind of token each
     void TakeWord(FToken& Token);
     void TakeNumber(FToken& Token);
     void TakeQuoted(FToken& Token);
@@ -88,7 +89,7 @@ private:
     UBOOL TakeName();
     UBOOL TakeSign(FToken& Token);
 
-    // Find the default block and split it into lines
+    // Find the block of default values, and split it into lines
     UBOOL IsDefaultBlock(const FToken& Word) const;
     void TakeDefaults();
     void TakeDefault(const TCHAR* End);
@@ -317,7 +318,7 @@ UBOOL FTokenizer::TakeSign(FToken& Token)
         {
             Note(At, FString::Printf(TEXT("there is no '%s': %s"), *FString(Length, At), Advice));
             Token.Sign = Meant.Code;
-            for (At += Length; *At == '='; At++) // reports a line of '=' only once
+            for (At += Length; *At == '='; At++) // skips all '=', so a line of them is reported only once
                 ;
             return 1;
         }
@@ -343,8 +344,8 @@ UBOOL FTokenizer::TakeSign(FToken& Token)
 
 // ---- Defaults ----------------------------------------------------------------------------------------------
 
-// Returns whether the word begins the default block. No other "default" stands before a brace, so the block
-// is found even if a closing brace is missing above it.
+// Returns whether the word begins the block of default values. No other "default" stands before a brace, so
+// the block is found even if a closing brace is missing above it.
 UBOOL FTokenizer::IsDefaultBlock(const FToken& Word) const
 {
     const TCHAR* Next = At;
@@ -406,7 +407,7 @@ void FTokenizer::TakeDefault(const TCHAR* End)
         return Note(At, TEXT("a default looks like Name=Value or Name(2)=Value"));
     c++;
 
-    // The value ends at the end of the line, or before a comment.
+    // A default value ends at the end of its line, or before a comment.
     UBOOL IsQuoted = 0;
     const TCHAR* ValueEnd = c;
     for (const TCHAR* Next = c; Next < End && (IsQuoted || *Next != '/' || Next[1] != '/'); Next++)

@@ -32,7 +32,7 @@ struct FSign
 
 enum ETokenKind : BYTE
 {
-    TOKEN_End, // end of the text
+    TOKEN_End, // end of the source text
     TOKEN_Word,
     TOKEN_Sign,
     TOKEN_Int,
@@ -47,9 +47,9 @@ struct FToken
     UBOOL IsHex; // the number is written as 0x..., so it may use all 32 bits
     INT Line;
     INT Column;
-    INT Start; // index of the first character in the text
+    INT Start; // index of the token's first character in the source text
     INT Length;
-    FName Name; // set only for TOKEN_Word
+    FName Name; // the word as a name; set only for TOKEN_Word
     union
     {
         DWORD Sign;
@@ -58,13 +58,13 @@ struct FToken
     };
 };
 
-// A line of the default block: "Moths(0)=(Size=2.5)"
+// A line of the block of default values, such as "Moths(0)=(Size=2.5)"
 struct FDefaultLine
 {
     INT Line;
     INT Column;
     FName Name;
-    INT Index; // array index; INDEX_NONE if there is none
+    INT Index; // index of an array element; INDEX_NONE if there is none
     FString Value;
 };
 
@@ -72,7 +72,8 @@ struct FDefaultLine
 struct FMoreWords
 {
     static FName Edit, Void, Dot, Cross;
-    static void Find(); // call this at the start of each run: a garbage collection may have freed the names
+    // Call this before each compilation: a garbage collection may have freed the keywords' names.
+    static void Find();
 };
 
 // ---- Messages ----------------------------------------------------------------------------------------------
@@ -127,8 +128,8 @@ class FTokenizedText
 public:
     FTokenizedText(const FClassSource& Source, FMessages& InMessages, FSpelling* InSpelling = nullptr);
 
-    FString Describe(const FToken& Token) const; // the token as written in the text
-    FString Decode(const FToken& String) const;  // the string's value, without quotes and escapes
+    FString Describe(const FToken& Token) const; // returns the token as it is written in the text
+    FString Decode(const FToken& String) const;  // returns a string's value, without quotes and escapes
 
     // Report errors and warnings. Place is the token or the line of the default block that the message is
     // about.
@@ -160,12 +161,12 @@ public:
 
     FString File;
     FString Text;
-    TArray<FToken> Tokens; // the last one is TOKEN_End
+    TArray<FToken> Tokens; // the text's tokens; the last one is TOKEN_End
     TArray<FDefaultLine> Defaults;
-    INT DefaultsStart; // where the default block starts in Text
+    INT DefaultsStart; // where the block of default values starts in Text
     FMessages& Messages;
 
-    FSpelling* Spelling; // null for texts that declare no names
+    FSpelling* Spelling; // decides how names are spelled; null for texts that declare no names
     INT StartEnd = 1;    // last line of the class header; 1 until the header is read
 };
 
@@ -184,7 +185,7 @@ public:
     FReader(const FTokenizedText& InText, INT First, INT InLast) : Text(InText), At(First), Last(InLast) {}
 
 protected:
-    // Looks at tokens without taking them
+    // Look at the next tokens without moving past them
     const FToken& Now(INT Ahead = 0) const { return Text.Tokens(Min(At + Ahead, Last)); }
     UBOOL IsAtEnd() const { return At >= Last; }
     UBOOL Is(FSign Sign, INT Ahead = 0) const
@@ -194,7 +195,7 @@ protected:
     UBOOL Is(FName Word, INT Ahead = 0) const { return IsWord(Ahead) && Now(Ahead).Name == Word; }
     UBOOL IsWord(INT Ahead = 0) const { return At + Ahead < Last && Now(Ahead).Kind == TOKEN_Word; }
 
-    // Takes tokens
+    // Return the next token and move past it
     const FToken& Take() { return Text.Tokens(At < Last ? At++ : Last); }
     // Takes a word. If the next token is no word, the error message says that Meaning is missing, such as "a
     // name".

@@ -61,7 +61,7 @@ UBOOL FUsablePackages::ReadTables(FName Name, TArray<FName>& Imports, TArray<FNa
     }
     catch (const TCHAR*)
     {
-        return 0; // the file is damaged
+        return 0; // the package file is damaged
     }
 }
 

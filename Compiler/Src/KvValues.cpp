@@ -1,4 +1,4 @@
-// Expressions: constants, variables, calls and casts.
+// Compiles the constants, variables, calls and casts in expressions.
 
 #include "KvExpressions.h"
 
@@ -58,7 +58,7 @@ FValue FExpressionReader::Constant(const UConst* Const) const
     return Literal(Value, Value.Tokens(IsNegative), IsNegative);
 }
 
-// Reads vect(1, 2, 3) or rot(0, 16384, 0).
+// Reads a vector or a rotator, such as vect(1, 2, 3) or rot(0, 16384, 0).
 FValue FExpressionReader::Triple(const FToken& Word)
 {
     const UBOOL IsVector = Word.Name == NAME_Vect;
@@ -173,7 +173,7 @@ void FExpressionReader::CheckObject(const FToken& Token) const
         Text.Fail(Token, TEXT("%s needs an object, and this function is static"), *Token.Name);
 }
 
-// Reads new class'Gesture' or new(Outer, 'Name') Kind.
+// Reads an expression that creates an object, such as new class'Gesture' or new(Outer, 'Name') Kind.
 FValue FExpressionReader::New()
 {
     FCode Outer = Nothing(), Name = Nothing();
@@ -281,7 +281,7 @@ FValue FExpressionReader::Member(const FValue& Owner)
     return Value;
 }
 
-// Reads Other.default.Health or Kind.default.Health.
+// Reads an expression for a default value, such as Other.default.Health or Kind.default.Health.
 FValue FExpressionReader::DefaultMember(const FValue& Owner)
 {
     At += 2;

@@ -46,7 +46,7 @@ static void MakeCrate(UPackage* Package)
     MakeMesh(Shape, Package, TEXT("Crate"));
 }
 
-// A ball with dents, so that its rolling can be seen
+// Makes the boulder's mesh: a ball with dents, so that its rolling can be seen.
 static void MakeBoulder(UPackage* Package)
 {
     FMeshShape Shape;
@@ -57,7 +57,7 @@ static void MakeBoulder(UPackage* Package)
     MakeMesh(Shape, Package, TEXT("Boulder"));
 }
 
-// A staff with a glowing tip, held at the origin and pointing along X
+// Makes the mesh of the player's weapon: a staff with a glowing tip, held at the origin and pointing along X.
 static void MakeRod(UPackage* Package)
 {
     FMeshShape Shape;
@@ -70,7 +70,7 @@ static void MakeRod(UPackage* Package)
     MakeMesh(Shape, Package, TEXT("Rod"));
 }
 
-// A low body on six legs, which step in two groups of three (tripod gait)
+// Makes the crawler's mesh: a low body on six legs, which step in two groups of three (tripod gait).
 static void MakeCrawler(UPackage* Package)
 {
     FMeshShape Shape;

@@ -67,7 +67,7 @@ USkeletalMesh* MakeWalker(UPackage* Package, const FWalkerLook& Look)
     Walker.Add(Head, Skull);
     if (Look.Eyes)
     {
-        for (const FLOAT Side : {-1.f, 1.f}) // horns
+        for (const FLOAT Side : {-1.f, 1.f}) // the character's two horns
         {
             Walker.Box(Head, FVector(-1, Side * 6 - 1.2f, 8), FVector(2, Side * 6 + 1.2f, 12));
             Walker.Box(Head, FVector(1, Side * 7.2f - 0.8f, 11.5f), FVector(3.5f, Side * 7.2f + 0.8f, 17));
@@ -118,8 +118,8 @@ USkeletalMesh* MakeWalker(UPackage* Package, const FWalkerLook& Look)
                         PlaceFoot(Pose, ThighR, ShinR, 1, 39.6f);
                     });
 
-    // A cycle of two steps covers 100 units. Each foot is on the ground for a little less than half of the
-    // cycle.
+    // A cycle of the walking animation has two steps and covers 100 units. Each foot is on the ground for a
+    // little less than half of the cycle.
     Walker.Sequence(TEXT("Walk"), 28, 28.f,
                     [=](FLOAT Time, FPose& Pose)
                     {

@@ -1,4 +1,4 @@
-// Noise, colour ramps and masonry.
+// Computes the patterns in procedural pictures: noise, colour ramps and masonry.
 
 #include "KvPattern.h"
 

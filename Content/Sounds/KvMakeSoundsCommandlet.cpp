@@ -9,15 +9,15 @@ KV_MAKER(UMakeSoundsCommandlet, "Makes the game's sounds")
 
 constexpr INT SampleRate = 22050;
 
-// A tone that slides from one pitch to another, mixed with noise. Both fade out.
+// The recipe of a sound: a tone that slides from one pitch to another, mixed with noise. Both fade out.
 struct FSoundRecipe
 {
     const TCHAR* Name;
     FLOAT Seconds;
-    FLOAT FromPitch, ToPitch; // in hertz
-    FLOAT Tone, Noise;        // how loud, 0 to 1
-    FLOAT Brightness;         // from 0 (a dull noise) to 1 (a sharp noise)
-    FLOAT Attack;             // seconds
+    FLOAT FromPitch, ToPitch; // the tone's pitch at the start and at the end, in hertz
+    FLOAT Tone, Noise;        // how loud the tone and the noise are, 0 to 1
+    FLOAT Brightness;         // sound of the noise, from 0 (dull) to 1 (sharp)
+    FLOAT Attack;             // seconds until the sound reaches its full loudness
     FLOAT Pulse = 0;          // how many times per second the sound swells; 0: steady
 };
 
@@ -34,7 +34,7 @@ static constexpr FSoundRecipe Recipes[] = {
     {TEXT("Gate"), 2.f, 55, 50, 0.35f, 0.4f, 0.15f, 0.1f, 5},
 };
 
-// A sound that loops without a gap
+// The sound of water, which loops without a gap
 constexpr FSoundRecipe Water = {TEXT("Water"), 2.f, 0, 0, 0, 0.35f, 0.35f, 0};
 
 static TArray<FLOAT> Mix(const FSoundRecipe& Recipe, INT Seed, UBOOL IsLoop)

@@ -17,7 +17,7 @@ public:
 };
 KV_IMPLEMENT_CLASS(UMakePicturesCommandlet)
 
-// A night sky over old stone, with a fire behind the hill
+// Draws a night sky over old stone, with a fire behind the hill.
 static FShade DrawNight(FLOAT U, FLOAT V)
 {
     const FLOAT Hill = 0.72f + 0.12f * (Noise(U * 0.5f, 0.25f, 8, 3) - 0.5f) + 0.2f * std::abs(U - 0.5f);
@@ -36,10 +36,10 @@ static FShade DrawStone(FLOAT U, FLOAT V)
            (0.5f + 2 * std::min(Edge, 0.25f));
 }
 
-// The floor plan of a tower on a grid
+// Draws the floor plan of a tower on a grid.
 static FShade DrawPlan(FLOAT U, FLOAT V)
 {
-    const FLOAT X = U * 32, Y = V * 16; // location in grid cells
+    const FLOAT X = U * 32, Y = V * 16; // the pixel's location, in cells of the grid
     const auto GetLine = [](FLOAT Position, FLOAT Width)
     { return std::abs(Position - std::round(Position)) < Width ? 1.f : 0.f; };
     const FLOAT Grid =

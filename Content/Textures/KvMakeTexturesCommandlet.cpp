@@ -17,7 +17,7 @@ static void SetTexels(UTexture* Texture, const TArray<FColor>& Texels)
 {
     BYTE* Indices = Texture->Mips(0).DataArray.GetData();
     _WORD Words[UPalette::ColorCount] = {};
-    constexpr DWORD Magenta = 0xFFFF00FF; // this colour is the same in RGB and BGR order
+    constexpr DWORD Magenta = 0xFFFF00FF; // magenta is the same colour in RGB and BGR order
     const UBOOL IsMasked = Texels.IndexOf(FColor(255, 0, 255, 255)) != INDEX_NONE;
     HeckbertQuantize(Texels.GetData(), Indices, Words, QUANTIZE_RGB32, UPalette::ColorCount, Texture->USize,
                      Texture->VSize, IsMasked, Magenta, 0);

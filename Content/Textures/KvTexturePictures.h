@@ -12,4 +12,4 @@ struct FPictureRecipe
     FShade (*GetShade)(FLOAT U, FLOAT V, INT Frame);
     INT NumFrames = 1;
 };
-extern const FPictureRecipe Pictures[]; // a row without a name ends the table
+extern const FPictureRecipe Pictures[]; // all textures of the game; a row without a name ends the table

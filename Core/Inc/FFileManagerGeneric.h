@@ -11,7 +11,7 @@ public:
                FCopyProgress* Progress) override;
     UBOOL Move(const TCHAR* Dest, const TCHAR* Src, UBOOL Replace, UBOOL EvenIfReadOnly,
                UBOOL Attributes) override;
-    // time of the last change, in seconds since 1970; 0 if unknown
+    // Returns the time of a file's last change, in seconds since 1970, or 0 if it is unknown.
     SQWORD GetGlobalTime(const TCHAR* Filename) override;
     UBOOL SetGlobalTime(const TCHAR* Filename) override;
     UBOOL MakeDirectory(const TCHAR* Path, UBOOL Tree) override;

@@ -1,5 +1,5 @@
 #pragma once
-// The allocators that a program can hand to the core.
+// The memory allocators that a program can hand to the engine's core.
 
 #include <atomic>
 #include "Core.h"
@@ -48,7 +48,7 @@ private:
     struct FBlock
     {
         static constexpr DWORD InUse = 0x80000000;
-        DWORD Header; // payload size; the top bit is set while the block is in use
+        DWORD Header; // size of the block's payload; the top bit is set while the block is in use
         FBlock* Next;
         FBlock* Previous;
 
@@ -63,14 +63,14 @@ private:
     static constexpr DWORD HeaderSize = sizeof(DWORD);
     static constexpr DWORD MinBlockSize = sizeof(FBlock) - HeaderSize;
 
-    // A range of pages that the system provided in one piece. It starts at a multiple of Granule. FindRegion
-    // finds the region that contains an address.
+    // A range of memory pages that the operating system provided in one piece. It starts at a multiple of
+    // Granule. FindRegion finds the region that contains an address.
     struct FRegion
     {
         BYTE* Base; // start of the region; in the record of an unused granule, the next unused granule
         DWORD OsSize;
         INT UsedBytes;
-        INT BlockCount; // blocks in use; 0 for a region that is a single allocation
+        INT BlockCount; // memory blocks in use; 0 for a region that is a single allocation
     };
     static constexpr DWORD Granule = 0x10000;
     static constexpr DWORD ListCount = Granule / 4;
@@ -88,7 +88,7 @@ private:
         std::atomic<UBOOL>& Busy;
     };
 
-    // Find, add, resize and remove regions
+    // Find, add, resize and remove memory regions
     FRegion& FindRegion(const void* Address) const
     {
         const uintptr_t Bits = reinterpret_cast<uintptr_t>(Address);
@@ -114,7 +114,9 @@ private:
     void LinkFreeBlock(FBlock* Block, DWORD Size);
     void UnlinkFreeBlock(FBlock* Block);
 
-    FRegion* RegionPages[256] = {};    // index: the top 8 bits of an address; each page covers 256 granules
+    // The table of memory regions, divided into pages. The index is the top 8 bits of an address; each page
+    // covers 256 granules.
+    FRegion* RegionPages[256] = {};
     FBlock* FreeLists[ListCount] = {}; // list k holds free blocks of 4 * k bytes; the last freed comes first
     UBOOL MemInit = 0;
     INT OsCurrent = 0, OsPeak = 0;

@@ -10,7 +10,7 @@ struct CORE_API FAdpcmDecoder
     static constexpr INT BlockSamples = 28;
 
     INT LeftoverCount; // decoded samples that the caller has not fetched yet
-    INT Remaining;     // samples that this pass still has to return
+    INT Remaining;     // samples that this decoding pass still has to return
     INT SourceBytes;
     const SWORD* LeftoverNext;
     SWORD Leftover[BlockSamples];
@@ -20,7 +20,7 @@ struct CORE_API FAdpcmDecoder
     const BYTE* Source;
     SWORD* Out;
 
-    // starts a pass; returns -1 if the previous pass has not ended or Source is null
+    // Starts a decoding pass. Returns -1 if the previous pass has not ended or Source is null.
     INT Init(const BYTE* Source, INT SourceBytes, INT SampleCount);
     INT Decode(SWORD* Out, INT Count); // returns how many samples it delivered
 };

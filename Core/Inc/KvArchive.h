@@ -1,5 +1,5 @@
 #pragma once
-// The base of every serialisation stream.
+// The base class of all serialisation streams.
 
 #include "KvTypes.h"
 #include "KvMemory.h"
@@ -18,7 +18,7 @@ class FLazyLoader;
 class CORE_API FArchive
 {
 public:
-    virtual ~FArchive() noexcept(false) {} // may throw, because closing a package file can fail
+    virtual ~FArchive() noexcept(false) {} // the destructor may throw: closing a package file can fail
 
     // Transfer data between the stream and memory
     virtual void Serialize(void* V, INT Length) {}
@@ -41,7 +41,7 @@ public:
     virtual void AttachLazyLoader(FLazyLoader* Loader) {}
     virtual void DetachLazyLoader(FLazyLoader* Loader) {}
 
-    // Buffering, closing and errors
+    // Functions for the stream's buffering, closing and errors
     virtual FArchive* StreamAr() { return this; }
     virtual void Precache(INT Bytes) {}
     virtual void Flush() {}
@@ -125,7 +125,7 @@ public:
 };
 #define AR_INDEX(IntValue) (*reinterpret_cast<FCompactIndex*>(&(IntValue)))
 
-// Discards what is written to it.
+// A stream that discards everything written to it.
 class CORE_API FArchiveDummySave : public FArchive
 {
 public:

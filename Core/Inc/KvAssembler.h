@@ -35,7 +35,7 @@ public:
     FCode() = default;
     explicit FCode(INT Token) { Put<BYTE>(BYTE(Token)); }
 
-    // Append bytes, other pieces and labels
+    // Append bytes, other pieces of script, and labels
     template<class T>
     FCode& Put(const T& Operand)
     {
@@ -51,7 +51,7 @@ public:
     FCode operator+(const FCode& Next) const { return FCode(*this).Put(Next); }
 
     INT Length() const { return Bytes.Num(); }
-    UBOOL IsSame(const FCode& Other) const; // compares the bytes, but not the jump targets
+    UBOOL IsSame(const FCode& Other) const; // compares the code's bytes, but not its jump targets
 
     // Stores the code as the script of a struct. In a state's script, the label table follows the code.
     void Store(UStruct* Struct) const;
@@ -109,7 +109,7 @@ CORE_API FCode Byte(BYTE Value);
 CORE_API FCode Bool(UBOOL Value);
 CORE_API FCode Str(const TCHAR* Text);
 CORE_API FCode Name(FName Value);
-CORE_API FCode Object(UObject* Value); // an object or a class; null for None
+CORE_API FCode Object(UObject* Value); // refers to an object or a class; null makes None
 CORE_API FCode Vector(FLOAT X, FLOAT Y, FLOAT Z);
 CORE_API FCode Rotator(INT Pitch, INT Yaw, INT Roll);
 CORE_API FCode Self();
@@ -122,7 +122,7 @@ CORE_API FCode Member(const FCode& Struct, const UProperty* Property);
 CORE_API FCode Element(const FCode& Array, const FCode& Index);
 CORE_API FCode Count(const FCode& Array);
 
-// A member of another object, or of the defaults of a class
+// Make code that refers to a member of another object, or to a default value of a class
 CORE_API FCode In(const FCode& Object, const FCode& Member);
 CORE_API FCode InDefaults(const FCode& Class, const FCode& Member);
 
@@ -131,8 +131,10 @@ CORE_API FCode InDefaults(const FCode& Class, const FCode& Member);
 CORE_API FCode Native(INT Number, FOperands Parms);
 // calls the function of that name in the object's current state, or else in its class
 CORE_API FCode Call(FName Function, FOperands Parms, INT ValueSize = 0);
-CORE_API FCode CallGlobal(FName Function, FOperands Parms, INT ValueSize = 0); // ignores the object's state
-CORE_API FCode Call(UFunction* Function, FOperands Parms);                     // calls exactly this function
+// Calls the class's function, even if the object's state overrides it.
+CORE_API FCode CallGlobal(FName Function, FOperands Parms, INT ValueSize = 0);
+// Calls exactly this function, even if it is overridden.
+CORE_API FCode Call(UFunction* Function, FOperands Parms);
 CORE_API FCode And(const FCode& A, const FCode& B);
 CORE_API FCode Or(const FCode& A, const FCode& B);
 
@@ -142,7 +144,7 @@ CORE_API FCode CastTo(UClass* Class, const FCode& Object); // a null Class accep
 CORE_API FCode CastToClass(UClass* MetaClass, const FCode& Class);
 CORE_API FCode Equal(UStruct* Struct, const FCode& A, const FCode& B);
 
-// Creates an object. Outer and Name may be empty code.
+// Makes the code of the expression 'new'. Outer and Name are code, too, and may be empty.
 CORE_API FCode New(const FCode& Outer, const FCode& Name, const FCode& Class);
 
 // Make code for statements
@@ -156,7 +158,7 @@ CORE_API FCode Assert(INT Line, const FCode& Condition);
 struct FCase
 {
     FCode Value;
-    FCode Body; // falls through to the next case unless it jumps to the switch's end
+    FCode Body; // the case's code; falls through to the next case unless it jumps to the switch's end
 };
 CORE_API FCode Switch(const FCode& Value, TItems<FCase> Cases, const FCode& Default = {},
                       FCodeLabel End = {});
@@ -200,7 +202,7 @@ CORE_API UConst* DeclareConst(UStruct* Owner, const TCHAR* Name, const TCHAR* Va
 CORE_API UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
                               std::initializer_list<const TCHAR*> Properties = {});
 CORE_API void SetMemberFlags(UClass* Class); // sets CLASS_Config and CLASS_Localized if members need them
-// Changes the default value in the class and in its subclasses.
+// Changes the default value of a property in the class and in its subclasses.
 CORE_API void SetDefault(UClass* Class, const TCHAR* Property, const TCHAR* Value);
 
 // Replicates properties and functions of the class while the condition holds. Calls of unreliable functions

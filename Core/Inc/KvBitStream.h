@@ -35,7 +35,7 @@ private:
     UBOOL Fits(SQWORD LengthBits);
     void AppendBit(UBOOL Bit);
 
-    TArray<BYTE> Buffer; // all bits from Num on are zero
+    TArray<BYTE> Buffer; // the packet's bytes; all bits from Num on are zero
     INT Num = 0;
     INT Max;
 };
@@ -72,7 +72,7 @@ public:
     DWORD ReadInt(DWORD ValueMax);
     BYTE ReadBit();
 
-    // The data, and the current position in it
+    // The packet's data, and the reader's position in it
     UBOOL AtEnd() override { return ArIsError || Pos == Num; }
     BYTE* GetData() { return Buffer.GetData(); }
     INT GetNumBits() const { return Num; }

@@ -1,5 +1,5 @@
 #pragma once
-// Bounding volumes.
+// Bounding volumes: boxes and spheres.
 
 #include "KvCoords.h"
 

@@ -33,7 +33,7 @@ public:
         BYTE* Data;
         _WORD Time; // number of Tick calls before the last use of the item
         BYTE Segment;
-        BYTE Extra; // free for the caller's use
+        BYTE Extra; // a byte that the cache's user may use freely
         INT Cost;   // eviction cost, plus LockCost for each lock
         FCacheItem* LinearNext;
         FCacheItem* LinearPrev;
@@ -54,15 +54,15 @@ public:
     // id has the same lower 32 bits as Id, ignoring the bits that aren't set in Mask. A locked item is a
     // fatal error unless IgnoreLocked is set.
     void Flush(QWORD Id = 0, DWORD Mask = 0xFFFFFFFF, UBOOL IgnoreLocked = 1);
-    void Tick(); // ages the items; call it once a frame
+    void Tick(); // lets the costs of unused items decay; call it once a frame
 
-    // Console commands, statistics and checks
+    // Functions for the cache's console commands, statistics and checks
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar);
     void Status(TCHAR (&Result)[1024]);
     void CheckState();
     void ConditionalCheckState() {}
 
-    // Iteration over the items. Last returns an end marker, which holds no data.
+    // Iterate over the cache's items. Last returns an end marker, which holds no data.
     INT GetTime() const { return Time; }
     FCacheItem* First() const { return CacheItems; }
     FCacheItem* Last() const { return EndItem; }
@@ -87,7 +87,7 @@ private:
 
     UBOOL Initialized = 0;
     INT Time = 0;
-    QWORD HitId = 0; // the item last found or created
+    QWORD HitId = 0; // the id of the item that was last found or created
     FCacheItem* HitItem = nullptr;
     FCacheItem* ItemRecords = nullptr;
     FCacheItem* CacheItems = nullptr;
@@ -96,7 +96,7 @@ private:
     FCacheItem* HashBuckets[BucketCount];
     BYTE* CacheMemory = nullptr;
 
-    // Statistics since the last call of Status
+    // Statistics of the cache since the last call of Status
     INT GetCount = 0, CreateCount = 0;
     INT CreateCycles = 0, GetCycles = 0, TickCycles = 0;
 

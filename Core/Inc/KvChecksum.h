@@ -1,5 +1,5 @@
 #pragma once
-// Checksums and digests.
+// Functions that compute checksums and digests of data.
 
 #include "KvTypes.h"
 

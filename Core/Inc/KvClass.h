@@ -14,13 +14,13 @@ enum EClassFlagBits : DWORD
     CLASS_Abstract = 0x001,          // no object of the class can be made
     CLASS_Compiled = 0x002,          // set on every native class
     CLASS_Config = 0x004,            // the class has properties in the settings files
-    CLASS_Transient = 0x008,         // its objects are never saved
+    CLASS_Transient = 0x008,         // the class's objects are never saved
     CLASS_Parsed = 0x010,            // set on every native class
     CLASS_Localized = 0x020,         // the class has properties in the localisation files
     CLASS_SafeReplace = 0x040,       // missing imported objects of the class are tolerated
     CLASS_RuntimeStatic = 0x080,     // ResetLoaders with DynamicOnly doesn't detach objects of the class
-    CLASS_PerObjectConfig = 0x400,   // each object has its own settings
-    CLASS_NativeReplication = 0x800, // native code compares the replicated properties
+    CLASS_PerObjectConfig = 0x400,   // each object of the class has its own section in the settings files
+    CLASS_NativeReplication = 0x800, // native code finds out which replicated properties have changed
     CLASS_Inherit = CLASS_Config | CLASS_Transient | CLASS_Localized | CLASS_SafeReplace |
                     CLASS_RuntimeStatic | CLASS_PerObjectConfig,
 };
@@ -31,7 +31,7 @@ enum EFunctionFlagBits : DWORD
     FUNC_Latent = 0x0008,    // a native function that makes state code wait; only state code may call it
     FUNC_Singular = 0x0020,  // the function doesn't run on an object that already runs a singular function
     FUNC_Net = 0x0040,       // the function is replicated: it has a replication condition
-    FUNC_Reliable = 0x0080,  // network calls are sent again until they arrive
+    FUNC_Reliable = 0x0080,  // calls over the network are sent again until they arrive
     FUNC_Simulated = 0x0100, // the function runs on clients, not only on the server
     FUNC_Exec = 0x0200,      // the function may be run as a console command
     FUNC_Native = 0x0400,    // the function's body is native code
@@ -93,7 +93,7 @@ class CORE_API KV_RECORD UField : public UObject
 public:
     UField* SuperField; // the field that this one derives from or overrides
     UField* Next;
-    UField* HashNext; // next in the same chain of the owning state's VfHash
+    UField* HashNext; // next field in the same chain of the hash table VfHash of the owning state
 
     UField() {}
     explicit UField(UField* InSuperField);
@@ -101,12 +101,12 @@ public:
            DWORD InFlags, UField* InSuperField);
     UField(EStaticConstructor, const TCHAR* InName, const TCHAR* InPackageName, DWORD InFlags);
 
-    // Overrides of UObject
+    // Functions that override those of UObject
     void PostLoad() override;
     void Serialize(FArchive& Ar) override;
     void Register() override;
 
-    // Virtual functions of fields
+    // Virtual functions that subclasses of UField can override
     virtual void AddCppProperty(UProperty* Property); // adds a property that native code declares
     virtual UBOOL MergeBools();                       // whether neighbouring booleans share a 32-bit word
     virtual void Bind();                              // finds the native code that implements the field
@@ -114,7 +114,8 @@ public:
     virtual INT GetPropertiesSize();
 };
 
-// A list of properties with their layout in memory, and the script that belongs to it.
+// A script struct, and the base class of functions, states and classes: a list of properties with their
+// layout in memory, and the script that belongs to it.
 class CORE_API KV_RECORD UStruct : public UField
 {
     KV_OBJECT_CLASS(UStruct, UField, 0)
@@ -124,7 +125,7 @@ public:
     INT PropertiesSize; // size of one instance; for a function, of its parameters and locals
     INT MinAlignment;
     FName FriendlyName;
-    TArray<BYTE> Script; // bytecode, followed by 8 zero bytes
+    TArray<BYTE> Script; // the script's byte code, followed by 8 zero bytes
     INT TextPos;
     INT Line;
 
@@ -141,13 +142,13 @@ public:
             DWORD InFlags, UField* InSuperField);
     UStruct(EStaticConstructor, INT InSize, const TCHAR* InName, const TCHAR* InPackageName, DWORD InFlags);
 
-    // Overrides of UObject
+    // Functions that override those of UObject
     void PostLoad() override;
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
     void Register() override;
 
-    // Overrides of UField
+    // Functions that override those of UField
     void AddCppProperty(UProperty* Property) override;
     INT GetPropertiesSize() override { return PropertiesSize; }
 
@@ -156,9 +157,10 @@ public:
     INT FindStatement(INT CodeOffset); // offset of the first statement at or after CodeOffset, or INDEX_NONE
     void VerifyScript();               // checks that script from a package is safe to run
 
-    // Layout and serialisation
-    virtual UStruct* GetInheritanceSuper() { return GetSuperStruct(); } // returns null for functions
-    virtual void Link(FArchive& Ar, UBOOL Props); // computes the offsets only if Props is 1
+    // Functions for the struct's memory layout and serialisation
+    // Returns the struct whose properties this one inherits, or null for a function.
+    virtual UStruct* GetInheritanceSuper() { return GetSuperStruct(); }
+    virtual void Link(FArchive& Ar, UBOOL Props); // computes the properties' offsets only if Props is 1
     virtual void SerializeBin(FArchive& Ar, BYTE* Data);
     virtual void SerializeTaggedProperties(FArchive& Ar, BYTE* Data, UClass* DefaultsClass);
     virtual void CleanupDestroyed(BYTE* Data);
@@ -188,12 +190,12 @@ public:
     using WithinClass = UState;
 
     DWORD FunctionFlags;
-    _WORD iNative;   // number in the native table, 0 for none
+    _WORD iNative;   // number in the table of native functions; 0: none
     _WORD RepOffset; // offset of the replication condition in the owning class's script
     BYTE OperPrecedence;
     BYTE NumParms; // number of parameters, including the return value
     _WORD ParmsSize;
-    _WORD ReturnValueOffset; // offset in the parameter block; 0xFFFF without a return value
+    _WORD ReturnValueOffset; // the return value's offset in the parameter block; 0xFFFF: none
     FNativeFunc Func;
 
     // The parameters and the return value; LinkParameters sets these members
@@ -234,7 +236,7 @@ public:
     QWORD IgnoreMask; // bits as in ProbeMask; the state ignores events whose bit is 0
     DWORD StateFlags;
     _WORD LabelTableOffset; // offset of the label table in Script, or NO_LABELS
-    UField* VfHash[256];    // functions and states by name, own ones before inherited ones
+    UField* VfHash[256];    // hash table of functions and states by name, own ones before inherited ones
 
     explicit UState(UState* InSuperState);
     UState(ENativeConstructor, INT InSize, UClass* InClass, const TCHAR* InName, const TCHAR* InPackageName,
@@ -258,7 +260,7 @@ class CORE_API KV_RECORD UEnum : public UField
 public:
     using WithinClass = UStruct;
 
-    TArray<FName> Names; // Names(n) is the name of value n
+    TArray<FName> Names; // the names of the values: Names(n) is the name of value n
 
     explicit UEnum(UEnum* InSuperEnum);
     void Serialize(FArchive& Ar) override;
@@ -276,7 +278,7 @@ class CORE_API KV_RECORD UConst : public UField
 public:
     using WithinClass = UStruct;
 
-    FString Value; // the value as source text
+    FString Value; // the constant's value as source text
 
     UConst(UConst* InSuperConst, const TCHAR* InValue);
     void Serialize(FArchive& Ar) override;
@@ -301,9 +303,10 @@ public:
     FGuid ClassGuid;
     UClass* ClassWithin;
     FName ClassConfigName;
-    DWORD ScriptTextCrc;                    // checksum of the source text; 0 until first requested
-    TArray<FRepElement> ReplicatedElements; // elements of this class and its super classes
-    TArray<UField*> ReplicatedFields;       // fields of this class only
+    DWORD ScriptTextCrc; // checksum of the class's source text; 0 until first requested
+    // The replicated properties of this class and its super classes, one element for each array element.
+    TArray<FRepElement> ReplicatedElements;
+    TArray<UField*> ReplicatedFields; // this class's own replicated properties and functions
     TArray<FDependency> Dependencies;
     TArray<FName> PackageImports;
     // the default values, laid out like an instance; every new object starts with a copy
@@ -312,7 +315,7 @@ public:
     void (*ClassConstructor)(void*);
     void (UObject::*ClassStaticConstructor)();
     FString ExtraText;
-    DWORD LoadedLayout;         // checksum of the members as loaded from a package
+    DWORD LoadedLayout;         // checksum of the class's members as loaded from a package
     TArray<BYTE> KeptDefaults;  // copy of Defaults while the super class is being reloaded
     TArray<BYTE> PackageConfig; // in the editor: config values from the package, without the user's settings
 
@@ -333,13 +336,13 @@ public:
     const TCHAR* GetNameCPP() override;
 
     void LinkReplication();          // part of Link: fills ReplicatedElements and ReplicatedFields
-    void LoadDefaults(FArchive& Ar); // reads the values that differ from the super class's
-    void InitDefaults();             // copies the super class's defaults, without the user's settings
-    void TakeSettings();             // overrides the package's values with the user's settings
+    void LoadDefaults(FArchive& Ar); // reads the default values that differ from those of the super class
+    void InitDefaults();             // copies the super class's default values, without the user's settings
+    void TakeSettings();             // overrides the package's default values with the user's settings
     void DropDefaults();
-    void KeepSubclassDefaults();      // call before this class is reloaded
-    void FinishReload();              // call after the class's members were reloaded
-    void SwapContents(UClass* Other); // exchanges everything but name, address and flags
+    void KeepSubclassDefaults();      // saves the subclasses' defaults; call this before reloading the class
+    void FinishReload();              // restores the subclasses' defaults; call this after reloading
+    void SwapContents(UClass* Other); // exchanges the contents of two classes, except their names and flags
     void AddDependency(UClass* InClass, UBOOL InDeep);
     DWORD GetClassCRC();
     UObject* GetDefaultObject()

@@ -10,7 +10,7 @@
 class CORE_API FPackageValues
 {
 public:
-    explicit FPackageValues(UClass* InClass); // InClass may be null
+    explicit FPackageValues(UClass* InClass); // has no effect if InClass is null
     ~FPackageValues();
     FPackageValues(const FPackageValues&) = delete;
     FPackageValues& operator=(const FPackageValues&) = delete;

@@ -3,7 +3,7 @@
 
 #include "KvClass.h"
 
-// A row of a table. KvMembers.h tells what the rows mean.
+// A row of a native class's member table. KvMembers.h tells what the rows mean.
 struct FClassRow
 {
     enum EKind : BYTE

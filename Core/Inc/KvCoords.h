@@ -11,14 +11,14 @@ class CORE_API KV_RECORD FRotator
 {
 public:
     KV_RECORD_BODY
-    INT Pitch; // about the Y axis, raises X toward Z
-    INT Yaw;   // about the Z axis, turns X toward Y
-    INT Roll;  // about the X axis
+    INT Pitch; // angle about the Y axis, raises X toward Z
+    INT Yaw;   // angle about the Z axis, turns X toward Y
+    INT Roll;  // angle about the X axis
 
     FRotator() {}
     FRotator(INT Pitch, INT Yaw, INT Roll) : Pitch(Pitch), Yaw(Yaw), Roll(Roll) {}
 
-    // Arithmetic. The in-place operators return a copy of the new value.
+    // Arithmetic operators for rotators. The in-place operators return a copy of the new value.
     FRotator operator+(const FRotator& R) const
     {
         return FRotator(Pitch + R.Pitch, Yaw + R.Yaw, Roll + R.Roll);
@@ -38,18 +38,18 @@ public:
     {
         return *this += FRotator(DeltaPitch, DeltaYaw, DeltaRoll);
     }
-    // Adds to the angles, but limits pitch and roll to 90 degrees.
+    // Adds to the rotator's angles, but limits pitch and roll to 90 degrees.
     FRotator AddBounded(INT DeltaPitch, INT DeltaYaw, INT DeltaRoll);
 
     // Compare rotators
     bool operator==(const FRotator& R) const { return Pitch == R.Pitch && Yaw == R.Yaw && Roll == R.Roll; }
-    // whether it is the identity rotation
+    // Returns whether the rotator is the identity rotation.
     UBOOL IsZero() const { return ((Pitch | Yaw | Roll) & 0xFFFF) == 0; }
 
     // Return a rounded rotator, or a direction vector
     FRotator Reduce() const { return FRotator(Pitch & 0xFFFC, Yaw & 0xFFFC, Roll & 0xFFFC); }
     FRotator GridSnap(const FRotator& Grid) const;
-    FVector Vector() const; // the forward direction, a unit vector
+    FVector Vector() const; // the rotator's forward direction, a unit vector
 
     friend FArchive& operator<<(FArchive& Ar, FRotator& R) { return Ar << R.Pitch << R.Yaw << R.Roll; }
 };
@@ -105,7 +105,7 @@ public:
     FCoords MirrorByVector(const FVector& Normal) const;
     FCoords MirrorByPlane(const FPlane& Plane) const;
 
-    FRotator OrthoRotation() const; // valid for orthogonal axes only
+    FRotator OrthoRotation() const; // returns the rotation of the axes, which must be orthogonal
 };
 static_assert(sizeof(FCoords) == 48);
 

@@ -4,15 +4,15 @@
 #include <memory>
 #include "KvLinker.h"
 
-// One package of a map.
+// One package of a package map, the list of packages that both ends of a network connection use.
 struct CORE_API FPackageInfo
 {
-    FString FileName; // empty when the package may not be downloaded
+    FString FileName; // the package's file; empty if clients may not download it
     ULinkerLoad* Linker;
     UObject* Package;
     FGuid Guid;
     INT FileSize;
-    INT ObjectBase; // network index of the first object; -1 until Compute runs
+    INT ObjectBase; // network index of the package's first object; -1 until Compute runs
     INT ObjectCount;
     INT NameBase;
     INT NameCount;
@@ -28,7 +28,7 @@ struct CORE_API FPackageInfo
 struct CORE_API FFieldNetCache
 {
     UField* Field;
-    INT NetIndex;       // index among the fields of the class and its super classes
+    INT NetIndex;       // the field's index among those of the class and its super classes
     INT ConditionIndex; // index of a property's replication condition; -1 for a function
 
     FFieldNetCache() = default;
@@ -51,7 +51,7 @@ public:
     FClassNetCache* SuperCache = nullptr;
     INT RepConditionCount = 0;
     UClass* Class = nullptr;
-    TArray<FFieldNetCache> FieldCaches; // own fields, in the order of NetIndex
+    TArray<FFieldNetCache> FieldCaches; // the class's own replicated fields, in the order of NetIndex
     TMap<UObject*, FFieldNetCache*> FieldLookup;
 
     FClassNetCache() = default;
@@ -86,7 +86,8 @@ public:
     virtual FClassNetCache* GetClassNetCache(UClass* Class);
     virtual UBOOL SupportsPackage(UObject* InOuter);
 
-    // call before the linker is destroyed; its package stays in the list
+    // Removes a linker that is about to be destroyed from the package map. The linker's package stays in the
+    // list.
     void ForgetLinker(ULinkerLoad* Linker);
     void Copy(UPackageMap* Other);
     void CopyLinkers(UPackageMap* Other);
@@ -96,9 +97,11 @@ public:
 protected:
     UPackageMap() {}
 
-    TMap<ULinkerLoad*, INT> LinkerLookup;                       // index of each linker's package in List
-    TMap<UClass*, std::shared_ptr<FClassNetCache>> ClassCaches; // shared with copies of the map
-    TArray<INT> NetNameIndex;                                   // network index of each name table entry
+    TMap<ULinkerLoad*, INT> LinkerLookup; // index of each linker's package in List
+    // Maps each class to the numbering of its replicated fields. Copies of this package map share the
+    // numberings.
+    TMap<UClass*, std::shared_ptr<FClassNetCache>> ClassCaches;
+    TArray<INT> NetNameIndex; // network index of each name table entry
     INT MaxObjectIndex;
     INT MaxNameIndex;
 };

@@ -47,7 +47,7 @@ struct FWords
     }
 };
 
-// Compares without regard to letter case, as script does.
+// Compares two names without regard to letter case, as script does.
 constexpr bool IsName(std::string_view A, std::string_view B)
 {
     const auto Lower = [](char C) { return C >= 'A' && C <= 'Z' ? char(C + 32) : C; };

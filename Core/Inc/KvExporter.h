@@ -14,7 +14,7 @@ public:
 #define KV_MEMBERS "Members/KvExporterMembers.h"
 #include "KvMembers.h"
     INT TextIndent;
-    BITFIELD bText : 1; // uses ExportText instead of ExportBinary
+    BITFIELD bText : 1; // the exporter writes text: ExportText is called instead of ExportBinary
     BITFIELD bMulti : 1;
 
     void StaticConstructor();

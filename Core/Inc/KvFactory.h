@@ -11,12 +11,12 @@ class CORE_API KV_RECORD UFactory : public UObject
 public:
 #define KV_MEMBERS "Members/KvFactoryMembers.h"
 #include "KvMembers.h"
-    BITFIELD bCreateNew : 1; // makes new objects without a file
+    BITFIELD bCreateNew : 1; // the factory makes new objects without a file
     BITFIELD bShowProperties : 1;
     BITFIELD bShowCategories : 1;
-    BITFIELD bText : 1; // uses FactoryCreateText instead of FactoryCreateBinary
+    BITFIELD bText : 1; // the factory reads text: FactoryCreateText is called instead of FactoryCreateBinary
     BITFIELD bMulti : 1;
-    // lower values are tried first; factories with negative ones are never tried automatically
+    // Factories with lower values are tried first. Those with negative values are never tried automatically.
     INT AutoPriority;
 
     void StaticConstructor();

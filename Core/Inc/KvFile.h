@@ -1,5 +1,5 @@
 #pragma once
-// Whole files, and the search for a package's file.
+// Loads and saves whole files, and searches for the files of packages.
 
 #include "KvHost.h"
 
@@ -11,7 +11,7 @@ CORE_API UBOOL appLoadFileToArray(TArray<BYTE>& Result, const TCHAR* Filename,
 // character for each byte.
 CORE_API UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename,
                                    FFileManager* FileManager = GFileManager);
-CORE_API UBOOL appFileExists(const TCHAR* Filename); // returns 1 even if the file can't be read
+CORE_API UBOOL appFileExists(const TCHAR* Filename); // returns 1 even if the file exists but can't be read
 
 // Save a file. An existing file is replaced only after all data was written, and stays unchanged if this
 // fails.

@@ -25,7 +25,7 @@ public:
 private:
     struct FChange
     {
-        FString NewFile; // empty if the old file is only deleted
+        FString NewFile; // the new file's temporary path; empty if the old file is only deleted
         FString Name;
     };
 

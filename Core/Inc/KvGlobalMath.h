@@ -16,13 +16,13 @@ public:
 
     FGlobalMath();
 
-    // Sine and cosine
+    // Return the sine or cosine of an angle
     FLOAT SinTab(INT Angle) const { return SineTable[(Angle >> 2) & 16383]; }
     FLOAT CosTab(INT Angle) const { return SinTab(Angle + 16384); }
     FLOAT SinFloat(FLOAT Radians) const { return SinTab(AngleOf(Radians)); }
     FLOAT CosFloat(FLOAT Radians) const { return CosTab(AngleOf(Radians)); }
 
-    // Approximations from the top ten bits of the mantissa. The sign is ignored.
+    // Approximate a square root or a reciprocal from the top ten bits of the mantissa. The sign is ignored.
     static FLOAT SqrtApprox(FLOAT F);
     static FLOAT DivSqrtApprox(FLOAT F);
     static FLOAT DivApprox(FLOAT F);
@@ -33,9 +33,9 @@ public:
     }
 
     FLOAT SineTable[16384];
-    FLOAT SqrtTable[2048]; // index: the exponent's lowest bit, then the mantissa's top bits
+    FLOAT SqrtTable[2048]; // square roots by the exponent's lowest bit and the mantissa's top bits
     FLOAT DivSqrtMantissas[1024], DivMantissas[1024];
-    FLOAT DivSqrtExponents[512], DivExponents[512]; // index: sign and exponent
+    FLOAT DivSqrtExponents[512], DivExponents[512]; // factors by a number's sign and exponent
 
 private:
     static INT AngleOf(FLOAT Radians) { return appRound(Radians * 65536.f * 0.15915494f); }
@@ -67,7 +67,7 @@ inline FLOAT FVector::SizeApprox() const
 }
 inline FLOAT FVector::DivSizeApprox() const
 {
-    return FGlobalMath::DivSqrtApprox(SizeSquared() + 1e-12f); // finite even for a zero vector
+    return FGlobalMath::DivSqrtApprox(SizeSquared() + 1e-12f); // the result is finite even for a zero vector
 }
 inline void FVector::FastNormalize()
 {

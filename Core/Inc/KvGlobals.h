@@ -10,7 +10,7 @@ class USubsystem;
 class USystem;
 class FFileStream;
 
-// Set by the host program
+// What the program is, and which stage it has reached; set by the host program
 extern CORE_API UBOOL GIsEditor;     // the program runs as an editor
 extern CORE_API UBOOL GIsClient;     // the program renders and takes input
 extern CORE_API UBOOL GIsServer;     // the program has authority over the level
@@ -31,7 +31,7 @@ extern CORE_API TCHAR GCdPath[256];
 extern CORE_API SQWORD GTicks;
 extern CORE_API DWORD GCurrentViewport;
 
-// Operating system and hardware
+// Properties of the operating system and the hardware
 extern CORE_API UBOOL GUnicode, GUnicodeOS;
 extern CORE_API UBOOL GIsMMX, GIsPentiumPro, GIsKatmai, GIsK6, GIs3DNow;
 extern CORE_API DWORD GPageSize, GProcessorCount, GPhysicalMemory;
@@ -39,7 +39,7 @@ extern CORE_API DWORD GPageSize, GProcessorCount, GPhysicalMemory;
 // How far sounds can be heard
 extern CORE_API FLOAT GAudioDefaultRadius, GAudioMaxRadiusMultiplier;
 
-// Words in the user's language
+// Words such as "yes" and "none" in the user's language
 extern CORE_API TCHAR GYes[64], GNo[64], GTrue[64], GFalse[64], GNone[64];
 
 // Objects that the whole program shares
@@ -72,9 +72,11 @@ CORE_API const TCHAR* appCmdLine();
 // Return or change the folder of the current save slot
 CORE_API const TCHAR* appSaveSlotDir();
 CORE_API const TCHAR* appSetSaveSlotDir(INT Slot);
-// only the first program that uses a save slot owns it; others must not write to it
+// Returns whether this program owns the save slot: only the first program that uses a slot owns it, and
+// others must not write to it.
 CORE_API UBOOL appOwnsSaveSlot();
-CORE_API void appReleaseSaveSlot(); // gives up the slot, so that a program started by this one can own it
+// Gives up the save slot, so that a program started by this one can own it.
+CORE_API void appReleaseSaveSlot();
 CORE_API void SavePersistentActorCache();
 CORE_API void LoadPersistentActorCache();
 

@@ -47,7 +47,7 @@
 // Writes the failed expression to GError, which throws or ends the program.
 CORE_API void appFailAssert(const ANSICHAR* Expression, const ANSICHAR* File, INT Line);
 
-// The implementations of the variadic functions below.
+// Do the work of the templates appThrowf and appUnwindf.
 [[noreturn]] CORE_API void appThrowText(const TCHAR* Format, const FFormatArgs& Args);
 CORE_API void appUnwindText(const TCHAR* Format, const FFormatArgs& Args);
 

@@ -1,5 +1,5 @@
 #pragma once
-// Identifiers that no two packages share.
+// GUIDs: identifiers that no two packages share.
 
 #include "KvString.h"
 

@@ -18,13 +18,13 @@ enum EFileWriteFlags : DWORD
     FILEWRITE_AllowRead = 0x20
 };
 
-// Receives the progress of a copy; returns 0 to cancel it.
+// Receives the progress of copying a file; returns 0 to cancel the copying.
 struct CORE_API FCopyProgress
 {
     virtual UBOOL Poll(FLOAT Fraction) = 0;
 };
 
-// Files and directories. Paths have the engine's own form (KvPlatform.h).
+// Gives access to files and directories. Paths have the engine's own form (KvPlatform.h).
 class CORE_API FFileManager
 {
 public:
@@ -49,7 +49,7 @@ public:
 };
 extern CORE_API FFileManager* GFileManager;
 
-// Settings by file, section and key. A null Filename means the system file.
+// Reads and writes settings, by ini file, section and key. A null Filename means the system ini file.
 class CORE_API FConfigCache
 {
 public:
@@ -106,7 +106,7 @@ public:
     virtual void NotifyExec(void* Src, const TCHAR* Cmd) {}
 };
 
-// Records changes for undo. GUndo is null while nothing is recorded.
+// Records changes of objects, so that the user can undo them. GUndo is null while nothing is recorded.
 class CORE_API FTransactionBase
 {
 public:

@@ -12,7 +12,7 @@ public:
     virtual INT Unload() = 0;
 
     FArchive* SavedAr = nullptr;
-    INT SavedPos = 0; // file position: positive while the data is not loaded, negative afterwards
+    INT SavedPos = 0; // file position of the data: positive while it isn't loaded, negative afterwards
 };
 
 // An array whose elements are loaded at their first use. The archive holds a pointer to the array, so the

@@ -23,7 +23,7 @@ struct FGenerationInfo
     }
 };
 
-// The start of every package file.
+// The header of a package file, which tells where the file's tables are.
 struct CORE_API FKalvexfileSummary
 {
     DWORD Tag = 0;
@@ -36,7 +36,7 @@ struct CORE_API FKalvexfileSummary
     INT ImportCount = 0;
     INT ImportOffset = 0;
     FGuid Guid;
-    TArray<FGenerationInfo> Generations; // oldest first
+    TArray<FGenerationInfo> Generations; // table sizes at each earlier save, oldest first
 
     INT GetFileVersion() const { return FileVersion & 0xFFFF; }
     INT GetFileVersionLicensee() const { return FileVersion >> 16; }
@@ -55,15 +55,15 @@ struct CORE_API FObjectImport
 {
     FName ClassPackage;
     FName ClassName;
-    INT PackageIndex = 0; // the outer: another import, or 0 for a top-level package
+    INT PackageIndex = 0; // the object's outer: another import, or 0 for a top-level package
     FName ObjectName;
 
-    // Used only in memory, not stored in the file
-    UObject* XObject = nullptr; // valid until the current loading operation ends
+    // Members that are used only in memory, and aren't stored in the file
+    UObject* XObject = nullptr; // the imported object; valid until the current loading operation ends
     ULinkerLoad* SourceLinker = nullptr;
-    INT SourceIndex = INDEX_NONE; // index in the export table of SourceLinker
+    INT SourceIndex = INDEX_NONE; // the object's index in the export table of SourceLinker
     UBOOL IsForgotten = 0; // the import was resolved before, but must be resolved again at its next use
-    UBOOL IsMissing = 0;   // the package can't be found
+    UBOOL IsMissing = 0;   // the imported object's package can't be found
 
     FObjectImport() = default;
     explicit FObjectImport(UObject* InObject);
@@ -73,15 +73,15 @@ struct CORE_API FObjectImport
 // An export: an object that the file contains.
 struct CORE_API FObjectExport
 {
-    INT ClassIndex = 0; // 0: the object is a class
+    INT ClassIndex = 0; // number of the object's class; 0: the object itself is a class
     INT SuperIndex = 0;
-    INT PackageIndex = 0; // the outer: another export, or 0 for the package itself
+    INT PackageIndex = 0; // the object's outer: another export, or 0 for the package itself
     FName ObjectName;
     DWORD ObjectFlags = 0;
     INT SerialSize = 0;
     INT SerialOffset = 0;
 
-    // Used only in memory, not stored in the file
+    // Members that are used only in memory, and aren't stored in the file
     UObject* _Object = nullptr;
     INT _NextInBucket = INDEX_NONE;
 
@@ -100,7 +100,7 @@ public:
     TArray<FName> NameMap;
     TArray<FObjectImport> ImportMap;
     TArray<FObjectExport> ExportMap;
-    INT Success; // 1 once the file is open
+    INT Success; // 1 once the package file is open
     FString Filename;
     DWORD ContextMask; // which objects this program loads: RF_LoadClient, RF_LoadServer, RF_LoadEditor
 
@@ -126,12 +126,12 @@ public:
     UBOOL ImportsVerified;
     INT ExportBuckets[256]; // hash table by class and name: index of each chain's first export
     TArray<FLazyLoader*> LazyLoaderList;
-    FArchive* FileReader = nullptr;   // deleted with the linker
-    FArchive* StreamReader = nullptr; // a second reader, made when needed; deleted with the linker
+    FArchive* FileReader = nullptr;   // reads the package file; deleted with the linker
+    FArchive* StreamReader = nullptr; // second reader of the file, made when needed; deleted with the linker
 
     ULinkerLoad(UObject* InParent, const TCHAR* InFilename, DWORD InLoadFlags);
 
-    // Overrides of UObject
+    // Functions that override those of UObject
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
 
@@ -142,14 +142,14 @@ public:
     // Find and create the objects that this file contains
     INT FindExportIndex(FName ClassName, FName ClassPackage, FName ObjectName, INT ExportPackage);
     UObject* Create(UClass* ObjectClass, FName ObjectName, DWORD InLoadFlags, UBOOL Required,
-                    const UObject* Group = nullptr); // the object's outer, if several have this name
+                    const UObject* Group = nullptr); // the wanted object's outer, if several have this name
     UObject* CreateExport(INT Index);
     UObject* CreateImport(INT Index);
     UObject* IndexToObject(INT Index);
     void LoadAllObjects();
     void DetachExport(INT i);
 
-    // Overrides of FArchive
+    // Functions that override those of FArchive
     void Serialize(void* V, INT Length) override;
     void Preload(UObject* Object) override;
     FArchive& operator<<(UObject*& Object) override;
@@ -212,17 +212,17 @@ class CORE_API KV_RECORD ULinkerSave : public ULinker, public FArchive
 {
     KV_OBJECT_CLASS(ULinkerSave, ULinker, CLASS_Transient)
 public:
-    FArchive* FileWriter; // deleted with the linker
+    FArchive* FileWriter; // writes the package file; deleted with the linker
     // For each object and each name in memory: first the number of uses, later the index in the file's tables
     TArray<INT> ObjectRefs;
     TArray<INT> NameRefs;
 
     ULinkerSave(UObject* InParent, const TCHAR* InFilename);
 
-    // Overrides of UObject
+    // Functions that override those of UObject
     void Destroy() override;
 
-    // Overrides of FArchive
+    // Functions that override those of FArchive
     using ULinker::Serialize;
     void Serialize(void* V, INT Length) override;
     FArchive& operator<<(UObject*& Object) override;

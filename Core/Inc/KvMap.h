@@ -161,11 +161,11 @@ private:
     }
 
     TArray<TPair> Pairs;
-    INT* Hash = nullptr; // allocated when the first pair is added
+    INT* Hash = nullptr; // the hash table, allocated when the first pair is added
     INT HashCount = 8;
 };
 
-// One value for each key.
+// A map with one value for each key.
 template<class TK, class TI>
 class TMap : public TMapBase<TK, TI>
 {
@@ -178,7 +178,7 @@ public:
     }
 };
 
-// Several values for a key. Find returns the one added last.
+// A map that can have several values for a key. Find returns the value that was added last.
 template<class TK, class TI>
 class TMultiMap : public TMapBase<TK, TI>
 {

@@ -59,7 +59,7 @@ inline void appFree(void* Block)
         appFree(Block);                                                                                      \
     }
 
-// Sets the allocator's current tag for the life of a scope.
+// Sets the tag that names the purpose of heap allocations, until the end of the scope.
 class FMallocTag
 {
 public:

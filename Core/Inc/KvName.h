@@ -4,7 +4,7 @@
 #include "KvTypes.h"
 #include "KvMemory.h"
 
-constexpr INT NAME_SIZE = 128; // maximum length, terminator included; package files can't store longer names
+constexpr INT NAME_SIZE = 128; // maximum length of a name and its terminator: package files can't store more
 
 // Numbers of the hardcoded names.
 enum EName : INT
@@ -54,7 +54,7 @@ public:
     bool operator==(const FName& Other) const { return Entry == Other.Entry; }
     bool operator==(EName Number) const { return *this == FName(Number); }
     UBOOL IsValid() const;
-    void Respell(const TCHAR* Text) const; // changes the letter case, except for names in native code
+    void Respell(const TCHAR* Text) const; // changes the name's letter case, except for names in native code
 
     // Manage the name table, which all names share
     static void StaticInit();

@@ -20,7 +20,7 @@ struct FStateFrame;
 // Flags of an object. Names use some of these flags, too.
 enum EObjectFlagBits : DWORD
 {
-    RF_Undoable = 0x00000001,          // Modify records the object for undo
+    RF_Undoable = 0x00000001,          // the function Modify records the object for undo
     RF_Unreached = 0x00000002,         // the garbage collector has not reached the object
     RF_Public = 0x00000004,            // the object is visible outside its package
     RF_ImportMark = 0x00000008,        // imported by the package being saved, or written by a text export
@@ -40,12 +40,12 @@ enum EObjectFlagBits : DWORD
     RF_SkipClient = 0x00100000,        // clients don't load the object
     RF_SkipServer = 0x00200000,        // servers don't load the object
     RF_SkipEditor = 0x00400000,        // the editor doesn't load the object
-    RF_DestroyCalled = 0x00800000,     // Destroy was called
-    RF_PostLoadDue = 0x01000000,       // PostLoad must still be called
+    RF_DestroyCalled = 0x00800000,     // Destroy was called for the object
+    RF_PostLoadDue = 0x01000000,       // PostLoad must still be called for the object
     RF_HasStateFrame = 0x02000000,     // the object has a state frame, which is saved with the object
     RF_Native = 0x04000000,            // an object in static memory, never freed; or a permanent name
     RF_CheckMark = 0x08000000,         // set by the console command OBJ MARK
-    RF_ErrorShutdownDone = 0x10000000, // ShutdownAfterError was called
+    RF_ErrorShutdownDone = 0x10000000, // ShutdownAfterError was called for the object
     RF_PostLoadRouted = 0x20000000,    // set by UObject::PostLoad, which every override must call
     RF_SerializeRouted = 0x40000000,
     RF_DestroyRouted = 0x80000000,
@@ -59,15 +59,15 @@ enum EObjectFlagBits : DWORD
 enum ELoadFlags : DWORD
 {
     LOAD_None = 0x0000,
-    LOAD_Fatal = 0x0001,         // a failure is fatal
-    LOAD_NoWarnDevice = 0x0002,  // a failure is not shown to the user
-    LOAD_ThrowText = 0x0008,     // a failure throws its error message
-    LOAD_CheckOnly = 0x0010,     // creates nothing: returns FOUND_OBJECT or null
+    LOAD_Fatal = 0x0001,         // a failure to load is a fatal error
+    LOAD_NoWarnDevice = 0x0002,  // a failure to load is not shown to the user
+    LOAD_ThrowText = 0x0008,     // a failure to load throws its error message
+    LOAD_CheckOnly = 0x0010,     // only checks whether the object exists: returns FOUND_OBJECT or null
     LOAD_AllowCodeOnly = 0x0020, // accepts a package that has native code but no file
     LOAD_InMemoryOnly = 0x0040,  // finds only objects that are already loaded
     LOAD_SkipVerify = 0x0080,    // opens a package without resolving its imports
     LOAD_Tolerant = 0x1000,      // a missing import marks the package as broken, but loading continues
-    LOAD_NoLogLine = 0x2000,     // a failure is not logged
+    LOAD_NoLogLine = 0x2000,     // a failure to load is not logged
     LOAD_NoRemap = 0x4000,       // doesn't look for a missing object in the package's substitute
 };
 
@@ -82,7 +82,7 @@ enum EGotoState : INT
     GOTOSTATE_Preempted = 2, // an event of this state change started another state change
 };
 
-// Tags that choose a constructor
+// Tags that choose one of an object's constructors
 enum EInternal
 {
     E_Internal
@@ -218,12 +218,12 @@ class CORE_API KV_RECORD UObject : public FUnknown
 public:
     using Super = UObject;
     using WithinClass = UObject;                   // the class that the outer of an object must have
-    static constexpr DWORD StaticClassFlags = 0x1; // CLASS_Abstract
+    static constexpr DWORD StaticClassFlags = 0x1; // the value of CLASS_Abstract
     static UClass PrivateStaticClass;
     static UClass* StaticClass() { return &PrivateStaticClass; }
     static const TCHAR* StaticConfigName() { return TEXT("System"); }
     static void InternalConstructor(void* Memory);
-    void StaticConstructor(); // sets class defaults; called once
+    void StaticConstructor(); // sets the default values of the class; called once
     KV_OBJECT_OPERATORS
 
     UObject();
@@ -244,7 +244,8 @@ public:
     virtual void Destroy();
     virtual void Serialize(FArchive& Ar);
     virtual UBOOL IsPendingKill();
-    virtual EGotoState GotoState(FName StateName); // GotoLabel(NAME_Begin) then starts the state's code
+    // Changes the object's state. GotoLabel(NAME_Begin) then starts the new state's code.
+    virtual EGotoState GotoState(FName StateName);
     virtual UBOOL GotoLabel(FName Label);
     virtual void InitExecution(); // creates the state frame, without which the object has no states
     virtual void ShutdownAfterError();
@@ -397,7 +398,7 @@ public:
     void eventBeginState();
     void eventEndState();
     void ProcessInternal(FFrame& Stack, void* Result); // runs a script function's body
-    void execUndefined(FFrame& Stack, void* Result);   // called for a native number without a function
+    void execUndefined(FFrame& Stack, void* Result);   // called if a native function's number is unknown
 #define KV_NATIVE(Number, Function, Declaration)                                                             \
     static constexpr ANSICHAR Declared_##Function[] = Declaration;                                           \
     void exec##Function(FFrame& Stack, void* Result);
@@ -421,7 +422,7 @@ public:
     void UnhashObject(INT OuterIndex);
     void AddObject(INT InIndex);
 
-    // State of loading, of registration and of the driver registry
+    // Data for loading packages, for registering native classes, and of the driver registry
     static TArray<UObject*> GObjLoaded;
     static TArray<UObject*> GObjLoaders;
     static INT GObjBeginLoadCount;
@@ -467,9 +468,9 @@ private:
     // The object's header. While a native object waits for registration, Outer and Name hold pointers to
     // texts, and _LinkerIndex refers to the next waiting object. After Destroy, _LinkerIndex holds the
     // outer's index.
-    INT Index;               // slot in the object table, or -1
-    UObject* HashNext;       // next in the same chain of the name hash
-    FStateFrame* StateFrame; // state frame, deleted with the object
+    INT Index;               // the object's slot in the object table, or -1
+    UObject* HashNext;       // next object in the same chain of the object table's hash
+    FStateFrame* StateFrame; // the object's state frame, deleted with the object
     ULinkerLoad* _Linker;    // the linker that loads the object, or null
     INT _LinkerIndex;        // the object's index in the linker's export table
     UObject* Outer;
@@ -479,7 +480,7 @@ private:
 };
 static_assert(sizeof(UObject) == 40);
 
-// Compares by class name, then by the number at the end of the object's name.
+// Compares two objects by the names of their classes, then by the numbers at the end of their own names.
 CORE_API INT CompareObjectNames(const UObject** A, const UObject** B);
 
 // Lets objects be keys of maps.
@@ -526,7 +527,7 @@ const T* Cast(const UObject* Object)
     return Cast<T>(const_cast<UObject*>(Object));
 }
 
-// Like Cast, but null and objects of other classes are fatal errors.
+// Returns the object as a T*. Unlike with Cast, null and objects of other classes are fatal errors.
 template<class T>
 T* CastChecked(UObject* Object)
 {

@@ -11,7 +11,7 @@
 #define KV_TOKEN KV_NATIVE
 #endif
 
-// Expression tokens
+// Tokens of expressions in byte code
 KV_TOKEN(0, LocalVariable, "")
 KV_TOKEN(1, InstanceVariable, "")
 KV_TOKEN(2, DefaultVariable, "")
@@ -115,7 +115,7 @@ KV_TOKEN(109, HighNative13, "")
 KV_TOKEN(110, HighNative14, "")
 KV_TOKEN(111, HighNative15, "")
 
-// Operators and functions
+// Script operators and native functions with a number
 KV_NATIVE(112, Concat_StringString, "string(string A, string B)")
 KV_NATIVE(113, GotoState, "void(optional name State, optional name Label)")
 KV_NATIVE(114, EqualEqual_ObjectObject, "bool(object A, object B)")

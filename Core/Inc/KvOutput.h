@@ -27,7 +27,7 @@ public:
         LogFormatted(NAME_Log, Format, FFormatPack<T...>(Args...));
     }
 
-    // Returns whether output is discarded, so that callers can skip costly formatting.
+    // Returns whether this device discards its output, so that callers can skip costly formatting.
     UBOOL IsDiscarding() const;
 
 private:

@@ -25,7 +25,7 @@ public:
     UBOOL AttemptedBind;
     DWORD PackageFlags;
 
-    UPackage(); // loads the code module of the same name
+    UPackage(); // loads the code module that has the package's name
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
 

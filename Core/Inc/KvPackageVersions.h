@@ -26,7 +26,7 @@ public:
     void Keep() { Replaced.Empty(); }
 
 private:
-    TArray<UPackage*> Replaced; // packages whose names now refer to other versions
+    TArray<UPackage*> Replaced; // packages that the server's versions have replaced for this game
 };
 
 // Returns the linker that reads this version of a package; null if its file isn't open

@@ -1,5 +1,5 @@
 #pragma once
-// Reading command lines, console commands, URL options and the text forms of objects.
+// Parses command lines, console commands, URL options and the text forms of objects.
 
 #include "KvText.h"
 
@@ -40,7 +40,7 @@ UBOOL ParseObject(const TCHAR* Stream, const TCHAR* Match, T*& DestRes, UObject*
 }
 CORE_API UBOOL ParseParam(const TCHAR* Stream, const TCHAR* Param); // finds the switch -Param or /Param
 
-// Parse the text at a pointer and advance the pointer
+// Parse the text at a pointer, and move the pointer behind the part that was read
 CORE_API UBOOL ParseCommand(const TCHAR** Stream, const TCHAR* Match);
 CORE_API void ParseNext(const TCHAR** Stream);
 CORE_API UBOOL ParseToken(const TCHAR*& Str, TCHAR* Result, INT MaxLen, UBOOL UseEscape);

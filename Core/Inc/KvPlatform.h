@@ -27,9 +27,10 @@ CORE_API INT winGetSizeUNICODE(const ANSICHAR* Text);
 CORE_API ANSICHAR* winToANSI(ANSICHAR* Dest, const TCHAR* Text, INT Count);
 CORE_API ANSICHAR* winToOEM(ANSICHAR* Dest, const TCHAR* Text, INT Count);
 CORE_API TCHAR* winToUNICODE(TCHAR* Dest, const ANSICHAR* Text, INT Count);
-CORE_API TCHAR* QUELT_ANSI_TO_TCHAR(const ANSICHAR* Text); // the caller must free the result
+CORE_API TCHAR* QUELT_ANSI_TO_TCHAR(const ANSICHAR* Text); // the caller must free the returned text
 
-// Files shared by several programs. Only one process can lock a folder; the lock also ends with the process.
+// Functions for files that several programs share. Only one process can lock a folder; the lock also ends
+// with the process.
 CORE_API void* appLockFolder(const TCHAR* Path);
 CORE_API void appUnlockFolder(void* Lock);
 CORE_API UBOOL appSyncFile(const TCHAR* Path); // waits until the file or folder is stored on the disk
@@ -42,7 +43,7 @@ CORE_API FString appStartPath(const TCHAR* Path);
 CORE_API const TCHAR* appComputerName();
 CORE_API const TCHAR* appUserName();
 CORE_API const TCHAR* appPackage();
-CORE_API FString appExecutable(); // the running program's file
+CORE_API FString appExecutable(); // returns the path of the running program's file
 CORE_API FGuid appCreateGuid();
 CORE_API UBOOL IsOSVer2kOrXP();
 
@@ -65,7 +66,7 @@ enum EMessageBox
 class CORE_API FDesktop
 {
 public:
-    // Returns 0 for "no" and "cancel".
+    // Shows a message box. Returns 0 if the user answers "no" or "cancel".
     virtual UBOOL MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind);
     virtual void ClipboardCopy(const TCHAR* Text);
     virtual FString ClipboardPaste();
@@ -118,7 +119,7 @@ inline FTime appSeconds()
     return GTimestamp ? FTime(DOUBLE(__builtin_ia32_rdtsc()) * GSecondsPerCycle) : appSecondsSlow();
 }
 
-// Process control and errors
+// Functions for ending the program, system errors and the processor's floating-point mode
 CORE_API void appRequestExit(UBOOL Force);
 CORE_API const TCHAR* appGetSystemErrorMessage(INT Code = 0);
 CORE_API void appGetLastError();

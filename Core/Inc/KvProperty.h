@@ -14,7 +14,7 @@ enum EPropertyFlagBits : DWORD
     PROP_Replicated = 0x00000020,       // the property has a replication condition
     PROP_Parm = 0x00000080,             // a function's parameter
     PROP_OutParm = 0x00000100,          // a parameter that is copied back to the caller
-    PROP_ReturnParm = 0x00000400,       // the return value
+    PROP_ReturnParm = 0x00000400,       // a function's return value
     PROP_Native = 0x00001000,           // the property belongs to native code and is never stored
     PROP_Transient = 0x00002000,        // the value isn't stored in packages
     PROP_Config = 0x00004000,           // the value is stored in the settings files
@@ -85,13 +85,13 @@ public:
     _WORD RepIndex;  // index of element 0 among the class's ReplicatedElements
     INT Offset;      // offset of the value in an instance of the owner
 
-    // These members are set when the owner is linked.
+    // Members that are set when the property's owner is linked
     UProperty* ArrayLinkNext;
     UProperty* PropertyLinkNext;
     UProperty* ConfigLinkNext;
     UProperty* ConstructorLinkNext;
     UProperty* RepOwner; // the property that represents all those with the same replication condition
-    BYTE ValueKind;      // an EValueKind
+    BYTE ValueKind;      // the kind of the property's values, an EValueKind
 
     UProperty();
     UProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
@@ -104,7 +104,7 @@ public:
     // Compares two values. A null B stands for the type's empty value, such as 0.
     virtual UBOOL Identical(const void* A, const void* B) const = 0;
 
-    // Write the C++ declaration of the member
+    // Write the C++ declaration of the member that this property describes
     virtual void ExportCpp(FOutputDevice& Out, UBOOL IsLocal, UBOOL IsParm) const;
     virtual void ExportCppItem(FOutputDevice& Out) const = 0;
 
@@ -119,12 +119,12 @@ public:
     virtual const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const = 0;
     virtual UBOOL ExportText(INT ArrayIndex, FString& ValueStr, BYTE* Data, BYTE* Delta, INT PortFlags) const;
 
-    // Copy and destroy values
+    // Copy and destroy the property's values
     virtual void CopySingleValue(void* Dest, const void* Src) const;
     virtual void CopyCompleteValue(void* Dest, const void* Src) const;
     virtual void DestroyValue(void* Dest) const; // destroys all ArrayDim elements and leaves them empty
     virtual UBOOL Port() const;                  // whether the property takes part in text export and import
-    virtual BYTE GetID() const;                  // the type's number in package files
+    virtual BYTE GetID() const;                  // the number of the property's type in package files
 
     UField* GetOuterUField() const { return static_cast<UField*>(GetOuter()); }
     INT GetSize() const { return ArrayDim * ElementSize; }
@@ -140,7 +140,7 @@ public:
     }
 
 protected:
-    // Appends the property to the owner's layout.
+    // Places the property behind the last one in its owner's memory layout.
     void Place(EValueKind Kind, SQWORD InElementSize, INT Alignment);
 };
 
@@ -302,7 +302,7 @@ public:
 
     void AddCppProperty(UProperty* Property) override;
 
-    void Empty(FArray& Array, INT Slack = 0) const; // destroys the elements of one array
+    void Empty(FArray& Array, INT Slack = 0) const; // destroys the elements of one dynamic array
 };
 
 // A map member. Script can declare it, but its values are never compared, copied or stored.
@@ -347,7 +347,7 @@ struct CORE_API FPropertyTag
     BYTE Info; // property type, size code and, for a boolean, the value
     FName Name;
     FName StructName;
-    INT Size; // size of the value that follows
+    INT Size; // size in bytes of the property value that follows
     INT ArrayIndex;
 
     friend CORE_API FArchive& operator<<(FArchive& Ar, FPropertyTag& Tag);

@@ -1,5 +1,5 @@
 #pragma once
-// A view of part of another array.
+// An array class that refers to elements of another array instead of owning them.
 
 #include "KvArchive.h"
 

@@ -43,14 +43,14 @@ public:
     FArchive& operator<<(UObject*& Reference) override;
     FArchive& operator<<(FName& Name) override;
 
-    UObject* Target; // in: an object; out: the first object found that refers to it
+    UObject* Target; // before: the object to search for; afterwards: the first object found that refers to it
 
 protected:
     void Visit(UObject* Object) override;
 };
-extern CORE_API INT GObjRefsSeen; // number of references that the last FArchiveTagUsed visited
+extern CORE_API INT GObjRefsSeen; // number of object references that the last mark phase has visited
 
-// How the search for a root path reached an object.
+// How the search for a chain of references from a root reached an object.
 struct FRootPathEntry
 {
     INT Depth;

@@ -4,8 +4,8 @@
 #include <cmath>
 #include "KvTypes.h"
 
-// Memory functions. They are not inline, so that a guard in the calling function can catch hardware faults in
-// them.
+// Functions that compare, copy, fill and sort memory. They are not inline, so that a guard in the calling
+// function can catch hardware faults in them.
 CORE_API INT appMemcmp(const void* A, const void* B, INT Count);
 CORE_API UBOOL appMemIsZero(const void* Data, INT Count);
 CORE_API void* appMemmove(void* Dest, const void* Src, INT Count);
@@ -29,7 +29,7 @@ CORE_API DOUBLE appSqrt(DOUBLE Value);
 CORE_API DOUBLE appPow(DOUBLE A, DOUBLE B);
 CORE_API UBOOL appIsNan(DOUBLE Value);
 CORE_API INT appCeil(FLOAT Value);
-CORE_API BYTE appCeilLogTwo(DWORD Arg); // number of bits that can distinguish Arg values
+CORE_API BYTE appCeilLogTwo(DWORD Arg); // returns how many bits a number below Arg needs
 
 // Converts to int, towards zero. Values out of range and NaN give the smallest int, as the processor's
 // conversion does; the plain cast is undefined for them.
@@ -43,14 +43,14 @@ inline INT appRound(DOUBLE Value)
     return INT(std::lrint(Value));
 }
 
-// Random numbers
-CORE_API INT appRand(); // 0 to 32767
+// Functions for random numbers
+CORE_API INT appRand(); // returns a random number from 0 to 32767
 CORE_API FLOAT appFrand();
 CORE_API FLOAT appFrand(FLOAT Min, FLOAT Max);
 CORE_API FLOAT appRandRange(FLOAT Min, FLOAT Max);
 CORE_API INT appRandRange(INT Min, INT Max);
 CORE_API void appSRand(DWORD Seed);
 
-// Date and time
+// Functions for date and time
 CORE_API const TCHAR* appTimestamp();
 CORE_API FString appGetGMTRef();

@@ -4,8 +4,9 @@
 #include "KvPlatform.h"
 #include "KvProperty.h"
 
-// The first byte of every expression: its token. Natives with numbers from EX_FirstNative to 255 are tokens
-// themselves. Natives with larger numbers need two bytes, of which the first is EX_ExtendedNative or above.
+// The first byte of every expression in bytecode: its token. Natives with numbers from EX_FirstNative to 255
+// are tokens themselves. Natives with larger numbers need two bytes, of which the first is EX_ExtendedNative
+// or above.
 enum EExprToken : INT
 {
 #define KV_TOKEN(Number, Name, Type) EX_##Name = Number,
@@ -26,9 +27,9 @@ enum EExprToken : INT
 };
 
 constexpr INT DEBUGINFO_VERSION = 100;
-constexpr INT CASE_Default = 0xFFFF; // marks the default case, in place of the next case's offset
+constexpr INT CASE_Default = 0xFFFF; // marks the default case of a switch, in place of the next case's offset
 
-// The numbers of the root class's operators and functions
+// Native numbers of the root class's operators and functions
 enum ENativeNumber : INT
 {
 #define KV_TOKEN(Number, Name, Type)
@@ -46,8 +47,8 @@ extern CORE_API INT GNativeDuplicate; // the last native number that was registe
 // name. Always returns 0, so that a static variable can be initialised with a call.
 CORE_API BYTE GRegisterNative(INT iNative, FNativeFunc Func);
 
-// Declares the return type of a numbered native, whose result script can use only after this. Only the first
-// declaration of a native counts.
+// Declares the return type of a native function that has a number. Script can use the function's result only
+// after this. Only the first declaration for each number counts.
 CORE_API void GDeclareNative(INT iNative, const UProperty* ReturnProperty);
 
 // TNativeFunc turns an exec member function into a plain function. Script can call a native function on any
@@ -82,8 +83,8 @@ struct TNativeFunc<Member>
 // destination's type.
 struct FValueType
 {
-    BYTE Kind;                 // an EValueKind
-    INT Size;                  // size in bytes; for a static array, of one element
+    BYTE Kind;                 // kind of the value, an EValueKind
+    INT Size;                  // size of the value in bytes; for a static array, of one element
     const UProperty* Property; // describes structs and arrays in detail; null for a native type
 
     template<class T>
@@ -125,7 +126,8 @@ public:
     BYTE* GetPlace(); // returns the variable's address, or null if the expression wasn't a variable
     FValueType GetType() const { return {Kind, Property->ElementSize, Property}; }
 
-    // Assigns an object. It is a fatal script error if the variable doesn't allow the object's class.
+    // Assigns an object to the variable. It is a fatal script error if the variable doesn't allow the
+    // object's class.
     void PutObject(FFrame& Stack, UObject* Value);
 
     // Access to a boolean variable, which is a single bit of a word
@@ -164,7 +166,8 @@ class TParmRef;
 
 // ---- Frames ------------------------------------------------------------------------------------------------
 
-// The variable that Step last evaluated. GPropAddr is null if the expression was no variable.
+// Property and address of the variable that FFrame::Step evaluated last. GPropAddr is null if the expression
+// was no variable.
 extern CORE_API UProperty* GProperty;
 extern CORE_API BYTE* GPropAddr;
 
@@ -184,11 +187,11 @@ extern CORE_API BYTE* GPropAddr;
 //     }
 struct CORE_API FFrame : public FOutputDevice
 {
-    UStruct* Node;     // owner of the running script
+    UStruct* Node;     // the function, state or class whose script is running
     UObject* Object;   // the object that the script runs on
     BYTE* Code;        // next byte of Node's script; null when there is nothing to run
-    BYTE* Locals;      // parameters and local variables of a function
-    FFrame* PrevFrame; // the frame of the caller
+    BYTE* Locals;      // parameters and local variables of the running function
+    FFrame* PrevFrame; // the frame of the calling function
 
     explicit FFrame(UObject* InObject)
         : Node(InObject ? InObject->GetClass() : nullptr)
@@ -221,7 +224,7 @@ struct CORE_API FFrame : public FOutputDevice
     }
     void RunStatement(); // evaluates the expression at Code and discards its value
 
-    // Read an operand at Code and advance Code. Operands are not aligned.
+    // Read an operand of the bytecode at Code, and move Code behind it. Operands are not aligned.
     template<class T>
     T Read()
     {
@@ -261,7 +264,8 @@ struct CORE_API FFrame : public FOutputDevice
     TParmRef<T> ParmRef(T Default = GetEmptyValue<T>());
     void FinishParms();
 
-    // Reads all remaining parameters into a parameter block, for remote calls.
+    // Reads all remaining parameters of a call into a parameter block, so that the call can be sent to
+    // another machine.
     void ReadParms(const UFunction* Function, void* Block);
 
     void ReadValue(void* Value, const FValueType& Type);
@@ -391,11 +395,11 @@ struct CORE_API FStateFrame final : public FFrame
     void RunStatement();
     UBOOL IsRunning(const FFrame& Frame) const { return Statement == &Frame; }
 
-    // Continues at another position, or stops the code if InCode is null. Ends all iterator loops that the
-    // state code is running.
+    // Makes the state code continue at another position, or stops it if InCode is null. Ends all iterator
+    // loops that the state code is running.
     void Continue(UStruct* InNode, BYTE* InCode);
 
-    INT GetPosition() const; // offset in Node's script, or INDEX_NONE if the code is stopped
+    INT GetPosition() const; // returns the code's offset in Node's script, or INDEX_NONE if it is stopped
 
     static void* operator new(size_t Size) { return appMalloc(DWORD(Size), TEXT("ObjectStateFrame")); }
     static void operator delete(void* Block) { appFree(Block); }

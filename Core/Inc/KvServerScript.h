@@ -10,18 +10,18 @@
 // area calls appRefuseServerScript first.
 enum class EScriptArea : BYTE
 {
-    // Areas that are open to script from servers
+    // Areas that script from servers may use
     Keys,       // names and bindings of keys, for texts such as "press F"
-    Connection, // ping, losses and tick rates
+    Connection, // ping, packet losses and tick rates
     Travel,     // opening maps by name, joining other servers, and quitting the game
 
-    // Areas that are closed to script from servers
+    // Areas that script from servers may not use
     Player,    // the player's identity, and the text that he types
-    Settings,  // ini files, and the default values of installed classes
-    Files,     // saved games, logs, pictures, the download cache
-    Programs,  // other programs, web pages, command-line tools
-    Clipboard, // the desktop's clipboard
-    Engine,    // the program's own objects and the entry level, which outlive the connection
+    Settings,  // reading and writing ini files, and changing the default values of installed classes
+    Files,     // access to saved games, logs, pictures and the download cache
+    Programs,  // starting other programs and command-line tools, and opening web pages
+    Clipboard, // access to the desktop's clipboard
+    Engine,    // access to the program's own objects and the entry level, which outlive the connection
 };
 constexpr EScriptArea FirstClosedArea = EScriptArea::Player;
 

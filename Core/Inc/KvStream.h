@@ -11,13 +11,13 @@ enum EFileStreamType : INT
     FILESTREAM_Raw,
     FILESTREAM_Vorbis,
     FILESTREAM_VorbisLooping,
-    FILESTREAM_Adpcm, // ADPCM data, which must be in memory
+    FILESTREAM_Adpcm, // compressed sound in ADPCM format, which must be in memory
     FILESTREAM_AdpcmLooping
 };
 
 struct FStream
 {
-    BYTE* Dest;    // where the thread writes the next chunk; advances only for raw files
+    BYTE* Dest;    // where the streaming thread writes the next chunk; advances only for raw files
     void* Handle;  // the open file, or the stream's own copy of the data
     void* Decoder; // an OggVorbis_File or FAdpcmDecoder, which the stream owns
     INT Section;
@@ -49,14 +49,14 @@ public:
     INT CreateStream(TLazyArray<BYTE>* Array, INT SampleCount, INT ChunkSize, INT InitialChunks, void* Buffer,
                      EFileStreamType Type, void* VorbisFile = nullptr);
     void DestroyStream(INT Index, UBOOL ReadPending);
-    UBOOL IsStreamAlive(INT Index); // false once all data was read
+    UBOOL IsStreamAlive(INT Index); // returns false once all data of the stream was read
 
     // Request chunks of a stream's data, and count the chunks that were read
     void RequestChunks(INT Index, INT Count, void* Buffer);
     INT ChunksRemaining(INT Index);
     void DecrementChunkCount(INT Index, INT Count);
 
-    // Internal steps of the functions above
+    // Functions that lock, open, close and read a stream, for the functions above
     void Enter(INT Index);
     void Leave(INT Index);
     UBOOL Create(INT Index, const TCHAR* Filename);
@@ -67,7 +67,7 @@ public:
     static FFileStream* Instance;
     static FStream* Streams;
     static INT MaxStreams;
-    static std::atomic<INT> Destroyed; // state of the thread: 0 running, 1 asked to stop, 2 stopped
+    static std::atomic<INT> Destroyed; // state of the streaming thread: 0 running, 1 asked to stop, 2 stopped
 
     KV_OPERATOR_NEW
 

@@ -1,5 +1,5 @@
 #pragma once
-// Strings.
+// The string class FString.
 
 #include "KvChecksum.h"
 #include "KvTemplate.h"

@@ -1,5 +1,5 @@
 #pragma once
-// Dynamic arrays.
+// Dynamic arrays: TArray and its untyped base FArray.
 
 #include <cstring>
 #include <new>
@@ -98,7 +98,7 @@ public:
         return *this;
     }
 
-    // Access to the elements
+    // Functions that access the array's elements
     T* GetData() { return static_cast<T*>(Data); }
     const T* GetData() const { return static_cast<const T*>(Data); }
     T& operator()(INT Index) { return GetData()[Index]; }

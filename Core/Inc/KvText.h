@@ -74,7 +74,7 @@ CORE_API INT appAtoi(const TCHAR* Text);
 CORE_API FLOAT appAtof(const TCHAR* Text);
 CORE_API DWORD appStrtoi(const TCHAR* Text, const TCHAR** End, INT Base);
 
-// Temporary buffers. Each is reused after 128 more requests.
+// Return temporary text buffers. Each buffer is reused after 128 more requests.
 CORE_API TCHAR* appStaticString1024();
 CORE_API ANSICHAR* appAnsiStaticString1024();
 

@@ -1,5 +1,5 @@
 #pragma once
-// Functions for saving text.
+// Functions that save text to an archive.
 
 #include "Core.h"
 

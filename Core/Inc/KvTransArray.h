@@ -23,7 +23,7 @@ public:
         return *this;
     }
 
-    // Functions that add elements
+    // Functions that add elements, which can be undone
     INT Add(INT Count = 1) { return Added(TArray<T>::Add(Count), Count); }
     INT AddZeroed(INT Count = 1) { return Added(TArray<T>::AddZeroed(Count), Count); }
     INT AddItem(const T& Item) { return Added(TArray<T>::AddItem(Item), 1); }
@@ -46,7 +46,7 @@ public:
         return *this;
     }
 
-    // Functions that remove elements
+    // Functions that remove elements, which can be undone
     void Remove(INT Index, INT Count = 1)
     {
         Record(Index, Count, -1);

@@ -27,7 +27,7 @@ public:
         return FVector(Y * V.Z - Z * V.Y, Z * V.X - X * V.Z, X * V.Y - Y * V.X);
     }
 
-    // Arithmetic, component by component
+    // Vector arithmetic, component by component
     FVector operator-() const { return FVector(-X, -Y, -Z); }
     FVector operator+(const FVector& V) const { return FVector(X + V.X, Y + V.Y, Z + V.Z); }
     FVector operator-(const FVector& V) const { return FVector(X - V.X, Y - V.Y, Z - V.Z); }
@@ -55,7 +55,7 @@ public:
     FLOAT DivSize() const { return 1.f / Size(); }
     FLOAT SizeApprox() const;
     FLOAT DivSizeApprox() const;
-    FLOAT MaxVal() const; // the largest absolute component
+    FLOAT MaxVal() const; // returns the largest absolute value of the three components
 
     // Scale the vector to length 1. If a vector is too short to have a direction, Normalize leaves it
     // unchanged, and SafeNormal returns zero.
@@ -64,13 +64,13 @@ public:
     FVector SafeNormal() const;
     FVector UnsafeNormal() const { return *this * DivSize(); }
 
-    // Snap to a grid, and clamp. A grid size of 0 leaves that component unchanged. A component halfway
-    // between two grid lines snaps to the even multiple of the grid size.
+    // Snap the vector to a grid, and limit its components. A grid size of 0 leaves that component unchanged.
+    // A component halfway between two grid lines snaps to the even multiple of the grid size.
     FVector GridSnap(const FVector& Grid) const;
     FVector BoundToCube(FLOAT Radius) const;
     void AddBounded(const FVector& V, FLOAT Radius) { *this = (*this + V).BoundToCube(Radius); }
 
-    // Mirror images and transforms
+    // Functions that mirror and transform the vector
     FVector MirrorByVector(const FVector& Normal) const { return *this - Normal * (2.f * (*this | Normal)); }
     FVector MirrorByPlane(const FPlane& Plane) const;
     FVector Projection() const;
@@ -109,12 +109,12 @@ public:
     FPlane(const FVector& Base, const FVector& Normal) : FVector(Normal), W(Base | Normal) {}
     FPlane(const FVector& A, const FVector& B, const FVector& C);
 
-    // Operations on a plane
+    // Functions that treat the object as a plane
     FLOAT PlaneDot(const FVector& P) const { return X * P.X + Y * P.Y + Z * P.Z - W; }
     FPlane Flip() const { return FPlane(-X, -Y, -Z, -W); }
     FPlane TransformPlaneByOrtho(const FCoords& Coords) const;
 
-    // Operations on four independent components
+    // Functions that treat the object as four independent numbers
     FPlane operator+(const FPlane& P) const { return FPlane(X + P.X, Y + P.Y, Z + P.Z, W + P.W); }
     FPlane operator-(const FPlane& P) const { return FPlane(X - P.X, Y - P.Y, Z - P.Z, W - P.W); }
     FPlane operator*(const FPlane& P) const { return FPlane(X * P.X, Y * P.Y, Z * P.Z, W * P.W); }
@@ -137,7 +137,8 @@ inline FVector FVector::MirrorByPlane(const FPlane& Plane) const
     return *this - FVector(Plane) * (2.f * Plane.PlaneDot(*this));
 }
 
-// Which element of the unit axes receives the shear: SHEER_XY is the Y component of XAxis.
+// The direction of a scale's shear: the element of the unit axes to which the shear is added. SHEER_XY is the
+// Y component of XAxis.
 KV_ENUM(ESheerAxis, SHEER_None, SHEER_XY, SHEER_XZ, SHEER_YX, SHEER_YZ, SHEER_ZX, SHEER_ZY)
 
 // A scale along the axes with one shear term.
@@ -161,6 +162,6 @@ public:
     {
         return Scale == Other.Scale && SheerRate == Other.SheerRate && SheerAxis == Other.SheerAxis;
     }
-    FLOAT Orientation() const; // -1 if the scale mirrors, 0 if it flattens, else 1
+    FLOAT Orientation() const; // returns -1 if the scale mirrors, 0 if it flattens, else 1
 };
 static_assert(sizeof(FScale) == 20 && offsetof(FScale, SheerAxis) == 16);

@@ -64,14 +64,14 @@ public:
             StopForMemory();
     }
     static constexpr DWORD MaxMemory = 1536u << 20, NoLimit = ~0u;
-    static DWORD MemoryLimit; // MaxMemory during a visit, otherwise no limit
+    static DWORD MemoryLimit; // limit of mapped memory: MaxMemory during a visit, otherwise no limit
 
 private:
     static UBOOL Fail(const TCHAR* Message);
     static void StopScript();
     static void StopForMemory();
 
-    static UBOOL IsInLevel; // RunLevel is active
+    static UBOOL IsInLevel; // RunLevel is running or drawing the server's level
     static TCHAR Error[256];
-    static UBOOL OldScriptable; // GIsScriptable before the error
+    static UBOOL OldScriptable; // value of GIsScriptable before an error stopped all script
 };

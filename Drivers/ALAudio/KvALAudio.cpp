@@ -21,8 +21,8 @@ void UALAudioSubsystem::StaticConstructor()
     SoundVolume = MusicVolume = 1;
 }
 
-// Opens the sound device. Silences the libraries, which would print long messages to the terminal if there is
-// no sound card.
+// Opens the sound device. Silences the sound libraries, which would print long messages to the terminal if
+// there is no sound card.
 static ALCdevice* OpenDevice()
 {
     const INT Terminal = dup(STDERR_FILENO), Nowhere = open("/dev/null", O_WRONLY | O_CLOEXEC);
@@ -63,7 +63,7 @@ void UALAudioSubsystem::Close()
         alcCloseDevice(std::exchange(Device, nullptr));
 }
 
-// Clears USound::Audio, because some sounds are destroyed after the device at exit.
+// Closes the audio device. Clears USound::Audio, because some sounds are destroyed after the device at exit.
 void UALAudioSubsystem::Destroy()
 {
     guard(UALAudioSubsystem::Destroy);
@@ -118,8 +118,8 @@ void UALAudioSubsystem::EndSounds()
     EndVoices([](const FVoice* Voice) { return Voice->Kind != VOICE_Music; });
 }
 
-// Finds the voice of a slot. Also compares the actor, because the number of a slot isn't unique: an actor's
-// slots from 8 on have the same numbers as the first slots of the next actor.
+// Finds the voice that plays in one of an actor's sound slots. Also compares the actor, because the number of
+// a slot isn't unique: an actor's slots from 8 on have the same numbers as the first slots of the next actor.
 FVoice* UALAudioSubsystem::FindVoice(EVoiceKind Kind, const AActor* Actor, INT Slot)
 {
     for (FVoice* Voice : Voices)

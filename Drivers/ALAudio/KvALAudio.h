@@ -1,5 +1,5 @@
 #pragma once
-// The audio device on OpenAL.
+// The audio device, which plays sounds through OpenAL.
 
 #include "KvEcho.h"
 #include "KvVoice.h"
@@ -11,7 +11,7 @@ class KV_EXPORT KV_RECORD UALAudioSubsystem : public UAudioSubsystem
 {
     KV_OBJECT_CLASS(UALAudioSubsystem, UAudioSubsystem, CLASS_Config)
 public:
-    // Settings, stored in the configuration file
+    // Audio settings, stored in the configuration file
     UBOOL UseEAX;                   // enables reverb effects
     FLOAT SoundVolume, MusicVolume; // volumes from 0 to 1
 

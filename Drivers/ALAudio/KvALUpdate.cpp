@@ -1,10 +1,11 @@
-// Updates in every frame: the listener's position, ambient sounds of actors, and muffling by walls.
+// Updates the playing sounds in every frame: the listener's position, ambient sounds of actors, and muffling
+// by walls.
 
 #include <AL/alc.h>
 
 #include "KvALAudio.h"
 
-static constexpr INT TracesPerFrame = 4; // number of sounds per frame that are tested for walls
+static constexpr INT TracesPerFrame = 4; // sounds per frame for which walls to the listener are searched
 
 const AActor* UALAudioSubsystem::GetListener() const
 {

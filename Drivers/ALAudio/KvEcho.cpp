@@ -3,7 +3,7 @@
 #include <AL/alc.h>
 #include <AL/efx.h>
 
-// The effects extension's functions, which must be looked up by name.
+// The functions of OpenAL's effects extension, which must be looked up by name.
 #define EFX_FUNCTIONS(Row)                                                                                   \
     Row(LPALGENEFFECTS, alGenEffects) Row(LPALDELETEEFFECTS, alDeleteEffects) Row(LPALEFFECTI, alEffecti)    \
         Row(LPALEFFECTF, alEffectf) Row(LPALGENAUXILIARYEFFECTSLOTS, alGenAuxiliaryEffectSlots)              \

@@ -9,7 +9,7 @@
 class FEcho
 {
 public:
-    void Init(struct ALCdevice_struct* Device); // does nothing if the device lacks the effects extension
+    void Init(struct ALCdevice_struct* Device); // does nothing if OpenAL lacks the effects extension
     void Exit();
 
     ALuint GetSlot() const { return Slot; }
@@ -20,5 +20,5 @@ private:
 
     ALuint Slot = 0, Effect = 0;
     UBOOL IsOn = 0;
-    const UI3DL2Listener* Current = nullptr; // reverb settings in use; never dereferenced, may be destroyed
+    const UI3DL2Listener* Current = nullptr; // reverb settings in use; only compared, as they may be deleted
 };

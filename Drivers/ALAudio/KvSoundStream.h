@@ -16,11 +16,11 @@ public:
 
     // OpenSong and OpenSound return 0 if the data can't be played or the streaming service has no free
     // stream.
-    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // opens a file, or a package's song
+    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // opens a song's file or a package's song
     UBOOL OpenSound(USound* Sound, UBOOL IsLooping);
 
-    INT GetIndex() const { return Stream; } // index in the streaming service; INDEX_NONE while closed
-    void Feed(ALuint Source);               // refills the queue, and restarts the source if it ran empty
+    INT GetIndex() const { return Stream; } // the stream's index in the streaming service, or INDEX_NONE
+    void Feed(ALuint Source); // refills the OpenAL source's queue, and restarts the source if it ran empty
     UBOOL HasMore() const { return BytesLeft > 0; }
     void Close(ALuint Source);
 

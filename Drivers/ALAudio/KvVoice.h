@@ -3,7 +3,7 @@
 
 #include "KvSoundStream.h"
 
-// A value that changes linearly to a target
+// A value, such as a volume, that changes linearly to a target
 class FRamp
 {
 public:
@@ -48,16 +48,16 @@ public:
 
     // Open and OpenSong return 0 if the sound can't be played. The sound becomes audible at the first Update.
     UBOOL Open(ALuint EchoSlot);
-    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // opens a file, or a package's song
+    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // opens a song's file or a package's song
 
     void FadeIn(FLOAT Seconds);
-    void FadeOut(FLOAT Seconds); // fades, then ends the voice
+    void FadeOut(FLOAT Seconds); // fades the sound out, then ends it
     UBOOL IsEnding() const { return Ending; }
-    UBOOL Modify(INT What, FLOAT Value, FLOAT Seconds);        // see UAudioSubsystem::ModifySound
+    UBOOL Modify(INT What, FLOAT Value, FLOAT Seconds); // changes the sound like UAudioSubsystem::ModifySound
     void SetSurroundings(UBOOL IsAudible, FLOAT InZoneFactor); // walls muffle a sound, zones scale its range
 
     void Update(FLOAT DeltaSeconds, FLOAT MasterVolume);
-    void Feed(); // refills the stream's queue
+    void Feed(); // refills the queue of streamed sound data
     UBOOL IsOver() const;
 
     KV_OPERATOR_NEW

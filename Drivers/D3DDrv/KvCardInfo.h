@@ -6,7 +6,7 @@
 
 struct FCardInfo
 {
-    DWORD Vendor = 0, Device = 0; // PCI ids of the card; 0 if unknown
+    DWORD Vendor = 0, Device = 0; // PCI ids of the graphics card; 0 if unknown
     INT Kilobytes = 0;
 };
 
@@ -15,4 +15,4 @@ struct FCardInfo
 // and KilobytesOfDriver is 0.
 KV_EXPORT FCardInfo ReadCardInfo(const std::string& Folder, const std::string& DeviceFile,
                                  INT KilobytesOfDriver);
-KV_EXPORT void SaveCardInfo(const FCardInfo& Info); // writes the data to the settings
+KV_EXPORT void SaveCardInfo(const FCardInfo& Info); // writes the graphics card's data to the settings

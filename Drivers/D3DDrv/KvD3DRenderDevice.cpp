@@ -15,8 +15,8 @@ void UD3DRenderDevice::StaticConstructor()
 UBOOL UD3DRenderDevice::Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen)
 {
     guard(UD3DRenderDevice::Init);
-    // Without a viewport, Init only saves the card's data. Deletes the old data first: if the driver crashes
-    // now, the settings must not keep the data of another card.
+    // Without a viewport, Init only saves the graphics card's data. Deletes the old data first: if the driver
+    // crashes now, the settings must not keep the data of another card.
     if (!InViewport)
     {
         SaveCardInfo({});

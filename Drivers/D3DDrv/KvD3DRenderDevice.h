@@ -10,12 +10,12 @@ class KV_EXPORT KV_RECORD UD3DRenderDevice : public USoftwareRenderDevice
 {
     KV_OBJECT_CLASS(UD3DRenderDevice, USoftwareRenderDevice, CLASS_Config)
 public:
-    // Settings, stored in the configuration file
+    // Settings of the render device, stored in the configuration file
     UBOOL AllowSoftware; // accepts OpenGL without a graphics card: slow, but useful for tests
 
     void StaticConstructor();
 
-    // Without a viewport, Init only saves the card's data in the settings.
+    // Starts the render device. Without a viewport, only saves the graphics card's data in the settings.
     UBOOL Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) override;
     void Exit() override;
 
@@ -23,5 +23,5 @@ protected:
     void Paint(FSoftPicture& Frame, DWORD* FramePixels) override;
 
 private:
-    std::shared_ptr<FGlPainter> Painter; // the OpenGL renderer; null after the card has failed
+    std::shared_ptr<FGlPainter> Painter; // the OpenGL renderer; null after the graphics card has failed
 };

@@ -30,7 +30,7 @@ static bool HasExtension(const char* Name)
 
 std::shared_ptr<FGlContext> FGlContext::Open(bool bAllowSoftware, std::string& Error)
 {
-    const FBlockedSignals Blocked; // keeps threads that the driver starts from receiving signals
+    const FBlockedSignals Blocked; // keeps threads that the graphics driver starts from receiving signals
     const auto QueryDevices = FindFunction<PFNEGLQUERYDEVICESEXTPROC>("eglQueryDevicesEXT");
     const auto QueryString = FindFunction<PFNEGLQUERYDEVICESTRINGEXTPROC>("eglQueryDeviceStringEXT");
     constexpr INT MaxDevices = 32;
@@ -104,8 +104,8 @@ FGlContext::~FGlContext()
     eglTerminate(Display);
 }
 
-// Makes this context the current one. Must be called for each picture, because other code in this process may
-// have made another context current.
+// Makes this OpenGL context the current one. Must be called for each picture, because other code in this
+// process may have made another context current.
 bool FGlContext::MakeCurrent() const
 {
     return eglGetCurrentContext() == Context ||

@@ -5,20 +5,20 @@
 #include <memory>
 #include <string>
 
-// A context on a graphics card, for use on the main thread
+// An OpenGL context on a graphics card, for use on the main thread
 class FGlContext
 {
 public:
-    // Opens a context on the first card that works. Returns null and a reason if there is none. Accepts
-    // OpenGL implementations that draw with the processor only if bAllowSoftware is set.
+    // Opens an OpenGL context on the first graphics card that works. Returns null and a reason if there is
+    // none. Accepts OpenGL implementations that draw with the processor only if bAllowSoftware is set.
     static std::shared_ptr<FGlContext> Open(bool bAllowSoftware, std::string& Error);
     ~FGlContext();
     FGlContext(const FGlContext&) = delete;
     FGlContext& operator=(const FGlContext&) = delete;
 
-    bool MakeCurrent() const; // returns false if the card has failed
+    bool MakeCurrent() const; // makes this the current OpenGL context; returns false if the card has failed
     const std::string& GetDeviceFile() const { return DeviceFile; }
-    INT GetKilobytes() const; // the card's memory; 0 if unknown
+    INT GetKilobytes() const; // returns the size of the graphics card's memory; 0 if unknown
 
 private:
     FGlContext() = default;
@@ -26,5 +26,5 @@ private:
 
     void* Display = nullptr;
     void* Context = nullptr;
-    std::string DeviceFile; // the card's file, such as /dev/dri/card0; empty if unknown
+    std::string DeviceFile; // the graphics card's file, such as /dev/dri/card0; empty if unknown
 };

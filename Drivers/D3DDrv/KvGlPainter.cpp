@@ -175,7 +175,7 @@ static auto GetKey(const FPictureState& State)
     return std::tuple(State.Blend, State.bTwoSided, State.bSmooth);
 }
 
-// Returns whether the step can be drawn in another order. This is so for opaque polygons only.
+// Returns whether a drawing step may change places with other steps. This is so for opaque polygons only.
 bool FGlPainter::FStep::CanMove() const
 {
     return Draw->Kind == FPicture::DRAW_Polygons && Draw->State.Blend <= BLEND_Masked;
@@ -304,8 +304,8 @@ void FGlPainter::DrawSteps(const FPicture& Picture) const
             Draw();
             continue;
         }
-        // First draws the polygons of the hole in black and marks their pixels in the stencil buffer. Then
-        // sets the depth of these pixels to 0, which is the farthest value.
+        // First draws the polygons of the hole, which show another view, in black and marks their pixels in
+        // the stencil buffer. Then sets the depth of these pixels to 0, which is the farthest value.
         glEnable(GL_STENCIL_TEST);
         glDepthMask(GL_FALSE);
         glEnable(GL_BLEND);

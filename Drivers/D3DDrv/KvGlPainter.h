@@ -9,12 +9,13 @@ class FGlPainter
 {
 public:
     // Returns the shared painter, which exists as long as somebody refers to it. Returns null and a reason if
-    // there is no card.
+    // there is no graphics card.
     static std::shared_ptr<FGlPainter> Get(bool bAllowSoftware, std::string& Error);
 
     explicit FGlPainter(std::shared_ptr<FGlContext> InContext);
 
-    // Fills Pixels like FSoftPicture::Finish. Returns false if the card or its driver has failed.
+    // Draws the recorded picture, and copies its pixels to Pixels. Returns false if the graphics card or its
+    // driver has failed.
     bool Paint(const FPicture& Picture, DWORD* Pixels);
 
     const FGlContext& GetContext() const { return *Context; }
@@ -23,7 +24,7 @@ private:
     // Polygons that are drawn in a single call, because they have the same OpenGL state
     struct FStep
     {
-        const FPicture::FDraw* Draw; // the first draw of the step
+        const FPicture::FDraw* Draw; // the first recorded draw that belongs to the step
         DWORD Texture, LightPage;
         INT FirstPoint, NumPoints, PointsPerPolygon;
         INT FirstIndex = 0; // index of the step's first element in Indices
@@ -54,9 +55,9 @@ private:
     FTexels White;
 
     DWORD Program, Layout, PointBuffer, IndexBuffer;
-    DWORD Smooth, Coarse, Clamped; // OpenGL sampler objects
+    DWORD Smooth, Coarse, Clamped; // OpenGL sampler objects, which choose the texture filter
     DWORD Framebuffer, Color, Depth;
-    DWORD SoFar; // a texture with a copy of the picture, for tints
+    DWORD SoFar; // a texture with a copy of the unfinished picture, for colour tints
     INT TargetX = 0, TargetY = 0;
     struct
     {

@@ -1,4 +1,4 @@
-// Converts the draws of a picture to vertices for OpenGL.
+// Converts the recorded draws of a picture (polygons, tiles, lines and tints) to vertices for OpenGL.
 
 #include "KvGlPainter.h"
 #include <algorithm>
@@ -50,7 +50,8 @@ static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint
     constexpr FLOAT Overlap = 1.f / 32; // distance by which polygons are enlarged, in pixels
     std::copy_n(In, Count, Out);
 
-    // Finds the largest triangle that contains the first vertex. All gradients are computed from it.
+    // Finds the polygon's largest triangle that contains its first vertex. All gradients are computed from
+    // it.
     FLOAT Side[2][3], Normal[3], Largest = 0.f;
     INT Second = 0;
     for (INT i = 1; i + 1 < Count; i++)
@@ -70,7 +71,7 @@ static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint
     Subtract(In[Second + 1], In[0], Side[1]);
     Cross(Side[0], Side[1], Normal);
     const FLOAT Distance = Dot(Normal, {In[0].X, In[0].Y, In[0].Z});
-    const FLOAT Turn = Distance < 0.f ? -1.f : 1.f; // -1 for a back face
+    const FLOAT Turn = Distance < 0.f ? -1.f : 1.f; // -1 for a polygon that shows its back
 
     for (INT i = 0; i < Count; i++)
     {
@@ -78,13 +79,13 @@ static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint
                             &After = In[i + 1 < Count ? i + 1 : 0];
         if (P.Z < FPicture::NearZ)
             continue;
-        // Computes the directions of both edges at this vertex in screen space, and from them the outward
-        // direction.
+        // Computes the directions of the two polygon edges at this vertex in screen space, and from them the
+        // outward direction.
         const auto Towards = [&P](const FPicturePoint& Q)
         { return FDirection((Q.X - P.X) * P.Z - P.X * (Q.Z - P.Z), (Q.Y - P.Y) * P.Z - P.Y * (Q.Z - P.Z)); };
         const FDirection Back = Towards(Before), On = Towards(After);
         const FLOAT OutX = (On.Y - Back.Y) * Turn, OutY = (Back.X - On.X) * Turn;
-        // A sharp vertex must move farther, so that both edges move by Overlap.
+        // A vertex with a sharp angle must move farther, so that both edges move by Overlap.
         const FLOAT Scale = Overlap / Max(1.f - (Back.X * On.X + Back.Y * On.Y), 0.25f);
         const FLOAT Ray[3] = {P.X / P.Z + OutX * Scale / ProjZ, P.Y / P.Z + OutY * Scale / ProjZ, 1.f};
         const FLOAT Z = Distance / Dot(Normal, Ray);

@@ -5,7 +5,8 @@
 
 FGlTextures::FCopy::~FCopy()
 {
-    // Deletes the texture only if its context still exists: destroying a context also destroys its textures.
+    // Deletes the texture only if its OpenGL context still exists: destroying a context also destroys its
+    // textures.
     const std::shared_ptr<FGlContext> Living = Context.lock();
     if (Texture && Living && Living->MakeCurrent())
         glDeleteTextures(1, &Texture);

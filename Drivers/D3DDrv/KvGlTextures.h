@@ -16,17 +16,17 @@ public:
     // surfaces be drawn in one call.
     struct FLightPlace
     {
-        DWORD Page; // the page's texture
-        FLOAT U, V; // coordinates of the first texel's centre, from 0 to 1
-        FLOAT Step; // distance between texels
+        DWORD Page; // the OpenGL texture that contains the light map
+        FLOAT U, V; // position of the light map's first texel in the page, from 0 to 1
+        FLOAT Step; // distance between two texels of the light map in the page
     };
     FLightPlace GetLightPlace(const FTexels& Texels);
 
 private:
-    // The card's copy of an FTexels
+    // The graphics card's copy of a texture (FTexels)
     struct FCopy
     {
-        std::weak_ptr<FGlContext> Context; // the context that owns the texture
+        std::weak_ptr<FGlContext> Context; // the OpenGL context that owns the texture
         DWORD Texture = 0;
         DWORD LightRound = 0; // value of FGlTextures::LightRound for which LightPlace is valid
         FLightPlace LightPlace;
@@ -39,6 +39,6 @@ private:
     std::shared_ptr<FGlContext> Context;
     std::vector<DWORD> Pages;
     DWORD LightRound = 1;
-    INT PageSize = 0, NextX = 0, NextY = 0, RowHeight = 0; // next free position in the last page
+    INT PageSize = 0, NextX = 0, NextY = 0, RowHeight = 0; // next free place for a light map in the last page
     std::vector<DWORD> Framed;
 };

@@ -1,5 +1,5 @@
 #pragma once
-// A recorded picture: views, and a list of draws in order. Derived classes turn it into pixels.
+// A recorded picture: its views, and a list of draw calls in order. Derived classes turn it into pixels.
 
 #include "KvTexels.h"
 #include <vector>
@@ -30,10 +30,10 @@ struct FPicturePoint
 struct FPictureState
 {
     const FTexels* Texture = nullptr;
-    const FTexels* LightMap = nullptr; // a channel value of 0x80 leaves the texture unchanged
+    const FTexels* LightMap = nullptr; // multiplies the texture's colours; a value of 0x80 changes nothing
     EPictureBlend Blend = BLEND_None;
     bool bTwoSided = false;
-    bool bSmooth = true; // uses bilinear filtering
+    bool bSmooth = true; // draws the texture with bilinear filtering
     DWORD HitId = 0;
 };
 
@@ -48,9 +48,9 @@ struct FPictureView
 
     INT Left = 0, Top = 0, Right = 0, Bottom = 0;
     FLOAT CenterX = 0.f, CenterY = 0.f;
-    FLOAT ProjZ = 1.f; // pixels per unit at distance 1
+    FLOAT ProjZ = 1.f; // size in pixels of one world unit at distance 1
     FLOAT DepthScale = 1.f;
-    bool bMirrored = false; // the winding of polygons is reversed
+    bool bMirrored = false; // the view is a mirror image, so the winding of polygons is reversed
     bool bCut = false;      // clips everything behind the plane Cut
     FLOAT Cut[4] = {};      // a point is visible if X * Cut[0] + Y * Cut[1] + Z * Cut[2] >= Cut[3]
 };
@@ -58,7 +58,7 @@ struct FPictureView
 class FPicture
 {
 public:
-    static constexpr FLOAT NearZ = 1.f; // the near clipping plane
+    static constexpr FLOAT NearZ = 1.f; // distance of the near clipping plane
     // The depth of an empty pixel; depths are 1/Z. This is farther than anything in a world, but nearer than
     // views through holes.
     static constexpr FLOAT EmptyDepth = 1.f / (1 << 18);
@@ -75,12 +75,12 @@ public:
                   FLOAT UL, FLOAT VL, FLOAT Z, const FLOAT (&Color)[3]);
     // Draws a line in front of everything else.
     void DrawLine(DWORD Color, FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2, DWORD HitId);
-    void ClearDepth(); // clears only the view's rectangle
+    void ClearDepth(); // clears the depth of all pixels in the view's rectangle
     // Multiplies the colours in the view's rectangle by Scale, then adds Add. Both contain blue, green and
     // red; values of Add range up to 255.
     void Tint(const FLOAT (&Scale)[3], const FLOAT (&Add)[3]);
 
-    // The recorded draws, which derived classes render
+    // The recorded draw calls, which derived classes render
     enum EDraw : BYTE
     {
         DRAW_Polygons,

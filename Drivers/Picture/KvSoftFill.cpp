@@ -34,7 +34,7 @@ static __m128i Twice(__m128i V)
 // in its upper half. U and V are fractions in 128ths, from 0 to 127; the weights add up to 128 * 128.
 static void GetShares(__m128i U, __m128i V, __m128i& Left, __m128i& Right)
 {
-    // The low half of each number is 128 - V, the high half is V.
+    // Each 32-bit number of UpperLower contains 128 - V in its low half, and V in its high half.
     const __m128i UpperLower = _mm_add_epi32(_mm_sub_epi32(_mm_slli_epi32(V, 16), V), _mm_set1_epi32(128));
     const __m128i UBoth = Twice(U);
     Left = _mm_mullo_epi16(UpperLower, _mm_sub_epi16(_mm_set1_epi16(128), UBoth));
@@ -138,8 +138,8 @@ static __m128i BlendModulated(__m128i Source, __m128i Behind)
 // derivatives of U and V are linear in screen space, so a few values suffice for a whole row.
 struct FLevelChoice
 {
-    FLOAT Across;       // squared length of the texel step from one column to the next
-    FLOAT U, V;         // texel step to the next row, at column P.X
+    FLOAT Across;       // squared distance in texels from one column of pixels to the next
+    FLOAT U, V;         // distance in texels to the next row of pixels, at column P.X
     FLOAT UPerX, VPerX; // change of U and V from one column to the next
 
     FLevelChoice(const FPrimitive& P, __m128 Base)
@@ -348,8 +348,8 @@ void FillPolygon(const FTarget& Target, const FPrimitive& P, const FSoftPicture:
     }
 }
 
-// Draws one pixel for each step along the longer axis. The choice of pixels doesn't depend on the target's
-// bounds.
+// Draws a line: one pixel for each step along its longer axis. The choice of pixels doesn't depend on the
+// target's bounds.
 void FillLine(const FTarget& T, DWORD Color, FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2)
 {
     const bool bSteep = std::fabs(Y2 - Y1) > std::fabs(X2 - X1);

@@ -6,7 +6,7 @@
 #include "KvPicture.h"
 #include "KvWorkers.h"
 
-// The frontmost draw in a rectangle of the picture
+// The result of a hit test: the frontmost polygon, tile or line in a rectangle of the picture
 struct FPictureHit
 {
     DWORD HitId = 0;
@@ -20,7 +20,8 @@ public:
 
     // Fills Pixels with rows of exactly SizeX pixels, blue first.
     void Finish(DWORD* Pixels);
-    // Finds the frontmost draw in a rectangle. Renders no picture: call either this function or Finish.
+    // Finds the frontmost polygon, tile or line in a rectangle, for a hit test. Renders no picture: call
+    // either this function or Finish.
     FPictureHit FindHit(INT X, INT Y, INT XL, INT YL);
 
     // A prepared polygon: the edges of its outline, and the gradients of all interpolated values.
@@ -31,13 +32,13 @@ public:
     };
     struct alignas(16) FPrimitive
     {
-        // 1/Z, U/Z, V/Z, unused, then U/Z and V/Z of the light map, or blue, green, red
+        // interpolated values: 1/Z, U/Z, V/Z, unused, then U/Z and V/Z of the light map, or blue, green, red
         FLOAT Start[8], PerX[8], PerY[8];
         FLOAT X, Y;    // the pixel position to which the values in Start belong
         FLOAT Unscale; // inverse of the view's depth scale
         const FPictureState* State;
         INT FirstEdge, NumLeft, NumRight;
-        INT Left, Right; // horizontal bounds in pixels
+        INT Left, Right; // horizontal bounds of the polygon in pixels
     };
     // The pixels that one thread fills
     struct FTarget
@@ -46,19 +47,19 @@ public:
         FLOAT* Depth;
         INT Stride, X, Y;             // position of the first pixel; X is a multiple of 8
         INT Left, Top, Right, Bottom; // bounds of the pixels that may be written
-        bool bHitIds;                 // writes HitIds instead of colours
+        bool bHitIds;                 // for a hit test: writes HitIds instead of colours
 
         INT GetOffset(INT Column, INT Row) const { return (Row - Y) * Stride + Column - X; }
     };
 
 private:
-    // Draws that are prepared as one unit of work
+    // Recorded draw calls that one thread prepares as a unit
     struct FPiece
     {
         INT FirstDraw, NumDraws, FirstPoint, NumPoints;
         std::vector<FPrimitive> Primitives;
         std::vector<FEdge> Edges;
-        std::vector<SWORD> Tops, Bottoms; // row range of each primitive
+        std::vector<SWORD> Tops, Bottoms; // the rows that each prepared polygon covers
         INT Top, Bottom;
     };
     // A thread's working memory for a few rows, small enough for the processor's cache
@@ -73,7 +74,7 @@ private:
     void SetUpAll();
     void Fill(FTarget Target) const;
 
-    // Preparation of polygons and tiles (KvSoftSetUp.cpp)
+    // Functions that prepare polygons and tiles for drawing (KvSoftSetUp.cpp)
     void SetUp(FPiece& Piece) const;
     void SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicturePoint* Corners, INT NumCorners) const;
     void SetUpTile(FPiece& Piece, const FDraw& Draw) const;
@@ -81,5 +82,5 @@ private:
     FWorkers& Workers;
     std::vector<FPiece> Pieces;
     INT NumPieces = 0;
-    std::vector<FBand> Bands; // one band for each thread
+    std::vector<FBand> Bands; // working memory of each thread
 };

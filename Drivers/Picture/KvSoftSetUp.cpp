@@ -134,7 +134,8 @@ void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicture
     if (TopRow >= EndRow || FirstColumn >= EndColumn)
         return;
 
-    // Finds the largest triangle that contains the first vertex. The gradients are computed from it.
+    // Finds the polygon's largest triangle that contains its first vertex. The gradients are computed from
+    // it.
     FLOAT Area = 0.f, Largest = 0.f;
     INT Second = 1;
     for (INT i = 1; i + 1 < Count; i++)
@@ -251,8 +252,8 @@ void FSoftPicture::SetUp(FPiece& Piece) const
             SetUpTile(Piece, *Draw);
         if (Draw->Kind != DRAW_Polygons)
             continue;
-        // A long list of polygons is split into several pieces. So a piece with a single draw stores which of
-        // the draw's vertices belong to it.
+        // A long list of polygons is split into several pieces. So a piece with a single draw call stores
+        // which of the call's vertices belong to it.
         const INT First = Piece.NumDraws > 1 ? Draw->FirstPoint : Piece.FirstPoint;
         const INT End = First + (Piece.NumDraws > 1 ? Draw->NumPoints : Piece.NumPoints);
         for (INT Point = First; Point < End; Point += Draw->PointsPerPolygon)

@@ -13,7 +13,7 @@ public:
     // registers.
     struct alignas(16) FLevel
     {
-        INT UMask[4], VMask[4]; // VMask applies to the upper half of each 32-bit element
+        INT UMask[4], VMask[4]; // make the texture repeat; VMask is for the upper half of each element
         INT Pitch[4];           // lower half: offset to the next texel; upper half: offset to the next row
         FLOAT ToFixed[4];       // converts texels of the first level to 128ths of this level's texels
         const DWORD* Texels;
@@ -21,7 +21,8 @@ public:
     };
     static constexpr INT MaxLevels = 12;
 
-    // Sizes are powers of two, except for textures that are never repeated, such as light maps.
+    // Allocates the texture's mip levels. Sizes are powers of two, except for textures that are never
+    // repeated, such as light maps.
     void Init(INT USize, INT VSize, INT NumLevels);
     // Returns a row of texels to fill. Call Finish afterwards, which repeats the edges.
     DWORD* GetRow(INT Level, INT Row)
@@ -36,7 +37,7 @@ public:
     INT GetVSize() const { return VSize; }
     INT GetBytes() const { return INT(Data.size() * sizeof(DWORD)); }
 
-    // the copy on a graphics card, which is destroyed with this object
+    // the texture's copy on a graphics card, which is destroyed with this object
     mutable std::shared_ptr<void> CardCopy;
 
 private:

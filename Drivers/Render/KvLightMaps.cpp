@@ -27,7 +27,8 @@ static FLOAT GetNoise(DWORD Seed, FLOAT Moment)
 static FLOAT GetStrength(const AActor* Light, FLOAT Seconds)
 {
     const FLOAT Phase = FLOAT(Light->LightPhase) / 256.f;
-    const FLOAT Period = Light->LightPeriod ? FLOAT(Light->LightPeriod) / 32.f : 1.f; // period in seconds
+    // The period of the light's changes in seconds.
+    const FLOAT Period = Light->LightPeriod ? FLOAT(Light->LightPeriod) / 32.f : 1.f;
     switch (Light->LightType)
     {
     case LT_None: return 0.f;
@@ -140,7 +141,8 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
     if (Surf.Actor && Reaching.size())
         AddInput(Surf.Actor->Location);
 
-    // The zone is part of the key, as a surface can border two zones with different ambient light.
+    // The zone is part of the light map's key, as a surface can border two zones with different ambient
+    // light.
     FLightMap& Map = Maps[QWORD(Model->GetIndex()) << 38 | QWORD(iSurf) << 6 | Node.iZone[Side]];
     Map.LastFrame = Frame;
     if (Map.Version != Index->Version || Map.Inputs != Inputs)
@@ -173,7 +175,7 @@ void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FLightG
                     GetLightShare(Dynamic.Actor, Grid.GetPlace(FLOAT(U), FLOAT(V)), Grid.Normal);
 
     Map.Texels.resize(Sums.size());
-    // Converts a light factor to a channel value; 0x80 is a factor of 1.
+    // Converts a light factor to a colour channel of the light map; 0x80 is a factor of 1.
     const auto Channel = [](FLOAT F) { return DWORD(Clamp(F * 128.f, 0.f, 255.f)); };
     for (size_t i = 0; i < Sums.size(); i++)
         Map.Texels[i] = Channel(Sums[i].X) << 16 | Channel(Sums[i].Y) << 8 | Channel(Sums[i].Z);

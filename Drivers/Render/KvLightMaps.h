@@ -18,7 +18,7 @@ struct FLitBy
     FLOAT Radius;
 };
 
-// A surface's light map grid in world space
+// The grid of points on a surface whose light the surface's light map contains, in world space
 struct FLightGrid
 {
     explicit FLightGrid(const FCoords& ToGrid);
@@ -51,7 +51,7 @@ private:
         FMipmapBase Mip;
         FTextureInfo Info;
         INT Version = 0;           // version of the light intensities stored in the level
-        std::vector<FLOAT> Inputs; // colours and positions from which Texels was computed
+        std::vector<FLOAT> Inputs; // light colours and positions from which the light map was computed
         DWORD LastFrame = 0;
     };
     FVector GetColor(AActor* Light);
@@ -63,7 +63,7 @@ private:
     UModel* Model = nullptr;
     FLOAT Seconds = 0.f;
     std::vector<FLitBy> DynamicLights;
-    std::unordered_map<AActor*, FVector> Colors; // light colours in this frame
+    std::unordered_map<AActor*, FVector> Colors; // current colour of each light in this frame
 
     // Working memory for the surface that is being lit
     std::vector<FLitBy> Reaching; // moving lights that reach the surface

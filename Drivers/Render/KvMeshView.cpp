@@ -130,7 +130,7 @@ void FViewDrawer::DrawTriangles(FTextureInfo& Texture, DWORD PolyFlags, FLOAT Di
         Draw();
 }
 
-// Draws all triangles with the same texture
+// Draws all triangles of a mesh that have the same texture
 void FViewDrawer::DrawSkin(UTexture* Skin, DWORD PolyFlags)
 {
     FTextureInfo& Texture = Renderer.LockTexture(Skin, Frame);

@@ -42,7 +42,7 @@ UBOOL FViewDrawer::AddToHole(const FSeenPolygon& Seen)
     return 1;
 }
 
-// Sets the viewpoint from which the level is seen through a hole
+// Sets the viewpoint from which the level is seen through a hole: a mirror, a warp zone or the sky
 void FViewDrawer::PlaceView(const FHole& Hole, FSceneNode& Inner, INT& iZone) const
 {
     const auto CutAt = [&Inner](const FPlane& Plane)

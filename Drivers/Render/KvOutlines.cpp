@@ -1,4 +1,4 @@
-// Outlines of boxes and cylinders.
+// Draws the outlines of boxes and cylinders.
 
 #include "KvWorldRenderer.h"
 

@@ -68,7 +68,8 @@ void UWorldRenderer::DrawShownMesh(FSceneNode* Frame, UMesh* Mesh)
     const BITFIELD bUnlit = Camera->bUnlit;
     Camera->bUnlit = 1;
 
-    // Uses the mesh's box, not that of the pose, so that the size on the screen doesn't change.
+    // Uses the bounding box of the mesh, not that of its current pose, so that the size on the screen doesn't
+    // change.
     const FBox Box = Mesh->GetCollisionBoundingBox(Camera, 1);
     const FLOAT Radius = 0.5f * (Box.Max - Box.Min).Size();
     const FLOAT Distance = Radius * (1.f + Frame->Proj.Z / Min(Frame->FX2, Frame->FY2));

@@ -51,8 +51,8 @@ void FViewDrawer::SeePolygon(const FSeenPolygon& Seen)
     DrawSurface(Seen);
 }
 
-// Postpones a translucent draw until everything opaque is drawn. During hit testing, draws at once, because
-// clicks hit the nearest polygon even if it is translucent.
+// Postpones drawing something translucent until everything opaque is drawn. During hit testing, draws it at
+// once, because clicks hit the nearest polygon even if it is translucent.
 void FViewDrawer::DrawLater(FLOAT Distance, std::function<void()> Draw)
 {
     if (Frame.Viewport->HitTesting)
@@ -136,10 +136,10 @@ void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
 struct FDecalPoint
 {
     FVector Location;
-    FLOAT U, V; // texture coordinates, from 0 to 1
+    FLOAT U, V; // texture coordinates in the decal, from 0 to 1
 };
 
-// Clips a decal at an edge of the polygon.
+// Clips a decal at an edge of the surface's polygon.
 static void CutAtEdge(std::vector<FDecalPoint>& Points, const FPlane& Edge)
 {
     std::vector<FDecalPoint> Kept;

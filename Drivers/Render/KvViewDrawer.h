@@ -63,7 +63,7 @@ private:
     void DrawSprite(AActor* Actor);
     FVector GetLightOn(AActor* Actor); // light at the actor's centre; the actor's shape has no influence
     FVector GetAmbientOn(const AActor* Actor) const;
-    void DrawParticles(AParticleFX* System); // defined in KvParticles.cpp
+    void DrawParticles(AParticleFX* System); // draws a particle system (KvParticles.cpp)
 
     // Functions that draw meshes (KvMeshView.cpp)
     void DrawMesh(AActor* Actor);
@@ -74,8 +74,8 @@ private:
     void DrawSkin(UTexture* Skin, DWORD PolyFlags);
     void DrawTriangles(FTextureInfo& Texture, DWORD PolyFlags, FLOAT Distance);
 
-    // A translucent draw, which is postponed until everything opaque is drawn. Postponed draws are sorted
-    // from far to near.
+    // Something translucent whose drawing is postponed until everything opaque is drawn. Postponed parts are
+    // sorted from far to near.
     struct FLate
     {
         FLOAT Distance;
@@ -90,7 +90,7 @@ private:
     UModel& Model;
     URenderDevice& Device;
     FVisibility Visibility;
-    std::vector<FLitBy> LitBy; // the lights on the current actor
+    std::vector<FLitBy> LitBy; // the lights that reach the current actor
 
     // Vertices and triangles of the current mesh, in view space
     struct FMeshPoint
@@ -98,8 +98,8 @@ private:
         FVector Location, Normal, Light;
     };
     std::vector<FMeshPoint> Points;
-    std::vector<FMeshTriangle> Triangles; // only triangles that face the viewer
-    std::vector<FTransTexture> Corners;   // vertices of the next draw; also used for particles
+    std::vector<FMeshTriangle> Triangles; // the mesh's triangles that face the viewer
+    std::vector<FTransTexture> Corners;   // vertices of the triangles or particles to draw next
     std::vector<FHole> Holes;
     std::vector<FLate> Late;
 };

@@ -4,7 +4,7 @@
 #include "Game/KvRender.h"
 #include "World/KvModel.h"
 
-// A rectangle of a frame
+// A rectangle of the picture, such as the part in which a zone is visible
 struct FViewRect
 {
     FLOAT Left = 0.f, Top = 0.f, Right = 0.f, Bottom = 0.f;
@@ -15,7 +15,7 @@ struct FViewRect
         return {Max(Left, Other.Left), Max(Top, Other.Top), Min(Right, Other.Right),
                 Min(Bottom, Other.Bottom)};
     }
-    FViewRect operator|(const FViewRect& Other) const // returns the bounding rectangle of both
+    FViewRect operator|(const FViewRect& Other) const // returns the smallest rectangle that contains both
     {
         if (IsEmpty())
             return Other;
@@ -24,13 +24,13 @@ struct FViewRect
     }
 };
 
-// The polygon of a visible node, in view space
+// The polygon of a visible BSP node, in view space
 struct FSeenPolygon
 {
     static constexpr INT MaxPoints = FPoly::MAX_VERTICES;
 
     INT iNode;
-    INT Side;            // the side of the plane where the viewer is; 1 is the front
+    INT Side;            // the side of the polygon's plane where the viewer is; 1 is the front
     AWarpZoneInfo* Warp; // the warp zone behind a portal; null for other polygons
     INT NumPoints;
     FVector Points[MaxPoints];
@@ -43,7 +43,7 @@ struct FSeenPolygon
 class KV_EXPORT FVisibility
 {
 public:
-    static constexpr INT MaxOuter = 2; // maximum nesting of views
+    static constexpr INT MaxOuter = 2; // maximum nesting of views through mirrors and warp zones
 
     FVisibility(const FSceneNode& InFrame, ULevel& InLevel);
 
@@ -65,7 +65,7 @@ public:
                 &Draw);
     }
 
-    // Functions that return results of the traversal. Call them only after it.
+    // Functions that tell what is visible. Call them only after the BSP tree was traversed.
     UBOOL IsZoneSeen(INT iZone) const { return SeenZones >> iZone & 1; }
     QWORD GetSeenZones() const { return SeenZones; }
     UBOOL IsInView(const FBox& Box) const;

@@ -54,8 +54,8 @@ FSceneNode* UWorldRenderer::CreateMasterFrame(UViewport* Viewport, FVector Locat
     unguard;
 }
 
-// Ends the innermost master frame. If another master frame encloses it, tells the device to continue with
-// that one.
+// Ends the innermost master frame, which describes a view of the level. If another master frame encloses it,
+// tells the render device to continue with that one.
 void UWorldRenderer::FinishMasterFrame()
 {
     guard(UWorldRenderer::FinishMasterFrame);
@@ -68,7 +68,7 @@ void UWorldRenderer::FinishMasterFrame()
     unguard;
 }
 
-// Updates the movers in the level's BSP tree.
+// Updates the movers in the level's BSP tree before a view is drawn.
 void UWorldRenderer::PreRenderFrame(FSceneNode* Frame)
 {
     guard(UWorldRenderer::PreRenderFrame);

@@ -1,12 +1,12 @@
 #pragma once
-// The renderer: finds the visible part of a level, and draws it with the viewport's device.
+// The renderer: finds the visible part of a level, and draws it with the viewport's render device.
 
 #include "KvLightMaps.h"
 #include "KvVisibility.h"
 #include <memory>
 #include <vector>
 
-// A texture of a single colour, for surfaces without one
+// A texture of a single colour, for surfaces without a texture
 struct FPlainTexture
 {
     explicit FPlainTexture(INT Number, DWORD Color);
@@ -39,7 +39,7 @@ public:
     void PrecacheViewport(UViewport* Viewport) override;
 
 private:
-    void DrawPlainWorld(FSceneNode* Frame, ULevel* Level); // defined in KvPlainView.cpp
+    void DrawPlainWorld(FSceneNode* Frame, ULevel* Level); // draws without textures (KvPlainView.cpp)
 
     // Functions that draw a single object instead of the level (KvShownObject.cpp)
     UBOOL DrawShownObject(FSceneNode* Frame);
@@ -48,12 +48,12 @@ private:
 
     // Members that this class shares with FViewDrawer
     friend class FViewDrawer;
-    FTextureInfo& LockTexture(UTexture* Texture, const FSceneNode& Frame); // null gives a grey texture
+    FTextureInfo& LockTexture(UTexture* Texture, const FSceneNode& Frame); // a null Texture gives a grey one
 
     FPlainTexture White{0, 0xFFFFFF}, Grey{1, 0x808080};
     FPlainTexture Glow{2, 0x204060};                      // texture drawn over selected surfaces
     std::unordered_map<UTexture*, FTextureInfo> Textures; // the textures locked in this frame
     FLightMaps Lights;
-    ASkyZoneInfo* Sky = nullptr;                     // sky of the current level
-    std::vector<std::unique_ptr<FSceneNode>> Frames; // stack of nested master frames, the innermost last
+    ASkyZoneInfo* Sky = nullptr;                     // sky zone of the current level
+    std::vector<std::unique_ptr<FSceneNode>> Frames; // nested master frames (views), the innermost last
 };

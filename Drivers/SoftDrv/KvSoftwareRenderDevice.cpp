@@ -45,8 +45,8 @@ UBOOL USoftwareRenderDevice::Init(UViewport* InViewport, INT NewX, INT NewY, INT
     unguard;
 }
 
-// Accepts any size up to MaxSize, because the viewport stretches the picture to its window. The colour depth
-// is always 32 bits.
+// Accepts any picture size up to MaxSize, because the viewport stretches the picture to its window. The
+// colour depth is always 32 bits.
 UBOOL USoftwareRenderDevice::ChangeResolution(INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen)
 {
     static constexpr INT MaxSize = 8192;
@@ -258,7 +258,7 @@ void USoftwareRenderDevice::Draw2DPoint(FSceneNode* Frame, FPlane Color, DWORD L
     FPictureState State;
     State.Texture = White.get();
     State.HitId = OpenProxy + 1;
-    const FLOAT Left = std::floor(X1), Top = std::floor(Y1); // includes the pixels at both ends
+    const FLOAT Left = std::floor(X1), Top = std::floor(Y1); // the rectangle includes the pixels at its edges
     Picture->DrawTile(State, Left + FLOAT(Frame->XB), Top + FLOAT(Frame->YB), std::floor(X2) - Left + 1.f,
                       std::floor(Y2) - Top + 1.f, 0.f, 0.f, 1.f, 1.f, Z, {Color.Z, Color.Y, Color.X});
 }
@@ -285,8 +285,8 @@ void USoftwareRenderDevice::PopHit(INT Size, UBOOL bForce)
     OpenProxy = Proxies[OpenProxy].Parent;
 }
 
-// Writes the frontmost hit proxy in the viewport's hit rectangle to HitData, preceded by the proxies that
-// enclose it.
+// Writes the frontmost hit proxy (a clickable part of the picture) in the viewport's hit rectangle to
+// HitData, preceded by the proxies that enclose it.
 void USoftwareRenderDevice::WriteHit()
 {
     const INT HitId =

@@ -49,11 +49,11 @@ protected:
     virtual void Paint(FSoftPicture& Frame, DWORD* FramePixels) { Frame.Finish(FramePixels); }
 
 private:
-    // A hit proxy of the current frame. Its HitId is its index + 1.
+    // A hit proxy (a clickable part of the picture) in the current frame. Its HitId is its index + 1.
     struct FProxy
     {
-        INT Parent;       // index of the enclosing proxy, or -1
-        INT Offset, Size; // position and size of the proxy's data in ProxyBytes
+        INT Parent;       // index of the enclosing hit proxy, or -1
+        INT Offset, Size; // position and size of the hit proxy's data in ProxyBytes
     };
     FPictureState GetState(FTextureInfo& Info, DWORD PolyFlags) const;
     void WriteHit();
@@ -79,6 +79,6 @@ private:
     INT* HitSize;
     std::vector<FProxy> Proxies;
     std::vector<BYTE> ProxyBytes;
-    INT OpenProxy; // index of the innermost open proxy, or -1
+    INT OpenProxy; // index of the innermost hit proxy (a clickable part of the picture) being drawn, or -1
     INT ForcedProxy;
 };

@@ -3,7 +3,8 @@
 #include <array>
 #include <cmath>
 
-// Maps channel values according to the client's brightness; 0.5 leaves them unchanged.
+// Makes a table that maps colour channels according to the client's brightness setting; 0.5 leaves them
+// unchanged.
 static std::array<BYTE, 256> MakeBrightnessTable()
 {
     const FLOAT Brightness = UBitmap::__Client ? UBitmap::__Client->Brightness : 0.5f;
@@ -45,8 +46,8 @@ static void ColorClearTexels(FTexels& Texels, INT Level)
 
 std::unique_ptr<FTexels> FTextureCache::Copy(const FTextureInfo& Info, UBOOL bMasked)
 {
-    // Leaves colours unchanged. Used for light maps, which have no Info.Texture and ignore the brightness
-    // setting.
+    // A brightness table that leaves colours unchanged. Used for light maps, which have no Info.Texture and
+    // ignore the brightness setting.
     static constexpr std::array<BYTE, 256> Same = []
     {
         std::array<BYTE, 256> Table{};

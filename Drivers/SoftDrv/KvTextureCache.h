@@ -1,5 +1,5 @@
 #pragma once
-// The textures of all devices, in the format of the software renderer.
+// Cache of textures for the software renderer, shared by all its render devices.
 
 #include "Game/KvRender.h"
 #include "KvTexels.h"

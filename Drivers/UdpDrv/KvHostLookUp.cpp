@@ -2,7 +2,7 @@
 
 #include <netdb.h>
 
-// The data of a look-up. The operating system writes to it until the look-up is finished.
+// The data of a host name look-up. The operating system writes to it until the look-up is finished.
 struct FHostLookUp::FRequest
 {
     std::string Host;
@@ -36,8 +36,8 @@ UBOOL FHostLookUp::GetAddress(in_addr& Address) const
     return 1;
 }
 
-// If the look-up can't be cancelled, never frees its data: the operating system may still write to it, and
-// waiting for the end could take half a minute.
+// If the look-up of the host name can't be cancelled, never frees its data: the operating system may still
+// write to it, and waiting for the end could take half a minute.
 FHostLookUp::~FHostLookUp()
 {
     if (!IsOver() && gai_cancel(&Request->Question) == EAI_NOTCANCELED)

@@ -7,7 +7,7 @@
 
 #include "Core.h"
 
-// An asynchronous look-up, during which the game goes on.
+// Looks up the address of a host name asynchronously, while the game goes on.
 class FHostLookUp
 {
 public:
@@ -17,7 +17,7 @@ public:
     FHostLookUp& operator=(const FHostLookUp&) = delete;
 
     UBOOL IsOver() const;
-    UBOOL GetAddress(in_addr& Address) const; // call when the look-up is finished; returns 0 if it failed
+    UBOOL GetAddress(in_addr& Address) const; // call after the look-up; returns 0 if it found no address
 
 private:
     struct FRequest;

@@ -1,5 +1,5 @@
 #pragma once
-// Connections over UDP.
+// Network connections between a server and its clients over UDP.
 
 #include <memory>
 
@@ -34,5 +34,5 @@ private:
     void Start();
 
     sockaddr_in Address{};
-    std::unique_ptr<FHostLookUp> LookUp; // exists only while the host name is being looked up
+    std::unique_ptr<FHostLookUp> LookUp; // looks up the server's host name; null when that is finished
 };

@@ -4,7 +4,7 @@
 #include "KvUdpNetConnection.h"
 #include "Net/KvNetDriver.h"
 
-// A server uses one socket for all its clients.
+// Sends and receives the datagrams of all connections. A server uses one socket for all its clients.
 class KV_EXPORT KV_RECORD UUdpNetDriver : public UNetDriver
 {
     KV_OBJECT_CLASS(UUdpNetDriver, UNetDriver, CLASS_Config | CLASS_Transient)

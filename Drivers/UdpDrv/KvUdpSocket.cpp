@@ -78,8 +78,8 @@ INT FUdpSocket::Receive(FDatagram (&Datagrams)[MaxReceived])
     return Max(Count, 0);
 }
 
-// Connects a temporary socket to learn which local address the system would use. Connecting sends no
-// datagram.
+// Returns the address of this machine. To learn which one the system would use, connects a temporary socket,
+// which sends no datagram.
 sockaddr_in FUdpSocket::GetLocalAddress() const
 {
     sockaddr_in Bound = MakeAddress(INADDR_LOOPBACK, 0), Outward = Bound;
@@ -87,8 +87,8 @@ sockaddr_in FUdpSocket::GetLocalAddress() const
     getsockname(Handle, reinterpret_cast<sockaddr*>(&Bound), &Size);
 
     const INT Probe = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    // Any address outside of this machine would do. 192.0.2.1 is reserved for documentation, so it belongs to
-    // nobody.
+    // The temporary socket may connect to any address outside of this machine. 192.0.2.1 is reserved for
+    // documentation, so it belongs to nobody.
     const sockaddr_in Anywhere = MakeAddress(0xC0000201, 9);
     if (connect(Probe, General(Anywhere), sizeof(Anywhere)) == 0)
         getsockname(Probe, reinterpret_cast<sockaddr*>(&Outward), &(Size = sizeof(Outward)));

@@ -1,5 +1,5 @@
 #pragma once
-// Datagrams over IPv4.
+// Sends and receives datagrams over IPv4.
 
 #include <netinet/in.h>
 
@@ -9,7 +9,7 @@ inline UBOOL operator==(const sockaddr_in& A, const sockaddr_in& B)
 {
     return A.sin_addr.s_addr == B.sin_addr.s_addr && A.sin_port == B.sin_port;
 }
-KV_EXPORT FString ToText(const sockaddr_in& Address); // returns text such as "1.2.3.4:7777"
+KV_EXPORT FString ToText(const sockaddr_in& Address); // address and port as text, such as "1.2.3.4:7777"
 
 // A received datagram
 struct FDatagram
@@ -21,7 +21,7 @@ struct FDatagram
     BYTE Data[MaxSize];
 };
 
-// A non-blocking socket.
+// A non-blocking UDP socket.
 class KV_EXPORT FUdpSocket
 {
 public:

@@ -11,7 +11,7 @@ public:
     ~FJoystick() { Close(); }
     void Close();
 
-    // Reads pending events. Calls OnButton with the number of each button that has changed.
+    // Reads the joystick's pending events. Calls OnButton with the number of each button that has changed.
     template<class T>
     void Poll(T OnButton)
     {
@@ -19,11 +19,11 @@ public:
             if (Button >= 0)
                 OnButton(Button, (ButtonsDown >> Button & 1) != 0);
     }
-    FLOAT GetAxis(INT Axis) const { return Axes[Axis]; } // returns the axis position, from -1 to 1
+    FLOAT GetAxis(INT Axis) const { return Axes[Axis]; } // position of a joystick axis, from -1 to 1
 
 private:
     UBOOL Open();
-    UBOOL ReadChange(INT& Button); // sets Button to -1 for events that aren't from a button
+    UBOOL ReadChange(INT& Button); // reads a joystick event; sets Button to -1 if it isn't from a button
 
     INT File = -1;
     INT PollsToWait = 0; // number of polls until the next search for a joystick

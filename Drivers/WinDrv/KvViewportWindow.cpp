@@ -49,7 +49,7 @@ void WViewportWindow::OnKillFocus()
 
 // ---- Keys --------------------------------------------------------------------------------------------------
 
-// Passes unused keys to the parent window.
+// Passes keys that the viewport doesn't use to the parent window.
 void WViewportWindow::OnKeyDown(INT Key)
 {
     if (!Viewport->InputEvent(Key, IST_Press))
@@ -93,7 +93,7 @@ void WViewportWindow::LetGo(EInputKey Button)
 
 void WViewportWindow::Release(EInputKey Button, DWORD Flags, INT X, INT Y)
 {
-    constexpr INT ClickTravel = 4; // maximum movement that still counts as a click
+    constexpr INT ClickTravel = 4; // mouse movement in pixels that makes a click a drag
     if (!(ButtonsDown & Button))
         return;
     LetGo(Button);
@@ -108,7 +108,7 @@ void WViewportWindow::OnMouseMove(DWORD Flags, INT X, INT Y)
                                          FLOAT(Y) * Viewport->SizeY / Max(Rect.YL, 1));
 }
 
-// Negates Y, because upward movement is positive in the engine.
+// Reports mouse movement to the engine. Negates Y, because upward movement is positive there.
 void WViewportWindow::OnMouseTravel(INT X, INT Y)
 {
     Travel += std::abs(X) + std::abs(Y);

@@ -23,7 +23,7 @@ void UWindowsClient::Init(UEngine* InEngine)
     guard(UWindowsClient::Init);
     UClient::Init(InEngine);
     InitWindowing();
-    PostEditChange(); // corrects invalid settings
+    PostEditChange(); // corrects invalid settings that were read from the configuration file
     unguard;
 }
 
@@ -45,7 +45,7 @@ void UWindowsClient::SetCurrentViewport(UViewport* Viewport)
 void UWindowsClient::Tick()
 {
     guard(UWindowsClient::Tick);
-    // Loops over a copy of the list, because script can close viewports during a frame.
+    // Loops over a copy of the list of viewports, because script can close some during a frame.
     for (UViewport* Viewport : TArray<UViewport*>(Viewports))
         if (Viewports.IndexOf(Viewport) != INDEX_NONE && Viewport->IsRealtime())
             Viewport->RequestRepaint(1);

@@ -1,5 +1,5 @@
 #pragma once
-// Viewports in desktop windows.
+// The client and its viewports in windows of the desktop.
 
 #include <chrono>
 #include "Engine.h"
@@ -13,10 +13,10 @@ class KV_EXPORT KV_RECORD UWindowsClient : public UClient
 {
     KV_OBJECT_CLASS(UWindowsClient, UClient, CLASS_Transient | CLASS_Config)
 public:
-    // Settings, stored in the configuration file
+    // Settings for the game's window, the joystick and the frame rate, stored in the configuration file
     UBOOL StartupFullscreen;
     UBOOL UseJoystick;
-    INT FrameRate; // frames per second; 0 for no limit
+    INT FrameRate; // maximum number of frames per second; 0: no limit
 
     FJoystick Joystick;
 
@@ -41,7 +41,7 @@ class WViewportWindow : public WWindow
 public:
     explicit WViewportWindow(UWindowsViewport* InViewport) : Viewport(InViewport) {}
 
-    // Events of the window
+    // Functions that handle events of the window
     void OnPaint() override;
     void OnSize(DWORD Flags, INT NewX, INT NewY) override;
     void OnDestroy() override;
@@ -49,12 +49,12 @@ public:
     void OnSetFocus() override;
     void OnKillFocus() override;
 
-    // Keyboard events
+    // Functions that handle events of the keyboard
     void OnKeyDown(INT Key) override;
     void OnKeyUp(INT Key) override;
     void OnChar(TCHAR Character) override;
 
-    // Mouse events
+    // Functions that handle events of the mouse
     void OnMouseMove(DWORD Flags, INT X, INT Y) override;
     void OnMouseTravel(INT X, INT Y) override;
     void OnMouseWheel(INT Steps) override;
@@ -71,7 +71,7 @@ private:
     void LetGo(EInputKey Button);
 
     UWindowsViewport* const Viewport;
-    DWORD ButtonsDown = 0; // pressed buttons, as bits
+    DWORD ButtonsDown = 0; // pressed mouse buttons, as bits
     INT Travel = 0;        // mouse movement since the first button was pressed
 };
 
@@ -94,9 +94,9 @@ public:
                          UBOOL Fullscreen) override;
     void ToggleFullscreen();
     void DrawIfStale();
-    void FitToWindow(); // sets the frame's size to the window's, except in full screen
+    void FitToWindow(); // gives the rendered frame the size of the window, except in full screen
 
-    // Functions for the keyboard, mouse and joystick
+    // Functions that read the keyboard, the mouse and the joystick
     void ReadInput(FLOAT DeltaSeconds) override;
     void UpdateInput(UBOOL Reset) override;
     void SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly) override;
@@ -113,5 +113,5 @@ private:
     WViewportWindow* Window;
     UBOOL bCapture;     // the engine wants the mouse captured while the window has the focus
     FLOAT FrameSeconds; // duration of the frame whose input is read
-    UBOOL bStale;       // in the editor: the picture must be redrawn
+    UBOOL bStale;       // in the editor: the viewport's picture must be redrawn
 };

@@ -38,6 +38,6 @@ inline FVector Tidy(const FVector& Point)
     for (INT i = 0; i < 3; i++)
         if (const FLOAT Near = std::round(Point.Component(i) / Step) * Step;
             std::abs(Near - Point.Component(i)) < Dust)
-            Result.Component(i) = Near + 0.f; // turns -0 into 0
+            Result.Component(i) = Near + 0.f; // adding 0 turns a coordinate of -0 into 0
     return Result;
 }

@@ -1,5 +1,5 @@
 #pragma once
-// Operations of dialogs on the whole level.
+// Changes to the whole level that the editor's dialogs offer.
 
 #include "KvEditorEngine.h"
 

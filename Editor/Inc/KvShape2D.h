@@ -23,8 +23,8 @@ struct EDITOR_API FShapeVertex : FVector
     FShapeVertex() : FVector(0, 0, 0) {}
     FShapeVertex(FLOAT InX, FLOAT InY, FLOAT InZ) : FVector(InX, InY, InZ) {}
     FShapeVertex(const FShapeVertex&) = default;
-    FShapeVertex& operator=(const FShapeVertex& Other); // copies everything except the drag position
-    FShapeVertex& operator=(const FVector& Point);      // copies only the position
+    FShapeVertex& operator=(const FShapeVertex& Other); // copies a vertex, except its drag position
+    FShapeVertex& operator=(const FVector& Point);      // copies the position; the vertex keeps other data
 
     void Select(UBOOL bSelect);
     void Drag(FLOAT X, FLOAT Y); // adds X and Y to the drag position, and snaps the result to the grid
@@ -33,7 +33,7 @@ struct EDITOR_API FShapeVertex : FVector
     UBOOL bSelected = 0;
 };
 
-// A side: a straight line, or a cubic curve with two control points
+// A side of an outline: a straight line, or a cubic curve with two control points
 struct EDITOR_API FSegment
 {
     static constexpr INT MaxDetail = 1000;
@@ -77,12 +77,12 @@ public:
 
     struct FTessVertex
     {
-        FVector Position; // location relative to the drawing's origin
+        FVector Position; // location of the vertex relative to the drawing's origin
         std::vector<INT> Edges;
     };
     struct FSubTriangle
     {
-        INT A, B, C; // indices of ring vertices, counter-clockwise
+        INT A, B, C; // the triangle's corners, counter-clockwise: indices in TessVertices
     };
     std::vector<FTessVertex> TessVertices;
     std::vector<FSubTriangle> SubTriangles;
@@ -105,7 +105,7 @@ private:
     struct FDelaunayQueueEntry
     {
         INT Edge, Apex;
-        DOUBLE Value; // twice the cosine of the angle at the apex: small for large angles
+        DOUBLE Value; // twice the cosine of the triangle's angle at the apex: small for large angles
     };
     struct FApexSearch;
 
@@ -125,7 +125,7 @@ private:
         UBOOL VisitCells(const FVector& Start, const FVector& End, const T& Visit) const;
         INT GetCell(DOUBLE Position, INT Axis) const;
 
-        INT Size = 1; // number of cells along each axis
+        INT Size = 1; // number of the grid's cells along each axis
         DOUBLE Corner[2] = {}, CellSize[2] = {1, 1};
         std::vector<std::vector<INT>> Cells;
     };
@@ -144,7 +144,8 @@ private:
     std::vector<FTessEdge> Edges;
     FEdgeGrid Grid;
     std::vector<FTreeNode> TreeNodes;
-    std::vector<FDelaunayQueueEntry> DelaunayQueue; // a heap with the smallest Value first
+    // Queue of the edges that still need a triangle: a heap with the smallest Value first.
+    std::vector<FDelaunayQueueEntry> DelaunayQueue;
 };
 
 // ---- Drawings ----------------------------------------------------------------------------------------------
@@ -158,7 +159,7 @@ public:
     FShapeVertex Origin;
     std::vector<FShape> Shapes;
 
-    // Settings shared by all drawings; they are not saved
+    // Settings of the shape editor, shared by all drawings; they are not saved
     static INT GridSize;
     static INT DefaultSegmentDetail;
 
@@ -166,7 +167,7 @@ public:
     // Zoom is pixels per unit of the drawing.
     UBOOL ProcessHits(INT X, INT Y, FLOAT Zoom, UBOOL bTestOnly, UBOOL bKeepSelection);
     void DeselectAllVerts();
-    void BeginDrag();                    // sets all drag positions to the current positions
+    void BeginDrag();                    // sets each point's drag position to its current position
     void DragSelected(FLOAT X, FLOAT Y); // moves the selected points; X and Y are in units of the drawing
 
     // Functions that change the drawing
@@ -181,8 +182,8 @@ public:
     void SetSegmentDetail(INT Detail);
     void ComputeHandlePositions(UBOOL bAll);
 
-    // Saves and loads files. These functions return null, or the reason for a failure. A failure changes
-    // nothing.
+    // Functions that save and load shape files. They return null, or the reason for a failure. A failure
+    // changes nothing.
     const TCHAR* WriteShapeFile(const TCHAR* Filename) const;
     const TCHAR* ReadShapeFile(const TCHAR* Filename);
 
@@ -193,13 +194,13 @@ public:
     FString MakePyramid(INT Depth) const;
     FString MakeBevel(INT Depth, INT CapHeight) const;
     FString MakeRevolution(INT SidesPer360, INT SidesUse) const;
-    // Whether all corners lie on one side of the origin. MakeRevolution requires this.
+    // Whether all corners of the drawing lie on one side of the origin. MakeRevolution requires this.
     UBOOL IsBesideOrigin() const;
 
 private:
     template<class T>
     void ForEachPoint(const T& Do);
-    // How often a brush contains the triangles of an outline, and how often the outline's sides
+    // How many copies a brush contains of the outline's triangles, and how many of its sides
     struct FRepeats
     {
         INT Triangles, Sides;

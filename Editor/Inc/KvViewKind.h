@@ -19,7 +19,7 @@ public:
         List = this;
     }
     explicit FViewKind(EViewMode Mode) : FViewKind(Mode, Mode) {}
-    static const FViewKind* Find(const UViewport* Viewport); // returns null if no kind has this view mode
+    static const FViewKind* Find(const UViewport* Viewport); // returns null if no kind of view has this mode
 
     // Draws the view. Clickable objects are drawn within a hit proxy, which gets the clicks.
     virtual void Draw(UEditorEngine& Editor, FSceneNode* Frame) const = 0;
@@ -31,7 +31,7 @@ public:
     // Called for mouse movements while a button is held. DX and DY are pixels to the right and down
     virtual void Drag(UEditorEngine& Editor, UViewport* Viewport, DWORD Buttons, FLOAT DX, FLOAT DY) const {}
     virtual void Wheel(UEditorEngine& Editor, UViewport* Viewport, INT Steps) const {
-    } // Steps is positive when the wheel turns away from the user
+    } // Steps is positive when the mouse wheel turns away from the user
 
     // Called for each view of this kind, before all views are drawn
     virtual void Tick(UEditorEngine& Editor, UViewport* Viewport, FLOAT DeltaSeconds) const {}

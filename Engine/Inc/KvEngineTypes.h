@@ -98,7 +98,7 @@ KV_ENUM(ETextureFormat, TEXFMT_Palette8, TEXFMT_RGBA7, TEXFMT_Free2, TEXFMT_DXT1
 // Which parts of a level a tick updates
 enum ELevelTick : INT
 {
-    LEVELTICK_TimeOnly,      // only the clock advances
+    LEVELTICK_TimeOnly,      // only the level's clock advances
     LEVELTICK_ViewportsOnly, // only the players' pawns are ticked
     LEVELTICK_All,
 };
@@ -123,7 +123,7 @@ struct ENGINE_API KV_RECORD FColor
     bool operator==(const FColor& Other) const { return IntValue() == Other.IntValue(); }
     friend FArchive& operator<<(FArchive& Ar, FColor& Color) { return Ar.ByteOrderSerialize(&Color, 4); }
 
-    // Conversions to other colour formats
+    // Functions that convert the colour to other formats
     DWORD IntValue() const { return DWORD(A) << 24 | DWORD(B) << 16 | DWORD(G) << 8 | R; }
     DWORD TrueColor() const { return DWORD(R) << 16 | DWORD(G) << 8 | B; }
     _WORD HiColor565() const { return _WORD((R & 0xF8) << 8 | (G & 0xFC) << 3 | B >> 3); }

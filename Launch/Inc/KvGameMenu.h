@@ -14,12 +14,12 @@ public:
 
     FString Path;
     CBitmap Thumbnail;
-    UBOOL bEmpty = 1;   // the slot contains no saved game
-    UBOOL bCanLoad = 0; // the slot contains Save0, the saved game that the menu loads
-    UBOOL bInUse = 0;   // a running game uses the slot
+    UBOOL bEmpty = 1;   // the save slot contains no saved game
+    UBOOL bCanLoad = 0; // the save slot contains Save0, the saved game that the menu loads
+    UBOOL bInUse = 0;   // a running game uses the save slot
 
-    // Moves the old game aside for a new one. If the program is killed before DropOldGame, the old game is
-    // restored.
+    // Moves the slot's old game aside, to make room for a new one. If the program is killed before
+    // DropOldGame, the old game is restored.
     UBOOL SetOldGameAside();
     void PutOldGameBack();
     void DropOldGame();
@@ -44,7 +44,7 @@ public:
 
     WLabel Instructions;
     CBitmap ButtonPicture, EmptySlotPicture;
-    std::array<FFrontEndSlot, 7> Slots; // numbered from 1; the first element is unused
+    std::array<FFrontEndSlot, 7> Slots; // save slots, numbered from 1; the first element is unused
 
     void StartNewGame(INT Slot);
     void StartSavedGame(INT Slot);
@@ -61,7 +61,7 @@ private:
     UBOOL StartRun(const FString& CmdLine);
 };
 
-extern WFrontEnd* GFrontEnd; // null while the menu is closed
+extern WFrontEnd* GFrontEnd; // the game's menu; null while it is closed
 
 // A page of the game's menu, with the texts of its localisation section
 class WFrontEndGamePage : public WFrontEndPage

@@ -9,23 +9,23 @@
 #include <vector>
 #include "FMallocWindows.h"
 
-// Records every live allocation under the tag that was current. Tags form a tree that mirrors the program's
-// phases. The records use the C++ library's memory, so they aren't recorded themselves. Never destroy this
-// object, because other static objects free memory until the process ends.
+// Records every live allocation under the tag that was set when the memory was allocated. Tags form a tree
+// that mirrors the program's phases. The records use the C++ library's memory, so they aren't recorded
+// themselves. Never destroy this object, because other static objects free memory until the process ends.
 class TMallocLog : public FMallocWindows
 {
 public:
     void* Malloc(DWORD Size, const TCHAR* Tag) override;
     void* Realloc(void* Ptr, DWORD NewSize, const TCHAR* Tag) override;
     void Free(void* Ptr) override;
-    void SetTag(const TCHAR* Tag) override; // null ends the current tag
+    void SetTag(const TCHAR* Tag) override; // sets the tag of the next allocations; null ends the current tag
     const TCHAR* GetTag() override { return Current->Name; }
-    void DumpAllocs() override; // prints the tree, largest branches first, then the usual statistics
+    void DumpAllocs() override; // prints the tree of tags, largest branches first, then the usual statistics
 
 private:
     struct FTag
     {
-        const TCHAR* Name; // names that differ only in letter case share one pointer
+        const TCHAR* Name; // the tag's name; names that differ only in letter case share one pointer
         FTag* Parent;
         INT Entries = 0; // number of nested SetTag calls with this tag
         std::vector<std::unique_ptr<FTag>> Children = {};

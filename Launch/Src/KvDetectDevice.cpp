@@ -35,7 +35,7 @@ void TestRenderDevice(const TCHAR* ClassName)
     UClass* Class = UObject::StaticLoadClass(URenderDevice::StaticClass(), nullptr, ClassName, nullptr,
                                              LOAD_NoWarnDevice);
     GConfig->SetInt(ClassName, TEXT("DescFlags"), 2);
-    if (!Class) // saves an answer even on failure, so that the next start doesn't test again
+    if (!Class) // saves a result even if loading failed, so that the next start doesn't test the card again
     {
         GConfig->SetInt(ClassName, TEXT("dwVendorId"), 0);
         GConfig->SetInt(ClassName, TEXT("dwDeviceId"), 0);

@@ -1,4 +1,4 @@
-// The menu's dialog with its first page, and starting a game.
+// The game's menu: its window with the first page, and the functions that start a game.
 
 #include "KvGameMenu.h"
 
@@ -91,7 +91,7 @@ void WFrontEnd::StartNewGame(INT Number)
     guard(WFrontEnd::StartNewGame);
     const TCHAR* Map = TEXT("Wyldmoor.kvnr");
     FFrontEndSlot& Slot = Slots[Number];
-    Slot.Scan(Number); // reads the slot again, as it may have changed since the menu opened
+    Slot.Scan(Number); // reads the save slot again, as it may have changed since the menu opened
     if (Slot.bInUse)
         return Report(TEXT("SlotInUse"));
     if (Slot.bEmpty)

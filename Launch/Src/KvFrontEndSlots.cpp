@@ -32,7 +32,7 @@ static void DeleteFolder(const FString& Folder)
         GFileManager->DeleteDirectory(*Folder, 0, 1);
 }
 
-// Deletes the slot's files, except empty ones.
+// Deletes the files of a save slot, except empty files.
 void FFrontEndSlot::Clear()
 {
     for (const FString& Name : GFileManager->FindFiles(*(Path * TEXT("*.*")), 1, 0))
@@ -63,7 +63,8 @@ void FFrontEndSlot::PutOldGameBack()
     GFileManager->Move(*Path, *GetAsidePath(), 0, 0, 0);
 }
 
-// Renames the folder before deleting its files, so that a partly deleted game is never restored.
+// Deletes the old game that was moved aside. Renames its folder first, so that a partly deleted game is never
+// restored.
 void FFrontEndSlot::DropOldGame()
 {
     DeleteFolder(GetTrashPath());

@@ -114,7 +114,7 @@ void WFrontEndPageConfigVideo::OnInitDialog()
         Hardware.EnableWindow(0);
         Software.SetCheck(1);
         Device = SoftwareDevice;
-        OnOk(); // saves the software renderer, as the game can't use this graphics card
+        OnOk(); // selects the software renderer in the settings, as the game can't use this graphics card
     }
     Windowed.SetCheck(!IsTrue(Client, TEXT("StartupFullscreen")));
     Windowed.Show(IsTrue(TEXT("VGame.baseConsole"), TEXT("bDebugMode")));

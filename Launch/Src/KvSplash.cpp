@@ -24,7 +24,7 @@ public:
 static CBitmap SplashBitmap;
 static WSplash* Splash = nullptr;
 
-// Paints the window before returning, as no events are handled while the program is busy.
+// Paints the splash window before returning, as no events are handled while the program is busy.
 void ShowSplash(const TCHAR* Filename)
 {
     guard(ShowSplash);
@@ -32,7 +32,7 @@ void ShowSplash(const TCHAR* Filename)
         checktext(SplashBitmap.LoadFile(Filename), "Bitmap.LoadFile(Filename)");
     HideSplash();
     Splash = new WSplash(SplashBitmap);
-    constexpr FLOAT Patience = 1.f, Step = 0.005f; // longest wait for the first painting, in seconds
+    constexpr FLOAT Patience = 1.f, Step = 0.005f; // longest wait for the splash window to appear, in seconds
     for (FLOAT Waited = 0; !Splash->bPainted && Waited < Patience; Waited += Step)
     {
         PumpMessages();

@@ -32,7 +32,7 @@ void LeaveSettings()
         GConfig->Cancel(File);
 }
 
-// Shows the menu. Returns whether the game starts in this process.
+// Shows the game's menu. Returns whether the game starts in this process.
 static UBOOL ShowFrontEnd()
 {
     guard(ConfigUI);

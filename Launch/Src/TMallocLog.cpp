@@ -56,7 +56,8 @@ void* TMallocLog::Realloc(void* Ptr, DWORD NewSize, const TCHAR* Tag)
         Free(Ptr);
         return nullptr;
     }
-    // Removes the record before freeing the memory, as another thread could get the same address at once.
+    // Removes the allocation's record before freeing the memory, as another thread could get the same address
+    // at once.
     std::unique_lock Guard(Lock);
     auto Record = Records.extract(Ptr);
     Guard.unlock();
@@ -85,7 +86,7 @@ void TMallocLog::Free(void* Ptr)
 
 // ---- The report --------------------------------------------------------------------------------------------
 
-static constexpr INT MinReported = 8192; // in bytes; smaller branches are reported as one line
+static constexpr INT MinReported = 8192; // size in bytes; all smaller branches of a tag share one line
 
 void TMallocLog::FTag::Add(INT InCount, INT InSize, INT InMemSize)
 {

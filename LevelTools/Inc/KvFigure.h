@@ -103,8 +103,8 @@ public:
     // Adds a call of a script function to the last added sequence. Time runs from 0 to 1.
     void Notify(FLOAT Time, const TCHAR* Function);
 
-    // Moves the root up or down in each frame, so that the lowest point keeps its height, as if the figure
-    // stood on a floor.
+    // Moves the root bone up or down in each frame, so that the figure's lowest point keeps its height, as if
+    // it stood on a floor.
     UBOOL bKeepsToFloor = 0;
 
     USkeletalMesh* Make(UPackage* Package, const TCHAR* Name) const;
@@ -137,7 +137,7 @@ private:
 
     std::vector<FBone> Bones;
     std::vector<FSequence> Sequences;
-    FMeshShape Skin; // points relative to their bone
+    FMeshShape Skin; // the figure's surface; its points are relative to their bone
     std::vector<FSkinPoint> SkinPoints;
     INT HandBone = INDEX_NONE;
     FCoords HandOffset = FCoords(1.f);

@@ -10,15 +10,15 @@
 // isn't closed, such as a single polygon, encloses no space.
 struct FBuildBrush
 {
-    TArray<FPoly> Polys; // in the coordinates of the model to build
+    TArray<FPoly> Polys; // the brush's polygons, in the coordinates of the model to build
     BYTE Operation = BRUSH_Add;
-    DWORD PolyFlags = 0; // added to the flags of each polygon
+    DWORD PolyFlags = 0; // polygon flags that are added to those of each polygon
     ABrush* Actor = nullptr;
 };
 
 struct FBuildOptions
 {
-    INT Balance = 15;       // 0: fewest polygon cuts, 100: most balanced tree
+    INT Balance = 15;       // the BSP tree has 0: the fewest polygon cuts, 100: the best balance
     INT PortalBias = 70;    // 0 to 100: preference for dividing space at portals first
     UBOOL bZones = 1;       // portals separate zones; otherwise all open space is one zone
     UBOOL bVisibleOnly = 0; // for BuildLevel: ignores brushes that are hidden in the editor

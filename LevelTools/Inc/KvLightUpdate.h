@@ -24,7 +24,7 @@ public:
     };
     // Returns the light map of a brush's polygon, or null if the polygon had no lit surface.
     const FMap* Find(const AActor* Brush, INT iPoly) const;
-    // Returns how much of the light reaches each point of the map (0 to 255), or null if none does.
+    // Returns how much of the light reaches each point of the light map (0 to 255), or null if none does.
     const BYTE* GetShares(const FMap& Map, const AActor* Light) const;
 
 private:

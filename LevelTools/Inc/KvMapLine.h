@@ -3,7 +3,7 @@
 
 #include "KvMapText.h"
 
-// A value in a line: "Key=Value" or "Key(Index)=Value"
+// A value in a line of a map text: "Key=Value" or "Key(Index)=Value"
 struct FMapValue
 {
     FString Key;
@@ -33,8 +33,8 @@ public:
     const TArray<FMapValue>& GetValues() const { return Values; }
 
     const FMapValue* Find(const TCHAR* Key) const;
-    FString Get(const TCHAR* Key, const TCHAR* Default = TEXT("")) const; // returns the value without quotes
-    TArray<FLOAT> GetNumbers(const TCHAR* Key) const; // reads "(1,2,3)"; empty if the key is missing
+    FString Get(const TCHAR* Key, const TCHAR* Default = TEXT("")) const; // the key's value without quotes
+    TArray<FLOAT> GetNumbers(const TCHAR* Key) const; // reads numbers: "(1,2,3)"; none if the key is missing
     // Returns the index of the key's value in Words, or 0 if the key is missing. Throws an error message if
     // Words doesn't contain the value.
     INT GetChoice(const TCHAR* Key, std::initializer_list<const TCHAR*> Words) const;

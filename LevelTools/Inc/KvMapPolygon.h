@@ -13,7 +13,7 @@ LEVELTOOLS_API FString DescribePolygon(const FPoly& Poly);
 class LEVELTOOLS_API FPolygonReader
 {
 public:
-    // Returns 0 if the line doesn't belong to a polygon.
+    // Reads a line of a map text. Returns 0 if it doesn't belong to a polygon.
     UBOOL Read(const FString& Text, INT Number);
     TArray<FPoly> Take(); // returns the polygons read since the last call
     INT Num() const { return Polys.Num(); }

@@ -4,14 +4,14 @@
 
 #include "KvMapLine.h"
 
-// What a brush does to the level
+// What a brush does to the level: adds solid space, removes it, or adds a single polygon
 enum class EMapOperation
 {
     Add,
     Subtract,
     Sheet,
 };
-EMapOperation ReadOperation(const FMapLine& Line); // throws an error message if the operation is unknown
+EMapOperation ReadOperation(const FMapLine& Line); // throws an error message if a brush operation is unknown
 
 // Returns the polygons of the line's shape with their textures and flags, or none if the line has no shape.
 // Throws an error message if the shape is invalid.

@@ -181,10 +181,10 @@ UAnimation* FFigure::MakeAnimation(UPackage* Package, const TCHAR* Name, std::ve
             for (const FVector& Point : PlaceSkin(Places))
                 Box += Mirror(Point.TransformPointBy(Places[0]));
         }
-        constexpr FLOAT Slack = 2.f; // margin for movement between two frames
+        constexpr FLOAT Slack = 2.f; // enlarges the bounding box for movement between two frames
         Boxes.push_back(Box.ExpandBy(Slack));
 
-        // There is one key for each frame.
+        // The animation has one key for each frame.
         MotionChunk& Chunk = Set->Moves(Set->Moves.AddZeroed());
         Chunk.Duration = FLOAT(NumFrames);
         for (INT i = 0; i < INT(Bones.size()); i++)

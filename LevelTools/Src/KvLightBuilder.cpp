@@ -66,7 +66,7 @@ const BYTE* FKeptLight::GetShares(const FMap& Map, const AActor* Light) const
     return nullptr;
 }
 
-// Finds out which rays may be affected by a change.
+// Finds out which light rays a change of the level may affect.
 class FChangedPlaces
 {
 public:
@@ -196,7 +196,7 @@ public:
 
     void AddPolygon(std::vector<FVector> Corners) { Polygons.push_back(std::move(Corners)); }
 
-    // Call this after the last AddPolygon.
+    // Computes the grid of the light map's points. Call this after the last AddPolygon.
     void MakeGrid()
     {
         FBox Flat(0);
@@ -228,7 +228,7 @@ public:
         OldMap = &Map;
     }
 
-    // Returns how many rays Light() will trace.
+    // Returns how many rays Light() will trace between lights and the surface.
     SQWORD CountRays(const FLightTree& Lights)
     {
         SQWORD Count = 0;
@@ -272,7 +272,8 @@ public:
 private:
     struct FGridPoint
     {
-        // In world coordinates, one unit in front of the surface, so that it doesn't shadow itself
+        // The point's position in world coordinates, one unit in front of the surface, so that the surface
+        // doesn't shadow it
         FVector Location;
         FLOAT Distance = FLT_MAX; // squared distance from the point's regular grid position
     };
@@ -297,7 +298,7 @@ private:
         }
 
         UBOOL bAny, bWhole = 0;
-        const BYTE* Shares = nullptr; // null: the light didn't reach the surface
+        const BYTE* Shares = nullptr; // the light's share at each point; null: it didn't reach the surface
         std::vector<FBox> Changed;    // changed places between the light and the surface
     };
 
@@ -347,7 +348,7 @@ private:
         return Point;
     }
 
-    // Returns how much of the light reaches each point, or null if none does.
+    // Returns how much of the light reaches each point of the light map, or null if none does.
     const BYTE* Trace(const UModel* Model, AActor* Light, const FOldShares& OldShares)
     {
         PlacePoints();
@@ -372,13 +373,13 @@ private:
     FVector Normal, WorldNormal, U, V;
     FLOAT Step;
     std::vector<std::vector<FVector>> Polygons;
-    FBox Bounds{0}; // bounding box in world coordinates
+    FBox Bounds{0}; // the surface's bounding box in world coordinates
     FVector Origin;
     INT NumU = 0, NumV = 0;
     std::vector<FGridPoint> Points;
-    std::vector<BYTE> Shares; // result of the last Trace
+    std::vector<BYTE> Shares; // how much of a light reaches each point: the result of the last Trace
 
-    const FOldLight* Old = nullptr; // light before the change; set together with OldMap
+    const FOldLight* Old = nullptr; // the level's light maps before the change; set together with OldMap
     const FKeptLight::FMap* OldMap = nullptr;
 };
 
@@ -531,7 +532,7 @@ private:
     TArray<AActor*> Lights, SpecialLights;
     std::optional<FLightTree> LightTree, SpecialLightTree;
     TArray<AMover*> Movers;
-    const FOldLight* Old = nullptr; // old light of the surfaces or movers being lit; null: none
+    const FOldLight* Old = nullptr; // old light maps of the surfaces or movers being lit; null: none
 };
 
 UBOOL IsStaticLight(const AActor* Actor)

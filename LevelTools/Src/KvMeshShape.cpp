@@ -28,7 +28,8 @@ void FMeshShape::Box(const FVector& Min, const FVector& Max)
     const INT First = INT(Points.size());
     for (INT i = 0; i < 8; i++)
         Points.emplace_back(i & 1 ? Max.X : Min.X, i & 2 ? Max.Y : Min.Y, i & 4 ? Max.Z : Min.Z);
-    // The first edge of each side is horizontal, so that its texture is upright.
+    // The corners of each side of a box. The first edge of each side is horizontal, so that its texture is
+    // upright.
     static constexpr INT Sides[][4] = {{1, 3, 7, 5}, {2, 0, 4, 6}, {3, 2, 6, 7},
                                        {0, 1, 5, 4}, {4, 5, 7, 6}, {0, 2, 3, 1}};
     for (const auto& Side : Sides)
@@ -59,7 +60,7 @@ void FMeshShape::Turn(const std::vector<FVector>& Outline, INT Sides, const FVec
 
 // ---- Levels of detail --------------------------------------------------------------------------------------
 
-// Orders the points for level of detail. Repeatedly finds the point whose removal changes the shape the
+// Orders a mesh's points for level of detail. Repeatedly finds the point whose removal changes the shape the
 // least, and merges it into its nearest neighbour.
 FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector<FMeshShape::FFace>& Faces)
 {

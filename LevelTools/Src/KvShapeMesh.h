@@ -1,5 +1,5 @@
 #pragma once
-// Functions that all kinds of meshes share when they are built.
+// Functions that help to build both vertex meshes and skeletal meshes.
 
 #include "KvFigure.h"
 

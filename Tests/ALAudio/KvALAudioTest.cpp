@@ -5,11 +5,11 @@
 #include "KvVorbisFile.h"
 #include "Sound/KvWave.h"
 
-// The listener is at the origin and looks along +X.
+// Tests of the audio device. The listener is at the origin and looks along +X.
 class FALAudioTest : public FResourceTest
 {
 protected:
-    static constexpr INT Rate = 22050; // output samples per second
+    static constexpr INT Rate = 22050; // sound samples per second in the output file
 
     FALAudioTest()
     {
@@ -67,7 +67,7 @@ protected:
     // because on a busy machine this frame writes all sound that is overdue.
     void Play(FLOAT Seconds, UBOOL HasFrames = 1)
     {
-        constexpr INT FewestFrames = 20; // enough frames to fill the buffers of streams
+        constexpr INT FewestFrames = 20; // enough frames to fill the buffers of sound streams
         INT End = HasFrames ? 0 : GetHeardBytes() + INT(Seconds * Rate) * 4;
         const FTime Limit = appSeconds() + 60.;
         for (INT Frames = 0; GetHeardBytes() < End || (HasFrames && Frames < FewestFrames); appSleep(0.01f))
@@ -119,7 +119,7 @@ protected:
     APlayerPawn* Player;
     UAudioSubsystem* Audio;
     FSceneNode Frame;
-    // The device uses only the viewport's actor, so no real viewport is needed.
+    // The audio device uses only the viewport's actor, so no real viewport is needed.
     alignas(UViewport) BYTE ViewportMemory[sizeof(UViewport)] = {};
     UViewport* Viewport = reinterpret_cast<UViewport*>(ViewportMemory);
 };
@@ -154,13 +154,13 @@ TEST_F(FALAudioTest, EachSlotPlaysOneSound)
     { Audio->PlaySound(Actor, Id, What, Actor->Location, 1, 800, 1, 0, 0, 0); };
     USound* Long = AddSound(5);
     PlayAt(Lamp, 16, Long);
-    PlayAt(Other, 16, Long); // the same slot number, but of another actor
+    PlayAt(Other, 16, Long); // the same sound slot number, but of another actor
     Play(0.1f);
-    PlayAt(Lamp, 16 | 1, Sound); // ignored while Long plays, as bit 0 of the number forbids interrupting
+    PlayAt(Lamp, 16 | 1, Sound); // ignored while Long plays, as bit 0 of the slot number forbids interrupting
     EXPECT_TRUE(Audio->ModifySound(Lamp, 16, 0, 0, 0.1f));
     EXPECT_FALSE(Audio->ModifySound(Lamp, 18, 0, 0, 0.1f));
     Play(0.5f);
-    PlayAt(Lamp, 16, Sound); // replaces Long in Lamp's slot
+    PlayAt(Lamp, 16, Sound); // replaces the sound Long in Lamp's sound slot
     Audio->StopSound(Other, 16, 0, 0);
     Play(0.7f);
     const FHeard Heard = Stop();
@@ -168,7 +168,8 @@ TEST_F(FALAudioTest, EachSlotPlaysOneSound)
     EXPECT_LT(Heard.Left.back(), 300);
     EXPECT_GT(CountLoud(Heard.Right), 6);
     EXPECT_LT(Heard.Right.back(), 300);
-    // On the right, Long is loud first and then turned down; Sound, which replaces Long, is loud again.
+    // On the right, the sound Long is loud first and then turned down; Sound, which replaces Long, is loud
+    // again.
     const INT NumLouder = INT(
         std::count_if(Heard.Right.begin(), Heard.Right.end(), [](INT Loudest) { return Loudest > 6000; }));
     EXPECT_GT(NumLouder, 1);

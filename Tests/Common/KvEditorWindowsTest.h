@@ -67,7 +67,7 @@ protected:
         Run(Action);
     }
 
-    // Returns the commands that the stand-in has recorded since the last call.
+    // Returns the commands that the editor engine's stand-in has recorded since the last call.
     static std::vector<std::string> TakeNotes() { return std::exchange(UEditorStandIn::Notes, {}); }
 
     // Updates views and windows, as an iteration of the message loop does.

@@ -117,7 +117,7 @@ public:
 private:
     static constexpr FLOAT Cell = 64, Ceiling = 256, PoolDepth = 128, WaterLevel = -16;
 
-    // Returns the kind of a cell. Letters count as plain floor.
+    // Returns the kind of a cell of the plan. Letters count as plain floor.
     static char16_t GetKind(char16_t Character)
     {
         return Character >= 'A' && Character <= 'Z' ? char16_t('.') : Character;
@@ -127,7 +127,7 @@ private:
         return Kind == '~' ? -PoolDepth : Kind >= '1' && Kind <= '9' ? (Kind - '0') * 8.f : 0.f;
     }
 
-    // Subtracts a box for each run of equal cells in the row.
+    // Subtracts a box-shaped brush for each run of equal cells in a row of the plan.
     void CutRow(INT Row)
     {
         const std::u16string& Line = Plan[Row];

@@ -1,5 +1,5 @@
 #pragma once
-// Records warnings and questions, and answers all questions with Answer.
+// Records warnings and questions to the user, and answers all questions with Answer.
 
 #include "KvCoreTest.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// Windows on an offscreen display.
+// Base class of tests that open windows on an offscreen display.
 
 #include <gtest/gtest.h>
 

@@ -18,7 +18,7 @@ protected:
     }
 
 public:
-    // These functions add brushes.
+    // These functions add brushes to the list from which the test's BSP model is built.
     FWorldTest& Add(const TArray<FPoly>& Polys, DWORD PolyFlags = 0, BYTE Operation = BRUSH_Add)
     {
         Brushes.AddItem({Polys, Operation, PolyFlags, nullptr});

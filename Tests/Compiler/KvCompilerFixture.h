@@ -41,7 +41,7 @@ protected:
         return std::string(std::istreambuf_iterator<char>(File), {});
     }
 
-    // Compiles texts, and returns the messages as "kvcc make" prints them, one per line.
+    // Compiles class texts, and returns the messages as "kvcc make" prints them, one per line.
     static std::string Compile(const TCHAR* Package, const std::vector<std::string>& Texts)
     {
         TArray<FClassSource> Sources;

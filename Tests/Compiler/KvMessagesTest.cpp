@@ -19,7 +19,8 @@ protected:
         return Compile(*FString::Printf(TEXT("Alone%i"), Count++), {Text});
     }
 
-    // Compiles the row's text between Before and After, and compares the messages.
+    // Compiles the row's source text between Before and After, and compares the compiler's messages with the
+    // expected ones.
     static void Check(const FMistakeRow& Row, const std::string& Before, const std::string& After = "")
     {
         const std::string Messages = *Row.Messages ? std::string(Row.Messages) + "\n" : "";
@@ -48,7 +49,7 @@ TEST_F(FMessagesTest, EachMistakeIsToldOnceWithItsPlace)
 TEST_F(FMessagesTest, Statements)
 {
     static const FMistakeRow Rows[] = {
-        // Values of the wrong type
+        // Source texts with values of the wrong type
         {"B = 256;", "4:5: a byte is needed, not an int: it holds 0 to 255"},
         {"B = I;", "4:5: a byte is needed, not an int: write byte(I)"},
         {"I = 0x7FFFFFFF + 2147483648;", "4:18: the number is too large"},
@@ -66,14 +67,14 @@ TEST_F(FMessagesTest, Statements)
         {"A = I; I = A[1]; A[0] = S;", "4:5: an array<int> is needed, not an int\n"
                                        "4:25: an int is needed, not a string: write int(S)"},
 
-        // Assignments to expressions that can't be assigned to
+        // Source texts that assign to expressions that can't be assigned to
         {"I = 5; 5 = I;", "4:8: this is no variable"},
         {"Class = none; GetAxes(rot(0, 0, 0), V, V, vect(0, 0, 1));",
          "4:1: script can't change Class\n4:43: a variable of type Vector is needed"},
         {"Fixed.X = 1; Fixed = V;", "4:1: script can't change X\n4:14: script can't change Fixed"},
         {"I; I + 1; I++;", "4:1: this does nothing\n4:4: this does nothing"},
 
-        // Calls with wrong parameters or of missing functions
+        // Source texts that call functions with wrong parameters, or functions that don't exist
         {"Rand(); Rand(1, 2); Nothing(1);", "4:6: Rand needs an int for Max\n"
                                             "4:17: Rand takes 1 value, not more\n"
                                             "4:21: there is no function Nothing"},
@@ -82,7 +83,7 @@ TEST_F(FMessagesTest, Statements)
         {"foreach Rand(3) I++;", "4:9: foreach needs an iterator, such as AllActors(class'Pawn', P)"},
         {"I = Rand(1).X; V.Y.Z = 1;", "4:13: an int has no members\n4:20: a float has no members"},
 
-        // Statements in the wrong place
+        // Source texts with statements in the wrong place
         {"break; continue; stop; goto Begin; Begin: I = 1;",
          "4:1: 'break' outside of a loop\n"
          "4:8: 'continue' outside of a loop\n"
@@ -96,7 +97,7 @@ TEST_F(FMessagesTest, Statements)
          "4:20: there is no type foo\n"
          "4:46: an array may have 1 to 16384 elements"},
 
-        // Wrong string literals
+        // Source texts with invalid string literals
         {"S = \"a\\q\"; S = \"b",
          "4:7: \\ stands before a quote, another \\ or an n\n4:16: this text has no closing quote"},
         {"S = 'a' $ #;", "4:11: '#' means nothing here\n4:12: a value is missing before ';'"},
@@ -170,13 +171,13 @@ TEST_F(FMessagesTest, Declarations)
         {"int X /* never", "2:7: this comment has no end\n2:15: ';' is missing before the end of the text"},
         {"int X\ndefault\n{\n}", "3:1: ';' is missing before 'default'"},
 
-        // Limits of the bytecode and of the editor
+        // Source texts that exceed limits of the bytecode or of the editor
         {Long.c_str(), "2:6: the code is longer than 64 KB"},
         {Sum.c_str(), "2:419: this is nested too deep"},
         {Outs.c_str(), "2:6: a function may have 16 out parameters"},
         {"int Big[16384]; struct S { int A[16384]; } S Huge[16384];", "1:7: Test is too large"},
 
-        // Mistakes in default values
+        // Source texts with mistakes in the default values of a class
         {"int X[2]; float Y; byte B; string S; Device D; class<Device> C; struct P { int A; } P "
          "Q;\ndefault\n{\n"
          "X(0)=1\nX(2)=1\nX=1\nY=abc\nY=1.5x\nB=300\nS=\"a\\22b\\\\\" // a comment\nD=Device'Some.Thing'\n"
@@ -216,7 +217,7 @@ TEST_F(FMessagesTest, Declarations)
 TEST_F(FMessagesTest, MistakesOfBeginners)
 {
     static const FMistakeRow Statements[] = {
-        // Mistakes with variables
+        // Beginners' mistakes with variables
         {"int X = 5; X++;",
          "4:1: a local variable begins with 'local', and gets its value later: 'local int X;'"},
         {"local int X = 5; X++;", "4:13: 'local' takes no value: write 'X = ...;' in a statement of its own"},
@@ -251,7 +252,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:17: vect takes three numbers; set X, Y and Z of a variable for other values\n"
          "4:46: Vector(...) converts one value: 'vect(1, 2, 3)' and 'rot(0, 16384, 0)' make new ones"},
 
-        // Mistakes with actors and classes
+        // Beginners' mistakes with actors and classes
         {"local Pawn P; P = Other; P = (Pawn)Other; Other.Health = 5; Other.AddPawn(); P = Enemy();",
          "4:19: a Pawn is needed, not an Actor: write Pawn(Other)\n"
          "4:31: the type stands before the parentheses: write Pawn(Other)\n"
@@ -273,7 +274,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:45: there is no word 'and': write '&&'\n"
          "4:67: there is no variable not: write '!'"},
 
-        // Mistakes with conditions and blocks
+        // Beginners' mistakes with conditions and blocks
         {"if (N = 3) N = 1; if (N) N = 1; if (Other) N = 1; if (N && Other) N = 1; if (!Other) N = 1;",
          "4:7: '=' changes a variable, in a statement of its own: '==' compares\n"
          "4:23: a bool is needed, not an int: compare it, as in 'N != 0'\n"
@@ -293,12 +294,13 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:33: ')' is missing before ';'\n"
          "4:35: there is no function print: write 'Log'"},
 
-        // A missing ';' before a word that other languages use, and before the end of the function
+        // Source texts in which a ';' is missing before a word that other languages use, or before the end of
+        // the function
         {"N = 5\nDistance = 3;\nN = 6\nPrint(N);\nreturn", "5:1: ';' is missing before 'Distance'\n"
                                                            "7:1: ';' is missing before 'Print'\n"
                                                            "9:1: ';' is missing before '}'"},
 
-        // Syntax that exists only in other languages
+        // Source texts with syntax that exists only in other languages
         {"var X = 5; X++; Log($\"x\"); Pawn* P = none; array<int> L;",
          "4:1: there is no word or type var: a variable begins with its type, and in a function with "
          "'local', "
@@ -518,7 +520,7 @@ TEST_F(FMessagesTest, FirstDeclarations)
 TEST_F(FMessagesTest, Warnings)
 {
     static const FMistakeRow Rows[] = {
-        // Functions that can end without returning a value
+        // Warnings about functions that can end without returning a value
         {"if (N > 3) return 1;", "2:21: warning: 'return' is missing: F can end here without a result"},
         {"if (N > 3) return 1; else N = 1;",
          "2:33: warning: 'return' is missing: F can end here without a result"},
@@ -534,7 +536,7 @@ TEST_F(FMessagesTest, Warnings)
         {"switch (N) { default: while (true) { break; } }",
          "2:48: warning: 'return' is missing: F can end here without a result"},
 
-        // Functions that always return a value
+        // Functions that always return a value, and so cause no warning
         {"", ""},
         {"if (N > 3) return 1; else { return 2; }", ""},
         {"return 1; N = 3;", ""},
@@ -547,14 +549,14 @@ TEST_F(FMessagesTest, Warnings)
          ""},
         {"Log(\"\"); assert (false);", ""},
 
-        // A superfluous ';'
+        // Warnings about a superfluous ';'
         {"if (N > 3); return 1;", "2:11: warning: this ';' ends the 'if', which does nothing: leave it out"},
         {"while (N > 3); { N--; } for (N = 0; N < 3; N++); { N--; } return 1;",
          "2:14: warning: this ';' ends the 'while', which does nothing: leave it out\n"
          "2:48: warning: this ';' ends the 'for', which does nothing: leave it out"},
         {"if (N > 3); else N = 1; while (N++ < 3); for (N = 0; N < 3; N++); return 1;", ""},
 
-        // 'switch' statements with the same value in two cases
+        // Warnings about 'switch' statements with the same value in two cases
         {"switch (N) { case 1: case -1: N = 3; case 2: case 1: N = 4; case -1: N = 5; } return N;",
          "2:51: warning: a case above has the value 1 already: this one is never reached\n"
          "2:66: warning: a case above has the value -1 already: this one is never reached"},

@@ -19,7 +19,7 @@ static std::vector<std::string> Split(const std::string& Text)
     return Parts;
 }
 
-// Returns the text with up to three random changes.
+// Returns the class text with up to three random changes.
 static std::string Change(const std::string& Text, std::mt19937& Random)
 {
     std::vector<std::string> Parts = Split(Text);

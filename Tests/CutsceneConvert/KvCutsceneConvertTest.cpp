@@ -1,6 +1,7 @@
 #include "KvProgramTest.h"
 
-// Runs the program in the folder "work", because it reads and writes folders beside the current folder.
+// Runs the cut scene converter in the folder "work", because it reads and writes folders beside the current
+// folder.
 class CutsceneConvert : public FProgramTest
 {
 protected:

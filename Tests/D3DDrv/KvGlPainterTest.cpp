@@ -61,7 +61,8 @@ protected:
         Picture.DrawPolygons(State, Corners, 4, 4);
     }
 
-    // Compares both pictures by their mean difference, and by the number of pixels that differ a lot.
+    // Compares the pictures of OpenGL and of the software renderer by their mean difference, and by the
+    // number of pixels that differ a lot.
     void ExpectSame(const char* What, DOUBLE MaxMean, INT MaxFarOff)
     {
         std::vector<DWORD> Mine(SizeX * SizeY), Other(Mine.size());
@@ -139,7 +140,7 @@ TEST_F(FGlPainterTest, HolesShowAnotherView)
     DrawWall({.Texture = &Dark, .Blend = BLEND_Hole}, 10, 10, 50, 50, 500);
     FPictureView Through = View;
     Through.DepthScale = FPictureView::HoleDepthScale;
-    Through.bCut = true; // cuts off everything nearer than 20
+    Through.bCut = true; // cuts off everything nearer than 20 units
     Through.Cut[2] = 1.f;
     Through.Cut[3] = 20.f;
     Picture.SetView(Through);

@@ -166,7 +166,7 @@ TEST_F(GestureWindows, GestureIsDrawnSavedAndTested)
     {
         GestureDrawFrame Frame;
         Show(Frame);
-        // The next line follows the mouse, whether or not a button is held.
+        // In GestureDraw, the next line follows the mouse, whether or not a button is held.
         Press({10, 10});
         Move({100, 10});
         Release({100, 10});
@@ -338,7 +338,7 @@ TEST_F(GestureWindows, OutOfMemoryCostsOneLineOrPoint)
     GFailLargeAllocation = true;
     Move({100, 100});
     Release({100, 100});
-    // The message has ended the stroke: nothing is drawn until the next press.
+    // The error message has ended the stroke: nothing is drawn until the mouse button is pressed again.
     Move({10, 200});
     DrawStroke({{10, 10}});
     EXPECT_THAT(

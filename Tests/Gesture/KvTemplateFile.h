@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-// Returns the content of a template file. For damaged files, Count may differ from the number of points.
+// Makes the bytes of a gesture template file. For damaged files, Count may differ from the number of points.
 inline std::string TemplateFile(std::uint16_t Count, const std::vector<float>& Coordinates,
                                 const std::vector<std::uint16_t>& Cells)
 {
@@ -15,7 +15,7 @@ inline std::string TemplateFile(std::uint16_t Count, const std::vector<float>& C
     return File;
 }
 
-// Returns Cells, extended with zeros to the 32 cells of a file.
+// Adds zeros to Cells up to 32, the number of grid cells that a gesture template file stores.
 inline std::vector<std::uint16_t> Padded(std::vector<std::uint16_t> Cells)
 {
     Cells.resize(32);

@@ -81,8 +81,8 @@ protected:
     const FLOAT White[3] = {1.f, 1.f, 1.f};
 };
 
-// At its original size, a tile shows its exact texels at any position, which text needs. An enlarged tile
-// shows no texels from beyond its edge.
+// At its original size, a tile (a rectangle filled by a texture) shows its exact texels at any position,
+// which text needs. An enlarged tile shows no texels from beyond its edge.
 TEST_F(SoftPictureTest, TilesShowTheirTexels)
 {
     const FTexels Texture =
@@ -189,7 +189,7 @@ TEST_F(SoftPictureTest, HolesShowAnotherView)
     DrawWall({.Texture = &Around, .Blend = BLEND_Hole}, 5, 5, 30, 30, 500.f);
     FPictureView Second = View;
     Second.DepthScale = FPictureView::HoleDepthScale;
-    Second.bCut = true; // cuts off everything nearer than 20
+    Second.bCut = true; // the second view leaves out everything nearer than 20
     Second.Cut[2] = 1.f;
     Second.Cut[3] = 20.f;
     Picture.SetView(Second);

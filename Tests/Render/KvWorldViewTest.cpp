@@ -208,7 +208,7 @@ TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
     EXPECT_EQ(East(), 0u);
     ALight* Moving = NewLight(FVector(480, 0, 100), 0);
     EXPECT_NEAR(East(), Lit, 3);
-    Moving->Location = FVector(-40, 0, 100); // within the light's radius, but behind the wall
+    Moving->Location = FVector(-40, 0, 100); // the light reaches this far, but is behind the wall
     EXPECT_EQ(East(), 0u);
 }
 

@@ -62,11 +62,11 @@ TEST_F(FWindowTest, OnlyAPickedRowAndEnterAreChoicesInAComboBox)
                 Window.Combo.AddString(Line);
 
             User.Type(1, "dele");
-            EXPECT_EQ(Window.Combo.GetText(), TEXT("dele")); // the box doesn't complete the typed text
+            EXPECT_EQ(Window.Combo.GetText(), TEXT("dele")); // the combo box doesn't complete the typed text
             Window.Combo.AddString(TEXT("duplicate"));
             EXPECT_EQ(Window.Combo.GetText(), TEXT("dele"));
             User.TypeText("te");
-            User.Press(9); // moves the focus away, which must not report the text
+            User.Press(9); // moves the focus away, which must not report the typed text
             EXPECT_THAT(Window.TakeNotes(), ElementsAre("1975:9"));
             User.Type(1, "");
             for (const char* Key : {"Down", "Down", "Up"})
@@ -96,7 +96,7 @@ TEST_F(FWindowTest, AClosedListShowsOnlyWhatWasPicked)
             QWheelEvent Wheel({5, 5}, {5, 5}, {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
             QApplication::sendEvent(Box, &Wheel);
             Box->setFocus();
-            User.Key("Up"); // opens the list
+            User.Key("Up"); // opens the list of the combo box
             User.Key("Up");
             User.Key("Esc");
             EXPECT_EQ(Window.Combo.GetText(), TEXT("small"));
@@ -154,7 +154,7 @@ TEST_F(FWindowTest, MarksInACheckListBelongToTheUser)
             EXPECT_THAT(Window.TakeNotes(), ElementsAre("1979:3", "1979:3"));
             EXPECT_EQ(Window.Marks.GetItemData(0), 0);
             EXPECT_EQ(Window.Marks.GetItemData(1), 1);
-            User.ClickRow(3, "Doors"); // selects the row without changing its mark
+            User.ClickRow(3, "Doors"); // selects the row without changing its check mark
             EXPECT_EQ(Window.Marks.GetItemData(0), 0);
             EXPECT_THAT(Window.TakeNotes(), ElementsAre());
         });
@@ -212,14 +212,14 @@ TEST_F(FWindowTest, TabsBarsAndBoxesReportWhatTheUserDoes)
             Window.Tabs.Empty();
             EXPECT_THAT(Window.TakeNotes(), ElementsAre());
 
-            constexpr INT Long = 1000000; // a position that doesn't fit into 16 bits
+            constexpr INT Long = 1000000; // a scroll bar's position that doesn't fit into 16 bits
             Window.Scroll.ChangeDelegate = FDelegate(&Window, &WChooser::OnSelect);
             Window.Open(Window.Scroll, 0, 16);
             Window.Scroll.SetRange(0, Long);
             Window.Scroll.SetSteps(4, 16);
             Window.Scroll.SetPos(Long + 1);
             EXPECT_EQ(Window.Scroll.GetPos(), Long);
-            User.ClickAt({4, 8}); // clicks the arrow button
+            User.ClickAt({4, 8}); // clicks the arrow button of the scroll bar
             EXPECT_EQ(Window.Scroll.GetPos(), Long - 4);
             User.ClickAt({100, 8});
             EXPECT_EQ(Window.Scroll.GetPos(), Long - 20);

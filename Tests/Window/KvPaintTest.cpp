@@ -66,7 +66,7 @@ TEST_F(FPaintTest, PicturesAreMadeOfPixelsCellsAndTiles)
     Run(
         [&]
         {
-            // A bitmap with 2 x 2 cells of one pixel each
+            // A bitmap of 2 x 2 pixels, of which DrawCell draws one at a time
             const DWORD Pixels[] = {0x112233, 0xFF0000, 0x0000FF, 0xFFFFFF};
             CBitmap Strip, Bitmap;
             ASSERT_TRUE(Strip.Create(2, 2, Pixels));

@@ -291,7 +291,7 @@ TEST_F(FWindowTest, ValuesAreTypedOrPicked)
             List.User().Pick(2, "False");
             EXPECT_FALSE(Ball->bLit);
 
-            // Invalid input changes nothing.
+            // Typing an invalid value into the list doesn't change the objects.
             List.Hook.Take();
             List.Type("Story", "Nothing\n");
             List.Type("Weight", "much\n");

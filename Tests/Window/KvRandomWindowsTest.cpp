@@ -104,7 +104,7 @@ struct FWorld
         const auto Place = std::find_if(Windows.begin(), Windows.end(),
                                         [&](const auto& Each) { return Each.get() == &Window; });
         const std::unique_ptr<WRandom> Gone =
-            std::move(*Place); // leaves the list before its destructor runs, which can cause random steps
+            std::move(*Place); // leaves the list of windows before its destructor, which can run random steps
         Windows.erase(Place);
     }
     void RunModal()

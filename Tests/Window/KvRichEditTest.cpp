@@ -83,7 +83,7 @@ TEST_F(FWindowTest, OnlyTypingIsLimited)
             FUser::Key("Ctrl+Y");
             EXPECT_EQ(Edit.StreamTextOut(), TEXT("xb\ncd"));
 
-            // LimitUndo limits the number of steps. Replacing the whole text counts as one step.
+            // LimitUndo limits the number of undo steps. Replacing the whole text counts as one step.
             Edit.LimitTyping(100);
             Edit.LimitUndo(3);
             Edit.StreamTextIn(TEXT("1"));

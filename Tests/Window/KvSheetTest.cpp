@@ -52,7 +52,7 @@ TEST_F(FWindowTest, ASheetKeepsItsPagesWhenItIsHidden)
             WWindow Frame;
             Frame.PerformCreateWindowEx(TEXT("Frame"), WS_Visible, 0, 0, 300, 300);
             FNotes Notes;
-            for (const UBOOL Inside : {0, 1}) // tests the sheet as a top-level window, then as a child window
+            for (const UBOOL Inside : {0, 1}) // tests the property sheet on its own, then as a child window
             {
                 WPropertySheet Sheet(NAME_None, &Frame);
                 WNotedPage Flags(155, &Sheet, Notes), Stats(169, &Sheet, Notes);

@@ -30,7 +30,7 @@ static uint32_t ReadNumber(const uint8_t* Place, int ByteCount)
 struct FChunk
 {
     const uint8_t* Body = nullptr;
-    size_t Size = 0; // size in bytes; smaller than in the chunk's header if the file is cut off
+    size_t Size = 0; // size of the chunk's data in bytes; less than its header says if the file is cut off
 };
 
 static FChunk FindChunk(const FBytes& File, const char* Id)
@@ -100,7 +100,7 @@ struct FBlock
 {
     uint8_t Bytes[BlockBytes];
     FHistory History; // the decoder's state after the block
-    int64_t Error;    // sum of the squared errors
+    int64_t Error;    // sum of the squared differences from the original samples
 };
 
 // Encodes a block with one filter and shift, and stops when the error reaches Limit.

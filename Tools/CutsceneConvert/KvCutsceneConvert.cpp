@@ -15,10 +15,10 @@
 #include <strings.h>
 #include <unistd.h>
 
-// Longer lines are split into several entries.
+// Lines of dialogue that are longer than this are split into several entries of the localisation file.
 static constexpr size_t MaxLineLength = 4095;
 
-// Converting script text to localisation text
+// Functions that convert the text of a cut scene script to localisation text
 
 static std::string_view TakeLine(std::string_view& Script)
 {
@@ -61,7 +61,7 @@ static std::string ConvertScript(std::string_view Script)
     return Result;
 }
 
-// Reading and writing files and folders
+// Functions that read and write files and folders
 
 // Returns the sorted names in a folder, or none if it can't be read.
 static std::vector<std::string> ListFolder(const std::string& Folder)
@@ -76,7 +76,7 @@ static std::vector<std::string> ListFolder(const std::string& Folder)
     return Names;
 }
 
-// Returns the path of a folder's entry, ignoring letter case.
+// Returns the path of the file or folder in Folder whose name matches Name, ignoring letter case.
 static std::string FindEntry(const std::string& Folder, const std::string& Name)
 {
     const std::string ExactPath = Folder + "/" + Name;

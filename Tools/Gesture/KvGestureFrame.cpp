@@ -38,7 +38,8 @@ GestureFrame::GestureFrame() : Area(new QWidget)
     setFixedSize(310, 348);
     move(100, 100);
 
-    // The area is one pixel larger, to include lines on its right and lower edge.
+    // The drawing area is one pixel larger than its coordinates need, to include lines on its right and lower
+    // edge.
     Area->setFixedSize(GestureArea + 1, GestureArea + 1);
 
     // The background is always white, whatever the desktop's theme, because drawings have fixed colours.

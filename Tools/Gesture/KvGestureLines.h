@@ -49,7 +49,7 @@ public:
     int High() const { return std::max(Max, 0); }
     bool IsFlat() const { return Min >= Max; }
 
-    // Maps the range to 0 ... 1. Returns 0 if all values are equal.
+    // Converts a coordinate from this range to 0 ... 1. Returns 0 if the range contains a single value.
     float Normalise(int Value) const;
 
 private:

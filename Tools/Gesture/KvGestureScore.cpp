@@ -29,7 +29,7 @@ GestureScore CompareCells(const GestureCells& Drawn, const GestureCells& Expecte
     return {Errors, CorrectSpots, Length ? 100.0 * CorrectSpots / Length : 0.0};
 }
 
-// Formats two decimals with a point, whatever the user's locale.
+// Formats a percentage with two decimals after a point, whatever the user's locale.
 static std::string PercentageText(double Percentage)
 {
     char Text[16];

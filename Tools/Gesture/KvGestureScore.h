@@ -16,5 +16,5 @@ GestureCells ExpectedCells(const GestureCells& Template, int Level);
 
 GestureScore CompareCells(const GestureCells& Drawn, const GestureCells& Expected);
 
-// Returns the result as text for the user.
+// Compares the cells of a stroke with those of a template. Returns the result as text for the user.
 std::string DescribeScore(const GestureCells& Drawn, const GestureCells& Expected);

@@ -9,20 +9,20 @@ public:
     GestureDrawFrame();
 
 private:
-    // Mouse input and painting
+    // Functions that paint the drawing area, and handle the mouse in it
     void Paint(QPainter& Painter) override;
     void LeftButtonDown(QPoint Point) override;
     void MouseMove(QPoint Point) override;
     void LeftButtonUp(QPoint Point) override;
     void ContextMenu(QPoint ScreenPoint) override;
 
-    // File commands
+    // Menu commands that open and save the drawing's file
     void New();
     void Save();
     void SaveAs();
     void Open();
 
-    // Gesture commands
+    // Menu commands that change the drawn gesture
     void Center();
     void Flip();
     void Reflect();
@@ -45,7 +45,7 @@ private:
     std::size_t ReflectedStart = 0;
     std::size_t ReflectedCount = 0;
 
-    // The drawing's file; empty if it has none
+    // The path of the drawing's file; empty if it has none
     QString FilePath;
 
     QAction* NewCommand;

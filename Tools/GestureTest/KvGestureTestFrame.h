@@ -9,14 +9,14 @@ public:
     GestureTestFrame();
 
 private:
-    // Mouse input and painting
+    // Functions that paint the drawing area, and handle the mouse in it
     void Paint(QPainter& Painter) override;
     void LeftButtonDown(QPoint Point) override;
     void MouseMove(QPoint Point) override;
     void LeftButtonUp(QPoint Point) override;
     bool event(QEvent* Event) override;
 
-    // Menu commands
+    // Menu commands for the template file and the drawn strokes
     void Open();
     void Close();
     void ClearPoints();
@@ -26,7 +26,7 @@ private:
     void ScoreGesture();
     void TemplateChanged();
 
-    // The template; empty if none is open
+    // The lines and cells of the open template; empty if none is open
     std::vector<GestureLine> TemplateLines;
     GestureCells TemplateCells;
     int ComplexityLevel = 1;

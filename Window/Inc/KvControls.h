@@ -26,7 +26,7 @@ enum EControlStyle : DWORD
 class WINDOW_API WControl : public WWindow
 {
 public:
-    explicit WControl(WWindow* InOwner, INT InId = 0); // an InId of 0 chooses a free number
+    explicit WControl(WWindow* InOwner, INT InId = 0); // InId is the control's number; 0 chooses a free one
     ~WControl() override;
 
     void OpenWindow(const TCHAR* Text = TEXT(""), DWORD Style = 0);
@@ -40,7 +40,7 @@ class WINDOW_API WLabel : public WControl
 public:
     using WControl::WControl;
 
-    void SetBitmap(const CBitmap& Bitmap); // shows a picture instead of the text
+    void SetBitmap(const CBitmap& Bitmap); // shows a picture in place of the label's text
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
@@ -71,7 +71,7 @@ enum ECheckState : INT
 {
     CHECK_Off,
     CHECK_On,
-    CHECK_Undecided // only for check boxes
+    CHECK_Undecided // neither on nor off; only for check boxes
 };
 
 // A push button. Without a delegate, a click sends the command WC_Click to the owner.
@@ -129,7 +129,7 @@ class WINDOW_API WEdit : public WControl
 public:
     using WControl::WControl;
 
-    void SetSelection(INT Start, INT End); // an End of -1 stands for the end of the text
+    void SetSelection(INT Start, INT End); // selects characters; an End of -1 stands for the end of the text
     void ScrollCaret();                    // scrolls the caret into view
 
     FDelegate ChangeDelegate;

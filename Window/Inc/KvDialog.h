@@ -1,5 +1,5 @@
 #pragma once
-// Dialogs, made from tables.
+// Dialog windows, whose controls are described in tables.
 
 #include <span>
 #include "KvLists.h"
@@ -16,7 +16,7 @@ enum EDialogItem : BYTE
     ITEM_ListBox,
     ITEM_TrackBar,
     ITEM_PictureRadio,
-    ITEM_ComboBox, // the item's height excludes the open list
+    ITEM_ComboBox, // the height of a combo box excludes its open list
     ITEM_CheckList,
     ITEM_Tree,
     ITEM_Tabs,
@@ -59,10 +59,10 @@ struct FWindowTables
     std::span<const FAccelerator> Accelerators = {};
     std::span<const struct FNumberedPicture> Pictures = {};
     std::span<const struct FDrawing> Drawings = {};
-    const FWindowTables* Next = nullptr; // the next registered tables
+    const FWindowTables* Next = nullptr; // the next element in the list of registered tables
 };
 extern WINDOW_API const FWindowTables* hInstance;       // the program's tables: start of the list
-extern WINDOW_API const FWindowTables* hInstanceWindow; // the tables of this library
+extern WINDOW_API const FWindowTables* hInstanceWindow; // the tables of the dialogs in this library
 
 struct FProgramTables : FWindowTables
 {
@@ -91,7 +91,7 @@ public:
 
     // Opens the dialog as a modeless window. EndDialog destroys the window; the object can open it again.
     virtual void DoModeless(UBOOL bShow = 1, const FWindowTables* Module = hInstance);
-    virtual void OnInitDialog() {} // called when the controls exist
+    virtual void OnInitDialog() {} // called when the dialog's controls have been created
 
     // Moves the upper left corner to a position, adjusted so that the dialog is completely on the screen.
     void MoveOntoScreen(INT X, INT Y);
@@ -124,7 +124,7 @@ private:
 
     const INT TemplateId;
     const FDialogTemplate* Template = nullptr;
-    TArray<WControl*> ItemControls; // all controls, in the order of the table
+    TArray<WControl*> ItemControls; // all controls of the dialog, in the order of its table
     TArray<WControl*> OwnControls;  // controls that the dialog created itself
     INT Result = 0;
     UBOOL bEnded = 0;

@@ -15,7 +15,7 @@ public:
     WFrontEndPage(FName InPersistentName, INT InTemplateId, WFrontEndDialog* InFrontEnd);
 
     virtual void OnPageActivated() {}
-    virtual const TCHAR* GetOkText();     // null hides the OK button
+    virtual const TCHAR* GetOkText();     // text of the button that accepts the page; null hides it
     virtual const TCHAR* GetBackText();   // text of the button that returns to the previous page
     virtual const TCHAR* GetCancelText(); // text of the back button on the first page
     void OnOk() override {}               // called before the page is left with OK

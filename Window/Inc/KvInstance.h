@@ -5,7 +5,7 @@
 
 enum EHandOver
 {
-    HANDOVER_Nobody, // there is no running instance
+    HANDOVER_Nobody, // no other process of the program is running
     HANDOVER_Taken,
     HANDOVER_NoAnswer,
 };

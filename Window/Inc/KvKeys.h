@@ -26,13 +26,13 @@ enum EWindowKey : INT
     WK_PrintScreen = 44,
     WK_Insert = 45,
     WK_Delete = 46,
-    WK_Pad0 = 96, // followed by the number pad's other digits
+    WK_Pad0 = 96, // the digit 0 on the number pad; the codes of the other digits follow
     WK_PadStar = 106,
     WK_PadPlus = 107,
     WK_PadMinus = 109,
     WK_PadPoint = 110,
     WK_PadSlash = 111,
-    WK_F1 = 112, // followed by the function keys up to F24
+    WK_F1 = 112, // the codes of the other function keys follow, up to F24
     WK_NumLock = 144,
     WK_ScrollLock = 145,
     WK_Semicolon = 186,

@@ -1,5 +1,5 @@
 #pragma once
-// The log window.
+// The log window, which shows the program's log and lets the user type commands.
 
 #include "KvWindow.h"
 
@@ -36,7 +36,7 @@ private:
 
     const FString LogFilename;
     FExec* Exec = nullptr;
-    std::u16string Waiting; // lines that aren't shown yet
+    std::u16string Waiting; // lines of the log that the window doesn't show yet
     UBOOL bPosted = 0;
 };
 extern WINDOW_API WLog* GLogWindow;

@@ -28,7 +28,7 @@ public:
 
 private:
     friend struct FNative;
-    std::shared_ptr<void> Image; // points to a QImage
+    std::shared_ptr<void> Image; // the bitmap's pixels, stored as a QImage
 };
 
 // Draws in a window during OnPaint, or in a bitmap. Lines can be 1 to 4 pixels wide.
@@ -45,7 +45,7 @@ public:
     void Fill(const FWindowRect& Rect, DWORD Color);
     void DrawLine(INT X1, INT Y1, INT X2, INT Y2, DWORD Color, INT Width = 1);
     void DrawPolyline(std::span<const FWindowPoint> Points, DWORD Color, INT Width = 1);
-    void DrawBox(const FWindowRect& Rect, DWORD Color, INT Width = 1); // draws only the outline
+    void DrawBox(const FWindowRect& Rect, DWORD Color, INT Width = 1); // draws the outline of a rectangle
     void DrawEdge(const FWindowRect& Rect, UBOOL Raised);
     void DrawText(const FWindowRect& Rect, const TCHAR* Text,
                   DWORD Color); // draws a single line of text, vertically centred
@@ -56,7 +56,7 @@ public:
     void DrawCell(INT X, INT Y, const CBitmap& Strip, INT Cell, INT CellXL, INT CellYL,
                   INT Row = 0); // draws one cell of a bitmap that contains rows of cells
     void DrawTiles(const FWindowRect& Rect,
-                   const CBitmap& Bitmap); // repeats the bitmap from the upper left corner
+                   const CBitmap& Bitmap); // fills Rect with copies of the bitmap
 
     // Draws raw pixels, 32 bits each, blue first, stretched to Rect
     void DrawPixels(const FWindowRect& Rect, const void* Pixels, INT SizeX, INT SizeY);

@@ -18,10 +18,10 @@ public:
     KV_OPERATOR_NEW
 
     WProperties* const Window;
-    FTreeItem* const Parent; // null for the root
+    FTreeItem* const Parent; // the row around this one; null for the root
     const FString Caption;
     TArray<FTreeItem*> Children;
-    UBOOL bFilled = 0; // whether Children have been created
+    UBOOL bFilled = 0; // whether the child rows have been created
 
     void Expand(); // creates the child rows, if they don't exist yet
     void Empty();  // deletes the child rows
@@ -54,11 +54,11 @@ public:
 
 protected:
     virtual void Fill() {}
-    // Adds rows for all properties, or only for those of one category.
+    // Adds child rows for all properties of a class or struct, or only for those of one category.
     void AddProperties(UStruct* Struct, FName Category = NAME_None);
 };
 
-// A property, or one of its elements if ArrayIndex is given.
+// The row of a property, or of one element of an array property if ArrayIndex is given.
 class WINDOW_API FPropertyItem : public FTreeItem
 {
 public:
@@ -70,7 +70,7 @@ public:
     const INT ArrayIndex;
 
     UBOOL IsExpandable() const override;
-    FString GetText() const override; // empty if the objects have different values
+    FString GetText() const override; // returns the value, or nothing if the objects have different values
     void SetText(const TCHAR* Text) override;
     UBOOL IsEditable() const override { return !IsStaticArray() && IsChangeable(); }
     UBOOL IsChangeable() const override;
@@ -95,7 +95,7 @@ public:
                  FName InCategory = NAME_None);
 
     TArray<UObject*> _Objects;
-    void SetObjects(UObject** Objects, INT Count); // replaces the objects, but first applies typed text
+    void SetObjects(UObject** Objects, INT Count); // sets the edited objects, but first applies typed text
 
     void Serialize(FArchive& Ar) override;
     const TArray<UObject*>& GetObjects() const override { return ShownObjects; }
@@ -111,7 +111,7 @@ private:
     UClass* GetBestClass() const; // the most derived common class of all objects
 
     const UBOOL bByCategory;
-    const FName Category;          // shows only this category, or all if None
+    const FName Category;          // shows only properties of this category, or all if None
     TArray<UObject*> ShownObjects; // objects for which the rows were made; may be outdated until a refresh
 };
 
@@ -156,7 +156,7 @@ public:
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 
-    FString Title; // if empty, the object's name is shown
+    FString Title; // the window's caption; if empty, the object's name is shown
 
 private:
     void ShowObjects();
@@ -164,7 +164,7 @@ private:
     FString AskingRow;
 };
 
-// The properties of objects, such as actors
+// A window that shows the properties of objects, such as actors
 class WINDOW_API WObjectProperties : public WProperties
 {
     KV_WINDOW_CLASS(WObjectProperties, "Window")

@@ -1,5 +1,5 @@
 #pragma once
-// Property sheets: pages with tabs.
+// Property sheets: windows with several pages, between which the user changes by tabs.
 
 #include "KvDialog.h"
 
@@ -36,7 +36,7 @@ public:
     void OpenWindow(const TCHAR* Title);
     void OpenChildWindow();
 
-    // the first page is selected initially
+    // Adds a page with its tab. The first page is selected initially.
     void AddPage(WPropertyPage* Page, const FWindowTables* Module = hInstance);
     void SetCurrent(INT Index);
     INT GetCurrent();

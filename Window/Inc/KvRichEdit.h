@@ -1,12 +1,13 @@
 #pragma once
-// A source text editor with syntax colours.
+// A text control for editing source code, with syntax colours.
 
 #include "KvControls.h"
 
-// Colours a part of a line.
+// A function that sets the colour of a part of a line.
 using FPaintText = std::function<void(INT Start, INT Length, DWORD Color, UBOOL Bold)>;
 
-// Colours one line. State is the result for the previous line, or 0 for the first one.
+// A function that colours one line of source code. State is the function's result for the previous line, or 0
+// for the first one.
 using FColorLine = std::function<INT(const TCHAR* Line, INT State, const FPaintText& Paint)>;
 
 struct FTextRange
@@ -14,8 +15,8 @@ struct FTextRange
     INT Start, End;
 };
 
-// Positions are counted in characters. A line end counts as one character, because texts are converted to
-// "\n". Lines are counted from 0.
+// A text control for source code. Positions are counted in characters. A line end counts as one character,
+// because texts are converted to "\n". Lines are counted from 0.
 class WINDOW_API WRichEdit : public WControl
 {
     KV_WINDOW_CLASS(WRichEdit, "Window")
@@ -31,7 +32,7 @@ public:
 
     void SetColors(DWORD Text, DWORD Background, FColorLine ColorLine);
 
-    // Selection and search
+    // Functions for the selected text, and for searching the text
     FTextRange GetSelection();
     void SetSelection(INT Start, INT End); // selects a text and scrolls to it
     INT GetTopLine();

@@ -18,7 +18,7 @@ struct FWindowPoint
 };
 struct FWindowRect
 {
-    INT X, Y, XL, YL; // position and size
+    INT X, Y, XL, YL; // position and size of a rectangle
 };
 
 // Style of a native window. Without any of these flags, it is a top-level window with border and buttons.
@@ -26,14 +26,14 @@ enum EWindowStyle : DWORD
 {
     WS_Child = 0x1,    // a window inside of its parent
     WS_Popup = 0x2,    // a top-level window without border
-    WS_Tool = 0x4,     // has a small border, and isn't listed in the desktop's task bar
-    WS_Visible = 0x8,  // initially visible
+    WS_Tool = 0x4,     // a tool window: has a small border, and isn't listed in the desktop's task bar
+    WS_Visible = 0x8,  // the window is shown as soon as it is created
     WS_Opaque = 0x10,  // OnPaint fills the whole window, so the background isn't cleared
-    WS_Menu = 0x20,    // can have a menu, above its client area
+    WS_Menu = 0x20,    // the window can have a menu, above its client area
     WS_Caption = 0x40, // with WS_Child: has border and buttons, and can be moved inside of its parent
-    WS_NoFocus = 0x80, // doesn't take the focus when it is shown or clicked
+    WS_NoFocus = 0x80, // the window doesn't take the focus when it is shown or clicked
 };
-constexpr INT WINDOW_AnyPlace = MININT; // lets the desktop choose the position
+constexpr INT WINDOW_AnyPlace = MININT; // as a position: lets the desktop choose where to open the window
 
 // Flags of mouse events: pressed buttons and modifier keys
 enum EMouseFlags : DWORD
@@ -131,7 +131,7 @@ public:
 
     FName PersistentName; // name of the window, and of the settings section that stores its position
     WWindow* OwnerWindow;
-    FWindowHandle hWnd = 0; // 0 if there is no native window
+    FWindowHandle hWnd = 0; // handle of the native window; 0 if there is none
     UBOOL bShow = 0;        // whether the program has shown the window
     FNotifyHook* NotifyHook = nullptr;
 
@@ -156,7 +156,7 @@ public:
     virtual void OnKeyUp(INT Key) { CallDefaultProc(); }
     virtual void OnChar(TCHAR Character) {}
     virtual void OnMouseMove(DWORD Flags, INT X, INT Y) {}
-    virtual void OnMouseTravel(INT X, INT Y) {} // relative movement, while the mouse is captured
+    virtual void OnMouseTravel(INT X, INT Y) {} // relative movement of the captured mouse
     virtual void OnMouseWheel(INT Steps) { CallDefaultProc(); }
     virtual void OnLeftButtonDown(DWORD Flags, INT X, INT Y) {}
     virtual void OnLeftButtonUp(DWORD Flags, INT X, INT Y) {}
@@ -166,10 +166,10 @@ public:
     virtual void OnMiddleButtonDown(DWORD Flags, INT X, INT Y) {}
     virtual void OnMiddleButtonUp(DWORD Flags, INT X, INT Y) {}
 
-    // The native window. Creating it calls OnCreate.
+    // Functions that create and destroy the native window. Creating it calls OnCreate.
     void PerformCreateWindowEx(const TCHAR* Title, DWORD Style, INT X, INT Y, INT XL, INT YL,
                                FWindowHandle Parent = 0);
-    void MaybeDestroy(); // does nothing if there is no native window
+    void MaybeDestroy(); // destroys the native window, if there is one
     void _CloseWindow(); // acts as if the user had closed the window
 
     // Functions for the window's text, position, visibility and focus
@@ -204,7 +204,7 @@ public:
     void SetPointer(EPointer Pointer);
     void SetFont(EWindowFont Font); // sets the font of this window and of its child windows
 
-    void SetMenu(std::unique_ptr<class FMenu> InMenu); // null removes the menu
+    void SetMenu(std::unique_ptr<class FMenu> InMenu); // sets the window's menu; null removes it
     FMenu* GetMenu() const { return Menu.get(); }
     void SetToolTip(const TCHAR* Text);
     void SetCaptioned(UBOOL Captioned); // for windows with WS_Caption: adds or removes the border
@@ -223,7 +223,7 @@ public:
     void LoadPlace(const TCHAR* Filename = nullptr);
     void SavePlace(const TCHAR* Filename = nullptr);
 
-    // Controls, in the order of creation
+    // The window's controls, in the order of their creation
     TArray<class WControl*> Controls;
     WControl* GetControl(INT Id); // returns null if no control has this number
 
@@ -236,7 +236,7 @@ public:
     static void PostCommand(FWindowHandle Handle, INT Command, INT Value = 0);
     static INT GetCommandValue(); // returns the value of the command that is being handled
 
-    static TArray<WWindow*> _Windows; // all objects with a native window
+    static TArray<WWindow*> _Windows; // all window objects that have a native window
 
 protected:
     // Creates the toolkit's widget. By default, this is an empty widget, whose contents OnPaint draws.
@@ -250,6 +250,6 @@ private:
 
     void* Native = nullptr; // the toolkit's QWidget
     std::unique_ptr<FMenu> Menu;
-    std::shared_ptr<struct FOutside> Outside; // the window's position and style before SetParent
+    std::shared_ptr<struct FOutside> Outside; // position and style as a top-level window, before SetParent
     UBOOL bDestroying = 0;
 };

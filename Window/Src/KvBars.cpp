@@ -5,7 +5,7 @@
 #include <QSlider>
 #include "KvConnect.h"
 
-// Track bar
+// Functions of track bars
 
 void* WTrackBar::CreateNative(void* Parent, DWORD Style)
 {
@@ -41,7 +41,7 @@ INT WTrackBar::GetPos()
     return Slider ? Slider->value() : 0;
 }
 
-// Scroll bar
+// Functions of scroll bars
 
 void* WScrollBar::CreateNative(void* Parent, DWORD Style)
 {
@@ -87,7 +87,7 @@ INT WScrollBar::GetPos()
     return Bar ? Bar->value() : 0;
 }
 
-// Progress bar
+// Functions of progress bars
 
 void* WProgressBar::CreateNative(void* Parent, DWORD Style)
 {

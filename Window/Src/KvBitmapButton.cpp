@@ -4,7 +4,7 @@
 #include "KvControls.h"
 #include "KvNative.h"
 
-// Picture labels
+// Functions of labels that show a picture
 
 void WLabel::SetBitmap(const CBitmap& Bitmap)
 {
@@ -15,7 +15,7 @@ void WLabel::SetBitmap(const CBitmap& Bitmap)
     Label->setPixmap(QPixmap::fromImage(*FNative::Get(Bitmap)));
 }
 
-// Picture buttons
+// Buttons that show a picture
 
 class FNativeBitmapButton : public QAbstractButton
 {
@@ -53,7 +53,7 @@ void FNativeBitmapButton::paintEvent(QPaintEvent*)
         Painter.drawRect(rect().adjusted(0, 0, -1, -1));
     }
 
-    // Draws a shadow, which makes the caption readable on any picture.
+    // Draws a shadow of the caption, which makes it readable on any picture.
     const INT Shift = isDown() ? 1 : 0, Flags = Qt::AlignCenter | Qt::TextWordWrap | Qt::TextShowMnemonic;
     const QRect Rect = rect().adjusted(4 + Shift, 2 + Shift, -4 + Shift, -2 + Shift);
     QColor Color = ToNativeColor(Button.TextColor);

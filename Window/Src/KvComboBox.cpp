@@ -12,7 +12,7 @@ void* WComboBox::CreateNative(void* Parent, DWORD Style)
     Box->setInsertPolicy(QComboBox::NoInsert);
     Box->setProperty("Sorted", bool(Style & LIST_Sorted));
     Box->setFocusPolicy(Style & COMBO_Editable ? Qt::StrongFocus
-                                               : Qt::TabFocus); // a click focuses only editable boxes
+                                               : Qt::TabFocus); // a click gives focus only to editable boxes
     const auto Choose = [](WWindow& Window)
     {
         const FDelegate Handler = static_cast<WComboBox&>(Window).SelectionChangeDelegate;

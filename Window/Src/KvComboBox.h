@@ -18,7 +18,7 @@ public:
 protected:
     void hidePopup() override
     {
-        bPicking = 1; // a signal that the toolkit emits right after this call is the user's choice
+        bPicking = 1; // the row that the toolkit reports after this call was chosen by the user
         QComboBox::hidePopup();
         QMetaObject::invokeMethod(
             this, [this] { bPicking = 0; }, Qt::QueuedConnection);

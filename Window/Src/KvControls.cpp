@@ -11,11 +11,11 @@
 #include "KvNative.h"
 #include "KvNativePictureButton.h"
 
-// The base class of all controls
+// Functions of WControl, the base class of all controls
 
 static INT GetFreeId(const WWindow& Owner)
 {
-    constexpr INT FirstId = 0x10000; // greater than the numbers that programs use
+    constexpr INT FirstId = 0x10000; // greater than the control numbers that programs use
     return FirstId + Owner.Controls.Num();
 }
 
@@ -49,7 +49,7 @@ WControl* WWindow::GetControl(INT Id)
     return nullptr;
 }
 
-// Label, group box
+// Functions of labels and group boxes
 
 void* WLabel::CreateNative(void* Parent, DWORD Style)
 {
@@ -70,7 +70,7 @@ void* WGroupBox::CreateNative(void* Parent, DWORD Style)
     return new QGroupBox(AsParent(Parent));
 }
 
-// Buttons
+// Functions of push buttons, check boxes and radio buttons
 
 WButton::WButton(WWindow* InOwner, INT InId, FDelegate InClickDelegate)
     : WControl(InOwner, InId)
@@ -150,7 +150,7 @@ protected:
                                                        static_cast<WCheckBox&>(Window).ControlId);
                           });
     }
-    // Skips the undecided state, which the toolkit would enter from "off".
+    // Skips the undecided state of a check box, which the toolkit would enter from "off".
     void nextCheckState() override
     {
         if constexpr (std::is_same_v<TButton, QCheckBox>)
@@ -215,7 +215,7 @@ INT WButton::IsChecked()
     return Button->isChecked() ? CHECK_On : CHECK_Off;
 }
 
-// Edit field
+// Functions of edit fields
 
 void* WEdit::CreateNative(void* Parent, DWORD Style)
 {

@@ -16,9 +16,9 @@ WDialog::WDialog(FName InPersistentName, INT InTemplateId, WWindow* InOwnerWindo
 {
 }
 
-// Opening a dialog
+// Functions that open a dialog and create its controls
 
-// Converts dialog units to pixels
+// Converts the units of a dialog's table to pixels
 struct FDialogUnits
 {
     // Measures real letters, because the average width that fonts report is too small and cuts words.
@@ -118,7 +118,7 @@ void WDialog::LocalizeText()
     }
 }
 
-// Running a dialog
+// Functions that run a dialog until it is closed
 
 INT WDialog::DoModal(const FWindowTables* Module)
 {

@@ -1,4 +1,4 @@
-// Frames of windows, and moving windows into other ones.
+// Frames of windows (menu bars and borders), and moving a window into another one.
 
 #include <QCloseEvent>
 #include <QGuiApplication>
@@ -95,7 +95,7 @@ void WWindow::SetCaptioned(UBOOL Captioned)
     Frame->show();
 }
 
-// Moving a window into another one and out again
+// Functions that move a window into another one and out again
 
 // Makes the parent widgets forget that Widget, or a widget inside of it, had the focus last. Otherwise the
 // toolkit would give the focus to that widget even after it was moved to another window or destroyed.
@@ -140,7 +140,7 @@ void WWindow::SetParent(FWindowHandle Parent)
     FNative::ThrowKeptError();
 }
 
-// Saving and restoring a window's position
+// Functions that save and restore a window's position
 
 void WWindow::LoadPlace(const TCHAR* Filename)
 {
@@ -153,7 +153,7 @@ void WWindow::LoadPlace(const TCHAR* Filename)
     if (!Widget)
         return;
     Widget->resize(Rect.XL, Rect.YL);
-    // Ignores a position on a screen that no longer exists.
+    // Ignores a stored window position on a screen that no longer exists.
     if (HasPlace && QGuiApplication::screenAt(QPoint(Rect.X + Rect.XL / 2, Rect.Y)))
         Widget->move(Rect.X, Rect.Y);
 }

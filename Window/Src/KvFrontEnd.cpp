@@ -5,7 +5,7 @@
 
 // ---- Templates ---------------------------------------------------------------------------------------------
 
-// The frame: instructions at the top, the page, and two buttons below
+// The frame around the pages of the dialog: instructions at the top, the page, and two buttons below
 static constexpr INT FrameTemplate = 160;
 static constexpr INT FrameXL = 360, FrameYL = 242;
 static constexpr INT PageY = 34, PageXL = FrameXL, PageYL = 176;

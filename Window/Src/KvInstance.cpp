@@ -26,7 +26,7 @@ public:
 
     explicit operator bool() const { return File >= 0; }
 
-    // Returns whether the other process belongs to the same user
+    // Returns whether the process at the other end of the socket belongs to the same user
     UBOOL IsOwn() const
     {
         ucred Peer = {};
@@ -80,7 +80,7 @@ EHandOver HandOverTo(const TCHAR* Program, const TCHAR* Text)
                : HANDOVER_NoAnswer;
 }
 
-// The running instance, which receives command lines
+// The process of a program that receives the command lines of processes started later
 
 struct FListener
 {
@@ -106,7 +106,7 @@ struct FListener
         if (Size < 0 || send(Caller.File, &Answer, sizeof(Answer), MSG_NOSIGNAL) != sizeof(Answer))
             return;
         Text.resize(Size / sizeof(TCHAR));
-        const auto Handler = OnText; // a copy, as the handler can delete this listener
+        const auto Handler = OnText; // copies the handler, which can delete this listener
         FNative::KeepErrors([&] { Handler(Text.c_str()); });
     }
 

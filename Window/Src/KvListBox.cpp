@@ -141,7 +141,7 @@ void WListBox::SetColumnWidth(INT Pixels)
         List->setGridSize(QSize(Pixels, List->fontMetrics().height() + 4));
 }
 
-// Check list
+// Functions of lists with check marks
 
 WCheckListBox::WCheckListBox(WWindow* InOwner, INT InId, FDelegate InCheckDelegate)
     : WListBox(InOwner, InId)

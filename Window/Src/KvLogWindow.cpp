@@ -7,7 +7,7 @@
 
 WLog* GLogWindow = nullptr;
 
-// Commands that the window sends to itself
+// Commands that the log window sends to itself
 enum ELogCommand : INT
 {
     LOG_ShowLines,
@@ -75,7 +75,7 @@ void WLog::OnDestroy()
         GLogWindow = nullptr;
 }
 
-// Showing the log's lines
+// Functions that show the log's lines
 
 // Shows lines that were logged before the window opened
 void WLog::ReadLogFile()
@@ -124,7 +124,7 @@ void WLog::ShowLines()
     Waiting.clear();
 }
 
-// Commands that the user types, and command lines from other processes
+// Functions for commands that the user types, and for command lines from other processes
 
 void WLog::OnCommand(INT Command)
 {

@@ -1,10 +1,11 @@
-// Commands, and error handling around the toolkit.
+// Sends commands to windows, and keeps errors of event handlers until they can be thrown outside of the
+// toolkit.
 
 #include <QCoreApplication>
 #include <exception>
 #include "KvNative.h"
 
-// Errors thrown by handlers
+// Functions that keep an error thrown by an event handler, and throw it again later
 
 static std::exception_ptr KeptError;
 
@@ -14,7 +15,7 @@ void FNative::ThrowKeptError()
         std::rethrow_exception(std::exchange(KeptError, nullptr));
 }
 
-// The messages that are being handled. They are nested, because a handler can send other messages.
+// The window messages that are being handled. They are nested, because a handler can send other messages.
 
 struct FWindowMessage
 {
@@ -92,7 +93,7 @@ UBOOL FNative::Dispatch(const QWidget* Widget, INT Event, const FHandler& Handle
     return Taken;
 }
 
-// Sending and posting commands
+// Functions that send and post commands to windows
 
 void WWindow::SendCommand(FWindowHandle Handle, INT Command, INT Value)
 {

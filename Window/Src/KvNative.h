@@ -1,5 +1,5 @@
 #pragma once
-// The interface between the window classes and the toolkit.
+// The interface between this library's window classes and the GUI toolkit.
 
 #include <map>
 #include <QColor>
@@ -10,7 +10,7 @@
 #include <QWidget>
 #include "KvPaint.h"
 
-// Starts the toolkit if it isn't running.
+// Starts the GUI toolkit if it isn't running.
 void StartToolkit();
 void StartWindowManager();
 
@@ -34,7 +34,7 @@ public:
     const INT Command, Value;
 };
 
-INT GetKeyNumber(const QKeyEvent& Event); // returns 0 for unknown keys
+INT GetKeyNumber(const QKeyEvent& Event); // returns the engine's code of a key, or 0 if it has none
 QFont GetNativeFont(EWindowFont Font);
 
 inline QColor ToNativeColor(DWORD Color)
@@ -45,10 +45,10 @@ inline QColor ToNativeColor(DWORD Color)
 struct FNative
 {
     static QWidget* Get(const WWindow& Window) { return static_cast<QWidget*>(Window.Native); }
-    static QWidget* GetFrame(const WWindow& Window); // the outer widget, with the menu or border
+    static QWidget* GetFrame(const WWindow& Window); // the window's outer widget, with the menu or border
     static Qt::WindowFlags GetFlags(const QWidget* Parent, DWORD Style);
     static void PutIntoFrame(QWidget* Widget, QWidget* Parent, DWORD Style);
-    static QWidget* Get(FWindowHandle Handle); // returns null for a destroyed window
+    static QWidget* Get(FWindowHandle Handle); // returns a window's widget, or null if it was destroyed
     static const QImage* Get(const CBitmap& Bitmap) { return static_cast<const QImage*>(Bitmap.Image.get()); }
     static CBitmap MakeBitmap(QImage&& Image);
     static WWindow* Find(const QWidget* Widget);
@@ -72,7 +72,7 @@ struct FNative
     static void ThrowKeptError();
 
     static void HandleMove(QWidget* Widget);
-    static QPoint GetMousePlace(); // returns screen coordinates
+    static QPoint GetMousePlace(); // returns the mouse's position on the screen
 
     static void Forget(TArray<WWindow*>& Windows, WWindow* Window);
     static void ForgetFocus(QWidget* Widget);

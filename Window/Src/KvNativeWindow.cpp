@@ -32,7 +32,7 @@ FNativeWindow::FNativeWindow(QWidget* Parent, DWORD Style) : QWidget(Parent, FNa
     setAttribute(Qt::WA_OpaquePaintEvent, Style & WS_Opaque);
 }
 
-// Events of the window itself
+// Functions that handle closing, moving, painting and focusing a window
 
 void FNativeWindow::closeEvent(QCloseEvent* Event)
 {
@@ -71,7 +71,7 @@ void FNativeWindow::focusOutEvent(QFocusEvent* Event)
     FNative::Dispatch(this, Event->type(), [](WWindow& Window) { Window.OnKillFocus(); });
 }
 
-// Keyboard events
+// Functions that handle keyboard events
 
 // Returns whether a key can be a command of the main window: a function key, or a key with Ctrl. Others, such
 // as Delete, apply only to the window in which they are pressed.
@@ -128,7 +128,7 @@ void FNativeWindow::keyReleaseEvent(QKeyEvent* Event)
     Event->setAccepted(FNative::Dispatch(this, Event->type(), [&](WWindow& Window) { Window.OnKeyUp(Key); }));
 }
 
-// Mouse events
+// Functions that handle mouse events
 
 static DWORD GetMouseFlags(const QMouseEvent& Event)
 {
@@ -191,7 +191,7 @@ void FNativeWindow::mouseDoubleClickEvent(QMouseEvent* Event)
 
 void FNativeWindow::wheelEvent(QWheelEvent* Event)
 {
-    // Touchpads report parts of a step, which are added up.
+    // Touchpads report parts of a mouse wheel's step, which are added up.
     WheelRest += Event->angleDelta().y();
     const INT Steps = WheelRest / QWheelEvent::DefaultDeltasPerStep;
     WheelRest %= QWheelEvent::DefaultDeltasPerStep;
@@ -247,7 +247,7 @@ void FNativeWindow::SetMouseCapture(UBOOL Capture)
     {
         releaseMouse();
         if (!isFullScreen())
-            QCursor::setPos(CapturePlace); // restores the position before the capture
+            QCursor::setPos(CapturePlace); // moves the pointer back to its position before the capture
         return;
     }
     MousePlace = CapturePlace = Point;

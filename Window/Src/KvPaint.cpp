@@ -3,7 +3,7 @@
 #include <QPainter>
 #include "KvNative.h"
 
-// Bitmaps: loading, creating and saving
+// Functions that load, create and save bitmaps
 
 CBitmap FNative::MakeBitmap(QImage&& Image)
 {
@@ -78,7 +78,7 @@ INT CBitmap::GetHeight() const
     return Image ? FNative::Get(*this)->height() : 0;
 }
 
-// Drawing in windows and bitmaps
+// Functions that draw in windows and bitmaps
 
 static QRect ToNativeRect(const FWindowRect& Rect)
 {

@@ -64,7 +64,7 @@ public:
         const bool IsEditable = Index.column() && ToItem(Index)->IsEditable();
         return QAbstractItemModel::flags(Index) | (IsEditable ? Qt::ItemIsEditable : Qt::NoItemFlags);
     }
-    QModelIndex buddy(const QModelIndex& Index) const override // a click on the name edits the value
+    QModelIndex buddy(const QModelIndex& Index) const override // a click on a property's name edits its value
     {
         return Index.siblingAtColumn(1);
     }
@@ -216,7 +216,7 @@ private:
     }
 
     QTreeView* const Tree;
-    mutable QWidget* Field = nullptr; // the current editor, if any
+    mutable QWidget* Field = nullptr; // the field in which the user is editing a value, or null
 };
 
 // ---- The list ----------------------------------------------------------------------------------------------
@@ -244,7 +244,7 @@ public:
         setFocusProxy(Tree);
     }
     ~FNativeProperties() override { Detach(); }
-    // Removes the model, because it refers to rows that are being deleted.
+    // Removes the tree's data model, because it refers to rows that are being deleted.
     void Detach() override { Tree->setModel(nullptr); }
 
     void Submit() { Delegate->Submit(); }
@@ -268,8 +268,8 @@ public:
         ForEachRow({}, [this](const QModelIndex& Row, const QString& Path)
                    { Tree->setExpanded(Row, Opened.contains(Path)); });
         const auto Triggers = Tree->editTriggers();
-        // Changes these settings for a moment. Otherwise selecting a row would take the focus and expand the
-        // row's parents.
+        // Turns off automatic editing and scrolling for a moment. Otherwise selecting a row would take the
+        // focus and expand the row's parents.
         Tree->setEditTriggers(QAbstractItemView::NoEditTriggers);
         Tree->setAutoScroll(false);
         const QModelIndex Selected = FindRow(CurrentPath).siblingAtColumn(Column);
@@ -296,7 +296,7 @@ protected:
     }
 
 private:
-    // Visits all rows whose parents are expanded
+    // Visits all rows of the property list whose parents are expanded
     template<class T>
     void ForEachRow(const QModelIndex& Parent, const T& Action)
     {
@@ -331,7 +331,7 @@ private:
 // ---- The windows -------------------------------------------------------------------------------------------
 
 static INT RunningEdits = 0;
-static FWindowHandle AskingWindow = 0; // the last window that requested an object
+static FWindowHandle AskingWindow = 0; // the property window that has last asked the program for an object
 
 static FNativeProperties* GetNative(const WProperties& Window)
 {
@@ -382,7 +382,7 @@ void WProperties::OnDestroy()
 
 void WProperties::ForceRefresh()
 {
-    if (!hWnd || RunningEdits) // does nothing during a change, because FEdit refreshes the window afterwards
+    if (!hWnd || RunningEdits) // does nothing while a value is changed: FEdit refreshes the window afterwards
         return;
     GetNative(*this)->Reset([this] { GetRoot()->Empty(); });
     if (!Title.Len())

@@ -148,7 +148,7 @@ FString FPropertyItem::GetText() const
     return Text;
 }
 
-// A temporary copy of one value
+// A temporary copy of a property's value
 class FValueCopy
 {
 public:
@@ -291,7 +291,7 @@ UClass* FObjectsItem::GetBestClass() const
     return Best;
 }
 
-// The properties of one category
+// A heading row, whose child rows are the properties of one category
 class FCategoryItem : public FTreeItem
 {
 public:

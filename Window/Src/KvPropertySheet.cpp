@@ -11,7 +11,7 @@ static FWindowRect GetNeededSize(const WWindow& Control)
     return {0, 0, Size.width(), Size.height()};
 }
 
-// The pages of a property sheet
+// Functions of the pages in a property sheet
 
 WPropertyPage::WPropertyPage(FName InPersistentName, INT InTemplateId, WPropertySheet* InSheet)
     : WDialog(InPersistentName, InTemplateId, InSheet)
@@ -24,7 +24,7 @@ void WPropertyPage::OnClose()
     Sheet->_CloseWindow();
 }
 
-// The property sheet
+// Functions of the property sheet itself
 
 void WPropertySheet::OpenWindow(const TCHAR* Title)
 {

@@ -95,7 +95,7 @@ private:
     }
 
     std::vector<std::pair<QPointer<QObject>, std::unique_ptr<QEvent>>> Waiting;
-    std::set<std::pair<INT, INT>> Dropped; // pressed keys and buttons whose press was discarded
+    std::set<std::pair<INT, INT>> Dropped; // keys and buttons whose press was discarded
 };
 
 static FEventGate& GetGate()

@@ -109,7 +109,7 @@ private:
     {
         const INT Kept = document()->availableUndoSteps();
         while (!StepEnds.empty() && StepEnds.back() >= Kept)
-            StepEnds.pop_back(); // removes steps that were undone
+            StepEnds.pop_back(); // removes steps that were undone and can't be redone any more
         StepEnds.push_back(Kept);
         while (StepEnds.size() > MaxSteps + 1)
             StepEnds.pop_front();
@@ -135,7 +135,7 @@ void* WRichEdit::CreateNative(void* Parent, DWORD Style)
     return Edit;
 }
 
-// Setting and reading the editor's text
+// Functions that set and read the text of a source code control
 
 void WRichEdit::StreamTextIn(const TCHAR* Text)
 {
@@ -179,7 +179,7 @@ void WRichEdit::SetColors(DWORD Text, DWORD Background, FColorLine ColorLine)
     Edit->Colorer = std::make_unique<FLineColorer>(Edit->document(), std::move(ColorLine));
 }
 
-// Selection and search
+// Functions for the selected text, and for searching the text
 
 FTextRange WRichEdit::GetSelection()
 {

@@ -1,5 +1,5 @@
 #pragma once
-// Searches a module's tables by number.
+// Searches a module's tables of dialogs, menus and other window parts by number.
 
 #include "KvDialog.h"
 

@@ -9,7 +9,7 @@
 #include "KvConnect.h"
 #include "KvLists.h"
 
-// Tabs
+// Functions of tab controls
 
 void* WTabControl::CreateNative(void* Parent, DWORD Style)
 {
@@ -71,7 +71,7 @@ void WTabControl::SetCurrent(INT Index)
         Bar->setCurrentIndex(Index);
 }
 
-// Tool bar
+// Functions of tool bars
 
 static QToolBar* GetBar(const WToolBar& Window)
 {

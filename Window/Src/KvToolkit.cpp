@@ -1,4 +1,4 @@
-// Starts the toolkit, and defines the look of all windows.
+// Starts the GUI toolkit, and defines the look of all windows.
 
 #include <QApplication>
 #include <QProxyStyle>

@@ -15,7 +15,7 @@ void MakeWindowClassName(TCHAR* Result, const TCHAR* Name)
     unguard;
 }
 
-// Window objects: construction, destruction and search
+// Functions that construct, destroy and find window objects
 
 WWindow::WWindow(FName InPersistentName, WWindow* InOwnerWindow)
     : PersistentName(InPersistentName)
@@ -49,7 +49,7 @@ void FNative::Forget(TArray<WWindow*>& Windows, WWindow* Window)
 {
     Windows.RemoveItem(Window);
     if (!Windows.Num())
-        Windows.Empty(); // frees the memory now, as the allocator can be destroyed before this library
+        Windows.Empty(); // frees the list's memory now, as the allocator can be destroyed before this library
 }
 
 WWindow* FNative::Find(const QWidget* Widget)
@@ -85,7 +85,7 @@ void FNative::HandleMove(QWidget* Widget)
              });
 }
 
-// Creating and destroying the native window
+// Functions that create and destroy the native window
 
 void WWindow::PerformCreateWindowEx(const TCHAR* Title, DWORD Style, INT X, INT Y, INT XL, INT YL,
                                     FWindowHandle Parent)
@@ -137,7 +137,7 @@ void WWindow::MaybeDestroy()
         while (WWindow* Inner = Find(Handle) ? FNative::FindInside(Widget) : nullptr)
             Inner->MaybeDestroy();
         if (!Find(Handle))
-            return; // a handler has deleted this object
+            return; // a handler has deleted this window object
     }
     bDestroying = 0;
     bShow = 0;
@@ -168,7 +168,7 @@ void WWindow::_CloseWindow()
         OnClose();
 }
 
-// The text, position and visibility of a window
+// Functions for a window's text, position and visibility
 
 // Returns the name of the widget's text property, which depends on its class.
 static const char* GetTextProperty(const QWidget& Widget)
@@ -372,7 +372,7 @@ void WWindow::SetTimer(INT Milliseconds)
     Milliseconds ? Timer->start(Milliseconds) : Timer->stop();
 }
 
-// The keyboard focus, the captured mouse and the font of a window
+// Functions for a window's keyboard focus, captured mouse and font
 
 void WWindow::BringWindowToTop()
 {

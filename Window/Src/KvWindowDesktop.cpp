@@ -1,4 +1,4 @@
-// Messages, questions and the clipboard, for programs with windows.
+// Shows messages and questions, and accesses the clipboard, for programs with windows.
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>

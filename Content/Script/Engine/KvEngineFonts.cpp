@@ -86,7 +86,8 @@ static FFontPage MakePage(UPackage* Package, const FString& Name, UPalette* Pale
     Page.Texture = new (Package, *Name, RF_Public) UTexture;
     Page.Texture->Palette = Palette;
     Page.Texture->PolyFlags = PF_Masked;
-    // set here because the class defaults aren't loaded before this package is complete
+    // The scale is set here, because the default values of class Texture aren't loaded before this package is
+    // complete.
     Page.Texture->Scale = 1;
     Page.Texture->Init(PageWidth, 1 << appCeilLogTwo(V + Outlines.Height));
     for (INT i = 0; i < PageCharacters; i++)

@@ -5,5 +5,5 @@ KV_OPAQUE(44, UClass*, ContextClass)
 KV_AT(48, FStringNoInit, Description, "")
 KV_AT(60, FStringNoInit, InContextCommand, "")
 KV_AT(72, FStringNoInit, OutOfContextCommand, "")
-KV_AT(84, TArrayNoInit<FString>, Formats, "") // each element is "extension;description"
+KV_AT(84, TArrayNoInit<FString>, Formats, "") // types of imported files, as "extension;description"
 KV_UNSHARED()

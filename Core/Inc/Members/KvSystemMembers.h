@@ -7,6 +7,6 @@ KV_OPAQUE(60, FString, SaveSlotPath)
 KV_OPAQUE(72, FString, MapPath)
 KV_AT(84, FStringNoInit, CachePath, "config(Options)")
 KV_AT(96, FStringNoInit, CacheExt, "config(Options)")
-KV_AT(108, TArrayNoInit<FString>, Paths, "config(Options)")  // search patterns of package files
-KV_AT(120, TArrayNoInit<FName>, Suppress, "config(Options)") // log events that are not written
+KV_AT(108, TArrayNoInit<FString>, Paths, "config(Options)")  // file patterns by which packages are found
+KV_AT(120, TArrayNoInit<FName>, Suppress, "config(Options)") // event names whose lines the log leaves out
 KV_UNSHARED()

@@ -25,7 +25,7 @@ static void CopyShifted(BYTE* Dest, const BYTE* Src, INT Shift, INT Bytes)
     INT i = 0;
     for (; i + 16 <= Bytes; i += 16) // the compiler turns the loop over four words into vector instructions
     {
-        DWORD Words[4], Following[4]; // Following, one byte later, supplies the highest bits
+        DWORD Words[4], Following[4]; // Following is read one byte after Words, and supplies the highest bits
         std::memcpy(Words, Src + i, sizeof(Words));
         std::memcpy(Following, Src + i + 1, sizeof(Following));
         for (INT Word = 0; Word < 4; Word++)
@@ -79,7 +79,7 @@ static INT ToBits(INT LengthBytes)
     return DWORD(LengthBytes) <= MAXINT / 8 ? LengthBytes * 8 : MAXINT;
 }
 
-// The bit writer
+// Functions of the bit writer (FBitWriter)
 
 FBitWriter::FBitWriter(INT MaxBits) : Max(MaxBits)
 {
@@ -152,7 +152,7 @@ void FBitWriterMark::Pop(FBitWriter& Writer) const
     Writer.Num = Num;
 }
 
-// The bit reader
+// Functions of the bit reader (FBitReader)
 
 FBitReader::FBitReader(const BYTE* Src, INT CountBits) : Num(CountBits)
 {

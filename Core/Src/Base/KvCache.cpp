@@ -1,7 +1,7 @@
 #include "Core.h"
 #include "KvCycles.h"
 
-// Start and shutdown of the cache
+// Start and shutdown of the memory cache (FMemCache)
 
 void FMemCache::Init(INT BytesMax, INT MaxItems, void* Mem, INT SegSize)
 {
@@ -47,7 +47,7 @@ void FMemCache::Exit(UBOOL FreeMemory)
     unguard;
 }
 
-// Finding and locking items
+// Functions that find and lock items of the memory cache
 
 BYTE* FMemCache::Lock(FCacheItem* Found, FCacheItem*& Item, INT Alignment)
 {
@@ -74,10 +74,10 @@ BYTE* FMemCache::Get(QWORD Id, FCacheItem*& Item, INT Alignment)
     return Lock(Found, Item, Alignment);
 }
 
-// Creating items
+// Functions that create items of the memory cache
 
-// Finds the run of adjacent unlocked items with the lowest total cost whose memory has room for Size bytes.
-// The run lies within one segment. Of runs with equal cost, returns the one that ends first.
+// Finds the run of adjacent unlocked cache items with the lowest total cost whose memory has room for Size
+// bytes. The run lies within one segment. Of runs with equal cost, returns the one that ends first.
 FMemCache::FCacheItem* FMemCache::FindRoom(SQWORD Size, INT Alignment, FCacheItem*& LastItem)
 {
     FCacheItem* Best = nullptr;
@@ -161,7 +161,7 @@ BYTE* FMemCache::Create(QWORD Id, FCacheItem*& Item, INT CreateSize, INT Alignme
     unguard;
 }
 
-// Releasing items
+// Functions that release items of the memory cache
 
 void FMemCache::Unhash(QWORD Id)
 {
@@ -174,8 +174,8 @@ void FMemCache::Unhash(QWORD Id)
     GError->Log(TEXT("Unhashed item"));
 }
 
-// Frees an item that is no longer in its hash chain, and merges it with free neighbours. Returns the next
-// item in memory.
+// Frees a cache item that is no longer in its hash chain, and merges it with free neighbours. Returns the
+// next item in memory.
 FMemCache::FCacheItem* FMemCache::FlushItem(FCacheItem* Item, UBOOL IgnoreLocked)
 {
     guard(FMemCache::FlushItem);
@@ -237,7 +237,7 @@ void FMemCache::Flush(QWORD Id, DWORD Mask, UBOOL IgnoreLocked)
     unguard;
 }
 
-// Changes to the list of items, which is sorted by address
+// Functions that change the list of cache items, which is sorted by address
 
 FMemCache::FCacheItem* FMemCache::MergeWithNext(FCacheItem* Item)
 {
@@ -250,7 +250,7 @@ FMemCache::FCacheItem* FMemCache::MergeWithNext(FCacheItem* Item)
     return Item;
 }
 
-// Turns the memory from Start to the next item into free space, and merges it with a free neighbour.
+// Turns the cache's memory from Start to the next item into free space, and merges it with a free neighbour.
 FMemCache::FCacheItem* FMemCache::CreateNewFreeSpace(BYTE* Start, FCacheItem* Prev, FCacheItem* Next,
                                                      INT Segment)
 {
@@ -277,7 +277,7 @@ FMemCache::FCacheItem* FMemCache::CreateNewFreeSpace(BYTE* Start, FCacheItem* Pr
     unguard;
 }
 
-// Ageing of items, and reports about the cache
+// Functions that let cache items age, and that report about the cache
 
 void FMemCache::Tick()
 {

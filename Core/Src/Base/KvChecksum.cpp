@@ -1,9 +1,9 @@
-// Checksums and digests.
+// Computes checksums (CRC-32) and digests (MD5).
 
 #include <bit>
 #include "Core.h"
 
-// CRC-32, most significant bit first
+// The checksum CRC-32, most significant bit first
 
 DWORD GCRCTable[256];
 
@@ -52,7 +52,7 @@ DWORD appStrCrcCaps(const TCHAR* Text)
     return ~CRC;
 }
 
-// MD5 as in RFC 1321
+// The digest MD5, as in RFC 1321
 
 static constexpr DWORD StepConstants[64] = {
     0xD76AA478, 0xE8C7B756, 0x242070DB, 0xC1BDCEEE, 0xF57C0FAF, 0x4787C62A, 0xA8304613, 0xFD469501,
@@ -65,7 +65,8 @@ static constexpr DWORD StepConstants[64] = {
     0x6FA87E4F, 0xFE2CE6E0, 0xA3014314, 0x4E0811A1, 0xF7537E82, 0xBD3AF235, 0x2AD7D2BB, 0xEB86D391,
 };
 
-// Left rotations of the steps in each of the four rounds. The four values of a round repeat.
+// By how many bits the steps of each of the four MD5 rounds rotate to the left. The four values of a round
+// repeat.
 static constexpr INT StepShifts[4][4] = {{7, 12, 17, 22}, {5, 9, 14, 20}, {4, 11, 16, 23}, {6, 10, 15, 21}};
 
 void appMD5Init(FMD5Context* Context)

@@ -56,15 +56,15 @@ UBOOL FFileChanges::Commit()
     unguard;
 }
 
-// Returns whether a name has no path. The journal may name only files of its own folder: it is untrusted,
-// because people exchange saved games.
+// Returns whether a file name has no path. The journal of file changes may name only files of its own folder:
+// it is untrusted, because people exchange saved games.
 static UBOOL IsPlainName(const FString& Name)
 {
     return Name && appGetFilePart(*Name) == *Name && Name != TEXT("..") && Name != TEXT(".");
 }
 
-// Applies the changes that the journal lists, then deletes the journal. An interrupted earlier call may have
-// applied some of them already.
+// Makes the file changes that the journal lists, then deletes the journal. An interrupted earlier call may
+// have made some of them already.
 void FFileChanges::Finish(const FString& Folder)
 {
     guard(FFileChanges::Finish);

@@ -91,7 +91,7 @@ static FFormatField ReadField(const TCHAR*& P)
             Field.Precision = ReadNumber(P);
     }
     while (*P == 'l' || *P == 'h')
-        P++; // skips length modifiers, because each argument knows its type
+        P++; // skips length modifiers such as "l", because each argument knows its type
     Field.Verb = *P;
     if (*P)
         P++;
@@ -184,7 +184,8 @@ static void PutText(FFormatOutput& Out, const FFormatField& Field, const TCHAR* 
         Out.Fill(' ', Field.Width - Length);
 }
 
-// Writes one argument. Returns 0 and writes nothing if the conversion letter doesn't fit the argument's type.
+// Writes one argument of a formatted text. Returns 0 and writes nothing if the conversion letter doesn't fit
+// the argument's type.
 static UBOOL PutArgument(FFormatOutput& Out, const FFormatField& Field, const FFormatArg& Arg)
 {
     switch (Field.Verb)

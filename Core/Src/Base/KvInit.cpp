@@ -11,7 +11,7 @@ const TCHAR* appCmdLine()
     return CommandLine;
 }
 
-// Stores the arguments without the program's name, which can be quoted.
+// Stores the command-line arguments without the program's name, which can be quoted.
 static void SetCommandLine(const TCHAR* Text)
 {
     if (*Text == '"')
@@ -33,7 +33,7 @@ static void LogStart()
     GLog->Logf(NAME_Init, TEXT("Character set: %s"), TEXT("Unicode"));
 }
 
-// Ini files and other settings
+// Functions that choose the ini files and prepare other settings
 
 // Returns the ini file that the command-line switch names, or else Name.ini in the user's directory.
 static FString ChooseIni(const TCHAR* Switch, const TCHAR* Name)
@@ -42,8 +42,8 @@ static FString ChooseIni(const TCHAR* Switch, const TCHAR* Name)
     return Parse(appCmdLine(), Switch, Filename) ? Filename : FString(appUserDir()) + Name + TEXT(".ini");
 }
 
-// Copies the default settings to the user's file if that file is missing or older than the default settings,
-// or if Force is set. Returns whether the file was written.
+// Copies the default settings to the user's ini file if that file is missing or older than the default
+// settings, or if Force is set. Returns whether the file was written.
 static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL Force)
 {
     const UBOOL IsUnreadable = GFileManager->FileSize(*Filename) < 0 && appFileExists(*Filename);
@@ -74,8 +74,9 @@ static void OpenConfig(const TCHAR* Package, FConfigCache* (*ConfigFactory)(), U
     const FString UserIni = ChooseIni(TEXT("USERINI="), TEXT("User"));
     if (RequireConfig)
     {
-        // The user's file is reset if its own defaults or Default.ini are newer. The first start of a program
-        // doesn't reset it: each program has its own system settings, but all programs share the user's file.
+        // The user's ini file is reset if its own defaults or Default.ini are newer. The first start of a
+        // program doesn't reset it: each program has its own system settings, but all programs share the
+        // user's ini file.
         const UBOOL IsOld = GFileManager->GetGlobalTime(DefaultIni) > GFileManager->GetGlobalTime(*UserIni);
         RefreshIni(SystemIni, DefaultIni, 0);
         RefreshIni(UserIni, DefaultUserIni, IsOld);
@@ -135,7 +136,7 @@ static void InitStreams()
     GFileStream = FFileStream::Init(Clamp(Count, 0, MostStreams));
 }
 
-// Directories of maps and saved games
+// Functions that choose the directories of maps and saved games
 
 static void ChooseSaveSlot()
 {
@@ -181,8 +182,8 @@ static void FindMapPath()
     }
 }
 
-// Stores the current slot's directory in the settings. The last entry of Paths is the search path for saved
-// games.
+// Stores the current save slot's directory in the settings. The last entry of Paths is the search path for
+// saved games.
 static void SaveSlotSettings()
 {
     const TCHAR* Section = TEXT("Core.System");

@@ -1,4 +1,4 @@
-// Texts in the user's language.
+// Reads texts in the user's language from the localisation files.
 
 #include "Core.h"
 

@@ -3,13 +3,13 @@
 #include <span>
 #include "Core.h"
 
-static constexpr DWORD RF_NativeName = 0x04000000;    // a name that must not be deleted
-static constexpr DWORD RF_ScriptKeyword = 0x00000400; // a word of the script language
+static constexpr DWORD RF_NativeName = 0x04000000;    // flag of a name that must not be deleted
+static constexpr DWORD RF_ScriptKeyword = 0x00000400; // flag of a name that is a word of the script language
 static constexpr INT MinBucketCount = 4096;
 
 static FNameEntry** NameHash;
 static INT BucketCount; // number of hash chains: 4096 at first; grows with the number of names
-static TArrayNoInit<FNameEntry*> Names; // indexed by the name's number; null for deleted names
+static TArrayNoInit<FNameEntry*> Names; // all names, indexed by their number; null for deleted names
 static TArrayNoInit<INT> Available;     // numbers of deleted names, for reuse
 
 UBOOL FName::Initialized = 0;
@@ -56,7 +56,7 @@ static void ResizeHash(INT NewCount)
     appMemzero(NameHash, NewCount * sizeof(FNameEntry*));
 }
 
-// Grows the hash to keep its chains short.
+// Enlarges the hash of the name table, so that its chains stay short.
 static void GrowHash()
 {
     ResizeHash(BucketCount * 4);

@@ -1,9 +1,9 @@
-// Output devices.
+// Output devices, which receive log lines and other text.
 
 #include "Core.h"
 
-// Returns whether a line is suppressed. Fatal errors are never suppressed, because the code that reports them
-// relies on Log not returning. A script frame reports its fatal errors as NAME_Critical.
+// Returns whether a log line is suppressed. Fatal errors are never suppressed, because the code that reports
+// them relies on Log not returning. A script frame reports its fatal errors as NAME_Critical.
 static UBOOL IsDropped(const FOutputDevice* Device, EName Event)
 {
     const UBOOL IsFatal = Device == GError || (Event == NAME_Critical && Device != GLog);

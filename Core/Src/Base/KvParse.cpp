@@ -18,14 +18,14 @@ const TCHAR* appStrfind(const TCHAR* Text, const TCHAR* Find)
     return nullptr;
 }
 
-// Returns a pointer to the value behind Match, or null.
+// Returns a pointer to the value that follows Match in the text, or null if the text doesn't contain Match.
 static const TCHAR* FindValue(const TCHAR* Stream, const TCHAR* Match)
 {
     const TCHAR* Found = appStrfind(Stream, Match);
     return Found ? Found + appStrlen(Match) : nullptr;
 }
 
-// Read values that are text
+// Functions that read a value such as "Name=Value" as text
 
 UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, TCHAR* Value, INT MaxLen)
 {
@@ -106,7 +106,7 @@ UBOOL ParseObject(const TCHAR* Stream, const TCHAR* Match, UClass* Class, UObjec
     return 1;
 }
 
-// Read values that are numbers
+// Functions that read a value such as "Size=10" as a number
 
 UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, INT& Value)
 {
@@ -188,7 +188,7 @@ UBOOL ParseParam(const TCHAR* Stream, const TCHAR* Param)
     return 0;
 }
 
-// Parsing that advances a cursor
+// Functions that read the next word or line of a text, and advance the pointer to the text
 
 static void SkipBlanks(const TCHAR*& Str)
 {

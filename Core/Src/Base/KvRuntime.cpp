@@ -219,7 +219,7 @@ INT appRandRange(INT Min, INT Max)
     return Range > 0 ? Min + appRand() % Range : Min;
 }
 
-// Date and time
+// Functions for date and time
 
 static tm LocalTime()
 {

@@ -19,11 +19,12 @@ const TCHAR* appSetSaveSlotDir(INT Slot)
 
 // ---- The cache ---------------------------------------------------------------------------------------------
 
-// The slot whose data the cache contains; empty while the cache belongs to another program's game
+// The save slot whose data the cache of persistent actors contains; empty while the cache belongs to another
+// program's game
 static FString GCachedSlot;
 
-// Whether all files of the slot were copied to the cache. If not, saving deletes no files from the slot: a
-// file may be missing from the cache only because it couldn't be copied.
+// Whether all files of the save slot were copied to the cache. If not, saving deletes no files from the slot:
+// a file may be missing from the cache only because it couldn't be copied.
 static UBOOL GIsCacheWhole = 0;
 
 // Returns the names of the files in a directory, except empty files.
@@ -59,7 +60,7 @@ static void LoadCache()
 
 // ---- Whose slot it is --------------------------------------------------------------------------------------
 
-// The folder that this program has locked
+// The save slot's folder that this program has locked
 static struct
 {
     void* Lock = nullptr;

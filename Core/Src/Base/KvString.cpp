@@ -1,4 +1,4 @@
-// Strings.
+// The string class FString.
 
 #include "KvTextArchive.h"
 

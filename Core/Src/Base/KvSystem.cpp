@@ -30,8 +30,8 @@ static void OverflowStack(const TCHAR* Cmd, FOutputDevice& Ar)
     Recurse(0);
 }
 
-// Allocates without writing, so that the process runs out of address space while other programs keep their
-// memory.
+// Allocates memory without writing to it, so that the process runs out of address space while other programs
+// keep their memory.
 static void EatMemory(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     Ar.Log(TEXT("Eating up all available memory"));

@@ -60,7 +60,7 @@ void FConfigFile::Read(const TCHAR* Filename)
     unguard;
 }
 
-// Removes line breaks, which would end the entry.
+// Removes line breaks from a value, because they would end its entry in the ini file.
 static FString OnOneLine(const FString& Value)
 {
     FString Result;
@@ -88,14 +88,15 @@ UBOOL FConfigFile::Write(const TCHAR* Filename)
         Text += FString(TEXT("[")) + Name + TEXT("]\r\n");
         for (const auto& [Link, Key, Value] : Section)
         {
-            // Reading removes one pair of quotes, so a quoted value gets another pair.
+            // Reading an ini file removes one pair of quotes from a value, so a value with quotes of its own
+            // gets another pair.
             const TCHAR* Quote = IsEnclosed(Value, '"', '"') ? TEXT("\"") : TEXT("");
             Text += Key + TEXT("=") + Quote + OnOneLine(Value) + Quote + TEXT("\r\n");
         }
         Text += TEXT("\r\n");
     }
-    // Don't use this object after a failed save: reporting the error can load another ini file, which moves
-    // this object in memory.
+    // Don't use this FConfigFile after a failed save: reporting the error can load another ini file, which
+    // moves this object in memory.
     if (!appSaveStringToFile(Text, Filename))
     {
         GLog->Logf(NAME_Warning, TEXT("Can't save %s"), Filename);

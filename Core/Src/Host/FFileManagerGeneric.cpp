@@ -14,7 +14,7 @@ INT FFileManagerGeneric::FileSize(const TCHAR* Filename)
     unguard;
 }
 
-// Copies until the end of the file, an error, or cancellation by Progress.
+// Copies a file's content until the end of the file, an error, or cancellation by Progress.
 static UBOOL CopyContent(FArchive& Writer, FArchive& Reader, FCopyProgress* Progress)
 {
     const INT Total = Reader.TotalSize();

@@ -24,7 +24,7 @@ static UBOOL IsReadOnly(const std::string& Path)
     return stat(Path.c_str(), &Status) == 0 && !(Status.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH));
 }
 
-// Files and archives
+// Functions that open, copy, move and delete files
 
 // Opens a file for reading, or returns a negative handle. Refuses files that are too large for 32-bit
 // positions.
@@ -204,7 +204,8 @@ static UBOOL IsWanted(const FString& Name, const TCHAR* Wildcard)
            (!appStrchr(*Name, '.') && MatchesWildcard(*(Name + TEXT(".")), Wildcard));
 }
 
-// Sorts the names, as the system's order differs between machines.
+// Returns the names of the files or directories that match a wildcard. Sorts them, as the system's order
+// differs between machines.
 TArray<FString> FFileManagerWindows::FindFiles(const TCHAR* Wildcard, UBOOL Files, UBOOL Directories)
 {
     guard(FFileManagerWindows::FindFiles);

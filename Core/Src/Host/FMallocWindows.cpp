@@ -239,8 +239,8 @@ void FMallocWindows::CountOsMemory(INT Bytes)
     FVisit::CheckMemory(OsCurrent);
 }
 
-// Management of blocks. The blocks of a region leave no gaps, so every block except the last one has a
-// neighbour behind it.
+// Functions that manage the blocks of a memory region. The blocks leave no gaps, so every block except the
+// last one has a neighbour behind it.
 
 inline FMallocWindows::FBlock* FMallocWindows::FindFreeBlock(DWORD Size) const
 {
@@ -305,7 +305,8 @@ inline void FMallocWindows::UnlinkFreeBlock(FBlock* Block)
         FilledWords[List / 1024] &= ~(1u << List / 32 % 32);
 }
 
-// Management of regions. The system maps memory in pages; these functions align it to granules.
+// Functions that manage memory regions. The system maps memory in pages; these functions align it to
+// granules.
 
 static BYTE* MapPages(DWORD Size)
 {

@@ -19,7 +19,7 @@ static std::string ToInside(std::string Path)
     return Path;
 }
 
-// Resolves a name against the folder where the user started the program, as the core changes the working
+// Resolves a file name against the folder where the user started the program, as the core changes the working
 // directory.
 static std::string GetFile(const std::string& Name)
 {
@@ -53,8 +53,8 @@ static std::string GetValue(const std::string& Key, const std::string& Value)
     return NamesFile && !Value.empty() ? GetFile(Value) : Value;
 }
 
-// Quotes values that the parser would cut at a blank, tab or comma, or in which it would find switches behind
-// "/" or "-".
+// Quotes command-line values that the parser would cut at a blank, tab or comma, or in which it would find
+// switches behind "/" or "-".
 static std::string Quote(const std::string& Value)
 {
     const auto StartsSwitch = [](ANSICHAR A, ANSICHAR B) { return A == '-' && appIsAlpha(BYTE(B)); };

@@ -1,8 +1,8 @@
-// Bounding volumes.
+// Bounding volumes: boxes and spheres that enclose points.
 
 #include "Core.h"
 
-// Functions of FBox
+// Functions of bounding boxes (FBox)
 
 FBox::FBox(const FVector* Points, INT Count) : FBox(0)
 {
@@ -40,7 +40,7 @@ FCoords operator<<(const FBox& Box, const FCoords& C)
     return Box.GetCoords() / C;
 }
 
-// Functions of FSphere
+// Functions of bounding spheres (FSphere)
 
 FSphere::FSphere(const FVector* Points, INT Count) : FSphere(0)
 {

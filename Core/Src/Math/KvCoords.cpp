@@ -55,14 +55,14 @@ FCoords& FCoords::operator/=(const FRotator& R)
     return *this *= YawCoords(-GMath.SinTab(R.Yaw), GMath.CosTab(R.Yaw));
 }
 
-// Returns the rotated X axis, on which roll has no influence.
+// Returns a rotator's direction: the rotated X axis, on which roll has no influence.
 FVector FRotator::Vector() const
 {
     return GMath.UnitCoords.XAxis.TransformVectorBy(PitchCoords(-GMath.SinTab(Pitch), GMath.CosTab(Pitch)))
         .TransformVectorBy(YawCoords(-GMath.SinTab(Yaw), GMath.CosTab(Yaw)));
 }
 
-// Transformations of a coordinate system
+// Functions that transform a coordinate system
 
 FCoords& FCoords::operator*=(const FCoords& C)
 {
@@ -89,9 +89,9 @@ FCoords& FCoords::operator/=(const FVector& V)
     return *this;
 }
 
-// Scaling of a coordinate system
+// Functions that scale a coordinate system
 
-// Snaps shear rates close to 0 or 0.5 to these values.
+// Snaps the shear rate of a scale to 0 or 0.5 if it is close to one of them.
 static FLOAT SnapSheer(FLOAT Rate)
 {
     const FLOAT Size = std::abs(Rate);
@@ -140,7 +140,7 @@ FCoords& FCoords::operator/=(const FScale& S)
     return *this *= SheerCoords(S.SheerAxis, -SnapSheer(S.SheerRate));
 }
 
-// Inverses of a coordinate system
+// Functions that invert a coordinate system
 
 FCoords FCoords::Transpose() const
 {
@@ -158,7 +158,7 @@ FCoords FCoords::Inverse() const
     return FCoords(-(X * Origin.X + Y * Origin.Y + Z * Origin.Z), X, Y, Z);
 }
 
-// Mirror images of a coordinate system
+// Functions that mirror a coordinate system
 
 FCoords FCoords::MirrorByVector(const FVector& Normal) const
 {
@@ -172,8 +172,8 @@ FCoords FCoords::MirrorByPlane(const FPlane& Plane) const
                    ZAxis.MirrorByVector(Plane));
 }
 
-// Returns the rotation that these axes represent. Yaw and pitch come from the X axis. Roll is the angle
-// between this Y axis and a Y axis that has only this yaw and pitch.
+// Returns the rotation that the coordinate system's axes represent. Yaw and pitch come from the X axis. Roll
+// is the angle between the Y axis and a Y axis that has only this yaw and pitch.
 FRotator FCoords::OrthoRotation() const
 {
     const auto Angle = [](FLOAT Y, FLOAT X) { return appTrunc(appAtan2(Y, X) * 10430.37806021874); };

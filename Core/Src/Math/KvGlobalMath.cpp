@@ -1,4 +1,4 @@
-// The tables of GMath.
+// Fills the tables of GMath, which give approximate sines, square roots and reciprocals.
 
 #include "Core.h"
 

@@ -5,7 +5,7 @@
 // Vectors whose squared length is smaller count as zero vectors, which have no direction.
 static constexpr FLOAT MinSizeSquared = 1e-8f;
 
-// Comparison of vectors
+// Functions that compare vectors
 
 UBOOL FVector::IsNearlyZero() const
 {
@@ -23,7 +23,7 @@ FLOAT FVector::MaxVal() const
     return Max(Max(std::abs(X), std::abs(Y)), std::abs(Z));
 }
 
-// Scaling vectors to length 1
+// Functions that scale a vector to length 1
 
 UBOOL FVector::Normalize()
 {
@@ -38,7 +38,7 @@ FVector FVector::SafeNormal() const
     return SizeSquared() >= MinSizeSquared ? UnsafeNormal() : FVector(0.f);
 }
 
-// Snapping vectors to a grid, and clamping them
+// Functions that snap a vector to a grid, and limit its components
 
 static FLOAT GridSnap(FLOAT Value, FLOAT Grid)
 {
@@ -58,7 +58,7 @@ FVector FVector::BoundToCube(FLOAT Radius) const
     return FVector(Clamp(X, -Radius, Radius), Clamp(Y, -Radius, Radius), Clamp(Z, -Radius, Radius));
 }
 
-// Projection and directions of vectors
+// Functions that project a vector, and convert its direction to a rotation or to axes
 
 FVector FVector::Projection() const
 {
@@ -84,7 +84,7 @@ void FVector::FindBestAxisVectors(FVector& Axis1, FVector& Axis2) const
     Axis2 = Axis1 ^ N;
 }
 
-// Functions of FPlane
+// Functions of planes (FPlane)
 
 FPlane::FPlane(const FVector& A, const FVector& B, const FVector& C)
     : FPlane(A, ((B - A) ^ (C - A)).SafeNormal())
@@ -97,7 +97,7 @@ FPlane FPlane::TransformPlaneByOrtho(const FCoords& Coords) const
     return FPlane(Normal, W - (Normal | Coords.Origin.TransformVectorBy(Coords)));
 }
 
-// Functions of FScale
+// Functions of scales (FScale)
 
 FLOAT FScale::Orientation() const
 {

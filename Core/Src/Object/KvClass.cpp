@@ -25,8 +25,8 @@ UState::UState(UState* InSuperState)
 UEnum::UEnum(UEnum* InSuperEnum) : UField(InSuperEnum) {}
 UConst::UConst(UConst* InSuperConst, const TCHAR* InValue) : UField(InSuperConst), Value(InValue) {}
 
-// Doesn't initialise the other members: if this class replaces a native one, they already contain the values
-// that must survive.
+// Initialises only ScriptTextCrc and ClassWithin. If this class replaces a native one, the other members
+// already contain the values that must survive.
 UClass::UClass() : ScriptTextCrc(0)
 {
     if (!ClassWithin)

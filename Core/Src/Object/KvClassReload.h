@@ -1,5 +1,5 @@
 #pragma once
-// State code of objects whose class is being reloaded.
+// Suspends the state code of objects while their class is being reloaded.
 
 #include "Core.h"
 

@@ -1,4 +1,4 @@
-// Command-line tools.
+// The common base class of command-line tools.
 
 #include "Core.h"
 #include "KvClassTable.h"

@@ -61,8 +61,8 @@ static void AddLanguages(TArray<FRegistryObjectInfo>& Drivers)
 void UObject::CacheDrivers(UBOOL ForceRefresh)
 {
     guard(UObject::CacheDrivers);
-    // Reuses the list if it was read in the current language. If the list is empty, it was never read,
-    // because it always contains at least the installed languages.
+    // Reuses the list of installable objects if it was read in the current language. If the list is empty, it
+    // was never read, because it always contains at least the installed languages.
     if (!ForceRefresh && GObjDrivers.Num() && appStricmp(GObjCachedLanguage, GetLanguage()) == 0)
         return;
     appStrcpy(GObjCachedLanguage, GetLanguage());

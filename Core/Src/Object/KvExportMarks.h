@@ -7,7 +7,7 @@
 class FExportMarks
 {
 public:
-    // Also marks Object if this is the outermost export.
+    // Begins an export. If it is the outermost one, clears all marks, and marks Object.
     explicit FExportMarks(UObject* Object = nullptr)
     {
         if (Nesting++)

@@ -135,7 +135,7 @@ static UObject* CreateFromBytes(UFactory* Factory, const FImport& Import)
     TArray<BYTE> Bytes;
     if (!appLoadFileToArray(Bytes, Import.Filename))
         return nullptr;
-    const INT Size = Bytes.AddZeroed(); // a terminator, for factories that read one byte too many
+    const INT Size = Bytes.AddZeroed(); // adds a zero byte, for factories that read too far
     Factory->ParseParms(Import.Parms);
     const BYTE* Buffer = Bytes.GetData();
     UObject* Result =

@@ -1,5 +1,5 @@
-// Assigns indices to the replicated fields of classes. They start with the root class's fields and continue
-// through the subclasses.
+// Assigns network indices to the replicated fields of classes. They start with the root class's fields and
+// continue through the subclasses.
 
 #include "Core.h"
 #include "KvCoreNet.h"
@@ -34,8 +34,8 @@ FFieldNetCache* FClassNetCache::GetFromIndex(INT Index)
 
 // ---- Building ----------------------------------------------------------------------------------------------
 
-// Makes the class's indices begin where those of its super class end. Skips super classes that the other end
-// of the connection doesn't know.
+// Makes the network indices of a class begin where those of its super class end. Skips super classes that the
+// other end of the connection doesn't know.
 static void Inherit(FClassNetCache& Cache, UPackageMap& Map)
 {
     for (UClass* Super = Cache.Class->GetSuperClass(); Super && !Cache.SuperCache;
@@ -74,7 +74,7 @@ static void ListProperties(FClassNetCache& Cache)
             continue;
         if (Entry.ConditionIndex == INDEX_NONE)
         {
-            // Owner is null if the property belongs to a super class without indices.
+            // Owner is null if the property belongs to a super class without network indices.
             const FFieldNetCache* Owner = Cache.GetFromField(Property->RepOwner);
             Entry.ConditionIndex = Owner ? Owner->ConditionIndex : Cache.RepConditionCount++;
         }

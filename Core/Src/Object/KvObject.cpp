@@ -1,4 +1,4 @@
-// The object table, the name hash, names and look-ups.
+// The table of all objects, the hash that finds objects by name, and functions that name and find objects.
 
 #include "KvSlotText.h"
 #include "../Script/KvFunctionCache.h"
@@ -70,7 +70,8 @@ void UObject::UnhashObject(INT OuterIndex)
     checktext(Removed == 1, "Removed==1");
 }
 
-// Doubles the number of hash chains. Each chain is split into two, in which the objects keep their order.
+// Doubles the number of chains of the name hash, which finds objects by name. Each chain is split into two,
+// in which the objects keep their order.
 void UObject::GrowHash()
 {
     const INT OldSize = GObjHashSize;

@@ -185,7 +185,7 @@ void UObject::SaveConfig(DWORD Flags, const TCHAR* Filename)
     }
     GConfig->Flush(0);
 
-    // Reloads the settings of all classes that share the section.
+    // Reloads the settings of all classes that share this section of the ini file.
     UClass* Base = Class;
     while (Base->GetSuperClass() && (Base->GetSuperClass()->ClassFlags & CLASS_Config))
         Base = Base->GetSuperClass();

@@ -123,8 +123,8 @@ static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // ---- Collector and references ------------------------------------------------------------------------------
 
-// Postpones the collection while script runs: a running statement may be about to write into an object that
-// has no other reference.
+// Collects garbage. Postpones this while script runs: a running statement may be about to write into an
+// object that has no other reference.
 static void ObjGarbage(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     UObject::GObjCollectAtTick = GScriptEntryTag != 0;

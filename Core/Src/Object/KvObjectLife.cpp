@@ -6,7 +6,8 @@
 
 // ---- Constructors ------------------------------------------------------------------------------------------
 
-// StaticAllocateObject has filled the header, so the constructor only sets the virtual table.
+// StaticAllocateObject has already filled the members of class UObject, so this constructor only sets the
+// pointer to the virtual table.
 UObject::UObject() {}
 
 UObject::UObject(const UObject& Src) : FUnknown()

@@ -48,8 +48,8 @@ void UObject::Serialize(FArchive& Ar)
 
     if (!IsFile)
     {
-        // The archive may change the name or the outer: undo restores old names, and the garbage collector
-        // clears references. If it does, the name hash must be updated.
+        // The archive may change the object's name or outer: undo restores old names, and the garbage
+        // collector clears references. If it does, the name hash must be updated.
         FName NewName = Name;
         UObject* NewOuter = Outer;
         Ar << NewName << NewOuter << Class;

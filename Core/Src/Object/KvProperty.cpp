@@ -322,7 +322,7 @@ UBOOL UBoolProperty::Identical(const void* A, const void* B) const
     return ((ValueAt<DWORD>(A) ^ ValueAt<DWORD>(B)) & BitMask) == 0;
 }
 
-// NaN counts as equal to any number.
+// Returns whether two numbers are equal. NaN counts as equal to any number.
 UBOOL UFloatProperty::Identical(const void* A, const void* B) const
 {
     const FLOAT First = ValueAt<FLOAT>(A), Second = ValueAt<FLOAT>(B);

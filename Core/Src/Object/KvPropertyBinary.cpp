@@ -108,7 +108,7 @@ void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
     unguardf((TEXT("(%s)"), GetFullName()));
 }
 
-// Maps are not stored.
+// Does nothing, because map properties are never stored.
 void UMapProperty::SerializeItem(FArchive& Ar, void* Value) const {}
 
 void UStructProperty::SerializeItem(FArchive& Ar, void* Value) const
@@ -161,7 +161,7 @@ UBOOL UObjectProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Da
     return Result;
 }
 
-// Arrays and maps can't be replicated.
+// Does nothing, because arrays and maps can't be replicated.
 UBOOL UFixedArrayProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
 {
     return 1;
@@ -177,7 +177,8 @@ UBOOL UMapProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data)
     return 1;
 }
 
-// Serialises a vector's rounded components, all with as many bits as the largest one needs.
+// Serialises a vector for network packets: its rounded components, all with as many bits as the largest one
+// needs.
 static void NetSerializeVector(FArchive& Ar, void* Value)
 {
     FLOAT* Components = static_cast<FLOAT*>(Value);
@@ -201,7 +202,7 @@ static void NetSerializeVector(FArchive& Ar, void* Value)
     }
 }
 
-// Serialises angles in steps of 1/256 turn.
+// Serialises a rotator for network packets: its angles in steps of 1/256 turn.
 static void NetSerializeRotator(FArchive& Ar, void* Value)
 {
     INT* Angles = static_cast<INT*>(Value);
@@ -217,7 +218,7 @@ static void NetSerializeRotator(FArchive& Ar, void* Value)
     }
 }
 
-// Serialises a plane's components as 16-bit integers.
+// Serialises a plane for network packets: its components as 16-bit integers.
 static void NetSerializePlane(FArchive& Ar, void* Value)
 {
     FLOAT* Components = static_cast<FLOAT*>(Value);

@@ -68,8 +68,8 @@ void UStructProperty::ExportCppItem(FOutputDevice& Out) const
 
 // ---- Declarations ------------------------------------------------------------------------------------------
 
-// The declaration depends on its context: a boolean member is a bit field, a string member is of a NoInit
-// type, and parameters are passed by reference or, for arrays, by pointer.
+// Writes the C++ declaration of a property. It depends on the context: a boolean member is a bit field, a
+// string member is of a NoInit type, and parameters are passed by reference or, for arrays, by pointer.
 void UProperty::ExportCpp(FOutputDevice& Out, UBOOL IsLocal, UBOOL IsParm) const
 {
     const UBOOL IsBool = IsA(UBoolProperty::StaticClass());

@@ -401,7 +401,7 @@ const TCHAR* UArrayProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT Por
     return Buffer + 1;
 }
 
-// Maps can't be exported as text.
+// Writes nothing, because maps can't be exported as text.
 void UMapProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
                                   INT PortFlags) const
 {
@@ -447,7 +447,7 @@ static const TCHAR* FailImport(FOutputDevice* Device, const TCHAR* Message)
     return nullptr;
 }
 
-// Reads "Key=" or "Key[Index]=".
+// Reads the beginning of a property's line: "Key=" or "Key[Index]=".
 static const TCHAR* ReadKey(const TCHAR* Buffer, TCHAR (&Key)[NAME_SIZE], INT& Index)
 {
     INT Length = 0;
@@ -469,7 +469,7 @@ static const TCHAR* ReadKey(const TCHAR* Buffer, TCHAR (&Key)[NAME_SIZE], INT& I
     return Buffer + 1;
 }
 
-// Skips a value without a matching property.
+// Skips the text of a value for which there is no property.
 static const TCHAR* SkipValue(const TCHAR* Buffer)
 {
     INT Depth = 0;

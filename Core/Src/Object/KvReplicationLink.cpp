@@ -54,7 +54,7 @@ void UStruct::LinkReplicationOwners()
 
 static void AddElements(UProperty* Property, TArray<FRepElement>& Elements)
 {
-    constexpr INT MaxElements = 0x10000; // RepIndex has 16 bits
+    constexpr INT MaxElements = 0x10000; // most replicated elements of a class, as RepIndex has 16 bits
     if (Property->ArrayDim > MaxElements - Elements.Num())
         appThrowf(TEXT("%s is more than a class can replicate"), Property->GetFullName());
     Property->RepIndex = _WORD(Elements.Num());
@@ -79,7 +79,7 @@ void UClass::LinkReplication()
         ReplicatedFields.AddItem(Field);
     }
     ReplicatedFields.Shrink();
-    // Sorts the fields by their position in the package file. If the other end of the connection has a newer
-    // version of the package, that version's additional fields come last.
+    // Sorts the replicated fields by their position in the package file. If the other end of the connection
+    // has a newer version of the package, that version's additional fields come last.
     std::ranges::stable_sort(ReplicatedFields, {}, &UObject::GetLinkerIndex);
 }

@@ -152,7 +152,7 @@ void UFunction::Link(FArchive& Ar, UBOOL Props)
 
 void UFunction::LinkParameters()
 {
-    constexpr INT MaxSize = 0xFFFF; // ParmsSize has 16 bits
+    constexpr INT MaxSize = 0xFFFF; // largest size of a function's parameters, as ParmsSize has 16 bits
     NumParms = 0;
     ParmsSize = 0;
     ReturnValueOffset = 0xFFFF;

@@ -30,8 +30,8 @@ void UField::Serialize(FArchive& Ar)
     if (!Ar.IsLoading())
         return;
     HashNext = nullptr;
-    // Refuses a struct whose super differs from the one in the package's export table, because the loader has
-    // checked only the export table.
+    // Refuses a struct whose super struct differs from the one in the package's export table, because the
+    // loader has checked only the export table.
     if ((GetFlags() & RF_InPreload) && IsA(UStruct::StaticClass()) && SuperField != KnownSuper)
         appThrowf(TEXT("%s has two supers"), GetFullName());
     unguard;
@@ -59,7 +59,7 @@ void UConst::Serialize(FArchive& Ar)
 // list, whose members lie outside of this struct.
 static void PreloadFields(UStruct* Struct, FArchive& Ar)
 {
-    UField* Mark = nullptr; // for detecting a cycle: advances whenever the count reaches a power of two
+    UField* Mark = nullptr; // finds a cycle: moves to the current field when the count is a power of two
     INT Count = 0;
     for (UField* Field = Struct->Children; Field; Field = Field->Next, Count++)
     {
@@ -126,8 +126,8 @@ void UFunction::Serialize(FArchive& Ar)
     if (!GetOwnerClass())
         appThrowf(TEXT("%s belongs to no class"), GetFullName());
     LinkParameters();
-    // Refuses native numbers that belong to tokens, because tokens store their operands in another way than
-    // function parameters.
+    // Refuses a native function whose number belongs to a bytecode token, because tokens store their operands
+    // in another way than function parameters.
     if (iNative && iNative < EX_FirstNative)
         appThrowf(TEXT("%s has the native number %i"), GetFullName(), iNative);
     VerifyScript();

@@ -115,7 +115,7 @@ FArchive& operator<<(FArchive& Ar, FNameEntry& Entry)
             appStrcpy(Entry.Name, *Text);
         }
     }
-    // Suppressing log events is a setting of the user, so the flag isn't stored.
+    // The flag that suppresses log lines with this name is a setting of the user, so packages don't store it.
     DWORD Flags = Entry.Flags & ~FName::Suppressed;
     Ar << Flags;
     if (Ar.IsLoading())

@@ -296,7 +296,7 @@ void ULinkerLoad::ReadObject(UObject* Object)
         GError->Logf(TEXT("%s is nested too deep"), Object->GetFullName());
     Object->ClearFlags(RF_NeedLoad);
     if (Export.SerialSize == 0 && !Object->IsA(UField::StaticClass()))
-        return; // no data: the object keeps its class's defaults
+        return; // the file has no data for this object, which keeps its class's default values
 
     const FObjectExport* const OldExport = std::exchange(LoadedExport, &Export);
     const INT OldPos = Tell();
@@ -356,8 +356,9 @@ INT ULinkerLoad::TotalSize()
     return Tell() + DataLeft;
 }
 
-// Pos may be outside of the object that is being read, because a lazy array of another object can be loaded
-// at the same time. Reading is then limited only by the end of the file.
+// Moves to another position in the package file. Pos may be outside of the object that is being read, because
+// a lazy array of another object can be loaded at the same time. Reading is then limited only by the end of
+// the file.
 void ULinkerLoad::Seek(INT Pos)
 {
     FileReader->Seek(Pos);

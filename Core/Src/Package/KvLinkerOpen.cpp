@@ -85,7 +85,7 @@ void ULinkerLoad::ReadSummary()
                                 (appIsDownloaded(*Filename) ? PKG_Downloaded : 0);
 }
 
-// Reads a table whose entries take at least MinSize bytes each.
+// Reads a table of a package file. Each of its entries takes at least MinSize bytes.
 template<class TEntry, class TRead>
 static void ReadTable(FArchive& Ar, TArray<TEntry>& Table, INT Count, INT Offset, INT MinSize, TRead Read)
 {
@@ -213,7 +213,7 @@ struct FStoredField
         Linker << NoValues << AR_INDEX(Super) << AR_INDEX(Next) << ArrayDim;
     }
     INT Next = 0;
-    INT ArrayDim = 0; // valid only if the field is a property
+    INT ArrayDim = 0; // number of array elements, if the field is a property
 };
 
 static INT ReadFirstField(ULinkerLoad& Linker, INT iClass)

@@ -9,7 +9,8 @@ UPackage::UPackage()
     unguard;
 }
 
-// Doesn't unload the code module, as its classes are registered until the process ends.
+// Destroys the package, but doesn't unload its code module, as the module's classes are registered until the
+// process ends.
 void UPackage::Destroy()
 {
     guard(UPackage::Destroy);

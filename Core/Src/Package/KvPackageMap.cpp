@@ -33,9 +33,9 @@ FArchive& operator<<(FArchive& Ar, FPackageInfo& Info)
     return Ar << Info.Package << Info.Linker;
 }
 
-// Adds a linker, and the linkers of the packages that it imports. A package whose linker was closed and
-// opened again keeps its position in the list, because the other end of the connection still has the same
-// file.
+// Adds a package's linker to the package map, and the linkers of the packages that it imports. A package
+// whose linker was closed and opened again keeps its position in the list, because the other end of the
+// connection still has the same file.
 INT UPackageMap::AddLinker(ULinkerLoad* Linker)
 {
     if (Linker->Summary.PackageFlags & PKG_NotMapped)
@@ -148,7 +148,7 @@ void UPackageMap::Compute()
     unguard;
 }
 
-// Returns the package that contains an index, or null if there is none or its linker was closed.
+// Returns the package to which a network index belongs, or null if there is none or its linker was closed.
 static const FPackageInfo* FindPackage(const TArray<FPackageInfo>& List, INT Number, INT FPackageInfo::*Base,
                                        INT FPackageInfo::*Count)
 {
@@ -238,7 +238,7 @@ UBOOL UPackageMap::SerializeName(FArchive& Ar, FName& Name)
 
 // ---- The map as an object ----------------------------------------------------------------------------------
 
-// Does nothing, because caches aren't stored: they are built again when they are needed.
+// Does nothing, because caches of replicated fields aren't stored: they are built again when they are needed.
 static FArchive& operator<<(FArchive& Ar, std::shared_ptr<FClassNetCache>&)
 {
     return Ar;

@@ -18,7 +18,7 @@ static UBOOL ReadSetting(const TCHAR* Name, TCHAR (&Value)[1024])
     return GConfig->GetString(*Section, *Key, Value, 1024, Filename);
 }
 
-// Resolves all parts before the last dot, and leaves the last part in InName.
+// Resolves all parts of a dotted name before the last dot, and leaves the last part in InName.
 static UBOOL EnterPackages(UObject*& InPackage, const TCHAR*& InName, UBOOL MakeMissing)
 {
     while (const TCHAR* Dot = appStrchr(InName, '.'))

@@ -9,9 +9,9 @@
 // A folder that may contain the file, with the extension to try.
 struct FPackagePlace
 {
-    FString Directory; // ends with "\"
-    FString Extension; // begins with a dot; can be empty
-    FString CacheName; // file name in the download cache; empty for other folders
+    FString Directory; // path of the folder; ends with "\"
+    FString Extension; // file extension to try; begins with a dot, or is empty
+    FString CacheName; // the package's file name in the download cache; empty for other folders
 };
 
 static TArray<FPackagePlace> GetPackagePlaces(const FGuid* Guid)

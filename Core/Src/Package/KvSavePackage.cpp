@@ -203,11 +203,11 @@ struct FOldFile
     FGuid Guid = appCreateGuid();
     TArray<FGenerationInfo> Generations;
     TArray<FName> Names;
-    TArray<FString> Exports; // full names of the exported objects
+    TArray<FString> Exports; // full names of the older file's exported objects
 };
 
-// Sorts the most used entries first, as small indices take fewer bytes. Ties are sorted by name, so that
-// equal contents give equal files.
+// Sorts a table of the package file: the most used entries come first, as small indices take fewer bytes.
+// Ties are sorted by name, so that equal contents give equal files.
 template<class TEntry, class TUses, class TName>
 static void SortByUse(TArray<TEntry>& Table, INT First, TUses GetUses, TName GetName)
 {
@@ -279,7 +279,8 @@ static void BuildImports(ULinkerSave& Linker)
     unguard;
 }
 
-// Exports of the older file keep their indices; deleted ones leave empty entries.
+// Builds the table of exported objects. Exports of the older file keep their indices; deleted ones leave
+// empty entries.
 static void BuildExports(ULinkerSave& Linker, const FOldFile& Old)
 {
     guard(BuildExports);
@@ -487,7 +488,7 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
         SaveFile(*Linker, Filename, Old);
         if (HasContentGuid && !Conform)
             appWritePackageGuid(*NewFile, appGetContentGuid(*NewFile));
-        if (!appSyncFile(*NewFile)) // without this, a power cut could leave an empty file
+        if (!appSyncFile(*NewFile)) // writes the file to the disk, as a power cut could otherwise empty it
             appThrowf(TEXT("%s"), LocalizeError("WriteFailed", TEXT("Core")));
         Saved = 1;
         Discard(Linker);

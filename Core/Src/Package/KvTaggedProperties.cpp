@@ -8,10 +8,10 @@
 
 constexpr BYTE TAG_TypeMask = 0x0F;
 constexpr BYTE TAG_SizeMask = 0x70;
-constexpr BYTE TAG_Array = 0x80; // an array index follows; for booleans, this bit is the value
+constexpr BYTE TAG_Array = 0x80; // flag in a tag: an array index follows; for booleans, this bit is the value
 
-// The size codes 0 to 4 stand for these value sizes. With the other codes, the size follows as a number of 1,
-// 2 or 4 bytes.
+// The size codes 0 to 4 in a property's tag stand for these value sizes. With the other codes, the size
+// follows as a number of 1, 2 or 4 bytes.
 constexpr INT CodedSizes[] = {1, 2, 4, 12, 16};
 constexpr BYTE TAG_SizeByte = 0x50;
 constexpr BYTE TAG_SizeWord = 0x60;
@@ -25,7 +25,7 @@ static BYTE SizeCode(INT Size)
     return Size <= 0xFF ? TAG_SizeByte : Size <= 0xFFFF ? TAG_SizeWord : TAG_SizeInt;
 }
 
-// Serialises a number as a smaller type.
+// Serialises a number in fewer bytes than it takes in memory.
 template<class T>
 static void SerializeAs(FArchive& Ar, INT& Value)
 {
@@ -251,7 +251,8 @@ private:
             ArIsError = 1;
         return !ArIsError;
     }
-    // Requires at least one byte for a reference. The exact size depends on the source archive.
+    // Serialises an object reference or a name if at least one byte of the value is left. The exact size
+    // depends on the source archive.
     template<class T>
     FArchive& Forward(T& Reference)
     {

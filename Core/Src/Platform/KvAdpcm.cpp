@@ -5,7 +5,7 @@ static void DecodeAdpcmBlocks(FAdpcmDecoder& State)
 {
     static constexpr struct
     {
-        INT K1, K2; // filter coefficients for the last two samples, in 1/256
+        INT K1, K2; // how much the last two samples contribute to the predicted one, in 1/256
     } Filters[4] = {{0, 0}, {240, 0}, {460, -208}, {392, -220}};
 
     while (State.BlockCount > 0)

@@ -1,4 +1,4 @@
-// Clocks, and waiting.
+// Functions that read the clocks, and functions that wait.
 
 #include <sched.h>
 #include <sys/resource.h>
@@ -35,7 +35,8 @@ void appSystemTime(INT& Year, INT& Month, INT& DayOfWeek, INT& Day, INT& Hour, I
     MSec = Now.tv_nsec / 1000000;
 }
 
-// Adds up the time between calls, so that the result stays correct when the tick counter wraps around.
+// Returns the time in seconds. Adds up the time between calls, so that the result stays correct when the tick
+// counter wraps around.
 FTime appSecondsSlow()
 {
     timespec Now;

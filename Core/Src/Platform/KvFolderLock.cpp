@@ -1,4 +1,4 @@
-// Files and folders shared by several programs.
+// Functions for files and folders that several programs share, such as locks.
 
 #include <cerrno>
 #include <fcntl.h>

@@ -45,7 +45,7 @@ FString appStartPath(const TCHAR* Path)
     return *Path == '\\' ? FString(Path) : appFromHostPath(StartFolder.string()) * Path;
 }
 
-// Returns an empty text if there is no user directory. Callers then use the current directory.
+// Returns the user's directory, or an empty text if there is none. Callers then use the current directory.
 const TCHAR* appUserDir()
 {
     static TCHAR Result[1024];
@@ -60,7 +60,7 @@ const TCHAR* appUserDir()
     return Result;
 }
 
-// Copies the letters and digits of a name.
+// Copies only the letters and digits of a computer's or user's name.
 static void SetPlainName(TCHAR (&Dest)[256], const ANSICHAR* Name)
 {
     INT Length = 0;

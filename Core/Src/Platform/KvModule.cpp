@@ -44,8 +44,9 @@ void appFreeDllHandle(void* DllHandle)
     dlclose(DllHandle);
 }
 
-// Returns null if the symbol belongs to another module. The handle also finds symbols of the modules that
-// this one is linked with, and a package must not use another package's code.
+// Finds an exported symbol of a code module. Returns null if the symbol belongs to another module: the handle
+// also finds symbols of the modules that this one is linked with, and a package must not use another
+// package's code.
 void* appGetDllExport(void* DllHandle, const TCHAR* ProcName)
 {
     checkthat(DllHandle);

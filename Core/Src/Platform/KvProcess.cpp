@@ -20,8 +20,8 @@ static SQWORD GetStartTime(INT Process)
 {
     std::ifstream File("/proc/" + std::to_string(Process) + "/stat");
     const std::string Text(std::istreambuf_iterator<char>(File), {});
-    // After the program's name in parentheses, the 20th field is the start in clock ticks, counted from the
-    // start of the system.
+    // In the system's description of a process, the 20th field behind the program's name in parentheses is
+    // the time when the process was started, in clock ticks since the start of the system.
     std::istringstream Fields(Text.substr(Text.rfind(')') + 1));
     std::string Field;
     for (INT i = 0; i < 20; i++)
@@ -147,7 +147,7 @@ void* appCreateProc(const TCHAR* URL, const TCHAR* Parms, UBOOL RealTime)
     if (Child && RealTime)
     {
         const sched_param Lowest = {1};
-        sched_setscheduler(Child->Process, SCHED_RR, &Lowest); // fails if the user lacks the privilege
+        sched_setscheduler(Child->Process, SCHED_RR, &Lowest); // needs the privilege for real-time priority
     }
     return Child;
 }

@@ -39,7 +39,7 @@ struct FProcessorFeature
     const TCHAR* Text;
     DWORD Bit;
     UBOOL* Flag;
-    const TCHAR* Disabler; // command-line switch that disables the feature
+    const TCHAR* Disabler; // command-line switch that disables this feature of the processor
 };
 
 static void FindFeatures(DWORD Bits, std::initializer_list<FProcessorFeature> Known, FString& Found)

@@ -201,7 +201,7 @@ static UBOOL IsVorbis(EFileStreamType Type)
     return Type == FILESTREAM_Vorbis || Type == FILESTREAM_VorbisLooping;
 }
 
-// Takes ownership of the file, or closes it on failure.
+// Makes a stream read from an open file. Takes ownership of the file, or closes it on failure.
 static UBOOL OpenFile(FStream& Stream, FILE* File)
 {
     if (!File)
@@ -224,11 +224,12 @@ UBOOL FFileStream::Create(INT Index, const TCHAR* Filename)
     if ((Stream.Type != FILESTREAM_Raw && !IsVorbis(Stream.Type)) ||
         !std::filesystem::is_regular_file(Path, Error))
         return 0;
-    // "e" keeps child processes from inheriting the handle
+    // the letter "e" in the mode keeps child processes from inheriting the file handle
     return OpenFile(Stream, std::fopen(Path.c_str(), "rbe"));
 }
 
-// Copies the data to a temporary file, as the thread must not access the caller's array or its package.
+// Copies a sound's data to a temporary file, as the streaming thread must not access the caller's array or
+// its package.
 static FILE* CopyToFile(TLazyArray<BYTE>& Array)
 {
     FILE* File = Array.Num() ? fmemopen(nullptr, Array.Num(), "w+") : nullptr;
@@ -285,7 +286,8 @@ UBOOL FFileStream::Destroy(INT Index)
     return 1;
 }
 
-// Functions that read a chunk. Behind the end of a decoded stream, they fill the chunk with silence.
+// Functions that read one chunk of a stream. Behind the end of a decoded stream, they fill the chunk with
+// silence.
 
 static UBOOL EndStream(FStream& Stream, INT Done, INT Bytes)
 {

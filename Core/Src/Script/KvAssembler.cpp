@@ -72,7 +72,7 @@ void FCode::Store(UStruct* Struct) const
     if (State && State->LabelTableOffset != NO_LABELS)
         Whole.Put(FName(NAME_None)).Put<INT>(0);
 
-    TMap<INT, INT> Places; // position of each label
+    TMap<INT, INT> Places; // position of each label in the bytecode
     for (const FMark& Mark : Marks)
         if (Mark.Kind == FMark::LabelHere)
             Places.Set(Mark.Label, Mark.Position);

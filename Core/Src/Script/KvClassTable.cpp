@@ -207,7 +207,8 @@ static void DeclareFunction(UClass* Class, const FClassRow& Row)
         DeclareEvent(Class, Row.Name, Row.Text);
 }
 
-// Declares the types first, then the members of all classes, then the functions.
+// Declares the native classes of a package to script: first their types, then the members of all classes,
+// then the functions.
 void DeclareNativeClasses(UPackage* Package)
 {
     guard(DeclareNativeClasses);

@@ -40,7 +40,8 @@ static constexpr auto SmallNumbers = []
 
 // ---- Statements --------------------------------------------------------------------------------------------
 
-// Decodes statements. Functions that return UBOOL return 0 if steps can't express the code.
+// Decodes the statements of a function into steps. Functions that return UBOOL return 0 if steps can't
+// express the code.
 class FStepMaker
 {
 public:
@@ -81,10 +82,10 @@ private:
     UBOOL Enter(FOperand& Object, const UStruct*& Class);
     UBOOL Number(FOperand& Value);
     UBOOL Operator(FOperand& Value);
-    UBOOL WholeNumber(FOperand& Value); // like Number, but restores the position and the steps on failure
+    UBOOL WholeNumber(FOperand& Value); // decodes a number; on failure, restores the position and the steps
     UBOOL EndOfCall();
 
-    // Functions that add steps
+    // Functions that add steps to the decoded function
     void Add(INT Kind, const FOperand& To = {}, const FOperand& A = {}, const FOperand& B = {})
     {
         Steps.AddItem({BYTE(Kind), Statements.Last().Offset, To, A, B});

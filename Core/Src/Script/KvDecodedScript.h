@@ -8,8 +8,8 @@
 
 #include "KvEvaluate.h"
 
-// Base addresses of operands. The TO_ values are for results that aren't stored, but decide where execution
-// continues.
+// Base addresses of a step's operands. The TO_ values are for results that aren't stored, but decide where
+// execution continues.
 enum EBase : INT
 {
     BASE_Fixed, // the operand is an absolute address
@@ -19,7 +19,7 @@ enum EBase : INT
     BASE_Entered, // up to four objects that the statement accesses besides its own
     BASE_Count = BASE_Entered + 4,
 
-    TO_Condition = BASE_Count, // a zero result jumps to another statement
+    TO_Condition = BASE_Count, // the result is a condition: zero jumps to another statement
     TO_Loop                    // at a loop's end: a zero result leaves the loop, any other repeats it
 };
 
@@ -52,8 +52,8 @@ enum EStepKind : BYTE
     STEP_LetNumber,
     STEP_Let, // assigns the expression to the variable To; A is the variable's property
     STEP_JumpIfNot,
-    STEP_FinishCall,      // runs the rest of a call after its last parameter
-    STEP_FinishStatement, // runs the rest of the statement
+    STEP_FinishCall,      // runs the rest of a function call after its last parameter
+    STEP_FinishStatement, // runs the rest of the statement from bytecode
 };
 
 struct FStep
@@ -117,7 +117,7 @@ private:
     TArray<const FStep*> Statements;   // first step of each statement, indexed by its script offset
     TArray<TArray<FStep>> Runs;        // each run contains the steps of consecutive statements
 
-    static TArray<FDecodedScript*> Known; // indexed by the function's index in the object table
+    static TArray<FDecodedScript*> Known; // decoded functions, by the function's index in the object table
     static UBOOL IsOutdated;
     static INT Users;
 };

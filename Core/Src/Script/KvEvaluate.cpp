@@ -142,7 +142,7 @@ void CopyValue(const FValueType& Type, void* Dest, const void* Src)
     case VALUE_Object: *static_cast<DWORD*>(Dest) = *static_cast<const DWORD*>(Src); break;
     case VALUE_String: *static_cast<FString*>(Dest) = *static_cast<const FString*>(Src); break;
     case VALUE_Plain:
-        if (Type.Size == sizeof(FVector)) // the common case: vectors and rotators
+        if (Type.Size == sizeof(FVector)) // fast path for vectors and rotators, the most common structs
             *static_cast<FVector*>(Dest) = *static_cast<const FVector*>(Src);
         else
             appMemmove(Dest, Src, Type.Size);
@@ -218,7 +218,7 @@ void FEvaluator::RunNative(UObject* Context, FFrame& Stack, FTarget& Target)
     CheckNativeStack(Stack);
     INT Number = *Stack.Code++;
     if (Number == EX_ExtendedNative)
-        return Evaluate(Context, Stack, Target); // for natives below 256, the prefix changes nothing
+        return Evaluate(Context, Stack, Target); // natives below 256 need no prefix token: ignores it
     if (Number > EX_ExtendedNative && Number < EX_FirstNative)
         Number = (Number - EX_ExtendedNative) << 8 | *Stack.Code++;
 
@@ -277,7 +277,7 @@ void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
         case EX_GlobalFunction: return Call(Context, Stack, ReadFunction(Context, Stack), Target);
         case EX_Nothing: Stack.Code++; return;
         case EX_DebugInfo: return RunDebugInfo(Stack);
-        case EX_EndFunctionParms: return; // doesn't read the token: it stands for all omitted parameters
+        case EX_EndFunctionParms: return; // doesn't read this token, which stands for all omitted parameters
         default: return RunNative(Context, Stack, Target);
         }
     }

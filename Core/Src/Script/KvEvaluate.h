@@ -65,7 +65,7 @@ public:
     FScratch(const FScratch&) = delete;
     FScratch& operator=(const FScratch&) = delete;
 
-    BYTE* GetData() { return Address; } // null if the expression had no value
+    BYTE* GetData() { return Address; } // returns the value's address; null if the expression had no value
     const FValueType& GetType() const { return Type; }
 
     // minimum size of the cleared memory: shorter values are followed by zeros
@@ -81,7 +81,7 @@ private:
 
 // ---- Variables in the code ---------------------------------------------------------------------------------
 
-// Reads an operand at a code position without advancing
+// Reads an operand of the bytecode without advancing the code position
 template<class T>
 KV_INLINE T Peek(const BYTE* Code)
 {
@@ -113,7 +113,7 @@ inline UBOOL IsReadOnly(const UProperty* Property)
     return (Property->PropertyFlags & Flags) == Flags;
 }
 
-// Returns whether writing a member needs a check of the writing code (MayWrite).
+// Returns whether the code may write this member only after a check with MayWrite.
 UBOOL IsGuarded(const UStruct* Code, const UProperty* Property);
 
 // length of a token that names a variable, with its operand
@@ -142,7 +142,7 @@ public:
     // Functions that evaluate expressions. Variables and calls without an explicit object refer to the
     // context object.
     static void Evaluate(UObject* Context, FFrame& Stack, FTarget& Target);
-    // like Evaluate, but also checks the class of an object
+    // like Evaluate, but also checks that a resulting object is of the required class
     static void EvaluateInto(FFrame& Stack, void* Address, const FValueType& Type);
 
     // Evaluates a byte, number, name or object. An expression without a value gives Default.
@@ -160,7 +160,7 @@ public:
     // Finds the variable that the expression names. If the expression is no variable, stores its value in
     // Values.
     static void Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
-    // reads the value of a located variable
+    // reads the value of a script variable that Locate has found
     static void Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target);
 
     // Like Locate, but for a variable that is written after more script has run, which may move the variable
@@ -175,17 +175,18 @@ public:
     static void RunVariable(UObject* Context, FFrame& Stack, void* Result);
 
     // Functions that run statements
-    static void RunStatements(FFrame& Stack); // runs until a return, or until the code is stopped
+    static void RunStatements(FFrame& Stack); // runs statements until a return, or until the code is stopped
     static void Let(FFrame& Stack);
     static void LetBool(FFrame& Stack);
 
     // Functions for calls. ReadFunction returns the function that the call token at Code names.
     static UFunction* ReadFunction(UObject* Context, FFrame& Stack);
     static void Call(UObject* Context, FFrame& Stack, UFunction* Function, FTarget& Target);
-    static void FinishCall(FFrame& Stack); // reads the end of the parameters, and debug information behind it
+    static void FinishCall(FFrame& Stack); // reads the end of a call's parameters and its debug information
     static BYTE* FinishCall(BYTE* Code, FFrame& Stack);
 
-    // Returns whether debug information begins here. It can follow a call.
+    // Returns whether debug information begins at this position of the bytecode. It can follow a function
+    // call.
     static UBOOL IsDebugInfo(const BYTE* Code)
     {
         return *Code == EX_DebugInfo && Peek<INT>(Code + 1) == DEBUGINFO_VERSION;
@@ -196,7 +197,7 @@ public:
     // Functions that check types
     static UBOOL IsSameType(const UProperty* A, const UProperty* B);
     static void CheckClass(FFrame& Stack, void* Address,
-                           const FValueType& Type); // ignores values that aren't objects
+                           const FValueType& Type); // checks the class of an object; ignores other values
 
 private:
     KV_REGISTERS static BYTE* ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Address);

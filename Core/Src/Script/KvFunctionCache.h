@@ -6,7 +6,7 @@
 class FFunctionCache
 {
 public:
-    // Returns null if the cache doesn't contain the function.
+    // Returns a function that was looked up before, or null if the cache doesn't contain it.
     static UFunction* Find(const UObject* Object, FName Name, UBOOL Global)
     {
         const UState* State = GetState(Object, Global);

@@ -299,7 +299,7 @@ public:
         const UObject* Object = Get<UObject*>(Step.A);
         const UStruct* Class = reinterpret_cast<UStruct*>(Step.B.Offset);
         if (!Object || (Object->GetClass() != Class && !Object->GetClass()->IsChildOf(Class)) ||
-            Object->GetIndex() == INDEX_NONE) // a class's default object: writing to it needs a check
+            Object->GetIndex() == INDEX_NONE) // a default object of a class: only some script may change it
             return 0;
         Bases[Step.To.Base] = reinterpret_cast<uintptr_t>(Object);
         return 1;
@@ -310,8 +310,8 @@ private:
     DWORD Temps[MAX_TEMPS];
 };
 
-// Counts jumps. Returns 0 if there were too many. The caller then runs the statement from bytecode, which
-// reports this error.
+// Counts the jumps of script, whose number is limited. Returns 0 if there were too many. The caller then runs
+// the statement from bytecode, which reports this error.
 static KV_INLINE UBOOL CountJumps(INT Count)
 {
     if (GJumpCount > MAX_JUMPS - Count) [[unlikely]]

@@ -16,10 +16,10 @@ const void* GNativeStackEnd = AnyAddress;
 // script may run, because a single native function can take long. The time is checked after each slice of
 // this many jumps or repeats.
 constexpr INT SLICE = 1000;
-constexpr DOUBLE MAX_SECONDS = 10;         // longest processor time between two ticks
-static INT JumpsLeft = 0, RepeatsLeft = 0; // what remains of the limits after the current slice
+constexpr DOUBLE MAX_SECONDS = 10;         // most processor time that script may use between two ticks
+static INT JumpsLeft = 0, RepeatsLeft = 0; // jumps and repeats that remain after the current slice
 static DOUBLE StartSeconds = 0;
-static const TCHAR* StopReason = nullptr; // set by UseUpLimits
+static const TCHAR* StopReason = nullptr; // error text from UseUpLimits, which stops all script
 
 static void Reset(INT& Count, INT& Left, INT Limit)
 {

@@ -3,7 +3,7 @@
 
 #include "Core.h"
 
-// Maximum number of jumps between two ticks
+// Maximum number of jumps that script may make between two ticks
 constexpr INT MAX_JUMPS = 10000000;
 extern INT GJumpCount;
 void StopRunaway(FFrame& Stack);

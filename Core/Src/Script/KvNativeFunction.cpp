@@ -1,4 +1,4 @@
-// Reading string parameters of natives.
+// Reads string parameters for native functions.
 
 #include "KvNativeFunction.h"
 #include "KvEvaluate.h"

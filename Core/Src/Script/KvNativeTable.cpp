@@ -9,7 +9,7 @@ INT GNativeDuplicate = 0;
 
 // ---- Types of the values -----------------------------------------------------------------------------------
 
-// Parses the return type at the beginning of a declaration.
+// Parses the return type at the beginning of a native function's declaration.
 static constexpr FNativeType GetDeclaredType(std::string_view Declaration)
 {
     constexpr struct

@@ -1,4 +1,4 @@
-// Natives on numbers, except the operators on int and float.
+// Native functions that script uses for calculations with numbers, except the operators on int and float.
 
 #include "KvNativeFunction.h"
 
@@ -7,7 +7,7 @@
 // ---- Bytes -------------------------------------------------------------------------------------------------
 
 KV_FORMULA(BYTE, UObject, MultiplyEqual_ByteByte, (BYTE & A, BYTE B), A *= B)
-KV_FORMULA(BYTE, UObject, DivideEqual_ByteByte, (BYTE & A, BYTE B), B ? A /= B : 0) // if B is 0, A is kept
+KV_FORMULA(BYTE, UObject, DivideEqual_ByteByte, (BYTE & A, BYTE B), B ? A /= B : 0) // A / 0 gives A
 KV_FORMULA(BYTE, UObject, AddEqual_ByteByte, (BYTE & A, BYTE B), A += B)
 KV_FORMULA(BYTE, UObject, SubtractEqual_ByteByte, (BYTE & A, BYTE B), A -= B)
 KV_FORMULA(BYTE, UObject, AddAdd_PreByte, (BYTE & A), ++A)
@@ -41,7 +41,7 @@ KV_FORMULA(FLOAT, UObject, Square, (FLOAT A), (A * A))
 
 KV_FORMULA(FLOAT, UObject, FMin, (FLOAT A, FLOAT B), A > B ? B : A)
 KV_FORMULA(FLOAT, UObject, FMax, (FLOAT A, FLOAT B), A >= B ? A : B)
-// NaN becomes the lower bound.
+// Limits a number to the range from A to B. NaN becomes the lower bound.
 KV_FORMULA(FLOAT, UObject, FClamp, (FLOAT Value, FLOAT A, FLOAT B),
            !(Value >= A)   ? A
            : !(Value >= B) ? Value

@@ -1,4 +1,4 @@
-// Natives on objects and classes: creation, tests, properties by name, settings, loading.
+// Native functions for objects and classes: creation, tests, properties by name, settings, loading.
 
 #include "KvNativeFunction.h"
 #include "KvNativeMade.h"
@@ -61,9 +61,9 @@ void UObject::execNew(FFrame& Stack, void* Result)
     Made = StaticConstructObject(InClass, InOuter, InName, Flags & AllowedFlags, nullptr, &Stack);
 }
 
-// Refuses two things to script from servers. A name with a colon refers to a setting that contains the
-// object's name, so the result would reveal the setting. Private objects, such as the actors of the entry
-// level, belong to the program itself.
+// Loads an object by its name. Refuses two things to script from servers. A name with a colon refers to a
+// setting that contains the object's name, so the result would reveal the setting. Private objects, such as
+// the actors of the entry level, belong to the program itself.
 KV_FUNCTION(UObject*, UObject, DynamicLoadObject,
             (FFrame & Stack, const FString& ObjectName, UClass* ObjectClass, UBOOL MayFail))
 {
@@ -120,7 +120,8 @@ KV_FUNCTION(FString, UObject, GetPropertyText, (const FString& PropName))
     return Text;
 }
 
-// Script from servers may change neither class defaults nor the text that the player is typing.
+// Returns whether script may set the property's value from a text. Script from servers may change neither
+// class defaults nor the text that the player is typing.
 static UBOOL MaySetText(FFrame& Stack, const UObject* Object, const UProperty* Property)
 {
     const UBOOL IsClosed = Object->GetIndex() == INDEX_NONE || (Property->PropertyFlags & PROP_Guarded);

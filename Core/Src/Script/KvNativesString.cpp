@@ -1,4 +1,4 @@
-// Natives on strings and names, and those that write to the log.
+// Native functions for strings and names, and those that write to the log.
 
 #include "KvNativeFunction.h"
 

@@ -1,4 +1,4 @@
-// Natives on vectors and rotators.
+// Native functions for vectors and rotators.
 
 #include "KvGlobalMath.h"
 #include "KvConversion.h"
@@ -64,7 +64,7 @@ KV_FORMULA(FVector, UObject, DivideEqual_VectorFloat, (FVector & A, FLOAT B), A 
 KV_FORMULA(FVector, UObject, AddEqual_VectorVector, (FVector & A, FVector B), A += B)
 KV_FORMULA(FVector, UObject, SubtractEqual_VectorVector, (FVector & A, FVector B), A -= B)
 
-// Transform into the space of a rotator, and back
+// Operators that transform a vector into the coordinate system of a rotator, and back
 KV_FORMULA(FVector, UObject, LessLess_VectorRotator, (FVector A, FRotator B),
            A.TransformVectorBy(GetRotatorAxes(B)))
 KV_FORMULA(FVector, UObject, GreaterGreater_VectorRotator, (FVector A, FRotator B),

@@ -8,7 +8,8 @@
         FClassRow::Struct, &TEXT(#TStruct)[1], TEXT(Members), Super, sizeof(TStruct)                         \
     }
 
-// Script can see an object's outer, name and class. The rest of the header belongs to the object system.
+// The members of class UObject. Script can see an object's outer, flags, name and class. The others belong to
+// the object system.
 struct FObjectHeader
 {
 #pragma GCC diagnostic push
@@ -39,7 +40,7 @@ struct FObjectHeader
         {FClassRow::Struct, TEXT("Color"), TEXT("edit byte R, edit byte G, edit byte B, edit byte A"),
          nullptr, 4},
 
-#define KV_TOKEN(Number, Name, Declaration) // tokens aren't declared as functions
+#define KV_TOKEN(Number, Name, Declaration) // bytecode tokens aren't declared as functions
 #define KV_NATIVE(Number, Name, Declaration)                                                                 \
     {FClassRow::Function, TEXT(#Name), TEXT(Declaration), TEXT(""), Number},
 #include "KvObjectNatives.h"

@@ -41,7 +41,7 @@ public:
     void Verify();
 
 private:
-    // Checks that run while the script is walked
+    // Checks that run while the bytecode is read, expression by expression
     void Passed(BYTE Token, const FTokenOperands& Operands, const INT* Places, UBOOL IsStatement) override;
     void CheckPlace(BYTE Token, UBOOL IsStatement);
     void CheckOperand(EOperand Kind, const INT* Position);
@@ -51,7 +51,7 @@ private:
     void CheckNative(BYTE Token, const INT* Places);
     void AddLabels(INT Position);
 
-    // Checks that run after the whole script was walked
+    // Checks that run after the whole bytecode was read
     void CheckDestination(INT Position, INT Token = INDEX_NONE);
     void CheckReplication(UStruct* Owner);
 

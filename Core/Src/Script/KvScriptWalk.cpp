@@ -165,7 +165,8 @@ void FScriptWalk::Raw(INT Size)
     Code += Size;
 }
 
-// References in bytecode are unaligned.
+// Passes the reference at the current position of the bytecode to the archive. References in bytecode are
+// unaligned.
 template<class T>
 T FScriptWalk::Reference()
 {

@@ -75,7 +75,8 @@ EGotoState UObject::GotoState(FName StateName)
     unguardf((TEXT("(%s, %s)"), GetFullName(), *StateName));
 }
 
-// Each call counts as a jump, because GotoState can form an endless loop without a jump token.
+// Changes the state of an object. Each call counts as a jump, because GotoState can form an endless loop
+// without a jump token.
 KV_FUNCTION(void, UObject, GotoState, (FFrame & Stack, std::optional<FName> NewState, FName Label))
 {
     CountJump(Stack, Stack.Code);
@@ -115,8 +116,8 @@ void FStateFrame::RunStatement()
         LatentAction = 0; // cancels a wait that the old statement started
 }
 
-// Returns the start of a statement, because saved games store this position, and code can't continue in the
-// middle of a statement.
+// Returns the position of the state code. This is always the start of a statement, because saved games store
+// this position, and code can't continue in the middle of a statement.
 INT FStateFrame::GetPosition() const
 {
     const BYTE* Next = Statement ? Statement->Code : Code;

@@ -122,7 +122,7 @@ void UObject::execSwitch(FFrame& Stack, void* Result)
     }
 }
 
-// Runs when the statements of the previous case continue into this one: skips the case's value.
+// Runs when the statements of a switch's previous case continue into this one: skips this case's value.
 void UObject::execCase(FFrame& Stack, void* Result)
 {
     if (Stack.ReadWord() == CASE_Default)

@@ -22,7 +22,7 @@ public:
     void KeepFirst(FFrame& Stack, const FString& Variable);
 
 private:
-    // Reserves room for characters, which the caller must fill at once
+    // Reserves room for more characters of the text, which the caller must fill at once
     TCHAR* Add(INT Count)
     {
         if (Count > Room - Length) [[unlikely]]

@@ -20,7 +20,7 @@ struct FVariable::FElement
     BYTE* Find();
 };
 
-// Returns the element at an index, growing the array if needed. Null if the index is too large.
+// Returns an element of a dynamic array, growing the array if needed. Returns null if the index is too large.
 static BYTE* GetElement(FArray& Array, INT Index, INT ElementSize)
 {
     if (Index >= Array.Num())
@@ -256,7 +256,7 @@ void FEvaluator::LocateDynamicElement(UObject* Context, FFrame& Stack, FVariable
     }
 }
 
-// Returns whether a value's type contains the member.
+// Returns whether a value is a struct that contains this member.
 static UBOOL HasMember(const FValueType& Type, const UProperty* Member)
 {
     if ((Type.Kind != VALUE_Plain && Type.Kind != VALUE_Struct) || !HasPlace(Member))

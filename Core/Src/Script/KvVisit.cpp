@@ -24,7 +24,7 @@ void FVisit::End()
     GInitRunaway();
 }
 
-// Ends the visit. Returns 0 if there is none.
+// Ends the visit to a server because of an error. Returns 0 if there is no visit.
 UBOOL FVisit::Fail(const TCHAR* Message)
 {
     if (!IsActive())

@@ -70,7 +70,7 @@ static UBOOL LookAlike(const FPoly& A, const FPoly& B)
     {
         const FLOAT Away = ((B.Base - A.Base) | U) + FLOAT(Pan - OtherPan);
         return (U - OtherU).SizeSquared() <= 1e-6f * (U | U) &&
-               std::abs(std::remainder(Away, FLOAT(Size))) <= 1; // allows an offset of 1 texel for rounding
+               std::abs(std::remainder(Away, FLOAT(Size))) <= 1; // allows a shift of 1 texel, due to rounding
     };
     return Meet(A.TextureU, B.TextureU, A.PanU, B.PanU, Max(A.Texture->USize, 1)) &&
            Meet(A.TextureV, B.TextureV, A.PanV, B.PanV, Max(A.Texture->VSize, 1));

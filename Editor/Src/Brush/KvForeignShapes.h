@@ -4,5 +4,5 @@
 
 #include "Engine.h"
 
-TArray<FPoly> ReadDxf(const FString& Text); // reads 3DFACE records, and POLYLINE records that are meshes
-TArray<FPoly> ReadAsc(const FString& Text); // reads lists of vertices and faces
+TArray<FPoly> ReadDxf(const FString& Text); // reads DXF text: 3DFACE records, and POLYLINE records of meshes
+TArray<FPoly> ReadAsc(const FString& Text); // reads ASC text: lists of vertices and faces

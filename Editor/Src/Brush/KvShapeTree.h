@@ -6,7 +6,7 @@
 // Whether the polygons face inwards, as those of a hollow shape do.
 UBOOL IsInsideOut(const TArray<FPoly>& Polys);
 
-// The BSP tree of a closed shape, for FilterPoly
+// The BSP tree of a closed shape, by which FilterPoly splits polygons
 class FShapeTree
 {
 public:

@@ -51,8 +51,8 @@ static void CheckClassName(const FString& Name)
                   *Name.Left(100));
     if (const UClass* Known = FindClass(*Name))
         appThrowf(TEXT("There is a class %s already"), Known->GetPathName());
-    // Looks for the name in package files. Skips packages with unsaved changes: their files may still contain
-    // a class that was deleted since.
+    // Looks for another class of this name in the package files. Skips packages with unsaved changes: their
+    // files may still contain a class that was deleted since.
     const FName Other = FindPackageOfType(*Name);
     const UPackage* Package = FindObject<UPackage>(nullptr, *Other);
     if (Other != NAME_None && !(Package && (Package->PackageFlags & PKG_Edited)))
@@ -107,8 +107,8 @@ static void SetText(UEditorEngine& Editor, const TCHAR* Item, const TCHAR* Value
         return;
     Editor.NotePackageChange(Class->GetOuterUPackage());
     Class->ScriptText->Text = Text;
-    // Clears the old text's checksum, so that the next request computes a new one. The compiler finds changed
-    // classes by their checksums.
+    // Clears the checksum of the class's old source text, so that the next request computes a new one. The
+    // compiler finds changed classes by their checksums.
     Class->ScriptTextCrc = 0;
 }
 

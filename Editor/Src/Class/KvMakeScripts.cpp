@@ -37,7 +37,7 @@ static TArray<UPackage*> FindPackages(UBOOL bAll)
 struct FOutcome
 {
     TArray<FCompilerMessage> Messages;
-    UClass* Class = nullptr; // a class that can't be replaced, or null
+    UClass* Class = nullptr; // compiled class whose old version can't be replaced; null: there is none
     FString Hindrance;       // path of the object that prevents replacing Class
     UBOOL bIsObject = 0;
 };

@@ -20,5 +20,5 @@ public:
 
 private:
     UEditorEngine& Editor;
-    TMap<FString, DWORD> Known; // checksums from before the first change, by class path
+    TMap<FString, DWORD> Known; // checksums of classes, by path, from before the first change of a package
 };

@@ -30,8 +30,8 @@ static void SaveBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
         appThrowf(TEXT("%s can't be written. %s"), *File, *Reason);
 }
 
-// Loads each file into a new package, because objects with the same names may still exist from an earlier
-// load.
+// Loads a brush from its package file. Each file is loaded into a new package, because objects with the same
+// names may still exist from an earlier load.
 static ABrush* LoadBrushFile(const FString& File)
 {
     CheckFileHolds(File, ABrush::StaticClass(), BrushName);
@@ -72,8 +72,8 @@ static TArray<FPoly> ReadPolygons(const FString& Text)
         Reader.Read(TakeMapLine(Rest), Number);
         UEditorEngine::CheckBrushFaces(Reader.Num());
     }
-    // Splits polygons that aren't flat into flat ones. Such polygons occur because users also write these
-    // files by hand.
+    // Splits polygons that aren't flat into flat ones. Such polygons occur because users also write the text
+    // files of brushes by hand.
     TArray<FPoly> Polys;
     for (const FPoly& Poly : Reader.Take())
     {

@@ -21,8 +21,8 @@ static TArray<FPoly> CutBrush(UEditorEngine& Editor, ABrush* Brush, const FPlane
     return Polys;
 }
 
-// Adds the part that was cut off as a new brush. Puts it right after the original in the actor list, so that
-// the same later brushes override both parts.
+// Adds the part that was cut off a brush as a new brush. Puts it right after the original in the actor list,
+// so that the same later brushes override both parts.
 static void AddPart(ULevel* Level, ABrush* Brush, const TArray<FPoly>& Polys)
 {
     ABrush* Part = AddBrushLike(Level, Brush->GetClass(), Brush, Brush);
@@ -35,8 +35,8 @@ static void AddPart(ULevel* Level, ABrush* Brush, const TArray<FPoly>& Polys)
     Level->Actors(iPart) = Part;
 }
 
-// Cuts the selected brushes. Removes the parts in front of the plane, or with bKeepBoth makes new brushes of
-// them. But the builder brush always loses that part, as a level has only one builder brush.
+// Cuts the selected brushes at the clip plane. Removes the parts in front of it, or with bKeepBoth makes new
+// brushes of them. But the builder brush always loses that part, as a level has only one builder brush.
 static void CutBrushes(UEditorEngine& Editor, UBOOL bKeepBoth)
 {
     FClipPlane& Clip = Editor.Mouse->ClipPlane;
@@ -49,7 +49,7 @@ static void CutBrushes(UEditorEngine& Editor, UBOOL bKeepBoth)
     {
         const TArray<FPoly> Back = CutBrush(Editor, Brush, Plane),
                             Front = CutBrush(Editor, Brush, Plane.Flip());
-        if (!Back.Num() || !Front.Num()) // the plane doesn't cut this brush
+        if (!Back.Num() || !Front.Num()) // the clip plane doesn't cut this brush
             continue;
         NumCut++;
         SetShape(Brush, Back);

@@ -3,7 +3,7 @@
 #include "KvScript.h"
 
 constexpr FLOAT STEP_SECONDS = 0.01f;
-constexpr INT MAX_STEPS = 60000; // ends the recording of circular paths, which have no end
+constexpr INT MAX_STEPS = 60000; // ends the recording of circular cut scene paths, which have no end
 
 TArray<AInterpolationPoint*> FindCutScenePoints(const ULevel* Level, FName Tag)
 {
@@ -28,9 +28,9 @@ FCutScenePath::FCutScenePath(const TArray<AInterpolationPoint*>& Points)
         Length += (Positions(i).Location - Positions(i - 1).Location).Size();
 }
 
-// Records the camera's movement as the game plays it. Copies the points into a temporary level, where the
-// game's own classes and scripts link them, compute the tangents and handle stops. The edited level stays
-// unchanged.
+// Records the movement of the cut scene's camera as the game plays it. Copies the interpolation points into a
+// temporary level, where the game's own classes and scripts link them, compute the tangents and handle stops.
+// The edited level stays unchanged.
 void FCutScenePath::RecordRide(const TArray<AInterpolationPoint*>& Points)
 {
     guard(FCutScenePath::RecordRide);
@@ -49,7 +49,8 @@ void FCutScenePath::RecordRide(const TArray<AInterpolationPoint*>& Points)
             static_cast<AInterpolationPoint*>(Spawn(Point->GetClass(), nullptr, Point, Point));
         Copy->Tag = Point->Tag;
         Copy->Next = Copy->Prev = nullptr;
-        // The copy looks at actors of the edited level, because the temporary level has none.
+        // At the copied point, the camera looks at actors of the edited level, because the temporary level
+        // has none.
         for (INT i = 0; i < INT(std::size(Copy->LookActors)); i++)
             Copy->LookActors[i] = Point->FindLookActor(i);
         Copies.AddItem(Copy);

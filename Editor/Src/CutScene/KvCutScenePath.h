@@ -4,13 +4,13 @@
 #include "Actor/KvKeypoint.h"
 #include "KvEditorEngine.h"
 
-// Returns the points with this Tag, sorted by PointNumber, up to the first gap in the numbers
+// Returns the interpolation points with this Tag, sorted by PointNumber, up to the first gap in the numbers
 TArray<AInterpolationPoint*> FindCutScenePoints(const ULevel* Level, FName Tag);
 
 struct FCutScenePath
 {
-    TArray<FPosition> Positions; // camera positions, one for each hundredth of a second
-    FLOAT Length = 0;            // length of the path in world units
+    TArray<FPosition> Positions; // positions of the cut scene's camera, one for each hundredth of a second
+    FLOAT Length = 0;            // length of the camera's path in world units
 
     FCutScenePath() = default;
     explicit FCutScenePath(const TArray<AInterpolationPoint*>& Points);

@@ -56,8 +56,8 @@ TArray<FString> FindLeftCopies(const UEditorEngine& Editor)
     for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*.") + Editor.MapExtension), 1, 0))
     {
         const INT Process = appAtoi(*Name + Name.InStr(TEXT("-"), 1) + 1);
-        // A copy with this process's own ID was left by an earlier editor, because this editor hasn't made a
-        // copy yet.
+        // An automatic copy with this process's own ID was left by an earlier editor, because this editor
+        // hasn't made a copy yet.
         if (Process == getpid() || !IsRunning(Process, GFileManager->GetGlobalTime(*(Folder * Name))))
             Left.AddItem(Folder * Name);
     }
@@ -98,8 +98,8 @@ UBOOL FAutoCopy::Try(const std::function<void()>& Write)
     }
 }
 
-// Writes copies of these packages. Deletes the copies of packages that were saved since, because loading the
-// automatic copy would replace the newer packages by them.
+// Writes copies of these packages beside the automatic copy of the map. Deletes the copies of packages that
+// were saved since, because loading the automatic copy would replace the newer packages by them.
 void FAutoCopy::WritePackages(const TArray<UPackage*>& Packages)
 {
     const FString Folder = GetPackageFolder(File);
@@ -145,7 +145,8 @@ UBOOL FAutoCopy::Save()
         return 1;
     }
     const FString OldFile = std::exchange(File, ChooseFile());
-    // The copy gets a new file if the map's name has changed, because the file name of a copy contains it.
+    // The automatic copy gets a new file if the map's name has changed, because the file name of a copy
+    // contains it.
     const UBOOL bIsNewFile = !(File == OldFile);
     if (bIsNewFile)
     {
@@ -179,7 +180,7 @@ void FAutoCopy::Tick()
 
 void FAutoCopy::NoteMapFile()
 {
-    State = 0; // marks the copy's map as out of date, so that Save deletes the copy or writes the map again
+    State = 0; // marks the automatic copy's map as out of date, so that Save writes or deletes it
     Save();
 }
 
@@ -194,7 +195,7 @@ void FAutoCopy::BeginReading(const FString& DamagedFile)
 {
     guard(FAutoCopy::BeginReading);
     if (File && IsCopy(DamagedFile) && FString(appGetFilePart(*DamagedFile)) == appGetFilePart(*File))
-        Leave(); // the file to read is this editor's own copy: keeps Save from deleting it
+        Leave(); // the file to read is this editor's own automatic copy: keeps Save from deleting it
     Save();
     FString Advice = FString::Printf(TEXT("The editor ended while it read %s. The file may be damaged."),
                                      *ToReadableFile(DamagedFile));

@@ -17,16 +17,17 @@ public:
     UBOOL Save();
     void Tick();
 
-    // Call after each change of a package, so that the next copy includes the package.
+    // Call after each change of a package, so that the next automatic copy includes the package.
     void NotePackageChange(const UPackage* Package) { Written.RemoveItem(Package->GetName()); }
 
-    // Call when the map was saved or another map was opened. Deletes the copy, or writes it anew if there
-    // still are unsaved changes, such as those of packages.
+    // Call when the map was saved or another map was opened. Deletes the automatic copy, or writes it anew if
+    // there still are unsaved changes, such as those of packages.
     void NoteMapFile();
 
     void Delete();
 
-    // Forgets the copy without deleting its files. For a program that ends without asking the user to save.
+    // Forgets the automatic copy without deleting its files. For a program that ends without asking the user
+    // to save.
     void Leave() { File.Empty(); }
 
     // Call before reading a file, because a damaged file can crash the program. Writes the automatic copy,
@@ -46,10 +47,10 @@ private:
     UBOOL Try(const std::function<void()>& Write);
 
     UEditorEngine& Editor;
-    FString File;            // the copy's map file; empty: there is no copy
-    INT State = 0;           // undo state of the level in the copy
-    TArray<FString> Written; // names of packages whose copies are up to date
-    UBOOL bIsToldOf = 0;     // the user was told that the copy can't be written
-    UBOOL bIsDue = 0;        // Save was postponed, as a change was open
+    FString File;            // the automatic copy's map file; empty: there is no copy
+    INT State = 0;           // undo state of the level in the automatic copy
+    TArray<FString> Written; // names of packages whose automatic copies are up to date
+    UBOOL bIsToldOf = 0;     // the user was told that the automatic copy can't be written
+    UBOOL bIsDue = 0;        // Save was postponed, because an undo step was under way
     INT NumWatchedTicks = 0; // number of ticks until GErrorAdvice, the crash message, is cleared
 };

@@ -33,13 +33,13 @@ public:
         Light,
         Geometry,
     };
-    EPart Part; // tells what must be rebuilt when the values change
+    EPart Part; // what must be rebuilt when the actor's values change
 
-    DWORD GetSum() const; // checksum of all values except bHidden
+    DWORD GetSum() const; // checksum of the actor's values that affect geometry or light, except bHidden
 
 private:
     std::vector<DOUBLE> Values;
-    UBOOL bHidden = 0; // not in the checksum: matters only for builds with the option bVisibleOnly
+    UBOOL bHidden = 0; // the actor is hidden, which matters only for builds with the option bVisibleOnly
 };
 
 // Call this for actors that were added, deleted or reshaped: geometry and light will be rebuilt.

@@ -38,7 +38,7 @@ void UEditorEngine::UpdateGeometry()
     unguard;
 }
 
-// Updates geometry and light after a change.
+// Rebuilds the level's geometry and light if the change that is ending affects them.
 void UEditorEngine::FinishChange(UBOOL bKeep)
 {
     guard(UEditorEngine::FinishChange);

@@ -117,8 +117,9 @@ static FLightChange FindChange(const TArray<FLightCause>& Before, const TArray<F
     };
     const std::vector<const FLightCause*> Old = Compare(Before, Now), New = Compare(Now, Before);
 
-    // Both lists contain the same unchanged causes, but perhaps in another order. Where brushes overlap, the
-    // last one in the list wins, so brushes whose order has changed count as changed, too.
+    // Both lists contain the same unchanged actors that affect the light, but perhaps in another order. Where
+    // brushes overlap, the last one in the list wins, so brushes whose order has changed count as changed,
+    // too.
     for (size_t i = 0, j = 0; i < Old.size() && j < New.size();)
         if (Change.Actors.count(GetActor(*Old[i])))
             i++;
@@ -155,8 +156,8 @@ void FLevelLight::DropOld()
     bNewSurfaces = 0;
 }
 
-// Replaces the list of causes. Empties it and appends all new elements at once, because a plain assignment
-// would make an undo record for each element.
+// Replaces the list of actors that affect the light. Empties it and appends all new elements at once, because
+// a plain assignment would make an undo record for each element.
 void FLevelLight::SetCauses(const TArray<FLightCause>& New)
 {
     Causes.Empty();

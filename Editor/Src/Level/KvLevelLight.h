@@ -35,12 +35,12 @@ public:
     void KeepOld(UBOOL bBuilds = 0);
     void DropOld(); // deletes the light maps that KeepOld has stored; call when the change ends
 
-    // Call after a change. Surfaces that need too many rays stay fully lit until an update with
-    // UnlimitedRays. A level without lights loses its light maps and so is fully lit: otherwise the first
-    // room of a new level would be black.
-    static constexpr SQWORD Unnoticed = 300000; // rays that take about a quarter of a second
+    // Updates the light maps that a change can have affected; call it after each change. Surfaces that need
+    // too many rays stay fully lit until an update with UnlimitedRays. A level without lights loses its light
+    // maps and so is fully lit: otherwise the first room of a new level would be black.
+    static constexpr SQWORD Unnoticed = 300000; // number of light rays traced in about a quarter of a second
     void Update(SQWORD MaxRays = Unnoticed);
-    void Build(const std::function<UBOOL(const AActor*)>& IsWanted); // lights the whole level
+    void Build(const std::function<UBOOL(const AActor*)>& IsWanted); // computes all light maps of the level
 
     // Whether surfaces that should be lit have no light map yet. An update with UnlimitedRays lights them.
     UBOOL IsIncomplete() const { return HasBrightSurfaces(Level) && HasLights(); }
@@ -59,7 +59,7 @@ private:
     ULevel* const Level;
     TTransArray<FLightCause> Causes; // the actors that the present light was computed from
     std::unique_ptr<const FKeptLight> Old;
-    UBOOL bNewSurfaces = 0; // the geometry was built during the open change
+    UBOOL bNewSurfaces = 0; // the level's geometry was rebuilt during the open undo step
 };
 
 // Relights the level if its lights have changed together with the default values of their class. Create this

@@ -134,7 +134,7 @@ private:
 void UEditorEngine::WithoutLevel(const std::function<void()>& Work)
 {
     guard(UEditorEngine::WithoutLevel);
-    Windows->RefreshProperties(); // stores values that the user is still typing
+    Windows->RefreshProperties(); // stores values that the user is still typing in a property window
     AutoCopy->Save();             // also saves changed packages, which the temporary map file won't contain
     const FString File = GetCopyFile(*this, TEXT("Meanwhile"), FString::Printf(TEXT("-%i"), getpid()));
     const FString Package = EditLevel->GetOuter()->GetName(), OwnFile = MapFile;

@@ -8,7 +8,7 @@ class FOpenFile
 {
 public:
     FOpenFile() = default;
-    explicit FOpenFile(const FString& InName); // reads the version from the file
+    explicit FOpenFile(const FString& InName); // reads the file's GUID, to notice later changes of the file
     FOpenFile(const FString& InName, const FGuid& InVersion) : Name(InName), Version(InVersion) {}
 
     const FString& GetName() const { return Name; }

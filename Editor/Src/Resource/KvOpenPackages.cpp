@@ -99,7 +99,8 @@ UBOOL FOpenPackages::IsFoundByName(const UPackage* Package) const
 
 // ---- Names -------------------------------------------------------------------------------------------------
 
-// Throws a message if the name contains a character that separates the elements of lists or paths.
+// Throws a message if the name of a package, group or object contains a character that separates the elements
+// of lists or paths.
 void FOpenPackages::CheckName(const FString& Name)
 {
     if (!Name || Name == TEXT("None"))
@@ -222,8 +223,8 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
     unguardf((TEXT("(%s)"), *Name));
 }
 
-// Returns the name of the first object in the file that wasn't loaded. Entries without a name belong to
-// deleted objects.
+// Returns the name of the first object in the package file that wasn't loaded. Entries without a name belong
+// to deleted objects.
 static FString FindMissing(ULinkerLoad* Reader)
 {
     for (INT i = 0; i < Reader->ExportMap.Num(); i++)
@@ -396,7 +397,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
     if (!IsCopy)
         FOpenFile(File, GetOpenFile(Package).GetVersion()).CheckUnchanged();
 
-    CollectGarbage(); // frees unreferenced objects, which would be saved, too
+    CollectGarbage(); // frees unreferenced objects, which would be saved with the package
     Write(Package, File);
     if (IsCopy)
         return;

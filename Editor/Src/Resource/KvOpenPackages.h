@@ -25,7 +25,7 @@ public:
     UPackage* FindOrMakeGroup(UPackage* Package, const FString& Name);
     // Returns whether packages with this file's extension may contain classes.
     UBOOL MayHoldClasses(const UPackage* Package) const;
-    static void CheckName(const FString& Name); // checks a package, group or object name
+    static void CheckName(const FString& Name); // throws a message if no object can have this name
     static void CheckNameIsFree(const FString& Name, UObject* Outer);
 
     // Saves a package to its own file if File is empty, else to another file as a copy. If another program
@@ -35,21 +35,22 @@ public:
     // So, after a crash and recovery, Save still notices if another program has written that file.
     void WriteAutoCopy(UPackage* Package, const FString& File);
     TArray<UPackage*> GetUnsaved(ULevel* Level) const;
-    void CheckMapFile(const FString& File) const; // throws if another package has the map's name
+    void CheckMapFile(const FString& File) const; // throws a message if another package has the map's name
 
     // Replaces open or installed packages by the ones in these files, and marks them as unsaved. No level may
     // be loaded. If a file can't be read, tells the user and keeps the old package.
     void Replace(const TArray<FString>& NewFiles);
-    void CheckReplace(const TArray<FString>& NewFiles) const; // throws if a package to replace is unsaved
+    // Throws a message if a package that Replace would replace has unsaved changes.
+    void CheckReplace(const TArray<FString>& NewFiles) const;
 
     // Frees unreferenced objects, except those that are the content of open packages.
     void CollectGarbage();
 
-    void Serialize(FArchive& Ar); // reports references to the garbage collector
+    void Serialize(FArchive& Ar); // tells the garbage collector which objects of open packages to keep
 
 private:
     UBOOL IsOpenMap(const UObject* Package) const;
-    FOpenFile GetOpenFile(const UPackage* Package) const; // the result has an empty name if there is no file
+    FOpenFile GetOpenFile(const UPackage* Package) const; // the package's file; empty name: it has no file
     FString GetFile(const UPackage* Package) const { return GetOpenFile(Package).GetName(); }
     void KeepFile(const UPackage* Package);
     void Write(UPackage* Package, const FString& File);
@@ -59,7 +60,7 @@ private:
     void CheckFile(const FString& File, const UPackage* Package) const;
 
     UEditorEngine& Editor;
-    TMap<FString, FOpenFile> Files; // files by package name, for packages whose linker is closed
+    TMap<FString, FOpenFile> Files; // the files of packages whose linker is closed, by package name
 };
 
 UPackage* GetTopPackage(const UObject* Object);

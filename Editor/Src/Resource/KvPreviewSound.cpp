@@ -39,7 +39,7 @@ UAudioSubsystem& FPreviewSound::GetAudio()
     {
         Listener =
             static_cast<UViewport*>(UObject::StaticConstructObject(UListener::StaticClass(), Editor.Client));
-        Editor.Client->Viewports.RemoveItem(Listener); // keeps the client from drawing the listener
+        Editor.Client->Viewports.RemoveItem(Listener); // keeps the client from drawing the listener viewport
         Listener->AddToRoot();
     }
     if (Editor.Audio->GetViewport() != Listener)

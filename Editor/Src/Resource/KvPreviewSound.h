@@ -19,5 +19,5 @@ private:
     UAudioSubsystem& GetAudio();
 
     UEditorEngine& Editor;
-    UViewport* Listener = nullptr; // a viewport with neither window nor actor
+    UViewport* Listener = nullptr; // viewport for which the audio device plays; has no window or actor
 };

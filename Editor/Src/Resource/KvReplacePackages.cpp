@@ -26,17 +26,18 @@ public:
         : File(InFile)
         , Package(UObject::CreatePackage(nullptr, *GetPackageName(*InFile)))
     {
-        // Loads the old version first, so that later comparisons can tell which scripts differ from it.
+        // Loads the package's old version first, so that later comparisons can tell which scripts differ from
+        // it.
         Try([&] { Editor.NotePackageChange(Package); });
     }
 
-    // The functions from here to Finish are the steps of a replacement. Each step is called for all packages
-    // before the next one, because the packages may refer to each other.
+    // The functions from here to Finish are the steps of replacing a package. Each step is called for all
+    // packages before the next one, because the packages may refer to each other.
     void Open()
     {
         UObject::ResetLoaders(Package, 0, 1);
         OldFlags = Package->PackageFlags & ~PKG_Edited;
-        Package->PackageFlags &= ~PKG_InMemory; // clears a flag that would prevent reading the file
+        Package->PackageFlags &= ~PKG_InMemory; // clears a flag that would prevent reading the package's file
         constexpr DWORD LoadFlags = LOAD_ThrowText | LOAD_Tolerant | LOAD_SkipVerify;
         if (!Try([&] { Reader = UObject::GetPackageLinker(Package, *File, LoadFlags); }))
             Refuse();
@@ -48,7 +49,8 @@ public:
     }
     void GiveUpOld()
     {
-        // Lets the old objects be freed. Loading sets these flags again for the objects of the new file.
+        // Clears the flags that keep the package's old objects in memory. Loading sets them again for the
+        // objects of the new file.
         if (Reader)
             for (UObject* Object : GetContent(Package))
                 Object->ClearFlags(RF_Public | RF_KeepUnref);

@@ -14,9 +14,10 @@ class FSongReader
 {
 public:
     virtual ~FSongReader() = default;
-    virtual INT GetRate() = 0; // samples per second
+    virtual INT GetRate() = 0; // number of samples per second of the song
     virtual FLOAT GetSeconds() = 0;
-    virtual INT Read(FLOAT* Left, FLOAT* Right, INT Count) = 0; // returns the number of samples; 0 at the end
+    // Reads up to Count samples of each channel. Returns their number, or 0 at the song's end.
+    virtual INT Read(FLOAT* Left, FLOAT* Right, INT Count) = 0;
 };
 
 // Reads module files, which contain notes and the samples that play them

@@ -28,7 +28,7 @@ public:
         return *this;
     }
 
-    TArray<UObject*> Users; // contains null if the root set refers to Target
+    TArray<UObject*> Users; // objects that refer to Target; null stands for the root set
 
 private:
     const UObject* Target;

@@ -1,6 +1,5 @@
-// Makes brushes from a drawing, as the text of a "BRUSH SET" command.
-//
-// In a brush, Y points in the opposite direction, and all positions are relative to the drawing's origin.
+// Makes brushes from a drawing of the shape editor, as the text of a "BRUSH SET" command. In a brush, Y
+// points in the opposite direction, and all positions are relative to the drawing's origin.
 
 #include <string>
 #include "KvEditorEngine.h"

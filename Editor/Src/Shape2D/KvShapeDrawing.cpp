@@ -1,4 +1,4 @@
-// Edits a drawing: selects and drags its points, and changes its shapes.
+// Edits a drawing of the shape editor: selects and drags its points, and changes its shapes.
 
 #include <cmath>
 #include "KvShape2D.h"
@@ -46,8 +46,8 @@ void FShapeDrawing::DeselectAllVerts()
     Origin.bSelected = 0;
 }
 
-// Selects or deselects the point at this position. The origin takes precedence over handles, and handles over
-// other points. If several corners and control points are there, all of them change.
+// Selects or deselects the point of the drawing at this position. The origin takes precedence over handles,
+// and handles over other points. If several corners and control points are there, all of them change.
 UBOOL FShapeDrawing::ProcessHits(INT X, INT Y, FLOAT Zoom, UBOOL bTestOnly, UBOOL bKeepSelection)
 {
     guard(FShapeDrawing::ProcessHits);

@@ -1,5 +1,5 @@
-// Reads and writes drawings. A file contains the origin and then the sides of each shape, all as four-byte
-// numbers.
+// Reads and writes the shape editor's drawings. A file contains the origin and then the sides of each shape,
+// all as four-byte numbers.
 
 #include <algorithm>
 #include <array>
@@ -48,7 +48,8 @@ static UBOOL IsSound(const FSegment& Segment)
     return Segment.SegType == SEGTYPE_Linear || Segment.SegType == SEGTYPE_Bezier;
 }
 
-// Whether each side starts where another one ends. Several sides may start at the same position.
+// Whether a shape is closed: each side starts where another one ends. Several sides may start at the same
+// position.
 static UBOOL IsClosed(const FShape& Shape)
 {
     const auto GetPlaces = [&](INT k)

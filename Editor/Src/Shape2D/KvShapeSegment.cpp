@@ -1,4 +1,4 @@
-// Points and sides of an outline.
+// Functions for the points and sides of two-dimensional outlines.
 
 #include "KvShape2D.h"
 

@@ -1,4 +1,4 @@
-// Triangulates an outline.
+// Divides two-dimensional outlines into triangles.
 
 #include <algorithm>
 #include <array>
@@ -113,7 +113,7 @@ INT FShape::FEdgeGrid::GetCell(DOUBLE Position, INT Axis) const
 template<class T>
 UBOOL FShape::FEdgeGrid::VisitCells(const FVector& Start, const FVector& End, const T& Visit) const
 {
-    constexpr DOUBLE Near = 0.05; // tolerance, larger than the errors of Orientation and of rounding
+    constexpr DOUBLE Near = 0.05; // tolerance around the line, larger than errors of Orientation and rounding
     const DOUBLE WayX = DOUBLE(End.X) - Start.X, WayY = DOUBLE(End.Y) - Start.Y;
     const INT LastRow = GetCell(Max(Start.Y, End.Y) + Near, 1);
     for (INT Row = GetCell(Min(Start.Y, End.Y) - Near, 1); Row <= LastRow; Row++)

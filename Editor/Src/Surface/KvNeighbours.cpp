@@ -125,7 +125,8 @@ std::vector<std::vector<FNeighbour>> FindNeighbours(const UModel* Model)
             Add(A, {B, From, To});
             Add(B, {A, From, To});
         });
-    for (std::vector<FNeighbour>& Neighbours : Result) // makes the neighbours' order independent of the grid
+    // Sorts the neighbours of each surface, so that their order doesn't depend on the grid of edges.
+    for (std::vector<FNeighbour>& Neighbours : Result)
         std::sort(Neighbours.begin(), Neighbours.end(),
                   [](const FNeighbour& A, const FNeighbour& B) { return A.iSurf < B.iSurf; });
     return Result;

@@ -1,7 +1,7 @@
 #pragma once
 #include "KvDrag.h"
 
-// A drag that moves or rotates the selected actors
+// A mouse drag that moves or rotates the selected actors
 class FActorDrag : public FDrag
 {
 public:
@@ -20,7 +20,7 @@ protected:
     // The point that was closest to the mouse when the drag began: a corner of a selected brush, or the
     // location of another selected actor
     FVector Held{0, 0, 0};
-    INT iHeld = INDEX_NONE; // index in Old of the actor that Held belongs to
+    INT iHeld = INDEX_NONE; // index in the list Old of the actor to which the point Held belongs
 
     void Record();   // call before the first movement: records the actors for undo
     void NoteMove(); // updates actors and their zones; call after each movement

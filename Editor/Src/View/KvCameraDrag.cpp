@@ -1,4 +1,4 @@
-// Drags that move the camera.
+// Mouse drags that move the camera of a level view.
 
 #include "KvDrag.h"
 

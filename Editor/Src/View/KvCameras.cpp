@@ -16,7 +16,7 @@ static FLOAT StepBack(const ULevel* Level, APlayerPawn* Camera, const FRotator& 
 {
     constexpr FLOAT ToWall = 8, Nearest = 16;
     const FVector Middle = (Box.Min + Box.Max) * 0.5f, Way = -Look.Vector();
-    // If the centre is in solid space, starts outside of the box, so that the camera sees the box from
+    // If the box's centre is in solid space, starts outside of the box, so that the camera sees the box from
     // outside.
     const FLOAT First = IsOpen(Level, Middle) ? 0 : (Box.Max - Box.Min).Size() * 0.5f + ToWall;
     const FVector From = Middle + Way * First, To = Middle + Way * Wanted;
@@ -64,7 +64,7 @@ void UEditorEngine::LookAtSelection()
         }
         if (MostRoom > 0)
             StepBack(EditLevel, Camera, Best, Box, Wanted);
-        else // no direction has room: the selection is in solid space
+        else // no direction has room for the camera: the selection is in solid space
         {
             Camera->Rotation = Best;
             Camera->Location = (Box.Min + Box.Max) * 0.5f - Best.Vector() * Wanted;

@@ -5,7 +5,7 @@
 
 // ---- What is there -----------------------------------------------------------------------------------------
 
-// Makes Pick ignore these actors while this object exists.
+// Makes Pick, which finds what is under the mouse, ignore these actors while this object exists.
 class FHiddenActors
 {
 public:
@@ -122,7 +122,8 @@ void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
         return;
 
     const UBOOL bAgain = !bMore && IsAgain(Viewport, X, Y);
-    const DOUBLE Pause = (appSeconds() - LastClick.Time).GetDouble(); // measured before the slow Pick
+    // Measures the time since the last click before calling Pick, which can take long.
+    const DOUBLE Pause = (appSeconds() - LastClick.Time).GetDouble();
     UBOOL bProperties = 0;
     FPicked Picked = Viewport->IsOrtho() ? PickNext(Viewport, X, Y, bAgain) : Pick(Editor, Viewport, X, Y);
     if (bAgain && Picked.iSurf != INDEX_NONE)

@@ -1,5 +1,5 @@
 #pragma once
-// The plane at which brushes are cut.
+// The clip plane, at which the editor cuts brushes.
 
 #include "KvOutline.h"
 
@@ -8,10 +8,10 @@
 class FClipPlane
 {
 public:
-    UBOOL Get(FPlane& Plane) const; // returns 0 if the markers define no plane
+    UBOOL Get(FPlane& Plane) const; // returns 0 if the clip markers define no plane
 
-    // Adds a marker at Point and returns its index. Into is the view direction of an orthographic view, or
-    // zero for a perspective view. A fourth marker removes the first three and begins a new plane.
+    // Adds a clip marker at Point and returns its index. Into is the view direction of an orthographic view,
+    // or zero for a perspective view. A fourth marker removes the first three and begins a new plane.
     INT AddMarker(const FVector& Point, const FVector& Into);
     void MoveMarker(INT Index, const FVector& Point) { Markers(Index) = Point; }
     const TArray<FVector>& GetMarkers() const { return Markers; }

@@ -58,8 +58,8 @@ public:
     FString Describe() const override { return DescribePlace(Held + Last); }
 
 private:
-    std::vector<FBrushMesh> Meshes; // one element for each element of Shapes
-    std::vector<FVector> Old;       // the chosen corners before the drag, in brush space
+    std::vector<FBrushMesh> Meshes; // meshes of the dragged brushes, one for each element of Shapes
+    std::vector<FVector> Old;       // locations of the chosen corners before the drag, in brush space
     FVector Held{0, 0, 0}, Last{0, 0, 0};
 };
 

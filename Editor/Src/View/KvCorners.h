@@ -30,7 +30,8 @@ public:
     // the others.
     UBOOL Click(const FViewMap& Map, FLOAT X, FLOAT Y, UBOOL bMore);
     UBOOL Hold(const FViewMap& Map, FLOAT X, FLOAT Y); // if the corner is already chosen, changes nothing
-    void Add(const std::function<UBOOL(const FVector& Point)>& IsIn); // adds corners for which IsIn is true
+    // Also chooses the corners for which IsIn returns true.
+    void Add(const std::function<UBOOL(const FVector& Point)>& IsIn);
     void MoveTo(INT Index, const FVector& Point) { Chosen(Index).Location = Point; }
 
 private:

@@ -51,8 +51,8 @@ static FVector GetWayWithDepth(const FViewMap& Map, const FVector& Held, FLOAT D
     const FVector Ahead = FVector(Map.Coords.ZAxis.X, Map.Coords.ZAxis.Y, 0).SafeNormal();
     const FVector Normal = bUpright ? Ahead : FVector(0, 0, 1);
 
-    // Steep: sine of the angle below which the camera sees the plane almost from the side. Longest: the point
-    // can move away from the camera to at most this multiple of its old distance.
+    // Steep: sine of the angle below which the camera sees the plane of the movement almost from the side.
+    // Longest: the dragged point can move away from the camera to at most this multiple of its old distance.
     constexpr FLOAT Steep = 0.15f, Longest = 4;
     if (std::abs(ToHeld | Normal) < Steep * ToHeld.Size())
     {
@@ -87,7 +87,7 @@ FVector FDrag::GetSnappedWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) 
     if (Way.IsZero())
         return Way;
     const FVector Free = GetFreeAxes(FViewMap(Start.Viewport), Way, Keys & CLICK_Shift);
-    // snaps only coordinates that change; others may be off the grid
+    // snaps only the coordinates that the drag changes; the others may be off the grid
     const FVector Moves(Way.X != 0, Way.Y != 0, Way.Z != 0);
     return GetSnap().Land(Held + Way, Free, Moves) - Held;
 }

@@ -14,7 +14,7 @@ struct FDragStart
     DWORD Keys;
 };
 
-// A drag, from the first real movement to the release of the last button. It is one undo step, which is
+// A mouse drag, from the first real movement to the release of the last button. It is one undo step, which is
 // rolled back unless Finish is called. Move gets absolute mouse positions, so rounding errors don't add up.
 class FDrag
 {
@@ -33,8 +33,8 @@ public:
     virtual void Tick(FLOAT DeltaSeconds) {}
     virtual UBOOL TakesKeys() const { return 0; }
 
-    virtual void Draw(FSceneNode* Frame) const {}          // draws the drag's marks in each view
-    virtual FString Describe() const { return FString(); } // the resulting location, size or angle, as text
+    virtual void Draw(FSceneNode* Frame) const {}          // draws the drag's marks, such as a rectangle
+    virtual FString Describe() const { return FString(); } // the drag's result: a location, size or angle
     UBOOL IsIn(const UViewport* Viewport) const { return Viewport == Start.Viewport; }
 
 protected:
@@ -51,11 +51,11 @@ protected:
 
     const FDragStart Start;
     UEditorEngine& Editor;
-    TArray<AActor*> Moving; // the dragged actors; points don't snap to their corners
+    TArray<AActor*> Moving; // the dragged actors; the dragged point doesn't snap to their corners
 
 private:
     UBOOL bChanges;
-    mutable std::optional<FSnap> Snap; // data for snapping; created at the first movement
+    mutable std::optional<FSnap> Snap; // finds the corners to snap to; created at the first movement
 };
 
 std::unique_ptr<FDrag> MakeDrag(const FDragStart& Start);

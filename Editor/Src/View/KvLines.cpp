@@ -61,7 +61,7 @@ void DrawGrid(const UEditorEngine& Editor, FSceneNode* Frame)
         FVector Color;
     } Passes[] = {{1, FVector(0.15f)},
                   {8, FVector(0.23f)},
-                  {0, FVector(0.42f)}}; // drawn in this order, so that bright lines cover dark ones
+                  {0, FVector(0.42f)}}; // grid lines are drawn in this order: bright ones cover dark ones
     for (const auto& Pass : Passes)
     {
         DrawGridLines(Frame, X, Y, HalfX, HalfY, Pass.Steps ? GetStep(X) * Pass.Steps : Axes, Pass.Color);
@@ -159,8 +159,8 @@ void DrawPaths(const UEditorEngine& Editor, FSceneNode* Frame)
         const FVector Color = Spec.ReachFlags & REACH_Special ? FVector(0.9f, 0.4f, 0.9f)
                               : Spec.ReachFlags & REACH_Jump  ? FVector(0.95f, 0.7f, 0.2f)
                                                               : FVector(0.3f, 0.7f, 0.95f);
-        // The line is brighter near its start, to show its direction: the path back may be missing or
-        // different.
+        // The line of a navigation path is brighter near its start, to show its direction: the path back may
+        // be missing or different.
         const FVector From = Spec.Start->Location, To = Spec.End->Location;
         Frame->Viewport->RenDev->Draw3DLine(Frame, FPlane(Color * 0.6f), 0, From, To);
         Frame->Viewport->RenDev->Draw3DLine(Frame, FPlane(Color), 0, From, From + (To - From) * 0.4f);

@@ -1,4 +1,4 @@
-// Drags that move and turn the selected actors.
+// Mouse drags that move and turn the selected actors.
 
 #include <array>
 #include "KvActorDrags.h"
@@ -42,7 +42,7 @@ void FActorDrag::NoteMove()
     {
         Item.Actor->PostEditMove();
         Editor.EditLevel->SetActorZone(Item.Actor,
-                                       1); // updates the zone, by which views hide actors
+                                       1); // updates the actor's zone, by which views hide actors
     }
 }
 
@@ -138,7 +138,9 @@ public:
     }
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override
     {
-        constexpr INT Step = 65536 / 32, FinestStep = 4; // FinestStep: the sine table has no finer angles
+        // The rotation angle changes in steps: Step with the rotation grid, else FinestStep, because the sine
+        // table has no finer angles.
+        constexpr INT Step = 65536 / 32, FinestStep = 4;
         const INT Grid = Editor.RotGridSwitch ? Step : FinestStep;
         const INT Turn = appRound(FLOAT(OldAngle + GetTurn(X, Y)) / Grid) * Grid - OldAngle;
         if (Turn == Last)

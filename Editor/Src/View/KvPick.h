@@ -1,5 +1,5 @@
 #pragma once
-// Finds what is under the mouse.
+// Finds the actor, surface or hit proxy under the mouse in a view.
 
 #include "KvEditorEngine.h"
 

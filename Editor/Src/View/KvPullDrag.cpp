@@ -16,7 +16,7 @@ public:
     }
 
 private:
-    // Converts a vector from the box's axes to the world's
+    // Converts a vector from the axes of the bounding box to the world's
     FVector ToWorld(const FVector& Point) const
     {
         return Axes.XAxis * Point.X + Axes.YAxis * Point.Y + Axes.ZAxis * Point.Z;
@@ -29,8 +29,8 @@ private:
     FCoords Axes = FCoords(1.f);
     UBOOL bTurned = 0;
     FBox Box{0};
-    FVector Held;            // point on the dragged sides that follows the mouse
-    INT Side[3] = {0, 0, 0}; // for each axis: -1 drags the lower side, 1 the upper one, 0 none
+    FVector Held;            // point on the dragged sides of the bounding box that follows the mouse
+    INT Side[3] = {0, 0, 0}; // for each axis of the box: -1 drags its lower side, 1 the upper one, 0 none
     FVector Factor{1, 1, 1};
 };
 
@@ -54,8 +54,8 @@ FPullDrag::FPullDrag(const FDragStart& InStart) : FShapeDrag(InStart, TEXT("Scal
     ChooseSides(Map, Held);
 }
 
-// Returns the point of the box under the mouse. If the camera is inside the box, the point is on its far
-// side.
+// Returns the point of the bounding box under the mouse. If the camera is inside the box, the point is on its
+// far side.
 FVector FPullDrag::FindHeld(const FViewMap& Map) const
 {
     const FVector Middle = (Box.Min + Box.Max) * 0.5f;
@@ -75,9 +75,9 @@ FVector FPullDrag::FindHeld(const FViewMap& Map) const
     return Eye + Ray * (!bHits ? ((Middle - Eye) | Ray) / Ray.SizeSquared() : Enter > 0 ? Enter : Leave);
 }
 
-// Chooses the sides of the box to drag: the side closest to the point, or two sides near a corner. Orthographic views
-// offer only sides whose axis lies in the picture. Perspective views offer the four vertical sides, or with
-// Shift the top and bottom.
+// Chooses the sides of the bounding box to drag: the side closest to the point, or two sides near a corner.
+// Orthographic views offer only sides whose axis lies in the picture. Perspective views offer the four
+// vertical sides, or with Shift the top and bottom.
 void FPullDrag::ChooseSides(const FViewMap& Map, const FVector& At)
 {
     constexpr FLOAT CornerPixels = 10, Thin = 0.1f, Steep = 0.7f;
@@ -101,7 +101,8 @@ void FPullDrag::ChooseSides(const FViewMap& Map, const FVector& At)
             Side[i] = 0;
 }
 
-// Returns the new coordinate of a side, on the grid. The box never becomes empty or inside out.
+// Returns the new coordinate of a dragged side of the bounding box, on the grid. The box never becomes empty
+// or inside out.
 FLOAT FPullDrag::PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL bCorner) const
 {
     constexpr FLOAT Least = 0.5f;
@@ -147,7 +148,8 @@ void FPullDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
         Show(Shape, Scale(Shape, Fixed));
 }
 
-// Scales a brush along its own axes and about its own centre. The centre moves with the box.
+// Scales a brush along its own axes and about its own centre. The centre moves with the bounding box of the
+// selected brushes.
 TArray<FPoly> FPullDrag::Scale(const FShape& Shape, const FVector& Fixed) const
 {
     const FBrushCoords Coords(Shape.Brush);

@@ -14,7 +14,7 @@ protected:
     struct FShape
     {
         ABrush* Brush;
-        TArray<FPoly> Polys; // polygons before the drag
+        TArray<FPoly> Polys; // the brush's polygons before the drag
         FBox Box;
         FSphere Sphere;
     };

@@ -21,7 +21,7 @@ FSnap::FSnap(const UEditorEngine& InEditor, const UViewport* InViewport, const T
 
 UBOOL FSnap::FindCorner(const FVector& Near, FVector& Found) const
 {
-    constexpr FLOAT Reach = 10; // maximum distance of a corner on the screen, in pixels
+    constexpr FLOAT Reach = 10; // maximum distance on the screen, in pixels, for snapping to a corner
     const FViewMap Map(Viewport);
     const FVector Here = Map.ToPicture(Near);
     FLOAT Best = Reach;

@@ -102,7 +102,7 @@ public:
     void FindBase();
     UBOOL StandsOnThings() const; // returns whether a newly spawned actor gets the actor below it as its base
 
-    // Functions for collision
+    // Functions for the actor's collisions with other actors
     UBOOL IsBlockedBy(AActor* Other);
     UBOOL IsOverlapping(AActor* Other)
     {
@@ -118,7 +118,7 @@ public:
     void EndTouch(AActor* Other, UBOOL bNoNotifySelf);
     UBOOL IsTouching(const AActor* Other) const;
 
-    // Functions for movement
+    // Functions that move and turn the actor according to its physics
     void setPhysics(BYTE NewPhysics, AActor* NewFloor = nullptr);
     INT moveSmooth(FVector Delta);
     INT fixedTurn(INT Current, INT Desired, INT DeltaRate);
@@ -133,14 +133,14 @@ public:
     static void TwoWallAdjust(const FVector& DesiredDir, FVector& Delta, const FVector& HitNormal,
                               const FVector& OldHitNormal, FLOAT HitTime);
 
-    // Functions for animation
+    // Functions that play the actor's animations
     INT PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, FLOAT MinRate, EAnimType Type,
                  FName BoneName);
     AActor* FindAnimChannel(FName BoneName); // returns the animation channel that animates this bone
     AActor* CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName BoneName, UBOOL bTemporary,
                               UBOOL bKept);
 
-    // Functions for noise and sight
+    // Functions that test who hears and sees the actor
     void CheckNoiseHearing(FLOAT Loudness);
     UBOOL TestCanSeeMe(APlayerPawn* Viewer);
     void CheckHearSound(APawn* Hearer, INT Id, USound* Sound, FVector Parameters, FLOAT RadiusSquared,

@@ -1,5 +1,5 @@
 #pragma once
-// Brushes and movers.
+// The actors that have a shape made of polygons: brushes and movers.
 
 #include "Actor/KvActor.h"
 
@@ -57,7 +57,7 @@ public:
     virtual void SetWorldRaytraceKey();
     virtual void SetBrushRaytraceKey();
 
-    void MoveToKey(FLOAT& DeltaTime); // moves towards the target key; sets DeltaTime to the time that is left
+    void MoveToKey(FLOAT& DeltaTime); // moves the mover to its target key; sets DeltaTime to the time left
 
 private:
     void PlaceAtKey(INT Key);

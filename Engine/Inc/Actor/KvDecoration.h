@@ -24,7 +24,7 @@ public:
 };
 static_assert(sizeof(ACarcass) == 744);
 
-// Anything that is shot or thrown.
+// A projectile: anything that is shot or thrown.
 class ENGINE_API KV_RECORD AProjectile : public AActor
 {
     KV_OBJECT_CLASS(AProjectile, AActor, 0)
@@ -48,7 +48,7 @@ class ENGINE_API KV_RECORD ATriggers : public AActor
 };
 static_assert(sizeof(ATriggers) == 684);
 
-// Triggers an event when it is touched.
+// Triggers an event when another actor touches it.
 class ENGINE_API KV_RECORD ATrigger : public ATriggers
 {
     KV_OBJECT_CLASS(ATrigger, ATriggers, 0)

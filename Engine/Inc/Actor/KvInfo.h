@@ -1,5 +1,5 @@
 #pragma once
-// Actors that hold data and rules.
+// Actors that hold data or rules of the game, and have no place in the world.
 
 #include "Actor/KvActor.h"
 
@@ -17,7 +17,7 @@ class ENGINE_API KV_RECORD AInternetInfo : public AInfo
 };
 static_assert(sizeof(AInternetInfo) == 684);
 
-// Changes a game's rules.
+// A mutator: an actor that changes the rules of the game.
 class ENGINE_API KV_RECORD AMutator : public AInfo
 {
     KV_OBJECT_CLASS(AMutator, AInfo, 0)
@@ -37,7 +37,7 @@ public:
 };
 static_assert(sizeof(ASavedMove) == 704);
 
-// Data that is replicated to all clients.
+// The base of actors whose data is replicated to all clients.
 class ENGINE_API KV_RECORD AReplicationInfo : public AInfo
 {
     KV_OBJECT_CLASS(AReplicationInfo, AInfo, 0)

@@ -35,8 +35,8 @@ public:
 #define KV_MEMBERS "Members/KvInterpolationPointMembers.h"
 #include "KvMembers.h"
 
-    // Returns the position and rotation on the curve from the previous point to this one. Alpha goes from 0
-    // to 1.
+    // Returns the position and rotation on the curve from the previous interpolation point to this one. Alpha
+    // goes from 0 to 1.
     FCoords GetInterpolatedPosition(FCoords Prev, FVector PrevOutTangent, FLOAT Alpha, INT Position);
 
     // Returns the rotation with which a camera at Location looks at the target actor of a stop, which is a
@@ -48,7 +48,7 @@ public:
 };
 static_assert(sizeof(AInterpolationPoint) == 1368);
 
-// Moves its owner along a path.
+// Moves its owner along a path of interpolation points.
 class ENGINE_API KV_RECORD AInterpolationManager : public AInfo
 {
     KV_OBJECT_CLASS(AInterpolationManager, AInfo, 0)

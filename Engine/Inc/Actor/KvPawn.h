@@ -1,5 +1,5 @@
 #pragma once
-// Pawns and players.
+// Pawns: the actors that players or AI control.
 
 #include "Actor/KvActor.h"
 
@@ -15,7 +15,7 @@ public:
     FLOAT GetNetPriority(AActor* Sent, FLOAT Time, FLOAT Lag) override;
     void performPhysics(FLOAT DeltaSeconds) override;
 
-    // Physics of walking, swimming, flying and climbing on walls
+    // Functions for the physics of walking, swimming, flying and climbing on walls
     void physWalking(FLOAT DeltaTime, INT Iterations);
     void physSwimming(FLOAT DeltaTime, INT Iterations);
     void physFlying(FLOAT DeltaTime, INT Iterations);
@@ -28,18 +28,18 @@ public:
                       UBOOL bBrake, UBOOL bBuoyant);
     void stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckResult& Hit);
     UBOOL Mount(const FVector& Up, FCheckResult& Hit);
-    FLOAT Swim(FVector Delta, FCheckResult& Hit); // returns the fraction of Delta that lies outside the water
+    FLOAT Swim(FVector Delta, FCheckResult& Hit); // returns which fraction of the movement is out of water
     void findWaterLine(FVector Start, FVector& End);
     UBOOL checkFloor(FVector Dir, FCheckResult& Hit);
     UBOOL findNewFloor(FVector OldLocation, FLOAT DeltaTime, FLOAT RemainingTime, INT Iterations);
 
-    // Steering for the script's latent functions, such as MoveTo
+    // Functions that steer the pawn for the script's latent functions, such as MoveTo
     UBOOL moveToward(const FVector& Dest);
     UBOOL rotateToward(const FVector& FocalPoint);
     void setMoveTimer(FLOAT MoveSize);
     UBOOL PickWallAdjust();
 
-    // Functions for sight and hearing
+    // Functions that tell what the pawn sees and hears
     DWORD LineOfSightTo(AActor* Other, UBOOL bShowSelf);
     UBOOL CanHear(FVector NoiseLoc, FLOAT Loudness, APawn* Other);
     void CheckEnemyVisible();
@@ -56,7 +56,7 @@ public:
     INT swimReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal);
     INT jumpReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal);
 
-    // Simulated moves. The reachability tests use them to try out a path.
+    // Functions that simulate the pawn's movement. The reachability tests use them to try out a path.
     INT walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);
     INT flyMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);
     INT swimMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);

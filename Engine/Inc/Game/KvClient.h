@@ -12,10 +12,10 @@ class ENGINE_API KV_RECORD UClient : public UObject
     KV_ABSTRACT_CLASS(UClient, UObject, CLASS_Abstract | CLASS_Config)
 public:
     UEngine* Engine;
-    TArray<UViewport*> Viewports; // in order of creation; each viewport adds and removes itself
+    TArray<UViewport*> Viewports; // all viewports, in order of creation; each one adds and removes itself
     INT Spare;
 
-    // Settings
+    // Settings for the mouse, and for the size and the quality of the picture
     UBOOL CaptureMouse; // whether the window captures the mouse while the game isn't paused
     UBOOL CurvedSurfaces;
     UBOOL ScreenFlashes;
@@ -25,8 +25,8 @@ public:
     UBOOL NoFractalAnim;
     INT WindowedViewportX, WindowedViewportY, WindowedColorBits;
     INT FullscreenViewportX, FullscreenViewportY, FullscreenColorBits;
-    FLOAT Brightness; // from 0 to 1; 0.5 leaves the colours unchanged
-    FLOAT MipFactor;  // from -3 to 3; higher values select coarser mip levels
+    FLOAT Brightness; // brightness of the picture, from 0 to 1; 0.5 leaves the colours unchanged
+    FLOAT MipFactor;  // texture detail, from -3 to 3; higher values select coarser mip levels
     INT SpareDetail;
     EDetail TextureDetail, SkinDetail;
     BYTE MoreSpareDetail[24];

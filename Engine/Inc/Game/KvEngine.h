@@ -28,7 +28,7 @@ public:
     UOrientedOvalCylinder* OrientedOvalCylinderPrimitive;
     UBox* BoxPrimitive;
 
-    // Subsystems; null on a server
+    // The subsystems for viewports, drawing and sound; null on a server
     UClient* Client;
     URenderBase* Render;
     UAudioSubsystem* Audio;
@@ -38,7 +38,7 @@ public:
     INT GameTickCycles;
     INT ClientTickCycles;
 
-    // Settings
+    // Settings for the size of the data cache and the use of sound
     INT CacheSizeMegs;
     BITFIELD UseSound : 1;
 
@@ -60,7 +60,7 @@ public:
     virtual void Exit();
     virtual void Flush(UBOOL AllowPrecache);
 
-    // Input events and drawing of a viewport
+    // Functions for a viewport's input events and for drawing it
     virtual UBOOL Key(UViewport* Viewport, EInputKey Key);
     virtual UBOOL InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Action, FLOAT Delta = 0);
     virtual void Draw(UViewport* Viewport, UBOOL Blit = 1, BYTE* HitData = nullptr,
@@ -69,11 +69,11 @@ public:
     virtual void MousePosition(UViewport* Viewport, DWORD ClickFlags, FLOAT X, FLOAT Y) = 0;
     virtual void Click(UViewport* Viewport, DWORD ClickFlags, FLOAT X, FLOAT Y) = 0;
 
-    // Travel to other levels, the limit of the tick rate, and progress messages
+    // Functions for travel to other levels, the limit of the tick rate, and progress messages
     virtual void SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL bItems,
                                  ETravelType TravelType) = 0;
     virtual INT ChallengeResponse(INT Challenge) { return 0; }
-    virtual FLOAT GetMaxTickRate() { return GIsEditor ? 30 : 0; } // in ticks per second; 0 means no limit
+    virtual FLOAT GetMaxTickRate() { return GIsEditor ? 30 : 0; } // maximum ticks per second; 0: no limit
     virtual void SetProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds) {}
 
     // Functions that only the level editor's engine overrides

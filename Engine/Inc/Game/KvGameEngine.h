@@ -17,7 +17,7 @@ public:
     UPendingLevel* GPendingLevel;
     FURL LastBrowseURL;
 
-    // Settings
+    // Settings for servers: the actors to spawn in each level, and the packages that clients need
     TArrayNoInit<FString> ServerActors;
     TArrayNoInit<FString> ServerPackages;
 
@@ -53,15 +53,15 @@ public:
     static constexpr FLOAT UntilRead = 1e9f;
     void SetProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds) override;
 
-    // Travel to other levels. Browse returns 0 and an empty Error while it is still connecting to a server.
-    // If the new level can't be loaded, the current one stays.
+    // Functions for travel to other levels. Browse returns 0 and an empty Error while it is still connecting
+    // to a server. If the new level can't be loaded, the current one stays.
     virtual UBOOL Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FString& Error);
     virtual ULevel* LoadMap(const FURL& URL, UPendingLevel* Pending, const TMap<FString, FString>* TravelInfo,
                             FString& Error);
     virtual void SaveGame(INT Slot);
     virtual void CancelPending();
 
-    // Draw the screen during long operations, when the game loop doesn't run
+    // Functions that draw the screen during long operations, when the game loop doesn't run
     virtual void PaintProgress();
     virtual void UpdateConnectingMessage();
 
@@ -69,14 +69,14 @@ public:
     virtual void NotifyLevelChange();
 
 private:
-    // Steps of Init
+    // Steps of starting the engine (Init)
     void InitClient();
     void OpenReplay(FString& Address);
     void StartBrowsing(const FURL& PlayerURL, FURL& StartURL);
     void OpenFirstViewport(const FURL& URL);
 
-    // Steps of Tick and Draw
-    UViewport* GetFirstViewport() const; // returns null on a server
+    // Steps of updating the game (Tick) and drawing a frame (Draw)
+    UViewport* GetFirstViewport() const; // returns null on a server, which has no viewports
     UBOOL IsPausedFor(UViewport* Viewport) const;
     void FreeMouseWhilePaused();
     void TickLevels(FLOAT DeltaSeconds);
@@ -91,7 +91,7 @@ private:
     void ControlReplay(EInputKey Key);
     void DrawFrame(UViewport* Viewport, const FVector& Location, const FRotator& Rotation);
 
-    // Steps of Browse and LoadMap
+    // Steps of travelling to another level (Browse and LoadMap)
     UBOOL BrowseToEntry(const FURL& URL);
     UBOOL VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& Error);
     void FadeOut(UViewport* Viewport);
@@ -113,19 +113,19 @@ private:
 
     // Saved games, and the level stack: saved levels to which the player can return (Save/KvSaveGame.cpp)
     UBOOL LoadGame(INT Slot);
-    void RequestLoad(INT Slot); // schedules LoadGame for the end of the tick
+    void RequestLoad(INT Slot); // loads a saved game at the end of the tick
     UBOOL SaveStackLevel(INT Depth);
     static FString GetSaveName(INT Slot);
     static FString GetStackName(INT Depth);
 
-    // Connecting to a server (KvConnecting.cpp)
+    // Functions for connecting to a server (KvConnecting.cpp)
     void Connect(FURL URL);
     void FailPending();
     void EnterPending();
     void CloseConnections();
     UBOOL SkipDownload();
 
-    // Console commands
+    // Functions that run console commands
     UBOOL WaitForScript(const TCHAR* Command, const TCHAR* Parms);
     void Travel(const FURL& URL, const TCHAR* Failure, FOutputDevice& Ar);
     UBOOL ExecOpen(const TCHAR* Cmd, FOutputDevice& Ar);

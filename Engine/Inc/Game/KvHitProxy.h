@@ -36,8 +36,8 @@ struct ENGINE_API HHitProxy
 {
     union
     {
-        INT Size;          // size of the proxy in the hit buffer
-        HHitProxy* Parent; // the enclosing proxy; set when the proxy is clicked
+        INT Size;          // number of bytes that the hit proxy takes in the hit buffer
+        HHitProxy* Parent; // the enclosing hit proxy; set when this one is clicked
     };
 
     HHitProxy() : Parent(nullptr) {}
@@ -46,7 +46,7 @@ struct ENGINE_API HHitProxy
     virtual void Click(const FHitCause& Cause) { Cause.Observer->Click(Cause, *this); }
 };
 
-// Identifies a surface of the level's model.
+// A hit proxy that identifies a surface of the level's model.
 struct ENGINE_API HBspSurf : HHitProxy
 {
     KV_HIT_PROXY(HBspSurf, HHitProxy)
@@ -63,8 +63,8 @@ struct ENGINE_API HActor : HHitProxy
     AActor* Actor;
 };
 
-// Identifies the background of a view. Stores the view's coordinate system and the direction from the camera
-// to the clicked point.
+// A hit proxy that identifies the background of a view. Stores the view's coordinate system and the direction
+// from the camera to the clicked point.
 struct ENGINE_API HCoords : HHitProxy
 {
     KV_HIT_PROXY(HCoords, HHitProxy)

@@ -12,7 +12,7 @@ public:
     static constexpr INT NumAliases = 40;
     static const TCHAR* StaticConfigName() { return TEXT("User"); }
 
-    // A short name for several commands
+    // An alias: a short name for several console commands
     struct KV_RECORD FAlias
     {
         KV_RECORD_BODY
@@ -35,8 +35,8 @@ public:
 
     virtual void Init(UViewport* InViewport);
 
-    // Input events. PreProcess returns 0 if the event repeats the key's state: a press of a key that is
-    // already down, or a release of a key that is up.
+    // Functions that handle input events. PreProcess returns 0 if the event repeats the key's state: a press
+    // of a key that is already down, or a release of a key that is up.
     virtual INT PreProcess(EInputKey Key, EInputAction InAction, FLOAT InDelta = 0.f);
     virtual INT Process(FOutputDevice& Ar, EInputKey Key, EInputAction InAction, FLOAT InDelta = 0.f);
     virtual void DirectAxis(EInputKey Key, FLOAT Amount, FLOAT InDelta);

@@ -6,7 +6,7 @@
 #include "Texture/KvTexture.h"
 #include "World/KvPoly.h"
 
-struct FSpanBuffer; // not implemented: all pointers to it are null
+struct FSpanBuffer; // span buffers aren't implemented: all pointers to them are null
 
 // ---- Views -------------------------------------------------------------------------------------------------
 
@@ -14,12 +14,12 @@ struct FSpanBuffer; // not implemented: all pointers to it are null
 enum EViewMode : INT
 {
     VIEW_Wire = 1,
-    VIEW_Zones = 2,      // one colour for each zone, another for portals
-    VIEW_TextureUse = 3, // one colour for each texture
-    VIEW_BspCuts = 4,    // one colour for the polygon of each BSP node
+    VIEW_Zones = 2,      // draws each zone in a colour of its own, and portals in another one
+    VIEW_TextureUse = 3, // draws all surfaces with the same texture in one colour
+    VIEW_BspCuts = 4,    // draws the polygon of each BSP node in a colour of its own
     VIEW_Lit = 5,
-    VIEW_Textured = 6, // textured without lighting
-    VIEW_Top = 13,     // orthographic wireframe
+    VIEW_Textured = 6, // draws the level textured, without lighting
+    VIEW_Top = 13,     // draws an orthographic wireframe, seen from above
     VIEW_Front = 14,
     VIEW_Side = 15,
     VIEW_Texture = 16, // this mode and all higher ones show the viewport's ShownObject
@@ -63,8 +63,8 @@ struct ENGINE_API FSceneNode
     FSceneNode* Outer = nullptr; // the enclosing view
     ULevel* Level = nullptr;
     INT NumOuter = 0;       // number of views that enclose this one
-    FLOAT DepthScale = 1.f; // 1/Z is multiplied by this before depths are compared
-    UBOOL bMirrored = 0;    // left and right are swapped, which also reverses the winding of polygons
+    FLOAT DepthScale = 1.f; // factor for 1/Z of the view's points, applied before depths are compared
+    UBOOL bMirrored = 0;    // the view is a mirror image, which also reverses the winding of polygons
     UBOOL bCut = 0;         // whether the view clips everything behind CutPlane
     FPlane CutPlane{0.f};   // the clipping plane for bCut, in view space
     INT Spare44[2] = {};
@@ -75,7 +75,7 @@ struct ENGINE_API FSceneNode
     FScreenBounds* Bounds = nullptr;
     INT Spare152[3] = {};
 
-    // Size in pixels, and values computed from it and the player's field of view
+    // The view's size in pixels, and values computed from it and the player's field of view
     INT X = 0, Y = 0;
     INT XB = 0, YB = 0; // position of the view's upper left corner in the viewport
     FLOAT FX, FY;
@@ -101,7 +101,7 @@ struct ENGINE_API FSceneNode
 // A vertex of a polygon with vertex lighting
 struct FTransTexture
 {
-    FVector Point; // position in view space
+    FVector Point; // the vertex's position in view space
     FLOAT U, V;
     FPlane Light; // red, green and blue factors by which the texture's colour is multiplied
 };
@@ -109,7 +109,7 @@ struct FTransTexture
 // A vertex of a polygon with a light map
 struct FLitPoint
 {
-    FVector Point; // position in view space
+    FVector Point; // the vertex's position in view space
     FLOAT U, V;
     FLOAT LightU, LightV; // position in the light map; 0 is the centre of its first texel
 };
@@ -131,14 +131,14 @@ class ENGINE_API KV_RECORD URenderDevice : public USubsystem
 {
     KV_ABSTRACT_CLASS(URenderDevice, USubsystem, CLASS_Abstract | CLASS_Config)
 public:
-    // Capabilities of the device, which UTexture::Lock reads
-    BYTE LowestLOD; // the finest mip level that the device accepts
+    // Capabilities of the render device, which UTexture::Lock reads
+    BYTE LowestLOD; // the finest mip level of textures that the device accepts
     UBOOL bTakesDXT1;
     UBOOL bLoadsTextures; // whether the device loads the texels itself; otherwise UTexture::Lock loads them
 
     FStringNoInit Description;
     INT DescFlags;
-    UViewport* Viewport; // the viewport that the device draws for
+    UViewport* Viewport; // the viewport for which the render device draws
     INT Spare76[3];
     UBOOL VolumetricLighting;
     UBOOL ShinySurfaces;
@@ -153,12 +153,12 @@ public:
     void StaticConstructor();
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
 
-    // Functions that start and stop the device. Init returns 0 if the device can't start.
+    // Functions that start and stop the render device. Init returns 0 if the device can't start.
     virtual void Placeholder() {}
     virtual UBOOL Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) = 0;
     virtual UBOOL ChangeResolution(INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) = 0;
     virtual void Exit() = 0;
-    virtual void Flush(UBOOL AllowPrecache) = 0; // drops all cached textures
+    virtual void Flush(UBOOL AllowPrecache) = 0; // drops all textures that the render device has cached
 
     // Begin and end a frame. If HitData is given, the frame draws no picture. Instead, Unlock copies the hit
     // proxies inside the viewport's hit rectangle to HitData. HitSize is the buffer's size in bytes; Unlock
@@ -167,8 +167,8 @@ public:
                       BYTE* HitData, INT* HitSize) = 0;
     virtual void Unlock(UBOOL Blit) = 0;
 
-    // Drawing. A polygon with PF_Invisible only writes depth, so it hides everything that is later drawn
-    // behind it.
+    // Functions that draw polygons, tiles and lines. A polygon with PF_Invisible only writes depth, so it
+    // hides everything that is later drawn behind it.
     virtual void DrawLitPolygon(FSceneNode* Frame, FTextureInfo& Info, FTextureInfo* LightMap,
                                 const FLitPoint* Points, INT NumPoints,
                                 DWORD PolyFlags) = 0; // the polygon is unlit if LightMap is null
@@ -201,8 +201,8 @@ public:
     virtual void PopHit(INT Size, UBOOL bForce) = 0;
     virtual void vtblPadHit() {}
 
-    // Functions for the whole frame
-    virtual void ReadPixels(FColor* Pixels) = 0; // writes 4 bytes per pixel, blue first; top row first
+    // Functions that read the frame's pixels, end its drawing, or prepare the drawing of a view
+    virtual void ReadPixels(FColor* Pixels) = 0; // copies the pixels: 4 bytes each, blue first; top row first
     virtual void EndFlash() {}                   // applies the screen flash to everything drawn so far
     virtual void DrawStats(FSceneNode* Frame) {}
     virtual void SetSceneNode(FSceneNode* Frame) {
@@ -236,7 +236,8 @@ public:
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override { return 0; }
     virtual void Init(UEngine* InEngine) { Engine = InEngine; }
 
-    // Views. Each call of CreateMasterFrame needs a later FinishMasterFrame. These pairs can be nested.
+    // Functions that begin and end the drawing of a view. Each call of CreateMasterFrame needs a later
+    // FinishMasterFrame. These pairs can be nested.
     virtual void PreRenderFrame(FSceneNode* Frame) = 0;
     virtual void PostRenderFrame(FSceneNode* Frame) = 0;
     virtual FSceneNode* CreateMasterFrame(UViewport* Viewport, FVector Location, FRotator Rotation,

@@ -34,8 +34,8 @@ public:
 
     // Called once a tick. Writes the frame's duration to the recording, or reads it from there in a replay.
     UBOOL SerializeFrameTick(FLOAT& DeltaSeconds);
-    // Writes an event to the recording, or reads the frame's next event in a replay. Returns 0 if there is
-    // none.
+    // Writes an input event to the recording, or reads the frame's next event in a replay. Returns 0 if there
+    // is none.
     UBOOL SerializeFrameInput(FInputEvent& Event);
     UBOOL SerializeFrameInput(EInputKey Key, EInputAction Action, FLOAT Delta);
 

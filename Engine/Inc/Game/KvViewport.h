@@ -31,7 +31,7 @@ public:
     UObject* ShownObject;  // the object that an editor view shows instead of a level, such as a texture
     INT Spare;
 
-    // Format and state of the frames
+    // Size and colour depth of the viewport's frames, and data about drawing them
     FTime LastUpdateTime; // when the last frame was shown
     INT SizeX, SizeY;
     INT ColorBytes;
@@ -40,14 +40,14 @@ public:
     INT SpareWindow;
     UBOOL bDragging; // whether a mouse button is held
     DWORD LockFlags;
-    DWORD ExtraPolyFlags; // EPolyFlags that are added to all polygons
+    DWORD ExtraPolyFlags; // flags (EPolyFlags) that are added to all polygons drawn in this viewport
 
-    // Travel requested by the player
-    INT PendingTravelType; // an ETravelType
+    // Travel to another level, requested by the player
+    INT PendingTravelType; // kind of the requested travel: an ETravelType
     FString PendingTravelURL;
     UBOOL bPendingTravelItems;
 
-    // The current frame
+    // Data of the frame that is being drawn, or was drawn last
     FTime CurrentTime;
     BYTE* ScreenPointer; // the frame's pixels, valid until the next frame
     INT Stride;
@@ -65,14 +65,15 @@ public:
     // Overrides of UObject, FOutputDevice and FExec
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
-    void Serialize(const TCHAR* Text, EName Event) override; // writes to the console
+    void Serialize(const TCHAR* Text, EName Event) override; // writes a message to the player's console
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
 
-    // Input. If DeltaSeconds is -1, ReadInput only resets the input axes.
+    // Functions for the player's input. If DeltaSeconds is -1, ReadInput only resets the input axes.
     void ReadInput(FLOAT DeltaSeconds) override;
-    virtual UBOOL SetDrag(UBOOL NewDrag); // sets bDragging and returns its old value
+    virtual UBOOL SetDrag(UBOOL NewDrag); // sets whether a mouse button is held; returns the old value
 
-    // The window and its frames. For OpenWindow, a size or position of -1 means the value in the settings.
+    // Functions for the viewport's window and its frames. For OpenWindow, a size or position of -1 means the
+    // value in the settings.
     virtual UBOOL IsFullscreen() = 0;
     virtual UBOOL Lock(FPlane FlashScale, FPlane FlashFog, FPlane ScreenClear, DWORD RenderLockFlags,
                        BYTE* HitData = nullptr, INT* HitSize = nullptr);
@@ -110,7 +111,7 @@ public:
     UClient* GetOuterUClient() const;
     BYTE* _Screen(INT X, INT Y) { return ScreenPointer + (X + Y * Stride) * ColorBytes; }
 
-    // Properties of the current view mode
+    // Functions that return properties of the current view mode
     UBOOL IsOrtho() const;
     UBOOL IsRealtime() const;
     UBOOL IsWire() const;

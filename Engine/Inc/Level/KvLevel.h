@@ -9,11 +9,11 @@
 // What ULevel::SingleLineCheck can hit
 enum ETraceFlags : DWORD
 {
-    TRACE_Blocking = 0x01, // actors that block the tracing actor
+    TRACE_Blocking = 0x01, // the trace hits actors that block the tracing actor
     TRACE_Movers = 0x02,
-    TRACE_Level = 0x04, // the level's model
+    TRACE_Level = 0x04, // the trace hits the walls of the level's model
     TRACE_ZoneInfos = 0x08,
-    TRACE_Others = 0x10, // actors that don't block the tracing actor
+    TRACE_Others = 0x10, // the trace hits actors that don't block the tracing actor
 };
 
 // A list of actors, and the network drivers that replicate it.
@@ -95,15 +95,15 @@ public:
     virtual UBOOL Listen(FString& Error);
     virtual UBOOL IsServer();
 
-    // Moving actors. Hit describes the obstacle that stopped the actor; Hit.Time is the fraction of Delta
-    // that the actor has moved.
+    // Functions that move actors. Hit describes the obstacle that stopped the actor; Hit.Time is the fraction
+    // of Delta that the actor has moved.
     virtual UBOOL MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FCheckResult& Hit,
                             UBOOL bTestOnly = 0, UBOOL bPassPawns = 0, UBOOL bPassBases = 0,
                             UBOOL bNoStop = 0);
     virtual UBOOL FarMoveActor(AActor* Actor, FVector DestLocation, UBOOL bTestOnly = 0, UBOOL bNoChecks = 0);
     virtual UBOOL DropToFloor(AActor* Actor);
 
-    // Spawning and destroying actors
+    // Functions that spawn and destroy actors
     virtual UBOOL DestroyActor(AActor* Actor, UBOOL bForce = 0);
     virtual void CleanupDestroyed(UBOOL bForce);
     virtual AActor* SpawnActor(UClass* Class, FName Name = NAME_None, AActor* Owner = nullptr,
@@ -143,7 +143,7 @@ public:
 
     // Functions for statistics, settings, demos and time
     virtual void InitStats();
-    virtual void GetStats(TCHAR* Result); // Result must have room for 256 characters
+    virtual void GetStats(TCHAR* Result); // writes statistics; Result must have room for 256 characters
     virtual void DetailChange(UBOOL NewDetail);
     virtual INT TickDemoRecord(FLOAT DeltaSeconds);
     virtual INT TickDemoPlayback(FLOAT DeltaSeconds);

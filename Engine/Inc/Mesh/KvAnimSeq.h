@@ -21,7 +21,7 @@ struct ENGINE_API FMeshAnimSeq
     FName Group;
     INT StartFrame;
     INT NumFrames;
-    FLOAT Rate = 30; // frames a second
+    FLOAT Rate = 30; // speed of the sequence, in animation frames per second
     TArray<FMeshAnimNotify> Notifies;
 
     friend FArchive& operator<<(FArchive& Ar, FMeshAnimSeq& Seq)

@@ -44,8 +44,8 @@ struct ENGINE_API FSkelTrack
 {
     INT Flags;
     TRefArray<FAnimVec> RotKeyRef;
-    TRefArray<FAnimVec> PosKeyRef; // position keys: a single one, or as many as in RotKeyRef
-    TRefArray<BYTE> KeyTimeRef;    // number of time steps since the previous key; the first entry is unused
+    TRefArray<FAnimVec> PosKeyRef; // the bone's position keys: a single one, or as many as rotation keys
+    TRefArray<BYTE> KeyTimeRef;    // for each key, time steps since the previous key; the first is unused
     FLOAT PosScale;
     FLOAT TimeQuantum; // length of a time step, in the unit of MotionChunk::Duration
 
@@ -86,7 +86,7 @@ public:
     TArray<FSkelAnimBone> AnimBones;
     TArray<FAnimVec> RotKeys, PosKeys; // keys of all tracks; each track's keys are consecutive
     TArray<BYTE> KeyTimes;
-    TArray<MotionChunk> Moves; // movement data of each sequence
+    TArray<MotionChunk> Moves; // movement data of each animation sequence
     TArray<FMeshAnimSeq> AnimSeqs;
 
     // Data that only external tools use

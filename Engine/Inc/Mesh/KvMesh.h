@@ -41,7 +41,7 @@ struct FMeshTriangle
     _WORD iVertex[3];
     FMeshTexCoord TexCoords[3];
     DWORD PolyFlags;
-    INT TextureIndex; // index into UMesh::Textures
+    INT TextureIndex; // the triangle's texture: an index into UMesh::Textures
 
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FMeshTriangle& Triangle);
 };
@@ -102,7 +102,7 @@ public:
     TLazyArray<FMeshTriangle> Tris;
     TArray<FMeshAnimSeq> AnimSeqs;
     TLazyArray<FMeshVertConnect> VertConnects;
-    TArray<FBox> BoundingBoxes; // one box for each animation frame
+    TArray<FBox> BoundingBoxes; // one bounding box for each animation frame
     TArray<FSphere> BoundingSpheres;
     TLazyArray<INT> VertLinks;
     TArray<UTexture*> Textures; // the triangles' TextureIndex is an index into this array
@@ -120,7 +120,7 @@ public:
     UMesh(INT NumPolys, INT NumVerts, INT NumFrames);
     void Serialize(FArchive& Ar) override;
 
-    // Functions for collision
+    // Functions for collisions with the mesh
     FBox GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const override;
     FVector GetCollisionExtent(const AActor* Owner) const override;
 

@@ -1,5 +1,5 @@
 #pragma once
-// Particle systems.
+// Particle systems: actors that emit many small sprites, such as sparks or smoke.
 
 #include "Actor/KvActor.h"
 
@@ -17,7 +17,7 @@ enum EParticleStats
 struct FParams
 {
     FLOAT VolumeWidth, VolumeHeight, VolumeDepth;
-    FLOAT SpreadYaw, SpreadPitch; // angles in degrees
+    FLOAT SpreadYaw, SpreadPitch; // angles in degrees by which the direction of movement varies
     FLOAT LaunchSpeed, Lifetime;
     FColor StartColor, EndColor;
     FLOAT StartAlpha, EndAlpha;
@@ -65,7 +65,7 @@ public:
         return ParticleLifetime.Base + Max(0.f, ParticleLifetime.Rand);
     }
 
-    // Emission (KvParticleEmission.cpp)
+    // Functions that emit particles (KvParticleEmission.cpp)
     INT EmitParticles(FLOAT DeltaTime); // returns the number of new particles
     bool AddParticle(INT Id, const FVector& Point, const FParams* Params);
     // Recomputes a particle's rates of change after script has changed the particle, so that its colour and
@@ -76,18 +76,19 @@ public:
     const AParticleFX* GetSysParams(char* Buffer) const;
     void GetParams(FParams& Params) const;
 
-    // Level of detail, for renderers (KvParticleDetail.cpp). X is the apparent size of the system; from 0.25
-    // on, all details are drawn.
+    // Functions with which renderers choose the particles' level of detail (KvParticleDetail.cpp). X is the
+    // apparent size of the particle system; from 0.25 on, all details are drawn.
     FCoords GetRenderBoundingBox(INT Exact) override;
     FLOAT Lod(FLOAT X) const;
     FLOAT LodParticles(FLOAT X) const;
     // Returns the fraction of the screen that the particles cover.
     FLOAT LodParticleDensity(const FSceneNode* Frame, FLOAT X) const;
 
-    // Forces on the particles, and the length of a simulation step
+    // Functions for the forces on the particles, and for the length of a simulation step
     FVector GetGravity() const;
     FVector GetWind() const;
-    // returns the length of the next step, at most Seconds; attraction and bounces need short steps
+    // returns the length of the next simulation step, at most Seconds; attraction and bounces need short
+    // steps
     FLOAT GetStep(FLOAT Seconds) const;
     FLOAT GetDamping(FLOAT Seconds) const
     {

@@ -7,15 +7,15 @@ struct ENGINE_API UParticle
 {
     FVector PrevLocation{0.f}, Location{0.f}, Velocity{0.f};
     FLOAT Age = 0;
-    FLOAT Lifetime = 0; // in seconds; 0 means unlimited
+    FLOAT Lifetime = 0; // how long the particle exists, in seconds; 0: unlimited
     FLOAT Alpha = 0, AlphaTarget = 0, AlphaRate = 0;
-    FPlane Color{0.f}, ColorRate{0.f}; // red, green and blue from 0 to 1
+    FPlane Color{0.f}, ColorRate{0.f}; // the particle's colour: red, green and blue from 0 to 1
     FLOAT Width = 0, WidthTarget = 0, WidthRate = 0;
     FLOAT Height = 0, HeightTarget = 0, HeightRate = 0;
     FLOAT Spare = 0;
     FLOAT Delay = 0;               // seconds until the particle begins to move
     FLOAT JitterTimer = 0;         // seconds until the particle gets its next random push
-    FLOAT Angle = 0, SpinRate = 0; // in radians, and in radians per second
+    FLOAT Angle = 0, SpinRate = 0; // the particle's rotation in radians, and its speed in radians per second
     INT Id = INDEX_NONE;           // the number with which script refers to the particle
     INT DetailIndex = 0; // from 0 to 9; lower levels of detail omit the particles with the highest values
 

@@ -14,7 +14,7 @@ struct FSkelBone
     FPlace Place;
     FLOAT Length;
     FLOAT XSize, YSize, ZSize;
-    INT ParentIndex;    // index of an earlier bone; the root is its own parent
+    INT ParentIndex;    // index of the parent bone, which comes earlier; the root is its own parent
     INT NumDescendants; // number of descendants; they directly follow the bone in the array
     INT Spare;
 
@@ -61,7 +61,7 @@ class ENGINE_API KV_RECORD USkeletalMesh : public ULodMesh
 {
     KV_OBJECT_CLASS(USkeletalMesh, ULodMesh, 0)
 public:
-    TArray<FSkelSourceWeight> SourceWeights; // used by external tools only
+    TArray<FSkelSourceWeight> SourceWeights; // vertex weights, which only external tools use
     TArray<FVector> SourcePoints;
     TArray<FSkelBone> Bones;
 
@@ -77,7 +77,7 @@ public:
     INT SkelToolValue;
     UAnimation* DefaultAnim;
 
-    // Results of the last GetFrame
+    // The bones' positions and other results of the last call of GetFrame
     TArray<FVector> BonePositions;
     TArray<INT> BoneParents;
     TArray<BYTE> VertInfluenceCounts;
@@ -115,7 +115,7 @@ private:
     void CheckLoaded() const;
     FBox GetSequenceBox(AActor* Actor) const;
 
-    // Computing poses (KvPose.cpp)
+    // Functions that compute the poses of an animated actor (KvPose.cpp)
     void ApplyAnim(AActor* Owner, CFSkelHeader* Header, UBOOL RootOnly) const;
     void ComputePose(AActor* Owner, CFSkelHeader& Entry, CFSkelHeader& Target, UBOOL bPart,
                      UBOOL RootOnly) const;

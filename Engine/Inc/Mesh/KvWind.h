@@ -16,7 +16,7 @@ public:
     {
         WIND_Radial,
         WIND_Directional,
-        WIND_Gusts, // this value and all higher ones produce gusts
+        WIND_Gusts, // this wind shape and all higher values produce gusts
     };
 
     AWind();

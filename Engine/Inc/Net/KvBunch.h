@@ -6,7 +6,7 @@
 
 class UChannel;
 
-// Constants of the packet format. Both ends must agree on them.
+// Constants of the network's packet format. Client and server must use the same values.
 constexpr INT MAX_CHANNELS = 1023;
 constexpr INT MAX_CHSEQUENCE = 1024; // packets store the sequence numbers of reliable bunches modulo this
 constexpr INT MAX_PACKETID = 16384;  // packets store packet numbers modulo this

@@ -10,7 +10,7 @@ class ENGINE_API KV_RECORD UChannel : public UObject
 public:
     static UClass* ChannelClasses[MAX_CHANNEL_TYPES];
 
-    UNetConnection* Connection; // null after the connection was destroyed
+    UNetConnection* Connection; // the channel's connection; null after that was destroyed
     UBOOL OpenAcknowledged;
     UBOOL Closing;
     INT ChIndex;
@@ -18,7 +18,7 @@ public:
     INT OpenedInPacket;
     // the opening bunch is unreliable; the channel closes as soon as that bunch is acknowledged
     UBOOL UnreliableOpen;
-    INT ChType; // an EChannelType
+    INT ChType; // kind of the channel: an EChannelType
     INT NumInRec, NumOutRec;
     INT PeerNetVersion;
     // received reliable bunches that can't be delivered yet, because an earlier one is missing
@@ -27,7 +27,7 @@ public:
     UBOOL Unusable;
     UBOOL AwaitsOpen;      // the bunch that opens the channel hasn't arrived, or is still in InQueue
     INT OpenedAfterPacket; // number of the last packet that was received before this end opened the channel
-    FOutBunch* LastOutRec; // end of OutRec; valid only if OutRec isn't empty
+    FOutBunch* LastOutRec; // last bunch in the list OutRec; valid only if OutRec isn't empty
 
     void Destroy() override;
 
@@ -40,7 +40,7 @@ public:
     virtual void ReceivedNak(INT NakPacketId);
     virtual void Tick();
 
-    INT SendBunch(FOutBunch* Bunch, UBOOL Merge); // takes over the bunch's data; returns the packet number
+    INT SendBunch(FOutBunch* Bunch, UBOOL Merge); // sends a bunch, taking its data; returns the packet number
     UBOOL IsMeantBy(const FInBunch& Bunch) const; // returns 0 for bunches to an earlier channel of this index
     void ReceivedRawBunch(FInBunch& Bunch);
     UBOOL ReceivedSequencedBunch(FInBunch& Bunch); // returns 1 if the bunch closed and destroyed the channel
@@ -124,8 +124,8 @@ public:
     void SetChannelActor(AActor* InActor);
     void ForgetActor(); // call this when the actor is destroyed; the channel then ignores further data
 
-    void ReplicateActor(); // sends the properties that have changed
-    void RecordActor();    // writes the properties that have changed to a demo
+    void ReplicateActor(); // sends the actor's changed properties to the other end
+    void RecordActor();    // writes the actor's changed properties to a demo
 
     // Returns the player whose pawn owns the actor, directly or through other owners. Returns null if there
     // is none.
@@ -164,7 +164,7 @@ public:
     void Tick() override;
 
 private:
-    // this and ReceivedCommand return 0 if the client's request is invalid
+    // ReceivedRequest and ReceivedCommand return 0 if the client's request is invalid
     UBOOL ReceivedRequest(FInBunch& Bunch);
     UBOOL ReceivedCommand(FInBunch& Bunch);
     void StopSending();

@@ -46,7 +46,7 @@ KV_CODEC(FCodecHuffman) // Huffman coding
 enum EDownloadCodecs : INT
 {
     DOWNLOAD_Sorted = 1234,
-    DOWNLOAD_SortedTwice = 5678, // with run-length encoding before and after the Burrows-Wheeler transform
+    DOWNLOAD_SortedTwice = 5678, // Burrows-Wheeler transform with run-length encoding before and after it
 };
 
 // Owns a chain of codecs. Encode applies the codecs in order, and Decode in reverse order.

@@ -14,7 +14,7 @@ public:
     FStringNoInit DemoSpectatorClass; // class of the viewer's pawn; if empty, Engine.Spectator is used
     FArchive* FileAr;
     UBOOL ThirdPerson; // the viewer moves freely as a spectator, instead of seeing the recorded player's view
-    UBOOL TimeBased;   // playback follows the recorded times; otherwise each frame plays one recorded frame
+    UBOOL TimeBased;   // the demo plays at its recorded speed; otherwise each frame plays one recorded frame
     UBOOL NoFrameCap;
     UBOOL DemoEnded;
     UBOOL Loop;

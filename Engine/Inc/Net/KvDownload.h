@@ -15,16 +15,17 @@ class ENGINE_API KV_RECORD UDownload : public UObject
 public:
     UNetConnection* Connection;
     INT PackageIndex;
-    FPackageInfo Info;    // a copy from the connection's package map, because the map's entry can change
+    // The package to download; a copy, because the entry in the connection's package map can change.
+    FPackageInfo Info;
     FStringNoInit Params; // the server's parameters for this download method; empty if it isn't offered
     INT Compression;
     FArchive* TempWriter;
     TCHAR TempFilename[256];
-    TCHAR Error[256]; // error message; empty if there was no error
+    TCHAR Error[256]; // error message if the download has failed, else empty
     INT ReceivedBytes;
     UBOOL SkipRequested;
-    // Whether the data is compressed. Compressed data begins with an EDownloadCodecs value and a file name;
-    // FCodecFull decodes the rest.
+    // Whether the downloaded data is compressed. Compressed data begins with an EDownloadCodecs value and a
+    // file name; FCodecFull decodes the rest.
     UBOOL Compressed;
 
     void StaticConstructor();
@@ -47,7 +48,7 @@ public:
 private:
     UBOOL OpenFile();
     UBOOL CloseFile();
-    INT GetMaxBytes() const; // returns the maximum number of bytes that the server may send
+    INT GetMaxBytes() const; // returns how many bytes the server may send for this package
     UBOOL Decompress();
     void Store();
     void Fail(const TCHAR* Key, const TCHAR* Name = TEXT(""));

@@ -78,18 +78,18 @@ public:
     ELoginStep LoginStep;
     FString RequestURL; // the URL that the client requested
 
-    // Times and the bandwidth limit
+    // Times of the last traffic, and the state of the bandwidth limit
     DOUBLE RecvTime, SendTime, TickTime;
-    INT SendDebt; // bytes sent beyond the bandwidth limit
+    INT SendDebt; // bytes that were sent beyond the bandwidth limit, and delay the next packets
 
     // The packet that is being built. A new bunch can be merged with the last bunch in the packet.
     FBitWriterMark MergeStart, MergeEnd; // start and end of the last bunch in the packet
     UBOOL MergeAllowed;
     UBOOL BunchWritten;
-    FOutBunch* LastReliableCopy; // the last bunch if it is reliable, else null; owned by its channel
-    FOutBunch LastOut;           // copy of the last bunch if it is unreliable
+    FOutBunch* LastReliableCopy; // the packet's last bunch if it is reliable, else null; owned by its channel
+    FOutBunch LastOut;           // copy of the packet's last bunch if it is unreliable
 
-    // Statistics of the traffic, updated every StatInterval seconds
+    // Statistics of the network traffic, updated every StatInterval seconds
     DOUBLE StatTime;
     FLOAT StatInterval;
     FLOAT InBytesPerSec, OutBytesPerSec, InPacketsPerSec, OutPacketsPerSec, InBunchesPerSec, OutBunchesPerSec;
@@ -104,7 +104,7 @@ public:
     // State of sent and received packets
     FBitWriter Out;
     FBitWriter Header;              // header of the bunch that was sent last
-    FBitWriterMark HeaderLength;    // position of the data's length in Header
+    FBitWriterMark HeaderLength;    // where Header contains the length of the bunch's data
     DOUBLE SendTimes[NumSendTimes]; // when the last packets were sent; index: packet number % NumSendTimes
     INT SendTimeIds[NumSendTimes];
     INT LastInPacketId, NextOutPacketId, LastAckedPacketId;
@@ -115,7 +115,7 @@ public:
     UChannel* Channels[MAX_CHANNELS];
     // sequence number of the last reliable bunch that was sent, by channel index
     INT OutSequence[MAX_CHANNELS];
-    // sequence number of the last reliable bunch that was delivered, by channel index
+    // sequence number of the last reliable bunch that was received and delivered, by channel index
     INT InReliable[MAX_CHANNELS];
     TArray<INT> PendingAcks, RepeatAcks;
     // Unacknowledged bunches of closed channels. They are sent again without data, so that the other end
@@ -132,7 +132,7 @@ public:
     // State of the server's search for actors that are relevant to this client
     DOUBLE LastPassTime;
     INT PassCount;
-    // for each actor, by its index in the level: the BSP node that last hid it from the client
+    // for each actor, by its index in the level's actor list: the BSP node that last hid it from the client
     TArray<INT> HidingWalls;
 
     // The running download, and the download methods that the server offers
@@ -175,7 +175,7 @@ public:
     void PreSend(INT SizeBits);
     void PostSend();
     void PurgeAcks();
-    void ForbidMerge(); // prevents the next bunch from being merged with the last one
+    void ForbidMerge(); // prevents the next bunch from being merged with the last bunch of the packet
 
     // Sequence numbers belong to the channel index, not to the channel: a new channel continues the numbers
     // of the last channel with the same index. Bunches of that old channel can still be missing. These
@@ -184,7 +184,7 @@ public:
     void SkipSequence(INT ChIndex, INT ChSequence);
     void HoldPlace(FOutBunch* Bunch); // adds the bunch to Placeholders, and takes ownership of it
 
-    // Calls Visit for each open channel. Visit may close that channel and others.
+    // Calls the function Visit for each open channel. Visit may close that channel and others.
     template<class T>
     void ForEachChannel(T&& Visit)
     {
@@ -203,14 +203,14 @@ protected:
     UViewport* BeginPlay(APlayerPawn* Pawn);
 
 private:
-    // Steps of ReceivedPacket. The functions that return UBOOL return 0 if the rest of the packet is
-    // unreadable.
+    // Functions that read the parts of a received packet. Those that return UBOOL return 0 if the rest of the
+    // packet is unreadable.
     UBOOL ReceivedAck(FBitReader& Reader);
     UBOOL ReceivedBunch(FBitReader& Reader, INT PacketId);
     UBOOL DispatchBunch(FInBunch& Bunch);
     UChannel* AcceptChannel(const FInBunch& Bunch);
 
-    // Parts of Tick
+    // Functions for parts of the connection's tick
     void SendDuePackets();
     void MeasureFrame();
     void UpdateStatistics();

@@ -5,22 +5,22 @@
 #include "Net/KvNetworkNotify.h"
 #include "Net/KvURL.h"
 
-// Owns the connections: a server has one for each client, and a client has one to its server. Modules derive
-// classes that send and receive packets. The level calls TickDispatch at the start of its tick and TickFlush
-// at the end.
+// Owns the network connections: a server has one for each client, and a client has one to its server. Modules
+// derive classes that send and receive packets. The level calls TickDispatch at the start of its tick and
+// TickFlush at the end.
 class ENGINE_API KV_RECORD UNetDriver : public USubsystem
 {
     KV_ABSTRACT_CLASS(UNetDriver, USubsystem, CLASS_Abstract | CLASS_Config | CLASS_Transient)
 public:
     TArray<UNetConnection*> ClientConnections;
     UNetConnection* ServerConnection; // the client's connection to its server; null on a server
-    FNetworkNotify* NotifyTarget;     // the level or pending level that is notified of events
+    FNetworkNotify* NotifyTarget;     // the level or pending level that is notified of network events
     UPackageMap* SharedMap;
     FTime NetTime; // seconds since the driver was created
 
-    // Settings. Times are in seconds, rates in bytes a second.
+    // Settings of network games. Times are in seconds, rates in bytes a second.
     FLOAT ConnectionTimeout;
-    FLOAT InitialConnectTimeout; // replaces ConnectionTimeout until the player has joined
+    FLOAT InitialConnectTimeout; // replaces ConnectionTimeout until the player has joined the game
     FLOAT KeepAliveTime;
     FLOAT RelevantTimeout;
     FLOAT SpawnPrioritySeconds;
@@ -32,7 +32,8 @@ public:
     UBOOL bProfileStats;
     UProperty* RolePropertyRef;
     UProperty* RemotePropertyRef;
-    // processor cycles spent in the current tick; the modules' classes update them
+    // processor cycles spent on sending and receiving in the current tick; the modules' network drivers count
+    // them
     INT SendCycles, RecvCycles;
     INT MaxDownloadSize;
     TArrayNoInit<FString> DownloadManagers;

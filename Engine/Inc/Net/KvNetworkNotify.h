@@ -12,7 +12,8 @@ enum EAcceptConnection : INT
     ACCEPTC_Ignore,
 };
 
-// A level or pending level implements this to be notified of connections, channels, texts and files.
+// A level or pending level implements this interface to be notified of network connections, channels, text
+// messages and files.
 class ENGINE_API FNetworkNotify
 {
 public:

@@ -12,7 +12,7 @@ public:
     UBOOL JoinSent;
     UBOOL Lone; // whether the level is meant for a single player
     INT NeededFiles;
-    FString Error; // error message; empty if there was no error
+    FString Error; // error message if the connection or the demo has failed, else empty
     FString FailCode, FailCodeURL;
 
     UPendingLevel(UEngine* InEngine, const FURL& InURL) : ULevelBase(InEngine, InURL) {}

@@ -6,9 +6,9 @@
 // Which parts of the current URL a new URL keeps
 enum ETravelType : INT
 {
-    TRAVEL_Absolute, // keeps only the options that describe the player
-    TRAVEL_Partial,  // keeps all options
-    TRAVEL_Relative, // keeps all options and the address
+    TRAVEL_Absolute, // keeps only the options that describe the player, such as the name
+    TRAVEL_Partial,  // keeps all options of the current URL
+    TRAVEL_Relative, // keeps all options and the server's address
 };
 
 // The address of a level: [protocol:][//][host[:port]/][map][?option[?option...]][#portal]. The map can be a
@@ -19,7 +19,7 @@ struct ENGINE_API FURL
     FString Host; // the server; empty for this machine
     INT Port;
     FString Map;
-    TArray<FString> Op; // the options: words, or KEY=VALUE
+    TArray<FString> Op; // the URL's options: words, or KEY=VALUE
     FString Portal;
     INT Valid;
 
@@ -40,18 +40,18 @@ struct ENGINE_API FURL
     explicit FURL(const TCHAR* LocalFilename = nullptr);
     FURL(const FURL* Base, const TCHAR* TextURL, ETravelType Type);
 
-    // Conversion to text, and comparison
+    // Functions that convert URLs to text, and compare them
     FString String(INT FullyQualified = 0) const;
     INT IsInternal() const;                  // whether the URL has the game's own protocol
     INT IsLocalInternal() const;             // like IsInternal, but returns 0 if the URL names a server
     INT operator==(const FURL& Other) const; // compares all parts of the two URLs but the portal
 
-    // Options. Those in PlayerOptions describe the player, and are saved in the player's settings.
+    // Options of the URL. Those in PlayerOptions describe the player, and are saved in the player's settings.
     static constexpr const TCHAR* PlayerOptions[] = {TEXT("Name"),         TEXT("Team"), TEXT("Class"),
                                                      TEXT("Skin"),         TEXT("Face"), TEXT("Voice"),
                                                      TEXT("OverrideClass")};
-    FString GetOptions() const;       // all options, each with a leading question mark
-    void AddOption(const TCHAR* Str); // adds an option, or replaces the one with the same key
+    FString GetOptions() const;       // returns all options of the URL, each with a leading question mark
+    void AddOption(const TCHAR* Str); // adds an option to the URL, or replaces the one with the same key
     INT HasOption(const TCHAR* Test) const;
     // Returns the value of an option, or Default if the URL lacks the option. Match is the option's key with
     // "=", such as "Name=".

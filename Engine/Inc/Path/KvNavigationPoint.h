@@ -11,11 +11,11 @@ public:
 #define KV_MEMBERS "Members/KvNavigationPointMembers.h"
 #include "KvMembers.h"
 
-    void Spawned() override; // clears the edge lists of a new point
+    void Spawned() override; // clears the lists of path network edges of a new navigation point
 };
 static_assert(sizeof(ANavigationPoint) == 992);
 
-// A plain node, which only marks a point on a route.
+// A plain node of the path network, which only marks a point on a route.
 class ENGINE_API KV_RECORD APathNode : public ANavigationPoint
 {
     KV_OBJECT_CLASS(APathNode, ANavigationPoint, 0)
@@ -42,7 +42,7 @@ public:
 };
 static_assert(sizeof(ATeleporter) == 1036);
 
-// Marks the location of an item.
+// A node of the path network that marks the location of an item.
 class ENGINE_API KV_RECORD AInventorySpot : public ANavigationPoint
 {
     KV_OBJECT_CLASS(AInventorySpot, ANavigationPoint, 0)
@@ -52,7 +52,7 @@ public:
 };
 static_assert(sizeof(AInventorySpot) == 996);
 
-// A node on a lift's platform.
+// A node of the path network on a lift's platform.
 class ENGINE_API KV_RECORD ALiftCenter : public ANavigationPoint
 {
     KV_OBJECT_CLASS(ALiftCenter, ANavigationPoint, 0)
@@ -62,7 +62,7 @@ public:
 };
 static_assert(sizeof(ALiftCenter) == 1032);
 
-// A node where pawns get on and off a lift.
+// A node of the path network where pawns get on and off a lift.
 class ENGINE_API KV_RECORD ALiftExit : public ANavigationPoint
 {
     KV_OBJECT_CLASS(ALiftExit, ANavigationPoint, 0)
@@ -72,21 +72,21 @@ public:
 };
 static_assert(sizeof(ALiftExit) == 1012);
 
-// Marks a button.
+// A node of the path network that marks a button.
 class ENGINE_API KV_RECORD AButtonMarker : public ANavigationPoint
 {
     KV_OBJECT_CLASS(AButtonMarker, ANavigationPoint, 0)
 };
 static_assert(sizeof(AButtonMarker) == 992);
 
-// Marks a trigger.
+// A node of the path network that marks a trigger.
 class ENGINE_API KV_RECORD ATriggerMarker : public ANavigationPoint
 {
     KV_OBJECT_CLASS(ATriggerMarker, ANavigationPoint, 0)
 };
 static_assert(sizeof(ATriggerMarker) == 992);
 
-// Marks a warp zone.
+// A node of the path network that marks a warp zone.
 class ENGINE_API KV_RECORD AWarpZoneMarker : public ANavigationPoint
 {
     KV_OBJECT_CLASS(AWarpZoneMarker, ANavigationPoint, 0)

@@ -4,8 +4,8 @@
 #include "Path/KvNavigationPoint.h"
 #include "Path/KvReachSpec.h"
 
-// Adds an edge to the lists of its start and end node. If one of the lists is full, returns 0 and changes
-// neither list, because an edge in only one list would make pawns run back and forth.
+// Adds an edge of the path network to the lists of its start and end node. If one of the lists is full,
+// returns 0 and changes neither list, because an edge in only one list would make pawns run back and forth.
 ENGINE_API UBOOL AddReachSpec(ULevel* Level, const FReachSpec& Spec);
 
 // Builds the level's linked list of navigation points. Omits points without edges: a route search starts at
@@ -22,14 +22,14 @@ class ENGINE_API FPathBuilder
 public:
     INT buildPaths(ULevel* InLevel, INT Mode = 0); // builds the path network; returns the number of new nodes
     void undefinePaths(ULevel* InLevel);           // removes all edges of the path network
-    void definePaths(ULevel* InLevel); // connects each node with the two nearest nodes of its class
+    void definePaths(ULevel* InLevel); // connects each path node with the two nearest nodes of its class
 
     // Remove, show or hide all path nodes, and return their number.
     INT removePaths(ULevel* InLevel);
     INT showPaths(ULevel* InLevel);
     INT hidePaths(ULevel* InLevel);
 
-    // The scout, a pawn of average size that tries out the paths
+    // Functions for the scout, a pawn of average size that tries out the paths
     void getScout(ULevel* InLevel);
     APawn* GetScoutPawn() const { return Scout; }
     void ReleaseScout();
@@ -37,24 +37,24 @@ public:
 private:
     struct FWalk;
 
-    // Steps of buildPaths
+    // Functions for the steps in which buildPaths builds the path network
     INT createPaths(INT Mode);
     void MergePoints();
     UBOOL MergeWith(ANavigationPoint* Point, ANavigationPoint* Other); // returns 1 if Point was removed
     void FillGaps();
     UBOOL HasPointBetween(ANavigationPoint* From, ANavigationPoint* To);
 
-    // Placing nodes on floors that the scout's walks have missed (KvFloorSearch.cpp)
+    // Functions that place path nodes on floors that the scout pawn's walks have missed (KvFloorSearch.cpp)
     struct FFloorSearch;
     void CoverFloors();
     void CoverFloor(ANavigationPoint* First, FFloorSearch& Search);
     ANavigationPoint* FindPointTo(const FVector& Point, ANavigationPoint* Last, FFloorSearch& Search);
 
-    // The scout's walk along the walls (KvScoutWalk.cpp)
+    // Functions for the scout pawn's walk along the walls (KvScoutWalk.cpp)
     UBOOL findScoutStart(FVector Start);
     void testPathsFrom(FVector Start);
     void Pass2From(FVector Start, FVector Dir, FLOAT Sign);
-    void ClearMarks(); // clears the marks that earlier walks left on nodes
+    void ClearMarks(); // clears the marks that earlier walks of the scout left on path nodes
     void Reanchor(FWalk& Walk, const FVector& Last);
     void PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoint* Nearest);
     ANavigationPoint* newPath(FVector Location);
@@ -65,9 +65,9 @@ private:
 
     UBOOL HasFloor() const;
     UBOOL IsClear(const FVector& From, const FVector& To) const;
-    // moves the scout to From, and returns whether it can walk to Dest
+    // moves the scout pawn to From, and returns whether it can walk to Dest
     UBOOL ReachesFrom(AActor* From, const FVector& Dest);
-    TArray<ANavigationPoint*> GetPoints() const; // all navigation points of the level
+    TArray<ANavigationPoint*> GetPoints() const; // returns all navigation points of the level
 
     ULevel* Level = nullptr;
     APawn* Scout = nullptr;

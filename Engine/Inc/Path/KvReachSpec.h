@@ -3,7 +3,7 @@
 
 #include "KvEngineTypes.h"
 
-// Abilities that an edge requires of a pawn, or that a pawn has
+// Abilities that an edge of the path network requires of a pawn, or that a pawn has
 enum EReachFlags : INT
 {
     REACH_Walk = 1,
@@ -22,25 +22,25 @@ struct ENGINE_API FReachSpec
     INT Distance;
     AActor* Start;
     AActor* End;
-    INT CollisionRadius; // radius and height of the largest pawn that can use the edge
+    INT CollisionRadius; // radius and height of the largest pawn that can use this edge of the path network
     INT CollisionHeight;
     INT ReachFlags; // EReachFlags that a pawn needs to use the edge
-    BYTE bPruned;   // the edge is redundant, because a route over other edges is hardly longer
+    BYTE bPruned;   // this path network edge is redundant, as a route over other edges is hardly longer
 
     void Init();
 
-    // Returns whether a pawn with this size and these abilities can use the edge.
+    // Returns whether a pawn with this size and these abilities can use this edge of the path network.
     UBOOL supports(INT Radius, INT Height, INT MoveFlags) const;
     UBOOL MonsterPath() const;
     UBOOL BotOnlyPath() const;
 
-    // Comparing and concatenating edges
+    // Functions that compare and concatenate edges of the path network
     FReachSpec operator+(const FReachSpec& Other) const;
-    // Returns whether every pawn that can use Other can also use this edge.
+    // Returns whether every pawn that can use the edge Other can also use this edge.
     UBOOL operator<=(const FReachSpec& Other) const;
     UBOOL operator==(const FReachSpec& Other) const;
 
-    // Measure the edge by moving the scout between its ends.
+    // Measure this edge of the path network by moving the scout pawn between its ends.
     UBOOL defineFor(AActor* Begin, AActor* Dest, APawn* Scout);
     UBOOL findBestReachable(FVector& Start, FVector& Destination, APawn* Scout);
 

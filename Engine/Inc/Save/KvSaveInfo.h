@@ -22,6 +22,6 @@ public:
 #define KV_MEMBERS "Members/KvLevelSummaryMembers.h"
 #include "KvMembers.h"
 
-    void PostLoad() override; // loads the title and other texts in the user's language
+    void PostLoad() override; // loads the map's title and other texts in the user's language
 };
 static_assert(sizeof(ULevelSummary) == 96);

@@ -11,7 +11,7 @@ class ENGINE_API KV_RECORD UAudioSubsystem : public USubsystem
 {
     KV_ABSTRACT_CLASS(UAudioSubsystem, USubsystem, CLASS_Abstract | CLASS_Config)
 public:
-    virtual UBOOL Init() = 0; // starts the device; returns 0 if the computer has none
+    virtual UBOOL Init() = 0; // starts the audio device; returns 0 if the computer has no sound output
     virtual void SetViewport(UViewport* Viewport) = 0; // sets the listening player's viewport; null for none
     virtual void Update(FSceneNode* Frame) = 0;        // called before each frame is drawn
     virtual void Reserved1() {}
@@ -20,14 +20,15 @@ public:
                              // in all slots and frees its data, because the sound is being destroyed.
                              INT Instance) = 0;
 
-    // Sounds. Actor may be null. Flags are ESoundFlags: those of the sound, and those for this playback only.
+    // Functions for sounds. Actor may be null. Flags are ESoundFlags: those of the sound, and those for this
+    // playback only.
     virtual void PlaySound(AActor* Actor, INT Id, USound* Sound, FVector Location, FLOAT Volume, FLOAT Radius,
                            FLOAT Pitch, INT Flags, INT Unused1, INT Unused2) = 0;
     virtual void StopSound(AActor* Actor, INT Id, FLOAT FadeTime, INT Unused) = 0;
     virtual void Reserved2() {}
 
-    // Music. A song is named by its file name without path and extension. PlayMusic returns a handle for
-    // StopMusic, or 0 if the song can't be played.
+    // Functions for music. A song is named by its file name without path and extension. PlayMusic returns a
+    // handle for StopMusic, or 0 if the song can't be played.
     virtual INT PlayMusic(FString Song, FLOAT FadeTime) = 0;
     virtual void StopMusic(INT Handle, FLOAT FadeTime) = 0;
     virtual void StopAllMusic(FLOAT FadeTime) = 0;
@@ -54,11 +55,11 @@ public:
 #define KV_MEMBERS "Members/KvI3DL2ListenerMembers.h"
 #include "KvMembers.h"
 
-    void PostEditChange() override; // passes the changed settings to the audio device
+    void PostEditChange() override; // passes the changed reverb settings to the audio device
 };
 static_assert(sizeof(UI3DL2Listener) == 100);
 
-// The base of sound collections.
+// The base class of sound collections, such as the sounds that materials make.
 class ENGINE_API KV_RECORD USoundContainer : public UObject
 {
     KV_OBJECT_CLASS(USoundContainer, UObject, 0)

@@ -5,14 +5,14 @@
 
 enum ESoundFlags : INT
 {
-    SOUND_ExtraFlag = 0x2,   // script decides what this flag means, and sets it for a single playback
+    SOUND_ExtraFlag = 0x2,   // script decides what this sound flag means, and sets it for a single playback
     SOUND_Streamed = 0x4,    // the sound uses StreamHandles instead of Handle
-    SOUND_Own = 0x10,        // set for a single playback: the sound belongs to the local player
-    SOUND_LipSync = 0x80,    // the sound has LipSyncData
-    SOUND_Compressed = 0x100 // Data holds compressed blocks, not a WAVE file
+    SOUND_Own = 0x10,        // set for a single playback: the sound comes from the local player or his items
+    SOUND_LipSync = 0x80,    // the sound has LipSyncData, from which a speaker's mouth is animated
+    SOUND_Compressed = 0x100 // the sound's Data holds compressed blocks, not a WAVE file
 };
 
-// The contents of the file from which the sound was imported. They are loaded at first use.
+// The contents of the file from which a sound was imported. They are loaded at first use.
 class ENGINE_API FSoundData : public TLazyArray<BYTE>
 {
 public:
@@ -45,9 +45,9 @@ protected:
     void CalcMaxAmplitude();
 
 private:
-    BYTE GetAmplitude(DOUBLE Time) const; // returns the stored amplitude that is nearest to Time
+    BYTE GetAmplitude(DOUBLE Time) const; // returns the sound's stored amplitude that is nearest to Time
 
-    INT MaxAmplitude = INDEX_NONE; // maximum of all stored amplitudes; INDEX_NONE until it is computed
+    INT MaxAmplitude = INDEX_NONE; // largest of the sound's stored amplitudes; INDEX_NONE until computed
 };
 
 // A recorded sound. The audio device plays it.
@@ -57,9 +57,9 @@ class ENGINE_API KV_RECORD USound : public UObject
 public:
     FSoundData Data;
     FLipSyncData LipSyncData;
-    INT DataSize;   // size of the data in bytes when it was last loaded
-    FLOAT Duration; // duration in seconds; negative until it is computed
-    INT NumSamples; // the members from here to SampleRate describe the data before compression
+    INT DataSize;   // size of the sound's data in bytes when it was last loaded
+    FLOAT Duration; // the sound's duration in seconds; negative until it is computed
+    INT NumSamples; // the members from here to SampleRate describe the sound's data before compression
     INT BitsPerSample;
     INT NumChannels;
     INT SampleRate;
@@ -67,9 +67,9 @@ public:
     // to a key
     TArray<INT> StreamHandles;
     TMap<INT, INT> StreamBindings; // for each key of the audio device: the entry of StreamHandles bound to it
-    INT Handle;                    // the device's handle, for sounds that aren't streamed
+    INT Handle;                    // the audio device's handle for this sound, if it isn't streamed
     INT DeviceData;                // the audio device can store any value here
-    FName FileType;                // format of the data: "XA" after compression
+    FName FileType;                // format of the sound's data: "XA" after compression
     FString StreamName;
     INT Flags; // a combination of ESoundFlags
     INT CreateFlags;
@@ -88,8 +88,8 @@ public:
     virtual UBOOL CalcLipSyncData();
     virtual UBOOL CompressXA(const TCHAR* Filename);
 
-    // Streams. The audio device adds handles for its streams; these start at 1. For each playing sound, the
-    // device binds one of the handles to a key that it chooses.
+    // Functions for streamed sounds. The audio device adds handles for its streams; these start at 1. For
+    // each playing sound, the device binds one of the handles to a key that it chooses.
     void AddStreamHandle(INT StreamHandle);
     void DeleteStreamHandle(INT StreamHandle);
     void DeleteAllStreamHandles();
@@ -101,8 +101,8 @@ public:
     UBOOL IsRegistered();
 };
 
-// A song in a package: a complete Ogg Vorbis file. The device plays it if the folder Music has no file of
-// that name.
+// A song in a package: a complete Ogg Vorbis file. The audio device plays it if the folder Music has no file
+// of that name.
 class ENGINE_API KV_RECORD UMusic : public UObject
 {
     KV_OBJECT_CLASS(UMusic, UObject, CLASS_SafeReplace)

@@ -5,9 +5,9 @@
 
 enum eSampleWindowType : INT
 {
-    SAMPLEWINDOW_After,  // the window begins at Time
-    SAMPLEWINDOW_Before, // the window ends at Time
-    SAMPLEWINDOW_Around  // the window is centred on Time
+    SAMPLEWINDOW_After,  // measures the samples that follow Time
+    SAMPLEWINDOW_Before, // measures the samples that precede Time
+    SAMPLEWINDOW_Around  // measures the samples on both sides of Time
 };
 
 // Parses a WAVE file in memory. Can measure the amplitude of the samples, and reduce their size in place. All
@@ -15,18 +15,17 @@ enum eSampleWindowType : INT
 class ENGINE_API FWaveModInfo
 {
 public:
-    // a 32-bit field of the file; such a field can lie at any even address, because chunks are aligned to 2
-    // bytes
+    // a 32-bit field of the WAVE file; it can lie at any even address, because chunks are aligned to 2 bytes
     using FField = DWORD __attribute__((aligned(2)));
 
-    // Pointers to the fields of the format chunk
+    // Pointers to the fields of the WAVE file's format chunk
     FField* RatePtr; // samples per second
     FField* ByteRatePtr;
     _WORD* BlockAlignPtr;
     _WORD* BitsPtr; // bits per sample
     _WORD* ChannelsPtr;
 
-    DWORD SourceBits; // bits per sample before any reduction
+    DWORD SourceBits; // bits per sample before the samples were reduced
     FField* DataChunkSizePtr;
     FField* RiffSizePtr;
     BYTE* SampleStart;
@@ -34,9 +33,9 @@ public:
     DWORD SampleBytes;
     BYTE* FileEnd;
     DWORD LoopCount = 0;
-    BYTE* LoopsPtr; // loop records from the file: LoopCount of them, with 24 bytes each
+    BYTE* LoopsPtr; // the WAVE file's loop records: LoopCount of them, with 24 bytes each
     DWORD NewSampleBytes;
-    UBOOL NoiseGateWanted = 0; // whether NoiseGateFilter should run; the reductions to 8 bits set it
+    UBOOL NoiseGateWanted = 0; // whether NoiseGateFilter should run; set when samples are reduced to 8 bits
 
     UBOOL ReadWaveInfo(TArray<BYTE>& WavData);
 
@@ -48,20 +47,21 @@ public:
     void NoiseGateFilter();
     UBOOL UpdateWaveData(TArray<BYTE>& WavData);
 
-    // Measuring samples and their amplitude
+    // Functions that measure the samples' size and amplitude
     static DWORD Pad16Bit(DWORD n) { return (n + 1) & ~1u; }
     // Returns the number of bytes for one sample of all channels.
     INT SampleSize() const { return *ChannelsPtr * ((*BitsPtr + 7) / 8); }
     BYTE* OffsetFromTime(FLOAT Time);
     BYTE SampleAmplitude(const BYTE* Sample);
-    // Returns the largest amplitude in a window of Window seconds. Kind tells where Time is in the window.
+    // Returns the largest amplitude of the samples in a period of Window seconds. Kind tells whether the
+    // period lies before, after or around Time.
     DWORD GetSampleWindowAmplitude(FLOAT Time, FLOAT Window, eSampleWindowType Kind);
 
 private:
     struct FChunk
     {
         BYTE* Body = nullptr;
-        DWORD Size = 0; // size of the chunk, limited to the file's end
+        DWORD Size = 0; // size of the WAVE file's chunk, limited to the file's end
     };
     FChunk FindChunk(BYTE* Start, const ANSICHAR* Id) const;
 };

@@ -3,7 +3,8 @@
 
 #include "KvTexture.h"
 
-// The rectangle of a character on its page. The next character begins USize pixels to the right.
+// The rectangle of a character on its font page (a texture with characters). The next character begins USize
+// pixels to the right.
 struct FFontCharacter
 {
     INT StartU, StartV;

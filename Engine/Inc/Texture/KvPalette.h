@@ -14,8 +14,8 @@ public:
 
     void Serialize(FArchive& Ar) override;
 
-    // Returns the index of the nearest colour. Ignores the entries before First: masked textures pass 1,
-    // because their entry 0 is transparent.
+    // Returns the index of the palette's colour that is nearest to Color. Ignores the entries before First:
+    // masked textures pass 1, because their entry 0 is transparent.
     BYTE BestMatch(FColor Color, INT First);
 
     // Looks for a palette with equal colours and the same outer object. If there is one, deletes this palette

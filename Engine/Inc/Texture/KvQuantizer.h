@@ -3,13 +3,13 @@
 
 #include "KvEngineTypes.h"
 
-// Pixel formats
+// Pixel formats of the pictures that can be reduced to a palette
 enum EQuantizerInput : INT
 {
-    QUANTIZE_ARGB,  // a 32-bit word, alpha in the top byte
-    QUANTIZE_RGB32, // a 32-bit word whose top byte is ignored
-    QUANTIZE_RGB24, // three bytes, red first
-    QUANTIZE_565,   // this format and the next two are 16-bit words
+    QUANTIZE_ARGB,  // each pixel is a 32-bit word with alpha in the top byte
+    QUANTIZE_RGB32, // each pixel is a 32-bit word whose top byte is ignored
+    QUANTIZE_RGB24, // each pixel has three bytes, red first
+    QUANTIZE_565,   // in this format and the next two, each pixel is a 16-bit word
     QUANTIZE_1555,
     QUANTIZE_4444
 };

@@ -6,10 +6,10 @@
 
 // ---- Levels ------------------------------------------------------------------------------------------------
 
-// The part of a mip level that render devices use.
+// The part of a texture's mip level that render devices use.
 struct FMipmapBase
 {
-    BYTE* DataPtr = nullptr; // the texels; only valid while the texture is locked
+    BYTE* DataPtr = nullptr; // the mip level's texels; only valid while the texture is locked
     INT USize = 0, VSize = 0;
     BYTE UBits = 0, VBits = 0; // base-2 logarithms of USize and VSize
 
@@ -23,7 +23,7 @@ struct FMipmapBase
     }
 };
 
-// A mip level that owns its texels. They are loaded at first use.
+// A texture's mip level that owns its texels. They are loaded at first use.
 struct ENGINE_API FMipmap : FMipmapBase
 {
     TLazyArray<BYTE> DataArray;
@@ -33,7 +33,7 @@ struct ENGINE_API FMipmap : FMipmapBase
     FMipmap(BYTE InUBits, BYTE InVBits, INT Size) : FMipmapBase(InUBits, InVBits), DataArray(Size) {}
 
     void Clear();
-    // loads the texels; the result has at least the size that Format needs for this level
+    // loads the mip level's texels; the result has at least the size that Format needs for this level
     BYTE* Load(INT Format);
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FMipmap& Mip);
 };
@@ -45,13 +45,13 @@ constexpr INT MAX_MIPS = MAX_TEXTURE_BITS + 1;
 struct ENGINE_API FTextureInfo
 {
     UTexture* Texture = nullptr;
-    QWORD CacheID = 0; // key of the texture in the devices' caches
+    QWORD CacheID = 0; // key of the texture in the render devices' caches
     QWORD PaletteCacheID = 0;
     FVector Pan{0, 0, 0};
     FColor* MaxColor = nullptr;
     INT Format = 0; // the texels' ETextureFormat
     FLOAT UScale = 1, VScale = 1;
-    INT USize = 0, VSize = 0; // size of Mips[0]
+    INT USize = 0, VSize = 0; // width and height of the first mip level, Mips[0]
     INT UClamp = 0, VClamp = 0;
     INT NumMips = 0;
     INT LOD = 0;
@@ -86,7 +86,7 @@ public:
 #define KV_MEMBERS "Members/KvBitmapMembers.h"
 #include "KvMembers.h"
 
-    static UClient* __Client; // the client whose settings limit the detail
+    static UClient* __Client; // the client whose settings limit the textures' detail
 
     virtual void Lock(FTextureInfo& Info, FTime Time, INT LOD, URenderDevice* RenDev) = 0;
     virtual void Unlock(FTextureInfo& Info) = 0;
@@ -116,8 +116,8 @@ public:
     void PostLoad() override;
     void Serialize(FArchive& Ar) override;
 
-    // Access for drawing. If LOD is -1, the client's settings choose the finest mip level. If Time is 0, the
-    // animation doesn't advance.
+    // Functions that give access to the texture for drawing. If LOD is -1, the client's settings choose the
+    // finest mip level. If Time is 0, the animation doesn't advance.
     void Lock(FTextureInfo& Info, FTime Time, INT LOD, URenderDevice* RenDev) override;
     void Unlock(FTextureInfo& Info) override {}
     FMipmapBase* GetMip(INT i) override
@@ -128,7 +128,7 @@ public:
     virtual void Clear(DWORD ClearFlags);
     virtual void Init(INT InUSize, INT InVSize);
 
-    // Animated and interactive textures
+    // Functions for animated and interactive textures
     virtual void Tick(FLOAT DeltaSeconds);
     virtual void ConstantTimeTick();
     virtual void MousePosition(DWORD Buttons, FLOAT X, FLOAT Y) {}
@@ -137,7 +137,7 @@ public:
     virtual void Prime();
     UTexture* Get(FTime Time); // returns the animation frame to draw at Time
 
-    // Palette and mip levels
+    // Functions that return the texture's palette and mip levels
     FColor* GetColors()
     {
         return Palette ? Palette->Colors.GetData() : nullptr;
@@ -152,12 +152,13 @@ public:
     }
     INT DefaultLOD() const;
 
-    // Creating mip levels and compressed data, and loading pictures
+    // Functions that create mip levels and compressed data, and load pictures
     void CreateMips(UBOOL FullMips, UBOOL Downsample);
     void CreateColorRange();
-    // fills CompressedMips; ignores ToFormat, and always uses the format DXT1
+    // fills CompressedMips with the texture's compressed mip levels; ignores ToFormat, and always uses the
+    // format DXT1
     UBOOL Compress(ETextureFormat ToFormat, UBOOL DoMips);
-    UBOOL Decompress(ETextureFormat ToFormat); // fills Mips from CompressedMips
+    UBOOL Decompress(ETextureFormat ToFormat); // fills Mips by decompressing CompressedMips
     UBOOL LoadFromBMP(FString Filename);
     UBOOL LoadFromSnap(UViewport* Viewport, DWORD InUSize, DWORD InVSize);
 

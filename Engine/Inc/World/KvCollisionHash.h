@@ -20,7 +20,7 @@ public:
                                            DWORD ExtraNodeFlags) = 0;
     virtual FCheckResult* ActorEncroachmentCheck(FMemStack& Mem, AActor* Actor, FVector Location,
                                                  FRotator Rotation, DWORD ExtraNodeFlags) = 0;
-    // removes all references to an actor that is being destroyed
+    // removes an actor that is being destroyed from the whole collision hash
     virtual void CheckActorNotReferenced(AActor* Actor) = 0;
 
     KV_OPERATOR_NEW

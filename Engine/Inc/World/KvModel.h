@@ -10,11 +10,11 @@ constexpr INT MAX_ZONES = 64;
 
 enum ENodeFlags : BYTE
 {
-    NF_NotSolid = 0x01, // the node's polygon doesn't separate solid from open space
+    NF_NotSolid = 0x01, // the polygon of this BSP node doesn't separate solid from open space
     NF_Masked = 0x02,
-    NF_Unseen = 0x04, // the node's surface is invisible or a portal
-    NF_Stored = 0x1F, // mask of the flags that packages store; the other flags exist only at run time
-    NF_Moving = 0x20, // the node isn't solid, because its mover is being added or removed
+    NF_Unseen = 0x04, // the surface of this BSP node is invisible or a portal
+    NF_Stored = 0x1F, // mask of the node flags that packages store; the other flags exist only at run time
+    NF_Moving = 0x20, // this BSP node isn't solid, because its mover is being added or removed
     NF_SphereInFront = 0x40,
     NF_SphereBehind = 0x80,
 };
@@ -24,19 +24,19 @@ enum ENodeFlags : BYTE
 struct ENGINE_API FBspNode
 {
     FPlane Plane;
-    QWORD ZoneMask; // one bit for each zone that the node's subtree contains
+    QWORD ZoneMask; // one bit for each zone that the BSP node's subtree contains
     INT iFirstVert;
     INT iSurf;
     INT iChild[2];
-    INT iPlane;         // index of the next node on the same plane
-    INT iCollisionHull; // index in LeafHulls where the hull of the node's solid leaf begins
+    INT iPlane;         // index of the next BSP node on the same plane
+    INT iCollisionHull; // index in LeafHulls where the collision hull of the node's solid leaf begins
     INT iRenderBox;     // index of the subtree's box in Bounds; in a mover, index of the mover's next node
     BYTE iZone[2];
     BYTE NumVertices;
     BYTE NodeFlags;
     INT iLeaf[2];
 
-    // Returns whether the node separates solid from open space.
+    // Returns whether the BSP node separates solid from open space.
     UBOOL IsSolid(DWORD ExtraFlags = 0) const
     {
         return NumVertices && !(NodeFlags & (NF_NotSolid | NF_Moving | ExtraFlags));
@@ -61,7 +61,7 @@ struct ENGINE_API FDecal
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FDecal& Decal);
 };
 
-// A surface: the properties that all nodes of one face share
+// A surface of the BSP tree: the properties that all nodes of one face share
 struct ENGINE_API FBspSurf
 {
     UTexture* Texture;
@@ -75,7 +75,7 @@ struct ENGINE_API FBspSurf
     SWORD PanU, PanV;
     ABrush* Actor;
     TArray<FDecal> Decals;
-    // indices of the surface's nodes; not stored in packages, but computed by LinkSurfNodes
+    // indices of the surface's BSP nodes; not stored in packages, but computed by LinkSurfNodes
     TArray<INT> Nodes;
 
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FBspSurf& Surf);
@@ -111,8 +111,8 @@ struct ENGINE_API FLightMapIndex
 
     INT Offset;
     INT LightIndex;
-    FVector Origin;       // position of the first grid point; for movers, in the brush's coordinate system
-    FLOAT ScaleU, ScaleV; // distance between grid points
+    FVector Origin;       // position of the light map's first point; for movers, in brush coordinates
+    FLOAT ScaleU, ScaleV; // distance between the light map's grid points
     INT IndexU, IndexV;
     INT Version; // gets a new number whenever the light map is computed, loaded or changed by undo
 
@@ -153,18 +153,20 @@ public:
     TArray<FLightMapIndex> LightMap;
     TArray<BYTE> LightBits;
     TArray<FBox> Bounds;
-    // for each solid leaf: the indices of its hull's nodes, then -1, then a bounding box as six floats
+    // for each solid leaf of the BSP tree: the indices of its collision hull's nodes, then -1, then a
+    // bounding box as six floats
     TArray<INT> LeafHulls;
     TArray<FLeaf> Leaves;
     TArray<AActor*> Lights;
     UBOOL RootOutside; // whether the space outside of all brushes is open, not solid
     UBOOL Linked;
-    INT MoverLink; // for a mover's brush: index of its first node in the level's model
+    INT MoverLink; // for a mover's brush: index of its first BSP node in the level's model
     INT NumSharedSides;
     INT NumZones;
     FZoneProperties Zones[MAX_ZONES];
 
-    // Flag in the node indices of LeafHulls: the hull uses the node's plane with the opposite direction.
+    // Flag in the node indices of LeafHulls: the collision hull uses the node's plane with the opposite
+    // direction.
     static constexpr INT HULL_FLIPPED = 0x40000000;
     static constexpr INT MAX_HULL_PLANES = 128;
 
@@ -176,7 +178,7 @@ public:
     void PostLoad() override;
     void Serialize(FArchive& Ar) override;
     using UObject::Modify;
-    void Modify(UBOOL bUnused); // records only the brush's polygons for undo
+    void Modify(UBOOL bUnused); // records only the brush's polygons for undo, not the BSP tree
 
     // Flag for ExtraNodeFlags in line checks: if the line starts in solid space, that space doesn't block it.
     static constexpr DWORD FROM_SOLID = 0x10;
@@ -192,7 +194,8 @@ public:
     FPointRegion PointRegion(AZoneInfo* Zone, FVector Location) const;
     FLOAT FindNearestVertex(const FVector& SourcePoint, FVector& DestPoint, FLOAT MinRadius,
                             INT& VertexIndex) const;
-    // Sets NF_SphereInFront or NF_SphereBehind on the nodes whose plane doesn't intersect the sphere.
+    // Prepares the BSP nodes for tests against a sphere: sets NF_SphereInFront or NF_SphereBehind on those
+    // whose plane doesn't intersect it.
     void PrecomputeSphereFilter(const FPlane& Sphere);
     FBox GetRenderBoundingBox(const AActor* Owner, UBOOL Exact) const;
 
@@ -202,7 +205,7 @@ public:
     void ShrinkModel();
     // transforms the polygons from the brush's coordinate system to world space
     void Transform(ABrush* Owner);
-    void LinkSurfNodes(); // computes FBspSurf::Nodes; call this after Nodes or Surfs were replaced
+    void LinkSurfNodes(); // lists each surface's BSP nodes; call this after Nodes or Surfs were replaced
 
     // Record surfaces for undo before they change. If UpdateBrushPoly is set, also record the brush polygons
     // from which the surfaces were made.

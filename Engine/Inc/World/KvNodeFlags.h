@@ -4,9 +4,9 @@
 
 #include "World/KvModel.h"
 
-constexpr BYTE NF_OfSurf = NF_Masked | NF_Unseen; // mask of the copied flags
+constexpr BYTE NF_OfSurf = NF_Masked | NF_Unseen; // mask of the flags that BSP nodes copy from their surface
 
-// Returns the copied flags for a surface with these flags.
+// Returns the flags of a BSP node whose surface has these polygon flags.
 constexpr BYTE GetNodeFlags(DWORD PolyFlags)
 {
     return BYTE((PolyFlags & PF_Masked ? NF_Masked : 0) |

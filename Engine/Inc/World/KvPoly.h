@@ -33,7 +33,7 @@ enum EPolyFlags : DWORD
     PF_Selected = 0x02000000,
     PF_Portal = 0x04000000, // the polygon separates two zones
     PF_Mirror = 0x08000000,
-    PF_Transient = 0x10000000, // used only at run time; cleared after loading
+    PF_Transient = 0x10000000, // set only at run time; loading clears it, as old files may contain it
     PF_EditorMark2 = 0x40000000,
     PF_Cut = 0x80000000, // the polygon is part of a larger one that was split
 };
@@ -71,25 +71,26 @@ public:
     FPoly() {}
     void Init();
 
-    // Correcting and transforming the shape
+    // Functions that correct and transform the polygon's shape
     void Reverse();
-    INT Fix(); // removes repeated vertices and returns the number of those left
+    INT Fix(); // removes repeated vertices and returns the number of vertices left
     INT RemoveColinears();
-    INT CalcNormal(UBOOL bSilent = 0); // computes Normal; returns 1 if the polygon has no area
-    INT Finalize(UBOOL NoError);       // repairs the shape; computes the normal and texture axes if missing
+    INT CalcNormal(UBOOL bSilent = 0); // computes the polygon's Normal; returns 1 if the polygon has no area
+    INT Finalize(UBOOL NoError);       // repairs the polygon; computes the normal and texture axes if missing
     FLOAT Area() const;                // twice the polygon's area
     void Transform(const FModelCoords& Coords, const FVector& PreSubtract, const FVector& PostAdd,
                    FLOAT Orientation);
 
-    // Splitting by a plane. FrontPoly and BackPoly receive the parts. If both are null, the functions only
-    // return the polygon's position relative to the plane. No part gets more than MAX_VERTICES vertices.
+    // Functions that split the polygon by a plane. FrontPoly and BackPoly receive the parts. If both are
+    // null, the functions only return the polygon's position relative to the plane. No part gets more than
+    // MAX_VERTICES vertices.
     INT SplitWithPlane(const FVector& PlaneBase, const FVector& PlaneNormal, FPoly* FrontPoly,
                        FPoly* BackPoly, UBOOL VeryPrecise = 0) const;
     INT SplitWithNode(const UModel* Model, INT iNode, FPoly* FrontPoly, FPoly* BackPoly,
                       UBOOL VeryPrecise = 0) const;
     INT SplitWithPlaneFast(FPlane Plane, FPoly* FrontPoly, FPoly* BackPoly) const;
     void SplitInHalf(FPoly* OtherHalf);
-    // cuts off the part behind the plane; returns the number of vertices left
+    // cuts off the part of the polygon behind the plane; returns the number of vertices left
     INT Split(const FVector& Normal, const FVector& Base, UBOOL NoOverflow = 0);
 
     // Functions that compare this polygon with a point or another polygon

@@ -39,15 +39,15 @@ public:
     UPrimitive() : BoundingBox(0), BoundingSphere(0) {}
     void Serialize(FArchive& Ar) override;
 
-    // Check a box for a hit. Extent is half the size of the box, which is at Location, or moves from Start to
-    // End.
+    // Check whether a box hits the collision shape of Owner. Extent is half the size of the box, which is at
+    // Location, or moves from Start to End.
     virtual INT PointCheck(FCheckResult& Result, AActor* Owner, FVector Location, FVector Extent,
                            DWORD ExtraNodeFlags);
     virtual INT LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVector Start, FVector Extent,
                           DWORD ExtraNodeFlags);
 
-    // Returns the shape's bounding box: in world space if bExact is set, otherwise in the actor's coordinate
-    // system.
+    // Returns the bounding box of the collision shape: in world space if bExact is set, otherwise in the
+    // actor's coordinate system.
     virtual FBox GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const;
     virtual FVector GetCollisionExtent(const AActor* Owner) const;
     virtual void DrawCollisionBounds(AActor* Owner, URenderBase* Render, FSceneNode* Frame, FPlane Color,
@@ -55,7 +55,7 @@ public:
     virtual void ValidateActor(AActor* Owner); // sets the actor's collision size to that of the shape
 };
 
-// A cylinder that rotates with the actor.
+// A collision shape: a cylinder that rotates with the actor.
 class ENGINE_API KV_RECORD UOrientedCylinder : public UPrimitive
 {
     KV_OBJECT_CLASS(UOrientedCylinder, UPrimitive, 0)
@@ -69,8 +69,8 @@ public:
                              DWORD LineFlags) override;
 };
 
-// An upright elliptic cylinder. Despite its name, CollisionRadiusY is the radius along X; CollisionRadius is
-// the radius along Y.
+// A collision shape: an upright elliptic cylinder. Despite its name, CollisionRadiusY is the radius along X;
+// CollisionRadius is the radius along Y.
 class ENGINE_API KV_RECORD UAlignedOvalCylinder : public UPrimitive
 {
     KV_OBJECT_CLASS(UAlignedOvalCylinder, UPrimitive, 0)
@@ -84,7 +84,7 @@ public:
                              DWORD LineFlags) override;
 };
 
-// An elliptic cylinder that rotates with the actor.
+// A collision shape: an elliptic cylinder that rotates with the actor.
 class ENGINE_API KV_RECORD UOrientedOvalCylinder : public UAlignedOvalCylinder
 {
     KV_OBJECT_CLASS(UOrientedOvalCylinder, UAlignedOvalCylinder, 0)
@@ -98,7 +98,7 @@ public:
                              DWORD LineFlags) override;
 };
 
-// A box that rotates with the actor.
+// A collision shape: a box that rotates with the actor.
 class ENGINE_API KV_RECORD UBox : public UPrimitive
 {
     KV_OBJECT_CLASS(UBox, UPrimitive, 0)
@@ -113,7 +113,7 @@ public:
                              DWORD LineFlags) override;
 };
 
-// A shape with its own bounding box: the base of models and meshes.
+// A collision shape with its own bounding box: the base of models and meshes.
 class ENGINE_API KV_RECORD UBoxPrim : public UBox
 {
     KV_OBJECT_CLASS(UBoxPrim, UBox, 0)
@@ -123,7 +123,8 @@ public:
     void ValidateActor(AActor* Owner) override;
 };
 
-// The simple shapes, one object of each. They have no state, so all actors share them.
+// The simple collision shapes (cylinders and a box), one object of each. They have no state, so all actors
+// share them.
 struct ENGINE_API FCollisionShapes
 {
     UPrimitive* Cylinder;
@@ -132,5 +133,5 @@ struct ENGINE_API FCollisionShapes
     UOrientedOvalCylinder* OrientedOvalCylinder;
     UBox* Box;
 
-    static const FCollisionShapes& Get(); // returns the shapes, and creates them at the first call
+    static const FCollisionShapes& Get(); // returns the collision shapes, and creates them at the first call
 };

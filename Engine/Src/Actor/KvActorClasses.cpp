@@ -1,4 +1,4 @@
-// Registers the classes of this folder and their member tables.
+// Registers the classes of the folder Actor, and declares their members to script.
 
 #include "Actor/KvActor.h"
 #include "Actor/KvBrush.h"

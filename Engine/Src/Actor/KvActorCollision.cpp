@@ -28,7 +28,8 @@ void AActor::SetCollisionSize(FLOAT NewRadius, FLOAT NewHeight)
     unguard;
 }
 
-// Returns whether the other actor's shape intersects this one's bounding box. Touches use the same test.
+// Returns whether this actor's bounding box would intersect the collision shape of Other if this actor were
+// at Point. Touches use the same test.
 UBOOL AActor::IsOverlappingAt(const FVector& Point, AActor* Other)
 {
     if (IsBrush() || Other->IsBrush() || Other == Level)

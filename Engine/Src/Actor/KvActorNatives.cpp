@@ -66,7 +66,8 @@ static void IterateActors(FFrame& Stack, ULevel* Level, UClass* BaseClass, TParm
     Out = nullptr;
 }
 
-// Iterates over a list of hits on the memory stack. Skips actors that were destroyed in the meantime.
+// Iterates over the actors in a list of collision hits, which is on the memory stack. Skips actors that were
+// destroyed in the meantime.
 template<class T>
 static void IterateHits(FFrame& Stack, const FCheckResult* Hits, UClass* BaseClass, TParmRef<AActor*>& Out,
                         T Matches)

@@ -92,9 +92,9 @@ void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
 
 // ---- Touching ----------------------------------------------------------------------------------------------
 
-// Tries to free an entry of Touching for Other. Ends all touches with actors whose Physics is PHYS_None. If
-// there are none, ends one less important touch: for a pawn, a touch with an actor that isn't a pawn; for a
-// player, a touch with an actor that isn't a player.
+// Tries to free an entry for Other in Touching, the list of actors that this one touches. Ends all touches
+// with actors whose Physics is PHYS_None. If there are none, ends one less important touch: for a pawn, a
+// touch with an actor that isn't a pawn; for a player, a touch with an actor that isn't a player.
 void AActor::MakeTouchSlot(AActor* Other)
 {
     UBOOL HasEnded = 0;
@@ -131,7 +131,8 @@ AActor** AActor::FindTouchSlot()
     return Free;
 }
 
-// Adds Other to Touching and raises the event Touch. Returns 0 if the touch has ended already.
+// Adds Other to the list of actors that this one touches, and raises the event Touch. Returns 0 if the touch
+// has ended already.
 UBOOL AActor::TouchTo(AActor* Other)
 {
     guard(TouchTo);

@@ -10,8 +10,8 @@
 #include "Net/KvNetDriver.h"
 #include "World/KvPrimitive.h"
 
-// A tick is a sequence of steps. Each step can end the tick, or raise an event that destroys the actor; the
-// remaining steps are skipped then.
+// The tick of an actor is a sequence of steps. Each step can end the tick, or raise an event that destroys
+// the actor; the remaining steps are skipped then.
 struct FTick
 {
     FLOAT Seconds;

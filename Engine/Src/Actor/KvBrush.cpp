@@ -10,7 +10,7 @@ void ABrush::PostLoad()
     unguard;
 }
 
-// Returns scale and rotation without the translation
+// Returns the scale and rotation of a brush's transformation to world coordinates, without the translation
 static FCoords GetWorldAxes(const ABrush* Brush)
 {
     return GMath.UnitCoords * Brush->OuterScale * Brush->Rotation * Brush->BrushScale;

@@ -28,8 +28,8 @@ static FCoords GetFrame(FVector Forward, FVector Up, const FVector& Point)
 
 // ---- Points ------------------------------------------------------------------------------------------------
 
-// Returns the actor to look at during a stop: the one with the tag LookTags[Position]. Returns null if there
-// is none.
+// Returns the actor towards which the moving actor turns while it stops at this interpolation point: the one
+// with the tag LookTags[Position]. Returns null if there is none.
 AActor* AInterpolationPoint::FindLookActor(INT Position)
 {
     const FName Tag = LookTags[Position];
@@ -129,18 +129,18 @@ FCoords AInterpolationPoint::GetInterpolatedPosition(FCoords PrevFrame, FVector 
 
 // ---- The ride ----------------------------------------------------------------------------------------------
 
-// One time step, which can cover several segments of the path.
+// One time step of an actor's movement along interpolation points. It can cover several segments of the path.
 struct FRideStep
 {
     AActor* Rider;
-    FLOAT Remaining; // seconds left in this step
-    FLOAT Speed = 0; // desired speed; if 0, the points' rates determine the speed
+    FLOAT Remaining; // seconds left in this time step
+    FLOAT Speed = 0; // the actor's desired speed; if 0, the interpolation points' rates determine the speed
 
     // The part of this time step in the current segment of the path
     FVector Start{0.f};
     FLOAT OldAlpha = 0, NewAlpha = 0, Factor = 1;
 
-    FLOAT GetSpan() const; // seconds spent in this segment
+    FLOAT GetSpan() const; // returns the seconds that this step spends in the current segment
 };
 
 FLOAT FRideStep::GetSpan() const

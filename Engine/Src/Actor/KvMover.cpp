@@ -59,7 +59,8 @@ void AMover::PostEditChange()
     guard(AMover::PostEditChange);
     Super::PostEditChange();
     TargetKey = Min(TargetKey, LAST_KEY);
-    KeyBase = Location - MoveFromPos; // MoveFromPos is still the offset of the key that was shown before
+    // MoveFromPos is still the offset of the key that the editor showed before.
+    KeyBase = Location - MoveFromPos;
     KeyBaseRot = Rotation - MoveFromRot;
     MoveFromPos = KeyOffsets[TargetKey];
     MoveFromRot = KeyTurns[TargetKey];
@@ -186,8 +187,8 @@ UBOOL AMover::Fall(FLOAT DeltaTime, INT Key)
     return 1;
 }
 
-// Moves towards the target key and reduces DeltaTime to the time that is left after the arrival. In that
-// time, the mover can make the next move, which script starts on arrival.
+// Moves the mover towards its target key, and reduces DeltaTime to the time that is left after the arrival.
+// In that time, the mover can make the next move, which script starts on arrival.
 void AMover::MoveToKey(FLOAT& DeltaTime)
 {
     const INT Key = Min(TargetKey, LAST_KEY);

@@ -1,6 +1,6 @@
-// Applies values from the network. They are first written directly into the actor. Some values may change
-// only through the level, which then updates the collision hash and raises events. These are reset to their
-// old values, and set again through the level.
+// Applies the property values that an actor receives from the network. They are first written directly into
+// the actor. Some values may change only through the level, which then updates the collision hash and raises
+// events. These are reset to their old values, and set again through the level.
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvInfo.h"
@@ -127,8 +127,8 @@ static void ChangeBase(AActor* Actor, AActor* NewBase)
 
 // ---- All actors --------------------------------------------------------------------------------------------
 
-// Applies the received values through the level. Checks bDeleteMe after each event, because events can
-// destroy the actor.
+// Applies the values that the actor has received from the network, as far as they may change only through the
+// level. Checks bDeleteMe after each event, because events can destroy the actor.
 void AActor::PostNetReceive()
 {
     guard(AActor::PostNetReceive);

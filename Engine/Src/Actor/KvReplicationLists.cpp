@@ -1,14 +1,14 @@
-// Lists of replicated members, and update frequencies. For native classes, these lists replace the
-// replication conditions of their scripts and must say the same. They exist for speed, as a server compares
-// members for every actor and player all the time.
+// Lists of replicated properties, and the actors' update frequencies. For native classes, these lists replace
+// the replication conditions of their scripts and must say the same. They exist for speed, as a server
+// compares properties for every actor and player all the time.
 
 #include "Engine.h"
 #include "KvCoreNet.h"
 
 // ---- Lists -------------------------------------------------------------------------------------------------
 
-// Returns whether a member still has the value that was sent. An object that the other end can't know yet
-// counts as null. The letter case of texts doesn't matter.
+// Returns whether a replicated property still has the value that was last sent. An object that the other end
+// can't know yet counts as null. The letter case of texts doesn't matter.
 template<class T>
 static UBOOL IsChanged(const T& Now, const T& Sent, UPackageMap* Map)
 {
@@ -20,8 +20,8 @@ static UBOOL IsChanged(const T& Now, const T& Sent, UPackageMap* Map)
         return std::memcmp(static_cast<const void*>(&Now), static_cast<const void*>(&Sent), sizeof(T)) != 0;
 }
 
-// Returns a member's index among the replicated ones, or INDEX_NONE if the class's script doesn't replicate
-// it.
+// Returns a property's index among the replicated properties of the class, or INDEX_NONE if the class's
+// script doesn't replicate it.
 static INT FindNumber(UClass* Class, const TCHAR* Name)
 {
     const UProperty* Property = FindField(Class, Name);
@@ -30,9 +30,9 @@ static INT FindNumber(UClass* Class, const TCHAR* Name)
     return Property->PropertyFlags & PROP_Replicated ? Property->RepIndex : INDEX_NONE;
 }
 
-// KV_LIST(Owner, Role, ...) appends the indices of those members that differ from the sent values. It uses
-// these names: Sent is the actor as the other end has it, Out the end of the list, and Map the connection's
-// package map.
+// KV_LIST(Owner, Role, ...) appends the indices of those replicated properties that differ from the sent
+// values. It uses these names: Sent is the actor as the other end has it, Out the end of the list, and Map
+// the connection's package map.
 #define KV_PARENS ()
 #define KV_RESCAN1(...) __VA_ARGS__
 #define KV_RESCAN2(...) KV_RESCAN1(KV_RESCAN1(KV_RESCAN1(KV_RESCAN1(__VA_ARGS__))))
@@ -127,8 +127,8 @@ INT* AMover::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPack
     if (!HasNativeList(StaticClass()) || Role != ROLE_Authority)
         return Out;
     const AMover* Sent = reinterpret_cast<const AMover*>(Recent);
-    // Sends the move's current progress in the first update, because the client may have missed the start of
-    // the move.
+    // Sends the current progress of the mover's move in the first update, because the client may have missed
+    // the start of the move.
     if (bNetFirstUpdate && SimInterpolate.Y != 0)
         SimInterpolate.X = 100 * MoveAlpha;
     KV_LIST(SimOldPos, SimOldRotPitch, SimOldRotYaw, SimOldRotRoll, SimInterpolate, RealPosition,
@@ -236,8 +236,8 @@ INT* APlayerReplicationInfo::GetOptimizedRepList(BYTE* Recent, void* Retirement,
     if (bNetFirstUpdate)
         Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
     const APlayerReplicationInfo* Sent = reinterpret_cast<const APlayerReplicationInfo*>(Recent);
-    // Includes Owner, which the base class compares only in the first update: the client may not have known
-    // the owner then.
+    // Includes the property Owner, which the base class compares only in the first update: the client may not
+    // have known the owner then.
     if (HasNativeList(StaticClass()) && Role == ROLE_Authority)
         KV_LIST(Owner, PlayerName, OldName, PlayerID, TeamName, Team, TeamID, Score, Deaths, VoiceType,
                 HasFlag, Ping, PacketLoss, bIsFemale, bIsABot, bFeigningDeath, bIsSpectator, bWaitingPlayer,
@@ -317,7 +317,7 @@ INT* AInventory::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, U
     return Out;
 }
 
-// Lists the members of an inventory item that only its owner receives
+// Lists the replicated properties of an inventory item that only its owner receives
 #define KV_ITEM_LIST(TClass, ...)                                                                            \
     INT* TClass::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)  \
     {                                                                                                        \

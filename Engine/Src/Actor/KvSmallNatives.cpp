@@ -40,8 +40,8 @@ KV_FUNCTION(FString, AGameInfo, GetNetworkNumber, ())
     return XLevel->NetDriver ? XLevel->NetDriver->LowLevelGetNetworkNumber() : FString();
 }
 
-// Replaces %k, %o and %w in the message with the three names, in this order. If an inserted name contains a
-// later placeholder, that one is replaced, too.
+// Replaces %k, %o and %w in the message about a kill with the three names, in this order. If an inserted name
+// contains a later placeholder, that one is replaced, too.
 KV_FUNCTION(FString, AGameInfo, ParseKillMessage,
             (const FString& KillerName, const FString& VictimName, const FString& WeaponName,
              const FString& DeathMessage))

@@ -50,7 +50,8 @@ DWORD UCanvas::GetTileFlags() const
 
 // ---- Pictures ----------------------------------------------------------------------------------------------
 
-// Clips a stretched picture to the range from 0 to End, and its texels accordingly.
+// Clips a stretched picture on one axis to the range from 0 to End, and omits the texels of the part that was
+// cut off.
 static void Cut(FLOAT& Position, FLOAT& Length, FLOAT& Texel, FLOAT& TexelLength, FLOAT End)
 {
     if (Position < 0)

@@ -37,7 +37,7 @@ static UBOOL IsLowerCase(TCHAR Character)
 
 struct UCanvas::FLine
 {
-    INT Count = 0; // number of characters on the line
+    INT Count = 0; // number of characters that fit on the line
     INT Width = 0, Height = 0;
 };
 
@@ -66,7 +66,8 @@ UCanvas::FLine UCanvas::FindLine(const UFont* InFont, const TCHAR* Text, INT Sta
     return Line;
 }
 
-// Prints text, or only measures it if Style is 0. Leaves the cursor below the text.
+// Prints text with line breaks on the canvas, or only measures it if Style is 0. Leaves the cursor below the
+// text.
 void UCanvas::WrappedPrint(ERenderStyle Style, INT& XL, INT& YL, UFont* InFont, UBOOL bCenter,
                            const TCHAR* Text, INT MaxChars)
 {
@@ -172,8 +173,8 @@ private:
     FSlot Slots[NumSlots];
 };
 
-// Draws the first Count characters and returns their width. A character after '&' is a hot key and is
-// underlined.
+// Draws the first Count characters of a text and returns their width. A character after '&' is a hot key and
+// is underlined.
 INT UCanvas::DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHAR* Text, INT Count,
                         UBOOL bClip, UBOOL bHotKey)
 {
@@ -229,7 +230,7 @@ INT UCanvas::DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHA
     unguard;
 }
 
-// Clips a range to 0 ... End, and adjusts the first texel.
+// Clips a character's picture on one axis to the range from 0 to End, and adjusts its first texel.
 static void Cut(INT& Position, INT& Texel, INT& Length, INT End)
 {
     if (Position < 0)

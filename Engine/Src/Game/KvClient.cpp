@@ -1,4 +1,4 @@
-// The part of the client that doesn't depend on the window system.
+// The client, which manages the player's viewports: the part that doesn't depend on the window system.
 
 #include "Engine.h"
 

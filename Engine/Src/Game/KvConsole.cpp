@@ -47,7 +47,8 @@ void UConsole::Serialize(const TCHAR* Data, EName Event)
 
 // ---- The view ----------------------------------------------------------------------------------------------
 
-static FSceneNode FullView; // the full view, saved while the world is drawn
+// Copy of the full view's scene node, saved while the world is drawn inside the view's border.
+static FSceneNode FullView;
 
 // Returns the width of the border on each side of the view. Length is the size of the view on that axis.
 static INT GetBorder(FLOAT Length, FLOAT Share)

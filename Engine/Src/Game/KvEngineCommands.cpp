@@ -99,7 +99,7 @@ UBOOL UEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Actio
     if (Viewport->Console && Viewport->Console->eventKeyEvent(BYTE(Key), BYTE(Action), Delta))
     {
         if (Action == IST_Release && Viewport->Input)
-            Viewport->Input->PreProcess(Key, Action, Delta); // updates the key's state
+            Viewport->Input->PreProcess(Key, Action, Delta); // tells the input system of the released key
         return 1;
     }
     FOutputDevice& Ar = Viewport->Console ? static_cast<FOutputDevice&>(*Viewport->Console) : *GLog;

@@ -1,4 +1,4 @@
-// Registers the classes of this folder and their member tables.
+// Registers the classes of the folder Game, and declares their members to script.
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"

@@ -36,7 +36,7 @@ void UGameEngine::Serialize(FArchive& Ar)
 
 // ---- Start -------------------------------------------------------------------------------------------------
 
-// Creates an object of the class that the settings name.
+// Creates a part of the engine, such as the renderer, as an object of the class that the settings name.
 template<class T>
 static T* MakeConfigured(const TCHAR* Name)
 {

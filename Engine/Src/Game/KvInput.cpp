@@ -5,7 +5,7 @@
 #include "Game/KvViewport.h"
 #include "Game/KvEngine.h"
 
-constexpr INT PrefixLength = 3;  // length of "IK_" in the enumeration's names
+constexpr INT PrefixLength = 3;  // length of "IK_", with which the name of each key in EInputKey begins
 constexpr FLOAT AxisRate = 20.f; // value of an axis with speed 1 while its key is held
 
 static UEnum* FindKeys()
@@ -165,7 +165,7 @@ void UInput::ReadInput(FLOAT DeltaSeconds, FOutputDevice& Ar)
     guard(UInput::ReadInput);
     if (!GIsRunning || !Viewport->Actor)
         return;
-    // Computes speeds only if time has passed: DeltaSeconds is 0 while the level is paused.
+    // Converts the input axes to speeds only if time has passed: DeltaSeconds is 0 while the level is paused.
     const UBOOL IsMoving = DeltaSeconds != -1.f && DeltaSeconds > 0.f;
     if (IsMoving)
         for (INT i = 0; i < IK_MAX; i++)
@@ -184,7 +184,7 @@ void UInput::ResetInput()
     if (AActor* Actor = Viewport->Actor)
     {
         for (const UProperty* Property : FInputVariables(Actor->GetClass()))
-            if (Property->IsA(UByteProperty::StaticClass())) // bytes are buttons; ScaleAxes resets the axes
+            if (Property->IsA(UByteProperty::StaticClass())) // byte variables are buttons; axes follow below
                 *PlaceIn<BYTE>(Actor, Property) = 0;
         ScaleAxes(Actor, 0.f);
     }
@@ -322,7 +322,7 @@ void UInput::ExecKeyBinding(const TCHAR* Cmd, FOutputDevice& Ar)
 
 UBOOL UInput::ExecAlias(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    static UBOOL IsRunning = 0; // set while an alias runs, so that aliases can't call aliases
+    static UBOOL IsRunning = 0; // set while a command alias runs, so that aliases can't call aliases
     TCHAR Word[256];
     if (IsRunning || !ParseToken(Cmd, Word, 256, 0))
         return 0;

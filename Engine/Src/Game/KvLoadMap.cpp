@@ -239,7 +239,7 @@ void UGameEngine::ActivatePending(UPendingLevel* Pending)
         if (Info.LocalGeneration != Info.RemoteGeneration)
             Pending->GetDriver()->ServerConnection->Logf(TEXT("HAVE GUID=%s GEN=%i"), *Info.Guid.String(),
                                                          Info.LocalGeneration);
-    if (Pending->Lone) // a single-player game
+    if (Pending->Lone) // a single-player game doesn't keep the connection
         return;
     checktext(Pending == GPendingLevel, "Pending==GPendingLevel");
     GLevel->NetDriver = Pending->NetDriver;
@@ -320,7 +320,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
                                                             : 0;
     if (Pending)
         ActivatePending(Pending);
-    Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client; // replaces the value from a saved game
+    Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client; // replaces the network mode of a saved game
     GLevel->IsServer() ? FVisit::End() : FVisit::Begin();
     if (!IsEntry(URL))
         GLevel->LoadPersistentActors(URL.Map);

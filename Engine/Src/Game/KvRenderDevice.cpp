@@ -94,7 +94,8 @@ void URenderDevice::Draw3DLine(FSceneNode* Frame, FPlane Color, DWORD LineFlags,
     unguard;
 }
 
-// Clips a line to 0 ... Size on one axis; Across is the other axis. Returns 0 if nothing is left.
+// Clips a line on the screen to the range from 0 to Size on one axis; Across is the other axis. Returns 0 if
+// nothing of the line is left.
 static UBOOL ClipLine(FVector& P1, FVector& P2, FLOAT FVector::*Along, FLOAT FVector::*Across, FLOAT Size)
 {
     if (P2.*Along < P1.*Along)

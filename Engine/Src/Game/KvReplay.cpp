@@ -1,5 +1,5 @@
-// Recorded input. The file contains the start URL, followed by records: one byte each for key and action, and
-// the event's value unless it is 0. Each frame starts with a record of its duration.
+// Recordings of the player's input. The file contains the start URL, followed by records: one byte each for
+// key and action, and the event's value unless it is 0. Each frame starts with a record of its duration.
 
 #include "Game/KvReplay.h"
 
@@ -67,7 +67,7 @@ void FReplay::WriteEvent(const FInputEvent& Event)
         *Archive << Delta;
 }
 
-// Reads the next record. Returns 0 if it is damaged, which ends the replay.
+// Reads the next record of the recorded input. Returns 0 if the record is damaged, which ends the replay.
 UBOOL FReplay::ReadEvent(FInputEvent& Event)
 {
     BYTE Key = 0, Action = 0;

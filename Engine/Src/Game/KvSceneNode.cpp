@@ -1,4 +1,4 @@
-// Scene nodes, and the common part of renderers.
+// Scene nodes, which describe the views to draw, and the common part of renderers.
 
 #include "Actor/KvPawn.h"
 #include "Game/KvRender.h"

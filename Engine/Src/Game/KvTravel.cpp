@@ -259,7 +259,7 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
             return 0;
         const FString Portal = URL.Portal;
         URL = FURL(&URL, *GetStackName(Depth - 1), TRAVEL_Partial);
-        URL.AddOption(TEXT("pop")); // restores the option, which LoadMap needs
+        URL.AddOption(TEXT("pop")); // restores the option "pop", which LoadMap needs
         URL.Portal = Portal;
         unguard;
     }

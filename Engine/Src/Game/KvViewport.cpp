@@ -4,7 +4,7 @@
 
 // ---- Life --------------------------------------------------------------------------------------------------
 
-// Creates an object of the class that the settings name.
+// Creates a part of the viewport, such as its canvas, as an object of the class that the settings name.
 template<class T>
 static T* MakeConfigured(const TCHAR* Setting)
 {

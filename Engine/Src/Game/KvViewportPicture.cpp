@@ -5,7 +5,8 @@
 
 // ---- Bitmap files ------------------------------------------------------------------------------------------
 
-// Writes a picture with 24 bits per pixel. GetPixel returns the three bytes of a pixel, blue first.
+// Saves a picture as a BMP file with 24 bits per pixel. GetPixel returns the three bytes of a pixel, blue
+// first.
 template<class T>
 static UBOOL SaveBitmap(const TCHAR* FileName, INT SizeX, INT SizeY, T GetPixel)
 {
@@ -34,7 +35,7 @@ static UBOOL SaveBitmap(const TCHAR* FileName, INT SizeX, INT SizeY, T GetPixel)
 
 // ---- Screenshots -------------------------------------------------------------------------------------------
 
-// Returns the pixels of the last frame
+// Returns the pixels of the viewport's last frame
 static TArray<FColor> ReadFrame(UViewport* Viewport)
 {
     TArray<FColor> Pixels;

@@ -1,4 +1,4 @@
-// Registers the classes of this folder.
+// Registers the classes ULevelBase and ULevel.
 
 #include "Level/KvLevel.h"
 

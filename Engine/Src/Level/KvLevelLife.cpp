@@ -159,7 +159,8 @@ static void EndState(AActor* Actor)
         Actor->eventEndState();
 }
 
-// Clears the references of Others to the actor. Loops by index, because script events can change the list.
+// Clears the references that the actors in Others have to Actor, which is being destroyed. Loops by index,
+// because script events can change the list.
 static void Disown(const TArray<AActor*>& Others, AActor* Actor)
 {
     for (INT i = 0; i < Others.Num(); i++)
@@ -226,7 +227,8 @@ struct FDyingActor
 };
 using FDyingActors = std::unordered_map<const AActor*, FDyingActor>;
 
-// Finds the indices and referrers of all dying actors in one pass over the level.
+// Finds the indices of all dying actors, and the actors that refer to them, in one pass over the level's
+// actor list.
 static void FindReferrers(const TArray<AActor*>& Actors, FDyingActors& Dying)
 {
     for (INT i = 0; i < Actors.Num(); i++)
@@ -245,7 +247,7 @@ static void FindReferrers(const TArray<AActor*>& Actors, FDyingActors& Dying)
     }
 }
 
-// Records the other actors for undo, because destroying this one changes their relations.
+// Records the actors that are related to Actor for undo, because destroying Actor changes these relations.
 static void RecordRelations(const AActor* Actor, const TArray<AActor*>& Referrers)
 {
     for (AActor* Other : {Actor->Owner, Actor->Base})
@@ -256,7 +258,8 @@ static void RecordRelations(const AActor* Actor, const TArray<AActor*>& Referrer
             Other->Modify();
 }
 
-static const FDyingActors* KnownDying = nullptr; // the actors that DestroyActors destroys; else null
+// The actors that DestroyActors is destroying; null while it isn't running.
+static const FDyingActors* KnownDying = nullptr;
 
 static FDyingActor FindDying(const TArray<AActor*>& Actors, AActor* Actor)
 {
@@ -291,8 +294,8 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
     Actor->Modify();
     if (GUndo)
         RecordRelations(Actor, Dying.Referrers);
-    // Uses the list of referrers if there is one and no script can run, because script could add more
-    // referrers. Otherwise searches the whole level.
+    // Uses the list of actors that refer to the dying one if there is such a list and no script can run,
+    // because script could add more references. Otherwise searches the whole level.
     const TArray<AActor*>& Others = GUndo && !GIsScriptable ? Dying.Referrers : Actors;
     Actor->bDestroying = 1;
     EndState(Actor);
@@ -313,7 +316,7 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
         Actor->Owner->eventLostChild(Actor);
     }
 
-    RemoveFromHash(Actor); // removes the actor again, as an event may have added it
+    RemoveFromHash(Actor); // removes the actor from the collision hash again, as an event may have added it
     if (Hash)
         Hash->CheckActorNotReferenced(Actor);
     Actors(Actors.IsValidIndex(Index) && Actors(Index) == Actor ? Index : GetActorIndex(Actor)) = nullptr;

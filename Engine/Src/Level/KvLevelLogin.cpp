@@ -66,7 +66,7 @@ static TArray<FTraveller> Unpack(ULevel* Level, APlayerPawn* Pawn, const TCHAR* 
         if (!Parse(*Header, TEXT("CLASS="), ClassName) || !Parse(*Header, TEXT("NAME="), Traveller.Name))
             continue;
         Traveller.Actor = SpawnTraveller(Level, Pawn, ClassName);
-        TakeLine(Text); // skips the opening brace
+        TakeLine(Text); // skips the line with the opening brace
         while (*Text)
         {
             const FString Line = TakeLine(Text);
@@ -80,8 +80,8 @@ static TArray<FTraveller> Unpack(ULevel* Level, APlayerPawn* Pawn, const TCHAR* 
     return Travellers;
 }
 
-// Parses "Name=Value" or "Name[2]=Value". For a reference to another actor, a second line follows, which is
-// skipped here.
+// Sets a variable of a travelling actor from a line "Name=Value" or "Name[2]=Value". For a reference to
+// another actor, a second line follows, which is skipped here.
 static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTraveller>& Travellers)
 {
     const TCHAR* Cursor = *Line;

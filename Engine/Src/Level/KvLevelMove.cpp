@@ -13,7 +13,7 @@
 
 constexpr FLOAT SMALL_MOVE = 0.0001f;
 constexpr FLOAT WALL_DISTANCE = 2;       // minimum distance of actors from what blocks them
-constexpr FLOAT EARLY_HIT = 0.001f;      // how much too early shapes report hits, as a fraction of the line
+constexpr FLOAT EARLY_HIT = 0.001f;      // how early collision shapes report hits, as a fraction of the line
 constexpr FLOAT PASSED_DISTANCE = 0.01f; // tolerance when testing whether a move has passed an actor
 
 class FPlaceWatch
@@ -40,7 +40,7 @@ struct FSweep
     FVector Delta;
     FLOAT Length;
     FLOAT Extra;
-    FCheckResult* Hits = nullptr; // hits along the line, nearest first
+    FCheckResult* Hits = nullptr; // collision hits along the line of the move, nearest first
 
     FSweep(AActor* Actor, const FVector& InDelta)
         : Delta(InDelta)
@@ -50,7 +50,7 @@ struct FSweep
     }
     void Run(ULevel* Level, AActor* Actor);
 
-    // Converts a hit's time to a fraction of the move without the extension
+    // Converts a hit's time, a fraction of the extended line, to a fraction of the move itself
     FLOAT GetMoveTime(FLOAT Time) const { return Extra ? (Time * (Length + Extra) - Extra) / Length : Time; }
     FLOAT GetDistance(const FCheckResult& Hit) const { return (Hit.Time + EARLY_HIT) * (Length + Extra); }
 };
@@ -74,7 +74,7 @@ void FSweep::Run(ULevel* Level, AActor* Actor)
 
 // ---- Carrying ----------------------------------------------------------------------------------------------
 
-// Returns how far a rotation moves a point at distance Arm
+// Returns how far a rotation by Yaw moves a point whose position relative to the axis is Arm
 static FVector GetSwing(const FVector& Arm, INT Yaw)
 {
     const FLOAT Sin = GMath.SinTab(Yaw), Cos = GMath.CosTab(Yaw);

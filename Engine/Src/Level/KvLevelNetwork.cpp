@@ -89,7 +89,7 @@ private:
     UBOOL IsInSight(const AActor* Actor, INT iActor) const;
 
     UModel* Model;
-    UBOOL IsZoneSeen[MAX_ZONES]; // whether any part of the zone can be visible
+    UBOOL IsZoneSeen[MAX_ZONES]; // for each zone: whether the client may be able to see any part of it
 };
 
 FClientView::FClientView(UNetConnection* InConnection)
@@ -287,7 +287,7 @@ private:
         }
         else if (!View.IsElsewhere(Actor, iActor) || FindChannel(Actor))
         {
-            // Delays the first update, so that very short-lived actors are never sent.
+            // Delays the first update of a new actor, so that very short-lived actors are never sent.
             if (Actor->bNetDelayFirstSend &&
                 Actor->TimeToLive > Actor->GetClass()->GetDefaultActor()->TimeToLive - 0.15f)
                 return;
@@ -297,8 +297,8 @@ private:
         }
         Times.Advance();
     }
-    // Considers an actor with bReplicateOnChangeOnly. Skips it if the actor itself reports that nothing has
-    // changed.
+    // Considers an actor with bReplicateOnChangeOnly for an update. Skips it if the actor itself reports that
+    // nothing has changed.
     void ConsiderQuiet(INT iActor, UActorChannel* Channel)
     {
         AActor* Actor = Level->Actors(iActor);
@@ -384,7 +384,7 @@ INT ULevel::ServerTickClient(UNetConnection* Connection, FLOAT DeltaSeconds)
     unguard;
 }
 
-// Statistics that clients can request with USERFLAG
+// Statistics that a client can request from the server with the message USERFLAG
 enum EStatisticsFlags : INT
 {
     STATS_Level = 1,

@@ -20,7 +20,8 @@ void ULevel::AdjustSpot(FVector& Adjusted, FVector TraceDest, FLOAT TraceLen, FC
     unguard;
 }
 
-// Moves Location away from walls that are too close: first along the axes, then at the corners of the box.
+// Moves Location away from walls that are too close for a box of the size Extent: first along the axes, then
+// at the corners of the box.
 UBOOL ULevel::FindSpot(FVector Extent, FVector& Location, UBOOL bCheckActors, UBOOL bTryInPlace)
 {
     guard(ULevel::FindSpot);

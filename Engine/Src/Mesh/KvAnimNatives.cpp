@@ -1,4 +1,5 @@
-// Natives that play animations, on the whole mesh or in channels for single bones.
+// Native functions, called by script, that play animations: on the whole mesh, or in animation channels for
+// single bones.
 
 #include "Actor/KvActor.h"
 #include "KvNativeFunction.h"
@@ -21,8 +22,8 @@ const FMeshAnimSeq* AActor::GetAnim(FName Sequence)
 
 // ---- Channels ----------------------------------------------------------------------------------------------
 
-// Calls Stop for the channels of some bones, in reverse order. Stop can destroy its channel and run any
-// script.
+// Calls the function Stop for the animation channels of some bones, in reverse order. Stop can destroy its
+// channel and run any script.
 template<class T>
 static void StopChannels(AActor* Actor, const USkeletalMesh* Skeleton, INT Root, const T& Stop)
 {
@@ -69,7 +70,7 @@ AActor* AActor::CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName Bo
     guard(AActor::CreateAnimChannel);
     const USkeletalMesh* Skeleton = GetSkeleton(this);
     const INT Bone = Skeleton && BoneName != NAME_None ? Skeleton->BoneIndex(BoneName) : INDEX_NONE;
-    if (Bone < 0 || Bone > 255) // a channel stores its bone's index in a byte
+    if (Bone < 0 || Bone > 255) // an animation channel stores its bone's index in a byte
         return nullptr;
     for (AActor* Channel : AnimChannels)
         if (Channel && !Channel->bDeleteMe && Channel->ChannelBone == Bone &&
@@ -197,7 +198,7 @@ INT AActor::PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, F
                FPlane(AnimPosition * 10000, Min(AnimSpeed * 5000, 32767.f), TweenSpeed * 1000,
                       AnimEndPosition * (bAnimLooping ? -10000 : 10000)),
                !bLoop);
-    // Stores the root's start position, so that jumping back to it doesn't move the actor.
+    // Stores the start position of the mesh's root bone, so that jumping back to it doesn't move the actor.
     if (bRootMotion)
         Mesh->GetRootMovement(this);
     return 1;

@@ -11,7 +11,7 @@ static FPlane GetPlane(const UModel* Model, const FBspSurf& Surf)
     return FPlane(Model->Points(Surf.iBase), Model->Vectors(Surf.iNormal));
 }
 
-// Intersects a line with a plane; they must not be parallel
+// Returns the point where a line intersects a plane; they must not be parallel
 static FVector Meet(const FPlane& Plane, const FVector& From, const FVector& Way)
 {
     return From - Way * (Plane.PlaneDot(From) / (Plane | Way));
@@ -21,7 +21,7 @@ static FVector Meet(const FPlane& Plane, const FVector& From, const FVector& Way
 static INT FindSurface(UModel* Model, const FVector& From, const FVector& To)
 {
     constexpr DWORD PassedNodes = NF_Masked | NF_Unseen;
-    constexpr FLOAT Tolerance = 0.05f; // lets a point on the border between two nodes belong to one of them
+    constexpr FLOAT Tolerance = 0.05f; // tolerance for points on the border between two BSP nodes
     FCheckResult Hit;
     if (Model->LineCheck(Hit, nullptr, To, From, FVector(0.f), PassedNodes) ||
         !Model->Nodes.IsValidIndex(Hit.Item))
@@ -52,7 +52,7 @@ struct FClippedMark
         checktext(NumPts < MAX_FINAL_VERTICES, "NumPts < FBspNode::MAX_FINAL_VERTICES");
         Points[NumPts++] = Point;
     }
-    // Clips the polygon, and keeps the part in front of a plane.
+    // Clips the decal's polygon: keeps only the part in front of the plane Edge.
     void Cut(const FPlane& Edge)
     {
         const FClippedMark Old = *this;
@@ -69,7 +69,7 @@ struct FClippedMark
     }
 };
 
-// Lists the surface's nodes that the decal overlaps. Touching an edge doesn't count.
+// Lists the surface's BSP nodes that the decal overlaps. Touching an edge doesn't count.
 static void CalcClippedNodes(const UModel* Model, const FBspSurf& Surf, FDecal& Decal)
 {
     guard(CalcClippedNodes);
@@ -110,7 +110,7 @@ INT ADecal::AddTo(INT iSurf)
     return Position;
 }
 
-// Returns the vectors from the centre of a square in the plane to its first two corners
+// Returns the vectors from the centre of a decal's square to its first two corners
 static void GetDiagonals(const FVector& Normal, FVector Direction, const FVector& ToBase, FVector& First,
                          FVector& Second)
 {

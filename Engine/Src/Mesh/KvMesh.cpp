@@ -126,8 +126,8 @@ FMeshTriangle UMesh::GetTriangle(INT Index) const
     return Tris(Index);
 }
 
-// Returns the texture in a slot. The actor's Skin replaces the first texture, and the entries of MultiSkins
-// replace the textures in their slots.
+// Returns the texture in one of the mesh's texture slots. The actor's Skin replaces the first texture, and
+// the entries of MultiSkins replace the textures in their slots.
 UTexture* UMesh::GetTexture(INT Index, AActor* Owner)
 {
     UTexture* Own = Textures.IsValidIndex(Index) ? Textures(Index) : nullptr;

@@ -24,8 +24,8 @@ static FBox GetSourceBox(const AParticleFX* System)
     return FBox(Half).TransformBy(GMath.UnitCoords * System->Location * System->Rotation);
 }
 
-// Returns the box around the system's particles. Simulates the particles only if the system has left its last
-// bounding box. Otherwise enlarges that box by the distance that particles can have travelled.
+// Returns the bounding box of the system's particles. Simulates the particles only if the system has left its
+// last bounding box. Otherwise enlarges that box by the distance that particles can have travelled.
 FCoords AParticleFX::GetRenderBoundingBox(INT Exact)
 {
     guard(AParticleFX::GetRenderBoundingBox);

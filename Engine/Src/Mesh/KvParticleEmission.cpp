@@ -43,7 +43,7 @@ void AParticleFX::GetParams(FParams& Params) const
     unguard;
 }
 
-// Returns the defaults of the super class if that is a particle system, too
+// Returns the default values of a particle system's super class, or null if that isn't a particle system
 static const AParticleFX* GetParentDefaults(const AParticleFX* System)
 {
     UClass* Parent = System->GetClass()->GetSuperClass();
@@ -90,7 +90,7 @@ const AParticleFX* AParticleFX::GetSysParams(char* Buffer) const
     return Blended;
 }
 
-// Sets size and colour, and their rates of change
+// Sets a new particle's size and colour, and the rates at which they change
 void AParticleFX::Launch(UParticle& Particle, const FParams& Params, FLOAT SizeStart) const
 {
     // Returns the rate at which a value changes by Change between the age Start and the particle's death
@@ -175,7 +175,7 @@ FLOAT AParticleFX::GetDueCount(const FVector& Track) const
         return Clamp(3 * EmitDetail, 0.1f, 1.f) * Rate * EmitTimer;
     if (!EmitPath)
         return Track.Size() / Rate;
-    FLOAT Along; // not used: the middle segment's length stands for that of all segments
+    FLOAT Along; // position in the path's middle segment; not used, as only the segment's length matters
     const INT Line = FindPathLine(this, 0.5f, Along);
     const FVector Way = EmitPath->Points(Line + 1) - EmitPath->Points(Line);
     return FLOAT(EmitPath->Points.Num() - 1) * DrawScale * Way.Size() * PathSpan / Rate;
@@ -207,8 +207,8 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     else
         Due += EmitRemainder;
 
-    // Distributes the births over this step. Window is the time from the first birth to now, Births the time
-    // between the first and the last one.
+    // Distributes the births of the new particles over this time step. Window is the time from the first
+    // birth to now, Births the time between the first and the last one.
     FLOAT Window = DeltaTime, Births = DeltaTime;
     const INT Left = TotalParticles - EmittedCount;
     if (TotalParticles > 0 && Due > 0 && Due >= FLOAT(Left))
@@ -232,7 +232,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     }
     INT Count = appTrunc(Due);
     EmitRemainder = Due - FLOAT(Count);
-    // the limit of all systems, because script can set any rate
+    // maximum number of particles in any system, because script can set any emission rate
     constexpr INT MostParticles = 20000;
     const INT Limit = MaxParticles > 0 ? Min(MaxParticles, MostParticles) : MostParticles;
     Count = Min(Count, Limit);
@@ -307,7 +307,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     }
     EmitTimer = 0;
     EmitLocation = Location;
-    EmittedCount += NumDue; // includes particles that were skipped
+    EmittedCount += NumDue; // includes the particles that were skipped because they would be dead already
     GStat.Counters[STAT_EmittedParticles] += Count;
     return Count;
     unguard;

@@ -6,7 +6,7 @@
 FLOAT AParticleFX::ParticleLOD = 1;
 
 static constexpr FLOAT LongestStep = 0.06667f;
-static constexpr FLOAT LongestCatchUp = 120; // script can set TimeAlive to any value
+static constexpr FLOAT LongestCatchUp = 120; // maximum seconds to simulate at once; script can set TimeAlive
 
 // ---- Life --------------------------------------------------------------------------------------------------
 
@@ -32,7 +32,7 @@ void AParticleFX::CreateParticleList()
 void AParticleFX::Destroy()
 {
     guard(AParticleFX::Destroy);
-    delete ParticleList; // the destructor also clears this member
+    delete ParticleList; // the particle list's destructor also sets this pointer to null
     Super::Destroy();
     unguard;
 }
@@ -41,7 +41,7 @@ void AParticleFX::InitExecution()
 {
     guard(AParticleFX::InitExecution);
     Super::InitExecution();
-    TimeAlive = EmitTimer = 0; // resets the clock, which a map saved in the editor can contain
+    TimeAlive = EmitTimer = 0; // resets the system's clock, which the editor can have saved in the map
     EmittedCount = 0;
     bContinuous = !TotalParticles && EmitShape != EMIT_Path;
     if (bContinuous && (bPrewarm || (XLevel && XLevel->TimeSeconds.GetFloat() == 0)))

@@ -1,4 +1,5 @@
-// Skeletal poses: sequences, tweens, channels and root motion.
+// Computes the poses of skeletal meshes, from animation sequences, tweens, animation channels and root
+// motion.
 
 #include <algorithm>
 #include "KvSkelHeader.h"
@@ -74,7 +75,7 @@ void USkeletalMesh::TakeRootMotion(const AActor* Owner, CFSkelHeader& Entry, con
         Entry.RootWay += Now - Entry.RootPlace;
         FLOAT Part = Owner->AnimPosition - Entry.RootPosition;
         if (Part < 0)
-            Part += 1; // the sequence has looped
+            Part += 1; // the animation sequence has started again from its beginning
         const FVector Cycle = GetCycle(Chunk.Tracks(Link));
         for (INT i = 0; i < 3; i++)
         {

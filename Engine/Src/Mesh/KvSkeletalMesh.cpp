@@ -137,7 +137,8 @@ FBox USkeletalMesh::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) c
     unguard;
 }
 
-// Returns a box around the actor's current sequence, the one that it tweens from, and its channels
+// Returns a bounding box of the actor's current animation sequence, the one that it tweens from, and its
+// animation channels
 FBox USkeletalMesh::GetSequenceBox(AActor* Actor) const
 {
     FBox Box(0);
@@ -194,7 +195,7 @@ FCoords USkeletalMesh::GetBoneCoords(AActor* Owner, INT Bone) const
 
 // ---- Drawing -----------------------------------------------------------------------------------------------
 
-// Destroys temporary channels whose sequence has ended. That runs script, so no pose may be locked.
+// Destroys temporary animation channels whose sequence has ended. That runs script, so no pose may be locked.
 static void EndChannels(AActor* Owner)
 {
     for (INT i = 0; i < Owner->AnimChannels.Num();)

@@ -57,7 +57,8 @@ struct FWindTable
     BYTE operator[](INT Index) const { return T[Index & 255]; }
 };
 
-// Lattice noise: interpolates between random vectors at the lattice points
+// Returns the random variation of the wind at a point: interpolates between random vectors at the points of a
+// lattice
 static FVector WindNoise(const FVector& Point)
 {
     static const FWindTable Table;

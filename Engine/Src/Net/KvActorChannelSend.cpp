@@ -57,7 +57,8 @@ UBOOL UActorChannel::HoldsCondition(AActor* InActor, UField* Field, _WORD RepOff
 
 // ---- What has changed --------------------------------------------------------------------------------------
 
-// The values to send, without duplicates. Each is stored as its index in the class's ReplicatedElements.
+// The property values to send, without duplicates. Each is stored as its index in the class's
+// ReplicatedElements.
 class FChangedValues
 {
 public:
@@ -112,7 +113,7 @@ static void FindScriptChanges(UActorChannel* Channel, const FClassNetCache* Cach
                 Condition = UActorChannel::HoldsCondition(Actor, Property, Property->RepOffset)
                                 ? CONDITION_True
                                 : CONDITION_False;
-            if (!Channel->Actor) // evaluating the condition has destroyed the actor
+            if (!Channel->Actor) // evaluating the replication condition has destroyed the actor
                 return;
             if (Condition == CONDITION_True)
                 Changed.Add(Property->RepIndex + i);
@@ -150,7 +151,8 @@ static FFieldNetCache* FindSentField(const UNetDriver* Driver, FClassNetCache* C
     return Cache->GetFromField(Property);
 }
 
-// Writes changed values while they fit into the bunch. Returns 0 if some must wait for the next pass.
+// Writes changed property values into a bunch as long as they fit. Write returns 0 if some values must wait
+// for the next replication pass.
 class FValueWriter
 {
 public:
@@ -168,8 +170,8 @@ public:
         for (Changed.Num = 0; Changed.Num < Num; Changed.Num++)
             if (!WriteValue(Changed.Numbers[Changed.Num]))
                 break;
-        // Lists the values that didn't fit, to send them in the next pass. That pass may not find them by
-        // itself, because some values are compared only in the first pass.
+        // Lists the values that didn't fit into the bunch, to send them in the next replication pass. That
+        // pass may not find them by itself, because some values are compared only in the first pass.
         for (INT i = Changed.Num; i < Num; i++)
             Channel->ResendList.AddUnique(Changed.Numbers[i]);
         return Changed.Num == Num;
@@ -268,7 +270,7 @@ static void NoteSent(UActorChannel* Channel, const FChangedValues& Changed, INT 
     }
 }
 
-// Returns whether all changes were sent.
+// Sends the actor's changed property values. Returns whether all of them were sent.
 static UBOOL SendChanges(UActorChannel* Channel, FClassNetCache* Cache, FChangedValues& Changed,
                          UBOOL IsOpening)
 {
@@ -327,7 +329,7 @@ void UActorChannel::ReplicateActor()
         IsOwner = Level->GetLevelInfo()->NetMode != NET_Client || Cast<UViewport>(GetOwningPlayer(Actor));
     const ENetRole RemoteRole = Actor->RemoteRole;
     SetUpConditions(this, IsOwner, IsOpening);
-    // The initial data contains the location: marks it as sent.
+    // The initial data of a new actor contains its location: marks the location as sent.
     if (IsOpening && SentImage.Num() && !Actor->bStatic && !Actor->bNoDelete)
         reinterpret_cast<AActor*>(SentImage.GetData())->Location = Actor->Location;
 

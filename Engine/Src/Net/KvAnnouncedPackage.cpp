@@ -30,7 +30,7 @@ FPackageInfo* AddAnnouncedPackage(UPackageMap* Map, const TCHAR* Line)
     Parse(Line, TEXT("GEN="), Info.RemoteGeneration);
     Parse(Line, TEXT("SIZE="), Info.FileSize);
     Parse(Line, TEXT("FLAGS="), Info.PackageFlags);
-    Info.PackageFlags &= ~PKG_Need; // a flag that only the client itself may set
+    Info.PackageFlags &= ~PKG_Need; // ignores this package flag, which only the client itself may set
     return &Info;
 }
 

@@ -7,7 +7,8 @@
 // other files.
 UBOOL IsPackageName(const FString& Name);
 
-// Returns the name as the value of a key such as PKG=. Adds quotes if the name contains a blank or a comma.
+// Returns a package's name as the value of a key in a text message, such as PKG=. Adds quotes if the name
+// contains a blank or a comma.
 FString ToValue(const TCHAR* Name);
 
 // Parses a line "USES GUID=... PKG=..." and adds the package to the list. Returns null for an invalid line.

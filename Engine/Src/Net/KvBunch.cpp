@@ -1,4 +1,5 @@
-// Bunches. Names and objects in them are serialised by the connection's package map.
+// Bunches: the pieces of data that network channels send and receive. Names and objects in them are
+// serialised by the connection's package map.
 
 #include "Net/KvBunch.h"
 

@@ -27,7 +27,8 @@ public:
         GConfig->SetString(TEXT("Cache"), *Guid, Name, *File);
     }
     void Forget(const FString& Guid) { SetName(Guid, TEXT("")); }
-    // Removes entries whose file no longer exists, so that the index doesn't grow forever.
+    // Removes entries from the download cache's index if their file no longer exists, so that the index
+    // doesn't grow forever.
     void ForgetDeleted()
     {
         TMultiMap<FString, FString> Kept;

@@ -1,4 +1,4 @@
-// Channels: reliable bunches are delivered in order, even if packets are lost.
+// Network channels, which deliver reliable bunches in order, even if packets are lost.
 
 #include "Engine.h"
 #include "Net/KvChannel.h"
@@ -148,7 +148,7 @@ INT UChannel::SendBunch(FOutBunch* Bunch, UBOOL Merge)
     unguard;
 }
 
-// Keeps the bunch until it is acknowledged.
+// Stores a reliable bunch until the other end has acknowledged it, so that it can be sent again.
 FOutBunch* UChannel::Queue(FOutBunch&& Bunch)
 {
     checktext(NumOutRec < RELIABLE_BUFFER - 1 + Bunch.bClose, "NumOutRec<RELIABLE_BUFFER-1+Bunch->bClose");

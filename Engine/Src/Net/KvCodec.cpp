@@ -1,4 +1,4 @@
-// The chain of codecs, run-length encoding and move-to-front.
+// Lossless compression: the chain of codecs, run-length encoding and move-to-front.
 
 #include <algorithm>
 

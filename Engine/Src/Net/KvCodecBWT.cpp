@@ -30,8 +30,8 @@ public:
             SortGroups(Length);
     }
 
-    TArray<INT> Order;  // the position at each rank
-    TArray<INT> Groups; // the group of each position; after the sorting, this is the position's rank
+    TArray<INT> Order;  // for each rank in the sorted order, the position in the block
+    TArray<INT> Groups; // for each position, its group; after the sorting, this is the position's rank
 
 private:
     struct FEntry

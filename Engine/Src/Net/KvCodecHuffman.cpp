@@ -11,7 +11,7 @@
 struct FHuffmanNode
 {
     BYTE Byte = 0;
-    INT Branches[2] = {INDEX_NONE, INDEX_NONE}; // indices of both branches; INDEX_NONE for a leaf
+    INT Branches[2] = {INDEX_NONE, INDEX_NONE}; // indices of the node's two branches; INDEX_NONE for a leaf
     INT Count = 0;
 
     UBOOL IsFork() const { return Branches[0] != INDEX_NONE; }
@@ -65,9 +65,9 @@ public:
     }
 
 private:
-    // Builds the tree: joins the last two nodes of the list until one is left, and inserts each joined node
-    // in front of the first rarer one. The list starts in the order of the bytes, so the codes can be longer
-    // than necessary.
+    // Builds the Huffman tree: joins the last two nodes of the list until one is left, and inserts each
+    // joined node in front of the first rarer one. The list starts in the order of the bytes, so the codes
+    // can be longer than necessary.
     void Grow()
     {
         TArray<INT> List;
@@ -116,7 +116,7 @@ private:
     TArray<FHuffmanNode> Nodes;
     INT Root = 0;
     FHuffmanCode Codes[256];
-    SQWORD NumBits = 0; // size of the tree and all codes, in bits
+    SQWORD NumBits = 0; // size of the Huffman tree and of the codes for all bytes, in bits
 };
 
 UBOOL FCodecHuffman::Encode(FArchive& In, FArchive& Out, FCodecProgress*)
@@ -129,7 +129,8 @@ UBOOL FCodecHuffman::Encode(FArchive& In, FArchive& Out, FCodecProgress*)
 
 // ---- Decoding ----------------------------------------------------------------------------------------------
 
-// Returns the node's index, or INDEX_NONE if the tree is damaged.
+// Reads a node of the Huffman tree with its branches. Returns the node's index, or INDEX_NONE if the tree is
+// damaged.
 static INT ReadTree(FBitReader& Reader, TArray<FHuffmanNode>& Nodes)
 {
     if (Nodes.Num() == MaxNodes)

@@ -17,7 +17,7 @@ inline UBOOL ReadRest(FArchive& In, TArray<BYTE>& Bytes)
     return !In.IsError();
 }
 
-// Writes single bytes. Both functions return 0 once the stream has failed.
+// Writes single bytes to a stream, through a buffer. Put and Flush return 0 once the stream has failed.
 class FByteSink
 {
 public:

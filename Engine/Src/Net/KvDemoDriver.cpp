@@ -9,7 +9,7 @@
 #include "Net/KvDemo.h"
 
 constexpr INT DEMO_SPEED = 1000000; // bandwidth limit for demos in bytes per second: effectively unlimited
-constexpr FLOAT MAX_WAIT = 1;       // maximum seconds between records; more means a damaged file
+constexpr FLOAT MAX_WAIT = 1;       // maximum seconds between a demo's records; more means a damaged file
 
 void UDemoRecDriver::StaticConstructor()
 {
@@ -152,7 +152,7 @@ UBOOL UDemoRecDriver::InitConnect(FNetworkNotify* InNotify, FURL& ConnectURL, FS
     unguard;
 }
 
-// The header of a record, in front of its packet
+// The header of a record in a demo file, in front of its packet
 struct FDemoRecord
 {
     INT Frame;
@@ -191,8 +191,8 @@ void UDemoRecDriver::TickDispatch(FLOAT DeltaTime)
     unguard;
 }
 
-// Plays the records that are due. Before the player has a pawn, each frame plays a single record, because the
-// level is loaded between two of them.
+// Plays the demo's records that are due. Before the player has a pawn, each frame plays a single record,
+// because the level is loaded between two of them.
 void UDemoRecDriver::PlayRecords()
 {
     const FTime Start = appSeconds();

@@ -1,4 +1,5 @@
-// Downloads. Received data is written to a temporary file, which enters the cache when it is complete.
+// Downloads of packages from a server. Received data is written to a temporary file, which enters the
+// download cache when it is complete.
 
 #include <memory>
 
@@ -62,12 +63,12 @@ void UDownload::ReceiveFile(UNetConnection* InConnection, INT InPackageIndex, co
     Connection = InConnection;
     PackageIndex = InPackageIndex;
     Info = Connection->PackageMap->List(PackageIndex);
-    Info.Linker = nullptr; // the linker isn't kept, because it can be closed during the download
+    Info.Linker = nullptr; // forgets the package's linker, which can be closed during the download
     unguard;
 }
 
-// Creates the temporary file. Its name contains this process's id, so that other running games don't delete
-// the file as a leftover.
+// Creates the temporary file of the download. Its name contains this process's id, so that other running
+// games don't delete the file as a leftover.
 UBOOL UDownload::OpenFile()
 {
     GFileManager->MakeDirectory(*GSys->CachePath, 1);
@@ -76,7 +77,7 @@ UBOOL UDownload::OpenFile()
     return TempWriter != nullptr;
 }
 
-// Returns whether all data was written.
+// Closes the download's temporary file, and returns whether all data was written.
 UBOOL UDownload::CloseFile()
 {
     const std::unique_ptr<FArchive> File(std::exchange(TempWriter, nullptr));
@@ -173,7 +174,7 @@ UBOOL UDownload::Decompress()
     return !HasFailed();
 }
 
-// Moves the file into the cache, if it is the package that the server has announced.
+// Moves the downloaded file into the download cache, if it is the package that the server has announced.
 void UDownload::Store()
 {
     const FString Guid = Info.Guid.String();

@@ -92,7 +92,7 @@ UBOOL UFileChannel::ReceivedRequest(FInBunch& Bunch)
         if (!Driver->NotifyTarget->NotifySendingFile(Connection, Guid))
             continue;
         Info = List(i);
-        Info.Linker = nullptr; // the linker isn't kept, because it can be closed during the transfer
+        Info.Linker = nullptr; // forgets the package's linker, which can be closed during the transfer
         PackageIndex = i;
         appStrncpy(SourceFilename, *Info.FileName, INT(std::size(SourceFilename)));
         SendFile = GFileManager->CreateFileReader(SourceFilename);

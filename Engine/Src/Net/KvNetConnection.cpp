@@ -1,4 +1,4 @@
-// Connections: their life, their messages, channels and player.
+// Network connections: their creation and end, text messages, channels and player.
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"

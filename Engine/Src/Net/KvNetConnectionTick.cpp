@@ -1,4 +1,4 @@
-// The tick of a connection: statistics, bandwidth limit and time-out.
+// The tick of a network connection: statistics, bandwidth limit and time-out.
 
 #include "Engine.h"
 #include "Net/KvChannel.h"

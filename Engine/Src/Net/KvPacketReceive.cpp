@@ -206,7 +206,7 @@ UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
     }
     if (!Channel)
     {
-        // Every channel starts with an opening bunch, so this bunch belongs to a closed channel.
+        // Whether the bunch belongs to a closed channel: every new channel starts with an opening bunch.
         const UBOOL IsLate = Bunch.ChSequence == InReliable[ChIndex] + 1 && !Bunch.bOpen;
         if (Bunch.bReliable && (IsLate || Bunch.ChType == CHTYPE_None))
         {
@@ -233,7 +233,7 @@ UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
     return 1;
 }
 
-// Opens this end of a channel, if the driver's owner accepts it.
+// Opens this end of a channel that the other end has opened, if the level accepts it.
 UChannel* UNetConnection::AcceptChannel(const FInBunch& Bunch)
 {
     const INT ChIndex = Bunch.ChIndex;

@@ -9,7 +9,7 @@ void UNetConnection::InitOut()
     Out = FBitWriter(MaxPacket * 8);
 }
 
-// Makes room for a record, by starting a new packet if necessary.
+// Makes room in the packet for an acknowledgement or a bunch, by starting a new packet if necessary.
 void UNetConnection::PreSend(INT SizeBits)
 {
     guard(UNetConnection::PreSend);
@@ -56,7 +56,7 @@ void UNetConnection::SendAck(INT AckPacketId, UBOOL FirstTime)
 
 void UNetConnection::PurgeAcks()
 {
-    // Empties the list first, because SendAck can start a new packet, which adds entries.
+    // Empties the list of acknowledgements first, because SendAck can start a new packet, which adds entries.
     const TArray<INT> Acks = std::exchange(RepeatAcks, {});
     for (const INT PacketId : Acks)
         SendAck(PacketId, 0);
@@ -64,7 +64,7 @@ void UNetConnection::PurgeAcks()
 
 // ---- Bunches -----------------------------------------------------------------------------------------------
 
-// Returns the position of the header's last field, the length of the bunch's data.
+// Writes a bunch's header. Returns the position of its last field, the length of the bunch's data.
 static FBitWriterMark WriteHeader(FBitWriter& Header, const FOutBunch& Bunch, INT MaxPacket)
 {
     FBitWriterMark().Pop(Header);

@@ -7,8 +7,8 @@
 
 // ---- The call as a bunch -----------------------------------------------------------------------------------
 
-// Writes or reads the parameters of a call. A boolean takes one bit. Any other value begins with a bit that
-// tells whether the value is non-zero; a zero takes no further bits.
+// Writes or reads the parameters of a remote function call. A boolean takes one bit. Any other value begins
+// with a bit that tells whether the value is non-zero; a zero takes no further bits.
 void SerializeCall(FArchive& Ar, UPackageMap* Map, const UFunction* Function, BYTE* Parms)
 {
     for (const UProperty* Parm : Function->Parms)
@@ -134,7 +134,7 @@ UBOOL AActor::ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* St
 
 // ---- Calls in demos ----------------------------------------------------------------------------------------
 
-// Returns whether the demo's player would have received the call
+// Returns whether the recorded player of a demo would have received this remote function call
 static UBOOL IsRecorded(AActor* Actor, UFunction* Declared)
 {
     // the client itself has called the function, so the server hasn't sent the call

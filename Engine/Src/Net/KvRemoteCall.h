@@ -5,5 +5,6 @@
 
 class UPackageMap;
 
-// Writes a call's parameters to a bunch, or reads them. Parms is their memory, initially empty when reading.
+// Writes the parameters of a remote function call to a bunch, or reads them. Parms is their memory, initially
+// empty when reading.
 void SerializeCall(FArchive& Ar, UPackageMap* Map, const UFunction* Function, BYTE* Parms);

@@ -149,7 +149,7 @@ UBOOL FURL::Read(const FURL* Base, FString Text, ETravelType Type)
     return !HasBlank(Protocol) && !HasBlank(Host) && !HasBlank(Portal) && (IsPlaceGiven || Op.Num());
 }
 
-// Parses the options and removes them from the text.
+// Parses the URL's options and removes them from the text.
 UBOOL FURL::ReadOptions(FString& Text)
 {
     INT Mark = FindFirstOf(Text, TEXT("?#"));

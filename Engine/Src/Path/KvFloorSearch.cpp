@@ -11,7 +11,7 @@
 struct FPathBuilder::FFloorSearch
 {
     std::set<std::array<INT, 3>> Known;
-    // results of earlier reachability tests
+    // results of earlier tests whether the scout can walk from one navigation point to another
     std::map<std::pair<const ANavigationPoint*, const ANavigationPoint*>, UBOOL> Ways;
 
     UBOOL IsNew(const FVector& Point)
@@ -22,16 +22,16 @@ struct FPathBuilder::FFloorSearch
     }
 };
 
-// Returns whether the search for floors starts at this point: a player start, an item, a lift exit or a
-// teleporter
+// Returns whether the search for floors starts at this navigation point: a player start, an item, a lift exit
+// or a teleporter
 static UBOOL IsEntrance(const ANavigationPoint* Point)
 {
     return Point->IsA(APlayerStart::StaticClass()) || Point->IsA(AInventorySpot::StaticClass()) ||
            Point->IsA(ALiftExit::StaticClass()) || Point->IsA(ATeleporter::StaticClass());
 }
 
-// Returns the nearest point from which the location can be reached, and that is connected to Last. Tries Last
-// first.
+// Returns the nearest navigation point from which the location can be reached, and that is connected to Last.
+// Tries Last first.
 ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Location, ANavigationPoint* Last,
                                             FFloorSearch& Search)
 {

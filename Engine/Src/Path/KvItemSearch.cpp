@@ -185,8 +185,8 @@ UBOOL APawn::findRandomDest(AActor*& BestPath)
 
 // ---- By name -----------------------------------------------------------------------------------------------
 
-// Searches depth-first for a point with a given name, in the order of the points' edge lists. BestPath
-// receives the first step of the route. Always returns 0.
+// Searches depth-first for a navigation point with a given name, in the order of the points' edge lists.
+// BestPath receives the first step of the route. Always returns 0.
 UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
 {
     guard(APawn::findPath);

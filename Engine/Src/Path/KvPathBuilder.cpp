@@ -37,7 +37,8 @@ void ANavigationPoint::Spawned()
     ClearEdges(this);
 }
 
-// Inserts an edge into a list that is sorted by length, longest edges first.
+// Inserts an edge of the path network into a navigation point's list, which is sorted by length, longest
+// edges first.
 static void InsertEdge(ULevel* Level, INT (&List)[PATH_LIST_SIZE], INT Edge)
 {
     const INT Distance = Level->ReachSpecs(Edge).Distance;
@@ -228,8 +229,8 @@ static UBOOL IsAhead(const ANavigationPoint* Point, const FVector& Location)
     return !Point->bDirectional || ((Location - Point->Location) | Point->Rotation.Vector()) > 0;
 }
 
-// Merges two nodes only if the remaining one can reach all neighbours of both. The remaining node doesn't
-// move to the middle, which is often a doorway, where pawns would get stuck at the frame.
+// Merges two path nodes only if the remaining one can reach all neighbours of both. The remaining node
+// doesn't move to the middle, which is often a doorway, where pawns would get stuck at the frame.
 UBOOL FPathBuilder::MergeWith(ANavigationPoint* Point, ANavigationPoint* Other)
 {
     constexpr FLOAT Around2 = 800 * 800;

@@ -8,8 +8,8 @@ static UBOOL IsPoint(const AActor* Actor)
     return Actor && !Actor->bDeleteMe && Actor->IsA(ANavigationPoint::StaticClass());
 }
 
-// Removes edges without a valid start or end, and their indices in the nodes' lists. Deleting nodes in an
-// editor can leave such edges.
+// Removes edges of the path network without a valid start or end, and their indices in the nodes' lists.
+// Deleting nodes in an editor can leave such edges.
 static INT DropBrokenEdges(ULevel* Level)
 {
     TArray<INT> NewIndices;
@@ -41,7 +41,7 @@ static INT DropBrokenEdges(ULevel* Level)
     return NumDropped;
 }
 
-// Removes deleted points from the level's linked list
+// Removes deleted navigation points from the level's linked list
 static void LinkList(ULevel* Level)
 {
     ALevelInfo* Info = Level->GetLevelInfo();

@@ -4,7 +4,7 @@
 #include "KvPathList.h"
 #include "KvTrial.h"
 
-constexpr FLOAT NEAR_POINT = 48; // a pawn within this distance counts as standing on a point
+constexpr FLOAT NEAR_POINT = 48; // a pawn within this distance counts as standing on a navigation point
 
 static INT RootOf(INT Square)
 {
@@ -74,7 +74,7 @@ void FSortedPathList::FindVisiblePaths(APawn* Pawn, const FVector& Dest, FSorted
     const auto Add = [](FSortedPathList& List, ANavigationPoint* Point, const FVector& Location)
     {
         const FLOAT Distance2 = (Point->Location - Location).SizeSquared();
-        if (Distance2 < Range2) // skips distant points, whose squared distance could overflow an integer
+        if (Distance2 < Range2) // skips distant navigation points: their squared distance could overflow
             List.InsertSorted(Point, appRound(Distance2));
     };
     for (ANavigationPoint* Point = Pawn->XLevel->GetLevelInfo()->NavigationPointList; Point;

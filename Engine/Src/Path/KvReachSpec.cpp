@@ -63,8 +63,8 @@ static INT TryWay(const FVector& Start, const FVector& Destination, APawn* Scout
     return Scout->XLevel->FarMoveActor(Scout, Start) ? Scout->pointReachable(Destination, 0) : 0;
 }
 
-// Tests whether the scout can get from StartPlace to Destination, first with the size of most pawns, then
-// with a taller size. Stores the largest size that fits.
+// Tests whether the scout pawn can get from StartPlace to Destination, first with the size of most pawns,
+// then with a taller size. Stores the largest size that fits.
 UBOOL FReachSpec::findBestReachable(FVector& StartPlace, FVector& Destination, APawn* Scout)
 {
     guard(FReachSpec::findBestReachable);

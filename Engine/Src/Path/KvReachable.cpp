@@ -6,10 +6,11 @@
 #include "Path/KvNavigationPoint.h"
 
 constexpr INT MAX_PASSES = 101;
-// Minimum length of a step that counts as progress, and of the last step.
+// Minimum distance that a pawn must cover in a simulated step to make progress, and in its last step.
 constexpr FLOAT MIN_STEP = 4.1f, MIN_LAST_STEP = 8;
 
-// Counts nested searches. A route can alternate between water and air, and each change starts a new search.
+// Counts nested reachability searches. A pawn's route can alternate between water and air, and each change
+// starts a new search.
 class FElement
 {
 public:

@@ -1,4 +1,4 @@
-// Natives for route finding.
+// Native functions, called by script, that find routes for pawns.
 
 #include "KvNativeFunction.h"
 #include "KvPathList.h"

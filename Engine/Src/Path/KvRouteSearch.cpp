@@ -33,7 +33,8 @@ void APawn::SetRouteCache(ANavigationPoint* First)
 
 // ---- Open points -------------------------------------------------------------------------------------------
 
-// Returns a point with a lower weight, from which Insert walks to the right position.
+// Returns a point of the open list with a lower weight, from which Insert walks to the place where the new
+// point belongs.
 ANavigationPoint* FOpenList::FindStart(ANavigationPoint* Current, INT Weight)
 {
     ANavigationPoint* const Start = Middle->RouteWeight < Weight ? Middle : Current;
@@ -146,7 +147,7 @@ UBOOL APawn::breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath
 
 // ---- Goals -------------------------------------------------------------------------------------------------
 
-// The goal of a search: an actor or a location.
+// The goal of a route search: an actor or a location.
 struct FRouteGoal
 {
     AActor* Actor;
@@ -159,7 +160,7 @@ struct FRouteGoal
     }
 };
 
-// Moves the nearest point from which the pawn can reach its goal to the front of the list.
+// Moves the nearest navigation point from which the pawn can reach its goal to the front of the list.
 static UBOOL FindLastPoint(APawn* Pawn, const FRouteGoal& Goal, FSortedPathList& List)
 {
     for (INT i = 0; i < List.Count; i++)

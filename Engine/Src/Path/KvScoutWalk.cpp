@@ -4,7 +4,7 @@
 #include "Path/KvPathBuilder.h"
 
 constexpr FLOAT STEP = 16, MIN_FORWARD = 4.1f, MIN_ASIDE = 12, MIN_FLOOR_Z = 0.7f;
-// squared distance within which an existing point is used instead of a new one
+// squared distance within which an existing navigation point is used instead of a new one
 constexpr FLOAT SAME_PLACE2 = 1000;
 
 // ---- The scout ---------------------------------------------------------------------------------------------
@@ -137,12 +137,12 @@ struct FPathBuilder::FWalk
 {
     FVector Dir;
     FLOAT Sign;                         // 1 or -1: the side of the scout on which the wall is
-    ANavigationPoint* Anchor = nullptr; // the last point from which the scout can be reached
-    INT NumLoops = 0;                   // how often in a row the scout returned to an old anchor
-    INT NumStuck = 0;                   // number of steps within a small area
-    INT NumSteps = 0;                   // steps since the last anchor
-    INT NumTurns = 0;                   // number of sidesteps in a row
-    INT NumLost = 0; // steps since the last new point, or since an anchor was used for the first time
+    ANavigationPoint* Anchor = nullptr; // the last navigation point from which the scout can be reached
+    INT NumLoops = 0;                   // how often in a row the scout returned to a former anchor
+    INT NumStuck = 0;                   // number of the scout's steps within a small area
+    INT NumSteps = 0;                   // number of the scout's steps since its anchor changed
+    INT NumTurns = 0;                   // number of the scout's sidesteps in a row
+    INT NumLost = 0; // the scout's steps since the last new point, or since an anchor was first used
 
     FVector GetSide() const { return FVector(-Dir.Y, Dir.X, 0) * Sign; }
     void SetAnchor(ANavigationPoint* Point)
@@ -173,7 +173,8 @@ ANavigationPoint* FPathBuilder::newPath(FVector Location)
     unguard;
 }
 
-// Places a point where the scout was before it lost its anchor, unless one is near
+// Gives the scout a new anchor (a navigation point from which it can be reached): places a point where the
+// scout was before it lost the old anchor, or uses an existing point nearby
 void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoint* Nearest)
 {
     constexpr INT MaxUses = 10;
@@ -203,8 +204,8 @@ void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoin
                Point->Location.Y);
 }
 
-// Called when the scout can't be reached from its anchor any more. Finds another anchor, or places a point in
-// between.
+// Called when the scout can't be reached any more from its anchor, the last navigation point. Finds another
+// anchor, or places a navigation point in between.
 void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
 {
     constexpr FLOAT Range2 = 256 * 256, Beside2 = 50 * 50, Around2 = 800 * 800;
@@ -245,8 +246,8 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
         return;
     }
 
-    // Moves the nearest point instead of placing a new one, if the nearest point can still reach all its
-    // neighbours.
+    // Moves the nearest navigation point instead of placing a new one, if it can still reach all its
+    // neighbours from there.
     GLog->Logf(TEXT("Check closest path %s"), Best->GetName());
     const FVector Middle = (Last + Best->Location) * 0.5f;
     UBOOL bFromMiddle = 1, bFromLast = 1;
@@ -322,7 +323,7 @@ void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
             GLog->Log(TEXT("Total steps out of bounds"));
             Walk.End();
         }
-        if (++Walk.NumLost > MaxLost) // stops an endless alternation between two anchors
+        if (++Walk.NumLost > MaxLost) // ends the scout's walk if it alternates endlessly between two anchors
             Walk.End();
 
         const FVector Last = Scout->Location;

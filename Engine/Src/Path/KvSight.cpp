@@ -220,8 +220,8 @@ static UBOOL AreTeammates(const APawn* A, const APawn* B)
            A->PlayerReplicationInfo->Team == B->PlayerReplicationInfo->Team;
 }
 
-// Compares a target with the best one so far, by its distance from the line of fire. Updates the best values
-// if it is better.
+// Compares a target for the pawn's shot with the best one so far, by its distance from the line of fire.
+// Updates the best values if it is better.
 static UBOOL IsBetterTarget(APawn* Pawn, AActor* Target, FLOAT& BestAim, FLOAT& BestDist,
                             const FVector& FireDir, const FVector& ProjStart)
 {
@@ -262,7 +262,8 @@ KV_FUNCTION(AActor*, APawn, PickAnyTarget,
 
 // ---- The list of pawns -------------------------------------------------------------------------------------
 
-// Returns the link that points to a pawn, or the last link if the pawn isn't in the list
+// Returns the link of the level's list of pawns that points to Pawn, or the last link if the pawn isn't in
+// the list
 static APawn*& FindLink(APawn* Pawn)
 {
     APawn** Link = &Pawn->XLevel->GetLevelInfo()->FirstPawn;
@@ -290,8 +291,8 @@ KV_FUNCTION(void, APawn, RemovePawn, ())
 
 // ---- Importance to other machines --------------------------------------------------------------------------
 
-// Returns the priority for sending the pawn. For a walking player, the priority grows with the error of his
-// position on the other machine.
+// Returns the priority for sending the pawn's state to another machine. For a walking player, the priority
+// grows with the error of his position on that machine.
 FLOAT APawn::GetNetPriority(AActor* Sent, FLOAT Time, FLOAT Lag)
 {
     guard(APawn::GetNetPriority);

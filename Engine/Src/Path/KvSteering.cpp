@@ -1,9 +1,10 @@
-// Latent natives for moving and turning pawns. They steer in each frame; the physics code moves the pawn.
+// Latent native functions, called by script, that move and turn pawns. They steer in each frame; the physics
+// code moves the pawn.
 
 #include "Engine.h"
 #include "KvNativeFunction.h"
 
-constexpr FLOAT STEADY_SPEED = 100; // above this speed, sideways drift is corrected
+constexpr FLOAT STEADY_SPEED = 100; // above this speed, a pawn's sideways drift is corrected
 
 // Returns whether a pawn accelerates along its view direction: flying and swimming pawns that can't strafe
 // do.
@@ -203,7 +204,7 @@ static FLOAT GetStrafeSpeed(const APawn* Pawn)
     return Pawn->MaxDesiredSpeed * (Pawn->bIsPlayer ? 1 : 0.8f);
 }
 
-// Lets script set an intermediate destination.
+// Lets script change the destination of a walking pawn, to make a detour.
 static void AskForDetour(APawn* Pawn)
 {
     if (Pawn->bAlterDestination && Pawn->Physics == PHYS_Walking)

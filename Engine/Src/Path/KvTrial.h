@@ -3,7 +3,7 @@
 
 #include "Engine.h"
 
-// Results of walkMove, flyMove and swimMove
+// Results of walkMove, flyMove and swimMove, the trial moves of pawns
 enum ETrialMove : INT
 {
     TRIAL_NoFloor = -1,
@@ -14,7 +14,7 @@ enum ETrialMove : INT
 
 constexpr FLOAT REACH_Range = 800; // maximum distance for trial moves during play
 
-// Restores a pawn's location and state at the end of the scope.
+// Restores a pawn's location and state after a trial move, at the end of the scope.
 class FTrial
 {
 public:

@@ -1,4 +1,4 @@
-// Single trial steps and jumps.
+// Single steps and jumps of a pawn's trial moves, which test where the pawn can go.
 
 #include "KvTrial.h"
 
@@ -50,7 +50,7 @@ INT APawn::walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMov
     unguard;
 }
 
-// Continues a blocked move by stepping over the obstacle
+// Continues a pawn's blocked trial move by stepping over the obstacle
 static INT FinishOver(APawn* Pawn, const FVector& Start, const FVector& Delta, FCheckResult& Hit,
                       AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
 {
@@ -100,7 +100,7 @@ INT APawn::swimMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
 
 // ---- Jumps -------------------------------------------------------------------------------------------------
 
-// Simulates a tenth of a second of falling. Returns 1 if the pawn lands.
+// Simulates a tenth of a second of a pawn's fall. Returns 1 if the pawn lands.
 static UBOOL FallOn(APawn* Pawn, const FVector& Delta)
 {
     constexpr FLOAT MinFloorZ = 0.7f;
@@ -175,8 +175,8 @@ void APawn::SuggestJumpVelocity(FVector Dest, FVector& Velocity)
     unguard;
 }
 
-// Simulates a jump towards Dest. Landing receives the point where the pawn lands. Succeeds only if the jump
-// brings the pawn closer to Dest.
+// Simulates a pawn's jump towards Dest. Landing receives the point where the pawn lands. Succeeds only if the
+// jump brings the pawn closer to Dest.
 UBOOL APawn::FindBestJump(FVector Dest, FVector Velocity, FVector& Landing, UBOOL bStayAtLanding)
 {
     guard(APawn::FindBestJump);

@@ -1,4 +1,4 @@
-// Finds ways around obstacles, and adjusts the view on stairs.
+// Finds ways for pawns around obstacles, and adjusts their view on stairs.
 
 #include "KvNativeFunction.h"
 #include "KvTrial.h"
@@ -154,7 +154,7 @@ private:
     const FLOAT Radius, Height;
     FLOAT AdjustDist;
     const UBOOL bFloats;
-    FLOAT Tried = 0; // vertical distance that was tried already; negative if downwards
+    FLOAT Tried = 0; // height of the detour that was tried already; negative if it led downwards
 };
 
 UBOOL APawn::PickWallAdjust()

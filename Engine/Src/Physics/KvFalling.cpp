@@ -1,4 +1,4 @@
-// Falling, bouncing and landing.
+// Physics of falling actors: movement through the air, bouncing and landing.
 
 #include "KvPhysics.h"
 
@@ -44,7 +44,7 @@ static FLOAT LimitAirControl(APawn* Pawn, FLOAT DeltaTime)
 
 // ---- One step ----------------------------------------------------------------------------------------------
 
-// Returns the mean velocity of the step
+// Returns a falling actor's mean velocity during a time step
 static FVector GetMidVelocity(AActor* Actor, const FVector& OldVelocity, FLOAT TimeTick)
 {
     const AZoneInfo* Zone = ZoneOf(Actor);
@@ -65,8 +65,8 @@ static FVector GetMidVelocity(AActor* Actor, const FVector& OldVelocity, FLOAT T
     return OldVelocity + (Push + Gravity) * (0.5f * TimeTick);
 }
 
-// Divides a step at the highest point of a jump, as a single step would end too low. Returns the duration of
-// the first part.
+// Divides a time step at the highest point of a jump, as a single step would end too low. Returns the
+// duration of the first part.
 static FLOAT FindApex(FLOAT OldSpeed, FLOAT NewSpeed, FLOAT TimeTick)
 {
     constexpr FLOAT MinSpeed = 5, MinPart = 0.015f;

@@ -1,4 +1,4 @@
-// Selects an actor's physics step, and handles rotation and bases.
+// Selects the physics code that moves an actor, and handles the actor's rotation and base.
 
 #include "KvNativeFunction.h"
 #include "KvPhysics.h"

@@ -1,5 +1,5 @@
 #pragma once
-// Helpers for the physics steps.
+// Helpers for the physics steps, which move actors.
 //
 // A step moves the actor through the level, which raises events. These can destroy the actor, place it
 // elsewhere (bFarMoved) or change its physics mode. The rest of the step must be skipped then.

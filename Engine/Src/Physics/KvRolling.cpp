@@ -173,7 +173,7 @@ static void PlaceSprite(AActor* Trailer, const AActor* Owner)
     FVector Point = Owner->Location;
     if (Trailer->bTrailerPrePivot)
         Point += Trailer->PrePivot;
-    else if (Trailer->bTrailerSameRotation) // places the sprite behind the owner
+    else if (Trailer->bTrailerSameRotation) // places the trailing sprite behind its owner
         Point -= (GMath.UnitCoords / Owner->Rotation).XAxis * Trailer->Mass;
     Trailer->XLevel->FarMoveActor(Trailer, Point, 0, 1);
 }

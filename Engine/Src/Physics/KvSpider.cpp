@@ -15,7 +15,7 @@ UBOOL APawn::checkFloor(FVector Dir, FCheckResult& Hit)
     unguard;
 }
 
-// Switches to falling for the rest of the frame.
+// Lets a pawn that clings to a surface fall for the rest of the frame.
 static void FallOff(APawn* Pawn, const FVector& OldLocation, FLOAT DeltaTime, FLOAT RemainingTime,
                     INT Iterations)
 {

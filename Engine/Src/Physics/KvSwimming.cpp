@@ -1,4 +1,4 @@
-// Swimming and flying.
+// Physics of swimming and flying pawns.
 
 #include "KvPhysics.h"
 

@@ -1,4 +1,4 @@
-// Walking: ledges, steps, slopes, and the end of the ground.
+// Physics of walking pawns: ledges, steps, slopes, and the end of the ground.
 
 #include "KvPhysics.h"
 
@@ -11,7 +11,7 @@ static FVector Flat(const FVector& V)
     return FVector(V.X, V.Y, 0);
 }
 
-// The walking movement of one frame, in several steps.
+// A pawn's walking movement in one frame, in several steps.
 class FWalk
 {
 public:
@@ -19,7 +19,7 @@ public:
     void Run();
 
 private:
-    // Both functions return whether nothing blocks the way from Start to End.
+    // IsClear and HasRoom return whether nothing blocks the way from Start to End.
     UBOOL IsClear(const FVector& Start, const FVector& End, DWORD Flags = TRACE_Solid) // traces a line
     {
         return Pawn->XLevel->SingleLineCheck(Hit, Pawn, End, Start, Flags);
@@ -31,7 +31,8 @@ private:
     void Move(const FVector& Delta) { Pawn->XLevel->MoveActor(Pawn, Delta, Pawn->Rotation, Hit); }
     UBOOL IsWalking() const { return !Pawn->bDeleteMe && Pawn->Physics == PHYS_Walking; }
 
-    // Functions for the parts of a step. A function that can end the walk returns 1 if it has ended it.
+    // Functions for the parts of a walking step. A function that can end the walk returns 1 if it has ended
+    // it.
     UBOOL Step();
     void MindLedge();
     UBOOL HasGroundAhead(const FVector& Ahead);
@@ -52,14 +53,14 @@ private:
     FLOAT DeltaTime, RemainingTime;
     INT Iterations;
     FVector AccelDir, FloorNormal;
-    FVector Vel; // horizontal velocity in this frame
+    FVector Vel; // the pawn's horizontal velocity in this frame
     FVector GravDir, Down;
     FVector Extent, HalfExtent;
-    UBOOL HasAskedToFall = 0; // whether the event MayFall was raised
+    UBOOL HasAskedToFall = 0; // whether the event MayFall has asked script if the pawn may fall
     UBOOL IsWalkingOff = 0;   // whether the pawn may walk off the ledge
     UBOOL IsStill = 0;        // whether the last step was too short to count as movement
 
-    // Data of the current step
+    // Data of the pawn's current step
     FLOAT TimeTick;
     FVector Start, Delta, DeltaDir;
     FLOAT DeltaLen;
@@ -109,7 +110,7 @@ UBOOL FWalk::HasGroundAhead(const FVector& Ahead)
     return !HasRoom(Ahead, Ahead + GravDir * (Pawn->MaxStepHeight + 4), HalfExtent);
 }
 
-// Redirects the step along the ledge, or back from it.
+// Redirects the pawn's step along a ledge, or back from it.
 void FWalk::TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL& IsCornered,
                            UBOOL& IsSideChecked)
 {
@@ -269,7 +270,7 @@ void FWalk::MoveOverSlope()
     Move(Delta);
 }
 
-// Steps onto a low obstacle, or slides along a wall.
+// Lets the pawn step onto a low obstacle, or slide along a wall.
 UBOOL FWalk::ClimbOver()
 {
     if (Hit.Normal.Z > MIN_FLOOR_Z)
@@ -466,7 +467,7 @@ UBOOL FWalk::Step()
     return SettleOnFloor() || DecideAboutFloor();
 }
 
-// Sets the velocity to the real movement along the ground.
+// Sets the pawn's velocity to its real movement along the ground.
 void FWalk::LayVelocityOnFloor()
 {
     FVector& Velocity = Pawn->Velocity;

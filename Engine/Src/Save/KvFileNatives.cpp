@@ -1,4 +1,4 @@
-// Natives that store values in files, and create textures from pictures.
+// Native functions, called by script, that store values in files, and create textures from pictures.
 
 #include <memory>
 #include "Engine.h"

@@ -17,7 +17,7 @@ struct FSign
 
     void Add(FLOAT X, FLOAT Y) { Dots[Count++] = {X, Y}; }
 
-    // Returns the distance from a point to the nearest dot, at most 1.
+    // Returns the distance from a point to the nearest dot of this gesture, at most 1.
     FLOAT GetDistance(const FDot& From) const
     {
         FLOAT Nearest = 1;
@@ -114,8 +114,8 @@ void UGestureFactory::StaticConstructor()
     bCreateNew = 0;
 }
 
-// File format: the text "VTGF", a 16-bit number of points, X and Y of each point, and 32 more 16-bit numbers
-// for UGesture::Cells. Those that are 0 are unused.
+// Imports a gesture template file: the text "VTGF", a 16-bit number of points, X and Y of each point, and 32
+// more 16-bit numbers for UGesture::Cells. Those that are 0 are unused.
 UObject* UGestureFactory::FactoryCreateBinary(UClass* Class, UObject* InParent, FName Name, DWORD Flags,
                                               UObject* Context, const TCHAR* Type, const BYTE*& Buffer,
                                               const BYTE* BufferEnd, FFeedbackContext* Warn)
@@ -139,7 +139,7 @@ UObject* UGestureFactory::FactoryCreateBinary(UClass* Class, UObject* InParent, 
         FLOAT Point[2];
         std::memcpy(Point, Address, sizeof(Point));
         for (FLOAT& Value : Point)
-            if (!std::isfinite(Value)) // an axis without extent gives a division by zero
+            if (!std::isfinite(Value)) // a gesture without extent on an axis gives a division by zero
                 Value = Value > 0 ? 1.f : 0.f;
         Gesture->Points.AddItem(FVector(Point[0], Point[1], 0));
     }

@@ -65,7 +65,8 @@ static void WriteActor(FArchive& Ar, AActor* Actor)
     Ar.Seek(End);
 }
 
-// Collects the bytes of the file. Names are stored as texts, since their numbers change with each run.
+// Collects the bytes of a file with persistent actors. Names are stored as texts, since their numbers change
+// with each run.
 class FActorWriter : public FByteArrayWriter
 {
 public:
@@ -82,8 +83,8 @@ public:
     }
 };
 
-// Reads a damaged record up to the damage, then only zeros: these give the name None, which ends the list of
-// values.
+// Reads the values of a persistent actor. If they are damaged, returns only zeros from there on: these give
+// the name None, which ends the list of values.
 class FActorReader : public FBufferReader
 {
 public:
@@ -151,7 +152,7 @@ void ULevel::SavePersistentActors(const FString& MapName)
 
 // ---- Reading -----------------------------------------------------------------------------------------------
 
-// A bounds-checked reader. After an error, everything that it returns is empty.
+// Reads a file of persistent actors with bounds checks. After an error, everything that it returns is empty.
 class FActorFile
 {
 public:
@@ -203,7 +204,8 @@ struct FActorRecord
     TArray<BYTE> Properties;
 };
 
-// Parses the whole file before anything in the level changes. Returns an error message, or null.
+// Parses the whole file of persistent actors before anything in the level changes. Returns an error message,
+// or null.
 static const TCHAR* ReadRecords(const TArray<BYTE>& Bytes, const FMapNames& Names,
                                 TArray<FActorRecord>& Records)
 {

@@ -1,4 +1,4 @@
-// Registers the classes of this folder and their member tables.
+// Registers the classes of the folder Save, and declares their members to script.
 
 #include "Save/KvCheckSumCommandlet.h"
 #include "Save/KvGesture.h"

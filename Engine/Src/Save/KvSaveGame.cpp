@@ -169,7 +169,7 @@ UBOOL UGameEngine::LoadGame(INT Slot)
     unguard;
 }
 
-// Checks the file for damage before the old level is destroyed.
+// Checks the file of a saved level for damage, before the old level is destroyed.
 void CheckSavedLevel(const TCHAR* Filename)
 {
     FGuid Guid = {};
@@ -186,7 +186,7 @@ void CheckSavedLevel(const TCHAR* Filename)
         appThrowf(LocalizeError(TEXT("BinaryFormat"), TEXT("Core")), Filename);
 }
 
-// Clears references to objects that existed only when the level was saved.
+// Clears the references of a loaded saved level to objects that existed only when it was saved.
 void WakeSavedLevel(ULevel* Level)
 {
     ALevelInfo* Info = Level->GetLevelInfo();

@@ -3,5 +3,5 @@
 
 #include "KvEngineTypes.h"
 
-void CheckSavedLevel(const TCHAR* Filename); // throws a text if the file is damaged
+void CheckSavedLevel(const TCHAR* Filename); // throws an error message if the saved level's file is damaged
 void WakeSavedLevel(ULevel* Level);

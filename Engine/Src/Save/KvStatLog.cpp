@@ -10,7 +10,8 @@
 #include "Save/KvCheckSumCommandlet.h"
 #include "Save/KvStatLog.h"
 
-// Constants of the log format, which external programs rely on. They are no security feature.
+// Constants for the checksums and the format of statistics logs, on which external programs rely. They are no
+// security feature.
 static constexpr BYTE ScrambleByte = 0x5A;
 static constexpr ANSICHAR ChecksumEnd[] = "KvStatLogCheck01";
 static_assert(sizeof(ChecksumEnd) == 16 + 1);
@@ -85,8 +86,8 @@ void UpdateStatsSecret(UBOOL IsGuest)
     const UBOOL IsHidden = IsGuest || HasServerClasses();
     UProperty* Property = FindField(APlayerPawn::StaticClass(), TEXT("StatsSecret"));
     checkthat(Property);
-    // While the secret is hidden, it isn't a config property: otherwise classes from a server could load it,
-    // and saving the settings would overwrite it with an empty text.
+    // While the player's StatsSecret is hidden, it isn't a config property: otherwise classes from a server
+    // could load it, and saving the settings would overwrite it with an empty text.
     Property->PropertyFlags =
         IsHidden ? Property->PropertyFlags & ~PROP_Config : Property->PropertyFlags | PROP_Config;
     const FString Secret = IsHidden ? FString() : GetStatsSecret();
@@ -99,15 +100,15 @@ void UpdateStatsSecret(UBOOL IsGuest)
 
 FString GetLoginChecksum(const APlayerPawn* Player)
 {
-    // Uses the secret from the settings, because the pawn's own copy is empty while the player is a guest on
-    // a server.
+    // Uses the player's StatsSecret from the settings, because the pawn's own copy is empty while the player
+    // is a guest on a server.
     return GetPlayerChecksum(Player, GetStatsSecret());
 }
 
 // ---- Batchers ----------------------------------------------------------------------------------------------
 
-// Returns a setting of the log's class, or else of its nearest super class that has the setting. The programs
-// to start are read with this function, because script can change the object's own variables.
+// Returns a setting of the statistics log's class, or else of its nearest super class that has the setting.
+// The programs to start are read with this function, because script can change the object's own variables.
 static FString GetSetting(const AStatLog* Log, const TCHAR* Key)
 {
     FString Value;
@@ -183,8 +184,8 @@ KV_FUNCTION(void, AStatLog, ExecuteWorldLogBatcher, (FFrame & Stack))
     }
     GLog->Logf(TEXT("bWorldBatchError is %d"), INT(bWorldBatchError));
     static_cast<AStatLog*>(GetClass()->GetDefaultObject())->bWorldBatchError = bWorldBatchError;
-    // Saves only this value, not the whole object: script may have changed the names of the programs to
-    // start.
+    // Saves only the value bWorldBatchError, not the whole object: script may have changed the names of the
+    // programs to start.
     GConfig->SetBool(GetClass()->GetPathName(), TEXT("bWorldBatchError"), bWorldBatchError);
     GConfig->Flush(0);
 }
@@ -228,7 +229,7 @@ KV_FUNCTION(FString, AStatLog, GetMapFileName, ())
 
 // ---- The log file ------------------------------------------------------------------------------------------
 
-// Removes folders from the name: all logs are in one folder.
+// Returns the path of a statistics log. Removes folders from the name, because all logs are in one folder.
 static FString GetLogPath(const FString& FileName)
 {
     return FString(TEXT("..\\Logs")) * appGetFilePart(*FileName);
@@ -288,8 +289,8 @@ KV_FUNCTION(void, AStatLogFile, Watermark, (const FString& Line))
         AddText(*static_cast<FMD5Context*>(ChecksumContext), Line + TEXT("\r\n"));
 }
 
-// Appends the checksum of all lines that were passed to Watermark. Works only once per log, because it
-// finishes the calculation.
+// Appends to Checksum the checksum of all lines that were passed to Watermark. Works only once per log,
+// because it finishes the calculation.
 KV_FUNCTION(void, AStatLogFile, GetChecksum, (FString & Checksum))
 {
     if (!ChecksumContext)

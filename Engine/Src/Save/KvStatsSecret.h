@@ -3,9 +3,9 @@
 
 #include "Actor/KvPawn.h"
 
-// Copies the secret from the settings to all player pawns and their classes. Clears these copies while the
-// player is a guest on a server, because the server's script can read all members and default values. A local
-// game clears them, too, as long as a class from a server is still loaded.
+// Copies the player's StatsSecret from the settings to all player pawns and their classes. Clears these
+// copies while the player is a guest on a server, because the server's script can read all members and
+// default values. A local game clears them, too, as long as a class from a server is still loaded.
 void UpdateStatsSecret(UBOOL IsGuest);
 
 // Returns a checksum of the player's name and secret, which a server with statistics receives at the login

@@ -25,7 +25,7 @@ static FString GetBaseName(const FString& Path)
     return Name.InStr(TEXT(".")) == INDEX_NONE ? Name : Name.Left(Name.InStr(TEXT("."), 1));
 }
 
-// Returns the files sorted by name, whatever the file system's order
+// Returns the sound files in a folder sorted by name, whatever the file system's order
 static TArray<FString> FindSounds(const FString& Folder)
 {
     TArray<FString> Files;
@@ -35,7 +35,7 @@ static TArray<FString> FindSounds(const FString& Folder)
     return Files;
 }
 
-// Chooses the names of the sounds
+// Chooses the names that the imported sounds get in the package
 static TArray<FString> NameSounds(const TArray<FString>& Files)
 {
     TArray<FString> Names;

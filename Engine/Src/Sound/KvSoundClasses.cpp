@@ -1,4 +1,4 @@
-// Registers the classes of this folder and their member tables.
+// Registers the classes of the folder Sound, and declares their members to script.
 
 #include "Sound/KvAudio.h"
 #include "Sound/KvSound.h"

@@ -38,7 +38,7 @@ static long TellBytes(void* Source)
     return long(Bytes.Cursor - Bytes.Start);
 }
 
-// Decodes to a WAVE file with 16-bit samples.
+// Decodes an Ogg Vorbis file in memory to a WAVE file with 16-bit samples.
 static TArray<BYTE> DecodeVorbis(const BYTE* Start, const BYTE* End)
 {
     static constexpr INT MaxBytes = 0x20000000;
@@ -141,7 +141,8 @@ void USound::ImportPostProcess(const TCHAR* Filename, const TCHAR* Parms)
 
 // ---- Compression -------------------------------------------------------------------------------------------
 
-// Runs the converter program, which is in the top folder of the installation, and reads its result.
+// Runs the program that compresses sounds, which is in the top folder of the installation, and reads its
+// result.
 static UBOOL Convert(const FString& Source, const FString& Dest, TArray<BYTE>& Blocks)
 {
     if (Source.InStr(TEXT("\"")) != INDEX_NONE || GFileManager->FileSize(*Dest) >= 0)
@@ -180,7 +181,8 @@ UBOOL USound::CompressXA(const TCHAR* Filename)
         return 0;
     }
 
-    // The converter reads only WAVE files, and needs the name with its exact letter case.
+    // The program that compresses sounds reads only WAVE files, and needs the name with its exact letter
+    // case.
     FString Source = appFromHostPath(appToHostPath(Filename));
     const INT Dot = Source.InStr(TEXT("."), 1);
     const FString Dest = Source.Left(Dot > Source.InStr(TEXT("\\"), 1) ? Dot : Source.Len()) + TEXT(".XA");

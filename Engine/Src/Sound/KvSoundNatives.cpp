@@ -1,5 +1,5 @@
-// Natives for sounds and music. The actor that makes a sound determines who hears it and sends each listener
-// an event; the listener's own machine plays the sound.
+// Native functions, called by script, for sounds and music. The actor that makes a sound determines who hears
+// it and sends each listener an event; the listener's own machine plays the sound.
 
 #include "KvNativeFunction.h"
 #include "Engine.h"
@@ -72,7 +72,7 @@ struct FSoundCall
     {
         for (APawn *Pawn = Maker->Level->FirstPawn, *Next; Pawn; Pawn = Next)
         {
-            Next = Pawn->PawnNext; // read before the event, which can remove the pawn from the list
+            Next = Pawn->PawnNext; // read before the event, which can remove the pawn from the pawn list
             if (Pawn->bIsPlayer && Pawn != LeftOut)
                 TellHearer(Pawn);
         }

@@ -173,7 +173,8 @@ UBOOL FWaveModInfo::UpdateWaveData(TArray<BYTE>& WavData)
     *BlockAlignPtr = _WORD(*ChannelsPtr * (*BitsPtr / 8));
     *ByteRatePtr = *BlockAlignPtr * *RatePtr;
 
-    // Loop points count frames: halving the rate changes them, reducing the sample width doesn't.
+    // The loop points of a WAVE file count frames: halving the rate changes them, reducing the sample width
+    // doesn't.
     const QWORD Scale = NewSampleBytes ? QWORD(SampleBytes) * *BitsPtr / NewSampleBytes : 0;
     for (DWORD Loop = 0; Scale && Loop < LoopCount; Loop++)
     {
@@ -182,7 +183,7 @@ UBOOL FWaveModInfo::UpdateWaveData(TArray<BYTE>& WavData)
             Fields[Field] = DWORD(QWORD(Fields[Field]) * SourceBits / Scale);
     }
 
-    // Moves the chunks behind the samples up to their new end.
+    // Moves the WAVE file's chunks behind the samples up to the samples' new end.
     BYTE* OldEnd = Min(SampleStart + Pad16Bit(SampleBytes), FileEnd);
     BYTE* NewEnd = SampleStart + Pad16Bit(NewSampleBytes);
     appMemmove(NewEnd, OldEnd, INT(FileEnd - OldEnd));

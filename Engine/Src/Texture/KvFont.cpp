@@ -1,4 +1,4 @@
-// Fonts.
+// Fonts: loading and saving, and looking up characters.
 
 #include "Texture/KvFont.h"
 

@@ -18,11 +18,11 @@ void UTexture::SetAverageColor()
     AverageColor = FColor(FPlane(Sum.X, Sum.Y, Sum.Z, 0));
 }
 
-// Computes each level from the true colours of the previous one, before they were reduced to the palette, so
-// that errors don't accumulate.
+// Computes each mip level from the true colours of the previous one, before they were reduced to the palette,
+// so that errors don't accumulate.
 void UTexture::FilterMips()
 {
-    const INT FirstEntry = (PolyFlags & PF_Masked) != 0; // entry 0 of a masked texture is transparent
+    const INT FirstEntry = (PolyFlags & PF_Masked) != 0; // palette entry 0 of a masked texture is transparent
     TArray<FColor> SourceColors, Colors;
     for (INT Level = 1; Level < Mips.Num(); Level++)
     {

@@ -52,7 +52,8 @@ FBmpHeader::FBmpHeader(const BYTE* Data)
         ColorCount = UPalette::ColorCount;
 }
 
-// Returns whether the file contains all rows. Only the padding of the last row may be missing.
+// Returns whether the BMP file contains all rows of its picture. Only the padding of the last row may be
+// missing.
 UBOOL FBmpHeader::HasRows(INT FileSize) const
 {
     return SQWORD(DataOffset) + SQWORD(VSize - 1) * GetRowBytes() + USize * Bits / 8 <= FileSize;
@@ -102,7 +103,8 @@ FPictureData ReadBmp(const BYTE* Data, INT Size)
 
 // ---- PCX ---------------------------------------------------------------------------------------------------
 
-// Decompresses run-length encoding: a byte with both top bits set contains the count for the next byte
+// Decompresses the run-length encoding of PCX files: a byte with both top bits set contains the count for the
+// next byte
 class FPcxRuns
 {
 public:
@@ -155,8 +157,8 @@ FPictureData ReadPcx(const BYTE*& Data, const BYTE* End)
         appThrowf(TEXT("PCX is cut short"));
     const BYTE* DataEnd = Planes == 1 ? End - PaletteBytes : End;
 
-    // Each row consists of one line for each plane: red, green and blue. Lines can be longer than the
-    // picture's width.
+    // Each row of a PCX picture consists of one line for each colour: red, green and blue. Lines can be
+    // longer than the picture's width.
     FPcxRuns Runs(Data + HeaderBytes, DataEnd);
     const INT TexelBytes = Planes == 1 ? 1 : 4;
     for (INT V = 0; V < Picture.VSize; V++)

@@ -1,5 +1,5 @@
 #pragma once
-// Reads picture files.
+// Reads BMP and PCX files.
 
 #include "KvEngineTypes.h"
 
@@ -10,7 +10,7 @@ struct FPictureData
     INT USize = 0, VSize = 0;
     ETextureFormat Format = TEXFMT_Palette8;
     TArray<BYTE> Texels;
-    TArray<FColor> Colors; // the palette of 256 colours; empty if there is none
+    TArray<FColor> Colors; // the picture's palette of 256 colours; empty if there is none
 };
 
 // The relevant fields of a BMP file's header
@@ -21,11 +21,11 @@ struct FBmpHeader
     INT Planes, Bits;
 
     static UBOOL IsBmp(const BYTE* Data, INT Size);
-    explicit FBmpHeader(const BYTE* Data); // Data is the whole file
+    explicit FBmpHeader(const BYTE* Data); // Data is the content of the whole BMP file
 
     INT GetRowBytes() const { return Align(USize * Bits / 8, 4); }
-    UBOOL HasRows(INT FileSize) const;                 // whether the file contains all rows
-    const BYTE* GetRow(const BYTE* Data, INT V) const; // row V, counted from the top
+    UBOOL HasRows(INT FileSize) const;                 // whether the BMP file contains all rows
+    const BYTE* GetRow(const BYTE* Data, INT V) const; // returns row V of the picture, counted from the top
 };
 
 // ReadBmp and ReadPcx throw an error message if the file is invalid. ReadPcx moves Data to the end of the

@@ -84,10 +84,10 @@ static constexpr INT AxisWeights[CHANNEL_Count] = {400, 200, 300, 100};
 struct FColorBox
 {
     INT Min[CHANNEL_Count], Max[CHANNEL_Count];
-    INT Priority;   // weighted sum of the box's squared extents; 0 for a single colour
-    INT Population; // number of different colours in the box
+    INT Priority;   // weighted sum of the colour box's squared extents; 0 for a single colour
+    INT Population; // number of different colours in the colour box
 
-    // Calls Function(Word) for each possible colour in the box.
+    // Calls Function(Word) for each possible colour in the colour box. Word is the colour as a 16-bit word.
     template<class T>
     void Visit(const FWordFormat& Format, T&& Function) const
     {
@@ -169,8 +169,8 @@ void FQuantizer::Shrink(FColorBox& Box) const
     Box = Result;
 }
 
-// Returns the box to split next. Until half of the boxes exist, this is the box with the most colours; after
-// that, the box with the largest extent.
+// Returns the colour box to split next. Until half of the boxes exist, this is the box with the most colours;
+// after that, the box with the largest extent.
 INT FQuantizer::ChooseBox(INT BoxCount, INT Limit) const
 {
     const auto Measure = BoxCount < Limit / 2 ? &FColorBox::Population : &FColorBox::Priority;
@@ -192,7 +192,8 @@ INT FQuantizer::ChooseAxis(const FColorBox& Box) const
     return Best;
 }
 
-// Fills the palette with the mean colours of up to Limit boxes. Entries before FirstEntry aren't changed.
+// Fills the palette with the mean colours of up to Limit colour boxes. Entries before FirstEntry aren't
+// changed.
 INT FQuantizer::MakePalette(_WORD* Palette, INT FirstEntry, INT Limit)
 {
     for (INT Channel = 0; Channel < CHANNEL_Count; Channel++)

@@ -1,4 +1,4 @@
-// Registers the classes of this folder and their member tables.
+// Registers the classes of the folder Texture, and declares their members to script.
 
 #include "Texture/KvFont.h"
 #include "Texture/KvPalette.h"

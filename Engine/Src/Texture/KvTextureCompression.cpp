@@ -104,7 +104,7 @@ static void SampleLevel(FMipmap& Mip, const FMipmap& Source)
             *Out++ = In[2 * V * Source.USize + 2 * U];
 }
 
-// Makes a new palette, as other textures can share the old one.
+// Makes a new palette for the compressed texture, as other textures can share the old one.
 static UPalette* MakePalette(UObject* Outer, const _WORD* Words, INT Count)
 {
     UPalette* Palette = new (Outer) UPalette;

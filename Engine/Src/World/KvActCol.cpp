@@ -3,23 +3,23 @@
 #include <cfloat>
 #include "Engine.h"
 
-// Links an actor to one cube. Each link belongs to two lists: that of the hash bucket to which the cube is
-// assigned, and that of the actor.
+// Links an actor to one cube of the collision hash. Each link belongs to two lists: that of the hash bucket
+// to which the cube is assigned, and that of the actor.
 struct FCollisionLink
 {
     AActor* Actor; // null if the link is unused
     FCollisionLink* Next;
     INT CellKey;               // computed from the cube's position; rarely equal for two cubes in a bucket
-    FCollisionLink** Previous; // the pointer that refers to this link
+    FCollisionLink** Previous; // the pointer in the list of the hash bucket that refers to this link
     FCollisionLink* NextOfActor;
 };
 
-// The range of cubes that a box covers
+// The range of the collision hash's cubes that a box covers
 struct FCubeRange
 {
     INT Low[3], High[3];
 
-    static constexpr INT NumCubes = 16384; // number of cubes along each axis
+    static constexpr INT NumCubes = 16384; // number of the collision hash's cubes along each axis
     // Clamps coordinates outside of the world, and NaN, to the outermost cubes.
     static INT CubeOf(FLOAT Coordinate)
     {
@@ -66,7 +66,7 @@ public:
 private:
     static constexpr INT NumBuckets = 16384;
     static constexpr INT LinksPerBlock = 1024;
-    static constexpr INT MaxCubesOfActor = 2048; // an actor in more cubes is checked by every query
+    static constexpr INT MaxCubesOfActor = 2048; // actors in more cubes are tested by every collision query
 
     static void ShuffleTables();
     static FCubeRange CubesOf(AActor* Actor);
@@ -79,7 +79,7 @@ private:
     void AddLink(AActor* Actor, FCollisionLink*& Head, INT CellKey);
     void AllocateLinks();
 
-    // These functions call Visit once for each actor in a part of space.
+    // These functions search the collision hash, and call Visit once for each actor in a part of space.
     template<class TVisit>
     void ForEachActor(const FCubeRange& Cubes, TVisit&& Visit);
     template<class TVisit>
@@ -94,20 +94,23 @@ private:
         if (Actor->CollisionTag == CollisionTag)
             return;
         Actor->CollisionTag = CollisionTag;
-        // An actor can still be in the hash after its flags have changed, so the flags are checked here.
+        // An actor can still be in the collision hash after its flags have changed, so the flags are checked
+        // here.
         if (Actor->bCollideActors && !Actor->bDeleteMe)
             Visit(Actor);
     }
 
     FCollisionLink* Buckets[NumBuckets] = {};
-    FCollisionLink* Everywhere = nullptr; // actors that cover too many cubes
-    TArray<FCollisionLink*> ActorLinks;   // each actor's links, by its index in the object table
+    // Actors that are too large for the collision grid: every query tests them.
+    FCollisionLink* Everywhere = nullptr;
+    // For each actor, its entries in the collision grid; the index is the actor's index in the object table.
+    TArray<FCollisionLink*> ActorLinks;
     FCollisionLink* FreeLinks = nullptr;
     TArray<FCollisionLink*> LinkBlocks;
 
     static INT HashX[NumBuckets], HashY[NumBuckets], HashZ[NumBuckets];
     static INT Inited;
-    static INT CollisionTag; // number of the current query; actors that it has visited store it
+    static INT CollisionTag; // number of the current collision query; each visited actor stores it
 };
 
 INT FCollisionHash::HashX[NumBuckets], FCollisionHash::HashY[NumBuckets], FCollisionHash::HashZ[NumBuckets];
@@ -200,8 +203,8 @@ void FCollisionHash::AddActor(AActor* Actor)
     unguard;
 }
 
-// Removes the actor from all its cubes. Ignores bFullScan: ActorLinks lists the actor's links, so no search
-// is necessary.
+// Removes the actor from all its cubes of the collision hash. Ignores bFullScan: ActorLinks lists the actor's
+// links, so no search is necessary.
 void FCollisionHash::RemoveActor(AActor* Actor, UBOOL bFullScan)
 {
     guard(FCollisionHash::RemoveActor);
@@ -268,7 +271,7 @@ void FCollisionHash::ForEachActor(const FCubeRange& Cubes, TVisit&& Visit)
         VisitOnce(Link->Actor, Visit);
 }
 
-// Visits the cubes along a line, layer by layer along its longest axis.
+// Visits the collision hash's cubes along a line, layer by layer along the line's longest axis.
 template<class TVisit>
 void FCollisionHash::ForEachActorAlong(const FVector& Start, const FVector& End, const FVector& Extent,
                                        TVisit&& Visit)

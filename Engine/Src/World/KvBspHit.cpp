@@ -2,7 +2,7 @@
 
 #include "Engine.h"
 
-// Returns whether a point lies in a node's polygon. Vertices can be in either order.
+// Returns whether a point lies in a BSP node's polygon. Vertices can be in either order.
 static UBOOL IsInPolygon(const UModel& Model, const FBspNode& Node, const FVector& Point, FLOAT Tolerance)
 {
     const auto Corner = [&](INT i) { return Model.Points(Model.Verts(Node.iFirstVert + i).iPoint); };

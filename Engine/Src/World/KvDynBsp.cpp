@@ -16,7 +16,8 @@ public:
     void CountBytes(FArchive& Ar) override;
 
 private:
-    // A mover's data in the level's model: one permanent surface for each polygon, and a linked list of nodes
+    // A mover's data in the level's model: one permanent surface for each polygon, and a linked list of BSP
+    // nodes
     struct FMover
     {
         const UModel* Brush = nullptr;
@@ -27,11 +28,11 @@ private:
     };
     struct FNodeMap
     {
-        AMover* Actor; // the mover to which the node belongs; null for a free node
-        INT iParent;   // index of the parent node
+        AMover* Actor; // the mover to which the BSP node belongs; null for a free node
+        INT iParent;   // index of the BSP node's parent node
     };
 
-    // Functions that add and remove whole movers
+    // Functions that add whole movers to the BSP tree and remove them
     FMover& GetMover(AMover* Actor);
     void SetupActorBrush(AMover* Actor, FMover& Mover);
     void QueueForUpdate(AMover* Actor);
@@ -50,21 +51,21 @@ private:
 
     ULevel* Level;
     UModel* Model;
-    // start of the tracker's elements in the model's arrays
+    // where the elements of the moving-brush tracker start in the model's arrays
     const INT iTopSurf, iTopVector, iTopPoint, iOriginalTopNode, iTopVert;
     std::unordered_map<const AActor*, FMover> Movers;
     std::vector<AMover*> UpdateList;
 
-    // The brush that is being added
+    // The mover that is being added to the BSP tree
     AMover* Actor = nullptr;
     FVector FilterNormal;
-    INT* ChainTail = nullptr; // where to store the index of the next added node
+    INT* ChainTail = nullptr; // where to store the index of the next added BSP node
 
-    // Owners of the nodes, vertices and points that the tracker added
+    // Owners of the BSP nodes, vertices and points that the moving-brush tracker added
     TArray<FNodeMap> NodeMaps;
     TArray<AMover*> VertMaps;
     TArray<INT> FreePoints;
-    INT NextNode, NextVert; // where the search for free elements continues
+    INT NextNode, NextVert; // where the search for free BSP nodes and vertices continues
 };
 
 FMovingBrushTrackerBase* GNewBrushTracker(ULevel* Level)
@@ -123,7 +124,7 @@ FMovingBrushTracker::FMovingBrushTracker(ULevel* InLevel)
     Update(nullptr);
     Model->Vectors.Shrink();
     Model->Surfs.Shrink();
-    if (!GIsEditor) // no log entry in the editor, which creates a tracker for every frame
+    if (!GIsEditor) // no log entry in the editor, which creates a moving-brush tracker for every frame
         GLog->Logf(NAME_Init, TEXT("Initialized moving brush tracker for %s"), Level->GetFullName());
     unguard;
 }
@@ -162,8 +163,8 @@ void FMovingBrushTracker::CountBytes(FArchive& Ar)
 
 // ---- Movers ------------------------------------------------------------------------------------------------
 
-// Returns the tracker's data of a mover. Sets it up again if the mover is new, has another brush than before,
-// or has the address of a destroyed one.
+// Returns the moving-brush tracker's data of a mover. Sets it up again if the mover is new, has another brush
+// than before, or has the address of a destroyed one.
 FMovingBrushTracker::FMover& FMovingBrushTracker::GetMover(AMover* Actor)
 {
     FMover& Mover = Movers[Actor];
@@ -343,7 +344,7 @@ void FMovingBrushTracker::File(AMover* InActor)
     *ChainTail = INDEX_NONE;
     Actor->Brush->MoverLink = Mover.iFirstNode;
 
-    // The nodes become solid only when the whole brush has been added.
+    // The mover's BSP nodes become solid only when the whole brush has been added.
     for (INT iNode = Mover.iFirstNode; iNode != INDEX_NONE; iNode = Model->Nodes(iNode).iRenderBox)
     {
         checktext(NodeMaps(iNode - iOriginalTopNode).Actor == Actor,
@@ -356,7 +357,7 @@ void FMovingBrushTracker::File(AMover* InActor)
 
 void FMovingBrushTracker::Filter(INT iSurf, INT iNode, INT iPlane, FPoly Poly, UBOOL Outside)
 {
-    constexpr INT MaxVertices = 13; // leaves room, as each split can add a vertex
+    constexpr INT MaxVertices = 13; // leaves room in the polygon, as each split can add a vertex
     for (;;)
     {
         if (Poly.NumVertices > MaxVertices)
@@ -400,7 +401,7 @@ void FMovingBrushTracker::Filter(INT iSurf, INT iNode, INT iPlane, FPoly Poly, U
     }
 }
 
-// Searches for the next free element, starting where the last search ended
+// Searches an array for the next free BSP node or vertex, starting where the last search ended
 template<class TIsFree>
 static INT FindFree(INT iFirst, INT iNext, INT iEnd, TIsFree&& IsFree)
 {
@@ -446,11 +447,11 @@ void FMovingBrushTracker::AddPolyFragment(INT iSurf, INT iParent, INT iPlane, IN
     guard(FMovingBrushTracker::AddPolyFragment);
     const INT iNode = FindNode(), iFirstVert = FindVerts(Poly.NumVertices);
     if (iNode == INDEX_NONE || iFirstVert == INDEX_NONE)
-        return; // no free node: this part is missing until the next update
+        return; // no free BSP node: this part of the mover is missing until the next update
     NextNode = iNode;
     NextVert = iFirstVert;
 
-    // If an existing node has the same plane, the new node joins that node's list. Otherwise the new node
+    // If an existing BSP node has the same plane, the new node joins that node's list. Otherwise the new node
     // divides the leaf.
     INT iFrom = iParent;
     for (INT i = iPlane; i != INDEX_NONE; i = Model->Nodes(i).iPlane)

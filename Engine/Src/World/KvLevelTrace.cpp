@@ -169,7 +169,7 @@ UBOOL ULevel::SingleLineCheck(FCheckResult& Hit, AActor* SourceActor, const FVec
 enum EHitAnswer
 {
     HIT_Pass,
-    HIT_PassAll, // ignores this hit and all others of the same step
+    HIT_PassAll, // ignores this hit and all others that were found in the same step of the trace
     HIT_Take,
 };
 
@@ -181,7 +181,7 @@ static UBOOL IsOwnerOf(const AActor* Actor, const AActor* Source)
     return 0;
 }
 
-// Continues the trace behind each hit until Judge accepts one.
+// Continues the trace behind each hit until the function Judge accepts one.
 template<class T>
 static void TraceOn(ULevel* Level, const FVector& Dir, FCheckResult& Hit, AActor* SourceActor,
                     const FVector& Start, DWORD TraceFlags, INT Dist, UBOOL bRound, T Judge)

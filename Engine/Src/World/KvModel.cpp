@@ -1,4 +1,4 @@
-// Models: their records, serialisation and maintenance.
+// Models (BSP trees with their surfaces): serialisation and maintenance.
 
 #include <algorithm>
 #include "World/KvLightVersion.h"

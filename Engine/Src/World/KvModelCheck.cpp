@@ -14,7 +14,7 @@ static UBOOL IsLink(const FArray& Array, INT Index)
     return Index == INDEX_NONE || Array.IsValidIndex(Index);
 }
 
-// Returns for each index of LeafHulls whether a valid hull list starts there. A hull list consists of node
+// Returns for each index of LeafHulls whether a valid collision hull starts there. A hull consists of node
 // indices, an end marker, and a box.
 static std::vector<bool> FindHullLists(const UModel& Model)
 {
@@ -30,7 +30,7 @@ static std::vector<bool> FindHullLists(const UModel& Model)
     return IsList;
 }
 
-// Returns whether the nodes form a tree that is not too deep for recursion.
+// Returns whether the model's BSP nodes form a tree that is not too deep for recursion.
 static UBOOL IsTree(const UModel& Model)
 {
     constexpr INT MaxDepth = 4096;

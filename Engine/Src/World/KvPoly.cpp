@@ -56,7 +56,7 @@ INT FPoly::Fix()
     unguard;
 }
 
-// Returns a vector along the normal whose length is twice the area
+// Returns a vector along the polygon's normal whose length is twice the polygon's area
 static FVector AreaVector(const FPoly& Poly)
 {
     FVector Sum(0.f);
@@ -212,7 +212,8 @@ INT FPoly::SplitWithPlane(const FVector& PlaneBase, const FVector& PlaneNormal, 
     BackPoly->PolyFlags |= PF_Cut;
     FrontPoly->NumVertices = BackPoly->NumVertices = 0;
 
-    // A vertex close to the plane counts as being on the side of the previous vertex.
+    // When a polygon is split, a vertex close to the plane counts as being on the side of the previous
+    // vertex.
     const auto SideOf = [&](INT i, UBOOL Running) -> UBOOL {
         return Distance[i] > Threshold ? 1 : Distance[i] < -Threshold ? 0 : Running;
     };

@@ -77,7 +77,8 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
     const FVector Reach = Extent + Owner->GetCylinderExtent();
     const FLOAT Top = Centre.Z + Reach.Z, Bottom = Centre.Z - Reach.Z;
     const FVector From = Start - Centre,
-                  // From and To are relative to Centre. Heights aren't, which is more exact.
+                  // From and To are relative to the cylinder's centre. Heights are compared without this,
+        // which is more exact.
         To = End - Centre;
     if ((From.X >= Reach.X && To.X >= Reach.X) || (From.X <= -Reach.X && To.X <= -Reach.X) ||
         (From.Y >= Reach.Y && To.Y >= Reach.Y) || (From.Y <= -Reach.Y && To.Y <= -Reach.Y) ||
@@ -153,8 +154,8 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
 
 // ---- Shapes that turn with the actor -----------------------------------------------------------------------
 
-// An actor's own coordinate system: queries are transformed into it, and hits back. Offset is the actor's
-// location in it.
+// An actor's own coordinate system: collision queries are transformed into it, and hits back. Offset is the
+// actor's location in it.
 class FActorFrame
 {
 public:
@@ -182,7 +183,8 @@ private:
     FVector Offset;
 };
 
-// PointCheckIn and LineCheckIn query a shape in another coordinate system, and transform the hit back.
+// PointCheckIn and LineCheckIn test a collision shape in another coordinate system, and transform the hit
+// back.
 template<class TShape, class TSpace>
 static INT PointCheckIn(const TSpace& Space, TShape* Shape, FCheckResult& Result, AActor* Owner,
                         const FVector& Location, const FVector& Extent, DWORD ExtraNodeFlags)

@@ -47,7 +47,7 @@ UBOOL FIntersectPlanes2(FVector& Point, FVector& Direction, const FPlane& A, con
 
 // ---- Hulls -------------------------------------------------------------------------------------------------
 
-// Returns how far a box extends along a normal
+// Returns how far a box with the half-size Extent reaches from its centre along a normal
 static FLOAT PushOut(const FVector& Normal, const FVector& Extent)
 {
     return std::fabs(Normal.X * Extent.X) + std::fabs(Normal.Y * Extent.Y) + std::fabs(Normal.Z * Extent.Z);
@@ -67,10 +67,10 @@ static DWORD SignsOf(const FVector& N)
                         : 0);
 }
 
-// Tests a hull's sharp edges with additional planes, and returns whether one of these planes separates the
-// hull from the tested box. Expanding the hull's own planes by the size of the box extends sharp edges much
-// too far. So an additional plane, parallel to an axis, cuts each edge between two planes that face different
-// ways on that axis.
+// Tests a collision hull's sharp edges with additional planes, and returns whether one of these planes
+// separates the hull from the tested box. Expanding the hull's own planes by the size of the box extends
+// sharp edges much too far. So an additional plane, parallel to an axis, cuts each edge between two planes
+// that face different ways on that axis.
 template<class TTest>
 static UBOOL PassesEdges(const FPlane* Planes, const DWORD* Signs, INT Num, TTest&& Separates)
 {
@@ -89,7 +89,7 @@ static UBOOL PassesEdges(const FPlane* Planes, const DWORD* Signs, INT Num, TTes
                     continue;
                 FVector Normal = A ^ Direction;
                 if (!Normal.Normalize())
-                    continue; // the edge runs along the axis
+                    continue; // the collision hull's edge runs along the axis
                 const FLOAT Sign = (Normal | Planes[i]) < 0.f ? -1.f : 1.f;
                 if (Separates(FPlane(Point, Normal * Sign), INDEX_NONE))
                     return 1;
@@ -120,9 +120,10 @@ static UBOOL PassesHull(const UModel& Model, INT iHull, const TPlanes& WorldPlan
     }
     if constexpr (TPlanes::IsLevel)
     {
-        FLOAT Box[6]; // the hull's bounding box: minimum X, Y and Z, then maximum X, Y and Z
+        FLOAT Box[6]; // the collision hull's bounding box: minimum X, Y and Z, then maximum X, Y and Z
         std::memcpy(Box, Entry + 1, sizeof(Box));
-        // The box's planes are moved by 0.1: the maximum sides for X and Y inwards, the other sides outwards.
+        // The planes of the collision hull's bounding box are moved by 0.1: the maximum sides for X and Y
+        // inwards, the other sides outwards.
         if (Separates(FPlane(0.f, 0.f, -1.f, 0.1f - Box[2]), INDEX_NONE) ||
             Separates(FPlane(0.f, 0.f, 1.f, Box[5] + 0.1f), INDEX_NONE) ||
             Separates(FPlane(-1.f, 0.f, 0.f, 0.1f - Box[0]), INDEX_NONE) ||
@@ -134,7 +135,8 @@ static UBOOL PassesHull(const UModel& Model, INT iHull, const TPlanes& WorldPlan
     return PassesEdges(Planes, Signs, Num, Separates);
 }
 
-// In the tree search, the box is slightly larger than for the hulls, so that no hull is missed.
+// The search of the BSP tree uses a slightly larger box than the test of the collision hulls, so that no hull
+// is missed.
 static constexpr FLOAT TreeReach = 1.1f;
 
 // ---- Points ------------------------------------------------------------------------------------------------
@@ -396,7 +398,7 @@ private:
             const FLOAT Approach = StartDistance - EndDistance;
             FLOAT Distance = StartDistance - Push;
             if (StartDistance > EndDistance && Distance >= -Push && Distance < 0.f)
-                Distance = 0.f; // a start slightly behind the plane counts as touching it
+                Distance = 0.f; // a line that starts slightly behind the plane counts as touching it
             if (Approach > Parallel)
             {
                 if (Distance > Entry * Approach)

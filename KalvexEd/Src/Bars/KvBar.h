@@ -1,6 +1,6 @@
 #pragma once
-// The base of all bars: draws a grey background with a raised edge. Clicks on a bar don't take the keyboard
-// focus.
+// The base class of the editor's bars, which contain buttons and other controls: draws a grey background with
+// a raised edge. Clicks on a bar don't take the keyboard focus.
 
 #include "Frame/KvEditorFrame.h"
 

@@ -4,11 +4,11 @@
 #include "Main/KvControlIds.h"
 #include "Pictures/KvPictures.h"
 
-// The bar's controls, from left to right
+// The controls of the editor's bottom bar, from left to right
 struct FBottomItem
 {
     INT Id, XL;
-    INT Gap; // pixels between this item and the next
+    INT Gap; // pixels between this control and the next
     const TCHAR* ToolTip;
 };
 static constexpr FBottomItem Items[] = {
@@ -39,8 +39,8 @@ WBottomBar::WBottomBar(FName InPersistentName, WWindow* InOwnerWindow)
 
 constexpr INT ControlHeight = 20;
 
-// Opens a switch with the pictures from one column of Strip: the upper picture means "on", the lower one
-// "off".
+// Creates a switch of the bottom bar, with the pictures from one column of Strip: the upper picture means
+// "on", the lower one "off".
 static void OpenSwitch(WPictureButton& Button, const CBitmap& Strip, INT Column)
 {
     constexpr INT XL = 22, YL = ControlHeight;
@@ -118,7 +118,7 @@ void WBottomBar::ButtonClicked(INT Id)
         GEditor->RotGridSwitch = !GEditor->RotGridSwitch;
     else if (Id == ID_Maximize && View)
     {
-        // Fixed views share one z-order, so the maximised view must be raised above the others.
+        // Fixed views of the level share one z-order, so the maximised view must be raised above the others.
         View->BringWindowToTop();
         View->SetMaximized(!View->IsMaximized());
     }

@@ -1,5 +1,6 @@
 #pragma once
-// The bar at the bottom: the command line, the grid switches, and the switch that maximises the current view.
+// The bar at the bottom of the editor: the command line, the grid switches, and the switch that maximises the
+// current view.
 
 #include "KvBar.h"
 #include "KvPictureButton.h"
@@ -9,7 +10,7 @@ class WBottomBar : public WBar
     KV_WINDOW_CLASS(WBottomBar, "Window")
 public:
     WBottomBar(FName InPersistentName, WWindow* InOwnerWindow);
-    void UpdateButtons(); // shows the back-end's current settings
+    void UpdateButtons(); // makes the buttons show the current settings of the editor's back-end
 
     void OnCreate() override;
     void OnSize(DWORD, INT, INT) override { PositionChildControls(); }
@@ -19,7 +20,7 @@ private:
     void PositionChildControls();
     void ButtonClicked(INT Id);
 
-    // The command line and its history, oldest command first
+    // Functions for the command line, and the history of its commands, oldest first
     void OnLogCommandEnter();
     void OnLogCommandSelChange();
     void AddCommandToMRU(const FString& Command);

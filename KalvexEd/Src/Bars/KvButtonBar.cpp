@@ -42,7 +42,7 @@ static constexpr FBarButton Misc[] = {
 // Adds a button for each brush builder class in memory.
 void WButtonBar::AddBuilders()
 {
-    constexpr INT LastId = 19199; // higher command numbers belong to the menu of mover types
+    constexpr INT LastId = 19199; // last number for a brush builder's button; higher ones are mover types
     WButtonGroup& Group = AddGroup(TEXT("Builders"));
     INT Id = ID_FirstBuilder;
     for (FObjectCursor It(UClass::StaticClass()); It && Id <= LastId; ++It)
@@ -56,7 +56,7 @@ void WButtonBar::AddBuilders()
 // Adds the user's own buttons. Each setting has the form "Tool tip,Picture,Command".
 void WButtonBar::AddUserButtons()
 {
-    constexpr INT MaxButtons = 50; // more buttons would use the numbers of brush builders, from 19100 on
+    constexpr INT MaxButtons = 50; // more user buttons would collide with the numbers of brush builders
     const TCHAR* Section = TEXT("UserDefinedGroup");
     WButtonGroup& Group = AddGroup(TEXT("UserDefined"));
     INT Count = 0;

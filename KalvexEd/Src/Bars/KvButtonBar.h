@@ -1,5 +1,5 @@
 #pragma once
-// The bar on the left: a column of button groups with a scroll bar.
+// The bar at the left edge of the editor's main window: a column of button groups with a scroll bar.
 
 #include "KvButtonGroup.h"
 

@@ -4,13 +4,13 @@
 #include "KvBar.h"
 #include "Dialogs/KvBrushBuilderDialog.h"
 
-constexpr INT WC_GroupSize = 1977; // sent to the button bar when a group was collapsed or expanded
+constexpr INT WC_GroupSize = 1977; // sent to the button bar when a button group was collapsed or expanded
 
 struct FBarButton
 {
     INT Id;
     const TCHAR *BitmapName, *ToolTip;
-    const TCHAR* Command = nullptr; // a click sends this text to the back-end
+    const TCHAR* Command = nullptr; // a click on the button sends this command to the back-end
     // The button looks pressed in this edit mode. If Command is null, a click selects the mode.
     EEditMode Mode = EDIT_None;
 };
@@ -25,7 +25,7 @@ public:
     void AddBuilder(INT Id, UClass* Class);
     INT GetFullHeight() const;
     void UpdateButtons();
-    void WriteSettings() const; // saves whether the group is collapsed
+    void WriteSettings() const; // saves in the editor's settings whether this button group is collapsed
 
     void RecreateBuilders();
     void ForgetBuilders();
@@ -44,9 +44,10 @@ private:
         EEditMode Mode;
         FString ExecCommand;
         UClass* BuilderClass;
-        UBrushBuilder* Builder; // null if the button has no BuilderClass, or while BuilderSettings is in use
+        UBrushBuilder* Builder; // the button's brush builder; null if none, or if BuilderSettings is in use
         std::unique_ptr<WCheckBox> CheckBox;
-        // The builder's properties as text, from ForgetBuilders, which drops the builder, to RecreateBuilders
+        // The brush builder's properties as text: ForgetBuilders stores them here before it drops the
+        // builder, and RecreateBuilders restores them.
         FString BuilderSettings = {};
     };
     WBButton* FindButton(INT Id);
@@ -65,5 +66,5 @@ private:
     UBOOL bCollapsed = 0;
     TArray<FString> MoverTypes;
     std::unique_ptr<WDlgBrushBuilder> BuilderDialog;
-    INT DialogId = 0; // number of the button whose dialog is open
+    INT DialogId = 0; // number of the button whose brush builder dialog is open
 };

@@ -19,7 +19,7 @@ private:
     FString Filename;
 };
 
-// Chooses one of the preset layouts of views.
+// Lets the user choose one of the preset layouts of the level's views.
 class WDlgViewportConfig : public WDialog
 {
     KV_WINDOW_CLASS(WDlgViewportConfig, "KalvexEd")

@@ -4,7 +4,7 @@
 
 #include "Frame/KvEditorFrame.h"
 
-// A rectangle within a strip of pictures
+// The place of one picture within a bitmap that contains several pictures
 struct FPictureCell
 {
     CBitmap Strip;
@@ -17,7 +17,7 @@ class WPictureButton : public WControl
 public:
     using WControl::WControl;
     void SetUp(const TCHAR* InToolTip, const FPictureCell& InOff, const FPictureCell& InOn);
-    void OpenWindow(); // call SetUp first
+    void OpenWindow(); // opens the button's window; call SetUp first
     void SetOn(UBOOL bInOn);
     UBOOL IsOn() const { return bOn; }
 

@@ -8,7 +8,7 @@ struct FTopButton
     const TCHAR* ToolTip;
 };
 
-// An empty row makes a gap between buttons.
+// The buttons of the bar below the menu. An empty row makes a gap between buttons.
 static constexpr FTopButton GTB_Buttons[] = {
     {CMD_MapNew, PICTURE_MapNew, TEXT("New Map")},
     {CMD_MapOpen, PICTURE_MapOpen, TEXT("Open Map")},

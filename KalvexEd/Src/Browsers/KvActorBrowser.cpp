@@ -10,7 +10,7 @@
 
 // ---- Menus and tools ---------------------------------------------------------------------------------------
 
-// Rows that the window's menu and the context menu share
+// Menu rows that the class browser's own menu and its context menu share
 // clang-format off
 #define CLASS_ROWS \
     {CMD_ClassNew, TEXT("&New...")}, \

@@ -16,8 +16,8 @@ public:
     void SetCaption(const TCHAR* Tail) override; // ignores Tail: the caption shows the current class
     void RefreshAll() override;
 
-    // Functions for the commands of this browser. Commands for the current class do nothing if there is no
-    // current class.
+    // Functions that run the class browser's commands. Commands for the current class do nothing if there is
+    // no current class.
     void OpenClassPackages();
     void SaveSelectedPackages(); // writes each package to the file with the package's name
     void ExportChangedScripts();
@@ -33,8 +33,8 @@ public:
 private:
     void RefreshPackages();
 
-    // The tree of classes
-    void RefreshActorList(); // keeps expanded rows expanded
+    // Functions for the tree view that shows the classes
+    void RefreshActorList(); // fills the class tree again; expanded rows stay expanded
     void AddChildren(INT Item);
     void OnTreeViewSelChanged();
 

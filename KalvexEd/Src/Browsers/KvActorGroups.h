@@ -16,13 +16,13 @@ public:
         FString Name;
         UBOOL bVisible;
     };
-    std::vector<FGroup> Groups; // ordered by their first occurrence in the level's actors
+    std::vector<FGroup> Groups; // the level's actor groups, ordered by their first occurrence in its actors
 
-    FGroup* Find(const FString& Name); // null if there is no such group
+    FGroup* Find(const FString& Name); // returns null if there is no group with this name
 
     // Functions that change groups. The caller must have begun an undo step. Only actors whose values change
     // are recorded in it. An actor that joins or leaves a hidden group is hidden or shown accordingly.
-    void SetVisible(const std::vector<FString>& Visible); // shows these groups and hides all others
+    void SetVisible(const std::vector<FString>& Visible); // shows these actor groups and hides all others
     void Add(const FString& Name);                        // adds the selected actors; a new group is visible
     void Remove(const FString& Name, UBOOL bSelectedOnly);
     void Rename(const FString& Old, const FString& New); // merges the groups if New exists already

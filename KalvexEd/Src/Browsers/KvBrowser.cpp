@@ -102,7 +102,7 @@ void WBrowser::OnCommand(INT Command)
             return (this->*Row.Run)(); // this call may delete the browser
     if (Command == CMD_Dock)
         return SendCommand(GEditorFrameWindow, bDocked ? CMD_UndockBrowser : CMD_DockBrowser,
-                           Kind.Index); // this command deletes the browser
+                           Kind.Index); // docking or undocking deletes this browser
     if (Command < CMD_FirstRecent || Command >= CMD_FirstRecent + PackageMRU.EntryCount)
         return;
     TArray<FString> Files;

@@ -21,11 +21,11 @@ struct FPackageFiles
     const TCHAR *OpenTitle, *SaveTitle;
     std::span<const FFileKind> Kinds;
     const TCHAR* Extension;
-    ELastDir LastDir = DIR_Count;  // the last folder used for this kind, where file dialogs start
+    ELastDir LastDir = DIR_Count;  // the last used folder for such packages, where file dialogs start
     const TCHAR* Folder = nullptr; // if set, file dialogs always start here, not in the last used folder
     const TCHAR* LoadCommand = TEXT("OBJ LOAD");
     UBOOL bShowsFirst = 0;  // after opening several packages: shows the first one, not the last
-    UBOOL bListsRecent = 1; // the menu lists recently opened packages
+    UBOOL bListsRecent = 1; // the browser's menu lists recently opened packages
 };
 
 // A command of a browser, and the function of the browser's class that runs it
@@ -45,9 +45,9 @@ struct FBrowserCommand
 
 struct FBrowserKind
 {
-    INT Index;                // an EBrowser value; INDEX_NONE for the browser master
+    INT Index;                // the kind of browser (EBrowser); INDEX_NONE for the browser master
     const TCHAR* Name;        // name of the browser, and of its section in the editor's ini file
-    const TCHAR* Description; // title of the tab, and start of the caption
+    const TCHAR* Description; // title of the browser's tab, and start of its window's caption
     WBrowser* (*Make)(WWindow* Owner) = nullptr; // creates the browser: MakeBrowser<T>
     INT MenuID = 0;                              // 0: the browser has no menu
     INT ToolPictures = 0;
@@ -80,16 +80,16 @@ class WBrowser : public WWindow
     KV_WINDOW_CLASS(WBrowser, "Window")
 public:
     WBrowser(const FBrowserKind& InKind, WWindow* InOwner);
-    void OpenWindow(UBOOL InDocked); // creates the window hidden
+    void OpenWindow(UBOOL InDocked); // creates the browser's window without showing it
 
     const FBrowserKind& Kind;
     UBOOL bDocked = 0;
 
-    // Overridden by each browser
+    // Functions that each kind of browser overrides
     virtual void RefreshAll() {}                           // queries the back-end and fills all lists
-    virtual void PositionChildControls() {}                // lays out the controls within GetBody()
+    virtual void PositionChildControls() {}                // places the browser's controls below its tool bar
     virtual void UpdateMenu();                             // updates check marks and recent packages
-    virtual void SetCaption(const TCHAR* Tail = TEXT("")); // Tail names the selected object
+    virtual void SetCaption(const TCHAR* Tail = TEXT("")); // the caption ends with Tail, an object's name
     virtual FString GetCurrentPathName() { return FString(); }
 
     // Creates the tool bar. Overrides call this first, then create their controls, and end with RefreshAll.
@@ -102,11 +102,11 @@ public:
     // Functions that load and save packages. They show failures in a message box.
     void OpenPackages(); // shows a file dialog, and loads the chosen packages
     void LoadPackages(const TArray<FString>& Files);
-    void SavePackage(const FString& Package);           // asks for the file name
+    void SavePackage(const FString& Package);           // asks for a file name and saves the package
     virtual void ShowPackage(const FString& Package) {} // shows a package that LoadPackages has opened
 
 protected:
-    FWindowRect GetBody(); // the client area below the tool bar
+    FWindowRect GetBody(); // returns the browser's client area below the tool bar
     FMenu* GetShownMenu(); // returns the menu with this browser's commands; null if another tab is selected
 
     WToolBar ToolBar;

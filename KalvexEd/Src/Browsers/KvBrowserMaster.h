@@ -9,12 +9,12 @@ class WBrowserMaster : public WBrowser
     KV_WINDOW_CLASS(WBrowserMaster, "Window")
 public:
     explicit WBrowserMaster(WWindow* InOwner);
-    void OpenBrowsers(); // at the start: restores the browsers of the last session
+    void OpenBrowsers(); // at the editor's start: opens the browsers that were open in the last session
 
     void ShowBrowser(INT Index); // shows a docked or floating browser
     void SelectTab(INT Index);
     void RefreshBrowserTabs();                 // call this after a browser was docked, undocked or closed
-    INT GetCurrent() const { return Current; } // EBrowser of the selected tab; INDEX_NONE: no tabs
+    INT GetCurrent() const { return Current; } // the selected tab's browser (EBrowser), or INDEX_NONE
 
     void RefreshAll() override;
     void PositionChildControls() override;

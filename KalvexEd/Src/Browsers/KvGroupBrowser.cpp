@@ -261,7 +261,7 @@ void WDlgGroup::OnInitDialog()
     NameEdit.SetSelection(0, -1);
 }
 
-// Rejects commas, which separate group names, and "None", which means no group.
+// Rejects group names with commas, which separate the names in lists, and "None", which means no group.
 void WDlgGroup::OnOk()
 {
     NewName = NameEdit.GetText();

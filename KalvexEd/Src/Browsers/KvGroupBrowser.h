@@ -7,7 +7,7 @@
 #include "KvActorGroups.h"
 #include "KvBrowser.h"
 
-// Asks for a group's name.
+// Asks for the name of an actor group.
 class WDlgGroup : public WDialog
 {
     KV_WINDOW_CLASS(WDlgGroup, "KalvexEd")
@@ -35,7 +35,7 @@ public:
     void PositionChildControls() override;
     void RefreshAll() override;
 
-    // Functions for the commands of this browser
+    // Functions that run the group browser's commands
     void NewGroup();
     void DeleteGroup();
     void AddToGroup();
@@ -45,14 +45,15 @@ public:
     void DeselectActors() { SelectActorsInGroups(0); }
 
 private:
-    void RefreshProperties() override; // called after changes of the level, such as undo
+    void RefreshProperties() override; // updates the group list after changes of the level, such as undo
     void OnCheck();
     void SelectActorsInGroups(UBOOL bSelect);
     std::vector<FString> GetSelectedGroups();
 
-    // Runs Work as one undo step. Errors are shown in a message; changes made before the error are kept.
+    // Runs Work, which changes the actor groups, as one undo step. Errors are shown in a message; changes
+    // made before the error are kept.
     void Change(const TCHAR* Description, const std::function<void(FActorGroups& Groups)>& Work);
 
     WCheckListBox GroupList;
-    INT ListedState = 0; // the level's undo state when the list was filled
+    INT ListedState = 0; // the level's undo state when the group list was last filled
 };

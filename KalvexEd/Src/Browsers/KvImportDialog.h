@@ -4,7 +4,7 @@
 #include "KvBrowser.h"
 #include "Main/KvControlIds.h"
 
-// Items that the dialogs have in common
+// Controls that all import dialogs have in common
 // clang-format off
 #define IMPORT_FIELDS \
     {ITEM_GroupBox, 0, 5, 5, 174, 70, TEXT("Info")}, \

@@ -160,7 +160,7 @@ void WBrowserMesh::OnPlay()
     RefreshViewport();
 }
 
-// Stops the animation; each further click advances by one frame.
+// Stops the mesh's animation; each further click on "Stop" advances it by one frame.
 void WBrowserMesh::OnStop()
 {
     CurrentFrame++;

@@ -36,7 +36,7 @@ public:
     void SetCaption(const TCHAR* Tail = TEXT("")) override;
     FString GetCurrentPathName() override { return GetCurrentMeshName(); }
 
-    // Functions for the commands of this browser
+    // Functions that run the mesh browser's commands
     void OnPlay();
     void OnStop();
     void OnTweenRate();
@@ -50,7 +50,7 @@ private:
 
     WComboBox MeshCombo;
     WListBox AnimList;
-    FInnerView View;      // the view isn't opened before there is a mesh to show
-    INT CurrentFrame = 0; // the frame shown while stopped; -1 while playing
+    FInnerView View;      // shows the selected mesh; not opened before there is a mesh to show
+    INT CurrentFrame = 0; // the animation frame shown while stopped; -1 while the animation plays
     FLOAT TweenRate = 0;
 };

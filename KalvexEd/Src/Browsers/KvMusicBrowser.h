@@ -15,7 +15,7 @@ public:
     void RefreshAll() override;
     FString GetCurrentPathName() override { return MusicList.GetString(MusicList.GetCurrent()); }
 
-    // Functions for the commands of this browser
+    // Functions that run the music browser's commands
     void OnSave();
     void OnImport();
     void OnExport();

@@ -21,13 +21,13 @@ protected:
     FString GetGroup() { return GroupCombo.GetString(GroupCombo.GetCurrent()); }
     UBOOL IsAllGroups() { return AllGroupsCheck.IsChecked(); }
 
-    void Select(const FString& InPackage, const FString& InGroup); // ignores names that don't exist
+    void Select(const FString& InPackage, const FString& InGroup); // ignores missing packages and groups
     void ShowAllGroups(); // lists the whole package, including objects without a group
     void Import(class WDlgImport& Dialog, const TArray<FString>& Files);
     void StepGroup(INT Step);
     virtual void RefreshList() = 0;
 
-    FWindowRect PositionCombos(); // returns the area below the combo boxes
+    FWindowRect PositionCombos(); // places the combo boxes; returns the area below them
 
 private:
     void Fill(WComboBox& Combo, const FString& Question);

@@ -13,7 +13,7 @@ public:
     void PositionChildControls() override;
     FString GetCurrentPathName() override;
 
-    // Functions for the commands of this browser
+    // Functions that run the sound browser's commands
     void OnSave();
     void OnImport();
     void OnExport();

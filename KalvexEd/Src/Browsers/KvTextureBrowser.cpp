@@ -203,7 +203,7 @@ void WBrowserTexture::RefreshList()
         return;
     const FString Group = IsAllGroups() ? FString(TEXT("(All)")) : GetGroup();
     std::u16string Filter(*FilterEdit.GetText());
-    std::erase(Filter, '"'); // removes quotes, which would end the value within the command
+    std::erase(Filter, '"'); // a quote in the name filter would end its value within the command
     GEditor->Exec(*FString::Printf(TEXT("CAMERA UPDATE FLAGS=%d MISC1=%d MISC2=%d REN=%d NAME=TextureBrowser "
                                         "PACKAGE=\"%s\" GROUP=\"%s\" NAMEFILTER=\"%s\""),
                                    SheetFlags, Zoom, ScrollPos, VIEW_TextureSheet, *GetPackage(), *Group,

@@ -22,7 +22,7 @@ public:
 
     void NoteTexture(); // call this after the current texture or the scroll position has changed
 
-    // Functions for the commands of this browser
+    // Functions that run the texture browser's commands
     void OnNew();
     void OnSave();
     void OnImport();

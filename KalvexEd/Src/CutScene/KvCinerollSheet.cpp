@@ -114,7 +114,8 @@ public:
         GetControl(ID_CutScenePlay)->EnableWindow(1);
     }
 
-    // One step of playing: ticks the level and moves the cameras to the next point of the path.
+    // Runs one step of the cut scene's preview: ticks the level and moves the cameras to the next point of
+    // the path.
     void OnTimer() override
     {
         guard(WPageCnrGeneral::OnTimer);
@@ -129,7 +130,7 @@ public:
     }
 
 private:
-    // Opens the preview with the player's aspect ratio, 4:3.
+    // Opens the cut scene's preview with the aspect ratio of the player's view, 4:3.
     void OpenView()
     {
         constexpr DWORD ShowFlags = 0x280;
@@ -173,7 +174,8 @@ private:
         RefreshPlaybackPositions();
     }
 
-    // Moves the cameras of all perspective views to the slider's point on the path.
+    // Moves the cameras of all perspective views to the point of the cut scene's path that the slider
+    // selects.
     void UpdateViewports()
     {
         guard(WPageCnrGeneral::UpdateViewports);
@@ -198,7 +200,7 @@ private:
 
 // ---- The sheet ---------------------------------------------------------------------------------------------
 
-// The sheet in its own window. While shown, it docks the actor property window at its right.
+// The window for cut scenes. While it is shown, the actor property window is docked at its right.
 class WCinerollControls : public WCinerollSheet, public FEditorListener
 {
     KV_WINDOW_CLASS(WCinerollControls, "Window")
@@ -242,7 +244,7 @@ public:
             ChooseFirstPlace();
             return TakeProperties();
         }
-        GeneralPage.OnStop(); // stops the ride, because its stop button is hidden with the sheet
+        GeneralPage.OnStop(); // stops the camera's ride, because the stop button is hidden with this window
         GiveBack();
         unguard;
     }
@@ -268,8 +270,8 @@ public:
     }
 
 private:
-    // When first shown, places the window so that it covers neither menu nor bars. After that, the window
-    // stays where the user has moved it.
+    // When the cut scene window is first shown, places it so that it covers neither menu nor bars. After
+    // that, it stays where the user has moved it.
     void ChooseFirstPlace()
     {
         if (std::exchange(bPlaced, 1))
@@ -289,7 +291,8 @@ private:
         AlignPropertiesWindow();
     }
 
-    // Undocks the actor property window. Closes it if this sheet has opened it.
+    // Undocks the actor property window from the cut scene window. Closes it if the cut scene window has
+    // opened it.
     void GiveBack()
     {
         WWindow* Window = Find(std::exchange(Properties, 0));
@@ -312,7 +315,7 @@ private:
 
     WPropertySheet PropSheet;
     WPageCnrGeneral GeneralPage;
-    FWindowHandle Properties = 0; // a handle, not a pointer: the user may close the window at any time
+    FWindowHandle Properties = 0; // handle of the actor property window, which the user may close at any time
     UBOOL bOpenedProperties = 0;
     UBOOL bPlaced = 0;
 };

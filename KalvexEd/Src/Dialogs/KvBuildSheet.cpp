@@ -38,7 +38,7 @@ static constexpr FDialogItem OptionsItems[] = {
     {ITEM_Button, ID_Build, 217, 244, 50, 14, TEXT("&Build"), CONTROL_Default},
 };
 
-// Control is enabled only while Box is checked.
+// A control of the build options that is enabled only while the check box Box is checked
 struct FDependence
 {
     INT Box, Control;
@@ -108,7 +108,7 @@ public:
                                IsChecked(ID_BuildSelectedOnly), IsChecked(ID_BuildVisibleOnly));
     }
 
-    // The commands of all checked parts, in build order
+    // Returns the back-end's commands for all checked parts of the build, in build order.
     TArray<FString> GetCommands()
     {
         TArray<FString> Lines;
@@ -215,8 +215,8 @@ public:
         GetControl(ID_StatsRatio)->SetText(*Ratio);
     }
 
-    // Computes the statistics when the page is first shown. After that, only the "Refresh" button updates
-    // them.
+    // Computes the level's statistics when their page is first shown. After that, only the "Refresh" button
+    // updates them.
     void OnShowWindow(UBOOL bShown) override
     {
         if (bShown && !std::exchange(bSeen, 1))
@@ -241,8 +241,8 @@ static const FProgramTables Tables({.Dialogs = Dialogs});
 
 // ---- The sheet ---------------------------------------------------------------------------------------------
 
-// Runs the commands as one undo step. If one fails, undoes them all. Returns the error message, or an empty
-// text.
+// Runs the build commands as one undo step. If one fails, undoes them all. Returns the error message, or an
+// empty text.
 static FString RunTogether(const TArray<FString>& Commands)
 {
     const FSlowTask Task(TEXT("Building"));

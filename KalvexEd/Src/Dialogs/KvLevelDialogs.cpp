@@ -19,7 +19,8 @@ static constexpr FDialogItem SearchItems[] = {
     {ITEM_Button, ID_CloseDialog, 123, 218, 50, 14, TEXT("&Close")},
 };
 
-// The dialog stores actor names instead of pointers, because actors may be deleted while it shows its list.
+// The dialog that searches for actors. It stores their names instead of pointers, because actors may be
+// deleted while it shows its list.
 class WDlgSearchActors : public WDialog
 {
     KV_WINDOW_CLASS(WDlgSearchActors, "KalvexEd")

@@ -16,7 +16,8 @@ static constexpr FDialogItem Items[] = {
 static constexpr FDialogTemplate Dialogs[] = {{162, TEXT("Progress"), TEXT("Progress"), 250, 62, Items}};
 static const FProgramTables Tables({.Dialogs = Dialogs});
 
-// The dialog appears only after a task has taken half a second, so that short tasks don't make it flash up.
+// The progress dialog appears only after a task has taken half a second, so that short tasks don't make it
+// flash up.
 class WDlgProgress : public WDialog, public FProgressDialog
 {
     KV_WINDOW_CLASS(WDlgProgress, "KalvexEd")
@@ -69,7 +70,7 @@ public:
 protected:
     void* CreateNative(void* Parent, DWORD Style) override
     {
-        return WDialog::CreateNative(Parent, Style | WS_NoFocus); // keeps the keyboard focus where it is
+        return WDialog::CreateNative(Parent, Style | WS_NoFocus); // opens without taking the keyboard focus
     }
 
 private:

@@ -23,7 +23,7 @@ static constexpr FDialogTemplate Dialogs[] = {
     {19807, TEXT("ReplaceTextures"), TEXT("Find and Replace Textures"), 315, 198, Items}};
 static const FProgramTables Tables({.Dialogs = Dialogs});
 
-// One of the two textures of the dialog, with its name and preview
+// The texture to replace or its replacement, with its name and preview in the dialog
 class FTextureChoice
 {
 public:

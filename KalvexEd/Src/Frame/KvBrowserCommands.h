@@ -3,5 +3,5 @@
 
 #include "KvTypes.h"
 
-void ShowBrowser(INT Browser); // an EBrowser value
-void OpenBrowsers();           // at the start: restores the browsers of the last session
+void ShowBrowser(INT Browser); // shows a docked or floating browser; Browser is an EBrowser value
+void OpenBrowsers();           // at the editor's start: opens the browsers that were open in the last session

@@ -12,8 +12,8 @@ static FString GetMenuName(const UObject* Object)
     return ToMenuText(Object->GetName());
 }
 
-// Completes a row such as "Add Light here" with the current class. Removes the row if there is no current
-// class.
+// Completes a menu row such as "Add Light here" with the name of the current class. Removes the row if there
+// is no current class.
 static void NameCurrentClass(FMenu& Menu, INT Id, const TCHAR* Text)
 {
     if (GEditor->CurrentClass)

@@ -3,4 +3,4 @@
 
 void ShowSurfaceMenu();
 void ShowActorMenu();
-void ShowLevelMenu(); // for a click on neither an actor nor a surface
+void ShowLevelMenu(); // shows the context menu for a click on neither an actor nor a surface

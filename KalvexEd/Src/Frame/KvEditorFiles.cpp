@@ -26,7 +26,7 @@ FString ToMenuText(const FString& Text)
 
 static FString FindFault(const FString& File)
 {
-    // Each of these characters would end the file name within a command.
+    // Each of these characters would end a file name within a command to the back-end.
     for (const TCHAR* Ending : {TEXT("\""), TEXT("\r"), TEXT("\n")})
         if (File.InStr(Ending) != INDEX_NONE)
             return FString::Printf(LocalizeError("FileName", TEXT("KalvexEd")), *ToReadableFile(File));
@@ -69,7 +69,7 @@ struct FFolder
 {
     ELastDir Dir;
     const TCHAR* Default;
-    const TCHAR* Key; // key in the editor's settings; null: the folder isn't saved
+    const TCHAR* Key; // the folder's key in the editor's settings; null: the folder isn't saved
 };
 static constexpr FFolder Folders[] = {
     {DIR_Maps, TEXT("..\\maps"), nullptr},        {DIR_Textures, TEXT("..\\textures"), nullptr},

@@ -3,18 +3,19 @@
 
 #include "Main/KvEditorGlobals.h"
 
-// Text files of maps and brushes
+// The kinds of files in which maps and brushes are stored as text, for file dialogs
 constexpr FFileKind TextKinds[] = {{TEXT("Kalvex Text"), TEXT("*.t3d")}, AllFiles};
 
 FString ToReadableFile(const FString& File); // converts the name to the host system's form, for display
 FString ToFullFile(const FString& File);     // returns the absolute path, so that each file has only one name
 FString ToMenuText(const FString& Text); // doubles each "&", which otherwise marks a menu's shortcut letter
 
-// Returns whether a command can contain the name. If not, shows a message.
+// Returns whether a command to the back-end can contain this file name. If not, shows a message.
 UBOOL CheckFileName(const FString& File);
 
-// Both functions send the command COMMAND FILE="..." followed by More. ExecFile returns the error message, or
-// an empty text. SendFile shows the error message, and returns whether the command succeeded.
+// Both functions send the back-end the command COMMAND FILE="..." followed by More. ExecFile returns the
+// error message, or an empty text. SendFile shows the error message, and returns whether the command
+// succeeded.
 FString ExecFile(const TCHAR* Command, const FString& File, const FString& More = FString());
 UBOOL SendFile(const TCHAR* Command, const FString& File, const FString& More = FString());
 

@@ -18,7 +18,8 @@ FEditorListener::~FEditorListener()
     std::erase(GetListeners(), this);
 }
 
-// Calls a function of every listener. A call may delete other listeners: these are skipped.
+// Calls a function of every window that listens to the back-end. A call may delete other listeners: these are
+// skipped.
 template<class... TParms, class... TArgs>
 static void Tell(void (FEditorWindows::*Call)(TParms...), TArgs... Args)
 {
@@ -40,8 +41,9 @@ namespace
 class FReports : public FEditorWindows
 {
 public:
-    // Posts the report as a command, which runs after the back-end has finished its current one. Three kinds
-    // of reports are sent instead of posted, so that the main window handles them at once.
+    // Posts a report of the back-end to the main window, as a command that runs after the back-end has
+    // finished its current one. Three kinds of reports are sent instead of posted, so that the main window
+    // handles them at once.
     void Report(EEditorReport Report, void* Value) override
     {
         const UBOOL bSent =

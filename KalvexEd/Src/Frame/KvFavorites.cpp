@@ -1,7 +1,8 @@
 #include "KvFavorites.h"
 #include <algorithm>
 
-// Stores class paths instead of pointers, because the garbage collector may free these classes.
+// The paths of the user's favourite actor classes. Pointers could become invalid, because the garbage
+// collector may free these classes.
 static FString GFavoriteClasses[FavoriteCount];
 static INT GFavoriteUses[FavoriteCount];
 

@@ -20,7 +20,7 @@ static void NewMap(INT)
         GBrowserGroup->RefreshAll();
 }
 
-// Closes only the window; the level stays loaded.
+// Closes the window with the level's views; the level stays loaded.
 static void CloseLevelFrame(INT)
 {
     if (AskSaveChanges())

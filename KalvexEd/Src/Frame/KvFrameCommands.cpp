@@ -48,7 +48,8 @@ UBOOL SendToEditor(const TCHAR* Text)
     GEditor->Exec(Text, *GLog);
     if (!GEditor->LastError)
         return 1;
-    // Shows a copy of the message, because commands that run during the message box may change LastError.
+    // Shows a copy of the error message, because commands that run during the message box may change
+    // LastError.
     ShowError(*FString(GEditor->LastError));
     return 0;
 }

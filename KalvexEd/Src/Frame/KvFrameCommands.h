@@ -7,16 +7,16 @@
 #include <span>
 #include "Main/KvEditorGlobals.h"
 
-// A command that sends a text to the back-end
+// A command of the main window that sends a text to the back-end
 struct FFrameText
 {
     INT Id;
     const TCHAR* Text;
-    UBOOL bRedraw = 0; // afterwards, redraws all views of the level
+    UBOOL bRedraw = 0; // after the command, redraws all views of the level
 };
 
-// A command that calls a function. One row can handle Count consecutive numbers: Index is the command's
-// offset from Id. WWindow::GetCommandValue returns the value sent with the command.
+// A command of the main window that calls a function. One row can handle Count consecutive numbers: Index is
+// the command's offset from Id. WWindow::GetCommandValue returns the value sent with the command.
 struct FFrameAction
 {
     INT Id;
@@ -35,7 +35,7 @@ public:
     static const FFrameTables* First;
 };
 
-UBOOL RunFrameCommand(INT Id); // returns whether a table has the command
+UBOOL RunFrameCommand(INT Id); // runs a main window command; returns whether a table contains it
 
 // Returns whether a window that edits something other than the level may pass this key on to the main window.
 // Of the Ctrl shortcuts, only those that save and play the map may be passed on: the others would change the
@@ -48,7 +48,7 @@ UBOOL SendToEditor(const TCHAR* Text);
 // Returns the back-end's answer to a query.
 FString AskEditor(const TCHAR* Topic, const TCHAR* Item);
 
-// Updates that many commands need at their end
+// Functions that update the editor's windows at the end of many commands
 void RedrawLevel(); // redraws all views of the level
 void RefreshBars();
 void RecreateBuilders(); // creates the brush builders again and keeps their settings

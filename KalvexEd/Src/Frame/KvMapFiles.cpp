@@ -148,7 +148,7 @@ void FileOpen()
     if (!AskSaveChanges())
         return;
     if (const FString File = AskForMap(0); File && LoadMap(File) && GLevelFrame->MapFilename)
-        RememberFolder(DIR_Maps, File); // not for autosaves, which have no MapFilename
+        RememberFolder(DIR_Maps, File); // the folder of autosaves isn't remembered: they have no MapFilename
     RefreshAfterMap();
     unguard;
 }
@@ -170,7 +170,7 @@ void TellOfLeftCopies()
 {
     guard(TellOfLeftCopies);
     constexpr const TCHAR *Section = TEXT("Start"), *Key = TEXT("KnownCopies");
-    const FString Mark = TEXT("/"); // separates file names, as no file name contains this character
+    const FString Mark = TEXT("/"); // separates the names: no file name contains it
     const FString Known = GetSetting(Section, Key, *Mark);
     FString All = Mark, New;
     for (const FString& File : FindLeftCopies(*GEditor))

@@ -19,7 +19,8 @@ UBOOL SaveMapAs();
 // recent maps. Each file is listed at one start only.
 void TellOfLeftCopies();
 
-// Sets the file that "Save" writes, and shows it in the titles. If it is empty, "Save" asks for a name.
+// Sets the map file that "Save" writes, and shows its name in the titles. If it is empty, "Save" asks for a
+// name.
 void SetMapFilename(const FString& File);
 
 // Updates all windows after another map was opened.

@@ -6,7 +6,7 @@
 #include "KvFrameCommands.h"
 #include "Main/KvCommandIds.h"
 
-// Sets a default position that covers no menu, unless the user's own position is saved.
+// Sets the property window's default position, which covers no menu, unless the user's own position is saved.
 static void ChooseFirstPlace(const TCHAR* Name)
 {
     INT X;

@@ -3,8 +3,8 @@
 #include "KvEditorFiles.h"
 #include "Main/KvCommandIds.h"
 
-// Returns the file's full path. Leaves a name without a folder as it is, because packages are searched in
-// several folders.
+// Returns the text under which the list of recent files keeps a file: its full path. Leaves a name without a
+// folder as it is, because packages are searched in several folders.
 static FString GetEntry(const FString& Item)
 {
     return Item.InStr(TEXT("\\")) == INDEX_NONE ? Item : ToFullFile(Item);

@@ -14,7 +14,7 @@ public:
 
     void ReadINI();
     void WriteINI() const;
-    void AddItem(const FString& Item); // a file already in the list keeps its position
+    void AddItem(const FString& Item); // adds a recent file; a file already in the list keeps its position
 
     // Replaces the list's rows at the end of the first popup menu. In the main window's menu, "Exit" follows
     // them.

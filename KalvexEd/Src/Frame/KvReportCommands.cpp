@@ -14,7 +14,7 @@ struct FBrowseClass
 {
     const TCHAR* Name;
     EBrowser Browser;
-    FString (*GetCurrent)(); // path of the selected object, or empty
+    FString (*GetCurrent)(); // returns the path of the browser's selected object, or an empty text
 };
 
 static FString GetPath(const UObject* Object)
@@ -86,7 +86,7 @@ static void NoteViewport(INT)
     GLevelFrame->RedrawAllViewports();
 }
 
-// Called when the edit mode or the selection has changed
+// Updates the bars and the cut scene window after the edit mode or the selection has changed.
 static void NoteMode(INT)
 {
     if (GButtonBar)

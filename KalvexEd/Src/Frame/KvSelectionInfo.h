@@ -3,7 +3,7 @@
 
 #include "Engine.h"
 
-// Flags for GetInfo that choose which values it computes
+// Flags that choose which values about the selection GetInfo computes
 enum ESelectionInfo : DWORD
 {
     InfoSelectedActorCount = 1,
@@ -15,7 +15,7 @@ enum ESelectionInfo : DWORD
 struct FSelectionInfo
 {
     INT Count = 0;     // number of selected surfaces if InfoSelectedSurfaceCount is set, else of actors
-    FString ClassName; // "Actor" if the selected actors have different classes
+    FString ClassName; // class of the selected actors; "Actor" if they have different classes
     UClass* Class = nullptr;
 };
 

@@ -4,7 +4,7 @@
 #include "Main/KvCommandIds.h"
 
 static constexpr FFrameText Texts[] = {
-    // Editing and selecting
+    // Commands that edit and select
     {CMD_Undo, TEXT("TRANSACTION UNDO")},
     {CMD_Redo, TEXT("TRANSACTION REDO")},
     {CMD_Cut, TEXT("EDIT CUT")},
@@ -16,7 +16,7 @@ static constexpr FFrameText Texts[] = {
     {CMD_SelectAllActors, TEXT("ACTOR SELECT ALL")},
     {CMD_SelectAllSurfaces, TEXT("POLY SELECT ALL")},
 
-    // Selecting surfaces
+    // Commands that select surfaces
     {CMD_SelectMatchingGroups, TEXT("POLY SELECT MATCHING GROUPS")},
     {CMD_SelectMatchingItems, TEXT("POLY SELECT MATCHING ITEMS")},
     {CMD_SelectMatchingBrush, TEXT("POLY SELECT MATCHING BRUSH")},
@@ -33,10 +33,10 @@ static constexpr FFrameText Texts[] = {
     {CMD_SelectionIntersection, TEXT("POLY SELECT MEMORY INTERSECTION")},
     {CMD_SelectionXor, TEXT("POLY SELECT MEMORY XOR")},
 
-    // View
+    // Commands of the "View" menu
     {CMD_ShowActorProperties, TEXT("HOOK ACTORPROPERTIES")},
 
-    // Brush
+    // Commands of the "Brush" menu
     {CMD_BrushClip, TEXT("BRUSHCLIP"), 1},
     {CMD_BrushClipSplit, TEXT("BRUSHCLIP SPLIT"), 1},
     {CMD_BrushClipFlip, TEXT("BRUSHCLIP FLIP"), 1},
@@ -52,11 +52,11 @@ static constexpr FFrameText Texts[] = {
     {CMD_BrushDeintersect, TEXT("BRUSH FROM DEINTERSECTION"), 1},
     {CMD_BrushAddMover, TEXT("BRUSH ADDMOVER"), 1},
 
-    // Build
+    // Commands of the "Build" menu
     {CMD_PlayMap, TEXT("HOOK PLAYMAP")},
     {CMD_PurgeUnusedTextures, TEXT("POLY PURGEUNUSEDTEXTURES")},
 
-    // Context menu of the level
+    // Commands of the level's context menu
     {CMD_Grid1, TEXT("MAP GRID X=1 Y=1 Z=1")},
     {CMD_Grid2, TEXT("MAP GRID X=2 Y=2 Z=2")},
     {CMD_Grid4, TEXT("MAP GRID X=4 Y=4 Z=4")},
@@ -69,14 +69,14 @@ static constexpr FFrameText Texts[] = {
     {CMD_PivotHere, TEXT("PIVOT HERE")},
     {CMD_PivotSnapped, TEXT("PIVOT SNAPPED")},
 
-    // Context menu of a surface
+    // Commands of a surface's context menu
     {CMD_AlignFloor, TEXT("POLY TEXALIGN FLOOR")},
     {CMD_AlignWallDirection, TEXT("POLY TEXALIGN WALLDIR")},
     {CMD_AlignWallPanning, TEXT("POLY TEXALIGN WALLPAN")},
     {CMD_AlignDefault, TEXT("POLY TEXALIGN DEFAULT")},
     {CMD_ApplyTexture, TEXT("POLY SETTEXTURE")},
 
-    // Context menu of an actor
+    // Commands of an actor's context menu
     {CMD_ActorProperties, TEXT("HOOK ACTORPROPERTIES")},
     {CMD_ActorResetToDefaults, TEXT("ACTOR SETTODEFAULT")},
     {CMD_ActorSetAsDefault, TEXT("ACTOR SETASDEFAULT")},
@@ -110,7 +110,7 @@ static constexpr FFrameText Texts[] = {
     {CMD_ActorDuplicate, TEXT("ACTOR DUPLICATE")},
     {CMD_ActorDelete, TEXT("ACTOR DELETE")},
 
-    // Reports of the back-end
+    // Reports of the back-end that the main window answers with a command to it
     {REPORT_Play, TEXT("HOOK PLAYMAP")},
 };
 static const FFrameTables Tables(Texts);

@@ -14,7 +14,7 @@ static void ShowLog(INT)
     if (!GLogWindow)
         return;
     GLogWindow->Show(1);
-    GLogWindow->OnShowWindow(1); // scrolls to the latest lines, even if the window was already open
+    GLogWindow->OnShowWindow(1); // scrolls the log to its latest lines, even if its window was already open
     GLogWindow->BringWindowToTop();
     GLogWindow->SetFocus();
 }

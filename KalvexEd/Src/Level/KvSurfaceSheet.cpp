@@ -86,8 +86,9 @@ public:
                                                   : CHECK_Undecided);
     }
 
-    // Refreshes the boxes first, because they may be outdated, for example after an undo. The command
-    // contains all flags, so an outdated box would change a flag that the user hasn't clicked.
+    // Refreshes the check boxes of the polygon flags first, because they may be outdated, for example after
+    // an undo. The command contains all flags, so an outdated box would change a flag that the user hasn't
+    // clicked.
     void OnCommand(INT Command) override
     {
         if (!GEditor || !FindFlag(Command))
@@ -178,8 +179,8 @@ static constexpr FTextButton Texts[] = {
     {ID_SurfaceUnalign, TEXT("POLY TEXALIGN DEFAULT")},
 };
 
-// Returns 1 / the typed value as text, because the commands take the inverse scale. Returns an empty text if
-// the result is zero or infinite, as the texture would have no size then.
+// Returns 1 / the typed texture scale as text, because the back-end's commands take the inverse scale.
+// Returns an empty text if the result is zero or infinite, as the texture would have no size then.
 static FString GetInverse(const FString& Typed)
 {
     constexpr INT MaxLength = 20;
@@ -271,7 +272,7 @@ static const FProgramTables Tables({.Dialogs = Dialogs});
 
 // ---- The sheet ---------------------------------------------------------------------------------------------
 
-// The sheet that contains the pages above. Its pages are refreshed only while it is shown.
+// The sheet of surface properties, with the pages above. They are refreshed only while the sheet is shown.
 class WSurfaceSheet : public SurfaceSheet
 {
     KV_WINDOW_CLASS(WSurfaceSheet, "KalvexEd")

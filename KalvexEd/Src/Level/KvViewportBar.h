@@ -6,12 +6,12 @@
 // A render mode, with its button, caption and Alt shortcut
 struct FViewMode
 {
-    INT Command; // number of the button and of the menu row
+    INT Command; // number of the render mode's button and menu row
     INT Mode;    // EViewMode; 0: the button toggles realtime rendering
     const TCHAR *Caption, *ToolTip;
     INT Key;
 };
-std::span<const FViewMode> GetViewModes(); // in the order of their buttons
+std::span<const FViewMode> GetViewModes(); // the render modes in the order of their buttons
 const TCHAR* GetViewCaption(INT Mode);
 
 class WVFToolBar : public WWindow

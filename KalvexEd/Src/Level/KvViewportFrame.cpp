@@ -288,19 +288,19 @@ void WViewportFrame::OnCommand(INT Command)
 
 // ---- Keys --------------------------------------------------------------------------------------------------
 
-// Keys that act when they are released. The view also handles the key press, because the main window would
-// otherwise run the same command.
+// Keys that run a command when they are released in a view. The view also handles the key press, because the
+// main window would otherwise run the same command.
 struct FFrameKey
 {
     INT Key, Command;
 };
 static constexpr FFrameKey FrameKeys[] = {
     {WK_Delete, CMD_Delete},
-    {WK_F1 + 3, CMD_ActorProperties},       // F4
-    {WK_F1 + 4, CMD_ShowSurfaceProperties}, // F5
-    {WK_F1 + 5, CMD_ShowLevelProperties},   // F6
-    {WK_F1 + 6, 0},                         // F7; command 0 compiles changed scripts
-    {WK_F1 + 7, CMD_ShowBuildOptions},      // F8
+    {WK_F1 + 3, CMD_ActorProperties},       // the key F4
+    {WK_F1 + 4, CMD_ShowSurfaceProperties}, // the key F5
+    {WK_F1 + 5, CMD_ShowLevelProperties},   // the key F6
+    {WK_F1 + 6, 0},                         // the key F7; command 0 compiles changed scripts
+    {WK_F1 + 7, CMD_ShowBuildOptions},      // the key F8
 };
 
 static const FFrameKey* FindFrameKey(INT Key)

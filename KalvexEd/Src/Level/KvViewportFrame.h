@@ -15,9 +15,9 @@ public:
     UBOOL IsCurrent() const;
     APlayerPawn* GetCamera() const { return Viewport ? Viewport->Actor : nullptr; }
 
-    // The position of this view. Fixed views have no title bar and lie side by side.
+    // Functions for the position of this view. Fixed views have no title bar and lie side by side.
     void SetFixed(UBOOL bInFixed);
-    void FitInto(const FWindowRect& Area); // Area is the client area of the level frame
+    void FitInto(const FWindowRect& Area); // places the view; Area is the client area of the level frame
     void ComputePositionData(const FWindowRect& Area);
     FViewportPlace Place;
 

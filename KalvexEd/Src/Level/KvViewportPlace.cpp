@@ -64,12 +64,12 @@ static UBOOL IsShown(FLOAT Start, FLOAT Size)
 }
 static UBOOL IsPixelSize(FLOAT Size, INT Least)
 {
-    constexpr INT Most = 32767; // the largest size of a window
+    constexpr INT Most = 32767; // the largest width and height of a window, in pixels
     return Size >= Least && Size <= Most;
 }
 
-// Replaces invalid values by the defaults: the user couldn't reach a view outside the frame or without a
-// size.
+// Reads the view's position from the settings. Replaces invalid values by the defaults: the user couldn't
+// reach a view outside the frame or without a size.
 void FViewportPlace::Read(const TCHAR* Section)
 {
     for (const FPlaceKey& Key : Keys)

@@ -6,7 +6,8 @@
 
 struct FViewportPlace
 {
-    // PctRight and Right are widths, PctBottom and Bottom are heights.
+    // The view's position as fractions of the frame (Pct...) and in pixels. PctRight and Right are widths,
+    // PctBottom and Bottom are heights.
     FLOAT PctLeft = 0, PctTop = 0, PctRight = 0.5f, PctBottom = 0.5f;
     FLOAT Left = 0, Top = 0, Right = 320, Bottom = 200;
 
@@ -16,6 +17,6 @@ struct FViewportPlace
     // the view's position, corrected so that the user can reach its title bar
     FWindowRect GetFloating(const FWindowRect& Area) const;
 
-    void Read(const TCHAR* Section); // missing settings keep their current values
+    void Read(const TCHAR* Section); // reads the view's position; values missing in the settings don't change
     void Write(const TCHAR* Section) const;
 };

@@ -4,7 +4,7 @@
 
 enum EEditorCommand : int
 {
-    // Maps and files
+    // Commands for maps and files
     CMD_MapNew = 40004,
     CMD_MapOpen = 40005,
     CMD_MapClose = 40006,
@@ -12,12 +12,12 @@ enum EEditorCommand : int
     CMD_MapSaveAs = 40008,
     CMD_MapImport = 40074,
     CMD_MapExport = 40017,
-    CMD_RecentLine = 20000,  // the line above the recent files
-    CMD_FirstRecent = 20001, // the latest of the recent files; the others follow it
+    CMD_RecentLine = 20000,  // the menu line above the recent files
+    CMD_FirstRecent = 20001, // opens the latest of the recent files; the next numbers open the others
     CMD_Exit = 40300,
     CMD_PlayMap = 40015,
 
-    // Editing and selecting
+    // Commands that edit and select
     CMD_Undo = 40019,
     CMD_Redo = 40020,
     CMD_Cut = 40018,
@@ -30,7 +30,7 @@ enum EEditorCommand : int
     CMD_SelectAllSurfaces = 40159,
     CMD_SearchActors = 40280,
 
-    // Surfaces to select
+    // Commands that select surfaces
     CMD_SelectMatchingGroups = 40143,
     CMD_SelectMatchingItems = 40144,
     CMD_SelectMatchingBrush = 40145,
@@ -47,7 +47,7 @@ enum EEditorCommand : int
     CMD_SelectionIntersection = 40156,
     CMD_SelectionXor = 40157,
 
-    // Windows
+    // Commands that open and dock windows
     CMD_ShowLog = 40069,
     CMD_ShowTextureBrowser = 19001,
     CMD_ShowMasterBrowser = 19002,
@@ -68,7 +68,7 @@ enum EEditorCommand : int
     CMD_ShowScaleLights = 40283,
     CMD_ShowReplaceTextures = 40370,
 
-    // Views
+    // Commands for the views of the level
     CMD_ViewportsFloating = 40293,
     CMD_ViewportsFixed = 40294,
     CMD_ViewportNew = 40044,
@@ -86,7 +86,7 @@ enum EEditorCommand : int
     CMD_LabelMovers = 40382,
     CMD_LabelSpecial = 40394,
 
-    // Building
+    // Commands that build and check the level
     CMD_BuildAll = 40038,
     CMD_BuildGeometry = 40160,
     CMD_BuildLighting = 40162,
@@ -96,7 +96,7 @@ enum EEditorCommand : int
     CMD_ShowLinks = 40067,
     CMD_LevelStatistics = 40165,
 
-    // The builder brush
+    // Commands for the builder brush
     CMD_BrushAdd = 40046,
     CMD_BrushSubtract = 40047,
     CMD_BrushIntersect = 40048,
@@ -112,7 +112,7 @@ enum EEditorCommand : int
     CMD_BrushClipFlip = 40320,
     CMD_BrushClipDelete = 40321,
 
-    // Right click on neither an actor nor a surface
+    // Commands of the context menu for a right click on neither an actor nor a surface
     CMD_AddClassAtPoint = 40075,
     CMD_AddLightAtPoint = 40076,
     CMD_AddFavorite = 40389,
@@ -133,7 +133,7 @@ enum EEditorCommand : int
     CMD_PivotSnapped = 40090,
     CMD_LevelPropertiesHere = 40091,
 
-    // Right click on a surface
+    // Commands of the context menu of surfaces
     CMD_SurfaceProperties = 40130,
     CMD_AddClassOnSurface = 40131,
     CMD_AddLightOnSurface = 40132,
@@ -149,7 +149,7 @@ enum EEditorCommand : int
     CMD_AlignReset = 40138,
     CMD_ApplyTexture = 40142,
 
-    // Right click on an actor
+    // Commands of the context menu of actors
     CMD_ActorProperties = 40093,
     CMD_ActorResetToDefaults = 40092,
     CMD_ActorSetAsDefault = 40094,
@@ -194,7 +194,7 @@ enum EEditorCommand : int
     CMD_ActorEditScript = 40129,
     CMD_ActorMakeClassCurrent = 40276,
 
-    // Help. These do nothing yet.
+    // Commands of the "Help" menu, which do nothing yet
     CMD_About = 40030,
     CMD_MakerWebSite = 40031,
     CMD_HelpContents = 40032,
@@ -203,16 +203,16 @@ enum EEditorCommand : int
     CMD_EditorWebSite = 40036,
     CMD_HelpIndex = 40073,
 
-    // Shortcuts that no menu contains
+    // Commands of keyboard shortcuts that no menu contains
     CMD_KeyCtrlF = 40025,
     CMD_KeyCtrlH = 40026,
     CMD_KeyF9 = 40037,
     CMD_KeyF7 = 40164,
 
-    // Accepted by the main window without any effect
+    // A command that the main window accepts without any effect
     CMD_Ignored = 1961,
 
-    // A view's bar and menu
+    // Commands of a view's tool bar and menu
     CMD_ViewRealtime = 40296,
     CMD_ViewWireframe = 40307,
     CMD_ViewTextureUse = 40308,
@@ -234,10 +234,10 @@ enum EEditorCommand : int
     CMD_ViewHideActors = 32849,
     CMD_ViewPaths = 32850,
 
-    // All browsers
+    // Commands that all browsers have
     CMD_Dock = 40333,
 
-    // Textures
+    // Commands of the texture browser
     CMD_TextureNew = 40246,
     CMD_TextureOpenPackage = 40232,
     CMD_TextureSavePackage = 40233,
@@ -257,7 +257,7 @@ enum EEditorCommand : int
     CMD_TextureZoomFull = 40367,
     CMD_TextureZoomDouble = 40368,
 
-    // Sounds
+    // Commands of the sound browser
     CMD_SoundOpenPackage = 40221,
     CMD_SoundSavePackage = 40227,
     CMD_SoundImport = 40226,
@@ -266,7 +266,7 @@ enum EEditorCommand : int
     CMD_SoundPlay = 40352,
     CMD_SoundStop = 40353,
 
-    // Music
+    // Commands of the music browser
     CMD_MusicOpenPackage = 40258,
     CMD_MusicSavePackage = 40259,
     CMD_MusicImport = 40260,
@@ -274,12 +274,12 @@ enum EEditorCommand : int
     CMD_MusicPlay = 40354,
     CMD_MusicStop = 40355,
 
-    // Meshes
+    // Commands of the mesh browser
     CMD_MeshPlay = 18103,
     CMD_MeshStop = 18104,
     CMD_MeshTweenRate = 123,
 
-    // Groups
+    // Commands of the group browser
     CMD_GroupNew = 40328,
     CMD_GroupDelete = 40329,
     CMD_GroupRename = 40332,
@@ -289,7 +289,7 @@ enum EEditorCommand : int
     CMD_GroupSelectActors = 40364,
     CMD_GroupDeselectActors = 40365,
 
-    // Classes
+    // Commands of the class browser
     CMD_ClassOpenPackage = 40237,
     CMD_ClassSavePackages = 40222,
     CMD_ClassExportChanged = 40244,
@@ -301,7 +301,7 @@ enum EEditorCommand : int
     CMD_ClassDefaultProperties = 40241,
     CMD_ClassResetActors = 40243,
 
-    // The script editor
+    // Commands of the script editor
     CMD_ScriptClose = 18117,
     CMD_ScriptCompileChanged = 40251,
     CMD_ScriptCompileAll = 40252,
@@ -311,7 +311,7 @@ enum EEditorCommand : int
     CMD_ScriptFindNext = 40264,
     CMD_ScriptFindPrevious = 40265,
 
-    // The 2D shape editor
+    // Commands of the 2D shape editor
     CMD_ShapeNew = 40206,
     CMD_ShapeOpen = 40202,
     CMD_ShapeSave = 40203,

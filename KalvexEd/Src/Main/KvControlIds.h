@@ -14,7 +14,7 @@ enum EControl : int
     ID_ImportSkip = 4,
     ID_CloseDialog = 1155,
 
-    // Button bar: edit modes
+    // Buttons of the button bar that choose the edit mode
     ID_ModeCamera = 19000,
     ID_ModeVertex = 19003,
     ID_ModeScale = 19001,
@@ -24,7 +24,7 @@ enum EControl : int
     ID_ModeBrushClip = 19004,
     ID_ModeCutScene = 19026,
 
-    // Button bar: commands
+    // Buttons of the button bar that run commands
     ID_ClipBrushes = 19019,
     ID_SplitBrushes = 19020,
     ID_FlipClipPlane = 19021,
@@ -40,13 +40,13 @@ enum EControl : int
     ID_ShowAllActors = 19017,
     ID_InvertSelection = 19018,
     ID_CameraSpeed = 19025,
-    ID_FoldGroup = 19023,       // button in the header of each group
-    ID_FirstUserButton = 19050, // the user's own buttons have this and the next 49 numbers
-    ID_FirstBuilder = 19100,    // brush builders have this and the next 99 numbers
+    ID_FoldGroup = 19023,       // collapses a group of the button bar
+    ID_FirstUserButton = 19050, // first of the user's own buttons, which have this and the next 49 numbers
+    ID_FirstBuilder = 19100,    // first brush builder button; they have this and the next 99 numbers
     ID_FirstMoverType = 19200,  // rows of the menu that a right click on ID_AddMover opens
     ID_LastMoverType = 19250,
 
-    // Bottom bar
+    // Controls of the bottom bar
     ID_CommandLabel = 19500,
     ID_CommandLine = 19501,
     ID_ShowLog = 19502,
@@ -56,19 +56,19 @@ enum EControl : int
     ID_RotGrid = 19507,
     ID_Maximize = 19511,
 
-    // Importing maps and brushes
+    // Controls of the dialogs that import maps and brushes
     ID_ImportIntoMap = 1084,
     ID_ImportMergeFaces = 1108,
     ID_ImportSolid = 1083,
     ID_ImportNonsolid = 1084,
 
-    // Layouts of the level's views
+    // Buttons that choose a layout of the level's views
     ID_ViewLayout0 = 1174,
     ID_ViewLayout1 = 1177,
     ID_ViewLayout2 = 1178,
     ID_ViewLayout3 = 1179,
 
-    // Surface properties: flags, in the order of the check boxes
+    // Surface properties: polygon flags, in the order of their check boxes
     ID_SurfaceMasked = 1055,
     ID_SurfaceInvisible = 1056,
     ID_SurfaceTwoSided = 1057,
@@ -91,7 +91,7 @@ enum EControl : int
     ID_SurfaceUPan = 1074,
     ID_SurfaceVPan = 1075,
 
-    // Surface properties: alignment
+    // Surface properties: controls that align textures
     ID_SurfacePanU1 = 1038,
     ID_SurfacePanU4 = 1040,
     ID_SurfacePanU16 = 1041,
@@ -108,19 +108,19 @@ enum EControl : int
     ID_SurfaceAlignWallDirection = 1047,
     ID_SurfaceAlignWallPanning = 1048,
     ID_SurfaceUnalign = 1049,
-    ID_SurfaceScale = 18000, // one scale for both directions
+    ID_SurfaceScale = 18000, // scales the texture equally in both directions
     ID_SurfaceApplyScale = 1054,
     ID_SurfaceScaleU = 1051,
     ID_SurfaceScaleV = 1052,
     ID_SurfaceApplyScaleUV = 1053,
     ID_SurfaceScaleRelative = 1091,
 
-    // Surface properties: statistics
+    // Surface properties: statistics about lighting
     ID_SurfaceStatsLights = 1166,
     ID_SurfaceStatsMeshels = 1168,
     ID_SurfaceStatsMeshSize = 1169,
 
-    // Build options
+    // Controls of the build options
     ID_BuildGeometry = 1073,
     ID_BuildVisibleOnly = 1077,
     ID_BuildBsp = 1074,
@@ -142,7 +142,7 @@ enum EControl : int
     ID_BuildNewPaths = 28002,
     ID_Build = 28001,
 
-    // Build statistics
+    // Texts of the level's statistics
     ID_StatsBrushes = 1111,
     ID_StatsZones = 1112,
     ID_StatsPolys = 1113,
@@ -153,21 +153,21 @@ enum EControl : int
     ID_StatsLights = 1116,
     ID_StatsRefresh = 28000,
 
-    // The dialog of a brush builder
+    // Controls of the dialog of a brush builder
     ID_BuilderProperties = 1078,
     ID_BuilderBuild = 28001,
 
-    // Searching for actors
+    // Controls of the dialog that searches for actors
     ID_SearchEvent = 1159,
     ID_SearchTag = 1160,
     ID_FoundActors = 1157,
 
-    // Scaling lights
+    // Controls of the dialog that scales the brightness of lights
     ID_ScaleLiteral = 1159,
     ID_ScalePercentage = 1160,
     ID_ScaleValue = 1161,
 
-    // Replacing a texture by another one
+    // Controls of the dialog that replaces a texture by another one
     ID_OldTexture = 1180,
     ID_OldTextureView = 1178,
     ID_SetOldTexture = 1181,
@@ -176,7 +176,7 @@ enum EControl : int
     ID_SetNewTexture = 1182,
     ID_ReplaceTexture = 1102,
 
-    // Special brushes
+    // Controls of the dialog that adds special brushes
     ID_SpecialPreset = 1081,
     ID_SpecialMasked = 1055,
     ID_SpecialTransparent = 1056,
@@ -187,13 +187,13 @@ enum EControl : int
     ID_SpecialSemisolid = 1084,
     ID_SpecialNonsolid = 1085,
 
-    // All browsers
+    // Controls that several browsers have
     ID_BrowserTabs = 19010,
     ID_Packages = 18100,
     ID_Groups = 18101,
     ID_AllGroups = 18107,
 
-    // Single browsers
+    // Controls that only one browser has
     ID_ClassTree = 18111,
     ID_ActorClassesOnly = 18119,
     ID_ClassPackages = 18116,
@@ -205,7 +205,7 @@ enum EControl : int
     ID_Sounds = 18102,
     ID_TextureFilter = 18109,
 
-    // The script editor, and its search
+    // Controls of the script editor and its search dialog
     ID_Scripts = 18114,
     ID_FindText = 1106,
     ID_FindMatchCase = 1105,
@@ -213,15 +213,15 @@ enum EControl : int
     ID_FindNext = 1100,
     ID_FindPrevious = 1101,
 
-    // Numbers that the 2D shape editor asks for
+    // Fields for the numbers that the 2D shape editor asks for
     ID_ExtrudeDepth = 1056,
     ID_ExtrudeCapHeight = 1057,
     ID_RevolveSidesPer360 = 1058,
     ID_RevolveSidesUsed = 1057,
     ID_CurveDetail = 1161,
 
-    // Cut scenes
-    ID_CutSceneView = 1187, // placeholder: sets the position of the preview
+    // Controls of the cut scene window
+    ID_CutSceneView = 1187, // placeholder that sets the position of the cut scene's preview
     ID_CutSceneScrollBar = 18110,
     ID_CutScenePoints = 1188,
     ID_CutSceneAlwaysShowPath = 1189,

@@ -4,7 +4,7 @@
 #include "KvEditorEngine.h"
 #include "Window.h"
 
-// The main window
+// The main window with its menu and bars
 extern class WEditorFrame* GEditorFrame;
 extern FWindowHandle GEditorFrameWindow; // receives the commands of bars and browsers
 extern FMenu* GFrameMenu;
@@ -12,11 +12,12 @@ extern class WButtonBar* GButtonBar;
 extern class WBottomBar* GBottomBar;
 extern class WTopBar* GTopBar;
 
-// The level's views
+// The window with the level's views, and the current view
 extern class WLevelFrame* GLevelFrame;
 extern FWindowHandle GCurrentViewportFrameWindow;
 
-// Browsers. Code that creates a browser again must store it in GBrowsers, where the master finds it.
+// The kinds of browsers, and their windows. Code that creates a browser again must store it in GBrowsers,
+// where the browser master finds it.
 enum EBrowser : INT
 {
     BROWSER_Mesh,
@@ -36,7 +37,7 @@ inline WBrowser*& GBrowserActor = GBrowsers[BROWSER_Actor];
 inline WBrowser*& GBrowserGroup = GBrowsers[BROWSER_Group];
 inline WBrowser*& GBrowserTexture = GBrowsers[BROWSER_Texture];
 
-// Sheets, tools and dialogs
+// The windows of sheets, tools and dialogs
 extern class SurfaceSheet* GSurfaceSheet;
 extern class BuildSheet* GBuildSheet;
 extern class WCinerollSheet* GCinerollSheet;
@@ -48,7 +49,8 @@ extern WDialog* GDlgSearchActors;
 extern WDialog* GDlgScaleLights;
 extern WDialog* GDlgTexReplace;
 
-// Files: last used folders by kind, and the map extension without its dot
+// The kinds of files for which the editor remembers the last used folder, these folders, and the extension of
+// map files without its dot
 enum ELastDir : INT
 {
     DIR_Maps,

@@ -1,4 +1,4 @@
-// The level editor.
+// The main function of the level editor.
 
 #include "KvEditorGlobals.h"
 #include "KvEditorMain.h"

@@ -3,7 +3,7 @@
 
 #include "Window.h"
 
-// Properties of the selected surfaces
+// The sheet with the properties of the selected surfaces
 class SurfaceSheet : public WPropertySheet
 {
 public:
@@ -13,20 +13,20 @@ public:
     virtual void RefreshStats() = 0;
 };
 
-// Build options and statistics
+// The sheet with the build options and the level's statistics
 class BuildSheet : public WPropertySheet
 {
 public:
     using WPropertySheet::WPropertySheet;
 
-    virtual void Build() = 0; // builds all checked parts as one undo step
+    virtual void Build() = 0; // runs all checked parts of the build as one undo step
     virtual void BuildGeometry() = 0;
     virtual void BuildLighting() = 0;
     virtual void BuildPaths() = 0;
     virtual void RefreshStats() = 0;
 };
 
-// Edits and plays a cut scene's camera path
+// The window that edits and plays a cut scene's camera path
 class WCinerollSheet : public WWindow
 {
 public:

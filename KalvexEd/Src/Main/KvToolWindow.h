@@ -8,8 +8,8 @@
 
 enum EToolWindow
 {
-    // Created hidden with the main window, in this order. The engine doesn't exist yet, so code of these
-    // windows must check that GEditor isn't null.
+    // Windows that are created hidden with the main window, in this order. The engine doesn't exist yet, so
+    // their code must check that GEditor isn't null.
     TOOL_SurfaceSheet,
     TOOL_BuildSheet,
     TOOL_Progress,
@@ -17,10 +17,10 @@ enum EToolWindow
     TOOL_ScaleLights,
     TOOL_TexReplace,
 
-    // Created hidden at the start, after the engine and the level
+    // Windows that are created hidden at the start, after the engine and the level
     TOOL_CinerollSheet,
 
-    // Created when the user opens them
+    // Windows that are created when the user opens them
     TOOL_AddSpecial,
     TOOL_2DShapeEditor,
 };

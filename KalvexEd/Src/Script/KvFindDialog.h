@@ -17,7 +17,7 @@ public:
 
     void Open(); // selects the last search text, so that typing replaces it
 
-    // Each function selects a match, or shows a message if there is none.
+    // Each of these functions selects a match in the searched text, or shows a message if there is none.
     void OnFind();     // selects the next match after the selection, then closes the dialog
     void OnFindNext(); // selects the next match after the selection
     void OnFindPrev(); // selects the last match before the selection, for the last searched text

@@ -15,7 +15,7 @@ constexpr INT ToolBarHeight = 31;
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
-// The items that the main menu and the context menu have in common
+// Menu rows that the shape editor's main menu and its context menu have in common
 #define KV_SHAPE_ROWS                                                                                        \
     {MENU_Popup, TEXT("&Grid")}, {CMD_ShapeGrid1, TEXT("1")}, {CMD_ShapeGrid2, TEXT("2")},                   \
         {CMD_ShapeGrid4, TEXT("4")}, {CMD_ShapeGrid8, TEXT("8")}, {CMD_ShapeGrid16, TEXT("16")},             \
@@ -437,7 +437,7 @@ void W2DShapeEditor::Magnify(FLOAT Factor)
     Zoom = Clamp(Zoom * Factor, 0.125f, 8.f);
 }
 
-// Moves the origin to the clicked point, snapped to the grid towards zero.
+// Moves the shape's origin to the clicked point, snapped to the grid towards zero.
 void W2DShapeEditor::SetOrigin()
 {
     const FWindowPoint Centre = GetCentre();

@@ -37,7 +37,7 @@ public:
     void DeletePicture();
 
     void Magnify(FLOAT Factor);
-    void SetOrigin(); // moves the origin to the point where the context menu was opened
+    void SetOrigin(); // moves the shape's origin to the point where the context menu was opened
     void ShowPixels();
     void SaveView();
 
@@ -52,7 +52,8 @@ private:
     UBOOL WriteTo(const FString& File);
     void Process(const std::function<FString()>& MakeBrush);
 
-    // Drawing. GetCentre returns the pixel of the world's origin: the window's middle, moved by Pan.
+    // Functions that draw the view. GetCentre returns the pixel of the world's origin: the window's middle,
+    // moved by Pan.
     FWindowPoint GetCentre();
     FWindowPoint ToView(const FVector& Point);
     void DrawView(FPainter& Painter);
@@ -63,9 +64,9 @@ private:
     void DrawMarker(FPainter& Painter, const FVector& Point, DWORD Color, INT Width);
 
     WToolBar ToolBar;
-    FString ShapeFilename; // empty if the drawing has no file yet
+    FString ShapeFilename; // file of the drawing; empty if it has no file yet
     CBitmap Picture;       // background picture, drawn behind the shapes
     FWindowPoint Pan{0, 0}, LastMouse{0, 0}, ContextMenuPos{0, 0};
-    FLOAT Zoom = 1; // pixels per unit
+    FLOAT Zoom = 1; // screen pixels for each world unit
     UBOOL bLeftButtonDown = 0, bRightButtonDown = 0, bMouseMoved = 0;
 };

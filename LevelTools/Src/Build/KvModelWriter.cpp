@@ -1,4 +1,4 @@
-// Writes the built tree into a model.
+// Writes a built BSP tree into a model.
 
 #include <algorithm>
 #include <map>
@@ -44,7 +44,7 @@ public:
     void Write()
     {
         if (Tree.Nodes.empty())
-            return; // no tree: all space is open, or all is solid
+            return; // no BSP tree: all space is open, or all is solid
         // Each tree node gets the same index in the model. A tree node with several walls needs several nodes
         // in the model: the additional ones are stored after all others.
         Nodes.Add(INT(Tree.Nodes.size()));

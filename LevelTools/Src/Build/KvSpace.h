@@ -64,7 +64,7 @@ private:
     struct FNode
     {
         FExactBox Bounds;
-        size_t Next; // index after the last descendant
+        size_t Next; // index of the node that follows the last descendant
         std::vector<INT> Numbers;
     };
     void AddNode(std::vector<INT> Numbers);
@@ -122,7 +122,7 @@ struct FCell
     struct FSide
     {
         FFace Face;
-        FExactPlane Plane; // points outwards
+        FExactPlane Plane; // the side's plane, which points outwards
         INT Tag;           // plane or node that made this side; INDEX_NONE: the world's edge
     };
     std::vector<FSide> Sides;

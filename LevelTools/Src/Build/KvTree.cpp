@@ -16,8 +16,8 @@ FSpaceTree::FSpaceTree(const FBrushSpace& InSpace, const FBuildOptions& InOption
 
 // ---- Planes ------------------------------------------------------------------------------------------------
 
-// Chooses the plane that divides the node. Solid walls come first, so that semisolid and non-solid walls
-// don't cut them. Portals may come earlier, depending on PortalBias.
+// Chooses the plane by which a node of the BSP tree divides space. Solid walls come first, so that semisolid
+// and non-solid walls don't cut them. Portals may come earlier, depending on PortalBias.
 INT FSpaceTree::ChoosePlane(const std::vector<FWall>& Walls, INT Depth) const
 {
     constexpr INT MaxCandidates = 32;

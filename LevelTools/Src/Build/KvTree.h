@@ -3,15 +3,15 @@
 
 #include "KvWalls.h"
 
-// A convex region that is either solid or open
+// A leaf of the BSP tree: a convex region that is either solid or open
 struct FTreeLeaf
 {
     FCell Cell;
     INT iNode, Side; // the tree node and its side that lead to this leaf
     UBOOL IsOpen;
     INT Zone = 0;
-    // Additional planes of the undivided hull. Without them, boxes would collide with the leaf's edges too
-    // early.
+    // Additional collision planes, taken from the undivided hull. Without them, boxes would collide with the
+    // leaf's edges too early.
     std::vector<INT> PlanesNearby;
 };
 
@@ -20,10 +20,10 @@ struct FTreeNode
     INT Plane = INDEX_NONE;
     // All walls on Plane. The first one decides whether the node separates solid from open space.
     std::vector<FWall> Walls;
-    INT Child[2] = {INDEX_NONE, INDEX_NONE}; // [0] behind the plane, [1] in front
+    INT Child[2] = {INDEX_NONE, INDEX_NONE}; // the nodes [0] behind the plane, [1] in front of it
     INT Leaf[2] = {INDEX_NONE, INDEX_NONE};
     FFace Section;             // the plane's polygon within the node's region
-    UBOOL Outside[2] = {0, 0}; // whether each side is open, judging by the walls only
+    UBOOL Outside[2] = {0, 0}; // whether the space on each side is open, judging by the walls only
 
     // Returns whether this is an extra node, which has no walls. Either it holds a single leaf that its
     // parent node can't hold, and its plane lies beyond the world; or it divides a solid leaf whose hull has
@@ -38,7 +38,7 @@ struct FDoor
 {
     FFace Shape;
     FExactPlane Plane;
-    INT Zone[2]; // [0] behind the plane, [1] in front
+    INT Zone[2]; // the zones [0] behind the portal's plane, [1] in front of it
 };
 
 class FSpaceTree

@@ -40,7 +40,7 @@ static DOUBLE WindingNumber(const FBrushFace* Faces, size_t Num, const FExactVec
     return Turns + std::atan2(Imaginary, Real) / (2 * M_PI);
 }
 
-// Returns whether the faces enclose one convex body and point outwards.
+// Returns whether the faces of a brush enclose one convex body and point outwards.
 static UBOOL IsConvex(const FPlaneTable& Planes, const std::vector<FBrushFace>& Faces)
 {
     FExactVector Centre;
@@ -245,11 +245,11 @@ private:
         return Shape;
     }
 
-    // Removes the least recently used brushes while the cache is too large.
+    // Removes the least recently used brushes from the cache of convex parts while the cache is too large.
     void Limit()
     {
-        // The largest total length of the keys, in numbers of 8 bytes. It is enough for a hundred hills with
-        // two thousand faces each.
+        // The largest total length of the cache's keys, in numbers of 8 bytes. It is enough for a hundred
+        // hills with two thousand faces each.
         constexpr size_t MaxSize = 2 << 20;
         while (Size > MaxSize && Brushes.size() > 1)
         {
@@ -262,7 +262,7 @@ private:
     }
 
     std::map<FShape, FBrush> Brushes;
-    size_t Size = 0; // total length of all keys
+    size_t Size = 0; // total length of all keys in the cache, in numbers of 8 bytes
     QWORD NumUses = 0;
 };
 
@@ -378,12 +378,12 @@ public:
     std::vector<FWall> Walls;
 
 private:
-    // Kinds of parts of a face
+    // The kinds of parts into which a brush's face is cut
     enum EPart : DWORD
     {
         PART_Buried = 1,
         PART_Front = 2, // a wall that points in the face's direction
-        PART_Back = 4,  // a wall that points the other way
+        PART_Back = 4,  // a wall that points against the face's direction
         PART_Barred = 8,
     };
     // The last brush that contains the space behind a part of the face, and the last one that contains the
@@ -405,11 +405,11 @@ private:
     };
     struct FPartHolders
     {
-        FHolders All, Solid; // Solid ignores semisolid brushes
+        FHolders All, Solid; // All counts every brush, Solid ignores semisolid ones
     };
 
-    // Returns whether a body can affect the face. Semisolid brushes don't cut solid faces, except on a common
-    // plane.
+    // Returns whether a body (a convex part of a brush) can affect the face. Semisolid brushes don't cut
+    // solid faces, except on a common plane.
     UBOOL CanMatter(const FBrushSpace::FBody& Body) const
     {
         return !Body.IsSemisolid || Face.Kind != WALL_Solid || bOfSemisolids || Has(Body, Face.Plane) ||
@@ -441,7 +441,7 @@ private:
             }
             if (!HoldsPart)
                 continue;
-            // A body that has the face's plane lies only on one side of the face.
+            // A body (a convex part of a brush) that has the face's plane lies only on one side of the face.
             const UBOOL IsBehind = !Has(Body, FPlaneTable::Flip(Face.Plane)),
                         IsInFront = !Has(Body, Face.Plane);
             Holders.All.Add(Body.iBrush, IsBehind, IsInFront);

@@ -30,7 +30,7 @@ struct FWall
     INT iFace;
     EWallKind Kind;
     UBOOL IsPortal;
-    BYTE Zone[2] = {0, 0}; // [0] behind the wall, [1] in front
+    BYTE Zone[2] = {0, 0}; // the zones [0] behind the wall, [1] in front of it
 };
 
 class FBrushSpace
@@ -58,13 +58,13 @@ private:
 
     void AddBrush(INT iBrush);
     void AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid);
-    UBOOL IsBrushOpen(INT iBrush) const // iBrush is INDEX_NONE outside of all brushes
+    UBOOL IsBrushOpen(INT iBrush) const // iBrush is INDEX_NONE for space outside of all brushes
     {
         return iBrush == INDEX_NONE ? bRootOutside : Brushes(iBrush).Operation == BRUSH_Subtract;
     }
 
     const TArray<FBuildBrush>& Brushes;
     UBOOL bRootOutside;
-    std::vector<FBody> Bodies;        // sorted by brush, the last brush first
-    std::optional<FBoxTree> BodyTree; // finds Bodies by position
+    std::vector<FBody> Bodies;        // convex parts of all brushes, those of the last brush first
+    std::optional<FBoxTree> BodyTree; // finds convex parts of brushes (Bodies) by position
 };

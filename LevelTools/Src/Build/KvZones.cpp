@@ -48,7 +48,7 @@ static void Subtract(std::vector<FFace>& From, const FFace& Face)
     From.swap(Rest);
 }
 
-// Returns whether portals cover the opening, apart from small gaps.
+// Returns whether portals cover the opening between two leaves, apart from small gaps.
 static UBOOL IsCovered(const FFace& Opening, const std::vector<FWall>& Walls)
 {
     std::vector<FFace> Rest{Opening};

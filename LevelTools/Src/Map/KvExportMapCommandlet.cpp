@@ -10,7 +10,7 @@ INT UExportMapCommandlet::Main(const TCHAR* Parms)
     const FString Map = ParseToken(Parms, 0), File = appStartPath(*ParseToken(Parms, 0));
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
     UPackage* Package =
-        static_cast<UPackage*>(LoadPackage(nullptr, *Map, LOAD_NoWarnDevice)); // logs the reason for failure
+        static_cast<UPackage*>(LoadPackage(nullptr, *Map, LOAD_NoWarnDevice)); // logs why the map can't load
     if (!Package)
         return 1;
     const ULevel* Level = FindObject<ULevel>(Package, TEXT("MyLevel"));

@@ -7,7 +7,8 @@ UBOOL IsStoredInText(const UProperty* Property)
     return Property->PropertyFlags & PROP_Edit || Property->GetFName() == FName(TEXT("bAutoBuilt"));
 }
 
-// Returns whether this variable is written separately, not by DescribeVariables.
+// Returns whether map texts contain this actor variable in a form of its own, not written by
+// DescribeVariables.
 static UBOOL IsToldApart(const UProperty* Property)
 {
     return Property->GetFName() == FName(TEXT("Location")) ||

@@ -78,7 +78,7 @@ static void ForTags(AActor* Actor, T Visit)
                                                 i * It->ElementSize));
     if (ATeleporter* Teleporter = Cast<ATeleporter>(Actor); Teleporter && Teleporter->URL.Len() < NAME_SIZE)
     {
-        FName Tag(*Teleporter->URL, NAMEFIND_Find); // None if the URL leads to another map
+        FName Tag(*Teleporter->URL, NAMEFIND_Find); // destination's tag; None if the URL leads to another map
         const FName Old = Tag;
         Visit(Tag);
         if (!(Tag == Old))

@@ -5,7 +5,7 @@
 #include "KvMapLinks.h"
 #include "KvMapShape.h"
 
-using FOutline = TArray<FVector>; // the corners as X and Y; Z is unused
+using FOutline = TArray<FVector>; // corners of an outline as X and Y; Z is unused
 
 constexpr FLOAT TexelsPerUnit = 2;
 

@@ -25,7 +25,7 @@ TEST_F(FBitStreamTest, CopiesAnyRunAndTouchesNothingElse)
     std::mt19937 Random(1);
     for (INT Round = 0; Round < 20000; Round++)
     {
-        constexpr INT Size = 40; // in bytes: large enough for the code that copies 16 bytes at once
+        constexpr INT Size = 40; // buffer size in bytes: enough for the code that copies 16 bytes at once
         BYTE Src[Size], Dest[Size], Expected[Size];
         for (INT i = 0; i < Size; i++)
         {
@@ -81,7 +81,7 @@ TEST_F(FBitStreamTest, FullWriterRefusesWithoutHarm)
     EXPECT_TRUE(Writer.IsError());
     EXPECT_EQ(Writer.GetNumBits(), 8);
     Writer.Serialize(Bytes, 0x20000000); // refused: the number of bits doesn't fit into 32 bits
-    Writer.WriteInt(1, 5);               // refused: may need 3 bits, but only 2 are free
+    Writer.WriteInt(1, 5);               // refused: a number below 5 may need 3 bits, but only 2 are free
     EXPECT_EQ(Writer.GetNumBits(), 8);
     Writer.SerializeBits(Bytes, 2);
     EXPECT_THAT(BytesOf(Writer), ElementsAre(0xFF, 0x03));

@@ -9,7 +9,7 @@ class FCacheTest : public FCoreTest
 protected:
     ~FCacheTest() override { Cache.Exit(0); }
     void Init(INT Bytes, INT Items, INT SegSize = 0) { Cache.Init(Bytes, Items, Memory, SegSize); }
-    // Creates an unlocked item, and returns its offset in the cache.
+    // Creates an unlocked cache item, and returns its offset in the cache.
     INT Add(QWORD Id, INT Size)
     {
         FMemCache::FCacheItem* Item = nullptr;
@@ -75,10 +75,10 @@ TEST_F(FCacheTest, GivesUpTheCheapestRun)
     {
         INT First, Second, New, Place;
     } Cases[] = {
-        {600, 400, 300, 600}, // frees the smaller item, as its memory is enough
-        {500, 500, 300, 0},   // frees the first of two equal items
-        {600, 400, 500, 0},   // frees the larger item, as only its memory is enough
-        {600, 400, 700, 0},   // frees both items
+        {600, 400, 300, 600}, // the cache frees the smaller item, as its memory is enough
+        {500, 500, 300, 0},   // the cache frees the first of two equal items
+        {600, 400, 500, 0},   // the cache frees the larger item, as only its memory is enough
+        {600, 400, 700, 0},   // the cache frees both items, as neither one's memory is enough
     };
     for (const auto& [First, Second, New, Place] : Cases)
     {
@@ -111,8 +111,8 @@ TEST_F(FCacheTest, UnusedItemsAge)
     EXPECT_THAT(appToUtf8(Status),
                 testing::MatchesRegex("Gets=0001 .* Crts=002 .* Fresh=000K Stale=002K Items=003 .*"));
 
-    // Items store the time of their last use in 16 bits. An item that was just used must not count as old
-    // when the clock exceeds 16 bits.
+    // Cache items store the time of their last use in 16 bits. An item that was just used must not count as
+    // old when the clock exceeds 16 bits.
     while (Cache.GetTime() < 70000)
         Cache.Tick();
     EXPECT_TRUE(Has(2));

@@ -72,8 +72,8 @@ TEST_F(FFilesTest, AReplacedFileKeepsItsPlaceAndMode)
     // a temporary file that a killed process has left: no running process can have this ID
     WriteFile("Home/Settings.4194305.tmp", "of a killed save");
     WriteFile("Home/Settings." + std::to_string(getppid()) + ".tmp", "of a running one");
-    // The process with the ID 1 is running, but it was started after this file was written. So the file
-    // belongs to an earlier process with the same ID, and must be deleted.
+    // The process with the ID 1 is running, but it was started after this temporary file was written. So the
+    // file belongs to an earlier process with the same ID, and must be deleted.
     WriteFile("Home/Settings.1.tmp", "of a save before the system's restart");
     std::filesystem::last_write_time(Scratch / "Home/Settings.1.tmp",
                                      std::filesystem::file_time_type::clock::now() - std::chrono::years(30));

@@ -60,7 +60,7 @@ class FLazyArrayTest : public FCoreTest
 {
 protected:
     ~FLazyArrayTest() override { GLazyLoad = 0; }
-    // Saves an array of three numbers, with a byte before and after it.
+    // Saves a lazy array of three numbers, with a byte before and after it.
     static void Save(FTestPackage& Package)
     {
         TLazyArray<INT> Array(3);
@@ -84,7 +84,7 @@ TEST_F(FLazyArrayTest, WaitsForItsFirstUse)
     {
         FTestPackage Package(Ver);
         Save(Package);
-        // Since version 62, the array is preceded by the position of its end.
+        // Since package version 62, a lazy array is preceded by the position of its end.
         EXPECT_EQ(Package.Bytes.Num(), Ver > 61 ? 19 : 15);
         EXPECT_EQ(Package.Bytes(1), Ver > 61 ? 18 : 3);
 
@@ -121,11 +121,11 @@ TEST_F(FLazyArrayTest, KeepsItsDataWhereverItGoes)
         Load(Package, Lazy);
         TLazyArray<INT> Copy(Lazy), Assigned;
         Assigned = Lazy;
-        Load(Package, Lazy); // loads a second time into the same array
+        Load(Package, Lazy); // loads a second time into the same lazy array
         EXPECT_EQ(Package.Loaders.Num(), 3);
 
-        // An undo record restores elements to an array that hasn't loaded yet: loading must not replace them
-        // with those of the file.
+        // An undo record restores elements to a lazy array that hasn't loaded yet: loading must not replace
+        // them with those of the file.
         const TArray<BYTE> Bytes = ToBytes(Lazy);
         FBufferReader Reader(Bytes);
         TLazyArray<INT> Other(Lazy);

@@ -32,7 +32,7 @@ TEST_F(FMemStackTest, MarksGiveChunksBack)
     EXPECT_EQ(Stack.GetByteCount(), 10);
     EXPECT_EQ(Stack.PushBytes(1, 1), First + 10);
 
-    // The stack reuses released chunks: it takes the first one that is large enough.
+    // The memory stack reuses released chunks of memory: it takes the first one that is large enough.
     EXPECT_EQ(Stack.PushBytes(4500, 8), Large);
     EXPECT_EQ(Stack.PushBytes(1008, 8), Second);
     Bottom.Pop();

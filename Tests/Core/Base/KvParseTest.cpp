@@ -128,7 +128,7 @@ TEST_F(FParseTest, TakesTokens)
     EXPECT_EQ(appToUtf8(Short), "la");
     EXPECT_EQ(*Text, 0);
 
-    Text = TEXT("\"abc\" d"); // when the buffer is full, the cursor stays inside the quotes
+    Text = TEXT("\"abc\" d"); // when the buffer for the token is full, the cursor stays inside the quotes
     EXPECT_TRUE(ParseToken(Text, Short, 3, 0));
     EXPECT_EQ(appToUtf8(Text), "c\" d");
     Text = TEXT("\"ab\\");

@@ -34,10 +34,10 @@ TEST_F(FArrayTest, GrowsAndShrinksWithSlack)
     {
         INT Num, Removed, Capacity;
     } Cases[] = {
-        {100, 1, 100},       // keeps the memory: only 1 % is unused
-        {100, 40, 100},      // keeps the memory: over a third is unused, but less than 64 elements
-        {200, 90, 110},      // shrinks: over a third is unused, and more than 64 elements
-        {10000, 4000, 6000}, // shrinks: over a third is unused
+        {100, 1, 100},       // the array keeps its memory: only 1 % is unused
+        {100, 40, 100},      // the array keeps its memory: over a third is unused, but less than 64 elements
+        {200, 90, 110},      // the array's memory shrinks: over a third is unused, and more than 64 elements
+        {10000, 4000, 6000}, // the array's memory shrinks: over a third is unused
         {100, 100, 0},
     };
     for (const auto& [Num, Removed, Capacity] : Cases)
@@ -98,7 +98,7 @@ TEST_F(FArrayTest, AssertsWhatItRemoves)
 TEST_F(FArrayTest, RefusesSizesThatWrap)
 {
     TArray<QWORD> Array;
-    EXPECT_NE(Fatal([&] { Array.Add(0x20000001); }), "(none)"); // the new size in bytes exceeds 32 bits
+    EXPECT_NE(Fatal([&] { Array.Add(0x20000001); }), "(none)"); // the array's size in bytes exceeds 32 bits
     EXPECT_EQ(Array.Num(), 0);
     EXPECT_EQ(Array.Capacity(), 0);
 }

@@ -81,7 +81,7 @@ TEST_F(FTextTest, NarrowAndWideTextsMapOneToOne)
     EXPECT_EQ(appStrlen(appFromAnsi(Array, Long.c_str())), 2000);
     EXPECT_EQ(Array.Num(), 2000);
 
-    // Results are in a ring of static buffers: each stays valid for the next 127 calls.
+    // Converted texts are in a ring of static buffers: each text stays valid for the next 127 calls.
     const ANSICHAR* First = appToAnsi(TEXT("first"));
     for (INT i = 0; i < 127; i++)
         appStaticString1024();

@@ -3,7 +3,7 @@
 
 using testing::ElementsAre;
 
-// The system file is System/Game.ini, the user file Home/Me.ini.
+// Tests the cache of settings files. The system file is System/Game.ini, the user file Home/Me.ini.
 class FConfigCacheTest : public FFilesTest
 {
 protected:
@@ -89,7 +89,7 @@ TEST_F(FConfigCacheTest, WritesWhatItReadsBack)
     EXPECT_FALSE(Config.GetSection(TEXT("C"), List, 25, nullptr));
     EXPECT_EQ(List[0], 0);
 
-    // A character above 255 makes the file UTF-16.
+    // A character above 255 in a value makes the settings file UTF-16.
     Config.SetString(TEXT("A"), TEXT("K"), TEXT("\u263A"), TEXT("Wide"));
     Config.Flush(1, TEXT("WIDE.ini"));
     EXPECT_EQ(ReadFile("System/Wide.ini"),
@@ -165,8 +165,8 @@ TEST_F(FConfigCacheTest, AFullDiskLosesNothing)
     const std::string Value(10000, 'x');
     Config.SetString(TEXT("S"), TEXT("Key"), *appFromUtf8(Value), nullptr);
     Disk.Fill();
-    // Turns on localisation. The warning that the file can't be saved then reads its text through the cache
-    // that is being saved.
+    // Turns on localisation. The warning that a settings file can't be saved then reads its text through the
+    // cache that is being saved.
     GIsStarted = 1;
     GConfig = &Config;
 

@@ -62,7 +62,7 @@ TEST_F(FFilesTest, ReadsThroughItsBufferAtTheRightPlace)
     FArchive* Reader = GFileManager->CreateFileReader(TEXT("Data"), 0, &Log);
     EXPECT_TRUE(Reader->IsLoading() && Reader->IsPersistent());
 
-    // Reads small and large parts, forwards and backwards, some after a Precache.
+    // Reads small and large parts of a file, forwards and backwards, some after a Precache.
     ANSICHAR Buffer[2000];
     for (const auto& [Pos, Length] :
          {std::pair<INT, INT>{1020, 10}, {5, 1500}, {1505, 3}, {0, 2000}, {2990, 10}, {3000, 0}, {1, 1}})
@@ -219,7 +219,8 @@ TEST_F(FFilesTest, MakesAndDeletesTrees)
     chmod((Scratch / "Save/Slot1/File").c_str(), 0444);
     EXPECT_FALSE(GFileManager->DeleteDirectory(TEXT("..\\Save"), 0, 0));
 
-    // Deletes a symbolic link in the tree, but not the content of the folder to which the link points.
+    // Deleting a folder tree deletes a symbolic link in it, but not the content of the folder to which the
+    // link points.
     WriteFile("Elsewhere/Precious", "");
     std::filesystem::create_directory_symlink(Scratch / "Elsewhere", Scratch / "Save/Link");
     EXPECT_TRUE(GFileManager->DeleteDirectory(TEXT("..\\Save"), 0, 1));
@@ -266,7 +267,7 @@ TEST_F(FFilesTest, KnowsDrivesFromFolders)
         EXPECT_FALSE(Files.IsDrive(Folder)) << appToUtf8(Folder);
 }
 
-// Records the progress of a copy, and can cancel it.
+// Records the progress of copying a file, and can cancel it.
 struct FTestProgress : FCopyProgress
 {
     explicit FTestProgress(FLOAT StopAt) : StopAt(StopAt) {}

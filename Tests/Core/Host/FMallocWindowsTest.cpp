@@ -6,7 +6,8 @@
 
 namespace
 {
-// All tests share one allocator: it is too large for the stack, and never returns its memory to the system.
+// All tests share one memory allocator: it is too large for the stack, and never returns its memory to the
+// system.
 class FMallocTest : public testing::Test
 {
 protected:
@@ -34,7 +35,7 @@ INT Distance(void* From, void* To)
     return INT(static_cast<BYTE*>(To) - static_cast<BYTE*>(From));
 }
 
-// Allocates, resizes and frees blocks at random, and checks that every byte keeps its value.
+// Allocates, resizes and frees memory blocks at random, and checks that every byte keeps its value.
 void LoadAtRandom(FMalloc& Malloc, DWORD Seed, INT Steps)
 {
     struct FExpected
@@ -48,7 +49,7 @@ void LoadAtRandom(FMalloc& Malloc, DWORD Seed, INT Steps)
     {
         switch (Random() % 8)
         {
-        case 0: return 4096 * (1 + Random() % 16) - Random() % 16; // sizes near the ends of regions
+        case 0: return 4096 * (1 + Random() % 16) - Random() % 16; // sizes just below multiples of 4096 bytes
         case 1: return 1 + Random() % 200000;
         default: return 1 + Random() % 300;
         }
@@ -111,7 +112,7 @@ TEST_F(FMallocTest, RoundsAndCutsBlocks)
     EXPECT_EQ(Distance(Blocks[1], Blocks[2]), 8 + 4);
     EXPECT_EQ(Distance(Blocks[2], Blocks[3]), 12 + 4);
 
-    // A block grows into the free space behind it, and returns the space when it shrinks
+    // A memory block grows into the free space behind it, and returns the space when it shrinks
     Malloc->Free(Blocks[3]);
     EXPECT_EQ(Malloc->Realloc(Blocks[2], 28, TEXT("")), Blocks[2]);
     EXPECT_EQ(Malloc->Realloc(Blocks[2], 10, TEXT("")), Blocks[2]);
@@ -126,7 +127,7 @@ TEST_F(FMallocTest, GivesPagesAndLargeRequestsTheirOwnRegion)
     EXPECT_EQ(reinterpret_cast<uintptr_t>(Large) % 4096, 0u);
     EXPECT_THAT(Report(), testing::HasSubstr("(2 Pools)"));
 
-    // A block stays in place while it fills at least three quarters of its region
+    // A memory block stays in place while it fills at least three quarters of its region
     EXPECT_EQ(Malloc->Realloc(Large, 50000, TEXT("")), Large);
     void* Moved = Malloc->Realloc(Large, 40000, TEXT(""));
     EXPECT_NE(Moved, Large);

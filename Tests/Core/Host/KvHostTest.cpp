@@ -126,7 +126,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST_F(FHostTest, EndsAtTheUsersSecondBreak)
 {
-    signal(SIGHUP, SIG_IGN); // ignores this signal, as "nohup" does for the programs that it starts
+    signal(SIGHUP, SIG_IGN); // ignores the hang-up signal, as "nohup" does for the programs that it starts
     signal(SIGINT, SIG_DFL);
     const auto Break = []
     {
@@ -154,7 +154,7 @@ TEST_F(FHostTest, EndsAtTheUsersSecondBreak)
 class FSaveSlotTest : public FHostTest
 {
 protected:
-    // Returns the names and contents of a folder's level files.
+    // Returns the names and contents of the saved levels in a folder.
     std::map<std::string, std::string> Levels(const std::filesystem::path& Folder) const
     {
         std::map<std::string, std::string> Result;
@@ -218,8 +218,8 @@ TEST_F(FSaveSlotTest, OnlyTheFirstProgramChangesIt)
             EXPECT_EQ(Levels(Cache), (FLevels{{"Town_pa.kvsa", "being played"}}));
             EXPECT_EQ(Levels(Slot), (FLevels{{"Town_pa.kvsa", "old"}}));
 
-            // Unlocks the slot, as if the other program had ended. The levels in the cache belong to the
-            // other program's game, so this program must not save them.
+            // Unlocks the save slot, as if the other program that used it had ended. The levels in the cache
+            // belong to the other program's game, so this program must not save them.
             close(First);
             WriteFile(Cache / "Cave_pa.kvsa", "being played");
             SavePersistentActorCache();
@@ -228,7 +228,7 @@ TEST_F(FSaveSlotTest, OnlyTheFirstProgramChangesIt)
         });
 }
 
-// However full the disk is, saving either replaces all levels of the slot, or keeps all old ones.
+// However full the disk is, saving a game either replaces all levels of the save slot, or keeps all old ones.
 TEST_F(FSaveSlotTest, AFullDiskCostsNoLevel)
 {
     std::filesystem::create_directories(Scratch / User);
@@ -276,7 +276,8 @@ TEST_F(FSaveSlotTest, AKillLeavesOneWholeSave)
                 if (!Game)
                     for (INT Save = Kill * 1000;; Save++)
                     {
-                        // Replaces the levels, so that each save consists of other files than the one before.
+                        // Replaces the saved levels, so that each save consists of other files than the one
+                        // before.
                         for (const auto& [Name, Content] : Levels(Cache))
                             std::filesystem::remove(Scratch / Cache / Name);
                         for (INT Level = 0; Level < 6; Level++)

@@ -75,7 +75,7 @@ TEST_F(FStartupTest, PreparesSettingsAndSaveSlot)
     EXPECT_LT(Log.find("Exit: Preparing to exit.\r\n"), Log.find("Exit: Exiting.\r\n"));
     EXPECT_NE(Log.find("Exit: Exiting.\r\n"), std::string::npos);
 
-    // A second start changes nothing
+    // A program's second start doesn't change the settings files
     MakeOlder(User / "kvcc.ini", 10s);
     MakeOlder(User / "User.ini", 10s);
     MakeOlder("Game/System/Default.ini", 1h);

@@ -13,7 +13,7 @@ public:
         HelpSummary = TEXT("says what it hears");
         bLogToConsole = bServer = 1;
     }
-    // Logs its parameters, and returns their length.
+    // Logs the tool's parameters, and returns their length.
     INT Main(const TCHAR* Parms) override
     {
         GLog->Logf(TEXT("Heard %s, server %i, editor %i"), Parms, GIsServer, GIsEditor);

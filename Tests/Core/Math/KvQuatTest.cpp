@@ -63,7 +63,7 @@ TEST(Quat, SlerpTakesTheShorterWay)
     const FLOAT Half = std::sqrt(0.5f);
     const FQuat None(0, 0, 0, 1), HalfTurn(0, 0, 1, 0), Quarter(0, 0, Half, Half);
     EXPECT_THAT(Four(SlerpQuat(None, HalfTurn, 0.5f)), IsNear(Four(Quarter)));
-    // Alpha isn't clamped: 2 extrapolates
+    // SlerpQuat doesn't limit Alpha to 1: 2 continues the rotation beyond its end
     EXPECT_THAT(Four(SlerpQuat(None, Quarter, 2)), IsNear(Four(HalfTurn)));
     EXPECT_THAT(Four(SlerpQuat(None, Quarter * -1.f, 1)), IsNear(Four(Quarter)));
     EXPECT_THAT(Four(SlerpQuat(None, Quarter, 1.f / 3)),

@@ -73,7 +73,7 @@ TEST(Vector, BestAxesArePerpendicular)
         EXPECT_THAT(Axis2 ^ Axis1, IsNear(N));
     }
     FVector Axis1, Axis2;
-    // Y and Z are equal: Axis1 is derived from the Z axis
+    // The vector's Y and Z are equal: Axis1 is derived from the Z axis
     FVector(0.f, 1.f, 1.f).FindBestAxisVectors(Axis1, Axis2);
     EXPECT_THAT(Axis1, IsNear(FVector(0, -1, 0)));
 }
@@ -84,7 +84,7 @@ TEST(Plane, HoldsItsPointsAndMirrorsOthers)
     const FPlane Plane(A, B, C);
     for (const FVector& Point : {A, B, C})
         EXPECT_NEAR(Plane.PlaneDot(Point), 0, 1e-5);
-    EXPECT_GT(Plane.Z, 0); // the normal points to the side from which A, B, C are anticlockwise
+    EXPECT_GT(Plane.Z, 0); // the plane's normal points to the side from which A, B, C are anticlockwise
 
     const FVector Point(4, -3, 9), Image = Point.MirrorByPlane(Plane);
     EXPECT_NEAR(Plane.PlaneDot(Image), -Plane.PlaneDot(Point), 1e-5);

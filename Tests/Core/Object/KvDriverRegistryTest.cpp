@@ -21,8 +21,8 @@ protected:
         GSys->Paths.AddItem(TEXT("Mods"));
     }
 
-    // Adds an entry to a localisation file in the cache only. The file itself isn't written, as it belongs to
-    // the build.
+    // Adds an entry to the cached copy of a localisation file. The file itself isn't written, as it belongs
+    // to the build.
     void Announce(const TCHAR* File, const TCHAR* Key, const TCHAR* Value)
     {
         const FString Path = FString(appBaseDir()) + File;

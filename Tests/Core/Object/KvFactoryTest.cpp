@@ -256,7 +256,7 @@ TEST_F(FFactoryTest, ExportsReplaceOnlyFilesThatDiffer)
         { return UExporter::ExportToFile(Case.Object, nullptr, Case.Filename, 1, Prompt); };
 
         User.Answer = 0;
-        EXPECT_TRUE(Export(1)); // the user is asked even if the file doesn't exist yet
+        EXPECT_TRUE(Export(1)); // asks about overwriting the file, even if it doesn't exist yet
         EXPECT_FALSE(Exists(Name));
         EXPECT_THAT(User.Take(), ElementsAre("Overwrite"));
         EXPECT_TRUE(Export(0));

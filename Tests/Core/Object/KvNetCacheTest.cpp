@@ -1,4 +1,4 @@
-// The numbers of replicated fields and of their conditions.
+// Tests the numbers that replicated fields and their replication conditions get.
 
 #include "KvNetworkFixture.h"
 

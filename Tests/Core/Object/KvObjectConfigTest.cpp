@@ -102,7 +102,7 @@ TEST_F(FObjectConfigTest, EachClassReadsItsOwnSectionAfterThoseOfItsSupers)
     EXPECT_THAT(PlayersOf(Video), ElementsAre("Ann", "Bob, the second"));
     Video->LoadConfig(0, nullptr, TEXT("Other")); // the file "Other" doesn't exist: the values stay
     EXPECT_EQ(Video->Players.Num(), 2);
-    Video->LoadConfig(0, USoundOptions::StaticClass()); // clears Players, as that class's section has none
+    Video->LoadConfig(0, USoundOptions::StaticClass()); // clears Players: that class's ini section has none
     EXPECT_EQ(Video->Players.Num(), 0);
 }
 

@@ -8,7 +8,7 @@ using testing::IsEmpty;
 class FObjectDataTest : public FValuesTest
 {
 protected:
-    // class Thing { string Label; int Numbers[2]; Thing Part; }
+    // Makes the class Thing { string Label; int Numbers[2]; Thing Part; }
     UClass* NewClass()
     {
         UClass* Class = new (Package, TEXT("Thing")) UClass(UObject::StaticClass());
@@ -87,7 +87,7 @@ TEST_F(FObjectDataTest, ARunningStateGoesOnWhereItWas)
     Load(B, Save(A));
     EXPECT_EQ(B->GetStateFrame()->Code, nullptr);
     Frame->Node = nullptr;
-    Load(B, Save(A)); // if the frame has no node, its code position isn't saved
+    Load(B, Save(A)); // if the script frame has no node, its code position isn't saved
     Frame->StateNode = nullptr;
     Load(B, Save(A));
     EXPECT_EQ(B->GetStateFrame()->StateNode, Class);

@@ -99,7 +99,7 @@ TEST_F(FObjectTest, ClassesRegisterWithTheirPackageDefaultsAndInheritedFlags)
     EXPECT_EQ(appToUtf8(*Class->ClassConfigName), "User");
     EXPECT_EQ(Class->ClassWithin, UThing::StaticClass());
 
-    // The static constructor ran only for the base class; the subclass got a copy of the values.
+    // The static constructor ran only for the native base class; its subclass got a copy of the values.
     EXPECT_EQ(USpecialThing::StaticClass()->Children, nullptr);
     UThing* Defaults = static_cast<UThing*>(USpecialThing::StaticClass()->GetDefaultObject());
     EXPECT_EQ(Defaults->Tags.Num(), 1);
@@ -116,11 +116,12 @@ TEST_F(FObjectTest, AnObjectStartsFromItsClassDefaultsAndOwnsItsValues)
     EXPECT_EQ(appToUtf8(*Second->Label), "default");
     EXPECT_EQ(appToUtf8(*Second->Tags(0)), "first");
 
-    // If the template is of another class, only the members of their common base class are copied.
+    // If the template for a new object is of another class, only the members of their common base class are
+    // copied.
     UObject* Plain = UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("Copy"), 0, First);
     EXPECT_EQ(static_cast<UThing*>(Plain)->Count, 8);
     EXPECT_EQ(appToUtf8(*static_cast<UThing*>(Plain)->Tags(0)), "changed");
-    Package->PackageFlags = 5; // must not be copied, although UThing has a member at the same offset
+    Package->PackageFlags = 5; // this member must not be copied, although UThing has one at the same offset
     UThing* FromOther = static_cast<UThing*>(
         UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("FromOther"), 0, Package));
     EXPECT_EQ(FromOther->Label.Len(), 0);

@@ -139,7 +139,7 @@ TEST_F(FPropertyTest, WhatCanHaveNoLayoutIsRefused)
 
 TEST_F(FPropertyTest, ValuesAreCopiedDeeplyAndDestroyedOnce)
 {
-    // struct Item { string Name[2]; array<string> Tags; bool bOn; }; struct Box { array<Item> Items; }
+    // Makes struct Item { string Name[2]; array<string> Tags; bool bOn; }; struct Box { array<Item> Items; }
     UStruct* Item = NewStruct(TEXT("Item"));
     Add<UStrProperty>(Item, TEXT("Name"), 2);
     AddArray<UStrProperty>(Item, TEXT("Tags"));
@@ -208,7 +208,8 @@ TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
     UMortal* Dying = new (Package, TEXT("Dying")) UMortal;
     Dying->Dying = 1;
 
-    // struct Holder { object Direct[2]; Inner In; array<Inner> More; array<int> Numbers; native object Target; }
+    // Makes struct Holder { object Direct[2]; Inner In; array<Inner> More; array<int> Numbers; native object
+    // Target; }
     UStruct* Inner = NewStruct(TEXT("Inner"));
     UFixedArrayProperty* Fixed = Add<UFixedArrayProperty>(Inner, TEXT("Pair"));
     Fixed->Inner = new (Fixed, TEXT("Object")) UObjectProperty;
@@ -282,7 +283,7 @@ TEST_F(FPropertyTest, APlainBlockHoldsWhatIsStoredOnly)
         INT Version;
         std::array<INT, 5> Expected;
     } Cases[] = {
-        {76, {1, 2, 0, 0, 3}}, {75, {2, 3, 0, 0, 4}}, // files before version 76 contain the first value twice
+        {76, {1, 2, 0, 0, 3}}, {75, {2, 3, 0, 0, 4}}, // packages before version 76 have the first value twice
     };
     for (const auto& Case : Cases)
     {

@@ -71,7 +71,7 @@ public:
         return File;
     }
 
-    std::vector<FNumber> Numbers; // all numbers of the summary, the import table and the export table
+    std::vector<FNumber> Numbers; // all numbers of the package's summary, import table and export table
 
 private:
     static constexpr INT SummaryPos = 12, SummaryCount = 6;
@@ -135,7 +135,7 @@ protected:
     std::string Original;
 
 private:
-    // Loads the file. Returns whether it was refused without leaving any object behind.
+    // Loads the damaged package file. Returns whether it was refused without leaving any object behind.
     bool IsRefused()
     {
         Log.Lines.clear();
@@ -146,7 +146,7 @@ private:
                 EXPECT_FALSE(Log.Of(NAME_Warning).empty());
                 return true;
             }
-            // If the file was accepted, its objects must be usable.
+            // If the damaged package file was accepted, its objects must be usable.
             if (UClass* Thing = FindObject<UClass>(nullptr, TEXT("Types.Thing")))
                 NewObject(Thing, Package, TEXT("Made"));
             FArchive Ar;
@@ -181,8 +181,8 @@ TEST_P(FDamageTest, MissingEnds)
     ExpectNoHarm(INT(Original.size()), [&](INT i) { return Original.substr(0, i); });
 }
 
-// Changes single bytes of the file, and tests one in 17 of all such changes. Set the environment variable
-// KV_TRY_ALL to test all of them, which takes long.
+// Changes single bytes of a package file, and tests one in 17 of all such changes. Set the environment
+// variable KV_TRY_ALL to test all of them, which takes long.
 TEST_P(FDamageTest, WrongBytes)
 {
     const INT Step = getenv("KV_TRY_ALL") ? 1 : 17;
@@ -211,8 +211,8 @@ TEST_F(FPackageTest, AnObjectIsNotReadFromTheDataOfTheNext)
             Field<FString>(NewObject(Row, Table, TEXT("Second")), TEXT("Text")) = TEXT("another");
             EXPECT_TRUE(Save(Types) && Save(Table));
         });
-    // Makes the stored size of the string one byte too large. The string then includes the next byte, which
-    // marks the end of the object's properties.
+    // Makes the stored size of a string property one byte too large. The string then includes the next byte,
+    // which marks the end of the object's properties.
     std::string File = ReadFile("Table.kv");
     char& Size = File[File.find("own text") - 2];
     ASSERT_EQ(Size, 10);

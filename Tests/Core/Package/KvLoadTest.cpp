@@ -39,7 +39,8 @@ TEST_F(FSamplePackagesTest, EveryKindOfValueComesBackAndIsSavedTheSame)
     EXPECT_EQ(Field<FString>(Second, TEXT("Words")), FString(TEXT("default")));
     EXPECT_THAT(Log.Of(NAME_Warning), ElementsAre());
 
-    // Loads the rest of Types: loading World has loaded only those objects of Types to which it refers.
+    // Loads the rest of package Types: loading package World has loaded only those objects of Types to which
+    // it refers.
     UPackage* Types = Cast<UPackage>(UObject::LoadPackage(nullptr, TEXT("Types")));
     for (UPackage* Loaded : {World, Types})
     {

@@ -76,8 +76,8 @@ TEST_F(FObjectTest, NamesAreRefusedWhenTheyAreTooLong)
     }
 }
 
-// Loads fields in the format of old versions. The test's files contain no references to objects, so the
-// fields keep the references that they had before loading.
+// Loads fields (properties, functions and the like) in the format of old package versions. The test's files
+// contain no references to objects, so the fields keep the references that they had before loading.
 TEST_F(FPropertyTest, OldFieldsTellMoreOrLess)
 {
     UClass* Class = new (Package, TEXT("Old")) UClass(UObject::StaticClass());

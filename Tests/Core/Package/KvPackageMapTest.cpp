@@ -78,8 +78,8 @@ TEST_F(FPackageMapTest, NamesTravelAsNumbers)
     EXPECT_FALSE(Result);
     EXPECT_LE(Bits, INT(appCeilLogTwo(Names + 1)));
 
-    // A package map contains None in place of each name that this end doesn't know. Sending the name None
-    // must still work.
+    // A package map contains None in place of each name that this end of the connection doesn't know. Sending
+    // the name None must still work.
     FName& Masked = Map->List(0).Linker->NameMap(0);
     const FName Name = Masked;
     Masked = NAME_None;

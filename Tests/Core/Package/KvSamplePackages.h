@@ -12,7 +12,7 @@ protected:
         FString Text;
     };
 
-    // Adds functions that use most of the bytecode.
+    // Adds functions that use most of the bytecode's instructions.
     static void AddCode(UClass* Thing)
     {
         using namespace KvCode;

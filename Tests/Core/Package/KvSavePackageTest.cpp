@@ -12,7 +12,7 @@ TEST_F(FPackageTest, AnEmptyPackageIsItsSummary)
     std::string File = ReadFile("Core.kv");
     ASSERT_EQ(File.size(), 64u);
     EXPECT_NE(File.substr(36, 16), std::string(16, '\0'));
-    File.erase(36, 16); // removes the GUID, which differs at each save
+    File.erase(36, 16); // removes the package's GUID, which differs at each save
     const BYTE Expected[] = {0xC1, 0x83, 0x2A, 0x9E, 0x4F, 0, 0, 0, 1,    0, 0, 0, 0, 0, 0, 0,
                              0x40, 0,    0,    0,    0,    0, 0, 0, 0x40, 0, 0, 0, 0, 0, 0, 0,
                              0x40, 0,    0,    0,    1,    0, 0, 0, 0,    0, 0, 0, 0, 0, 0, 0};

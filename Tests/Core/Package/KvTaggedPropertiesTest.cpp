@@ -10,9 +10,9 @@ using testing::IsEmpty;
 TEST_F(FValuesTest, TagsHaveTheirStatedBytes)
 {
     UStruct* Struct = NewStruct(TEXT("Struct"));
-    Add<UBoolProperty>(Struct, TEXT("Vector"));      // stored as name 28 (0x1C)
-    Add<UIntProperty>(Struct, TEXT("Rotator"), 201); // stored as name 29 (0x1D)
-    Add<UStrProperty>(Struct, TEXT("Plane"));        // stored as name 31 (0x1F)
+    Add<UBoolProperty>(Struct, TEXT("Vector"));      // the property's name is stored as number 28 (0x1C)
+    Add<UIntProperty>(Struct, TEXT("Rotator"), 201); // the property's name is stored as number 29 (0x1D)
+    Add<UStrProperty>(Struct, TEXT("Plane"));        // the property's name is stored as number 31 (0x1F)
     Linked(Struct);
 
     FBlock Block(Struct);
@@ -29,10 +29,10 @@ TEST_F(FValuesTest, TagsHaveTheirStatedBytes)
         INT TextLength;
         const char* Tag;
     } Sizes[] = {
-        {2, "1F 2D 03"},             // value of 4 bytes: length, two letters, terminator
-        {252, "1F 5D FF 7D 03"},     // value of 255 bytes
-        {253, "1F 6D 00 01 7E 03"},  // value of 256 bytes
-        {65532, "1F 7D 00 00 01 00"} // value of 65536 bytes
+        {2, "1F 2D 03"},             // string value of 4 bytes: length, two letters, terminator
+        {252, "1F 5D FF 7D 03"},     // string value of 255 bytes
+        {253, "1F 6D 00 01 7E 03"},  // string value of 256 bytes
+        {65532, "1F 7D 00 00 01 00"} // string value of 65536 bytes
     };
     for (const auto& Case : Sizes)
     {
@@ -185,8 +185,8 @@ TEST_F(FValuesTest, DamagedStreamsEndWithAnError)
     Add<UIntProperty>(Struct, TEXT("Rotator"));
     Linked(Struct);
     const TArray<BYTE> Cases[] = {
-        BytesOf({0x1D, 0x72, 0xFF, 0xFF, 0xFF, 0xFF, 1, 0}), // a value with size -1
-        BytesOf({0x1D, 0x72, 0xFF, 0xFF, 0xFF, 0x7F, 1, 0}), // a value that is larger than the data
+        BytesOf({0x1D, 0x72, 0xFF, 0xFF, 0xFF, 0xFF, 1, 0}), // a property value whose size is -1
+        BytesOf({0x1D, 0x72, 0xFF, 0xFF, 0xFF, 0x7F, 1, 0}), // a property value that is larger than the data
     };
     for (const TArray<BYTE>& Bytes : Cases)
     {
@@ -196,7 +196,7 @@ TEST_F(FValuesTest, DamagedStreamsEndWithAnError)
         EXPECT_TRUE(Reader.IsError());
     }
 
-    // An array with a wrong element count is dropped, but the values behind it are loaded.
+    // An array property with a wrong element count is dropped, but the values behind it are loaded.
     FBlock Block(Struct);
     Load(Block, BytesOf({0x1C, 0x19, 0x3F, 0, 0x1D, 0x22, 7, 0, 0, 0, 0}));
     EXPECT_EQ(Block.At<FArray>(TEXT("Vector")).Num(), 0);

@@ -19,7 +19,7 @@ protected:
     }
     ~FStreamTest() override { FFileStream::Destroy(); }
 
-    // Waits for the next chunk of a stream.
+    // Waits for the next chunk of a sound stream.
     template<class T>
     void ReadChunk(INT Stream, T* Dest)
     {
@@ -109,7 +109,7 @@ TEST_F(FStreamTest, DecodesVorbisFilesOnceAndInLoops)
     for (INT i = 0; i < 11025; i += 100)
         ASSERT_NEAR(Tone[i], 16384 * std::sin(0.00001f * i * i), 1500) << i;
 
-    // 6 chunks of 2048 samples are longer than the tone: silence follows, or the tone repeats
+    // 6 chunks of 2048 samples are longer than the sound: silence follows, or the sound repeats
     for (const EFileStreamType Type : {FILESTREAM_Vorbis, FILESTREAM_VorbisLooping})
     {
         const INT Stream = OpenFile("Tone.ogg", Type);
@@ -144,7 +144,7 @@ TEST_F(FStreamTest, GoesOnAfterAGapInVorbisData)
 
 TEST_F(FStreamTest, DecodesAdpcmDataOnceAndInLoops)
 {
-    // Two blocks hold 56 samples, of which the stream uses 45
+    // Two ADPCM blocks hold 56 samples, of which the sound stream uses 45
     FSamples Values(56);
     for (INT i = 0; i < 56; i++)
         Values[i] = SWORD(i * 5 % 16 - 8);
@@ -152,7 +152,7 @@ TEST_F(FStreamTest, DecodesAdpcmDataOnceAndInLoops)
     {
         TLazyArray<BYTE> Data = ToArray(EncodePlain(Values));
         const INT Stream = Service->CreateStream(&Data, 45, 40, 0, nullptr, Type);
-        Data.Empty(); // the stream must have copied the data
+        Data.Empty(); // the sound stream must have copied the data
         const FSamples Samples = ReadSamples(Stream, 20, 5);
         for (INT i = 0; i < 100; i++)
             ASSERT_EQ(Samples[i], i < 45 || Type == FILESTREAM_AdpcmLooping ? Values[i % 45] : 0) << i;
@@ -162,8 +162,8 @@ TEST_F(FStreamTest, DecodesAdpcmDataOnceAndInLoops)
 
 TEST_F(FStreamTest, PredictsAdpcmSamplesFromTheLastTwo)
 {
-    // The first block decodes to 7 * 4096, -4096 and so on. The second block ends with 1024, from which the
-    // samples of the third block are predicted
+    // The first ADPCM block decodes to 7 * 4096, -4096 and so on. The second block ends with 1024, from which
+    // the samples of the third block are predicted
     std::vector<BYTE> Bytes(45);
     Bytes[0] = 0x00;
     Bytes[1] = 0x7F;

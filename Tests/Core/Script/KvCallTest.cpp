@@ -150,7 +150,8 @@ TEST_F(FCallTest, DepthAndJumpsAreLimited)
     EXPECT_EQ(Call(TEXT("Down"), 251), "Infinite script recursion (250 calls) detected");
     EXPECT_EQ(Call(TEXT("Down"), 250), "250");
 
-    // Each iteration of the loop counts as two jumps, and leaving the loop as one more.
+    // The interpreter limits the number of jumps: each iteration of the loop counts as two, and leaving the
+    // loop as one more.
     EXPECT_EQ(Call(TEXT("Loop"), 4999999), "1");
     EXPECT_EQ(Call(TEXT("Loop"), 5000000), "Runaway loop detected (over 10000000 iterations)");
 

@@ -91,7 +91,8 @@ TEST_F(FFrameTest, NativesAreRegisteredOnce)
     EXPECT_EQ(GNatives[3501], GNatives[EX_Max - 1]);
 }
 
-// A module can register its own handler for a token. All code that contains the token must use it.
+// A module can register its own handler for a token of the bytecode. All code that contains the token must
+// use it.
 TEST_F(FFrameTest, TokensCanBeReplaced)
 {
     GRegisterNative(EX_IntOne, [](UObject*, FFrame&, void* Result) { *static_cast<INT*>(Result) = 11; });

@@ -19,7 +19,7 @@ protected:
 
     UObject* New(UClass* Class) { return UObject::StaticConstructObject(Class, Package); }
 
-    // Calls a function. Parms is a struct of its parameters and return value.
+    // Calls a script function. Parms is a struct of its parameters and return value.
     template<class T>
     static void Run(UObject* Object, const TCHAR* Function, T& Parms)
     {

@@ -285,7 +285,7 @@ TEST_F(FTravelTest, TheCollectorKeepsAnObjectWhoseStateCodeRuns)
     EXPECT_EQ(TakeTrace(Traveller), "+Alone still here ");
 }
 
-// An iterator with three elements
+// A native iterator function that counts to three
 static void CountToThree(UObject*, FFrame& Stack, void*)
 {
     Stack.FinishParms();

@@ -46,8 +46,8 @@ TEST_F(FVariableTest, NoneGivesEmptyValuesAndTakesNothing)
     EXPECT_EQ(Field<UObject*>(Holder, TEXT("Other")), nullptr);
     EXPECT_EQ(TakeWarnings().size(), 4u);
 
-    // The warning names the variable that was None. It must not name a variable that the called function has
-    // read.
+    // The warning "Accessed None" names the variable that was None. It must not name a variable that the
+    // called function has read.
     FFunctionBuilder Find(Class, TEXT("Object Find(string Text)"));
     Find.Finish(Return(Of(TEXT("Other"))));
     Do(Holder, In(Call(TEXT("Find"), {Of(TEXT("Text"))}), Of(TEXT("X"))) +

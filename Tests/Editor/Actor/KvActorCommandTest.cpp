@@ -24,7 +24,7 @@ protected:
         Actor->bSelected = 1;
     }
 
-    // Stands in for the property windows, which edit objects.
+    // Stands in for the editor's property windows, which edit objects.
     struct FWindows : FEditorWindows
     {
         TArray<UObject*> Edited;
@@ -103,7 +103,7 @@ TEST_F(FActorCommandTest, SelectingTakesWhatIsShown)
     Editor->EditLevel->SpawnActor(ACamera::StaticClass(), NAME_None, nullptr, nullptr, FVector(0, 0, 99));
     EXPECT_EQ(Count(TEXT("ACTOR SELECT ALL")), NumAll);
     EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=Actor")), NumAll);
-    // selects no actors of derived classes
+    // OFCLASS selects only actors of exactly this class, and none of derived classes
     EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=NavigationPoint")), 0);
     EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=PathNode")), 2);
     EXPECT_EQ(Count(TEXT("ACTOR SELECT INVERT")), NumAll - 2);

@@ -1,4 +1,4 @@
-// The builder brush, and the brushes that are made from it.
+// Tests the editor's commands for the builder brush, and for the brushes that are made from it.
 
 #include "KvEditorTest.h"
 
@@ -156,7 +156,7 @@ TEST_F(FBrushCommandTest, TheBuilderBrushComesBackFromFiles)
     Refuses(*WithFile(TEXT("BRUSH LOAD"), "Half.kv3d"));
     Refuses(*WithFile(TEXT("BRUSH LOAD"), "Nowhere.kv3d"));
     Refuses(*WithFile(TEXT("BRUSH LOAD"), "Brush.t3d"));
-    Refuses(TEXT("BRUSH LOAD FILE=Engine.kv")); // refused because the package's classes are already loaded
+    Refuses(TEXT("BRUSH LOAD FILE=Engine.kv")); // refused: this package of classes is already loaded
     Refuses(*WithFile(TEXT("BRUSH IMPORT"), "Nowhere.t3d"));
     Refuses(*WithFile(TEXT("BRUSH SAVE"), "Nowhere/Brush.kv3d"));
     Refuses(TEXT("BRUSH IMPORT"));

@@ -1,4 +1,4 @@
-// Building the geometry, the light and the paths of a level.
+// Tests the editor's commands that build the geometry, the light and the paths of a level.
 
 #include <map>
 #include <set>
@@ -29,7 +29,7 @@ protected:
 
         bool operator==(const FSurfaceLight&) const = default;
     };
-    // the key is a brush and the index of one of its polygons
+    // the light on each surface; the key is a brush and the index of one of its polygons
     using FLight = std::map<std::pair<const AActor*, INT>, FSurfaceLight>;
     FLight GetLight() const
     {
@@ -126,7 +126,7 @@ TEST_F(FBuildCommandsTest, NothingIsBuiltTwice)
         return Editor->UndoTracker->GetState() != State;
     };
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
-    EXPECT_TRUE(CountChanges()); // builds again, as the BALANCE setting has changed
+    EXPECT_TRUE(CountChanges()); // builds the geometry again, as the BALANCE setting has changed
     EXPECT_FALSE(CountChanges());
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
     EXPECT_FALSE(CountChanges());
@@ -216,7 +216,7 @@ TEST_F(FBuildCommandsTest, LightFollowsDefaultValues)
         const FLight Light = GetLight();
         {
             FUndoStep Probe(Editor->UndoTracker,
-                            TEXT("Probe")); // this step is rolled back, which keeps all undone steps
+                            TEXT("Probe")); // rolling back this undo step keeps the steps that can be redone
             Editor->ApplyLight();
             EXPECT_TRUE(GetLight() == Light) << appToUtf8(Command);
         }
@@ -278,9 +278,9 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
         {FVector(712, 0, 0), 1, TEXT("ACTOR DELETE")},
         {FVector(812, 200, 100), 0, nullptr, FVector(0, -64, 32)},
         {FVector(1900, 0, 0), 1, TEXT("ACTOR DUPLICATE")},
-        {FVector(800, -16, 0), 1, nullptr, FVector(0, 64, 0)}, // moves the door
+        {FVector(800, -16, 0), 1, nullptr, FVector(0, 64, 0)}, // moves the door between the rooms
         {FVector(800, -16, 0), 1, TEXT("ACTOR DELETE")},
-        {FVector(-64, -64, 0), 1, TEXT("MAP SENDTO FIRST")}, // subtracts the room after adding the pillar
+        {FVector(-64, -64, 0), 1, TEXT("MAP SENDTO FIRST")}, // subtracts the room later, removing the pillar
         {FVector(2000, 200, 100), 0, TEXT("ACTOR DELETE")},
     };
     for (const FCase& Case : Cases)
@@ -412,7 +412,8 @@ TEST_F(FBuildCommandsTest, LightThatAChangeDoesntReachIsNotComputed)
         Share = Mark;
     SetBox(FVector(100, 100, 0), FVector(200, 200, 100));
     Run(TEXT("BRUSH ADD"));
-    const auto CountMarked = [&](FLOAT MinX) // counts the marked surfaces of the brush that begins at MinX
+    // Counts the surfaces that still have the brightness Mark, on the brush that begins at MinX.
+    const auto CountMarked = [&](FLOAT MinX)
     {
         INT Count = 0;
         for (const auto& [Surface, Light] : GetLight())
@@ -451,7 +452,7 @@ TEST_F(FBuildCommandsTest, Numbers)
 {
     EXPECT_EQ(Ask(TEXT("MAP"), TEXT("BRUSHES")), TEXT("2"));
     EXPECT_EQ(Ask(TEXT("MAP"), TEXT("ZONES")), TEXT("1"));
-    EXPECT_EQ(Ask(TEXT("BSP"), TEXT("POLYS")), TEXT("10")); // six sides of the room, and four of the pillar
+    EXPECT_EQ(Ask(TEXT("BSP"), TEXT("POLYS")), TEXT("10")); // sides: six of the room, and four of the pillar
     EXPECT_GE(appAtoi(*Ask(TEXT("bsp"), TEXT("Nodes"))), 10);
     EXPECT_GE(appAtoi(*Ask(TEXT("BSP"), TEXT("MAXDEPTH"))), appAtoi(*Ask(TEXT("BSP"), TEXT("AVGDEPTH"))));
     EXPECT_GT(appAtoi(*Ask(TEXT("BSP"), TEXT("AVGDEPTH"))), 1);
@@ -484,5 +485,5 @@ TEST_F(FBuildCommandsTest, PointsLeadFromRoomToRoom)
     }
     EXPECT_TRUE(std::any_of(Reached.begin(), Reached.end(),
                             [](const AActor* Point)
-                            { return Point->Location.X > 900; })); // a reached point is behind the pillar
+                            { return Point->Location.X > 900; })); // a navigation point behind the pillar
 }

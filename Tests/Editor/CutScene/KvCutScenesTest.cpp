@@ -90,9 +90,9 @@ TEST_F(FCutScenesTest, EffectsBeginAnewInTheGame)
 
 TEST_F(FCutScenesTest, TheSelectedPointTellsWhichWayIsShown)
 {
-    for (INT i = 3; i > 0; i--) // the order in which the points are added doesn't matter
+    for (INT i = 3; i > 0; i--) // the order in which the points of the camera's path are added doesn't matter
         AddPoint(TEXT("First"), i, FVector(100, -300 + 100.f * i, 100));
-    AddPoint(TEXT("First"), 5, FVector(300, 300, 100)); // the numbers of the points may have a gap
+    AddPoint(TEXT("First"), 5, FVector(300, 300, 100)); // the numbers of the path's points may have a gap
     AInterpolationPoint* Other = AddPoint(TEXT("Second"), 0, FVector(-100, 0, 100));
     AInterpolationPoint* End = AddPoint(TEXT("Second"), 1, FVector(-300, 0, 100));
     ASSERT_EQ(cnrGetCount(), 3);
@@ -101,10 +101,10 @@ TEST_F(FCutScenesTest, TheSelectedPointTellsWhichWayIsShown)
     Other->bSelected = 1;
     EXPECT_EQ(cnrGetCount(), 2);
     Other->bSelected = 0;
-    EXPECT_EQ(cnrGetCount(), 2); // without a selected point, the last path stays shown
+    EXPECT_EQ(cnrGetCount(), 2); // if no point of a camera path is selected, the last path stays visible
     EXPECT_EQ(GetPlaces()(0).Location, Other->Location);
 
-    // The path follows changes of its points, and of the actors that the camera looks at.
+    // The displayed camera path follows changes of its points, and of the actors that the camera looks at.
     const INT Count = GetPlaces().Num();
     End->PauseTimes[0] = 1;
     EXPECT_NEAR(GetPlaces().Num(), Count + 100, 3);

@@ -1,4 +1,4 @@
-// Changes that dialogs make to the whole level.
+// Tests the changes that the editor's dialogs make to the whole level.
 
 #include <gmock/gmock.h>
 #include "KvEditorTest.h"

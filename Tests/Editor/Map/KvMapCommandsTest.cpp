@@ -31,7 +31,7 @@ TEST_F(FMapCommandsTest, AMapComesBackFromItsFile)
     EXPECT_EQ(Editor->EditLevel->Brush()->Brush->Polys->PolyArray.Num(), 6);
     Run(TEXT("MAP LOAD FILE=@Map.kvnr"));
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
-    const FSelection Selection = GetSelection(Editor->EditLevel); // empty, as the file stores no selection
+    const FSelection Selection = GetSelection(Editor->EditLevel); // no selection: a map's file stores none
     EXPECT_EQ(Selection.Actors.Num() + Selection.Polys.Num(), 0);
     RemoveLight(Editor->EditLevel); // leaves the level without light, as some changes of brushes do
     Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr")); // MAP NEW closes the map's file
@@ -112,7 +112,7 @@ TEST_F(FMapCommandsTest, ATextBecomesAMapOrAPartOfOne)
     EXPECT_EQ(GetSelection(Editor->EditLevel).Actors.Num(), NumActors);
     Run(TEXT("MAP IMPORT FILE=@Map.t3d"));
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
-    EXPECT_TRUE(Editor->UndoTracker->IsChanged()); // counts as changed: an imported map has no file yet
+    EXPECT_TRUE(Editor->UndoTracker->IsChanged()); // the map counts as changed, as it has no file yet
 }
 
 // The autosave folder holds one copy while there are unsaved changes, and nothing otherwise.

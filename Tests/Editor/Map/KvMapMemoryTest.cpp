@@ -75,11 +75,11 @@ TEST_F(FMapMemoryTest, OldMapsLeaveNothing)
             Run(TEXT("BRUSH SUBTRACT; TRANSACTION UNDO; TRANSACTION REDO; MAYBEAUTOSAVE"));
         }
     };
-    OpenAll(); // not counted yet, as the first run also allocates memory that all maps share
+    OpenAll(); // not counted yet: opening the maps for the first time also allocates memory that they share
     FCountingMalloc Memory;
     OpenAll();
     const DWORD Used = Memory.GetUsed();
     OpenAll();
-    constexpr DWORD Crumbs = 4096; // bytes for new names; a leaked level would need far more
+    constexpr DWORD Crumbs = 4096; // bytes that new names may need; a leaked level would need far more
     EXPECT_LT(Memory.GetUsed(), Used + Crumbs);
 }

@@ -53,7 +53,7 @@ protected:
         return Names;
     }
 
-    // Maps in the autosave folder
+    // Copies of unsaved maps in the autosave folder
     static TArray<FString> FindCopies()
     {
         return GFileManager->FindFiles(*(FString(appUserDir()) + TEXT("Autosave\\*.kvnr")), 1, 0);
@@ -125,7 +125,7 @@ TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
     Import(TEXT("Roofs"), TEXT("Slate"));
     Run(TEXT("MAYBEAUTOSAVE; MAP NEW; OBJ SAVEPACKAGE PACKAGE=Walls; MAYBEAUTOSAVE"));
     const FString Copy = FindCopy();
-    Fail(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *Copy)); // refused, as Roofs has unsaved changes
+    Fail(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *Copy)); // refused: package Roofs has unsaved changes
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Roofs"));
     Load(Copy); // an editor can also load the autosave file that it has written itself
     EXPECT_THAT(GetUnsaved(), ElementsAre("Roofs"));
@@ -136,8 +136,8 @@ TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
     EXPECT_EQ(FindCopies().Num(), 0);
 }
 
-// After a restart of the system, another process can have the ID of the editor that wrote a copy. The test
-// uses the ID 1, because the process with this ID is always running.
+// After a restart of the system, another process can have the ID of the editor that wrote an autosave file.
+// The test uses the ID 1, because the process with this ID is always running.
 TEST_F(FRecoveryTest, CopiesFromBeforeARestartOfTheSystemAreFound)
 {
     const std::filesystem::path Folder = appToHostPath(*(FString(appUserDir()) + TEXT("Autosave")));

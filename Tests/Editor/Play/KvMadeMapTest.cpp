@@ -37,7 +37,8 @@ protected:
         }
     };
 
-    // This is called before the core has started, so it can't use the engine's functions.
+    // Returns the path of a map in the form that the game's command line needs. This is called before the
+    // core has started, so it can't use the engine's functions.
     std::u16string GetAddress(const char* Map) const
     {
         std::string Path = (Scratch / Map).string();

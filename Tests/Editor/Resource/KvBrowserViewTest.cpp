@@ -9,7 +9,7 @@ protected:
     {
         UViewport* Viewport = AddView(Mode);
         Viewport->Rename(Name);
-        Editor->Client->Brightness = 0.5f; // the browsers' views don't use this setting
+        Editor->Client->Brightness = 0.5f; // the browsers' views don't use this brightness setting
         return Viewport;
     }
     void UpdateSheet(INT Size, INT Scroll,
@@ -98,7 +98,7 @@ TEST_F(FBrowserViewTest, ATextureIsNotMadeSmaller)
 
 TEST_F(FBrowserViewTest, AMeshStaysInViewThroughMapsAndTurns)
 {
-    LoadBuilt("Textures/VTextures.kvtx"); // contains the mesh's textures
+    LoadBuilt("Textures/VTextures.kvtx"); // loads the package with the mesh's textures
     LoadBuilt("System/VMeshes.kv");
     UViewport* Viewport = AddBrowser(TEXT("MeshViewer"), VIEW_Mesh);
     const auto Show = [&](INT Sequence, INT Frame)

@@ -30,7 +30,7 @@ TEST_F(FDeleteTest, WhoUsesItIsNamed)
     EXPECT_EQ(Delete(TEXT("CLASS=TEXTURE PACKAGE=Stock OBJECT=Frame1")), "");
     EXPECT_EQ(Delete(TEXT("CLASS=TEXTURE OBJECT=Frame2")), "");
     EXPECT_NE(Delete(TEXT("CLASS=TEXTURE OBJECT=Nothing")), "");
-    EXPECT_TRUE(Editor->UndoTracker->CanUndo()); // undo still works, as it needs none of these textures
+    EXPECT_TRUE(Editor->UndoTracker->CanUndo()); // no undo step needs the deleted textures, so undo works
     EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Texture PACKAGE=Stock")), TEXT("Free Sign Wall"));
 }
 

@@ -151,9 +151,9 @@ TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
     std::filesystem::copy(Scratch / "Textures/Walls.kvtx", Scratch / "Old/Walls.kvtx");
     std::filesystem::copy(Scratch / "Textures/Walls.kvtx", Scratch / "Old/Cellar.kvtx");
     const TCHAR* const Refused[] = {
-        // Refused: the map is also named Cellar.
+        // Refused: a package can't have the name of the open map, Cellar.
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=Cellar"),
-        // Refused: a module is also named LevelTools.
+        // Refused: a package can't have the name of a module, such as LevelTools.
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=LevelTools"),
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=\"My Walls\""),
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Brick PACKAGE=Walls"),
@@ -162,7 +162,7 @@ TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
         TEXT("TEXTURE IMPORT FILE=\"@Nothing.pcx\" NAME=Stone PACKAGE=Walls"),
         TEXT("TEXTURE NEW NAME=Stone CLASS=Texture USIZE=48 VSIZE=32 PACKAGE=Walls"),
         TEXT("OBJ LOAD FILE=\"@Old/Walls.kvtx\""),  // refused: another package named Walls is open
-        TEXT("OBJ LOAD FILE=\"@Old/Cellar.kvtx\""), // refused: the map is also named Cellar
+        TEXT("OBJ LOAD FILE=\"@Old/Cellar.kvtx\""), // refused: the open map is also named Cellar
         TEXT("OBJ LOAD FILE=\"@Maps/Cellar.kvnr\""),
         TEXT("OBJ SAVEPACKAGE PACKAGE=Walls FILE=\"@Textures/Cellar.kvtx\""),
         TEXT("MAP SAVE FILE=\"@Maps/Walls.kvnr\""),

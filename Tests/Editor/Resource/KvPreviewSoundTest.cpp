@@ -1,4 +1,4 @@
-// Browsers play sounds and songs.
+// Tests how the editor's browsers play sounds and songs.
 
 #include <dlfcn.h>
 #define AL_ALEXT_PROTOTYPES
@@ -43,7 +43,7 @@ protected:
         std::filesystem::create_directories(Scratch / "Music");
     }
 
-    // Plays half a second. Returns the peak volume of its second half.
+    // Lets the audio device play for half a second. Returns the peak volume of the second half of this time.
     INT Listen()
     {
         constexpr INT NumTicks = 50, SamplesPerTick = SampleRate / 2 / NumTicks;
@@ -69,7 +69,7 @@ protected:
         {
             std::string Sample(30, 0);
             if (i == 0)
-                for (const INT Position : {22, 28}) // the lengths of the sample and of its loop
+                for (const INT Position : {22, 28}) // positions of the lengths of the sample and of its loop
                 {
                     Sample[Position] = char(SampleWords >> 8);
                     Sample[Position + 1] = char(SampleWords & 0xFF);
@@ -79,14 +79,14 @@ protected:
         }
         File += std::string("\1\x7F", 2) + std::string(128, 0) + "M.K.";
         std::string Pattern(64 * 16, 0);
-        Pattern.replace(0, 4, std::string("\x01\xAC\x10\x00", 4));      // the note C with the first sample
+        Pattern.replace(0, 4, std::string("\x01\xAC\x10\x00", 4));      // the note C, played with sample 1
         Pattern.replace(7 * 16, 4, std::string("\x00\x00\x0D\x00", 4)); // this command ends the pattern
         File += Pattern;
         for (INT i = 0; i < SampleWords * 2; i++)
             File += char(i % 20 < 10 ? 100 : -100);
         return File;
     }
-    // A second of silence, in frames of 417 bytes
+    // Makes an MPEG audio stream of one second of silence, in frames of 417 bytes.
     static std::string MakeMpegStream()
     {
         std::string File;

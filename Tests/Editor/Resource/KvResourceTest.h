@@ -10,7 +10,7 @@ class FResourceTest : public FEditorViewTest
 protected:
     FResourceTest()
     {
-        GSys->Paths.Remove(1, GSys->Paths.Num() - 1); // keeps the first path, which leads to the modules
+        GSys->Paths.Remove(1, GSys->Paths.Num() - 1); // keeps only the search path that leads to the modules
         for (const auto& [Folder, Ending] :
              {std::pair("Maps", "kvnr"), {"Textures", "kvtx"}, {"Sounds", "kvax"}})
         {

@@ -1,4 +1,5 @@
-// Commands that change a brush's polygons or its transformation, but not the space that it fills.
+// Tests the editor's commands that change a brush's polygons or its transformation, but not the space that it
+// fills.
 
 #include "KvEditorTest.h"
 
@@ -99,7 +100,7 @@ TEST_F(FShapeCommandTest, TransformsAndFacesLeaveSpaceAsItIs)
             EXPECT_TRUE(Brush->Rotation.IsZero() && Brush->BrushScale == GMath.UnitScale);
         }
 
-    // Mirroring twice in the same plane restores the original.
+    // Mirroring a brush twice in the same plane restores the original.
     Editor->ClickLocation = FVector(0.f);
     Run(TEXT("PIVOT HERE"));
     for (const TCHAR* Axis : {TEXT("X"), TEXT("Y"), TEXT("Z")})

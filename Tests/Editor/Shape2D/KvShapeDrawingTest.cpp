@@ -1,4 +1,4 @@
-// Drawings of the 2D shape editor, without its window.
+// Tests the drawings of the 2D shape editor, without its window.
 
 #include <array>
 #include <map>
@@ -68,7 +68,7 @@ TEST_F(FShapeDrawingTest, SidesAndCornersChangeTogether)
     FShapeDrawing Drawing;
     Click(Drawing, -128, 128);
     Click(Drawing, 128, 128, 1);
-    Drawing.SplitSides(); // splits the upper and the right side
+    Drawing.SplitSides(); // splits the upper and the right side of the square
     ASSERT_EQ(Drawing.Shapes[0].Segments.size(), 6u);
     EXPECT_EQ(FVector(Drawing.Shapes[0].Segments[4].Vertex[0]), FVector(0, 128, 0));
     Drawing.BeginDrag();

@@ -1,4 +1,4 @@
-// Solids made from random outlines, built into a level.
+// Tests the solids that the 2D shape editor makes from outlines, by building them into a level.
 
 #include "KvMapPolygon.h"
 #include "KvClosedShape.h"
@@ -28,7 +28,7 @@ protected:
         Reader.bIsSketch = 1;
         const TCHAR* Rest = *Text;
         FString Line;
-        ParseLine(&Rest, Line, 1); // skips the line with the command
+        ParseLine(&Rest, Line, 1); // skips the first line, which holds the editor's command
         for (INT Number = 1; ParseLine(&Rest, Line, 1); Number++)
             Reader.Read(Line, Number);
         return Reader.Take();

@@ -1,4 +1,4 @@
-// Commands for selected surfaces.
+// Tests the editor's commands that select surfaces of the level, or change the selected ones.
 
 #include "KvEditorViewTest.h"
 
@@ -182,7 +182,7 @@ TEST_F(FSurfaceTest, TexturesGoOnFromWallToWall)
     // Rotating the texture keeps the texel at which the drag began in place.
     Editor->SetEditMode(EDIT_TextureRotate);
     const FVector Side = GetTexel(*Surf, Place + FVector(0, 0, -32)) - Before;
-    Drag(Eye, Find(Eye, Place), Find(Eye, Place) + FVector(128, 0, 0)); // this drag makes a quarter turn
+    Drag(Eye, Find(Eye, Place), Find(Eye, Place) + FVector(128, 0, 0)); // rotates the texture by 90 degrees
     EXPECT_LT((GetTexel(*Surf, Place) - Before).Size(), 0.1f);
     const FVector Turned = GetTexel(*Surf, Place + FVector(0, 0, -32)) - Before;
     EXPECT_LT(std::abs(Turned | Side), 0.1f);

@@ -10,7 +10,7 @@ protected:
     {
         WriteFile("Lamp.t3d", GLampText);
         for (FObjectCursor It(UTexture::StaticClass()); It; ++It)
-            Editor->CurrentTexture = static_cast<UTexture*>(*It); // the texture that commands apply
+            Editor->CurrentTexture = static_cast<UTexture*>(*It); // the texture that commands put on surfaces
     }
 
     void UndoAll()

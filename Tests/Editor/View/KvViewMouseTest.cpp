@@ -1,4 +1,4 @@
-// Clicks and drags in views of the level.
+// Tests clicks and drags in the editor's views of the level.
 
 #include "KvEditorViewTest.h"
 #include "KvMapText.h"
@@ -160,7 +160,7 @@ TEST_F(FViewMouseTest, DragsMoveTheSelectionOntoTheGrid)
         FVector Moved;
     } Cases[] = {
         {FVector(61, 7, 0), CLICK_Left, FVector(68, 4, 0)},
-        // Y stays off the grid, as the drag doesn't change it
+        // the light's Y stays off the grid, as the drag doesn't change it
         {FVector(61, 0, 0), CLICK_Left, FVector(68, 0, 0)},
         {FVector(61, 30, 0), CLICK_Left | CLICK_Shift, FVector(68, 0, 0)},
     };
@@ -229,7 +229,7 @@ TEST_F(FViewMouseTest, MoversAreReshapedLikeOthers)
         }
     }
     FCheckResult Hit;
-    // this point is inside the mover now
+    // this point is inside of the mover since the mover was reshaped
     EXPECT_FALSE(Mover->Brush->PointCheck(Hit, Mover, FVector(40, 130, 60), FVector(0, 0, 0), 0));
     Run(TEXT("TRANSACTION UNDO"));
     EXPECT_EQ(GetState(Editor->EditLevel), Before);
@@ -342,7 +342,7 @@ TEST_F(FViewMouseTest, SidesArePulledOntoTheGrid)
         {FVector(-62, -70, 0), FVector(-113, -101, 0), FVector(-112, -96, 0), FVector(64, 64, 256)},
         {FVector(10, 90, 0), FVector(10, 60, 0), FVector(-64, -64, 0), FVector(64, 32, 256)},
         {FVector(60, 10, 0), FVector(-140, 10, 0), FVector(-64, -64, 0),
-         FVector(-48, 64, 256)}, // a side can't pass the opposite one
+         FVector(-48, 64, 256)}, // a dragged side can't pass the opposite side of the brush
     };
     ABrush* const Brush = Editor->EditLevel->Brush();
     Editor->SetEditMode(EDIT_BrushScale);
@@ -475,7 +475,7 @@ TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
         Click(Eye, Find(Eye, FVector(-64, 50, 130)));
         Click(Eye, Find(Eye, FVector(-64, -50, 130)));
         Fail(TEXT("BRUSHCLIP"));
-        Click(Eye, Find(Eye, FVector(-225, 10, 0))); // all three markers snap to the grid
+        Click(Eye, Find(Eye, FVector(-225, 10, 0))); // all three markers of the cut's plane snap to the grid
         Run(TEXT("BRUSHCLIP FLIP"));
         Run(TEXT("BRUSHCLIP"));
         FBox Box(0);
@@ -483,8 +483,8 @@ TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
             for (INT i = 0; i < Poly.NumVertices; i++)
                 Box += Poly.Vertex[i];
         EXPECT_EQ(Box.Min, FVector(-64, -64, 0));
-        EXPECT_NEAR(Box.Max.Z, 230.4f, 0.01f); // only the pillar's part below the plane is left
-        Fail(TEXT("BRUSHCLIP"));               // refused: cutting has removed the markers
+        EXPECT_NEAR(Box.Max.Z, 230.4f, 0.01f); // only the part of the pillar below the cut is left
+        Fail(TEXT("BRUSHCLIP"));               // refused: the first cut has removed the markers of its plane
         Run(TEXT("TRANSACTION UNDO"));
     }
 }
@@ -499,7 +499,7 @@ TEST_F(FViewMouseTest, ALevelIsMadeWithTheMouse)
     UViewport* const Front = AddView(VIEW_Front);
     for (UViewport* Viewport : {View, Front})
     {
-        Viewport->Actor->ViewZoom = 400 * 15 * 4; // four units for each pixel
+        Viewport->Actor->ViewZoom = 400 * 15 * 4; // zooms out until a pixel is four units wide
         Viewport->Actor->Location = FVector(0, 0, 0);
     }
     const DWORD Before = GetState(Editor->EditLevel);

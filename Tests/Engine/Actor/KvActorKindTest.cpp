@@ -68,10 +68,10 @@ TEST_F(FActorKindTest, ASlideGoesOnAlongTheSecondWall)
         FLOAT Time;
         FVector Result;
     } Slides[] = {
-        // obtuse corner: slides along the second wall
+        // At an obtuse corner, the actor slides along the second wall.
         {{10, 4, 0}, {0, -1, 0}, {-0.6f, -0.8f, 0}, 0.5f, {5, 0, 0}},
-        {{10, 4, 3}, {-1, 0, 0}, {0, -1, 0}, 0, {0, 0, 3}},         // acute corner: slides along its edge
-        {{-10, 4, 0}, {0, -1, 0}, {-0.6f, -0.8f, 0}, 0, {0, 0, 0}}, // stops instead of sliding backwards
+        {{10, 4, 3}, {-1, 0, 0}, {0, -1, 0}, 0, {0, 0, 3}},         // the actor slides along an acute corner
+        {{-10, 4, 0}, {0, -1, 0}, {-0.6f, -0.8f, 0}, 0, {0, 0, 0}}, // the actor stops, and doesn't slide back
     };
     for (const auto& [Move, Wall, OldWall, Time, Result] : Slides)
     {

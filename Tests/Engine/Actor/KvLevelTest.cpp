@@ -1,4 +1,4 @@
-// Levels: time, pauses, saving and loading.
+// Tests levels: how their time passes, how they are paused, saved and loaded.
 
 #include "KvEngineTest.h"
 #include "KvTestLevel.h"
@@ -69,7 +69,7 @@ TEST_F(FLevelTest, AnimationsEndOnceAndStateCodeWaitsForThem)
             FTestLevel Level(Engine);
             AActor* Actor = Level.Spawn(FVector(0, 0, 0), Class);
             Actor->AnimSequence = TEXT("Wave");
-            Actor->AnimSpeed = 2; // plays the sequence in half a second
+            Actor->AnimSpeed = 2; // plays the animation sequence in half a second
             Actor->AnimEndPosition = 0.9f;
             Actor->bAnimLooping = IsLooping;
             Level.Run(0.4f, 1 / Rate);

@@ -6,7 +6,8 @@
 class FBadServerTest : public FServerVisit
 {
 protected:
-    // What class Spy can do to the guest, and whether that ends the visit
+    // Attacks that a server's script (class Spy) can try on a client, and whether each one ends the
+    // connection
     struct FAttack
     {
         const char* Name;
@@ -155,7 +156,7 @@ protected:
             SCOPED_TRACE(Attacks[i].Name);
             AActor* Spy = Join(TEXT("?Class=Trap.Looker"));
             ASSERT_TRUE(Spy);
-            FVisit::MemoryLimit = 400 << 20; // a limit lower than usual shortens the test
+            FVisit::MemoryLimit = 400 << 20; // a lower memory limit than usual shortens the test
             Field<INT>(Spy, TEXT("Attack")) = i + 1;
             for (INT Ticks = 0; Ticks < 5; Ticks++)
                 TickInTime();
@@ -171,7 +172,7 @@ TEST_F(FBadServerTest, ErrorsInAServersScriptDontEndTheGame)
     RunVisit();
 }
 
-// A server whose map contains an actor that loops for ever when the guest's level begins
+// A server whose map contains an actor that loops for ever as soon as a client has loaded the map
 class FMinedMapTest : public FServerVisit
 {
 protected:
@@ -189,13 +190,13 @@ protected:
         return Sources;
     }
 
-    // Saves the map with a mine and opens it, before the first guest arrives.
+    // Adds the endlessly looping actor to the map, saves the map and opens it, before the first client joins.
     void PrepareServer() override
     {
         AActor* Mine = Game->GLevel->SpawnActor(
             UObject::StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("Trap.Mine"), nullptr, LOAD_None));
         ASSERT_TRUE(Mine);
-        Mine->bNoDelete = 1; // otherwise the guest would remove the actor from its copy of the map
+        Mine->bNoDelete = 1; // otherwise the client would remove the actor from its copy of the map
         Game->GLevel->GetLevelInfo()->bPlayStarted = 0;
         const FString Map = InScratch("Mined.kvnr");
         ASSERT_TRUE(UObject::SavePackage(Game->GLevel->GetOuter(), Game->GLevel, 0, *Map));

@@ -10,7 +10,7 @@ namespace
 {
 struct FArea
 {
-    INT Left, Top, Right, Bottom; // Right and Bottom are exclusive
+    INT Left, Top, Right, Bottom; // an area of the screen; Right and Bottom are exclusive
     bool operator==(const FArea&) const = default;
 };
 std::ostream& operator<<(std::ostream& Out, const FArea& Area)

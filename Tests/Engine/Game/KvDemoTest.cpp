@@ -14,7 +14,7 @@ protected:
     std::string Exec(const TCHAR* Command, const TCHAR* Options = TEXT(""))
     {
         FString Line = Command;
-        if (Line.Right(1) == TEXT(" ")) // if the command ends with a space, adds the demo's path
+        if (Line.Right(1) == TEXT(" ")) // if the command ends with a space, appends the path of the demo file
             Line += FString(appFromHostPath((Scratch / "Walk").c_str())) + Options;
         FStringOutputDevice Answer;
         EXPECT_TRUE(Viewport->Exec(*Line, Answer)) << appToUtf8(*Line);
@@ -288,7 +288,7 @@ TEST_F(FDemoTest, WrongBytesNeverStopTheGame)
 {
     InProcess([&] { Play(u"Wyldmoor", [&] { RecordWalk(); }); });
     const std::string Good = ReadFile("Walk.dem");
-    constexpr INT Beginning = 1200; // these bytes stay intact: they name the packages and the map
+    constexpr INT Beginning = 1200; // the undamaged first bytes, which name the packages and the map
     Play(u"Entry",
          [&]
          {

@@ -28,7 +28,7 @@ TEST_F(FGameTest, RingsOfActorsAndEndlessFadesDontHangTheGame)
              ASSERT_TRUE(Echo && Viewport->Actor->Inventory);
              EXPECT_EQ(Field<INT>(Echo, TEXT("Calls")), 1);
              Viewport->Exec(TEXT("a command that nobody knows"));
-             // Removes the endless list, in which the game's script would loop for ever.
+             // Removes the endless list of inventory items, in which the game's script would loop for ever.
              Viewport->Actor->Inventory = nullptr;
              Tick(2);
              Viewport->Console->FadeTime = 0.1f;

@@ -10,8 +10,8 @@
 
 namespace
 {
-// Commands for FGuide, which both players follow at the same time. After each step the test compares where
-// the two players see the actors.
+// Commands for the simulated players (class FGuide), which both follow at the same time. After each step the
+// test compares where the two players see the actors.
 struct FStep
 {
     const char *Ann, *Bob;
@@ -29,7 +29,7 @@ constexpr FStep Steps[] = {
 };
 constexpr INT NumSteps = INT(std::size(Steps)), NumThings = 4;
 
-// Memory that the processes share
+// Memory that the processes of the two players share
 struct FBoard
 {
     std::atomic<INT> NumReady[NumSteps][4]; // how many processes have reached each checkpoint of a step

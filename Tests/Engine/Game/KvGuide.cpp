@@ -181,7 +181,7 @@ std::string FGuide::GetValue(const std::string& Name) const
     return GetActorValue(FindActor(Actor), Parts);
 }
 
-// Reads three coordinates, or an actor's name.
+// Reads a place from a command: three coordinates, or an actor's name.
 FVector FGuide::ReadPlace(std::istream& Words) const
 {
     std::string Word;

@@ -34,7 +34,7 @@ public:
     {
     }
 
-    // Returns an error message, or an empty string.
+    // Executes the commands in Text. Returns an error message, or an empty string.
     std::string Follow(const std::string& Text);
     std::function<void(const std::string& Name)> OnPlace;
 
@@ -43,7 +43,7 @@ public:
 private:
     APawn* FindBlocker() const;
 
-    // Each of these functions executes a command of the text.
+    // Each of these functions executes one kind of command.
     void Go(const std::string& Way, std::istream& Words);
     void Look(const FVector& Point);
     void Fight(const std::string& Name);
@@ -52,7 +52,7 @@ private:
     void Wait(FLOAT Seconds);
     void Expect(std::istream& Words, FLOAT Patience);
 
-    // These functions find the values that the text names.
+    // These functions find the actors, places and values that the commands name.
     FVector ReadPlace(std::istream& Words) const;
     std::string GetValue(const std::string& Name) const;
 

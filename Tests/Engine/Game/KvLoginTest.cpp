@@ -119,7 +119,7 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
     const std::string Hello = "HELLO MINVER=400 VER=433", Join = "JOIN", Long(300, 'x');
     const struct
     {
-        std::vector<std::string> Lines; // the test appends the correct RESPONSE to LOGIN lines that have none
+        std::vector<std::string> Lines; // sent by the client; RESPONSE is appended to a LOGIN without one
         std::string Answer;             // the last line that the server sends
         bool Joins = false;
     } Cases[] = {
@@ -209,7 +209,7 @@ TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
         {{TEXT("USES PKG=Engine"), TEXT("WELCOME LEVEL=Cellar")}, "no name of a package"},
         {{TEXT("WELCOME")}, "no name of a package"},
         {{TEXT("USES PKG=Elsewhere FLAGS=0"), TEXT("WELCOME LEVEL=Elsewhere")}, "'Elsewhere' not allowed"},
-        // Each of the files is small enough, but both together are too large.
+        // Each of the two packages is small enough to be downloaded, but both together are too large.
         {{TEXT("USES PKG=Huge GUID=1 FLAGS=1 SIZE=300000000"),
           TEXT("USES PKG=Large GUID=2 FLAGS=1 SIZE=300000000"), TEXT("WELCOME LEVEL=Large")},
          "take 573 MB"},
@@ -343,7 +343,7 @@ TEST_F(FLoginTest, AServerGoesByItsSettings)
                     Found = static_cast<AGameInfo*>(Actor);
             ASSERT_TRUE(Found);
             EXPECT_EQ(Found->GamePassword, TEXT("Sesame"));
-            EXPECT_NE(Found->Tag, FName(TEXT("Marked"))); // not set, as Tag isn't a config variable
+            EXPECT_NE(Found->Tag, FName(TEXT("Marked"))); // Tag isn't a config variable, so it stays the same
 
             ALevelInfo* Info = Found->Level;
             UNetDriver* Driver = Game->GLevel->NetDriver;

@@ -1,4 +1,4 @@
-// Monsters of the sample game.
+// Tests the monsters of the sample game.
 
 #include "KvGameFixture.h"
 #include "KvGuide.h"
@@ -97,7 +97,7 @@ TEST_F(FMonsterTest, WhoDiesBeginsTheLevelAnew)
              Wait(2);
              EXPECT_EQ(Viewport->Actor->Health, 100);
              EXPECT_TRUE(Find(TEXT("Crate1")));
-             EXPECT_EQ(Viewport->Console->NewestLine, NewestLine); // the greeting isn't shown again
+             EXPECT_EQ(Viewport->Console->NewestLine, NewestLine); // the map's greeting isn't shown again
          });
 }
 

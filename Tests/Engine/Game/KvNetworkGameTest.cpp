@@ -32,7 +32,7 @@ protected:
         End,
     };
 
-    // Memory that the processes share
+    // Memory that the processes of the server and the two players share
     struct FPlace
     {
         std::atomic<UBOOL> IsTaken;
@@ -49,7 +49,7 @@ protected:
     struct FBoard
     {
         std::atomic<INT> Step;
-        FView Views[3]; // what each of the three processes sees
+        FView Views[3]; // what the server and each of the two players see
     };
     FBoard& Board = *static_cast<FBoard*>(
         mmap(nullptr, sizeof(FBoard), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));

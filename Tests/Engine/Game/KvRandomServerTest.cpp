@@ -11,14 +11,14 @@
 #include "Net/KvNetConnection.h"
 #include "Net/KvNetDriver.h"
 
-// Set this variable to try other random numbers.
+// Returns the first value for the random numbers. Set the environment variable KV_RANDOM_FIRST to try others.
 static DWORD GetSeed()
 {
     const char* Chosen = std::getenv("KV_RANDOM_FIRST");
     return Chosen ? DWORD(std::atoi(Chosen)) : 1;
 }
 
-// A server that replaces the values of its actors by wild ones before it sends them
+// A server that replaces the variables of its actors by random, often invalid values before it sends them
 class FWildServerTest : public FServerVisit
 {
 protected:
@@ -97,7 +97,7 @@ protected:
         Old.Add(Property->ElementSize);
         appMemcpy(Old.GetData(), Value, Old.Num());
         SetWild(Property, Value);
-        // this server itself must not follow a ring of owners
+        // the server can't keep a cycle of owners, as its own loops along it would never end
         if (Value == reinterpret_cast<BYTE*>(&Actor->Owner) && Actor->Owner &&
             (Actor->Owner->Owner || Actor->Owner == Actor))
             Actor->Owner = nullptr;

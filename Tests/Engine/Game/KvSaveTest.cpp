@@ -89,7 +89,7 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
                  Travel(There);
                  EXPECT_EQ(GetMap(), TEXT("Cellar"));
                  EXPECT_EQ(CountItems(), NumItems);
-                 Travel(TEXT("?RESTART")); // a restart must keep the way back to the last level
+                 Travel(TEXT("?RESTART")); // the player can still return to the previous level after this
                  EXPECT_EQ(GetMap(), TEXT("Cellar"));
                  Travel(Back);
                  EXPECT_TRUE(Find(TEXT("Lift")));

@@ -11,10 +11,10 @@
 class FServerVisit : public FGameTest
 {
 protected:
-    virtual TArray<FClassSource> GetTrap() = 0; // the classes of the package. The server spawns class Spy
-    virtual void Visit() = 0;                   // what the guest does
+    virtual TArray<FClassSource> GetTrap() = 0; // classes of package Trap; the server spawns class Spy
+    virtual void Visit() = 0;                   // what the player does who joins the server
     virtual const char* GetMapName() const { return "Cellar"; }
-    virtual void PrepareServer() {} // runs before the first guest arrives
+    virtual void PrepareServer() {} // runs on the server before the first player joins
     virtual void TickServer() { TickInTime(); }
 
     void RunVisit()

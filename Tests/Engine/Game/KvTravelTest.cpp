@@ -1,4 +1,4 @@
-// Players travel between maps.
+// Tests how players travel between maps.
 
 #include "KvGameFixture.h"
 
@@ -76,7 +76,7 @@ TEST_F(FGameTest, AServerTravelsWhenItsScriptHasRun)
         ASSERT_TRUE(Game->GLevel->SpawnActor(FindObject<UClass>(Package, TEXT("Guide"))));
         Tick();
         EXPECT_EQ(GetMap(), TEXT("Cellar"));
-        Game->Exec(TEXT("DISCONNECT")); // changes nothing, as there is no entry level to go back to
+        Game->Exec(TEXT("DISCONNECT")); // the game goes on, as there is no entry level to go back to
         EXPECT_EQ(GetMap(), TEXT("Cellar"));
     };
     Play(u"Entry -SERVER", Act, 1);

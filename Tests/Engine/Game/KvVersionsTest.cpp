@@ -1,4 +1,4 @@
-// Players who have different versions of a mod.
+// Tests network games of players who have different versions of a mod.
 
 #include <algorithm>
 
@@ -103,7 +103,7 @@ protected:
                 return Actor;
         return nullptr;
     }
-    // Spawns a Herald above the player.
+    // Spawns an actor of the mod's class Herald above the player.
     AActor* SpawnHerald()
     {
         UClass* Class = LoadObject<UClass>(nullptr, TEXT("Dawn.Herald"), nullptr, LOAD_Fatal);

@@ -196,7 +196,7 @@ private:
         {
             const FString Name = It->GetName();
             if (It->GetOuter() == UObject::StaticClass() || Name == TEXT("Lines") ||
-                Name == TEXT("LineTime") || Name == TEXT("NewestLine")) // skips the console's messages
+                Name == TEXT("LineTime") || Name == TEXT("NewestLine")) // leaves out the console's messages
                 continue;
             for (INT i = 0; i < It->ArrayDim; i++)
             {

@@ -130,8 +130,8 @@ TEST_F(FMeshTest, ClientsAreToldOfEachAnimation)
         return Actor->SimAnim;
     };
     EXPECT_EQ(Play(TEXT("Bend"), 0), FPlane(0, 10000, 2000, 8750));
-    // When the same animation is played again, only the last of these numbers changes. This tells clients to
-    // play the animation again, too.
+    // When the same animation is played again, only the last number in SimAnim changes, which the server
+    // sends to its clients. This tells clients to play the animation again, too.
     EXPECT_EQ(Play(TEXT("Bend"), 0), FPlane(0, 10000, 2000, 8751));
     EXPECT_EQ(Play(TEXT("Bend"), 1, 100), FPlane(0, 32767, 2000, -8750));
     Actor->AnimPosition = 0.3f;

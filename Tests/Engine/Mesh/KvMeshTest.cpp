@@ -1,4 +1,4 @@
-// Stored meshes, and the animation of vertex meshes.
+// Tests how meshes are stored, and how vertex meshes are animated.
 
 #include "KvMeshFixture.h"
 
@@ -77,7 +77,7 @@ TEST_F(FMeshTest, LessDetailTakesTheFirstVertices)
 
 // ---- Storing -----------------------------------------------------------------------------------------------
 
-// Stores names and object references as numbers, so that damaged ones can't crash the test.
+// An archive that stores names and object references as numbers, so that damaged ones can't crash the test
 template<class TBase>
 class TNumberArchive : public TBase
 {
@@ -255,7 +255,7 @@ TEST_F(FMeshTest, FilesOfAllVersionsAreRead)
         Bytes = WriteAnimation(Version);
         UAnimation* Set = CastChecked<UAnimation>(FromStored(Arm->DefaultAnim, Bytes, Version));
         const MotionChunk& Chunk = *Set->GetMovement(TEXT("Walk"));
-        // Time 1 is half-way between the start and the key at time 2.
+        // Time 1 of the animation is halfway between its start and the key at time 2.
         const FPlace Place = Chunk.Tracks(0).GetPlace(1, Chunk.Duration);
         EXPECT_NEAR(Place.Orientation.Z, std::sqrt(0.5f), 0.001f);
         EXPECT_NEAR(Place.Position.Z, -9, 0.001f);
@@ -282,7 +282,7 @@ TEST_F(FMeshTest, DamagedMeshesDoNoHarm)
                 UObject* Loaded = FromStored(Object, Damaged);
                 USkeletalMesh* Skeleton = Cast<USkeletalMesh>(Loaded);
                 if (Skeleton)
-                    Skeleton->DefaultAnim = Arm->DefaultAnim; // replaces the reference, which may be damaged
+                    Skeleton->DefaultAnim = Arm->DefaultAnim; // replaces the animation, which may be damaged
                 Actor->Mesh = Cast<UMesh>(Loaded) ? Cast<UMesh>(Loaded) : Arm;
                 Actor->LinkedSkelAnim = Cast<UAnimation>(Loaded);
                 Actor->AnimSequence = Skeleton || Actor->LinkedSkelAnim ? TEXT("Bend") : TEXT("Up");

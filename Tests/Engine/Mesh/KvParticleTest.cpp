@@ -72,7 +72,7 @@ TEST_F(FParticleTest, ABurstEndsItself)
 TEST_F(FParticleTest, RareParticlesAppear)
 {
     AParticleFX* Drip = MakeSystem(TEXT("EmitRate=(Base=0.5)\nParticleLifetime=(Base=0.5)"));
-    Watch(Drip, 3.4f, 0.05f); // ends shortly before the second birth, as the system's clock starts at 0.5
+    Watch(Drip, 3.4f, 0.05f); // ends before the second particle is born, as the system's clock starts at 0.5
     Watch(Drip, 0.2f, 0.05f);
     EXPECT_EQ(Drip->EmittedCount, 2);
     Drip->EmitRate.Base = 0;
@@ -123,7 +123,7 @@ TEST_F(FParticleTest, ParticlesFallDriftAndWait)
     Waits.Lifetime = 1;
     Waits.Update(Still, 1, Still, Level.Get(), 0.25f, System);
     EXPECT_NEAR(Waits.Location.X, 15, 0.001f);
-    // the particle's lifetime ends in this step
+    // The particle's lifetime ends in this step, so Update returns false.
     EXPECT_FALSE(Waits.Update(Still, 1, Still, Level.Get(), 0.9f, System));
     EXPECT_NEAR(Waits.Location.X, 15, 0.001f);
 }

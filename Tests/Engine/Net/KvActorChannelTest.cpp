@@ -79,7 +79,8 @@ protected:
             Here->Run(0.05f, 0.05f);
         }
     }
-    // Runs both levels until IsSo returns true, for two minutes of game time at most. Returns whether it did.
+    // Runs the server's and the client's level until IsSo returns true, for two minutes of game time at most.
+    // Returns whether it did.
     template<class T>
     UBOOL RunUntil(T&& IsSo)
     {
@@ -87,7 +88,7 @@ protected:
             Run(1);
         return IsSo();
     }
-    static constexpr INT NumKept = 3; // channels that stay open: control, pawn, replication info
+    static constexpr INT NumKept = 3; // how many channels stay open: control, pawn, replication info
     INT Count(FNetLevel& Level, UClass* Class)
     {
         INT Num = 0;
@@ -103,7 +104,7 @@ protected:
         return Words;
     }
 
-    std::vector<std::u16string> Plan; // floor plan of both levels
+    std::vector<std::u16string> Plan; // floor plan of the server's and the client's level
     UObject* Wire;
     std::unique_ptr<FNetLevel> Server, Here;
     UNetConnection *ToClient, *ToServer;
@@ -202,7 +203,7 @@ TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
     Server->Get()->CleanupDestroyed(1);
     GMemoryLine.LossPercent = 0;
     [[maybe_unused]] const AActor* Next = Server->Spawn(FVector(0, 0, 0), GetClass(TEXT("Spark")));
-#if !KV_SYSTEM_MALLOC // not with memory checkers, which don't reuse freed memory at once
+#if !KV_SYSTEM_MALLOC // not with memory checkers, which don't reuse an actor's memory at once
     ASSERT_EQ(Next, Lost);
 #endif
     Run(20);
@@ -499,7 +500,7 @@ TEST_F(FActorChannelTest, ForgedBunchesChangeNothing)
     EXPECT_THAT(TakeWords(), ElementsAre("Ask 2"));
     EXPECT_EQ(Pawn->Health, 100);
 
-    // Both sides send random bits.
+    // Server and client send random bits to each other.
     std::mt19937 Random;
     const auto MakeNoise = [&](UActorChannel* Noisy)
     {

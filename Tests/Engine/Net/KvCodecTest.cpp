@@ -51,8 +51,8 @@ TEST_F(FCodecTest, FormatsAreExact)
     // all letters.
     EXPECT_EQ(Encode<FCodecBWT>("ababa"), "\5\0\0\0\3\0\0\0\0\0\0\0abbaaa"_b);
     EXPECT_EQ(Encode<FCodecHuffman>(""), "\0\0\0\0\0\0"_b);
-    // The expected data: the tree (an inner node, then the leaves 1 and 0 with a bit before each), and the
-    // codes 0, 0 and 1.
+    // The expected output of the Huffman codec: its tree (an inner node, then the leaves 1 and 0 with a bit
+    // before each), and the codes 0, 0 and 1.
     EXPECT_EQ(Encode<FCodecHuffman>("\1\1\0"_b), "\3\0\0\0\5\0\x20"_b);
 }
 
@@ -61,7 +61,7 @@ TEST_F(FCodecTest, ChainsGiveBackWhatTheyGot)
     std::string Noise(3000, 0), Page;
     for (size_t i = 0; i < Noise.size(); i++)
         Noise[i] = char(i * i * 2654435761u >> 13);
-    for (int i = 0; i < 12000; i++) // enough data for two blocks
+    for (int i = 0; i < 12000; i++) // enough data for two blocks of the codec
         Page += "Light " + std::to_string(i / 3) + " of the castle\n";
     const std::string Inputs[] = {"", "x", std::string(2000, 0), Noise, Page};
     for (const INT Kind : {DOWNLOAD_Sorted, DOWNLOAD_SortedTwice})

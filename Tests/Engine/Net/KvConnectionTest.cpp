@@ -462,7 +462,7 @@ TEST_F(FConnectionTest, WhoDoesNotAdmitThatHeWasSentAwayTimesOut)
     EXPECT_EQ(Server->ClientConnections.Num(), 0);
 }
 
-// The garbage collector destroys channels before their driver.
+// The garbage collector destroys the channels of a connection before their net driver.
 TEST_F(FConnectionTest, ForgottenDriversAreCollected)
 {
     Open(Meet())->Send(1);

@@ -133,7 +133,7 @@ TEST_F(FDownloadTest, FailuresLeaveNothingBehind)
         {"0 The server doesn't send VGame", [&] { Sent.FileName.Empty(); }},
         {"0 The file is damaged", [&] { Announced.FileSize--; }},
         {"0 The file is damaged", [&] { Sent.FileSize--; }},
-        {"0 The file is damaged", [&] { Sent.FileSize++; }}, // the server announces more bytes than it has
+        {"0 The file is damaged", [&] { Sent.FileSize++; }}, // announced size: larger than the sent file
         {"0 The file is damaged",
          [&] {
              Sent.Guid = Announced.Guid = FGuid{1, 2, 3, 4};
@@ -184,7 +184,7 @@ TEST_F(FDownloadTest, TheOldestFilesLeaveAFullCacheButForThoseInUse)
     UPackageMap* Needed =
         ConstructObject<UPackageMap>(UPackageMap::StaticClass(), UObject::GetTransientPackage());
     EXPECT_TRUE(MakeCacheRoom(100 * KB, 2, Needed));
-    EXPECT_EQ(GetCache().size(), 5u); // four packages and the cache's index
+    EXPECT_EQ(GetCache().size(), 5u); // the cache holds four packages and its index
     EXPECT_TRUE(MakeCacheRoom(700 * KB, 2, Needed));
     EXPECT_FALSE(Exists(GetFile(Old)));
     EXPECT_TRUE(Exists(GetFile(Middle)));
@@ -246,7 +246,7 @@ TEST_F(FDownloadTest, CompressedFilesAreUnpacked)
     FPackageInfo& Sent = Sender->PackageMap->List(0);
     std::string Content = ReadWhole(*Sent.FileName).substr(0, 1000); // the file's start, which holds the GUID
     for (DWORD Random = 1; Content.size() < 20000; Random = Random * 1664525 + 1013904223)
-        Content += char(Random >> 24); // random bytes get longer when they are compressed
+        Content += char(Random >> 24); // compression makes random bytes longer
     WriteFile("Noise", Content);
     Sent.FileName = appFromHostPath((Scratch / "Noise").string());
     Receiver->PackageMap->List(0).FileSize = INT(Content.size());

@@ -80,7 +80,7 @@ protected:
 TEST_F(FPlayerMovesTest, BothEndsAgreeOnAGoodLineAndABadOne)
 {
     const FVector Start = Pawn->Location;
-    // Starts just before the time stamps wrap to zero.
+    // Starts just before the time stamps of the player's moves wrap to zero.
     Viewport->Actor->LastMoveTime = Pawn->LastMoveTime = 511.6f;
     Walk(40);
     EXPECT_GT(Pawn->Location.X - Start.X, 150);
@@ -95,7 +95,7 @@ TEST_F(FPlayerMovesTest, BothEndsAgreeOnAGoodLineAndABadOne)
     Walk(40);
     Tick(50);
     EXPECT_LT(Pawn->Location.X, Start.X + 100);
-    EXPECT_LT(GetDifference(), 4); // the server ignores errors that are this small
+    EXPECT_LT(GetDifference(), 4); // the server ignores position errors that are this small
 }
 
 TEST_F(FPlayerMovesTest, AfterACorrectionTheClientWalksOnFromTheServersPlace)

@@ -35,7 +35,7 @@ TEST_F(FURLTest, AddressesAreRead)
         {TEXT("Room/Gate"), "vt [:7777] Room #Gate"},
         {TEXT("Room/Gate/Cellar"), "invalid"},
         {TEXT("Room.kvnr"), "vt [:7777] Room.kvnr #"},
-        {TEXT("Room.kvnrs"), "vt [Room.kvnrs:7777] Entry.kvnr #"}, // not a map's extension, so this is a host
+        {TEXT("Room.kvnrs"), "vt [Room.kvnrs:7777] Entry.kvnr #"}, // no map's extension, so it's a host name
         {TEXT("www.host.net"), "vt [www.host.net:7777] Entry.kvnr #"},
         {TEXT("vt://www.host.net:80/Room"), "vt [www.host.net:80] Room #"},
         {TEXT("http://www.host.net"), "http [www.host.net:7777]  #"},
@@ -71,6 +71,6 @@ TEST_F(FURLTest, TextLeadsBackToTheSameAddress)
         EXPECT_EQ(Describe(FURL(nullptr, *URL.String(1), TRAVEL_Absolute)), Describe(URL));
     }
     FURL URL(nullptr, TEXT("Room"), TRAVEL_Absolute);
-    URL.AddOption(TEXT("Name=Ann Lee")); // a name from the settings may hold a space
+    URL.AddOption(TEXT("Name=Ann Lee")); // a player's name from the settings may hold a space
     EXPECT_EQ(Describe(FURL(nullptr, *URL.String(), TRAVEL_Absolute)), "vt [:7777] Room ?Name=Ann_Lee #");
 }

@@ -41,8 +41,8 @@ default
 
 TEST_F(FReachTest, StepsAndJumpsDecide)
 {
-    // The pawn tries steps of 24, 48 and 56 units up, and 56 down. A digit in a plan is the height of the
-    // floor, in units of 8.
+    // The pawn tries to get up steps of 24, 48 and 56 units, and down a step of 56 units. A digit in a plan
+    // is the height of the floor, in units of 8.
     const struct
     {
         const TCHAR* Plan;

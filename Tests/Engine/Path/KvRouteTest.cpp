@@ -1,4 +1,4 @@
-// The network of navigation points, and routes through it.
+// Tests the network of navigation points, and the routes that pawns find through it.
 
 #include <queue>
 #include <set>
@@ -122,7 +122,7 @@ TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
     FPathBuilder().buildPaths(Level.Get());
     LinkPoints(Level.Get());
     GIsEditor = 0;
-    for (INT i = 0; i < Level->ReachSpecs.Num(); i++) // enough passes for a route that uses every edge
+    for (INT i = 0; i < Level->ReachSpecs.Num(); i++) // often enough for a route that uses every edge
         for (const FReachSpec& Spec : Level->ReachSpecs)
             if (Joined.contains(Spec.Start))
                 Joined.insert(Spec.End);

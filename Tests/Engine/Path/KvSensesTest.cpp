@@ -1,4 +1,4 @@
-// Pawns notice others by sight and by noise.
+// Tests how pawns notice others by sight and by noise.
 
 #include "KvEngineTest.h"
 #include "KvTestLevel.h"

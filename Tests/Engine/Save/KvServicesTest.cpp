@@ -154,7 +154,7 @@ TEST_F(FServicesTest, MapsFollowEachOtherAndCachedFilesMoveToTheirPlace)
     EXPECT_EQ(Run(TEXT("Next")), "Arch.kvm Arch.kvm Arch.kvm");
     EXPECT_EQ(Run(TEXT("Cached")), "True AB Deep/Cliff.kvm");
     WriteFile("Cliff.kvm", "mine");
-    EXPECT_EQ(Run(TEXT("Take")), "False"); // doesn't overwrite the existing file
+    EXPECT_EQ(Run(TEXT("Take")), "False"); // refused: the file exists already
     std::filesystem::remove(Scratch / "Cliff.kvm");
     EXPECT_EQ(Run(TEXT("Take")), "True");
     EXPECT_EQ(ReadFile("Cliff.kvm"), "Cache/AB.kvx");
@@ -220,7 +220,7 @@ TEST_F(FServicesTest, StrokesAreComparedWithTemplates)
     Field<UObject*>(Clerk, TEXT("Sign")) = Sign;
     const std::string Scores = Run(TEXT("Compare"));
     EXPECT_THAT(Scores, testing::StartsWith("1000 "));
-    EXPECT_THAT(Scores, testing::EndsWith(" 0 63")); // the last score is 1 - 500 / 534, in thousandths
+    EXPECT_THAT(Scores, testing::EndsWith(" 0 63")); // last gesture's score: 1 - 500 / 534, in thousandths
 }
 
 TEST_F(FServicesTest, DrawnTemplatesAreImported)

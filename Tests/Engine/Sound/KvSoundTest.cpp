@@ -1,4 +1,4 @@
-// Sounds: import, lip-sync track, compression, packages and streams.
+// Tests sounds: their import, lip-sync track, compression, packages and streams.
 
 #include "KvStream.h"
 #include "KvWaveFile.h"
@@ -225,7 +225,8 @@ TEST_F(FSoundPackageTest, MistakesLeaveNoPackage)
     }
 }
 
-// Imports a sound where the converter is missing, fails, or writes no file. The sound must stay uncompressed.
+// Imports a sound while the program that compresses it is missing, fails, or writes no file. The sound must
+// stay uncompressed.
 TEST_F(FSoundPackageTest, TheImageStaysWithoutAConverter)
 {
     Programs = Scratch / "tree";

@@ -62,7 +62,8 @@ TEST_F(FWaveTest, SamplesAreReducedInPlace)
     Read(MakeWave({1000, 3000, 5000, 7000, 9000}));
     Info.HalveData();
     EXPECT_THAT(Update(),
-                // the means (1000 + 2 * 1000 + 3000) / 4 and (3000 + 2 * 5000 + 7000) / 4
+                // Halving the sample rate mixes each second sample with its neighbours: (1000 + 2 * 1000 +
+                // 3000) / 4, and (3000 + 2 * 5000 + 7000) / 4.
                 ElementsAre(1500, 5000));
     EXPECT_EQ(Rate, 11025u);
 
@@ -76,7 +77,7 @@ TEST_F(FWaveTest, SamplesAreReducedInPlace)
     EXPECT_THAT(Update(), ElementsAre(128, 224));
 
     Read(MakeWave({7, 8}));
-    EXPECT_THAT(Update(), ElementsAre(7, 8)); // without a reduction, the samples stay the same
+    EXPECT_THAT(Update(), ElementsAre(7, 8)); // only a reduction changes the samples, and there was none
 }
 
 TEST_F(FWaveTest, LoopsFollowTheSamples)
@@ -104,7 +105,7 @@ TEST_F(FWaveTest, LoopsFollowTheSamples)
 
 TEST_F(FWaveTest, LongQuietStretchesAreSilenced)
 {
-    std::vector<INT> Samples(3000, 130); // the quiet start stays, as no loud part precedes it
+    std::vector<INT> Samples(3000, 130); // the quiet start isn't silenced, as no loud part precedes it
     std::fill(Samples.begin() + 1000, Samples.begin() + 1010, 200);
     Samples[1020] = 200; // a single loud sample between quiet ones is silenced, too
     std::fill(Samples.begin() + 2000, Samples.begin() + 2010, 200);
@@ -122,14 +123,14 @@ TEST_F(FWaveTest, WindowsGiveTheLoudestSample)
 {
     std::vector<INT> Samples(1000);
     Samples[100] = -12800;
-    Samples[500] = -32768; // the largest amplitude
+    Samples[500] = -32768; // the largest amplitude that a sample can have
     Read(MakeWave(Samples, 1000));
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.1f, 0.005f, SAMPLEWINDOW_After), 100u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.101f, 0.005f, SAMPLEWINDOW_After), 0u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.1f, 0.005f, SAMPLEWINDOW_Before), 0u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.1f, 0.01f, SAMPLEWINDOW_Around), 100u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.5f, 0.005f, SAMPLEWINDOW_After), 255u);
-    // The window is longer than the sound.
+    // The time window to measure is longer than the sound.
     EXPECT_EQ(Info.GetSampleWindowAmplitude(-9, 1e9f, SAMPLEWINDOW_After), 255u);
 
     Read(MakeWave({228, 28, 0, 128}, 1000, 8, 2)); // stereo: the mean of both channels is 0, then 64

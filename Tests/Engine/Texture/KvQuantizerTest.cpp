@@ -36,7 +36,7 @@ TEST_F(FQuantizerTest, FewEntriesTakeTheMeanOfTheirColours)
                                        0x00FC00, 0x00FC00, 0x00FC00, 0x00FC00};
     EXPECT_EQ(Quantize(Pixels, 4, 2), 2);
     EXPECT_THAT(Indices, ElementsAre(0, 0, 0, 0, 1, 1, 1, 1, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE));
-    EXPECT_EQ(Palette[0], 0); // the mean is 3/4 of a step of red, rounded down
+    EXPECT_EQ(Palette[0], 0); // the entry is the mean of its colours: 3/4 of a step of red, rounded down
     EXPECT_EQ(Palette[1], 0x07E0);
 }
 
@@ -44,7 +44,7 @@ TEST_F(FQuantizerTest, AnEntryIsKeptForClearPixels)
 {
     const std::vector<DWORD> Pixels = {0xFF00FF, 0x0000F8, 0xFF00FF, 0xF80000};
     EXPECT_EQ(Quantize(Pixels, 2, 1, 1), 0);
-    EXPECT_EQ(Quantize(Pixels, 2, 256, 1), 4); // the transparent colour, magenta, is counted, too
+    EXPECT_EQ(Quantize(Pixels, 2, 256, 1), 4); // the number includes the transparent colour, magenta
     EXPECT_EQ(Indices[0], 0);
     EXPECT_EQ(Indices[2], 0);
     EXPECT_EQ(Palette[Indices[1]], 0x001F);

@@ -26,7 +26,7 @@ protected:
         Texture->Init(4, 2);
         Texture->PostLoad();
         Texture->CreateMips(1, 1);
-        Texture->Palette->Colors.Remove(4, 252); // loading adds the missing colours
+        Texture->Palette->Colors.Remove(4, 252); // loading adds the missing colours of the palette
         UScriptedTexture* Drawn = new (Things, TEXT("Drawn"), Flags) UScriptedTexture;
         Drawn->Init(8, 8);
         Drawn->BaseTexture = Texture;
@@ -48,7 +48,7 @@ protected:
         EXPECT_TRUE(Save(Things));
     }
 
-    // Uses all resources as the game does.
+    // Uses all loaded textures, fonts and sounds in the same way as the game.
     static void Use()
     {
         FTextureInfo Info;
@@ -105,7 +105,8 @@ protected:
     std::string Original;
 
 private:
-    // Returns false after a fatal error, which leaves the process unusable.
+    // Loads the damaged package and uses its resources. Returns false after a fatal error, which leaves the
+    // process unusable.
     static bool TryPackage()
     {
         try

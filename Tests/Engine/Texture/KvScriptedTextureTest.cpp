@@ -1,4 +1,4 @@
-// Textures that script draws into, and fonts.
+// Tests textures that script draws into, and fonts.
 
 #include "KvAssembler.h"
 #include "KvResourceFixture.h"
@@ -78,7 +78,7 @@ TEST_F(FScriptedTextureTest, SourcesWrapAround)
         return std::vector{At(0, 0), At(1, 0), At(2, 0), At(3, 0), At(4, 0)};
     };
     EXPECT_THAT(Draw(0, 4, 62, 4), ElementsAre(62, 63, 0, 1, 99));
-    EXPECT_THAT(Draw(0, 4, 62, 4, 1), ElementsAre(62, 63, 99, 1, 99)); // masked: texel 0 is transparent
+    EXPECT_THAT(Draw(0, 4, 62, 4, 1), ElementsAre(62, 63, 99, 1, 99)); // masked: colour 0 is transparent
     EXPECT_THAT(Draw(1, 3, 10, 6), ElementsAre(99, 10, 12, 14, 99));
     EXPECT_THAT(Draw(-2, 4, 8, 4), ElementsAre(10, 11, 99, 99, 99));
     EXPECT_THAT(Draw(0, 2, 6400005, 2), ElementsAre(5, 6, 99, 99, 99));

@@ -1,4 +1,4 @@
-// Textures from BMP and PCX files.
+// Tests the import of textures from BMP and PCX files.
 
 #include "KvResourceFixture.h"
 
@@ -160,7 +160,7 @@ TEST_F(FTextureImportTest, DamagedFilesAreRefusedWithAMessage)
         Warn.Lines.clear();
         const UTexture* Texture = Import(File);
         Loaded += Texture != nullptr;
-        // Each refusal needs two messages: the reason, and that nothing was imported.
+        // Each refused import needs two messages: the reason, and that nothing was imported.
         Silent += !Texture && Warn.Lines.size() < 2;
     };
     ForEachDamage(MakeBmp(40),

@@ -193,13 +193,13 @@ TEST_F(FTextureTest, AnimationsStepAtTheirRate)
     const auto Shown = [&](DOUBLE Seconds)
     { return INT(std::find(Frames, Frames + 3, Frames[0]->Get(Start + Seconds)) - Frames); };
 
-    // The animation steps once for each new time, and not for a repeated one.
+    // A texture's animation goes on by one frame for each new time, and not for a repeated one.
     EXPECT_THAT((std::vector{Shown(1), Shown(1), Shown(2), Shown(3), Shown(4)}), ElementsAre(1, 1, 2, 0, 1));
 
     Frames[0]->MinFrameRate = 10;
     Frames[0]->MaxFrameRate = 30;
     EXPECT_THAT((std::vector{Shown(4.02), Shown(4.04), Shown(4.06), Shown(4.08)}), ElementsAre(1, 2, 2, 0));
-    // After a long pause the animation runs faster, but only for a moment.
+    // After a long pause, a texture's animation runs faster, but only for a moment.
     EXPECT_THAT((std::vector{Shown(9), Shown(9.001), Shown(9.002), Shown(9.003)}), ElementsAre(1, 2, 2, 2));
 
     UTexture* Primed = NewTexture(Package, 1, 1, TEXFMT_Palette8, TEXT("Primed"));

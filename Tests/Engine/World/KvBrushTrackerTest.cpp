@@ -76,7 +76,7 @@ TEST_F(FTrackerTest, DoorsThatTouchDontDisturbEachOther)
     Level->BrushTracker->Update(Second);
     IsShut(1, 1);
 
-    // Each half has surfaces of its own, at its own location.
+    // Each half of the door has surfaces of its own, at its own location.
     const UModel& World = *Level->Model;
     for (const FBspSurf& Surf : World.Surfs)
         for (const INT iNode : Surf.Nodes)

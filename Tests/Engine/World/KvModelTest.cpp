@@ -129,7 +129,7 @@ TEST_F(FWorldTest, DamagedModelsAreRefused)
         [](UModel* Model)
         {
             FLightMapIndex& Map = Model->LightMap(Model->LightMap.AddZeroed());
-            Map.IndexU = 65537; // 65537 * 65536 overflows to 65536
+            Map.IndexU = 65537; // the size of a light map: 65537 * 65536 overflows to 65536
             Map.IndexV = 65536;
         },
     };

@@ -72,7 +72,7 @@ TEST_F(FPolyTest, IsCutByPlanes)
     EXPECT_THAT(Log.Of(NAME_Warning), testing::ElementsAre("FPoly::SplitWithPlane: Ignored front sliver"));
     EXPECT_EQ(Back.NumVertices, 3);
 
-    // A vertex on the plane counts as in front.
+    // A vertex on the plane counts as being in front of it.
     const FPoly Touching = Make({{0, 0, 0}, {5, 0, 0}, {-5, 5, 0}});
     EXPECT_EQ(Touching.SplitWithPlaneFast(FPlane(X, 0), &Front, &Back), SR_Split);
     EXPECT_TRUE(Front.Vertex[0] == Touching.Vertex[0] || Front.Vertex[1] == Touching.Vertex[0]);

@@ -56,7 +56,8 @@ TEST_F(FWorldTest, LinesStopHalfAUnitBeforeTheWall)
     EXPECT_FALSE(Model->LineCheck(FromSolid, nullptr, FVector(200, 0, 50), Outside, Point, 0x10));
     EXPECT_NEAR(FromSolid.Location.X, 99.5f, 0.01f);
 
-    // A point check stores a leaf's index in Item. BspNode returns null if no node has this index.
+    // A point check stores the index of a leaf of the BSP tree in Item. BspNode returns null if no node has
+    // this index.
     FCheckResult InLeaf;
     Model->PointCheck(InLeaf, nullptr, Start, Point, 0);
     InLeaf.Item = Model->Nodes.Num();

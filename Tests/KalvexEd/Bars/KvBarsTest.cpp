@@ -11,7 +11,7 @@
 
 using testing::ElementsAre;
 
-// Finds a button by its tool tip, because the buttons of builders have no fixed numbers.
+// Finds a button by its tool tip, because the buttons of brush builders have no fixed numbers.
 static INT FindButton(const char* ToolTip)
 {
     for (const QWidget* Button : QApplication::allWidgets())
@@ -89,7 +89,7 @@ TEST_F(FEditorWindowsTest, ButtonsSendTheirCommandsAndShowTheMode)
         });
 }
 
-// Commands are sent by Enter, or when they are picked in the open list.
+// The command line sends a command when the user presses Enter, or picks the command in the open list.
 TEST_F(FEditorWindowsTest, TheCommandLineSendsWhatIsEntered)
 {
     RunWithStandIn(
@@ -162,8 +162,8 @@ TEST_F(FEditorWindowsTest, ButtonsShowTheirPictures)
         });
 }
 
-// Settings typed into a builder stay when a new map is made. The settings file asks for more user buttons
-// than there can be.
+// Settings that were typed for a brush builder stay when a new map is made. The settings file asks for more
+// user buttons than there can be.
 TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
 {
     const std::string Ini =
@@ -275,12 +275,12 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             EXPECT_EQ(GetTop("UserDefined"), Height - Header);
             for (const char* Group : {"Builders", "CSG", "Misc", "Clipping"})
                 Fold(Group);
-            EXPECT_EQ(GetTop("Modes"), 0); // now all groups fit
+            EXPECT_EQ(GetTop("Modes"), 0); // the bar is tall enough for all groups of buttons
             EXPECT_EQ(GetTop("UserDefined"), Modes + 4 * Header);
             EXPECT_EQ(IsFolded(TEXT("CSG")), 1);
             Turn(-1);
             EXPECT_EQ(GetTop("Modes"), 0);
         });
-    // The settings also list groups that were never folded.
+    // The settings also list groups of buttons that were never folded.
     EXPECT_THAT(ReadFile("Documents/Veltharn Saga/KalvexEd.ini"), testing::HasSubstr("Modes=0"));
 }

@@ -66,7 +66,7 @@ TEST_F(FEditorWindowsTest, ASongIsImportedSavedAndOpenedAgain)
                             User.Type(ID_NameEdit, "Mine");
                             User.PressText("OK");
                         });
-                    User.Choose(CMD_MusicImport); // selects the new song
+                    User.Choose(CMD_MusicImport); // the browser selects the song after the import
                     ChooseFile("Mine", "Save");
                     User.Choose(CMD_MusicSavePackage);
                     ChooseFile("Back", "Save");

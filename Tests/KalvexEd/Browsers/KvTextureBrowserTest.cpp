@@ -175,7 +175,7 @@ TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
                                   *GLog);
                     GEditor->Exec(TEXT("TEXTURE NEW NAME=Old CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=Mine"),
                                   *GLog);
-                    TypeName("Other"); // the dialog stays open after the message
+                    TypeName("Other"); // the dialog stays open after the error message
                     ExpectMessage(Message);
                     TypeName("New");
                     Command(CMD_TextureRename);

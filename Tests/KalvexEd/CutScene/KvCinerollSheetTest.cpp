@@ -47,7 +47,7 @@ static void TypeFirst(const FUser& Sheet, const char* Array, const char* Text)
     Tree->setProperty("Id", List);
     Sheet.ClickRow(List, Array);
     const QModelIndex First = Tree->model()->index(0, 0, Tree->currentIndex().siblingAtColumn(0));
-    Tree->scrollTo(First); // expands the array
+    Tree->scrollTo(First); // shows the array's elements
     const QPoint Point = Tree->visualRect(First).center();
     FUser(*Tree->viewport()).ClickAt({Point.x(), Point.y()});
     FUser::TypeText(Text);
@@ -87,7 +87,7 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
             EXPECT_GE(Picture->SizeX, 320);
             EXPECT_NEAR(Picture->SizeX * 3, Picture->SizeY * 4, 4);
 
-            // The ranges of the dialog's scroll bar and slider follow changes of the path.
+            // The ranges of the dialog's scroll bar and slider follow changes of the camera's path.
             const auto GetRanges = [&] {
                 return std::make_pair(GetRange(Sheet, ID_CutSceneScrollBar),
                                       GetRange(Sheet, ID_CutSceneSlider));

@@ -43,7 +43,7 @@ TEST_F(FEditorWindowsTest, BoxesTellWhatIsBuilt)
             }
             EXPECT_THAT(TakeNotes(), ElementsAre("PATHS BUILD"));
 
-            // A closed dialog keeps its settings.
+            // The build dialog keeps its settings after it was closed.
             Sheet.Press(ID_Cancel);
             EXPECT_FALSE(GBuildSheet->IsVisible());
             FUser(*GEditorFrame).Choose(CMD_BuildAll);

@@ -44,8 +44,8 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
             EXPECT_TRUE(Light->bSelected);
             Search.Press(ID_CloseDialog);
             EXPECT_FALSE(GDlgSearchActors->IsVisible());
-            // When the dialog is opened again, its name field has the focus, and typing replaces the old
-            // name.
+            // When the dialog that searches for actors is opened again, its name field has the focus, and
+            // typing replaces the old name.
             FUser(*GEditorFrame).Choose(CMD_SearchActors);
             FUser::TypeText("brush0");
             EXPECT_THAT(Search.GetList(ID_FoundActors), ElementsAre("Brush0"));
@@ -111,8 +111,8 @@ TEST_F(FEditorWindowsTest, TexturesToReplaceComeAndGo)
             GEditor->Exec(TEXT("TRANSACTION UNDO"));
             EXPECT_EQ(GetWall(), Brick);
 
-            // The dialog keeps its selected textures when another map is opened, but not when they are
-            // deleted.
+            // The dialog that replaces textures keeps the two selected ones when another map is opened, but
+            // not when they are deleted.
             GEditor->Exec(TEXT("MAP NEW"));
             Tick();
             EXPECT_TRUE(Dialog.Shows("Walls.Stone"));

@@ -14,7 +14,8 @@ namespace
 class FContextMenuTest : public FEditorWindowsTest
 {
 protected:
-    // Opens the menu for a report of the engine. Returns its rows, with disabled ones in brackets.
+    // Opens the context menu for a click that the engine has reported. Returns the menu's rows, with disabled
+    // ones in brackets.
     static std::vector<std::string> Open(EEditorReport Report)
     {
         WWindow::SendCommand(GEditorFrame->hWnd, Report);

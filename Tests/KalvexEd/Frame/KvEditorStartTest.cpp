@@ -138,5 +138,5 @@ TEST_F(FEditorWindowsTest, TheStartAfterACrashLeadsToTheUnsavedWork)
                   });
             EXPECT_THAT(Message, HasSubstr(Scratch.string()));
         });
-    Start([] {}, [] {}); // must show no message box this time: nobody would close it
+    Start([] {}, [] {}); // this start must show no message box: nobody would close it
 }

@@ -46,7 +46,7 @@ std::set<INT> FindCommands()
 TEST(FFrameCommandsTest, MenusAndKeysLeadToOneActionEach)
 {
     const std::set<INT> Idle = {CMD_KeyCtrlF, CMD_KeyCtrlH, CMD_KeyF9, CMD_AlignReset, CMD_KeyF7};
-    // Ranges of report numbers, from the first to the last
+    // Ranges of the numbers by which the engine reports events to the main window
     static constexpr INT Reports[][2] = {{REPORT_Browse, REPORT_Play},
                                          {REPORT_Mode, REPORT_Mode},
                                          {REPORT_Viewport, REPORT_Viewport},

@@ -1,4 +1,5 @@
-// The map's file: the editor never drops changes without asking, and a failure doesn't change the map's name.
+// Tests how the editor opens and saves the map's file: it never drops changes without asking, and a failure
+// doesn't change the map's name.
 
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
@@ -47,7 +48,8 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
             for (const INT Way :
                  std::initializer_list<INT>{CMD_MapNew, CMD_MapOpen, CMD_FirstRecent, CMD_Exit, Close})
             {
-                // The user answers "Yes", but saving fails: nothing changes.
+                // The user answers "Yes" when asked whether to save the map, but saving fails: nothing
+                // changes.
                 SetMapFilename(appFromHostPath(Scratch / "missing/Own.kvnr"));
                 Change();
                 const ULevel* Level = GEditor->EditLevel;
@@ -59,7 +61,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
                 ASSERT_FALSE(GIsRequestingExit) << Way;
             }
 
-            // The user answers "Yes", and saving succeeds.
+            // The user answers "Yes" when asked whether to save the map, and saving succeeds.
             SetMapFilename(MapName());
             std::filesystem::remove(Map);
             Answer("Yes");

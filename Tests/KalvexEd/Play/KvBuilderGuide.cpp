@@ -74,7 +74,7 @@ static QWidget* GetFrame()
 // If several tool tips begin with Name, presses the button with the shortest one.
 static void PressButton(const std::string& Name, Qt::MouseButton Button = Qt::LeftButton)
 {
-    QWidget* Active = QApplication::activeWindow(); // null for a moment after a dialog was closed
+    QWidget* Active = QApplication::activeWindow(); // no active window just after a dialog was closed
     for (const QAbstractButton* Each : (Active ? Active : GetFrame())->findChildren<QAbstractButton*>())
         if (Each->isVisible() && Each->text().remove(u'&') == QString::fromStdString(Name))
             return FUser(*Each->window()).PressText(Name.c_str());

@@ -34,7 +34,7 @@ TEST_F(FEditorWindowsTest, DefaultValuesGoToActors)
             EXPECT_EQ(Other->Mass, 3);
             EXPECT_EQ(Add()->Mass, 250);
 
-            // Compiling replaces the class while its window is open.
+            // Compiling replaces the class while the window with its default values is open.
             UClass* Class = Crate->GetClass();
             GEditor->Set(TEXT("SCRIPT"), TEXT("Crate"),
                          *(Class->ScriptText->Text + TEXT("\nedit int Weight;\n")));

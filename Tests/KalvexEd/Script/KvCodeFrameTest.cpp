@@ -68,7 +68,7 @@ TEST_F(FCodeFrameTest, AMistakeOpensItsLine)
             User.PressTool(CMD_ScriptCompileChanged);
             EXPECT_EQ(GetStatus(), "Compiled VGame. There are no warnings.");
             EXPECT_FALSE(GCodeFrame->bError);
-            FUser::Key("Ctrl+Z"); // compiling keeps the undo history
+            FUser::Key("Ctrl+Z"); // compiling keeps the undo history of the script's text
             GCodeFrame->Save();
             EXPECT_THAT(appToUtf8(*GetText(TEXT("Hero"))), HasSubstr("\n    Foo = 3;\n"));
             FUser::Key("Ctrl+Y");

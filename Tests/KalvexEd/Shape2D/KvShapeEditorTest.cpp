@@ -1,4 +1,4 @@
-// The shape editor, used with mouse and keys.
+// The 2D shape editor, used with mouse and keys.
 
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
@@ -32,7 +32,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             FUser::Key("Ctrl+I");
             EXPECT_EQ(Shape.Segments.size(), 5u);
 
-            // The origin is set to the place of the right click, at any zoom.
+            // "Set origin" moves the origin of the drawing to the place of the right click, at any zoom.
             User.Choose(CMD_ShapeZoomIn);
             User.ClickAt(FWindowPoint{X + 70, Y}, Qt::RightButton);
             User.Choose(CMD_ShapeSetOrigin);
@@ -56,7 +56,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
                 {
                     FUser::InNextDialog([](const FUser& Question) { Question.PressText("OK"); });
                     Dialog.Type(ID_ExtrudeDepth, "0");
-                    Dialog.Press(ID_Ok); // the dialog refuses this value
+                    Dialog.Press(ID_Ok); // the dialog refuses a depth of 0
                     Dialog.Type(ID_ExtrudeDepth, "64");
                     Dialog.Press(ID_Ok);
                 });
@@ -79,7 +79,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             User.Choose(CMD_ShapeRevolve);
             EXPECT_THAT(TakeNotes(), ElementsAre());
 
-            // A file that can't be read changes nothing.
+            // Opening a file that can't be read leaves the drawing as it is.
             const FString File = FString(appUserDir()) + TEXT("Bad.2ds");
             appSaveStringToFile(TEXT("no shapes"), *File);
             FUser::InNextDialog([](const FUser& Dialog) { Dialog.ChooseFile("Bad.2ds", "Open"); });

@@ -74,7 +74,7 @@ public:
     explicit TUndoArchive(TArray<BYTE>& Bytes) : TPointerArchive<TBase>(Bytes) { this->ArIsTrans = 1; }
 };
 
-// Records changes, and undoes them in reverse order.
+// A simple undo history: records objects before they change, and restores them in reverse order.
 class FTestUndo : public FTransactionBase
 {
 public:

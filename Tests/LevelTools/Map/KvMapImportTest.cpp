@@ -31,7 +31,7 @@ TEST_F(FMapImportTest, ATextBecomesALevel)
     EXPECT_THAT(Door->KeyBase, IsNear(FVector(256, 128, 64)));
     EXPECT_THAT(Door->KeyOffsets[1], IsNear(FVector(0, 0, 100)));
     EXPECT_THAT(FindObject<AActor>(Map, TEXT("Start"))->Location, IsNear(FVector(64, 128, 45)));
-    EXPECT_GT(Door->Brush->Nodes.Num(), 0); // the door has a collision model
+    EXPECT_GT(Door->Brush->Nodes.Num(), 0); // the imported door has a collision model
     EXPECT_TRUE(Level->Model->FastLineCheck(FVector(64, 128, 45), FVector(400, 128, 45)));
     EXPECT_FALSE(Level->Model->FastLineCheck(FVector(64, 128, 45), FVector(64, 128, 200)));
 }
