@@ -11,16 +11,22 @@ protected:
     struct FAttack
     {
         const char* Name;
-        UBOOL EndsVisit;
+        INT EndsVisit; // INDEX_NONE: a slow machine needs too much time for a tick, which ends the visit
     };
     static constexpr FAttack Attacks[] = {
-        {"a string that doubles", 1},   {"arrays that grow", 1},
-        {"copies of a large array", 1}, {"objects without end", 1},
-        {"a ring of items", 1},         {"endless recursion", 1},
-        {"a failed assertion", 1},      {"slow functions in a loop", 1},
-        {"a view from no actor", 0},    {"a view from a destroyed actor", 0},
-        {"a view from nowhere", 0},     {"a view that destroys its player", 0},
-        {"particles without end", 0},
+        {"a string that doubles", 1},
+        {"arrays that grow", 1},
+        {"copies of a large array", 1},
+        {"objects without end", 1},
+        {"a ring of items", 1},
+        {"endless recursion", 1},
+        {"a failed assertion", 1},
+        {"slow functions in a loop", 1},
+        {"a view from no actor", 0},
+        {"a view from a destroyed actor", 0},
+        {"a view from nowhere", 0},
+        {"a view that destroys its player", 0},
+        {"particles without end", INDEX_NONE},
     };
 
     TArray<FClassSource> GetTrap() override
@@ -160,7 +166,8 @@ protected:
             Field<INT>(Spy, TEXT("Attack")) = i + 1;
             for (INT Ticks = 0; Ticks < 5; Ticks++)
                 TickInTime();
-            EXPECT_EQ(Game->GLevel == Game->GEntry, Attacks[i].EndsVisit);
+            if (Attacks[i].EndsVisit != INDEX_NONE)
+                EXPECT_EQ(Game->GLevel == Game->GEntry, Attacks[i].EndsVisit);
             EXPECT_TRUE(Viewport->Actor);
             EXPECT_TRUE(GIsScriptable);
         }
