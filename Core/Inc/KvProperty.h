@@ -64,7 +64,7 @@ enum EValueKind : BYTE
     VALUE_Array,  // a dynamic array
     VALUE_Bit,    // a boolean property: one bit of a 32-bit word
     VALUE_Other,
-    VALUE_Unknown, // result of a native that has no declaration yet
+    VALUE_Unknown, // return value of a native function that no loaded class has declared yet
 
     VALUE_StaticArray = 0x80, // flag for a static array; the other bits are the kind of its elements
 };

@@ -143,7 +143,7 @@ private:
     const UProperty* Property = nullptr;
     BYTE Kind = VALUE_None;      // kind of the property's value, or of one array element
     UBOOL IsWritten = 0;         // the variable is used for assignment, not only read
-    FElement* Element = nullptr; // the dynamic array elements that lead to the variable, innermost first
+    FElement* Element = nullptr; // the dynamic array elements that contain the variable, innermost first
     FMemMark Mark;               // frees the Element records, which are on the memory stack
 };
 

@@ -8,21 +8,22 @@
 class CORE_API FVisit
 {
 public:
-    // The engine calls Begin when the server's level begins, and End after leaving it. End also lets script
-    // run again if an error has stopped it.
+    // The engine calls Begin when a visit to a server's level begins, and End after it. If an error has
+    // stopped all script, End lets script run again.
     static void Begin();
     static void End();
     static UBOOL IsActive() { return MemoryLimit != NoLimit; }
 
-    // Returns the error that has ended the visit, or an empty text.
+    // Returns the error that has ended the visit to the server, or an empty text.
     static const TCHAR* GetError() { return Error; }
 
-    // Ends the visit because of an error. Throws the message again if there is no visit. Native code that
-    // runs script passes thrown messages to this function:
+    // Ends the visit to the server because of an error. Outside of a visit, throws the message again. Native
+    // code that runs script passes thrown messages to this function:
     //     try { ... } catch (const TCHAR* Message) { FVisit::Catch(Message); }
     static void Catch(const TCHAR* Message);
 
-    // Runs the tick of the server's level, or draws it. An error in native code there also ends only the visit.
+    // Calls Work, which ticks or draws the level. During a visit to a server, an error in Work ends only the
+    // visit, not the program.
     template<class T>
     static void RunLevel(T Work)
     {
@@ -37,9 +38,9 @@ public:
         }
     }
 
-    // While an object of this class exists, script runs although an error has ended the visit, and what the
-    // server's script has used of the limits doesn't count. Used for levels of this machine, such as the entry
-    // level.
+    // While an object of this class exists, script runs even if an error has ended the visit to the server.
+    // The limits for jumps and calls start anew, and memory isn't limited. Used for levels of this machine,
+    // such as the entry level.
     class CORE_API FOwnScript
     {
     public:
@@ -53,7 +54,8 @@ public:
     };
 
     // Called for each fatal error, and for hardware faults that have damaged no memory. If the error occurs
-    // in script or in RunLevel during a visit, ends the visit and throws the message. Otherwise, returns.
+    // during a visit to a server, in script or in the function RunLevel, ends the visit and throws the
+    // message. Otherwise, returns.
     static void CatchError(const TCHAR* Message);
 
     // Called by the allocator with the number of bytes that it has mapped. Stops script that uses too much
@@ -64,14 +66,14 @@ public:
             StopForMemory();
     }
     static constexpr DWORD MaxMemory = 1536u << 20, NoLimit = ~0u;
-    static DWORD MemoryLimit; // limit of mapped memory: MaxMemory during a visit, otherwise no limit
+    static DWORD MemoryLimit; // limit of mapped memory: MaxMemory during a visit to a server, else none
 
 private:
     static UBOOL Fail(const TCHAR* Message);
     static void StopScript();
     static void StopForMemory();
 
-    static UBOOL IsInLevel; // RunLevel is running or drawing the server's level
+    static UBOOL IsInLevel; // the function RunLevel is running
     static TCHAR Error[256];
     static UBOOL OldScriptable; // value of GIsScriptable before an error stopped all script
 };

@@ -30,7 +30,7 @@ static bool HasExtension(const char* Name)
 
 std::shared_ptr<FGlContext> FGlContext::Open(bool bAllowSoftware, std::string& Error)
 {
-    const FBlockedSignals Blocked; // keeps threads that the graphics driver starts from receiving signals
+    const FBlockedSignals Blocked; // signals stay blocked in threads that the graphics driver creates here
     const auto QueryDevices = FindFunction<PFNEGLQUERYDEVICESEXTPROC>("eglQueryDevicesEXT");
     const auto QueryString = FindFunction<PFNEGLQUERYDEVICESTRINGEXTPROC>("eglQueryDeviceStringEXT");
     constexpr INT MaxDevices = 32;

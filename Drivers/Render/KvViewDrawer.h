@@ -8,7 +8,7 @@
 // Returns the polygon flags for an actor's Style
 DWORD GetStyleFlags(const AActor* Actor);
 
-// Returns the light with which an unlit actor is drawn
+// Returns the constant brightness of an actor that is drawn without the influence of light sources
 FVector GetFullLight(const AActor* Actor);
 
 class FViewDrawer

@@ -119,9 +119,9 @@ void TMallocLog::ReportLine(const FTag& Tag, const TCHAR* Name, INT Depth)
                (Tag.MemSize - Tag.Size) / Megabyte, Tag.Count, Name);
 }
 
-// Prints a line for the tag, then its children, the largest first. A child without a name contains the memory
-// that belongs directly to the tag. It is printed under the tag's name, but skipped if no other child is
-// large enough to be printed.
+// Prints a line for the tag, then its children, the largest first. Allocations that belong to the tag itself,
+// and to none of its named children, are counted in a child without a name. Its line shows the tag's name. If
+// no other child is large enough to be printed, this line is omitted, because it would repeat the tag's line.
 void TMallocLog::Report(const FTag& Tag, const TCHAR* Name, INT Depth) const
 {
     ReportLine(Tag, Name, Depth);

@@ -11,6 +11,7 @@
 using testing::HasSubstr;
 using testing::Not;
 
+// Runs before main. If the menu has started this process, records its command line and settings, and exits.
 __attribute__((constructor)) static void BeTheStartedGame(int ArgCount, char** Args)
 {
     const char* Notes = getenv("KV_TEST_NOTES");
@@ -91,7 +92,8 @@ protected:
         const WTestUser User(std::move(Act));
         return Menu.DoModal(hInstanceWindow);
     }
-    // Makes the program that the menu starts record its command line and settings. Returns the settings file.
+    // Sets environment variables that tell the started program to record its command line and settings.
+    // Returns the path of the settings file.
     std::filesystem::path ExpectStart()
     {
         const std::filesystem::path Settings =

@@ -103,8 +103,8 @@ private:
                    0);
     }
 
-    // Stores the document's number of undo commands after each step, to know where the oldest allowed step
-    // begins. QTextDocument itself never discards old steps.
+    // Called after each undo step. Stores the document's number of undo commands, to know where the oldest
+    // step begins that the user may undo. QTextDocument itself never discards old steps.
     void CountStep()
     {
         const INT Kept = document()->availableUndoSteps();
@@ -119,7 +119,9 @@ private:
         return StepEnds.size() <= MaxSteps || document()->availableUndoSteps() > StepEnds.front();
     }
 
-    std::deque<INT> StepEnds; // ends of the allowed steps, preceded by the end of the last discarded one
+    // The document's number of undo commands after each undo step that the user may undo. If older steps were
+    // discarded, the first entry belongs to the last of these.
+    std::deque<INT> StepEnds;
     INT WantedLine = INDEX_NONE;
 };
 

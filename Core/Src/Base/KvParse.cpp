@@ -25,7 +25,7 @@ static const TCHAR* FindValue(const TCHAR* Stream, const TCHAR* Match)
     return Found ? Found + appStrlen(Match) : nullptr;
 }
 
-// Functions that read a value such as "Name=Value" as text
+// Functions that find a key such as "Name=" and read the text behind it
 
 UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, TCHAR* Value, INT MaxLen)
 {
@@ -106,7 +106,7 @@ UBOOL ParseObject(const TCHAR* Stream, const TCHAR* Match, UClass* Class, UObjec
     return 1;
 }
 
-// Functions that read a value such as "Size=10" as a number
+// Functions that find a key such as "Size=" and read the number behind it
 
 UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, INT& Value)
 {

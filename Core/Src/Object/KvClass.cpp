@@ -143,8 +143,8 @@ void UState::Destroy()
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
-// A loaded class has replaced a native one. Links the native subclasses again that aren't in a package,
-// because they had inherited the fields of the replaced class.
+// Called after a class from a package has replaced the native class of the same name. Relinks the subclasses
+// that weren't loaded from a package, because they still have the fields of the replaced class.
 static void LinkNativeSubclasses(UClass* Replaced)
 {
     TArray<UClass*> Classes;

@@ -224,7 +224,8 @@ static INT ReadFirstField(ULinkerLoad& Linker, INT iClass)
     return First;
 }
 
-// Returns the property class of a member, or null for other fields.
+// Returns the class of a property in the export table, such as IntProperty. Returns null for exports that
+// aren't properties, such as functions.
 static const UClass* FindMemberType(ULinkerLoad& Linker, INT Export)
 {
     const FString Name = FString(TEXT("Core.")) + *Linker.GetExportClassName(Export);

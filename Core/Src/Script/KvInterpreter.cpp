@@ -61,9 +61,9 @@ static KV_INLINE BYTE* FindMember(const BYTE* Code, const FFrame& Stack, UObject
 // size of its value.
 constexpr INT CONTEXT_Length = sizeof(_WORD) + sizeof(BYTE);
 
-// Evaluates a path of variables that leads to an object. Returns a null position if the path contains None or
-// anything but variables. FEvaluator can then evaluate the expression from its start, because nothing has
-// changed.
+// Evaluates an object expression that consists only of variables, such as Owner.Weapon. Returns a null
+// position if Owner is None, or if the expression contains anything else, such as a function call. FEvaluator
+// can then evaluate the expression from its start, because nothing has changed.
 KV_REGISTERS static QWORD ObjectAt(BYTE* Code, FFrame& Stack, UObject* Context)
 {
     const BYTE Token = *Code;
@@ -86,7 +86,7 @@ KV_REGISTERS static QWORD ObjectAt(BYTE* Code, FFrame& Stack, UObject* Context)
 }
 
 // Sets Context to the object of a Context token. Returns 0 if the object is None, or if the expression that
-// yields it isn't a path of variables.
+// yields it doesn't consist only of variables.
 static KV_INLINE UBOOL EnterContext(BYTE*& Code, FFrame& Stack, UObject*& Context)
 {
     const FOutcome Object = ObjectAt(Code + 1, Stack, Context);
@@ -122,7 +122,7 @@ static KV_INLINE T OperandAt(BYTE*& Code, FFrame& Stack)
     return std::bit_cast<T>(Outcome.GetValue());
 }
 
-// Compares two object references. Returns a null position if one of them isn't a path of variables.
+// Compares two object references. Returns a null position if ObjectAt can't evaluate one of them.
 static KV_INLINE FOutcome AreSameAt(BYTE* Code, FFrame& Stack)
 {
     const FOutcome A = ObjectAt(Code, Stack, Stack.Object);

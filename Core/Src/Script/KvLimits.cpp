@@ -19,7 +19,7 @@ constexpr INT SLICE = 1000;
 constexpr DOUBLE MAX_SECONDS = 10;         // most processor time that script may use between two ticks
 static INT JumpsLeft = 0, RepeatsLeft = 0; // jumps and repeats that remain after the current slice
 static DOUBLE StartSeconds = 0;
-static const TCHAR* StopReason = nullptr; // error text from UseUpLimits, which stops all script
+static const TCHAR* StopReason = nullptr; // the last error text that was passed to UseUpLimits
 
 static void Reset(INT& Count, INT& Left, INT Limit)
 {

@@ -57,7 +57,7 @@ static constexpr FTokenRow TokenRows[] = {
     {EX_NativeParm, {OPERAND_Property}},
     {EX_NoObject, {}},
     {EX_IntConstByte, {OPERAND_Byte}},
-    {EX_BoolVariable, {OPERAND_Expr}}, // the variable that follows is part of this expression
+    {EX_BoolVariable, {OPERAND_Expr}}, // the operand is the boolean variable's own token
     {EX_DynamicCast, {OPERAND_Class, OPERAND_Expr}},
     {EX_Iterator, {OPERAND_Expr, OPERAND_LoopEnd}},
     {EX_IteratorExit, {}},

@@ -113,7 +113,7 @@ void FStateFrame::RunStatement()
     if (Statement == &Running)
         Code = Running.Code;
     else
-        LatentAction = 0; // cancels a wait that the old statement started
+        LatentAction = 0; // the statement has jumped elsewhere: cancels a wait that it has also started
 }
 
 // Returns the position of the state code. This is always the start of a statement, because saved games store

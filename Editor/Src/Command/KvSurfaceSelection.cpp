@@ -10,7 +10,7 @@ template<class T>
 static void Select(ULevel* Level, const T& IsWanted)
 {
     for (FBspSurf& Surf : Level->Model->Surfs)
-        if (Surf.Actor) // skips surfaces without an actor, which only correct errors of the BSP tree
+        if (Surf.Actor) // skips the invisible surface of BSP nodes without a wall, which belongs to no brush
             Surf.PolyFlags = IsWanted(Surf) ? Surf.PolyFlags | PF_Selected : Surf.PolyFlags & ~PF_Selected;
 }
 

@@ -21,6 +21,7 @@ static DWORD SumShape(const ABrush* Brush, DWORD Sum)
     return Sum;
 }
 
+// Returns the brush's bounding box in world coordinates.
 static FBox FindShadow(ABrush* Brush)
 {
     const FBrushCoords Coords(Brush);
@@ -31,7 +32,8 @@ static FBox FindShadow(ABrush* Brush)
     return Box;
 }
 
-// Returns a box that contains the mover at this key in any rotation, because keys can rotate movers.
+// Returns a bounding box of the mover at a key frame. The box has room for every rotation of the mover,
+// because a key frame can also rotate it.
 static FBox FindShadow(AMover* Mover, INT Key)
 {
     const FBox Box = FindShadow(Mover);

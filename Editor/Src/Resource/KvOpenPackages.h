@@ -31,8 +31,8 @@ public:
     // Saves a package to its own file if File is empty, else to another file as a copy. If another program
     // has written the package's own file, asks the user first.
     void Save(UPackage* Package, FString File);
-    // Writes an automatic copy of a package. The copy also contains the version of the package's own file.
-    // So, after a crash and recovery, Save still notices if another program has written that file.
+    // Writes an automatic copy of a package to File. The copy gets the GUID of the package's own file. After
+    // a crash and recovery, Save compares both GUIDs, to notice if another program has written that file.
     void WriteAutoCopy(UPackage* Package, const FString& File);
     TArray<UPackage*> GetUnsaved(ULevel* Level) const;
     void CheckMapFile(const FString& File) const; // throws a message if another package has the map's name

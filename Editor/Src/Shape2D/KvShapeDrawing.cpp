@@ -46,8 +46,9 @@ void FShapeDrawing::DeselectAllVerts()
     Origin.bSelected = 0;
 }
 
-// Selects or deselects the point of the drawing at this position. The origin takes precedence over handles,
-// and handles over other points. If several corners and control points are there, all of them change.
+// Toggles the selection of the point at this position, unless bTestOnly is set. The origin takes precedence
+// over the handles of shapes, and handles over corners and control points. If several corners and control
+// points are at this position, toggles all of them.
 UBOOL FShapeDrawing::ProcessHits(INT X, INT Y, FLOAT Zoom, UBOOL bTestOnly, UBOOL bKeepSelection)
 {
     guard(FShapeDrawing::ProcessHits);

@@ -16,8 +16,8 @@ static FLOAT StepBack(const ULevel* Level, APlayerPawn* Camera, const FRotator& 
 {
     constexpr FLOAT ToWall = 8, Nearest = 16;
     const FVector Middle = (Box.Min + Box.Max) * 0.5f, Way = -Look.Vector();
-    // If the box's centre is in solid space, starts outside of the box, so that the camera sees the box from
-    // outside.
+    // Distance from the box's centre at which the search for a wall begins. If the centre is in solid space,
+    // the search begins outside of the box.
     const FLOAT First = IsOpen(Level, Middle) ? 0 : (Box.Max - Box.Min).Size() * 0.5f + ToWall;
     const FVector From = Middle + Way * First, To = Middle + Way * Wanted;
     FCheckResult Hit;

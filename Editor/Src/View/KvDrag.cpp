@@ -51,7 +51,8 @@ static FVector GetWayWithDepth(const FViewMap& Map, const FVector& Held, FLOAT D
     const FVector Ahead = FVector(Map.Coords.ZAxis.X, Map.Coords.ZAxis.Y, 0).SafeNormal();
     const FVector Normal = bUpright ? Ahead : FVector(0, 0, 1);
 
-    // Steep: sine of the angle below which the camera sees the plane of the movement almost from the side.
+    // Steep: sine of the smallest useful angle between the line of sight and the plane. At smaller angles,
+    // the camera sees the plane almost edge-on.
     // Longest: the dragged point can move away from the camera to at most this multiple of its old distance.
     constexpr FLOAT Steep = 0.15f, Longest = 4;
     if (std::abs(ToHeld | Normal) < Steep * ToHeld.Size())

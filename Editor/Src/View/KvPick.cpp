@@ -16,7 +16,7 @@ public:
         else if (Hit.IsA(TEXT("HBspSurf")))
         {
             const INT iSurf = static_cast<const HBspSurf&>(Hit).iSurf;
-            // Surfaces that only correct errors of the BSP tree belong to no brush: their Actor is null.
+            // Actor is null for the invisible surface of BSP nodes without a wall, which belongs to no brush.
             ABrush* Brush = Model->Surfs(iSurf).Actor;
             if (Brush && Brush->IsMovingBrush())
                 Picked.Actor = Brush;

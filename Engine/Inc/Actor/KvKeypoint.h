@@ -39,9 +39,10 @@ public:
     // goes from 0 to 1.
     FCoords GetInterpolatedPosition(FCoords Prev, FVector PrevOutTangent, FLOAT Alpha, INT Position);
 
-    // Returns the rotation with which a camera at Location looks at the target actor of a stop, which is a
-    // pause on the path. Position is the index of a stop of this point. Offset counts from there to the
-    // wanted stop, which may belong to a neighbouring point of the path.
+    // An interpolation point can have several stops (pauses), each with an actor at which the camera looks.
+    // Returns the rotation with which a camera at Location looks at the actor of one stop. Position is the
+    // index of a stop of this point, and Offset the number of stops from there to the wanted one, which may
+    // belong to a neighbouring point of the path.
     FRotator GetDesiredRotationAtPosition(INT Offset, INT Position, FVector Location);
     FRotator GetDesiredRotationAtPause(INT Position, FVector Location);
     AActor* FindLookActor(INT Position);

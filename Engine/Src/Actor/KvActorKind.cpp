@@ -1,4 +1,5 @@
-// Kinds of actors, their view direction and their own coordinate system.
+// Basic queries of actors: whether an actor is a brush or a player, whether it blocks another one, and its
+// coordinate system.
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvDecoration.h"
@@ -69,8 +70,8 @@ UBOOL AActor::IsBlockedBy(AActor* Other)
     return Blocks(Other, IsLikePlayer(this)) && Blocks(this, IsLikePlayer(Other));
 }
 
-// Called when an actor that slides along one wall hits another one. Lets it continue along the second wall,
-// or along the crease between both.
+// Called when an actor that slides along a wall hits a second wall. Changes the movement Delta, so that the
+// actor slides along the second wall, or along the crease between both walls.
 void AActor::TwoWallAdjust(const FVector& DesiredDir, FVector& Delta, const FVector& HitNormal,
                            const FVector& OldHitNormal, FLOAT HitTime)
 {

@@ -138,8 +138,8 @@ FVector AParticleFX::GetLaunchDirection(const FParams& Params) const
 
 // ---- Paths -------------------------------------------------------------------------------------------------
 
-// Finds the segment of the path at a fraction of the part that emits particles, and the position in the
-// segment
+// PathStart and PathSpan select the stretch of the path that emits particles. Returns the index of the path
+// segment at the fraction Part of this stretch, and sets Along to the position within the segment (0 to 1).
 static INT FindPathLine(const AParticleFX* System, FLOAT Part, FLOAT& Along)
 {
     const INT NumLines = System->EmitPath->Points.Num() - 1;

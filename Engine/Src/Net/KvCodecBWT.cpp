@@ -1,8 +1,12 @@
-// The Burrows-Wheeler transform: sorts the bytes of a block by the text that follows them. The end of the
-// block counts as greater than every byte.
+// The Burrows-Wheeler transform: sorts all suffixes of a block, and writes the byte in front of each suffix.
+// The end of the block counts as greater than every byte.
 //
-// A block of N bytes becomes: N, the ranks of positions 1 and 0, and for each of the N + 1 positions in
-// sorted order the byte before it. Position 0 has no such byte; any value stands for it.
+// A transformed block of N bytes consists of:
+// - the number N
+// - the rank (index in the sorted order) of the suffix that starts at position 1
+// - the rank of the suffix that starts at position 0, which is the whole block
+// - N + 1 bytes: for each suffix in sorted order, the byte in front of it. The whole block has no such byte,
+//   so the value there is ignored.
 
 #include <algorithm>
 
@@ -97,7 +101,8 @@ UBOOL FCodecBWT::Encode(FArchive& In, FArchive& Out, FCodecProgress*)
 
 // ---- The way back ------------------------------------------------------------------------------------------
 
-// A transformed block, with the ranks of its first position and of its end
+// A transformed block. Bytes[First] is the first byte of the original block. Bytes[Last] stands for the end
+// of the block, and its value is ignored.
 struct FSortedBlock
 {
     INT Num, First, Last;

@@ -133,16 +133,17 @@ void FPathBuilder::testPathsFrom(FVector Start)
 
 // ---- The walk ----------------------------------------------------------------------------------------------
 
+// The state of the scout's walk. Its anchor is the last navigation point from which the scout can be reached.
 struct FPathBuilder::FWalk
 {
     FVector Dir;
-    FLOAT Sign;                         // 1 or -1: the side of the scout on which the wall is
-    ANavigationPoint* Anchor = nullptr; // the last navigation point from which the scout can be reached
-    INT NumLoops = 0;                   // how often in a row the scout returned to a former anchor
-    INT NumStuck = 0;                   // number of the scout's steps within a small area
-    INT NumSteps = 0;                   // number of the scout's steps since its anchor changed
-    INT NumTurns = 0;                   // number of the scout's sidesteps in a row
-    INT NumLost = 0; // the scout's steps since the last new point, or since an anchor was first used
+    FLOAT Sign; // 1 or -1: the side of the scout on which the wall is
+    ANavigationPoint* Anchor = nullptr;
+    INT NumLoops = 0; // how many anchors in a row the scout had already used before, in the same direction
+    INT NumStuck = 0; // number of the scout's steps within a small area
+    INT NumSteps = 0; // number of the scout's steps since its anchor changed
+    INT NumTurns = 0; // number of the scout's sidesteps in a row
+    INT NumLost = 0;  // the scout's steps since the last new point, or since an anchor was first used
 
     FVector GetSide() const { return FVector(-Dir.Y, Dir.X, 0) * Sign; }
     void SetAnchor(ANavigationPoint* Point)

@@ -13,8 +13,8 @@ static UBOOL IsLiquid(const FPointRegion& Region)
 void APawn::findWaterLine(FVector Start, FVector& End)
 {
     guard(APawn::findWaterLine);
-    // Limits the search, which ends when Start and End are less than one unit apart: far outside of the
-    // world, numbers are too coarse for that.
+    // The search ends when Start and End are less than one unit apart. Far outside of the world,
+    // floating-point numbers are too coarse for that, so the number of steps is limited, too.
     constexpr INT MaxHalvings = 32;
     for (INT i = 0; i < MaxHalvings && (End - Start).SizeSquared() >= 1; i++)
     {
@@ -43,8 +43,8 @@ FLOAT APawn::Swim(FVector Delta, FCheckResult& Hit)
     unguard;
 }
 
-// Called when a move has ended in water. Moves the pawn back to the surface, and continues the frame swimming
-// from there.
+// Called when a move has ended in water. Moves the pawn back to the surface, and lets it swim from there for
+// the rest of the frame.
 void APawn::startSwimming(FVector OldVelocity, FLOAT TimeTick, FLOAT RemainingTime, INT Iterations)
 {
     guard(APawn::startSwimming);

@@ -22,12 +22,14 @@ struct FTreeNode
     std::vector<FWall> Walls;
     INT Child[2] = {INDEX_NONE, INDEX_NONE}; // the nodes [0] behind the plane, [1] in front of it
     INT Leaf[2] = {INDEX_NONE, INDEX_NONE};
-    FFace Section;             // the plane's polygon within the node's region
-    UBOOL Outside[2] = {0, 0}; // whether the space on each side is open, judging by the walls only
+    FFace Section; // the plane's polygon within the node's region
+    // Whether space is open [0] behind the plane, [1] in front of it, according to the walls. A leaf there
+    // can differ, because thin walls are dropped.
+    UBOOL Outside[2] = {0, 0};
 
-    // Returns whether this is an extra node, which has no walls. Either it holds a single leaf that its
-    // parent node can't hold, and its plane lies beyond the world; or it divides a solid leaf whose hull has
-    // too many planes (IsCut).
+    // Returns whether the node was added without a wall, to correct the tree. If IsCut is set, the node
+    // divides a solid leaf whose hull has too many planes. Otherwise, it stores a leaf that its parent node
+    // can't store, and its plane lies beyond the world.
     UBOOL IsCorrection() const { return Walls.empty(); }
     UBOOL IsCut = 0;
     FExactPlane CutPlane;

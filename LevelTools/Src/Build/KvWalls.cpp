@@ -381,13 +381,14 @@ private:
     // The kinds of parts into which a brush's face is cut
     enum EPart : DWORD
     {
-        PART_Buried = 1,
-        PART_Front = 2, // a wall that points in the face's direction
-        PART_Back = 4,  // a wall that points against the face's direction
-        PART_Barred = 8,
+        PART_Buried = 1, // inside solid space, where a wall does no harm
+        PART_Front = 2,  // a wall that points in the face's direction
+        PART_Back = 4,   // a wall that points against the face's direction
+        PART_Barred = 8, // must not become a wall
     };
-    // The last brush that contains the space behind a part of the face, and the last one that contains the
-    // space in front of it. INDEX_NONE: no brush contains the space.
+    // Where brushes overlap, the last one in build order decides whether space is solid. Stores the last
+    // brush that contains the space behind a part of the face, and the last one that contains the space in
+    // front of it. INDEX_NONE: no brush contains the space.
     struct FHolders
     {
         static constexpr INT Unknown = -2;
@@ -441,7 +442,7 @@ private:
             }
             if (!HoldsPart)
                 continue;
-            // A body (a convex part of a brush) that has the face's plane lies only on one side of the face.
+            // If the body and the face share a plane, the body contains space on only one side of the face.
             const UBOOL IsBehind = !Has(Body, FPlaneTable::Flip(Face.Plane)),
                         IsInFront = !Has(Body, Face.Plane);
             Holders.All.Add(Body.iBrush, IsBehind, IsInFront);

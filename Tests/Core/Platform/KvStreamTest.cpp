@@ -162,8 +162,8 @@ TEST_F(FStreamTest, DecodesAdpcmDataOnceAndInLoops)
 
 TEST_F(FStreamTest, PredictsAdpcmSamplesFromTheLastTwo)
 {
-    // The first ADPCM block decodes to 7 * 4096, -4096 and so on. The second block ends with 1024, from which
-    // the samples of the third block are predicted
+    // Three ADPCM blocks. The first one begins with the codes 7 and -1, at a scale of 4096. The second one
+    // ends with the sample 1024. The third one predicts 15/16 of the previous sample, and first adds 1.
     std::vector<BYTE> Bytes(45);
     Bytes[0] = 0x00;
     Bytes[1] = 0x7F;

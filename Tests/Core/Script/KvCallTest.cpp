@@ -166,8 +166,10 @@ TEST_F(FCallTest, AGuestsOwnScriptHasLimitsOfItsOwn)
     Loop.Local(TEXT("int Times"));
     const FCode Times = Loop(TEXT("Times"));
     Loop.Finish(While(Native(NATIVE_Less_IntInt, {Times, Int(3000000)}), Native(NATIVE_AddAdd_Int, {Times})));
+    // Each call of Loop uses more than half of the permitted jumps. So the second call succeeds only because
+    // FOwnScript resets the number of jumps.
     FVisit::Begin();
-    EXPECT_EQ(Fatal([&] { Run(Caller, TEXT("Loop")); }), "(none)"); // more than half of the permitted jumps
+    EXPECT_EQ(Fatal([&] { Run(Caller, TEXT("Loop")); }), "(none)");
     {
         const FVisit::FOwnScript Own;
         EXPECT_EQ(Fatal([&] { Run(Caller, TEXT("Loop")); }), "(none)");

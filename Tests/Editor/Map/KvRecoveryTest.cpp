@@ -151,8 +151,9 @@ TEST_F(FRecoveryTest, CopiesFromBeforeARestartOfTheSystemAreFound)
     EXPECT_THAT(appToUtf8(*Left(0)), HasSubstr("Old-1"));
 }
 
-// Two editors change the package Walls, and the other editor saves it first. Meanwhile this editor has
-// created the package, or saved it before, or restored it after a crash.
+// This editor has unsaved changes in the package Walls when another editor saves that package. Saving it here
+// must then ask the user before it replaces the other editor's file. The test does this with a new package,
+// with one that this editor has saved before, and with one that was recovered after a crash.
 TEST_F(FRecoveryTest, APackageThatAnotherEditorSavedIsReplacedOnlyIfTheUserAgrees)
 {
     const auto SaveTheirs = [&](const TCHAR* Texture)

@@ -60,7 +60,7 @@ protected:
         return Loudest;
     }
 
-    // Makes a song with a single pattern of 8 rows. It plays a square wave, and lasts a second.
+    // Makes a tracker module with a single pattern of 8 rows, which plays a square wave for a second.
     static std::string MakeModule()
     {
         constexpr INT SampleWords = 500;
@@ -80,7 +80,7 @@ protected:
         File += std::string("\1\x7F", 2) + std::string(128, 0) + "M.K.";
         std::string Pattern(64 * 16, 0);
         Pattern.replace(0, 4, std::string("\x01\xAC\x10\x00", 4));      // the note C, played with sample 1
-        Pattern.replace(7 * 16, 4, std::string("\x00\x00\x0D\x00", 4)); // this command ends the pattern
+        Pattern.replace(7 * 16, 4, std::string("\x00\x00\x0D\x00", 4)); // effect D: ends the pattern
         File += Pattern;
         for (INT i = 0; i < SampleWords * 2; i++)
             File += char(i % 20 < 10 ? 100 : -100);

@@ -109,8 +109,8 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
          });
 }
 
-// The script that asks for saving refers to actors that saving frees. So the game is saved only after the
-// script has ended.
+// Saving a game frees actors, to which running script may still refer. So if script requests a save, the
+// game is saved only after the script has ended.
 TEST_F(FSaveTest, ScriptSavesOnceItHasEnded)
 {
     Play(u"Wyldmoor",

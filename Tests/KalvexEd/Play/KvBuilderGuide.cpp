@@ -488,7 +488,8 @@ const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
     {"play", &FBuilderGuide::Play},
 };
 
-// Closes a dialog that no command has answered, because it would block the test forever.
+// Called at regular intervals. Closes a dialog that was already open at the last call: no command has
+// answered it, so it would block the test forever.
 static void RefuseQuestions()
 {
     // The dialog that was open at the last call. A QPointer becomes null when the dialog is destroyed, while
@@ -507,7 +508,9 @@ void FBuilderGuide::Follow(std::istream& Text)
 {
     QTimer Timer;
     QObject::connect(&Timer, &QTimer::timeout, RefuseQuestions);
-    Timer.start(5000); // the interval must be long, as a file dialog can take seconds to open
+    // Looks for unanswered dialogs every 5 seconds. At shorter intervals, it would close file dialogs too
+    // early, because these can take seconds to open.
+    Timer.start(5000);
     std::string Line, Name;
     for (INT Number = 1; std::getline(Text, Line) && !HasFailure(); Number++)
     {
