@@ -100,6 +100,7 @@ private:
     UBOOL LeaveLevel(const FURL& URL, FString& Error);
     void StayInLevel(const TMap<FString, FString>& Carried, const FString& Error);
     void ShowLoadingScreen(const FURL& URL, UPackage* MapPackage);
+    void ReadLevel(const FURL& URL, UPendingLevel* Pending, UPackage* MapPackage);
     void PrepareLevel(const FURL& URL, UPendingLevel* Pending, const TMap<FString, FString>* TravelInfo,
                       INT OldDepth);
     void BringUpForPlay(const FURL& URL, FString& Error);

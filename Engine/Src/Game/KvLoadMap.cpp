@@ -1,7 +1,7 @@
 // Loads a map and replaces the current level.
 //
-// The old level stays untouched until the map's file has been verified. After that it is destroyed, and every
-// failure is fatal.
+// The old level stays untouched until the map's file has been verified. After that it is destroyed, and a
+// failure is fatal. Only if a server's map can't be read, the player returns to the entry level.
 
 #include "../Save/KvStatsSecret.h"
 #include "Engine.h"
@@ -400,6 +400,23 @@ void UGameEngine::ShowLevel(const FURL& URL)
     unguard;
 }
 
+// Reads the new level into GLevel, and shows its name meanwhile.
+void UGameEngine::ReadLevel(const FURL& URL, UPendingLevel* Pending, UPackage* MapPackage)
+{
+    guard(LoadLevel);
+    // Opens the server's packages again, because LeaveLevel may have closed one of them: the old level's
+    // file.
+    if (Pending)
+    {
+        BeginLoad();
+        OpenPackages(GetPackages(Pending), LOAD_Fatal);
+        EndLoad();
+    }
+    ShowLoadingScreen(URL, MapPackage);
+    GLevel = LoadObject<ULevel>(MapPackage, TEXT("MyLevel"), *URL.Map, LOAD_Fatal);
+    unguard;
+}
+
 // ---- The whole way -----------------------------------------------------------------------------------------
 
 ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
@@ -431,19 +448,21 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     }
     Versions.Keep();
     UPackage* MapPackage = FindMapPackage(URL, Pending);
-    // Opens the server's packages again, because LeaveLevel may have closed one of them: the old level's
-    // file.
-    if (Pending)
+    if (Pending && !Pending->Lone)
     {
-        BeginLoad();
-        OpenPackages(GetPackages(Pending), LOAD_Fatal);
-        EndLoad();
+        FVisit::Begin();
+        FVisit::RunLevel([&] { ReadLevel(URL, Pending, MapPackage); });
+        if (*FVisit::GetError())
+        {
+            Error = FVisit::GetError();
+            ResetLoaders(MapPackage, 1, 0);
+            GLevel = nullptr;
+            BrowseToEntry(URL);
+            return nullptr;
+        }
     }
-    ShowLoadingScreen(URL, MapPackage);
-
-    guard(LoadLevel);
-    GLevel = LoadObject<ULevel>(MapPackage, TEXT("MyLevel"), *URL.Map, LOAD_Fatal);
-    unguard;
+    else
+        ReadLevel(URL, Pending, MapPackage);
     CheckRecords();
     checktext(GLevel, "GLevel");
     PrepareLevel(URL, Pending, TravelInfo, OldDepth);

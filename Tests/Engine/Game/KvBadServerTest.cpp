@@ -227,3 +227,47 @@ TEST_F(FMinedMapTest, AnEndlessLoopAtTheLevelsStartLeadsBackToTheEntryLevel)
 {
     RunVisit();
 }
+
+// A server whose map file is damaged after the server has read it, so that guests download damaged actors
+class FDamagedMapTest : public FServerVisit
+{
+protected:
+    TArray<FClassSource> GetTrap() override
+    {
+        TArray<FClassSource> Sources;
+        Sources.AddItem({TEXT("Spy"), TEXT("class Spy expands ReplicationInfo;")});
+        return Sources;
+    }
+
+    void PrepareServer() override
+    {
+        const std::filesystem::path Map = Scratch / "Lair.kvnr";
+        std::fstream File(Map, std::ios::in | std::ios::out | std::ios::binary);
+        const size_t Size = std::filesystem::file_size(Map);
+        File.seekp(std::streamoff(Size / 4));
+        File << std::string(Size / 2, '\0');
+    }
+
+    void Visit() override
+    {
+        WaitForServer();
+        Viewport->Exec(TEXT("open 127.0.0.1?Name=Ann"));
+        const auto HasFailed = [&] {
+            return Viewport->Actor && Viewport->Actor->ProgressLines[0].InStr(TEXT("connection failed")) >= 0;
+        };
+        for (INT i = 0; i < 3000 && !HasFailed(); i++)
+            TickInTime();
+        EXPECT_TRUE(HasFailed());
+        EXPECT_EQ(Game->GLevel, Game->GEntry);
+
+        Viewport->Exec(TEXT("open Cellar"));
+        TickInTime();
+        EXPECT_NE(Game->GLevel, Game->GEntry);
+        TickInTime();
+    }
+};
+
+TEST_F(FDamagedMapTest, AMapThatCantBeReadLeadsBackToTheEntryLevel)
+{
+    RunVisit();
+}
