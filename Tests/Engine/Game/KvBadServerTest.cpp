@@ -157,7 +157,12 @@ protected:
     void Visit() override
     {
         WaitForServer();
-        for (INT i = 0; i < INT(std::size(Attacks)) && !HasFailure(); i++)
+#if KV_SYSTEM_MALLOC
+        constexpr INT First = 4; // leaves out the attacks on memory, which only the engine's allocator stops
+#else
+        constexpr INT First = 0;
+#endif
+        for (INT i = First; i < INT(std::size(Attacks)) && !HasFailure(); i++)
         {
             SCOPED_TRACE(Attacks[i].Name);
             AActor* Spy = Join(TEXT("?Class=Trap.Looker"));
