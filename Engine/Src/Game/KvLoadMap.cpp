@@ -409,7 +409,15 @@ void UGameEngine::ReadLevel(const FURL& URL, UPendingLevel* Pending, UPackage* M
     if (Pending)
     {
         BeginLoad();
-        OpenPackages(GetPackages(Pending), LOAD_Fatal);
+        try
+        {
+            OpenPackages(GetPackages(Pending), LOAD_Fatal);
+        }
+        catch (const TCHAR*)
+        {
+            EndLoad(); // without this call, the engine would load no objects after the visit
+            throw;
+        }
         EndLoad();
     }
     ShowLoadingScreen(URL, MapPackage);
