@@ -56,6 +56,8 @@ private:
     FCode ReadBody(FLoop& Loop);
     TArray<FLoop> Loops;
 
+    TArray<FName> Labels; // the state's labels that were compiled so far
+
     // Whether execution can continue after the statement that was compiled last. True if that is uncertain.
     UBOOL GoesOn = 1;
 
@@ -516,9 +518,12 @@ FCode FStatementReader::StateLabel()
 {
     if (Context.Function)
         Text.Fail(Now(), TEXT("a label outside of the code of a state"));
-    const FName Name = TakeName().Name;
+    const FToken& Name = TakeName();
+    if (Labels.IndexOf(Name.Name) != INDEX_NONE)
+        Text.Fail(Name, TEXT("there is a label %s already"), *Name.Name);
+    Labels.AddItem(Name.Name);
     Expect(":");
-    return Label(Name);
+    return Label(Name.Name);
 }
 
 FCode FStatementReader::Goto()

@@ -151,6 +151,8 @@ TEST_F(FMessagesTest, Declarations)
          "2:29: there is no label Last\n2:40: there is no label Lost\n2:100: there is no label Lost"},
         {"const Two = 2; state Working { Begin: switch (TimeLeft) { case Two: Sleep(1); } goto Two; }",
          "2:86: there is no label Two"},
+        {"state Working { Begin: Sleep(1); End: Sleep(1); begin: Sleep(1); } state Idle { Begin: Sleep(1); }",
+         "2:49: there is a label Begin already"},
         {"reliable if (Y) X, Missing, TimeLeft; int X, Y;",
          "2:14: a bool is needed, not an int: compare it, as in 'Y != 0'\n"
          "2:20: there is no Missing\n"
