@@ -130,10 +130,11 @@ static void SendLines(benchmark::State& State)
 BENCHMARK(SendLines<FGameSender>)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
 BENCHMARK(SendLines<FEnetSender>)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
 
-// Runs all senders alternately, so that other load on the machine affects them equally. Reports three ratios.
-// OfLibrary is the game's time for twenty messages, divided by the library's. OfSmallPackets is the same, but
-// the library uses packets as small as the game's. ForTwice is the game's time for forty messages, divided by
-// its time for twenty.
+// Compares the speed of the game's network driver with that of an independent UDP library. The senders take
+// turns, so that other load on the machine affects them equally. Reports three ratios:
+// - OfLibrary: the game's time for twenty messages, divided by the library's time
+// - OfSmallPackets: the same, but the library sends packets as small as the game's
+// - ForTwice: the game's time for forty messages, divided by its time for twenty
 static void CompareSenders(benchmark::State& State)
 {
     FGameSender Game;

@@ -1,5 +1,6 @@
-// Measures the audio device's share of a frame: a level with many actors, 50 of which are audible, compared
-// with reading their locations.
+// Measures how much time the audio device takes in each frame. The test level has 100 or 1000 actors with
+// sounds, and 50 of them are near enough to be heard. For comparison, ReadPlaces measures a loop that only
+// checks the distances of 1000 actors. The device must do at least this to find the audible ones.
 
 #include <benchmark/benchmark.h>
 #include "Engine.h"

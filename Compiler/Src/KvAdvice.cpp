@@ -75,7 +75,8 @@ static constexpr struct
     {TEXT("catch"), TEXT("the language has no exceptions")},
     {TEXT("throw"), TEXT("the language has no exceptions")},
 
-    // Functions of other programming languages with the classes that contain them, and what to write instead
+    // Functions and utility classes of other programming languages, such as "Format" and "Math", and what to
+    // write instead
     {TEXT("WriteLine"), TEXT("write 'Log'")},
     {TEXT("Debug"), TEXT("write 'Log(\"text\")'")},
     {TEXT("System"), TEXT("write 'Log(\"text\")'")},

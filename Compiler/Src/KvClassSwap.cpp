@@ -195,8 +195,9 @@ UObject* FClassSwap::FindSuccessor(UObject* Object) const
     UObject* Outer = Object->GetOuter();
     const FName* Name = OldMembers.Find(Object);
     if (!Name)
-        // The object is part of a class member, as a parameter is part of a function. So the new member is
-        // found first.
+        // Object isn't a class member itself, but lies inside one: for example, it is a parameter of a
+        // function. First finds the new version of that function. The parameter is then looked up in it by
+        // name.
         Outer = FindSuccessor(Outer);
     return Outer ? UObject::StaticFindObject(Object->GetClass(), Outer, Name ? **Name : Object->GetName(), 1)
                  : nullptr;

@@ -100,8 +100,9 @@ static FName GetExpectedName(const FString& File)
 
 // ---- The class ---------------------------------------------------------------------------------------------
 
-// Reads the whole class text. If the class header is invalid, the class isn't created. Then no text gets
-// errors for using the names that this text declares.
+// Reads the whole text of a class. If the class header has an error, the class isn't created. Each use of the
+// class's members would then cause another error, although only the header is wrong. To prevent this, the
+// names that the text declares are marked as lost, and the compiler reports no errors about lost names.
 void FDeclarationReader::ReadAll()
 {
     const UBOOL HasHeader = ReadHeader();

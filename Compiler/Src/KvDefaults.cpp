@@ -138,7 +138,7 @@ struct FObjectReference
 static std::vector<FObjectReference> FindReferences(const TCHAR* Value)
 {
     std::vector<FObjectReference> Result;
-    const TCHAR* Rest = Value; // the text behind the reference that was found last
+    const TCHAR* Rest = Value; // the part of Value after the last reference found so far
     UBOOL IsQuoted = 0;
     for (const TCHAR* c = Value; *c; c++)
     {

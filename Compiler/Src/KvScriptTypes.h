@@ -98,7 +98,7 @@ inline constexpr FOperator Operators[] = {
     {"/", TEXT("Divide"), 11},
     {"%", TEXT("Percent"), 11},
     {"dot", TEXT("Dot"), 11},
-    {"cro", TEXT("Cross"), 11}, // the operator "cross": FSign has at most three characters
+    {"cro", TEXT("Cross"), 11}, // the operator "cross", cut to the three letters that an FSign can hold
     {"**", TEXT("MultiplyMultiply"), 12},
     {"+=", TEXT("AddEqual"), 0},
     {"-=", TEXT("SubtractEqual"), 0},
@@ -148,7 +148,7 @@ public:
     const FEnumValue* FindEnumValue(FName Name, const UClass* From) const;
 
     // Records which classes the code of a class depends on
-    void SetUser(UClass* Class); // starts recording for the class; null stops it
+    void SetUser(UClass* Class); // starts recording the classes that Class uses; null stops recording
     const TArray<UClass*>* GetUsed(UClass* Class) const { return Used.Find(Class); }
 
     // Finds an object by its name or path. A path also finds an object in a package that isn't loaded yet,

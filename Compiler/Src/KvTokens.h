@@ -19,7 +19,7 @@ struct FSign
     }
     explicit constexpr FSign(DWORD InCode) : Code(InCode) {}
 
-    // Returns the sign's length if the text begins with it, otherwise 0
+    // Returns the length of this operator or punctuation mark if Text begins with it, otherwise 0.
     INT Match(const TCHAR* Text) const
     {
         INT Length = 0;
@@ -113,7 +113,9 @@ FString GetAdvice(FName Word);
 class FSpelling
 {
 public:
-    FSpelling(); // names of loaded packages and native classes keep their spelling
+    // Protects the names in loaded packages and native classes: if a source text writes such a name in other
+    // letter case, the name doesn't change.
+    FSpelling();
     FName GetName(const TCHAR* Word);
 
 private:
@@ -207,11 +209,15 @@ protected:
     void Expect(FName Word);
     FTypeName TakeType();
     const FToken* TakeDim(); // reads an array size such as "[MaxMoths]"; null if there is none
-    FString Quote(const FToken& First) const; // the text from First to the current token; "..." if long
-    FString AdviseNext() const; // returns GetAdvice for the next word; empty if this word begins a new line
-    INT SkipBlock();            // skips a block with its braces; returns the index of the closing brace
-    void ExpectEnd();           // expects a ';'; if it is missing at a line's end, reports it and goes on
-    void Recover(INT First);    // skips the failed statement or declaration that started at First
+    // Returns the source text from First to the last token that was read. If this text is long or spans
+    // several lines, returns only "...".
+    FString Quote(const FToken& First) const;
+    // Returns a hint if the next word belongs to another programming language, such as "and" instead of "&&".
+    // A word at the start of a line gets no hint, because it probably begins the next statement.
+    FString AdviseNext() const;
+    INT SkipBlock();         // skips a block with its braces; returns the index of the closing brace
+    void ExpectEnd();        // expects a ';'; if it is missing at a line's end, reports it and goes on
+    void Recover(INT First); // skips the failed statement or declaration that started at First
     void LoseNames(INT First) const; // prevents more errors about names from the failed declaration
 
     const FTokenizedText& Text;

@@ -25,8 +25,10 @@ private:
     {
         Missing,
         Usable,
-        Things, // usable: has no types, and depends only on packages that are complete in memory
-        Whole,  // the package is being recompiled in memory
+        // Usable, although the package depends on one that is being recompiled in memory. This package
+        // contains only resources, and no types that were compiled against the old classes.
+        Things,
+        Whole, // the package is being recompiled in memory
         BuiltOnMade
     };
     EUse GetUse(FName Package);

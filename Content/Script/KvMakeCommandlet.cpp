@@ -105,7 +105,9 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
         while (Folder.Right(1) == TEXT("\\"))
             Folder = Folder.LeftChop(1);
         const FString Name = appGetFilePart(*Folder);
-        if (Name.InStr(TEXT(".")) >= 0) // a folder "old.VGame" would replace the package VGame
+        // A dot in a package's name separates an outer package from an inner one. So the folder "old.VGame"
+        // would make an inner package VGame, and its file would overwrite that of the real package VGame.
+        if (Name.InStr(TEXT(".")) >= 0)
         {
             GWarn->Logf(TEXT("A package's name can't contain '.': rename the folder %s"),
                         *appFromUtf8(appToHostPath(*Folder)));

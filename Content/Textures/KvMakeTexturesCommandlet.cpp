@@ -81,7 +81,8 @@ INT UMakeTexturesCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeTexturesCommandlet::Main);
     constexpr FLOAT WaterRate = 8;
-    // Without package Engine, the variables of textures wouldn't be saved.
+    // Package Engine declares the variables that a texture has. Variables without a declaration aren't saved,
+    // so the package must be loaded first.
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
     UPackage* Package = CreatePackage(nullptr, TEXT("VTextures"));
     for (const FPictureRecipe* Recipe = Pictures; Recipe->Name; Recipe++)

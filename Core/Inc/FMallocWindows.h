@@ -114,8 +114,9 @@ private:
     void LinkFreeBlock(FBlock* Block, DWORD Size);
     void UnlinkFreeBlock(FBlock* Block);
 
-    // The table of memory regions, divided into pages. The index is the top 8 bits of an address; each page
-    // covers 256 granules.
+    // A table in two levels, to find the memory region at an address. The top 8 bits of the address select an
+    // array of 256 regions, and the next 8 bits select a region in it. Each entry therefore stands for 64 KB
+    // of addresses, which is one granule.
     FRegion* RegionPages[256] = {};
     FBlock* FreeLists[ListCount] = {}; // list k holds free blocks of 4 * k bytes; the last freed comes first
     UBOOL MemInit = 0;

@@ -126,8 +126,10 @@ CORE_API FCode Count(const FCode& Array);
 CORE_API FCode In(const FCode& Object, const FCode& Member);
 CORE_API FCode InDefaults(const FCode& Class, const FCode& Member);
 
-// Make code for function calls. ValueSize is the size of the result in bytes. It is needed only if the call
-// is the value of a switch, or if In calls the function on an object that can be None.
+// Make code for function calls. ValueSize is the size of the call's result in bytes. It is needed only in two
+// cases:
+// - The result is the value that Switch compares.
+// - The function In (above) applies the call to another object. If that object is None when the script runs, the call is skipped, and its result is filled with zeros.
 CORE_API FCode Native(INT Number, FOperands Parms);
 // calls the function of that name in the object's current state, or else in its class
 CORE_API FCode Call(FName Function, FOperands Parms, INT ValueSize = 0);

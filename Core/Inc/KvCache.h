@@ -3,12 +3,14 @@
 
 #include "KvOutput.h"
 
-// All items lie in one fixed block of memory. A new item evicts those with the lowest cost. An item's cost
-// begins with its size and decays while the item isn't used. Get and Create lock an item, and its data
-// doesn't move until each lock is matched by an Unlock.
+// All items lie in one fixed block of memory. Init sets up this block and can divide it into segments. No
+// item crosses the border between two segments, and nothing is allocated after Init.
 //
-// The items cover the block without gaps, in address order; free space is an item with id 0. No item crosses
-// a segment's border. Nothing is allocated after Init.
+// To make room for a new item, the cache evicts adjacent items, chosen so that their total cost is as low as
+// possible. An item's cost begins with its size and decays while the item isn't used. Get and Create lock an
+// item. A locked item stays in its place until each lock is matched by an Unlock.
+//
+// The items cover the block without gaps, in address order. Free space is an item with id 0.
 class CORE_API FMemCache
 {
 public:
@@ -31,7 +33,7 @@ public:
 
         QWORD Id;
         BYTE* Data;
-        _WORD Time; // number of Tick calls before the last use of the item
+        _WORD Time; // time stamp of the item's last use, counted in calls of Tick
         BYTE Segment;
         BYTE Extra; // a byte that the cache's user may use freely
         INT Cost;   // eviction cost, plus LockCost for each lock
@@ -45,8 +47,9 @@ public:
     void Init(INT BytesMax, INT MaxItems, void* Mem = nullptr, INT SegSize = 0);
     void Exit(UBOOL FreeMemory);
 
-    // Find or create an item. Alignment is a power of two. Create looks for a place with SafetyPad more bytes
-    // behind the new item, but other items may use these bytes later.
+    // Find or create an item. Alignment is a power of two. SafetyPad is for code that reads a few bytes past
+    // the end of its data: the cache's memory continues for at least so many bytes after the new item. These
+    // bytes can belong to other items, so they must not be written.
     BYTE* Get(QWORD Id, FCacheItem*& Item, INT Alignment);
     BYTE* Create(QWORD Id, FCacheItem*& Item, INT CreateSize, INT Alignment, INT SafetyPad = 0);
 

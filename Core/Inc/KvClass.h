@@ -157,8 +157,9 @@ public:
     INT FindStatement(INT CodeOffset); // offset of the first statement at or after CodeOffset, or INDEX_NONE
     void VerifyScript();               // checks that script from a package is safe to run
 
-    // Functions for the struct's memory layout and serialisation
-    // Returns the struct whose properties this one inherits, or null for a function.
+    // Functions for the struct's memory layout and serialisation. GetInheritanceSuper returns the struct
+    // whose properties this one inherits. It returns null for a function, because functions inherit no
+    // variables.
     virtual UStruct* GetInheritanceSuper() { return GetSuperStruct(); }
     virtual void Link(FArchive& Ar, UBOOL Props); // computes the properties' offsets only if Props is 1
     virtual void SerializeBin(FArchive& Ar, BYTE* Data);
@@ -340,8 +341,10 @@ public:
     void InitDefaults();             // copies the super class's default values, without the user's settings
     void TakeSettings();             // overrides the package's default values with the user's settings
     void DropDefaults();
-    void KeepSubclassDefaults();      // saves the subclasses' defaults; call this before reloading the class
-    void FinishReload();              // restores the subclasses' defaults; call this after reloading
+    void KeepSubclassDefaults(); // saves the subclasses' defaults; call this before reloading the class
+    // Call this after the class was loaded again, possibly with other members. Adapts the memory layout of
+    // the subclasses, and restores the default values that KeepSubclassDefaults has saved.
+    void FinishReload();
     void SwapContents(UClass* Other); // exchanges the contents of two classes, except their names and flags
     void AddDependency(UClass* InClass, UBOOL InDeep);
     DWORD GetClassCRC();

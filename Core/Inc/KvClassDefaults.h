@@ -36,8 +36,10 @@ private:
     TArray<BYTE> Old, OldInPackage;
 };
 
-// Performs the last step of FDefaultsChange, for a class that was recompiled with the same members. Skips the
-// subclasses in MadeAnew: they were recompiled as well, and already have their new values.
+// Passes the changed default values of a class on to its subclasses and objects: a variable that still has
+// the old default value gets the new one. Old and OldInPackage are copies of the class's Defaults and
+// PackageConfig from before the change. Skips the subclasses in MadeAnew: they were recompiled together with
+// the class, and already have their new values.
 CORE_API void FollowDefaults(UClass* Class, const TArray<BYTE>& Old, const TArray<BYTE>& OldInPackage,
                              const TMap<UClass*, INT>& MadeAnew);
 

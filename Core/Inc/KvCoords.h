@@ -96,8 +96,9 @@ public:
         return FCoords(*this) /= By;
     }
 
-    // Return the reverse transformation: C / C.Inverse() is the unit system. For orthonormal axes, Transpose
-    // gives the same result faster.
+    // Return the inverse system, which undoes the effect of this one. The operation A / B converts system A
+    // from the local coordinates of B to world coordinates. So C / C.Inverse() is the unit system. Transpose
+    // is faster than Inverse, but its result is correct only if the axes are orthonormal.
     FCoords Transpose() const;
     FCoords Inverse() const;
 

@@ -35,7 +35,9 @@ public:
     FLOAT SineTable[16384];
     FLOAT SqrtTable[2048]; // square roots by the exponent's lowest bit and the mantissa's top bits
     FLOAT DivSqrtMantissas[1024], DivMantissas[1024];
-    FLOAT DivSqrtExponents[512], DivExponents[512]; // factors by a number's sign and exponent
+    // DivSqrtApprox and DivApprox multiply two table entries: one for the top bits of the number's mantissa,
+    // from the tables above, and one for its sign and exponent, from these tables.
+    FLOAT DivSqrtExponents[512], DivExponents[512];
 
 private:
     static INT AngleOf(FLOAT Radians) { return appRound(Radians * 65536.f * 0.15915494f); }

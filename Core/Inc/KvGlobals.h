@@ -75,7 +75,8 @@ CORE_API const TCHAR* appSetSaveSlotDir(INT Slot);
 // Returns whether this program owns the save slot: only the first program that uses a slot owns it, and
 // others must not write to it.
 CORE_API UBOOL appOwnsSaveSlot();
-// Gives up the save slot, so that a program started by this one can own it.
+// Gives up the save slot, the folder with the files of a saved game. Only one running program can own a slot.
+// So a program that restarts itself gives up the slot first, and the new process can own it.
 CORE_API void appReleaseSaveSlot();
 CORE_API void SavePersistentActorCache();
 CORE_API void LoadPersistentActorCache();

@@ -4,7 +4,9 @@
 #include "KvGlobals.h"
 #include "KvTemplate.h"
 
-// Remembers the file position of an array's data. The archive that it is attached to fills both fields.
+// Remembers where the elements of a lazy array are stored, so that they can be loaded at their first use.
+// SavedAr is the archive that reads the package file, and SavedPos is the position in the file. The archive
+// sets both in AttachLazyLoader.
 class FLazyLoader
 {
 public:

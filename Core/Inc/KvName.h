@@ -21,7 +21,9 @@ enum EFindName
     NAMEFIND_Find,      // a missing name gives NAME_None
     NAMEFIND_Add,       // a missing name is added
     NAMEFIND_AddNative, // a missing name is added permanently
-    NAMEFIND_AddLowest, // like Add; of two spellings, the entry keeps the one that sorts first
+    // Like NAMEFIND_Add. If the name is already stored in other letter case, keeps the spelling that sorts
+    // first, such as "LOW" before "Low". So the result doesn't depend on the order of the look-ups.
+    NAMEFIND_AddLowest,
 };
 
 // An entry of the name table. Dynamic entries are allocated with just enough room for their text.
@@ -70,7 +72,8 @@ public:
     // Flag of log events that are not written
     static constexpr DWORD Suppressed = 0x00001000;
 
-    // Returns the text of a log event. Works before the name table exists, and for names that are no events.
+    // Returns the text of a hardcoded name, such as the type of a log message. Unlike the operator *, works
+    // even before the name table exists, and then returns "Uninitialized".
     static const TCHAR* SafeString(EName Number)
     {
         return Initialized ? GetEntry(Number)->Name : TEXT("Uninitialized");

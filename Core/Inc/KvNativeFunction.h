@@ -50,8 +50,10 @@ private:
 enum class ENativeForm
 {
     Function,
-    Formula,   // a function that runs no script, so it can use the caller's variables in place
-    Conversion // a formula with a bytecode token of its own; no end marker follows its operand
+    Formula, // a function that runs no script, so it can use the caller's variables in place
+    // A conversion to another type, such as int to float. Like a Formula, it runs no script. It always has
+    // exactly one operand, so the bytecode needs no token that marks the end of the parameters.
+    Conversion
 };
 
 // ---- Parameters --------------------------------------------------------------------------------------------
@@ -139,7 +141,9 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
                std::index_sequence<Index...>)
 {
     constexpr bool InPlace = Form != ENativeForm::Function;
-    // Reads the parameters in order, because C++ constructs base classes in order.
+    // Reads the parameters from the bytecode, which contains them in the order of their declaration. C++
+    // doesn't fix the order in which the arguments of a call are evaluated, but it constructs base classes in
+    // order. So each parameter is a base class of FParms, and its constructor reads the value.
     struct FParms : TNumbered<TNativeParm<InPlace, T>, Index>...
     {
         explicit FParms(FFrame& Stack) : TNumbered<TNativeParm<InPlace, T>, Index>(Stack)... {}

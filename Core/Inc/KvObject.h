@@ -20,12 +20,14 @@ struct FStateFrame;
 // Flags of an object. Names use some of these flags, too.
 enum EObjectFlagBits : DWORD
 {
-    RF_Undoable = 0x00000001,          // the function Modify records the object for undo
-    RF_Unreached = 0x00000002,         // the garbage collector has not reached the object
-    RF_Public = 0x00000004,            // the object is visible outside its package
-    RF_ImportMark = 0x00000008,        // imported by the package being saved, or written by a text export
-    RF_ExportMark = 0x00000010,        // exported by the package being saved; unvisited in FArchiveTraceRoute
-    RF_InSingular = 0x00000020,        // the object is running a singular script function
+    RF_Undoable = 0x00000001,   // the function Modify records the object for undo
+    RF_Unreached = 0x00000002,  // the garbage collector has not reached the object
+    RF_Public = 0x00000004,     // the object is visible outside its package
+    RF_ImportMark = 0x00000008, // imported by the package being saved, or written by a text export
+    RF_ExportMark = 0x00000010, // exported by the package being saved; unvisited in FArchiveTraceRoute
+    // The object is running a script function with the modifier "singular". Until this function ends, the
+    // object ignores calls of all functions with this modifier.
+    RF_InSingular = 0x00000020,
     RF_CollectTag = 0x00000040,        // the object existed when the garbage collection began
     RF_NeedLoad = 0x00000200,          // the object's data must still be loaded
     RF_DropRefs = 0x00000400,          // the garbage collector sets references to the object to null
@@ -68,7 +70,9 @@ enum ELoadFlags : DWORD
     LOAD_SkipVerify = 0x0080,    // opens a package without resolving its imports
     LOAD_Tolerant = 0x1000,      // a missing import marks the package as broken, but loading continues
     LOAD_NoLogLine = 0x2000,     // a failure to load is not logged
-    LOAD_NoRemap = 0x4000,       // doesn't look for a missing object in the package's substitute
+    // For some packages, GObjPackageRemap names a second package that can also contain their objects. With
+    // this flag, a missing object isn't looked for in the second package.
+    LOAD_NoRemap = 0x4000,
 };
 
 // The result of LOAD_CheckOnly for an object that exists.
@@ -218,7 +222,7 @@ class CORE_API KV_RECORD UObject : public FUnknown
 public:
     using Super = UObject;
     using WithinClass = UObject;                   // the class that the outer of an object must have
-    static constexpr DWORD StaticClassFlags = 0x1; // the value of CLASS_Abstract
+    static constexpr DWORD StaticClassFlags = 0x1; // CLASS_Abstract, which is defined later, in KvClass.h
     static UClass PrivateStaticClass;
     static UClass* StaticClass() { return &PrivateStaticClass; }
     static const TCHAR* StaticConfigName() { return TEXT("System"); }

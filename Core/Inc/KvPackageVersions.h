@@ -1,14 +1,17 @@
 #pragma once
-// Keeps several versions of a package in memory. A client uses the server's version, while the installed
-// files stay unchanged.
+// Keeps several versions of a package in memory. During a network game, a client uses the server's versions,
+// while the installed files stay unchanged.
 //
 //     FPackageVersions Versions(Server->PackageMap);
 //     if (LoadGame())
 //         Versions.Keep();
 //
-// Each version has a package object of its own, all with the same name. Looking up the name finds only one of
-// them; the others stay in memory for objects that use them already. Packages with native code have only one
-// version.
+// The constructor makes package names refer to the server's versions. If the game can't be loaded, Keep isn't
+// called, and the destructor makes the names refer to the previous versions again.
+//
+// Each version is a package object of its own, and all versions have the same name. Looking up the name finds
+// only one of them. The others stay in memory for objects that use them already. Packages with native code
+// have only one version.
 
 #include "KvCoreNet.h"
 

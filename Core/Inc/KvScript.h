@@ -377,8 +377,12 @@ TParmRef<T> FFrame::ParmRef(T Default)
 struct CORE_API FStateFrame final : public FFrame
 {
     UState* StateNode; // the current state, or the object's class if there is none
-    QWORD ProbeMask;   // bit n: the probe event with hardcoded name 197 + n is enabled
-    INT LatentAction;  // the poll native of the current wait, or 0
+    // The probe events that the object currently reacts to. Probe events are those that a state can ignore
+    // and script can disable, such as Touch. Bit n stands for the event with the hardcoded name 197 + n.
+    QWORD ProbeMask;
+    // While the state code waits, this is the number of the native function that each tick calls to check
+    // whether the wait is over. Otherwise it is 0.
+    INT LatentAction;
 
     explicit FStateFrame(UObject* InObject)
         : FFrame(InObject)
@@ -389,9 +393,13 @@ struct CORE_API FStateFrame final : public FFrame
     }
     const TCHAR* Describe() const;
 
-    // Runs the next statement in a copy of this frame; meanwhile, this frame's Code is null. Afterwards,
-    // continues at the copy's position, unless the statement has set this frame's Code itself, by a jump or a
-    // change of state.
+    // Runs the next statement of the state code. The statement can call functions that change the object's
+    // state, and thereby the position in this frame. The rest of the statement must still run its own code,
+    // so it runs in a copy of the frame. Meanwhile, this frame's Code is null, so that nothing else can
+    // continue the state code.
+    //
+    // Afterwards, this frame continues where the copy has stopped. But if the statement has changed the state
+    // or jumped to a label, the frame continues there.
     void RunStatement();
     UBOOL IsRunning(const FFrame& Frame) const { return Statement == &Frame; }
 
@@ -399,7 +407,9 @@ struct CORE_API FStateFrame final : public FFrame
     // loops that the state code is running.
     void Continue(UStruct* InNode, BYTE* InCode);
 
-    INT GetPosition() const; // returns the code's offset in Node's script, or INDEX_NONE if it is stopped
+    // Returns the offset of the next statement that the state code will run, in the script of Node. Returns
+    // INDEX_NONE if the state code is stopped.
+    INT GetPosition() const;
 
     static void* operator new(size_t Size) { return appMalloc(DWORD(Size), TEXT("ObjectStateFrame")); }
     static void operator delete(void* Block) { appFree(Block); }

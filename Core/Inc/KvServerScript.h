@@ -10,7 +10,7 @@
 // area calls appRefuseServerScript first.
 enum class EScriptArea : BYTE
 {
-    // Areas that script from servers may use
+    // Areas of the client program that script from servers may use
     Keys,       // names and bindings of keys, for texts such as "press F"
     Connection, // ping, packet losses and tick rates
     Travel,     // opening maps by name, joining other servers, and quitting the game

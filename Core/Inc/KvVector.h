@@ -45,7 +45,9 @@ public:
     bool operator==(const FVector& V) const { return X == V.X && Y == V.Y && Z == V.Z; }
     UBOOL IsZero() const { return X == 0.f && Y == 0.f && Z == 0.f; }
     UBOOL IsNearlyZero() const;
-    UBOOL Booleanize() const; // returns 1 for one of two opposite directions and 0 for the other
+    // Returns 1 if the first component that isn't 0 is positive, and 0 if it is negative. So of two opposite
+    // directions, exactly one gives 1.
+    UBOOL Booleanize() const;
 
     // The vector's length. The approximate functions read the tables of GMath.
     FLOAT SizeSquared() const { return X * X + Y * Y + Z * Z; }

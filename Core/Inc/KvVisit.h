@@ -73,7 +73,7 @@ private:
     static void StopScript();
     static void StopForMemory();
 
-    static UBOOL IsInLevel; // the function RunLevel is running
+    static UBOOL IsInLevel; // whether a call of RunLevel is in progress
     static TCHAR Error[256];
     static UBOOL OldScriptable; // value of GIsScriptable before an error stopped all script
 };

@@ -5,7 +5,8 @@
 
 #include "KvALAudio.h"
 
-static constexpr INT TracesPerFrame = 4; // sounds per frame for which walls to the listener are searched
+// In each frame, at most this many ambient sounds are checked for walls between them and the listener.
+static constexpr INT TracesPerFrame = 4;
 
 const AActor* UALAudioSubsystem::GetListener() const
 {

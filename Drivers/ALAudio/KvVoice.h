@@ -15,7 +15,7 @@ public:
 
 private:
     FLOAT Value, Target;
-    FLOAT Speed = 0; // change of the value per second
+    FLOAT Speed = 0; // amount by which Value moves towards Target per second
 };
 
 enum EVoiceKind

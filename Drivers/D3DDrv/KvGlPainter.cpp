@@ -304,8 +304,11 @@ void FGlPainter::DrawSteps(const FPicture& Picture) const
             Draw();
             continue;
         }
-        // First draws the polygons of the hole, which show another view, in black and marks their pixels in
-        // the stencil buffer. Then sets the depth of these pixels to 0, which is the farthest value.
+        // These polygons belong to a mirror, a warp zone or the sky. Where they are visible, another view is
+        // drawn later. So their visible pixels must become black and get the depth 0, which is the farthest
+        // value. This takes two passes, because the polygons' real depth decides which pixels are visible.
+        // The first pass paints these pixels black and marks them in the stencil buffer. The second pass sets
+        // the depth of the marked pixels to 0.
         glEnable(GL_STENCIL_TEST);
         glDepthMask(GL_FALSE);
         glEnable(GL_BLEND);

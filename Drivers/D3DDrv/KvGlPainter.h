@@ -24,10 +24,10 @@ private:
     // Polygons that are drawn in a single call, because they have the same OpenGL state
     struct FStep
     {
-        const FPicture::FDraw* Draw; // the first recorded draw that belongs to the step
+        const FPicture::FDraw* Draw; // the recorded draw call from which these polygons come
         DWORD Texture, LightPage;
         INT FirstPoint, NumPoints, PointsPerPolygon;
-        INT FirstIndex = 0; // index of the step's first element in Indices
+        INT FirstIndex = 0; // position in Indices where the vertex indices of these polygons begin
 
         bool SharesAllWith(const FStep& Other) const;
         bool CanMove() const;

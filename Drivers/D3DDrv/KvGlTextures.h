@@ -18,7 +18,7 @@ public:
     {
         DWORD Page; // the OpenGL texture that contains the light map
         FLOAT U, V; // position of the light map's first texel in the page, from 0 to 1
-        FLOAT Step; // distance between two texels of the light map in the page
+        FLOAT Step; // distance between neighbouring texels, as a fraction of the width of the texture Page
     };
     FLightPlace GetLightPlace(const FTexels& Texels);
 
@@ -28,7 +28,10 @@ private:
     {
         std::weak_ptr<FGlContext> Context; // the OpenGL context that owns the texture
         DWORD Texture = 0;
-        DWORD LightRound = 0; // value of FGlTextures::LightRound for which LightPlace is valid
+        // LightPlace, the position of the light map on the graphics card, is valid only while this number
+        // equals FGlTextures::LightRound. That number changes whenever the textures that contain the light
+        // maps are discarded.
+        DWORD LightRound = 0;
         FLightPlace LightPlace;
 
         ~FCopy();

@@ -59,8 +59,10 @@ class FPicture
 {
 public:
     static constexpr FLOAT NearZ = 1.f; // distance of the near clipping plane
-    // The depth of an empty pixel; depths are 1/Z. This is farther than anything in a world, but nearer than
-    // views through holes.
+    // The depth of a pixel on which nothing was drawn. Depths are 1/Z, so smaller numbers are farther away.
+    // Everything in the level is nearer than this. Mirrors, warp zones and the sky show views of their own,
+    // whose depths are scaled to even smaller numbers (FPictureView). So these views appear only in the
+    // pixels of such a surface, whose depth is first set to 0.
     static constexpr FLOAT EmptyDepth = 1.f / (1 << 18);
 
     void Begin(INT InSizeX, INT InSizeY, DWORD InClearColor = 0);

@@ -34,7 +34,9 @@ static __m128i Twice(__m128i V)
 // in its upper half. U and V are fractions in 128ths, from 0 to 127; the weights add up to 128 * 128.
 static void GetShares(__m128i U, __m128i V, __m128i& Left, __m128i& Right)
 {
-    // Each 32-bit number of UpperLower contains 128 - V in its low half, and V in its high half.
+    // V is the vertical position between two texels, in 128ths. Each 32-bit number of UpperLower contains the
+    // weights of both texels: 128 - V for the upper one in the low half, and V for the lower one in the high
+    // half.
     const __m128i UpperLower = _mm_add_epi32(_mm_sub_epi32(_mm_slli_epi32(V, 16), V), _mm_set1_epi32(128));
     const __m128i UBoth = Twice(U);
     Left = _mm_mullo_epi16(UpperLower, _mm_sub_epi16(_mm_set1_epi16(128), UBoth));
@@ -105,8 +107,9 @@ static __m128i GetLight(const FPrimitive& P, __m128 Base, FLOAT W, FLOAT X)
     }
 }
 
-// Interpolates the light between two pixels. Steps contains each pixel's distance from the first one, in
-// quarters.
+// Interpolates the light between two pixels that are four columns apart. Start is the light at the first one,
+// and Change is the difference to the second one. Steps contains the distance in columns, from 0 to 3, of
+// each computed pixel from the first one.
 static __m128i MixLight(__m128i Start, __m128i Change, __m128i Steps)
 {
     return _mm_add_epi16(Start, _mm_srai_epi16(_mm_mullo_epi16(Change, Steps), 2));
@@ -144,8 +147,9 @@ struct FLevelChoice
 
     FLevelChoice(const FPrimitive& P, __m128 Base)
     {
-        // Removes the depth scale of views through holes, because the squares of such small values would
-        // underflow.
+        // The depths of a polygon that is seen in a mirror, a warp zone or the sky were multiplied by a tiny
+        // factor (FPictureView). Removes this factor, because the squares of such small numbers would
+        // underflow to 0.
         const __m128 Unscale = _mm_set1_ps(P.Unscale);
         alignas(16) FLOAT Here[4], PerX[4], PerY[4];
         _mm_store_ps(Here, _mm_mul_ps(Base, Unscale));
@@ -163,8 +167,10 @@ struct FLevelChoice
     INT Choose(FLOAT W, FLOAT X, INT NumLevels) const
     {
         const FLOAT UDown = U + UPerX * X, VDown = V + VPerX * X;
-        // The bits of a float approximate its logarithm. The mip level is half the logarithm of the squared
-        // step.
+        // The mip level is the binary logarithm of the distance in texels between neighbouring pixels: for a
+        // distance of 4 texels, it is level 2. The bits of a float, read as an integer, approximate its
+        // logarithm. Step is the logarithm of the squared distance, so the result is halved. The distance
+        // still contains the factor W * W, which Depth removes.
         const INT Step = std::bit_cast<INT>(Max(Across, UDown * UDown + VDown * VDown));
         const INT Depth = std::bit_cast<INT>(W * W);
         constexpr INT One = 0x3F800000; // the bits of 1.0f
@@ -363,7 +369,11 @@ void FillLine(const FTarget& T, DWORD Color, FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT
     const INT Low = bSteep ? T.Left : T.Top, High = bSteep ? T.Right : T.Bottom;
     INT First = Max(FloorToInt(A), bSteep ? T.Top : T.Left);
     INT Last = Min(FloorToInt(B), (bSteep ? T.Bottom : T.Right) - 1);
-    if (std::fabs(Slope) > 0.001f) // limits the loop to steps that can be inside of the target
+    // First and Last already keep a flat line within the columns of the target, which is the rectangle of
+    // pixels to fill. Parts of the line can still be above or below the target. So this code limits First and
+    // Last to the columns where the line crosses the target's rows. For a steep line, rows and columns change
+    // places.
+    if (std::fabs(Slope) > 0.001f)
     {
         const FLOAT ToLow = A + (FLOAT(Low) - Across) / Slope, ToHigh = A + (FLOAT(High) - Across) / Slope;
         First = Max(First, INT(Min(ToLow, ToHigh)) - 2);

@@ -252,8 +252,9 @@ void FSoftPicture::SetUp(FPiece& Piece) const
             SetUpTile(Piece, *Draw);
         if (Draw->Kind != DRAW_Polygons)
             continue;
-        // A long list of polygons is split into several pieces. So a piece with a single draw call stores
-        // which of the call's vertices belong to it.
+        // A piece is the work that one thread prepares as a unit: either several short draw calls, or a
+        // section of a long one. If it has only one draw call, the piece itself stores which of the call's
+        // vertices belong to it. Otherwise, all vertices of each draw call do.
         const INT First = Piece.NumDraws > 1 ? Draw->FirstPoint : Piece.FirstPoint;
         const INT End = First + (Piece.NumDraws > 1 ? Draw->NumPoints : Piece.NumPoints);
         for (INT Point = First; Point < End; Point += Draw->PointsPerPolygon)
@@ -266,8 +267,9 @@ void FSoftPicture::SetUp(FPiece& Piece) const
         Piece.Top = Min<INT>(Piece.Top, Piece.Tops[i]);
         Piece.Bottom = Max<INT>(Piece.Bottom, Piece.Bottoms[i]);
     }
-    // Pieces that consist of a line, a tint or ClearDepth have no primitives, so they get the full range of
-    // rows.
+    // Top and Bottom are the rows of the picture that this piece, a group of draw calls, can change. They
+    // were computed above from polygons and tiles. A line, a tint or ClearDepth is always a piece of its own,
+    // and counts as changing all rows.
     if (Draws[Piece.FirstDraw].Kind > DRAW_Tile)
     {
         Piece.Top = 0;

@@ -8,14 +8,20 @@
 class FTexels
 {
 public:
-    // A mip level. It has one additional column and row, which repeat the first ones, so that the four
-    // neighbours of any position are adjacent in memory. Masks and factors are stored four times, for SSE
-    // registers.
+    // A mip level of the texture. Bilinear filtering reads blocks of two by two texels. Such a block can
+    // begin at the last column or row, so the level has an additional column and row, which repeat the first
+    // ones. The arrays contain the same number four times, because SSE instructions process four pixels at
+    // once.
     struct alignas(16) FLevel
     {
-        INT UMask[4], VMask[4]; // make the texture repeat; VMask is for the upper half of each element
-        INT Pitch[4];           // lower half: offset to the next texel; upper half: offset to the next row
-        FLOAT ToFixed[4];       // converts texels of the first level to 128ths of this level's texels
+        // Bit masks that wrap column and row numbers at the edges of the mip level, which makes the texture
+        // repeat. VMask is shifted left by 16 bits, because SampleTexture keeps the row number in the upper
+        // half of a 32-bit number.
+        INT UMask[4], VMask[4];
+        INT Pitch[4]; // lower half: offset to the next texel; upper half: offset to the next row
+        // Factor that converts texture coordinates to 128ths of a texel of this mip level. Texture
+        // coordinates count the texels of the largest mip level.
+        FLOAT ToFixed[4];
         const DWORD* Texels;
         INT RowTexels;
     };

@@ -50,7 +50,9 @@ private:
         std::vector<DWORD> Texels;
         FMipmapBase Mip;
         FTextureInfo Info;
-        INT Version = 0;           // version of the light intensities stored in the level
+        // The value of FLightMapIndex::Version when this light map was computed. A different value there
+        // means that the light stored in the level has changed since.
+        INT Version = 0;
         std::vector<FLOAT> Inputs; // light colours and positions from which the light map was computed
         DWORD LastFrame = 0;
     };

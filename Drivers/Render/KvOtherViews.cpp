@@ -107,6 +107,8 @@ void FViewDrawer::DrawHole(const FHole& Hole)
         Drawer.Enter(iZone, Hole.Rect);
     Drawer.Draw();
     Device.SetSceneNode(&Frame);
-    DrawPolygons(PF_Invisible); // writes the hole's depth, so that the next view doesn't cover this one
+    // The view in this mirror, warp zone or sky is finished. Writes the real depth of its polygons, so that
+    // the view in the next mirror can't be drawn over it.
+    DrawPolygons(PF_Invisible);
     unguard;
 }

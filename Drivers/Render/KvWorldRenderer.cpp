@@ -76,7 +76,8 @@ void UWorldRenderer::PreRenderFrame(FSceneNode* Frame)
     if (!Level || !Level->BrushTracker)
         return;
     for (AActor* Actor : Level->Actors)
-        if (Actor && Actor->IsA(AMover::StaticClass())) // for any other actor, Update would update all movers
+        // Passes only movers to Update. If Update gets any other actor, it updates all movers of the level.
+        if (Actor && Actor->IsA(AMover::StaticClass()))
             Level->BrushTracker->Update(Actor);
     unguard;
 }

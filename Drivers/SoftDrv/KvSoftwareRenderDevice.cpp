@@ -103,8 +103,8 @@ void USoftwareRenderDevice::Lock(FPlane InFlashScale, FPlane InFlashFog, FPlane 
     ProxyBytes.clear();
     OpenProxy = ForcedProxy = INDEX_NONE;
 
-    // Clears the picture even if RenderLockFlags doesn't ask for it, because each frame covers the whole
-    // picture anyway.
+    // Clears the picture even if RenderLockFlags doesn't contain LOCKR_ClearScreen. The game omits this flag
+    // when the world will cover every pixel. Clearing is unnecessary then, but harmless.
     Picture->Begin(Viewport->SizeX, Viewport->SizeY, ToPixel(ScreenClear));
     if (!HitData)
     {

@@ -98,8 +98,9 @@ private:
     struct FTreeNode
     {
         INT VertexIndex = INDEX_NONE;
-        // Children in the k-d tree. On this node's axis, the vertices below [0] have smaller coordinates than
-        // this node's vertex. All others are below [1].
+        // The node's two subtrees in the k-d tree, as indices in TreeNodes. Child[0] leads to the vertices
+        // with a smaller coordinate than this node's vertex, and Child[1] to all others. The levels of the
+        // tree compare X and Y in turn.
         INT Child[2] = {INDEX_NONE, INDEX_NONE};
     };
     struct FDelaunayQueueEntry
@@ -200,7 +201,9 @@ public:
 private:
     template<class T>
     void ForEachPoint(const T& Do);
-    // How many copies a brush contains of the outline's triangles, and how many of its sides
+    // Tells how many faces a brush gets for each triangle and for each side of the outline. For example, an
+    // extruded outline has each triangle twice, at its front and at its back, and each side once. MakeBrush
+    // uses these numbers to check that the brush won't have too many faces.
     struct FRepeats
     {
         INT Triangles, Sides;

@@ -32,7 +32,7 @@ static void DeleteFolder(const FString& Folder)
         GFileManager->DeleteDirectory(*Folder, 0, 1);
 }
 
-// Deletes the files of a save slot, except empty files.
+// Deletes the files of a save slot, except empty files: the game treats these like missing ones.
 void FFrontEndSlot::Clear()
 {
     for (const FString& Name : GFileManager->FindFiles(*(Path * TEXT("*.*")), 1, 0))

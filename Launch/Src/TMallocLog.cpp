@@ -86,7 +86,10 @@ void TMallocLog::Free(void* Ptr)
 
 // ---- The report --------------------------------------------------------------------------------------------
 
-static constexpr INT MinReported = 8192; // size in bytes; all smaller branches of a tag share one line
+// The report lists allocations by tags, which name the phases of the program. A tag gets its own line only if
+// its allocations have at least this size in bytes. Smaller tags with the same parent tag are added up in one
+// line, "Misc".
+static constexpr INT MinReported = 8192;
 
 void TMallocLog::FTag::Add(INT InCount, INT InSize, INT InMemSize)
 {

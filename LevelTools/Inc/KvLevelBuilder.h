@@ -18,7 +18,7 @@ struct FBuildBrush
 
 struct FBuildOptions
 {
-    INT Balance = 15;       // the BSP tree has 0: the fewest polygon cuts, 100: the best balance
+    INT Balance = 15;       // 0 to 100: preference for a balanced BSP tree over few polygon cuts
     INT PortalBias = 70;    // 0 to 100: preference for dividing space at portals first
     UBOOL bZones = 1;       // portals separate zones; otherwise all open space is one zone
     UBOOL bVisibleOnly = 0; // for BuildLevel: ignores brushes that are hidden in the editor

@@ -36,7 +36,10 @@ struct FLightChange
 {
     std::set<const AActor*> Actors; // lights and movers that were added or changed
     std::vector<FBox> Places; // boxes around objects that cast shadows and were added, removed or changed
-    std::vector<FBox> PlacesForMovers; // like Places, but with movers at the keyframe at which they are lit
+    // Boxes around the same objects as in Places, but for the shadows that fall on movers. The light builder
+    // places movers at one keyframe to light the level, and at another one to light the movers, so their
+    // boxes can differ.
+    std::vector<FBox> PlacesForMovers;
 };
 
 constexpr SQWORD UnlimitedRays = std::numeric_limits<SQWORD>::max();

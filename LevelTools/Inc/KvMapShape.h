@@ -13,8 +13,8 @@ enum class EMapOperation
 };
 EMapOperation ReadOperation(const FMapLine& Line); // throws an error message if a brush operation is unknown
 
-// Returns the polygons of the line's shape with their textures and flags, or none if the line has no shape.
-// Throws an error message if the shape is invalid.
+// Returns the polygons of the shape that a line of a map text describes, with their textures and flags.
+// Returns no polygons if the line describes no shape. Throws an error message if the shape is invalid.
 TArray<FPoly> MakeShape(const FMapLine& Line);
 
 // FindTexture accepts texture names with or without the package. ReadPolyFlags accepts polygon flags as names

@@ -79,7 +79,9 @@ public:
 
     UBOOL HasChanged(const AActor* Actor) const { return Actors.count(Actor) != 0; }
 
-    // Returns the changed places within the bounding box of the light and the surface.
+    // Returns the regions near the light and the surface in which objects that cast shadows were added,
+    // removed or changed. Only light rays through these regions must be traced again. Tests the bounding box
+    // of the light and the surface, so some of the regions may lie beside the rays.
     std::vector<FBox> FindBetween(const AActor* Light, FBox Surface) const
     {
         std::vector<FBox> Found;
@@ -109,7 +111,9 @@ public:
     }
 
 private:
-    // enlarges changed places, because rays end slightly in front of their surface
+    // The bounding boxes of changed objects are enlarged by this distance. A light ray ends slightly in front
+    // of the surface that it lights, but it must also hit the box of an object that only touches this
+    // surface.
     static constexpr FLOAT Margin = 2.f;
 
     static std::vector<FExactBox> GetBoxes(const std::vector<FBox>& Places)
@@ -299,7 +303,9 @@ private:
 
         UBOOL bAny, bWhole = 0;
         const BYTE* Shares = nullptr; // the light's share at each point; null: it didn't reach the surface
-        std::vector<FBox> Changed;    // changed places between the light and the surface
+        // The regions between the light and the surface in which objects that cast shadows have changed.
+        // Light rays through them must be traced again.
+        std::vector<FBox> Changed;
     };
 
     void PlacePoints()

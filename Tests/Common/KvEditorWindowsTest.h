@@ -82,8 +82,9 @@ private:
     static void UseStandIn()
     {
         UClass* Class = UEditorStandIn::StaticClass();
-        // Keeps the engine from looking for the module of the stand-in's package, which has none. Any value
-        // but null does this.
+        // The engine loads classes only from packages that have a file or a code module. The package of class
+        // UEditorStandIn has neither, because the class is part of the test program. A package counts as
+        // having a module if its DllHandle isn't null, so any pointer will do.
         static_cast<UPackage*>(Class->GetOuter())->DllHandle = Class;
         GConfig->SetString(TEXT("Engine.Engine"), TEXT("EditorEngine"), Class->GetPathName());
     }

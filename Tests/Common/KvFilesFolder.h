@@ -3,8 +3,9 @@
 #include "FFileManagerWindows.h"
 #include "KvScratchFolder.h"
 
-// A scratch folder with real files. Sets up the core's file manager, and makes the scratch folder or its
-// subfolder Current the current directory.
+// Gives a test a temporary folder for real files, and makes it the current directory. If the constructor gets
+// the name of a subfolder, it creates this subfolder and makes it the current directory instead. Also sets up
+// the core's file manager.
 class FFilesFolder : protected FScratchFolder
 {
 protected:

@@ -18,7 +18,8 @@ protected:
         Level->Actors.AddItem(LevelInfo = new (Package) ALevelInfo);
         LevelInfo->XLevel = Level;
 
-        // Declares the enum and sets the settings that a new viewport needs.
+        // Prepares what a new viewport needs. Its input object looks up the enum EInputKey, which contains
+        // the names of all keys. The settings name the classes of its canvas and of its input object.
         DeclareEnum(AActor::StaticClass(), TEXT("EInputKey"), TEXT("None"));
         GConfig = FConfigCacheIni::Factory();
         GConfig->Init(TEXT("Test.ini"), TEXT("TestUser.ini"), 0);

@@ -64,8 +64,9 @@ TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
             EXPECT_EQ(FindObject<UClass>(nullptr, TEXT("Core.Object")), Object);
             EXPECT_TRUE(Object->GetLinker());
 
-            // The object GSys was created before package Core was loaded, and its class System isn't in that
-            // package. The object and its class must still work with the loaded super class.
+            // Loading package Core has replaced the native class Object by the class Object of the package.
+            // Class System is derived from Object, but isn't in the package. Its object GSys was created
+            // before the package was loaded. Both must now have the members of the loaded class Object.
             EXPECT_FALSE(USystem::StaticClass()->GetLinker());
             EXPECT_EQ(Field<UClass*>(GSys, TEXT("Class")), USystem::StaticClass());
             EXPECT_EQ(Field<UObject*>(GSys, TEXT("Outer")), GSys->GetOuter());
@@ -167,8 +168,9 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     }
 }
 
-// kvcc must refuse a native class that isn't in its package and doesn't declare its members either: objects
-// of this class would load without their values.
+// The members of a native class, which is written in C++, must be known when its objects are loaded. So the
+// class must either be saved in its package, or declare its members at program start. kvcc must refuse a
+// class that does neither, because its objects would lose their values.
 TEST_F(FScriptPackagesTest, ANativeClassIsInItsPackageOrDeclaresItsMembers)
 {
     std::filesystem::create_directories(Scratch / "Game");

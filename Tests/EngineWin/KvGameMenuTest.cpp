@@ -221,7 +221,7 @@ TEST_F(FGameMenuTest, SlotsShowWhatTheyHold)
             for (const char* Name :
                  {"Slot1/Save0.kvsa", "Slot2/Save3.kvsa", "Slot3/Game0.kvsa", "Slot4/Game0.kvsa"})
                 WriteFile(SavePath / Name, "x");
-            // locks the slot, as a running game does
+            // Locks the folder of save slot 4, like a running game that uses this slot.
             void* Lock = appLockFolder(*(GSys->SavePath * TEXT("Slot4")));
             std::string Shown;
             const auto Look = [&]

@@ -245,7 +245,8 @@ TEST_F(GestureWindows, GestureIsTidied)
     EXPECT_TRUE(IsBlack(250, 50) && IsBlack(250, 200));
     EXPECT_FALSE(IsBlack(50, 50));
 
-    // The lines start between X = 220 and 280. Centring them moves everything left by 100.
+    // The lines start at X = 220 and X = 280, so their middle is at 250. The middle of the drawing area is at
+    // 150. Centring therefore moves all lines to the left by 100.
     Key(Qt::Key_F6);
     EXPECT_TRUE(IsBlack(180, 50) && IsBlack(121, 50) && IsBlack(81, 200));
     EXPECT_FALSE(IsBlack(182, 50));

@@ -23,7 +23,9 @@ public:
         Frame.Viewport = Viewport;
         Viewport->RenDev->Draw2DLine(&Frame, FPlane(1, 0, 0, 1), 0, FVector(0, Y, 1),
                                      FVector(Viewport->SizeX, Y, 1));
-        const INT Index = Client->Viewports.IndexOf(Viewport); // all viewports but the first one get stripes
+        // Each viewport except the first gets stripes in a colour of its own. If a view leaves pixels behind
+        // in another one, the tests can then detect them.
+        const INT Index = Client->Viewports.IndexOf(Viewport);
         for (INT i = 0; Index && i < Viewport->SizeY; i += 3)
             Viewport->RenDev->Draw2DLine(&Frame, FPlane(Index == 1, Index == 2, Index == 3, 1), 0,
                                          FVector(0, i, 1), FVector(Viewport->SizeX, i, 1));
@@ -139,7 +141,9 @@ TEST_F(FWindowsClientTest, TheWindowShowsEachFrameInItsOwnSize)
 // If no graphics card is found, the software device draws, but the settings keep the chosen device.
 TEST_F(FWindowsClientTest, TheSoftwareDeviceTakesThePlaceOfAMissingOne)
 {
-    setenv("__EGL_VENDOR_LIBRARY_DIRS", Scratch.c_str(), 1); // hides the drivers of all cards
+    // Lets the program search for graphics drivers in a folder that contains none. So it finds no graphics
+    // card.
+    setenv("__EGL_VENDOR_LIBRARY_DIRS", Scratch.c_str(), 1);
     Run(
         [this]
         {

@@ -230,7 +230,9 @@ TEST_F(FWindowTest, OpenRowsStayWhateverIsSelected)
             EXPECT_EQ(GetView(), Before);
             List.Select({Box, Ball});
             EXPECT_EQ(GetView(), Before);
-            List.Select({Box}); // the list of a crate has one more row above the selected row
+            // Only for crates, the list contains the category "Crate". Its row is above the selected one, so
+            // the list must scroll down by one row to show the same rows as before.
+            List.Select({Box});
             EXPECT_EQ(GetView(), Before);
             List.Select({Text});
             List.Select({Ball});

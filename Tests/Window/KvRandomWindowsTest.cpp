@@ -76,7 +76,9 @@ struct FWorld
     void Step()
     {
         if (Windows.size() < 5 && !Pick(3))
-            Windows.push_back(std::make_unique<WRandom>(*this)); // a later step opens this window
+            // Creates only the window object. Step opens the window when it picks this object, now or in a
+            // later call.
+            Windows.push_back(std::make_unique<WRandom>(*this));
         if (Windows.empty())
             return;
         WRandom& Window = *Windows[Pick(Windows.size())];
@@ -103,8 +105,10 @@ struct FWorld
     {
         const auto Place = std::find_if(Windows.begin(), Windows.end(),
                                         [&](const auto& Each) { return Each.get() == &Window; });
-        const std::unique_ptr<WRandom> Gone =
-            std::move(*Place); // leaves the list of windows before its destructor, which can run random steps
+        // Moves the object out of the list, so that it is deleted only at the end of this function. Its
+        // destructor can call event handlers, and these can call Step. By then, the object must not be in the
+        // list any more.
+        const std::unique_ptr<WRandom> Gone = std::move(*Place);
         Windows.erase(Place);
     }
     void RunModal()
@@ -121,7 +125,8 @@ struct FWorld
         throw TEXT("Random");
     }
 
-    // Called by event handlers: makes up to two further steps, unless the handlers are nested too deeply.
+    // Calls Step up to two times, each for one random action on a window. Event handlers call this function,
+    // so that windows also change while handlers run. Does nothing if the handlers are nested too deeply.
     void React()
     {
         if (Depth > 2)

@@ -5,8 +5,13 @@
 #include <optional>
 #include <string_view>
 
-// The gesture template file (".vtg"), little-endian and without padding: "VTGF", a 16-bit count, the points
-// as pairs of 32-bit floats, and 32 cells of 16 bits each. Unused cells are 0.
+// A gesture template file (".vtg") describes a gesture in two ways: by its points, and by the cells of a 3 x
+// 3 grid that it crosses. The cells are numbered from 1 (top left) to 9. Numbers are little-endian, and there
+// is no padding. The file contains:
+// - the text "VTGF"
+// - the number of points, in 16 bits
+// - X and Y of each point, as 32-bit floats
+// - 32 numbers of 16 bits: the crossed cells in order, then zeros
 
 constexpr int MaxTemplateCells = 32;
 constexpr int MaxTemplateFileSize = 4 + 2 + 65535 * 8 + MaxTemplateCells * 2;

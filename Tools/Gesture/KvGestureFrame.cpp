@@ -98,8 +98,9 @@ QString GestureFrame::AskForFile(QFileDialog::AcceptMode Mode)
     QFileDialog Dialog(this);
     Dialog.setAcceptMode(Mode);
     Dialog.setFileMode(Mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
-    // Hides the last parentheses of each filter, which contain its pattern. The visible "(*.*)" is only a
-    // label: as a pattern, it would exclude names without a dot.
+    // In a filter such as "All Files (*.*) (*)", the last parentheses contain the pattern for file names.
+    // This option hides them, so the user sees "All Files (*.*)". As a pattern, "*.*" would exclude names
+    // without a dot.
     Dialog.setOption(QFileDialog::HideNameFilterDetails);
     Dialog.setNameFilters({"VT Gestures (*.vtg) (*.vtg)", "All Files (*.*) (*)"});
     Dialog.setDefaultSuffix("vtg");

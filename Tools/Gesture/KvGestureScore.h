@@ -2,7 +2,8 @@
 
 #include "KvGestureLines.h"
 
-// The result of comparing a stroke's cells with a template's.
+// The result of comparing a drawn stroke with a template: how far both cross the same cells of a 3 x 3 grid,
+// in the same order.
 struct GestureScore
 {
     int Errors;
@@ -10,11 +11,13 @@ struct GestureScore
     double Percentage;
 };
 
-// Returns the expected cells for a complexity level: 1 is the gesture, 2 is the gesture and back, 3 is the
-// gesture, back, and the gesture again.
+// Returns the cells of the 3 x 3 grid that a stroke should cross, in order. At complexity level 1, the user
+// draws the template's gesture once. At level 2, he then draws it backwards. At level 3, he draws it a third
+// time, forwards again. For the template "123", the results are "123", "12321" and "1232123".
 GestureCells ExpectedCells(const GestureCells& Template, int Level);
 
 GestureScore CompareCells(const GestureCells& Drawn, const GestureCells& Expected);
 
-// Compares the cells of a stroke with those of a template. Returns the result as text for the user.
+// Compares the cells of the 3 x 3 grid that a stroke has crossed with the expected ones. Returns the result
+// as text for the user.
 std::string DescribeScore(const GestureCells& Drawn, const GestureCells& Expected);

@@ -61,7 +61,8 @@ struct FWindowTables
     std::span<const struct FDrawing> Drawings = {};
     const FWindowTables* Next = nullptr; // the next element in the list of registered tables
 };
-extern WINDOW_API const FWindowTables* hInstance;       // the program's tables: start of the list
+// The first element of the list of all tables that FProgramTables has registered.
+extern WINDOW_API const FWindowTables* hInstance;
 extern WINDOW_API const FWindowTables* hInstanceWindow; // the tables of the dialogs in this library
 
 struct FProgramTables : FWindowTables

@@ -234,7 +234,7 @@ public:
     // ones by the next PumpMessages. Commands for destroyed windows are dropped.
     static void SendCommand(FWindowHandle Handle, INT Command, INT Value = 0);
     static void PostCommand(FWindowHandle Handle, INT Command, INT Value = 0);
-    static INT GetCommandValue(); // returns the value of the command that is being handled
+    static INT GetCommandValue(); // returns the parameter Value of the command that is being handled
 
     static TArray<WWindow*> _Windows; // all window objects that have a native window
 

@@ -18,7 +18,9 @@ public:
 protected:
     void hidePopup() override
     {
-        bPicking = 1; // the row that the toolkit reports after this call was chosen by the user
+        // If the user has picked a row in the open list, the toolkit closes the list and then reports the
+        // row. bPicking marks this report as the user's choice.
+        bPicking = 1;
         QComboBox::hidePopup();
         QMetaObject::invokeMethod(
             this, [this] { bPicking = 0; }, Qt::QueuedConnection);

@@ -18,7 +18,8 @@ WDialog::WDialog(FName InPersistentName, INT InTemplateId, WWindow* InOwnerWindo
 
 // Functions that open a dialog and create its controls
 
-// Converts the units of a dialog's table to pixels
+// Converts positions and sizes in a dialog's table of controls to pixels. The table contains them as
+// fractions of a letter's size, so that the dialog scales with the font.
 struct FDialogUnits
 {
     // Measures real letters, because the average width that fonts report is too small and cuts words.

@@ -107,7 +107,9 @@ public:
     FNativeWindow(QWidget* Parent, DWORD Style);
 
     void SetMouseCapture(UBOOL Capture);
-    virtual void Detach() {} // called when the window's object may be deleted before this widget
+    // Called when the window is destroyed. Derived classes drop their references to the window's object here,
+    // because the object can be deleted before this widget.
+    virtual void Detach() {}
 
 protected:
     bool event(QEvent* Event) override;

@@ -82,7 +82,8 @@ private:
 
 // ---- The field of the row that is being edited -------------------------------------------------------------
 
-// The two buttons in the field of an object reference, which ask the program for an object.
+// Two buttons in the text field of a property that refers to an object. The first opens the browser for such
+// objects. The second enters the object that is selected in the browser.
 class FObjectButtons : public QWidget
 {
 public:

@@ -43,7 +43,9 @@ protected:
         case QEvent::MouseButtonDblClick:
         case QEvent::KeyPress: Dropped.insert(GetButton(*Event)); return true;
         case QEvent::MouseButtonRelease:
-        // Postpones the release of a key or button whose press was handled, and discards any other release.
+        // If a key or mouse button was pressed before the long operation began, a window has handled the
+        // press and also needs the release. So the release is postponed until the operation ends. If the
+        // press was discarded, the release is discarded, too.
         case QEvent::KeyRelease: return Dropped.erase(GetButton(*Event)) || Wait(Target, *Event);
         case QEvent::MouseMove:
         case QEvent::Wheel:
@@ -52,7 +54,9 @@ protected:
         case QEvent::ContextMenu:
         case QEvent::InputMethod:
         case QEvent::Close: return true;
-        // Only windows get timer events, which some desktops need for painting.
+        // Discards timer events, because their handlers could run code of the program during the long
+        // operation. Only timer events of native windows pass, because the toolkit needs them for painting on
+        // some desktops.
         case QEvent::Timer: return !Target->isWindowType();
         case QEvent::Resize:
         case QEvent::Move:

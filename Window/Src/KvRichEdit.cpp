@@ -119,8 +119,10 @@ private:
         return StepEnds.size() <= MaxSteps || document()->availableUndoSteps() > StepEnds.front();
     }
 
-    // The document's number of undo commands after each undo step that the user may undo. If older steps were
-    // discarded, the first entry belongs to the last of these.
+    // The number of commands on the document's undo stack after each of the last undo steps. One undo step
+    // can consist of several commands. If the list has more than MaxSteps entries, the first entry is the
+    // number of commands that the user can't undo any more. For example, if MaxSteps is 2 and the list is {3,
+    // 5, 8}, he can undo commands 8 to 4, but not the first 3.
     std::deque<INT> StepEnds;
     INT WantedLine = INDEX_NONE;
 };

@@ -78,8 +78,9 @@ static QToolBar* GetBar(const WToolBar& Window)
     return static_cast<QToolBar*>(FNative::Get(Window));
 }
 
-// Replaces the extension button of a tool bar that is too narrow, because the toolkit's own menu runs an
-// event loop.
+// Opens the menu with the buttons for which a tool bar has no room, and returns at once. The toolkit itself
+// would wait in an event loop until the menu is closed. Errors of event handlers would be reported only after
+// that, because only PumpMessages reports them.
 class FMoreButtons : public QObject
 {
 public:

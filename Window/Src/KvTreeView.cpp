@@ -136,7 +136,7 @@ void* WTreeView::CreateNative(void* Parent, DWORD Style)
     Tree->setHeaderHidden(true);
     Tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents); // allows horizontal scrolling
     Tree->setUniformRowHeights(true);
-    Tree->setExpandsOnDoubleClick(false); // programs use double clicks for actions of their own
+    Tree->setExpandsOnDoubleClick(false); // a double click runs the program's own action instead
     const auto Fill = [Tree](QTreeWidgetItem* Item)
     {
         if (Item->childCount())

@@ -21,7 +21,9 @@ WWindow::WWindow(FName InPersistentName, WWindow* InOwnerWindow)
     : PersistentName(InPersistentName)
     , OwnerWindow(InOwnerWindow)
 {
-    PersistentName.SetFlags(RF_Native); // keeps the name, as the garbage collector scans only open windows
+    // Makes the name permanent. Otherwise the garbage collector could free it while the window is closed,
+    // because it looks for used names only in open windows.
+    PersistentName.SetFlags(RF_Native);
 }
 
 WWindow::~WWindow()

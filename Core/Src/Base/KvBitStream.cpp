@@ -25,7 +25,10 @@ static void CopyShifted(BYTE* Dest, const BYTE* Src, INT Shift, INT Bytes)
     INT i = 0;
     for (; i + 16 <= Bytes; i += 16) // the compiler turns the loop over four words into vector instructions
     {
-        DWORD Words[4], Following[4]; // Following is read one byte after Words, and supplies the highest bits
+        // Words holds the next 16 bytes of the source, and Following the 16 bytes that start one byte later.
+        // Shifting a word to the right leaves its highest bits empty. The word with the same index in
+        // Following contains the missing bits.
+        DWORD Words[4], Following[4];
         std::memcpy(Words, Src + i, sizeof(Words));
         std::memcpy(Following, Src + i + 1, sizeof(Following));
         for (INT Word = 0; Word < 4; Word++)

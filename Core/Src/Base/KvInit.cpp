@@ -74,9 +74,10 @@ static void OpenConfig(const TCHAR* Package, FConfigCache* (*ConfigFactory)(), U
     const FString UserIni = ChooseIni(TEXT("USERINI="), TEXT("User"));
     if (RequireConfig)
     {
-        // The user's ini file is reset if its own defaults or Default.ini are newer. The first start of a
-        // program doesn't reset it: each program has its own system settings, but all programs share the
-        // user's ini file.
+        // The user's settings file, User.ini, is replaced by the default settings if DefUser.ini or
+        // Default.ini is newer. It isn't replaced just because the program's own settings file is missing.
+        // Each program creates such a file at its first start, but all programs share User.ini, and the
+        // user's changes in it must not be lost.
         const UBOOL IsOld = GFileManager->GetGlobalTime(DefaultIni) > GFileManager->GetGlobalTime(*UserIni);
         RefreshIni(SystemIni, DefaultIni, 0);
         RefreshIni(UserIni, DefaultUserIni, IsOld);
@@ -165,8 +166,8 @@ static INT FindLastSeparator(const FString& Path)
     return Result;
 }
 
-// Sets MapPath to the folder of the maps, which is beside the base directory. The search path for maps
-// contains the folder's name.
+// Sets MapPath to the folder that contains the maps. This folder is beside the base directory of the program.
+// Its name comes from the search path for maps: "..\Maps\*.kvnr" gives "Maps".
 static void FindMapPath()
 {
     const TCHAR* MapExtension = TEXT(".kvnr");

@@ -27,8 +27,10 @@ FNameEntry FName::HardcodedNames[NAME_HardcodedCount] = {
 #undef KV_NAME
 };
 
-// A name's hash is a checksum of its upper-case characters. Both bytes of a character are looked up
-// independently: FirstByteTable contains the GCRCTable result for a byte followed by a zero.
+// The hash of a name is a checksum (CRC) of its characters, which are first converted to upper case. A
+// character has two bytes. Normally, the second byte can be looked up in GCRCTable only when the result for
+// the first byte is known. FirstByteTable avoids that: it contains the results for a first byte that is
+// followed by a zero byte. Both bytes can then be looked up at the same time, and XOR combines the results.
 static DWORD FirstByteTable[256];
 
 static void FillHashTable()

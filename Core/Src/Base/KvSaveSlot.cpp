@@ -19,8 +19,8 @@ const TCHAR* appSetSaveSlotDir(INT Slot)
 
 // ---- The cache ---------------------------------------------------------------------------------------------
 
-// The save slot whose data the cache of persistent actors contains; empty while the cache belongs to another
-// program's game
+// The save slot whose files this program last copied to the cache of persistent actors. Empty if no files
+// were copied, because another program has locked the slot and uses its cache.
 static FString GCachedSlot;
 
 // Whether all files of the save slot were copied to the cache. If not, saving deletes no files from the slot:
@@ -74,7 +74,8 @@ UBOOL appOwnsSaveSlot()
     if (GLockedSlot.Lock && GLockedSlot.Folder == appSaveSlotDir())
         return 1;
     appReleaseSaveSlot();
-    if (GIsRequestingExit) // a program that is ending leaves the slot to the next program
+    // A program that is ending doesn't lock the save slot again, so that the next program can lock it.
+    if (GIsRequestingExit)
         return 0;
     GLockedSlot.Folder = appSaveSlotDir();
     GLockedSlot.Lock = appLockFolder(*GLockedSlot.Folder);

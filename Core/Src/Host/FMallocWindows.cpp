@@ -305,8 +305,10 @@ inline void FMallocWindows::UnlinkFreeBlock(FBlock* Block)
         FilledWords[List / 1024] &= ~(1u << List / 32 % 32);
 }
 
-// Functions that manage memory regions. The system maps memory in pages; these functions align it to
-// granules.
+// Functions that manage memory regions. A region is a range of memory pages for one large allocation or for
+// many small ones. The address space is divided into granules of 64 KB, and each region starts at a new
+// granule. So the top 16 bits of an allocation's address are enough to find its region. The system itself
+// aligns memory only to pages, which are smaller than granules.
 
 static BYTE* MapPages(DWORD Size)
 {
@@ -332,7 +334,10 @@ static BYTE* MapAligned(DWORD Size, DWORD Alignment)
     return Start + Gap;
 }
 
-// Maps memory for a region, and the pages of RegionPages that describe its first and last granule.
+// Maps memory for one large region, or for several small ones. The table RegionPages has a record for each 64
+// KB of the address space. The table itself is divided into pages, each of which is mapped when its first
+// record is needed. So this function also maps the pages with the records for the beginning and the end of
+// the new memory.
 BYTE* FMallocWindows::MapRegion(DWORD Size)
 {
     BYTE* Start = MapAligned(Size, Granule);

@@ -44,7 +44,9 @@ void FOutputDeviceErrorWindows::HandleError()
     GIsGuarded = 0;
     GIsRunning = 0;
     GIsCriticalError = 1;
-    if (!ErrorPos) // the error isn't in the log yet: a hardware fault or an uncaught message
+    // Serialize has already logged the errors that were reported to it. The others are logged here: hardware
+    // faults, and thrown error messages that no function has caught.
+    if (!ErrorPos)
         GLog->Log(NAME_Critical, GErrorHist);
     if (*GErrorAdvice)
         GLog->Log(NAME_Critical, GErrorAdvice);

@@ -19,13 +19,17 @@ FGlobalMath::FGlobalMath()
     , UnitScale(FVector(1.f), 0.f, SHEER_ZX)
     , ViewCoords(FVector(0.f), FVector(0.f, 1.f, 0.f), FVector(0.f, 0.f, -1.f), FVector(1.f, 0.f, 0.f))
 {
-    // The step is a float, so the sine of a half turn is a small number instead of 0.
+    // The angle between two entries of SineTable is rounded to a float. In the table, a half turn is
+    // therefore not exactly pi, and its sine is a small number instead of 0.
     constexpr FLOAT Step = 2.0 * 3.14159265358979323846 / 16384.0;
     for (INT i = 0; i < 16384; i++)
         SineTable[i] = appSin(DOUBLE(Step) * i);
 
-    // Square roots of the mantissas, first for even exponents, then for odd ones. They are divided by 2^64 to
-    // make room for adding half of the biased exponent.
+    // Fills the table from which SqrtApprox computes the square root of a float. The table contains the roots
+    // of the mantissas: the first 1024 entries are for floats whose stored exponent is even, the others for
+    // odd ones. SqrtApprox adds half of the float's stored exponent to the exponent of the entry. A stored
+    // exponent is 127 higher than the real one, so the result would be too high by a factor of about 2^64.
+    // The entries are therefore divided by 2^64.
     for (INT i = 0; i < 1024; i++)
     {
         const FLOAT Root = std::ldexp(FLOAT(appSqrt(1.0 + i / 1024.0)), -64);

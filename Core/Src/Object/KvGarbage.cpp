@@ -108,8 +108,9 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
 {
     for (const FRunningFunction* Running = Innermost; Running; Running = Running->Caller)
     {
-        // Keeps the function as well as the object, because nothing else may refer to the class of a running
-        // static function.
+        // Passes the running function to the archive, too, because the reference to its object may not keep
+        // the class in memory. A static function can run on the default object of a class, and the garbage
+        // collector doesn't find the class through that object. It finds the class through the function.
         UObject* Object = Running->Stack.Object;
         UObject* Function = Running->Stack.Node;
         // while the function runs, its object is kept even if it has RF_DropRefs

@@ -140,7 +140,9 @@ static void SaveArray(const UArrayProperty* Property, FArray& Array, TMultiMap<F
     Pairs.Remove(Key);
     for (INT i = 0; i < Array.Num(); i++)
     {
-        // Passes the element as its own default value, because a struct then writes all its members.
+        // Writes all members of an element that is a struct. ExportTextItem normally leaves out members that
+        // equal the default value. It writes all of them if the value and the default value have the same
+        // address, so the element's address is passed for both.
         BYTE* Element = static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize;
         FString Value;
         Inner->ExportTextItem(Value, Element, Element, 0);

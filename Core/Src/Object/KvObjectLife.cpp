@@ -122,8 +122,9 @@ static UBOOL MayAllocate(UClass* InClass, UObject* InOuter, FName InName, FOutpu
     return 1;
 }
 
-// Returns the size of the members that a template shares with objects of the class: those of their common
-// super class.
+// Returns how many bytes a new object of the class can copy from Template, an existing object that provides
+// the initial values. If Template belongs to another class, only the members of the closest common super
+// class can be copied. These members come first in both objects.
 static INT GetSharedSize(const UClass* InClass, const UObject* Template)
 {
     const UClass* Shared = Template->GetClass();

@@ -18,7 +18,8 @@ static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Fram
         Frame.StateNode = Object->GetClass();
     if (!Frame.Node)
         return Frame.Continue(nullptr, nullptr);
-    // Only a state's code can run on a state frame, as functions need local variables.
+    // A state frame stores the position at which an object continues the code of its state. It has no memory
+    // for local variables, which a function would need. So the code must belong to a state.
     if (Ar.IsLoading() && !Frame.Node->IsA(UState::StaticClass()))
         appThrowf(TEXT("%s runs the state code of %s"), Object->GetFullName(), Frame.Node->GetFullName());
 
@@ -60,7 +61,10 @@ void UObject::Serialize(FArchive& Ar)
             Outer = NewOuter;
             HashObject();
             if (ObjectFlags & RF_DestroyRouted)
-                _LinkerIndex = GetOuterIndex(); // the destructor needs the outer's index
+                // After Destroy, _LinkerIndex contains the index of the outer object. The destructor uses
+                // this index to remove the object from the name hash, so it is updated when the outer
+                // changes.
+                _LinkerIndex = GetOuterIndex();
         }
     }
     if (!Ar.IsLoading() && !Ar.IsSaving())

@@ -283,7 +283,9 @@ void UStructProperty::Link(FArchive& Ar, UProperty* Prev)
     guard(UStructProperty::Link);
     if (Struct)
         Ar.Preload(Struct);
-    // a struct that is still being read may contain itself
+    // Loading a struct also loads the structs of its members. If the struct is still being loaded here, it
+    // contains itself, directly or through another struct. Only a damaged file has such a struct, because its
+    // size would be infinite.
     if (!Struct || (Struct->GetFlags() & RF_InPreload))
         appThrowf(TEXT("%s has no proper struct"), GetFullName());
     const INT Size = Struct->PropertiesSize;

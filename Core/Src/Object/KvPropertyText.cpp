@@ -401,7 +401,7 @@ const TCHAR* UArrayProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT Por
     return Buffer + 1;
 }
 
-// Writes nothing, because maps can't be exported as text.
+// Writes nothing, because the text format for property values doesn't support map containers (TMap).
 void UMapProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
                                   INT PortFlags) const
 {

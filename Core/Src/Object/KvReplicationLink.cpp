@@ -54,7 +54,7 @@ void UStruct::LinkReplicationOwners()
 
 static void AddElements(UProperty* Property, TArray<FRepElement>& Elements)
 {
-    constexpr INT MaxElements = 0x10000; // most replicated elements of a class, as RepIndex has 16 bits
+    constexpr INT MaxElements = 0x10000; // limit of replicated elements per class, as RepIndex has 16 bits
     if (Property->ArrayDim > MaxElements - Elements.Num())
         appThrowf(TEXT("%s is more than a class can replicate"), Property->GetFullName());
     Property->RepIndex = _WORD(Elements.Num());

@@ -20,7 +20,8 @@ const TCHAR* GetText(const T& Slot)
     return Text;
 }
 
-// Returns the name of a registered or unregistered class.
+// Returns the name of a class, even if the class isn't registered yet. Until then, its name field contains a
+// pointer to the text instead of an FName.
 inline const TCHAR* ClassNameText(const UClass* Class)
 {
     return Class->GetIndex() == INDEX_NONE ? GetText(Class->GetFName()) : Class->GetName();

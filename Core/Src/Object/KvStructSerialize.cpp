@@ -3,9 +3,10 @@
 #include "../Script/KvDecodedScript.h"
 #include "KvClassDefaults.h"
 
-// Package versions: since VerWithoutParmSizes, packages no longer contain the sizes of function parameters;
-// since VerWithClassWithin, they contain ClassWithin. In packages without ClassWithin, all classes count as
-// public.
+// Versions in which the format of package files changed. Since VerWithoutParmSizes, a package no longer
+// stores the number and size of a function's parameters, because loading computes them. Since
+// VerWithClassWithin, a package stores ClassWithin for each class. Objects of a class can be created only
+// inside an object of its ClassWithin.
 static constexpr INT VerWithoutParmSizes = 64;
 static constexpr INT VerWithClassWithin = 62;
 
@@ -59,7 +60,10 @@ void UConst::Serialize(FArchive& Ar)
 // list, whose members lie outside of this struct.
 static void PreloadFields(UStruct* Struct, FArchive& Ar)
 {
-    UField* Mark = nullptr; // finds a cycle: moves to the current field when the count is a power of two
+    // Detects a circular list: Mark is a field that the loop has already visited. If the loop reaches it
+    // again, the list has no end. Mark moves to the current field whenever Count is a power of two. So it
+    // gets into the cycle at some point, and then stays there long enough for the loop to come round.
+    UField* Mark = nullptr;
     INT Count = 0;
     for (UField* Field = Struct->Children; Field; Field = Field->Next, Count++)
     {
@@ -146,8 +150,10 @@ void UState::Serialize(FArchive& Ar)
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
-// Returns whether the class, or the native class that it extends, has its own constructor. An abstract native
-// class may lack one. Objects of its script subclasses would be constructed without its virtual functions.
+// Returns whether C++ can construct objects of the class. For a script class, this is done by the constructor
+// of its closest native super class. If that native class is abstract in C++, it has no constructor function
+// of its own, and ClassConstructor is the function of its super class. The new objects would then have the
+// wrong virtual functions.
 static UBOOL HasNativeConstructor(const UClass* Class)
 {
     while (!Class->NativeSize && Class->GetSuperClass())
@@ -160,8 +166,9 @@ void UClass::Serialize(FArchive& Ar)
 {
     guard(UClass::Serialize);
     UState::Serialize(Ar);
-    // Refuses a class if its package and its C++ class disagree about the size of an object: native code and
-    // existing objects rely on the C++ class. The C++ class may only have padding at its end.
+    // Refuses a class if objects have another size in its package than in C++, because native code and
+    // existing objects rely on the size in C++. The size in C++ may be up to 7 bytes larger, because the
+    // compiler can add padding at the end of an object.
     if (Ar.IsLoading() && NativeSize &&
         (Align(PropertiesSize, 8) < NativeSize || PropertiesSize > NativeSize))
         appThrowf(TEXT("%s has %i bytes in its package, but native code needs %i"), GetFullName(),

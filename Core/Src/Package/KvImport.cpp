@@ -179,7 +179,8 @@ UBOOL ULinkerLoad::FindInSource(INT i)
     return Import.SourceIndex != INDEX_NONE;
 }
 
-// Searches for the import among native and loaded objects. Returns whether a missing import is acceptable.
+// Searches for the imported object among the native and loaded objects. If it is found, stores it in the
+// import's XObject. If not, returns whether the package can be used without it.
 UBOOL ULinkerLoad::FindInMemory(INT i, UPackage* Package)
 {
     constexpr DWORD NativeFlags = RF_Public | RF_Native | RF_Transient;

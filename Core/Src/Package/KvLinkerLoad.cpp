@@ -103,8 +103,10 @@ static UBOOL IsNeededForLoading(const UObject* Object)
                      Class->IsChildOf(ULinker::StaticClass()));
 }
 
-// Returns whether running script may still use this object's class, although the class's package was closed,
-// for example by saving a level. Such an object isn't replaced.
+// Returns whether an existing object, such as a function, belongs to a class that running script may still
+// use. The package of such a class can be closed while the script runs, for example when a level is saved. If
+// the package is then opened again, MakeObject keeps the existing object instead of replacing it with a new
+// one from the file.
 static UBOOL MayBeRunning(UObject* Object)
 {
     UField* Field = GScriptEntryTag ? Cast<UField>(Object) : nullptr;

@@ -137,7 +137,9 @@ void ULinkerLoad::ReadTables()
 template<class TNext>
 static UBOOL ChainsEnd(INT Count, TNext Next)
 {
-    TArray<INT> Lengths; // length of the chain from each entry; 0 if not known yet
+    // For each entry, the number of entries from there to the end of its chain; 0 if not known yet. A chain
+    // leads, for example, from an object to its outer, then to the outer of that object, and so on.
+    TArray<INT> Lengths;
     Lengths.AddZeroed(Count);
     for (INT i = 0; i < Count; i++)
     {
@@ -154,8 +156,8 @@ static UBOOL ChainsEnd(INT Count, TNext Next)
     return 1;
 }
 
-// Returns whether a name is Expected or None. Loading replaces names that this kind of program doesn't use by
-// None.
+// Returns whether a name from a package file is the expected one. Also accepts None, because loading replaces
+// some names with None: the game, for example, doesn't load names that only the editor uses.
 static UBOOL IsNamed(FName Name, EName Expected)
 {
     return Name == Expected || Name == NAME_None;

@@ -318,9 +318,10 @@ static FWaitingObjects::iterator FindNext(FWaitingObjects& Waiting, const FDataP
     return Waiting.begin();
 }
 
-// Finishes one object of a batch. A message that this throws is a fatal error. During a visit to a server, the
-// error ends only the visit: the caller then goes on with the other objects, because later loads need an empty
-// batch.
+// Calls Work, which reads the data of one new object or calls its PostLoad. An error in Work normally ends
+// the program. While the player is in a server's level, an error ends only the stay in that level:
+// GError->Log then throws the message, which is caught here. So EndLoad can finish the other objects and
+// empty its list of objects. Otherwise, later loads would fail.
 template<class T>
 static void FinishObject(T Work)
 {

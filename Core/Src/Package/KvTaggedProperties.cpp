@@ -251,8 +251,9 @@ private:
             ArIsError = 1;
         return !ArIsError;
     }
-    // Serialises an object reference or a name if at least one byte of the value is left. The exact size
-    // depends on the source archive.
+    // Serialises an object reference or a name. The source archive decides how many bytes it takes, so this
+    // function can't check beforehand whether the whole reference lies within the value. It only checks that
+    // the value has at least one unread byte. ReadValue compares the sizes afterwards.
     template<class T>
     FArchive& Forward(T& Reference)
     {

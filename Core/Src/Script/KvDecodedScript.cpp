@@ -1,5 +1,8 @@
-// Decodes the statements of a function into steps. Decoding starts at the first statement that is executed,
-// and ends at an expression whose length is known only after running it.
+// Decodes the bytecode of a function into steps. A step is one instruction with known operand addresses, such
+// as the addition of two variables, which the interpreter runs quickly. Decoding begins at the statement that
+// runs next, and continues with the statements behind it. It stops at a return, at an unconditional jump, and
+// at code that steps can't express. Bytecode doesn't store the length of such code, so the position behind it
+// is known only after running it.
 
 #include "KvDecodedScript.h"
 
@@ -40,8 +43,8 @@ static constexpr auto SmallNumbers = []
 
 // ---- Statements --------------------------------------------------------------------------------------------
 
-// Decodes the statements of a function into steps. Functions that return UBOOL return 0 if steps can't
-// express the code.
+// Decodes the statements of a function into steps, which are instructions with known operand addresses. The
+// functions that return UBOOL decode one part of a statement. They return 0 if steps can't express it.
 class FStepMaker
 {
 public:
@@ -75,14 +78,18 @@ private:
     UBOOL Let();
     UBOOL LetBool();
     UBOOL Change(BYTE Operator);
-    const FStep* FindCondition(INT Offset) const; // returns a loop's condition if it is a single step
+    // Returns the instruction that checks the loop condition at this position of the bytecode. Returns null
+    // if there is no condition, or if the check takes several instructions.
+    const FStep* FindCondition(INT Offset) const;
 
     // Functions that decode expressions
     UBOOL Variable(FPlace& Place);
     UBOOL Enter(FOperand& Object, const UStruct*& Class);
     UBOOL Number(FOperand& Value);
     UBOOL Operator(FOperand& Value);
-    UBOOL WholeNumber(FOperand& Value); // decodes a number; on failure, restores the position and the steps
+    // Decodes an expression that yields a number. On failure, returns to the beginning of the expression and
+    // removes the instructions that were added for it.
+    UBOOL WholeNumber(FOperand& Value);
     UBOOL EndOfCall();
 
     // Functions that add steps to the decoded function
@@ -400,8 +407,8 @@ UBOOL FStepMaker::AddTemp(FOperand& Value)
     return TempCount++ < MAX_TEMPS;
 }
 
-// Stores a value at its destination. If the last step computes the value, changes that step to write there
-// directly.
+// Adds an instruction that copies a value to its destination. If the last instruction has just computed the
+// value, changes that one instead, so that it writes its result directly to the destination.
 void FStepMaker::Deliver(const FOperand& Value, const FOperand& To)
 {
     if (Value.Base == BASE_Temps)
@@ -447,7 +454,7 @@ FDecodedScript* FDecodedScript::FindOther(const FFrame& Stack)
     if (!Script)
         Script = new FDecodedScript(static_cast<UFunction*>(Stack.Node));
     const UClass* Class = Stack.Object->GetClass();
-    if (!Class->IsChildOf(Script->Owner)) // the steps were decoded for another class
+    if (!Class->IsChildOf(Script->Owner)) // the function was decoded for objects of another class
         return nullptr;
     Script->LastClass = Class;
     return Script;
@@ -457,7 +464,7 @@ const FStep* FDecodedScript::Decode(INT Offset)
 {
     FStepMaker Maker(*this, Offset);
     Maker.MakeRun();
-    Maker.Steps.Shrink(); // frees unused capacity, as the steps are kept for a long time
+    Maker.Steps.Shrink(); // frees unused capacity, because decoded code is kept for a long time
     const TArray<FStep>& Run = Runs(Runs.AddItem(std::move(Maker.Steps)));
     for (const FStepMaker::FStatement& Statement : Maker.Statements)
         Statements(Statement.Offset) = &Run(Statement.Step);

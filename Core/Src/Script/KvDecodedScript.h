@@ -8,8 +8,9 @@
 
 #include "KvEvaluate.h"
 
-// Base addresses of a step's operands. The TO_ values are for results that aren't stored, but decide where
-// execution continues.
+// A decoded instruction stores the address of each operand as a base and an offset. This is the base, for
+// example the beginning of the function's local variables. The values that begin with TO_ aren't addresses.
+// They mark a result that isn't stored, because it only decides whether to jump.
 enum EBase : INT
 {
     BASE_Fixed, // the operand is an absolute address
@@ -28,26 +29,35 @@ constexpr INT MAX_TEMPS = 8;
 struct FOperand
 {
     EBase Base = BASE_Fixed;
-    INT Offset = 0; // offset from the base; for a result that decides the flow, the target statement
+    // Offset in bytes from the address that Base stands for. If Base is TO_Condition or TO_Loop, the position
+    // in the bytecode to which the instruction jumps.
+    INT Offset = 0;
 
     UBOOL operator==(const FOperand& Other) const { return Base == Other.Base && Offset == Other.Offset; }
 };
 
-// Kinds of steps. The operators of KvOperators.h are further kinds, with their native numbers as values.
+// What a decoded instruction does. Instead of one of these values, it can also be an operator from
+// KvOperators.h, such as NATIVE_Add_IntInt.
 enum EStepKind : BYTE
 {
     STEP_Statement, // runs a statement from bytecode
     STEP_Return,
     STEP_Jump,
-    STEP_GoOn,  // continues at the statement To; doesn't count as a jump
-    STEP_Enter, // sets the base To to the object A, which must be of class B
+    // Continues at another statement. STEP_Jump does the same, but also counts the jump: the number of jumps
+    // is limited, to stop endless loops.
+    STEP_GoOn,
+    // Prepares access to the members of another object. Reads the object from the operand A, checks that it
+    // is of the class B, and stores its address as the base To. Later instructions find the object's members
+    // through this base.
+    STEP_Enter,
     STEP_Copy,
     STEP_GetBit, // reads a bit of the word A; B is its mask
     STEP_PutBit, // writes the value A into a bit of the word To; B is its mask
     STEP_Turn,   // ends a counting loop: increments To, and jumps to the statement A if To is less than B
 
-    // These steps evaluate an expression from its bytecode, which begins at the script offset B. The
-    // expression's end is known only afterwards.
+    // These instructions are for expressions that can't be decoded. They evaluate such an expression from its
+    // bytecode, which begins at the position that the operand B contains. Only then is it known where the
+    // expression ends.
     STEP_Number,
     STEP_LetNumber,
     STEP_Let, // assigns the expression to the variable To; A is the variable's property
@@ -59,7 +69,7 @@ enum EStepKind : BYTE
 struct FStep
 {
     BYTE Kind;
-    INT Code; // script offset of the statement that the step belongs to
+    INT Code; // position in the bytecode at which the instruction's statement begins
     FOperand To, A, B;
 };
 
@@ -82,7 +92,9 @@ public:
         return Step ? Step : Decode(Offset);
     }
 
-    // Returns the step for the frame's current position, or null if the rest must run from bytecode.
+    // Returns the first decoded instruction of the statement at which the frame continues. Returns null if
+    // the decoded instructions are outdated, or if the frame has no next statement. The caller must then run
+    // the rest of the function from its bytecode.
     const FStep* GetNext(const FFrame& Stack)
     {
         const DWORD Offset = DWORD(Stack.Code - Function->Script.GetData());
@@ -93,7 +105,9 @@ public:
     // any script.
     static void ForgetAll();
 
-    // Code that runs steps holds an FUser: ForgetAll doesn't free steps while any FUser exists.
+    // Protects decoded instructions from being freed while they run. The interpreter holds an FUser during
+    // that time. While any FUser exists, ForgetAll only marks the instructions as outdated, and they are
+    // freed later.
     class FUser
     {
     public:
@@ -112,10 +126,10 @@ private:
     const FStep* Decode(INT Offset);
 
     UFunction* Function;
-    const UClass* Owner;               // the class whose member offsets the steps contain
-    const UClass* LastClass = nullptr; // class of the last object that ran the steps; inherits from Owner
-    TArray<const FStep*> Statements;   // first step of each statement, indexed by its script offset
-    TArray<TArray<FStep>> Runs;        // each run contains the steps of consecutive statements
+    const UClass* Owner;               // the function's class; decoded code contains its members' offsets
+    const UClass* LastClass = nullptr; // class of the object that ran the function last: Owner or a subclass
+    TArray<const FStep*> Statements;   // first decoded instruction of the statement at each script offset
+    TArray<TArray<FStep>> Runs;        // decoded instructions; each inner array has consecutive statements
 
     static TArray<FDecodedScript*> Known; // decoded functions, by the function's index in the object table
     static UBOOL IsOutdated;

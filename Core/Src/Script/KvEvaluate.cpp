@@ -218,7 +218,9 @@ void FEvaluator::RunNative(UObject* Context, FFrame& Stack, FTarget& Target)
     CheckNativeStack(Stack);
     INT Number = *Stack.Code++;
     if (Number == EX_ExtendedNative)
-        return Evaluate(Context, Stack, Target); // natives below 256 need no prefix token: ignores it
+        // This prefix announces a native function with a number below 256. Such a number is a complete token
+        // by itself, so the prefix is skipped and the next byte is evaluated.
+        return Evaluate(Context, Stack, Target);
     if (Number > EX_ExtendedNative && Number < EX_FirstNative)
         Number = (Number - EX_ExtendedNative) << 8 | *Stack.Code++;
 
@@ -277,7 +279,9 @@ void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
         case EX_GlobalFunction: return Call(Context, Stack, ReadFunction(Context, Stack), Target);
         case EX_Nothing: Stack.Code++; return;
         case EX_DebugInfo: return RunDebugInfo(Stack);
-        case EX_EndFunctionParms: return; // doesn't read this token, which stands for all omitted parameters
+        // This token ends the parameters of a call: the caller has omitted this parameter and all that
+        // follow. Code stays at the token, because the next omitted parameter must find it, too.
+        case EX_EndFunctionParms: return;
         default: return RunNative(Context, Stack, Target);
         }
     }

@@ -28,7 +28,8 @@ public:
     // Accepts a value of any type. The caller guarantees enough room for it.
     explicit FTarget(void* InAddress) : FTarget(InAddress, {VALUE_None, 0, nullptr}) {}
 
-    // Returns the address for a value of this type. A type mismatch is a fatal script error.
+    // Returns the address to which the caller must write a value of the type Value. It is a fatal script
+    // error if the destination needs another type.
     void* Accept(FFrame& Stack, const FValueType& Value)
     {
         if (Type.Kind == Value.Kind && Type.Kind <= VALUE_String && !IsScratch) [[likely]]
@@ -68,7 +69,8 @@ public:
     BYTE* GetData() { return Address; } // returns the value's address; null if the expression had no value
     const FValueType& GetType() const { return Type; }
 
-    // minimum size of the cleared memory: shorter values are followed by zeros
+    // At least this many bytes of a temporary can be read, whatever its type is: the bytes behind a shorter
+    // value are zero. So a switch statement can compare values of different sizes, such as a byte and an int.
     static constexpr INT ClearedSize = 12;
 
 private:
@@ -119,9 +121,11 @@ UBOOL IsGuarded(const UStruct* Code, const UProperty* Property);
 // length of a token that names a variable, with its operand
 constexpr INT NAMED_Length = 1 + sizeof(UProperty*);
 
-// Returns the address of the variable that a token names. Returns null if the token names no valid variable
-// of the function or the object: FEvaluator::Locate then handles other tokens and reports errors. Callers
-// that accept any type must also check HasPlace.
+// Returns the address of the variable that the expression at Code names. Returns null if the expression isn't
+// the name of a valid variable of the running function or of the object Context. FEvaluator::Locate then
+// evaluates the expression, or reports the error. In an untrusted package, a property can lack its offset,
+// and the address is then wrong. Such a property has the ValueKind VALUE_None. So callers must either require
+// another ValueKind, or check the property with HasPlace.
 KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Context)
 {
     const UProperty* Property = Peek<UProperty*>(Code + 1);
@@ -153,8 +157,9 @@ public:
         return reinterpret_cast<UObject*>(Scalar(Context, Stack, VALUE_Object));
     }
 
-    // Fast evaluation of numbers, which works only while no token is replaced (KvNativeTable.h). An
-    // expression without a value leaves the destination unchanged.
+    // Evaluates a number expression, and writes the result to Address. Leaves Address unchanged if the
+    // expression has no value. This is a fast path that doesn't call the token handlers in GNatives. So it
+    // must not be used once a module has replaced one of them (FReplacedTokens::HasAny).
     static BYTE* NumberInto(BYTE* Code, FFrame& Stack, DWORD* Address);
 
     // Finds the variable that the expression names. If the expression is no variable, stores its value in
@@ -192,7 +197,8 @@ public:
         return *Code == EX_DebugInfo && Peek<INT>(Code + 1) == DEBUGINFO_VERSION;
     }
     static BYTE* PassDebugInfo(BYTE* Code, FFrame& Stack);
-    static void RunDebugInfo(FFrame& Stack); // runs debug information that forms a statement of its own
+    // Passes the debug information at Code to the debugger, if there is one, and moves Code behind it.
+    static void RunDebugInfo(FFrame& Stack);
 
     // Functions that check types
     static UBOOL IsSameType(const UProperty* A, const UProperty* B);

@@ -31,7 +31,8 @@ static KV_INLINE DWORD ToBits(T Value)
         return DWORD(Value);
 }
 
-// Returns the address of a variable of this kind, or null for any other expression
+// Returns the address of the variable that the expression at Code names. Returns null if the expression isn't
+// a variable, or if the variable's value isn't of the given kind, such as a number or an object.
 static KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Context, EValueKind Kind)
 {
     BYTE* Address = FindNamed(Code, Stack, Context);
@@ -57,8 +58,9 @@ static KV_INLINE BYTE* FindMember(const BYTE* Code, const FFrame& Stack, UObject
 
 // ---- Objects -----------------------------------------------------------------------------------------------
 
-// Size of the operands behind the object of a Context token: the length of the member expression, and the
-// size of its value.
+// A Context token accesses a member of another object, such as Owner.Weapon. Behind the token are the object
+// expression, two numbers and the member expression. The numbers are the length of the member expression and
+// the size of its value. This constant is the number of bytes that both numbers occupy.
 constexpr INT CONTEXT_Length = sizeof(_WORD) + sizeof(BYTE);
 
 // Evaluates an object expression that consists only of variables, such as Owner.Weapon. Returns a null
@@ -122,7 +124,9 @@ static KV_INLINE T OperandAt(BYTE*& Code, FFrame& Stack)
     return std::bit_cast<T>(Outcome.GetValue());
 }
 
-// Compares two object references. Returns a null position if ObjectAt can't evaluate one of them.
+// Compares two object references. Returns the result, and the code position behind the comparison. If
+// ObjectAt can't evaluate one of the references, this position is null, and the caller must leave the
+// comparison to FEvaluator.
 static KV_INLINE FOutcome AreSameAt(BYTE* Code, FFrame& Stack)
 {
     const FOutcome A = ObjectAt(Code, Stack, Stack.Object);
@@ -299,7 +303,9 @@ public:
         const UObject* Object = Get<UObject*>(Step.A);
         const UStruct* Class = reinterpret_cast<UStruct*>(Step.B.Offset);
         if (!Object || (Object->GetClass() != Class && !Object->GetClass()->IsChildOf(Class)) ||
-            Object->GetIndex() == INDEX_NONE) // a default object of a class: only some script may change it
+            // A class's default object has no index. Script from a server must not change it. Returns 0 for
+            // such an object, because this is checked only when the statement runs from bytecode.
+            Object->GetIndex() == INDEX_NONE)
             return 0;
         Bases[Step.To.Base] = reinterpret_cast<uintptr_t>(Object);
         return 1;
@@ -363,7 +369,10 @@ void FEvaluator::RunStatements(FFrame& Stack)
                 if (Number < Bases.Get<INT>(Step->B) && CountJumps(2))
                     Step = Script->GetStatement(Step->A.Offset);
                 else
-                    Step++; // the next step checks the condition again and leaves the loop
+                    // The next step, which is the next decoded instruction, checks the loop's condition
+                    // again. Normally the condition is false now, which ends the loop. If the limit for jumps
+                    // is reached instead, that step handles this.
+                    Step++;
                 continue;
             }
 

@@ -16,8 +16,10 @@ const void* GNativeStackEnd = AnyAddress;
 // script may run, because a single native function can take long. The time is checked after each slice of
 // this many jumps or repeats.
 constexpr INT SLICE = 1000;
-constexpr DOUBLE MAX_SECONDS = 10;         // most processor time that script may use between two ticks
-static INT JumpsLeft = 0, RepeatsLeft = 0; // jumps and repeats that remain after the current slice
+constexpr DOUBLE MAX_SECONDS = 10; // most processor time that script may use between two ticks
+// The numbers of jumps and repeats that script may still make after the next check of its running time. A
+// repeat is a function call or one pass of an iterator loop.
+static INT JumpsLeft = 0, RepeatsLeft = 0;
 static DOUBLE StartSeconds = 0;
 static const TCHAR* StopReason = nullptr; // the last error text that was passed to UseUpLimits
 
@@ -42,7 +44,10 @@ void UseUpLimits(const TCHAR* Reason)
     JumpsLeft = RepeatsLeft = 0;
     GJumpCount = MAX_JUMPS + 1;
     GRepeatCount = MAX_REPEATS + 1;
-    GNativeStackEnd = AnyAddress; // also stops native functions, which check only the stack
+    // A call of a native function doesn't check the counters above, but only whether the native stack has
+    // reached its limit. With this value, that check always fails and calls MeasureNativeStack, which then
+    // stops the script.
+    GNativeStackEnd = AnyAddress;
     if (Reason)
         StopReason = Reason;
 }

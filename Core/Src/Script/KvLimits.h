@@ -45,7 +45,9 @@ extern INT GScriptDepth;
 // The lowest address that scripts may use on the native stack. A script that goes below it is ended while
 // enough of the stack is left to report the error: deeply nested expressions can use up the stack before
 // MAX_CALLS is reached.
-extern const void* GNativeStackEnd; // the highest address until MeasureNativeStack sets it
+// At first, this is the highest possible address. So the first check fails and calls MeasureNativeStack,
+// which finds the real limit.
+extern const void* GNativeStackEnd;
 void MeasureNativeStack(FFrame& Stack);
 inline void CheckNativeStack(FFrame& Stack)
 {

@@ -10,7 +10,8 @@
 // set when a script function declares them.
 struct FNativeType
 {
-    BYTE Kind; // EValueKind: VALUE_None for no value, VALUE_Unknown before the declaration
+    // EValueKind of the result: VALUE_None if there is none, VALUE_Unknown until script declares the function
+    BYTE Kind;
     INT Size;
 };
 using FNativeTypes = std::array<FNativeType, EX_Max>;

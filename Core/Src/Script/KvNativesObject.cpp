@@ -33,8 +33,9 @@ UBOOL FNativeMadeClass::Includes(const UClass* Class)
 
 void UObject::execNew(FFrame& Stack, void* Result)
 {
-    // If this is a class's default object, the new object has no outer by default: default objects aren't in
-    // the object table, so they can't be an outer.
+    // An object's outer is the object that contains it. If the script doesn't name an outer, the object that
+    // runs the script becomes the outer. A class's default object can't contain others, because it isn't in
+    // the object table. In this case, the new object goes into the transient package.
     UObject* InOuter = Stack.Parm<UObject*>(Index == INDEX_NONE ? nullptr : this);
     const FName InName = Stack.Parm<FName>();
     const DWORD Flags = Stack.Parm<INT>();
@@ -112,8 +113,8 @@ KV_FUNCTION(FString, UObject, GetPropertyText, (const FString& PropName))
     FString Text;
     if (const UProperty* Property = FindPublicProperty(this, PropName))
     {
-        // Passes the object as its own default. ExportText then writes the value even if it equals the
-        // class's default.
+        // ExportText compares the value with that of a second object, and normally writes nothing if both are
+        // equal. Passing this object twice switches the comparison off, so the value is always written.
         BYTE* Data = reinterpret_cast<BYTE*>(this);
         Property->ExportText(0, Text, Data, Data, PORT_Localized);
     }

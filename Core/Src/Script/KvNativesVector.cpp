@@ -4,7 +4,8 @@
 #include "KvConversion.h"
 #include "KvRandomDirection.h"
 
-// Returns the world's axes in the coordinate system of a rotator. GetWorldAxes returns the inverse.
+// Returns the axes of a coordinate system that was turned by the rotator, in world coordinates. GetWorldAxes
+// does the reverse: it returns the world's axes in the coordinates of the turned system.
 static FCoords GetRotatorAxes(const FRotator& R)
 {
     return GMath.UnitCoords / R;

@@ -57,7 +57,9 @@ static constexpr FTokenRow TokenRows[] = {
     {EX_NativeParm, {OPERAND_Property}},
     {EX_NoObject, {}},
     {EX_IntConstByte, {OPERAND_Byte}},
-    {EX_BoolVariable, {OPERAND_Expr}}, // the operand is the boolean variable's own token
+    // The operand is the expression that names the boolean variable, such as EX_LocalVariable with its
+    // property.
+    {EX_BoolVariable, {OPERAND_Expr}},
     {EX_DynamicCast, {OPERAND_Class, OPERAND_Expr}},
     {EX_Iterator, {OPERAND_Expr, OPERAND_LoopEnd}},
     {EX_IteratorExit, {}},

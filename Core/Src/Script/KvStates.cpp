@@ -6,8 +6,8 @@
 
 // ---- Changing state ----------------------------------------------------------------------------------------
 
-// Returns the name of an object's state. The state frame of an object without a state refers to the object's
-// class instead, which gives the name None.
+// Returns the name of an object's current state, or None if the object isn't in a state. In this case,
+// StateNode refers to the object's class, whose name must not be returned.
 static FName GetCurrentState(const UObject* Object)
 {
     const FStateFrame* Frame = Object->GetStateFrame();

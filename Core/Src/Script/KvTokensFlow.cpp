@@ -214,9 +214,10 @@ void FEvaluator::RunDebugInfo(FFrame& Stack)
     Stack.Code += std::strlen(reinterpret_cast<ANSICHAR*>(Stack.Code)) + 1;
 }
 
-// Handles the token for debug information, which can follow a function call. An ordinary expression behind
-// the call can start with the same byte, but then the version doesn't match, and Code moves back to that
-// byte.
+// Handles debug information, which can follow a function call in the bytecode. Other data behind a call, such
+// as a 16-bit length, can begin with the same byte as the token for debug information. So the token must be
+// followed by the number DEBUGINFO_VERSION. If it isn't, Code moves back to that byte, which is then read as
+// other data.
 void UObject::execDebugInfo(FFrame& Stack, void* Result)
 {
     if (Stack.ReadInt() != DEBUGINFO_VERSION)

@@ -33,7 +33,10 @@ private:
     void Grow(INT Count);
     void Append(const FString& Piece) { std::memcpy(Add(Piece.Len()), *Piece, Piece.Len() * sizeof(TCHAR)); }
 
-    const BYTE* Kept = nullptr; // position in the code of the variable whose text KeepFirst left in place
+    // For an assignment such as Line = Line $ Word, this is the position of the second Line in the bytecode.
+    // Its text isn't copied to the buffer, because Store appends the buffer to the variable. Null for other
+    // assignments.
+    const BYTE* Kept = nullptr;
     TCHAR Short[512];
     TArray<TCHAR> Long; // holds the text once it exceeds the fixed buffer
     TCHAR* Text = Short;
@@ -51,8 +54,10 @@ void FTextBuilder::Grow(INT Count)
     Room = Long.Num();
 }
 
-// Returns the position behind an expression, or null if the expression might change a string. Expressions may
-// read the string that is being built, because its variable changes only at the end.
+// Returns the code position behind an expression, or null if evaluating the expression might change a string
+// variable. KeepFirst checks this for assignments such as Line = Line $ Word. There, the old text stays in
+// the variable Line, and the new text is appended at the end. Until then, the other operands may read Line,
+// but must not change it.
 static const BYTE* PassQuiet(const BYTE* Code)
 {
     switch (const BYTE Token = *Code++)

@@ -49,7 +49,9 @@ static UBOOL IsOfStruct(const FValueType& Type, const UStruct* Struct)
         return 0;
     if (Type.Property)
         return static_cast<const UStructProperty*>(Type.Property)->Struct->IsChildOf(Struct);
-    // A struct without a property is the result of a native function, of which only the size is known.
+    // Type.Property is null for the result of a native function, of which only the size is known. Accepts the
+    // result if it has the struct's size. Refuses structs with members such as strings, because comparing
+    // them would follow pointers that may be invalid.
     return Type.Size == Struct->PropertiesSize && !Struct->ConstructorLink;
 }
 

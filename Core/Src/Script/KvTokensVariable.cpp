@@ -264,7 +264,9 @@ static UBOOL HasMember(const FValueType& Type, const UProperty* Member)
     if (Type.Property)
         return static_cast<const UStructProperty*>(Type.Property)
             ->Struct->IsChildOf(static_cast<const UStruct*>(Member->GetOuter()));
-    // A struct without a property is the result of a native function, and consists of numbers only.
+    // Type.Property is null for the result of a native function, of which only the size is known. So the
+    // member must lie within this size and contain only numbers. Any bytes form a valid number, but not a
+    // valid object reference or string.
     const BYTE Kind = Member->ValueKind;
     return Member->Offset + Member->GetSize() <= Type.Size &&
            (Kind == VALUE_Byte || Kind == VALUE_Number || Kind == VALUE_Bit || Kind == VALUE_Plain);

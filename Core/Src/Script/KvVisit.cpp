@@ -38,7 +38,8 @@ UBOOL FVisit::Fail(const TCHAR* Message)
     return 1;
 }
 
-// Prevents new calls of script, and uses up the limits of script functions that are running, which ends them.
+// Stops all script. Native code can't call script functions any more. Script that is already running ends at
+// its next jump or call, because UseUpLimits sets the counters of both above their maximum.
 void FVisit::StopScript()
 {
     GIsScriptable = 0;
@@ -49,7 +50,9 @@ FVisit::FOwnScript::FOwnScript() : OldLimit(MemoryLimit)
 {
     if (!IsActive())
         return;
-    MemoryLimit = NoLimit - 1; // no limit, but the visit stays active
+    // No program can use this much memory, so script has no limit. The value NoLimit itself would mean that
+    // the client isn't visiting a server (IsActive).
+    MemoryLimit = NoLimit - 1;
     if (*Error)
         GIsScriptable = OldScriptable;
     GInitRunaway();

@@ -20,5 +20,8 @@ public:
 
 private:
     UEditorEngine& Editor;
-    TMap<FString, DWORD> Known; // checksums of classes, by path, from before the first change of a package
+    // Checksums of the classes in changed packages, by the class's path. They were computed before the first
+    // change of the package. DiffersFromFile compares them with new checksums, to find the classes that have
+    // changed.
+    TMap<FString, DWORD> Known;
 };

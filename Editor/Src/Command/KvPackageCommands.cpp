@@ -15,7 +15,8 @@ static void SavePackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     if (!Editor.Packages->Find(Name) && IsSongFile(Name))
         appThrowf(TEXT("The song %s is a file already"), *Name);
     Editor.Packages->Save(Editor.Packages->Get(Name), GetValue(Parms, TEXT("FILE=")));
-    // Removes the package's older copy. After a crash, it would replace the saved package.
+    // Removes the package from the automatic copy, with which the user can recover unsaved work after a
+    // crash. Otherwise a recovery would replace the saved package by an older version.
     Editor.AutoCopy->Save();
 }
 

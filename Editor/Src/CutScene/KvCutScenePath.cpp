@@ -49,8 +49,8 @@ void FCutScenePath::RecordRide(const TArray<AInterpolationPoint*>& Points)
             static_cast<AInterpolationPoint*>(Spawn(Point->GetClass(), nullptr, Point, Point));
         Copy->Tag = Point->Tag;
         Copy->Next = Copy->Prev = nullptr;
-        // At the copied point, the camera looks at actors of the edited level, because the temporary level
-        // has none.
+        // The camera can look at actors while it moves. Copy is a point in a temporary level, which doesn't
+        // contain these actors. So the point refers to the actors of the edited level instead.
         for (INT i = 0; i < INT(std::size(Copy->LookActors)); i++)
             Copy->LookActors[i] = Point->FindLookActor(i);
         Copies.AddItem(Copy);

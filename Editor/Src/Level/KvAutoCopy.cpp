@@ -180,7 +180,9 @@ void FAutoCopy::Tick()
 
 void FAutoCopy::NoteMapFile()
 {
-    State = 0; // marks the automatic copy's map as out of date, so that Save writes or deletes it
+    // Marks the map in the automatic copy as outdated, so that Save writes it again. If there is no unsaved
+    // work, Save deletes the automatic copy instead.
+    State = 0;
     Save();
 }
 
@@ -208,7 +210,10 @@ void FAutoCopy::BeginReading(const FString& DamagedFile)
 
 void FAutoCopy::EndReading(UBOOL bIsDrawn)
 {
-    // Number of ticks until the views are drawn. Each tick runs before drawing, so one isn't enough.
+    // Drawing objects from a damaged file can crash the program. So the crash message, which names the file,
+    // must stay until the views have been drawn. Each tick first decrements NumWatchedTicks, and then draws
+    // the views. The counter therefore starts at 2: the first tick draws the views, and the second one clears
+    // the message.
     constexpr INT UntilDrawn = 2;
     NumWatchedTicks = bIsDrawn ? UntilDrawn : 0;
     if (!bIsDrawn)

@@ -47,8 +47,10 @@ private:
     UBOOL Try(const std::function<void()>& Write);
 
     UEditorEngine& Editor;
-    FString File;            // the automatic copy's map file; empty: there is no copy
-    INT State = 0;           // undo state of the level in the automatic copy
+    FString File; // the automatic copy's map file; empty: there is no copy
+    // Number of the level's undo state when the map was last written to the automatic copy. 0 means that the
+    // copy contains no up-to-date map.
+    INT State = 0;
     TArray<FString> Written; // names of packages whose automatic copies are up to date
     UBOOL bIsToldOf = 0;     // the user was told that the automatic copy can't be written
     UBOOL bIsDue = 0;        // Save was postponed, because an undo step was under way

@@ -119,9 +119,10 @@ static FLightChange FindChange(const TArray<FLightCause>& Before, const TArray<F
     };
     const std::vector<const FLightCause*> Old = Compare(Before, Now), New = Compare(Now, Before);
 
-    // Both lists contain the same unchanged actors that affect the light, but perhaps in another order. Where
-    // brushes overlap, the last one in the list wins, so brushes whose order has changed count as changed,
-    // too.
+    // Old and New now contain the same actors, namely those whose own values haven't changed. But their order
+    // can differ. It matters where brushes overlap: the last brush in the order decides whether space there
+    // is solid. So this loop compares the order of both lists. Actors whose position in the order has changed
+    // count as changed, too.
     for (size_t i = 0, j = 0; i < Old.size() && j < New.size();)
         if (Change.Actors.count(GetActor(*Old[i])))
             i++;
@@ -263,7 +264,9 @@ void FDefaultsLight::Finish()
             Editor.NoteLightChange();
         Step.Keep();
     }
-    // The light of a reloaded level doesn't fit its lights before this step, so undo must not lead back there.
+    // The reloaded level had light maps that were computed with the old default values of its lights. The
+    // undo step above has replaced them. Clears the undo history, because undoing that step would bring the
+    // outdated light maps back.
     if (bReloaded)
         Editor.UndoTracker->Forget(Editor.EditLevel, 1);
     unguard;

@@ -11,9 +11,10 @@ struct FLightCause
 {
     DWORD Actor; // the actor's address, only for comparisons: the actor may have been deleted
     DWORD Sum;   // checksum of the actor's values and polygons that affect the light
-    // Shadow is a box around the actor's shape while the actor casts shadows on the level, and ShadowOnMovers
-    // while it casts shadows on movers. They can differ, because movers may be at another key then. A box is
-    // invalid if the actor casts no such shadows.
+    // Bounding boxes of a brush that casts shadows: Shadow for its shadows on the level, and ShadowOnMovers
+    // for its shadows on movers. Only a mover can have two different boxes, because it moves between several
+    // key positions. It can be at one of them when the level's light is computed, and at another when the
+    // light of movers is computed. A box is invalid if the actor casts no such shadows.
     FBox Shadow, ShadowOnMovers;
 
     friend FArchive& operator<<(FArchive& Ar, FLightCause& Cause)
@@ -29,9 +30,10 @@ public:
     // state.
     explicit FLevelLight(const UEditorEngine& InEditor);
 
-    // Call these functions within a change, so that undoing the change also restores the list Causes. KeepOld
-    // stores the present light maps, so that unchanged ones can be used again. Call it before building
-    // geometry or changing surface flags.
+    // Call KeepOld, Update and Build within an undo step. Undo then also restores Causes, the list of the
+    // actors from which the light maps were computed. KeepOld stores a copy of the current light maps, from
+    // which Update takes the light that hasn't changed. Call it before you change the flags of surfaces or
+    // build geometry. Set bBuilds if you build geometry.
     void KeepOld(UBOOL bBuilds = 0);
     void DropOld(); // deletes the light maps that KeepOld has stored; call when the change ends
 
@@ -73,5 +75,7 @@ public:
 private:
     UEditorEngine& Editor;
     const DWORD Sum;
-    const INT State; // undo state before the change; another one afterwards means that the level was reloaded
+    // Number of the level's undo state before the default values change. This change itself adds no undo
+    // step. So if the number is different afterwards, the level was reloaded, which clears the undo history.
+    const INT State;
 };

@@ -1,5 +1,6 @@
 #pragma once
-// Plays sounds and songs for browsers: one of each at a time, and no sounds of the level.
+// Lets the user listen to the sounds and songs that the editor's browsers list. At most one sound and one
+// song play at the same time. The sounds of actors in the edited level aren't played.
 
 #include "KvEditorEngine.h"
 

@@ -40,7 +40,9 @@ TArray<UObject*> FindUsers(UEditorEngine& Editor, const UObject* Object)
     const TScopedValue<FUndoTracker*> WithoutUndo(Editor.UndoTracker, nullptr);
     FUserSearch Search(Object);
     UObject::SerializeRootSet(Search, RF_Native | RF_KeepUnref, 0);
-    Search.Users.RemoveItem(nullptr); // removes the root set, which keeps objects but doesn't use them
+    // Removes null from the list of users. Null stands for the root set, which only keeps objects in memory
+    // and doesn't use them.
+    Search.Users.RemoveItem(nullptr);
     return Search.Users;
 }
 

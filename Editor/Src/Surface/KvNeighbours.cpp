@@ -52,8 +52,8 @@ public:
             EachCell(Edges[i], [&](QWORD Cell) { Cells[Cell].push_back(INT(i)); });
     }
 
-    // Calls Visit for each pair of edges in a cell. If two edges share several cells, they are visited once
-    // in each of these cells.
+    // Calls Visit for every two edges that lie in the same cell of the spatial grid. If two edges have
+    // several cells in common, calls Visit once for each of these cells.
     template<class T>
     void EachPair(const T& Visit) const
     {
@@ -125,7 +125,8 @@ std::vector<std::vector<FNeighbour>> FindNeighbours(const UModel* Model)
             Add(A, {B, From, To});
             Add(B, {A, From, To});
         });
-    // Sorts the neighbours of each surface, so that their order doesn't depend on the grid of edges.
+    // Sorts the neighbours of each surface by their index. The search has found them in the arbitrary order
+    // of a hash table.
     for (std::vector<FNeighbour>& Neighbours : Result)
         std::sort(Neighbours.begin(), Neighbours.end(),
                   [](const FNeighbour& A, const FNeighbour& B) { return A.iSurf < B.iSurf; });

@@ -50,8 +50,9 @@ void FCorners::Add(const std::function<UBOOL(const FVector& Point)>& IsWanted)
                     { return IsChosen(Brush, Point) || IsWanted(InWorld); });
 }
 
-// Returns all corners at the point of the picture that is closest to the mouse. In orthographic views,
-// corners at any depth count.
+// Finds the corner of a selected brush that appears closest to the mouse. Returns this corner and all others
+// that appear at the same position, such as a corner of an adjacent brush. In orthographic views, these
+// include corners in front of it and behind it. Returns an empty array if no corner is near the mouse.
 TArray<FBrushCorner> FCorners::Find(const FViewMap& Map, FLOAT X, FLOAT Y) const
 {
     constexpr FLOAT Reach = 6; // maximum distance of the mouse from a corner, in pixels

@@ -30,7 +30,8 @@ public:
     // the others.
     UBOOL Click(const FViewMap& Map, FLOAT X, FLOAT Y, UBOOL bMore);
     UBOOL Hold(const FViewMap& Map, FLOAT X, FLOAT Y); // if the corner is already chosen, changes nothing
-    // Also chooses the corners for which IsIn returns true.
+    // Adds corners to the chosen ones: all corners of selected brushes for which IsIn returns true. IsIn gets
+    // the corner's location in world space.
     void Add(const std::function<UBOOL(const FVector& Point)>& IsIn);
     void MoveTo(INT Index, const FVector& Point) { Chosen(Index).Location = Point; }
 

@@ -45,7 +45,9 @@ protected:
     // horizontally, and with Shift vertically.
     FVector GetWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) const;
     FVector GetSnappedWay(const FVector& Held, FLOAT X, FLOAT Y,
-                          DWORD Keys) const; // like GetWay, but the point snaps to a corner or to the grid
+                          // Returns how far the point that the user drags has moved, if it snaps to a corner
+                          // or to the grid at its new location.
+                          DWORD Keys) const;
 
     const FSnap& GetSnap() const;
 

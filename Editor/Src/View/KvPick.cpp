@@ -16,7 +16,8 @@ public:
         else if (Hit.IsA(TEXT("HBspSurf")))
         {
             const INT iSurf = static_cast<const HBspSurf&>(Hit).iSurf;
-            // Actor is null for the invisible surface of BSP nodes without a wall, which belongs to no brush.
+            // Some BSP nodes only divide space and have no wall. They all share one invisible surface. It
+            // belongs to no brush, so its Actor is null.
             ABrush* Brush = Model->Surfs(iSurf).Actor;
             if (Brush && Brush->IsMovingBrush())
                 Picked.Actor = Brush;

@@ -110,8 +110,8 @@ UBOOL NeedsSign(const UViewport* Viewport, AActor* Actor)
            !Actor->Sprite && !Actor->Texture;
 }
 
-// Draws the sign on a black square. Without the square, the sign would be hard to see among lines and
-// textures, and clicks through its gaps would hit objects behind it.
+// Draws an actor's icon on a black square. The square makes the icon easy to see in front of lines and
+// textures. It also receives clicks on the gaps of the icon, which would otherwise hit objects behind it.
 static void DrawSign(FSceneNode* Frame, const FSign& Sign, const FVector& Color, const FVector& Middle)
 {
     URenderDevice* Device = Frame->Viewport->RenDev;

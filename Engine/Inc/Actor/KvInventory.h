@@ -28,7 +28,7 @@ public:
 };
 static_assert(sizeof(AInventory) == 900);
 
-// An item that is used up, such as ammunition, or worn.
+// The base class of all items that aren't weapons, such as ammunition.
 class ENGINE_API KV_RECORD APickup : public AInventory
 {
     KV_OBJECT_CLASS(APickup, AInventory, CLASS_NativeReplication)

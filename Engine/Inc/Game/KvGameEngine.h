@@ -49,7 +49,8 @@ public:
                          ETravelType TravelType) override;
     INT ChallengeResponse(INT Challenge) override;
     FLOAT GetMaxTickRate() override;
-    // Duration in seconds for SetProgress: the message stays until the player presses Escape.
+    // A duration in seconds for SetProgress. It is so long that the message stays until the player closes it
+    // with Escape.
     static constexpr FLOAT UntilRead = 1e9f;
     void SetProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds) override;
 

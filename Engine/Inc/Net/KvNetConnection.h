@@ -182,7 +182,10 @@ public:
     // functions skip their numbers, so that the new channel doesn't wait for them.
     void NoteDelivery(INT ChIndex, INT ChSequence);
     void SkipSequence(INT ChIndex, INT ChSequence);
-    void HoldPlace(FOutBunch* Bunch); // adds the bunch to Placeholders, and takes ownership of it
+    // Takes a sent bunch (a piece of a channel's data) from a channel that is being destroyed. If the other
+    // end hasn't acknowledged the bunch yet, keeps it in the list Placeholders, but without its data. A lost
+    // bunch is sent again from there, because the other end must receive every sequence number.
+    void HoldPlace(FOutBunch* Bunch);
 
     // Calls the function Visit for each open channel. Visit may close that channel and others.
     template<class T>

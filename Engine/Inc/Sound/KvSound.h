@@ -30,7 +30,8 @@ class ENGINE_API FLipSyncData : public TLazyArray<BYTE>
 {
 public:
     static const FLOAT fAmpSampleInterval;
-    // length in seconds of the part of the sound that each byte measures
+    // Each byte of the lip-sync data is the largest amplitude of the sound within a short period. This
+    // constant is the length of that period in seconds.
     static const FLOAT fAmpSampleWindowSize;
 
     explicit FLipSyncData(USound* InOwner) : Owner(InOwner) {}
@@ -63,13 +64,15 @@ public:
     INT BitsPerSample;
     INT NumChannels;
     INT SampleRate;
-    // for streamed sounds: the audio device's handles, each multiplied by 2, plus 1 while the handle is bound
-    // to a key
+    // The streams that the audio device has opened for this sound, if it is a streamed sound. Each entry is
+    // the handle of a stream, multiplied by 2. While a playback of the sound uses the stream, 1 is added.
     TArray<INT> StreamHandles;
-    TMap<INT, INT> StreamBindings; // for each key of the audio device: the entry of StreamHandles bound to it
-    INT Handle;                    // the audio device's handle for this sound, if it isn't streamed
-    INT DeviceData;                // the audio device can store any value here
-    FName FileType;                // format of the sound's data: "XA" after compression
+    // Tells which stream each playback of this sound uses. The map's key is the number by which the audio
+    // device identifies the playback. The value is the stream's handle, multiplied by 2.
+    TMap<INT, INT> StreamBindings;
+    INT Handle;     // the audio device's handle for this sound, if it isn't streamed
+    INT DeviceData; // the audio device can store any value here
+    FName FileType; // format of the sound's data: "XA" after compression
     FString StreamName;
     INT Flags; // a combination of ESoundFlags
     INT CreateFlags;
@@ -88,8 +91,10 @@ public:
     virtual UBOOL CalcLipSyncData();
     virtual UBOOL CompressXA(const TCHAR* Filename);
 
-    // Functions for streamed sounds. The audio device adds handles for its streams; these start at 1. For
-    // each playing sound, the device binds one of the handles to a key that it chooses.
+    // Functions for streamed sounds. A sound can be played several times at once, and each playback needs its
+    // own stream. The audio device identifies a stream by its handle, a number from 1, and a playback by its
+    // key, which can be any number. BindStream assigns a free stream to a playback, and GetHandle returns the
+    // handle of this stream.
     void AddStreamHandle(INT StreamHandle);
     void DeleteStreamHandle(INT StreamHandle);
     void DeleteAllStreamHandles();

@@ -5,9 +5,9 @@
 
 enum eSampleWindowType : INT
 {
-    SAMPLEWINDOW_After,  // measures the samples that follow Time
-    SAMPLEWINDOW_Before, // measures the samples that precede Time
-    SAMPLEWINDOW_Around  // measures the samples on both sides of Time
+    SAMPLEWINDOW_After,  // the amplitude is measured in a period that begins at Time
+    SAMPLEWINDOW_Before, // the amplitude is measured in a period that ends at Time
+    SAMPLEWINDOW_Around  // the amplitude is measured in a period with Time in its middle
 };
 
 // Parses a WAVE file in memory. Can measure the amplitude of the samples, and reduce their size in place. All

@@ -18,9 +18,10 @@ struct ENGINE_API FCheckResult
     FCheckResult() = default;
     explicit FCheckResult(FLOAT InTime, FCheckResult* InNext = nullptr) : Next(InNext), Time(InTime) {}
 
-    // Returns the BSP node whose polygon was hit, or null if the hit isn't on a BSP model. The hit location
-    // may lie up to Tolerance outside of the polygon. If no polygon is that close, the result depends on
-    // Tolerance: null if Tolerance is positive, another node on the same plane if it is 0.
+    // Returns the BSP node whose polygon contains the hit location, or null if the hit isn't on a BSP model.
+    // The location may lie outside of the polygon by up to Tolerance. If no polygon is that close, returns
+    // null. There is one exception: if Tolerance is 0, returns another node on the plane that was hit.
+    // Without this exception, a tiny rounding error in the location could lead to null.
     FBspNode* BspNode(FLOAT Tolerance) const;
     FBspSurf* BspSurf(FLOAT Tolerance) const;
 };

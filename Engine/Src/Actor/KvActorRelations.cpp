@@ -7,7 +7,8 @@
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 
-// Returns whether an actor may get a new owner, base or touch. An actor that is being destroyed may not.
+// Returns 0 if the actor is being destroyed, otherwise 1. An actor that is being destroyed may not become
+// another actor's owner, carry another actor, or begin to touch one.
 static UBOOL IsAlive(const AActor* Actor)
 {
     return !Actor->bDeleteMe && !Actor->bDestroying;

@@ -149,8 +149,10 @@ static FLOAT GetBounce(const AMover* Mover, FLOAT Alpha)
     return 1;
 }
 
-// Converts the elapsed fraction of a move's time to the covered fraction of its way. Movers bounce only at
-// the first and the last key.
+// Returns which fraction of the way to its target key the mover has covered, after the fraction Alpha of the
+// move's time. A key is one of the positions between which a mover moves. Depending on GlideKind, the mover
+// moves evenly, starts and stops gently, or bounces back when it arrives. It bounces only at its first and
+// last key.
 static FLOAT GetGlide(const AMover* Mover, FLOAT Alpha)
 {
     const UBOOL IsAtEnd = Mover->StartKey < Mover->TargetKey   ? Mover->TargetKey == Mover->KeyCount - 1

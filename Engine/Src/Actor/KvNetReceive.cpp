@@ -127,8 +127,10 @@ static void ChangeBase(AActor* Actor, AActor* NewBase)
 
 // ---- All actors --------------------------------------------------------------------------------------------
 
-// Applies the values that the actor has received from the network, as far as they may change only through the
-// level. Checks bDeleteMe after each event, because events can destroy the actor.
+// Applies received values that affect other parts of the level, such as location, collision size and base.
+// The network code has written them directly into the actor. This function restores the old values, then sets
+// the new ones through the functions that also update the collision hash and raise events. Checks bDeleteMe
+// after each event, because events can destroy the actor.
 void AActor::PostNetReceive()
 {
     guard(AActor::PostNetReceive);
@@ -216,7 +218,9 @@ void APlayerReplicationInfo::PreNetReceive()
     GSaved.Ping = std::exchange(Ping, MININT);
 }
 
-// Subtracts the network delay of the update itself from the local player's ping.
+// Corrects the local player's ping if a new one has arrived. The server has measured how many milliseconds
+// data takes to the player and back. The client subtracts the way from the server to itself, which is half of
+// the time that it measures for the same line. What remains is the way from the player to the server.
 void APlayerReplicationInfo::PostNetReceive()
 {
     guard(APlayerReplicationInfo::PostNetReceive);

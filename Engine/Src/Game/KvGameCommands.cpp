@@ -203,8 +203,10 @@ UBOOL UGameEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
         {TEXT("SAVEPACTORS"), &UGameEngine::ExecSavePersistentActors, 0},
         {TEXT("CANCEL"), &UGameEngine::ExecCancel, 0},
     };
-    // Only a dedicated server runs the commands marked IsForServer. Elsewhere, the name of such a command is
-    // skipped, and the rest of the line is run as a command.
+    // Only a dedicated server runs the commands marked IsForServer. Other machines skip the name of such a
+    // command, and look for the rest of the line in the following rows of the table: there, "SAY SAVEGAME 1"
+    // saves the game. The commands that end the program are an exception: they must stand at the beginning of
+    // the line.
     const TCHAR* Rest = Cmd;
     for (const auto& [Name, Run, IsForServer] : Commands)
         if (const TCHAR* Text = Run == &UGameEngine::ExecExit ? Cmd : Rest; ParseCommand(&Text, Name))

@@ -97,7 +97,9 @@ UBOOL UGameEngine::VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& E
             CheckSavedLevel(*URL.Map);
         if (Pending)
             OpenPackages(GetPackages(Pending), CheckFlags);
-        if (GEntry && GEntry->GetOuter() == MapPackage) // refuses a package that the entry level uses
+        // Refuses a server's map if this machine uses the same map as its entry level. The client needs both
+        // levels at the same time, but a map can be in memory only once.
+        if (GEntry && GEntry->GetOuter() == MapPackage)
             appThrowf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *URL.Map);
         StaticLoadObject(ULevel::StaticClass(), MapPackage, TEXT("MyLevel"), *URL.Map, CheckFlags);
         if (const FString Game = GetGameOption(URL); Game.Len())
@@ -239,7 +241,9 @@ void UGameEngine::ActivatePending(UPendingLevel* Pending)
         if (Info.LocalGeneration != Info.RemoteGeneration)
             Pending->GetDriver()->ServerConnection->Logf(TEXT("HAVE GUID=%s GEN=%i"), *Info.Guid.String(),
                                                          Info.LocalGeneration);
-    if (Pending->Lone) // a single-player game doesn't keep the connection
+    // The server's map is meant for a single player. The client got only the map from the server, and now
+    // plays it alone, without the connection.
+    if (Pending->Lone)
         return;
     checktext(Pending == GPendingLevel, "Pending==GPendingLevel");
     GLevel->NetDriver = Pending->NetDriver;
@@ -382,8 +386,9 @@ void UGameEngine::ShowLevel(const FURL& URL)
 {
     guard(ClientInit);
     {
-        // Lets script run even after an error on a server: a client's player waits in the entry level, whose
-        // script is this machine's own.
+        // Creating a player's pawn runs script. An error in a server's level may have stopped all script by
+        // now. This object lets script run nevertheless: on a client, the pawn is created in the entry level,
+        // whose script belongs to this machine and not to the server.
         const FVisit::FOwnScript Script;
         MatchViewportsToActors(Client, GLevel->IsServer() ? GLevel : GEntry, URL);
     }
@@ -415,7 +420,10 @@ void UGameEngine::ReadLevel(const FURL& URL, UPendingLevel* Pending, UPackage* M
         }
         catch (const TCHAR*)
         {
-            EndLoad(); // without this call, the engine would load no objects after the visit
+            // The program continues after this error, and only leaves the server. So EndLoad must be called
+            // here, too: objects are read when the outermost pair of BeginLoad and EndLoad ends. If one call
+            // were missing, no object could be loaded any more.
+            EndLoad();
             throw;
         }
         EndLoad();

@@ -203,7 +203,8 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     if (VisitError.Len())
     {
         Flush(0);
-        // Frees memory: the visit may have ended because the server's script had used too much of it.
+        // Because of an error, the client has left the server. The server's script may have used too much
+        // memory, so the memory of the server's level is freed at once.
         CollectGarbage(RF_Native);
     }
     return 1;
@@ -250,7 +251,9 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
     // level stack and the saved games belong to this machine.
     const UBOOL IsHere = URL.IsLocalInternal();
     if (IsHere && GLevel && !GLevel->IsServer())
-        URL.Op.RemoveItem(TEXT("push")); // a client can't return to a server's level through the stack
+        // The option "push" stores the current level, so that the player can return to it later. That is
+        // possible only for levels of this machine, not for the level of a server.
+        URL.Op.RemoveItem(TEXT("push"));
     if (IsHere && URL.HasOption(TEXT("pop")))
     {
         guard(PopURL);

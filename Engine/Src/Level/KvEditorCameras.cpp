@@ -46,8 +46,9 @@ void ULevel::SpawnViewActor(UViewport* Viewport)
     unguard;
 }
 
-// Calls Copy for each view setting. Copy gets two members: the camera's, and the viewport's, which keeps the
-// value while the level changes.
+// Calls Copy for each view setting, such as the zoom. Each setting is stored in two variables: one in the
+// camera actor, and one in the viewport. The camera is destroyed together with its level. The viewport keeps
+// the values for the camera of the next level. Copy gets both variables, the camera's first.
 template<class T>
 static void ForEachSetting(APlayerPawn* Camera, UViewport* Viewport, T Copy)
 {

@@ -12,8 +12,9 @@
 #include "World/KvPrimitive.h"
 
 constexpr FLOAT SMALL_MOVE = 0.0001f;
-constexpr FLOAT WALL_DISTANCE = 2;       // minimum distance of actors from what blocks them
-constexpr FLOAT EARLY_HIT = 0.001f;      // how early collision shapes report hits, as a fraction of the line
+constexpr FLOAT WALL_DISTANCE = 2; // minimum distance of actors from what blocks them
+// Collision shapes report a hit slightly before the real contact: by this fraction of the tested line.
+constexpr FLOAT EARLY_HIT = 0.001f;
 constexpr FLOAT PASSED_DISTANCE = 0.01f; // tolerance when testing whether a move has passed an actor
 
 class FPlaceWatch

@@ -173,8 +173,11 @@ static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
     Level->WelcomePlayer(Client);
 }
 
-// Spawns the pawn of a client. Refuses the client if the file of a shared package is closed, which happens
-// when a loaded game is saved: client and server would number the package's objects differently.
+// Spawns the pawn of a client. Client and server refer to the objects of a package by numbers, which come
+// from the tables in the package's file. So the server refuses the client if the file of a package that both
+// use is closed. This can be the level's file: when the host leaves the level, the engine closes the file,
+// then stores the level for his return. If it can't be stored, the game goes on in the old level, with the
+// file closed.
 static APlayerPawn* Join(ULevel* Level, UNetConnection* Client, FString& Error)
 {
     for (const FPackageInfo& Info : Client->PackageMap->List)

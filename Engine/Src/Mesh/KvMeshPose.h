@@ -12,8 +12,10 @@ enum EPoseKind : BYTE
     POSE_Bones = 52
 };
 
-// Locks an actor's cached pose in one mesh while this object exists. An actor can have poses in several
-// meshes: armour uses its owner's pose. T must begin with the mesh and the number of elements.
+// Finds the cached pose of an actor in a mesh, and locks it in the cache while this object exists. An actor
+// can have poses in several meshes: armour has its own mesh, but takes the pose of the actor that wears it. T
+// is the struct at the beginning of the cached data. An array with one element for each vertex or bone
+// follows it in memory. T needs the members Mesh and Count, which is the length of this array.
 template<class T, EPoseKind Kind>
 class TPoseItem
 {

@@ -6,7 +6,9 @@
 FLOAT AParticleFX::ParticleLOD = 1;
 
 static constexpr FLOAT LongestStep = 0.06667f;
-static constexpr FLOAT LongestCatchUp = 120; // maximum seconds to simulate at once; script can set TimeAlive
+// Maximum time in seconds that is simulated at once. Script can set the clock of a particle system,
+// TimeAlive, to a huge value. Simulating all of that time would freeze the game.
+static constexpr FLOAT LongestCatchUp = 120;
 
 // ---- Life --------------------------------------------------------------------------------------------------
 
@@ -156,7 +158,9 @@ void AParticleFX::UpdateParticles(FLOAT DeltaTime)
         const FLOAT Step = GetStep(DeltaTime), Damping = GetDamping(Step);
         for (UParticle* Particle = ParticleList->First(); Particle; Particle = ParticleList->Next())
             Particle->Update(Gravity, Damping, Wind, XLevel, Step, this);
-        LastLocation = Location; // only the first step moves the particles along with the system
+        // The first pass of this loop has moved the particles along with the particle system. The following
+        // passes must not do this again.
+        LastLocation = Location;
         LastRotation = Rotation;
         DeltaTime -= Step;
     }

@@ -64,8 +64,10 @@ void USkeletalMesh::TakeRootMotion(const AActor* Owner, CFSkelHeader& Entry, con
     const FVector Now = Place.Position;
     if (HasBegunAnew(Owner, Entry.RootSequence, Entry.RootPosition))
     {
-        // A new cache entry starts at the current position, because the actor has already made the earlier
-        // movement.
+        // RootPlace is the position of the root bone up to which the actor has already made the animation's
+        // movement. For a new animation sequence, this is the bone's position at the start of the sequence.
+        // If the pose wasn't in the cache, the sequence may have been playing for a while, and the actor has
+        // moved along with it. Then RootPlace is the bone's current position.
         Entry.RootPlace = Entry.RootSequence == NAME_None ? Now : GetRootPlace(Set, Chunk, Link, 0).Position;
         Entry.RootRest = FVector(0.f);
         Entry.RootPosition = 0.f;

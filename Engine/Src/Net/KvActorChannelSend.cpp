@@ -63,7 +63,9 @@ class FChangedValues
 {
 public:
     explicit FChangedValues(INT NumElements)
-        : Numbers(new (GMem) INT[2 * NumElements]) // double size, as native lists can contain duplicates
+        // The array has twice the size of the final list, because GetOptimizedRepList first writes its
+        // results into it and can list the same property twice.
+        : Numbers(new (GMem) INT[2 * NumElements])
         , IsListed(new (GMem) BYTE[NumElements])
     {
         appMemzero(IsListed, NumElements);
@@ -294,7 +296,9 @@ static UBOOL SendChanges(UActorChannel* Channel, FClassNetCache* Cache, FChanged
     unguard;
 }
 
-// Sets the actor's flags that replication conditions can read, for one pass.
+// Prepares the actor for being sent to one client. Replication conditions, which decide what is sent, read
+// some members of the actor that depend on the client, such as bNetOwner. This function sets these members.
+// It also clears the stored results of the conditions.
 static void SetUpConditions(UActorChannel* Channel, UBOOL IsOwner, UBOOL IsOpening)
 {
     guard(SetupInitial);

@@ -15,7 +15,7 @@ FString ToValue(const TCHAR* Name);
 // Ignores the line's FNAME.
 FPackageInfo* AddAnnouncedPackage(UPackageMap* Map, const TCHAR* Line);
 
-// Whether a package of this name is on the list
+// Returns whether the server or the demo has announced a package of this name.
 UBOOL IsAnnounced(const UPackageMap* Map, const FString& Name);
 
 // Removes an optional package that the client doesn't want to download. Client and server must both call

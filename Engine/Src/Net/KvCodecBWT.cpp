@@ -108,8 +108,11 @@ struct FSortedBlock
     INT Num, First, Last;
     const BYTE* Bytes;
 
-    // Returns for each rank the rank of the next position. This works because equal bytes have the same order
-    // in the transformed block and in the sorted first column.
+    // Returns, for each suffix of the block, the suffix that starts one byte later: for "nana", this is
+    // "ana". A suffix is identified by its rank, which is its index in the sorted order. Bytes[i] is the byte
+    // in front of suffix i. Together they form a longer suffix, and suffix i is the one that starts one byte
+    // later. The longer suffixes are sorted by their first byte, Bytes[i]. If it is equal, the rest decides,
+    // which is suffix i. So the result contains all i, sorted by Bytes[i] and then by i.
     TArray<INT> GetNextPlaces() const
     {
         const auto GetSymbol = [&](INT Position)

@@ -28,7 +28,9 @@ UBOOL UControlChannel::AddToLastBunch(const TCHAR* Text)
     if (!Last)
         return 0;
     const FBitWriterMark End(*Last);
-    const INT OldSize = Last->GetNumBytes(); // exact, because each text in the bunch consists of whole bytes
+    // The new text starts exactly at this byte, because the earlier texts in the bunch consist of whole
+    // bytes.
+    const INT OldSize = Last->GetNumBytes();
     appSaveText(*Last, Text);
     const INT BitCount = (Last->GetNumBytes() - OldSize) * 8;
     if (!Last->IsError() && HasRoomInPacket(BitCount))

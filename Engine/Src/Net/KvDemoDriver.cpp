@@ -65,7 +65,8 @@ UBOOL UDemoRecDriver::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
         return 0;
     Ar.Logf(TEXT("Demo %s stopped (%d frames)"), *DemoFilename, FrameNum);
     if (ServerConnection)
-        ServerConnection->State = USOCK_Closed; // the level ends the demo when its connection is closed
+        // In its next tick, the level finds the demo's connection closed, and ends the demo.
+        ServerConnection->State = USOCK_Closed;
     else
     {
         GetLevel()->DemoRecDriver = nullptr;
@@ -87,8 +88,12 @@ void UDemoRecDriver::SpawnDemoRecSpectator(UNetConnection*)
     unguard;
 }
 
-// Starts recording. A client records with the package list that its server has announced; other games make a
-// list for their own level. Fails if the level's file is closed, which happens when a loaded game is saved.
+// Starts recording. Demos refer to the objects of a package by numbers, which come from the tables in the
+// package's file. So a recording needs a list of packages whose files are open. A client uses the list that
+// its server has announced. Other games make a list for their own level, and can't record if the level's file
+// is closed. This is so after a failed attempt to leave the level: the engine closes the file first, then
+// stores the level for the player's return. If it can't be stored, the game goes on in the old level, with
+// the file closed.
 UBOOL UDemoRecDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FString& Error)
 {
     guard(UDemoRecDriver::InitListen);

@@ -112,8 +112,8 @@ void UNetDriver::TickFlush()
 
 // ---- Actors ------------------------------------------------------------------------------------------------
 
-// Detaches a destroyed actor that is sent only once from its channel. The channel closes later, when another
-// actor may already have the same address.
+// Clears the pointer to a destroyed actor in the actor's channel. This is needed for actors that are sent
+// only once. Their channels close later, when another actor may already have the same address.
 static void ForgetSentOnce(UNetConnection* Connection, const AActor* Actor)
 {
     for (UChannel* Channel : Connection->OpenChannels)

@@ -113,8 +113,9 @@ static void ReadPackage(UPendingLevel& Level, UNetConnection* Server, const TCHA
     Info->FileName = appGetFilePart(*Info->FileName);
 }
 
-// Adds a download method that the server offers. Accepts only classes that are loaded already, because an
-// unknown name could refer to settings or files.
+// Adds a download method that the server offers by the name of its class. Searches only the classes that are
+// loaded already. The function that loads classes would be unsafe here: it opens any package file that a name
+// refers to, and for a name that begins with "ini:", it reads the settings.
 static void ReadDownloadManager(UPendingLevel&, UNetConnection* Server, const TCHAR* Line)
 {
     UNetConnection::DownloadOffer Offer = {};

@@ -206,7 +206,8 @@ UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
     }
     if (!Channel)
     {
-        // Whether the bunch belongs to a closed channel: every new channel starts with an opening bunch.
+        // There is no open channel with this number, so the next bunch in the sequence should open a new one.
+        // If it doesn't, it is a late bunch of the previous channel, which is closed already.
         const UBOOL IsLate = Bunch.ChSequence == InReliable[ChIndex] + 1 && !Bunch.bOpen;
         if (Bunch.bReliable && (IsLate || Bunch.ChType == CHTYPE_None))
         {

@@ -79,7 +79,8 @@ static INT FindFirstOf(const FString& Text, const TCHAR* Marks)
     return -1;
 }
 
-// Returns whether a text is a file path: with a drive letter, or absolute in the engine's form.
+// Returns whether a text is a file path. It is one if it has a drive letter (C:\Maps), or begins with a
+// backslash (\Maps) or with the parent folder (..\Maps).
 static UBOOL IsFilePath(const FString& Text)
 {
     return (Text.Len() > 2 && (*Text)[1] == ':') || (*Text)[0] == '\\' || Text.Left(3) == TEXT("..\\");

@@ -199,7 +199,9 @@ UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
     {
         ANavigationPoint* Point;
         INT Next;
-        UBOOL bAgain; // whether the edge list is searched again, for the other ends of its edges
+        // Whether this is the second pass through the point's edges. An edge has two ends, and each pass
+        // visits at most one of them.
+        UBOOL bAgain;
     } Stack[MaxPoints] = {{First, 0, 0}};
     ANavigationPoint* Visited[MaxPoints] = {First};
     INT NumVisited = 1;

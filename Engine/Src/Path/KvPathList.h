@@ -27,8 +27,9 @@ public:
                           UBOOL& bStartFound, UBOOL& bDestFound);
     UBOOL findEndPoint(APawn* Pawn, UBOOL& bOnTop); // finds the nearest point that the pawn can reach
 
-    // Returns whether Dest can be reached directly from the first point of the list, on which the pawn must
-    // stand. If not, removes the other points.
+    // Returns whether the pawn can go directly to Dest from the first point of the list. The pawn must stand
+    // on this point already. If Dest can't be reached directly, the pawn needs a route, which starts at this
+    // point. So the function then removes all other points, which were candidates for the start.
     UBOOL checkAnchorPath(APawn* Pawn, const FVector& Dest);
     void expandAnchor(APawn* Pawn); // lets the backward search also end at neighbours of the pawn's own point
 
@@ -77,20 +78,25 @@ inline UBOOL HasPaths(ULevel* Level)
     return Level->GetLevelInfo()->NavigationPointList && Level->ReachSpecs.Num();
 }
 
-// The open list of a route search: the navigation points that were reached but not visited yet, sorted by
-// weight and linked by OpenNext and OpenPrev. Insert walks along the list from its middle or from the current
-// point, and fails after MaxSteps. While the list is too short to fail, the walk starts at a point with
-// nearly the same weight, which is faster and gives the same list.
+// The open list of a route search: the navigation points that were reached but not visited yet. They are
+// sorted by weight, which is the cost of the route to them, and linked by OpenNext and OpenPrev. To find the
+// place of a new point, Insert walks along the list. It starts in the middle, or at the point that is being
+// visited if the new point belongs before the middle. After MaxSteps points it gives up, and the search
+// fails. In a list with fewer points this can't happen. There, Insert takes a short cut: it starts at a
+// recently inserted point with a slightly lower weight. That is faster and leads to the same place.
 class FOpenList
 {
 public:
-    // An earlier route search can have left links at Start. The length of the open list is unknown then.
+    // Creates a list that begins with Start. An earlier search may have linked Start to other points, which
+    // then belong to this list, too. Their number is unknown, so NumOpen gets a huge value.
     explicit FOpenList(ANavigationPoint* Start) : Middle(Start), NumOpen(Start->OpenNext ? NO_ROUTE : 1) {}
 
     // Inserts a navigation point that was reached from Current into the open list, or moves it within the
     // list. Returns 0 if the walk along the list is too long.
     UBOOL Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT Weight);
-    void AdvanceMiddle(); // updates the middle of the open list; must be called after each visited point
+    // Moves the pointer Middle forwards, so that it stays near the middle of the list, where Insert starts
+    // its walk. Must be called after each visited point, because the list then begins one point later.
+    void AdvanceMiddle();
 
 private:
     static constexpr INT MaxSteps = 500, NearWidth = 16;
@@ -100,7 +106,8 @@ private:
     ANavigationPoint* Middle;
     INT Balance = 1, NumSteps = 0;
     INT NumOpen; // upper bound of the open list's length
-    // The navigation points inserted last, hashed by weight. They are always valid, as visited points stay
-    // linked.
+    // The navigation points that were inserted last, hashed by weight. Insert can start its walk along the
+    // list at one of them. Visited points needn't be removed from this table, because they keep their links
+    // to the rest of the list.
     ANavigationPoint* Near[64] = {};
 };

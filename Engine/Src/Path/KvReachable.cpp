@@ -6,7 +6,8 @@
 #include "Path/KvNavigationPoint.h"
 
 constexpr INT MAX_PASSES = 101;
-// Minimum distance that a pawn must cover in a simulated step to make progress, and in its last step.
+// To test a way, a pawn's movement is simulated in steps. The pawn counts as blocked if a step moves it by
+// less than MIN_STEP. For the last step, which should end at the goal, the minimum is MIN_LAST_STEP.
 constexpr FLOAT MIN_STEP = 4.1f, MIN_LAST_STEP = 8;
 
 // Counts nested reachability searches. A pawn's route can alternate between water and air, and each change

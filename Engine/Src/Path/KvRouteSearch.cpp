@@ -38,8 +38,10 @@ void APawn::SetRouteCache(ANavigationPoint* First)
 ANavigationPoint* FOpenList::FindStart(ANavigationPoint* Current, INT Weight)
 {
     ANavigationPoint* const Start = Middle->RouteWeight < Weight ? Middle : Current;
-    // If the middle of the list lies before Current, the walk can also pass visited points, which NumOpen
-    // doesn't count.
+    // To find the place of a new point, Insert walks along the list from Middle or Current, and fails after
+    // MaxSteps points. A short cut may replace this walk only if the walk can't fail, so that the result is
+    // the same. The number of open points, NumOpen, usually tells that. But if Middle lies before Current,
+    // the point being visited, the walk also passes visited points, which NumOpen doesn't count.
     const UBOOL bMayLieBehind = Middle != Current && Middle->RouteWeight <= Current->RouteWeight;
     if (NumOpen > MaxSteps || bMayLieBehind)
         return Start;

@@ -139,11 +139,17 @@ struct FPathBuilder::FWalk
     FVector Dir;
     FLOAT Sign; // 1 or -1: the side of the scout on which the wall is
     ANavigationPoint* Anchor = nullptr;
-    INT NumLoops = 0; // how many anchors in a row the scout had already used before, in the same direction
+    // Counts the navigation points in a row that the scout has reached again, walking in the same direction
+    // as before. At 2, the scout is going in circles, and its walk ends.
+    INT NumLoops = 0;
     INT NumStuck = 0; // number of the scout's steps within a small area
-    INT NumSteps = 0; // number of the scout's steps since its anchor changed
+    // Number of the scout's steps since its anchor changed. The anchor is the last navigation point from
+    // which the scout can be reached.
+    INT NumSteps = 0;
     INT NumTurns = 0; // number of the scout's sidesteps in a row
-    INT NumLost = 0;  // the scout's steps since the last new point, or since an anchor was first used
+    // Number of the scout's steps without progress. The scout makes progress when it places a new navigation
+    // point, or reaches an existing one for the first time.
+    INT NumLost = 0;
 
     FVector GetSide() const { return FVector(-Dir.Y, Dir.X, 0) * Sign; }
     void SetAnchor(ANavigationPoint* Point)
@@ -324,7 +330,9 @@ void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
             GLog->Log(TEXT("Total steps out of bounds"));
             Walk.End();
         }
-        if (++Walk.NumLost > MaxLost) // ends the scout's walk if it alternates endlessly between two anchors
+        // Ends the scout's walk after too many steps without reaching a new navigation point. Otherwise the
+        // scout could walk to and fro between two points forever.
+        if (++Walk.NumLost > MaxLost)
             Walk.End();
 
         const FVector Last = Scout->Location;

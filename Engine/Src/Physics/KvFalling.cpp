@@ -148,7 +148,8 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
     const FLOAT MaxAirSpeed = Pawn ? LimitAirControl(Pawn, DeltaTime) : 0;
     FLOAT RemainingTime = DeltaTime;
     INT NumBounces = 0;
-    // whether the last step ended at the highest point of the jump; this step isn't divided then
+    // A time step that contains the highest point of the jump is divided there into two steps. This flag is
+    // set after the first of them, so that the second one isn't divided again.
     UBOOL IsApexBehind = 0;
     while (RemainingTime > 0 && Iterations < MAX_STEPS)
     {

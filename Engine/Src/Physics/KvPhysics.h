@@ -7,10 +7,12 @@
 #include "Engine.h"
 
 constexpr INT MAX_STEPS = 8; // maximum number of steps of an actor per frame, in all physics modes together
-constexpr FLOAT MIN_FLOOR_Z = 0.7f;    // minimum Z of the normal of ground that pawns can stand on
-constexpr FLOAT MIN_SLOPE_Z = 0.01f;   // minimum Z of the normal of slopes that pawns slide down
-constexpr FLOAT MIN_GRIP = 3.3f;       // minimum of normal Z * ground friction; below it, actors slip
-constexpr FLOAT MIN_TIME_LEFT = 0.01f; // minimum seconds left in a frame for a step in another physics mode
+constexpr FLOAT MIN_FLOOR_Z = 0.7f;  // minimum Z of the normal of ground that pawns can stand on
+constexpr FLOAT MIN_SLOPE_Z = 0.01f; // minimum Z of the normal of slopes that pawns slide down
+constexpr FLOAT MIN_GRIP = 3.3f;     // minimum of normal Z * ground friction; below it, actors slip
+// When a pawn changes its physics mode within a frame, for example because it lands, the new mode moves it
+// for the rest of the frame. If this rest is shorter than MIN_TIME_LEFT, in seconds, it is skipped.
+constexpr FLOAT MIN_TIME_LEFT = 0.01f;
 constexpr DWORD TRACE_Solid = TRACE_Movers | TRACE_Level;
 constexpr DWORD TRACE_Ground = TRACE_Solid | TRACE_Blocking;
 

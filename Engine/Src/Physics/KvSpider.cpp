@@ -77,7 +77,8 @@ static FVector UpdateVelocity(APawn* Pawn, FLOAT DeltaTime)
 }
 
 // Called when the pawn runs into another surface. Lets the pawn cling to that surface, unless the surface
-// faces downwards. Returns 1 if the step is finished.
+// faces downwards. Returns 1 if the pawn's movement in this frame is finished, for example because the pawn
+// has fallen off.
 static UBOOL ChangeSurface(APawn* Pawn, const FVector& MoveDir, const FVector& Delta, FCheckResult& Hit,
                            FLOAT DeltaTime, FLOAT RemainingTime, INT Iterations)
 {

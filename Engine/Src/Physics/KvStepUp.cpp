@@ -83,7 +83,7 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
     if (Mount(-GravDir, Hit))
         return;
     const BYTE OldPhysics = Physics;
-    const UBOOL WasFarMoved = bFarMoved; // 1 if an earlier step has pushed a crate
+    const UBOOL WasFarMoved = bFarMoved; // already 1 if the pawn has pushed a crate earlier in this frame
     const auto GoesOn = [&] { return !bDeleteMe && bFarMoved == WasFarMoved && Physics == OldPhysics; };
     const auto Move = [&](const FVector& Way) { XLevel->MoveActor(this, Way, Rotation, Hit); };
     Move(GravDir * -MaxStepHeight);
@@ -97,7 +97,10 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
         if (const ADecoration* Pushed = FindPushed(this, DesiredDir, Hit))
         {
             const FLOAT OwnMass = Max(Mass, 1.f);
-            bFarMoved = 1; // keeps the caller from computing the velocity from the location
+            // At the end of the frame, the pawn's velocity is normally computed from its change of location.
+            // The crate has blocked the pawn, so this would stop it. The flag bFarMoved prevents that, and
+            // the pawn keeps the velocity that is set here.
+            bFarMoved = 1;
             Velocity *= OwnMass / (Max(Pushed->Mass, 1.f) + OwnMass);
             processHitWall(Hit.Normal, Hit.Actor);
             if (bDeleteMe || Physics != OldPhysics)
@@ -204,7 +207,8 @@ void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Veloc
         const FLOAT Used = IsFree ? 1 : Hit.Time;
         Start += Move * Used;
         Velocity += Pull * (Time * Used);
-        // subtracts a minimum, so that the loop also ends if the pawn is stuck in a corner
+        // Subtracts the time that this move has taken, but at least a tenth of a full time step. So time also
+        // passes for a pawn that is stuck in a corner and can't move.
         MaxTime -= Max(Time * Used, StepTime * 0.1f);
         if (IsFree)
             continue;

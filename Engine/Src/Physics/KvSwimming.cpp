@@ -88,7 +88,9 @@ static void PassWall(APawn* Pawn, const FVector& Way, FCheckResult& Hit, TMove M
     {
         const FLOAT OldZ = Pawn->Location.Z;
         Pawn->stepUp(GravDir, DesiredDir, Way * (1 - Hit.Time), Hit);
-        // the velocity is computed from PrevLocation, and must not include the height of the step
+        // The pawn has climbed over a low obstacle, and is higher now. Its velocity will be computed from its
+        // distance to PrevLocation. So PrevLocation is raised by the same height: otherwise the pawn would
+        // shoot upwards.
         Pawn->PrevLocation.Z += Pawn->Location.Z - OldZ;
         return;
     }

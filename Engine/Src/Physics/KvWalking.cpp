@@ -213,7 +213,9 @@ void FWalk::MindLedge()
     }
     else if (IsCornered)
     {
-        // Ignores a gap that the next step will cross.
+        // The missing ground ahead may be only a narrow gap. The pawn walks straight on if there is ground
+        // both at the end of this move and one collision radius beyond it, or if a wall blocks the way to
+        // there.
         const FVector Beyond = Location + DeltaDir * (DeltaLen + Pawn->CollisionRadius),
                       Next = Location + Straight;
         if (!HasRoom(Location, Beyond, Extent) ||

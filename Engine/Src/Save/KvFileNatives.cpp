@@ -96,8 +96,8 @@ KV_FUNCTION(UBOOL, AActor, LoadObjectAsFile, (FFrame & Stack, const FString& Fil
 
 // ---- Textures ----------------------------------------------------------------------------------------------
 
-// Creates a transient texture, because saved games can't contain such textures. The same is true of the next
-// function.
+// Marks the new texture as transient, so that saved games leave out all references to it. Otherwise a loaded
+// game would look for this texture, which no file contains. The next function does the same.
 KV_FUNCTION(UTexture*, AActor, CreateTextureFromScreenShot, (UViewport * Viewport))
 {
     if (!Viewport)

@@ -139,7 +139,10 @@ UObject* UGestureFactory::FactoryCreateBinary(UClass* Class, UObject* InParent, 
         FLOAT Point[2];
         std::memcpy(Point, Address, sizeof(Point));
         for (FLOAT& Value : Point)
-            if (!std::isfinite(Value)) // a gesture without extent on an axis gives a division by zero
+            // Templates of exactly horizontal or vertical lines can contain infinite or invalid coordinates:
+            // the height or width of such a line is 0, and its coordinates were divided by that. Replaces
+            // these coordinates by 0 or 1.
+            if (!std::isfinite(Value))
                 Value = Value > 0 ? 1.f : 0.f;
         Gesture->Points.AddItem(FVector(Point[0], Point[1], 0));
     }

@@ -273,8 +273,9 @@ void ULevel::LoadPersistentActors(const FString& MapName)
         }
         FActorReader Ar(Record.Properties);
         AActor* Actor = Persistent(i);
-        // Keeps BasedCount, the number of actors that stand on this one, because those actors are loaded with
-        // the map.
+        // Keeps the current value of BasedCount, the number of actors that stand on this one. The stored
+        // value is the number at the end of the player's last visit. The actors that stand here now were
+        // loaded from the map file, so their number can differ.
         const BYTE Riders = Actor->BasedCount;
         Actor->SerializePersistence(Ar);
         Actor->BasedCount = Riders;

@@ -35,8 +35,10 @@ static UBOOL IsFilled(const FString& Folder, const FString& Name)
     return GFileManager->FileSize(*(Folder * Name)) > 0;
 }
 
-// Copies the files of a level stack to the names that To returns. Deletes the files of deeper levels that an
-// older stack has left under these names.
+// Copies the files of the level stack: the saved levels to which the player can return, numbered from 0.
+// Depth is the number of these levels. From and To return the old and the new file name of a level. The copy
+// replaces an older stack under the new names. If the older stack had more levels, deletes the files of these
+// additional levels.
 template<class TFrom, class TTo>
 static UBOOL CopyStack(FFileChanges& Changes, const FString& Folder, INT Depth, TFrom From, TTo To)
 {

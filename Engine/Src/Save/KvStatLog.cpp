@@ -184,8 +184,9 @@ KV_FUNCTION(void, AStatLog, ExecuteWorldLogBatcher, (FFrame & Stack))
     }
     GLog->Logf(TEXT("bWorldBatchError is %d"), INT(bWorldBatchError));
     static_cast<AStatLog*>(GetClass()->GetDefaultObject())->bWorldBatchError = bWorldBatchError;
-    // Saves only the value bWorldBatchError, not the whole object: script may have changed the names of the
-    // programs to start.
+    // Writes only bWorldBatchError to the settings file, not all variables of the object. Other variables
+    // name the programs that this class starts, and script can change them. If they were written too, script
+    // could make the game start any program.
     GConfig->SetBool(GetClass()->GetPathName(), TEXT("bWorldBatchError"), bWorldBatchError);
     GConfig->Flush(0);
 }

@@ -106,7 +106,8 @@ FLOAT USound::GetDuration()
 
 // ---- Streams -----------------------------------------------------------------------------------------------
 
-// StreamHandles stores each handle multiplied by 2, plus this bit while the handle is bound to a key
+// Each element of StreamHandles is the handle of an audio stream, multiplied by 2. This bit is added while a
+// playing sound uses the stream.
 static constexpr INT BoundBit = 1;
 
 void USound::AddStreamHandle(INT StreamHandle)

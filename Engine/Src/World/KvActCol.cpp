@@ -32,7 +32,10 @@ struct FCubeRange
         for (INT i = 0; i < 3; i++)
         {
             Low[i] = CubeOf(Min.Component(i));
-            // At least one cube, also for a box of NaN: loops would take long over many cubes of an empty range
+            // Makes the range contain at least one cube on each axis, even if the box has invalid coordinates
+            // (NaN). Otherwise a range could be empty on the Z axis, but huge on the X and Y axes. Num would
+            // then return 0, but a loop over the range would still run through all values of X and Y, which
+            // takes long.
             High[i] = ::Max(CubeOf(Max.Component(i)), Low[i]);
         }
     }

@@ -169,7 +169,9 @@ UBOOL ULevel::SingleLineCheck(FCheckResult& Hit, AActor* SourceActor, const FVec
 enum EHitAnswer
 {
     HIT_Pass,
-    HIT_PassAll, // ignores this hit and all others that were found in the same step of the trace
+    // Ignores this hit and all farther hits of the same line check. The trace continues with a new line
+    // check, which starts a little behind the first hit.
+    HIT_PassAll,
     HIT_Take,
 };
 

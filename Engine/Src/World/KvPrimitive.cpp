@@ -77,8 +77,9 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
     const FVector Reach = Extent + Owner->GetCylinderExtent();
     const FLOAT Top = Centre.Z + Reach.Z, Bottom = Centre.Z - Reach.Z;
     const FVector From = Start - Centre,
-                  // From and To are relative to the cylinder's centre. Heights are compared without this,
-        // which is more exact.
+                  // From and To are the line's ends relative to the cylinder's centre. They are used for X
+        // and Y. Heights are compared in world coordinates (Start.Z and End.Z), because subtracting
+        // the centre would add rounding errors.
         To = End - Centre;
     if ((From.X >= Reach.X && To.X >= Reach.X) || (From.X <= -Reach.X && To.X <= -Reach.X) ||
         (From.Y >= Reach.Y && To.Y >= Reach.Y) || (From.Y <= -Reach.Y && To.Y <= -Reach.Y) ||
@@ -154,8 +155,10 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
 
 // ---- Shapes that turn with the actor -----------------------------------------------------------------------
 
-// An actor's own coordinate system: collision queries are transformed into it, and hits back. Offset is the
-// actor's location in it.
+// Converts collision queries from world coordinates to a coordinate system that turns with the actor, and
+// converts the hits back. In this system the actor isn't rotated, so simple tests for upright shapes can be
+// used. Offset is the point at which these tests expect the actor: some expect it at the origin, others at
+// the actor's Location.
 class FActorFrame
 {
 public:

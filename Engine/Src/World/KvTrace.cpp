@@ -67,10 +67,13 @@ static DWORD SignsOf(const FVector& N)
                         : 0);
 }
 
-// Tests a collision hull's sharp edges with additional planes, and returns whether one of these planes
-// separates the hull from the tested box. Expanding the hull's own planes by the size of the box extends
-// sharp edges much too far. So an additional plane, parallel to an axis, cuts each edge between two planes
-// that face different ways on that axis.
+// Returns whether a plane through one of a collision hull's edges separates the hull from the tested box. The
+// hull's own planes aren't enough for this. The test moves them outwards by the size of the box, and at a
+// sharp edge, two moved planes meet far in front of the edge. The box would then collide with empty space in
+// front of the edge. So each sharp edge gets an additional plane, which touches the hull only there. For
+// example, if the upper and the lower face of a wedge meet in a horizontal edge, the additional plane is
+// vertical. In general, the two faces look in opposite directions along one of the axes X, Y and Z. The
+// additional plane contains their common edge and is parallel to this axis.
 template<class TTest>
 static UBOOL PassesEdges(const FPlane* Planes, const DWORD* Signs, INT Num, TTest&& Separates)
 {
@@ -89,7 +92,7 @@ static UBOOL PassesEdges(const FPlane* Planes, const DWORD* Signs, INT Num, TTes
                     continue;
                 FVector Normal = A ^ Direction;
                 if (!Normal.Normalize())
-                    continue; // the collision hull's edge runs along the axis
+                    continue; // the edge and the axis are parallel, so they don't define a plane
                 const FLOAT Sign = (Normal | Planes[i]) < 0.f ? -1.f : 1.f;
                 if (Separates(FPlane(Point, Normal * Sign), INDEX_NONE))
                     return 1;
@@ -122,8 +125,10 @@ static UBOOL PassesHull(const UModel& Model, INT iHull, const TPlanes& WorldPlan
     {
         FLOAT Box[6]; // the collision hull's bounding box: minimum X, Y and Z, then maximum X, Y and Z
         std::memcpy(Box, Entry + 1, sizeof(Box));
-        // The planes of the collision hull's bounding box are moved by 0.1: the maximum sides for X and Y
-        // inwards, the other sides outwards.
+        // Also tests the six sides of the collision hull's bounding box, each moved by 0.1 units. The sides
+        // at the maximum X and Y are moved inwards, so boxes stop 0.1 units closer to walls that face in
+        // these directions. The other sides are moved outwards. Keep this difference: server and clients must
+        // compute the same movement.
         if (Separates(FPlane(0.f, 0.f, -1.f, 0.1f - Box[2]), INDEX_NONE) ||
             Separates(FPlane(0.f, 0.f, 1.f, Box[5] + 0.1f), INDEX_NONE) ||
             Separates(FPlane(-1.f, 0.f, 0.f, 0.1f - Box[0]), INDEX_NONE) ||

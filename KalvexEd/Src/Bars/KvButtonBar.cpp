@@ -56,7 +56,7 @@ void WButtonBar::AddBuilders()
 // Adds the user's own buttons. Each setting has the form "Tool tip,Picture,Command".
 void WButtonBar::AddUserButtons()
 {
-    constexpr INT MaxButtons = 50; // more user buttons would collide with the numbers of brush builders
+    constexpr INT MaxButtons = 50; // more would use the control numbers of the brush builders' buttons
     const TCHAR* Section = TEXT("UserDefinedGroup");
     WButtonGroup& Group = AddGroup(TEXT("UserDefined"));
     INT Count = 0;

@@ -21,7 +21,7 @@ struct FPackageFiles
     const TCHAR *OpenTitle, *SaveTitle;
     std::span<const FFileKind> Kinds;
     const TCHAR* Extension;
-    ELastDir LastDir = DIR_Count;  // the last used folder for such packages, where file dialogs start
+    ELastDir LastDir = DIR_Count;  // file dialogs start in the folder last used for this kind of file
     const TCHAR* Folder = nullptr; // if set, file dialogs always start here, not in the last used folder
     const TCHAR* LoadCommand = TEXT("OBJ LOAD");
     UBOOL bShowsFirst = 0;  // after opening several packages: shows the first one, not the last

@@ -32,7 +32,8 @@ public:
     void OnDestroy() override;
     void PositionChildControls() override;
     void RefreshAll() override;
-    // Ignores Tail. If the browser is floating, its caption shows the name of the selected mesh.
+    // Updates the caption. If the browser is a floating window, the caption ends with the name of the
+    // selected mesh. The base class ends it with the text Tail, which this function ignores.
     void SetCaption(const TCHAR* Tail = TEXT("")) override;
     FString GetCurrentPathName() override { return GetCurrentMeshName(); }
 

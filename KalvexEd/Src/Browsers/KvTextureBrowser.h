@@ -17,7 +17,8 @@ public:
     void OnCommand(INT Command) override;
     void PositionChildControls() override;
     void UpdateMenu() override;
-    // Ignores Tail: the caption shows the current texture.
+    // Updates the caption, which ends with the name and size of the current texture. The base class ends it
+    // with the text Tail, which this function ignores.
     void SetCaption(const TCHAR* Tail = TEXT("")) override;
 
     void NoteTexture(); // call this after the current texture or the scroll position has changed

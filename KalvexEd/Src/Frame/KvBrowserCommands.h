@@ -1,5 +1,6 @@
 #pragma once
-// Shows the browsers, docks them in the master and undocks them.
+// Shows the browsers, docks and undocks them. Docked browsers are the tabs of one common window, the browser
+// master (KvBrowserMaster.h).
 
 #include "KvTypes.h"
 

@@ -17,5 +17,6 @@ public:
 // Sets the window that receives the back-end's reports as commands. Call this before the back-end starts.
 void NE_EdInit(FWindowHandle Frame, FWindowHandle);
 
-// Makes the back-end notify all listeners and the main window.
+// Connects the back-end to the editor's windows. From then on, the back-end sends its notifications, such as
+// ForgetObject, to all listeners (FEditorListener), and its reports (EEditorReport) to the main window.
 void ListenToEditor(UEditorEngine& Editor);

@@ -15,8 +15,10 @@ struct FFrameText
     UBOOL bRedraw = 0; // after the command, redraws all views of the level
 };
 
-// A command of the main window that calls a function. One row can handle Count consecutive numbers: Index is
-// the command's offset from Id. WWindow::GetCommandValue returns the value sent with the command.
+// A row in a table of the main window's commands: the command with the number Id calls the function Run. A
+// row can also handle several commands with consecutive numbers. Count is then the number of these commands,
+// and Index tells Run which of them was sent, counted from 0. If a value was sent with the command,
+// WWindow::GetCommandValue returns it.
 struct FFrameAction
 {
     INT Id;

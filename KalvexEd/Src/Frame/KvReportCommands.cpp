@@ -9,7 +9,8 @@
 
 // ---- Objects for properties --------------------------------------------------------------------------------
 
-// The browser for objects of a class. Name is the back-end's answer to "OBJ BROWSECLASS".
+// A class of objects, and the browser that lists them. When the user chooses an object for a property, the
+// main window sends the query "OBJ BROWSECLASS" to the back-end. The answer is the Name of the class.
 struct FBrowseClass
 {
     const TCHAR* Name;

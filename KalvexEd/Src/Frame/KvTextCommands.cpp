@@ -110,7 +110,8 @@ static constexpr FFrameText Texts[] = {
     {CMD_ActorDuplicate, TEXT("ACTOR DUPLICATE")},
     {CMD_ActorDelete, TEXT("ACTOR DELETE")},
 
-    // Reports of the back-end that the main window answers with a command to it
+    // Reports that the back-end sends to the main window. The main window answers each report by sending the
+    // text in its row to the back-end.
     {REPORT_Play, TEXT("HOOK PLAYMAP")},
 };
 static const FFrameTables Tables(Texts);

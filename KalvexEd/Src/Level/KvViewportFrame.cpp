@@ -299,7 +299,7 @@ static constexpr FFrameKey FrameKeys[] = {
     {WK_F1 + 3, CMD_ActorProperties},       // the key F4
     {WK_F1 + 4, CMD_ShowSurfaceProperties}, // the key F5
     {WK_F1 + 5, CMD_ShowLevelProperties},   // the key F6
-    {WK_F1 + 6, 0},                         // the key F7; command 0 compiles changed scripts
+    {WK_F1 + 6, 0},                         // the key F7 has no command: OnKeyUp compiles changed scripts
     {WK_F1 + 7, CMD_ShowBuildOptions},      // the key F8
 };
 

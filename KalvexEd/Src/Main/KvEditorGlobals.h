@@ -16,8 +16,9 @@ extern class WTopBar* GTopBar;
 extern class WLevelFrame* GLevelFrame;
 extern FWindowHandle GCurrentViewportFrameWindow;
 
-// The kinds of browsers, and their windows. Code that creates a browser again must store it in GBrowsers,
-// where the browser master finds it.
+// The kinds of browsers, and their windows. The browser master is the window that holds the docked browsers
+// as tabs. It finds the browsers through GBrowsers, so code that creates a browser again must store the new
+// pointer there.
 enum EBrowser : INT
 {
     BROWSER_Mesh,

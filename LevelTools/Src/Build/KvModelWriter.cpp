@@ -127,8 +127,10 @@ private:
         return Node;
     }
 
-    // Creates the model's node for a tree node without walls. Unless the tree node divides a leaf (IsCut),
-    // its plane lies far outside of the world, so that all points are on its leaf's side.
+    // Creates the model's node for a node of the BSP tree that has no walls. If IsCut is set, this node
+    // divides a solid leaf, and gets the plane of the cut. Otherwise the node only stores one leaf and
+    // divides nothing. Its plane then lies far outside of the world, so that the whole world is on the leaf's
+    // side of the plane.
     FBspNode MakeCorrection(const FTreeNode& TreeNode)
     {
         constexpr FLOAT BeyondWorld = 1e7f;

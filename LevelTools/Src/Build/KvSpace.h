@@ -60,7 +60,8 @@ public:
     std::vector<INT> FindTouching(const FExactBox& Box) const; // sorted indexes of the boxes that touch Box
 
 private:
-    // A node precedes its descendants in Nodes. Only leaf nodes have Numbers.
+    // A node of the tree. The array Nodes contains each node before its descendants. In a leaf node, Numbers
+    // contains the indexes of its boxes; in other nodes it is empty.
     struct FNode
     {
         FExactBox Bounds;

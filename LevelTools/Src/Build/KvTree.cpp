@@ -95,7 +95,8 @@ INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT 
             Sides[1].push_back(std::move(Front));
     }
     NumPlaced += INT(OnPlane.size());
-    // Adds the number of walls that cutting has created.
+    // Updates NumWalls, the total number of walls, which the progress dialog needs. The number has changed
+    // because walls that cross the chosen plane were cut in two.
     NumWalls += INT(OnPlane.size() + Sides[0].size() + Sides[1].size()) - INT(Walls.size());
     Walls.clear();
 
@@ -138,9 +139,11 @@ static INT CountPlanes(const FCell& Cell)
                              [](const FCell::FSide& Side) { return Side.Tag != INDEX_NONE; }));
 }
 
-// Finds additional collision planes for a part of a divided leaf: planes of the undivided hull that don't
-// touch the part, but are so close that a box beside the part can touch them. Returns the nearest ones, as
-// many as the part's hull has room for.
+// Returns additional collision planes for one part of a solid leaf that was divided, such as one half of a
+// sphere. Collision tests move the planes of a hull outwards by the size of the moving box. Beside the cut,
+// the moved planes of the half would stand out from the sphere's round surface, and boxes would collide with
+// them too early. Planes from the other half's surface prevent this, although they don't touch this half.
+// Returns the nearest of them, as many as the half's hull has room for.
 static std::vector<INT> FindPlanesNearby(const FCell& Part, const FCell& Uncut)
 {
     constexpr DOUBLE Reach = 64;
@@ -204,9 +207,11 @@ UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside,
     return 1;
 }
 
-// Adds a leaf on one side of a node. The brushes decide whether the leaf is open or solid. Inserts an extra
-// node in two cases: if the tree's planes imply the opposite, because thin walls were dropped, or if the
-// node's other leaf is solid too, because a node can store only one hull.
+// Adds a leaf on one side of a node. The brushes decide whether the leaf is open or solid. Normally the node
+// itself stores the leaf. In two cases, an extra node below it stores the leaf instead. The first case: the
+// walls in the tree tell that this side is open, but the leaf is solid, or the other way round. This happens
+// because very thin walls are missing from the tree. The second case: the leaf is solid, and the node already
+// stores another solid leaf. A node has room for the collision hull of only one leaf.
 void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside, const FCell* Uncut)
 {
     if (Cell.IsFlat())

@@ -10,26 +10,30 @@ struct FTreeLeaf
     INT iNode, Side; // the tree node and its side that lead to this leaf
     UBOOL IsOpen;
     INT Zone = 0;
-    // Additional collision planes, taken from the undivided hull. Without them, boxes would collide with the
-    // leaf's edges too early.
+    // Additional collision planes, if this leaf is one part of a larger solid leaf that was divided. They are
+    // planes of the larger leaf that don't touch this part. Without them, boxes that move along the surface
+    // would collide too early beside the cut.
     std::vector<INT> PlanesNearby;
 };
 
 struct FTreeNode
 {
     INT Plane = INDEX_NONE;
-    // All walls on Plane. The first one decides whether the node separates solid from open space.
+    // All walls on Plane, sorted: walls that separate solid from open space come before those that don't. So
+    // the first wall tells whether the node separates solid from open space.
     std::vector<FWall> Walls;
     INT Child[2] = {INDEX_NONE, INDEX_NONE}; // the nodes [0] behind the plane, [1] in front of it
     INT Leaf[2] = {INDEX_NONE, INDEX_NONE};
     FFace Section; // the plane's polygon within the node's region
-    // Whether space is open [0] behind the plane, [1] in front of it, according to the walls. A leaf there
-    // can differ, because thin walls are dropped.
+    // Whether the walls in the tree make the space open [0] behind the plane, [1] in front of it. Very thin
+    // walls are missing from the tree, so a leaf on that side can be solid although its value here is 1, or
+    // open although it is 0.
     UBOOL Outside[2] = {0, 0};
 
-    // Returns whether the node was added without a wall, to correct the tree. If IsCut is set, the node
-    // divides a solid leaf whose hull has too many planes. Otherwise, it stores a leaf that its parent node
-    // can't store, and its plane lies beyond the world.
+    // Returns whether this is an auxiliary node, which has no walls. There are two kinds. If IsCut is set,
+    // the node divides a solid leaf whose collision hull has too many planes. Otherwise the node only stores
+    // a leaf for its parent node, and its plane lies outside of the world. The parent can't store the leaf
+    // itself if its walls tell wrongly whether the leaf is open, or if it already stores another solid leaf.
     UBOOL IsCorrection() const { return Walls.empty(); }
     UBOOL IsCut = 0;
     FExactPlane CutPlane;

@@ -177,7 +177,9 @@ static std::vector<FConvexPart> DivideBrush(const FPlaneTable& Planes, const std
     const FBrushDivider Divider(Planes, Faces.data(), Faces.size());
     if (!Divider.IsClosed)
         return Parts;
-    std::unordered_map<INT, INT> FaceOfPlane; // for each plane of a face: its number in FConvexPart::Planes
+    // Converts a plane's reference in the plane table to the number that stands for this plane in
+    // FConvexPart::Planes.
+    std::unordered_map<INT, INT> FaceOfPlane;
     for (size_t i = 0; i < Faces.size(); i++)
     {
         FaceOfPlane.emplace(Faces[i].Plane, INT(2 * i));
@@ -248,8 +250,8 @@ private:
     // Removes the least recently used brushes from the cache of convex parts while the cache is too large.
     void Limit()
     {
-        // The largest total length of the cache's keys, in numbers of 8 bytes. It is enough for a hundred
-        // hills with two thousand faces each.
+        // The largest total size of the cache's keys: 16 MB, counted in units of 8 bytes. This is enough for
+        // about seventy hills with two thousand triangles each.
         constexpr size_t MaxSize = 2 << 20;
         while (Size > MaxSize && Brushes.size() > 1)
         {
@@ -356,8 +358,10 @@ UBOOL FBrushSpace::IsOpen(const FExactVector& Point) const
 class FWallCutter
 {
 public:
-    // If InOfSemisolids, finds only the parts of a solid face that bound semisolid brushes, and makes them
-    // semisolid walls.
+    // Finds the walls on one face. Semisolid brushes block like solid ones, but must not cut the walls of
+    // solid brushes. So a face of a solid brush needs two passes. The first pass ignores semisolid brushes.
+    // The second one, with InOfSemisolids, finds the walls that exist only because of a semisolid brush, such
+    // as the sides of a hole that was cut into it. These become semisolid walls.
     FWallCutter(const FBrushSpace& InSpace, INT InFace, UBOOL InOfSemisolids)
         : Space(InSpace)
         , iFace(InFace)
@@ -384,7 +388,7 @@ private:
         PART_Buried = 1, // inside solid space, where a wall does no harm
         PART_Front = 2,  // a wall that points in the face's direction
         PART_Back = 4,   // a wall that points against the face's direction
-        PART_Barred = 8, // must not become a wall
+        PART_Barred = 8, // in open space, or where another face makes the wall: gets no wall
     };
     // Where brushes overlap, the last one in build order decides whether space is solid. Stores the last
     // brush that contains the space behind a part of the face, and the last one that contains the space in
@@ -455,10 +459,11 @@ private:
         return Kind;
     }
 
-    // Divides a part of the face by a plane, and finds the walls in both halves. If these walls are all of
-    // one kind, and the rest is inside solid space, the whole part becomes one wall, which saves cuts. But if
-    // most of the part is inside solid space, the walls stay separate, because other planes of the tree would
-    // cut a large face many times.
+    // Divides a part of the face by a plane, and finds the walls in both halves. Sometimes this cut turns out
+    // to be unnecessary: all walls found point in the same direction, and the remaining area is inside solid
+    // space, where nobody sees it. Then a single wall that covers the whole part replaces them, which saves
+    // polygon cuts. But if the walls cover less than a quarter of the part, they stay separate. The single
+    // wall would be much larger than they are, and other planes of the BSP tree would cut it many times.
     DWORD DivideAt(const FFace& Part, size_t iBody, size_t iPlane, const FPartHolders& Holders)
     {
         FFace Front, Back;

@@ -12,12 +12,12 @@ enum EWallKind
     WALL_NotSolid,  // separates nothing: lies in open space, such as a single polygon
 };
 
-// A polygon of a brush, before walls are cut from it
+// A complete polygon of a brush. Those parts of it that separate solid from open space become walls (FWall).
 struct FBrushFace
 {
     INT iBrush;
     INT iPoly;
-    INT Plane; // reference in the plane table; the plane points out of the brush
+    INT Plane; // number of the polygon's plane in FBrushSpace::Planes; its normal points out of the brush
     EWallKind Kind;
     DWORD PolyFlags;
     FFace Shape;

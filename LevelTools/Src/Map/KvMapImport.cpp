@@ -115,8 +115,9 @@ static UClass* FindActorClass(const FMapLine& Line)
     return Class;
 }
 
-// Creates an actor with its shape: the given polygons, or else the shape that the line describes. Variables
-// must be set afterwards, because creating the shape resets the brush.
+// Creates an actor from its line in the map text. If the actor is a brush, it gets the given polygons. If
+// none are given, it gets the shape that its line describes, such as a box. Set the actor's variables after
+// this call, because creating the shape resets the brush.
 static AActor* PlaceActor(ULevel* Level, UClass* Class, const FMapLine& Line, TArray<FPoly> Polys)
 {
     const EMapOperation Operation = ReadOperation(Line);

@@ -119,7 +119,9 @@ TEST_F(FParseTest, TakesTokens)
     EXPECT_EQ(appToUtf8(*ParseToken(Text, 0)), "plain");
     EXPECT_EQ(appToUtf8(*ParseToken(Text, 0)), "two words");
     FString Kept = TEXT("kept");
-    EXPECT_FALSE(ParseToken(Text, Kept, 0)); // reports the empty token as missing, but skips it
+    // The next token is empty: it consists of two quotation marks. ParseToken returns 0 for it, but moves
+    // Text behind it.
+    EXPECT_FALSE(ParseToken(Text, Kept, 0));
     EXPECT_EQ(appToUtf8(*Kept), "kept");
     EXPECT_EQ(appToUtf8(*ParseToken(Text, 1)), "a\"b");
     EXPECT_EQ(appToUtf8(*ParseToken(Text, 0)), "c\\d");

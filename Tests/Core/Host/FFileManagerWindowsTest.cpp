@@ -102,8 +102,8 @@ TEST_F(FFilesTest, ReadingBeyondTheEndIsAnErrorThatStopsNobody)
     Fails(2001, 10, "SetFilePointer Failed 2001/2000: 0 ");
     Fails(-1, 10, "SetFilePointer Failed -1/2000: 0 ");
 
-    // Package files are opened with GError. A wrong position in a damaged file must still only be logged, not
-    // end the program.
+    // A message to GError normally ends the program. Package files are opened with GError as the device for
+    // their error messages. A wrong position in a damaged package must nevertheless only be logged.
     FArchive* Reader = GFileManager->CreateFileReader(TEXT("data"), 0, GError);
     EXPECT_EQ(Fatal([&] { Reader->Seek(2001); }), "(none)");
     EXPECT_TRUE(Reader->IsError());

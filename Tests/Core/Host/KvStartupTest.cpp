@@ -85,7 +85,9 @@ TEST_F(FStartupTest, PreparesSettingsAndSaveSlot)
     EXPECT_EQ(GetTime(User / "kvcc.ini"), SystemTime);
     EXPECT_EQ(GetTime(User / "User.ini"), UserTime);
 
-    // The first start of another program keeps the player's key settings
+    // All programs share the player's key settings in User.ini, but each program also has a settings file of
+    // its own. If this file is missing, the program is started for the first time. It must then create the
+    // file, and leave an existing User.ini unchanged.
     WriteFile(User / "User.ini", "[Changed]\r\n");
     std::filesystem::remove(Scratch / User / "kvcc.ini");
     EXPECT_EQ(Start().ExitCode, 0);

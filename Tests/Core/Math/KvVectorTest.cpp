@@ -73,7 +73,8 @@ TEST(Vector, BestAxesArePerpendicular)
         EXPECT_THAT(Axis2 ^ Axis1, IsNear(N));
     }
     FVector Axis1, Axis2;
-    // The vector's Y and Z are equal: Axis1 is derived from the Z axis
+    // FindBestAxisVectors derives Axis1 from the X axis if Z is the vector's largest component, and from the
+    // Z axis otherwise. Here Y is as large as Z, so the Z axis must be used.
     FVector(0.f, 1.f, 1.f).FindBestAxisVectors(Axis1, Axis2);
     EXPECT_THAT(Axis1, IsNear(FVector(0, -1, 0)));
 }

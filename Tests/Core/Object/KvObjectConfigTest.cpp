@@ -102,7 +102,9 @@ TEST_F(FObjectConfigTest, EachClassReadsItsOwnSectionAfterThoseOfItsSupers)
     EXPECT_THAT(PlayersOf(Video), ElementsAre("Ann", "Bob, the second"));
     Video->LoadConfig(0, nullptr, TEXT("Other")); // the file "Other" doesn't exist: the values stay
     EXPECT_EQ(Video->Players.Num(), 2);
-    Video->LoadConfig(0, USoundOptions::StaticClass()); // clears Players: that class's ini section has none
+    // Reads the settings of class SoundOptions. Their section of the file has no line for the array Players,
+    // so the array becomes empty.
+    Video->LoadConfig(0, USoundOptions::StaticClass());
     EXPECT_EQ(Video->Players.Num(), 0);
 }
 

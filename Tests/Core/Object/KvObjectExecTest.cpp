@@ -117,7 +117,8 @@ TEST_F(FObjectExecTest, ListsObjectsByTheMemoryThatTheyReport)
     EXPECT_EQ(All[14], "1 Deleted Objects");
 
     EXPECT_EQ(Exec(TEXT("OBJ LIST CLASS=Target VERBOSE")).size(), 12u);
-    // With an unknown class as its filter, the command lists only the totals of each class.
+    // The command ignores a filter that names an unknown class. Without a filter, it doesn't list single
+    // objects, but only the number and memory of all objects of each class.
     EXPECT_THAT(Exec(TEXT("OBJ LIST CLASS=Nothing"))[2], HasSubstr("NumKBytes"));
 }
 

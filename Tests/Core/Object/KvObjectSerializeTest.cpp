@@ -87,7 +87,9 @@ TEST_F(FObjectDataTest, ARunningStateGoesOnWhereItWas)
     Load(B, Save(A));
     EXPECT_EQ(B->GetStateFrame()->Code, nullptr);
     Frame->Node = nullptr;
-    Load(B, Save(A)); // if the script frame has no node, its code position isn't saved
+    // Node is the state whose code the object is running. Here it is null, so the object is saved without a
+    // position in the code.
+    Load(B, Save(A));
     Frame->StateNode = nullptr;
     Load(B, Save(A));
     EXPECT_EQ(B->GetStateFrame()->StateNode, Class);

@@ -283,7 +283,9 @@ TEST_F(FPropertyTest, APlainBlockHoldsWhatIsStoredOnly)
         INT Version;
         std::array<INT, 5> Expected;
     } Cases[] = {
-        {76, {1, 2, 0, 0, 3}}, {75, {2, 3, 0, 0, 4}}, // packages before version 76 have the first value twice
+        // Packages before version 76 store the first value of this struct twice. The second copy is used.
+        {76, {1, 2, 0, 0, 3}},
+        {75, {2, 3, 0, 0, 4}},
     };
     for (const auto& Case : Cases)
     {

@@ -174,8 +174,8 @@ TEST_F(FPropertyTextTest, ArraysReadBackWhatTheyWrote)
     EXPECT_EQ(Import(Block, TEXT("Names"), "()"), 2);
     EXPECT_EQ(Export(Block, TEXT("Names")), "(default)");
 
-    // The exported array must restore all points in a new block, although the first point's X equals the
-    // default.
+    // Exports an array of points, and imports the text into an empty struct. This must restore all points. So
+    // the text must also contain values that equal the default values, such as X of the first point.
     EXPECT_EQ(Import(Block, TEXT("Points"), "((X=1,Y=2),(),(Z=3))"), 20);
     Import(Default, TEXT("Points"), "((X=1),(Z=4))");
     const std::string Text = Export(Block, TEXT("Points"), 0, &Default);

@@ -125,9 +125,10 @@ TEST_F(FImportTest, OldNamesOfPackagesAndClassesAreUnderstood)
             EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
             EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))));
         });
-    // Checks that package World finds object Moved, which is now in another package, and object Cube, whose
-    // class was renamed. Checks this first without the file KalvexI.kv, then with an empty package in that
-    // file.
+    // Package World refers to two objects that have changed since it was saved. Object Moved was in package
+    // KalvexI, and is now in package KalvexShare. The class of object Cube was renamed from Mesh to LodMesh.
+    // Checks that loading World still finds both objects. This must work if the file of the old package
+    // KalvexI is missing, and also if the package still exists but is empty.
     const auto ExpectBoth = [&]
     {
         ASSERT_TRUE(LoadWorld());

@@ -162,8 +162,11 @@ TEST_F(FStreamTest, DecodesAdpcmDataOnceAndInLoops)
 
 TEST_F(FStreamTest, PredictsAdpcmSamplesFromTheLastTwo)
 {
-    // Three ADPCM blocks. The first one begins with the codes 7 and -1, at a scale of 4096. The second one
-    // ends with the sample 1024. The third one predicts 15/16 of the previous sample, and first adds 1.
+    // Makes three ADPCM blocks. Each sample is the sum of a prediction, which is computed from the previous
+    // samples, and a difference. The difference is a 4-bit number times the scale of the block.
+    // - Block 1 predicts 0. Its scale is 4096, and its first two numbers are 7 and -1.
+    // - Block 2 predicts 0, too. Its last sample is 1024.
+    // - Block 3 predicts 15/16 of the previous sample. Its first difference is 1, all others are 0.
     std::vector<BYTE> Bytes(45);
     Bytes[0] = 0x00;
     Bytes[1] = 0x7F;

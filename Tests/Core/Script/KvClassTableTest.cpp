@@ -238,8 +238,8 @@ TEST_F(FClassTableTest, DefaultsReachTheClassesBelow)
     EXPECT_EQ(Field<FString>(New(Own), TEXT("Text"), 1), TEXT("own"));
 }
 
-// A second declaration would reuse the memory of the first one, and so make the linked list of fields
-// circular.
+// A class can't declare two functions of the same name. The second function would be created in the memory of
+// the first one, and be added to the class's linked list of fields again. The list would then be circular.
 TEST_F(FClassTableTest, NothingIsDeclaredTwice)
 {
     UClass* Class = DeclareClass(Package, TEXT("Door"), UObject::StaticClass());

@@ -96,7 +96,8 @@ TEST_F(FNativesTest, IntsAndBooleans)
         EXPECT_EQ(Run<INT>(Case.Code), Case.Expected) << "case " << &Case - Cases;
 }
 
-// A comparison with NaN treats the numbers as both "less" and "equal".
+// If one of the numbers is NaN (not a number), script treats <, <= and == as true, and >, >= and != as false.
+// In C++, only != would be true.
 TEST_F(FNativesTest, Comparisons)
 {
     const struct
@@ -234,7 +235,9 @@ TEST_F(FNativesTest, Conversions)
     EXPECT_EQ(Run<FName>(Convert(EX_StringToName, Str(TEXT("calculator")))), FName(TEXT("Calculator")));
     const INT NameCount = FName::GetMaxNames();
     EXPECT_EQ(Run<FName>(Convert(EX_StringToName, Str(TEXT("no such name")))), FName(NAME_None));
-    EXPECT_LE(FName::GetMaxNames(), NameCount + 1); // Run adds one name, that of its function
+    // Run creates a script function that returns the expression's value. Only the name of this function may
+    // have been added to the table of names.
+    EXPECT_LE(FName::GetMaxNames(), NameCount + 1);
 }
 
 TEST_F(FNativesTest, Casts)
@@ -328,7 +331,8 @@ TEST_F(FNativesTest, Assignments)
         EXPECT_EQ(Field<INT>(Object, TEXT("Int")), Case.Result);
     }
 
-    // If the left operand isn't a variable, the result is still computed.
+    // Operators such as += and ++ normally change the variable on their left. If bytecode applies them to a
+    // constant instead, they must still return the same result.
     EXPECT_EQ(Run<INT>(Native(NATIVE_AddEqual_IntInt, {Int(5), Int(3)})), 8);
     EXPECT_EQ(Run<INT>(Native(NATIVE_MultiplyEqual_IntFloat, {Int(-7), Float(0.5f)})), -3);
     EXPECT_EQ(Run<INT>(Native(NATIVE_AddAdd_Int, {Int(7)})), 7);

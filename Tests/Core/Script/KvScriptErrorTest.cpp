@@ -158,7 +158,8 @@ TEST_F(FScriptErrorTest, MembersThatServersLeaveAlone)
     Do(Object, Let(Member(TEXT("Speed")), Int(5)) + Let(Member(TEXT("Own")), Int(6)));
     EXPECT_EQ(Field<INT>(Object, TEXT("Speed")), 5);
     EXPECT_EQ(Field<INT>(Object, TEXT("Own")), 6);
-    Do(New(Device), Let(Member(TEXT("Size")), Int(1))); // allowed for installed script, as old packages do it
+    // Script of installed packages may change const members, because some old packages do so.
+    Do(New(Device), Let(Member(TEXT("Size")), Int(1)));
 
     // Downloaded script can't change the default values of installed classes: the changes would remain after
     // the player has left the server.
@@ -193,7 +194,9 @@ TEST_F(FScriptErrorTest, ObjectsOfWrongClass)
         {Let(Friend, Self()), "(none)"},
         {Let(Friend, Enemy), Wrong},
         {Call(TEXT("Meet"), {Enemy}), Wrong},
-        {Call(TEXT("Meet"), {KvCode::Object(nullptr)}), Wrong}, // Meet accepts None, but returns a Stranger
+        // the parameter None is allowed, but Meet returns an object of class Stranger although it is declared
+        // to return a Victim
+        {Call(TEXT("Meet"), {KvCode::Object(nullptr)}), Wrong},
         {Let(Other, Enemy), "(none)"},
         {Let(Friend, Other), Wrong},
         {Let(Kind, KvCode::Object(Guest)), "(none)"},

@@ -303,7 +303,9 @@ TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
     // bright, which counts as well.
     const auto IsLitAgain = [&](AActor* Actor, const auto& Change)
     {
-        Run(TEXT("LIGHT APPLY SELECTED=1")); // no light is selected: the level gets dark
+        // This command lights the level with the selected lights only. None is selected, so the level becomes
+        // dark.
+        Run(TEXT("LIGHT APPLY SELECTED=1"));
         EXPECT_TRUE(IsDark());
         Windows.Edited = {};
         Windows.Edited.AddItem(Actor);

@@ -68,7 +68,9 @@ protected:
             const size_t NumPoints = Whole.NumU * Whole.NumV;
             std::vector<BYTE> IsWrong(NumPoints, Found.NumU != Whole.NumU || Found.NumV != Whole.NumV);
             for (const auto& [Lamp, Shares] : Whole.Shares)
-                Found.Shares[Lamp]; // adds an empty entry if no light has come from this lamp
+                // Adds an empty entry to Found.Shares if this lamp has none. The loop below compares only the
+                // lamps in Found.Shares, and would otherwise overlook a lamp whose light is missing.
+                Found.Shares[Lamp];
             for (auto& [Lamp, Shares] : Found.Shares)
             {
                 const auto It = Whole.Shares.find(Lamp);
@@ -271,7 +273,7 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
         FVector Location;
         UBOOL bBrush;
         const TCHAR* Command;
-        FVector Way = FVector(0.f); // how far to move the actor if there is no command
+        FVector Way = FVector(0.f); // if Command is null, the test moves the actor by this vector instead
     };
     const FCase Cases[] = {
         {FVector(712, 0, 0), 1, nullptr, FVector(64, 32, 0)},

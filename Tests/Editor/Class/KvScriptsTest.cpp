@@ -239,8 +239,9 @@ TEST_F(FScriptsTest, ChangedTextsAreExported)
     EXPECT_FALSE(Exists("Script"));
 }
 
-// Exports the classes of a renamed package. The game's build renames an edited package VGame, and advises the
-// user to export its classes in this way.
+// Exports the classes of a package whose file was renamed. Users need this when the game's build replaces a
+// package that they have edited, such as VGame. The build then keeps their version as VGame_edited, and
+// advises them to export their classes from it.
 TEST_F(FScriptsTest, ARenamedPackageStillGivesItsTexts)
 {
     MakeClass(TEXT("Odd"), TEXT("Oddities"), TEXT("Info"), TEXT("edit int Size;\n"));

@@ -76,7 +76,9 @@ TEST_F(FCutScenesTest, EffectsBeginAnewInTheGame)
     for (INT i = 0; i < 3; i++)
     {
         Editor->EditLevel->Tick(LEVELTICK_ViewportsOnly, 0.1f);
-        Effect->Update(0); // drawing the effect would update it in the same way
+        // Simulates the effect's particles. The renderer normally calls this function before it draws the
+        // effect, but this test draws nothing.
+        Effect->Update(0);
     }
     EXPECT_GT(Effect->EmittedCount, 0);
     Run(TEXT("MAP SAVE FILE=@Played.kvnr; MAP LOAD FILE=@Played.kvnr"));

@@ -82,7 +82,8 @@ TEST_F(FDeleteTest, AClassGoesWhenNothingIsMadeOfIt)
     EXPECT_NE(Delete(TEXT("CLASS=CLASS OBJECT=\"Light\"")), "");
 }
 
-// In a whole game, the textures that the map uses can't be deleted, and the map stays the same.
+// Loads a map of the installed game, and tries to delete each texture of the package VTextures. Only the
+// texture Spare, which nothing uses, may be deleted. The walls of the map must keep their textures.
 TEST_F(FDeleteTest, AMapKeepsItsTextures)
 {
     GSys->Paths.Empty();

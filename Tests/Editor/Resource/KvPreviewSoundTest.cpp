@@ -69,7 +69,9 @@ protected:
         {
             std::string Sample(30, 0);
             if (i == 0)
-                for (const INT Position : {22, 28}) // positions of the lengths of the sample and of its loop
+                // The header of a sample stores the sample's length at offset 22, and the length of its loop
+                // at offset 28.
+                for (const INT Position : {22, 28})
                 {
                     Sample[Position] = char(SampleWords >> 8);
                     Sample[Position + 1] = char(SampleWords & 0xFF);

@@ -216,8 +216,10 @@ TEST_F(FShapeCommandTest, FacesJoinWhereTheyLookAlike)
     EXPECT_EQ(GetPolys(Brush).Num(), 15);
 }
 
-// A mover shows one of its keyframes while its rotation is applied to its polygons. All keyframes must keep
-// their places.
+// A mover moves between keyframes, each with a location and a rotation. The editor shows it at one of them.
+// The command ACTOR APPLYTRANSFORM rotates the mover's polygons permanently, so that the mover's own rotation
+// at keyframe 0 becomes zero. Here the command runs while the mover is shown at keyframe 2. At each keyframe,
+// the polygons must stay where they were.
 TEST_F(FShapeCommandTest, MoversMoveTheKeyThatTheyShow)
 {
     CutRoom();

@@ -120,7 +120,8 @@ TEST_F(FUndoTest, ChangedMeansOtherThanTheFile)
     // The undo history is as long as when the map was saved, but its last change is a different one.
     Run(TEXT("TRANSACTION UNDO; BRUSH SUBTRACT"));
     EXPECT_TRUE(Editor->UndoTracker->IsChanged());
-    // Undo doesn't relight a brush because a flag of its surfaces has changed that doesn't affect the light.
+    // The surface flag 256 (PF_TwoSided) doesn't affect the light. So after the flag was changed, undoing a
+    // later step must not light the level again: this would mark the saved map as changed.
     Run(TEXT("BRUSH ADD FLAGS=256; POLY SELECT ALL; POLY SET SETFLAGS=0 CLEARFLAGS=256; "
              "MAP SAVE FILE=@Map.kvnr; ACTOR ADD CLASS=PathNode; TRANSACTION UNDO"));
     EXPECT_FALSE(Editor->UndoTracker->IsChanged());

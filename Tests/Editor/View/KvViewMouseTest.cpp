@@ -384,8 +384,8 @@ TEST_F(FViewMouseTest, FramesAddActors)
     AActor* const Light = FindActor(TEXT("Light"));
     AActor* const Start = FindActor(TEXT("PlayerStart"));
     Light->Location = FVector(150, 30, 100);
-    // Walls hide actors from the perspective view below: the player start is in front of the pillar, the
-    // light behind it.
+    // The last part of this test uses a perspective view, Eye. Seen from there, the player start is in front
+    // of the pillar, and the light is hidden behind the pillar.
     Start->Location = FVector(-150, 30, 100);
     View->Actor->ShowFlags &= ~SHOW_Brush;
     Drag(View, Find(View, FVector(-160, 10, 0)), Find(View, FVector(160, 50, 0)), CLICK_Left | CLICK_Ctrl);

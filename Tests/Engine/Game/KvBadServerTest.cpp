@@ -11,7 +11,10 @@ protected:
     struct FAttack
     {
         const char* Name;
-        INT EndsVisit; // INDEX_NONE: a slow machine needs too much time for a tick, which ends the visit
+        // Whether the attack ends the client's connection to the server (1) or not (0). INDEX_NONE allows
+        // both results: the connection then ends only if the client's machine is too slow to finish a tick in
+        // time.
+        INT EndsVisit;
     };
     static constexpr FAttack Attacks[] = {
         {"a string that doubles", 1},

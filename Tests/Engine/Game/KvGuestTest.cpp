@@ -32,7 +32,9 @@ constexpr INT NumSteps = INT(std::size(Steps)), NumThings = 4;
 // Memory that the processes of the two players share
 struct FBoard
 {
-    std::atomic<INT> NumReady[NumSteps][4]; // how many processes have reached each checkpoint of a step
+    // For each element of Steps, the number of processes that have reached each of its four checkpoints. At a
+    // checkpoint, the process that arrives first waits for the other one.
+    std::atomic<INT> NumReady[NumSteps][4];
     std::atomic<INT> NumReadyToLeave, IsOpen;
     std::atomic<INT> NumTicks[2];           // frames run by each process; MAXINT after it has ended
     FVector Places[NumSteps][2][NumThings]; // where Ann and Bob see Ann, Bob, the lift and the crate
@@ -76,7 +78,9 @@ protected:
             for (INT iThing = 0; iThing < NumThings; iThing++)
                 if (const AActor* Actor = Guide.FindActor(Things[iThing]))
                     Board.Places[i][Who][iThing] = Actor->Location;
-            Meet(Board.NumReady[i][3]); // waits, as the other process may still be storing its locations
+            // Waits until the other process has stored the actors' locations, too, because the next commands
+            // move the actors.
+            Meet(Board.NumReady[i][3]);
         }
         Meet(Board.NumReadyToLeave);
         Board.NumTicks[Who] = MAXINT;
@@ -96,8 +100,8 @@ protected:
                 Others = MAXINT;
     }
 
-    // Before step 1, removes the monsters and all crates but one. Before a step with IsRide, puts both
-    // players on the lift.
+    // Prepares the level for an element of Steps. For element 1, removes the monsters and all crates but one.
+    // For an element with IsRide, puts both players on the lift.
     void Prepare(INT Step, const FGuide& Guide)
     {
         if (Step == 1)
@@ -133,7 +137,8 @@ TEST_F(FGuestTest, TwoPushACrateRideTheLiftAndSeeEachOthersSparks)
         {
             const FVector &Hers = Board.Places[Step][0][Thing], &His = Board.Places[Step][1][Thing];
             const UBOOL IsFarAway = Thing == 3 && Step > 2; // too far from Bob: his crate isn't updated
-            EXPECT_TRUE(IsFarAway || (!Hers.IsZero() && (Hers - His).Size() < 5)) // IsZero: actor not found
+            // Hers is the actor's location in Ann's process, or zero if the actor wasn't found there.
+            EXPECT_TRUE(IsFarAway || (!Hers.IsZero() && (Hers - His).Size() < 5))
                 << "Step " << Step << ", thing " << Thing << ": " << Hers.X << " " << Hers.Y << " " << Hers.Z
                 << ", " << His.X << " " << His.Y << " " << His.Z;
         }

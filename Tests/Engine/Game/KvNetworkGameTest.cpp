@@ -44,7 +44,9 @@ protected:
         std::atomic<INT> NumGreetings;
         std::atomic<FLOAT> GateHeight;
         std::atomic<UBOOL> IsBeaconLit;
-        std::atomic<UBOOL> WouldListen; // whether others could join the next map that the player opens alone
+        // Whether the address of the current map has the option Listen, which lets other players join. The
+        // next map that this process opens inherits the option.
+        std::atomic<UBOOL> WouldListen;
     };
     struct FBoard
     {

@@ -97,7 +97,9 @@ protected:
         Old.Add(Property->ElementSize);
         appMemcpy(Old.GetData(), Value, Old.Num());
         SetWild(Property, Value);
-        // the server can't keep a cycle of owners, as its own loops along it would never end
+        // While the server sends an actor, it follows the chain of owners: the owner, the owner's owner, and
+        // so on. In a cycle, this would never end. So the test removes an owner that is the actor itself, or
+        // that has an owner of its own.
         if (Value == reinterpret_cast<BYTE*>(&Actor->Owner) && Actor->Owner &&
             (Actor->Owner->Owner || Actor->Owner == Actor))
             Actor->Owner = nullptr;
@@ -144,7 +146,8 @@ TEST_F(FWildServerTest, WildValuesDontEndTheGame)
     RunVisit();
 }
 
-// A server whose script calls random functions of the guest's actors with random parameters
+// Simulates a hostile server. The script that it sends to a client calls random functions of the client's
+// actors, with random parameters.
 class FRandomCallsTest : public FServerVisit
 {
 protected:

@@ -52,7 +52,8 @@ protected:
         appSleep(Max(1 / 30.f - (appSeconds() - Now).GetFloat(), 0.f));
     }
 
-    // Joins the server, unless the guest has joined it already. Returns the guest's copy of class Spy.
+    // Connects to the server, unless this client is connected already. Returns the actor of class Spy that
+    // the server has created and sent to the client. Returns null if this actor doesn't arrive.
     AActor* Join(const TCHAR* Options = TEXT(""))
     {
         if (Game->GLevel->IsServer())

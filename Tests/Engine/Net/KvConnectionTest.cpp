@@ -164,8 +164,9 @@ TEST_F(FConnectionTest, ChannelsMayFollowEachOtherOnABadLine)
     std::vector<INT> Sent;
     for (INT Number = 1; Number <= 500; Number++)
     {
-        // Each channel closes soon after its number was sent. By then, the number or the answer may still be
-        // on its way, or lost.
+        // The channel sends a number to the client, and closes at most 6 ticks later. By then, the packet
+        // with the number or the client's reply can still be on its way, or be lost. The number must arrive
+        // nevertheless.
         UNumberChannel* Channel = Open(ToClient);
         Channel->Send(Number);
         Sent.push_back(Number);

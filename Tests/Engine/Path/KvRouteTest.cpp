@@ -122,7 +122,10 @@ TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
     FPathBuilder().buildPaths(Level.Get());
     LinkPoints(Level.Get());
     GIsEditor = 0;
-    for (INT i = 0; i < Level->ReachSpecs.Num(); i++) // often enough for a route that uses every edge
+    // Each pass of this loop adds the points that are one edge away from a point in Joined. A route without
+    // detours uses each edge at most once. So after as many passes as there are edges, Joined contains every
+    // point that can be reached.
+    for (INT i = 0; i < Level->ReachSpecs.Num(); i++)
         for (const FReachSpec& Spec : Level->ReachSpecs)
             if (Joined.contains(Spec.Start))
                 Joined.insert(Spec.End);

@@ -220,7 +220,10 @@ TEST_F(FServicesTest, StrokesAreComparedWithTemplates)
     Field<UObject*>(Clerk, TEXT("Sign")) = Sign;
     const std::string Scores = Run(TEXT("Compare"));
     EXPECT_THAT(Scores, testing::StartsWith("1000 "));
-    EXPECT_THAT(Scores, testing::EndsWith(" 0 63")); // last gesture's score: 1 - 500 / 534, in thousandths
+    // The last stroke matches the template, but has only 9 points. Strokes with fewer than 10 points get a
+    // penalty of 500. The template has 17 sample points, which count 2 each. So the score is 1 - 500 / (500 +
+    // 17 * 2) = 0.063, which the script multiplies by 1000.
+    EXPECT_THAT(Scores, testing::EndsWith(" 0 63"));
 }
 
 TEST_F(FServicesTest, DrawnTemplatesAreImported)

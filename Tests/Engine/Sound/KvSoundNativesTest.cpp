@@ -112,7 +112,9 @@ TEST_F(FSoundNativesTest, PlayersHearWhatIsNear)
     Bell->Location = FVector(700, 0, 0);
     EXPECT_THAT(Run(TEXT("Ring")), ElementsAre("play 2 1.00 800 1.00 0"));
     EXPECT_THAT(Run(TEXT("RingTwice")), ElementsAre("play 11 0.50 1600 2.00 12", "play 400 1.00 800 1.00 0"));
-    Bell->Owner = Player; // the bell now belongs to the player, so its sound gets the flag 0x10
+    // The bell now belongs to the player. The engine marks sounds of the local player and his items with the
+    // flag SOUND_Own (0x10). It is the last number in the recorded call.
+    Bell->Owner = Player;
     EXPECT_THAT(Run(TEXT("Ring")), ElementsAre("play 2 1.00 800 1.00 10"));
     Bell->Location = FVector(702, 0, 0); // the bell is out of earshot: farther than the radius / sqrt(1.3)
     EXPECT_THAT(Run(TEXT("Ring")), IsEmpty());

@@ -77,7 +77,9 @@ TEST_F(FWaveTest, SamplesAreReducedInPlace)
     EXPECT_THAT(Update(), ElementsAre(128, 224));
 
     Read(MakeWave({7, 8}));
-    EXPECT_THAT(Update(), ElementsAre(7, 8)); // only a reduction changes the samples, and there was none
+    // The samples stay as they are, because neither the sample rate nor the number of bits per sample was
+    // reduced.
+    EXPECT_THAT(Update(), ElementsAre(7, 8));
 }
 
 TEST_F(FWaveTest, LoopsFollowTheSamples)

@@ -36,7 +36,9 @@ TEST_F(FQuantizerTest, FewEntriesTakeTheMeanOfTheirColours)
                                        0x00FC00, 0x00FC00, 0x00FC00, 0x00FC00};
     EXPECT_EQ(Quantize(Pixels, 4, 2), 2);
     EXPECT_THAT(Indices, ElementsAre(0, 0, 0, 0, 1, 1, 1, 1, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE));
-    EXPECT_EQ(Palette[0], 0); // the entry is the mean of its colours: 3/4 of a step of red, rounded down
+    // Four colours share this entry. Their red values, in 5 bits, are 0, 1, 1 and 1. The mean, 3/4, is
+    // rounded down to 0.
+    EXPECT_EQ(Palette[0], 0);
     EXPECT_EQ(Palette[1], 0x07E0);
 }
 

@@ -61,7 +61,8 @@ TEST_F(FPrimitiveTest, EachShapeHasItsSize)
         AActor* Actor = Make(Case.Shape, Case.RadiusY, Case.Yaw);
         SCOPED_TRACE(testing::Message() << INT(Case.Shape) << " " << Case.RadiusY << " " << Case.Yaw);
         const FVector &Centre = Actor->Location, &Extent = Case.Extent;
-        // A check against an oval also scales the moving box, so these hits are less exact.
+        // To check a box against an oval, the engine scales space along X until the oval is a circle. This
+        // also changes the width of the box, so its hits on ovals are less exact.
         const UBOOL IsOval = Case.Shape >= COLLIDE_AlignedOvalCylinder;
         const FBox Box = Actor->GetPrimitive()->GetCollisionBoundingBox(Actor, 1);
         EXPECT_LT((Box.Min - Centre + Extent).Size(), 0.1f);
@@ -98,7 +99,8 @@ TEST_F(FPrimitiveTest, WhoStartsInsideIsOnlyHeldFromGoingFurtherIn)
 
 TEST_F(FPrimitiveTest, AHitTellsWhereAndWhichWay)
 {
-    // For a plain cylinder, the second radius is added to the height.
+    // For a plain cylinder, CollisionRadiusY isn't a radius: it raises the cylinder above the actor's
+    // location. Here it is 5, and the collision height is 40, so the cylinder's top is at Z = 45.
     AActor* Raised = Make(COLLIDE_Cylinder, 5);
     FCheckResult Hit;
     EXPECT_FALSE(Raised->GetPrimitive()->LineCheck(Hit, Raised, FVector(100, 0, 0), FVector(100, 0, 200),

@@ -56,8 +56,8 @@ TEST_F(FWorldTest, LinesStopHalfAUnitBeforeTheWall)
     EXPECT_FALSE(Model->LineCheck(FromSolid, nullptr, FVector(200, 0, 50), Outside, Point, 0x10));
     EXPECT_NEAR(FromSolid.Location.X, 99.5f, 0.01f);
 
-    // A point check stores the index of a leaf of the BSP tree in Item. BspNode returns null if no node has
-    // this index.
+    // BspNode expects the index of a BSP node in Item. A point check stores the number of a leaf of the BSP
+    // tree there, which can be larger than the index of any node. In this case, BspNode must return null.
     FCheckResult InLeaf;
     Model->PointCheck(InLeaf, nullptr, Start, Point, 0);
     InLeaf.Item = Model->Nodes.Num();

@@ -160,8 +160,9 @@ TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
                 User.PressText("OK");
             });
     };
-    // The engine doesn't search the folder of this package when it loads a map. So whenever the map is saved,
-    // the editor offers to save the package, too.
+    // Answers "No" when the editor offers to save the package. The test has saved the package in a folder
+    // where the game doesn't search for packages. So whenever the map is saved, the editor offers to save the
+    // package where the game finds it.
     const auto RefuseOffer = [] { FUser::InNextDialog([](const FUser& User) { User.PressText("No"); }); };
     std::string Message;
     InProcess(

@@ -81,7 +81,9 @@ TEST_F(FEditorWindowsTest, StatsFollowTheLight)
                 return qobject_cast<QLabel*>(Sheet.Find(ID_SurfaceStatsLights))->text().toStdString();
             };
             EXPECT_EQ(GetLights(), "1");
-            GEditor->Exec(TEXT("LIGHT APPLY SELECTED=1")); // no light is selected, so the level gets dark
+            // With SELECTED=1, only the selected lights light the level. None is selected, so the level gets
+            // dark.
+            GEditor->Exec(TEXT("LIGHT APPLY SELECTED=1"));
             EXPECT_EQ(GetLights(), "0");
             GEditor->Exec(TEXT("TRANSACTION UNDO"));
             EXPECT_EQ(GetLights(), "1");

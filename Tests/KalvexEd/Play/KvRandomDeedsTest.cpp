@@ -314,7 +314,9 @@ TEST_F(FRandomDeedsTest, NothingBreaksAndAllCanBeUndone)
                 User.Act();
                 Tick();
                 if (!GEditor->UndoTracker->CanUndo() && !GEditor->UndoTracker->CanRedo())
-                    Beginning = GetLevel(); // another level may be open: undoing must lead back to it
+                    // The undo history is empty, perhaps because the last action has opened another level.
+                    // From now on, undoing all changes must restore the level as it is at this moment.
+                    Beginning = GetLevel();
                 if (i % 10 == 9)
                     ExpectNoOldPicture();
             }
