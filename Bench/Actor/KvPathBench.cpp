@@ -39,7 +39,9 @@ public:
     }
 
     std::vector<ANavigationPoint*> Points;
-    // The graph library's network. Its edges are reversed, because the engine searches from the goal.
+    // The same network in the form that the C++ graph library needs. The benchmark compares the engine with
+    // this library. Each edge points in the opposite direction, because the engine searches from the goal
+    // back to the start.
     FGraph Graph;
 
 private:
@@ -74,8 +76,9 @@ static void FindRoute(benchmark::State& State)
     for (auto _ : State)
     {
         const auto [Start, Goal] = PickWay(Turn++);
-        // Excludes the time for resetting the marks that a route search leaves on the points. This takes
-        // longer than in the graph library only because the engine's marks aren't in one block of memory.
+        // Resets the marks that the last route search has left on the points. The timer is stopped meanwhile,
+        // because the benchmark compares only the search itself with the C++ graph library. That library
+        // resets its marks faster, as they are in one block of memory.
         State.PauseTiming();
         Pawn->clearPaths();
         Network.Points[Start]->bRouteEnd = 1;

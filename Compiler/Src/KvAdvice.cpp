@@ -168,7 +168,9 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
     if (Wanted.Kind == TYPE_Byte && Value.IsNumber)
         return TEXT(": it holds 0 to 255");
     const TCHAR* Zero = GetZero(Value.Type);
-    // The hint needs parentheses around '&' and '|', because these bind less strongly than '!='.
+    // If a number or an object stands where a condition is needed, the error message suggests a comparison,
+    // such as 'Flags != 0'. An expression with '&' or '|' is put in parentheses, as in '(Flags & 4) != 0':
+    // otherwise '!=' would be evaluated first.
     const UBOOL IsBitwise = Source.InStr(TEXT("&")) >= 0 || Source.InStr(TEXT("|")) >= 0;
     if (Wanted.Kind == TYPE_Bool && Zero)
         return FString::Printf(IsBitwise ? TEXT(": compare it, as in '(%s) != %s'")
@@ -273,8 +275,10 @@ void FExpressionReader::FailType(const FToken& Token, const FString& Name, UFiel
     Text.Fail(Token, TEXT("%s is a type, and has no value"), *Name);
 }
 
-// Reports the use of a type's member, such as "Console.WriteLine", "string.Format" or "Player.Health". Class
-// is null if the type isn't a class.
+// Reports an error if a type's name is followed by a member, as in "Player.Health" or "string.Format". Other
+// languages allow some of these expressions, so the error message tells what to write instead. Class is null
+// if the type isn't a class. If no message fits, the function returns, and the caller reports a general
+// error.
 void FExpressionReader::FailTypeMember(const FToken& Token, const FString& Name, UClass* Class) const
 {
     const FName Member = Now(1).Name;

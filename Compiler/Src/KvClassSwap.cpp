@@ -159,8 +159,9 @@ TArray<FCompilerMessage> FClassSwap::Compile()
         {
             if (Entry.Class->GetOuter() != Package)
                 continue;
-            // Native classes get their default values before any text is compiled: a text may name textures,
-            // which are loaded with these default values.
+            // Gives native classes their default values before any source text is compiled. A source text can
+            // name a texture, which the compiler then loads. The new texture object starts with the default
+            // values of its native class, so these must exist by then.
             if (Entry.Class->NativeSize)
             {
                 Entry.Class->InitDefaults();
@@ -299,8 +300,10 @@ void FClassSwap::MoveStateFrames()
     }
 }
 
-// Replaces references to old members in all objects that aren't class members. For example, a native object
-// may refer to the enumeration of key names.
+// Redirects references to members of the old classes, so that they lead to the members of the same name in
+// the recompiled classes. Members are properties, functions, enumerations and the like. ForEachReference
+// handles the references between members, and this function those in all other objects. For example, the
+// object that handles input refers to the enumeration of key names.
 void FClassSwap::MoveMembers()
 {
     FOldReferences Ar(*this,

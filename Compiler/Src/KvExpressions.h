@@ -141,7 +141,9 @@ private:
 
     INT Depth = 0;
 
-    // First token of the call argument that was begun last
+    // The first token of the call argument that was entered last, and the type that the function expects
+    // there. While "F(A, G(B))" is read, the token is first A, then G, then B. If it is an unknown word, the
+    // error message can suggest how to write a value of that type.
     const FToken* ArgumentStart = nullptr;
     FType ArgumentType;
 };

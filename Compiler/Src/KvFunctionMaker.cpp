@@ -91,7 +91,9 @@ void FPackageMaker::MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctio
     UFunction* Function = FindObject<UFunction>(Owner, *Name.Name);
     if (Function && (Function->Line || (Function->FunctionFlags & FUNC_Native)))
         Class.Text->Fail(Name, TEXT("there is a function %s already"), *Name.Name);
-    const UBOOL IsEvent = Function != nullptr; // native code has declared the event; the text adds its body
+    // A function that exists already is an event: native code has declared it, and the script's source text
+    // adds its body.
+    const UBOOL IsEvent = Function != nullptr;
     if (IsEvent)
     {
         CheckSame(Class, Declaration, Function);

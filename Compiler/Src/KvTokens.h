@@ -168,8 +168,10 @@ public:
     INT DefaultsStart; // where the block of default values starts in Text
     FMessages& Messages;
 
-    FSpelling* Spelling; // decides how names are spelled; null for texts that declare no names
-    INT StartEnd = 1;    // last line of the class header; 1 until the header is read
+    // Chooses between upper and lower case when a name from this text is stored. Null if the text isn't
+    // compiled as a class, such as the value of a constant.
+    FSpelling* Spelling;
+    INT StartEnd = 1; // last line of the class header; 1 until the header is read
 };
 
 // The words of a type: "array<class<Pawn>>" has three, "int" has one.

@@ -3,10 +3,14 @@
 #include <span>
 #include "Core.h"
 
-// Decides which package files may be loaded while packages are compiled. Excludes files that depend on a
-// package being compiled, directly or through other packages, because loading them would bring back the old
-// classes. If the packages are recompiled in memory (FClassSwap), files without types may still be used,
-// because they contain only resources.
+// Decides which package files may be loaded while other packages are compiled. Excludes each file that
+// depends on a package being compiled, directly or through other packages. Loading such a file would also
+// load the old version of that package, with its old classes.
+//
+// There is one exception. FClassSwap recompiles packages that are already in memory, so their old files
+// aren't loaded again. A file that depends on them may then be used if it contains only resources, such as
+// textures. It is still excluded if it contains classes, structs or enumerations, because these were compiled
+// against the old classes.
 class FUsablePackages
 {
 public:
@@ -25,8 +29,9 @@ private:
     {
         Missing,
         Usable,
-        // Usable, although the package depends on one that is being recompiled in memory. This package
-        // contains only resources, and no types that were compiled against the old classes.
+        // The package may be used, although it depends on another package that is being recompiled in memory.
+        // It contains only resources, such as textures. Classes, structs and enumerations would not be
+        // usable, because they were compiled against the old classes.
         Things,
         Whole, // the package is being recompiled in memory
         BuiltOnMade

@@ -186,7 +186,8 @@ FValue FExpressionReader::New()
     }
     const FToken& Token = Now();
     const UBOOL IsPlainArray = IsWord() && FindPlainType(Token.Name) && Is("[", 1);
-    // new arrays as in other languages: "new int[3]", "new List<int>()"
+    // In other languages, "new int[3]" or "new List<int>()" creates an array. Here this is an error, because
+    // arrays need no 'new'.
     if (IsPlainArray || (IsWord() && !Is(NAME_Class) && Is("<", 1)))
         Text.Fail(Token, TEXT("arrays need no 'new': 'int A[3]' has its elements, 'array<int> A' grows"));
     const FValue Class = Prefix();

@@ -109,7 +109,8 @@ static void MakeSound(UPackage* Package, const FSoundRecipe& Recipe, INT Seed, U
 INT UMakeSoundsCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeSoundsCommandlet::Main);
-    // Without package Engine, the variables of I3DL2Listener wouldn't be saved.
+    // Loads package Engine, because it declares the variables of class I3DL2Listener. Variables without a
+    // declaration aren't saved, so the reverberation settings below would be missing in the file.
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
     UPackage* Package = CreatePackage(nullptr, TEXT("VSounds"));
     INT Seed = 1;

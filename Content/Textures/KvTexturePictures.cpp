@@ -122,7 +122,9 @@ static FShade Cloth(FLOAT U, FLOAT V, INT)
 // meet.
 static FShade Face(FLOAT U, FLOAT V, INT)
 {
-    const FLOAT Side = std::min(U, 1 - U); // horizontal distance from the nose
+    // Computes the horizontal distance from the middle of the face. The picture is wrapped round the head, so
+    // this middle is at the picture's left and right edges.
+    const FLOAT Side = std::min(U, 1 - U);
     const FShade Hair = Ramp(0.2f + 0.8f * Noise(U * 2, V * 0.25f, 16, 82), {0x1C120C, 0x4A2E1A, 0x6E4A2A});
     FShade Skin = Ramp(0.3f + 0.5f * Noise(U, V, 8, 83), {0x8A5C44, 0xB98262, 0xD09A78});
     if (V < 0.27f + 0.04f * Noise(U, 0, 16, 84) || Side > 0.2f || (V > 0.78f && Side > 0.02f))
@@ -164,8 +166,9 @@ static FShade Belt(FLOAT U, FLOAT V, INT Frame)
     return Leather(U, V + 0.3f, Frame) * 0.8f;
 }
 
-// A dark clock face with a bright frame. The frame's colour is needed for the digits, too, because script can
-// only draw with colours of the palette.
+// A dark clock face with a bright frame. During the game, script draws the time on it (Screen.kvc). A texture
+// can show only the colours of its palette, which contains just the colours of this picture. The digits
+// therefore get the colour of the frame: without a frame, they would be as dark as the clock face.
 static FShade Clock(FLOAT U, FLOAT V, INT)
 {
     const FLOAT Edge = std::min(std::min(U, 1 - U), std::min(V, 1 - V));

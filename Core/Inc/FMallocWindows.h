@@ -67,7 +67,9 @@ private:
     // Granule. FindRegion finds the region that contains an address.
     struct FRegion
     {
-        BYTE* Base; // start of the region; in the record of an unused granule, the next unused granule
+        // Start of the region. There is also a record for each granule (64 KB of addresses) that no region
+        // uses. In such a record, Base points to the next unused granule.
+        BYTE* Base;
         DWORD OsSize;
         INT UsedBytes;
         INT BlockCount; // memory blocks in use; 0 for a region that is a single allocation

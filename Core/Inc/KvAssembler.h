@@ -175,10 +175,14 @@ CORE_API FCode Stop();
 
 // ---- Fields ------------------------------------------------------------------------------------------------
 
-// Appends a property to a struct: "config int Scores[4]", "array<string> Names", "edit(Looks) class<Actor>
-// Kind". Types are byte, int, float, bool, name, string, object and class, and the names of enumerations,
-// structs and classes; modifiers are config, globalconfig, localized, transient, travel, input, const, edit,
-// export and native. After the last property, the caller links the owner.
+// Appends a property to a struct, a class or a function. Declaration has the syntax of script, for example:
+//     config int Scores[4]
+//     array<string> Names
+//     edit(Looks) class<Actor> Kind
+// The type can be byte, int, float, bool, name, string, object or class, or the name of an enumeration, a
+// struct or a class. The modifiers are config, globalconfig, localized, transient, travel, input, const,
+// edit, export and native. After the last property, call the owner's function Link, which computes its memory
+// layout.
 CORE_API UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags = 0);
 
 // The type of a property: Class is the property class, such as UIntProperty; Of is the enumeration, struct or

@@ -61,8 +61,8 @@ class CORE_API FBitReader : public FArchive
 public:
     explicit FBitReader(const BYTE* Src = nullptr, INT CountBits = 0);
 
-    // Restarts with the next bits of another reader. If that reader has fewer bits left, it gets an error and
-    // this reader becomes empty.
+    // Fills this reader with the next CountBits bits of Src, and moves Src behind them. If Src has fewer than
+    // CountBits bits left, sets the error flag of Src and leaves this reader empty.
     void SetData(FBitReader& Src, INT CountBits);
 
     // Read the next data of the packet

@@ -34,7 +34,8 @@ public:
     FBox operator+(const FVector& P) const { return FBox(*this) += P; }
     FBox operator+(const FBox& B) const { return FBox(*this) += B; }
 
-    // Scale, grow or transform the box. This also changes the corners of an empty box.
+    // Return a scaled, enlarged or transformed copy of the box. The copy never counts as empty, even if the
+    // box is empty. So check IsValid first.
     FBox operator*(FLOAT F) const { return FBox(Min * F, Max * F); }
     FBox ExpandBy(FLOAT W) const { return FBox(Min - FVector(W), Max + FVector(W)); }
     FBox TransformBy(const FCoords& C) const;
@@ -43,8 +44,9 @@ public:
     FVector& GetExtrema(INT Index) { return Index ? Max : Min; }
     const FVector& GetExtrema(INT Index) const { return Index ? Max : Min; }
 
-    // Return the coordinate system that maps the unit cube onto the box. The operator first transforms the
-    // box by C.
+    // Return the box as a coordinate system: its origin is the corner Min, and its axes are the edges of the
+    // box. GetCoords uses the box as it is. "Box << C" is for a box in the local coordinates of C, and
+    // converts the result to world coordinates.
     FCoords GetCoords() const;
     friend CORE_API FCoords operator<<(const FBox& Box, const FCoords& C);
 

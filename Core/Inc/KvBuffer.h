@@ -1,6 +1,7 @@
 #pragma once
-// Archives over byte arrays, and an output device that collects text. The archives behave like undo records
-// (IsTrans returns 1) unless a derived class changes that.
+// Archives that read and write byte arrays, and an output device that collects text. IsTrans returns 1 for
+// these archives, as for undo records: objects then store their properties in a compact form, without names
+// and types. Derived classes can change that.
 
 #include "KvOutput.h"
 #include "KvString.h"

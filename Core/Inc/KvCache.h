@@ -42,8 +42,9 @@ public:
         FCacheItem* HashNext;
     };
 
-    // Sets up the cache in the BytesMax bytes at Mem, or allocates them if Mem is null. They are divided into
-    // segments of SegSize bytes, at most 256; with SegSize 0, there is one segment.
+    // Sets up the cache in a block of BytesMax bytes. The block is at Mem; if Mem is null, this function
+    // allocates it. The block is divided into segments of SegSize bytes each. There can be at most 256
+    // segments. If SegSize is 0, the whole block is one segment.
     void Init(INT BytesMax, INT MaxItems, void* Mem = nullptr, INT SegSize = 0);
     void Exit(UBOOL FreeMemory);
 

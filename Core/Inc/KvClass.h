@@ -18,7 +18,7 @@ enum EClassFlagBits : DWORD
     CLASS_Parsed = 0x010,            // set on every native class
     CLASS_Localized = 0x020,         // the class has properties in the localisation files
     CLASS_SafeReplace = 0x040,       // missing imported objects of the class are tolerated
-    CLASS_RuntimeStatic = 0x080,     // ResetLoaders with DynamicOnly doesn't detach objects of the class
+    CLASS_RuntimeStatic = 0x080,     // objects stay linked to their package file when the level is left
     CLASS_PerObjectConfig = 0x400,   // each object of the class has its own section in the settings files
     CLASS_NativeReplication = 0x800, // native code finds out which replicated properties have changed
     CLASS_Inherit = CLASS_Config | CLASS_Transient | CLASS_Localized | CLASS_SafeReplace |
@@ -153,7 +153,7 @@ public:
     INT GetPropertiesSize() override { return PropertiesSize; }
 
     // Resize, search and check the struct's script
-    void SizeScript(INT Size);         // makes a script of Size zeros, with 8 more zeros behind its end
+    void SizeScript(INT Size);         // allocates Size zeros for bytecode, and 8 more that stop runaway code
     INT FindStatement(INT CodeOffset); // offset of the first statement at or after CodeOffset, or INDEX_NONE
     void VerifyScript();               // checks that script from a package is safe to run
 
@@ -338,8 +338,10 @@ public:
 
     void LinkReplication();          // part of Link: fills ReplicatedElements and ReplicatedFields
     void LoadDefaults(FArchive& Ar); // reads the default values that differ from those of the super class
-    void InitDefaults();             // copies the super class's default values, without the user's settings
-    void TakeSettings();             // overrides the package's default values with the user's settings
+    // Copies the default values of the super class. In the editor, config properties get the values from the
+    // super class's package instead of the user's settings, so that these settings aren't saved in packages.
+    void InitDefaults();
+    void TakeSettings(); // overrides the package's default values with the user's settings
     void DropDefaults();
     void KeepSubclassDefaults(); // saves the subclasses' defaults; call this before reloading the class
     // Call this after the class was loaded again, possibly with other members. Adapts the memory layout of

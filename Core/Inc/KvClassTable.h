@@ -3,7 +3,7 @@
 
 #include "KvClass.h"
 
-// A row of a native class's member table. KvMembers.h tells what the rows mean.
+// A row of a native class's member table. KvMembers.h explains the macros.
 struct FClassRow
 {
     enum EKind : BYTE
@@ -11,7 +11,7 @@ struct FClassRow
         End,
         Member,
         Flags,    // bit flags that share a 32-bit word
-        Unshared, // the class isn't stored in its package
+        Unshared, // the class exists only in native code, and isn't saved in its package's file
         Function,
         Event,
         Enum,
@@ -22,7 +22,7 @@ struct FClassRow
     EKind Kind = End;
     const TCHAR* Name = nullptr;
     const TCHAR* Text = nullptr;      // a member's C++ type, a function's declaration, or a type's contents
-    const TCHAR* Modifiers = nullptr; // modifiers of a member or function; a struct's super struct
+    const TCHAR* Modifiers = nullptr; // modifiers of a member or function; in a Struct row: the super struct
     INT Value = 0;                    // a member's offset, a function's number, a struct's size
     INT Size = 0;                     // size of a member in bytes
     INT Count = 1;                    // number of array elements, or of flags
@@ -69,9 +69,10 @@ struct TOffset
     static constexpr INT Value = Native;
 };
 
-// Checks that rows of bit flags fill 32-bit words in order and without gaps. Returns the offset of the first
-// wrong row, or INDEX_NONE. End is the offset behind the previous member. Callers pass the size of the super
-// class, because the first row follows the super class's members.
+// Checks the rows of a member table that declare bit flags. They must fill 32-bit words from the lowest bit
+// on and without gaps, because the C++ compiler arranges the flags in this way. Returns the offset of the
+// first wrong row, or INDEX_NONE if all are correct. End is the offset at which the table's members begin.
+// This is the size of the super class.
 constexpr INT FindWrongFlag(const FClassRow* Row, INT End)
 {
     INT NextBit = 32;

@@ -55,9 +55,11 @@ public:
 };
 static_assert(sizeof(FRotator) == 12);
 
-// An origin and three axes, which needn't be orthonormal. Coords * X expresses the system in the local
-// coordinates of X, which can be a system, a rotation, a scale or a translation. Coords / X is the reverse
-// operation.
+// A coordinate system: an origin and three axes, which may have any length and needn't be perpendicular.
+// Coords * X converts it from world coordinates to the local coordinates of X, and Coords / X converts it
+// back. X can be another coordinate system. It can also be a rotation, a scale or a translation: its local
+// coordinates are those of an object that was rotated, scaled or moved in this way. For example, Coords * V
+// subtracts the vector V from the origin.
 class CORE_API KV_RECORD FCoords
 {
 public:

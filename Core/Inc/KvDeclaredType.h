@@ -1,7 +1,7 @@
 #pragma once
 // Compares the C++ type of a native function or an event with its script declaration, at compile time:
 //
-//     static_assert(IsDeclaredAs<UBOOL(AActor*, FVector&)>("bool(class<Actor> Kind, out vector Place)"));
+//     static_assert(IsDeclaredAs<UBOOL(AActor*, FVector&)>("bool(Actor Other, out vector Place)"));
 //
 // | script           | C++                                | script          | C++                       |
 // |------------------|------------------------------------|-----------------|---------------------------|

@@ -17,13 +17,14 @@ struct FRegistryObjectInfo
 struct FPreferencesInfo
 {
     FString Caption;
-    FString Parent; // the parent entry's caption
+    FString Parent; // caption of the entry that contains this one in the preferences tree
     FString Class;
     FName Category = NAME_None;
     UBOOL Immediate = 0;
 };
 
-// Stands for a language in the driver registry.
+// Marks the languages in the driver registry, which lists what is installed. To get the installed languages,
+// call GetRegistryObjects with this class as MetaClass. No objects of the class are created.
 class CORE_API KV_RECORD ULanguage : public UObject
 {
     KV_ABSTRACT_CLASS(ULanguage, UObject, CLASS_Transient | CLASS_Abstract)

@@ -15,7 +15,9 @@ public:
     FFileChanges(const FFileChanges&) = delete;
     FFileChanges& operator=(const FFileChanges&) = delete;
 
-    FString Replace(const FString& Name); // returns the path to write the new file to
+    // Schedules the replacement of the file Name. Returns a temporary path, to which the caller must write
+    // the new content. Commit then moves the new file to the place of the old one.
+    FString Replace(const FString& Name);
     void Delete(const FString& Name);
     UBOOL Commit();
 

@@ -33,7 +33,9 @@ public:
     }
 
     FLOAT SineTable[16384];
-    FLOAT SqrtTable[2048]; // square roots by the exponent's lowest bit and the mantissa's top bits
+    // Square roots for SqrtApprox, which explains them. The index consists of 11 bits of a float: the lowest
+    // bit of its exponent and the top ten bits of its mantissa.
+    FLOAT SqrtTable[2048];
     FLOAT DivSqrtMantissas[1024], DivMantissas[1024];
     // DivSqrtApprox and DivApprox multiply two table entries: one for the top bits of the number's mantissa,
     // from the tables above, and one for its sign and exponent, from these tables.
@@ -45,9 +47,13 @@ private:
 static_assert(sizeof(FGlobalMath) == 12 + 12 + 48 + 20 + 48 + 21504 * 4);
 extern CORE_API const FGlobalMath GMath;
 
-// Approximates the square root of F. The table contains the roots of mantissas. Half of F's exponent is added
-// to the exponent of the table's value. For this sum to be correct, the table's exponents are too low by half
-// the exponent bias.
+// Approximates the square root of F. A float is a mantissa times a power of two. Its square root is the root
+// of the mantissa, times the power of two with half the exponent. SqrtTable contains the roots of the
+// mantissas. The function looks up the entry for F, and adds half of F's exponent to the exponent of this
+// entry. Half of an odd exponent isn't a whole number, so odd exponents have entries of their own.
+//
+// A float stores its exponent plus 127. Half of the stored exponent is therefore about 64 too high. To
+// compensate for that, the entries of the table are divided by 2^64.
 inline FLOAT FGlobalMath::SqrtApprox(FLOAT F)
 {
     const DWORD Bits = std::bit_cast<DWORD>(F);

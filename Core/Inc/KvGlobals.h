@@ -1,5 +1,5 @@
 #pragma once
-// The core's global state, its start and its end.
+// The global variables of the core, and the functions that start it and shut it down.
 
 #include "KvHost.h"
 #include "KvPlatform.h"
@@ -17,8 +17,8 @@ extern CORE_API UBOOL GIsServer;     // the program has authority over the level
 extern CORE_API UBOOL GIsScriptable; // script events may run
 extern CORE_API UBOOL GIsTool;       // the program is a tool: it plays no game and doesn't use save slots
 extern CORE_API UBOOL GIsRunning;    // the frame loop is running
-extern CORE_API UBOOL GIsStarted;    // localisation works; before that, a fatal error is a start-up error
-extern CORE_API UBOOL GIsGuarded;    // the program is inside its outermost guard, so fatal errors throw
+extern CORE_API UBOOL GIsStarted;    // the core is running; localised texts are available
+extern CORE_API UBOOL GIsGuarded;    // fatal errors are thrown as exceptions; if 0, they end the program
 extern CORE_API UBOOL GLazyLoad;     // lazy arrays are loaded at their first use
 
 // State of the running program

@@ -16,7 +16,10 @@
         try                                                                                                  \
         {
 #define unguard KV_UNGUARD()
-// Ends a guard and adds a second entry to the error history: unguardf((TEXT("%i*%i"), Max, Size));
+// Ends a guard, like unguard, but adds details to the error history. If an exception passes through the
+// guard, the history gets two entries: the guard's name, and then a text with the given format and arguments.
+// They need parentheses of their own:
+//     unguardf((TEXT("%i*%i"), Max, Size));
 #define unguardf(Arguments) KV_UNGUARD(appUnwindf Arguments)
 #define KV_UNGUARD(SecondEntry)                                                                              \
     }                                                                                                        \

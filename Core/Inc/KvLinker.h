@@ -73,7 +73,9 @@ struct CORE_API FObjectImport
 // An export: an object that the file contains.
 struct CORE_API FObjectExport
 {
-    INT ClassIndex = 0; // number of the object's class; 0: the object itself is a class
+    // The object's class, as a number: k means export k-1 of this file, and -k means import k-1. 0 means that
+    // the object itself is a class.
+    INT ClassIndex = 0;
     INT SuperIndex = 0;
     INT PackageIndex = 0; // the object's outer: another export, or 0 for the package itself
     FName ObjectName;

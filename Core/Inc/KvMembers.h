@@ -26,8 +26,9 @@
 //                                                      them, so that the other members keep their offsets
 //     KV_SECOND_BASE(716, FOutputDevice)               the 4 bytes of a second base class
 //     KV_OPAQUE(720, TArray<FSpark>, Sparks)           a member that script can't use
-//     KV_UNSHARED()                                    the class isn't stored in its package, because it has
-//                                                      more C++ members behind those of the table
+//     KV_UNSHARED()                                    the class isn't stored in its package. Needed if C++ code
+//                                                      adds members that the table doesn't list: a stored class
+//                                                      gets its size from the table, which would be too small
 //
 // Rows for types that the declarations in the table use:
 //

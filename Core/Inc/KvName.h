@@ -19,7 +19,7 @@ enum EName : INT
 enum EFindName
 {
     NAMEFIND_Find,      // a missing name gives NAME_None
-    NAMEFIND_Add,       // a missing name is added
+    NAMEFIND_Add,       // a missing name is added to the name table
     NAMEFIND_AddNative, // a missing name is added permanently
     // Like NAMEFIND_Add. If the name is already stored in other letter case, keeps the spelling that sorts
     // first, such as "LOW" before "Low". So the result doesn't depend on the order of the look-ups.
@@ -56,7 +56,10 @@ public:
     bool operator==(const FName& Other) const { return Entry == Other.Entry; }
     bool operator==(EName Number) const { return *this == FName(Number); }
     UBOOL IsValid() const;
-    void Respell(const TCHAR* Text) const; // changes the name's letter case, except for names in native code
+    // Stores the name in the letter case of Text, which must be the same name otherwise. Names that are
+    // hardcoded or were added with NAMEFIND_AddNative don't change, because C++ code decides how they are
+    // written.
+    void Respell(const TCHAR* Text) const;
 
     // Manage the name table, which all names share
     static void StaticInit();
@@ -69,7 +72,8 @@ public:
     static FName FromEntry(FNameEntry* Entry);
     static UBOOL GetInitialized() { return Initialized; }
 
-    // Flag of log events that are not written
+    // Each type of log message has a name, such as "DevNet". While this flag is set for the name, messages of
+    // that type aren't written to the log.
     static constexpr DWORD Suppressed = 0x00001000;
 
     // Returns the text of a hardcoded name, such as the type of a log message. Unlike the operator *, works

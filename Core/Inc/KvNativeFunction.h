@@ -51,8 +51,9 @@ enum class ENativeForm
 {
     Function,
     Formula, // a function that runs no script, so it can use the caller's variables in place
-    // A conversion to another type, such as int to float. Like a Formula, it runs no script. It always has
-    // exactly one operand, so the bytecode needs no token that marks the end of the parameters.
+    // A function that converts a value to another type, such as int to float. It runs no script, so it can
+    // use the caller's variables in place. Calls of other functions end with a token that marks the end of
+    // the parameters. A conversion needs no such token, because it always has exactly one parameter.
     Conversion
 };
 

@@ -31,7 +31,7 @@ enum EObjectFlagBits : DWORD
     RF_CollectTag = 0x00000040,        // the object existed when the garbage collection began
     RF_NeedLoad = 0x00000200,          // the object's data must still be loaded
     RF_DropRefs = 0x00000400,          // the garbage collector sets references to the object to null
-    RF_StateSwitched = 0x00001000,     // set by each state change; cleared before state events run
+    RF_StateSwitched = 0x00001000,     // detects that script in BeginState or EndState has changed the state
     RF_EndingState = 0x00002000,       // the object's EndState event is running
     RF_Transient = 0x00004000,         // the object is never saved
     RF_InPreload = 0x00008000,         // the object's data is being loaded
@@ -45,7 +45,7 @@ enum EObjectFlagBits : DWORD
     RF_DestroyCalled = 0x00800000,     // Destroy was called for the object
     RF_PostLoadDue = 0x01000000,       // PostLoad must still be called for the object
     RF_HasStateFrame = 0x02000000,     // the object has a state frame, which is saved with the object
-    RF_Native = 0x04000000,            // an object in static memory, never freed; or a permanent name
+    RF_Native = 0x04000000,            // the object is in static memory; on a name: the name is never freed
     RF_CheckMark = 0x08000000,         // set by the console command OBJ MARK
     RF_ErrorShutdownDone = 0x10000000, // ShutdownAfterError was called for the object
     RF_PostLoadRouted = 0x20000000,    // set by UObject::PostLoad, which every override must call
@@ -75,7 +75,9 @@ enum ELoadFlags : DWORD
     LOAD_NoRemap = 0x4000,
 };
 
-// The result of LOAD_CheckOnly for an object that exists.
+// With the flag LOAD_CheckOnly, StaticLoadObject only checks whether a package file contains the object, and
+// doesn't load it. If the file contains the object, the function returns this value instead of a pointer to
+// the object.
 #define FOUND_OBJECT reinterpret_cast<UObject*>(-1)
 
 // The outcome of a state change.
@@ -143,8 +145,9 @@ public:                                                                         
                                                                                                              \
 private:
 
-// Begins the body of a class that can't be instantiated. Such a class inherits InternalConstructor from its
-// super class.
+// Begins the body of an abstract class. For other classes, KV_OBJECT_CLASS also defines the function
+// InternalConstructor, which constructs an object of the class. An abstract class can't have objects, so it
+// only inherits this function from its super class.
 #define KV_ABSTRACT_CLASS(TClass, TSuper, ClassFlags)                                                        \
     KV_RECORD_BODY                                                                                           \
 public:                                                                                                      \
@@ -200,7 +203,9 @@ using TClassOf = UClass*;
 
 // ---- UObject -----------------------------------------------------------------------------------------------
 
-// The base class of UObject. Its interface queries always fail.
+// The base class of UObject. It declares functions that count references to an object and ask it for other
+// interfaces. Here they do nothing, because engine objects don't need them: the garbage collector frees the
+// objects, and Cast checks their classes.
 class CORE_API FUnknown
 {
 public:
@@ -238,7 +243,8 @@ public:
     UObject(ENativeConstructor, UClass* InClass, const TCHAR* InName, const TCHAR* InPackageName,
             DWORD InFlags);
 
-    // Virtual functions. Their order determines the layout of the virtual table.
+    // Virtual functions. Don't change their order: code modules call them by their position in the virtual
+    // table. A module that was built before the change would call the wrong functions.
     virtual ~UObject() noexcept(false);
     virtual void ProcessEvent(UFunction* Function, void* Parms, void* Result = nullptr);
     virtual void ProcessState(FLOAT DeltaSeconds); // runs state code, in classes that support it

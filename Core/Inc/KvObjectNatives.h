@@ -115,7 +115,7 @@ KV_TOKEN(109, HighNative13, "")
 KV_TOKEN(110, HighNative14, "")
 KV_TOKEN(111, HighNative15, "")
 
-// Script operators and native functions with a number
+// Operators and functions that compiled script calls by their number, which is in the first column
 KV_NATIVE(112, Concat_StringString, "string(string A, string B)")
 KV_NATIVE(113, GotoState, "void(optional name State, optional name Label)")
 KV_NATIVE(114, EqualEqual_ObjectObject, "bool(object A, object B)")

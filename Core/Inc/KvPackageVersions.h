@@ -18,10 +18,12 @@
 class CORE_API FPackageVersions
 {
 public:
-    // Makes package names refer to the versions that a server announced, and updates the package list in
-    // Server. If Server is null, the names refer to the installed files.
+    // Makes each package name refer to the version that the server uses. Server contains the list of packages
+    // that the server announced. The entries of this list are changed to point to these versions in memory.
+    // If Server is null, the names refer to the installed files again.
     explicit FPackageVersions(UPackageMap* Server);
-    // Restores what the package names referred to before, unless Keep was called.
+    // Makes the package names refer to the same versions as before the constructor ran, unless Keep was
+    // called.
     ~FPackageVersions();
     FPackageVersions(const FPackageVersions&) = delete;
     FPackageVersions& operator=(const FPackageVersions&) = delete;

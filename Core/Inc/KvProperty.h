@@ -30,7 +30,10 @@ enum EPortFlagBits : INT
 {
     PORT_Localized = 0x1, // booleans are written in the user's language
     PORT_Delimited = 0x2, // the value is part of a larger text, so strings are quoted
-    PORT_Exact = 0x4,     // with PORT_Delimited: importing the text gives exactly the same value
+    // Importing the exported text gives exactly the same value. For example, a float gets as many digits as
+    // this needs. Use this flag together with PORT_Delimited: otherwise, importing a string doesn't decode
+    // its special characters.
+    PORT_Exact = 0x4,
 };
 
 // Selects the constructor for properties that native code declares. Use it in the static constructor of the
@@ -55,7 +58,7 @@ enum EValueKind : BYTE
 {
     VALUE_None,
     VALUE_Byte,
-    VALUE_Number, // int or float; also the boolean result of an expression, a 32-bit word
+    VALUE_Number, // an int or a float; also the boolean result of an expression, which is stored like an int
     VALUE_Name,
     VALUE_Object, // a reference to an object or a class
     VALUE_String,
@@ -82,7 +85,7 @@ public:
     DWORD PropertyFlags;
     FName Category;
     _WORD RepOffset; // offset of the replication condition in the owning class's script
-    _WORD RepIndex;  // index of element 0 among the class's ReplicatedElements
+    _WORD RepIndex;  // the property's index in UClass::ReplicatedElements; for an array, that of element 0
     INT Offset;      // offset of the value in an instance of the owner
 
     // Members that are set when the property's owner is linked
@@ -90,8 +93,11 @@ public:
     UProperty* PropertyLinkNext;
     UProperty* ConfigLinkNext;
     UProperty* ConstructorLinkNext;
-    UProperty* RepOwner; // the property that represents all those with the same replication condition
-    BYTE ValueKind;      // the kind of the property's values, an EValueKind
+    // Properties are sent over the network only while their replication condition holds. Often several
+    // properties have the same condition. RepOwner then is the same property for all of them, so that their
+    // condition is evaluated only once.
+    UProperty* RepOwner;
+    BYTE ValueKind; // the kind of the property's values, an EValueKind
 
     UProperty();
     UProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);

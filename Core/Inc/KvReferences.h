@@ -20,7 +20,7 @@ protected:
     virtual void Visit(UObject* Object) { Object->Serialize(*this); }
 
     UObject* Context = nullptr; // the object that is being serialised; null at the roots
-    INT Depth = 0;              // number of references between a root and the current object
+    INT Depth = 0;              // length of the chain of references that leads to the object
 
 private:
     struct FStop

@@ -4,8 +4,10 @@
 #include <cmath>
 #include "KvTypes.h"
 
-// Functions that compare, copy, fill and sort memory. They are not inline, so that a guard in the calling
-// function can catch hardware faults in them.
+// Functions that compare, copy, fill and sort memory. A bad pointer causes a hardware fault in them, which is
+// thrown as an exception. They are not inline, so that a guard (KvGuard.h) in the calling function can catch
+// this exception. The compiler assumes that the memory functions of the C library never throw. If it inlined
+// their calls into the guarded code, it could remove the guard.
 CORE_API INT appMemcmp(const void* A, const void* B, INT Count);
 CORE_API UBOOL appMemIsZero(const void* Data, INT Count);
 CORE_API void* appMemmove(void* Dest, const void* Src, INT Count);

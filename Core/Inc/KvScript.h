@@ -69,9 +69,14 @@ struct TNativeFunc<Member>
     }
 };
 
-// Registers TClass::execFunction as a native function, for classes without a member table (KvMembers.h).
-// Number is normally INDEX_NONE: the script function then finds the native by the name of an exported
-// variable. Only latent natives need a number; choose an unused one.
+// Makes the member function execFunction of class TClass callable from script. Use this macro only for
+// classes without a member table (KvMembers.h).
+//
+// Number is normally INDEX_NONE. The macro exports a variable whose name contains the names of the class and
+// the function. When the script declaration of the function is loaded, it finds the native code through this
+// variable. A number is needed only for a function that ends a wait of state code, because
+// FStateFrame::LatentAction stores this number during the wait. Choose a number that no other native function
+// has.
 #define KV_IMPLEMENT_NATIVE(TClass, Number, Function)                                                        \
     KV_EXPORT FNativeFunc int##TClass##exec##Function = &TNativeFunc<&TClass::exec##Function>::Call;         \
     static const BYTE Registered##TClass##exec##Function =                                                   \
@@ -83,9 +88,11 @@ struct TNativeFunc<Member>
 // destination's type.
 struct FValueType
 {
-    BYTE Kind;                 // kind of the value, an EValueKind
-    INT Size;                  // size of the value in bytes; for a static array, of one element
-    const UProperty* Property; // describes structs and arrays in detail; null for a native type
+    BYTE Kind; // kind of the value, an EValueKind
+    INT Size;  // size of the value in bytes; for a static array, of one element
+    // The property whose value this is. It tells more about the type than Kind and Size, such as the members
+    // of a struct. It is null if the value belongs to no property, such as the result of a native function.
+    const UProperty* Property;
 
     template<class T>
     static constexpr FValueType Of()
@@ -393,13 +400,13 @@ struct CORE_API FStateFrame final : public FFrame
     }
     const TCHAR* Describe() const;
 
-    // Runs the next statement of the state code. The statement can call functions that change the object's
-    // state, and thereby the position in this frame. The rest of the statement must still run its own code,
-    // so it runs in a copy of the frame. Meanwhile, this frame's Code is null, so that nothing else can
-    // continue the state code.
+    // Runs the next statement of the state code, at the position Code. The statement can call a function that
+    // changes the object's state. Such a change stores a new position in Code, but the rest of the statement
+    // must still run. So the statement runs in a temporary copy of this frame, which has its own position.
+    // Meanwhile, Code is null, so that nothing else can continue the state code.
     //
-    // Afterwards, this frame continues where the copy has stopped. But if the statement has changed the state
-    // or jumped to a label, the frame continues there.
+    // Afterwards, Code is the position behind the statement. If the statement has changed the state or jumped
+    // to a label, Code keeps the new position instead.
     void RunStatement();
     UBOOL IsRunning(const FFrame& Frame) const { return Statement == &Frame; }
 
@@ -407,15 +414,18 @@ struct CORE_API FStateFrame final : public FFrame
     // loops that the state code is running.
     void Continue(UStruct* InNode, BYTE* InCode);
 
-    // Returns the offset of the next statement that the state code will run, in the script of Node. Returns
-    // INDEX_NONE if the state code is stopped.
+    // Returns where the state code continues after the current statement: the offset of the next statement in
+    // the bytecode of Node, which is the state whose code is running. Returns INDEX_NONE if the state code is
+    // stopped.
     INT GetPosition() const;
 
     static void* operator new(size_t Size) { return appMalloc(DWORD(Size), TEXT("ObjectStateFrame")); }
     static void operator delete(void* Block) { appFree(Block); }
 
 private:
-    // the frame of the running statement; null after the statement has jumped elsewhere
+    // The temporary frame in which RunStatement is running a statement, else null. If the statement changes
+    // the state or jumps to a label, this becomes null, too. RunStatement then knows that Code already has a
+    // new position.
     const FFrame* Statement = nullptr;
 };
 

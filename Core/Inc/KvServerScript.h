@@ -6,18 +6,19 @@
 
 // ---- What it may do ----------------------------------------------------------------------------------------
 
-// Everything outside of its own level that script can reach, divided into areas. Code that gives access to an
-// area calls appRefuseServerScript first.
+// The parts of the program that script can access outside of the level in which it runs. Script from a server
+// may use only some of these areas. A native function that gives access to an area first calls
+// appRefuseServerScript, which tells whether it must refuse the access.
 enum class EScriptArea : BYTE
 {
     // Areas of the client program that script from servers may use
     Keys,       // names and bindings of keys, for texts such as "press F"
     Connection, // ping, packet losses and tick rates
-    Travel,     // opening maps by name, joining other servers, and quitting the game
+    Travel,     // allowed for a server's script: opening maps by name, joining servers, and quitting the game
 
-    // Areas that script from servers may not use
+    // Parts of the program and of the player's computer that script from servers may not use
     Player,    // the player's identity, and the text that he types
-    Settings,  // reading and writing ini files, and changing the default values of installed classes
+    Settings,  // forbidden for a server's script: ini files, and new default values for installed classes
     Files,     // access to saved games, logs, pictures and the download cache
     Programs,  // starting other programs and command-line tools, and opening web pages
     Clipboard, // access to the desktop's clipboard
@@ -47,9 +48,10 @@ inline constexpr FOpenCommand OpenCommands[] = {
     {TEXT("QUIT"), EScriptArea::Travel},
 };
 
-// Returns 1 and logs a warning if the area is closed to script from servers and such script is running: the
-// calling function, or any other active function, belongs to a package from a server. The warning contains
-// What, the name of the refused function or member.
+// Returns whether the caller must refuse an access by script to Area, one of the parts of the program that
+// EScriptArea lists. This is the case if the area is closed to script from servers, and if such script is
+// running. Not only the calling function counts, but every active function. If the access must be refused,
+// logs a warning with the text What, the name of the refused function or member.
 CORE_API UBOOL appRefuseServerScript(FFrame& Stack, EScriptArea Area, const TCHAR* What);
 
 // ---- Which script came from a server -----------------------------------------------------------------------

@@ -17,7 +17,10 @@ enum EFileStreamType : INT
 
 struct FStream
 {
-    BYTE* Dest;    // where the streaming thread writes the next chunk; advances only for raw files
+    // Where the streaming thread writes the next chunk. If Type is FILESTREAM_Raw, this moves behind each
+    // chunk that was read. For the other types it stays the same, so the caller must request one chunk at a
+    // time, and pass the buffer with each request.
+    BYTE* Dest;
     void* Handle;  // the open file, or the stream's own copy of the data
     void* Decoder; // an OggVorbis_File or FAdpcmDecoder, which the stream owns
     INT Section;

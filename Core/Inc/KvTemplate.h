@@ -336,7 +336,9 @@ FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
     if (!Ar.CheckCount(Num, IsBlock ? sizeof(T) : 1))
         Num = 0;
     const INT Step = Ar.GetLoadStep() / INT(sizeof(T)) + 1;
-    const UBOOL OldError = Ar.IsError(); // an error that the archive already had must not stop this loop
+    // The archive's error flag stays set after an error. Only an error that occurs in this loop may end it:
+    // after an earlier error, the data of this array can still be valid.
+    const UBOOL OldError = Ar.IsError();
     Array.Empty(Min(Num, Step));
     while (Array.Num() < Num && Ar.IsError() == OldError)
         if constexpr (IsBlock)

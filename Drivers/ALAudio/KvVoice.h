@@ -30,7 +30,9 @@ struct FVoiceParms
 {
     EVoiceKind Kind = VOICE_Sound;
     AActor* Actor = nullptr; // the sound moves with this actor; null for a fixed position
-    INT Slot = 0;            // PlaySound's Id without its lowest bit; for music, the song's handle
+    // The number of the sound slot in which the sound plays. This is PlaySound's Id without the lowest bit,
+    // which is a separate flag (KeepPlaying). For music, it is the song's handle.
+    INT Slot = 0;
     USound* Sound = nullptr; // the sound to play; null for music
     FVector Location{0, 0, 0};
     UBOOL IsAtListener = 0;

@@ -30,7 +30,9 @@ static bool HasExtension(const char* Name)
 
 std::shared_ptr<FGlContext> FGlContext::Open(bool bAllowSoftware, std::string& Error)
 {
-    const FBlockedSignals Blocked; // signals stay blocked in threads that the graphics driver creates here
+    // Blocks signals such as SIGTERM while the graphics driver creates its threads. The threads inherit this,
+    // so only the main thread receives these signals and runs the program's signal handlers.
+    const FBlockedSignals Blocked;
     const auto QueryDevices = FindFunction<PFNEGLQUERYDEVICESEXTPROC>("eglQueryDevicesEXT");
     const auto QueryString = FindFunction<PFNEGLQUERYDEVICESTRINGEXTPROC>("eglQueryDeviceStringEXT");
     constexpr INT MaxDevices = 32;

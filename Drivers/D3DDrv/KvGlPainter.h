@@ -42,7 +42,7 @@ private:
     void AddTint(const FPicture& Picture, const FPicture::FDraw& Draw);
     FStep& AddStep(const FPicture::FDraw& Draw);
 
-    // Functions that draw the recorded picture with OpenGL
+    // Functions that execute the recorded draw calls of a picture with OpenGL
     void PrepareTarget(INT SizeX, INT SizeY);
     void SortSteps();
     void UploadPoints();

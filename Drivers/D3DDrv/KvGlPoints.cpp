@@ -89,7 +89,10 @@ static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint
         const FLOAT Scale = Overlap / Max(1.f - (Back.X * On.X + Back.Y * On.Y), 0.25f);
         const FLOAT Ray[3] = {P.X / P.Z + OutX * Scale / ProjZ, P.Y / P.Z + OutY * Scale / ProjZ, 1.f};
         const FLOAT Z = Distance / Dot(Normal, Ray);
-        if (!(std::fabs(Z - P.Z) < 0.1f * P.Z)) // doesn't move the vertex, as the polygon is almost edge-on
+        // This loop enlarges the polygon by moving its vertices outwards. But if the polygon is seen almost
+        // edge-on, the vertex stays where it is: a tiny shift on the screen would then be a long way in the
+        // level.
+        if (!(std::fabs(Z - P.Z) < 0.1f * P.Z))
             continue;
 
         FPicturePoint& Moved = Out[i];

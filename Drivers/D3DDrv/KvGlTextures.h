@@ -17,7 +17,7 @@ public:
     struct FLightPlace
     {
         DWORD Page; // the OpenGL texture that contains the light map
-        FLOAT U, V; // position of the light map's first texel in the page, from 0 to 1
+        FLOAT U, V; // position of the light map's first texel in the texture Page, from 0 to 1
         FLOAT Step; // distance between neighbouring texels, as a fraction of the width of the texture Page
     };
     FLightPlace GetLightPlace(const FTexels& Texels);

@@ -60,9 +60,10 @@ class FPicture
 public:
     static constexpr FLOAT NearZ = 1.f; // distance of the near clipping plane
     // The depth of a pixel on which nothing was drawn. Depths are 1/Z, so smaller numbers are farther away.
-    // Everything in the level is nearer than this. Mirrors, warp zones and the sky show views of their own,
-    // whose depths are scaled to even smaller numbers (FPictureView). So these views appear only in the
-    // pixels of such a surface, whose depth is first set to 0.
+    // Everything in the level is nearer than this. Mirrors, warp zones and the sky show another view. First,
+    // the pixels of such a surface get the depth 0, which is farther away than everything else. Then the
+    // other view is drawn, with its depths scaled down to numbers between 0 and EmptyDepth (FPictureView). So
+    // it appears in these pixels, but is hidden behind all others.
     static constexpr FLOAT EmptyDepth = 1.f / (1 << 18);
 
     void Begin(INT InSizeX, INT InSizeY, DWORD InClearColor = 0);

@@ -137,12 +137,15 @@ static __m128i BlendModulated(__m128i Source, __m128i Behind)
 
 // Functions that fill one row of a polygon
 
-// Chooses the mip level whose texels are closest to the size of a pixel. Multiplied by (1/Z)^2, the
-// derivatives of U and V are linear in screen space, so a few values suffice for a whole row.
+// Chooses the mip level for the pixels of a row, so that a texel is about as large as a pixel. The level
+// depends on the distance in texels between neighbouring pixels. Because of the perspective, this distance
+// changes along the row, and computing it for each pixel would be slow. But multiplied by (1/Z)^2, it changes
+// by the same amount from each column to the next. So the constructor computes this product and its change
+// once for the row, and Choose derives the distance at any column from them.
 struct FLevelChoice
 {
     FLOAT Across;       // squared distance in texels from one column of pixels to the next
-    FLOAT U, V;         // distance in texels to the next row of pixels, at column P.X
+    FLOAT U, V;         // change of the texture coordinates from a pixel to the one below it, at column P.X
     FLOAT UPerX, VPerX; // change of U and V from one column to the next
 
     FLevelChoice(const FPrimitive& P, __m128 Base)
@@ -169,8 +172,9 @@ struct FLevelChoice
         const FLOAT UDown = U + UPerX * X, VDown = V + VPerX * X;
         // The mip level is the binary logarithm of the distance in texels between neighbouring pixels: for a
         // distance of 4 texels, it is level 2. The bits of a float, read as an integer, approximate its
-        // logarithm. Step is the logarithm of the squared distance, so the result is halved. The distance
-        // still contains the factor W * W, which Depth removes.
+        // logarithm. Step is the logarithm of the squared distance, so the result is halved. The stored
+        // distances are multiplied by W * W, where W is 1/Z. To remove this factor, the code subtracts its
+        // logarithm, Depth. It does so twice, because the distance is squared.
         const INT Step = std::bit_cast<INT>(Max(Across, UDown * UDown + VDown * VDown));
         const INT Depth = std::bit_cast<INT>(W * W);
         constexpr INT One = 0x3F800000; // the bits of 1.0f
@@ -206,7 +210,8 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
     const __m128i HalfTexel = _mm_set1_epi32(P.State->bSmooth ? 64 : 0);
 
     __m128i LightEnd = _mm_setzero_si128();
-    INT LightColumn = MININT; // column for which LightEnd was computed
+    // LightEnd is the light at this column of the picture. If the next pixels begin there, they use it again.
+    INT LightColumn = MININT;
 
     for (INT Column = FirstColumn; Column < Right; Column += 8, Color += 8, Depth += 8)
     {
@@ -369,10 +374,11 @@ void FillLine(const FTarget& T, DWORD Color, FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT
     const INT Low = bSteep ? T.Left : T.Top, High = bSteep ? T.Right : T.Bottom;
     INT First = Max(FloorToInt(A), bSteep ? T.Top : T.Left);
     INT Last = Min(FloorToInt(B), (bSteep ? T.Bottom : T.Right) - 1);
-    // First and Last already keep a flat line within the columns of the target, which is the rectangle of
-    // pixels to fill. Parts of the line can still be above or below the target. So this code limits First and
-    // Last to the columns where the line crosses the target's rows. For a steep line, rows and columns change
-    // places.
+    // The loop below draws the line from column First to column Last. Both columns are already within the
+    // target, which is the rectangle of pixels to fill. But a sloping line can be above or below the target
+    // in some of these columns. To save time, this code limits First and Last to the columns where the line
+    // is between the target's top and bottom. All this applies to a flat line. For a steep line, rows and
+    // columns change places.
     if (std::fabs(Slope) > 0.001f)
     {
         const FLOAT ToLow = A + (FLOAT(Low) - Across) / Slope, ToHigh = A + (FLOAT(High) - Across) / Slope;

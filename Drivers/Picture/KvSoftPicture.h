@@ -32,9 +32,14 @@ public:
     };
     struct alignas(16) FPrimitive
     {
-        // interpolated values: 1/Z, U/Z, V/Z, unused, then U/Z and V/Z of the light map, or blue, green, red
+        // Values that are interpolated across the polygon. Start contains them at the position X, Y. PerX and
+        // PerY contain their change from one pixel to the next, to the right and down.
+        // - Elements 0 to 2 are 1/Z, U/Z and V/Z, where U and V are texture coordinates.
+        // - Element 3 is unused.
+        // - With a light map, elements 4 and 5 are U/Z and V/Z for the light map.
+        // - Without a light map, elements 4 to 6 are the colour factors for blue, green and red.
         FLOAT Start[8], PerX[8], PerY[8];
-        FLOAT X, Y;    // the pixel position to which the values in Start belong
+        FLOAT X, Y; // position in the picture, in pixels, at which the interpolated values are those in Start
         FLOAT Unscale; // inverse of the view's depth scale
         const FPictureState* State;
         INT FirstEdge, NumLeft, NumRight;

@@ -253,8 +253,9 @@ void FSoftPicture::SetUp(FPiece& Piece) const
         if (Draw->Kind != DRAW_Polygons)
             continue;
         // A piece is the work that one thread prepares as a unit: either several short draw calls, or a
-        // section of a long one. If it has only one draw call, the piece itself stores which of the call's
-        // vertices belong to it. Otherwise, all vertices of each draw call do.
+        // section of a long one. A piece with several draw calls contains all of their vertices. A piece with
+        // a single draw call may contain only some of its vertices, which FirstPoint and NumPoints of the
+        // piece describe.
         const INT First = Piece.NumDraws > 1 ? Draw->FirstPoint : Piece.FirstPoint;
         const INT End = First + (Piece.NumDraws > 1 ? Draw->NumPoints : Piece.NumPoints);
         for (INT Point = First; Point < End; Point += Draw->PointsPerPolygon)

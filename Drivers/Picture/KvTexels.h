@@ -10,8 +10,7 @@ class FTexels
 public:
     // A mip level of the texture. Bilinear filtering reads blocks of two by two texels. Such a block can
     // begin at the last column or row, so the level has an additional column and row, which repeat the first
-    // ones. The arrays contain the same number four times, because SSE instructions process four pixels at
-    // once.
+    // ones. In each array, all four elements are equal, because SSE instructions process four pixels at once.
     struct alignas(16) FLevel
     {
         // Bit masks that wrap column and row numbers at the edges of the mip level, which makes the texture
@@ -30,7 +29,9 @@ public:
     // Allocates the texture's mip levels. Sizes are powers of two, except for textures that are never
     // repeated, such as light maps.
     void Init(INT USize, INT VSize, INT NumLevels);
-    // Returns a row of texels to fill. Call Finish afterwards, which repeats the edges.
+    // Returns a row of texels, which the caller fills. When all rows are filled, call Finish. It copies the
+    // first column behind the last one, and the first row below the last one, because bilinear filtering
+    // reads beyond the edges.
     DWORD* GetRow(INT Level, INT Row)
     {
         return &Data[Levels[Level].Texels - Data.data()] + Row * Levels[Level].RowTexels;

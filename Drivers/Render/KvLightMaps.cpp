@@ -6,7 +6,9 @@
 
 // ---- Lights ------------------------------------------------------------------------------------------------
 
-// Factor for the colour of a light at full strength. A colour component of 1 leaves a texture unchanged.
+// The colour of a light, with components from 0 to 1, is multiplied by this factor. In the product, a
+// component of 1 shows a texture with its own brightness. So a strong light makes the surfaces near it
+// brighter than their textures.
 static constexpr FLOAT Gain = 3.2f;
 
 // Returns smooth noise between 0 and 1, as a function of time. Lights with different seeds get different

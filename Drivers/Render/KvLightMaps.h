@@ -18,7 +18,8 @@ struct FLitBy
     FLOAT Radius;
 };
 
-// The grid of points on a surface whose light the surface's light map contains, in world space
+// The points on a surface, in world space, at which the texels of its light map are computed. They form a
+// grid with one point for each texel.
 struct FLightGrid
 {
     explicit FLightGrid(const FCoords& ToGrid);

@@ -66,7 +66,9 @@ void FViewDrawer::PlaceView(const FHole& Hole, FSceneNode& Inner, INT& iZone) co
     }
     else
     {
-        // Transforms the viewpoint from one warp zone's frame to the other's, rotated by half a turn.
+        // Moves the viewpoint from this warp zone's portal to the other warp zone's portal. The X axes of
+        // both frames point out of their portals. But a line of sight that goes into one portal must come out
+        // of the other. So the viewpoint is also rotated by half a turn.
         const FCoords &In = Hole.Warp->WarpFrame, &Out = Hole.Warp->OtherZone->WarpFrame;
         const auto Turn = [&](const FVector& V)
         { return Out.ZAxis * (V | In.ZAxis) - Out.XAxis * (V | In.XAxis) - Out.YAxis * (V | In.YAxis); };
@@ -107,8 +109,9 @@ void FViewDrawer::DrawHole(const FHole& Hole)
         Drawer.Enter(iZone, Hole.Rect);
     Drawer.Draw();
     Device.SetSceneNode(&Frame);
-    // The view in this mirror, warp zone or sky is finished. Writes the real depth of its polygons, so that
-    // the view in the next mirror can't be drawn over it.
+    // The view in this mirror, warp zone or sky is finished. Its pixels have tiny depths, which count as far
+    // away, so the view in the next mirror could be drawn over them. To prevent that, this call gives them
+    // the depth of the surface that shows the view, such as the mirror's glass.
     DrawPolygons(PF_Invisible);
     unguard;
 }

@@ -6,8 +6,9 @@
 #include "Mesh/KvParticleFX.h"
 #include "Mesh/KvParticleList.h"
 
-// Returns the highest detail index of particles to draw. Particle systems that are only a few pixels large on
-// the screen are drawn with fewer particles.
+// Returns the highest detail index to draw. Each particle has a detail index from 0 to 9, and particles with
+// a higher index than the result are left out. So particle systems that are only a few pixels large on the
+// screen are drawn with fewer particles.
 static INT GetHighestDetail(const FSceneNode& Frame, const AParticleFX* System, FLOAT Distance)
 {
     constexpr FLOAT FullDetailPixels = 16;

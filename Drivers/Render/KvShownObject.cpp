@@ -31,9 +31,11 @@ void UWorldRenderer::DrawShownTexture(FSceneNode* Frame, UTexture* Texture)
     unguard;
 }
 
-// Shows an animated mesh by temporarily giving it to the camera actor. The actor's ViewMisc1 is the index of
-// the sequence, and ViewMisc2 the frame to show, or -1 to play the sequence. Rotating the camera moves it
-// around the mesh.
+// Shows an animated mesh. The renderer draws a mesh only as part of an actor. So this function temporarily
+// gives the mesh to the viewport's camera actor, and places this actor in front of the viewpoint. The mesh
+// doesn't turn with the view: when the user rotates the view, the mesh is seen from another side. The actor's
+// ViewMisc1 is the index of the animation sequence. ViewMisc2 is the frame to show, or -1 to play the
+// sequence.
 void UWorldRenderer::DrawShownMesh(FSceneNode* Frame, UMesh* Mesh)
 {
     guard(UWorldRenderer::DrawShownMesh);

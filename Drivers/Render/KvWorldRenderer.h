@@ -46,7 +46,7 @@ private:
     void DrawShownTexture(FSceneNode* Frame, UTexture* Texture);
     void DrawShownMesh(FSceneNode* Frame, UMesh* Mesh);
 
-    // Members that this class shares with FViewDrawer
+    // Gives FViewDrawer, which draws a single view of a level, access to the textures and lights below.
     friend class FViewDrawer;
     FTextureInfo& LockTexture(UTexture* Texture, const FSceneNode& Frame); // a null Texture gives a grey one
 
@@ -54,6 +54,8 @@ private:
     FPlainTexture Glow{2, 0x204060};                      // texture drawn over selected surfaces
     std::unordered_map<UTexture*, FTextureInfo> Textures; // the textures locked in this frame
     FLightMaps Lights;
-    ASkyZoneInfo* Sky = nullptr;                     // sky zone of the current level
-    std::vector<std::unique_ptr<FSceneNode>> Frames; // nested master frames (views), the innermost last
+    ASkyZoneInfo* Sky = nullptr; // sky zone of the current level
+    // The views that are being drawn, the innermost last. For example, script can draw a small view from
+    // another camera while the player's view is being drawn.
+    std::vector<std::unique_ptr<FSceneNode>> Frames;
 };

@@ -31,7 +31,8 @@ private:
     static std::unique_ptr<FTexels> Copy(const FTextureInfo& Info, UBOOL bMasked);
 
     std::unordered_map<QWORD, FEntry> Entries;
-    // replaced or flushed texels, to which draws of this frame can refer
+    // Texels that were replaced or flushed during this frame. They are kept until the frame ends, because
+    // draw calls that were recorded earlier may still use them.
     std::vector<std::unique_ptr<FTexels>> Changed;
     DWORD Frame = 1;
 };

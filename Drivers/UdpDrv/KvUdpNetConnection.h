@@ -17,7 +17,8 @@ public:
     // of a field in each packet.
     static constexpr INT MaxDatagram = FDatagram::MaxSize;
 
-    // On a server: a connection to a client that has sent something
+    // On a server: a connection to a client. The server creates it when the client's first datagram arrives,
+    // and InAddress is the sender of this datagram.
     UUdpNetConnection(UUdpNetDriver* InDriver, const sockaddr_in& InAddress);
     // On a client: a connection to a server. Until the server's host name is resolved, packets are dropped.
     // No text message gets lost, because text messages are repeated until they arrive.

@@ -87,8 +87,9 @@ sockaddr_in FUdpSocket::GetLocalAddress() const
     getsockname(Handle, reinterpret_cast<sockaddr*>(&Bound), &Size);
 
     const INT Probe = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    // The temporary socket may connect to any address outside of this machine. 192.0.2.1 is reserved for
-    // documentation, so it belongs to nobody.
+    // Connecting this socket sends nothing, but makes the system choose the local address for datagrams to
+    // the given destination. The destination can be any address outside of this machine. 192.0.2.1 is
+    // reserved for documentation, so it belongs to nobody.
     const sockaddr_in Anywhere = MakeAddress(0xC0000201, 9);
     if (connect(Probe, General(Anywhere), sizeof(Anywhere)) == 0)
         getsockname(Probe, reinterpret_cast<sockaddr*>(&Outward), &(Size = sizeof(Outward)));

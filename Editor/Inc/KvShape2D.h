@@ -195,7 +195,9 @@ public:
     FString MakePyramid(INT Depth) const;
     FString MakeBevel(INT Depth, INT CapHeight) const;
     FString MakeRevolution(INT SidesPer360, INT SidesUse) const;
-    // Whether all corners of the drawing lie on one side of the origin. MakeRevolution requires this.
+    // Returns whether all corners of the drawing are left of the origin, or all are right of it.
+    // MakeRevolution requires this, because it rotates the drawing about the vertical line through the
+    // origin.
     UBOOL IsBesideOrigin() const;
 
 private:

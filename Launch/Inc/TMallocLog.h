@@ -20,7 +20,9 @@ public:
     void Free(void* Ptr) override;
     void SetTag(const TCHAR* Tag) override; // sets the tag of the next allocations; null ends the current tag
     const TCHAR* GetTag() override { return Current->Name; }
-    void DumpAllocs() override; // prints the tree of tags, largest branches first, then the usual statistics
+    // Prints how much memory is allocated under each tag (see SetTag), as a tree with the largest tags first.
+    // Then prints the statistics of the base class.
+    void DumpAllocs() override;
 
 private:
     struct FTag

@@ -122,9 +122,16 @@ void TMallocLog::ReportLine(const FTag& Tag, const TCHAR* Name, INT Depth)
                (Tag.MemSize - Tag.Size) / Megabyte, Tag.Count, Name);
 }
 
-// Prints a line for the tag, then its children, the largest first. Allocations that belong to the tag itself,
-// and to none of its named children, are counted in a child without a name. Its line shows the tag's name. If
-// no other child is large enough to be printed, this line is omitted, because it would repeat the tag's line.
+// Prints a line for the tag, and below it a line for each of its children, the largest first. A child without
+// a name counts the allocations that belong to none of the named children. Its line repeats the tag's name,
+// as in this example:
+//
+//     5 MB Level
+//   + 3 MB Textures
+//   + 2 MB Level
+//
+// If no named child is large enough for a line, the line of the nameless child is omitted, too. It would tell
+// almost the same as the tag's own line.
 void TMallocLog::Report(const FTag& Tag, const TCHAR* Name, INT Depth) const
 {
     ReportLine(Tag, Name, Depth);

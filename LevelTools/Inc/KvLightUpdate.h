@@ -19,7 +19,9 @@ public:
         UBOOL bSpecialLit;
         UBOOL bBright; // the surface should be lit, but had no light map and was drawn fully bright
         FLightMapIndex Index;
-        // lights that reach the surface, each with its offset in Shares
+        // The lights that reach the surface. The number beside each light is the index in Shares of its first
+        // value for this surface. These values tell how much of the light reaches each point of the light
+        // map.
         std::vector<std::pair<const AActor*, INT>> Lights;
     };
     // Returns the light map of a brush's polygon, or null if the polygon had no lit surface.
@@ -36,23 +38,26 @@ struct FLightChange
 {
     std::set<const AActor*> Actors; // lights and movers that were added or changed
     std::vector<FBox> Places; // boxes around objects that cast shadows and were added, removed or changed
-    // Boxes around the same objects as in Places, but for the shadows that fall on movers. The light builder
-    // places movers at one keyframe to light the level, and at another one to light the movers, so their
-    // boxes can differ.
+    // Boxes around the same objects as in Places. Places is for shadows that fall on the level, and these
+    // boxes are for shadows that fall on movers. Only a mover's own box can differ between the two lists: the
+    // light builder moves each mover to one keyframe to light the level, and to another one to light the
+    // movers.
     std::vector<FBox> PlacesForMovers;
 };
 
 constexpr SQWORD UnlimitedRays = std::numeric_limits<SQWORD>::max();
 
-// Updates a level's light maps, using all of its static lights. Light that the change can't affect is copied
-// from Kept.
+// Updates a level's light maps after a change, using all of its static lights. Kept contains the light maps
+// from before the change. Light that the change can't affect is copied from there.
 //
-// MaxRays limits the time: a ray is one line check from a light to a point of a surface. Surfaces that get no
-// light map because of this limit are drawn fully bright. The surfaces that had a light map before are lit if
-// MaxRays is enough for all of them. The others are lit only if the rays that remain are enough for all of
-// these. Movers are always lit.
+// MaxRays limits the time. A ray is one line check from a light to a point of a surface. The surfaces are lit
+// in two groups. The first group consists of surfaces that had a light map before, and of new ones. It is lit
+// if MaxRays is enough for all of its rays. The second group consists of surfaces that had no light map
+// before. It is lit if MaxRays is enough for both groups. The surfaces of a group that isn't lit get no light
+// map, and are drawn fully bright. Movers, and surfaces that need no rays, are always lit.
 //
-// bNewSurfaces: the geometry was built in the same undo step, so all surfaces are already recorded for undo.
+// Set bNewSurfaces if the geometry was built in the same undo step. All surfaces are already recorded for
+// undo then.
 LEVELTOOLS_API void UpdateLights(ULevel* Level, const FKeptLight& Kept, const FLightChange& Change,
                                  SQWORD MaxRays, UBOOL bNewSurfaces);
 

@@ -23,7 +23,9 @@ void FFigure::Box(INT Bone, const FVector& Min, const FVector& Max)
     Add(Bone, Shape);
 }
 
-// Returns whether the point lies on the side of the box that contains the bone's joint.
+// Returns whether a point of a bone's shape lies where the bone is joined to its parent bone. Box is the
+// shape's bounding box, in coordinates relative to the joint. One side of the box contains the joint: for a
+// forearm, this is the end at the elbow. All points on this side count.
 static UBOOL IsAtJoint(const FVector& Point, const FBox& Box)
 {
     constexpr FLOAT Slack = 2.f;

@@ -211,8 +211,9 @@ public:
                 Flat += FVector(Corner | U, Corner | V, Corner | Normal);
             }
         Origin = U * Flat.Min.X + V * Flat.Min.Y + Normal * Flat.Min.Z;
-        // Returns the number of grid points in a range. The result is a floating-point number, because it can
-        // exceed the range of INT while Step is still small.
+        // Returns the number of grid points in a range, if they are Step units apart. The loop below enlarges
+        // Step until the light map is small enough. Before that, the number can be too large for an INT, so
+        // the result is a floating-point number.
         const auto CountPoints = [this](FLOAT Low, FLOAT High) { return std::ceil((High - Low) / Step) + 1; };
         while (CountPoints(Flat.Min.X, Flat.Max.X) * CountPoints(Flat.Min.Y, Flat.Max.Y) >
                FLightMapIndex::MAX_POINTS)
@@ -221,7 +222,8 @@ public:
         NumV = INT(CountPoints(Flat.Min.Y, Flat.Max.Y));
     }
 
-    // Sets the surface's old light map, which is reused if its grid is the same.
+    // Sets the light map that the surface had before the change. It is reused only if its grid of points is
+    // the same as that of the new light map.
     void SetOldLight(const FOldLight& InOld, const FKeptLight::FMap& Map)
     {
         constexpr FLOAT Rounding = 0.1f;
@@ -279,7 +281,9 @@ private:
         // The point's position in world coordinates, one unit in front of the surface, so that the surface
         // doesn't shadow it
         FVector Location;
-        FLOAT Distance = FLT_MAX; // squared distance from the point's regular grid position
+        // The square of the distance by which the point was moved from its regular grid position, so that it
+        // lies inside the surface. FLT_MAX means that the point has no position yet.
+        FLOAT Distance = FLT_MAX;
     };
 
     // The old light map of one light, and which of its points are still valid
@@ -496,7 +500,9 @@ private:
 
     void LightSurfaces(SQWORD MaxRays)
     {
-        // NumBrightRays counts rays to surfaces that had no light map before
+        // NumBrightRays counts the rays to surfaces that had no light map until now, and were therefore drawn
+        // fully bright. NumRays counts the rays to all other surfaces. The bright surfaces are lit only if
+        // MaxRays is enough for both groups.
         SQWORD NumRays = 0, NumBrightRays = 0;
         if (MaxRays != UnlimitedRays)
             EachSurface(

@@ -6,8 +6,9 @@
 // The order in which level of detail adds points, from the most important one
 struct FDetailOrder
 {
-    std::vector<INT> Points;     // indices of the shape's points, most important point first
-    std::vector<INT> Places;     // for each of the shape's points, its position in Points
+    // Indices of the shape's points. The points without which the shape would change most come first.
+    std::vector<INT> Points;
+    std::vector<INT> Places;     // for each point of the shape, its index in the array Points
     std::vector<_WORD> StandIns; // for each position, the earlier position that replaces it at lower detail
 };
 FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector<FMeshShape::FFace>& Faces);

@@ -168,8 +168,9 @@ TEST_F(FALAudioTest, EachSlotPlaysOneSound)
     EXPECT_LT(Heard.Left.back(), 300);
     EXPECT_GT(CountLoud(Heard.Right), 6);
     EXPECT_LT(Heard.Right.back(), 300);
-    // On the right, the sound Long is loud first and then turned down; Sound, which replaces Long, is loud
-    // again.
+    // The right channel contains the sounds of the actor Lamp. The first one, in the variable Long, begins at
+    // full volume and is then turned down. The second one, in the variable Sound, replaces it at full volume.
+    // So some tenths of a second must be loud, and others quiet.
     const INT NumLouder = INT(
         std::count_if(Heard.Right.begin(), Heard.Right.end(), [](INT Loudest) { return Loudest > 6000; }));
     EXPECT_GT(NumLouder, 1);

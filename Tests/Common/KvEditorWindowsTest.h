@@ -1,6 +1,7 @@
 #pragma once
 // Starts the level editor with all of its windows, on an offscreen display. Tests use the windows through
-// KvUser.h.
+// class FUser (KvUser.h). RunWithStandIn replaces the editor's engine by a stand-in, which records the
+// commands that it gets instead of executing them. TakeNotes returns the recorded commands.
 //
 //     TEST_F(FEditorWindowsTest, KeysReachTheBackEnd)
 //     {

@@ -117,7 +117,9 @@ public:
 private:
     static constexpr FLOAT Cell = 64, Ceiling = 256, PoolDepth = 128, WaterLevel = -16;
 
-    // Returns the kind of a cell of the plan. Letters count as plain floor.
+    // Returns which kind of cell a character of the plan stands for. The plan is the text that draws the
+    // level, with one character for each cell. A letter marks a cell where actors can be spawned, and has
+    // plain floor.
     static char16_t GetKind(char16_t Character)
     {
         return Character >= 'A' && Character <= 'Z' ? char16_t('.') : Character;

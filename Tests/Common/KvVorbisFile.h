@@ -49,7 +49,9 @@ inline std::string EncodeTone()
         while (vorbis_bitrate_flushpacket(&Dsp, &Packet))
         {
             ogg_stream_packetin(&Stream, &Packet);
-            while (ogg_stream_flush(&Stream, &Page)) // flushing after each packet makes many small pages
+            // Ends the current page of the file after each packet. The file then has many small pages, and a
+            // test can cut out one of them to make a short gap in the sound.
+            while (ogg_stream_flush(&Stream, &Page))
                 AddPage();
         }
     }

@@ -602,7 +602,8 @@ TEST_F(FMessagesTest, ClassesAreFoundByTheirNamesAlone)
         });
 }
 
-// The text of a native class must agree with its C++ declaration.
+// A native class is declared in C++, and can have a script source text as well. The compiler must report
+// everything in this text that contradicts the C++ declaration.
 TEST_F(FMessagesTest, TextsOfNativeClasses)
 {
     static const FMistakeRow Rows[] = {

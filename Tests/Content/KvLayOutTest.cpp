@@ -59,8 +59,8 @@ TEST_F(FLayOutTest, EditedFilesAreKept)
     EXPECT_EQ(ReadFile("build/tree/Edited/Harbour_edited.kvnr"), "older than the game's");
     EXPECT_EQ(ReadFile("build/tree/Maps/Harbour.kvnr"), "first");
 
-    // Changes the sources first, and then the files that the editor saves, so that the files of the editor
-    // are newer.
+    // Changes the game's sources first, and then the files that the editor saves. The saved files are newer
+    // than the sources, but the build must still notice that the game has new versions of these files.
     WriteSources("second");
     WriteFile("build/tree/Maps/Harbour.kvnr", "my harbour");
     WriteFile("build/tree/System/VGame.kv", "my classes");

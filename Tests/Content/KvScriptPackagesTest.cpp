@@ -156,8 +156,8 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     MakeScript("VGame");
     MakeScript("Samples");
 
-    // Each map is built from its text, exported, and built again from the exported text: both files must be
-    // equal.
+    // Builds each map twice: first from its own text, then from the text that exporting the built map has
+    // given. Both times, the map's file must equal the one that the build of the game has made.
     for (const std::string Map : {"Entry", "Cellar", "Wyldmoor"})
     {
         const std::string Text = (Scratch / Map).string() + ".t3d", File = "Maps/" + Map + ".kvnr";
@@ -183,8 +183,9 @@ TEST_F(FScriptPackagesTest, ANativeClassIsInItsPackageOrDeclaresItsMembers)
     EXPECT_FALSE(Exists("Game/System/Forgetful.kv"));
 }
 
-// Returns the lines of a class text's default block, without comments, and without references to objects that
-// this build doesn't make.
+// Returns the lines of the default block in a class's source text, without comments. Leaves out lines that
+// refer to an object that isn't in memory. In the loaded class, such a variable is None, so it is missing
+// from the result of ExportDefaults as well.
 static std::set<std::string> ReadDefaults(const std::filesystem::path& File)
 {
     std::set<std::string> Lines;

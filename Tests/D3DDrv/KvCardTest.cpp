@@ -14,8 +14,9 @@ static const TCHAR* const SoftwareDevice = TEXT("SoftDrv.SoftwareRenderDevice");
 class FCardTest : public FGameTest
 {
 protected:
-    // Allows OpenGL to draw without a graphics card. Changes the class default, as the setting is read only
-    // when the module is loaded.
+    // Allows OpenGL to draw without a graphics card. When the module is loaded, it reads this setting from
+    // the settings file into the default values of the class. Changing the file later has no effect. So this
+    // function changes the default value, which all new render devices copy.
     static void AllowSoftware()
     {
         UObject* Defaults = UD3DRenderDevice::StaticClass()->GetDefaultObject();
@@ -38,7 +39,8 @@ protected:
         Hits.resize(Size);
         return Hits;
     }
-    // Adds a sprite with a render style that no wall of the map has.
+    // Adds a sprite to the level. The test compares how two renderers draw the same picture. Some render
+    // styles don't occur on the walls of the map, so sprites show them.
     void PlaceSprite(const FVector& Point, ERenderStyle Style, const TCHAR* Texture)
     {
         AActor* Sprite = Game->GLevel->SpawnActor(AProjectile::StaticClass(), NAME_None, nullptr, nullptr,

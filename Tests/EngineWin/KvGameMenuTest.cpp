@@ -84,7 +84,8 @@ protected:
     }
     static void Press(INT Id) { static_cast<WButton*>(Find(Id))->ClickDelegate(); }
 
-    // Runs the menu from its main page on, with Act as the user.
+    // Opens the menu at its main page, and runs it until it is closed. Meanwhile, calls Act once, which does
+    // what a user would do, such as pressing buttons. Returns the menu's result.
     static INT Use(std::function<void()> Act)
     {
         WFrontEnd Menu;

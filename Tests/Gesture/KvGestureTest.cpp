@@ -16,7 +16,7 @@ TEST(GestureFile, ReadsWholeTemplatesOnly)
         const char* What;
         std::string File;
         int Points;        // expected number of points; -1 if loading must fail before the points are read
-        const char* Cells; // expected cells; null if loading must fail before the cells are read
+        const char* Cells; // expected cells of the 3 x 3 grid; null if loading fails before they are read
     } Cases[] = {
         {"two points", TemplateFile(2, {0, 0, 1, 1}, Padded({1, 5, 9})), 2, "159"},
         {"no points, all cells used", TemplateFile(0, {}, std::vector<std::uint16_t>(32, 4)), 0,

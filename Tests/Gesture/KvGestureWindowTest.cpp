@@ -82,7 +82,8 @@ protected:
 
     void Key(int Key, Qt::KeyboardModifiers Modifiers = {})
     {
-        // Takes the focus back from a dialog that was answered before.
+        // A dialog that was open earlier in the test may have taken the keyboard focus. The tested window
+        // must be active again to receive the key.
         Window->activateWindow();
         ASSERT_TRUE(QTest::qWaitForWindowActive(Window));
         QTest::keyClick(Window, Qt::Key(Key), Modifiers);

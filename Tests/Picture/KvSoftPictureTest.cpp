@@ -178,8 +178,9 @@ TEST_F(SoftPictureTest, WallsLeaveNoGaps)
     EXPECT_THAT(Pixels, Each(0xFFFFFFu));
 }
 
-// A second view, seen through a hole, counts as behind everything around the hole, even if it shows things
-// that are nearer to its own camera.
+// A hole is a part of the picture that shows a second view, such as a mirror or the sky. This view has its
+// own camera, so its depths can't be compared with those of the first view. Everything in it must count as
+// farther away than everything around the hole.
 TEST_F(SoftPictureTest, HolesShowAnotherView)
 {
     const FTexels Around = MakePlain(1), Before = MakePlain(2), Through = MakePlain(3),

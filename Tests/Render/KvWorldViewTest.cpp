@@ -73,7 +73,7 @@ TEST_F(FWorldViewTest, ClicksHitWhatALineMeets)
     EXPECT_LE(NumWrong, 5); // click and ray may differ at pixels where two surfaces meet
 }
 
-// Clicks pass through decals. They hit selected walls like any other wall.
+// A click on a decal hits the wall behind it, even if this wall is selected.
 TEST_F(FWorldViewTest, ClicksPassThroughMarks)
 {
     CutRoom();

@@ -55,7 +55,7 @@ TEST_F(FWindowTest, PagesLeadOnAndBack)
                     User.Key("Return");
                     EXPECT_EQ(Visits.Alive, 3);
                     EXPECT_EQ(Visits.Notes, "162 165 161 ");
-                    User.Press(ID_Ok); // accepts the page and closes it
+                    User.Press(ID_Ok); // "OK" returns to the previous page
                     EXPECT_EQ(Visits.Notes, "162 165 161 ok 165 ");
                     User.Key("Esc");
                     EXPECT_EQ(Visits.Notes, "162 165 161 ok 165 162 ");

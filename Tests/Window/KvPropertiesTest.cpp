@@ -230,8 +230,9 @@ TEST_F(FWindowTest, OpenRowsStayWhateverIsSelected)
             EXPECT_EQ(GetView(), Before);
             List.Select({Box, Ball});
             EXPECT_EQ(GetView(), Before);
-            // Only for crates, the list contains the category "Crate". Its row is above the selected one, so
-            // the list must scroll down by one row to show the same rows as before.
+            // Selects only the crate. This adds a row to the list: the category "Crate", which other objects
+            // don't have. The new row is above the selected one and pushes it down. The list must scroll down
+            // by one row, so that the user still sees the same rows.
             List.Select({Box});
             EXPECT_EQ(GetView(), Before);
             List.Select({Text});

@@ -30,7 +30,8 @@ constexpr INT EndModal = 999;
 
 struct FWorld;
 
-// A dialog with every type of control. Each event of a control can cause further random steps.
+// A dialog with every type of control. Its event handlers perform further random actions on the test's
+// windows, such as moving or deleting one.
 class WRandom : public WDialog
 {
     KV_WINDOW_CLASS(WRandom, "WindowTest")
@@ -198,6 +199,8 @@ TEST_F(FWindowTest, WindowsMayComeAndGoInAnyOrder)
             PumpMessages();
             EXPECT_EQ(WWindow::_Windows.Num(), 0);
             for (const QWidget* Widget : QApplication::allWidgets())
-                EXPECT_EQ(Widget->windowType(), Qt::Desktop); // only Qt's own widget is left
+                // All windows of the test are destroyed. The only widget that may remain is the one by which
+                // the toolkit represents the desktop.
+                EXPECT_EQ(Widget->windowType(), Qt::Desktop);
         });
 }

@@ -103,7 +103,9 @@ struct FBlock
     int64_t Error;    // sum of the squared differences from the original samples
 };
 
-// Encodes a block with one filter and shift, and stops when the error reaches Limit.
+// Encodes a block of 28 sound samples with one prediction filter and one shift. The caller tries all
+// combinations and uses the one with the smallest error. Limit is the smallest error so far. When this
+// attempt reaches it, the function stops early, as the attempt can't win any more.
 static FBlock PackBlock(const int16_t* Samples, FHistory History, int Filter, int Shift, int64_t Limit)
 {
     static constexpr struct

@@ -21,7 +21,8 @@ struct GesturePoint
     float X, Y;
 };
 
-// The points of a template. Their number is limited, and additional points are ignored.
+// The points of a gesture template, which is a gesture stored in a file. The list contains at most MaxPoints
+// points, and ignores any further ones.
 class GesturePointList
 {
 public:
@@ -63,5 +64,5 @@ using GestureCells = std::string;
 char GestureGridCell(GesturePoint Point);
 GestureCells CellSequence(std::span<const GesturePoint> Points);
 
-// Converts a template's points back to lines.
+// Returns the lines that connect the points of a gesture template, in coordinates of the drawing area.
 std::vector<GestureLine> GestureLines(const GesturePointList& Points);

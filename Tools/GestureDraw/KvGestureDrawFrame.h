@@ -33,8 +33,9 @@ private:
     GesturePointList BuildPoints() const;
     void DrawingChanged();
 
-    // The current chain: its next line goes from LineStart to LineEnd, which follows the mouse with or
-    // without a pressed button, until the chain ends.
+    // The user draws a gesture as a chain of connected lines. The current line goes from LineStart to the
+    // mouse, at LineEnd. Releasing the mouse button finishes this line, and the next one begins at its end.
+    // The command "End" finishes the last line and the chain.
     QPoint LineStart, LineEnd;
     bool bDrawing = false;
 

@@ -26,7 +26,8 @@ private:
     void ScoreGesture();
     void TemplateChanged();
 
-    // The lines and cells of the open template; empty if none is open
+    // The open gesture template: its lines, and the cells of a 3 x 3 grid that they cross. Both are empty if
+    // no template is open.
     std::vector<GestureLine> TemplateLines;
     GestureCells TemplateCells;
     int ComplexityLevel = 1;

@@ -21,8 +21,9 @@ enum EControlStyle : DWORD
     CONTROL_Button = 0x100000,  // check box: looks like a push button that stays pressed
 };
 
-// A control in its owner's window. In a dialog, the object represents the dialog item with the same number,
-// and the dialog opens it.
+// A control inside of its owner's window, such as a button. The control appears when OpenWindow is called. A
+// dialog does this itself for each item in its table. If the program has made a control object with the
+// item's number, the dialog uses this object for the item.
 class WINDOW_API WControl : public WWindow
 {
 public:

@@ -59,11 +59,13 @@ struct FWindowTables
     std::span<const FAccelerator> Accelerators = {};
     std::span<const struct FNumberedPicture> Pictures = {};
     std::span<const struct FDrawing> Drawings = {};
-    const FWindowTables* Next = nullptr; // the next element in the list of registered tables
+    const FWindowTables* Next = nullptr; // next tables in the list of all window tables; null at its end
 };
 // The first element of the list of all tables that FProgramTables has registered.
 extern WINDOW_API const FWindowTables* hInstance;
-extern WINDOW_API const FWindowTables* hInstanceWindow; // the tables of the dialogs in this library
+// This library's own tables, which describe the pages of the game's menu. They aren't part of the list that
+// begins with hInstance.
+extern WINDOW_API const FWindowTables* hInstanceWindow;
 
 struct FProgramTables : FWindowTables
 {

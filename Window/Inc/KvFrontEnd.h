@@ -7,7 +7,8 @@
 
 class WFrontEndDialog;
 
-// A page. Its layout is a template of this library, and its texts come from the package "Startup".
+// A page of the dialog. The table with the number InTemplateId in KvFrontEnd.cpp lists its controls. The
+// localisation file "Startup" contains their texts.
 class WINDOW_API WFrontEndPage : public WDialog
 {
     KV_WINDOW_CLASS(WFrontEndPage, "Startup")

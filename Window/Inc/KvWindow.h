@@ -177,7 +177,7 @@ public:
     void SetText(const TCHAR* Text);
     FString GetText();
     void MoveWindow(INT X, INT Y, INT XL, INT YL);
-    FWindowRect GetWindowRect(); // coordinates are relative to the screen, or to the parent window
+    FWindowRect GetWindowRect(); // relative to the screen; for a child window, relative to its parent
     FWindowRect GetClientRect();
     void ScreenToClient(INT& X, INT& Y);
     FWindowPoint ClientToScreen(FWindowPoint Point = {});

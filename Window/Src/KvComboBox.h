@@ -30,7 +30,9 @@ protected:
     {
         if (isEditable())
             return HandleFieldKey(Event);
-        // Keys that select a row open the list first, so that the field never shows a row that wasn't picked.
+        // While the list is closed, the toolkit would let letters and arrow keys change the row in the field.
+        // The program wouldn't notice, because this class reports only rows that the user picks in the open
+        // list. So these keys open the list first.
         const bool IsLetter = !Event->text().isEmpty() && Event->text()[0].isPrint() &&
                               !(Event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
         if (!IsLetter && Event->key() != Qt::Key_Up && Event->key() != Qt::Key_Down)

@@ -6,7 +6,8 @@
 #include <QScreen>
 #include "KvNative.h"
 
-// Window frames: a menu bar, or the border of a child window
+// Functions for window frames. A frame is a widget around the widget of a window. It adds a menu bar to a
+// top-level window, or a border with a title bar to a child window.
 
 QWidget* FNative::GetFrame(const WWindow& Window)
 {

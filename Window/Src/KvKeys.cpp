@@ -104,7 +104,8 @@ INT GetKeyNumber(const QKeyEvent& Event)
         return Sign;
     if (const INT Letter = FindLetter(Place))
         return Letter;
-    // Simulated key events have no scan code, so their digits are found by the key code.
+    // The code above recognises digit keys by their scan code. Simulated key events have no scan code, so
+    // their digit keys are recognised by the toolkit's key code.
     return Key >= Qt::Key_0 && Key <= Qt::Key_9 ? Key : 0;
 }
 

@@ -67,7 +67,9 @@ struct FNative
     using FHandler = std::function<void(WWindow& Window)>;
     static UBOOL Dispatch(const QWidget* Widget, INT Event, const FHandler& Handler);
 
-    // Like Dispatch, for direct calls by the program: throws the handler's exception immediately.
+    // Calls a handler of a window's object, and lets its exceptions pass to the caller. Use this when the
+    // program itself calls the handler, as SendCommand does. When the toolkit calls it, use Dispatch, because
+    // exceptions must not pass through the toolkit.
     static UBOOL Route(WWindow& Window, INT Value, const FHandler& Handler);
     static void ThrowKeptError();
 
@@ -107,8 +109,8 @@ public:
     FNativeWindow(QWidget* Parent, DWORD Style);
 
     void SetMouseCapture(UBOOL Capture);
-    // Called when the window is destroyed. Derived classes drop their references to the window's object here,
-    // because the object can be deleted before this widget.
+    // Called when the window is destroyed. The program can then delete the window's WWindow object, while
+    // this widget may exist a little longer. Derived classes drop their pointers to that object here.
     virtual void Detach() {}
 
 protected:

@@ -104,7 +104,8 @@ void FNativeWindow::keyPressEvent(QKeyEvent* Event)
     UBOOL Taken = 1;
     if (const INT Key = GetKeyNumber(*Event))
     {
-        // Doesn't store keys passed on by another window, because that window receives their release.
+        // KeysDown lists the pressed keys whose release this window will receive. A key that another window
+        // has passed on isn't added, because its release goes to that other window.
         if (Event->spontaneous())
             KeysDown[Event->nativeScanCode()] = Key;
         Taken = FNative::Dispatch(this, Event->type(), [Key](WWindow& Window) { Window.OnKeyDown(Key); });

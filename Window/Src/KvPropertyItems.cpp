@@ -143,7 +143,9 @@ FString FPropertyItem::GetText() const
         First = Value;
     }
     FString Text;
-    if (First) // the same pointer for value and default makes a struct export all its members
+    // ExportTextItem normally leaves out the members of a struct that have their default values. If the value
+    // and the default are the same pointer, it doesn't compare them, and exports all members.
+    if (First)
         Property->ExportTextItem(Text, First, First, PORT_Localized);
     return Text;
 }

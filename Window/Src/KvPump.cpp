@@ -74,9 +74,13 @@ private:
             return {0, static_cast<const QKeyEvent&>(Event).key()};
         return {1, static_cast<const QMouseEvent&>(Event).button()};
     }
-    // Handles Ctrl+Z and Ctrl+Y in a focused text field. The toolkit doesn't use Ctrl+Y for redo on this
-    // platform and would pass it on to the program's commands. Only a field in which nothing was typed yet
-    // passes both keys on: a property window opens such a field whenever a row is selected.
+    // Handles Ctrl+Z (undo) and Ctrl+Y (redo) in a focused text field. Both keys apply to the text that was
+    // typed there. The toolkit itself handles Ctrl+Z, but doesn't know Ctrl+Y on this platform, so this
+    // function calls the field's redo.
+    //
+    // If nothing was typed into a single-line field yet, both keys are passed on to the program, which undoes
+    // or redoes its last command. A property window needs this: it opens a text field whenever the user
+    // selects a row.
     static bool HandleUndoKey(QObject* Target, QKeyEvent& Key)
     {
         const bool IsRedo = Key.key() == Qt::Key_Y;
@@ -132,7 +136,9 @@ static void Free(QWidget* Widget)
 }
 
 static INT PumpDepth = 0;
-static INT WorkDepth = 0; // value of PumpDepth during the last long operation
+// PumpDepth is the number of nested calls of Pump. WorkDepth is this number at the last call of PumpPainting,
+// which long operations call. If Pump is called at a smaller depth, the long operation has ended.
+static INT WorkDepth = 0;
 
 static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
 {
@@ -142,7 +148,9 @@ static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
         QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers); // discards the remaining input
     Gate.bClosed = PaintOnly;
     if (!PaintOnly && (!PumpDepth || PumpDepth < WorkDepth))
-        Gate.Release(); // postponed events wait for the operation's end, even if it asks a question
+        // Delivers the events that were postponed during a long operation. This must wait until the operation
+        // has ended. Before that, the operation may show a message box, which also calls this function.
+        Gate.Release();
 
     struct FDepth
     {

@@ -7,7 +7,8 @@
 #include <clocale>
 #include "KvNative.h"
 
-// Writes the toolkit's messages to the log, except those from other threads.
+// Writes the toolkit's messages to the log. Drops messages from other threads, because only the main thread
+// may write to the log.
 static void LogToolkitMessage(QtMsgType, const QMessageLogContext&, const QString& Text)
 {
     if (!qApp || QThread::currentThread() == qApp->thread())

@@ -136,7 +136,8 @@ void* WTreeView::CreateNative(void* Parent, DWORD Style)
     Tree->setHeaderHidden(true);
     Tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents); // allows horizontal scrolling
     Tree->setUniformRowHeights(true);
-    Tree->setExpandsOnDoubleClick(false); // a double click runs the program's own action instead
+    // A double click must not expand the item, because it calls DoubleClickDelegate.
+    Tree->setExpandsOnDoubleClick(false);
     const auto Fill = [Tree](QTreeWidgetItem* Item)
     {
         if (Item->childCount())

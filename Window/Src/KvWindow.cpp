@@ -6,7 +6,8 @@
 #include "KvNative.h"
 
 TArray<WWindow*> WWindow::_Windows;
-static TArray<WWindow*> GoneWindows; // windows without an owner that PumpMessages will delete
+// PumpMessages deletes these window objects, because their native windows were destroyed.
+static TArray<WWindow*> GoneWindows;
 
 void MakeWindowClassName(TCHAR* Result, const TCHAR* Name)
 {
@@ -62,7 +63,8 @@ WWindow* FNative::Find(const QWidget* Widget)
     return nullptr;
 }
 
-// Returns the first child window, or null. An outer window comes before the windows inside of it.
+// Returns a window inside of the widget, or null if there is none. If windows are nested, returns the outer
+// one. Callers destroy the returned window, and a window must be destroyed before those inside of it.
 WWindow* FNative::FindInside(const QWidget* Widget)
 {
     for (const QWidget* Inner : Widget->findChildren<QWidget*>())

@@ -86,8 +86,8 @@ static FFontPage MakePage(UPackage* Package, const FString& Name, UPalette* Pale
     Page.Texture = new (Package, *Name, RF_Public) UTexture;
     Page.Texture->Palette = Palette;
     Page.Texture->PolyFlags = PF_Masked;
-    // The scale is set here, because the default values of class Texture aren't loaded before this package is
-    // complete.
+    // Sets the texture's scale to its default value. The script text of class Texture declares this value,
+    // but it is compiled only after the fonts are made.
     Page.Texture->Scale = 1;
     Page.Texture->Init(PageWidth, 1 << appCeilLogTwo(V + Outlines.Height));
     for (INT i = 0; i < PageCharacters; i++)

@@ -1,4 +1,4 @@
-// The members of class Commandlet. KvMembers.h tells what the rows mean.
+// Declares the members of class Commandlet for both C++ and script. KvMembers.h explains the macros.
 
 // Help texts that kvcc shows to the user
 KV_AT(40, FStringNoInit, HelpCommand, "localized")

@@ -1,4 +1,4 @@
-// The members of class Exporter. KvMembers.h tells what the rows mean.
+// Declares the members of class Exporter for both C++ and script. KvMembers.h explains the macros.
 
 KV_OPAQUE(40, UClass*, SupportedClass)
 KV_AT(44, TArrayNoInit<FString>, Formats, "") // extensions of the exported files; "*" stands for all

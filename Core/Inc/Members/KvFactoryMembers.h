@@ -1,4 +1,4 @@
-// The members of class Factory. KvMembers.h tells what the rows mean.
+// Declares the members of class Factory for both C++ and script. KvMembers.h explains the macros.
 
 KV_OPAQUE(40, UClass*, SupportedClass)
 KV_OPAQUE(44, UClass*, ContextClass)

@@ -1,4 +1,4 @@
-// The members of class System. KvMembers.h tells what the rows mean.
+// Declares the members of class System for both C++ and script. KvMembers.h explains the macros.
 
 // days after which files are deleted from the download cache; 0: never
 KV_AT(44, INT, PurgeCacheDays, "config(Options)")

@@ -25,9 +25,10 @@ static void CopyShifted(BYTE* Dest, const BYTE* Src, INT Shift, INT Bytes)
     INT i = 0;
     for (; i + 16 <= Bytes; i += 16) // the compiler turns the loop over four words into vector instructions
     {
-        // Words holds the next 16 bytes of the source, and Following the 16 bytes that start one byte later.
-        // Shifting a word to the right leaves its highest bits empty. The word with the same index in
-        // Following contains the missing bits.
+        // Shifts 16 bytes at a time, as four 32-bit words. A word that is shifted to the right lacks its
+        // highest bits. They are in the source byte behind the word. To get them, each word of Following is
+        // read one byte later than the word with the same index in Words. It is shifted to the left, and
+        // provides the missing bits.
         DWORD Words[4], Following[4];
         std::memcpy(Words, Src + i, sizeof(Words));
         std::memcpy(Following, Src + i + 1, sizeof(Following));
@@ -68,8 +69,12 @@ void appCopyBits(BYTE* Dest, INT DestBit, const BYTE* Src, INT SrcBit, INT BitCo
         MergeBits(Dest[Bytes], 0, GatherBits(Src + Bytes, Shift, Last), Last);
 }
 
-// Returns how many bits a number below ValueMax always takes. One more bit follows, unless it would lift the
-// number to ValueMax or beyond.
+// Returns how many bits of a number are always stored, if the number is known to be below ValueMax. These are
+// its lowest bits. The highest bit follows only if it can be 1.
+//
+// For example, the numbers below 6 have up to three bits, and the lowest two are always stored. If they are
+// 00 or 01, the third bit follows, because the number can also be 4 or 5. If they are 10 or 11, the third bit
+// must be 0 and is left out, because 6 and 7 aren't allowed.
 static INT CountFixedBits(DWORD ValueMax)
 {
     return ValueMax > 1 ? std::bit_width(ValueMax - 1) - 1 : 0;

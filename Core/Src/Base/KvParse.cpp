@@ -13,7 +13,7 @@ const TCHAR* appStrfind(const TCHAR* Text, const TCHAR* Find)
             return Text;
         InsideWord = appIsAlnum(*Text);
         if (const TCHAR* End = *Text == '"' ? appStrchr(Text + 1, '"') : nullptr)
-            Text = End; // skips quoted text: it is a value, such as an address with its own options
+            Text = End; // skips a quoted value: a word inside it isn't the option that the caller looks for
     }
     return nullptr;
 }

@@ -19,8 +19,9 @@ const TCHAR* appSetSaveSlotDir(INT Slot)
 
 // ---- The cache ---------------------------------------------------------------------------------------------
 
-// The save slot whose files this program last copied to the cache of persistent actors. Empty if no files
-// were copied, because another program has locked the slot and uses its cache.
+// The folder of the save slot from which this program last filled the slot's cache, a copy of the files for
+// the running game. Empty if the cache must be filled. This needs the lock on the slot, so GCachedSlot stays
+// empty while another program has locked the slot.
 static FString GCachedSlot;
 
 // Whether all files of the save slot were copied to the cache. If not, saving deletes no files from the slot:

@@ -6,7 +6,8 @@
 
 static constexpr INT ClosedHandle = -1;
 
-// Returns the device for errors that must not end the program: Error, or the log if Error would throw.
+// Returns the output device for reporting an error after which the program must go on. This is normally the
+// device Error. But GError and GThrow throw an exception for each message, so the log replaces them.
 static FOutputDevice* HarmlessDevice(FOutputDevice* Error)
 {
     return Error == GError || Error == GThrow ? GLog : Error;
@@ -59,7 +60,9 @@ FArchiveFileReader::~FArchiveFileReader()
     unguard;
 }
 
-// Fills the buffer up to the next multiple of its size, so that later reads stay aligned.
+// Reads a part of the file into the buffer, unless the buffer still has unread bytes. The part begins at the
+// current position, and ends where the position in the file is a multiple of 1024, the size of the buffer. So
+// the next call begins at such a multiple, and reads a whole buffer.
 void FArchiveFileReader::Precache(INT HintCount)
 {
     guard(FArchiveFileReader::Precache);

@@ -23,8 +23,9 @@ public:
     void operator delete(void* Block) { appFree(Block); }
 
 private:
-    // Number of buffered bytes from the current position on. Seeking doesn't discard the buffer, so the
-    // position can be outside of it.
+    // Returns how many bytes can be read from the buffer, beginning at the current position. Returns 0 if the
+    // position is outside of the buffer. This can happen because Seek changes only the position, and not the
+    // buffer.
     INT GetBufferedCount() const { return Pos >= BufferBase ? Max(0, BufferBase + BufferCount - Pos) : 0; }
 
     INT Handle;

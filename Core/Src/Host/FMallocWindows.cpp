@@ -334,10 +334,13 @@ static BYTE* MapAligned(DWORD Size, DWORD Alignment)
     return Start + Gap;
 }
 
-// Maps memory for one large region, or for several small ones. The table RegionPages has a record for each 64
-// KB of the address space. The table itself is divided into pages, each of which is mapped when its first
-// record is needed. So this function also maps the pages with the records for the beginning and the end of
-// the new memory.
+// Maps memory for one large region, or for 16 small ones side by side. Each region needs a record in the
+// table RegionPages. The table is divided into pages, and each page has the records for 16 MB of the address
+// space. A page is allocated when one of its records is needed for the first time, which is done here.
+//
+// A large region has only one record, which belongs to its first address. The 16 small regions take 1 MB
+// together, so their records are in one page, or in two neighbouring pages. In both cases it is enough to
+// allocate the pages for the first and the last address of the new memory.
 BYTE* FMallocWindows::MapRegion(DWORD Size)
 {
     BYTE* Start = MapAligned(Size, Granule);

@@ -59,7 +59,9 @@ void FOutputDeviceErrorWindows::HandleError()
     {
     }
 
-    // For a friendly error, the user sees only the message.
+    // An error with the type NAME_FriendlyError has a cause that users understand, such as a missing render
+    // device. The message box then shows only its text. For other errors, it also shows the call history,
+    // which is cut off here.
     if (ErrorType == NAME_FriendlyError)
         GErrorHist[ErrorPos] = 0;
     const UBOOL HasUser = GIsClient || GIsEditor || !GIsStarted;

@@ -91,7 +91,10 @@ FCoords& FCoords::operator/=(const FVector& V)
 
 // Functions that scale a coordinate system
 
-// Snaps the shear rate of a scale to 0 or 0.5 if it is close to one of them.
+// Returns the shear that a scale's shear rate stands for. Rates from 0 to 0.05 give no shear, and rates from
+// 0.55 to 0.65 give a shear of 0.5. So the user gets these two common shears without typing an exact rate.
+// All other rates are reduced by 0.05 or 0.15, so that the shear grows without jumps. Negative rates give
+// negative shears.
 static FLOAT SnapSheer(FLOAT Rate)
 {
     const FLOAT Size = std::abs(Rate);

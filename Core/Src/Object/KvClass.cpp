@@ -33,8 +33,9 @@ UClass::UClass() : ScriptTextCrc(0)
         ClassWithin = UObject::StaticClass();
 }
 
-// If the new class was allocated in the memory of its super class, it replaces that class, and InSuperClass
-// equals this. The new class then has no super class.
+// Creates a class while the program runs. If the package already has a class of the same name, the new class
+// replaces it at the same address. The replaced class can be the one that was passed as the super class:
+// InSuperClass then equals this. A class can't inherit from itself, so the new class gets no super class.
 UClass::UClass(UClass* InSuperClass) : UState(InSuperClass != this ? InSuperClass : nullptr), ScriptTextCrc(0)
 {
     guard(UClass::UClass);

@@ -121,7 +121,8 @@ struct FElement
     void Copy(BYTE* To, const BYTE* From) const { Property->CopySingleValue(To + Offset, From + Offset); }
 };
 
-// Returns the elements that differ between Old and New. Ignores properties that aren't stored in files.
+// Returns which default values of a class differ between the memory blocks Old and New. Each element of a
+// static array counts as a value of its own. Leaves out properties that aren't stored in files.
 static TArray<FElement> FindChanges(const UClass* Class, const BYTE* Old, const BYTE* New, UBOOL bConfig)
 {
     TArray<FElement> Changes;
@@ -133,8 +134,10 @@ static TArray<FElement> FindChanges(const UClass* Class, const BYTE* Old, const 
     return Changes;
 }
 
-// Copies the changed elements from New to Data, but only those that still have their old value in Data.
-// Returns the copied elements.
+// Passes changed default values of a class on to one of its subclasses or objects, whose values are in Data.
+// Old and New are the values of the class before and after the change. A value in Data is replaced by the new
+// one only if it still equals the old one. Otherwise the subclass or object has a value of its own, and keeps
+// it. Returns the elements that were replaced.
 static TArray<FElement> Follow(BYTE* Data, const TArray<FElement>& Changes, const BYTE* Old, const BYTE* New)
 {
     TArray<FElement> Followed;

@@ -49,8 +49,9 @@ static void ContinueStateCode(const UClass* Class)
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
-// Returns whether Class inherits from Super, and all classes between them are loaded. Other subclasses are
-// updated when they are loaded.
+// Returns whether Class inherits from Super, and the data of Class and of all classes between them was
+// already read. Such a class must be linked again after Super was reloaded, because Super's members can have
+// changed. A subclass whose data wasn't read yet is linked anyway when it is read.
 static UBOOL IsLoadedBelow(const UClass* Class, const UClass* Super)
 {
     for (; Class && Class != Super; Class = Class->GetSuperClass())

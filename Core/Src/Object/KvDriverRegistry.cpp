@@ -61,8 +61,9 @@ static void AddLanguages(TArray<FRegistryObjectInfo>& Drivers)
 void UObject::CacheDrivers(UBOOL ForceRefresh)
 {
     guard(UObject::CacheDrivers);
-    // Reuses the list of installable objects if it was read in the current language. If the list is empty, it
-    // was never read, because it always contains at least the installed languages.
+    // GObjDrivers lists the classes and objects that installed modules offer, such as render devices, and the
+    // installed languages. It contains localised texts, so it is read again if the user has changed the
+    // language. There is always at least one language, so an empty list means that it was never read.
     if (!ForceRefresh && GObjDrivers.Num() && appStricmp(GObjCachedLanguage, GetLanguage()) == 0)
         return;
     appStrcpy(GObjCachedLanguage, GetLanguage());

@@ -7,7 +7,9 @@
 class FExportMarks
 {
 public:
-    // Begins an export. If it is the outermost one, clears all marks, and marks Object.
+    // Begins an export. While an object is exported, other exports can begin for the objects that it owns.
+    // Only the outermost export removes all old marks. It then marks Object as already written, so that a
+    // reference back to Object doesn't write it again.
     explicit FExportMarks(UObject* Object = nullptr)
     {
         if (Nesting++)

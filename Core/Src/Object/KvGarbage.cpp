@@ -108,12 +108,15 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
 {
     for (const FRunningFunction* Running = Innermost; Running; Running = Running->Caller)
     {
-        // Passes the running function to the archive, too, because the reference to its object may not keep
-        // the class in memory. A static function can run on the default object of a class, and the garbage
-        // collector doesn't find the class through that object. It finds the class through the function.
+        // Passes both the running function and its object to the archive, so that the garbage collector keeps
+        // them. The function is needed to keep its class, too. A static function can run on the default
+        // object of a class, and the garbage collector doesn't follow the references of default objects. But
+        // it follows those of the function, which lead to the class.
         UObject* Object = Running->Stack.Object;
         UObject* Function = Running->Stack.Node;
-        // while the function runs, its object is kept even if it has RF_DropRefs
+        // The garbage collector frees an object that has the flag RF_DropRefs, and sets references to it to
+        // null. The running function still needs its object. So the flag is removed while the object is
+        // passed to the archive.
         const DWORD GivesWay = Object->GetFlags() & RF_DropRefs;
         Object->ClearFlags(GivesWay);
         Ar << Object << Function;
@@ -123,8 +126,9 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
     }
 }
 
-// Passes all objects that garbage collection must keep to the archive. Native objects are among them: they
-// are never freed, so the objects that they refer to must not be freed, either.
+// Passes the root set to the archive Ar. These are the objects that the garbage collector must keep even if
+// no other object refers to them. Native objects belong to the root set because they are never freed: the
+// objects to which they refer must not be freed, either.
 void UObject::SerializeRootSet(FArchive& Ar, DWORD KeepFlags, DWORD RequiredFlags)
 {
     guard(UObject::SerializeRootSet);

@@ -81,9 +81,13 @@ void UFixedArrayProperty::AddCppProperty(UProperty* Property, INT InCount)
 
 // ---- Storing -----------------------------------------------------------------------------------------------
 
-// Returns whether the member can belong to native code. PROP_Native means that native code manages a member's
-// memory and references. A class without native code can have this flag by mistake: its strings would be
-// copied without their memory, and the garbage collector would miss its references.
+// Returns whether the member's class has native code. Only then can the member have the flag PROP_Native,
+// which means that native code manages the member's memory and references. The engine leaves the memory and
+// references of such a member alone.
+//
+// A package can contain this flag by mistake, for a member of a class without native code. Several objects
+// would then share the memory of one string, and the garbage collector would miss references. So the caller
+// removes the flag if this function returns 0.
 static UBOOL BelongsToNativeCode(UProperty* Property)
 {
     const UClass* Owner = Property->GetOwnerClass();
@@ -324,7 +328,8 @@ UBOOL UBoolProperty::Identical(const void* A, const void* B) const
     return ((ValueAt<DWORD>(A) ^ ValueAt<DWORD>(B)) & BitMask) == 0;
 }
 
-// Returns whether two numbers are equal. NaN counts as equal to any number.
+// Returns whether two numbers are equal. NaN counts as equal to any number, as it does for the operator == in
+// script.
 UBOOL UFloatProperty::Identical(const void* A, const void* B) const
 {
     const FLOAT First = ValueAt<FLOAT>(A), Second = ValueAt<FLOAT>(B);

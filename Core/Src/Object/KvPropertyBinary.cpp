@@ -156,7 +156,9 @@ UBOOL UObjectProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Da
 {
     UObject*& Object = *static_cast<UObject**>(Data);
     const UBOOL Result = Map->SerializeObject(Ar, PropertyClass, Object);
-    if (Ar.IsLoading() && !MayReferTo(Object)) // the package map has checked PropertyClass, but not MetaClass
+    // The package map has checked only that the object is of the class PropertyClass. If the property refers
+    // to a class, that class must also inherit from MetaClass. A reference that isn't allowed becomes None.
+    if (Ar.IsLoading() && !MayReferTo(Object))
         Object = nullptr;
     return Result;
 }

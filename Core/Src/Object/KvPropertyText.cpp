@@ -46,8 +46,10 @@ static UBOOL ReadQuoted(const TCHAR*& Buffer, TCHAR& Character)
     return 1;
 }
 
-// Reads a token into Result: a quoted text, a word, or any other single character. Returns the position
-// behind a text or word, but the position of a single character itself. Returns null after an error.
+// Reads a token into Result: a quoted text, a word, or else the single character at Buffer. Returns the
+// position at which the caller continues, or null after an error. For a text or a word, this is the position
+// behind it. A single character is usually a comma or bracket that ends the value. The caller must still find
+// it, so the position stays at this character.
 static const TCHAR* ReadToken(const TCHAR* Buffer, TCHAR* Result, INT MaxLen, UBOOL Dots)
 {
     INT Length = 0;

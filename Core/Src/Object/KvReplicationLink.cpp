@@ -9,7 +9,10 @@
 // A replication condition: the bytecode of one expression in the class's script
 using FCondition = std::span<const BYTE>;
 
-// Returns a property's replication condition; empty if a native class has no script yet.
+// Returns the bytecode of a property's replication condition, which decides when the property is sent over
+// the network. The condition is part of the script of the property's class. Returns an empty condition if the
+// script doesn't contain it. This happens if the script of a native class isn't loaded yet, or if a package
+// is damaged.
 static FCondition GetCondition(UProperty* Property)
 {
     UClass* Class = Property->GetOwnerClass();

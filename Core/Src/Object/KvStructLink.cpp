@@ -59,7 +59,8 @@ static void KeepLayout(UStruct* Struct, FArchive& Ar)
 
 // ---- Chains ------------------------------------------------------------------------------------------------
 
-// Builds a linked list of properties; the destructor terminates it.
+// Builds a singly linked list of properties. The destructor writes the null pointer that marks the end of the
+// list.
 template<class T>
 class TPropertyChain
 {

@@ -37,7 +37,8 @@ void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
 
 // ---- References to dying objects ---------------------------------------------------------------------------
 
-// The object whose references CleanupDestroyed is clearing, for the undo record
+// The object in which CleanupDestroyed is setting references to destroyed objects to null. In the editor,
+// this object is recorded for undo before the first reference changes.
 static UObject* CleanedObject = nullptr;
 
 static void CleanReference(UObject*& LinkedObject)

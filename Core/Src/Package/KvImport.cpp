@@ -138,8 +138,9 @@ void ULinkerLoad::FindSourceLinker(INT i)
     }
 }
 
-// Searches for the import among the exports of its package. Returns 1 if no further search is needed, because
-// the object was found or is private.
+// Searches for the import among the exports of its package. Returns 1 if the caller must not search
+// elsewhere. This is the case if the object was found. It is also the case if the object is private: other
+// packages can't use it, so the import has failed.
 UBOOL ULinkerLoad::FindInSource(INT i)
 {
     FObjectImport& Import = ImportMap(i);
@@ -203,7 +204,7 @@ UBOOL ULinkerLoad::FindInMemory(INT i, UPackage* Package)
         }
         Found = StaticFindObject(Class, ANY_OUTER, *Import.ObjectName);
         if (Found && appIsDownloaded(*Filename) && Found->IsIn(GetTransientPackage()))
-            Found = nullptr; // files from servers can't refer to the running game's own objects
+            Found = nullptr; // a file from a server must not get access to the program's own objects
     }
     if (Found)
     {

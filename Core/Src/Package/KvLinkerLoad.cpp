@@ -19,8 +19,9 @@ private:
 
 // ---- Exports -----------------------------------------------------------------------------------------------
 
-// Returns the first export of the hash chain for these names. KalvexI and KalvexShare lead to the same chain,
-// because classes were moved from one to the other.
+// Returns the start of the hash chain for objects with this name and class: the index of the first export in
+// the chain, or INDEX_NONE. ClassPackage is the package that contains the class. A file can name the package
+// KalvexI for a class that is in the package KalvexShare. So both packages lead to the same chain.
 INT& ULinkerLoad::GetBucket(FName ClassName, FName ClassPackage, FName ObjectName)
 {
     if (ClassPackage == NAME_KalvexShare)
@@ -50,7 +51,9 @@ static INT FindExport(ULinkerLoad* Linker, const UClass* Class, FName ObjectName
                                    ExportPackage);
 }
 
-// Returns the PackageIndex of the exports in this group, or INDEX_NONE if the file doesn't contain the group.
+// Returns the number by which the objects in Group refer to it in the file: each of them stores this number
+// as its PackageIndex. Group is the package itself, whose number is 0, or another object that contains
+// objects. Returns INDEX_NONE if the file doesn't contain Group.
 static INT FindGroup(ULinkerLoad* Linker, const UObject* Group)
 {
     if (!Group || Group == Linker->LinkerRoot)
@@ -103,10 +106,13 @@ static UBOOL IsNeededForLoading(const UObject* Object)
                      Class->IsChildOf(ULinker::StaticClass()));
 }
 
-// Returns whether an existing object, such as a function, belongs to a class that running script may still
-// use. The package of such a class can be closed while the script runs, for example when a level is saved. If
-// the package is then opened again, MakeObject keeps the existing object instead of replacing it with a new
-// one from the file.
+// Returns whether running script may still use an existing object, so that it must not be replaced. An
+// example is a function that saves the level. Saving closes the level's package, which can contain this
+// function. If the package is opened again, MakeObject finds the function in memory. It must keep the
+// function, because replacing it would destroy the code that is running.
+//
+// The objects that script really uses aren't known. So while script is running, this function returns 1 for
+// each class from a closed package, and for each part of such a class.
 static UBOOL MayBeRunning(UObject* Object)
 {
     UField* Field = GScriptEntryTag ? Cast<UField>(Object) : nullptr;

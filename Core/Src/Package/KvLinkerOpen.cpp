@@ -85,7 +85,9 @@ void ULinkerLoad::ReadSummary()
                                 (appIsDownloaded(*Filename) ? PKG_Downloaded : 0);
 }
 
-// Reads a table of a package file. Each of its entries takes at least MinSize bytes.
+// Reads a table of a package file. MinSize is the smallest number of bytes that an entry can take in the
+// file. If the rest of the file is too small for Count such entries, the file is damaged. The function then
+// throws an error before it allocates memory for the table.
 template<class TEntry, class TRead>
 static void ReadTable(FArchive& Ar, TArray<TEntry>& Table, INT Count, INT Offset, INT MinSize, TRead Read)
 {
@@ -204,7 +206,8 @@ void ULinkerLoad::CheckTables()
         appThrowf(TEXT("Objects lie in or derive from themselves"));
 }
 
-// The first values of a field (UField) in the file.
+// Reads the beginning of the data that the file stores for a member of a class, such as a property or a
+// function. Keeps the two values that are needed to compare the members of classes.
 struct FStoredField
 {
     FStoredField(ULinkerLoad& Linker, INT Export)

@@ -49,7 +49,8 @@ INT ULinkerSave::MapObject(UObject* Object)
     return Object && ObjectRefs.IsValidIndex(Object->GetIndex()) ? ObjectRefs(Object->GetIndex()) : 0;
 }
 
-// Returns a name's index in the file. A name that the first pass didn't find is stored as None.
+// Returns a name's index in the file's table of names. Before the table is written, all objects that will be
+// saved are searched for the names that they use. A name that wasn't found in this search is stored as None.
 INT ULinkerSave::MapName(FName* Name)
 {
     return NameRefs(Name->GetFlags() & RF_ExportMark ? Name->GetIndex() : NAME_None);

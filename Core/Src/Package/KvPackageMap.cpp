@@ -142,8 +142,10 @@ void UPackageMap::Compute()
                 Number = Info.NameBase + j;
         }
     }
-    // The name None gets no network index. In a package's name table, None also replaces names that this kind
-    // of program doesn't use, but that the other end of the connection may use.
+    // The name None must have no network index, but the loop above can have given it one. When a package is
+    // loaded, None replaces each name that this kind of program doesn't use. For example, a client doesn't
+    // use names that only servers need. None would be sent with the index of such a name, and the server
+    // would receive that name instead. Without an index, None always arrives as None.
     NetNameIndex(NAME_None) = INDEX_NONE;
     unguard;
 }

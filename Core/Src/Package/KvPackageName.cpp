@@ -54,8 +54,9 @@ UBOOL UObject::ResolveName(UObject*& InPackage, const TCHAR*& InName, UBOOL Make
             appThrowf(LocalizeError("ConfigNotFound", TEXT("Core")), InName);
         return 0;
     }
-    // InName is copied to a static buffer only at the end, because loading the packages' code modules can
-    // reuse many of these buffers.
+    // Static text buffers are used in turn, so each one is overwritten after a while. EnterPackages can load
+    // code modules, which may use many of these buffers. So the name is copied to a static buffer only after
+    // that.
     const TCHAR* Name = Value;
     const UBOOL Found = EnterPackages(InPackage, Name, MakeMissing);
     InName = appStrcpy(appStaticString1024(), 1024, Name);

@@ -442,9 +442,13 @@ static UBOOL ReplaceFile(const TCHAR* Filename, const TCHAR* NewFile)
     return 0;
 }
 
-// Returns whether saving to this file makes the package's open linker outdated. This is so if the file
-// replaces the package's own file, and always in the editor. A saved game is another file: the map's linker
-// must stay open after saving it, because network indices refer to the linker.
+// Returns whether the package's open linker must be closed when the package is saved to this file. As long as
+// a linker is open, the package is loaded only from the linker's file. So the linker must be closed if the
+// new file replaces that file. In the editor, it is always closed, because the user can open the new file
+// next, whatever its name is.
+//
+// In the game, a saved game is a file beside the map. The map's linker then stays open, because network
+// indices refer to it.
 static UBOOL TakesPlaceOf(const TCHAR* Filename, const ULinkerLoad* Reader)
 {
     return GIsEditor || Reader->Filename == Filename ||

@@ -115,7 +115,8 @@ void FPropertyTag::SerializeTaggedProperty(FArchive& Ar, UProperty* Property, BY
 
 // ---- Writing -----------------------------------------------------------------------------------------------
 
-// Measures how many bytes a value takes in another archive.
+// Counts how many bytes a value will take in the archive Target, without writing it. The size is stored in
+// front of the value, so it must be known before the value is written.
 class FArchiveCountSize final : public FArchive
 {
 public:

@@ -11,7 +11,8 @@
 INT GScriptEntryTag = 0;
 INT GScriptCycles = 0;
 
-// Returns the type of a property's value. Boolean values take a whole word.
+// Returns the type that a parameter or return value has while it is passed. A boolean member of a class takes
+// only one bit of a 32-bit word. A boolean that is passed takes a whole word.
 static FValueType GetValueType(const UProperty* Property)
 {
     return Property->ValueKind == VALUE_Bit
@@ -263,7 +264,9 @@ void FEvaluator::Call(UObject* Context, FFrame& Stack, UFunction* Function, FTar
     else if (Function->ReturnProperty)
         Result = Target.Accept(Stack, GetValueType(Function->ReturnProperty));
     Context->CallFunction(Stack, Result, Function);
-    GProperty = nullptr; // forgets the property, which belongs to the called function
+    // GProperty can still contain a variable of the called function. It is cleared, so that a later warning
+    // in the calling function doesn't name that variable.
+    GProperty = nullptr;
 }
 
 #define KV_CALL_TOKEN(Name)                                                                                  \

@@ -92,7 +92,7 @@ private:
     UBOOL WholeNumber(FOperand& Value);
     UBOOL EndOfCall();
 
-    // Functions that add steps to the decoded function
+    // Functions that append decoded instructions to the array Steps
     void Add(INT Kind, const FOperand& To = {}, const FOperand& A = {}, const FOperand& B = {})
     {
         Steps.AddItem({BYTE(Kind), Statements.Last().Offset, To, A, B});
@@ -149,8 +149,9 @@ UBOOL FStepMaker::Statement()
     }
 }
 
-// Decodes a jump. If it leads back to a simple loop condition, repeats the condition here, which saves one
-// step in each iteration.
+// Decodes a jump. In bytecode, a loop ends with a jump back to its condition. If the condition is a single
+// decoded instruction, adds a copy of it here instead of the jump. The copy leads directly to the beginning
+// of the loop's body, so each pass of the loop runs one instruction less.
 UBOOL FStepMaker::Jump()
 {
     const INT Target = Peek<_WORD>(Code);
@@ -306,8 +307,7 @@ UBOOL FStepMaker::Variable(FPlace& Place)
 
 UBOOL FStepMaker::Enter(FOperand& Object, const UStruct*& Class)
 {
-    constexpr INT SizesLength =
-        sizeof(_WORD) + sizeof(BYTE); // length of the member expression, and size of its value
+    constexpr INT SizesLength = sizeof(_WORD) + sizeof(BYTE); // bytes of two operands that decoding ignores
     Code++;
     FPlace Place;
     if (!Variable(Place) || Place.Property->ValueKind != VALUE_Object)

@@ -20,7 +20,7 @@ enum EBase : INT
     BASE_Entered, // up to four objects that the statement accesses besides its own
     BASE_Count = BASE_Entered + 4,
 
-    TO_Condition = BASE_Count, // the result is a condition: zero jumps to another statement
+    TO_Condition = BASE_Count, // if the result is zero, the instruction jumps to another statement
     TO_Loop                    // at a loop's end: a zero result leaves the loop, any other repeats it
 };
 
@@ -55,14 +55,16 @@ enum EStepKind : BYTE
     STEP_PutBit, // writes the value A into a bit of the word To; B is its mask
     STEP_Turn,   // ends a counting loop: increments To, and jumps to the statement A if To is less than B
 
-    // These instructions are for expressions that can't be decoded. They evaluate such an expression from its
-    // bytecode, which begins at the position that the operand B contains. Only then is it known where the
-    // expression ends.
+    // These instructions handle expressions that can't be decoded, such as calls of other functions. The
+    // first four evaluate the expression from its bytecode, which begins at the offset in the operand B.
+    // Bytecode doesn't store the length of such an expression, so its end is known only after it was
+    // evaluated. Decoding therefore stops at the expression, and continues with the next statement when that
+    // statement is about to run.
     STEP_Number,
     STEP_LetNumber,
-    STEP_Let, // assigns the expression to the variable To; A is the variable's property
+    STEP_Let, // writes the value to the variable To; the operand A points to the variable's UProperty
     STEP_JumpIfNot,
-    STEP_FinishCall,      // runs the rest of a function call after its last parameter
+    STEP_FinishCall,      // reads the end of a parameter list, and debug information that can follow
     STEP_FinishStatement, // runs the rest of the statement from bytecode
 };
 
@@ -101,7 +103,8 @@ public:
         return !IsOutdated && Offset < DWORD(Statements.Num()) ? GetStatement(INT(Offset)) : nullptr;
     }
 
-    // Discards all decoded steps. Call this after linking a class, which moves variables, and after changing
+    // Discards the decoded instructions of all functions. Call this after linking a class, because the
+    // instructions contain the offsets of variables, which linking can change. Also call it after changing
     // any script.
     static void ForgetAll();
 
@@ -129,7 +132,9 @@ private:
     const UClass* Owner;               // the function's class; decoded code contains its members' offsets
     const UClass* LastClass = nullptr; // class of the object that ran the function last: Owner or a subclass
     TArray<const FStep*> Statements;   // first decoded instruction of the statement at each script offset
-    TArray<TArray<FStep>> Runs;        // decoded instructions; each inner array has consecutive statements
+    // The decoded instructions. Each call of Decode adds an inner array with the instructions of one or more
+    // statements that follow each other in the bytecode.
+    TArray<TArray<FStep>> Runs;
 
     static TArray<FDecodedScript*> Known; // decoded functions, by the function's index in the object table
     static UBOOL IsOutdated;

@@ -95,7 +95,7 @@ void FTarget::Clear(INT Size)
     default:
     {
         if (!Type.Property)
-            return; // the variable belongs to native code and is still empty
+            return; // native code has initialised this variable as empty: nothing to clear
         // Overwrites the value with an empty one, which also frees the old value's memory.
         TArray<BYTE> Empty;
         Empty.AddZeroed(Type.Property->GetSize());
@@ -200,8 +200,10 @@ void FEvaluator::Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target)
         CopyValue(Type, Dest, Variable.Address);
 }
 
-// Evaluates a token whose handler was replaced. Calls FFrame::Step, because other modules write their
-// handlers for this public interface.
+// Evaluates an expression whose token, its first byte, is handled by another module. Modules can replace the
+// engine's function for a token in the table GNatives. Such a function expects a call through FFrame::Step,
+// and returns a variable in GPropAddr and GProperty. So this function calls it in that way, and copies both
+// to Variable.
 void FEvaluator::RunReplaced(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Target)
 {
     GPropAddr = nullptr;

@@ -25,7 +25,8 @@ public:
     {
     }
 
-    // Accepts a value of any type. The caller guarantees enough room for it.
+    // Makes a target for a value of any type. The value's type and size aren't checked, so the memory at
+    // InAddress must be large enough for it.
     explicit FTarget(void* InAddress) : FTarget(InAddress, {VALUE_None, 0, nullptr}) {}
 
     // Returns the address to which the caller must write a value of the type Value. It is a fatal script
@@ -115,17 +116,21 @@ inline UBOOL IsReadOnly(const UProperty* Property)
     return (Property->PropertyFlags & Flags) == Flags;
 }
 
-// Returns whether the code may write this member only after a check with MayWrite.
+// Returns whether a permission check (MayWrite) is needed before script writes to Property. Code is the
+// function or state that writes. Some members of the program's own objects always need the check. Const and
+// config members of installed classes need it only if Code comes from a server.
 UBOOL IsGuarded(const UStruct* Code, const UProperty* Property);
 
 // length of a token that names a variable, with its operand
 constexpr INT NAMED_Length = 1 + sizeof(UProperty*);
 
-// Returns the address of the variable that the expression at Code names. Returns null if the expression isn't
-// the name of a valid variable of the running function or of the object Context. FEvaluator::Locate then
-// evaluates the expression, or reports the error. In an untrusted package, a property can lack its offset,
-// and the address is then wrong. Such a property has the ValueKind VALUE_None. So callers must either require
-// another ValueKind, or check the property with HasPlace.
+// Returns the address of the variable that the expression at Code names: a variable of the running function,
+// or a member of Context. Returns null for all other expressions. The caller then uses FEvaluator::Locate,
+// which handles every expression and reports errors.
+//
+// Before using the address, the caller must check the property with HasPlace, or compare its ValueKind with
+// the expected one. The reason is that code in an untrusted package can name a property that was never
+// linked. Such a property has no valid offset, so the address would be wrong.
 KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Context)
 {
     const UProperty* Property = Peek<UProperty*>(Code + 1);
@@ -168,8 +173,10 @@ public:
     // reads the value of a script variable that Locate has found
     static void Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target);
 
-    // Like Locate, but for a variable that is written after more script has run, which may move the variable
-    // in memory.
+    // Finds the variable that an expression names, like Locate, but for writing to it later. Script that runs
+    // in the meantime, for example to compute the new value, can move the variable if it is in a dynamic
+    // array. So Variable also remembers the array and the index, and FVariable::GetPlace finds the variable
+    // again. Also checks whether script may write to the variable.
     static void LocateToWrite(FFrame& Stack, FVariable& Variable, FTarget& Values)
     {
         Variable.IsWritten = 1;
@@ -203,7 +210,7 @@ public:
     // Functions that check types
     static UBOOL IsSameType(const UProperty* A, const UProperty* B);
     static void CheckClass(FFrame& Stack, void* Address,
-                           const FValueType& Type); // checks the class of an object; ignores other values
+                           const FValueType& Type); // reports an object of a class that Type doesn't allow
 
 private:
     KV_REGISTERS static BYTE* ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Address);

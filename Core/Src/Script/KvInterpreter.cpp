@@ -1,9 +1,12 @@
-// The fast path of the script machine: runs the steps of decoded statements, and evaluates expressions that
-// yield a number or an object. Keeps the code position and the values of such expressions in registers.
-// Leaves rare cases to FEvaluator::Evaluate, which handles the whole language.
+// The fast path of the script machine, for script that computes with numbers. It runs decoded statements.
+// These are lists of simple instructions, such as the addition of two variables, in which the address of each
+// operand is already known. It also evaluates bytecode expressions that yield a number or an object, and
+// keeps their values and the code position in registers. Rare cases are left to FEvaluator::Evaluate, which
+// handles the whole language.
 //
-// The results must equal those of the token handlers; KvInterpreterTest.cpp compares them. Once a module has
-// replaced the handler of any token, this fast path is no longer used.
+// The results must equal those of the token handlers, which are the functions that evaluate each kind of
+// bytecode expression. KvInterpreterTest.cpp compares both. Other modules can replace a token handler. The
+// fast path doesn't call these handlers, so it is no longer used after that.
 
 #include "KvDecodedScript.h"
 #include "KvNativeTable.h"
@@ -42,7 +45,8 @@ static KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject*
 constexpr INT MEMBER_Length =
     NAMED_Length + NAMED_Length; // length of a StructMember token and the variable behind it
 
-// Returns the address of a struct member, if the struct is a variable of the function or the object
+// Returns the address of the struct member that the expression at Code names. Returns null if the struct is
+// neither a variable of the running function nor a member of Context.
 static KV_INLINE BYTE* FindMember(const BYTE* Code, const FFrame& Stack, UObject* Context)
 {
     BYTE* Address = FindNamed(Code + NAMED_Length, Stack, Context);
@@ -303,8 +307,9 @@ public:
         const UObject* Object = Get<UObject*>(Step.A);
         const UStruct* Class = reinterpret_cast<UStruct*>(Step.B.Offset);
         if (!Object || (Object->GetClass() != Class && !Object->GetClass()->IsChildOf(Class)) ||
-            // A class's default object has no index. Script from a server must not change it. Returns 0 for
-            // such an object, because this is checked only when the statement runs from bytecode.
+            // Only the default object of a class has no index in the object table. Script from a server must
+            // not change such an object, but decoded instructions don't check this. So this function returns
+            // 0 for it. The caller then runs the whole statement from bytecode, which makes the check.
             Object->GetIndex() == INDEX_NONE)
             return 0;
         Bases[Step.To.Base] = reinterpret_cast<uintptr_t>(Object);
@@ -316,8 +321,9 @@ private:
     DWORD Temps[MAX_TEMPS];
 };
 
-// Counts the jumps of script, whose number is limited. Returns 0 if there were too many. The caller then runs
-// the statement from bytecode, which reports this error.
+// Counts jumps of script, whose number is limited to stop endless loops. Returns 0 if the limit is exceeded.
+// The caller then runs the original bytecode of the statement instead of its decoded instructions, because
+// only the bytecode reports this error.
 static KV_INLINE UBOOL CountJumps(INT Count)
 {
     if (GJumpCount > MAX_JUMPS - Count) [[unlikely]]
@@ -369,9 +375,10 @@ void FEvaluator::RunStatements(FFrame& Stack)
                 if (Number < Bases.Get<INT>(Step->B) && CountJumps(2))
                     Step = Script->GetStatement(Step->A.Offset);
                 else
-                    // The next step, which is the next decoded instruction, checks the loop's condition
-                    // again. Normally the condition is false now, which ends the loop. If the limit for jumps
-                    // is reached instead, that step handles this.
+                    // The loop ends here if the counter has reached its limit. The next instruction is a copy
+                    // of the loop's condition, which is then false, so the script continues behind the loop.
+                    // If the counter hasn't reached its limit, script has made too many jumps. The next
+                    // instruction then counts its jumps again, which leads to the error message.
                     Step++;
                 continue;
             }

@@ -12,16 +12,20 @@ const void* GNativeStackEnd = AnyAddress;
 
 // ---- Endless loops -----------------------------------------------------------------------------------------
 
-// During a visit to a server, not only the number of jumps and repeats is limited, but also the time that
-// script may run, because a single native function can take long. The time is checked after each slice of
-// this many jumps or repeats.
+// While the player visits a server, script may also use only MAX_SECONDS of processor time. The limits for
+// jumps and repeats aren't enough, because a single native function can take long. A repeat is a function
+// call or one pass of an iterator loop. The time is checked whenever script has made this many jumps, or this
+// many repeats.
 constexpr INT SLICE = 1000;
 constexpr DOUBLE MAX_SECONDS = 10; // most processor time that script may use between two ticks
-// The numbers of jumps and repeats that script may still make after the next check of its running time. A
-// repeat is a function call or one pass of an iterator loop.
+// How many jumps and repeats script has left when the current slice is used up. A slice is the number of
+// jumps or repeats, SLICE, after which the running time of script is checked. A repeat is a function call or
+// one pass of an iterator loop. Both numbers are 0 if the player isn't visiting a server, because the time
+// isn't limited then.
 static INT JumpsLeft = 0, RepeatsLeft = 0;
 static DOUBLE StartSeconds = 0;
-static const TCHAR* StopReason = nullptr; // the last error text that was passed to UseUpLimits
+// The error text for script that UseUpLimits has stopped. Script reports this error at its next jump or call.
+static const TCHAR* StopReason = nullptr;
 
 static void Reset(INT& Count, INT& Left, INT Limit)
 {
@@ -44,9 +48,9 @@ void UseUpLimits(const TCHAR* Reason)
     JumpsLeft = RepeatsLeft = 0;
     GJumpCount = MAX_JUMPS + 1;
     GRepeatCount = MAX_REPEATS + 1;
-    // A call of a native function doesn't check the counters above, but only whether the native stack has
-    // reached its limit. With this value, that check always fails and calls MeasureNativeStack, which then
-    // stops the script.
+    // A call of a native function doesn't check the two counters above. It only checks that the native stack
+    // hasn't grown below the address GNativeStackEnd. This line sets that limit to the highest possible
+    // address. So the next check fails and calls MeasureNativeStack, which stops the script.
     GNativeStackEnd = AnyAddress;
     if (Reason)
         StopReason = Reason;

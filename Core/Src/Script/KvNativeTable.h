@@ -1,6 +1,8 @@
 #pragma once
-// The table of natives. In addition to the handlers, it stores the type of each native's value, and whether a
-// token's original handler was replaced.
+// Additional data about GNatives, the table of the C++ functions that execute script. GNativeTypes stores the
+// type of each function's result. The first 256 functions are the handlers of tokens: a token is the first
+// byte of an expression in the bytecode. FReplacedTokens stores for which tokens a module has replaced the
+// original handler.
 
 #include <array>
 
@@ -17,8 +19,9 @@ struct FNativeType
 using FNativeTypes = std::array<FNativeType, EX_Max>;
 extern FNativeTypes GNativeTypes;
 
-// Tokens whose handler a module has replaced. The library's inline code does the work of the original
-// handlers, so it must first check that the token isn't in this set.
+// Bytecode tokens whose handler in GNatives was replaced by a module. For speed, Core executes most tokens
+// with code of its own, without calling their handlers. That code must first check this set: if the token is
+// in it, the module's handler must be called instead.
 class FReplacedTokens
 {
 public:

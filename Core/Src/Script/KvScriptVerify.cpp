@@ -105,8 +105,10 @@ void FScriptVerifier::CheckPlace(BYTE Token, UBOOL IsStatement)
 {
     if (!IsStatement && std::ranges::count(StatementTokens, Token))
         Fail(TEXT("a statement stands inside an expression"));
-    // Refuses a token EndFunctionParms that stands alone, because execution would never get past it. Only the
-    // script of a native function may contain one, because this script is just a parameter list.
+    // Refuses a token EndFunctionParms that is a statement by itself instead of the end of a call's
+    // parameters. The script machine doesn't advance its code position when it executes this token, so it
+    // would execute the same token forever. Only the script of a native function may contain such a
+    // statement. This script is just a list of parameters, which the native function reads.
     const UFunction* Function = Cast<UFunction>(&Struct);
     if (IsStatement && Token == EX_EndFunctionParms && !(Function && (Function->FunctionFlags & FUNC_Native)))
         Fail(StrayEnd);
@@ -137,9 +139,10 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Position)
             AddPlaceAhead(*Position, EX_Case);
         break;
     case OPERAND_LoopEnd:
-        // Refuses a loop whose end offset looks like debug information. The offset follows the call of the
-        // iterator function, and if that call is skipped, the script machine would take it for the call's
-        // debug information.
+        // Refuses a loop whose end offset looks like debug information. In the bytecode, this offset follows
+        // the call of the iterator function. If the function's object is None, the script machine skips the
+        // call, and also any debug information behind it. It would then mistake the offset for such
+        // information, and skip it, too.
         if (FEvaluator::IsDebugInfo(&Struct.Script(*Position)))
             Fail(TEXT("the end of a loop reads like debug information"));
         AddPlaceAhead(*Position, INDEX_NONE);
@@ -170,8 +173,10 @@ void FScriptVerifier::CheckLength(INT Length, INT From)
         Fail(TEXT("a skip leads elsewhere"));
 }
 
-// Checks the skip tokens in a parameter list. Only the last parameter may have one, and its length must cover
-// the parameter, the end of the list and the debug information.
+// Checks the skip tokens in a parameter list. Such a token precedes the second operand of the operators &&
+// and ||, and contains a length. If the first operand decides the result, the script machine skips that many
+// bytes, and continues behind the whole call. So only the last parameter may have a skip token, and its
+// length must lead to the end of the call.
 void FScriptVerifier::CheckParms(INT Parm)
 {
     for (; Struct.Script(Parm) != EX_EndFunctionParms; Parm = Ends(Parm))

@@ -57,8 +57,8 @@ static constexpr FTokenRow TokenRows[] = {
     {EX_NativeParm, {OPERAND_Property}},
     {EX_NoObject, {}},
     {EX_IntConstByte, {OPERAND_Byte}},
-    // The operand is the expression that names the boolean variable, such as EX_LocalVariable with its
-    // property.
+    // The operand of EX_BoolVariable is the expression that names the boolean variable, such as
+    // EX_LocalVariable with its property.
     {EX_BoolVariable, {OPERAND_Expr}},
     {EX_DynamicCast, {OPERAND_Class, OPERAND_Expr}},
     {EX_Iterator, {OPERAND_Expr, OPERAND_LoopEnd}},

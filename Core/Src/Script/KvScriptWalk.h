@@ -11,10 +11,12 @@ enum EOperand : BYTE
 
     OPERAND_Byte,
     OPERAND_Word,
-    OPERAND_Target,   // offset of the statement to jump to
-    OPERAND_NextCase, // offset of the switch's next Case, or CASE_Default, which has no further operands
-    OPERAND_LoopEnd,  // offset of the last byte of an iterator's loop
-    OPERAND_Length,   // length of the expression that is skipped if the object is None
+    OPERAND_Target, // offset of the statement to jump to
+    // Offset of the next case in the same switch. The default case stores CASE_Default instead, and has no
+    // value to compare.
+    OPERAND_NextCase,
+    OPERAND_LoopEnd, // offset of the last byte of an iterator's loop
+    OPERAND_Length,  // length of the expression that is skipped if the object is None
     OPERAND_Int,
 
     OPERAND_Object,

@@ -75,8 +75,9 @@ EGotoState UObject::GotoState(FName StateName)
     unguardf((TEXT("(%s, %s)"), GetFullName(), *StateName));
 }
 
-// Changes the state of an object. Each call counts as a jump, because GotoState can form an endless loop
-// without a jump token.
+// Changes the state of an object. A script that makes too many jumps between two ticks is stopped, because it
+// may be in an endless loop. Each call of GotoState counts as a jump, too: states that switch to each other
+// form an endless loop without a jump token.
 KV_FUNCTION(void, UObject, GotoState, (FFrame & Stack, std::optional<FName> NewState, FName Label))
 {
     CountJump(Stack, Stack.Code);
@@ -113,7 +114,10 @@ void FStateFrame::RunStatement()
     if (Statement == &Running)
         Code = Running.Code;
     else
-        LatentAction = 0; // the statement has jumped elsewhere: cancels a wait that it has also started
+        // The statement has moved the state code to another position. In Sleep(F()), for example, F may call
+        // GotoState. Sleep then still starts to wait, which would delay the code of the new state. So this
+        // line cancels the wait.
+        LatentAction = 0;
 }
 
 // Returns the position of the state code. This is always the start of a statement, because saved games store

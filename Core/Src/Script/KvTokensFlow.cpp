@@ -83,8 +83,8 @@ void UObject::execAssert(FFrame& Stack, void* Result)
 // ---- Switches ----------------------------------------------------------------------------------------------
 
 // Returns whether the value of a switch equals that of a case. Compares strings without regard to letter
-// case, and other values as Size bytes. A value that was read from a member of None is all zeros, which also
-// stands for an empty string.
+// case, and other values as Size bytes. If the expression of the switch or of the case reads a member of an
+// object that is None, it has no value. It then counts as zero, or as an empty string.
 static UBOOL IsCase(FFrame& Stack, FScratch& Value, FScratch& Case, INT Size)
 {
     static const BYTE Empty[256] = {};

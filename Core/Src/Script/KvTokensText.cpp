@@ -55,9 +55,9 @@ void FTextBuilder::Grow(INT Count)
 }
 
 // Returns the code position behind an expression, or null if evaluating the expression might change a string
-// variable. KeepFirst checks this for assignments such as Line = Line $ Word. There, the old text stays in
-// the variable Line, and the new text is appended at the end. Until then, the other operands may read Line,
-// but must not change it.
+// variable. KeepFirst needs this for assignments such as Line = Line $ Word, where $ joins two strings. To
+// save time, such an assignment doesn't copy the text of Line, but only appends the other operands to it.
+// This is correct only if evaluating them doesn't change Line.
 static const BYTE* PassQuiet(const BYTE* Code)
 {
     switch (const BYTE Token = *Code++)

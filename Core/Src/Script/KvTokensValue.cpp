@@ -49,9 +49,10 @@ static UBOOL IsOfStruct(const FValueType& Type, const UStruct* Struct)
         return 0;
     if (Type.Property)
         return static_cast<const UStructProperty*>(Type.Property)->Struct->IsChildOf(Struct);
-    // Type.Property is null for the result of a native function, of which only the size is known. Accepts the
-    // result if it has the struct's size. Refuses structs with members such as strings, because comparing
-    // them would follow pointers that may be invalid.
+    // Script compares this value with another one, and both must be structs of the type Struct. Here, the
+    // value is the result of a native function, so Type.Property is null, and only the value's size is known.
+    // Accepts the value if it has the size of Struct. But if Struct has members such as strings, refuses the
+    // value: comparing it would follow pointers that may be invalid.
     return Type.Size == Struct->PropertiesSize && !Struct->ConstructorLink;
 }
 

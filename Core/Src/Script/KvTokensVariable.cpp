@@ -94,9 +94,11 @@ UBOOL IsGuarded(const UStruct* Code, const UProperty* Property)
             !appIsFromServer(Property));
 }
 
-// Returns whether the running code may write a member. Compilers refuse to write const members, but code from
-// a server may do it nevertheless, and native code relies on the values of many const members. If such code
-// could change default values of an installed class, they would be saved with the player's settings.
+// Returns whether the running code may write a member. No script may write the members for which IsReadOnly
+// returns true. Script from a server also can't write these members of installed classes:
+// - const members, because native code relies on many of them. Compilers refuse to write
+//   them, too, but a server can send bytecode that no compiler has made.
+// - default values of config members, because they are saved with the player's settings.
 static UBOOL MayWrite(const FFrame& Stack, const void* Owner, const UProperty* Property)
 {
     if (IsReadOnly(Property))
@@ -264,9 +266,9 @@ static UBOOL HasMember(const FValueType& Type, const UProperty* Member)
     if (Type.Property)
         return static_cast<const UStructProperty*>(Type.Property)
             ->Struct->IsChildOf(static_cast<const UStruct*>(Member->GetOuter()));
-    // Type.Property is null for the result of a native function, of which only the size is known. So the
-    // member must lie within this size and contain only numbers. Any bytes form a valid number, but not a
-    // valid object reference or string.
+    // Script reads a member of a struct that a native function has returned. Type.Property is then null, and
+    // only the struct's size is known. So the member must lie within this size and contain only numbers. Any
+    // bytes form a valid number, but not a valid object reference or string.
     const BYTE Kind = Member->ValueKind;
     return Member->Offset + Member->GetSize() <= Type.Size &&
            (Kind == VALUE_Byte || Kind == VALUE_Number || Kind == VALUE_Bit || Kind == VALUE_Plain);

@@ -50,8 +50,8 @@ FVisit::FOwnScript::FOwnScript() : OldLimit(MemoryLimit)
 {
     if (!IsActive())
         return;
-    // No program can use this much memory, so script has no limit. The value NoLimit itself would mean that
-    // the client isn't visiting a server (IsActive).
+    // Removes the memory limit for script: NoLimit - 1 is more memory than any program can use. NoLimit
+    // itself would mean that the client isn't visiting a server (IsActive).
     MemoryLimit = NoLimit - 1;
     if (*Error)
         GIsScriptable = OldScriptable;

@@ -10,7 +10,9 @@ class FFaceCutter
 public:
     FFaceCutter(const FPoly& InLook, TArray<FPoly>& InResult) : Look(InLook), Result(InResult) {}
 
-    // bMoved: the user moved this corner, so Cut cuts it off first
+    // Adds a corner to the face. bMoved means that the user has moved this corner, so the face may not be
+    // flat any more. Cut first cuts off triangles at such corners, because the rest of the face may then
+    // still be flat and need no more cuts.
     void AddCorner(const FVector& Point, UBOOL bMoved = 0);
     void Cut(); // cuts the face into polygons; makes none if it has no area
 

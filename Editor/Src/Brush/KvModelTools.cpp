@@ -44,8 +44,8 @@ void UEditorEngine::ModelSeparateFaces(UModel* Model)
     unguard;
 }
 
-// The window calls these functions in a row to prepare a mover's model. The last one, ModelPrepareMover, does
-// all the work. The others do nothing, and exist only because the window calls them.
+// ModelBuild, ModelRefresh and ModelBuildPolys do nothing. The editor's main window calls them, and then
+// ModelPrepareMover, to prepare the model of a mover. ModelPrepareMover does all the work.
 void UEditorEngine::ModelBuild(UModel* Model, INT Effort, INT Balance, UBOOL bZones, INT PortalBias) {}
 
 void UEditorEngine::ModelRefresh(UModel* Model, UBOOL bRecord) {}

@@ -135,7 +135,9 @@ void FScripts::Make(UBOOL bAll)
     guard(FScripts::Make);
     Results = TEXT("");
     Editor.Windows->FinishTyping();
-    Editor.Packages->CollectGarbage(); // frees unreferenced objects, which would prevent changing their class
+    // Frees unreferenced objects. Otherwise they could prevent the compilation, because the members of a
+    // class can't change while objects of the class exist.
+    Editor.Packages->CollectGarbage();
     const FScriptPackages All;
     for (UPackage* Package : All.GetAll())
         Editor.Packages->LoadWhole(Package);
@@ -162,7 +164,9 @@ void FScripts::Make(UBOOL bAll)
         Light.Finish();
         Results = DescribeSuccess(Outcome, Packages);
         GLog->Log(*Results);
-        Editor.Windows->RefreshProperties(); // property windows may still show members of replaced classes
+        // Makes the property windows show the members of the new classes. Until then, they may still show
+        // those of the replaced classes.
+        Editor.Windows->RefreshProperties();
     }
     Editor.Packages->CollectGarbage();
     if (Mistakes.Num())

@@ -10,7 +10,9 @@ template<class T>
 static void Select(ULevel* Level, const T& IsWanted)
 {
     for (FBspSurf& Surf : Level->Model->Surfs)
-        if (Surf.Actor) // skips the invisible surface of BSP nodes without a wall, which belongs to no brush
+        // Skips surfaces that don't belong to a brush. There is one such surface, which is invisible. All BSP
+        // nodes that have no wall refer to it, because each node needs a surface.
+        if (Surf.Actor)
             Surf.PolyFlags = IsWanted(Surf) ? Surf.PolyFlags | PF_Selected : Surf.PolyFlags & ~PF_Selected;
 }
 

@@ -180,8 +180,8 @@ void FAutoCopy::Tick()
 
 void FAutoCopy::NoteMapFile()
 {
-    // Marks the map in the automatic copy as outdated, so that Save writes it again. If there is no unsaved
-    // work, Save deletes the automatic copy instead.
+    // Marks the map in the automatic copy as outdated. So FAutoCopy::Save, which writes the automatic copy,
+    // writes the map again. If there is no unsaved work, it deletes the automatic copy instead.
     State = 0;
     Save();
 }
@@ -197,7 +197,9 @@ void FAutoCopy::BeginReading(const FString& DamagedFile)
 {
     guard(FAutoCopy::BeginReading);
     if (File && IsCopy(DamagedFile) && FString(appGetFilePart(*DamagedFile)) == appGetFilePart(*File))
-        Leave(); // the file to read is this editor's own automatic copy: keeps Save from deleting it
+        // The user is opening this editor's own automatic copy. Leave makes this object forget the file,
+        // because Save could otherwise delete or replace the file before it is read.
+        Leave();
     Save();
     FString Advice = FString::Printf(TEXT("The editor ended while it read %s. The file may be damaged."),
                                      *ToReadableFile(DamagedFile));
@@ -210,10 +212,10 @@ void FAutoCopy::BeginReading(const FString& DamagedFile)
 
 void FAutoCopy::EndReading(UBOOL bIsDrawn)
 {
-    // Drawing objects from a damaged file can crash the program. So the crash message, which names the file,
-    // must stay until the views have been drawn. Each tick first decrements NumWatchedTicks, and then draws
-    // the views. The counter therefore starts at 2: the first tick draws the views, and the second one clears
-    // the message.
+    // BeginReading has prepared a message that names the file. The user sees it if the program crashes.
+    // Drawing objects from a damaged file can cause a crash, so the message must stay until the views have
+    // been drawn. Each tick first decrements NumWatchedTicks, and then draws the views. The counter therefore
+    // starts at 2: the first tick draws the views, and the second one clears the message.
     constexpr INT UntilDrawn = 2;
     NumWatchedTicks = bIsDrawn ? UntilDrawn : 0;
     if (!bIsDrawn)

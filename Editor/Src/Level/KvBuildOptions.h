@@ -3,6 +3,8 @@
 
 #include "KvEditorEngine.h"
 
-// stores the current options for an undo state; call before and after changing them
+// Stores the current build options for the undo state with this number. An undo state is the state of the
+// level between two undo steps. Call this with the current state before you change the options, so that undo
+// can restore the old ones. The new options are stored automatically when the undo step ends.
 void KeepBuildOptions(UEditorEngine& Editor, INT State);
 void RestoreBuildOptions(UEditorEngine& Editor); // restores the options stored for the current undo state

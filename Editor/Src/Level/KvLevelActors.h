@@ -56,8 +56,9 @@ void SetShape(ABrush* Brush, const TArray<FPoly>& Polys);
 // one, aligned in world space.
 TArray<FPoly> DressPolys(const UEditorEngine& Editor, ABrush* Brush, const TArray<FPoly>& Polys);
 
-// Adds a brush without polygons, with the location, rotation and scale of another one. Other values come from
-// the template, if there is one.
+// Adds a brush without polygons, with the location, rotation and scale of the brush Other. Its other
+// properties, such as its flags, are copied from the brush Template. Without a Template, they are the default
+// values of Class.
 ABrush* AddBrushLike(ULevel* Level, UClass* Class, ABrush* Other, ABrush* Template = nullptr);
 
 void DeleteSelected(UEditorEngine& Editor);

@@ -4,7 +4,9 @@
 #include "KvBuildOptions.h"
 #include "KvLevelLight.h"
 
-// build options for each undo state; the states' numbers are unique over all levels
+// The build options that belonged to each undo state, so that undo can restore them. An undo state is the
+// state of the level between two undo steps. The key is its number, which is never used again, even for
+// another level.
 static std::map<INT, FBuildOptions> KeptOptions;
 
 void KeepBuildOptions(UEditorEngine& Editor, INT State)

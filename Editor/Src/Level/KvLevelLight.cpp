@@ -264,9 +264,9 @@ void FDefaultsLight::Finish()
             Editor.NoteLightChange();
         Step.Keep();
     }
-    // The reloaded level had light maps that were computed with the old default values of its lights. The
-    // undo step above has replaced them. Clears the undo history, because undoing that step would bring the
-    // outdated light maps back.
+    // The level was reloaded, with light maps that were computed from the old default values of its lights.
+    // The code above has replaced these light maps, and the undo history has recorded that. Clears the undo
+    // history, because undo would otherwise bring the outdated light maps back.
     if (bReloaded)
         Editor.UndoTracker->Forget(Editor.EditLevel, 1);
     unguard;

@@ -11,10 +11,10 @@ struct FLightCause
 {
     DWORD Actor; // the actor's address, only for comparisons: the actor may have been deleted
     DWORD Sum;   // checksum of the actor's values and polygons that affect the light
-    // Bounding boxes of a brush that casts shadows: Shadow for its shadows on the level, and ShadowOnMovers
-    // for its shadows on movers. Only a mover can have two different boxes, because it moves between several
-    // key positions. It can be at one of them when the level's light is computed, and at another when the
-    // light of movers is computed. A box is invalid if the actor casts no such shadows.
+    // Bounding boxes of a brush that casts shadows. The light builder first lights the level, and then the
+    // movers. Shadow is the brush's box during the first step, and ShadowOnMovers its box during the second
+    // one. The boxes differ only for a mover, because it can be at another key position in each step. A box
+    // is invalid if the actor casts no shadows in that step.
     FBox Shadow, ShadowOnMovers;
 
     friend FArchive& operator<<(FArchive& Ar, FLightCause& Cause)
@@ -26,8 +26,9 @@ struct FLightCause
 class FLevelLight
 {
 public:
-    // The light of the edited level. Its light maps must be up to date: later changes are compared with this
-    // state.
+    // Remembers the lights and brushes of the edited level. Later changes are compared with them, to find the
+    // light maps that must be updated. So the level's light maps must be up to date when this object is
+    // created.
     explicit FLevelLight(const UEditorEngine& InEditor);
 
     // Call KeepOld, Update and Build within an undo step. Undo then also restores Causes, the list of the
@@ -44,7 +45,8 @@ public:
     void Update(SQWORD MaxRays = Unnoticed);
     void Build(const std::function<UBOOL(const AActor*)>& IsWanted); // computes all light maps of the level
 
-    // Whether surfaces that should be lit have no light map yet. An update with UnlimitedRays lights them.
+    // Returns whether surfaces that should be lit have no light map yet. This happens when lighting them
+    // after a change would have taken too long. Update(UnlimitedRays) lights them, however long it takes.
     UBOOL IsIncomplete() const { return HasBrightSurfaces(Level) && HasLights(); }
 
     // Whether the values of lights or movers differ from those with which the light was computed. Undo can
@@ -59,13 +61,14 @@ private:
 
     const UEditorEngine& Editor;
     ULevel* const Level;
-    TTransArray<FLightCause> Causes; // the actors that the present light was computed from
+    TTransArray<FLightCause> Causes; // the actors from which the current light maps were computed
     std::unique_ptr<const FKeptLight> Old;
     UBOOL bNewSurfaces = 0; // the level's geometry was rebuilt during the open undo step
 };
 
-// Relights the level if its lights have changed together with the default values of their class. Create this
-// object before changing default values, and call Finish afterwards.
+// Relights the level if a change of default values has also changed lights of the level. A light has the
+// default values of its class unless it was given values of its own. Create this object before changing
+// default values, and call Finish afterwards.
 class FDefaultsLight
 {
 public:

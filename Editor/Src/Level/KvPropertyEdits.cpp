@@ -116,7 +116,9 @@ static FString GetBrowseClass(UEditorEngine& Editor, const TCHAR* Parms)
     return Editor.BrowseClass;
 }
 
-// Handles the setting NOTECURRENT with the value "CLASS=%s OBJECT=%s": assigns the object to the property
+// Assigns an object to a property. In property windows, a property that refers to an object has a button that
+// chooses the object selected in a browser. When the user presses it, the main window calls Set("OBJ",
+// "NOTECURRENT", "CLASS=... OBJECT=..."), which calls this function. The object is assigned to the property
 // whose button was pressed last.
 static void SetAskedValue(UEditorEngine& Editor, const TCHAR* Item, const TCHAR* Value)
 {

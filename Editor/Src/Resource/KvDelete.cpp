@@ -48,7 +48,7 @@ static void Delete(UEditorEngine& Editor, UObject* Object)
 {
     if (Object->GetFlags() & RF_Native)
         appThrowf(TEXT("%s is native code"), Object->GetFullName());
-    Editor.Packages->CollectGarbage(); // frees unreferenced objects, which would count as users
+    Editor.Packages->CollectGarbage();
     const TArray<UObject*> Users = FindUsers(Editor, Object);
     if (Users.Num())
         appThrowf(TEXT("%s is used by %s"), Object->GetName(), *Describe(Editor.EditLevel, Users));

@@ -211,7 +211,10 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
         appThrowf(TEXT("Another package %s is open, which has no file yet"), *PackageName);
     CheckNoFileHasName(PackageName, File);
     if (Known)
-        Known->PackageFlags &= ~PKG_InMemory; // lets the file load into the open package, which is empty
+        // A package with this name can be open already: the user has created it, but hasn't put anything into
+        // it yet. The file is then loaded into this package. The flag PKG_InMemory would prevent that, so it
+        // is cleared.
+        Known->PackageFlags &= ~PKG_InMemory;
 
     UObject* Package = UObject::LoadPackage(nullptr, *File, LOAD_ThrowText | LOAD_CheckOnly | LOAD_Tolerant);
     if (HoldsLevel(FindLoader(static_cast<UPackage*>(Package))))

@@ -31,8 +31,10 @@ public:
     // Saves a package to its own file if File is empty, else to another file as a copy. If another program
     // has written the package's own file, asks the user first.
     void Save(UPackage* Package, FString File);
-    // Writes an automatic copy of a package to File. The copy gets the GUID of the package's own file. After
-    // a crash and recovery, Save compares both GUIDs, to notice if another program has written that file.
+    // Writes an automatic copy of a package to File. The copy gets the GUID of the package's own file, which
+    // identifies that version of the file. After a crash, the editor loads the copy. If the package's own
+    // file has another GUID by then, another program has written it in the meantime, and Save asks the user
+    // before it replaces the file.
     void WriteAutoCopy(UPackage* Package, const FString& File);
     TArray<UPackage*> GetUnsaved(ULevel* Level) const;
     void CheckMapFile(const FString& File) const; // throws a message if another package has the map's name

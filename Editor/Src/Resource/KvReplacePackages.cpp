@@ -111,8 +111,9 @@ void FOpenPackages::Replace(const TArray<FString>& NewFiles)
     for (const FString& File : NewFiles)
     {
         Replacements.emplace_back(Editor, File);
-        // An automatic copy contains the version that the package's own file had when the copy was made.
-        // Stores this version, so that saving notices if another program has written the file since.
+        // The automatic copy has the GUID that the package's own file had when the copy was made. Stores this
+        // GUID. If the own file has another GUID when the user saves the package, another program has written
+        // it in the meantime, and the editor asks before it replaces the file.
         const FString Name = GetPackageName(*File);
         if (const FString Own = GetFile(FindObject<UPackage>(nullptr, *Name)))
             Files.Set(Name, FOpenFile(Own, appReadPackageGuid(*File)));

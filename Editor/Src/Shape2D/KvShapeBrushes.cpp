@@ -30,7 +30,7 @@ private:
     }
 };
 
-// The triangles and sides of a tessellated shape
+// The triangles of a tessellated shape, and the edges of its outline
 struct FShapeFaces
 {
     const FShape& Shape;

@@ -113,7 +113,10 @@ INT FShape::FEdgeGrid::GetCell(DOUBLE Position, INT Axis) const
 template<class T>
 UBOOL FShape::FEdgeGrid::VisitCells(const FVector& Start, const FVector& End, const T& Visit) const
 {
-    constexpr DOUBLE Near = 0.05; // tolerance around the line, larger than errors of Orientation and rounding
+    // Cells within this distance of the line are visited, too. The test whether two lines cross is inexact,
+    // and also finds edges that only come very close to the line. The cells of these edges must not be
+    // missed.
+    constexpr DOUBLE Near = 0.05;
     const DOUBLE WayX = DOUBLE(End.X) - Start.X, WayY = DOUBLE(End.Y) - Start.Y;
     const INT LastRow = GetCell(Max(Start.Y, End.Y) + Near, 1);
     for (INT Row = GetCell(Min(Start.Y, End.Y) - Near, 1); Row <= LastRow; Row++)
@@ -185,7 +188,8 @@ void FShape::AddSubTriangle(INT A, INT B, INT C)
         return Corners;
     };
     const auto New = Sorted({A, B, C});
-    // Skips the triangle if it exists already. This is possible only if C has edges to both A and B.
+    // Doesn't add the triangle ABC if it exists already. It can exist only if there are edges from C to both
+    // A and B. Otherwise, the search through the old triangles isn't necessary.
     if (FindEdge(C, A) != INDEX_NONE && FindEdge(C, B) != INDEX_NONE)
         for (const FSubTriangle& Old : SubTriangles)
             if (Sorted({Old.A, Old.B, Old.C}) == New)
@@ -267,8 +271,10 @@ void FShape::AddTreeNode(INT Vertex)
     TreeNodes.push_back({Vertex});
 }
 
-// Searches the k-d tree for an edge's best apex. Skips everything outside of a window, which shrinks to the
-// circle through the edge and the best apex so far.
+// Finds the best third corner (apex) for a new triangle on an edge. This is the vertex from which the edge
+// appears at the largest angle. The new triangle must not cross existing edges. All vertices with a larger
+// angle than the best one so far lie inside the circle through that vertex and the ends of the edge. So the
+// search skips those parts of the k-d tree that lie outside of the square around this circle.
 struct FShape::FApexSearch
 {
     FShape& Shape;

@@ -20,7 +20,9 @@ protected:
     // The point that was closest to the mouse when the drag began: a corner of a selected brush, or the
     // location of another selected actor
     FVector Held{0, 0, 0};
-    INT iHeld = INDEX_NONE; // index in the list Old of the actor to which the point Held belongs
+    // Index of the dragged actor that was closest to the mouse when the drag began. The list Old contains all
+    // dragged actors.
+    INT iHeld = INDEX_NONE;
 
     void Record();   // call before the first movement: records the actors for undo
     void NoteMove(); // updates actors and their zones; call after each movement

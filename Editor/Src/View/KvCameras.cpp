@@ -16,8 +16,9 @@ static FLOAT StepBack(const ULevel* Level, APlayerPawn* Camera, const FRotator& 
 {
     constexpr FLOAT ToWall = 8, Nearest = 16;
     const FVector Middle = (Box.Min + Box.Max) * 0.5f, Way = -Look.Vector();
-    // Distance from the box's centre at which the search for a wall begins. If the centre is in solid space,
-    // the search begins outside of the box.
+    // The camera moves backwards from the centre of the selected actors until it reaches a wall. First is the
+    // distance from this centre at which the search for a wall begins. If the centre is in solid space, for
+    // example inside a pillar, the search begins just outside of the actors' bounding box.
     const FLOAT First = IsOpen(Level, Middle) ? 0 : (Box.Max - Box.Min).Size() * 0.5f + ToWall;
     const FVector From = Middle + Way * First, To = Middle + Way * Wanted;
     FCheckResult Hit;

@@ -45,8 +45,9 @@ protected:
     // horizontally, and with Shift vertically.
     FVector GetWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) const;
     FVector GetSnappedWay(const FVector& Held, FLOAT X, FLOAT Y,
-                          // Returns how far the point that the user drags has moved, if it snaps to a corner
-                          // or to the grid at its new location.
+                          // Returns the same movement as GetWay, but lets the moved point snap to a corner of
+                          // the level that is close to it, or else to the grid. If no corner is close and the
+                          // grid is switched off, the point doesn't snap.
                           DWORD Keys) const;
 
     const FSnap& GetSnap() const;

@@ -131,7 +131,9 @@ public:
             if (std::hypot(Axis | From, Axis | To) > 0.5f)
                 OldAngle = GetAngle(Axis | To, Axis | From);
 
-        // Moving a mover's first key moves all its keys, so the offsets of all keys are rotated, too.
+        // A mover moves between several positions, its key frames, which are stored as offsets from a base
+        // position. If the editor shows the mover at its first key frame, the drag rotates the whole path.
+        // Stores the old offsets of such movers, because they must be rotated, too.
         for (const FOld& Item : Old)
             if (AMover* Mover = Cast<AMover>(Item.Actor); Mover && Mover->TargetKey == 0)
                 Ways.push_back({Mover, std::to_array(Mover->KeyOffsets)});

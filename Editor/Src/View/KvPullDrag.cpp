@@ -29,7 +29,7 @@ private:
     FCoords Axes = FCoords(1.f);
     UBOOL bTurned = 0;
     FBox Box{0};
-    FVector Held;            // point on the dragged sides of the bounding box that follows the mouse
+    FVector Held;            // the point of the bounding box that was under the mouse when the drag began
     INT Side[3] = {0, 0, 0}; // for each axis of the box: -1 drags its lower side, 1 the upper one, 0 none
     FVector Factor{1, 1, 1};
 };
@@ -148,8 +148,10 @@ void FPullDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
         Show(Shape, Scale(Shape, Fixed));
 }
 
-// Scales a brush along its own axes and about its own centre. The centre moves with the bounding box of the
-// selected brushes.
+// Returns the polygons of a brush, scaled for the current position of the mouse. The drag scales the bounding
+// box of all selected brushes, and the point Fixed stays in place. This moves the centre of each brush
+// towards Fixed or away from it. The brush itself is then scaled about its new centre, along its own axes,
+// because other axes would shear it.
 TArray<FPoly> FPullDrag::Scale(const FShape& Shape, const FVector& Fixed) const
 {
     const FBrushCoords Coords(Shape.Brush);

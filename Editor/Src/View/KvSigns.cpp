@@ -5,7 +5,9 @@
 
 struct FSign
 {
-    const TCHAR* Class; // the actor class that has this sign; its subclasses have it, too
+    // Class of the actors for which the editor draws this icon. Subclasses without an icon of their own use
+    // it, too.
+    const TCHAR* Class;
     FVector Color;
     const char* Rows[9];
 };

@@ -13,8 +13,9 @@ enum EInputAction : INT
     IST_Axis,
 };
 
-// Holds what a running program shares: event names, per-tick memory, collision shapes and the subsystems.
-// Each program creates one object of a derived class.
+// The engine of a program, such as the game or the level editor. Owns the subsystems for viewports, drawing
+// and sound, and the collision shapes that all actors use. Each program creates one object of a derived
+// class.
 class ENGINE_API KV_RECORD UEngine : public USubsystem
 {
     KV_ABSTRACT_CLASS(UEngine, USubsystem, CLASS_Abstract | CLASS_Config | CLASS_Transient)

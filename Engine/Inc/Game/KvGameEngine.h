@@ -96,8 +96,9 @@ private:
     UBOOL BrowseToEntry(const FURL& URL);
     UBOOL VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& Error);
     void FadeOut(UViewport* Viewport);
-    // Removes the players from the current level and frees it. If the URL requires saving the level on the
-    // level stack first, and this fails, returns 0.
+    // Removes the players from the current level, and frees the level. If the URL has the option "push",
+    // saves the level first, so that the player can return to it later. If it can't be saved, keeps the level
+    // and returns 0.
     UBOOL LeaveLevel(const FURL& URL, FString& Error);
     void StayInLevel(const TMap<FString, FString>& Carried, const FString& Error);
     void ShowLoadingScreen(const FURL& URL, UPackage* MapPackage);

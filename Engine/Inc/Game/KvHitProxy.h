@@ -36,8 +36,10 @@ struct ENGINE_API HHitProxy
 {
     union
     {
-        INT Size;          // number of bytes that the hit proxy takes in the hit buffer
-        HHitProxy* Parent; // the enclosing hit proxy; set when this one is clicked
+        INT Size; // number of bytes that the hit proxy takes in the hit buffer
+        // The hit proxy that encloses this one, or null. This member is valid only while a click is handled.
+        // Before that, the same memory holds Size.
+        HHitProxy* Parent;
     };
 
     HHitProxy() : Parent(nullptr) {}

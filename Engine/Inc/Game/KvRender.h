@@ -62,11 +62,13 @@ struct ENGINE_API FSceneNode
     // behind everything in the enclosing view.
     FSceneNode* Outer = nullptr; // the enclosing view
     ULevel* Level = nullptr;
-    INT NumOuter = 0;       // number of views that enclose this one
-    FLOAT DepthScale = 1.f; // factor for 1/Z of the view's points, applied before depths are compared
-    UBOOL bMirrored = 0;    // the view is a mirror image, which also reverses the winding of polygons
-    UBOOL bCut = 0;         // whether the view clips everything behind CutPlane
-    FPlane CutPlane{0.f};   // the clipping plane for bCut, in view space
+    INT NumOuter = 0; // number of views that enclose this one
+    // Factor for the depth values (1/Z) of this view. In a nested view it is much smaller than 1, so
+    // everything there is behind the enclosing view.
+    FLOAT DepthScale = 1.f;
+    UBOOL bMirrored = 0;  // the view is a mirror image, which also reverses the winding of polygons
+    UBOOL bCut = 0;       // whether the view clips everything behind CutPlane
+    FPlane CutPlane{0.f}; // the clipping plane for bCut, in view space
     INT Spare44[2] = {};
 
     // Coordinate systems of the camera
@@ -271,7 +273,8 @@ protected:
 };
 static_assert(sizeof(URenderBase) == 48);
 
-// A node of a linked list of actor copies. Its destructor deletes all following nodes.
+// A copy of an actor, as a node of a linked list. With such copies, a URenderIterator can draw one actor
+// several times. The destructor deletes all following nodes.
 struct FActorNode
 {
     alignas(AActor) BYTE Record[sizeof(AActor)];

@@ -36,7 +36,7 @@ public:
     INT SizeX, SizeY;
     INT ColorBytes;
     INT FrameCount;
-    INT Caps; // capabilities of the render device; ByteID combines three of these bits with the colour depth
+    INT Caps; // capabilities of the render device, one bit for each
     INT SpareWindow;
     UBOOL bDragging; // whether a mouse button is held
     DWORD LockFlags;

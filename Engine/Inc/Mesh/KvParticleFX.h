@@ -71,8 +71,11 @@ public:
     // Recomputes a particle's rates of change after script has changed the particle, so that its colour and
     // size still reach the system's final values.
     INT RecomputeDeltas(INT Id);
-    // Returns a particle system with the value ranges for new particles: this system, its parent class's
-    // defaults, or a blend of both, which is written to Buffer.
+    // Returns a particle system from which to read the value ranges for new particles. Buffer must have room
+    // for an AParticleFX. The result depends on ParentBlend:
+    // - at 0, this particle system
+    // - at 1, the default values of its parent class
+    // - in between, a mixture of both, which is written to Buffer
     const AParticleFX* GetSysParams(char* Buffer) const;
     void GetParams(FParams& Params) const;
 

@@ -16,7 +16,9 @@ public:
     INT ChIndex;
     UBOOL OpenedLocally;
     INT OpenedInPacket;
-    // the opening bunch is unreliable; the channel closes as soon as that bunch is acknowledged
+    // Whether the channel was opened with an unreliable bunch. A bunch is a piece of a channel's data, and an
+    // unreliable one isn't sent again if it is lost. Such a channel carries only this one bunch. So it closes
+    // as soon as the other end has acknowledged the packet with the bunch, or the packet is lost.
     UBOOL UnreliableOpen;
     INT ChType; // kind of the channel: an EChannelType
     INT NumInRec, NumOutRec;
@@ -41,7 +43,9 @@ public:
     virtual void Tick();
 
     INT SendBunch(FOutBunch* Bunch, UBOOL Merge); // sends a bunch, taking its data; returns the packet number
-    UBOOL IsMeantBy(const FInBunch& Bunch) const; // returns 0 for bunches to an earlier channel of this index
+    // Returns whether a received bunch (a piece of a channel's data) belongs to this channel. An earlier
+    // channel can have had the same index, and its last bunches can arrive late. For these, returns 0.
+    UBOOL IsMeantBy(const FInBunch& Bunch) const;
     void ReceivedRawBunch(FInBunch& Bunch);
     UBOOL ReceivedSequencedBunch(FInBunch& Bunch); // returns 1 if the bunch closed and destroyed the channel
     void ReceivedAck(INT AckPacketId);
@@ -52,14 +56,15 @@ public:
     void AssertInSequenced();
 
 protected:
-    // Every subclass must call this at the start of Destroy. If the garbage collector frees the connection
-    // together with this channel, destroys the connection first. If this has destroyed the channel as well,
-    // returns 1, and Destroy must return at once.
+    // Destroys the connection first if the garbage collector frees it together with this channel. The
+    // connection needs the channel to tell the other end that it closes. Destroying the connection also
+    // destroys its channels, including this one, and the result is then 1. Every subclass must call this
+    // function at the start of its Destroy, and return at once if the result is 1.
     UBOOL RouteDestroy();
 
-    // Returns the last bunch of the packet that is being filled, if it belongs to this channel and data can
-    // be added to it; otherwise null. Before adding data, check that the packet has room for them.
-    // Afterwards, call SendAddition.
+    // Returns the last bunch in the packet that is being filled, if more data of this channel can be added to
+    // it. Otherwise returns null. A bunch is a piece of a channel's data, and a packet can contain several.
+    // Before adding data, call HasRoomInPacket. Afterwards, call SendAddition.
     FOutBunch* FindLastBunch(UBOOL IsReliable) const;
     UBOOL HasRoomInPacket(INT BitCount) const;
 

@@ -42,7 +42,8 @@ KV_CODEC(FCodecMTF)     // move-to-front coding
 KV_CODEC(FCodecHuffman) // Huffman coding
 #undef KV_CODEC
 
-// The chain of codecs of a compressed download. The download's data begins with this value.
+// Tells with which codecs a download was compressed. Each value stands for a fixed sequence of codecs. The
+// compressed data begins with this value, so that the receiver knows how to decode the rest.
 enum EDownloadCodecs : INT
 {
     DOWNLOAD_Sorted = 1234,

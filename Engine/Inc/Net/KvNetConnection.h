@@ -83,11 +83,15 @@ public:
     INT SendDebt; // bytes that were sent beyond the bandwidth limit, and delay the next packets
 
     // The packet that is being built. A new bunch can be merged with the last bunch in the packet.
-    FBitWriterMark MergeStart, MergeEnd; // start and end of the last bunch in the packet
+    // where the packet's last bunch (a piece of a channel's data) begins and ends
+    FBitWriterMark MergeStart, MergeEnd;
     UBOOL MergeAllowed;
     UBOOL BunchWritten;
     FOutBunch* LastReliableCopy; // the packet's last bunch if it is reliable, else null; owned by its channel
-    FOutBunch LastOut;           // copy of the packet's last bunch if it is unreliable
+    // A copy of the packet's last bunch (a piece of a channel's data), if that is unreliable. More data can
+    // be added to this bunch until the packet is sent. The copy is necessary because channels keep only their
+    // reliable bunches.
+    FOutBunch LastOut;
 
     // Statistics of the network traffic, updated every StatInterval seconds
     DOUBLE StatTime;
@@ -103,7 +107,7 @@ public:
 
     // State of sent and received packets
     FBitWriter Out;
-    FBitWriter Header;              // header of the bunch that was sent last
+    FBitWriter Header; // header of the last bunch (a piece of a channel's data) that was written to a packet
     FBitWriterMark HeaderLength;    // where Header contains the length of the bunch's data
     DOUBLE SendTimes[NumSendTimes]; // when the last packets were sent; index: packet number % NumSendTimes
     INT SendTimeIds[NumSendTimes];
@@ -122,8 +126,10 @@ public:
     // receives all sequence numbers.
     FOutBunch* Placeholders;
     INT NumPlaceholders;
-    // Bunches for closed channels that arrived too early: a bunch with a lower sequence number is still
-    // missing. Once that one has arrived, the sequence numbers listed here are skipped.
+    // Sequence numbers of bunches (pieces of a channel's data) that were dropped, because their channel is
+    // closed. The numbers must be counted without gaps. If an earlier bunch is still missing, the number of a
+    // dropped bunch waits in this list. When the earlier bunch has arrived, the waiting number counts as
+    // received, too.
     TArray<FSkippedSequence> SkippedAhead;
     TArray<UChannel*> OpenChannels;
     TArray<AActor*> SentOnceActors;

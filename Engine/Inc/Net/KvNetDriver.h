@@ -32,8 +32,8 @@ public:
     UBOOL bProfileStats;
     UProperty* RolePropertyRef;
     UProperty* RemotePropertyRef;
-    // processor cycles spent on sending and receiving in the current tick; the modules' network drivers count
-    // them
+    // Processor cycles spent on sending and receiving in the current tick. The derived classes measure them,
+    // because they send and receive the packets.
     INT SendCycles, RecvCycles;
     INT MaxDownloadSize;
     TArrayNoInit<FString> DownloadManagers;

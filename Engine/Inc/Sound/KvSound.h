@@ -5,9 +5,13 @@
 
 enum ESoundFlags : INT
 {
-    SOUND_ExtraFlag = 0x2,   // script decides what this sound flag means, and sets it for a single playback
-    SOUND_Streamed = 0x4,    // the sound uses StreamHandles instead of Handle
-    SOUND_Own = 0x10,        // set for a single playback: the sound comes from the local player or his items
+    // This flag isn't stored in the sound. It is passed to the audio device when script calls PlaySound with
+    // bExtraFlag. The engine gives it no meaning.
+    SOUND_ExtraFlag = 0x2,
+    SOUND_Streamed = 0x4, // the sound uses StreamHandles instead of Handle
+    // This flag isn't stored in the sound. It is passed to the audio device when the local player or one of
+    // his items makes the sound.
+    SOUND_Own = 0x10,
     SOUND_LipSync = 0x80,    // the sound has LipSyncData, from which a speaker's mouth is animated
     SOUND_Compressed = 0x100 // the sound's Data holds compressed blocks, not a WAVE file
 };
@@ -67,8 +71,9 @@ public:
     // The streams that the audio device has opened for this sound, if it is a streamed sound. Each entry is
     // the handle of a stream, multiplied by 2. While a playback of the sound uses the stream, 1 is added.
     TArray<INT> StreamHandles;
-    // Tells which stream each playback of this sound uses. The map's key is the number by which the audio
-    // device identifies the playback. The value is the stream's handle, multiplied by 2.
+    // Tells which stream each playback of this sound uses. The key is the number by which the audio device
+    // identifies the playback. The value is the stream's entry in StreamHandles: its handle, multiplied by 2.
+    // There, the multiplication leaves the lowest bit free, which marks streams that are in use.
     TMap<INT, INT> StreamBindings;
     INT Handle;     // the audio device's handle for this sound, if it isn't streamed
     INT DeviceData; // the audio device can store any value here
@@ -80,7 +85,9 @@ public:
     static UAudioSubsystem* Audio; // the audio device, which sets this itself; null if there is none
 
     USound();
-    USound(const TCHAR* Name, INT InFlags); // makes a streamed sound without data
+    // Creates a sound without data, for audio devices that read the data from a stream while the sound plays.
+    // Name identifies the stream.
+    USound(const TCHAR* Name, INT InFlags);
 
     void Destroy() override;
     void Serialize(FArchive& Ar) override;

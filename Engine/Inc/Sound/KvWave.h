@@ -61,7 +61,10 @@ private:
     struct FChunk
     {
         BYTE* Body = nullptr;
-        DWORD Size = 0; // size of the WAVE file's chunk, limited to the file's end
+        // Number of bytes in this chunk. A WAVE file consists of several chunks, for example one with the
+        // format and one with the samples. If a damaged file ends before the chunk does, only the bytes up to
+        // the file's end count.
+        DWORD Size = 0;
     };
     FChunk FindChunk(BYTE* Start, const ANSICHAR* Id) const;
 };

@@ -30,7 +30,9 @@ struct ENGINE_API FBspNode
     INT iChild[2];
     INT iPlane;         // index of the next BSP node on the same plane
     INT iCollisionHull; // index in LeafHulls where the collision hull of the node's solid leaf begins
-    INT iRenderBox;     // index of the subtree's box in Bounds; in a mover, index of the mover's next node
+    // Index in Bounds of the box around this node's subtree. The nodes of a mover have no such box. They form
+    // a linked list for each mover, and store the index of the list's next node here.
+    INT iRenderBox;
     BYTE iZone[2];
     BYTE NumVertices;
     BYTE NodeFlags;

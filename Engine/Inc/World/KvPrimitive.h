@@ -18,10 +18,12 @@ struct ENGINE_API FCheckResult
     FCheckResult() = default;
     explicit FCheckResult(FLOAT InTime, FCheckResult* InNext = nullptr) : Next(InNext), Time(InTime) {}
 
-    // Returns the BSP node whose polygon contains the hit location, or null if the hit isn't on a BSP model.
-    // The location may lie outside of the polygon by up to Tolerance. If no polygon is that close, returns
-    // null. There is one exception: if Tolerance is 0, returns another node on the plane that was hit.
-    // Without this exception, a tiny rounding error in the location could lead to null.
+    // Returns the BSP node that was hit, or null if the hit isn't on a BSP model. Several nodes can lie on
+    // the plane that was hit. The result is the one whose polygon contains the hit location, or is at most
+    // Tolerance away from it. If there is no such polygon, the result depends on Tolerance:
+    // - If Tolerance is positive, returns null.
+    // - If Tolerance is 0, returns any of the nodes on this plane. A tiny rounding error can put the
+    //   location just outside of every polygon, and the caller still gets a node then.
     FBspNode* BspNode(FLOAT Tolerance) const;
     FBspSurf* BspSurf(FLOAT Tolerance) const;
 };

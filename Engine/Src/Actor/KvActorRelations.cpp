@@ -93,9 +93,11 @@ void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
 
 // ---- Touching ----------------------------------------------------------------------------------------------
 
-// Tries to free an entry for Other in Touching, the list of actors that this one touches. Ends all touches
-// with actors whose Physics is PHYS_None. If there are none, ends one less important touch: for a pawn, a
-// touch with an actor that isn't a pawn; for a player, a touch with an actor that isn't a player.
+// Tries to make room for Other in Touching, the list of actors that this actor touches. First ends all
+// touches with actors whose Physics is PHYS_None. If there are none, Other can replace a less important
+// actor:
+// - If Other is a pawn, it replaces an actor that isn't a pawn.
+// - If Other is a player and the list contains only pawns, it replaces a pawn that isn't a player.
 void AActor::MakeTouchSlot(AActor* Other)
 {
     UBOOL HasEnded = 0;

@@ -143,8 +143,10 @@ static void TickAnimation(AActor* Actor, FTick& Tick)
     for (INT Step = 0; Step < MAX_ANIM_STEPS && Seconds > 0 && Actor->IsAnimating() && !Actor->bDeleteMe;
          Step++)
     {
-        // Advances a tween in the first step of a frame. Later steps advance only a tween that has just
-        // started.
+        // An animation step ends where the animation calls a script function, or at the animation's end. So a
+        // frame can have several steps. The first one advances the tween, which is the blend to a new
+        // animation, by the whole frame. Later steps must not advance it again, unless script has just
+        // started a new tween. InstantTween is still 0 then.
         if (!Step || Actor->InstantTween == 0)
             TickTween(Actor, Seconds, 1);
         if (Actor->AnimSpeed == 0 || Actor->bDeleteMe)

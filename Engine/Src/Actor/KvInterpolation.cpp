@@ -140,7 +140,8 @@ struct FRideStep
     FVector Start{0.f};
     FLOAT OldAlpha = 0, NewAlpha = 0, Factor = 1;
 
-    FLOAT GetSpan() const; // returns the seconds that this step spends in the current segment
+    // Returns how many seconds of this time step the actor spends in the current segment of its path.
+    FLOAT GetSpan() const;
 };
 
 FLOAT FRideStep::GetSpan() const

@@ -59,7 +59,9 @@ void AMover::PostEditChange()
     guard(AMover::PostEditChange);
     Super::PostEditChange();
     TargetKey = Min(TargetKey, LAST_KEY);
-    // MoveFromPos is still the offset of the key that the editor showed before.
+    // A mover moves between several positions, its key frames, which are stored as offsets from a base
+    // position. The user may have just selected another key frame (TargetKey) at which the editor shows the
+    // mover. Location and MoveFromPos still belong to the old one, so their difference is the base position.
     KeyBase = Location - MoveFromPos;
     KeyBaseRot = Rotation - MoveFromRot;
     MoveFromPos = KeyOffsets[TargetKey];
@@ -163,8 +165,9 @@ static FLOAT GetGlide(const AMover* Mover, FLOAT Alpha)
     return Mover->GlideKind == GLIDE_Bounce && IsAtEnd ? GetBounce(Mover, Alpha) : Alpha;
 }
 
-// Lets a mover with bCollideWorld fall, and moves its keys down with it. Returns whether the mover has
-// fallen.
+// Lets a mover with bCollideWorld fall while it moves to the key frame Key. A key frame is one of the
+// positions between which a mover moves. The start and the end of the current movement are lowered by the
+// same distance. Returns whether the mover has fallen.
 UBOOL AMover::Fall(FLOAT DeltaTime, INT Key)
 {
     if (!bCollideWorld || !Region.Zone || Region.Zone->ZoneGravity.IsZero())

@@ -142,7 +142,8 @@ void AActor::PostNetReceive()
     CollisionRadius = Old.CollisionRadius;
     CollisionHeight = Old.CollisionHeight;
     XLevel->AddToHash(this);
-    // Refuses a circle of owners, in which loops would never end.
+    // Refuses an owner that itself belongs to this actor, directly or through other owners. Otherwise, code
+    // that follows the owners from actor to actor would never end.
     if (Owner != Old.Owner && Owner && Owner->IsOwnedBy(this))
         Owner = Old.Owner;
     if (Inventory != Old.Inventory && IsRing(Inventory))
@@ -218,9 +219,10 @@ void APlayerReplicationInfo::PreNetReceive()
     GSaved.Ping = std::exchange(Ping, MININT);
 }
 
-// Corrects the local player's ping if a new one has arrived. The server has measured how many milliseconds
-// data takes to the player and back. The client subtracts the way from the server to itself, which is half of
-// the time that it measures for the same line. What remains is the way from the player to the server.
+// Corrects the ping of the player at this machine, if a new one has arrived. The server sends the time in
+// milliseconds that data takes from the server to the player and back. The client measures the same round
+// trip itself, and subtracts half of its own result from the ping. What remains is about the time for one
+// direction: if both have measured 100 ms, the ping becomes 50.
 void APlayerReplicationInfo::PostNetReceive()
 {
     guard(APlayerReplicationInfo::PostNetReceive);

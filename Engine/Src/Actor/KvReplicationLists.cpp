@@ -236,8 +236,9 @@ INT* APlayerReplicationInfo::GetOptimizedRepList(BYTE* Recent, void* Retirement,
     if (bNetFirstUpdate)
         Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
     const APlayerReplicationInfo* Sent = reinterpret_cast<const APlayerReplicationInfo*>(Recent);
-    // Includes the property Owner, which the base class compares only in the first update: the client may not
-    // have known the owner then.
+    // Also compares Owner in each update, which the base class does only in the first one. The client may not
+    // have known the owner at that time, and has then received None instead. Once the client knows the owner,
+    // it is sent again.
     if (HasNativeList(StaticClass()) && Role == ROLE_Authority)
         KV_LIST(Owner, PlayerName, OldName, PlayerID, TeamName, Team, TeamID, Score, Deaths, VoiceType,
                 HasFlag, Ping, PacketLoss, bIsFemale, bIsABot, bFeigningDeath, bIsSpectator, bWaitingPlayer,
@@ -334,9 +335,9 @@ KV_ITEM_LIST(AWeapon, AmmoType, bLockedOn, bHideWeapon)
 
 // ---- How often, and how urgent -----------------------------------------------------------------------------
 
-// Returns how often per second the actor may be sent to a viewer. The rate is lower for an actor with
-// bNetTemp that has existed for a while and is far away or behind the viewer: the viewer didn't see it
-// appear, so it isn't urgent.
+// Returns how often per second the server may consider sending this actor to a viewer. An actor with bNetTemp
+// is sent only once. If it has existed for more than 0.2 seconds, and is far away or behind the viewer, it
+// gets a lower rate: the viewer hardly notices there that the actor appears a little late.
 FLOAT AActor::UpdateFrequency(AActor* Viewer, FVector& ViewDir, FVector& ViewLocation)
 {
     constexpr FLOAT FarAway = 1000;

@@ -202,7 +202,8 @@ KV_FUNCTION(void, UCanvas, DrawPortal,
     const TScopedValue<FLOAT> Fov(Viewport->Actor->ViewFov, FLOAT(FOV.value_or(90)));
     FSceneNode* NewNode = Renderer->CreateMasterFrame(Viewport, CamLocation, CamRotation, nullptr);
     checktext(NewNode, "NewNode");
-    // Ends the master frame, also after an error: the renderer would otherwise keep it for ever.
+    // DrawPortal draws the level in a view of its own, which CreateMasterFrame has opened. The destructor
+    // closes this view, even if drawing fails. Otherwise the renderer would keep it open for ever.
     const struct FEnd
     {
         URenderBase* Renderer;

@@ -6,7 +6,9 @@
 
 constexpr DWORD TextMark = 0x01000000; // a polygon flag that marks text
 constexpr DWORD TextFlags = TextMark | PF_NoSmooth | PF_Masked;
-constexpr DWORD CenteredText = 0x100; // centres the text, in viewports that draw native fonts
+// Tells UViewport::DrawString to centre the text. Only fonts of the operating system need this flag. For all
+// other fonts, WrappedPrint centres the lines itself.
+constexpr DWORD CenteredText = 0x100;
 
 // Returns the polygon flags for drawing text in a style. In most styles, text is opaque.
 static DWORD GetTextFlags(ERenderStyle Style)

@@ -29,8 +29,9 @@ void UGameEngine::Connect(FURL URL)
 {
     CancelPending();
     SetProgress(TEXT(""), TEXT(""), 0); // clears the message of an earlier failure, to show the progress
-    // Removes options that are meant only for the player's own machine: its level stack, and whether it is a
-    // server. If they remained, they would also apply to the next local map.
+    // Removes options that are meant only for maps of this machine:
+    // - "push", "pop", "peer" and "load" concern saved levels. LoadMap would apply them to the server's map.
+    // - "listen" lets other players join. The next local map would inherit this option.
     for (const TCHAR* Option : {TEXT("push"), TEXT("pop"), TEXT("peer"), TEXT("load"), TEXT("listen")})
         URL.Op.RemoveItem(Option);
     GPendingLevel = new (GetTransientPackage()) UNetPendingLevel(this, URL);
@@ -101,7 +102,9 @@ void UGameEngine::EnterPending()
     FString Error;
     LoadMap(URL, GPendingLevel, nullptr, Error);
     Pending = std::exchange(GPendingLevel, nullptr);
-    if (!Pending) // LoadMap cancels the pending level if the player hosts the new one
+    // LoadMap cancels the requested connection (the pending level) if this machine itself becomes a server
+    // for the new map. Then nothing is left to do here.
+    if (!Pending)
         return;
     if (Error.Len())
         ShowFailure(*this, Error);

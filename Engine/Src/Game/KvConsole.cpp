@@ -47,7 +47,8 @@ void UConsole::Serialize(const TCHAR* Data, EName Event)
 
 // ---- The view ----------------------------------------------------------------------------------------------
 
-// Copy of the full view's scene node, saved while the world is drawn inside the view's border.
+// The scene node for the whole viewport. The console can leave a border around the picture of the world
+// (ViewBorder). PreRender then makes the scene node smaller, after saving it here. PostRender restores it.
 static FSceneNode FullView;
 
 // Returns the width of the border on each side of the view. Length is the size of the view on that axis.

@@ -203,10 +203,10 @@ UBOOL UGameEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
         {TEXT("SAVEPACTORS"), &UGameEngine::ExecSavePersistentActors, 0},
         {TEXT("CANCEL"), &UGameEngine::ExecCancel, 0},
     };
-    // Only a dedicated server runs the commands marked IsForServer. Other machines skip the name of such a
-    // command, and look for the rest of the line in the following rows of the table: there, "SAY SAVEGAME 1"
-    // saves the game. The commands that end the program are an exception: they must stand at the beginning of
-    // the line.
+    // Only a dedicated server runs the commands marked IsForServer. Other programs skip the name of such a
+    // command, and compare the rest of the line with the commands that follow in the table. So in a player's
+    // game, "SAY SAVEGAME 1" doesn't say anything, but saves the game. EXIT and QUIT work only at the
+    // beginning of the line, so "SAY QUIT" doesn't end the program.
     const TCHAR* Rest = Cmd;
     for (const auto& [Name, Run, IsForServer] : Commands)
         if (const TCHAR* Text = Run == &UGameEngine::ExecExit ? Cmd : Rest; ParseCommand(&Text, Name))

@@ -127,7 +127,8 @@ void UGameEngine::OpenFirstViewport(const FURL& URL)
     UViewport* Viewport = ReplayViewport = Client->CreateViewport(NAME_None);
     Viewport->Console = MakeConfigured<UConsole>(TEXT("ini:Engine.Engine.Console"));
     Viewport->Console->_Init(Viewport);
-    InitAudio(); // must precede the login, as the player's pawn starts the level's music
+    // Starts the sound before the player's pawn is created below, because the pawn starts the level's music.
+    InitAudio();
     if (Audio)
         Audio->SetViewport(Viewport);
 

@@ -324,7 +324,9 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
                                                             : 0;
     if (Pending)
         ActivatePending(Pending);
-    Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client; // replaces the network mode of a saved game
+    // Sets the network mode anew. A saved game still contains the mode in which it was saved, for example
+    // that of a server.
+    Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client;
     GLevel->IsServer() ? FVisit::End() : FVisit::Begin();
     if (!IsEntry(URL))
         GLevel->LoadPersistentActors(URL.Map);

@@ -262,14 +262,18 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
             return 0;
         const FString Portal = URL.Portal;
         URL = FURL(&URL, *GetStackName(Depth - 1), TRAVEL_Partial);
-        URL.AddOption(TEXT("pop")); // restores the option "pop", which LoadMap needs
+        // Adds the option "pop" again, because the new URL doesn't take it over from the old one. This option
+        // tells LoadMap that the player returns to a saved level.
+        URL.AddOption(TEXT("pop"));
         URL.Portal = Portal;
         unguard;
     }
     else if (URL.HasOption(TEXT("restart")))
     {
         URL = LastBrowseURL;
-        URL.Op.RemoveItem(TEXT("push")); // a restart must not push the level onto the stack again
+        // The option "push" saves the current level, so that the player can return to it later. A restart
+        // only begins the same level again, so there is no level to return to.
+        URL.Op.RemoveItem(TEXT("push"));
         URL.AddOption(TEXT("peer"));
     }
     else if (const TCHAR* Slot = URL.GetOption(TEXT("load="), nullptr); Slot && IsHere)

@@ -17,8 +17,9 @@ static UBOOL IsExcluded(const AActor* Actor, const FString& State)
     return Actor->ExcludedGameStates.Len() && Actor->ExcludedGameStates.Caps().InStr(State) != INDEX_NONE;
 }
 
-// Returns whether the actor's group lists the state of the game. Returns nullopt if the group lists no state
-// at all: such an actor exists in every state.
+// Returns whether the actor exists in State, the current state of the game. Game states have names such as
+// GSTATE001. An actor's group can list the states in which the actor exists: "Hall,GSTATE001,GSTATE002". If
+// the group lists no state, returns nullopt, because the actor exists in every state.
 static std::optional<UBOOL> MatchGroup(const AActor* Actor, const APlayerPawn* Player, const FString& State)
 {
     const FString Valid = Player->ValidGameStates.Caps();

@@ -162,7 +162,9 @@ void ULevel::PostLoad()
         {
             AActor* Actor = static_cast<AActor*>(*It);
             Actor->XLevel = this;
-            Actor->Level = GetLevelInfo(); // overrides the level info that was loaded with the actor
+            // Replaces the reference that was read from the file. In a damaged file it can be null or wrong,
+            // and native code relies on it.
+            Actor->Level = GetLevelInfo();
         }
 
     CutRings(Actors, &AActor::Owner);

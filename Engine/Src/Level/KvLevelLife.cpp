@@ -179,7 +179,9 @@ static void Disown(const TArray<AActor*>& Others, AActor* Actor)
     }
 }
 
-// Moves the actors in the zone to the level info's zone.
+// Removes all references to a zone info that is being destroyed. A zone info is an actor that stores the
+// properties of a zone, such as its gravity. The actors in the zone stay where they are, and use the
+// properties of the level info from then on.
 static void RemoveZone(ULevel* Level, AZoneInfo* Zone)
 {
     for (FZoneProperties& Properties : Level->Model->Zones)

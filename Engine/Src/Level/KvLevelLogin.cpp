@@ -66,7 +66,7 @@ static TArray<FTraveller> Unpack(ULevel* Level, APlayerPawn* Pawn, const TCHAR* 
         if (!Parse(*Header, TEXT("CLASS="), ClassName) || !Parse(*Header, TEXT("NAME="), Traveller.Name))
             continue;
         Traveller.Actor = SpawnTraveller(Level, Pawn, ClassName);
-        TakeLine(Text); // skips the line with the opening brace
+        TakeLine(Text); // skips the line "{", which precedes the actor's variables in the travel data
         while (*Text)
         {
             const FString Line = TakeLine(Text);

@@ -51,7 +51,9 @@ struct FSweep
     }
     void Run(ULevel* Level, AActor* Actor);
 
-    // Converts a hit's time, a fraction of the extended line, to a fraction of the move itself
+    // Returns after which fraction of the move the actor must stop to keep its distance from an obstacle. For
+    // this distance, the collision test uses a line that is longer than the move by Extra. Time is the
+    // position of the hit as a fraction of this longer line.
     FLOAT GetMoveTime(FLOAT Time) const { return Extra ? (Time * (Length + Extra) - Extra) / Length : Time; }
     FLOAT GetDistance(const FCheckResult& Hit) const { return (Hit.Time + EARLY_HIT) * (Length + Extra); }
 };

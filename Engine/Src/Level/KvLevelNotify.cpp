@@ -173,11 +173,11 @@ static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
     Level->WelcomePlayer(Client);
 }
 
-// Spawns the pawn of a client. Client and server refer to the objects of a package by numbers, which come
-// from the tables in the package's file. So the server refuses the client if the file of a package that both
-// use is closed. This can be the level's file: when the host leaves the level, the engine closes the file,
-// then stores the level for his return. If it can't be stored, the game goes on in the old level, with the
-// file closed.
+// Spawns the pawn of a client that joins the game. Refuses the client if the file of a package that both use
+// is closed: client and server refer to objects by numbers, which come from the tables in the packages'
+// files. The level's own file can be closed after the host has tried to leave the level. The engine first
+// closes the file, then saves the level, so that the host can return to it later. If saving fails, the host
+// stays in the level, but the file remains closed.
 static APlayerPawn* Join(ULevel* Level, UNetConnection* Client, FString& Error)
 {
     for (const FPackageInfo& Info : Client->PackageMap->List)

@@ -198,7 +198,9 @@ INT AActor::PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, F
                FPlane(AnimPosition * 10000, Min(AnimSpeed * 5000, 32767.f), TweenSpeed * 1000,
                       AnimEndPosition * (bAnimLooping ? -10000 : 10000)),
                !bLoop);
-    // Stores the start position of the mesh's root bone, so that jumping back to it doesn't move the actor.
+    // The root bone of the mesh has jumped to its start position in the new sequence. GetRootMovement returns
+    // the bone's movement since the last call, which is this jump. The result is ignored, because the jump
+    // must not move the actor.
     if (bRootMotion)
         Mesh->GetRootMovement(this);
     return 1;

@@ -5,7 +5,8 @@
 
 // ---- Packed keys -------------------------------------------------------------------------------------------
 
-constexpr FLOAT AngleScale = 20860.12f; // converts radians to 16 bits: a quarter turn is 32767
+// Converts an angle from std::asin to 16 bits. Such an angle is at most a quarter turn, which becomes 32767.
+constexpr FLOAT AngleScale = 20860.12f;
 
 void FAnimVec::Init(const FVector& V, FLOAT Scale)
 {

@@ -256,9 +256,10 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
 
     if (Animator->AnimPosition < 0 && bKnown)
     {
-        // During a tween, AnimPosition rises from a negative value to 0. Alpha is the fraction of its
-        // remaining way that it has covered since the last frame. The vertices cover the same fraction of
-        // their remaining way to the new positions.
+        // During a tween, AnimPosition rises from a negative value to 0, while the vertices move from the old
+        // pose to the new one. Alpha is the fraction of the remaining tween that has passed since the last
+        // frame. For example, if AnimPosition has risen from -0.4 to -0.3, Alpha is 0.25. Each vertex then
+        // moves by a quarter of its remaining distance.
         FLOAT Alpha = 1 - Animator->AnimPosition / Pose->LastPosition;
         if (Pose->LastSequence != Animator->AnimSequence)
             Pose->Progress = 0;

@@ -12,10 +12,11 @@ enum EPoseKind : BYTE
     POSE_Bones = 52
 };
 
-// Finds the cached pose of an actor in a mesh, and locks it in the cache while this object exists. An actor
-// can have poses in several meshes: armour has its own mesh, but takes the pose of the actor that wears it. T
-// is the struct at the beginning of the cached data. An array with one element for each vertex or bone
-// follows it in memory. T needs the members Mesh and Count, which is the length of this array.
+// Gives access to a pose in the cache: the positions of all vertices or bones of a mesh, as one actor shows
+// them. The pose stays locked in the cache while this object exists. An actor has a separate pose for each
+// mesh that follows its animation. For example, armour has its own mesh, but moves with the actor that wears
+// it. The cached data begins with the struct T, which needs the members Mesh and Count. An array follows it,
+// with Count elements: one for each vertex or bone.
 template<class T, EPoseKind Kind>
 class TPoseItem
 {
@@ -28,7 +29,8 @@ public:
     TPoseItem& operator=(const TPoseItem&) = delete;
     ~TPoseItem() { Unlock(); }
 
-    // Returns whether the cache has a pose for this mesh with Count elements. If not, creates one.
+    // Returns whether the cache has a pose for this mesh with Count vertices or bones. If not, creates one,
+    // which the caller must fill. ElementSize is the number of bytes for each vertex or bone.
     UBOOL FindOrMake(const UMesh* Mesh, INT Count, INT ElementSize)
     {
         if (Pose && Pose->Mesh == Mesh && Pose->Count == Count)

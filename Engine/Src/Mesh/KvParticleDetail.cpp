@@ -24,8 +24,10 @@ static FBox GetSourceBox(const AParticleFX* System)
     return FBox(Half).TransformBy(GMath.UnitCoords * System->Location * System->Rotation);
 }
 
-// Returns the bounding box of the system's particles. Simulates the particles only if the system has left its
-// last bounding box. Otherwise enlarges that box by the distance that particles can have travelled.
+// Returns a box that contains all particles of the system. Usually this is an estimate, because simulating
+// the particles takes longer: the box from the last simulation, enlarged by the distance that particles can
+// have travelled since then. If the system itself has moved farther than the size of that box, simulates the
+// particles and returns their exact box.
 FCoords AParticleFX::GetRenderBoundingBox(INT Exact)
 {
     guard(AParticleFX::GetRenderBoundingBox);

@@ -93,7 +93,8 @@ const AParticleFX* AParticleFX::GetSysParams(char* Buffer) const
 // Sets a new particle's size and colour, and the rates at which they change
 void AParticleFX::Launch(UParticle& Particle, const FParams& Params, FLOAT SizeStart) const
 {
-    // Returns the rate at which a value changes by Change between the age Start and the particle's death
+    // Returns the change per second of a value that changes by Change in total. The change begins when the
+    // particle has the age Start, and ends with the particle's death.
     const auto GetRate = [&Particle](FLOAT Change, FLOAT Start)
     { return Particle.Lifetime > Start + 0.001f ? Change / (Particle.Lifetime - Start) : 0.f; };
 
@@ -184,7 +185,7 @@ FLOAT AParticleFX::GetDueCount(const FVector& Track) const
 // Returns the vertices of the owner's mesh
 static std::vector<FVector> GetMeshPoints(AActor* Owner, UMesh* Mesh)
 {
-    // Starts with zeros, because GetFrame may return fewer vertices than the mesh has.
+    // Fills the list with zeros first, because GetFrame may write fewer vertices than the mesh has.
     std::vector<FVector> Points(Mesh->FrameVerts, FVector(0.f));
     if (!Points.empty())
         Mesh->GetFrame(Points.data(), sizeof(FVector), GMath.UnitCoords, Owner);
@@ -207,8 +208,10 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     else
         Due += EmitRemainder;
 
-    // Distributes the births of the new particles over this time step. Window is the time from the first
-    // birth to now, Births the time between the first and the last one.
+    // The new particles are born one after the other, in a period that usually covers the whole time step.
+    // Births is the duration of this period, and Window the time from its start until now. The period ends
+    // earlier if the system reaches its total number of particles. It starts later if the first particles
+    // would be dead by now.
     FLOAT Window = DeltaTime, Births = DeltaTime;
     const INT Left = TotalParticles - EmittedCount;
     if (TotalParticles > 0 && Due > 0 && Due >= FLOAT(Left))
@@ -285,7 +288,10 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
         Offset.Y = appFrand(-0.5f * Params.VolumeWidth, 0.5f * Params.VolumeWidth);
         Offset.X = appFrand(-0.5f * Params.VolumeDepth, 0.5f * Params.VolumeDepth);
         Point += Offset.TransformVectorBy(Facing);
-        if (!bLocalSpace) // in local space, particles have already moved with the system
+        // The system may have moved during the time step, so each particle starts where the system was at the
+        // particle's birth. In local space this isn't needed, because there the particles move along with the
+        // system.
+        if (!bLocalSpace)
             Point += Track * (1 - Part);
 
         UParticle Particle(Point, Direction * Params.LaunchSpeed);

@@ -55,7 +55,8 @@ void AParticleFX::InitExecution()
 INT AParticleFX::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 {
     guard(AParticleFX::Tick);
-    // whether the system was ticked already in this frame: an actor's tick first ticks its owner
+    // The tick of an actor also ticks the actor's owner. So if this particle system owns an actor, Tick can
+    // be called twice in a frame. The second call must not advance the system's time again.
     const UBOOL bHadTick = bTickMark == XLevel->TickMark;
     const UBOOL bRuns = GIsEditor || TickType != LEVELTICK_ViewportsOnly;
     if (!bHadTick && bRuns && ParticleList &&
@@ -103,7 +104,9 @@ bool AParticleFX::Update(FLOAT DeltaTime)
     }
     if (DeltaTime == 0)
         DeltaTime = TimeAlive - TimeUpdated;
-    TimeUpdated += DeltaTime; // advances by the full time, even if less is simulated below
+    // Counts the full time as simulated. The simulation below can be shorter, because LimitCatchUp leaves out
+    // time that makes no visible difference.
+    TimeUpdated += DeltaTime;
     DeltaTime = bFixedStep ? 0.1f : Min(LimitCatchUp(*this, DeltaTime), LongestCatchUp);
     if (DeltaTime <= 0)
         return true;
@@ -131,7 +134,7 @@ bool AParticleFX::Update(FLOAT DeltaTime)
         EmitParticles(DeltaTime);
     else
         EmitLocation = Location;
-    if (!ParticleList || bDeleteMe) // posing the owner's mesh ran script, which may have destroyed the system
+    if (!ParticleList || bDeleteMe) // EmitParticles can run script that destroys this particle system
         return false;
     ParticleList->UpdateBounds();
     return true;

@@ -64,10 +64,11 @@ void USkeletalMesh::TakeRootMotion(const AActor* Owner, CFSkelHeader& Entry, con
     const FVector Now = Place.Position;
     if (HasBegunAnew(Owner, Entry.RootSequence, Entry.RootPosition))
     {
-        // RootPlace is the position of the root bone up to which the actor has already made the animation's
-        // movement. For a new animation sequence, this is the bone's position at the start of the sequence.
-        // If the pose wasn't in the cache, the sequence may have been playing for a while, and the actor has
-        // moved along with it. Then RootPlace is the bone's current position.
+        // The actor moves by the distance that the root bone has covered since the last call, from RootPlace
+        // to Now. A new animation sequence has just begun, so RootPlace becomes the bone's position at the
+        // start of the sequence. There is one exception: if the pose wasn't in the cache, the sequence may
+        // have been playing for a while, and the actor may have made this movement already. RootPlace then
+        // becomes the current position, so that the actor doesn't move twice.
         Entry.RootPlace = Entry.RootSequence == NAME_None ? Now : GetRootPlace(Set, Chunk, Link, 0).Position;
         Entry.RootRest = FVector(0.f);
         Entry.RootPosition = 0.f;
@@ -148,8 +149,11 @@ void USkeletalMesh::LinkBones(const AActor* Owner, CFSkelHeader& Entry, const UA
     unguard;
 }
 
-// Computes the actor's pose and writes it into both Entry and Target. If bPart is set, bones that the
-// animation doesn't move stay unchanged.
+// Computes the pose of an actor or of an animation channel, which moves only some of an actor's bones. Writes
+// the pose to Entry and Target. Entry is the cached pose of the actor or channel itself, from which its next
+// tween starts. Target is the pose that is drawn. For an actor, both are the same. For a channel, Target is
+// the pose of the actor that owns the channel. If bPart is set, bones that the animation doesn't move stay
+// unchanged.
 void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& Entry, CFSkelHeader& Target, UBOOL bPart,
                                 UBOOL RootOnly) const
 {
@@ -199,8 +203,11 @@ void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& Entry, CFSkelHeader
     Entry.RootTween = Owner->InstantTween;
 }
 
-// Computes the pose of an actor, or of an animation channel. For a channel, Header is the pose of the
-// channel's owner, and receives the bones that the channel moves.
+// Computes the pose of an actor and stores it in the cache. Then does the same for the actor's animation
+// channels, each of which moves some of the bones separately. In the call for a channel, Owner is the
+// channel, and Header is the pose of the actor that the channel belongs to. The channel's bones are written
+// into that pose, too. In the call for an actor, Header is null. If RootOnly is set, computes only the root
+// bone.
 void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* Header, UBOOL RootOnly) const
 {
     guard(USkeletalMesh::ApplyAnim);
@@ -209,7 +216,8 @@ void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* Header, UBOOL RootOnl
         for (INT i = 0; i < Bones.Num(); i++)
         {
             Pose->GetLinks()[i] = INDEX_NONE;
-            // A channel's first tween starts from its owner's pose.
+            // A new pose starts with the mesh's rest pose. For an animation channel, which moves some bones
+            // of an actor, it starts with that actor's pose: the channel's first tween begins there.
             Pose->GetPlaces()[i] = Header ? Header->GetPlaces()[i] : Bones(i).Place;
             Pose->bValid = Header != nullptr;
         }

@@ -195,7 +195,9 @@ FCoords USkeletalMesh::GetBoneCoords(AActor* Owner, INT Bone) const
 
 // ---- Drawing -----------------------------------------------------------------------------------------------
 
-// Destroys temporary animation channels whose sequence has ended. That runs script, so no pose may be locked.
+// Destroys an actor's temporary animation channels whose sequence has ended. This runs script, which can
+// destroy any actor. The cache then frees that actor's poses, unless they are locked. So the caller must not
+// keep a pose locked.
 static void EndChannels(AActor* Owner)
 {
     for (INT i = 0; i < Owner->AnimChannels.Num();)

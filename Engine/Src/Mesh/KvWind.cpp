@@ -27,7 +27,8 @@ void AWind::Destroy()
 INT AWind::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 {
     guard(AWind::Tick);
-    // whether this actor was ticked already in this frame: an actor's tick first ticks its owner
+    // The tick of an actor also ticks the actor's owner. So if this wind owns an actor, Tick can be called
+    // twice in a frame. The second call must not change the wind again.
     const UBOOL bHadTick = bTickMark == XLevel->TickMark;
     Super::Tick(DeltaSeconds, TickType);
     if (Fluctuation && !bHadTick)

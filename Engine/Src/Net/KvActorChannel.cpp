@@ -117,8 +117,9 @@ void UActorChannel::SetChannelActor(AActor* InActor)
     unguard;
 }
 
-// Removes a channel from the connection's ActorChannelMap. A closing channel was removed earlier, and its
-// actor may be freed by now.
+// Removes a channel from ActorChannelMap, in which the connection finds the channel of an actor. Does nothing
+// for a closing channel: it was removed when it began to close, and its pointer to the actor may be invalid
+// by now.
 static void LeaveMap(UActorChannel* Channel)
 {
     if (!Channel->Actor || Channel->Closing)

@@ -40,7 +40,9 @@ static AActor* SpawnCopy(ULevel* Level, UClass* Class, const FVector& Location)
 UBOOL UActorChannel::ReceiveActor(FInBunch& Bunch)
 {
     guard(InitialClientActor);
-    Unusable = 1; // set until the actor has been received
+    // An unusable channel ignores all received data. The flag is cleared at the end of this function, so it
+    // stays set if no valid actor is received.
+    Unusable = 1;
     if (!Bunch.bOpen)
     {
         GWarn->Logf(TEXT("New actor channel received non-open packet: %i/%i/%i"), Bunch.bOpen, Bunch.bClose,

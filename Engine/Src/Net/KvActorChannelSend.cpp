@@ -321,7 +321,9 @@ void UActorChannel::ReplicateActor()
     checkthat(Actor);
     checktext(!Closing, "!Closing");
     const UBOOL IsOpening = OpenedInPacket == INDEX_NONE;
-    if (NumOutRec >= RELIABLE_BUFFER - 1) // too many bunches are unacknowledged
+    // Sends nothing while too much of the data that was sent before is unacknowledged. The channel keeps such
+    // data, to send it again if it is lost, and has no room for more.
+    if (NumOutRec >= RELIABLE_BUFFER - 1)
         return;
     if (!IsOpening && OpenAcknowledged)
         ResendAfterOpening(this);

@@ -26,8 +26,8 @@ static std::vector<FCachedFile> FindCachedFiles()
     return Files;
 }
 
-// Returns the names that the needed packages have in the cache, where files are named after their GUID, and
-// the names of all open package files.
+// Returns the names of the files that must not be deleted from the download cache. These are the files of the
+// needed packages, which are named after their GUIDs, and all package files that are open.
 static TArray<FString> FindNeededNames(const UPackageMap* Needed)
 {
     TArray<FString> Names;

@@ -18,9 +18,12 @@ static constexpr INT END_OF_BLOCK = 256;
 
 // ---- Sorting -----------------------------------------------------------------------------------------------
 
-// Sorts all suffixes of a block by prefix doubling. Suffixes with equal prefixes form a group, identified by
-// its first rank. Each round sorts a group by the groups of the suffixes that follow the prefixes, which
-// doubles the compared length. So even a repetitive block needs only a few rounds.
+// Sorts all suffixes of a block by prefix doubling. The first round sorts them by their first byte. Suffixes
+// that are equal so far form a group. Each later round sorts the suffixes within every group, and doubles the
+// number of compared bytes: 2, 4, 8 and so on. For example, the round for 8 bytes must compare the bytes 5 to
+// 8 of two suffixes. These are the first 4 bytes of the two suffixes that start 4 bytes later, and the
+// previous round has already sorted those. So it is enough to compare the numbers of their groups. Even a
+// block with many repetitions needs only a few rounds.
 class FPositionSorter
 {
 public:
@@ -34,8 +37,11 @@ public:
             SortGroups(Length);
     }
 
-    TArray<INT> Order;  // for each rank in the sorted order, the position in the block
-    TArray<INT> Groups; // for each position, its group; after the sorting, this is the position's rank
+    TArray<INT> Order; // for each rank in the sorted order, the position in the block
+    // For each position in the block, the group of the suffix that starts there. The number of a group is the
+    // rank of its first suffix. After the sorting, each suffix has a group of its own, so this is the rank of
+    // the suffix.
+    TArray<INT> Groups;
 
 private:
     struct FEntry
@@ -108,11 +114,19 @@ struct FSortedBlock
     INT Num, First, Last;
     const BYTE* Bytes;
 
-    // Returns, for each suffix of the block, the suffix that starts one byte later: for "nana", this is
-    // "ana". A suffix is identified by its rank, which is its index in the sorted order. Bytes[i] is the byte
-    // in front of suffix i. Together they form a longer suffix, and suffix i is the one that starts one byte
-    // later. The longer suffixes are sorted by their first byte, Bytes[i]. If it is equal, the rest decides,
-    // which is suffix i. So the result contains all i, sorted by Bytes[i] and then by i.
+    // Returns, for each suffix of the block, the suffix that starts one byte later. Decode follows these
+    // links from byte to byte. A suffix is identified by its rank i, which is its index in the sorted order.
+    // Bytes[i] is the byte in front of it. Example for the block "nana":
+    //   i  suffix  Bytes[i]  both together
+    //   0  ana     n         nana
+    //   1  a       n         na
+    //   2  nana    (none)
+    //   3  na      a         ana
+    //   4  (end)   a         a
+    // The last column contains the suffixes again, each beside the one that starts a byte later. Sorted, this
+    // column is ana, a, nana, na, from the rows 3, 4, 0 and 1. So the result begins with 3, 4, 0 and 1: the
+    // suffix after ana, for example, has the rank 3. To sort the column, the function only needs to sort the
+    // rows by Bytes[i], and rows with the same byte by i.
     TArray<INT> GetNextPlaces() const
     {
         const auto GetSymbol = [&](INT Position)

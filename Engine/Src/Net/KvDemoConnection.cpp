@@ -3,7 +3,8 @@
 #include "Engine.h"
 #include "Net/KvDemo.h"
 
-// Switches off the simulation of a bad network connection, which the command line can request.
+// Creates the connection of a demo. The command line can simulate a bad network, to test network games. This
+// function switches the simulation off for the demo, which would otherwise lose packets.
 UDemoRecConnection::UDemoRecConnection(UNetDriver* InDriver, const FURL& InURL)
     : UNetConnection(InDriver, InURL)
 {

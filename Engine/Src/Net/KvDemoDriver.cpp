@@ -88,12 +88,11 @@ void UDemoRecDriver::SpawnDemoRecSpectator(UNetConnection*)
     unguard;
 }
 
-// Starts recording. Demos refer to the objects of a package by numbers, which come from the tables in the
-// package's file. So a recording needs a list of packages whose files are open. A client uses the list that
-// its server has announced. Other games make a list for their own level, and can't record if the level's file
-// is closed. This is so after a failed attempt to leave the level: the engine closes the file first, then
-// stores the level for the player's return. If it can't be stored, the game goes on in the old level, with
-// the file closed.
+// Starts recording. A demo refers to objects by numbers, which come from the tables in the packages' files.
+// So the recording fails if the file of the current level is closed. That can happen after the player has
+// tried to leave the level. The engine first closes the file, then saves the level, so that the player can
+// return to it later. If saving fails, the player stays in the level, but the file remains closed. A client
+// doesn't have this problem, because it uses the list of packages from its server.
 UBOOL UDemoRecDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FString& Error)
 {
     guard(UDemoRecDriver::InitListen);

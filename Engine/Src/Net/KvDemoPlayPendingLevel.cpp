@@ -1,4 +1,5 @@
-// The pending level of a demo, until the demo has named its map.
+// Opens a demo: reads which map and packages it needs, and checks that they are installed. Meanwhile, a
+// pending level takes the place of the demo's level, which is loaded afterwards.
 
 #include "Engine.h"
 #include "KvAnnouncedPackage.h"

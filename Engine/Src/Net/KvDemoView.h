@@ -6,8 +6,10 @@
 #include "Actor/KvActor.h"
 #include "Actor/KvZoneInfo.h"
 
-// While an FDemoView exists, replication conditions of its actor are evaluated for a demo. A client's demo
-// contains the level as the server has it, so the actor's roles are exchanged.
+// Prepares an actor for being recorded in a demo, as long as this object exists. A demo contains what a
+// server would send to a client. Script decides that with replication conditions, which test the actor's Role
+// and RemoteRole. On a client, the values of these two are swapped. So if a client records the demo, this
+// object swaps them back while the conditions are evaluated.
 class FDemoView
 {
 public:

@@ -187,8 +187,10 @@ static UBOOL IsHere(const FPackageInfo& Info)
     return appFindPackageFile(Info.Package->GetName(), &Info.Guid, Path) || HasModule(Info);
 }
 
-// Returns whether a downloaded file, found by its GUID, would be used as the package of an installed module:
-// its script would then replace native code.
+// Returns whether the game would use a file from the server as a package that belongs to installed native
+// code. Such a package has the same name as a native code library, and its script must fit that library.
+// Packages are found by their GUID. So the file may be in the download cache already, or the server may offer
+// it under another name with the same GUID.
 static UBOOL WouldReplaceCode(const FPackageInfo& Info, const TArray<FPackageInfo>& All)
 {
     if (!HasModule(Info))
@@ -202,8 +204,9 @@ static UBOOL WouldReplaceCode(const FPackageInfo& Info, const TArray<FPackageInf
     return 0;
 }
 
-// Returns the installed file of a package with native code if the server has another version of it. Such
-// packages can't have several versions in memory.
+// Searches for an installed package with native code of which the server has another version. Returns the
+// name of its file, or an empty text. The client can't join the server in that case: it would have to load
+// the server's version beside the installed one, which is impossible for packages with native code.
 static FString FindOtherCode(const UPackageMap* Map)
 {
     TCHAR Path[256];

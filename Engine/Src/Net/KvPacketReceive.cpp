@@ -127,7 +127,10 @@ void UNetConnection::ReceivedNak(INT NakPacketId)
             Channel->ReceivedNak(NakPacketId);
             if (Channel->OpenedInPacket != NakPacketId)
                 return;
-            // A channel with a single unreliable bunch has to be closed here if that bunch is lost.
+            // An actor that is sent only once has a channel with a single, unreliable bunch of data.
+            // Normally, the channel closes when this bunch is acknowledged. If the bunch is lost, no
+            // acknowledgement will arrive, so the channel is closed here. The server then sends the actor
+            // again on a new channel.
             if (Channel->UnreliableOpen && !Channel->OpenAcknowledged)
                 delete Channel;
             else
@@ -257,7 +260,10 @@ UChannel* UNetConnection::AcceptChannel(const FInBunch& Bunch)
 
 // ---- Sequences across channels -----------------------------------------------------------------------------
 
-// Maximum length of SkippedAhead. A correct peer never causes more entries.
+// Maximum length of the lists SkippedAhead and Placeholders. Both contain entries for data of closed
+// channels: SkippedAhead for data that has arrived too early, and Placeholders for data that the other end
+// hasn't acknowledged yet. With a correct peer they stay shorter. If one gets longer, the connection is
+// closed.
 constexpr INT MAX_HELD_SEQUENCES = 4096;
 
 void UNetConnection::NoteDelivery(INT ChIndex, INT ChSequence)

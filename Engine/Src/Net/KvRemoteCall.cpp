@@ -137,7 +137,8 @@ UBOOL AActor::ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* St
 // Returns whether the recorded player of a demo would have received this remote function call
 static UBOOL IsRecorded(AActor* Actor, UFunction* Declared)
 {
-    // the client itself has called the function, so the server hasn't sent the call
+    // On a client, only actors that the client itself has spawned have the role Authority. The server doesn't
+    // know them and never sends calls of their functions, so the demo doesn't contain such calls either.
     if (Actor->Level->NetMode == NET_Client && Actor->Role == ROLE_Authority)
         return 0;
     const FDemoView View(Actor);

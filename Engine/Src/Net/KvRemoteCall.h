@@ -5,6 +5,6 @@
 
 class UPackageMap;
 
-// Writes the parameters of a remote function call to a bunch, or reads them. Parms is their memory, initially
-// empty when reading.
+// Writes the parameters of a remote function call to a network message, or reads them from one. Parms is the
+// memory of the parameters. Fill it with zeros before reading, because parameters that are zero aren't sent.
 void SerializeCall(FArchive& Ar, UPackageMap* Map, const UFunction* Function, BYTE* Parms);

@@ -118,7 +118,9 @@ UBOOL FURL::Read(const FURL* Base, FString Text, ETravelType Type)
         Portal = Base->Portal;
     }
     if (Type != TRAVEL_Absolute)
-        for (const FString& Option : Base->Op) // copies all options but those for a single travel
+        // Keeps options such as the player's name, but not these four. They make a single travel store, load
+        // or restart a level, and must not do so again at the next one.
+        for (const FString& Option : Base->Op)
             if (!(Option == TEXT("PUSH") || Option == TEXT("POP") || Option == TEXT("PEER") ||
                   Option == TEXT("LOAD")))
                 Op.AddItem(Option);
@@ -312,7 +314,9 @@ void FURL::AddOption(const TCHAR* Str)
 {
     guard(FURL::AddOption);
     const TCHAR* Sign = appStrchr(Str, '=');
-    // Compares "=" as well, or the terminator of a single word, so that "load" doesn't match "loaded".
+    // Searches for an option with the same key, to replace it. In "name=value", the key is compared with its
+    // "=". An option without a value is compared with its terminating null character. So "load" doesn't match
+    // "loaded".
     const INT KeyLength = Sign ? INT(Sign + 1 - Str) : appStrlen(Str) + 1;
     for (FString& Option : Op)
         if (!appStrnicmp(*Option, Str, KeyLength))

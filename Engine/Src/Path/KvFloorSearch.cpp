@@ -30,8 +30,10 @@ static UBOOL IsEntrance(const ANavigationPoint* Point)
            Point->IsA(ALiftExit::StaticClass()) || Point->IsA(ATeleporter::StaticClass());
 }
 
-// Returns the nearest navigation point from which the location can be reached, and that is connected to Last.
-// Tries Last first.
+// Returns the nearest navigation point from which the scout, a pawn that tests the level's paths, can reach
+// the location. Last is the point from which the scout could reach its previous location. If Last still
+// works, returns Last. Any other point must be reachable from Last, directly or through one more point.
+// Returns null if there is none.
 ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Location, ANavigationPoint* Last,
                                             FFloorSearch& Search)
 {

@@ -24,7 +24,9 @@ UBOOL APawn::CanHear(FVector NoiseLoc, FLOAT Loudness, APawn* Other)
 
 // ---- Noises that were heard already ------------------------------------------------------------------------
 
-// A pawn remembers its last two noises, so that a burst of noises counts only once.
+// One of the last two noises that a pawn has made. A new noise is ignored if one of these two was made at
+// almost the same place in the last 0.2 seconds, and was about as loud or louder. So other pawns aren't told
+// of every single noise in a quick burst.
 struct FNoise
 {
     FVector& Spot;
@@ -63,8 +65,9 @@ static UBOOL RememberNoise(APawn* Maker, const FVector& Point, FLOAT Now, FLOAT 
 
 // ---- Who is told -------------------------------------------------------------------------------------------
 
-// Returns whether a pawn listens to the noises of another one. Pawns other than players hear players, and
-// monsters that fight a player. Other monsters are heard only by their own kind.
+// Returns whether the noises of Maker are reported to Pawn, if it is near enough. Noises of a player, or of a
+// monster that fights a player, are reported to all pawns except human players. Noises of any other monster
+// are reported only to its own kind.
 static UBOOL Listens(const APawn* Pawn, const AActor* Source, const APawn* Maker)
 {
     if (Pawn == Maker || Pawn->bDeleteMe || !Pawn->IsProbing(ENGINE_HearNoise))

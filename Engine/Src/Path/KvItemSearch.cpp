@@ -54,8 +54,9 @@ FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFl
             Current->FirstHop = Current;
             Current->RouteLink = nullptr;
         }
-        // Hop is the first step of the route to this point. Points without one are behind a closed door and
-        // are skipped, except the point where the pawn is.
+        // Hop is the first navigation point of the pawn's route to Current. If the pawn already stands on
+        // Current, Hop is Current itself. If a closed door blocks the way to the first point, Hop is null,
+        // and the item at Current is ignored.
         ANavigationPoint* Hop = Current == First ? First : Current->FirstHop;
         if (Hop && IsWorthIt(this, Current, bPredictRespawns, BestWeight))
         {
@@ -93,8 +94,9 @@ FLOAT APawn::findPathTowardBestInventory(AActor*& BestPath, UBOOL bClearPaths, F
                                          UBOOL bPredictRespawns)
 {
     guard(APawn::findPathTowardBestInventory);
-    // Weight that is returned if the pawn must first walk to the path network. It is small, as no item was
-    // rated.
+    // The function returns the weight of the best item: its value to the pawn, divided by the length of the
+    // route. If the pawn is away from the path network, it must first walk there, and no item is rated yet.
+    // The function then returns this weight. It is tiny, so that any real item counts for more.
     constexpr FLOAT FirstStep = 0.00005f;
     BestPath = nullptr;
     if (!HasPaths(XLevel))
@@ -186,7 +188,8 @@ UBOOL APawn::findRandomDest(AActor*& BestPath)
 // ---- By name -----------------------------------------------------------------------------------------------
 
 // Searches depth-first for a navigation point with a given name, in the order of the points' edge lists.
-// BestPath receives the first step of the route. Always returns 0.
+// BestPath receives the first point of the route, or null if the search fails. The return value is always 0
+// and has no meaning.
 UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
 {
     guard(APawn::findPath);
@@ -199,8 +202,9 @@ UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
     {
         ANavigationPoint* Point;
         INT Next;
-        // Whether this is the second pass through the point's edges. An edge has two ends, and each pass
-        // visits at most one of them.
+        // Whether this is the second pass through the point's edges. For each edge, a pass visits the start
+        // if it is new, or else the end. If the first pass has visited the start of an edge, the second one
+        // visits the end.
         UBOOL bAgain;
     } Stack[MaxPoints] = {{First, 0, 0}};
     ANavigationPoint* Visited[MaxPoints] = {First};

@@ -27,9 +27,9 @@ public:
                           UBOOL& bStartFound, UBOOL& bDestFound);
     UBOOL findEndPoint(APawn* Pawn, UBOOL& bOnTop); // finds the nearest point that the pawn can reach
 
-    // Returns whether the pawn can go directly to Dest from the first point of the list. The pawn must stand
-    // on this point already. If Dest can't be reached directly, the pawn needs a route, which starts at this
-    // point. So the function then removes all other points, which were candidates for the start.
+    // Returns whether the pawn can go directly to Dest, without a route. Before the call, the list contains
+    // the navigation points where a route could start, and the pawn stands on the first of them. If the pawn
+    // can't go directly, its route starts at this first point, so the function removes all others.
     UBOOL checkAnchorPath(APawn* Pawn, const FVector& Dest);
     void expandAnchor(APawn* Pawn); // lets the backward search also end at neighbours of the pawn's own point
 
@@ -79,16 +79,19 @@ inline UBOOL HasPaths(ULevel* Level)
 }
 
 // The open list of a route search: the navigation points that were reached but not visited yet. They are
-// sorted by weight, which is the cost of the route to them, and linked by OpenNext and OpenPrev. To find the
-// place of a new point, Insert walks along the list. It starts in the middle, or at the point that is being
-// visited if the new point belongs before the middle. After MaxSteps points it gives up, and the search
-// fails. In a list with fewer points this can't happen. There, Insert takes a short cut: it starts at a
-// recently inserted point with a slightly lower weight. That is faster and leads to the same place.
+// linked by OpenNext and OpenPrev, and sorted by weight, which is the cost of the route to them. Insert walks
+// along the list to find the place of a new point. The walk starts in the middle of the list. If the new
+// point belongs before the middle, the walk starts at the point that is being visited. A walk over more than
+// MaxSteps points fails, and the whole search with it. If the list is so short that no walk can fail, Insert
+// takes a short cut: it starts at a recently inserted point with a slightly lower weight. This leads to the
+// same place in fewer steps.
 class FOpenList
 {
 public:
-    // Creates a list that begins with Start. An earlier search may have linked Start to other points, which
-    // then belong to this list, too. Their number is unknown, so NumOpen gets a huge value.
+    // Creates a list that begins with Start. Script can start a search without clearing the results of an
+    // earlier one. Start may then still be linked to points of that search, which become a part of this list.
+    // Their number is unknown, so NumOpen gets a huge value. Insert then treats the list as a long one and
+    // never takes its short cut.
     explicit FOpenList(ANavigationPoint* Start) : Middle(Start), NumOpen(Start->OpenNext ? NO_ROUTE : 1) {}
 
     // Inserts a navigation point that was reached from Current into the open list, or moves it within the

@@ -40,8 +40,9 @@ static FVector GetStep(const FVector& Direction, FLOAT Step, FLOAT& MinMove)
 
 // ---- Walking -----------------------------------------------------------------------------------------------
 
-// On a slope, the pawn can be horizontally close to the goal but still above or below it. Returns whether the
-// last steps will bridge the difference.
+// Returns whether a pawn on a slope has reached its goal. The pawn is close to the goal horizontally, but too
+// far above or below it for level ground. On a slope, that is accepted if the ground rises or falls by this
+// height within the radius of the pawn or the goal.
 static UBOOL IsNearOnSlope(const APawn* Pawn, FLOAT Height, FLOAT MaxZ, FLOAT FloorZ, const AActor* Goal)
 {
     if (FloorZ <= 0.7f || FloorZ >= 0.95f)
@@ -128,9 +129,13 @@ static UBOOL IsThere(const APawn* Pawn, const FVector& Direction, FLOAT Threshol
     return Direction.SizeSquared() <= Threshold * Threshold && std::abs(Direction.Z) <= Pawn->CollisionHeight;
 }
 
-// Moves step by step towards Dest, as flying and swimming pawns do. After each step, ChangeMedium decides how
-// to continue: it returns no value for another step in the same medium, else the reach flags of the way
-// through another medium, or 0 if there is none.
+// Tests whether a flying or swimming pawn can reach Dest in a straight line, by simulating its movement step
+// by step. Returns the kinds of movement that it needs (reach flags such as REACH_Swim), or 0 if it can't
+// reach Dest. After each step, the function ChangeMedium checks whether the pawn has moved from air to water
+// or back. Its result is:
+// - no value, if the pawn goes on in the same medium
+// - the reach flags for the rest of the way, if the pawn can continue in the other medium
+// - 0, if the pawn can't continue
 template<class TMove, class TChangeMedium>
 static INT TryStraightWay(APawn* Pawn, const FVector& Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal,
                           const TMove& Move, const TChangeMedium& ChangeMedium)

@@ -38,10 +38,11 @@ void APawn::SetRouteCache(ANavigationPoint* First)
 ANavigationPoint* FOpenList::FindStart(ANavigationPoint* Current, INT Weight)
 {
     ANavigationPoint* const Start = Middle->RouteWeight < Weight ? Middle : Current;
-    // To find the place of a new point, Insert walks along the list from Middle or Current, and fails after
-    // MaxSteps points. A short cut may replace this walk only if the walk can't fail, so that the result is
-    // the same. The number of open points, NumOpen, usually tells that. But if Middle lies before Current,
-    // the point being visited, the walk also passes visited points, which NumOpen doesn't count.
+    // Insert walks along the list from Start, and fails if it passes more than MaxSteps points. The loop
+    // below finds a later point from which the walk is shorter. That must not change the result of a search,
+    // so the loop runs only if the walk from Start can't fail. With at most MaxSteps open points, it can't.
+    // But Middle can lie before Current, the point that is being visited. The walk then also passes visited
+    // points, which NumOpen doesn't count, and might fail.
     const UBOOL bMayLieBehind = Middle != Current && Middle->RouteWeight <= Current->RouteWeight;
     if (NumOpen > MaxSteps || bMayLieBehind)
         return Start;
@@ -162,7 +163,8 @@ struct FRouteGoal
     }
 };
 
-// Moves the nearest navigation point from which the pawn can reach its goal to the front of the list.
+// Searches the list, which contains navigation points near the goal, for the nearest one from which the pawn
+// can reach the goal. Stores it as the first point of the list. Returns 0 if there is none.
 static UBOOL FindLastPoint(APawn* Pawn, const FRouteGoal& Goal, FSortedPathList& List)
 {
     for (INT i = 0; i < List.Count; i++)

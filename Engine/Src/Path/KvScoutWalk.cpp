@@ -142,7 +142,9 @@ struct FPathBuilder::FWalk
     // Counts the navigation points in a row that the scout has reached again, walking in the same direction
     // as before. At 2, the scout is going in circles, and its walk ends.
     INT NumLoops = 0;
-    INT NumStuck = 0; // number of the scout's steps within a small area
+    // Number of steps that the scout has made without leaving a small area. If it gets too high, the scout is
+    // stuck, and its walk ends.
+    INT NumStuck = 0;
     // Number of the scout's steps since its anchor changed. The anchor is the last navigation point from
     // which the scout can be reached.
     INT NumSteps = 0;
@@ -253,8 +255,9 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
         return;
     }
 
-    // Moves the nearest navigation point instead of placing a new one, if it can still reach all its
-    // neighbours from there.
+    // Best, the nearest navigation point, is so close that a new point beside it would be of little use. So
+    // Best is moved instead: halfway towards the scout's last location, or to that location itself. This
+    // requires that all neighbours of Best can still be reached from the new location.
     GLog->Logf(TEXT("Check closest path %s"), Best->GetName());
     const FVector Middle = (Last + Best->Location) * 0.5f;
     UBOOL bFromMiddle = 1, bFromLast = 1;

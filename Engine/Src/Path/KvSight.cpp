@@ -22,7 +22,8 @@ static FLOAT GetPlainRange2(const APawn* Viewer, AActor* Target)
     return Viewer->bIsPlayer ? 16000000.f : 9000000.f;
 }
 
-// Returns the squared distance up to which a viewer can see the target, even if he looks elsewhere.
+// Returns the squared distance up to which a viewer notices a target straight ahead. For a target at the side
+// of the view, NoticesInView reduces this distance.
 static FLOAT GetRange2(const APawn* Viewer, AActor* Target)
 {
     const APawn* Pawn = Cast<APawn>(Target);

@@ -83,7 +83,9 @@ void APawn::setMoveTimer(FLOAT MoveSize)
     MoveTimer = Speed ? 1 + 1.3f * MoveSize / Speed : 0.5f;
 }
 
-// Steers a falling pawn. This works only if the zone has less gravity than the default of the zone's class.
+// Steers a falling pawn towards Dest. Does so only in zones with low gravity, where falls take long: gravity
+// must be at least a tenth weaker than the default of the zone's class. Returns 1 if the pawn has fallen too
+// far below Dest, which ends its move.
 static UBOOL SteerFall(APawn* Pawn, const FVector& Dest)
 {
     const AZoneInfo* Zone = Pawn->Region.Zone;

@@ -12,7 +12,9 @@ enum ETrialMove : INT
     TRIAL_AtGoal = 5,
 };
 
-constexpr FLOAT REACH_Range = 800; // maximum distance for trial moves during play
+// To test whether a pawn can reach a place, its movement is simulated. During the game, this is done only for
+// places within this distance. The level editor has no such limit.
+constexpr FLOAT REACH_Range = 800;
 
 // Restores a pawn's location and state after a trial move, at the end of the scope.
 class FTrial

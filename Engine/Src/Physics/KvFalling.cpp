@@ -133,7 +133,10 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
 {
     guard(AActor::physFalling);
     constexpr FLOAT MaxStepTime = 0.1f;
-    constexpr INT MaxBounces = 2; // after this many bounces in a frame, the unused time of a step is lost
+    // An actor usually bounces in the middle of a time step, so the rest of the step is simulated afterwards.
+    // This is done for the first MaxBounces bounces in a frame. After any further bounce, the actor stays
+    // where it is for the rest of the step.
+    constexpr INT MaxBounces = 2;
     if (Region.ZoneNumber == 0)
     {
         const UBOOL IsMissed =

@@ -191,7 +191,9 @@ INT AActor::fixedTurn(INT Current, INT Desired, INT DeltaRate)
     if (!bRotateToDesired)
         return Current;
 
-    // Takes the shorter way. For exactly half a turn, the direction depends on which angle is larger.
+    // Turns in the direction in which the desired angle is closer. If it is exactly half a turn away, both
+    // directions are equally long. The angle then increases if Current is larger than Desired, and decreases
+    // otherwise.
     const INT Up = (Desired - Current) & AngleMask, Rate = std::abs(DeltaRate);
     const UBOOL GoesUp = Up < FullTurn / 2 || (Up == FullTurn / 2 && Current > Desired);
     return (GoesUp ? Current + Min(Up, Rate) : Current - Min(FullTurn - Up, Rate)) & AngleMask;

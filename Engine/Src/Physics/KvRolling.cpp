@@ -2,7 +2,10 @@
 
 #include "KvPhysics.h"
 
-constexpr INT MaxBounces = 2; // after this many bounces in a frame, the unused time of a step is lost
+// An actor usually bounces in the middle of a time step, so the rest of the step is simulated afterwards.
+// This is done for the first MaxBounces bounces in a frame. After any further bounce, the actor stays where
+// it is for the rest of the step.
+constexpr INT MaxBounces = 2;
 
 static UBOOL IsMover(const AActor* Actor)
 {
@@ -61,8 +64,9 @@ static UBOOL IsRolling(const AActor* Actor)
     return !Actor->bDeleteMe && Actor->Physics == PHYS_Rolling;
 }
 
-// Called when a rolling actor hits an obstacle: slides the actor along it. An actor that bounces isn't moved;
-// the rest of its time is added to RemainingTime for the next step.
+// Handles the collision of a rolling actor with an obstacle. Slides the actor along the obstacle for the rest
+// of the time step. If the actor bounces, it doesn't slide. Instead, the rest of the time step is added to
+// RemainingTime, the part of the frame that is still to be simulated.
 static void RollAlongWall(AActor* Actor, const FVector& Delta, FCheckResult& Hit, FLOAT TimeTick,
                           FLOAT& RemainingTime, INT& NumBounces)
 {
@@ -214,6 +218,8 @@ void AActor::physTrailer(FLOAT DeltaTime)
     }
     XLevel->FarMoveActor(this, Point, 0, 1);
     if (!bDeleteMe)
-        XLevel->MoveActor(this, FVector(0.01f, 0, 0), NewRotation, Hit); // a tiny move, to set the rotation
+        // Sets the rotation, and sends the touch events for the new location, which FarMoveActor doesn't do.
+        // The distance is tiny but not zero, because MoveActor sends no events for a mere rotation.
+        XLevel->MoveActor(this, FVector(0.01f, 0, 0), NewRotation, Hit);
     unguard;
 }

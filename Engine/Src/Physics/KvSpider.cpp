@@ -48,8 +48,10 @@ UBOOL APawn::findNewFloor(FVector OldLocation, FLOAT DeltaTime, FLOAT RemainingT
     unguard;
 }
 
-// Applies friction, which turns the velocity towards the acceleration. Returns the direction of the
-// acceleration.
+// Updates the velocity of a pawn from its acceleration and the friction of the ground. If the pawn
+// accelerates, friction doesn't slow it down, but turns its velocity in the direction of the acceleration. So
+// the pawn doesn't slide sideways in a turn. Without acceleration, friction stops the pawn. Returns the
+// direction of the acceleration, or zero if there is none.
 static FVector UpdateVelocity(APawn* Pawn, FLOAT DeltaTime)
 {
     const FLOAT Friction = Pawn->Region.Zone->ZoneGroundFriction;

@@ -31,8 +31,9 @@ private:
     void Move(const FVector& Delta) { Pawn->XLevel->MoveActor(Pawn, Delta, Pawn->Rotation, Hit); }
     UBOOL IsWalking() const { return !Pawn->bDeleteMe && Pawn->Physics == PHYS_Walking; }
 
-    // Functions for the parts of a walking step. A function that can end the walk returns 1 if it has ended
-    // it.
+    // Step simulates the walk for a short time, a fraction of the frame. The other functions are parts of it.
+    // A function that can end the walk, for example because the pawn begins to fall, returns 1 if it has done
+    // so.
     UBOOL Step();
     void MindLedge();
     UBOOL HasGroundAhead(const FVector& Ahead);
@@ -58,9 +59,10 @@ private:
     FVector Extent, HalfExtent;
     UBOOL HasAskedToFall = 0; // whether the event MayFall has asked script if the pawn may fall
     UBOOL IsWalkingOff = 0;   // whether the pawn may walk off the ledge
-    UBOOL IsStill = 0;        // whether the last step was too short to count as movement
+    UBOOL IsStill = 0;        // whether the pawn's movement in the last time step was almost zero
 
-    // Data of the pawn's current step
+    // Data of the current time step: its duration, the pawn's location at its start, the intended movement,
+    // and the last collision
     FLOAT TimeTick;
     FVector Start, Delta, DeltaDir;
     FLOAT DeltaLen;
@@ -146,8 +148,9 @@ void FWalk::TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL&
     Delta = Along * (Agreement >= 0.7f ? FullStep : SideStep);
 }
 
-// Checks a step that was redirected along a ledge. If that step would also end without ground, stops the
-// pawn, or moves it back if there is no ground below its centre.
+// Checks whether there is ground in the pawn's new direction, which TurnAlongLedge has chosen because there
+// is none ahead. If there is no ground either, stops the pawn. If the pawn's centre is already beyond the
+// edge, moves the pawn back.
 void FWalk::GiveWayOnLedge(const FVector& Probe, const FVector& StepDown)
 {
     const FVector& Location = Pawn->Location;
@@ -237,7 +240,7 @@ void FWalk::MindLedge()
 void FWalk::MoveOverSlope()
 {
     constexpr FLOAT MinLook = 30, WideLook = 100;
-    if (Delta.IsNearlyZero()) // the ledge test may have removed the whole movement
+    if (Delta.IsNearlyZero()) // MindLedge has stopped the pawn at a ledge
     {
         Hit = FCheckResult();
         return;

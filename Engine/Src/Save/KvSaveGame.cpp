@@ -12,7 +12,10 @@
 #include "KvServerScript.h"
 #include "World/KvBrushTracker.h"
 
-constexpr INT MAX_SAVES = 10, MAX_DEPTH = 10; // in file names, each of these numbers has a single digit
+// Maximum numbers of saved games, and of stored levels to which the player can return. Both are counted from
+// 0. File names contain these numbers without a separator: Save12 is level 2 of saved game 1. So each number
+// must have a single digit.
+constexpr INT MAX_SAVES = 10, MAX_DEPTH = 10;
 
 static FString GetFileName(const TCHAR* Kind, INT Number, INT Depth = INDEX_NONE)
 {
@@ -87,7 +90,9 @@ static const TCHAR* FindObstacle(const ULevel* Level, const ULevel* Entry, ALeve
     if (!Level || Level == Entry)
         return TEXT("SaveNoLevel");
     if (Info->NetMode == NET_Client ||
-        appIsFromServer(Level)) // a saved game would give the server's script full permissions
+        // A level from a server can't be saved. Its script is restricted, because it came from a server. In a
+        // saved game, it would count as the player's own script and could do anything.
+        appIsFromServer(Level))
         return TEXT("SaveClient");
     if (Slot < 0 || Slot >= MAX_SAVES || Info->HubStackDepth > MAX_DEPTH)
         return TEXT("SaveNumber");

@@ -86,8 +86,10 @@ void UpdateStatsSecret(UBOOL IsGuest)
     const UBOOL IsHidden = IsGuest || HasServerClasses();
     UProperty* Property = FindField(APlayerPawn::StaticClass(), TEXT("StatsSecret"));
     checkthat(Property);
-    // While the player's StatsSecret is hidden, it isn't a config property: otherwise classes from a server
-    // could load it, and saving the settings would overwrite it with an empty text.
+    // StatsSecret identifies the player in the statistics of servers. While script from a server is loaded,
+    // all copies of it in memory are empty, so that this script can't read it. During that time, StatsSecret
+    // must not be a config property, for two reasons: classes from the server would load it from the
+    // settings, and saving the settings would overwrite it there with the empty text.
     Property->PropertyFlags =
         IsHidden ? Property->PropertyFlags & ~PROP_Config : Property->PropertyFlags | PROP_Config;
     const FString Secret = IsHidden ? FString() : GetStatsSecret();
@@ -107,8 +109,10 @@ FString GetLoginChecksum(const APlayerPawn* Player)
 
 // ---- Batchers ----------------------------------------------------------------------------------------------
 
-// Returns a setting of the statistics log's class, or else of its nearest super class that has the setting.
-// The programs to start are read with this function, because script can change the object's own variables.
+// Returns a value from the settings file: that of the statistics log's class, or else of its nearest super
+// class that has one. The settings name external programs that process the logs, and the game starts these
+// programs. Their names must come from the file, not from the object's variables: script can change the
+// variables, and could otherwise start any program.
 static FString GetSetting(const AStatLog* Log, const TCHAR* Key)
 {
     FString Value;

@@ -12,7 +12,9 @@ public:
     {
         HelpSummary = TEXT("Makes a package of sounds");
         HelpUsage = TEXT("pkg import sound PACKAGE FOLDER [compress] [lipsync]");
-        bServer = bClient = bEditor = 1; // saves the objects for servers, clients and editors
+        // Runs the tool as server, client and editor at once. Some objects are loaded by only one of these
+        // programs, and a tool can save only what it has loaded.
+        bServer = bClient = bEditor = 1;
     }
     INT Main(const TCHAR* Parms) override;
 };

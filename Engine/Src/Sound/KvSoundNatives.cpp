@@ -153,8 +153,9 @@ KV_FUNCTION(void, AActor, PlayOwnedSound, (FFrame & Stack, SOUND_PARMS))
         Call.TellPlayers(Level->NetMode == NET_Alone ? nullptr : GetRemotePlayer(this));
 }
 
-// Plays the sound only while a demo is played. During a recording, the demo stores the call, and the game
-// plays the sound separately.
+// Plays a sound that was recorded in a demo. While a demo is recorded, PlaySound calls this function, and the
+// engine stores the call in the demo. The function plays nothing then, because PlaySound plays the sound
+// itself. When the demo is shown, the engine repeats the call, and the function plays the sound.
 KV_FUNCTION(void, AActor, DemoPlaySound, (SOUND_PARMS))
 {
     const UNetDriver* Demo = XLevel->DemoRecDriver;

@@ -133,8 +133,9 @@ void FWaveModInfo::HalveData()
     unguard;
 }
 
-// Silences long quiet passages. A passage starts behind a loud sample, and short clicks at its start don't
-// end it.
+// Silences quiet passages that last at least about 0.08 seconds. A passage begins with the first quiet sample
+// after a loud one. Loud samples in its first three milliseconds count as clicks, and are silenced with it.
+// The next loud sample ends the passage.
 void FWaveModInfo::NoiseGateFilter()
 {
     guard(FWaveModInfo::NoiseGateFilter);
@@ -183,7 +184,8 @@ UBOOL FWaveModInfo::UpdateWaveData(TArray<BYTE>& WavData)
             Fields[Field] = DWORD(QWORD(Fields[Field]) * SourceBits / Scale);
     }
 
-    // Moves the WAVE file's chunks behind the samples up to the samples' new end.
+    // The samples now take fewer bytes. Moves the chunks that follow them in the file towards its start, so
+    // that no gap remains.
     BYTE* OldEnd = Min(SampleStart + Pad16Bit(SampleBytes), FileEnd);
     BYTE* NewEnd = SampleStart + Pad16Bit(NewSampleBytes);
     appMemmove(NewEnd, OldEnd, INT(FileEnd - OldEnd));

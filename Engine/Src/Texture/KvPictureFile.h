@@ -28,7 +28,8 @@ struct FBmpHeader
     const BYTE* GetRow(const BYTE* Data, INT V) const; // returns row V of the picture, counted from the top
 };
 
-// ReadBmp and ReadPcx throw an error message if the file is invalid. ReadPcx moves Data to the end of the
-// picture.
+// ReadBmp and ReadPcx return the picture from a file's content, which begins at Data. They throw an error
+// message if the file is invalid. ReadPcx also sets the caller's pointer Data to the end of the compressed
+// texels.
 FPictureData ReadBmp(const BYTE* Data, INT Size);
 FPictureData ReadPcx(const BYTE*& Data, const BYTE* End);

@@ -115,8 +115,10 @@ void FTextureInfo::CacheMaxColor()
 
 // ---- Animation ---------------------------------------------------------------------------------------------
 
-// The textures that are being updated, innermost first. A scripted texture can draw itself, and then uses its
-// unfinished picture.
+// An update of a texture that is still running. It can start updates of other textures: a scripted texture
+// updates each texture that it draws into its picture. The running updates form a list, in which Outer is the
+// update that started this one. With this list, UTexture::Update notices when a scripted texture draws
+// itself. It then doesn't update the texture again, and the unfinished picture is drawn.
 struct FTextureUpdate
 {
     explicit FTextureUpdate(const UTexture* InTexture) : Texture(InTexture), Outer(Innermost)

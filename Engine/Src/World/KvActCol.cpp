@@ -7,10 +7,14 @@
 // to which the cube is assigned, and that of the actor.
 struct FCollisionLink
 {
-    AActor* Actor; // null if the link is unused
+    AActor* Actor; // the actor that is in the cube; null if this link is unused
     FCollisionLink* Next;
-    INT CellKey;               // computed from the cube's position; rarely equal for two cubes in a bucket
-    FCollisionLink** Previous; // the pointer in the list of the hash bucket that refers to this link
+    // Identifies the cube, because a hash bucket can contain the links of several cubes. If two of them have
+    // the same key, which is rare, queries only test some actors needlessly.
+    INT CellKey;
+    // The address of the pointer that leads to this link in the hash bucket's list: the head of the list, or
+    // Next of the previous link. Removing this link changes that pointer.
+    FCollisionLink** Previous;
     FCollisionLink* NextOfActor;
 };
 
@@ -69,7 +73,9 @@ public:
 private:
     static constexpr INT NumBuckets = 16384;
     static constexpr INT LinksPerBlock = 1024;
-    static constexpr INT MaxCubesOfActor = 2048; // actors in more cubes are tested by every collision query
+    // An actor that covers more cubes of the collision hash than this isn't stored in each of them. It is
+    // stored in the list Everywhere, which every query searches.
+    static constexpr INT MaxCubesOfActor = 2048;
 
     static void ShuffleTables();
     static FCubeRange CubesOf(AActor* Actor);
@@ -206,8 +212,8 @@ void FCollisionHash::AddActor(AActor* Actor)
     unguard;
 }
 
-// Removes the actor from all its cubes of the collision hash. Ignores bFullScan: ActorLinks lists the actor's
-// links, so no search is necessary.
+// Removes the actor from the collision hash. ActorLinks lists the places where the hash stores the actor. So
+// the search through the whole hash, for which bFullScan asks, is never necessary.
 void FCollisionHash::RemoveActor(AActor* Actor, UBOOL bFullScan)
 {
     guard(FCollisionHash::RemoveActor);
@@ -292,7 +298,8 @@ void FCollisionHash::ForEachActorAlong(const FVector& Start, const FVector& End,
     CollisionTag++;
     for (INT i = Cubes.Low[Axis]; i <= Cubes.High[Axis]; i++)
     {
-        // Returns the fraction of the line at which it reaches a coordinate, given in cubes
+        // Returns the fraction of the line, from 0 to 1, at which it reaches a coordinate on its longest
+        // axis. The coordinate is given as a number of the hash's cubes, counted from the edge of the world.
         const auto TimeAt = [&](FLOAT Cube)
         {
             const FLOAT Position = (Cube - 128.f) * 256.f;

@@ -112,8 +112,9 @@ FMovingBrushTracker::FMovingBrushTracker(ULevel* InLevel)
     , NextVert(iTopVert)
 {
     guard(FMovingBrushTracker::FMovingBrushTracker);
-    // A model without nodes has no BSP tree. It gets no free nodes, because other code would take them for a
-    // tree.
+    // Appends unused nodes to the level's BSP tree. They will store the polygons of movers. A model without
+    // nodes has no BSP tree, and gets no unused nodes: other code would take the first of them for the root
+    // of a tree.
     if (iOriginalTopNode)
     {
         NodeMaps.AddZeroed(Expand(Model->Nodes, 65536));

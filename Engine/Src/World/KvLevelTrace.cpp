@@ -169,8 +169,8 @@ UBOOL ULevel::SingleLineCheck(FCheckResult& Hit, AActor* SourceActor, const FVec
 enum EHitAnswer
 {
     HIT_Pass,
-    // Ignores this hit and all farther hits of the same line check. The trace continues with a new line
-    // check, which starts a little behind the first hit.
+    // Ignores this hit and all farther hits of the same line check. The trace then continues with a new line
+    // check. A new one is needed because each line check ends shortly behind the first wall that it hits.
     HIT_PassAll,
     HIT_Take,
 };

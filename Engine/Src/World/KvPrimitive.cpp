@@ -76,10 +76,11 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
     const FVector Centre = CylinderCentre(Owner);
     const FVector Reach = Extent + Owner->GetCylinderExtent();
     const FLOAT Top = Centre.Z + Reach.Z, Bottom = Centre.Z - Reach.Z;
-    const FVector From = Start - Centre,
-                  // From and To are the line's ends relative to the cylinder's centre. They are used for X
-        // and Y. Heights are compared in world coordinates (Start.Z and End.Z), because subtracting
-        // the centre would add rounding errors.
+    const FVector
+        From = Start - Centre,
+        // From and To are the ends of the line, relative to the cylinder's centre. Only their X and Y are
+        // used. Heights are compared in world coordinates (Start.Z and End.Z), because subtracting the centre
+        // would add rounding errors.
         To = End - Centre;
     if ((From.X >= Reach.X && To.X >= Reach.X) || (From.X <= -Reach.X && To.X <= -Reach.X) ||
         (From.Y >= Reach.Y && To.Y >= Reach.Y) || (From.Y <= -Reach.Y && To.Y <= -Reach.Y) ||
@@ -238,7 +239,9 @@ FBox UOrientedCylinder::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExac
 
 // ---- Ovals -------------------------------------------------------------------------------------------------
 
-// For a scope, scales space along X so that an actor's elliptic cylinder becomes circular.
+// Scales space along the X axis so that an actor's elliptic cylinder becomes circular. Then the simple tests
+// for circular cylinders can be used. The constructor changes the actor accordingly, and the destructor
+// restores it.
 class FRoundedOval
 {
 public:

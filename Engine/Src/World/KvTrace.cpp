@@ -53,7 +53,8 @@ static FLOAT PushOut(const FVector& Normal, const FVector& Extent)
     return std::fabs(Normal.X * Extent.X) + std::fabs(Normal.Y * Extent.Y) + std::fabs(Normal.Z * Extent.Z);
 }
 
-// Signs of a normal's components as bits: 1 and 2 for X, 4 and 8 for Y, 16 and 32 for Z
+// Returns the signs of a normal's components as a sum of bits. X adds 1 if it is negative, and 2 if it is
+// positive. In the same way, Y adds 4 or 8, and Z adds 16 or 32. A component that is 0 adds nothing.
 static DWORD SignsOf(const FVector& N)
 {
     return (N.X < 0.f   ? 1
@@ -125,10 +126,12 @@ static UBOOL PassesHull(const UModel& Model, INT iHull, const TPlanes& WorldPlan
     {
         FLOAT Box[6]; // the collision hull's bounding box: minimum X, Y and Z, then maximum X, Y and Z
         std::memcpy(Box, Entry + 1, sizeof(Box));
-        // Also tests the six sides of the collision hull's bounding box, each moved by 0.1 units. The sides
-        // at the maximum X and Y are moved inwards, so boxes stop 0.1 units closer to walls that face in
-        // these directions. The other sides are moved outwards. Keep this difference: server and clients must
-        // compute the same movement.
+        // Also tests the six sides of the bounding box of the hull, which is the convex shape of a solid leaf
+        // of the BSP tree. A moving object hits the hull only when it has passed all tested planes. The sides
+        // at the maximum X and Y are moved inwards by 0.1 units. So objects get 0.1 units closer to walls
+        // that face in these two directions than to other walls. The other four sides are moved outwards by
+        // 0.1 units. Keep these offsets: a server and a client with different ones would compute different
+        // movements.
         if (Separates(FPlane(0.f, 0.f, -1.f, 0.1f - Box[2]), INDEX_NONE) ||
             Separates(FPlane(0.f, 0.f, 1.f, Box[5] + 0.1f), INDEX_NONE) ||
             Separates(FPlane(-1.f, 0.f, 0.f, 0.1f - Box[0]), INDEX_NONE) ||
@@ -487,8 +490,10 @@ INT UModel::LineCheck(FCheckResult& Hit, AActor* Owner, FVector End, FVector Sta
     unguard;
 }
 
-// Returns whether a line is in open space. Outside tells whether the parent node's side is open. Nodes that
-// don't separate solid from open space pass this value on; the others replace it.
+// Returns whether a line is in open space along its whole length. Descends the BSP tree from the node iNode,
+// and cuts the line at each plane that it crosses. Outside tells whether space is open according to the nodes
+// above. A node that separates solid from open space replaces this value: space in front of its plane is
+// open, and space behind it is solid. Other nodes don't change it.
 static BYTE IsLineClear(const FBspNode* Nodes, FVector End, const FVector& Start, INT iNode, BYTE Outside)
 {
     while (iNode != INDEX_NONE)

@@ -56,7 +56,9 @@ void WButtonBar::AddBuilders()
 // Adds the user's own buttons. Each setting has the form "Tool tip,Picture,Command".
 void WButtonBar::AddUserButtons()
 {
-    constexpr INT MaxButtons = 50; // more would use the control numbers of the brush builders' buttons
+    // There are only 50 control numbers for the user's buttons, because the next ones belong to the buttons
+    // of brush builders.
+    constexpr INT MaxButtons = 50;
     const TCHAR* Section = TEXT("UserDefinedGroup");
     WButtonGroup& Group = AddGroup(TEXT("UserDefined"));
     INT Count = 0;

@@ -12,7 +12,7 @@ public:
     void WriteSettings() const;
 
     // Functions for the buttons of brush builders
-    void RecreateBuilders(); // creates the builder objects again and restores their settings
+    void RecreateBuilders(); // creates the brush builders again, with the settings of the old ones
     void ForgetBuilders();
     void ForgetClass(const UObject* Class); // disables the button of a deleted brush builder class
 

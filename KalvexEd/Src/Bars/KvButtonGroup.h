@@ -44,7 +44,9 @@ private:
         EEditMode Mode;
         FString ExecCommand;
         UClass* BuilderClass;
-        UBrushBuilder* Builder; // the button's brush builder; null if none, or if BuilderSettings is in use
+        // The brush builder that a click on the button runs. It is null for other buttons, and also between
+        // ForgetBuilders and RecreateBuilders. BuilderSettings stores its properties during that time.
+        UBrushBuilder* Builder;
         std::unique_ptr<WCheckBox> CheckBox;
         // The brush builder's properties as text: ForgetBuilders stores them here before it drops the
         // builder, and RecreateBuilders restores them.

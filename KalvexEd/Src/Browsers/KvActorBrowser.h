@@ -13,7 +13,7 @@ public:
     void OnDestroy() override;
     void PositionChildControls() override;
     void UpdateMenu() override;
-    void SetCaption(const TCHAR* Tail) override; // ignores Tail: the caption shows the current class
+    void SetCaption(const TCHAR* Tail) override; // ends the caption with the current class instead of Tail
     void RefreshAll() override;
 
     // Functions that run the class browser's commands. Commands for the current class do nothing if there is

@@ -23,7 +23,8 @@ public:
     // Functions that change groups. The caller must have begun an undo step. Only actors whose values change
     // are recorded in it. An actor that joins or leaves a hidden group is hidden or shown accordingly.
     void SetVisible(const std::vector<FString>& Visible); // shows these actor groups and hides all others
-    void Add(const FString& Name);                        // adds the selected actors; a new group is visible
+    // Adds the selected actors to a group. If there is no group with this name, creates a visible one.
+    void Add(const FString& Name);
     void Remove(const FString& Name, UBOOL bSelectedOnly);
     void Rename(const FString& Old, const FString& New); // merges the groups if New exists already
     void Select(const std::vector<FString>& Names, UBOOL bSelect);

@@ -45,7 +45,7 @@ struct FBrowserCommand
 
 struct FBrowserKind
 {
-    INT Index;                // the kind of browser (EBrowser); INDEX_NONE for the browser master
+    INT Index;                // the kind of browser (EBrowser); INDEX_NONE: the window for docked browsers
     const TCHAR* Name;        // name of the browser, and of its section in the editor's ini file
     const TCHAR* Description; // title of the browser's tab, and start of its window's caption
     WBrowser* (*Make)(WWindow* Owner) = nullptr; // creates the browser: MakeBrowser<T>
@@ -88,7 +88,7 @@ public:
     // Functions that each kind of browser overrides
     virtual void RefreshAll() {}                           // queries the back-end and fills all lists
     virtual void PositionChildControls() {}                // places the browser's controls below its tool bar
-    virtual void UpdateMenu();                             // updates check marks and recent packages
+    virtual void UpdateMenu();                             // updates the menu's check marks and recent files
     virtual void SetCaption(const TCHAR* Tail = TEXT("")); // the caption ends with Tail, an object's name
     virtual FString GetCurrentPathName() { return FString(); }
 

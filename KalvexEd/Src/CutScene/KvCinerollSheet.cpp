@@ -226,7 +226,8 @@ public:
     }
     void OnDestroy() override { GiveBack(); }
 
-    // Closing the window ends the cut scene mode, which hides the window.
+    // Leaves the cut scene mode when the user closes the window. The main window then hides this window,
+    // which is shown only in that mode.
     void OnClose() override { GEditor->SetEditMode(EDIT_Camera); }
 
     void OnSize(DWORD, INT, INT) override

@@ -89,8 +89,8 @@ public:
         unguard;
     }
 
-    // Keeps both textures alive while the dialog exists. Textures that the user deletes are dropped in
-    // ForgetObject.
+    // Reports the texture to replace and its replacement to the garbage collector, so that it doesn't free
+    // them while the dialog exists. If the user deletes one of them, ForgetObject removes it from the dialog.
     void Serialize(FArchive& Ar) override
     {
         WDialog::Serialize(Ar);

@@ -7,7 +7,8 @@
 #include <span>
 #include "Main/KvEditorGlobals.h"
 
-// A command of the main window that sends a text to the back-end
+// A command of the main window that is passed on to the editor's back-end (UEditorEngine). Text is the
+// back-end's name for the command, such as "BRUSH ADD".
 struct FFrameText
 {
     INT Id;

@@ -92,7 +92,10 @@ UBOOL AskSaveChanges()
     const FString Question =
         FString(TEXT("Save changes to ")) + ToReadableFile(GLevelFrame->MapFilename) + TEXT("?");
     if (!GDesktop->MessageBox(*Question, TEXT("KalvexEd"), MESSAGEBOX_MustAnswer))
-        return !GIsRequestingExit; // during the program's exit, the message box closes unanswered
+        // The user has answered "No", so the caller may continue without saving. But the message box also
+        // closes, unanswered, when the program is told to exit. Then this function returns 0, so that the
+        // caller doesn't discard the changes.
+        return !GIsRequestingExit;
     return SaveMap();
     unguard;
 }
@@ -148,7 +151,9 @@ void FileOpen()
     if (!AskSaveChanges())
         return;
     if (const FString File = AskForMap(0); File && LoadMap(File) && GLevelFrame->MapFilename)
-        RememberFolder(DIR_Maps, File); // the folder of autosaves isn't remembered: they have no MapFilename
+        // Remembers the folder for the next file dialog, except if an autosave was opened. MapFilename is
+        // then empty, so that "Save" asks for a name.
+        RememberFolder(DIR_Maps, File);
     RefreshAfterMap();
     unguard;
 }

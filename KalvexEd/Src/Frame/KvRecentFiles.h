@@ -16,8 +16,8 @@ public:
     void WriteINI() const;
     void AddItem(const FString& Item); // adds a recent file; a file already in the list keeps its position
 
-    // Replaces the list's rows at the end of the first popup menu. In the main window's menu, "Exit" follows
-    // them.
+    // Appends a row for each recent file to the first submenu, and removes the old rows. If bHasExit is set,
+    // the row "Exit" follows them. Only the main window's menu has this row.
     void AddToMenu(FMenu& Menu, UBOOL bHasExit) const;
 
     static constexpr INT MaxEntries = 8;

@@ -110,8 +110,7 @@ static constexpr FFrameText Texts[] = {
     {CMD_ActorDuplicate, TEXT("ACTOR DUPLICATE")},
     {CMD_ActorDelete, TEXT("ACTOR DELETE")},
 
-    // Reports that the back-end sends to the main window. The main window answers each report by sending the
-    // text in its row to the back-end.
+    // A request to play the map. It does the same as the menu item "Play Level".
     {REPORT_Play, TEXT("HOOK PLAYMAP")},
 };
 static const FFrameTables Tables(Texts);

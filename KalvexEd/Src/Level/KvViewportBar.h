@@ -7,7 +7,7 @@
 struct FViewMode
 {
     INT Command; // number of the render mode's button and menu row
-    INT Mode;    // EViewMode; 0: the button toggles realtime rendering
+    INT Mode;    // the render mode that the button selects (EViewMode); 0: it toggles realtime rendering
     const TCHAR *Caption, *ToolTip;
     INT Key;
 };

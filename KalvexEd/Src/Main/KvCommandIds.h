@@ -209,7 +209,8 @@ enum EEditorCommand : int
     CMD_KeyF9 = 40037,
     CMD_KeyF7 = 40164,
 
-    // A command that the main window accepts without any effect
+    // An unused number among those of the back-end's reports (EEditorReport). The main window has an empty
+    // action for it, because a test requires an action for each number in their range.
     CMD_Ignored = 1961,
 
     // Commands of a view's tool bar and menu

@@ -1,5 +1,6 @@
 #pragma once
-// Base classes of the editor's sheets, with the functions that the main window calls.
+// Base classes of three windows with tabs: the surface properties, the build options and the cut scene
+// window. They declare the functions that the main window calls.
 
 #include "Window.h"
 

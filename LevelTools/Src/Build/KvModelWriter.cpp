@@ -102,7 +102,9 @@ private:
             if (TreeNode.Leaf[Side] != INDEX_NONE)
                 SetLeaf(Nodes(iNode), Side, Tree.Leaves[TreeNode.Leaf[Side]]);
             else if (TreeNode.Outside[Side])
-                Nodes(iNode).iZone[Side] = BYTE(FindZone(iNode)); // open space that is too thin for a leaf
+                // This side of the node is open space, but so thin that it has no leaf. It gets the zone of
+                // an open leaf nearby, because zone 0 would mean solid space.
+                Nodes(iNode).iZone[Side] = BYTE(FindZone(iNode));
         }
     }
 
@@ -127,10 +129,10 @@ private:
         return Node;
     }
 
-    // Creates the model's node for a node of the BSP tree that has no walls. If IsCut is set, this node
-    // divides a solid leaf, and gets the plane of the cut. Otherwise the node only stores one leaf and
-    // divides nothing. Its plane then lies far outside of the world, so that the whole world is on the leaf's
-    // side of the plane.
+    // Creates the model's node for a tree node that has no walls. There are two kinds of such nodes. A node
+    // with IsCut divides a solid leaf that has too many planes for collision checks. It gets the plane of
+    // this cut. Any other node without walls only stores a leaf for its parent, and must not divide it. So
+    // its plane lies far outside of the world, and the whole leaf is on one side of the plane.
     FBspNode MakeCorrection(const FTreeNode& TreeNode)
     {
         constexpr FLOAT BeyondWorld = 1e7f;

@@ -38,7 +38,8 @@ FBoxTree::FBoxTree(std::vector<FExactBox> InBoxes) : Boxes(std::move(InBoxes))
     AddNode(std::move(Numbers));
 }
 
-// Splits the boxes into two halves along the longest axis of their common bounding box.
+// Adds a node for the boxes with these numbers. More than eight boxes are divided into two groups of equal
+// size, by their position along the longest axis of their common bounding box. Each group gets a child node.
 void FBoxTree::AddNode(std::vector<INT> Numbers)
 {
     constexpr size_t MaxTogether = 8;

@@ -18,7 +18,7 @@ struct FExactVector
     FExactVector() = default;
     FExactVector(DOUBLE InX, DOUBLE InY, DOUBLE InZ) : X(InX), Y(InY), Z(InZ) {}
     explicit FExactVector(const FVector& V) : X(V.X), Y(V.Y), Z(V.Z) {}
-    // Adding 0.0 turns -0 into 0.
+    // Adding 0.0 turns -0 into 0. So vectors that are equal are also stored as the same bytes.
     FVector ToFloat() const { return FVector(FLOAT(X + 0.0), FLOAT(Y + 0.0), FLOAT(Z + 0.0)); }
 
     FExactVector operator+(const FExactVector& V) const { return {X + V.X, Y + V.Y, Z + V.Z}; }
@@ -104,7 +104,7 @@ struct FFace
 class FPlaneTable
 {
 public:
-    // Returns the reference of the face's plane. Adds the plane if the table doesn't contain it yet.
+    // Returns the index of the face's plane in Planes. Adds the plane if the table doesn't contain it yet.
     INT Add(const FFace& Face);
     const FExactPlane& operator[](INT Plane) const { return Planes[Plane]; }
     static INT Flip(INT Plane) { return Plane ^ 1; }
@@ -113,7 +113,9 @@ public:
 
 private:
     std::vector<FExactPlane> Planes;
-    // Plane indexes by distance from the origin, regardless of direction
+    // Finds the known planes that may be equal to a new one. The key is a plane's distance from the origin,
+    // rounded down, and the value is its index in Planes. A plane and its reversed copy have the same
+    // distance, so only the first of them is listed.
     std::unordered_multimap<SQWORD, INT> ByDistance;
 };
 
@@ -124,13 +126,17 @@ struct FCell
     {
         FFace Face;
         FExactPlane Plane; // the side's plane, which points outwards
-        INT Tag;           // plane or node that made this side; INDEX_NONE: the world's edge
+        // Identifies the plane on which this side lies. The code that cuts the cell chooses the number: it is
+        // an index in the plane table, or the index of a BSP node. INDEX_NONE means that the side belongs to
+        // the box with which the cutting began.
+        INT Tag;
     };
     std::vector<FSide> Sides;
 
     static FCell Box(const FExactBox& Bounds);
     FFace Section(const FExactPlane& Plane) const; // the part of the plane inside the cell
-    // Returns the part of the cell behind Cap's plane. Cap.Face must be the cell's section with that plane.
+    // Cuts this polyhedron at the plane of Cap, and returns the part behind the plane. Cap becomes the side
+    // that closes the part at the cut. So Cap.Face must be the result of Section for this plane.
     FCell Behind(const FSide& Cap) const;
     FExactVector Centre() const;
     FExactBox Bounds() const;

@@ -100,8 +100,9 @@ INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT 
     NumWalls += INT(OnPlane.size() + Sides[0].size() + Sides[1].size()) - INT(Walls.size());
     Walls.clear();
 
-    // The first wall decides whether the node separates solid from open space, so solid walls are sorted to
-    // the front.
+    // Several walls can lie on the node's plane. Sorts them by kind: those between solid and open space come
+    // before those inside open space, such as portals. So the first wall tells whether the node separates
+    // solid from open space.
     std::stable_sort(OnPlane.begin(), OnPlane.end(),
                      [](const FWall& A, const FWall& B) { return A.Kind < B.Kind; });
     const INT Plane = OnPlane[0].Plane;

@@ -10,9 +10,11 @@ struct FTreeLeaf
     INT iNode, Side; // the tree node and its side that lead to this leaf
     UBOOL IsOpen;
     INT Zone = 0;
-    // Additional collision planes, if this leaf is one part of a larger solid leaf that was divided. They are
-    // planes of the larger leaf that don't touch this part. Without them, boxes that move along the surface
-    // would collide too early beside the cut.
+    // Additional planes for collision checks. Only the parts of a divided solid leaf have them, such as the
+    // two halves of a sphere. Collision checks move the planes of a leaf outwards by the size of the moving
+    // box. At the edge of the cut, the moved planes of one half stand out from the sphere's round surface.
+    // Boxes would collide with empty space there. So this list contains planes of the other half that cut off
+    // this space.
     std::vector<INT> PlanesNearby;
 };
 
@@ -25,15 +27,16 @@ struct FTreeNode
     INT Child[2] = {INDEX_NONE, INDEX_NONE}; // the nodes [0] behind the plane, [1] in front of it
     INT Leaf[2] = {INDEX_NONE, INDEX_NONE};
     FFace Section; // the plane's polygon within the node's region
-    // Whether the walls in the tree make the space open [0] behind the plane, [1] in front of it. Very thin
-    // walls are missing from the tree, so a leaf on that side can be solid although its value here is 1, or
-    // open although it is 0.
+    // Whether the space behind the plane (Outside[0]) and in front of it (Outside[1]) is open, judged by the
+    // walls in the tree. Very thin walls are missing from the tree, so this can be wrong for a leaf.
+    // FTreeLeaf::IsOpen is always right.
     UBOOL Outside[2] = {0, 0};
 
-    // Returns whether this is an auxiliary node, which has no walls. There are two kinds. If IsCut is set,
-    // the node divides a solid leaf whose collision hull has too many planes. Otherwise the node only stores
-    // a leaf for its parent node, and its plane lies outside of the world. The parent can't store the leaf
-    // itself if its walls tell wrongly whether the leaf is open, or if it already stores another solid leaf.
+    // Returns whether this is an extra node, which has no walls. A node with IsCut divides a solid leaf that
+    // has too many planes for collision checks. Any other extra node stores one leaf that its parent can't
+    // store. There are two reasons for this. The parent has room for only one solid leaf. And if its value in
+    // Outside is wrong for the leaf, the leaf needs a node that corrects the value. The plane of such a node
+    // lies outside of the world, so it divides nothing.
     UBOOL IsCorrection() const { return Walls.empty(); }
     UBOOL IsCut = 0;
     FExactPlane CutPlane;

@@ -6,8 +6,13 @@
 // ---- Brushes -----------------------------------------------------------------------------------------------
 
 // Returns the winding number of the faces around a point: 1 or -1 inside a closed shape, 0 outside, a
-// fraction if the shape isn't closed. The solid angles of the triangles are added by multiplying complex
-// numbers, so that only the last one needs an arc tangent. Full turns are counted separately.
+// fraction if the shape isn't closed.
+//
+// The winding number is the sum of the solid angles under which the point sees the triangles of the faces,
+// divided by the solid angle of a whole sphere. For each triangle, X and Y form a complex number, whose angle
+// is half the solid angle. Multiplying complex numbers adds their angles. So one arc tangent at the end, that
+// of the product, gives the sum of all angles. It can't tell how many full turns the sum contains, so Turns
+// counts them.
 static DOUBLE WindingNumber(const FBrushFace* Faces, size_t Num, const FExactVector& Point)
 {
     DOUBLE Real = 1, Imaginary = 0;
@@ -153,8 +158,10 @@ private:
 
 // ---- Convex parts ------------------------------------------------------------------------------------------
 
-// A convex part of a brush. Planes contains a number for each of its planes, which point outwards: twice the
-// index of the brush's face on this plane, plus 1 if the plane points the other way than the face.
+// A convex part of a brush. Planes lists the planes that bound the part. Each number refers to a face of the
+// brush that lies on the plane. It is twice the index of the face, plus 1 if the face's normal points into
+// the part. Indexes in the plane table can't be used here, because these parts are kept for later builds,
+// which have other plane tables.
 struct FConvexPart
 {
     FExactBox Bounds;
@@ -177,8 +184,7 @@ static std::vector<FConvexPart> DivideBrush(const FPlaneTable& Planes, const std
     const FBrushDivider Divider(Planes, Faces.data(), Faces.size());
     if (!Divider.IsClosed)
         return Parts;
-    // Converts a plane's reference in the plane table to the number that stands for this plane in
-    // FConvexPart::Planes.
+    // Maps the index of a plane in the plane table to the number of this plane in FConvexPart::Planes.
     std::unordered_map<INT, INT> FaceOfPlane;
     for (size_t i = 0; i < Faces.size(); i++)
     {
@@ -353,15 +359,18 @@ UBOOL FBrushSpace::IsOpen(const FExactVector& Point) const
 
 // ---- Walls -------------------------------------------------------------------------------------------------
 
-// Cuts walls out of a face: the parts between solid and open space. Parts inside solid space may stay
-// attached to a wall, because nobody sees them and this saves cuts.
+// Cuts the walls out of a face of a brush. A wall is a part of the face that has solid space on one side and
+// open space on the other. A wall may also cover neighbouring parts of the face that lie inside solid space.
+// Nobody sees it there, and the face needs fewer cuts. Faces that aren't solid, such as portals, become walls
+// where both sides are open.
 class FWallCutter
 {
 public:
-    // Finds the walls on one face. Semisolid brushes block like solid ones, but must not cut the walls of
-    // solid brushes. So a face of a solid brush needs two passes. The first pass ignores semisolid brushes.
-    // The second one, with InOfSemisolids, finds the walls that exist only because of a semisolid brush, such
-    // as the sides of a hole that was cut into it. These become semisolid walls.
+    // Finds the walls on the face with the index InFace. Semisolid brushes block players like solid ones, but
+    // must not cut the walls of solid brushes. So the faces of solid brushes are searched twice. The first
+    // search ignores semisolid brushes. The second one, with InOfSemisolids, finds the walls that exist only
+    // because of a semisolid brush, and makes them semisolid. An example is a hole in a semisolid brush: its
+    // sides are faces of the brush that was subtracted there.
     FWallCutter(const FBrushSpace& InSpace, INT InFace, UBOOL InOfSemisolids)
         : Space(InSpace)
         , iFace(InFace)
@@ -385,10 +394,10 @@ private:
     // The kinds of parts into which a brush's face is cut
     enum EPart : DWORD
     {
-        PART_Buried = 1, // inside solid space, where a wall does no harm
-        PART_Front = 2,  // a wall that points in the face's direction
+        PART_Buried = 1, // the part is inside solid space; a neighbouring wall may cover it, unseen
+        PART_Front = 2,  // the part becomes a wall with the same normal as the brush's face
         PART_Back = 4,   // a wall that points against the face's direction
-        PART_Barred = 8, // in open space, or where another face makes the wall: gets no wall
+        PART_Barred = 8, // no wall may cover the part: it is in open space, or another face has the wall
     };
     // Where brushes overlap, the last one in build order decides whether space is solid. Stores the last
     // brush that contains the space behind a part of the face, and the last one that contains the space in
@@ -410,7 +419,9 @@ private:
     };
     struct FPartHolders
     {
-        FHolders All, Solid; // All counts every brush, Solid ignores semisolid ones
+        // The brushes on both sides of a part of the face. For All, every brush counts. For Solid, semisolid
+        // brushes are ignored.
+        FHolders All, Solid;
     };
 
     // Returns whether a body (a convex part of a brush) can affect the face. Semisolid brushes don't cut
@@ -446,7 +457,9 @@ private:
             }
             if (!HoldsPart)
                 continue;
-            // If the body and the face share a plane, the body contains space on only one side of the face.
+            // The part of the face touches the body, which is a convex part of a brush. If a side of the body
+            // lies on the face's plane, the body contains the space on only one side of the face. Otherwise
+            // the face runs through the body, which then contains the space on both sides.
             const UBOOL IsBehind = !Has(Body, FPlaneTable::Flip(Face.Plane)),
                         IsInFront = !Has(Body, Face.Plane);
             Holders.All.Add(Body.iBrush, IsBehind, IsInFront);

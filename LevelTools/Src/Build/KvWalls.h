@@ -53,7 +53,9 @@ private:
         INT iBrush;
         UBOOL IsSemisolid;
         FExactBox Bounds;
-        std::vector<INT> Planes; // references in the plane table; the planes point outwards
+        // The planes that bound this convex part, as indexes in the plane table. Their normals point out of
+        // the part.
+        std::vector<INT> Planes;
     };
 
     void AddBrush(INT iBrush);

@@ -4,7 +4,9 @@
 #include <numeric>
 #include "KvTree.h"
 
-// Calls Visit for each leaf that touches the face on one side of a node, with the touching part of the face.
+// Finds the leaves that touch a face from one side. The face lies on the plane of the BSP node iNode. Side is
+// 0 for the leaves behind this plane, and 1 for those in front of it. Calls Visit with each leaf and the part
+// of the face that it touches.
 template<class TVisit>
 static void ForEachLeaf(const FSpaceTree& Tree, const FPlaneTable& Planes, const FFace& Face, INT iNode,
                         INT Side, TVisit&& Visit)
@@ -26,7 +28,8 @@ static void ForEachLeaf(const FSpaceTree& Tree, const FPlaneTable& Planes, const
 
 // ---- What touches what -------------------------------------------------------------------------------------
 
-// Cuts a convex face out of other faces on the same plane.
+// Removes the area of a convex face from other faces on the same plane. The array From contains these faces,
+// and receives the pieces that are left.
 static void Subtract(std::vector<FFace>& From, const FFace& Face)
 {
     const FExactVector Normal = Face.AreaVector();

@@ -7,8 +7,8 @@ UBOOL IsStoredInText(const UProperty* Property)
     return Property->PropertyFlags & PROP_Edit || Property->GetFName() == FName(TEXT("bAutoBuilt"));
 }
 
-// Returns whether map texts contain this actor variable in a form of its own, not written by
-// DescribeVariables.
+// Returns whether ExportActors itself writes this variable of an actor into the map's text.
+// DescribeVariables, which writes all other variables, must then leave it out.
 static UBOOL IsToldApart(const UProperty* Property)
 {
     return Property->GetFName() == FName(TEXT("Location")) ||

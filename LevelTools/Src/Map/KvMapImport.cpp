@@ -73,8 +73,8 @@ static void DropSigns(FPoly& Poly)
         Poly.Vertex[i] += Zero;
 }
 
-// Gives a brush its polygons. If HasPlace is 0 and the brush is a mover, places it at the centre of its
-// polygons.
+// Gives a brush its polygons. HasPlace tells whether the map's text contains a location for the brush. A
+// mover without a location is placed at the centre of its polygons.
 static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
 {
     const FVector Point = Brush->Location;

@@ -1,4 +1,6 @@
-// Creates the shapes of map texts: boxes, columns, extruded outlines and sheets (single polygons).
+// Creates the polygons of brushes from their descriptions in map texts, which are maps in text form. A
+// description names one of these shapes: a box, a column, an extruded outline, or a sheet, which is a single
+// polygon.
 
 #include <algorithm>
 #include <numbers>
@@ -265,7 +267,9 @@ void LayTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted)
     Poly.TextureV = V * TexelsPerUnit;
     if (!IsFitted || !Poly.Texture)
     {
-        constexpr INT MaxTexels = 2048; // a multiple of every texture size
+        // Textures repeat, and 2048 is a multiple of every texture size. So the texture's offset can be
+        // reduced by multiples of 2048 without moving the texture. The result fits into 16 bits.
+        constexpr INT MaxTexels = 2048;
         Poly.Base = Poly.Vertex[0];
         Poly.PanU = SWORD(appRound(Poly.Base | Poly.TextureU) % MaxTexels);
         Poly.PanV = SWORD(appRound(Poly.Base | Poly.TextureV) % MaxTexels);

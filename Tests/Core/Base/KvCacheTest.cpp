@@ -75,10 +75,10 @@ TEST_F(FCacheTest, GivesUpTheCheapestRun)
     {
         INT First, Second, New, Place;
     } Cases[] = {
-        {600, 400, 300, 600}, // the cache frees the smaller item, as its memory is enough
+        {600, 400, 300, 600}, // the cache frees the smaller item, as the new item fits into its memory
         {500, 500, 300, 0},   // the cache frees the first of two items of the same size
         {600, 400, 500, 0},   // the cache frees the larger item, as only its memory is enough
-        {600, 400, 700, 0},   // the cache frees both items, as neither one's memory is enough
+        {600, 400, 700, 0},   // the cache frees both items, as the new item needs the memory of both
     };
     for (const auto& [First, Second, New, Place] : Cases)
     {

@@ -212,7 +212,8 @@ TEST_F(FFilesTest, MakesAndDeletesTrees)
     EXPECT_TRUE(GFileManager->MakeDirectory(TEXT("..\\Save\\Slot1"), 1));
     EXPECT_TRUE(GFileManager->MakeDirectory(TEXT("..\\Save\\Slot1"), 1));
     EXPECT_TRUE(GFileManager->MakeDirectory(*appFromHostPath(Scratch / "Save/Slot2"), 1));
-    // refused: creating a tree requires a path with at least two parts
+    // With 1 as its second parameter, MakeDirectory creates all missing folders of a path except the first
+    // one, which must exist. So it refuses a path that consists of a single folder.
     EXPECT_FALSE(GFileManager->MakeDirectory(TEXT("Alone"), 1));
     EXPECT_FALSE(GFileManager->MakeDirectory(TEXT("No\\No\\No"), 1));
     WriteFile("Save/Slot1/File", "");

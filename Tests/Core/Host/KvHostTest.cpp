@@ -218,8 +218,10 @@ TEST_F(FSaveSlotTest, OnlyTheFirstProgramChangesIt)
             EXPECT_EQ(Levels(Cache), (FLevels{{"Town_pa.kvsa", "being played"}}));
             EXPECT_EQ(Levels(Slot), (FLevels{{"Town_pa.kvsa", "old"}}));
 
-            // Unlocks the save slot, as if the other program that used it had ended. The levels in the cache
-            // belong to the other program's game, so this program must not save them.
+            // Unlocks the save slot, as if the other program that used it had ended. The slot's folder
+            // "cache" still contains the levels of the game that was played there. This program must not save
+            // these levels as its own. It must replace them by copies of the levels that are saved in the
+            // slot.
             close(First);
             WriteFile(Cache / "Cave_pa.kvsa", "being played");
             SavePersistentActorCache();

@@ -77,8 +77,9 @@ static void AskForBase(UObject* Context, FFrame& Stack, void* Result)
     EXPECT_EQ(LoadObject<UClass>(nullptr, TEXT("Types.Base"), nullptr, 0), Context->GetClass());
 }
 
-// Saving a level closes the package of its script classes. If running script then loads a class of that
-// package, even its own class, the running function must not be replaced.
+// Saving a level closes the package of its script classes. If a script then loads one of these classes, the
+// package's file is opened again. Normally, the loaded class and its functions would replace those in memory.
+// A function that is still running must not be replaced, even if it loads its own class.
 TEST_F(FClassReloadTest, RunningFunctionsStay)
 {
     constexpr INT AskNumber = 3000;

@@ -256,7 +256,9 @@ TEST_F(FFactoryTest, ExportsReplaceOnlyFilesThatDiffer)
         { return UExporter::ExportToFile(Case.Object, nullptr, Case.Filename, 1, Prompt); };
 
         User.Answer = 0;
-        EXPECT_TRUE(Export(1)); // asks about overwriting the file, even if it doesn't exist yet
+        // Export asks whether to overwrite the file, without checking that the file exists. The answer here
+        // is no, so no file is written.
+        EXPECT_TRUE(Export(1));
         EXPECT_FALSE(Exists(Name));
         EXPECT_THAT(User.Take(), ElementsAre("Overwrite"));
         EXPECT_TRUE(Export(0));

@@ -124,8 +124,9 @@ TEST_F(FGarbageTest, TellsWhetherAnObjectIsReferencedAndByWhat)
     EXPECT_TRUE(UObject::IsReferenced(Variable, RF_Native, 0));
     EXPECT_EQ(Variable, Holder);
 
-    // IsReferenced normally sets the variable to the object that contains the reference. Here the reference
-    // to Holder is in the root set, which isn't an object, so the variable keeps its value.
+    // Variable is Holder now, and only the root set refers to Holder. IsReferenced returns 1 for this
+    // reference. It would also set Variable to the object that contains the reference, but the root set isn't
+    // an object. So Variable keeps its value.
     EXPECT_TRUE(UObject::IsReferenced(Variable, RF_Native, 0));
     EXPECT_EQ(Variable, Holder);
 
@@ -163,7 +164,9 @@ TEST_F(FGarbageTest, KeepsWhatARunningFunctionUses)
         UObject::CollectGarbage(RF_Native);
         EXPECT_TRUE(Find(TEXT("Self")) && Find(TEXT("Local")) && Find(TEXT("Script")));
     }
-    Self->AddToRoot(); // RF_DropRefs frees Self even if it is in the root set
+    // The garbage collector normally keeps objects in the root set. It must free Self all the same, because
+    // this object has the flag RF_DropRefs.
+    Self->AddToRoot();
     UObject::CollectGarbage(RF_Native);
     EXPECT_FALSE(Find(TEXT("Self")) || Find(TEXT("Local")) || Find(TEXT("Script")));
 }

@@ -67,7 +67,8 @@ TEST_F(FNetworkTest, ClassesThatTheOtherEndLacksHaveNoNumbers)
     EXPECT_FALSE(Map->GetClassNetCache(Hero));
     EXPECT_FALSE(Map->GetClassNetCache(Hero));
 
-    // If the other end of the connection lacks package Base, the numbers of Hero's fields begin at 0.
+    // Class Hero inherits from a class in package Base. If the other end of the connection lacks this
+    // package, the inherited fields get no numbers. The numbers of Hero's own fields then begin at 0.
     Map = NewMap(Hero);
     for (FPackageInfo& Info : Map->List)
         if (Info.Package == Pawn->GetOuter())

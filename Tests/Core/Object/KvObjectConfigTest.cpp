@@ -148,7 +148,9 @@ TEST_F(FObjectConfigTest, AnObjectMayHaveASectionOfItsOwnInTheFileOfItsPackage)
     EXPECT_THAT(File, HasSubstr("[Temp]"));
     EXPECT_THAT(File, HasSubstr("[ObjectTest.Profile]"));
 
-    // If a package's name contains a path, its settings must not be saved to another folder.
+    // An object's settings are saved to a file that is named after the object's package. Packages can come
+    // from strangers, and a package's name can contain a path, such as Folder\Name. The settings must not be
+    // saved to the folder in this path.
     UObject* Elsewhere = new (nullptr, TEXT("Folder\\Name")) UPackage;
     std::filesystem::create_directory("Folder");
     Make<UProfile>(TEXT("Bob"), Elsewhere)->SaveConfig();

@@ -121,7 +121,10 @@ TEST_F(FObjectTest, AnObjectStartsFromItsClassDefaultsAndOwnsItsValues)
     UObject* Plain = UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("Copy"), 0, First);
     EXPECT_EQ(static_cast<UThing*>(Plain)->Count, 8);
     EXPECT_EQ(appToUtf8(*static_cast<UThing*>(Plain)->Tags(0)), "changed");
-    Package->PackageFlags = 5; // this member must not be copied, although UThing has one at the same offset
+    // The next object is a UThing, and its template is an object of another class, a package. Only members
+    // that both classes share may be copied. PackageFlags lies at the offset where a UThing stores the length
+    // of its string Label, so copying it would damage the string.
+    Package->PackageFlags = 5;
     UThing* FromOther = static_cast<UThing*>(
         UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("FromOther"), 0, Package));
     EXPECT_EQ(FromOther->Label.Len(), 0);

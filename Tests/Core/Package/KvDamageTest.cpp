@@ -105,8 +105,10 @@ protected:
         Original = ReadFile("Types.kv");
     }
 
-    // Loads this instance's share of the damaged files in child processes. After a file that leaves objects
-    // behind, the process ends, and a new one continues with the next file.
+    // Loads the damaged files that MakeFile creates, and checks that none of them crashes the program or
+    // stops it for long. The test has 16 instances, which run in parallel, and each of them loads every 16th
+    // file. A child process loads one file after the other. If a file leaves objects in memory, this process
+    // ends, and a new one continues with the next file.
     template<class T>
     void ExpectNoHarm(INT Count, T MakeFile)
     {

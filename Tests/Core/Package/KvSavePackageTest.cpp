@@ -72,8 +72,9 @@ TEST_F(FSaveTest, AConformalSaveKeepsOldNumbers)
     EXPECT_EQ(New->Summary.Generations(0).ExportCount, 3);
     EXPECT_EQ(New->Summary.Generations(1).ExportCount, 5);
 
-    // Replaces a package's file by an empty package. The new file must stay compatible with the old one,
-    // which has more names.
+    // Replaces the file Old.kv by a package without objects. In network games, players refer to objects by
+    // their numbers in the file, and some players may still have the old file. So the new file must not use
+    // the numbers of the three removed objects again: it keeps an empty entry for each of them.
     delete A;
     ASSERT_TRUE(Save(NewPackage(TEXT("Old")), TEXT("Old.kv"), Open(TEXT("Old"), TEXT("Old.kv"))));
     EXPECT_THAT(Exports(*Open(TEXT("Old"), TEXT("Old.kv"))), ElementsAre("None", "None", "None"));

@@ -72,7 +72,8 @@ TEST_F(FPlatformTest, LoadsModulesOfTheBaseDirectoryOnly)
         EXPECT_FALSE(appGetDllHandle(Name)) << appToUtf8(Name);
 
     EXPECT_TRUE(appGetDllExport(Core, TEXT("autoclassUObject")));
-    // malloc isn't in the module itself, only in the C library that it is linked to
+    // appGetDllExport must find only functions that the module itself contains. The function malloc belongs
+    // to the C library, to which the module is linked.
     EXPECT_FALSE(appGetDllExport(Core, TEXT("malloc")));
 }
 

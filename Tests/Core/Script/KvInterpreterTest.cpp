@@ -58,8 +58,9 @@ protected:
     INT Random(INT Count) { return INT(Generator() % DWORD(Count)); }
     FCode Named(const std::string& Name) { return (*Function)(appFromAnsi(Name.c_str())); }
 
-    // Returns a random variable of a type: a member of this object, of another object or of None, a local
-    // variable, an array element or a struct member.
+    // Returns a random variable of a type: a member of this object or of another one, a local variable, an
+    // array element or a struct member. It can also be a member of the object to which the variable Nobody
+    // refers. Nobody is always None, so this access causes a warning.
     FCode Variable(const std::string& Type)
     {
         const FCode Own = Named(Type + (Random(2) ? "0" : "1"));

@@ -235,8 +235,8 @@ TEST_F(FNativesTest, Conversions)
     EXPECT_EQ(Run<FName>(Convert(EX_StringToName, Str(TEXT("calculator")))), FName(TEXT("Calculator")));
     const INT NameCount = FName::GetMaxNames();
     EXPECT_EQ(Run<FName>(Convert(EX_StringToName, Str(TEXT("no such name")))), FName(NAME_None));
-    // Run creates a script function that returns the expression's value. Only the name of this function may
-    // have been added to the table of names.
+    // The conversion must not have added its text to the table of names. One new name is allowed, because Run
+    // evaluates the expression in a new script function, which needs a name.
     EXPECT_LE(FName::GetMaxNames(), NameCount + 1);
 }
 

@@ -46,8 +46,9 @@ TEST_F(FVariableTest, NoneGivesEmptyValuesAndTakesNothing)
     EXPECT_EQ(Field<UObject*>(Holder, TEXT("Other")), nullptr);
     EXPECT_EQ(TakeWarnings().size(), 4u);
 
-    // The warning "Accessed None" names the variable that was None. It must not name a variable that the
-    // called function has read.
+    // The warning "Accessed None" names the variable that was None. In the script below, the function Find
+    // returns None, and the script then reads a member of this result. So there is no variable to name. The
+    // warning must not name Other, which is only the last variable that Find has read.
     FFunctionBuilder Find(Class, TEXT("Object Find(string Text)"));
     Find.Finish(Return(Of(TEXT("Other"))));
     Do(Holder, In(Call(TEXT("Find"), {Of(TEXT("Text"))}), Of(TEXT("X"))) +

@@ -44,14 +44,17 @@ TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
     {
         FVector Hit, Normal;
         FLOAT Grid;
-        FVector Location; // expected location of a light, which needs 22 units of space
+        // Expected location of the new light. It is at least 22 units, the light's collision radius, away
+        // from the surface.
+        FVector Location;
     } Cases[] = {
         {{203, 203, 0}, {0, 0, 1}, 16, {208, 208, 32}},
         {{203, 203, 0}, {0, 0, 1}, 64, {192, 192, 64}},
         {{203, 203, 256}, {0, 0, -1}, 64, {192, 192, 192}},
         {{512, 200, 100}, {-1, 0, 0}, 32, {480, 192, 96}},
         {{203, 203, 0}, {0, 0, 1}, 256, {203, 203, 22}}, // not snapped: the next grid point is in the ceiling
-        {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}},      // clicked in an orthographic view
+        // A click in an orthographic view hits no surface, so the normal is 0.
+        {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}},
         {{100, 100, 0}, {0, 0, 0}, 64, {128, 128, 1.05f * 22}}, // clicked on the floor: the light is above it
     };
     const FVector Extent =
@@ -264,7 +267,9 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     EXPECT_EQ(Editor->EditLevel->Model->Surfs.Num(), 0);
     Run(TEXT("TRANSACTION UNDO"));
 
-    // The defaults of a class belong to its package. Actors that had the old default get the new one.
+    // Changes a default value of a class. Actors that had the old default must get the new one. The value is
+    // stored in the package of the class, not in the level. So the package must be marked as edited, and the
+    // level must get no undo step.
     UClass* Class = MakeClass(TEXT("class Lamp expands Light;"));
     Run(TEXT("ACTOR ADD CLASS=Lamp"));
     Editor->UndoTracker->Forget(Editor->EditLevel);

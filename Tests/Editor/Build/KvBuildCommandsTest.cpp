@@ -218,7 +218,10 @@ TEST_F(FBuildCommandsTest, LightFollowsDefaultValues)
         const FLight Light = GetLight();
         {
             FUndoStep Probe(Editor->UndoTracker,
-                            TEXT("Probe")); // rolling back this undo step keeps the steps that can be redone
+                            // Keep isn't called for the undo step Probe, so the end of this block rolls it
+                            // back. If the step were kept, it would delete the undone steps, but the next
+                            // commands must be able to redo them.
+                            TEXT("Probe"));
             Editor->ApplyLight();
             EXPECT_TRUE(GetLight() == Light) << appToUtf8(Command);
         }
@@ -282,7 +285,9 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
         {FVector(1900, 0, 0), 1, TEXT("ACTOR DUPLICATE")},
         {FVector(800, -16, 0), 1, nullptr, FVector(0, 64, 0)}, // moves the door between the rooms
         {FVector(800, -16, 0), 1, TEXT("ACTOR DELETE")},
-        {FVector(-64, -64, 0), 1, TEXT("MAP SENDTO FIRST")}, // subtracts the room later, removing the pillar
+        // Moves the pillar to the start of the build order. The room is then cut out after the pillar was
+        // added, and removes it.
+        {FVector(-64, -64, 0), 1, TEXT("MAP SENDTO FIRST")},
         {FVector(2000, 200, 100), 0, TEXT("ACTOR DELETE")},
     };
     for (const FCase& Case : Cases)
@@ -310,7 +315,9 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
             }
         }
         EXPECT_GT(NumPoints, 1000);
-        // Some points may differ, as their light depends on where the build cuts walls.
+        // After a change, only the light that it affects is computed again. A few points of the light maps
+        // may therefore differ from lighting the whole level. The build cuts walls into pieces, and a point
+        // near the edge of a piece gets slightly different light if a change moves this edge.
         EXPECT_LE(NumWrong, NumPoints / 500) << &Case - Cases;
         Run(TEXT("TRANSACTION UNDO"));
     }
@@ -414,7 +421,9 @@ TEST_F(FBuildCommandsTest, LightThatAChangeDoesntReachIsNotComputed)
         Share = Mark;
     SetBox(FVector(100, 100, 0), FVector(200, 200, 100));
     Run(TEXT("BRUSH ADD"));
-    // Counts the surfaces that still have the brightness Mark, on the brush that begins at MinX.
+    // Counts the light maps that weren't computed again: they still contain only the value Mark, which the
+    // test has written into all light maps. Counts only those of the brush whose smallest X coordinate is
+    // MinX.
     const auto CountMarked = [&](FLOAT MinX)
     {
         INT Count = 0;

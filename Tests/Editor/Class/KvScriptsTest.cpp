@@ -31,7 +31,8 @@ protected:
     }
     FString GetResults() { return Ask(TEXT("TEXT"), TEXT("RESULTS")); }
 
-    // These functions save files and compare them.
+    // SaveMap saves the level and returns the content of the file. IsAsBuilt returns whether a package file
+    // that the editor has saved equals the file that the build of the game has made.
     std::string SaveMap()
     {
         Run(TEXT("MAP SAVE FILE=@Map.kvnr"));

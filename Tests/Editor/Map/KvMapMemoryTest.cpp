@@ -75,7 +75,9 @@ TEST_F(FMapMemoryTest, OldMapsLeaveNothing)
             Run(TEXT("BRUSH SUBTRACT; TRANSACTION UNDO; TRANSACTION REDO; MAYBEAUTOSAVE"));
         }
     };
-    OpenAll(); // not counted yet: opening the maps for the first time also allocates memory that they share
+    // Opens the maps once before the memory is counted. The first time also allocates memory that is kept for
+    // all later maps.
+    OpenAll();
     FCountingMalloc Memory;
     OpenAll();
     const DWORD Used = Memory.GetUsed();

@@ -17,7 +17,8 @@ class FRecoveryTest : public FEditorTest
 protected:
     FRecoveryTest() { UseGameCopy(Scratch); }
 
-    // Runs the editor in a process that starts with the game's packages and is killed at the end.
+    // Runs Work in a child process that ends without shutting down the editor, as in a crash. Loads the
+    // packages VGame and VTextures first.
     template<class T>
     void Start(T Work)
     {

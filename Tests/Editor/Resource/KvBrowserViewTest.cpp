@@ -44,7 +44,9 @@ TEST_F(FBrowserViewTest, AClickChoosesThePictureUnderTheMouse)
         UpdateSheet(Size, MAXINT);
         EXPECT_EQ(Sheet->Actor->ViewMisc2, End);
         Editor->CurrentTexture = nullptr;
-        Editor->ReportChanges(); // reports that there is no current texture, so that a click changes it
+        // The editor tells its windows about the current texture only when it has changed. This call reports
+        // that there is none, so that the first click on a texture counts as a change.
+        Editor->ReportChanges();
         const TArray<DWORD> Pixels = Draw(Sheet);
         std::map<INT, FBox> Pictures;
         for (INT i = 0; i < Pixels.Num(); i++)

@@ -131,7 +131,8 @@ TEST_F(FPreviewSoundTest, AMapIsSavedWithItsSong)
     EXPECT_TRUE(Exists("Music/Tone.kvmx"));
 }
 
-// The game finds an imported song in the file of its package.
+// Imports songs in a child process, and saves each of them in a package of its own. The test's own process
+// has none of these packages in memory. So it must find the songs in the package files, as the game does.
 TEST_F(FPreviewSoundTest, ImportedSongsAreHeard)
 {
     WriteFile("Theme.mod", MakeModule());

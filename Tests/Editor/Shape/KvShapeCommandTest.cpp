@@ -135,8 +135,10 @@ TEST_F(FShapeCommandTest, TransformsAndFacesLeaveSpaceAsItIs)
     EXPECT_EQ(CountWrong(Places), 0);
 }
 
-// One half of the column is inside an invisible wall. For INTERSECTION, the column's faces point inwards, as
-// those of some brush builders do.
+// The builder brush is a column, and one half of it is inside a wall. The command BRUSH FROM INTERSECTION
+// must reduce the column to this half, and BRUSH FROM DEINTERSECTION to the other half. The wall is
+// invisible, but must count as solid. For INTERSECTION, the faces of the column point inwards, because some
+// brush builders make such columns, and the commands must accept them.
 TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
 {
     for (const TCHAR* Command : {TEXT("BRUSH FROM INTERSECTION"), TEXT("BRUSH FROM DEINTERSECTION")})
@@ -160,8 +162,9 @@ TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
         EXPECT_EQ(Builder->Location, FVector(10, 20, 30));
         Editor->ModelMergeFaces(Builder->Brush, 1, 1);
 
-        // The result must be the part of the column that was solid, or for DEINTERSECTION the part that was
-        // open. To check this, the result is built alone in a new level.
+        // The command must have reduced the column to the part that was in solid space, or for DEINTERSECTION
+        // to the part that was in open space. To check this, the remaining shape is built alone in a new
+        // level.
         const TArray<FPoly> Rest = GetPolys(Builder);
         CutRoom();
         Editor->SetBuilderBrush(Rest, TEXT("Rest"));

@@ -48,7 +48,8 @@ TEST_F(FViewMouseTest, ClicksChooseAndMenusAreForWhatIsThere)
 // ceiling coincide.
 TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
 {
-    // The pillar was made from the builder brush, which is still at the same place.
+    // The pillar was made from the builder brush, which is still at the same place. So both brushes have the
+    // same edges, and a click on an edge hits both.
     ABrush* const Builder = Editor->EditLevel->Brush();
     const FVector Edge = Find(View, FVector(64, 20, 0));
     Click(View, Edge);
@@ -112,8 +113,9 @@ TEST_F(FViewMouseTest, ClicksReachEveryActorOfTheSampleMap)
     }
 }
 
-// In perspective views, a click selects a surface, a double click opens its properties, and a later click
-// selects its brush.
+// In a perspective view, the first click on a wall selects the surface under the mouse. A second click right
+// after it counts as a double click, and opens the surface's properties. A click after a pause selects the
+// next thing at the same place, which is the surface's brush.
 TEST_F(FViewMouseTest, SurfacesAreClickedInViewsWithDepth)
 {
     UViewport* const Eye = AddView(VIEW_Textured, FVector(-300, 0, 128));
@@ -445,7 +447,8 @@ TEST_F(FViewMouseTest, CamerasFollowTheMouse)
     EXPECT_FALSE(Editor->InputEvent(Eye, IK_W, IST_Press));
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 
-    // Keys move the camera even if the mouse hasn't moved, and no menu opens afterwards.
+    // While the right mouse button is held, keys move the camera, even if the mouse hasn't moved. Releasing
+    // the button normally opens a menu, but not after the camera was moved in this way.
     Editor->InputEvent(Eye, IK_W, IST_Release);
     Press(Eye, At);
     Editor->InputEvent(Eye, IK_RightMouse, IST_Press);

@@ -161,7 +161,10 @@ protected:
     {
         WaitForServer();
 #if KV_SYSTEM_MALLOC
-        constexpr INT First = 4; // leaves out the attacks on memory, which only the engine's allocator stops
+        // This build uses the allocator of the C library instead of the engine's own, which limits the memory
+        // that a server's script can use. Without this limit, the first four attacks would use up all memory,
+        // so they are left out.
+        constexpr INT First = 4;
 #else
         constexpr INT First = 0;
 #endif
@@ -211,7 +214,9 @@ protected:
         AActor* Mine = Game->GLevel->SpawnActor(
             UObject::StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("Trap.Mine"), nullptr, LOAD_None));
         ASSERT_TRUE(Mine);
-        Mine->bNoDelete = 1; // otherwise the client would remove the actor from its copy of the map
+        // When a client opens a server's map, it destroys the actors that the server will send. With
+        // bNoDelete, the actor stays in the map.
+        Mine->bNoDelete = 1;
         Game->GLevel->GetLevelInfo()->bPlayStarted = 0;
         const FString Map = InScratch("Mined.kvnr");
         ASSERT_TRUE(UObject::SavePackage(Game->GLevel->GetOuter(), Game->GLevel, 0, *Map));

@@ -165,7 +165,9 @@ TEST_F(FDemoTest, AClientRecordsWhatItsServerShows)
     Play(u"Entry", [&] { WatchWalk(); });
 }
 
-// When the level ends, the player's pawn is destroyed before the last record is written.
+// The recording ends when the player leaves the level. The player's pawn is destroyed before the last record
+// is written, so the demo also contains the end of this pawn. Playing the demo must nevertheless reach the
+// last record, and then start again.
 TEST_F(FDemoTest, ADemoEndsWithItsLevelAndBeginsAgain)
 {
     InProcess(

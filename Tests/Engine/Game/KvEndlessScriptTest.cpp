@@ -33,7 +33,9 @@ TEST_F(FGameTest, RingsOfActorsAndEndlessFadesDontHangTheGame)
              Tick(2);
              Viewport->Console->FadeTime = 0.1f;
              Viewport->Actor->ScreenFlashScale = 1e30f;
-             Viewport->Exec(TEXT("open Cellar")); // opening a map fades the screen
+             // Opening a map first fades out the old picture. This must not take for ever, although the fade
+             // starts at the huge brightness that was set above.
+             Viewport->Exec(TEXT("open Cellar"));
              Tick(2);
              EXPECT_EQ(Viewport->Actor->PlayerReplicationInfo->PlayerName, TEXT("Ann"));
          });

@@ -10,8 +10,9 @@
 
 namespace
 {
-// Commands for the simulated players (class FGuide), which both follow at the same time. After each step the
-// test compares where the two players see the actors.
+// A step of the test: the commands for the simulated players Ann and Bob, which class FGuide executes. Both
+// players act at the same time, each in a process of its own. When both have finished, the test compares the
+// actors' locations in the two processes.
 struct FStep
 {
     const char *Ann, *Bob;
@@ -32,12 +33,14 @@ constexpr INT NumSteps = INT(std::size(Steps)), NumThings = 4;
 // Memory that the processes of the two players share
 struct FBoard
 {
-    // For each element of Steps, the number of processes that have reached each of its four checkpoints. At a
-    // checkpoint, the process that arrives first waits for the other one.
+    // In each step of the test, the processes of the two players wait for each other at four checkpoints.
+    // NumReady counts the processes that have arrived at each checkpoint.
     std::atomic<INT> NumReady[NumSteps][4];
     std::atomic<INT> NumReadyToLeave, IsOpen;
-    std::atomic<INT> NumTicks[2];           // frames run by each process; MAXINT after it has ended
-    FVector Places[NumSteps][2][NumThings]; // where Ann and Bob see Ann, Bob, the lift and the crate
+    std::atomic<INT> NumTicks[2]; // frames run by each process; MAXINT after it has ended
+    // Locations of Ann, Bob, the lift and the crate after each step. The second index selects the process
+    // that has stored them: 0 for Ann's, 1 for Bob's.
+    FVector Places[NumSteps][2][NumThings];
 };
 } // namespace
 
@@ -100,8 +103,10 @@ protected:
                 Others = MAXINT;
     }
 
-    // Prepares the level for an element of Steps. For element 1, removes the monsters and all crates but one.
-    // For an element with IsRide, puts both players on the lift.
+    // Prepares the level for a step of the test. In step 1, the players begin to push a crate. So this
+    // function removes the monsters, which would attack the players. It also removes all other crates, so
+    // that the word "Crate" in the commands means the same actor in both processes. If the step has IsRide,
+    // puts both players on the lift.
     void Prepare(INT Step, const FGuide& Guide)
     {
         if (Step == 1)
@@ -137,7 +142,8 @@ TEST_F(FGuestTest, TwoPushACrateRideTheLiftAndSeeEachOthersSparks)
         {
             const FVector &Hers = Board.Places[Step][0][Thing], &His = Board.Places[Step][1][Thing];
             const UBOOL IsFarAway = Thing == 3 && Step > 2; // too far from Bob: his crate isn't updated
-            // Hers is the actor's location in Ann's process, or zero if the actor wasn't found there.
+            // Hers and His are the locations of the same actor in Ann's process and in Bob's process. A
+            // location is zero if the process didn't find the actor.
             EXPECT_TRUE(IsFarAway || (!Hers.IsZero() && (Hers - His).Size() < 5))
                 << "Step " << Step << ", thing " << Thing << ": " << Hers.X << " " << Hers.Y << " " << Hers.Z
                 << ", " << His.X << " " << His.Y << " " << His.Z;

@@ -43,7 +43,7 @@ public:
 private:
     APawn* FindBlocker() const;
 
-    // Each of these functions executes one kind of command.
+    // Each of these functions executes one kind of command from the list at the start of this file.
     void Go(const std::string& Way, std::istream& Words);
     void Look(const FVector& Point);
     void Fight(const std::string& Name);
@@ -52,7 +52,8 @@ private:
     void Wait(FLOAT Seconds);
     void Expect(std::istream& Words, FLOAT Patience);
 
-    // These functions find the actors, places and values that the commands name.
+    // ReadPlace reads a location from a command: three coordinates, or the name of an actor. GetValue returns
+    // the current value of an actor's variable, such as "Hero.Health", as text.
     FVector ReadPlace(std::istream& Words) const;
     std::string GetValue(const std::string& Name) const;
 

@@ -50,7 +50,9 @@ TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)
     Host(
         [&]
         {
-            Game->SaveGame(1); // saving must not lock out new players
+            // Saving the game must keep the file of the map's package open. If this file is closed, the
+            // server refuses new players.
+            Game->SaveGame(1);
             UPendingLevel* Ann = Connect(TEXT("127.0.0.1/Anywhere?Name=Ann?Password=Sesame?game=X.Y"));
             Run(Ann);
             EXPECT_EQ(Ann->Error, TEXT(""));
@@ -119,8 +121,10 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
     const std::string Hello = "HELLO MINVER=400 VER=433", Join = "JOIN", Long(300, 'x');
     const struct
     {
-        std::vector<std::string> Lines; // sent by the client; RESPONSE is appended to a LOGIN without one
-        std::string Answer;             // the last line that the server sends
+        // Lines that the client sends. A LOGIN line needs the right RESPONSE to the server's challenge, which
+        // is a random number. If the line has none, the test adds it.
+        std::vector<std::string> Lines;
+        std::string Answer; // the last line that the server sends
         bool Joins = false;
     } Cases[] = {
         {{"HELLO"}, "UPGRADE MINVER=400 VER=433"},
@@ -189,7 +193,9 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
         });
 }
 
-// A client ignores a server's invalid lines, or ends the login with an error message.
+// While a client logs in, the server sends it lines of text. The client ignores lines that it doesn't
+// understand. Other lines make it impossible to join, for example one that names an invalid package. The
+// login then ends with an error message.
 TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
 {
     const struct

@@ -2,7 +2,7 @@
 
 #include "KvGameFixture.h"
 
-// The music starts before the player has moved.
+// The music of the first map must start by itself, so the test sends no input to the game.
 TEST_F(FGameTest, TheFirstMapHasItsMusic)
 {
     const std::filesystem::path Heard = Scratch / "Heard.wav";

@@ -254,7 +254,8 @@ protected:
         return Sources;
     }
 
-    // Removes the calls that the compiler refuses. Returns whether there were any.
+    // Removes the script functions with compiler errors from the map Calls. These functions were generated at
+    // random, so some of them are invalid. Returns whether any function was removed.
     static UBOOL DropFaulty(std::map<INT, std::string>& Calls)
     {
         const auto CountLines = [](const std::string& Text) { return INT(std::ranges::count(Text, '\n')); };

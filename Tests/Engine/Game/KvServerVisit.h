@@ -11,8 +11,10 @@
 class FServerVisit : public FGameTest
 {
 protected:
-    virtual TArray<FClassSource> GetTrap() = 0; // classes of package Trap; the server spawns class Spy
-    virtual void Visit() = 0;                   // what the player does who joins the server
+    // Returns the script classes of package Trap, which the server's guests download. One of them must have
+    // the name Spy: the server creates an actor of this class and sends it to each guest.
+    virtual TArray<FClassSource> GetTrap() = 0;
+    virtual void Visit() = 0; // what the player does who joins the server
     virtual const char* GetMapName() const { return "Cellar"; }
     virtual void PrepareServer() {} // runs on the server before the first player joins
     virtual void TickServer() { TickInTime(); }

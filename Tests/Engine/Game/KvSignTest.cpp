@@ -75,6 +75,8 @@ TEST_F(FSignTest, WhoDrawsTooFarAwayIsTold)
              };
              EXPECT_TRUE(DrawAt(700, "draw 0,0 0,1 1,1"));
              EXPECT_FALSE(DrawAt(700, "draw 0,0")); // no message "too far", as a single point isn't a gesture
-             EXPECT_FALSE(DrawAt(1110, "draw 0,0 1,0 0,1")); // no message "too far", as the gesture is wrong
+             // Draws a wrong sign right in front of the gate. The message "too far" must appear only far away
+             // from the gate.
+             EXPECT_FALSE(DrawAt(1110, "draw 0,0 1,0 0,1"));
          });
 }

@@ -9,7 +9,9 @@
 class FVisitTest : public FServerVisit
 {
 protected:
-    static constexpr INT NumRounds = 5; // how often class Spy repeats its attacks
+    // The server's class Spy attacks the player's machine once in each tick, and stops after this many times.
+    // The number is repeated in the script of Spy.
+    static constexpr INT NumRounds = 5;
 
     TArray<FClassSource> GetTrap() override
     {

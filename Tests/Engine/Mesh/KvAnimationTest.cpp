@@ -59,7 +59,8 @@ TEST_F(FMeshTest, LungesLeadAsFarAsTheyAreDrawn)
         EXPECT_LT((Actor->Location - FVector(80, 60, 0)).Size(), 0.1f) << Rate;
     }
 
-    // Stopping and restarting a looping animation doesn't move the actor back.
+    // The looping animation "Lunge" moves the actor forward. When it is stopped and started again, the mesh
+    // returns to its first pose. The actor must stay where the lunge has taken it.
     Level->FarMoveActor(Actor, FVector(0, 0, 0));
     for (const INT Round : {1, 2})
     {

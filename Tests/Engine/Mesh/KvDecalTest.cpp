@@ -93,7 +93,8 @@ TEST_F(FDecalTest, MarksGoWithoutATrace)
         NumSeen += CountMarks() > 0;
         Level->DestroyActor(Mark);
     }
-    EXPECT_GE(NumSeen, 900); // decals over the pit leave no mark on the floor
+    // Some decals are above the pit. They don't reach its floor, so they leave no mark.
+    EXPECT_GE(NumSeen, 900);
     EXPECT_EQ(CountMarks(), 0);
 
     // Destroying a decal removes its marks even if script didn't.

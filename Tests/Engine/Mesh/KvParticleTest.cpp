@@ -72,7 +72,9 @@ TEST_F(FParticleTest, ABurstEndsItself)
 TEST_F(FParticleTest, RareParticlesAppear)
 {
     AParticleFX* Drip = MakeSystem(TEXT("EmitRate=(Base=0.5)\nParticleLifetime=(Base=0.5)"));
-    Watch(Drip, 3.4f, 0.05f); // ends before the second particle is born, as the system's clock starts at 0.5
+    // A particle is born every 2 seconds. The particle system's clock starts at 0.5, so this run ends at 3.9,
+    // just before the second birth at 4.
+    Watch(Drip, 3.4f, 0.05f);
     Watch(Drip, 0.2f, 0.05f);
     EXPECT_EQ(Drip->EmittedCount, 2);
     Drip->EmitRate.Base = 0;

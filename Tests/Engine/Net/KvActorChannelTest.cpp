@@ -157,8 +157,8 @@ TEST_F(FActorChannelTest, ActorsAppearOnceAndGoAgainOverABadLine)
     EXPECT_EQ(ToServer->OpenChannels.Num(), NumKept);
 }
 
-// An actor with bNetTemp is sent only once, in a single bunch. Even if this bunch gets lost, the actor must
-// arrive.
+// The server sends an actor with bNetTemp in a single message, and never updates it afterwards. If this
+// message gets lost, the server must send it again.
 TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
 {
     Start({Runner, TEXT("class Spark expands Actor;\n"
@@ -191,8 +191,9 @@ TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
     EXPECT_TRUE(RunUntil(HaveAllCome));
     EXPECT_TRUE(RunUntil([&] { return ToClient->OpenChannels.Num() == NumKept; }));
 
-    // A new actor gets the memory of a destroyed one whose bunch was lost. The client must still receive the
-    // new one.
+    // The server remembers by their addresses which of these actors it has sent. Here the message with an
+    // actor gets lost, and the actor is destroyed. The next actor is created at the same address. The server
+    // must not mistake it for the old one, but send it.
     GMemoryLine = FMemoryLine();
     Run(20);
     TakeWords();
@@ -203,7 +204,9 @@ TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
     Server->Get()->CleanupDestroyed(1);
     GMemoryLine.LossPercent = 0;
     [[maybe_unused]] const AActor* Next = Server->Spawn(FVector(0, 0, 0), GetClass(TEXT("Spark")));
-#if !KV_SYSTEM_MALLOC // not with memory checkers, which don't reuse an actor's memory at once
+// Checks that the new actor really has the old one's address. With KV_SYSTEM_MALLOC, a memory checker can
+// manage the memory. It doesn't reuse freed memory at once, so the addresses differ.
+#if !KV_SYSTEM_MALLOC
     ASSERT_EQ(Next, Lost);
 #endif
     Run(20);
@@ -270,8 +273,9 @@ TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
     Run(20);
     TakeWords();
 
-    // On the client, Role and RemoteRole are exchanged. Only the owning player's client predicts a pawn's
-    // moves.
+    // Role says what this machine does with an actor, and RemoteRole what the other one does. The client
+    // therefore receives the two values exchanged. It predicts the moves of its own player's pawn, whose Role
+    // is ROLE_Autonomous there. The pawns of other players are only simulated.
     APlayerPawn* Mine = GetPawnHere();
     EXPECT_EQ(Mine->Role, ROLE_Autonomous);
     EXPECT_EQ(Mine->RemoteRole, ROLE_Authority);

@@ -51,8 +51,11 @@ TEST_F(FCodecTest, FormatsAreExact)
     // all letters.
     EXPECT_EQ(Encode<FCodecBWT>("ababa"), "\5\0\0\0\3\0\0\0\0\0\0\0abbaaa"_b);
     EXPECT_EQ(Encode<FCodecHuffman>(""), "\0\0\0\0\0\0"_b);
-    // The expected output of the Huffman codec: its tree (an inner node, then the leaves 1 and 0 with a bit
-    // before each), and the codes 0, 0 and 1.
+    // The Huffman codec's output for the bytes 1, 1 and 0 has three parts. Bits fill each byte from its
+    // lowest bit on.
+    // - the number of bytes, as a 32-bit number
+    // - the tree: a 1 for the inner node, then a 0 and the byte for each of the two leaves
+    // - the codes of the three bytes: 0, 0 and 1
     EXPECT_EQ(Encode<FCodecHuffman>("\1\1\0"_b), "\3\0\0\0\5\0\x20"_b);
 }
 

@@ -80,7 +80,8 @@ protected:
 TEST_F(FPlayerMovesTest, BothEndsAgreeOnAGoodLineAndABadOne)
 {
     const FVector Start = Pawn->Location;
-    // Starts just before the time stamps of the player's moves wrap to zero.
+    // The time stamps of a player's moves count up to 512 seconds, then start again at 0. This walk begins at
+    // 511.6 seconds, so that it includes the jump back to 0.
     Viewport->Actor->LastMoveTime = Pawn->LastMoveTime = 511.6f;
     Walk(40);
     EXPECT_GT(Pawn->Location.X - Start.X, 150);

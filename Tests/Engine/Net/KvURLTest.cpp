@@ -35,7 +35,9 @@ TEST_F(FURLTest, AddressesAreRead)
         {TEXT("Room/Gate"), "vt [:7777] Room #Gate"},
         {TEXT("Room/Gate/Cellar"), "invalid"},
         {TEXT("Room.kvnr"), "vt [:7777] Room.kvnr #"},
-        {TEXT("Room.kvnrs"), "vt [Room.kvnrs:7777] Entry.kvnr #"}, // no map's extension, so it's a host name
+        // The extension of maps is ".kvnr". "Room.kvnrs" ends differently, so it is read as the name of a
+        // host.
+        {TEXT("Room.kvnrs"), "vt [Room.kvnrs:7777] Entry.kvnr #"},
         {TEXT("www.host.net"), "vt [www.host.net:7777] Entry.kvnr #"},
         {TEXT("vt://www.host.net:80/Room"), "vt [www.host.net:80] Room #"},
         {TEXT("http://www.host.net"), "http [www.host.net:7777]  #"},

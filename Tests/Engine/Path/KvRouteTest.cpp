@@ -17,7 +17,9 @@ static TArray<ANavigationPoint*> GetPoints(ULevel* Level)
     return Points;
 }
 
-// Returns the cost of the cheapest route from Start to Goal. The route may use any edge.
+// Returns the cost of the cheapest route from Start to Goal, or -1 if there is none. Uses Dijkstra's
+// algorithm, and assumes that the pawn can pass every edge. The test compares the engine's path search with
+// this result.
 static INT GetCost(ULevel* Level, ANavigationPoint* Start, const ANavigationPoint* Goal)
 {
     std::map<ANavigationPoint*, INT> Costs = {{Start, 0}};

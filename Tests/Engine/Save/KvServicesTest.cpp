@@ -1,4 +1,5 @@
-// Functions by which script uses files, settings and other services, and their limits for a server's script.
+// Tests the native functions with which scripts use files, settings and other services of the machine.
+// Scripts that were downloaded from a server aren't trusted, so they may use only a few of these functions.
 
 #include "KvEngineTest.h"
 #include "KvFactory.h"
@@ -59,7 +60,7 @@ TEST_F(FServicesTest, CommandsOfScriptAnswerAndThoseOfServersAreRefused)
     EXPECT_EQ(Log.Of(NAME_ScriptWarning).size(), 1u);
     Run(TEXT("Enter")); // refused: opening a file of this machine
     Run(TEXT("Surf"));  // refused: opening a web page
-    Run(TEXT("Turn"));  // refused: an address with another player class
+    Run(TEXT("Turn"));  // refused: only the player may choose the class of his pawn
     EXPECT_EQ(Log.Of(NAME_ScriptWarning).size(), 4u);
 
     Run(TEXT("Stop"));

@@ -116,12 +116,16 @@ TEST_F(FSoundNativesTest, PlayersHearWhatIsNear)
     // flag SOUND_Own (0x10). It is the last number in the recorded call.
     Bell->Owner = Player;
     EXPECT_THAT(Run(TEXT("Ring")), ElementsAre("play 2 1.00 800 1.00 10"));
-    Bell->Location = FVector(702, 0, 0); // the bell is out of earshot: farther than the radius / sqrt(1.3)
+    // The bell is now out of earshot. CheckHearSound requires that the squared distance is less than the
+    // squared radius / 1.3. For the radius of 800, the limit is a distance of 701.6.
+    Bell->Location = FVector(702, 0, 0);
     EXPECT_THAT(Run(TEXT("Ring")), IsEmpty());
     Player->ViewTarget = Bell;
     EXPECT_THAT(Run(TEXT("Ring")).size(), 1u);
 
-    Level->Model = new (Package) UModel(nullptr, 0); // a level without open space muffles sounds
+    // This level is solid everywhere, so there is always a wall between the bell and the player. Sounds
+    // behind a wall are quieter.
+    Level->Model = new (Package) UModel(nullptr, 0);
     EXPECT_THAT(Run(TEXT("Ring")), ElementsAre("play 2 0.35 800 1.00 10"));
     Player->ViewTarget = nullptr;
     Bell->Location = FVector(600, 0, 0);

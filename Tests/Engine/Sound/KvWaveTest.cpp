@@ -62,8 +62,10 @@ TEST_F(FWaveTest, SamplesAreReducedInPlace)
     Read(MakeWave({1000, 3000, 5000, 7000, 9000}));
     Info.HalveData();
     EXPECT_THAT(Update(),
-                // Halving the sample rate mixes each second sample with its neighbours: (1000 + 2 * 1000 +
-                // 3000) / 4, and (3000 + 2 * 5000 + 7000) / 4.
+                // Halving the sample rate keeps the samples 1000 and 5000, and mixes them with their
+                // neighbours. The kept sample counts twice, and each neighbour once: (3000 + 2 * 5000 + 7000)
+                // / 4 = 5000. The first sample has no left neighbour, and is used in its place: (1000 + 2 *
+                // 1000 + 3000) / 4 = 1500.
                 ElementsAre(1500, 5000));
     EXPECT_EQ(Rate, 11025u);
 
@@ -109,9 +111,12 @@ TEST_F(FWaveTest, LongQuietStretchesAreSilenced)
 {
     std::vector<INT> Samples(3000, 130); // the quiet start isn't silenced, as no loud part precedes it
     std::fill(Samples.begin() + 1000, Samples.begin() + 1010, 200);
-    Samples[1020] = 200; // a single loud sample between quiet ones is silenced, too
+    // NoiseGateFilter silences long quiet passages. This single loud sample is a click near the beginning of
+    // such a passage. It doesn't end the passage, and is silenced with it.
+    Samples[1020] = 200;
     std::fill(Samples.begin() + 2000, Samples.begin() + 2010, 200);
-    // the quiet part before this is too short to be silenced
+    // These loud samples end a quiet passage of 490 samples. NoiseGateFilter leaves this passage as it is,
+    // because it silences only passages of at least 860 samples.
     std::fill(Samples.begin() + 2500, Samples.end(), 200);
     Read(MakeWave(Samples, 11025, 8));
     Info.NoiseGateFilter();

@@ -145,7 +145,9 @@ TEST_F(FPaintedTextureTest, FontsPrintInTheNearestColour)
     static constexpr const TCHAR* Names[] = {TEXT("SmallFont"), TEXT("MiddleFont"), TEXT("LargeFont"),
                                              TEXT("HugeFont")};
     Drawn->Palette->Colors(77) = FColor(10, 10, 190, 255);
-    const TCHAR* Text = u"g\u2603H"; // the fonts have no snowman, and leave no gap for it
+    // The character between "g" and "H" is a snowman. The fonts don't contain it, so the "H" must follow the
+    // "g" without a gap.
+    const TCHAR* Text = u"g\u2603H";
     Paint(
         [&](const FCode& Tex, auto Of)
         {
@@ -166,7 +168,8 @@ TEST_F(FPaintedTextureTest, FontsPrintInTheNearestColour)
         INT Page;
         const INT Advance = GetFont(Names[i])->GetCharacter('g', Page)->USize;
         const FFontCharacter H = *GetFont(Names[i])->GetCharacter('H', Page);
-        // The stems of the H are straight lines of equal height.
+        // The printed text ends with the letter "H". Its two vertical strokes must have the same height.
+        // Stems contains the height of each column of pixels in these strokes.
         std::vector<INT> Stems;
         for (INT U = 4 + Advance; U < 4 + Advance + H.USize; U++)
         {

@@ -162,8 +162,9 @@ TEST_F(FEditorWindowsTest, ButtonsShowTheirPictures)
         });
 }
 
-// Settings that were typed for a brush builder stay when a new map is made. The settings file asks for more
-// user buttons than there can be.
+// The settings file asks for 51 buttons of the user's own. The editor creates only 50, because the next
+// number belongs to the first brush builder's button. The test also changes the settings of a brush builder.
+// They must stay when another map is opened.
 TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
 {
     const std::string Ini =

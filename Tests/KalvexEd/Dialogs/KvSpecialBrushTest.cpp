@@ -20,7 +20,9 @@ TEST_F(FEditorWindowsTest, PresetsOfSpecialBrushesSendTheirFlags)
                 const std::vector<std::string> Notes = TakeNotes();
                 return Notes.size() == 1 ? Notes[0] : std::to_string(Notes.size()) + " commands";
             };
-            EXPECT_EQ(Send(), "BRUSH ADD FLAGS=10"); // the flags of a masked decoration
+            // The dialog opens with the preset "Masked Decoration". Its flags are PF_Masked (2) and
+            // PF_NotSolid (8).
+            EXPECT_EQ(Send(), "BRUSH ADD FLAGS=10");
             for (const auto& [Preset, Flags] : {std::pair{"Invisible Collision Hull", 0x21},
                                                 {"Vexal Disapear", 0x800048},
                                                 {"Regular Brush", 0},

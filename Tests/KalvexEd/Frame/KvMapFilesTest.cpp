@@ -69,7 +69,8 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
             EXPECT_TRUE(std::filesystem::exists(Map));
             EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
 
-            // Escape doesn't answer the question whether to save the map, but "No" does.
+            // The editor asks whether to save the map. Escape must leave this question open, so that nobody
+            // loses changes by accident. "No" drops the changes and opens the other map.
             Change();
             FUser::InNextDialog(
                 [](const FUser& Question)

@@ -32,7 +32,8 @@ std::set<std::string> FindTexts()
     for (INT i = 0; i < BROWSER_Count; i++)
         if (const FPackageFiles* Files = FBrowserEntry::Find(i)->Files)
             Texts.insert(appToUtf8(Files->LoadCommand));
-    // The surface sheet comes last, because showing it without selected surfaces disables its buttons.
+    // The surface sheet is still hidden, so its buttons can be pressed. If it were shown while no surface is
+    // selected, its buttons would be disabled.
     for (const WWindow* Window : {static_cast<WWindow*>(GButtonBar), static_cast<WWindow*>(GSurfaceSheet)})
         for (const std::string& Text : PressAll(*Window))
             Texts.insert(Text);

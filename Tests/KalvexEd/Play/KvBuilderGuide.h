@@ -19,7 +19,8 @@
 //     type int Count;                types a line into the control with the keyboard focus
 //     texture Bricks                 selects a texture in its browser; "sound" does the same for sounds
 //     add Torch 8 256 120            adds an actor of the selected class, or a Light, by clicks in two orthographic views
-//     set LightRadius=32             sets properties of the selected actors; * uses the selection of a browser
+//     set LightRadius=32             sets properties of the selected actors
+//     set AmbientSound=*             sets a property to the object that is selected in its browser, here a sound
 //     level Title=First              sets properties of the level
 //     view 400 256 128 1600          centres the orthographic views on a place, and sets the width they show
 //     look 300 256 60, 528 256 60    moves the perspective view's camera to a place, and turns it to another one
@@ -43,7 +44,7 @@ public:
     using FEditorWindowsTest::Run;
     using FEditorWindowsTest::Scratch;
 
-    // Runs the commands, up to the first failure.
+    // Runs the commands in Text, which the top of this file describes. Stops at the first failure.
     void Follow(std::istream& Text);
     std::function<void(const QImage& Picture)> OnPicture;
     std::filesystem::path Played; // the map that the game was started with

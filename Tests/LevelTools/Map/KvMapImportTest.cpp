@@ -77,8 +77,11 @@ TEST_F(FMapImportTest, APolygonWithoutAnEndIsAMistakeOfItsActor)
     EXPECT_TRUE(FindObject<APathNode>(Map, TEXT("Far")));
 }
 
-// Copies a gate with its trigger and a lamp. Each copy must refer to the other copies, wherever they are
-// pasted. The gate is rotated, and shows its second keyframe.
+// Copies a gate, its trigger and a lamp, and pastes them twice. The originals refer to each other. The actors
+// of each copy must refer to each other in the same way, and not to the originals.
+//
+// The gate is a mover. It is rotated, and stands at its second keyframe instead of the first. The copies must
+// nevertheless get the right base position, from which all keyframes are measured.
 TEST_F(FMapImportTest, CopiesLeadToEachOther)
 {
     GIsEditor = 1;
