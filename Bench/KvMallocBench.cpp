@@ -5,7 +5,7 @@
 // Allocates and frees blocks at random, as strings and arrays do. About a thousand blocks are in use at any
 // time.
 template<class TAllocate, class TFree>
-static void ComeAndGo(benchmark::State& State, TAllocate Allocate, TFree Free)
+static void ReplaceBlocks(benchmark::State& State, TAllocate Allocate, TFree Free)
 {
     void* Blocks[1024] = {};
     DWORD Random = 1;
@@ -22,7 +22,7 @@ static void ComeAndGo(benchmark::State& State, TAllocate Allocate, TFree Free)
 
 static void AllocateAndFree(benchmark::State& State)
 {
-    ComeAndGo(
+    ReplaceBlocks(
         State, [](DWORD Size) { return GMalloc->Malloc(Size, TEXT("")); },
         [](void* Block) { GMalloc->Free(Block); });
 }
@@ -30,7 +30,7 @@ BENCHMARK(AllocateAndFree);
 
 static void AllocateAndFree_Std(benchmark::State& State)
 {
-    ComeAndGo(State, std::malloc, std::free);
+    ReplaceBlocks(State, std::malloc, std::free);
 }
 BENCHMARK(AllocateAndFree_Std);
 

@@ -138,7 +138,7 @@ static const UCommandlet* GetDefaults(UClass* Class)
 // Sets the roles (server, client, editor) that the tool's class asks for. If it asks for none, sets all
 // three, because without a role the tool could load and save nothing. Scripts run unless the class asks for
 // the editor role.
-static void TakeRole(const UCommandlet* Defaults)
+static void SetRoles(const UCommandlet* Defaults)
 {
     const UBOOL NoRole = !Defaults->bServer && !Defaults->bClient && !Defaults->bEditor;
     GIsServer = Defaults->bServer || NoRole;
@@ -151,7 +151,7 @@ static void TakeRole(const UCommandlet* Defaults)
 static INT RunTool(UClass* Class, const TCHAR* Parms)
 {
     const UCommandlet* Defaults = GetDefaults(Class);
-    TakeRole(Defaults);
+    SetRoles(Defaults);
     UObject::StaticTick(); // reports native code modules that use the same function numbers
     if (Defaults->HelpUsage.Len() && !*Parms)
     {

@@ -35,10 +35,10 @@ static std::vector<FPillar> MakePillars()
     return Pillars;
 }
 
-static std::vector<FVector> MakePlaces(const std::vector<FPillar>& Pillars, INT Count)
+static std::vector<FVector> MakeLocations(const std::vector<FPillar>& Pillars, INT Count)
 {
-    std::vector<FVector> Places;
-    while (INT(Places.size()) < Count)
+    std::vector<FVector> Locations;
+    while (INT(Locations.size()) < Count)
     {
         const FVector Point(appFrand(-3800, 3800), appFrand(-3800, 3800), HalfHeight + 2.5f);
         const auto IsNear = [&](const FPillar& Pillar)
@@ -47,9 +47,9 @@ static std::vector<FVector> MakePlaces(const std::vector<FPillar>& Pillars, INT 
                    Point.Y > Pillar.Min.Y - 2 * Radius && Point.Y < Pillar.Max.Y + 2 * Radius;
         };
         if (std::none_of(Pillars.begin(), Pillars.end(), IsNear))
-            Places.push_back(Point);
+            Locations.push_back(Point);
     }
-    return Places;
+    return Locations;
 }
 
 // Returns a character's walking direction in a frame; it changes every second.
@@ -73,10 +73,10 @@ static void TickLevel(benchmark::State& State)
                              Hall.Fill(Pillar.Min, Pillar.Max);
                      });
     UClass* Thing = ADecoration::StaticClass();
-    for (const FVector& Point : MakePlaces(Pillars, INT(State.range(0))))
+    for (const FVector& Point : MakeLocations(Pillars, INT(State.range(0))))
         Level.Spawn(Point, Thing);
     std::vector<APawn*> Pawns;
-    for (const FVector& Point : MakePlaces(Pillars, NumPawns))
+    for (const FVector& Point : MakeLocations(Pillars, NumPawns))
     {
         APawn* Pawn = Level.Spawn<APawn>(Point);
         Pawn->SetCollisionSize(Radius, HalfHeight);
@@ -121,7 +121,7 @@ public:
             AddBox(FVector(Side, -HallSize, 0), FVector(Side + 64, HallSize, 512));
             AddBox(FVector(-HallSize, Side, 0), FVector(HallSize, Side + 64, 512));
         }
-        for (const FVector& Point : MakePlaces(Pillars, NumPawns))
+        for (const FVector& Point : MakeLocations(Pillars, NumPawns))
             AddCharacter(Point);
     }
     ~FBulletHall()

@@ -9,7 +9,7 @@
 constexpr INT NumActors = 1000, RoomsPerSide = 16;
 constexpr FLOAT RoomSize = 256, TickTime = 0.05f;
 
-static FVector GetRandomPlace()
+static FVector GetRandomLocation()
 {
     const auto Get = [] { return RoomSize * (appRand() % RoomsPerSide) + appFrand(40, RoomSize - 40); };
     return FVector(Get(), Get(), 45);
@@ -54,7 +54,7 @@ public:
         Level->GetLevelInfo()->NetMode = NET_Dedicated;
         Level->NetDriver = UMemoryNetDriver::Listen(Level.Get());
         for (INT i = 0; i < NumActors; i++)
-            Actors.push_back(Level.Spawn<ADecoration>(GetRandomPlace()));
+            Actors.push_back(Level.Spawn<ADecoration>(GetRandomLocation()));
         for (INT i = 0; i < NumClients; i++)
             AddClient(i);
         for (INT i = 0; i < 40; i++) // runs enough ticks for the clients to receive all visible actors
@@ -89,7 +89,7 @@ private:
         Client->PackageMap->Compute();
         Client->AckInternally = 1;
         Client->CurrentNetSpeed = 20000;
-        APlayerPawn* Pawn = Level.Spawn<APlayerPawn>(GetRandomPlace());
+        APlayerPawn* Pawn = Level.Spawn<APlayerPawn>(GetRandomLocation());
         Pawn->RemoteRole = ROLE_Autonomous;
         Pawn->SetPlayer(Client);
         Client->State = USOCK_Open;

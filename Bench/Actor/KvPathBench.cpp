@@ -60,7 +60,7 @@ private:
 
 // Returns the start and the goal of a route. They are only about a hundred points apart, because the engine
 // stops a search after a thousand points.
-static std::pair<INT, INT> PickWay(INT Turn)
+static std::pair<INT, INT> PickRoute(INT Turn)
 {
     const INT Goal = Turn * 7919 % NumPoints;
     return {(Goal + NumPoints - 700) % NumPoints, Goal};
@@ -75,7 +75,7 @@ static void FindRoute(benchmark::State& State)
     INT Turn = 0;
     for (auto _ : State)
     {
-        const auto [Start, Goal] = PickWay(Turn++);
+        const auto [Start, Goal] = PickRoute(Turn++);
         // Resets the marks that the last route search has left on the points. The timer is stopped meanwhile,
         // because the benchmark compares only the search itself with the C++ graph library. That library
         // resets its marks faster, as they are in one block of memory.
@@ -113,7 +113,7 @@ static void FindRoutePlain(benchmark::State& State)
     INT Turn = 0;
     for (auto _ : State)
     {
-        const auto [Start, Goal] = PickWay(Turn++);
+        const auto [Start, Goal] = PickRoute(Turn++);
         try
         {
             boost::astar_search(

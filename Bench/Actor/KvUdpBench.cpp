@@ -14,7 +14,7 @@ constexpr FLOAT FrameTime = 1 / 60.f;
 
 // ---- The game's driver -------------------------------------------------------------------------------------
 
-class FGameSender : private FLineKeeper
+class FGameSender : private FTestNotify
 {
 public:
     FGameSender()

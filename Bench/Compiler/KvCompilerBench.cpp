@@ -12,8 +12,8 @@
 TCHAR GPackage[64] = TEXT("CompilerBench");
 
 // Appends a number to all class names, so that each copy has classes of its own.
-static std::string Number(const std::string& Text, const std::map<std::string, std::string>& Classes,
-                          INT Copy)
+static std::string NumberClasses(const std::string& Text, const std::map<std::string, std::string>& Classes,
+                                 INT Copy)
 {
     std::string Result;
     for (size_t i = 0; i < Text.size();)
@@ -39,7 +39,7 @@ static TArray<FClassSource> MakeSources(INT Copies)
     TArray<FClassSource> Sources;
     for (INT Copy = 0; Copy < Copies; Copy++)
         for (const auto& [Name, Text] : Texts)
-            Sources.AddItem({appFromUtf8(Name), appFromUtf8(Number(Text, Texts, Copy))});
+            Sources.AddItem({appFromUtf8(Name), appFromUtf8(NumberClasses(Text, Texts, Copy))});
     return Sources;
 }
 

@@ -49,10 +49,11 @@ static void BuildRing(benchmark::State& State)
     const INT Sides = INT(State.range(0));
     const auto At = [&](INT Step, INT Side)
     {
-        const FLOAT Turn = 2 * FLOAT(M_PI) / Sides * (Step % Sides),
-                    Way = 2 * FLOAT(M_PI) / Sides * (Side % Sides);
-        const FLOAT Radius = 1024 + 192 * std::cos(Way);
-        return FVector(Radius * std::cos(Turn), Radius * std::sin(Turn), 256 + 192 * std::sin(Way));
+        const FLOAT RingAngle = 2 * FLOAT(M_PI) / Sides * (Step % Sides),
+                    TubeAngle = 2 * FLOAT(M_PI) / Sides * (Side % Sides);
+        const FLOAT Radius = 1024 + 192 * std::cos(TubeAngle);
+        return FVector(Radius * std::cos(RingAngle), Radius * std::sin(RingAngle),
+                       256 + 192 * std::sin(TubeAngle));
     };
     TArray<FPoly> Polys;
     for (INT Step = 0; Step < Sides; Step++)

@@ -44,34 +44,34 @@ static void BuildBrushes(benchmark::State& State)
 }
 BENCHMARK(BuildBrushes)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond);
 
-// ---- Ways through it ---------------------------------------------------------------------------------------
+// ---- Lines through it ---------------------------------------------------------------------------------------
 
-struct FWay
+struct FTraceLine
 {
     FVector Start, End;
 };
 
 // Returns random lines through the hall. Half of them are short, like a walking step. The others cross the
 // hall, like a shot.
-static std::vector<FWay> MakeWays(const UModel* Model)
+static std::vector<FTraceLine> MakeLines(const UModel* Model)
 {
-    std::vector<FWay> Ways;
-    while (Ways.size() < 1000)
+    std::vector<FTraceLine> Lines;
+    while (Lines.size() < 1000)
     {
         const FVector Start(appFrand(-4000, 4000), appFrand(-4000, 4000), appFrand(45, 400));
         FVector Delta(appFrand(-1, 1), appFrand(-1, 1), appFrand(-0.2f, 0.1f));
-        Delta *= Ways.size() % 2 ? 30.f : 3000.f;
+        Delta *= Lines.size() % 2 ? 30.f : 3000.f;
         FCheckResult Hit;
         if (const_cast<UModel*>(Model)->PointCheck(Hit, nullptr, Start, FVector(18, 18, 40), 0))
-            Ways.push_back({Start, Start + Delta});
+            Lines.push_back({Start, Start + Delta});
     }
-    return Ways;
+    return Lines;
 }
 
 struct FHall
 {
     UModel* Model = BuildHall(MakeHall(999));
-    std::vector<FWay> Ways = MakeWays(Model);
+    std::vector<FTraceLine> Lines = MakeLines(Model);
 
     static const FHall& Get()
     {
@@ -85,12 +85,12 @@ static void Trace(benchmark::State& State, const FVector& Extent)
     const FHall& Hall = FHall::Get();
     INT NumHits = 0;
     for (auto _ : State)
-        for (const FWay& Way : Hall.Ways)
+        for (const FTraceLine& Line : Hall.Lines)
         {
             FCheckResult Hit;
-            NumHits += !Hall.Model->LineCheck(Hit, nullptr, Way.End, Way.Start, Extent, 0);
+            NumHits += !Hall.Model->LineCheck(Hit, nullptr, Line.End, Line.Start, Extent, 0);
         }
-    State.SetItemsProcessed(State.iterations() * Hall.Ways.size());
+    State.SetItemsProcessed(State.iterations() * Hall.Lines.size());
     State.counters["Hits"] = double(NumHits) / State.iterations();
 }
 static void TraceLines(benchmark::State& State)
@@ -105,9 +105,9 @@ static void LookAlongLines(benchmark::State& State)
 {
     const FHall& Hall = FHall::Get();
     for (auto _ : State)
-        for (const FWay& Way : Hall.Ways)
-            benchmark::DoNotOptimize(Hall.Model->FastLineCheck(Way.End, Way.Start));
-    State.SetItemsProcessed(State.iterations() * Hall.Ways.size());
+        for (const FTraceLine& Line : Hall.Lines)
+            benchmark::DoNotOptimize(Hall.Model->FastLineCheck(Line.End, Line.Start));
+    State.SetItemsProcessed(State.iterations() * Hall.Lines.size());
 }
 
 // ---- The same in Bullet ------------------------------------------------------------------------------------
@@ -149,14 +149,14 @@ static void TraceLinesBullet(benchmark::State& State)
     const FBulletHall Hall;
     INT NumHits = 0;
     for (auto _ : State)
-        for (const FWay& Way : FHall::Get().Ways)
+        for (const FTraceLine& Line : FHall::Get().Lines)
         {
-            const btVector3 Start = Hall.ToBullet(Way.Start), End = Hall.ToBullet(Way.End);
+            const btVector3 Start = Hall.ToBullet(Line.Start), End = Hall.ToBullet(Line.End);
             btCollisionWorld::ClosestRayResultCallback Hit(Start, End);
             Hall.World.rayTest(Start, End, Hit);
             NumHits += Hit.hasHit();
         }
-    State.SetItemsProcessed(State.iterations() * FHall::Get().Ways.size());
+    State.SetItemsProcessed(State.iterations() * FHall::Get().Lines.size());
     State.counters["Hits"] = double(NumHits) / State.iterations();
 }
 
@@ -166,15 +166,15 @@ static void TraceBoxesBullet(benchmark::State& State)
     const btBoxShape Box(btVector3(17, 17, 39));
     INT NumHits = 0;
     for (auto _ : State)
-        for (const FWay& Way : FHall::Get().Ways)
+        for (const FTraceLine& Line : FHall::Get().Lines)
         {
-            const btTransform Start(btQuaternion::getIdentity(), Hall.ToBullet(Way.Start));
-            const btTransform End(btQuaternion::getIdentity(), Hall.ToBullet(Way.End));
+            const btTransform Start(btQuaternion::getIdentity(), Hall.ToBullet(Line.Start));
+            const btTransform End(btQuaternion::getIdentity(), Hall.ToBullet(Line.End));
             btCollisionWorld::ClosestConvexResultCallback Hit(Start.getOrigin(), End.getOrigin());
             Hall.World.convexSweepTest(&Box, Start, End, Hit);
             NumHits += Hit.hasHit();
         }
-    State.SetItemsProcessed(State.iterations() * FHall::Get().Ways.size());
+    State.SetItemsProcessed(State.iterations() * FHall::Get().Lines.size());
     State.counters["Hits"] = double(NumHits) / State.iterations();
 }
 

@@ -19,21 +19,21 @@ struct FCompilerMessage
     INT Line;
     INT Column;
     FString Text;
-    UBOOL IsWarning;     // a warning doesn't stop the class from being compiled
-    UBOOL IsAtStart = 0; // the error is in a class header, and may cause errors in other class texts
+    UBOOL IsWarning;      // a warning doesn't stop the class from being compiled
+    UBOOL IsInHeader = 0; // the error is in a class header, and may cause errors in other class texts
 };
 
 // Compiles the classes into the package, which may already contain native classes. The texts can use all
-// classes in memory, and packages from the folder of the code modules. OthersMade are packages that the same
+// classes in memory, and packages from the folder of the code modules. OtherCompiledPackages are packages that the same
 // run compiles: their old files, this package's old file, and all files that depend on these are ignored.
 //
 // Messages are sorted by file and position, but those about class headers ("class Hero expands Pawn;") come
 // first. If there is any error, the classes are unusable and the package must not be saved.
 //
-// BringDefaults can set default values of a class before those in its text are applied.
+// PresetDefaults can set default values of a class before those in its text are applied.
 TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources,
-                                        std::span<UPackage* const> OthersMade = {},
-                                        const std::function<void(UClass*)>& BringDefaults = {});
+                                        std::span<UPackage* const> OtherCompiledPackages = {},
+                                        const std::function<void(UClass*)>& PresetDefaults = {});
 
 UBOOL HasErrors(const TArray<FCompilerMessage>& Messages);
 

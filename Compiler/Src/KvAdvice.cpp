@@ -141,7 +141,7 @@ static UBOOL CanCast(const FType& From, const FType& To)
     { return A && B && (A->IsChildOf(B) || B->IsChildOf(A)); };
     return From.Kind == TYPE_Object && To.Kind == TYPE_Object &&
            AreRelated(From.GetStruct(), To.GetStruct()) &&
-           (!From.IsClass() || !To.IsClass() || AreRelated(From.Meta, To.Meta));
+           (!From.IsClass() || !To.IsClass() || AreRelated(From.MetaClass, To.MetaClass));
 }
 
 FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wanted,
@@ -157,13 +157,13 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
         return TEXT(": texts stand in double quotes");
     if (Wanted.IsClass() && IsQuoted)
         return FString::Printf(TEXT(": write class'%s'"), *Text.Decode(Token));
-    if (Wanted.IsClass() && Value.Type.Kind == TYPE_Object && Value.Type.Of && !Value.Type.IsClass())
-        return FString::Printf(TEXT(": write class'%s'"), Value.Type.Of->GetName());
+    if (Wanted.IsClass() && Value.Type.Kind == TYPE_Object && Value.Type.TypeObject && !Value.Type.IsClass())
+        return FString::Printf(TEXT(": write class'%s'"), Value.Type.TypeObject->GetName());
     if (Wanted.Kind == TYPE_Object && IsQuoted)
         return FString::Printf(TEXT(": write %s'PACKAGE.%s'"), *Wanted.Describe(), *Text.Decode(Token));
-    if (Wanted.Kind == TYPE_Name && Value.Type.IsClass() && Value.Type.Meta)
-        return FString::Printf(TEXT(": write '%s'"), Value.Type.Meta->GetName());
-    if (Wanted.Kind == TYPE_Bool && Token.Kind != TOKEN_Word && Token.Kind != TOKEN_Sign)
+    if (Wanted.Kind == TYPE_Name && Value.Type.IsClass() && Value.Type.MetaClass)
+        return FString::Printf(TEXT(": write '%s'"), Value.Type.MetaClass->GetName());
+    if (Wanted.Kind == TYPE_Bool && Token.Kind != TOKEN_Word && Token.Kind != TOKEN_Punctuator)
         return TEXT(": write true or false");
     if (Wanted.Kind == TYPE_Byte && Value.IsNumber)
         return TEXT(": it holds 0 to 255");
@@ -187,19 +187,19 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
 
 FString FExpressionReader::AdviseOperands(const FOperator& Operator, const FType& A, const FType& B) const
 {
-    const FSign Sign = Operator.Sign;
+    const FPunctuator Punctuator = Operator.Punctuator;
     const auto Has = [&](ETypeKind Kind) { return A.Kind == Kind || B.Kind == Kind; };
-    if (Sign == "+" && Has(TYPE_String))
+    if (Punctuator == "+" && Has(TYPE_String))
         return TEXT(": '$' joins texts");
-    if (Sign == "+=" && Has(TYPE_String))
+    if (Punctuator == "+=" && Has(TYPE_String))
         return TEXT(": 'S = S $ \"more\"' joins texts");
     if (Has(TYPE_String) && Has(TYPE_Name))
         return TEXT(": names stand in single quotes, texts in double ones");
-    if ((Sign == "&" || Sign == "|") && Has(TYPE_Bool))
-        return FString::Printf(TEXT(": write '%s'"), Sign == "&" ? TEXT("&&") : TEXT("||"));
-    if (Sign == "&&" || Sign == "||" || Sign == "^^" || Sign == "!")
+    if ((Punctuator == "&" || Punctuator == "|") && Has(TYPE_Bool))
+        return FString::Printf(TEXT(": write '%s'"), Punctuator == "&" ? TEXT("&&") : TEXT("||"));
+    if (Punctuator == "&&" || Punctuator == "||" || Punctuator == "^^" || Punctuator == "!")
         return TEXT(": compare first, as in 'N != 0' or 'P != none'");
-    if (!Operator.Level && A.Kind != B.Kind && FindConversion(B, A) > 0)
+    if (!Operator.Precedence && A.Kind != B.Kind && FindConversion(B, A) > 0)
         return FString::Printf(TEXT(": write %s(...) behind it"), *A.Describe());
     return {};
 }
@@ -210,9 +210,9 @@ FString FExpressionReader::AdviseOwner(const FType& Owner, FName Member) const
         return TEXT(": functions take it, as in VSize(V)");
     if (Owner.Kind != TYPE_Object)
         return {};
-    if (Owner.IsClass() && Context.Symbols.FindVariable(Owner.Meta, Member))
+    if (Owner.IsClass() && Context.Symbols.FindVariable(Owner.MetaClass, Member))
         return FString::Printf(TEXT(": write default.%s"), *Member);
-    const UClass* Class = Context.Symbols.FindSubclassWith(static_cast<UClass*>(Owner.Of), Member);
+    const UClass* Class = Context.Symbols.FindSubclassWith(static_cast<UClass*>(Owner.TypeObject), Member);
     return Class ? FString::Printf(TEXT(": class %s has it, so write %s(...).%s"), Class->GetName(),
                                    Class->GetName(), *Member)
                  : FString();
@@ -221,17 +221,17 @@ FString FExpressionReader::AdviseOwner(const FType& Owner, FName Member) const
 void FExpressionReader::FailVariable(const FToken& Name) const
 {
     FSymbols& Symbols = Context.Symbols;
-    if (Text.Messages.IsLost(Name.Name))
-        throw FMistake();
+    if (Text.Messages.IsFailedName(Name.Name))
+        throw FCompileError();
     const FString Word(Name.Length, *Text.Text + Name.Start);
     if (Name.Name == NAME_Super && Is(".") && IsWord(1))
         Text.Fail(Name,
-                  Symbols.FindFunction(Context.Class, Now(1).Name)
+                  Symbols.FindFunction(Context.Class, Peek(1).Name)
                       ? TEXT("'super' stands before calls: write super.%s()")
                       : TEXT("'super' stands before calls only: write %s alone"),
-                  *Now(1).Name);
+                  *Peek(1).Name);
     UField* Type = Symbols.FindType(Name.Name, Context.Class);
-    if (Type || FindPlainType(Name.Name))
+    if (Type || FindBuiltInType(Name.Name))
         FailType(Name, Word, Type);
     if (Symbols.FindFunction(Context.Class, Name.Name))
         Text.Fail(Name, TEXT("%s is a function: write %s()"), *Word, *Word);
@@ -239,15 +239,15 @@ void FExpressionReader::FailVariable(const FToken& Name) const
         Text.Fail(Name, TEXT("%s is a state: write '%s'"), *Word, *Word);
     if (Is(".") && IsWord(1) && Symbols.IsPackage(Name.Name))
         Text.Fail(Name, TEXT("%s is a package: write the class before it, as in Texture'%s.%s'"), *Word,
-                  *Word, *Now(1).Name);
-    const UBOOL IsArgument = &Name == ArgumentStart && (Is(")") || Is(",")) && !GetAdvice(Name.Name);
+                  *Word, *Peek(1).Name);
+    const UBOOL IsArgument = &Name == CurrentArgument && (Is(")") || Is(",")) && !GetAdvice(Name.Name);
     if (IsArgument && ArgumentType.Kind == TYPE_Name)
         Text.Fail(Name, TEXT("there is no variable %s: names stand in single quotes, as in '%s'"), *Word,
                   *Word);
     if (IsArgument && ArgumentType.Kind == TYPE_Object && !ArgumentType.IsClass() &&
-        !IsActor(static_cast<UClass*>(ArgumentType.Of)))
+        !IsActor(static_cast<UClass*>(ArgumentType.TypeObject)))
         Text.Fail(Name, TEXT("there is no variable %s: an object of a package is written as %s'PACKAGE.%s'"),
-                  *Word, ArgumentType.Of->GetName(), *Word);
+                  *Word, ArgumentType.TypeObject->GetName(), *Word);
     Text.FailUnknown(Name, TEXT("there is no variable %s"), *Word);
 }
 
@@ -256,17 +256,17 @@ void FExpressionReader::FailType(const FToken& Token, const FString& Name, UFiel
 {
     if (IsWord() && !Is("=", 1)) // a conversion without parentheses: "int Health"
         Text.Fail(Token, TEXT("a value that changes its type stands in parentheses: write %s(%s)"), *Name,
-                  *Now().Name);
+                  *Peek().Name);
     if (Is("(", -2) && Is(")") && (IsWord(1) || Is("(", 1))) // a conversion as in C: "(int)Health"
     {
         const UBOOL IsPlain = IsWord(1) && !Is(".", 2) && !Is("(", 2) && !Is("[", 2);
         Text.Fail(Token, TEXT("the type stands before the parentheses: write %s(%s)"), *Name,
-                  IsPlain ? *Now(1).Name : TEXT("..."));
+                  IsPlain ? *Peek(1).Name : TEXT("..."));
     }
     // A value with the name of its enumeration: "EGlow.GLOW_Dim".
     if (Type && Type->IsA(UEnum::StaticClass()) && Is("."))
         Text.Fail(Token, TEXT("%s is an enumeration: write its value alone, as in '%s'"), *Name,
-                  *Now(1).Name);
+                  *Peek(1).Name);
     UClass* Class = Cast<UClass>(Type);
     if (Is(".") && IsWord(1) && !Is(NAME_Default, 1))
         FailTypeMember(Token, Name, Class);
@@ -281,7 +281,7 @@ void FExpressionReader::FailType(const FToken& Token, const FString& Name, UFiel
 // error.
 void FExpressionReader::FailTypeMember(const FToken& Token, const FString& Name, UClass* Class) const
 {
-    const FName Member = Now(1).Name;
+    const FName Member = Peek(1).Name;
     const UFunction* Function = Context.Symbols.FindFunction(Class ? Class : Context.Class, Member);
     if (Function && Function->GetOuter() == UObject::StaticClass())
         Text.Fail(Token, TEXT("%s is called alone: write %s(...)"), *Member, *Member);
@@ -293,12 +293,12 @@ void FExpressionReader::FailTypeMember(const FToken& Token, const FString& Name,
 
 void FExpressionReader::FailValue() const
 {
-    const FToken& Sign = Now();
-    if (Is("$") && Now(1).Kind == TOKEN_String)
-        Text.Fail(Sign, TEXT("'$' stands between texts and values, as in '\"Oil: \" $ Oil'"));
+    const FToken& Punctuator = Peek();
+    if (Is("$") && Peek(1).Kind == TOKEN_String)
+        Text.Fail(Punctuator, TEXT("'$' stands between texts and values, as in '\"Oil: \" $ Oil'"));
     if (Is("{") || Is("["))
-        Text.Fail(Sign, TEXT("a list of values isn't written at once: 'A[0] = 1;' sets an element"));
-    Text.Fail(Sign, TEXT("a value is missing before %s"), *Text.Describe(Sign));
+        Text.Fail(Punctuator, TEXT("a list of values isn't written at once: 'A[0] = 1;' sets an element"));
+    Text.Fail(Punctuator, TEXT("a value is missing before %s"), *Text.Describe(Punctuator));
 }
 
 // ---- Default values ----------------------------------------------------------------------------------------
@@ -348,7 +348,7 @@ FString AdviseDefault(const FType& Type, const FString& Value)
     const UBOOL IsQuoted = **Value == '\'' || **Value == '"';
     const FString Path = IsQuoted ? Value.Mid(1, Value.Len() - 2) : Value;
     if (Type.Kind == TYPE_Object && Path.InStr(TEXT("'")) < 0)
-        return FString::Printf(TEXT(": write %s'%s%s'"), Type.Of->GetName(),
+        return FString::Printf(TEXT(": write %s'%s%s'"), Type.TypeObject->GetName(),
                                Type.IsClass() || Has(TEXT(".")) ? TEXT("") : TEXT("PACKAGE."), *Path);
     return {};
 }

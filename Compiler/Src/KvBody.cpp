@@ -14,11 +14,11 @@ public:
     FCode ReadCondition();
 
 private:
-    FCode Guarded();
+    FCode TryStatement();
     FCode Statement();
     FCode Block();
     FCode Condition();
-    FCode Change(); // reads an assignment or a call
+    FCode AssignmentOrCall(); // reads an assignment or a call
 
     // Functions that compile one kind of statement each
     FCode If();
@@ -33,9 +33,9 @@ private:
     FCode Local();
     FCode StateLabel();
     FCode Goto();
-    FCode LonelyElse();
+    FCode ElseWithoutIf();
     UBOOL ReadCases(TArray<FCase>& Cases, FCode& Default, const FType& Type);
-    void CheckNew(const TArray<FCase>& Cases, const FCode& Value, const FToken& Token) const;
+    void CheckDuplicate(const TArray<FCase>& Cases, const FCode& Value, const FToken& Token) const;
     void CheckBody(const TCHAR* Word, UBOOL IsLoop) const;
     INT FindDeclaredName() const;
     [[noreturn]] void FailDeclaration();
@@ -51,7 +51,7 @@ private:
         } Kind;
         FCodeLabel End = {};
         FCodeLabel Next = {};
-        UBOOL IsLeft = 0; // a 'break' leaves this loop or switch
+        UBOOL HasBreak = 0; // a 'break' leaves this loop or switch
     };
     FCode ReadBody(FLoop& Loop);
     TArray<FLoop> Loops;
@@ -59,7 +59,7 @@ private:
     TArray<FName> Labels; // the state's labels that were compiled so far
 
     // Whether execution can continue after the statement that was compiled last. True if that is uncertain.
-    UBOOL GoesOn = 1;
+    UBOOL IsReachable = 1;
 
     struct FForm
     {
@@ -82,7 +82,7 @@ const FStatementReader::FForm FStatementReader::Forms[] = {
     {NAME_Assert, &FStatementReader::Assertion},
     {NAME_Local, &FStatementReader::Local},
     {NAME_Goto, &FStatementReader::Goto},
-    {NAME_Else, &FStatementReader::LonelyElse},
+    {NAME_Else, &FStatementReader::ElseWithoutIf},
 };
 
 // ---- Code --------------------------------------------------------------------------------------------------
@@ -92,11 +92,11 @@ FCode FStatementReader::ReadAll()
     const INT First = At;
     FCode All;
     while (!IsAtEnd())
-        All.Put(Guarded());
+        All.Put(TryStatement());
     const UBOOL IsEmpty = At == First; // no warning for an empty function: subclasses or states implement it
-    if (Context.Function && Context.Function->ReturnProperty && GoesOn && !IsEmpty)
-        Text.Warn(Now(), FString::Printf(TEXT("'return' is missing: %s can end here without a result"),
-                                         Context.Function->GetName()));
+    if (Context.Function && Context.Function->ReturnProperty && IsReachable && !IsEmpty)
+        Text.Warn(Peek(), FString::Printf(TEXT("'return' is missing: %s can end here without a result"),
+                                          Context.Function->GetName()));
     return All;
 }
 
@@ -104,30 +104,30 @@ FCode FStatementReader::ReadCondition()
 {
     const FCode Result = ReadAs(TYPE_Bool);
     if (!IsAtEnd())
-        Text.Fail(Now(), TEXT("')' is missing before %s"), *Text.Describe(Now()));
+        Text.Fail(Peek(), TEXT("')' is missing before %s"), *Text.Describe(Peek()));
     return Result;
 }
 
 // Reads a statement. After an error, skips it and lets the next statement be read normally.
-FCode FStatementReader::Guarded()
+FCode FStatementReader::TryStatement()
 {
     const INT First = At;
     const INT LoopCount = Loops.Num();
-    const UBOOL IsReached = std::exchange(GoesOn, 1);
+    const UBOOL WasReachable = std::exchange(IsReachable, 1);
     try
     {
         FCode Result = Statement();
-        GoesOn &= IsReached;
+        IsReachable &= WasReachable;
         return Result;
     }
-    catch (FMistake&)
+    catch (FCompileError&)
     {
-        GoesOn = 0; // suppresses the warning about a missing 'return'
+        IsReachable = 0; // suppresses the warning about a missing 'return'
         Loops.Remove(LoopCount, Loops.Num() - LoopCount);
         Recover(First);
         At += At == First;
         if (Text.Tokens(First).Name == NAME_Local)
-            LoseNames(First);
+            AddFailedNames(First);
         return {};
     }
 }
@@ -142,11 +142,11 @@ FCode FStatementReader::Statement()
     if (IsWord() && Is(":", 1) && !(Context.Function && Is(NAME_Default)))
         return StateLabel();
     if ((Is(NAME_Default) && Is(":", 1)) || (Is(NAME_Case) && Is(":", 2)))
-        Text.Fail(Now(), TEXT("%s outside of a 'switch'"), *Text.Describe(Now()));
+        Text.Fail(Peek(), TEXT("%s outside of a 'switch'"), *Text.Describe(Peek()));
     if (Is(NAME_Stop) && Is(";", 1))
     {
         if (Context.Function)
-            Text.Fail(Now(), TEXT("'stop' outside of the code of a state: 'return' ends a function"));
+            Text.Fail(Peek(), TEXT("'stop' outside of the code of a state: 'return' ends a function"));
         At += 2;
         return Stop();
     }
@@ -155,7 +155,7 @@ FCode FStatementReader::Statement()
     for (const FForm& Form : Forms)
         if (!IsName && Accept(Form.Word))
             return (this->*Form.Read)();
-    const FCode Result = Change();
+    const FCode Result = AssignmentOrCall();
     ExpectEnd();
     return Result;
 }
@@ -170,7 +170,7 @@ FCode FStatementReader::Block()
     {
         if (IsAtEnd())
             Text.Fail(Open, TEXT("this '{' is never closed"));
-        All.Put(Guarded());
+        All.Put(TryStatement());
     }
     return All;
 }
@@ -183,35 +183,36 @@ FCode FStatementReader::Condition()
     return Result;
 }
 
-FCode FStatementReader::Change()
+FCode FStatementReader::AssignmentOrCall()
 {
     if (FindDeclaredName())
         FailDeclaration();
-    const FToken& Source = Now();
+    const FToken& Source = Peek();
     const FValue Value = Expression();
-    const FToken& Sign = Now();
+    const FToken& Punctuator = Peek();
     if (Accept("="))
     {
-        CheckChangeable(Value, Source);
+        CheckAssignable(Value, Source);
         return Let(Value.Code, ReadAs(Value.Type));
     }
     if (Is("+=") || Is("-=") || Is("*=") || Is("/="))
     {
-        CheckChangeable(Value, Source);
+        CheckAssignable(Value, Source);
         Take();
-        return Apply(*FindOperator(Sign), Value, Expression(), Sign).Code;
+        return Apply(*FindOperator(Punctuator), Value, Expression(), Punctuator).Code;
     }
     const auto IsComparison = [](const FToken& Token)
-    { return Token.Kind == TOKEN_Sign && Token.Sign == FSign("==").Code; };
+    { return Token.Kind == TOKEN_Punctuator && Token.Punctuator == FPunctuator("==").Code; };
     if (!Value.HasEffect && std::any_of(&Source, &Text.Tokens(At), IsComparison))
         Text.Fail(Source, TEXT("this does nothing: '==' compares, '=' changes a variable"));
     if (!Value.HasEffect)
         Text.Fail(Source, TEXT("this does nothing"));
-    if (Value.Called && (Value.Called->FunctionFlags & FUNC_Iterator))
-        Text.Fail(Source, TEXT("%s stands behind foreach"), Value.Called->GetName());
+    if (Value.CalledFunction && (Value.CalledFunction->FunctionFlags & FUNC_Iterator))
+        Text.Fail(Source, TEXT("%s stands behind foreach"), Value.CalledFunction->GetName());
     const auto IsForEach = [](const FLoop& Loop) { return Loop.Kind == FLoop::Iterator; };
-    if (Value.Called && (Value.Called->FunctionFlags & FUNC_Latent) && std::ranges::any_of(Loops, IsForEach))
-        Text.Fail(Source, TEXT("%s waits, and foreach doesn't"), Value.Called->GetName());
+    if (Value.CalledFunction && (Value.CalledFunction->FunctionFlags & FUNC_Latent) &&
+        std::ranges::any_of(Loops, IsForEach))
+        Text.Fail(Source, TEXT("%s waits, and foreach doesn't"), Value.CalledFunction->GetName());
     return Value.Code;
 }
 
@@ -220,9 +221,9 @@ FCode FStatementReader::Change()
 FCode FStatementReader::ReadBody(FLoop& Loop)
 {
     Loops.AddItem(Loop);
-    GoesOn = 1;
+    IsReachable = 1;
     FCode Body = Block();
-    Loop.IsLeft = Loops.Last().IsLeft;
+    Loop.HasBreak = Loops.Last().HasBreak;
     Loops.Pop();
     return Body;
 }
@@ -232,9 +233,9 @@ FCode FStatementReader::If()
     const FCode Test = Condition();
     CheckBody(TEXT("if"), 0);
     const FCode Then = Block();
-    const UBOOL ThenGoesOn = std::exchange(GoesOn, 1);
+    const UBOOL IsReachableAfterThen = std::exchange(IsReachable, 1);
     const FCode Else = Accept(NAME_Else) ? Block() : FCode();
-    GoesOn |= ThenGoesOn;
+    IsReachable |= IsReachableAfterThen;
     return KvCode::If(Test, Then, Else);
 }
 
@@ -244,11 +245,11 @@ FCode FStatementReader::If()
 void FStatementReader::CheckBody(const TCHAR* Word, UBOOL IsLoop) const
 {
     if (Is(";") && (IsLoop ? Is("{", 1) : !Is(NAME_Else, 1)))
-        Text.Warn(Now(),
+        Text.Warn(Peek(),
                   FString::Printf(TEXT("this ';' ends the '%s', which does nothing: leave it out"), Word));
 }
 
-FCode FStatementReader::LonelyElse()
+FCode FStatementReader::ElseWithoutIf()
 {
     Text.Fail(Text.Tokens(At - 1),
               TEXT("this 'else' has no 'if': several statements behind an 'if' need braces"));
@@ -266,61 +267,62 @@ static FCode Loop(const FCode& Test, const FCode& Body, FCodeLabel Next, const F
 
 FCode FStatementReader::While()
 {
-    FLoop Around = {FLoop::Plain};
+    FLoop EnclosingLoop = {FLoop::Plain};
     const UBOOL IsEndless = Is(NAME_True, 1) && Is(")", 2);
     const FCode Test = Condition();
     CheckBody(TEXT("while"), 1);
-    const FCode Body = ReadBody(Around);
-    GoesOn = !IsEndless || Around.IsLeft;
-    return Loop(Test, Body, Around.Next, {}, Around.End);
+    const FCode Body = ReadBody(EnclosingLoop);
+    IsReachable = !IsEndless || EnclosingLoop.HasBreak;
+    return Loop(Test, Body, EnclosingLoop.Next, {}, EnclosingLoop.End);
 }
 
 FCode FStatementReader::DoWhile()
 {
-    FLoop Around = {FLoop::Plain};
+    FLoop EnclosingLoop = {FLoop::Plain};
     const FCodeLabel Start;
-    const FCode Body = ReadBody(Around);
+    const FCode Body = ReadBody(EnclosingLoop);
     Expect(NAME_While);
     const UBOOL IsEndless = Is(NAME_True, 1) && Is(")", 2);
     const FCode Test = Condition();
     ExpectEnd();
-    GoesOn = (GoesOn && !IsEndless) || Around.IsLeft;
-    return Label(Start) + Body + Label(Around.Next) + KvCode::If(Test, Jump(Start)) + Label(Around.End);
+    IsReachable = (IsReachable && !IsEndless) || EnclosingLoop.HasBreak;
+    return Label(Start) + Body + Label(EnclosingLoop.Next) + KvCode::If(Test, Jump(Start)) +
+           Label(EnclosingLoop.End);
 }
 
 FCode FStatementReader::For()
 {
-    FLoop Around = {FLoop::Plain};
+    FLoop EnclosingLoop = {FLoop::Plain};
     Expect("(");
     if (IsWord() && IsWord(1) && (Is(":", 2) || IsWord(2)))
-        Text.Fail(Now(), TEXT("'for' counts, as in 'for (I = 0; I < arraycount(A); I++)'"));
-    const FCode First = Is(";") ? FCode() : Change();
+        Text.Fail(Peek(), TEXT("'for' counts, as in 'for (I = 0; I < arraycount(A); I++)'"));
+    const FCode First = Is(";") ? FCode() : AssignmentOrCall();
     Expect(";");
     const UBOOL IsEndless = Is(";") || (Is(NAME_True) && Is(";", 1));
     const FCode Test = Is(";") ? FCode() : ReadAs(TYPE_Bool);
     Expect(";");
-    const FCode Step = Is(")") ? FCode() : Change();
+    const FCode Step = Is(")") ? FCode() : AssignmentOrCall();
     Expect(")");
     CheckBody(TEXT("for"), 1);
-    const FCode Body = ReadBody(Around);
-    GoesOn = !IsEndless || Around.IsLeft;
-    return First + Loop(Test, Body, Around.Next, Step, Around.End);
+    const FCode Body = ReadBody(EnclosingLoop);
+    IsReachable = !IsEndless || EnclosingLoop.HasBreak;
+    return First + Loop(Test, Body, EnclosingLoop.Next, Step, EnclosingLoop.End);
 }
 
 FCode FStatementReader::ForEach()
 {
-    FLoop Around = {FLoop::Iterator};
-    const FToken& Token = Now();
-    if (Is("(") && IsWord(1) && (IsWord(2) || Now(2).Kind == TOKEN_Name))
+    FLoop EnclosingLoop = {FLoop::Iterator};
+    const FToken& Token = Peek();
+    if (Is("(") && IsWord(1) && (IsWord(2) || Peek(2).Kind == TOKEN_Name))
         Text.Fail(Token,
                   TEXT("'foreach' is followed by an iterator, as in 'foreach AllActors(class'Pawn', P)'. "
                        "Arrays need 'for (I = 0; I < arraycount(A); I++)'"));
     const FValue Call = Expression();
-    if (!Call.Called || !(Call.Called->FunctionFlags & FUNC_Iterator))
+    if (!Call.CalledFunction || !(Call.CalledFunction->FunctionFlags & FUNC_Iterator))
         Text.Fail(Token, TEXT("foreach needs an iterator, such as AllActors(class'Pawn', P)"));
-    const FCode Body = ReadBody(Around);
-    GoesOn = 1;
-    return KvCode::ForEach(Call.Code, Body) + Label(Around.End);
+    const FCode Body = ReadBody(EnclosingLoop);
+    IsReachable = 1;
+    return KvCode::ForEach(Call.Code, Body) + Label(EnclosingLoop.End);
 }
 
 FCode FStatementReader::BreakOrContinue()
@@ -330,39 +332,40 @@ FCode FStatementReader::BreakOrContinue()
     ExpectEnd();
     for (INT i = Loops.Num() - 1; i >= 0; i--)
     {
-        FLoop& Around = Loops(i);
-        if (Around.Kind == FLoop::Switch && !IsBreak)
+        FLoop& EnclosingLoop = Loops(i);
+        if (EnclosingLoop.Kind == FLoop::Switch && !IsBreak)
             continue;
-        Around.IsLeft |= IsBreak;
-        GoesOn = 0;
-        if (Around.Kind != FLoop::Iterator)
-            return Jump(IsBreak ? Around.End : Around.Next);
-        return IsBreak ? ExitForEach() + Jump(Around.End) : FCode(EX_IteratorContinue);
+        EnclosingLoop.HasBreak |= IsBreak;
+        IsReachable = 0;
+        if (EnclosingLoop.Kind != FLoop::Iterator)
+            return Jump(IsBreak ? EnclosingLoop.End : EnclosingLoop.Next);
+        return IsBreak ? ExitForEach() + Jump(EnclosingLoop.End) : FCode(EX_IteratorContinue);
     }
     Text.Fail(Word, TEXT("%s outside of a loop"), *Text.Describe(Word));
 }
 
 FCode FStatementReader::Switch()
 {
-    FLoop Around = {FLoop::Switch};
+    FLoop EnclosingLoop = {FLoop::Switch};
     Expect("(");
-    const FToken& Token = Now();
+    const FToken& Token = Peek();
     const FValue Value = Expression();
     if (!Value.Type.IsSingle() || Value.Type.Kind == TYPE_None || Value.Type.Kind == TYPE_Struct)
-        Text.Fail(Token, TEXT("there are no cases of %s"), *Value.Type.DescribeOne());
+        Text.Fail(Token, TEXT("there are no cases of %s"), *Value.Type.DescribeWithArticle());
     Expect(")");
     Expect("{");
-    Loops.AddItem(Around);
+    Loops.AddItem(EnclosingLoop);
     TArray<FCase> Cases;
     FCode Default;
-    const UBOOL TakesAll = ReadCases(Cases, Default, Value.Type);
-    GoesOn |= !TakesAll || Loops.Last().IsLeft;
+    const UBOOL CoversAllValues = ReadCases(Cases, Default, Value.Type);
+    IsReachable |= !CoversAllValues || Loops.Last().HasBreak;
     Loops.Pop();
-    return KvCode::Switch(Value.Code, Cases, Default, Around.End);
+    return KvCode::Switch(Value.Code, Cases, Default, EnclosingLoop.End);
 }
 
 // Warns of a repeated case value: the second case can never be reached.
-void FStatementReader::CheckNew(const TArray<FCase>& Cases, const FCode& Value, const FToken& Token) const
+void FStatementReader::CheckDuplicate(const TArray<FCase>& Cases, const FCode& Value,
+                                      const FToken& Token) const
 {
     // a constant has one or two tokens, such as "5" or "-5"
     const UBOOL IsConstant = &Text.Tokens(At) - &Token <= 2;
@@ -379,7 +382,7 @@ UBOOL FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FT
     const FToken* DefaultWord = nullptr;
     while (!Accept("}"))
     {
-        const FToken& Word = Now();
+        const FToken& Word = Peek();
         if (DefaultWord)
             Text.Fail(*DefaultWord, TEXT("default is the last case"));
         FCode Value;
@@ -388,21 +391,21 @@ UBOOL FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FT
         else
         {
             Expect(NAME_Case);
-            const FToken& Token = Now();
+            const FToken& Token = Peek();
             Value = ReadAs(Type);
-            CheckNew(Cases, Value, Token);
+            CheckDuplicate(Cases, Value, Token);
         }
         Expect(":");
-        GoesOn = 1;
+        IsReachable = 1;
         FCode Body;
         while (!IsAtEnd() && !Is(NAME_Case) && !(Is(NAME_Default) && Is(":", 1)) && !Is("}"))
-            Body.Put(Guarded());
+            Body.Put(TryStatement());
         if (DefaultWord)
             Default = Body;
         else
             Cases.AddItem({Value, Body});
     }
-    const UEnum* Enum = Type.Kind == TYPE_Byte ? static_cast<UEnum*>(Type.Of) : nullptr;
+    const UEnum* Enum = Type.Kind == TYPE_Byte ? static_cast<UEnum*>(Type.TypeObject) : nullptr;
     return DefaultWord || (Enum && Cases.Num() >= Enum->Names.Num());
 }
 
@@ -416,7 +419,7 @@ INT FStatementReader::FindDeclaredName() const
     if (!IsWord() || Is(NAME_New))
         return 0;
     if (IsWord(1))
-        return Now().Line == Now(1).Line && !FindOperator(Now(1));
+        return Peek().Line == Peek(1).Line && !FindOperator(Peek(1));
     const auto IsTypeEnd = [&](INT Ahead)
     {
         return Is(">", Ahead) || Is(">>", Ahead) || Is("]", Ahead) || Is("*", Ahead) || Is("&", Ahead) ||
@@ -430,27 +433,27 @@ INT FStatementReader::FindDeclaredName() const
 
 void FStatementReader::FailDeclaration()
 {
-    const FToken& Name = Now(FindDeclaredName());
+    const FToken& Name = Peek(FindDeclaredName());
     const FToken& Word = Take();
     if (Word.Name == NAME_Local)
         Text.Fail(Word, TEXT("'local' begins a statement of its own"));
     if (Word.Name == NAME_Const)
         Text.Fail(Word, TEXT("constants stand outside of functions"));
-    const UBOOL IsType = Word.Name == FMoreWords::Void || Word.Name == NAME_Array ||
-                         FindPlainType(Word.Name) || Context.Symbols.FindType(Word.Name, Context.Class);
+    const UBOOL IsType = Word.Name == FExtraKeywords::Void || Word.Name == NAME_Array ||
+                         FindBuiltInType(Word.Name) || Context.Symbols.FindType(Word.Name, Context.Class);
     if (IsType && Is("(", 1))
         Text.Fail(Word, Context.Function
                             ? TEXT("a function can't stand inside another: is a '}' missing above?")
                             : TEXT("the functions of a state stand before its first label"));
     if (!IsType && Is("=", 1))
-        Text.Messages.AddLost(Name.Name);
+        Text.Messages.AddFailedName(Name.Name);
     if (!IsType)
         Text.FailUnknown(Word, TEXT("there is no word or type %s"), *Quote(Word));
     for (INT Ahead = 0; At + Ahead < Last && !Is(";", Ahead); Ahead++)
         if (IsWord(Ahead))
-            Text.Messages.AddLost(Now(Ahead).Name);
+            Text.Messages.AddFailedName(Peek(Ahead).Name);
     const UBOOL IsPointer = Is("*") || Is("&") || Is("?");
-    while (!IsPointer && &Now() != &Name)
+    while (!IsPointer && &Peek() != &Name)
         Take();
     const FString Declaration = Quote(Word) + TEXT(" ") + FString(Name.Length, *Text.Text + Name.Start);
     if (!Context.Function)
@@ -466,24 +469,24 @@ FCode FStatementReader::Return()
     if (!Context.Function)
         Text.Fail(Word, TEXT("'return' outside of a function: 'stop' ends the code of a state"));
     FCode Exits;
-    for (const FLoop& Around : Loops)
-        if (Around.Kind == FLoop::Iterator)
+    for (const FLoop& EnclosingLoop : Loops)
+        if (EnclosingLoop.Kind == FLoop::Iterator)
             Exits.Put(ExitForEach());
     const FType Result(Context.Function->ReturnProperty);
     if (Is(";") && Result.Kind)
-        Text.Fail(Now(), TEXT("the function's result is missing: %s"), *Result.DescribeOne());
-    if (!Is(";") && !Result.Kind && !IsAtEnd() && Now().Line == Word.Line)
-        Text.Fail(Now(), TEXT("the function is 'void': it has no result"));
+        Text.Fail(Peek(), TEXT("the function's result is missing: %s"), *Result.DescribeWithArticle());
+    if (!Is(";") && !Result.Kind && !IsAtEnd() && Peek().Line == Word.Line)
+        Text.Fail(Peek(), TEXT("the function is 'void': it has no result"));
     const FCode Value = Result.Kind ? ReadAs(Result) : Nothing();
     ExpectEnd();
-    GoesOn = 0;
+    IsReachable = 0;
     return Exits + KvCode::Return(Value);
 }
 
 FCode FStatementReader::Assertion()
 {
     const INT Line = Text.Tokens(At - 1).Line;
-    GoesOn = !Is(NAME_False, 1);
+    IsReachable = !Is(NAME_False, 1);
     const FCode Test = Condition();
     ExpectEnd();
     return Assert(Line, Test);
@@ -505,7 +508,7 @@ FCode FStatementReader::Local()
                           Context.Function->GetName(), *Name.Name);
         Context.Symbols.AddProperty(Context.Function, Name.Name, Type, Dim);
         if (Is("="))
-            Text.Fail(Now(), TEXT("'local' takes no value: write '%s = ...;' in a statement of its own"),
+            Text.Fail(Peek(), TEXT("'local' takes no value: write '%s = ...;' in a statement of its own"),
                       *Name.Name);
     } while (Accept(","));
     ExpectEnd();
@@ -517,7 +520,7 @@ FCode FStatementReader::Local()
 FCode FStatementReader::StateLabel()
 {
     if (Context.Function)
-        Text.Fail(Now(), TEXT("a label outside of the code of a state"));
+        Text.Fail(Peek(), TEXT("a label outside of the code of a state"));
     const FToken& Name = TakeName();
     if (Labels.IndexOf(Name.Name) != INDEX_NONE)
         Text.Fail(Name, TEXT("there is a label %s already"), *Name.Name);
@@ -530,8 +533,8 @@ FCode FStatementReader::Goto()
 {
     if (Context.Function)
         Text.Fail(Text.Tokens(At - 1), TEXT("'goto' outside of the code of a state"));
-    if (Now().Kind == TOKEN_Name)
-        Text.Fail(Now(), TEXT("a label has no quotes, as in 'goto Begin;'"));
+    if (Peek().Kind == TOKEN_Name)
+        Text.Fail(Peek(), TEXT("a label has no quotes, as in 'goto Begin;'"));
     const FToken& Label = TakeWord(TEXT("a label"));
     if (!Context.Symbols.HasLabel(Context.State, Label.Name))
         Text.Fail(Label, TEXT("there is no label %s"), *Label.Name);
@@ -550,7 +553,7 @@ FCode CompileCondition(const FCodeContext& Context, INT First, INT Last)
     {
         return FStatementReader(Context, First, Last).ReadCondition();
     }
-    catch (FMistake&)
+    catch (FCompileError&)
     {
         return {};
     }

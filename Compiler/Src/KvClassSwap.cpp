@@ -39,7 +39,7 @@ static DWORD GetLayout(UStruct* Struct)
 
 // Returns whether the class will be recompiled. This is possible only for classes with a source text, and for
 // native classes.
-static UBOOL IsMadeAnew(const UClass* Class, const TArray<UPackage*>& Packages)
+static UBOOL IsRecompiled(const UClass* Class, const TArray<UPackage*>& Packages)
 {
     return Packages.IndexOf(Class->GetOuterUPackage()) != INDEX_NONE && !(Class->GetFlags() & RF_Transient) &&
            (Class->NativeSize || Class->ScriptText);
@@ -65,21 +65,21 @@ FClassSwap::FClassSwap(const TArray<UPackage*>& InPackages) : Packages(InPackage
     TMap<UClass*, INT> Touched;
     for (UClass* Class : Classes)
     {
-        const UBOOL bIsMadeAnew = IsMadeAnew(Class, Packages);
-        if (!bIsMadeAnew && !Touched.Find(Class->GetSuperClass()))
+        const UBOOL bRecompiled = IsRecompiled(Class, Packages);
+        if (!bRecompiled && !Touched.Find(Class->GetSuperClass()))
             continue;
         Touched.Set(Class, 1);
-        if (bIsMadeAnew)
-            Places.Set(Class, INT(Entries.size()));
-        (bIsMadeAnew ? Entries : Below).push_back({Class, GetValues(Class), GetLayout(Class)});
+        if (bRecompiled)
+            EntryIndices.Set(Class, INT(Entries.size()));
+        (bRecompiled ? Entries : Subclasses).push_back({Class, GetValues(Class), GetLayout(Class)});
     }
-    SetAside();
+    DetachOldClasses();
     unguard;
 }
 
 // Moves the class's contents into a new class, and returns the new class. The emptied class keeps its
 // address, and the members that native code has set.
-static UClass* Empty(UClass* Class)
+static UClass* MoveContents(UClass* Class)
 {
     UClass* Old = new (UObject::GetTransientPackage()) UClass(nullptr);
     Class->SwapContents(Old);
@@ -101,46 +101,46 @@ static void Hide(UObject* Object)
     Object->Rename(TEXT("-"));
 }
 
-void FClassSwap::SetAside()
+void FClassSwap::DetachOldClasses()
 {
     for (FObjectCursor It; It; ++It)
-        if (UClass* Owner = Cast<UClass>(It->GetOuter()); Owner && Places.Find(Owner))
+        if (UClass* Owner = Cast<UClass>(It->GetOuter()); Owner && EntryIndices.Find(Owner))
             OldMembers.Set(*It, It->GetFName());
     for (const auto& Member : OldMembers)
         Hide(Member.Key);
     for (FEntry& Entry : Entries)
     {
-        Entry.Old = Empty(Entry.Class);
-        Places.Set(Entry.Old, *Places.Find(Entry.Class));
+        Entry.Old = MoveContents(Entry.Class);
+        EntryIndices.Set(Entry.Old, *EntryIndices.Find(Entry.Class));
     }
 }
 
-void FClassSwap::PutBack()
+void FClassSwap::RestoreOldClasses()
 {
     for (FObjectCursor It; It; ++It)
         if (UClass* Owner = Cast<UClass>(It->GetOuter());
-            Owner && Places.Find(Owner) && !OldMembers.Find(*It))
+            Owner && EntryIndices.Find(Owner) && !OldMembers.Find(*It))
             Hide(*It);
     for (const FEntry& Entry : Entries)
         Entry.Class->SwapContents(Entry.Old);
     for (const auto& Member : OldMembers)
         Member.Key->Rename(*Member.Value);
     FArchive Ar;
-    for (const FEntry& Entry : Below)
+    for (const FEntry& Entry : Subclasses)
         Entry.Class->Link(Ar, 0);
 }
 
 FClassSwap::~FClassSwap()
 {
-    if (!bKept)
-        PutBack();
+    if (!bCommitted)
+        RestoreOldClasses();
 }
 
 // ---- The new ones ------------------------------------------------------------------------------------------
 
-void FClassSwap::BringDefaults(UClass* Class)
+void FClassSwap::LoadOldDefaults(UClass* Class)
 {
-    const INT* Index = Places.Find(Class);
+    const INT* Index = EntryIndices.Find(Class);
     if (!Index)
         return;
     FDefaultsReader Reader(Entries[*Index].Values);
@@ -165,7 +165,7 @@ TArray<FCompilerMessage> FClassSwap::Compile()
             if (Entry.Class->NativeSize)
             {
                 Entry.Class->InitDefaults();
-                BringDefaults(Entry.Class);
+                LoadOldDefaults(Entry.Class);
             }
             if (const UTextBuffer* Text = Entry.Old->ScriptText)
                 Sources.AddItem({Entry.Class->GetName(), Text->Text, Entry.Class->GetFName()});
@@ -173,7 +173,7 @@ TArray<FCompilerMessage> FClassSwap::Compile()
         std::ranges::sort(Sources, {}, &FClassSource::File);
         for (FCompilerMessage& Message :
              CompileClasses(Package, Sources, {Packages.GetData(), size_t(Packages.Num())},
-                            [this](UClass* Class) { BringDefaults(Class); }))
+                            [this](UClass* Class) { LoadOldDefaults(Class); }))
             All.AddItem(std::move(Message));
         if (HasErrors(All))
             break;
@@ -238,7 +238,7 @@ void FClassSwap::ForEachReference(const std::function<UObject*(UObject* User, UO
     {
         UField* Field = static_cast<UField*>(*It);
         UClass* Owner = Field->GetOwnerClass();
-        if (!Owner || Places.Find(Owner) || Owner->GetOuter() == UObject::GetTransientPackage())
+        if (!Owner || EntryIndices.Find(Owner) || Owner->GetOuter() == UObject::GetTransientPackage())
             continue;
         FOldReferences Ar(*this, [&](UObject* Old) { return Replace(Field, Old); });
         if (Field != Owner)
@@ -249,15 +249,15 @@ void FClassSwap::ForEachReference(const std::function<UObject*(UObject* User, UO
     }
 }
 
-FClassSwap::FHindrance FClassSwap::FindHindrance()
+FClassSwap::FConflict FClassSwap::FindConflict()
 {
-    guard(FClassSwap::FindHindrance);
+    guard(FClassSwap::FindConflict);
     // classes whose memory layout has changed; the value is the recompiled class that caused the change
     TMap<UClass*, UClass*> Changed;
     for (const FEntry& Entry : Entries)
         if (GetLayout(Entry.Class) != Entry.Layout)
             Changed.Set(Entry.Class, Entry.Class);
-    for (const FEntry& Entry : Below)
+    for (const FEntry& Entry : Subclasses)
         if (UClass* const* Cause = Changed.Find(Entry.Class->GetSuperClass()))
         {
             UClass* First = *Cause; // a copy of the map's value, because Set may reallocate the map
@@ -268,15 +268,15 @@ FClassSwap::FHindrance FClassSwap::FindHindrance()
             if (UClass* const* Cause = Changed.Find(It->GetClass()))
                 return {*Cause, *It};
 
-    FHindrance Hindrance;
+    FConflict Conflict;
     ForEachReference(
         [&](UObject* User, UObject* Old)
         {
             if (!FindSuccessor(Old))
-                Hindrance = {static_cast<UField*>(Old)->GetOwnerClass(), User};
+                Conflict = {static_cast<UField*>(Old)->GetOwnerClass(), User};
             return Old;
         });
-    return Hindrance;
+    return Conflict;
     unguard;
 }
 
@@ -285,7 +285,7 @@ FClassSwap::FHindrance FClassSwap::FindHindrance()
 // Keeps each object in its state if the new class still has a state of that name. Stops running state code.
 void FClassSwap::MoveStateFrames()
 {
-    const auto Follow = [this](UObject* Object, UStruct* Node)
+    const auto FindNewState = [this](UObject* Object, UStruct* Node)
     {
         UObject* Found = IsOld(Node) ? FindSuccessor(Node) : Node;
         return static_cast<UState*>(Found ? Found : Object->GetClass());
@@ -293,10 +293,10 @@ void FClassSwap::MoveStateFrames()
     for (FObjectCursor It; It; ++It)
     {
         FStateFrame* Frame = It->GetStateFrame();
-        if (!Frame || !Frame->Node || !Places.Find(Frame->Node->GetOwnerClass()))
+        if (!Frame || !Frame->Node || !EntryIndices.Find(Frame->Node->GetOwnerClass()))
             continue;
-        Frame->Continue(Follow(*It, Frame->Node), nullptr);
-        Frame->StateNode = Follow(*It, Frame->StateNode);
+        Frame->Continue(FindNewState(*It, Frame->Node), nullptr);
+        Frame->StateNode = FindNewState(*It, Frame->StateNode);
     }
 }
 
@@ -317,15 +317,15 @@ void FClassSwap::MoveMembers()
             It->Serialize(Ar);
 }
 
-void FClassSwap::Keep()
+void FClassSwap::Commit()
 {
-    guard(FClassSwap::Keep);
-    bKept = 1;
+    guard(FClassSwap::Commit);
+    bCommitted = 1;
     ForEachReference([this](UObject*, UObject* Old) { return FindSuccessor(Old); });
     MoveStateFrames();
     MoveMembers();
     FArchive Ar;
-    for (FEntry& Entry : Below)
+    for (FEntry& Entry : Subclasses)
         if (Entry.Class->NativeSize)
             Entry.Class->Link(Ar, 0);
         else
@@ -346,7 +346,7 @@ void FClassSwap::Keep()
             Class->ScriptText->Top = Old->ScriptText->Top;
         }
         if (GetLayout(Class) == Entry.Layout)
-            FollowDefaults(Class, Old->Defaults, Old->PackageConfig, Places);
+            PropagateDefaults(Class, Old->Defaults, Old->PackageConfig, EntryIndices);
     }
     unguard;
 }

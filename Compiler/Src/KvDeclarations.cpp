@@ -52,7 +52,7 @@ private:
     void TakeClassWord();
     void TakeExpands();
     template<class T>
-    void ReadGuarded(T&& Read);
+    void TryRead(T&& Read);
 
     // Functions that read one kind of declaration each
     void ReadMember(FStateDeclaration* State);
@@ -71,12 +71,12 @@ private:
     UBOOL IsModifier() const;
     template<size_t Count>
     DWORD GetFlags(const FModifier (&Modifiers)[Count], const TCHAR* Owner);
-    UBOOL PassForeignWord();
-    UBOOL PassAttribute();
+    UBOOL SkipForeignWord();
+    UBOOL SkipAttribute();
     [[noreturn]] void FailConstructor(const FToken& Token) const;
     void ReadVariables(TArray<FVariableDeclaration>& Variables, const FTypeName& Type);
     [[noreturn]] void FailNameless(INT First, UBOOL IsInState);
-    UBOOL IsBodyBehind() const;
+    UBOOL IsBodyAhead() const;
     UBOOL HasBlock() const;
 
     FClassDeclaration& Class;
@@ -85,7 +85,7 @@ private:
     TArray<const FToken*> Modifiers;
     const FToken* EditWord = nullptr;
     FName Category = NAME_None;
-    UBOOL HasBareCode = 0; // the state's code doesn't start with a label, which is an error
+    UBOOL HasUnlabelledCode = 0; // the state's code doesn't start with a label, which is an error
 };
 
 // Returns the name of the class that a source file should declare: the file's name without folder and
@@ -109,9 +109,9 @@ void FDeclarationReader::ReadAll()
     while (!IsAtEnd())
     {
         const INT First = At;
-        ReadGuarded([&] { ReadMember(nullptr); });
+        TryRead([&] { ReadMember(nullptr); });
         if (!HasHeader)
-            LoseNames(First);
+            AddFailedNames(First);
     }
     if (!HasHeader)
         Class.Name = nullptr;
@@ -120,21 +120,21 @@ void FDeclarationReader::ReadAll()
 UBOOL FDeclarationReader::ReadHeader()
 {
     UBOOL IsGood = 0;
-    Class.Text->StartEnd = MAXINT;
+    Class.Text->LastHeaderLine = MAXINT;
     try
     {
         TakeHeader();
         IsGood = 1;
     }
-    catch (FMistake&)
+    catch (FCompileError&)
     {
-        Text.Messages.AddLost(Class.Name ? Class.Name->Name : GetExpectedName(Text.File));
+        Text.Messages.AddFailedName(Class.Name ? Class.Name->Name : GetExpectedName(Text.File));
         if (!Class.Name)
             Class.Name = &Text.Tokens(0);
-        while (!IsAtEnd() && Text.Tokens(Max(At - 1, 0)).Line == Now().Line && !Accept(";"))
+        while (!IsAtEnd() && Text.Tokens(Max(At - 1, 0)).Line == Peek().Line && !Accept(";"))
             At++;
     }
-    Class.Text->StartEnd = Text.Tokens(Max(At - 1, 0)).Line;
+    Class.Text->LastHeaderLine = Text.Tokens(Max(At - 1, 0)).Line;
     return IsGood;
 }
 
@@ -146,16 +146,16 @@ void FDeclarationReader::TakeHeader()
     Class.Name = &TakeName(TEXT("the class's name"));
     TakeExpands();
     Class.Super = &TakeWord(TEXT("the super class"));
-    while (IsWord() && Now().Line == Class.Super->Line)
+    while (IsWord() && Peek().Line == Class.Super->Line)
     {
-        if (!Find(ClassModifiers, Now().Name) && !Is(NAME_Config))
+        if (!Find(ClassModifiers, Peek().Name) && !Is(NAME_Config))
             Expect(";");
-        Text.Note(Now(), TEXT("%s stands before 'class'"), *Text.Describe(Now()));
+        Text.Report(Peek(), TEXT("%s stands before 'class'"), *Text.Describe(Peek()));
         TakeClassWord();
     }
     if (!Is("{"))
         return Expect(";");
-    Text.Note(Now(), TEXT("the class's first line ends with ';': the class has no braces"));
+    Text.Report(Peek(), TEXT("the class's first line ends with ';': the class has no braces"));
     Take();
     if (Is("}", Last - 1 - At))
         Last--;
@@ -167,7 +167,7 @@ void FDeclarationReader::TakeExpands()
         return;
     if (!IsWord(1))
         Expect(NAME_Expands);
-    Text.Note(Now(), TEXT("write 'expands', not %s"), *Text.Describe(Now()));
+    Text.Report(Peek(), TEXT("write 'expands', not %s"), *Text.Describe(Peek()));
     Take();
 }
 
@@ -180,19 +180,19 @@ void FDeclarationReader::TakeClassWord()
         Expect(")");
         return;
     }
-    const FModifier* Modifier = IsWord() ? Find(ClassModifiers, Now().Name) : nullptr;
-    if (!Modifier && PassForeignWord())
+    const FModifier* Modifier = IsWord() ? Find(ClassModifiers, Peek().Name) : nullptr;
+    if (!Modifier && SkipForeignWord())
         return;
     // The header starts with a word of another language, as in "using Engine;".
-    if (const FToken& Word = Now(); !Modifier && IsWord() && GetAdvice(Word.Name))
+    if (const FToken& Word = Peek(); !Modifier && IsWord() && GetAdvice(Word.Name))
     {
-        Text.Note(Word, TEXT("there is no word %s%s"), *Text.Describe(Word), *GetAdvice(Word.Name));
-        while (!IsAtEnd() && Now().Line == Word.Line)
+        Text.Report(Word, TEXT("there is no word %s%s"), *Text.Describe(Word), *GetAdvice(Word.Name));
+        while (!IsAtEnd() && Peek().Line == Word.Line)
             Take();
         return;
     }
     if (!Modifier)
-        Text.Fail(Now(), TEXT("a text begins with its class, not with %s"), *Text.Describe(Now()));
+        Text.Fail(Peek(), TEXT("a text begins with its class, not with %s"), *Text.Describe(Peek()));
     Class.ClassFlags |= Modifier->Flags;
     Take();
 }
@@ -200,29 +200,29 @@ void FDeclarationReader::TakeClassWord()
 // Calls Read, which reads one declaration. If the declaration has an error, skips it, so that the next one
 // can be read.
 template<class T>
-void FDeclarationReader::ReadGuarded(T&& Read)
+void FDeclarationReader::TryRead(T&& Read)
 {
     const INT First = At;
     try
     {
         Read();
     }
-    catch (FMistake&)
+    catch (FCompileError&)
     {
         Recover(First);
         if (At == First)
             At++;
-        LoseNames(First);
+        AddFailedNames(First);
     }
 }
 
 void FDeclarationReader::ReadMember(FStateDeclaration* State)
 {
     if (Is("}"))
-        Text.Fail(Now(), TEXT("this '}' closes nothing"));
+        Text.Fail(Peek(), TEXT("this '}' closes nothing"));
     if (Is(";"))
-        Text.Fail(Now(), TEXT("leave out this ';'"));
-    while (PassForeignWord() || PassAttribute())
+        Text.Fail(Peek(), TEXT("leave out this ';'"));
+    while (SkipForeignWord() || SkipAttribute())
         ;
     if (!State && Is(NAME_Const) && Is("=", 2))
         return ReadConst();
@@ -237,15 +237,15 @@ void FDeclarationReader::ReadMember(FStateDeclaration* State)
     if (Is(NAME_State) && HasBlock())
     {
         if (State)
-            Text.Fail(Now(), TEXT("a state can't stand inside another"));
+            Text.Fail(Peek(), TEXT("a state can't stand inside another"));
         return ReadState();
     }
-    if (IsWord() && IsWord(1) && IsWord(2) && Now().Line == Now(2).Line)
-        Text.Fail(Now(), TEXT("a word too many: a variable has a type and a name, as in 'int Count;'"));
-    if (State && Is(NAME_Begin) && (Is(";", 1) || Now(1).Line != Now().Line))
+    if (IsWord() && IsWord(1) && IsWord(2) && Peek().Line == Peek(2).Line)
+        Text.Fail(Peek(), TEXT("a word too many: a variable has a type and a name, as in 'int Count;'"));
+    if (State && Is(NAME_Begin) && (Is(";", 1) || Peek(1).Line != Peek().Line))
     {
-        HasBareCode = 1;
-        Text.Fail(Now(), TEXT("a label ends with ':', as in 'Begin:'"));
+        HasUnlabelledCode = 1;
+        Text.Fail(Peek(), TEXT("a label ends with ':', as in 'Begin:'"));
     }
     const INT First = At;
     const FTypeName Type = TakeType();
@@ -254,7 +254,7 @@ void FDeclarationReader::ReadMember(FStateDeclaration* State)
     if (Is("(", 1))
         (State ? State->Functions : Class.Functions).AddItem(ReadFunction(Type));
     else if (State && IsWord())
-        Text.Fail(Now(), TEXT("variables belong to the class, not to a state"));
+        Text.Fail(Peek(), TEXT("variables belong to the class, not to a state"));
     else
         ReadVariables(Class.Variables, Type);
 }
@@ -266,7 +266,7 @@ void FDeclarationReader::FailNameless(INT First, UBOOL IsInState)
 {
     const FToken& Begin = Text.Tokens(First);
     const FString Name = Text.Describe(Begin);
-    if (Begin.Name == Class.Name->Name && IsBodyBehind())
+    if (Begin.Name == Class.Name->Name && IsBodyAhead())
         FailConstructor(Begin);
     if (IsAtEnd() || Is(";") || Is(","))
         TakeName();
@@ -275,9 +275,9 @@ void FDeclarationReader::FailNameless(INT First, UBOOL IsInState)
                   TEXT("there is no block %s: default values stand in 'default { }', code in functions"),
                   *Name);
     constexpr EName Forms[] = {NAME_If, NAME_While, NAME_For, NAME_ForEach, NAME_Switch};
-    if (std::ranges::find(Forms, Begin.Name) == std::end(Forms) && IsBodyBehind())
+    if (std::ranges::find(Forms, Begin.Name) == std::end(Forms) && IsBodyAhead())
         Text.Fail(Begin, TEXT("a function begins with the type of its result, or with 'void'"));
-    HasBareCode = IsInState;
+    HasUnlabelledCode = IsInState;
     if (IsInState)
         Text.Fail(Begin, TEXT("the code of a state begins with a label, as in 'Begin:'"));
     if (Is("="))
@@ -295,7 +295,7 @@ UBOOL FDeclarationReader::HasBlock() const
 }
 
 // Returns whether a parameter list and a block follow: "(...) {".
-UBOOL FDeclarationReader::IsBodyBehind() const
+UBOOL FDeclarationReader::IsBodyAhead() const
 {
     INT Ahead = 0;
     for (INT Depth = 0; At + Ahead < Last; Ahead++)
@@ -315,8 +315,8 @@ UBOOL FDeclarationReader::IsModifier() const
 {
     if (!IsWord() || (IsWord(1) && (Is(";", 2) || Is(",", 2) || Is("[", 2) || Is("(", 2))))
         return 0;
-    const FName Word = Now().Name;
-    return Word == FMoreWords::Edit || Find(VariableModifiers, Word) || Find(FunctionModifiers, Word) ||
+    const FName Word = Peek().Name;
+    return Word == FExtraKeywords::Edit || Find(VariableModifiers, Word) || Find(FunctionModifiers, Word) ||
            Find(StateModifiers, Word);
 }
 
@@ -325,11 +325,11 @@ void FDeclarationReader::TakeModifiers(FName DefaultCategory)
     Modifiers.Empty();
     EditWord = nullptr;
     Category = NAME_None;
-    while (IsModifier() || PassForeignWord())
+    while (IsModifier() || SkipForeignWord())
     {
         if (!IsModifier())
             continue;
-        if (Now().Name != FMoreWords::Edit)
+        if (Peek().Name != FExtraKeywords::Edit)
         {
             Modifiers.AddItem(&Take());
             continue;
@@ -360,23 +360,23 @@ DWORD FDeclarationReader::GetFlags(const FModifier (&Known)[Count], const TCHAR*
 
 // Reports a modifier of another language, as in "private int N;", and skips it. The declaration is then read
 // normally.
-UBOOL FDeclarationReader::PassForeignWord()
+UBOOL FDeclarationReader::SkipForeignWord()
 {
-    if (!IsWord() || !IsWord(1) || (!IsWord(2) && !Is("<", 2)) || Now().Line != Now(2).Line)
+    if (!IsWord() || !IsWord(1) || (!IsWord(2) && !Is("<", 2)) || Peek().Line != Peek(2).Line)
         return 0;
-    const FString Advice = GetAdvice(Now().Name);
+    const FString Advice = GetAdvice(Peek().Name);
     if (!Advice)
         return 0;
-    Text.Note(Now(), TEXT("there is no word %s%s"), *Text.Describe(Now()), *Advice);
+    Text.Report(Peek(), TEXT("there is no word %s%s"), *Text.Describe(Peek()), *Advice);
     Take();
     return 1;
 }
 
 // Reports and skips an attribute or access label of another language, such as "[Serializable]", "@Override"
 // or "public:". Returns whether there was one.
-UBOOL FDeclarationReader::PassAttribute()
+UBOOL FDeclarationReader::SkipAttribute()
 {
-    const FToken& Token = Now();
+    const FToken& Token = Peek();
     const UBOOL IsSection = IsWord() && Is(":", 1) && GetAdvice(Token.Name);
     if (!Is("[") && !IsSection && !(Is("@") && IsWord(1)))
         return 0;
@@ -384,7 +384,7 @@ UBOOL FDeclarationReader::PassAttribute()
     while (IsInBrackets && !IsAtEnd() && !Is("]"))
         Take();
     At = Min(At + (IsInBrackets ? 1 : 2), Last);
-    Text.Note(Token, TEXT("'%s' means nothing here: leave it out"), *Quote(Token));
+    Text.Report(Token, TEXT("'%s' means nothing here: leave it out"), *Quote(Token));
     return 1;
 }
 
@@ -409,13 +409,14 @@ void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, 
         Variables.AddItem({Type, &Name, Dim, Flags, Category});
         if (!Is("="))
             continue;
-        const FToken& Sign = Now();
-        while (!IsAtEnd() && !Is(";") && Now().Line == Sign.Line) // skips an initial value: "= { 1, 2 }"
+        const FToken& Punctuator = Peek();
+        while (!IsAtEnd() && !Is(";") &&
+               Peek().Line == Punctuator.Line) // skips an initial value: "= { 1, 2 }"
             Take();
         Accept(";");
         if (Flags & PROP_Const)
-            Text.Fail(Sign, TEXT("a constant has no type: 'const %s = ...'"), *Name.Name);
-        Text.Fail(Sign, TEXT("the value of a variable stands in 'default { }': %s%s=..."), *Name.Name,
+            Text.Fail(Punctuator, TEXT("a constant has no type: 'const %s = ...'"), *Name.Name);
+        Text.Fail(Punctuator, TEXT("the value of a variable stands in 'default { }': %s%s=..."), *Name.Name,
                   Dim ? TEXT("(0)") : TEXT(""));
     } while (Accept(","));
     ExpectEnd();
@@ -446,11 +447,11 @@ void FDeclarationReader::ReadEnum()
         Enum.Values.AddItem(&TakeName(TEXT("a value")));
     while (Accept(",") && !Is("}"));
     if (Is("="))
-        Text.Fail(Now(), TEXT("the values of an enumeration count from 0, and can't have other numbers"));
+        Text.Fail(Peek(), TEXT("the values of an enumeration count from 0, and can't have other numbers"));
     Expect("}");
     Accept(";");
     if (Enum.Values.Num() > 256)
-        Text.Note(*Enum.Name, TEXT("an enumeration may have 256 values"));
+        Text.Report(*Enum.Name, TEXT("an enumeration may have 256 values"));
     Class.Enums.AddItem(std::move(Enum));
 }
 
@@ -479,7 +480,7 @@ void FDeclarationReader::ReadReplication()
 {
     FReplicationDeclaration Rule = {Take().Name == NAME_Reliable, {}, {}};
     Expect(NAME_If);
-    const FToken& Open = Now();
+    const FToken& Open = Peek();
     Expect("(");
     Rule.Condition.First = At;
     for (INT Depth = 1; Depth; At++)
@@ -502,12 +503,12 @@ FVariableDeclaration FDeclarationReader::ReadParameter()
 {
     DWORD Flags = 0;
     const FModifier* Modifier;
-    while (PassForeignWord())
+    while (SkipForeignWord())
         ;
     if (Is(NAME_Const) && IsWord(1) && !Is(",", 2) && !Is(")", 2))
-        Text.Fail(Now(), TEXT("a parameter can't be const: leave it out"));
+        Text.Fail(Peek(), TEXT("a parameter can't be const: leave it out"));
     while (IsWord() && IsWord(1) && !Is(",", 2) && !Is(")", 2) && !Is("[", 2) &&
-           (Modifier = Find(ParameterModifiers, Now().Name)))
+           (Modifier = Find(ParameterModifiers, Peek().Name)))
     {
         Flags |= Modifier->Flags;
         Take();
@@ -515,7 +516,7 @@ FVariableDeclaration FDeclarationReader::ReadParameter()
     const FTypeName Type = TakeType();
     const FToken& Name = TakeName();
     if (Is("="))
-        Text.Fail(Now(),
+        Text.Fail(Peek(),
                   TEXT("a parameter has no value of its own: one with 'optional' before its type can be "
                        "left out, and is 0, false, none or empty then"));
     return {Type, &Name, TakeDim(), Flags, NAME_None};
@@ -529,8 +530,8 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
     if (Type.Names[0]->Name == NAME_Function)
         Text.Fail(*Type.Names[0], TEXT("a function begins with the type of its result, or with 'void'"));
     // The function is a constructor as in other languages: "public Hero() {".
-    if (Now().Name == Class.Name->Name && GetAdvice(Type.Names[0]->Name))
-        FailConstructor(Now());
+    if (Peek().Name == Class.Name->Name && GetAdvice(Type.Names[0]->Name))
+        FailConstructor(Peek());
     FFunctionDeclaration Function = {
         GetFlags(FunctionModifiers, TEXT("a function")), Type, &TakeName(), {}, {}};
     Expect("(");
@@ -541,7 +542,7 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
             Expect(",");
     }
     if (!Is("{"))
-        Text.Fail(Now(), TEXT("a function needs a body: '{ }', if it does nothing"));
+        Text.Fail(Peek(), TEXT("a function needs a body: '{ }', if it does nothing"));
     Function.Body.First = At + 1;
     Function.Body.Last = SkipBlock();
     return Function;
@@ -570,9 +571,9 @@ void FDeclarationReader::ReadState()
 // first label.
 void FDeclarationReader::ReadStateBody(FStateDeclaration& State)
 {
-    HasBareCode = 0;
-    while (!IsAtEnd() && !Is("}") && !Is(":", 1) && !HasBareCode)
-        ReadGuarded(
+    HasUnlabelledCode = 0;
+    while (!IsAtEnd() && !Is("}") && !Is(":", 1) && !HasUnlabelledCode)
+        TryRead(
             [&]
             {
                 if (Is(NAME_Ignores) && IsWord(1) && (Is(",", 2) || Is(";", 2)))
@@ -587,7 +588,7 @@ void FDeclarationReader::ReadStateBody(FStateDeclaration& State)
         if (!Depth)
             break;
         if (IsWord() && Is(":", 1) && !Is(NAME_Case, -1))
-            State.Labels.AddItem(Now().Name);
+            State.Labels.AddItem(Peek().Name);
     }
     State.Code.Last = At;
 }

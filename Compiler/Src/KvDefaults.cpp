@@ -14,14 +14,14 @@ public:
         GLog = OldLog;
         GWarn = OldWarn;
     }
-    void Serialize(const TCHAR* Text, EName Event) override { HasComplained = 1; }
+    void Serialize(const TCHAR* Text, EName Event) override { HasReportedFault = 1; }
     UBOOL YesNo(const TCHAR* Question) override { return 0; }
     UBOOL BeginSlowTask(const TCHAR* Task, UBOOL StatusWindow, UBOOL Cancelable) override { return 1; }
     void EndSlowTask() override {}
     UBOOL StatusUpdate(INT Numerator, INT Denominator, const TCHAR* Text) override { return 1; }
     void SetContext(void* Context) override {}
 
-    UBOOL HasComplained = 0;
+    UBOOL HasReportedFault = 0;
 
 private:
     FOutputDevice* OldLog;
@@ -47,13 +47,13 @@ TArray<UClass*> FPackageMaker::GetClasses() const
 void FPackageMaker::MakeDefaults(UClass* Class)
 {
     Class->InitDefaults();
-    if (BringDefaults)
-        BringDefaults(Class);
+    if (PresetDefaults)
+        PresetDefaults(Class);
     FClassDeclaration** Declaration = Declarations.Find(Class->GetFName());
     if (!Declaration || (*Declaration)->Class != Class)
         return;
     for (const FDefaultLine& Line : (*Declaration)->Text->Defaults)
-        Guarded([&] { ImportDefault(**Declaration, Line); });
+        Attempt([&] { ImportDefault(**Declaration, Line); });
 }
 
 // Returns whether the whole text is a number that fits the type. This is checked here because ImportText
@@ -63,7 +63,7 @@ static UBOOL IsNumber(const TCHAR* Text, const FType& Type)
     const DOUBLE Value = appAtof(Text);
     Text += *Text == '-' || *Text == '+';
     if (!appIsDigit(*Text) && !(Type.Kind == TYPE_Float && *Text == '.'))
-        return Type.Kind == TYPE_Byte && Type.Of; // the text may be the name of an enumeration value
+        return Type.Kind == TYPE_Byte && Type.TypeObject; // the text may be the name of an enumeration value
     if (Type.Kind != TYPE_Float)
         return Type.Kind == TYPE_Byte ? Value >= 0 && Value <= 255 : Value >= MININT && Value <= MAXINT;
     while (appIsDigit(*Text) || *Text == '.' || appToLower(*Text) == 'e' || *Text == '-' || *Text == '+')
@@ -82,7 +82,7 @@ static UBOOL ImportValue(const UProperty* Property, const TCHAR* Text, BYTE* Add
         return 0;
     FImportLog Log;
     const TCHAR* End = Property->ImportText(Text, Address, PORT_Delimited);
-    if (!End || *End || Log.HasComplained)
+    if (!End || *End || Log.HasReportedFault)
         return 0;
     // ImportText turns a class of the wrong type into None without a message. So None is an error here unless
     // the text says "None".
@@ -94,7 +94,7 @@ void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefault
 {
     const FTokenizedText& Text = *Class.Text;
     const UProperty* Property = Symbols.FindVariable(Class.Class, Line.Name);
-    if (!Property && Messages.IsLost(Line.Name))
+    if (!Property && Messages.IsFailedName(Line.Name))
         return;
     if (!Property)
         Text.Fail(Line, TEXT("there is no variable %s"), *Line.Name);
@@ -170,7 +170,7 @@ FString FPackageMaker::ResolveReference(const FClassDeclaration& Class, const FD
     if (const UObject* Object = Symbols.FindObject(Kind, Path))
         return Reference.GetClass() + TEXT("'\"") + Object->GetPathName() + TEXT("\"'");
     const FString Advice = AdvisePath(Kind, Path);
-    if (!Messages.IsLost(GetObjectName(Path)))
+    if (!Messages.IsFailedName(GetObjectName(Path)))
         Class.Text->Warn(Line,
                          FString::Printf(TEXT("there is no %s%s"), *Reference.GetText(),
                                          Advice ? *Advice : TEXT(" yet: it stays none. Is the name right?")));
@@ -207,7 +207,7 @@ void FPackageMaker::MakeDependencies(FClassDeclaration& Class)
 {
     Class.Class->AddDependency(Class.Class, 1);
     Class.Class->AddDependency(Class.Class->GetSuperClass(), 1);
-    for (UClass* Used : *Symbols.GetUsed(Class.Class))
+    for (UClass* Used : *Symbols.GetDependencies(Class.Class))
         if (!Class.Class->IsChildOf(Used))
             Class.Class->AddDependency(Used, 0);
 }

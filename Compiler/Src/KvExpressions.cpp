@@ -8,15 +8,15 @@ using namespace KvCode;
 
 static UBOOL IsSubclass(const FType& Type, const FType& Wanted)
 {
-    if (!Type.Of || !Wanted.Of)
+    if (!Type.TypeObject || !Wanted.TypeObject)
         return 1; // 'none' has no class, and fits every class
     if (!Type.GetStruct()->IsChildOf(Wanted.GetStruct()))
         return 0;
-    return !Wanted.IsClass() || !Wanted.Meta || Wanted.Meta == UObject::StaticClass() ||
-           (Type.Meta && Type.Meta->IsChildOf(Wanted.Meta));
+    return !Wanted.IsClass() || !Wanted.MetaClass || Wanted.MetaClass == UObject::StaticClass() ||
+           (Type.MetaClass && Type.MetaClass->IsChildOf(Wanted.MetaClass));
 }
 
-INT FExpressionReader::GetDistance(const FValue& Value, const FType& Wanted)
+INT FExpressionReader::GetConversionCost(const FValue& Value, const FType& Wanted)
 {
     const FType& Type = Value.Type;
     if (Type.IsSame(Wanted))
@@ -33,15 +33,15 @@ INT FExpressionReader::GetDistance(const FValue& Value, const FType& Wanted)
     return Type.Kind == TYPE_Int && Wanted.Kind == TYPE_Byte && IsByte ? 1 : INDEX_NONE;
 }
 
-FCode FExpressionReader::As(const FValue& Value, const FType& Wanted, const FToken& Token,
-                            const UProperty* Parm) const
+FCode FExpressionReader::ConvertImplicitly(const FValue& Value, const FType& Wanted, const FToken& Token,
+                                           const UProperty* Parm) const
 {
-    const INT Distance = GetDistance(Value, Wanted);
-    if (Distance < 0)
-        Text.Fail(Token, TEXT("%s is needed%s%s, not %s%s"), *Wanted.DescribeOne(),
+    const INT Cost = GetConversionCost(Value, Wanted);
+    if (Cost < 0)
+        Text.Fail(Token, TEXT("%s is needed%s%s, not %s%s"), *Wanted.DescribeWithArticle(),
                   Parm ? TEXT(" for ") : TEXT(""), Parm ? Parm->GetName() : TEXT(""),
-                  *Value.Type.DescribeOne(), *AdviseConversion(Value, Wanted, Token));
-    if (Distance == 0)
+                  *Value.Type.DescribeWithArticle(), *AdviseConversion(Value, Wanted, Token));
+    if (Cost == 0)
         return Value.Code;
     if (Value.IsNumber)
         return Wanted.Kind == TYPE_Byte ? Byte(BYTE(Value.Number)) : Float(FLOAT(Value.Number));
@@ -52,27 +52,27 @@ FValue FExpressionReader::Operand()
 {
     FValue Value = Expression();
     if (Is("="))
-        Text.Fail(Now(), TEXT("'=' changes a variable, in a statement of its own: '==' compares"));
+        Text.Fail(Peek(), TEXT("'=' changes a variable, in a statement of its own: '==' compares"));
     if (const FString Advice = AdviseNext())
-        Text.Fail(Now(), TEXT("there is no word %s%s"), *Text.Describe(Now()), *Advice);
+        Text.Fail(Peek(), TEXT("there is no word %s%s"), *Text.Describe(Peek()), *Advice);
     return Value;
 }
 
 FCode FExpressionReader::ReadAs(const FType& Wanted)
 {
-    const FToken& Token = Now();
-    return As(Operand(), Wanted, Token);
+    const FToken& Token = Peek();
+    return ConvertImplicitly(Operand(), Wanted, Token);
 }
 
 FCode FExpressionReader::ToText(const FValue& Value, const FToken& Source) const
 {
     const INT Token = FindConversion(Value.Type, TYPE_String);
     if (Token < 0)
-        Text.Fail(Source, TEXT("%s has no text"), *Value.Type.DescribeOne());
+        Text.Fail(Source, TEXT("%s has no text"), *Value.Type.DescribeWithArticle());
     return Token ? Convert(EExprToken(Token), Value.Code) : Value.Code;
 }
 
-void FExpressionReader::CheckChangeable(const FValue& Value, const FToken& Token) const
+void FExpressionReader::CheckAssignable(const FValue& Value, const FToken& Token) const
 {
     if (!Value.IsVariable)
         Text.Fail(Token, TEXT("this is no variable"));
@@ -89,19 +89,19 @@ void FExpressionReader::CheckChangeable(const FValue& Value, const FToken& Token
 
 // ---- Operators ---------------------------------------------------------------------------------------------
 
-FValue FExpressionReader::Expression(INT Level)
+FValue FExpressionReader::Expression(INT Precedence)
 {
     FValue Left = Prefix();
     for (;;)
     {
-        const FOperator* Operator = IsAtEnd() ? nullptr : FindOperator(Now());
+        const FOperator* Operator = IsAtEnd() ? nullptr : FindOperator(Peek());
         if (Is("?"))
-            Text.Fail(Now(), TEXT("the language has no '%s': write 'if' and 'else'"),
+            Text.Fail(Peek(), TEXT("the language has no '%s': write 'if' and 'else'"),
                       Is("?", 1) ? TEXT("??") : TEXT("?:"));
-        if (!Operator || Operator->Level < Level)
+        if (!Operator || Operator->Precedence < Precedence)
             return Left;
         const FToken& Token = Take();
-        const FValue Right = Expression(Operator->Level + 1);
+        const FValue Right = Expression(Operator->Precedence + 1);
         Left = Apply(*Operator, Left, Right, Token);
         if (Left.Code.Depth > MAX_NESTING)
             FailNesting(Token);
@@ -110,7 +110,7 @@ FValue FExpressionReader::Expression(INT Level)
 
 UBOOL FExpressionReader::AreRelated(const FType& A, const FType& B)
 {
-    return !A.Of || !B.Of || A.GetStruct()->IsChildOf(B.GetStruct()) ||
+    return !A.TypeObject || !B.TypeObject || A.GetStruct()->IsChildOf(B.GetStruct()) ||
            B.GetStruct()->IsChildOf(A.GetStruct());
 }
 
@@ -119,21 +119,21 @@ UBOOL FExpressionReader::AreRelated(const FType& A, const FType& B)
 FValue FExpressionReader::Apply(const FOperator& Operator, const FValue& A, const FValue& B,
                                 const FToken& Token) const
 {
-    const FSign Sign = Operator.Sign;
+    const FPunctuator Punctuator = Operator.Punctuator;
     const UBOOL AreBools = A.Type.Kind == TYPE_Bool && B.Type.Kind == TYPE_Bool;
-    if (AreBools && (Sign == "&&" || Sign == "||"))
-        return {TYPE_Bool, Sign == "&&" ? And(A.Code, B.Code) : Or(A.Code, B.Code)};
+    if (AreBools && (Punctuator == "&&" || Punctuator == "||"))
+        return {TYPE_Bool, Punctuator == "&&" ? And(A.Code, B.Code) : Or(A.Code, B.Code)};
 
     const TArray<FSymbols::FOperatorFunction>& Functions =
         Context.Symbols.GetOperators(Operator, FORM_Binary);
-    if (Sign == "$" || Sign == "@")
+    if (Punctuator == "$" || Punctuator == "@")
         return CallWith(Functions(0).Function, {ToText(A, Token), ToText(B, Token)});
 
     const FSymbols::FOperatorFunction* Best = nullptr;
     INT Least = MAXINT;
     for (const FSymbols::FOperatorFunction& Row : Functions)
     {
-        const INT First = GetDistance(A, Row.Types[0]), Second = GetDistance(B, Row.Types[1]);
+        const INT First = GetConversionCost(A, Row.Types[0]), Second = GetConversionCost(B, Row.Types[1]);
         const UBOOL IsChanged = (Row.Function->Parms(0)->PropertyFlags & PROP_OutParm) != 0;
         if (First < 0 || Second < 0 || First + Second >= Least || (IsChanged && First) ||
             !Context.Class->IsChildOf(static_cast<UStruct*>(Row.Function->GetOuter())))
@@ -143,37 +143,40 @@ FValue FExpressionReader::Apply(const FOperator& Operator, const FValue& A, cons
     }
     const UBOOL AreObjects = A.Type.Kind == TYPE_Object && B.Type.Kind == TYPE_Object;
     if (Best && (!AreObjects || AreRelated(A.Type, B.Type)))
-        return CallWith(Best->Function, {As(A, Best->Types[0], Token), As(B, Best->Types[1], Token)});
+        return CallWith(Best->Function, {ConvertImplicitly(A, Best->Types[0], Token),
+                                         ConvertImplicitly(B, Best->Types[1], Token)});
     if (A.Type.Kind == TYPE_Struct && A.Type.IsSingle() && A.Type.IsSame(B.Type) &&
-        (Sign == "==" || Sign == "!="))
-        return {TYPE_Bool,
-                FCode(Sign == "==" ? EX_StructCmpEq : EX_StructCmpNe).Put(A.Type.Of).Put(A.Code).Put(B.Code)};
+        (Punctuator == "==" || Punctuator == "!="))
+        return {TYPE_Bool, FCode(Punctuator == "==" ? EX_StructCmpEq : EX_StructCmpNe)
+                               .Put(A.Type.TypeObject)
+                               .Put(A.Code)
+                               .Put(B.Code)};
     Text.Fail(Token, TEXT("there is no %s %s %s%s"), *A.Type.Describe(),
               *FString(Token.Length, *Text.Text + Token.Start), *B.Type.Describe(),
               *AdviseOperands(Operator, A.Type, B.Type));
 }
 
-FValue FExpressionReader::ApplySingle(const FOperator& Operator, EOperatorForm Form, const FValue& Value,
-                                      const FToken& Token) const
+FValue FExpressionReader::ApplyUnary(const FOperator& Operator, EOperatorForm Form, const FValue& Value,
+                                     const FToken& Token) const
 {
     const FSymbols::FOperatorFunction* Best = nullptr;
     INT Least = MAXINT;
     for (const FSymbols::FOperatorFunction& Row : Context.Symbols.GetOperators(Operator, Form))
     {
-        const INT Distance = GetDistance(Value, Row.Types[0]);
+        const INT Cost = GetConversionCost(Value, Row.Types[0]);
         const UBOOL IsChanged = (Row.Function->Parms(0)->PropertyFlags & PROP_OutParm) != 0;
-        if (Distance < 0 || Distance >= Least || (IsChanged && Distance) ||
+        if (Cost < 0 || Cost >= Least || (IsChanged && Cost) ||
             !Context.Class->IsChildOf(static_cast<UStruct*>(Row.Function->GetOuter())))
             continue;
         if (IsChanged)
-            CheckChangeable(Value, Token);
+            CheckAssignable(Value, Token);
         Best = &Row;
-        Least = Distance;
+        Least = Cost;
     }
     if (!Best)
-        Text.Fail(Token, TEXT("there is no %s for %s%s"), *Text.Describe(Token), *Value.Type.DescribeOne(),
-                  *AdviseOperands(Operator, Value.Type, Value.Type));
-    FValue Result = CallWith(Best->Function, {As(Value, Best->Types[0], Token)});
+        Text.Fail(Token, TEXT("there is no %s for %s%s"), *Text.Describe(Token),
+                  *Value.Type.DescribeWithArticle(), *AdviseOperands(Operator, Value.Type, Value.Type));
+    FValue Result = CallWith(Best->Function, {ConvertImplicitly(Value, Best->Types[0], Token)});
     Result.HasEffect = (Best->Function->Parms(0)->PropertyFlags & PROP_OutParm) != 0;
     return Result;
 }
@@ -183,23 +186,24 @@ FValue FExpressionReader::Prefix()
     const FNesting Nesting(*this);
     if (!Is("-") && !Is("!") && !Is("~") && !Is("++") && !Is("--"))
         return Postfix(Primary());
-    const FToken& Sign = Take();
-    if (Sign.Sign == FSign("-").Code && (Now().Kind == TOKEN_Int || Now().Kind == TOKEN_Float))
+    const FToken& Punctuator = Take();
+    if (Punctuator.Punctuator == FPunctuator("-").Code &&
+        (Peek().Kind == TOKEN_Int || Peek().Kind == TOKEN_Float))
         return Postfix(Literal(Text, Take(), 1));
-    return ApplySingle(*FindOperator(Sign), FORM_Prefix, Prefix(), Sign);
+    return ApplyUnary(*FindOperator(Punctuator), FORM_Prefix, Prefix(), Punctuator);
 }
 
 FValue FExpressionReader::Postfix(FValue Value)
 {
     for (;;)
     {
-        const FToken& Token = Now();
+        const FToken& Token = Peek();
         if (Accept("."))
             Value = Member(Value);
         else if (Accept("["))
             Value = Element(Value, Token);
         else if (Is("++") || Is("--"))
-            Value = ApplySingle(*FindOperator(Take()), FORM_Postfix, Value, Token);
+            Value = ApplyUnary(*FindOperator(Take()), FORM_Postfix, Value, Token);
         else
             return Value;
         if (Value.Code.Depth > MAX_NESTING)

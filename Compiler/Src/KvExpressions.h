@@ -24,8 +24,8 @@ struct FValue
     UBOOL IsConst = 0;  // scripts can't assign to this variable
     UBOOL IsNumber = 0; // an integer literal, whose value is Number
     INT Number = 0;
-    const UFunction* Called = nullptr; // the called function, if the expression is a function call
-    UBOOL HasEffect = 0;               // the expression can be used as a statement
+    const UFunction* CalledFunction = nullptr; // the called function, if the expression is a function call
+    UBOOL HasEffect = 0;                       // the expression can be used as a statement
 
     FValue() = default;
     FValue(const FType& InType, FCode InCode) : Type(InType), Code(std::move(InCode)) {}
@@ -54,7 +54,7 @@ protected:
             if (++Reader.Depth > MAX_NESTING)
             {
                 Reader.Depth--;
-                Reader.FailNesting(Reader.Now());
+                Reader.FailNesting(Reader.Peek());
             }
         }
         ~FNesting() { Reader.Depth--; }
@@ -69,17 +69,18 @@ protected:
         Text.Fail(Token, TEXT("this is nested too deep"));
     }
 
-    FValue Expression(INT Level = 1);
+    FValue Expression(INT Precedence = 1);
     FValue Operand();                  // reads an expression; an '=' after it is an error
     FCode ReadAs(const FType& Wanted); // reads an operand and converts it to the type Wanted
 
     // Returns how well a value fits the type: 0 if it needs no conversion, a higher number for a worse
     // conversion, INDEX_NONE if it doesn't fit
-    static INT GetDistance(const FValue& Value, const FType& Wanted);
-    FCode As(const FValue& Value, const FType& Wanted, const FToken& Token,
-             const UProperty* Parm = nullptr) const; // the function parameter that error messages name
+    static INT GetConversionCost(const FValue& Value, const FType& Wanted);
+    FCode ConvertImplicitly(
+        const FValue& Value, const FType& Wanted, const FToken& Token,
+        const UProperty* Parm = nullptr) const; // the function parameter that error messages name
     FValue Apply(const FOperator& Operator, const FValue& A, const FValue& B, const FToken& Token) const;
-    void CheckChangeable(const FValue& Variable, const FToken& Token) const;
+    void CheckAssignable(const FValue& Variable, const FToken& Token) const;
 
     // Return a hint for the end of an error message, or an empty string if there is none
     FString AdviseConversion(const FValue& Value, const FType& Wanted, const FToken& Token) const;
@@ -97,12 +98,12 @@ private:
     FValue Prefix();
     FValue Postfix(FValue Value);
     FValue Primary();
-    FValue Named();
+    FValue Identifier();
 
     // Compile literals and other constants
     FValue Literal(const FTokenizedText& From, const FToken& Token, UBOOL IsNegative) const;
     FValue Constant(const UConst* Const) const;
-    FValue Triple(const FToken& Word);
+    FValue VectorOrRotator(const FToken& Word);
     FValue Reference(const FToken& ClassName);
     FValue New();
     FValue Count(UBOOL IsEnum);
@@ -116,16 +117,16 @@ private:
     void CheckObject(const FToken& Token) const;
 
     // How a call finds its function
-    enum EWay
+    enum ECallKind
     {
-        WAY_Virtual, // the object's state and class choose the function
-        WAY_Global,  // the object's class chooses the function, ignoring states
-        WAY_Exact    // calls this function, even if it is overridden
+        CALL_Virtual, // the object's state and class choose the function
+        CALL_Global,  // the object's class chooses the function, ignoring states
+        CALL_Exact    // calls this function, even if it is overridden
     };
-    static FValue CallWith(UFunction* Function, FOperands Parms, EWay Way = WAY_Virtual);
-    FValue ApplySingle(const FOperator& Operator, EOperatorForm Form, const FValue& Value,
-                       const FToken& Token) const;
-    FValue Call(UFunction* Function, const FToken& Name, EWay Way);
+    static FValue CallWith(UFunction* Function, FOperands Parms, ECallKind CallKind = CALL_Virtual);
+    FValue ApplyUnary(const FOperator& Operator, EOperatorForm Form, const FValue& Value,
+                      const FToken& Token) const;
+    FValue Call(UFunction* Function, const FToken& Name, ECallKind CallKind);
     FCode Argument(const UProperty* Parm, const FToken& Name);
     void CheckClosed();
     FValue SuperCall(const FToken& Word);
@@ -144,6 +145,6 @@ private:
     // The first token of the call argument that was entered last, and the type that the function expects
     // there. While "F(A, G(B))" is read, the token is first A, then G, then B. If it is an unknown word, the
     // error message can suggest how to write a value of that type.
-    const FToken* ArgumentStart = nullptr;
+    const FToken* CurrentArgument = nullptr;
     FType ArgumentType;
 };

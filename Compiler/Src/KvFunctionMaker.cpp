@@ -49,7 +49,7 @@ void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Decla
     for (const FToken* Event : Declaration.Ignores)
     {
         if (!GetProbeBit(Event->Name))
-            Guarded([&] { FailIgnored(Class, *Event); });
+            Attempt([&] { FailIgnored(Class, *Event); });
         State->IgnoreMask &= ~GetProbeBit(Event->Name);
     }
     Symbols.AddField(Class.Class, State);
@@ -70,15 +70,15 @@ void FPackageMaker::FailIgnored(const FClassDeclaration& Class, const FToken& Ev
 void FPackageMaker::MakeHeaders(FClassDeclaration& Class)
 {
     for (FFunctionDeclaration& Function : Class.Functions)
-        Guarded([&] { MakeHeader(Class, Class.Class, Function); });
+        Attempt([&] { MakeHeader(Class, Class.Class, Function); });
     for (FStateDeclaration& State : Class.States)
-        Guarded([&] { MakeState(Class, State); });
+        Attempt([&] { MakeState(Class, State); });
     FArchive Ar;
     for (FStateDeclaration& State : Class.States)
     {
         for (FFunctionDeclaration& Function : State.Functions)
             if (State.State)
-                Guarded([&] { MakeHeader(Class, State.State, Function); });
+                Attempt([&] { MakeHeader(Class, State.State, Function); });
         if (State.State)
             State.State->Link(Ar, 0);
     }
@@ -96,7 +96,7 @@ void FPackageMaker::MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctio
     const UBOOL IsEvent = Function != nullptr;
     if (IsEvent)
     {
-        CheckSame(Class, Declaration, Function);
+        CheckSignature(Class, Declaration, Function);
         Function->Children = nullptr;
     }
     else
@@ -109,8 +109,9 @@ void FPackageMaker::MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctio
     if (UFunction* Overridden = Function->GetSuperFunction())
     {
         if (Overridden->iNative)
-            Class.Text->Note(Name, TEXT("scripts call %s by its number: it can't be overridden"), *Name.Name);
-        CheckSame(Class, Declaration, Overridden);
+            Class.Text->Report(Name, TEXT("scripts call %s by its number: it can't be overridden"),
+                               *Name.Name);
+        CheckSignature(Class, Declaration, Overridden);
     }
     if (!IsEvent)
         Symbols.AddField(Owner, Function);
@@ -136,21 +137,21 @@ void FPackageMaker::AddParameters(const FClassDeclaration& Class, const FFunctio
         }
         if (OutCount > MaxOutParms)
             Class.Text->Fail(*Declaration.Name, TEXT("a function may have %i out parameters"), MaxOutParms);
-        if (Declaration.Type.Names[0]->Name != FMoreWords::Void)
+        if (Declaration.Type.Names[0]->Name != FExtraKeywords::Void)
             Symbols.AddProperty(Function, TEXT("ReturnValue"), GetCompleteType(Class, Declaration.Type), 1,
                                 PROP_Parm | PROP_ReturnParm);
     }
-    catch (FMistake&)
+    catch (FCompileError&)
     {
-        Messages.AddLost(Declaration.Name->Name);
+        Messages.AddFailedName(Declaration.Name->Name);
         throw;
     }
 }
 
 // Reports a function whose parameters or result differ from those of an earlier declaration, such as the
 // super class's. Callers rely on the earlier declaration.
-void FPackageMaker::CheckSame(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,
-                              UFunction* Other)
+void FPackageMaker::CheckSignature(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,
+                                   UFunction* Other)
 {
     UBOOL IsSame = Declaration.Parms.Num() == Other->Parms.Num();
     for (INT i = 0; IsSame && i < Declaration.Parms.Num(); i++)
@@ -161,7 +162,7 @@ void FPackageMaker::CheckSame(const FClassDeclaration& Class, const FFunctionDec
         IsSame = Type.IsSame(FType(Other->Parms(i))) &&
                  !((Parm.PropertyFlags ^ Other->Parms(i)->PropertyFlags) & PROP_OutParm);
     }
-    const UBOOL IsVoid = Declaration.Type.Names[0]->Name == FMoreWords::Void;
+    const UBOOL IsVoid = Declaration.Type.Names[0]->Name == FExtraKeywords::Void;
     const FType Result = IsVoid ? FType() : GetCompleteType(Class, Declaration.Type);
     if (IsSame && Result.IsSame(FType(Other->ReturnProperty)) &&
         (Declaration.FunctionFlags & FUNC_Static) == (Other->FunctionFlags & FUNC_Static))
@@ -175,29 +176,29 @@ void FPackageMaker::CheckSame(const FClassDeclaration& Class, const FFunctionDec
         List += FType(Parm).Describe() + TEXT(" ") + Parm->GetName();
     }
     const FType OldResult(Other->ReturnProperty);
-    Class.Text->Note(*Declaration.Name, TEXT("%s declares '%s%s %s(%s)': keep these types"),
-                     Other->GetOuter()->GetName(),
-                     Other->FunctionFlags & FUNC_Static ? TEXT("static ") : TEXT(""),
-                     OldResult.Kind ? *OldResult.Describe() : TEXT("void"), Other->GetName(), *List);
+    Class.Text->Report(*Declaration.Name, TEXT("%s declares '%s%s %s(%s)': keep these types"),
+                       Other->GetOuter()->GetName(),
+                       Other->FunctionFlags & FUNC_Static ? TEXT("static ") : TEXT(""),
+                       OldResult.Kind ? *OldResult.Describe() : TEXT("void"), Other->GetName(), *List);
 }
 
 // ---- Code --------------------------------------------------------------------------------------------------
 
 void FPackageMaker::MakeCode(FClassDeclaration& Class)
 {
-    Symbols.SetUser(Class.Class);
+    Symbols.RecordDependencies(Class.Class);
     for (FFunctionDeclaration& Function : Class.Functions)
-        Guarded([&] { MakeBody(Class, nullptr, Function); });
+        Attempt([&] { MakeBody(Class, nullptr, Function); });
     for (FStateDeclaration& State : Class.States)
     {
         if (!State.State)
             continue;
         for (FFunctionDeclaration& Function : State.Functions)
-            Guarded([&] { MakeBody(Class, State.State, Function); });
-        Guarded([&] { MakeStateCode(Class, State); });
+            Attempt([&] { MakeBody(Class, State.State, Function); });
+        Attempt([&] { MakeStateCode(Class, State); });
     }
     MakeReplication(Class);
-    Symbols.SetUser(nullptr);
+    Symbols.RecordDependencies(nullptr);
 }
 
 // Stores compiled code in the function, state or class that it belongs to. Reports code that is too long,
@@ -250,19 +251,19 @@ void FPackageMaker::MakeReplication(FClassDeclaration& Class)
         Script.Put(
             CompileCondition({*Class.Text, Symbols, Class.Class}, Rule.Condition.First, Rule.Condition.Last));
         for (const FToken* Name : Rule.Fields)
-            Guarded([&] { Replicate(Class, *Name, Offset, Rule.IsReliable); });
+            Attempt([&] { Replicate(Class, *Name, Offset, Rule.IsReliable); });
     }
     if (!Script.Length())
         return;
-    Guarded([&] { Store(Class, Script, Class.Class, *Class.Name); });
+    Attempt([&] { Store(Class, Script, Class.Class, *Class.Name); });
     FArchive Ar;
     Class.Class->Link(Ar, 0);
 }
 
 // Reports replicated variables and functions that can't be sent over the network. Otherwise, their values
 // would be missing on the receiving machine without any message.
-void FPackageMaker::CheckTravels(const FClassDeclaration& Class, const FToken& Name,
-                                 const UProperty* Property, const UFunction* Function)
+void FPackageMaker::CheckReplicable(const FClassDeclaration& Class, const FToken& Name,
+                                    const UProperty* Property, const UFunction* Function)
 {
     const auto Fail = [&](const TCHAR* Reason)
     { Class.Text->Fail(Name, TEXT("%s can't go over the network: %s"), *Name.Name, Reason); };
@@ -294,7 +295,7 @@ void FPackageMaker::Replicate(const FClassDeclaration& Class, const FToken& Name
     if (Owner != Class.Class)
         Class.Text->Fail(Name, TEXT("%s belongs to class %s, and so does its rule"), *Name.Name,
                          Owner->GetName());
-    CheckTravels(Class, Name, Property, Function);
+    CheckReplicable(Class, Name, Property, Function);
     if (Property)
     {
         Property->PropertyFlags |= PROP_Replicated;

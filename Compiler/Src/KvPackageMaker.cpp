@@ -10,12 +10,12 @@ void FPackageMaker::Make(TArray<FClassDeclaration>& Classes)
         if (!Class.Name)
             continue;
         if (Declarations.Find(Class.Name->Name))
-            Class.Text->Note(*Class.Name, TEXT("there are two texts of class %s"), *Class.Name->Name);
+            Class.Text->Report(*Class.Name, TEXT("there are two texts of class %s"), *Class.Name->Name);
         else
             Declarations.Set(Class.Name->Name, &Class);
     }
     for (FClassDeclaration& Class : Classes)
-        Guarded([&] { MakeClass(Class); });
+        Attempt([&] { MakeClass(Class); });
 
     ForAll(&FPackageMaker::MakeTypes);
     ForAll(&FPackageMaker::MakeVariables);
@@ -30,7 +30,7 @@ void FPackageMaker::Make(TArray<FClassDeclaration>& Classes)
     if (!Messages.HasErrors())
     {
         for (UClass* Class : All)
-            Class->TakeSettings();
+            Class->ApplySettings();
         ForAll(&FPackageMaker::MakeSource);
         return ForAll(&FPackageMaker::MakeDependencies);
     }
@@ -51,17 +51,17 @@ void FPackageMaker::MakeClass(FClassDeclaration& Class)
     const FTokenizedText& Text = *Class.Text;
     if (Class.Progress.IsBegun())
     {
-        Messages.AddLost(Class.Name->Name);
+        Messages.AddFailedName(Class.Name->Name);
         Text.Fail(*Class.Super, TEXT("the class is its own super class"));
     }
     const FProgress::FGuard Making(Class.Progress);
     if (FClassDeclaration** Super = Declarations.Find(Class.Super->Name))
-        Guarded([&] { MakeClass(**Super); });
+        Attempt([&] { MakeClass(**Super); });
 
     UClass* Super = Symbols.FindClass(Class.Super->Name);
     if (!Super)
     {
-        Messages.AddLost(Class.Name->Name);
+        Messages.AddFailedName(Class.Name->Name);
         Text.FailUnknown(*Class.Super, TEXT("there is no class %s"), *Class.Super->Name);
     }
     Class.Class = FindObject<UClass>(Package, *Class.Name->Name);
@@ -72,7 +72,7 @@ void FPackageMaker::MakeClass(FClassDeclaration& Class)
         Text.Fail(*Class.Name, TEXT("there is a class %s already"), Class.Class->GetName());
     else
         Class.Class = DeclareNew(Class, Super);
-    Order.AddItem(&Class);
+    SortedClasses.AddItem(&Class);
 }
 
 // Fills an emptied class again instead of creating another one, so that the class keeps its address.
@@ -105,10 +105,10 @@ void FPackageMaker::CheckNative(const FClassDeclaration& Class, const UClass* Su
     if (Native->GetFlags() & RF_Transient)
         Text.Fail(*Class.Name, TEXT("native code keeps %s out of its package"), Native->GetName());
     if (Native->GetSuperClass() != Super)
-        Text.Note(*Class.Super, TEXT("native code derives the class from %s"),
-                  Native->GetSuperClass()->GetName());
+        Text.Report(*Class.Super, TEXT("native code derives the class from %s"),
+                    Native->GetSuperClass()->GetName());
     if (Class.ClassFlags || Class.Config != NAME_None)
-        Text.Note(Text.Tokens(0), TEXT("the class is native: only its C++ declaration has such words"));
+        Text.Report(Text.Tokens(0), TEXT("the class is native: only its C++ declaration has such words"));
 }
 
 void FPackageMaker::LinkNew(const FClassDeclaration& Class, UStruct* Struct, const FToken& Token)
@@ -141,7 +141,7 @@ void FPackageMaker::MakeTypes(FClassDeclaration& Class)
             Text.Fail(Name, TEXT("there is a %s already"), *Name.Name);
     };
     for (const FConstDeclaration& Const : Class.Constants)
-        Guarded(
+        Attempt(
             [&]
             {
                 CheckNew(*Const.Name, UConst::StaticClass());
@@ -151,7 +151,7 @@ void FPackageMaker::MakeTypes(FClassDeclaration& Class)
                                      nullptr, *(Const.IsNegative ? FString(TEXT("-")) + Value : Value)));
             });
     for (const FEnumDeclaration& Declaration : Class.Enums)
-        Guarded(
+        Attempt(
             [&]
             {
                 CheckNew(*Declaration.Name, UEnum::StaticClass());
@@ -159,20 +159,20 @@ void FPackageMaker::MakeTypes(FClassDeclaration& Class)
                 for (const FToken* Value : Declaration.Values)
                 {
                     if (Enum->Names.IndexOf(Value->Name) != INDEX_NONE)
-                        Text.Note(*Value, TEXT("there is a %s already"), *Value->Name);
+                        Text.Report(*Value, TEXT("there is a %s already"), *Value->Name);
                     Enum->Names.AddItem(Value->Name);
                 }
                 Symbols.AddField(Class.Class, Enum);
             });
     for (FStructDeclaration& Declaration : Class.Structs)
-        Guarded(
+        Attempt(
             [&]
             {
                 CheckNew(*Declaration.Name, UStruct::StaticClass());
                 Declaration.Class = &Class;
                 Declaration.Struct = new (Class.Class, Declaration.Name->Name, RF_Public) UStruct(nullptr);
                 Symbols.AddField(Class.Class, Declaration.Struct);
-                OpenStructs.Set(Declaration.Struct, &Declaration);
+                IncompleteStructs.Set(Declaration.Struct, &Declaration);
             });
 }
 
@@ -191,18 +191,18 @@ void FPackageMaker::CompleteStruct(FStructDeclaration& Declaration, const FToken
         const FType Super = GetCompleteType(Class, {{Declaration.Super}});
         if (Super.Kind != TYPE_Struct)
             Class.Text->Fail(*Declaration.Super, TEXT("%s is no struct"), *Declaration.Super->Name);
-        Declaration.Struct->SuperField = Super.Of;
+        Declaration.Struct->SuperField = Super.TypeObject;
     }
     for (const FVariableDeclaration& Member : Declaration.Members)
-        Guarded([&] { AddVariable(Class, Declaration.Struct, Member); });
+        Attempt([&] { AddVariable(Class, Declaration.Struct, Member); });
     LinkNew(Class, Declaration.Struct, *Declaration.Name);
-    OpenStructs.Remove(Declaration.Struct);
+    IncompleteStructs.Remove(Declaration.Struct);
 }
 
 FType FPackageMaker::GetCompleteType(const FClassDeclaration& Class, const FTypeName& Name)
 {
     const FType Type = Symbols.GetType(*Class.Text, Name, Class.Class);
-    if (FStructDeclaration** Open = Type.Of ? OpenStructs.Find(Type.Of) : nullptr)
+    if (FStructDeclaration** Open = Type.TypeObject ? IncompleteStructs.Find(Type.TypeObject) : nullptr)
         CompleteStruct(**Open, *Class.Text, *Name.Names[0]);
     return Type;
 }
@@ -225,9 +225,9 @@ void FPackageMaker::AddVariable(const FClassDeclaration& Class, UStruct* Owner,
             Class.Text->Fail(*Variable.Name, TEXT("such an array can't be saved: take array<bool>"));
         Symbols.AddProperty(Owner, Name, Type, Dim, Variable.PropertyFlags, Variable.Category);
     }
-    catch (FMistake&)
+    catch (FCompileError&)
     {
-        Messages.AddLost(Name);
+        Messages.AddFailedName(Name);
         throw;
     }
 }
@@ -236,7 +236,7 @@ void FPackageMaker::MakeVariables(FClassDeclaration& Class)
 {
     for (FStructDeclaration& Declaration : Class.Structs)
         if (Declaration.Struct)
-            Guarded([&] { CompleteStruct(Declaration, *Class.Text, *Declaration.Name); });
+            Attempt([&] { CompleteStruct(Declaration, *Class.Text, *Declaration.Name); });
     if (Class.IsNative)
     {
         if (Class.Variables.Num())
@@ -246,7 +246,7 @@ void FPackageMaker::MakeVariables(FClassDeclaration& Class)
         return;
     }
     for (const FVariableDeclaration& Variable : Class.Variables)
-        Guarded([&] { AddVariable(Class, Class.Class, Variable); });
+        Attempt([&] { AddVariable(Class, Class.Class, Variable); });
     LinkNew(Class, Class.Class, *Class.Name);
     for (TFieldCursor<UProperty> It(Class.Class); It && It->GetOuter() == Class.Class; ++It)
     {
@@ -265,17 +265,17 @@ static void CheckName(FClassDeclaration& Class, FMessages& Messages, FName Expec
 {
     if (Expected == NAME_None || (Class.Name && Class.Name->Name == Expected))
         return;
-    Messages.AddLost(Expected);
+    Messages.AddFailedName(Expected);
     if (Class.Name)
-        Class.Text->Note(*Class.Name, TEXT("this is the text of class %s"), *Expected);
+        Class.Text->Report(*Class.Name, TEXT("this is the text of class %s"), *Expected);
     Class.Name = nullptr;
 }
 
 TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources,
-                                        std::span<UPackage* const> OthersMade,
-                                        const std::function<void(UClass*)>& BringDefaults)
+                                        std::span<UPackage* const> OtherCompiledPackages,
+                                        const std::function<void(UClass*)>& PresetDefaults)
 {
-    FMoreWords::Find();
+    FExtraKeywords::Find();
     FMessages Messages;
     FSpelling Spelling;
     std::deque<FTokenizedText> Texts; // a deque never moves its texts, and the declarations point into them
@@ -286,6 +286,6 @@ TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSo
         ReadDeclarations(Classes.Last());
         CheckName(Classes.Last(), Messages, Source.Class);
     }
-    FPackageMaker(Package, Messages, OthersMade, BringDefaults).Make(Classes);
+    FPackageMaker(Package, Messages, OtherCompiledPackages, PresetDefaults).Make(Classes);
     return Messages.TakeSorted();
 }

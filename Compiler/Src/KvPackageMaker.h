@@ -10,12 +10,13 @@ struct FObjectReference;
 class FPackageMaker
 {
 public:
-    FPackageMaker(UPackage* InPackage, FMessages& InMessages, std::span<UPackage* const> OthersMade,
-                  const std::function<void(UClass*)>& InBringDefaults)
+    FPackageMaker(UPackage* InPackage, FMessages& InMessages,
+                  std::span<UPackage* const> OtherCompiledPackages,
+                  const std::function<void(UClass*)>& InPresetDefaults)
         : Package(InPackage)
         , Messages(InMessages)
-        , Symbols(InPackage, OthersMade)
-        , BringDefaults(InBringDefaults)
+        , Symbols(InPackage, OtherCompiledPackages)
+        , PresetDefaults(InPresetDefaults)
     {
     }
     void Make(TArray<FClassDeclaration>& Classes);
@@ -24,21 +25,21 @@ private:
     // Runs Action, which makes one item, such as a function. If this fails, only that item is missing; the
     // error has already been reported.
     template<class T>
-    static void Guarded(T&& Action)
+    static void Attempt(T&& Action)
     {
         try
         {
             Action();
         }
-        catch (FMistake&)
+        catch (FCompileError&)
         {
         }
     }
     // Runs one step of the compilation for each class that has a source text.
     void ForAll(void (FPackageMaker::*Step)(FClassDeclaration&))
     {
-        for (FClassDeclaration* Class : Order)
-            Guarded([&] { (this->*Step)(*Class); });
+        for (FClassDeclaration* Class : SortedClasses)
+            Attempt([&] { (this->*Step)(*Class); });
     }
 
     // Make classes, types and variables
@@ -60,15 +61,16 @@ private:
     void MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctionDeclaration& Declaration);
     void AddParameters(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,
                        UFunction* Function);
-    void CheckSame(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration, UFunction* Other);
+    void CheckSignature(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,
+                        UFunction* Other);
 
     // Compile the code of functions and states, and replication conditions
     void MakeCode(FClassDeclaration& Class);
     void MakeBody(FClassDeclaration& Class, UState* State, FFunctionDeclaration& Declaration);
     void MakeStateCode(FClassDeclaration& Class, FStateDeclaration& Declaration);
     void MakeReplication(FClassDeclaration& Class);
-    static void CheckTravels(const FClassDeclaration& Class, const FToken& Name, const UProperty* Property,
-                             const UFunction* Function);
+    static void CheckReplicable(const FClassDeclaration& Class, const FToken& Name, const UProperty* Property,
+                                const UFunction* Function);
     void Replicate(const FClassDeclaration& Class, const FToken& Name, _WORD Offset, UBOOL IsReliable);
     void Store(const FClassDeclaration& Class, const FCode& Code, UStruct* Owner, const FToken& Token);
     void Inherit(UClass* Class);
@@ -86,8 +88,8 @@ private:
     UPackage* Package;
     FMessages& Messages;
     FSymbols Symbols;
-    const std::function<void(UClass*)>& BringDefaults;
-    TArray<FClassDeclaration*> Order;               // declarations of all classes, each after its super class
-    TMap<FName, FClassDeclaration*> Declarations;   // the class declarations, by class name
-    TMap<UField*, FStructDeclaration*> OpenStructs; // structs whose members aren't complete yet
+    const std::function<void(UClass*)>& PresetDefaults;
+    TArray<FClassDeclaration*> SortedClasses;     // declarations of all classes, each after its super class
+    TMap<FName, FClassDeclaration*> Declarations; // the class declarations, by class name
+    TMap<UField*, FStructDeclaration*> IncompleteStructs; // structs whose members aren't complete yet
 };

@@ -17,8 +17,8 @@ TArray<FCompilerMessage> FMessages::TakeSorted()
     std::ranges::stable_sort(All,
                              [](const FCompilerMessage& A, const FCompilerMessage& B)
                              {
-                                 if (A.IsAtStart != B.IsAtStart)
-                                     return A.IsAtStart > B.IsAtStart;
+                                 if (A.IsInHeader != B.IsInHeader)
+                                     return A.IsInHeader > B.IsInHeader;
                                  return A.File == B.File
                                             ? std::tie(A.Line, A.Column) < std::tie(B.Line, B.Column)
                                             : A.File < B.File;
@@ -37,9 +37,9 @@ UBOOL HasErrors(const TArray<FCompilerMessage>& Messages)
     return std::ranges::any_of(Messages, [](const FCompilerMessage& Message) { return !Message.IsWarning; });
 }
 
-FName FMoreWords::Edit, FMoreWords::Void, FMoreWords::Dot, FMoreWords::Cross;
+FName FExtraKeywords::Edit, FExtraKeywords::Void, FExtraKeywords::Dot, FExtraKeywords::Cross;
 
-void FMoreWords::Find()
+void FExtraKeywords::Find()
 {
     Edit = TEXT("edit");
     Void = TEXT("void");
@@ -72,22 +72,22 @@ FName FSpelling::GetName(const TCHAR* Word)
 
 FString FReader::AdviseNext() const
 {
-    const UBOOL IsInLine = IsWord() && At && Text.Tokens(At - 1).Line == Now().Line;
-    return IsInLine ? GetAdvice(Now().Name) : FString();
+    const UBOOL IsInLine = IsWord() && At && Text.Tokens(At - 1).Line == Peek().Line;
+    return IsInLine ? GetAdvice(Peek().Name) : FString();
 }
 
 void FReader::FailMissing(const FString& What) const
 {
     if (const FString Advice = AdviseNext())
-        Text.Fail(Now(), TEXT("there is no word %s%s"), *Text.Describe(Now()), *Advice);
-    Text.Fail(Now(), TEXT("%s is missing before %s"), *What, *Text.Describe(Now()));
+        Text.Fail(Peek(), TEXT("there is no word %s%s"), *Text.Describe(Peek()), *Advice);
+    Text.Fail(Peek(), TEXT("%s is missing before %s"), *What, *Text.Describe(Peek()));
 }
 
-void FReader::Expect(FSign Sign)
+void FReader::Expect(FPunctuator Punctuator)
 {
-    if (Accept(Sign))
+    if (Accept(Punctuator))
         return;
-    const TCHAR Characters[] = {TCHAR(Sign.Code & 0xFF), TCHAR(Sign.Code >> 8 & 0xFF), 0};
+    const TCHAR Characters[] = {TCHAR(Punctuator.Code & 0xFF), TCHAR(Punctuator.Code >> 8 & 0xFF), 0};
     FailMissing(FString::Printf(TEXT("'%s'"), Characters));
 }
 
@@ -107,7 +107,7 @@ const FToken& FReader::TakeWord(const TCHAR* Meaning)
 const FToken& FReader::TakeName(const TCHAR* Meaning)
 {
     if (Is(NAME_None))
-        Text.Fail(Now(), TEXT("nothing can be named None, as 'none' means no object: take another name"));
+        Text.Fail(Peek(), TEXT("nothing can be named None, as 'none' means no object: take another name"));
     return TakeWord(Meaning);
 }
 
@@ -125,9 +125,9 @@ FTypeName FReader::TakeType()
     for (; Depth > 1; Depth--)
         Expect(">");
     if (Is("*") || Is("&") || Is("?"))
-        Text.Fail(Now(), TEXT("no %s stands behind a type: leave it out"), *Text.Describe(Now()));
+        Text.Fail(Peek(), TEXT("no %s stands behind a type: leave it out"), *Text.Describe(Peek()));
     if (Is("["))
-        Text.Fail(Now(), TEXT("the brackets stand behind the name, as in 'int A[4]'; 'array<int> A' grows"));
+        Text.Fail(Peek(), TEXT("the brackets stand behind the name, as in 'int A[4]'; 'array<int> A' grows"));
     return Type;
 }
 
@@ -145,8 +145,8 @@ const FToken* FReader::TakeDim()
 {
     if (!Accept("["))
         return nullptr;
-    if (Now().Kind != TOKEN_Int && !IsWord())
-        Text.Fail(Now(), TEXT("the number of elements is missing, as in 'int A[4]'; 'array<int> A' grows"));
+    if (Peek().Kind != TOKEN_Int && !IsWord())
+        Text.Fail(Peek(), TEXT("the number of elements is missing, as in 'int A[4]'; 'array<int> A' grows"));
     const FToken* Dim = &Take();
     Expect("]");
     return Dim;
@@ -154,7 +154,7 @@ const FToken* FReader::TakeDim()
 
 INT FReader::SkipBlock()
 {
-    const FToken& Open = Now();
+    const FToken& Open = Peek();
     Expect("{");
     for (INT Depth = 1; !IsAtEnd(); At++)
     {
@@ -197,15 +197,15 @@ void FReader::ExpectEnd()
     if (Accept(";"))
         return;
     const FToken& Before = Text.Tokens(Max(At - 1, 0));
-    if (Now().Line == Before.Line)
+    if (Peek().Line == Before.Line)
         Expect(";");
-    Text.Note(Now(), TEXT("';' is missing before %s"), *Text.Describe(Now()));
+    Text.Report(Peek(), TEXT("';' is missing before %s"), *Text.Describe(Peek()));
 }
 
 // Finds all names that a failed declaration would have declared, so that their uses aren't reported as
 // errors, too. Recognises them by their position: words before another word or next to "<" and ">" are types
 // and modifiers, and words in parentheses are parameters.
-void FReader::LoseNames(INT First) const
+void FReader::AddFailedNames(INT First) const
 {
     const FToken& Begin = Text.Tokens(First);
     const UBOOL IsWhole = Begin.Kind == TOKEN_Word && (Begin.Name == NAME_Enum || Begin.Name == NAME_Struct);
@@ -216,7 +216,7 @@ void FReader::LoseNames(INT First) const
         const INT Next = Ahead + 1;
         if (IsWord(Ahead) && Depth <= 0 && !IsWord(Next) && !Is("<", Next) && !Is(">", Next) &&
             !Is(">>", Next))
-            Text.Messages.AddLost(Now(Ahead).Name);
+            Text.Messages.AddFailedName(Peek(Ahead).Name);
         if (Is("{", Ahead) && !IsWhole)
             return;
     }

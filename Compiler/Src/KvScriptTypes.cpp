@@ -22,19 +22,19 @@ FType::FType(const UProperty* Property)
     else if (const UByteProperty* Byte = Cast<UByteProperty>(Property))
     {
         Kind = TYPE_Byte;
-        Of = Byte->Enum;
+        TypeObject = Byte->Enum;
     }
     else if (const UObjectProperty* Object = Cast<UObjectProperty>(Property))
     {
         Kind = TYPE_Object;
-        Of = Object->PropertyClass;
+        TypeObject = Object->PropertyClass;
         if (const UClassProperty* Class = Cast<UClassProperty>(Property))
-            Meta = Class->MetaClass;
+            MetaClass = Class->MetaClass;
     }
     else if (const UStructProperty* Struct = Cast<UStructProperty>(Property))
     {
         Kind = TYPE_Struct;
-        Of = Struct->Struct;
+        TypeObject = Struct->Struct;
     }
     else
     {
@@ -66,27 +66,28 @@ FType FType::GetElement() const
 // Bytes are compatible with all enumerations, so this ignores which enumeration a byte belongs to.
 UBOOL FType::IsSame(const FType& Other) const
 {
-    return Kind == Other.Kind && IsArray == Other.IsArray && Dim == Other.Dim && Meta == Other.Meta &&
-           (Of == Other.Of || Kind == TYPE_Byte);
+    return Kind == Other.Kind && IsArray == Other.IsArray && Dim == Other.Dim &&
+           MetaClass == Other.MetaClass && (TypeObject == Other.TypeObject || Kind == TYPE_Byte);
 }
 
 FString FType::Describe() const
 {
-    FString Name = Kind == TYPE_Object && !Of                   ? TEXT("none")
-                   : Kind == TYPE_Object || Kind == TYPE_Struct ? Of->GetName()
+    FString Name = Kind == TYPE_Object && !TypeObject           ? TEXT("none")
+                   : Kind == TYPE_Object || Kind == TYPE_Struct ? TypeObject->GetName()
                                                                 : KindNames[Kind];
     if (IsClass())
-        Name = Meta && Meta != UObject::StaticClass() ? FString::Printf(TEXT("class<%s>"), Meta->GetName())
-                                                      : TEXT("class");
+        Name = MetaClass && MetaClass != UObject::StaticClass()
+                   ? FString::Printf(TEXT("class<%s>"), MetaClass->GetName())
+                   : TEXT("class");
     if (IsArray)
         Name = FString::Printf(TEXT("array<%s>"), *Name);
     return Dim == 1 ? Name : FString::Printf(TEXT("%s[%i]"), *Name, Dim);
 }
 
-FString FType::DescribeOne() const
+FString FType::DescribeWithArticle() const
 {
     const FString Noun = Describe();
-    if (Kind == TYPE_None || (Kind == TYPE_Object && !Of))
+    if (Kind == TYPE_None || (Kind == TYPE_Object && !TypeObject))
         return Noun;
     const UBOOL IsVowel = appStrchr(TEXT("aeiou"), appToLower(**Noun)) != nullptr;
     return FString(IsVowel ? TEXT("an ") : TEXT("a ")) + Noun;
@@ -98,7 +99,7 @@ UBOOL IsActor(UClass* Class)
     return Class && *Class->GetNameCPP() == 'A';
 }
 
-ETypeKind FindPlainType(FName Word)
+ETypeKind FindBuiltInType(FName Word)
 {
     static constexpr struct
     {
@@ -115,16 +116,16 @@ ETypeKind FindPlainType(FName Word)
 // ---- Conversions -------------------------------------------------------------------------------------------
 
 // Names of types as they occur in the names of conversion tokens, such as ByteToInt
-static constexpr std::string_view SortNames[] = {"Byte",   "Int",    "Float",  "Bool",   "Name",
-                                                 "String", "Object", "Vector", "Rotator"};
-constexpr INT SORT_Vector = 7;
-constexpr INT SORT_Rotator = 8;
-constexpr INT SORT_Max = 9;
+static constexpr std::string_view ConversionTypeNames[] = {"Byte",   "Int",    "Float",  "Bool",   "Name",
+                                                           "String", "Object", "Vector", "Rotator"};
+constexpr INT CONVERSION_Vector = 7;
+constexpr INT CONVERSION_Rotator = 8;
+constexpr INT CONVERSION_Max = 9;
 
-static constexpr INT FindSort(std::string_view Name)
+static constexpr INT FindConversionType(std::string_view Name)
 {
-    for (INT i = 0; i < SORT_Max; i++)
-        if (SortNames[i] == Name)
+    for (INT i = 0; i < CONVERSION_Max; i++)
+        if (ConversionTypeNames[i] == Name)
             return i;
     return INDEX_NONE;
 }
@@ -132,13 +133,14 @@ static constexpr INT FindSort(std::string_view Name)
 // The conversion tokens by source and target type: ByteToInt is at [Byte][Int]. 0 if there is none.
 static constexpr auto Conversions = []
 {
-    std::array<std::array<BYTE, SORT_Max>, SORT_Max> Result = {};
+    std::array<std::array<BYTE, CONVERSION_Max>, CONVERSION_Max> Result = {};
     const auto Add = [&](INT Number, std::string_view Name)
     {
         if (Number < EX_FirstConversion || Number >= EX_ExtendedNative)
             return;
         const size_t To = Name.find("To");
-        Result[FindSort(Name.substr(0, To))][FindSort(Name.substr(To + 2))] = BYTE(Number);
+        Result[FindConversionType(Name.substr(0, To))][FindConversionType(Name.substr(To + 2))] =
+            BYTE(Number);
     };
 #define KV_TOKEN(Number, Name, Declaration) Add(Number, #Name);
 #define KV_NATIVE(Number, Name, Declaration)
@@ -147,28 +149,28 @@ static constexpr auto Conversions = []
     return Result;
 }();
 
-static INT GetSort(const FType& Type)
+static INT GetConversionType(const FType& Type)
 {
     if (!Type.IsSingle())
         return INDEX_NONE;
     if (Type.Kind != TYPE_Struct)
         return Type.Kind - TYPE_Byte;
-    if (Type.Of->GetOuter() != UObject::StaticClass())
+    if (Type.TypeObject->GetOuter() != UObject::StaticClass())
         return INDEX_NONE;
-    return Type.Of->GetFName() == NAME_Vector    ? SORT_Vector
-           : Type.Of->GetFName() == NAME_Rotator ? SORT_Rotator
-                                                 : INDEX_NONE;
+    return Type.TypeObject->GetFName() == NAME_Vector    ? CONVERSION_Vector
+           : Type.TypeObject->GetFName() == NAME_Rotator ? CONVERSION_Rotator
+                                                         : INDEX_NONE;
 }
 
 INT FindConversion(const FType& From, const FType& To)
 {
     if (From.IsSame(To))
         return 0;
-    const INT FromSort = GetSort(From), ToSort = GetSort(To);
-    if (FromSort < 0 || ToSort < 0)
+    const INT FromType = GetConversionType(From), ToType = GetConversionType(To);
+    if (FromType < 0 || ToType < 0)
         return INDEX_NONE;
-    if (FromSort == ToSort)
+    if (FromType == ToType)
         return 0;
-    const INT Token = Conversions[FromSort][ToSort];
+    const INT Token = Conversions[FromType][ToType];
     return Token ? Token : INDEX_NONE;
 }

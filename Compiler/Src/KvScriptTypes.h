@@ -26,32 +26,35 @@ enum ETypeKind : BYTE
 struct FType
 {
     ETypeKind Kind = TYPE_None;
-    UBOOL IsArray = 0;      // a dynamic array; the other members describe its elements
-    INT Dim = 1;            // number of elements of a static array
-    UField* Of = nullptr;   // the struct, the object's class or the byte's enumeration
-    UClass* Meta = nullptr; // for class references: the required base class
+    UBOOL IsArray = 0;            // a dynamic array; the other members describe its elements
+    INT Dim = 1;                  // number of elements of a static array
+    UField* TypeObject = nullptr; // the struct, the object's class or the byte's enumeration
+    UClass* MetaClass = nullptr;  // for class references: the required base class
 
     FType() = default;
-    FType(ETypeKind InKind, UField* InOf = nullptr, UClass* InMeta = nullptr)
+    FType(ETypeKind InKind, UField* InTypeObject = nullptr, UClass* InMetaClass = nullptr)
         : Kind(InKind)
-        , Of(InOf)
-        , Meta(InMeta)
+        , TypeObject(InTypeObject)
+        , MetaClass(InMetaClass)
     {
     }
     explicit FType(const UProperty* Property); // a null property gives TYPE_None
 
-    UBOOL IsClass() const { return Kind == TYPE_Object && Of == UClass::StaticClass(); }
+    UBOOL IsClass() const { return Kind == TYPE_Object && TypeObject == UClass::StaticClass(); }
     UBOOL IsSingle() const { return !IsArray && Dim == 1; }
-    UStruct* GetStruct() const { return static_cast<UStruct*>(Of); } // call this only for structs and objects
+    UStruct* GetStruct() const
+    {
+        return static_cast<UStruct*>(TypeObject);
+    } // call this only for structs and objects
     FType GetElement() const;
     UBOOL IsSame(const FType& Other) const;
-    FString Describe() const;    // returns the type's name, such as "int" or "class<Pawn>"
-    FString DescribeOne() const; // returns the name with an article, such as "an int"
+    FString Describe() const;            // returns the type's name, such as "int" or "class<Pawn>"
+    FString DescribeWithArticle() const; // returns the name with an article, such as "an int"
 };
 
 UBOOL IsActor(UClass* Class); // whether objects of the class are actors
 
-ETypeKind FindPlainType(FName Word); // returns TYPE_None if the word isn't a built-in type such as "int"
+ETypeKind FindBuiltInType(FName Word); // returns TYPE_None if the word isn't a built-in type such as "int"
 
 // Returns the byte code token that converts between the types. Returns 0 if no conversion is needed,
 // INDEX_NONE if there is none.
@@ -69,9 +72,9 @@ enum EOperatorForm : BYTE
 
 struct FOperator
 {
-    FSign Sign;
+    FPunctuator Punctuator;
     const TCHAR* Stem; // start of the operator functions' names, such as "Add" of Add_IntInt
-    INT Level;         // precedence: higher binds more strongly; 0 for unary and assignment operators
+    INT Precedence;    // precedence: higher binds more strongly; 0 for unary and assignment operators
 };
 inline constexpr FOperator Operators[] = {
     {"||", TEXT("OrOr"), 1},
@@ -98,7 +101,7 @@ inline constexpr FOperator Operators[] = {
     {"/", TEXT("Divide"), 11},
     {"%", TEXT("Percent"), 11},
     {"dot", TEXT("Dot"), 11},
-    {"cro", TEXT("Cross"), 11}, // the operator "cross", cut to the three letters that an FSign can hold
+    {"cro", TEXT("Cross"), 11}, // the operator "cross", cut to the three letters that an FPunctuator can hold
     {"**", TEXT("MultiplyMultiply"), 12},
     {"+=", TEXT("AddEqual"), 0},
     {"-=", TEXT("SubtractEqual"), 0},
@@ -130,7 +133,7 @@ FString AdviseDefault(const FType& Type, const FString& Value);
 class FSymbols
 {
 public:
-    FSymbols(UPackage* InPackage, std::span<UPackage* const> OthersMade);
+    FSymbols(UPackage* InPackage, std::span<UPackage* const> OtherCompiledPackages);
 
     // Declares new symbols. A field is appended to its owner's list of children.
     void AddField(UStruct* Owner, UField* Field);
@@ -148,8 +151,9 @@ public:
     const FEnumValue* FindEnumValue(FName Name, const UClass* From) const;
 
     // Records which classes the code of a class depends on
-    void SetUser(UClass* Class); // starts recording the classes that Class uses; null stops recording
-    const TArray<UClass*>* GetUsed(UClass* Class) const { return Used.Find(Class); }
+    void
+    RecordDependencies(UClass* Class); // starts recording the classes that Class uses; null stops recording
+    const TArray<UClass*>* GetDependencies(UClass* Class) const { return Dependencies.Find(Class); }
 
     // Finds an object by its name or path. A path also finds an object in a package that isn't loaded yet,
     // and loads it. For a class, the name is enough for this.
@@ -157,25 +161,25 @@ public:
 
     UBOOL IsPackage(FName Name) { return UsablePackages.Contains(Name); }
 
-    // Returns the nearest subclass of Of that declares a variable or function of this name, or null.
-    UClass* FindSubclassWith(const UClass* Of, FName Member) const;
+    // Returns the nearest subclass of Owner that declares a variable or function of this name, or null.
+    UClass* FindSubclassWith(const UClass* Owner, FName Member) const;
 
     // Find a field by name in a class, state or struct, or in those that it inherits from
-    UProperty* FindVariable(UStruct* Of, FName Name) const
+    UProperty* FindVariable(UStruct* Owner, FName Name) const
     {
-        return static_cast<UProperty*>(FindField(Of, Name, FIELD_Variable));
+        return static_cast<UProperty*>(FindField(Owner, Name, FIELD_Variable));
     }
-    UFunction* FindFunction(UState* Of, FName Name) const
+    UFunction* FindFunction(UState* Owner, FName Name) const
     {
-        return static_cast<UFunction*>(FindField(Of, Name, FIELD_Function));
+        return static_cast<UFunction*>(FindField(Owner, Name, FIELD_Function));
     }
-    UState* FindState(UClass* Of, FName Name) const
+    UState* FindState(UClass* Owner, FName Name) const
     {
-        return static_cast<UState*>(FindField(Of, Name, FIELD_State));
+        return static_cast<UState*>(FindField(Owner, Name, FIELD_State));
     }
-    UConst* FindConst(UStruct* Of, FName Name) const
+    UConst* FindConst(UStruct* Owner, FName Name) const
     {
-        return static_cast<UConst*>(FindField(Of, Name, FIELD_Const));
+        return static_cast<UConst*>(FindField(Owner, Name, FIELD_Const));
     }
 
     // Store and find the labels of state code. HasLabel also searches the super states.
@@ -218,10 +222,10 @@ private:
         }
     };
     static EFieldKind GetKind(const UField* Field);
-    UField* FindField(UStruct* Of, FName Name, EFieldKind Kind) const;
-    void KnowAll(); // adds all classes in memory to the symbol table
-    void KnowWithMembers(UStruct* Struct);
-    void Know(UField* Field);
+    UField* FindField(UStruct* Owner, FName Name, EFieldKind Kind) const;
+    void AddAllSymbols(); // adds all classes in memory to the symbol table
+    void AddWithMembers(UStruct* Struct);
+    void AddSymbol(UField* Field);
     const TArray<UField*>* FindTypes(FName Name);
     void AddType(UField* Type);
     void AddOperator(UFunction* Function);
@@ -233,7 +237,7 @@ private:
     TMap<FName, TArray<FEnumValue>> EnumValues;
     TMap<UStruct*, UField**> Ends; // the end of each owner's list of children, where AddField appends
     TMap<const UState*, TArray<FName>> StateLabels; // labels of states whose code isn't compiled yet
-    TMap<UClass*, TArray<UClass*>> Used;
-    TArray<UClass*>* UsedNow = nullptr;
+    TMap<UClass*, TArray<UClass*>> Dependencies;
+    TArray<UClass*>* CurrentDependencies = nullptr;
     TArray<FOperatorFunction> OperatorFunctions[std::size(Operators)][FORM_Max];
 };

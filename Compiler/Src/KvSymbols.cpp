@@ -7,46 +7,46 @@
 
 const FOperator* FindOperator(const FToken& Token)
 {
-    DWORD Sign = 0;
-    if (Token.Kind == TOKEN_Sign)
-        Sign = Token.Sign;
-    else if (Token.Kind == TOKEN_Word && Token.Name == FMoreWords::Dot)
-        Sign = FSign("dot").Code;
-    else if (Token.Kind == TOKEN_Word && Token.Name == FMoreWords::Cross)
-        Sign = FSign("cro").Code;
+    DWORD Punctuator = 0;
+    if (Token.Kind == TOKEN_Punctuator)
+        Punctuator = Token.Punctuator;
+    else if (Token.Kind == TOKEN_Word && Token.Name == FExtraKeywords::Dot)
+        Punctuator = FPunctuator("dot").Code;
+    else if (Token.Kind == TOKEN_Word && Token.Name == FExtraKeywords::Cross)
+        Punctuator = FPunctuator("cro").Code;
     for (const FOperator& Operator : Operators)
-        if (Operator.Sign.Code == Sign)
+        if (Operator.Punctuator.Code == Punctuator)
             return &Operator;
     return nullptr;
 }
 
 // ---- Knowing -----------------------------------------------------------------------------------------------
 
-FSymbols::FSymbols(UPackage* InPackage, std::span<UPackage* const> OthersMade)
+FSymbols::FSymbols(UPackage* InPackage, std::span<UPackage* const> OtherCompiledPackages)
     : Package(InPackage)
-    , UsablePackages(InPackage, OthersMade)
+    , UsablePackages(InPackage, OtherCompiledPackages)
 {
-    KnowAll();
+    AddAllSymbols();
 }
 
 // Adds all classes in memory to the symbol table. Skips classes that are still to be recompiled: they are
 // empty, and their old members no longer belong to any class.
-void FSymbols::KnowAll()
+void FSymbols::AddAllSymbols()
 {
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
         if (UClass* Class = static_cast<UClass*>(*It); Class->GetOuter() != UObject::GetTransientPackage() &&
                                                        (Class->Defaults.Num() || Class->NativeSize))
-            KnowWithMembers(Class);
+            AddWithMembers(Class);
 }
 
-void FSymbols::KnowWithMembers(UStruct* Struct)
+void FSymbols::AddWithMembers(UStruct* Struct)
 {
-    Know(Struct);
+    AddSymbol(Struct);
     for (UField* Field = Struct->Children; Field && Field->GetOuter() == Struct; Field = Field->Next)
         if (UStruct* Inner = Cast<UStruct>(Field); Inner && !Inner->IsA(UFunction::StaticClass()))
-            KnowWithMembers(Inner);
+            AddWithMembers(Inner);
         else
-            Know(Field);
+            AddSymbol(Field);
 }
 
 FSymbols::EFieldKind FSymbols::GetKind(const UField* Field)
@@ -59,7 +59,7 @@ FSymbols::EFieldKind FSymbols::GetKind(const UField* Field)
                : FIELD_Type;
 }
 
-void FSymbols::Know(UField* Field)
+void FSymbols::AddSymbol(UField* Field)
 {
     const EFieldKind Kind = GetKind(Field);
     if (Kind == FIELD_Type)
@@ -83,7 +83,7 @@ void FSymbols::AddField(UStruct* Owner, UField* Field)
         End = &(*End)->Next;
     *End = Field;
     End = &Field->Next;
-    Know(Field);
+    AddSymbol(Field);
 }
 
 // ---- Properties --------------------------------------------------------------------------------------------
@@ -102,7 +102,7 @@ static FPropertyType GetPropertyType(const FType& Type)
         UStructProperty::StaticClass(),
     };
     return {Type.IsClass() ? UClassProperty::StaticClass() : Classes[Type.Kind],
-            Type.IsClass() ? Type.Meta : Type.Of, Type.IsArray};
+            Type.IsClass() ? Type.MetaClass : Type.TypeObject, Type.IsArray};
 }
 
 UProperty* FSymbols::AddProperty(UStruct* Owner, FName Name, const FType& Type, INT Dim, DWORD Flags,
@@ -166,21 +166,21 @@ void FSymbols::AddOperator(UFunction* Function)
 
 // ---- Finding -----------------------------------------------------------------------------------------------
 
-UField* FSymbols::FindField(UStruct* Of, FName Name, EFieldKind Kind) const
+UField* FSymbols::FindField(UStruct* Owner, FName Name, EFieldKind Kind) const
 {
-    for (; Of; Of = Of->GetSuperStruct())
-        if (UField* const* Found = Fields.Find({Of, Name, Kind}))
+    for (; Owner; Owner = Owner->GetSuperStruct())
+        if (UField* const* Found = Fields.Find({Owner, Name, Kind}))
         {
-            if (UsedNow)
-                UsedNow->AddUnique((*Found)->GetOwnerClass());
+            if (CurrentDependencies)
+                CurrentDependencies->AddUnique((*Found)->GetOwnerClass());
             return *Found;
         }
     return nullptr;
 }
 
-void FSymbols::SetUser(UClass* Class)
+void FSymbols::RecordDependencies(UClass* Class)
 {
-    UsedNow = Class ? &Used.Set(Class, {}) : nullptr;
+    CurrentDependencies = Class ? &Dependencies.Set(Class, {}) : nullptr;
 }
 
 // Returns whether the type is declared in the class or one of its super classes.
@@ -203,7 +203,7 @@ const TArray<UField*>* FSymbols::FindTypes(FName Name)
         return Same;
     if (!UsablePackages.LoadOwner(Name))
         return Same;
-    KnowAll();
+    AddAllSymbols();
     return Types.Find(Name);
 }
 
@@ -245,14 +245,14 @@ FType FSymbols::GetType(const FTokenizedText& Text, const FTypeName& Name, const
     }
     if (Word.Name == NAME_Class)
     {
-        UClass* Meta = Inner ? FindClass(Inner->Name) : UObject::StaticClass();
-        if (!Meta)
+        UClass* MetaClass = Inner ? FindClass(Inner->Name) : UObject::StaticClass();
+        if (!MetaClass)
             Text.FailUnknown(*Inner, TEXT("there is no class %s"), *Inner->Name);
-        return {TYPE_Object, UClass::StaticClass(), Meta};
+        return {TYPE_Object, UClass::StaticClass(), MetaClass};
     }
     if (Inner)
         Text.Fail(*Inner, TEXT("only class and array have a type behind them%s"), *GetAdvice(Word.Name));
-    if (const ETypeKind Kind = FindPlainType(Word.Name))
+    if (const ETypeKind Kind = FindBuiltInType(Word.Name))
         return Kind;
     UField* Type = FindType(Word.Name, From);
     if (!Type)
@@ -304,14 +304,14 @@ UBOOL FSymbols::HasLabel(const UState* State, FName Label) const
     return 0;
 }
 
-UClass* FSymbols::FindSubclassWith(const UClass* Of, FName Member) const
+UClass* FSymbols::FindSubclassWith(const UClass* Owner, FName Member) const
 {
     UClass* Found = nullptr;
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
     {
         UClass* Class = static_cast<UClass*>(*It);
-        const UBOOL HasIt = Class->IsChildOf(Of) && (Fields.Find({Class, Member, FIELD_Variable}) ||
-                                                     Fields.Find({Class, Member, FIELD_Function}));
+        const UBOOL HasIt = Class->IsChildOf(Owner) && (Fields.Find({Class, Member, FIELD_Variable}) ||
+                                                        Fields.Find({Class, Member, FIELD_Function}));
         if (HasIt && (!Found || Class->GetDepth() < Found->GetDepth()))
             Found = Class;
     }

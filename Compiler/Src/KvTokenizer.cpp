@@ -6,17 +6,17 @@ constexpr INT MAX_TEXT = 262144; // longest source text, in characters: the scri
 constexpr INT MAX_STRING = 1023; // longest string, in characters: the script machine's limit
 
 // Operators of several characters. Each stands before its own prefixes, because the first match is taken.
-static constexpr FSign LongSigns[] = {">>>", "||", "&&", "^^", "==", "!=", "~=", "<=", ">=",
-                                      "<<",  ">>", "**", "+=", "-=", "*=", "/=", "++", "--"};
+static constexpr FPunctuator LongPunctuators[] = {">>>", "||", "&&", "^^", "==", "!=", "~=", "<=", ">=",
+                                                  "<<",  ">>", "**", "+=", "-=", "*=", "/=", "++", "--"};
 
 // Operators of other programming languages. The compiler reports them, and goes on as if the text contained
 // Meant, this language's operator.
 static constexpr struct
 {
-    FSign Sign;
-    FSign Meant;
+    FPunctuator Punctuator;
+    FPunctuator Meant;
     const TCHAR* Advice;
-} ForeignSigns[] = {
+} ForeignPunctuators[] = {
     {"===", "==", TEXT("write '=='")},
     {"!==", "!=", TEXT("write '!='")},
     {"<>", "!=", TEXT("write '!='")},
@@ -76,10 +76,10 @@ public:
 
 private:
     // Skip blanks, comments and preprocessor lines between the tokens
-    UBOOL PassBlank();
-    void PassComment();
-    UBOOL PassDirective();
-    void Pass(INT Count); // moves ahead by Count characters, and counts the lines
+    UBOOL SkipBlank();
+    void SkipComment();
+    UBOOL SkipDirective();
+    void Advance(INT Count); // moves ahead by Count characters, and counts the lines
 
     // Functions that read one kind of token each
     void TakeWord(FToken& Token);
@@ -87,7 +87,7 @@ private:
     void TakeQuoted(FToken& Token);
     UBOOL TakeString();
     UBOOL TakeName();
-    UBOOL TakeSign(FToken& Token);
+    UBOOL TakePunctuator(FToken& Token);
 
     // Find the block of default values, and split it into lines
     UBOOL IsDefaultBlock(const FToken& Word) const;
@@ -95,9 +95,9 @@ private:
     void TakeDefault(const TCHAR* End);
     void CheckNothingFollows();
 
-    void Note(const TCHAR* Cursor, const FString& Message) const
+    void Report(const TCHAR* Cursor, const FString& Message) const
     {
-        Text.Note(Line, INT(Cursor - LineStart) + 1, Message);
+        Text.Report(Line, INT(Cursor - LineStart) + 1, Message);
     }
 
     FTokenizedText& Text;
@@ -107,7 +107,7 @@ private:
     INT Line = 1;
 };
 
-void FTokenizer::Pass(INT Count)
+void FTokenizer::Advance(INT Count)
 {
     for (; Count > 0; Count--)
         if (*At++ == '\n')
@@ -117,16 +117,16 @@ void FTokenizer::Pass(INT Count)
         }
 }
 
-void FTokenizer::PassComment()
+void FTokenizer::SkipComment()
 {
     const TCHAR* End = appStrstr(At + 2, TEXT("*/"));
     if (!End)
-        Note(At, TEXT("this comment has no end"));
-    Pass(End ? INT(End + 2 - At) : appStrlen(At));
+        Report(At, TEXT("this comment has no end"));
+    Advance(End ? INT(End + 2 - At) : appStrlen(At));
 }
 
 // Reports and skips a preprocessor line, such as "#include" or "#define". Returns whether there was one.
-UBOOL FTokenizer::PassDirective()
+UBOOL FTokenizer::SkipDirective()
 {
     if (*At != '#' || !IsWordPart(At[1]))
         return 0;
@@ -136,24 +136,24 @@ UBOOL FTokenizer::PassDirective()
     if (First != At)
         return 0;
     const UBOOL IsConstant = appStrnicmp(At, TEXT("#define"), 7) == 0;
-    Note(At, IsConstant ? TEXT("a constant is declared as 'const Name = 3;'")
-                        : TEXT("no line begins with '#': leave it out"));
+    Report(At, IsConstant ? TEXT("a constant is declared as 'const Name = 3;'")
+                          : TEXT("no line begins with '#': leave it out"));
     while (*At && *At != '\n')
         At++;
     return 1;
 }
 
-UBOOL FTokenizer::PassBlank()
+UBOOL FTokenizer::SkipBlank()
 {
     if (IsBlank(*At))
-        Pass(1);
+        Advance(1);
     else if (*At == '/' && At[1] == '/')
         while (*At && *At != '\n')
             At++;
     else if (*At == '/' && At[1] == '*')
-        PassComment();
+        SkipComment();
     else
-        return PassDirective();
+        return SkipDirective();
     return 1;
 }
 
@@ -162,7 +162,7 @@ void FTokenizer::Run()
     Text.Tokens.Empty(Text.Text.Len() / 5 + 1);
     for (;;)
     {
-        while (PassBlank())
+        while (SkipBlank())
             ;
         FToken Token = {};
         Token.Line = Line;
@@ -179,7 +179,7 @@ void FTokenizer::Run()
             TakeNumber(Token);
         else if (*At == '"' || *At == '\'')
             TakeQuoted(Token);
-        else if (!TakeSign(Token))
+        else if (!TakePunctuator(Token))
             continue;
         Token.Length = INT(At - Start) - Token.Start;
         if (!IsDefaultBlock(Token))
@@ -206,7 +206,7 @@ void FTokenizer::TakeWord(FToken& Token)
             Word[Length++] = *At;
     Word[Length] = 0;
     if (At - First > Length)
-        Note(First, TEXT("a name may have 127 characters"));
+        Report(First, TEXT("a name may have 127 characters"));
     Token.Kind = TOKEN_Word;
     Token.Name = Text.Spelling ? Text.Spelling->GetName(Word) : FName(Word);
 }
@@ -224,7 +224,7 @@ void FTokenizer::TakeNumber(FToken& Token)
     else
         for (; appIsDigit(*At); At++)
             Value = Min(Value, QWORD(1) << 32) * 10 + (*At - '0');
-    const auto PassDigits = [&]
+    const auto SkipDigits = [&]
     {
         while (appIsDigit(*At))
             At++;
@@ -233,14 +233,14 @@ void FTokenizer::TakeNumber(FToken& Token)
     {
         Token.Kind = TOKEN_Float;
         At++;
-        PassDigits();
+        SkipDigits();
     }
     const INT Sign = At[0] && (At[1] == '+' || At[1] == '-');
     if (!Token.IsHex && appToLower(*At) == 'e' && appIsDigit(At[1 + Sign]))
     {
         Token.Kind = TOKEN_Float;
         At += 1 + Sign;
-        PassDigits();
+        SkipDigits();
     }
     if (!Token.IsHex && appToLower(*At) == 'f')
     {
@@ -253,13 +253,13 @@ void FTokenizer::TakeNumber(FToken& Token)
     {
         while (IsWordPart(*At))
             At++;
-        return Note(First,
-                    FString::Printf(TEXT("'%s' is no number"), *FString(Min(INT(At - First), 40), First)));
+        return Report(First,
+                      FString::Printf(TEXT("'%s' is no number"), *FString(Min(INT(At - First), 40), First)));
     }
     if (Token.Kind == TOKEN_Float)
         Token.Float = appAtof(*FString(INT(At - First), First));
     else if (Value > 0xFFFFFFFF)
-        Note(First, TEXT("the number is too large"));
+        Report(First, TEXT("the number is too large"));
     else
         Token.Int = DWORD(Value);
 }
@@ -272,8 +272,8 @@ void FTokenizer::TakeQuoted(FToken& Token)
     if (*At == '"' ? TakeString() : TakeName())
         return;
     Text.Tokens.AddItem(Token);
-    Token.Kind = TOKEN_Sign;
-    Token.Sign = FSign(";").Code;
+    Token.Kind = TOKEN_Punctuator;
+    Token.Punctuator = FPunctuator(";").Code;
 }
 
 UBOOL FTokenizer::TakeString()
@@ -287,15 +287,15 @@ UBOOL FTokenizer::TakeString()
         At++;
         if (*At != '"' && *At != '\\' && *At != 'n')
         {
-            Note(At - 1, TEXT("\\ stands before a quote, another \\ or an n"));
+            Report(At - 1, TEXT("\\ stands before a quote, another \\ or an n"));
             At--;
         }
     }
     if (Length > MAX_STRING)
-        Note(First, TEXT("a text may have 1023 characters"));
+        Report(First, TEXT("a text may have 1023 characters"));
     if (*At == '"')
         return At++ != nullptr;
-    Note(First, TEXT("this text has no closing quote"));
+    Report(First, TEXT("this text has no closing quote"));
     return 0;
 }
 
@@ -306,39 +306,39 @@ UBOOL FTokenizer::TakeName()
         At++;
     if (*At == '\'')
         return At++ != nullptr;
-    Note(First, TEXT("this name has no closing quote"));
+    Report(First, TEXT("this name has no closing quote"));
     return 0;
 }
 
-UBOOL FTokenizer::TakeSign(FToken& Token)
+UBOOL FTokenizer::TakePunctuator(FToken& Token)
 {
-    Token.Kind = TOKEN_Sign;
-    for (const auto& [Sign, Meant, Advice] : ForeignSigns)
-        if (const INT Length = Sign.Match(At))
+    Token.Kind = TOKEN_Punctuator;
+    for (const auto& [Punctuator, Meant, Advice] : ForeignPunctuators)
+        if (const INT Length = Punctuator.Match(At))
         {
-            Note(At, FString::Printf(TEXT("there is no '%s': %s"), *FString(Length, At), Advice));
-            Token.Sign = Meant.Code;
+            Report(At, FString::Printf(TEXT("there is no '%s': %s"), *FString(Length, At), Advice));
+            Token.Punctuator = Meant.Code;
             for (At += Length; *At == '='; At++) // skips all '=', so a line of them is reported only once
                 ;
             return 1;
         }
-    for (const FSign Sign : LongSigns)
-        if (const INT Length = Sign.Match(At))
+    for (const FPunctuator Punctuator : LongPunctuators)
+        if (const INT Length = Punctuator.Match(At))
         {
-            Token.Sign = Sign.Code;
+            Token.Punctuator = Punctuator.Code;
             At += Length;
             return 1;
         }
     if (!appStrchr(TEXT("{}()[]<>=!~+-*/%&|^$@.,;:?"), *At))
     {
         const UBOOL IsQuote = appStrchr(TEXT("`\u201C\u201D\u2018\u2019\u201E\u00AB\u00BB"), *At) != nullptr;
-        Note(At, FString::Printf(IsQuote ? TEXT("'%c' is no quote here: write \" or '")
-                                         : TEXT("'%c' means nothing here"),
-                                 *At));
+        Report(At, FString::Printf(IsQuote ? TEXT("'%c' is no quote here: write \" or '")
+                                           : TEXT("'%c' means nothing here"),
+                                   *At));
         At++;
         return 0;
     }
-    Token.Sign = *At++;
+    Token.Punctuator = *At++;
     return 1;
 }
 
@@ -357,14 +357,14 @@ UBOOL FTokenizer::IsDefaultBlock(const FToken& Word) const
 void FTokenizer::TakeDefaults()
 {
     while (*At != '{')
-        Pass(1);
-    Pass(1);
+        Advance(1);
+    Advance(1);
     for (;;)
     {
         while (IsBlank(*At))
-            Pass(1);
+            Advance(1);
         if (!*At)
-            return Note(At, TEXT("the defaults have no closing '}'"));
+            return Report(At, TEXT("the defaults have no closing '}'"));
         if (*At == '}')
         {
             At++;
@@ -375,7 +375,7 @@ void FTokenizer::TakeDefaults()
             End++;
         if (*At != '/' || At[1] != '/')
             TakeDefault(End);
-        Pass(INT(End - At));
+        Advance(INT(End - At));
     }
 }
 
@@ -402,9 +402,9 @@ void FTokenizer::TakeDefault(const TCHAR* End)
     while (IsBlank(*Sign) && Sign < End)
         Sign++;
     if (Length && Sign > c && *Sign == '=')
-        return Note(At, TEXT("a default has no blanks around its '='"));
+        return Report(At, TEXT("a default has no blanks around its '='"));
     if (!Length || c - At < Length || *c != '=')
-        return Note(At, TEXT("a default looks like Name=Value or Name(2)=Value"));
+        return Report(At, TEXT("a default looks like Name=Value or Name(2)=Value"));
     c++;
 
     // A default value ends at the end of its line, or before a comment.
@@ -421,10 +421,10 @@ void FTokenizer::TakeDefault(const TCHAR* End)
 
 void FTokenizer::CheckNothingFollows()
 {
-    while (PassBlank())
+    while (SkipBlank())
         ;
     if (*At)
-        Note(At, *At == ';' ? TEXT("leave out this ';'") : TEXT("the defaults stand last"));
+        Report(At, *At == ';' ? TEXT("leave out this ';'") : TEXT("the defaults stand last"));
 }
 
 // ---- Texts -------------------------------------------------------------------------------------------------
@@ -441,7 +441,7 @@ FTokenizedText::FTokenizedText(const FClassSource& Source, FMessages& InMessages
         FTokenizer(*this).Run();
         return;
     }
-    Note(1, 1, TEXT("a text may have 262144 characters"));
+    Report(1, 1, TEXT("a text may have 262144 characters"));
     Tokens.AddZeroed();
     Tokens(0).Line = Tokens(0).Column = 1;
 }
@@ -461,9 +461,9 @@ FString AddDefaults(const FString& Text, const FString& Lines)
     return Body + Defaults.Left(Inside) + TEXT("\n") + Lines + Defaults.Mid(Inside);
 }
 
-void FTokenizedText::Note(INT Line, INT Column, const FString& Message, UBOOL IsWarning) const
+void FTokenizedText::Report(INT Line, INT Column, const FString& Message, UBOOL IsWarning) const
 {
-    Messages.Add({File, Line, Column, Message, IsWarning, Line <= StartEnd});
+    Messages.Add({File, Line, Column, Message, IsWarning, Line <= LastHeaderLine});
 }
 
 FString FTokenizedText::Describe(const FToken& Token) const

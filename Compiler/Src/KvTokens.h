@@ -6,18 +6,18 @@
 // ---- Tokens ------------------------------------------------------------------------------------------------
 
 // An operator or punctuation mark of up to three characters, stored as a number
-struct FSign
+struct FPunctuator
 {
     DWORD Code;
 
     template<size_t Size>
-    consteval FSign(const char (&Text)[Size]) : Code(0)
+    consteval FPunctuator(const char (&Text)[Size]) : Code(0)
     {
         static_assert(Size <= 4);
         for (size_t i = 0; i + 1 < Size; i++)
             Code |= DWORD(BYTE(Text[i])) << 8 * i;
     }
-    explicit constexpr FSign(DWORD InCode) : Code(InCode) {}
+    explicit constexpr FPunctuator(DWORD InCode) : Code(InCode) {}
 
     // Returns the length of this operator or punctuation mark if Text begins with it, otherwise 0.
     INT Match(const TCHAR* Text) const
@@ -27,14 +27,14 @@ struct FSign
             Length++;
         return Length == 3 || !(Code >> 8 * Length) ? Length : 0;
     }
-    constexpr bool operator==(const FSign&) const = default;
+    constexpr bool operator==(const FPunctuator&) const = default;
 };
 
 enum ETokenKind : BYTE
 {
     TOKEN_End, // end of the source text
     TOKEN_Word,
-    TOKEN_Sign,
+    TOKEN_Punctuator,
     TOKEN_Int,
     TOKEN_Float,
     TOKEN_String,
@@ -52,7 +52,7 @@ struct FToken
     FName Name; // the word as a name; set only for TOKEN_Word
     union
     {
-        DWORD Sign;
+        DWORD Punctuator;
         DWORD Int;
         FLOAT Float;
     };
@@ -69,7 +69,7 @@ struct FDefaultLine
 };
 
 // Keywords that aren't in the predefined name table
-struct FMoreWords
+struct FExtraKeywords
 {
     static FName Edit, Void, Dot, Cross;
     // Call this before each compilation: a garbage collection may have freed the keywords' names.
@@ -79,7 +79,7 @@ struct FMoreWords
 // ---- Messages ----------------------------------------------------------------------------------------------
 
 // Thrown after an error was reported. The reader catches it and continues after the statement or declaration.
-struct FMistake
+struct FCompileError
 {
 };
 
@@ -89,15 +89,15 @@ class FMessages
 {
 public:
     void Add(const FCompilerMessage& Message);
-    void AddLost(FName Name) { Lost.Set(Name, 1); }
-    UBOOL IsLost(FName Name) const { return Lost.Find(Name) != nullptr; }
+    void AddFailedName(FName Name) { FailedNames.Set(Name, 1); }
+    UBOOL IsFailedName(FName Name) const { return FailedNames.Find(Name) != nullptr; }
 
     UBOOL HasErrors() const { return ErrorCount != 0; }
     TArray<FCompilerMessage> TakeSorted();
 
 private:
     TArray<FCompilerMessage> All;
-    TMap<FName, BYTE> Lost;
+    TMap<FName, BYTE> FailedNames;
     INT ErrorCount = 0;
 };
 
@@ -135,29 +135,29 @@ public:
 
     // Report errors and warnings. Place is the token or the line of the default block that the message is
     // about.
-    void Note(INT Line, INT Column, const FString& Message, UBOOL IsWarning = 0) const;
+    void Report(INT Line, INT Column, const FString& Message, UBOOL IsWarning = 0) const;
     template<class TPlace, class... T>
-    void Note(const TPlace& Place, const TCHAR* Format, const T&... Args) const
+    void Report(const TPlace& Place, const TCHAR* Format, const T&... Args) const
     {
-        Note(Place.Line, Place.Column, FString::Printf(Format, Args...));
+        Report(Place.Line, Place.Column, FString::Printf(Format, Args...));
     }
     template<class TPlace, class... T>
     [[noreturn]] void Fail(const TPlace& Place, const TCHAR* Format, const T&... Args) const
     {
-        Note(Place, Format, Args...);
-        throw FMistake();
+        Report(Place, Format, Args...);
+        throw FCompileError();
     }
     template<class TPlace>
     void Warn(const TPlace& Place, const FString& Message) const
     {
-        Note(Place.Line, Place.Column, Message, 1);
+        Report(Place.Line, Place.Column, Message, 1);
     }
     // Reports an unknown name, unless its declaration has already failed.
     template<class... T>
     [[noreturn]] void FailUnknown(const FToken& Token, const TCHAR* Format, const T&... Args) const
     {
-        if (Messages.IsLost(Token.Name))
-            throw FMistake();
+        if (Messages.IsFailedName(Token.Name))
+            throw FCompileError();
         Fail(Token, TEXT("%s%s"), *FString::Printf(Format, Args...), *GetAdvice(Token.Name));
     }
 
@@ -171,7 +171,7 @@ public:
     // Chooses between upper and lower case when a name from this text is stored. Null if the text isn't
     // compiled as a class, such as the value of a constant.
     FSpelling* Spelling;
-    INT StartEnd = 1; // last line of the class header; 1 until the header is read
+    INT LastHeaderLine = 1; // last line of the class header; 1 until the header is read
 };
 
 // The words of a type: "array<class<Pawn>>" has three, "int" has one.
@@ -190,14 +190,15 @@ public:
 
 protected:
     // Look at the next tokens without moving past them
-    const FToken& Now(INT Ahead = 0) const { return Text.Tokens(Min(At + Ahead, Last)); }
+    const FToken& Peek(INT Ahead = 0) const { return Text.Tokens(Min(At + Ahead, Last)); }
     UBOOL IsAtEnd() const { return At >= Last; }
-    UBOOL Is(FSign Sign, INT Ahead = 0) const
+    UBOOL Is(FPunctuator Punctuator, INT Ahead = 0) const
     {
-        return At + Ahead < Last && Now(Ahead).Kind == TOKEN_Sign && Now(Ahead).Sign == Sign.Code;
+        return At + Ahead < Last && Peek(Ahead).Kind == TOKEN_Punctuator &&
+               Peek(Ahead).Punctuator == Punctuator.Code;
     }
-    UBOOL Is(FName Word, INT Ahead = 0) const { return IsWord(Ahead) && Now(Ahead).Name == Word; }
-    UBOOL IsWord(INT Ahead = 0) const { return At + Ahead < Last && Now(Ahead).Kind == TOKEN_Word; }
+    UBOOL Is(FName Word, INT Ahead = 0) const { return IsWord(Ahead) && Peek(Ahead).Name == Word; }
+    UBOOL IsWord(INT Ahead = 0) const { return At + Ahead < Last && Peek(Ahead).Kind == TOKEN_Word; }
 
     // Return the next token and move past it
     const FToken& Take() { return Text.Tokens(At < Last ? At++ : Last); }
@@ -205,9 +206,9 @@ protected:
     // name".
     const FToken& TakeWord(const TCHAR* Meaning);
     const FToken& TakeName(const TCHAR* Meaning = TEXT("a name")); // takes the name in a declaration
-    UBOOL Accept(FSign Sign) { return Go(Is(Sign)); }
-    UBOOL Accept(FName Word) { return Go(Is(Word)); }
-    void Expect(FSign Sign);
+    UBOOL Accept(FPunctuator Punctuator) { return AdvanceIf(Is(Punctuator)); }
+    UBOOL Accept(FName Word) { return AdvanceIf(Is(Word)); }
+    void Expect(FPunctuator Punctuator);
     void Expect(FName Word);
     FTypeName TakeType();
     const FToken* TakeDim(); // reads an array size such as "[MaxMoths]"; null if there is none
@@ -220,14 +221,14 @@ protected:
     INT SkipBlock();         // skips a block with its braces; returns the index of the closing brace
     void ExpectEnd();        // expects a ';'; if it is missing at a line's end, reports it and goes on
     void Recover(INT First); // skips the failed statement or declaration that started at First
-    void LoseNames(INT First) const; // prevents more errors about names from the failed declaration
+    void AddFailedNames(INT First) const; // prevents more errors about names from the failed declaration
 
     const FTokenizedText& Text;
     INT At;
     INT Last;
 
 private:
-    UBOOL Go(UBOOL IsThere)
+    UBOOL AdvanceIf(UBOOL IsThere)
     {
         At += IsThere;
         return IsThere;

@@ -2,19 +2,19 @@
 
 #include "KvUsablePackages.h"
 
-FUsablePackages::FUsablePackages(UPackage* Made, std::span<UPackage* const> OthersMade)
+FUsablePackages::FUsablePackages(UPackage* CompiledPackage, std::span<UPackage* const> OtherCompiledPackages)
 {
-    const auto Know = [this](const UPackage* Package)
-    { Known.Set(Package->GetFName(), Package->PackageFlags & PKG_Edited ? Whole : BuiltOnMade); };
-    Know(Made);
-    for (const UPackage* Package : OthersMade)
-        Know(Package);
+    const auto AddCompiled = [this](const UPackage* Package)
+    { Known.Set(Package->GetFName(), Package->PackageFlags & PKG_Edited ? Recompiled : Excluded); };
+    AddCompiled(CompiledPackage);
+    for (const UPackage* Package : OtherCompiledPackages)
+        AddCompiled(Package);
 }
 
 UBOOL FUsablePackages::Contains(FName Package)
 {
     const EUse Use = GetUse(Package);
-    return Use == Usable || Use == Things;
+    return Use == Usable || Use == ResourcesOnly;
 }
 
 FUsablePackages::EUse FUsablePackages::GetUse(FName Package)
@@ -29,7 +29,7 @@ FUsablePackages::EUse FUsablePackages::GetUse(FName Package)
     for (const FName Import : Imports)
         Worst = Max(Worst, GetUse(Import));
     if (Worst != Usable)
-        return Known.Set(Package, Worst == BuiltOnMade || Types.Num() ? BuiltOnMade : Things);
+        return Known.Set(Package, Worst == Excluded || Types.Num() ? Excluded : ResourcesOnly);
     for (const FName Type : Types)
         if (!Owners.Find(Type))
             Owners.Set(Type, Package);

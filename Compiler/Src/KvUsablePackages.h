@@ -15,7 +15,7 @@ class FUsablePackages
 {
 public:
     FUsablePackages() = default; // for use while no package is being compiled
-    FUsablePackages(UPackage* Made, std::span<UPackage* const> OthersMade);
+    FUsablePackages(UPackage* CompiledPackage, std::span<UPackage* const> OtherCompiledPackages);
 
     UBOOL Contains(FName Package); // whether the package has a file and may be used
 
@@ -32,9 +32,9 @@ private:
         // The package may be used, although it depends on another package that is being recompiled in memory.
         // It contains only resources, such as textures. Classes, structs and enumerations would not be
         // usable, because they were compiled against the old classes.
-        Things,
-        Whole, // the package is being recompiled in memory
-        BuiltOnMade
+        ResourcesOnly,
+        Recompiled, // the package is being recompiled in memory
+        Excluded
     };
     EUse GetUse(FName Package);
     static UBOOL ReadTables(FName Package, TArray<FName>& Imports, TArray<FName>& Types);

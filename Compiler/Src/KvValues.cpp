@@ -6,7 +6,7 @@ using namespace KvCode;
 
 FValue FExpressionReader::Primary()
 {
-    const FToken& Token = Now();
+    const FToken& Token = Peek();
     if (Accept("("))
     {
         FValue Value = Operand();
@@ -16,11 +16,11 @@ FValue FExpressionReader::Primary()
         Value.IsNumber = 0;
         return Value;
     }
-    if (IsAtEnd() || Token.Kind == TOKEN_Sign)
+    if (IsAtEnd() || Token.Kind == TOKEN_Punctuator)
         FailValue();
     if (Token.Kind != TOKEN_Word)
         return Literal(Text, Take(), 0);
-    return Named();
+    return Identifier();
 }
 
 // ---- Constants ---------------------------------------------------------------------------------------------
@@ -54,12 +54,12 @@ FValue FExpressionReader::Literal(const FTokenizedText& From, const FToken& Toke
 FValue FExpressionReader::Constant(const UConst* Const) const
 {
     const FTokenizedText Value({Text.File, Const->Value}, Text.Messages);
-    const UBOOL IsNegative = Value.Tokens(0).Kind == TOKEN_Sign;
+    const UBOOL IsNegative = Value.Tokens(0).Kind == TOKEN_Punctuator;
     return Literal(Value, Value.Tokens(IsNegative), IsNegative);
 }
 
 // Reads a vector or a rotator, such as vect(1, 2, 3) or rot(0, 16384, 0).
-FValue FExpressionReader::Triple(const FToken& Word)
+FValue FExpressionReader::VectorOrRotator(const FToken& Word)
 {
     const UBOOL IsVector = Word.Name == NAME_Vect;
     FLOAT Floats[3];
@@ -98,8 +98,8 @@ FValue FExpressionReader::Reference(const FToken& ClassName)
     if (!Class)
         Text.FailUnknown(ClassName, TEXT("there is no class %s"), *ClassName.Name);
     UObject* Found = Context.Symbols.FindObject(Class, Name);
-    if (!Found && Text.Messages.IsLost(GetObjectName(Name)))
-        throw FMistake();
+    if (!Found && Text.Messages.IsFailedName(GetObjectName(Name)))
+        throw FCompileError();
     if (!Found)
         Text.Fail(Path, TEXT("there is no %s %s%s"), *ClassName.Name, *Name, *AdvisePath(Class, Name));
     return {FType(TYPE_Object, Class, Class == UClass::StaticClass() ? static_cast<UClass*>(Found) : nullptr),
@@ -110,11 +110,11 @@ FValue FExpressionReader::Reference(const FToken& ClassName)
 
 // Reads a value that starts with a word. Most keywords are ordinary names unless the syntax gives them a
 // meaning.
-FValue FExpressionReader::Named()
+FValue FExpressionReader::Identifier()
 {
     const FToken& Token = Take();
     const FName Word = Token.Name;
-    if (Now().Kind == TOKEN_Name && !IsAtEnd())
+    if (Peek().Kind == TOKEN_Name && !IsAtEnd())
         return Reference(Token);
     if (Word == NAME_True || Word == NAME_False)
         return {TYPE_Bool, Bool(Word == NAME_True)};
@@ -126,7 +126,7 @@ FValue FExpressionReader::Named()
         return {FType(TYPE_Object, Context.Class), Self()};
     }
     if ((Word == NAME_Vect || Word == NAME_Rot) && Is("("))
-        return Triple(Token);
+        return VectorOrRotator(Token);
     if (Word == NAME_New && (Is("(") || IsWord()))
         return New();
     if ((Word == NAME_ArrayCount || Word == NAME_EnumCount) && Is("("))
@@ -184,19 +184,19 @@ FValue FExpressionReader::New()
             Name = ReadAs(TYPE_Name);
         Expect(")");
     }
-    const FToken& Token = Now();
-    const UBOOL IsPlainArray = IsWord() && FindPlainType(Token.Name) && Is("[", 1);
+    const FToken& Token = Peek();
+    const UBOOL IsPlainArray = IsWord() && FindBuiltInType(Token.Name) && Is("[", 1);
     // In other languages, "new int[3]" or "new List<int>()" creates an array. Here this is an error, because
     // arrays need no 'new'.
     if (IsPlainArray || (IsWord() && !Is(NAME_Class) && Is("<", 1)))
         Text.Fail(Token, TEXT("arrays need no 'new': 'int A[3]' has its elements, 'array<int> A' grows"));
     const FValue Class = Prefix();
     if (!Class.Type.IsClass() || !Class.Type.IsSingle())
-        Text.Fail(Token, TEXT("new needs a class, not %s"), *Class.Type.DescribeOne());
-    if (IsActor(Class.Type.Meta))
+        Text.Fail(Token, TEXT("new needs a class, not %s"), *Class.Type.DescribeWithArticle());
+    if (IsActor(Class.Type.MetaClass))
         Text.Fail(Token, TEXT("'new' makes no actors, as they live in a level: write Spawn(%s)"),
                   *Quote(Token));
-    FValue Value(FType(TYPE_Object, Class.Type.Meta), KvCode::New(Outer, Name, Class.Code));
+    FValue Value(FType(TYPE_Object, Class.Type.MetaClass), KvCode::New(Outer, Name, Class.Code));
     Value.HasEffect = 1;
     return Value;
 }
@@ -204,7 +204,7 @@ FValue FExpressionReader::New()
 FValue FExpressionReader::Count(UBOOL IsEnum)
 {
     Expect("(");
-    const FToken& Token = Now();
+    const FToken& Token = Peek();
     FCode Code;
     if (IsEnum)
     {
@@ -251,17 +251,17 @@ FValue FExpressionReader::Element(const FValue& Array, const FToken& Token)
 
 FValue FExpressionReader::Member(const FValue& Owner)
 {
-    const UBOOL HasMembers = Owner.Type.IsSingle() && Owner.Type.Of &&
+    const UBOOL HasMembers = Owner.Type.IsSingle() && Owner.Type.TypeObject &&
                              (Owner.Type.Kind == TYPE_Object || Owner.Type.Kind == TYPE_Struct);
     if (!HasMembers && !Owner.Type.IsSingle())
-        Text.Fail(Now(), TEXT("an array has no members: arraycount(A) counts its elements%s"),
+        Text.Fail(Peek(), TEXT("an array has no members: arraycount(A) counts its elements%s"),
                   Owner.Type.Dim == 1 ? TEXT(", and 'A[arraycount(A)] = X;' adds one") : TEXT(""));
     if (!HasMembers)
     {
-        FString Advice = GetAdvice(Now().Name);
+        FString Advice = GetAdvice(Peek().Name);
         if (!Advice && Owner.Type.Kind == TYPE_String)
             Advice = TEXT(": functions take it, as in Len(S)");
-        Text.Fail(Now(), TEXT("%s has no members%s"), *Owner.Type.DescribeOne(), *Advice);
+        Text.Fail(Peek(), TEXT("%s has no members%s"), *Owner.Type.DescribeWithArticle(), *Advice);
     }
     if (Owner.Type.Kind == TYPE_Object && Is(NAME_Default) && Is(".", 1))
         return DefaultMember(Owner);
@@ -270,7 +270,7 @@ FValue FExpressionReader::Member(const FValue& Owner)
         return MemberCall(Owner, Name);
     const UProperty* Property = Context.Symbols.FindVariable(Owner.Type.GetStruct(), Name.Name);
     if (!Property && Owner.Type.Kind == TYPE_Object &&
-        Context.Symbols.FindFunction(static_cast<UState*>(Owner.Type.Of), Name.Name))
+        Context.Symbols.FindFunction(static_cast<UState*>(Owner.Type.TypeObject), Name.Name))
         Text.Fail(Name, TEXT("%s is a function: write %s()"), *Name.Name, *Name.Name);
     if (!Property)
         Text.FailUnknown(Name, TEXT("there is no %s in %s%s"), *Name.Name, *Owner.Type.Describe(),
@@ -288,7 +288,7 @@ FValue FExpressionReader::DefaultMember(const FValue& Owner)
     At += 2;
     const UBOOL IsClass = Owner.Type.IsClass();
     const FToken& Name = TakeWord(TEXT("a variable"));
-    UStruct* Struct = IsClass ? Owner.Type.Meta : Owner.Type.GetStruct();
+    UStruct* Struct = IsClass ? Owner.Type.MetaClass : Owner.Type.GetStruct();
     const UProperty* Property = Context.Symbols.FindVariable(Struct, Name.Name);
     if (!Property)
         Text.FailUnknown(Name, TEXT("there is no %s in %s"), *Name.Name, Struct->GetName());
@@ -298,19 +298,19 @@ FValue FExpressionReader::DefaultMember(const FValue& Owner)
 
 // ---- Calls -------------------------------------------------------------------------------------------------
 
-FValue FExpressionReader::CallWith(UFunction* Function, FOperands Parms, EWay Way)
+FValue FExpressionReader::CallWith(UFunction* Function, FOperands Parms, ECallKind CallKind)
 {
     const INT Size = Function->ReturnProperty ? Function->ReturnProperty->GetSize() : 0;
-    FValue Value(FType(Function->ReturnProperty), Function->iNative  ? Native(Function->iNative, Parms)
-                                                  : Way == WAY_Exact ? KvCode::Call(Function, Parms)
-                                                  : Way == WAY_Global
+    FValue Value(FType(Function->ReturnProperty), Function->iNative        ? Native(Function->iNative, Parms)
+                                                  : CallKind == CALL_Exact ? KvCode::Call(Function, Parms)
+                                                  : CallKind == CALL_Global
                                                       ? CallGlobal(Function->GetFName(), Parms, Size)
                                                       : KvCode::Call(Function->GetFName(), Parms, Size));
     Value.Code.ValueSize = Size;
     return Value;
 }
 
-FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, EWay Way)
+FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, ECallKind CallKind)
 {
     Expect("(");
     TArray<FCode> Parms;
@@ -326,14 +326,14 @@ FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, EWay Way
     CheckClosed();
     const INT Count = Function->Parms.Num();
     if (!Is(")") && !Count)
-        Text.Fail(Now(), TEXT("%s takes no values"), *Name.Name);
+        Text.Fail(Peek(), TEXT("%s takes no values"), *Name.Name);
     if (!Accept(")"))
-        Text.Fail(Now(), TEXT("%s takes %i value%s, not more"), *Name.Name, Count,
+        Text.Fail(Peek(), TEXT("%s takes %i value%s, not more"), *Name.Name, Count,
                   Count == 1 ? TEXT("") : TEXT("s"));
     if ((Function->FunctionFlags & FUNC_Latent) && Context.Function)
         Text.Fail(Name, TEXT("%s waits: only the code of a state can call it"), *Name.Name);
-    FValue Value = CallWith(Function, Parms, Way);
-    Value.Called = Function;
+    FValue Value = CallWith(Function, Parms, CallKind);
+    Value.CalledFunction = Function;
     Value.HasEffect = 1;
     return Value;
 }
@@ -347,27 +347,28 @@ void FExpressionReader::CheckClosed()
 
 FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
 {
-    const FToken& Token = Now();
+    const FToken& Token = Peek();
     const FType Wanted(Parm);
     if (Is(")") || Is(","))
     {
         if (!(Parm->PropertyFlags & PROP_OptionalParm))
-            Text.Fail(Token, TEXT("%s needs %s for %s"), *Name.Name, *Wanted.DescribeOne(), Parm->GetName());
+            Text.Fail(Token, TEXT("%s needs %s for %s"), *Name.Name, *Wanted.DescribeWithArticle(),
+                      Parm->GetName());
         return Nothing();
     }
-    if (IsWord(1) && !FindOperator(Now(1)) && (Is(NAME_Out) || appStricmp(*Token.Name, TEXT("ref")) == 0))
+    if (IsWord(1) && !FindOperator(Peek(1)) && (Is(NAME_Out) || appStricmp(*Token.Name, TEXT("ref")) == 0))
         Text.Fail(Token, TEXT("%s stands in declarations only: leave it out here"), *Text.Describe(Token));
-    ArgumentStart = &Token;
+    CurrentArgument = &Token;
     ArgumentType = Wanted;
     const FValue Value = Operand();
     if (!(Parm->PropertyFlags & PROP_OutParm))
-        return As(Value, Wanted, Token, Parm);
+        return ConvertImplicitly(Value, Wanted, Token, Parm);
 
     // The variable for an out parameter must have exactly the parameter's type: the function may assign any
     // object of that type, and the script machine refuses objects that don't fit the variable.
-    if (!Value.IsVariable || GetDistance(Value, Wanted) != 0)
+    if (!Value.IsVariable || GetConversionCost(Value, Wanted) != 0)
         Text.Fail(Token, TEXT("a variable of type %s is needed"), *Wanted.Describe());
-    CheckChangeable(Value, Token);
+    CheckAssignable(Value, Token);
     return Value.Code;
 }
 
@@ -384,7 +385,7 @@ FValue FExpressionReader::SuperCall(const FToken& Word)
                  : Context.Symbols.FindOverridden(Context.State ? Context.State : Context.Class, Name.Name);
     if (!Function)
         Text.FailUnknown(Name, TEXT("there is no %s function %s"), *FString(*Word.Name).Locs(), *Name.Name);
-    return Call(Function, Name, IsGlobal ? WAY_Global : WAY_Exact);
+    return Call(Function, Name, IsGlobal ? CALL_Global : CALL_Exact);
 }
 
 // Warns of "base.Touch(Other)" in the function Touch. In some languages, this calls the super class's
@@ -393,28 +394,28 @@ FValue FExpressionReader::SuperCall(const FToken& Word)
 void FExpressionReader::CheckBaseCall(const FToken& Word) const
 {
     const UBOOL IsSuperCall = Is(".") && Is("(", 2) && Context.Function &&
-                              Now(1).Name == Context.Function->GetFName() &&
+                              Peek(1).Name == Context.Function->GetFName() &&
                               appStrcmp(*Text.Describe(Word), TEXT("'base'")) == 0;
     if (IsSuperCall && Context.Symbols.FindVariable(Context.Class, Word.Name))
         Text.Warn(Word, FString::Printf(TEXT("'super.%s(...)' calls the super class's function: Base is the "
                                              "actor that this one stands on"),
-                                        *Now(1).Name));
+                                        *Peek(1).Name));
 }
 
 FValue FExpressionReader::MemberCall(const FValue& Owner, const FToken& Name)
 {
     if (Owner.Type.Kind != TYPE_Object)
         Text.Fail(Name, TEXT("%s has no functions: others take it, as in VSize(V) or Len(S)"),
-                  *Owner.Type.DescribeOne());
+                  *Owner.Type.DescribeWithArticle());
     UFunction* Function =
-        Owner.Type.IsClass() ? Context.Symbols.FindFunction(Owner.Type.Meta, Name.Name) : nullptr;
+        Owner.Type.IsClass() ? Context.Symbols.FindFunction(Owner.Type.MetaClass, Name.Name) : nullptr;
     const UBOOL IsStatic = Function && (Function->FunctionFlags & FUNC_Static);
     if (!IsStatic)
-        Function = Context.Symbols.FindFunction(static_cast<UState*>(Owner.Type.Of), Name.Name);
+        Function = Context.Symbols.FindFunction(static_cast<UState*>(Owner.Type.TypeObject), Name.Name);
     if (!Function)
         Text.FailUnknown(Name, TEXT("there is no function %s in %s%s"), *Name.Name, *Owner.Type.Describe(),
                          *AdviseOwner(Owner.Type, Name.Name));
-    FValue Value = Call(Function, Name, WAY_Virtual);
+    FValue Value = Call(Function, Name, CALL_Virtual);
     Value.Code = IsStatic ? InDefaults(Owner.Code, Value.Code) : In(Owner.Code, Value.Code);
     return Value;
 }
@@ -422,7 +423,7 @@ FValue FExpressionReader::MemberCall(const FValue& Owner, const FToken& Name)
 // Reads a function call or a conversion. A function hides a type of the same name.
 FValue FExpressionReader::CallOrCast(const FToken& Name)
 {
-    if (Name.Name == NAME_Class || FindPlainType(Name.Name))
+    if (Name.Name == NAME_Class || FindBuiltInType(Name.Name))
         return Conversion(Name);
     UFunction* Function = Context.State ? Context.Symbols.FindFunction(Context.State, Name.Name) : nullptr;
     if (!Function)
@@ -438,7 +439,7 @@ FValue FExpressionReader::CallOrCast(const FToken& Name)
         if (Context.Symbols.FindVariable(Context.Class, Name.Name))
             Text.Fail(Name, TEXT("%s is a variable: leave out the parentheses"), *Name.Name);
         const UClass* Owner = Context.Symbols.FindSubclassWith(UObject::StaticClass(), Name.Name);
-        if (Owner && !Text.Messages.IsLost(Name.Name) && !GetAdvice(Name.Name))
+        if (Owner && !Text.Messages.IsFailedName(Name.Name) && !GetAdvice(Name.Name))
             Text.Fail(Name,
                       TEXT("%s has no function %s, but class %s has: write P.%s(...) for such an object P"),
                       Context.Class->GetName(), *Name.Name, Owner->GetName(), *Name.Name);
@@ -450,7 +451,7 @@ FValue FExpressionReader::CallOrCast(const FToken& Name)
                          (Function->iNative && Function->GetOuter() == UObject::StaticClass());
     if (!IsFree)
         CheckObject(Name);
-    return Call(Function, Name, WAY_Virtual);
+    return Call(Function, Name, CALL_Virtual);
 }
 
 // Reads a conversion such as int(Speed), Pawn(Other) or class<Pawn>(Kind).
@@ -461,23 +462,25 @@ FValue FExpressionReader::Conversion(const FToken& Name)
     Expect("(");
     if (Is(")") && Wanted.Kind == TYPE_Object && !Wanted.IsClass())
         Text.Fail(Name, TEXT("%s(...) converts an object: write %sclass'%s'%s to make one"), *Name.Name,
-                  IsActor(static_cast<UClass*>(Wanted.Of)) ? TEXT("Spawn(") : TEXT("new "), *Name.Name,
-                  IsActor(static_cast<UClass*>(Wanted.Of)) ? TEXT(")") : TEXT(""));
+                  IsActor(static_cast<UClass*>(Wanted.TypeObject)) ? TEXT("Spawn(") : TEXT("new "),
+                  *Name.Name, IsActor(static_cast<UClass*>(Wanted.TypeObject)) ? TEXT(")") : TEXT(""));
     const FValue Value = Operand();
     if (Is(",") && Wanted.Kind == TYPE_Struct)
-        Text.Fail(Now(),
+        Text.Fail(Peek(),
                   TEXT("%s(...) converts one value: 'vect(1, 2, 3)' and 'rot(0, 16384, 0)' make new ones"),
                   *Name.Name);
     Expect(")");
     if (Wanted.Kind == TYPE_Object)
     {
         if (Value.Type.Kind != TYPE_Object || !Value.Type.IsSingle() || !AreRelated(Value.Type, Wanted))
-            Text.Fail(Name, TEXT("%s is never %s"), *Value.Type.DescribeOne(), *Wanted.DescribeOne());
-        return {Wanted, Wanted.IsClass() ? CastToClass(Wanted.Meta, Value.Code)
-                                         : CastTo(static_cast<UClass*>(Wanted.Of), Value.Code)};
+            Text.Fail(Name, TEXT("%s is never %s"), *Value.Type.DescribeWithArticle(),
+                      *Wanted.DescribeWithArticle());
+        return {Wanted, Wanted.IsClass() ? CastToClass(Wanted.MetaClass, Value.Code)
+                                         : CastTo(static_cast<UClass*>(Wanted.TypeObject), Value.Code)};
     }
     const INT Token = FindConversion(Value.Type, Wanted);
     if (Token < 0)
-        Text.Fail(Name, TEXT("%s can't become %s"), *Value.Type.DescribeOne(), *Wanted.DescribeOne());
+        Text.Fail(Name, TEXT("%s can't become %s"), *Value.Type.DescribeWithArticle(),
+                  *Wanted.DescribeWithArticle());
     return {Wanted, Token ? Convert(EExprToken(Token), Value.Code) : Value.Code};
 }

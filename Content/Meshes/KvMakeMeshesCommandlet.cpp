@@ -18,12 +18,12 @@ static FVector At(FLOAT Distance, FLOAT Height)
     return FVector(Distance, 0, Height);
 }
 
-static void MakeTurned(UPackage* Package, const TCHAR* Name, const TCHAR* Texture, const FOutline& Outline,
-                       INT Sides)
+static void MakeRevolved(UPackage* Package, const TCHAR* Name, const TCHAR* Texture, const FOutline& Outline,
+                         INT Sides)
 {
     FMeshShape Shape;
     Shape.SetMaterial(LoadTexture(Texture));
-    Shape.Turn(Outline, Sides);
+    Shape.Revolve(Outline, Sides);
     MakeMesh(Shape, Package, Name);
 }
 
@@ -51,7 +51,7 @@ static void MakeBoulder(UPackage* Package)
 {
     FMeshShape Shape;
     Shape.SetMaterial(LoadTexture(TEXT("Earth")));
-    Shape.Turn(MakeBall(30, 7), 12);
+    Shape.Revolve(MakeBall(30, 7), 12);
     for (INT i = 0; i < INT(Shape.Points.size()); i++)
         Shape.Points[i] *= 1 - FLOAT(i * 37 % 11) * 0.012f;
     MakeMesh(Shape, Package, TEXT("Boulder"));
@@ -62,9 +62,9 @@ static void MakeRod(UPackage* Package)
 {
     FMeshShape Shape;
     Shape.SetMaterial(LoadTexture(TEXT("Planks")));
-    Shape.Turn({At(0, -8), At(1.1f, -7), At(0.8f, 0), At(0.7f, 18), At(1.6f, 20), At(0, 21)}, 6);
+    Shape.Revolve({At(0, -8), At(1.1f, -7), At(0.8f, 0), At(0.7f, 18), At(1.6f, 20), At(0, 21)}, 6);
     Shape.SetMaterial(LoadTexture(TEXT("Coal")), PF_Unlit);
-    Shape.Turn({At(0, 20), At(1.5f, 22), At(0, 25)}, 6);
+    Shape.Revolve({At(0, 20), At(1.5f, 22), At(0, 25)}, 6);
     for (FVector& Point : Shape.Points)
         Point = FVector(Point.Z, Point.Y, -Point.X);
     MakeMesh(Shape, Package, TEXT("Rod"));
@@ -75,7 +75,7 @@ static void MakeCrawler(UPackage* Package)
 {
     FMeshShape Shape;
     Shape.SetMaterial(LoadTexture(TEXT("Fur")));
-    Shape.Turn({At(0, -3), At(5, -2.5f), At(7, 0), At(5, 3), At(0, 5)}, 10);
+    Shape.Revolve({At(0, -3), At(5, -2.5f), At(7, 0), At(5, 3), At(0, 5)}, 10);
     for (FVector& Point : Shape.Points)
         Point.X *= 1.3f;
     Shape.Box(FVector(7, -2.5f, -1.5f), FVector(12, 2.5f, 2));
@@ -109,9 +109,9 @@ INT UMakeMeshesCommandlet::Main(const TCHAR* Parms)
     MakeBoulder(Package);
     MakeRod(Package);
     MakeCrawler(Package);
-    MakeTurned(Package, TEXT("Ember"), TEXT("Coal"), MakeBall(7, 4), 6);
-    MakeTurned(Package, TEXT("Spark"), TEXT("Coal"), MakeBall(3, 4), 6);
-    MakeTurned(
+    MakeRevolved(Package, TEXT("Ember"), TEXT("Coal"), MakeBall(7, 4), 6);
+    MakeRevolved(Package, TEXT("Spark"), TEXT("Coal"), MakeBall(3, 4), 6);
+    MakeRevolved(
         Package, TEXT("Tonic"), TEXT("Glass"),
         {At(0, -10), At(6, -10), At(7, -5), At(6, 0), At(2, 4), At(2, 8), At(3, 9), At(3, 10), At(0, 10)},
         10);

@@ -15,7 +15,7 @@ static INT Radians(FLOAT Angle)
 }
 
 // Returns a value that rises smoothly from 0 at time From to 1 at time To.
-static FLOAT Glide(FLOAT Time, FLOAT From, FLOAT To)
+static FLOAT SmoothStep(FLOAT Time, FLOAT From, FLOAT To)
 {
     const FLOAT Part = Clamp((Time - From) / (To - From), 0.f, 1.f);
     return Part * Part * (3 - 2 * Part);
@@ -61,7 +61,7 @@ USkeletalMesh* MakeWalker(UPackage* Package, const FWalkerLook& Look)
     Walker.Box(Head, FVector(-2.5f, -2.5f, -1), FVector(2.5f, 2.5f, 2));
     Walker.SetMaterial(Look.Face);
     FMeshShape Skull;
-    Skull.Turn(
+    Skull.Revolve(
         {FVector(0, 0, 0), FVector(4, 0, 1), FVector(5.5f, 0, 6), FVector(4, 0, 11), FVector(0, 0, 12)}, 8,
         FVector(0.5f, 0, 0.5f));
     Walker.Add(Head, Skull);
@@ -135,9 +135,9 @@ USkeletalMesh* MakeWalker(UPackage* Package, const FWalkerLook& Look)
                             Phase -= std::floor(Phase);
                             if (Phase < Ground)
                                 return PlaceFoot(Pose, Thigh, Shin, Reach - Cycle * Phase, 35);
-                            const FLOAT Way = (Phase - Ground) / (1 - Ground);
-                            PlaceFoot(Pose, Thigh, Shin, Reach * -std::cos(Pi * Way),
-                                      35 - 10 * std::sin(Pi * Way));
+                            const FLOAT Progress = (Phase - Ground) / (1 - Ground);
+                            PlaceFoot(Pose, Thigh, Shin, Reach * -std::cos(Pi * Progress),
+                                      35 - 10 * std::sin(Pi * Progress));
                         };
                         Step(ThighL, ShinL, Time);
                         Step(ThighR, ShinR, Time + 0.5f);
@@ -148,8 +148,8 @@ USkeletalMesh* MakeWalker(UPackage* Package, const FWalkerLook& Look)
     Walker.Sequence(TEXT("Strike"), 12, 20.f,
                     [=](FLOAT Time, FPose& Pose)
                     {
-                        const FLOAT Raise = Glide(Time, 0, 0.35f), Fall = Glide(Time, 0.4f, 0.6f),
-                                    Rest = Glide(Time, 0.65f, 0.95f);
+                        const FLOAT Raise = SmoothStep(Time, 0, 0.35f), Fall = SmoothStep(Time, 0.4f, 0.6f),
+                                    Rest = SmoothStep(Time, 0.65f, 0.95f);
                         HoldArms(Pose, 14);
                         Pose.Turn(ArmR).Pitch = Degrees(155 * Raise - 105 * Fall - 50 * Rest);
                         Pose.Turn(ForearmR).Pitch = Degrees(14 + 60 * Raise - 64 * Fall + 4 * Rest);
@@ -164,7 +164,7 @@ USkeletalMesh* MakeWalker(UPackage* Package, const FWalkerLook& Look)
     Walker.Sequence(TEXT("Die"), 24, 20.f,
                     [=](FLOAT Time, FPose& Pose)
                     {
-                        const FLOAT Sink = Glide(Time, 0, 0.35f), Fall = Glide(Time, 0.1f, 0.65f);
+                        const FLOAT Sink = SmoothStep(Time, 0, 0.35f), Fall = SmoothStep(Time, 0.1f, 0.65f);
                         HoldArms(Pose, 14 + 20 * Sink);
                         Pose.Turn(ArmL).Roll = Degrees(4 + 55 * Fall);
                         Pose.Turn(ArmR).Roll = Degrees(-4 - 40 * Fall);

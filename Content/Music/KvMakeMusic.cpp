@@ -109,7 +109,7 @@ static void AddTone(FTrack& Track, FLOAT Start, FLOAT Seconds, FLOAT Pitch, TLev
 }
 
 // Adds a note of a chord. It fades in, and fades out while the next chord fades in.
-static void AddVoice(FTrack& Track, FLOAT Start, INT Note)
+static void AddChordNote(FTrack& Track, FLOAT Start, INT Note)
 {
     constexpr FLOAT Swell = 1.6f, Level = 0.12f;
     const FLOAT Seconds = BeatsPerBar * BeatSeconds + Swell;
@@ -122,7 +122,7 @@ static void AddVoice(FTrack& Track, FLOAT Start, INT Note)
 }
 
 // Adds a plucked string, whose higher partials decay faster.
-static void AddString(FTrack& Track, FLOAT Start, INT Note, FLOAT Seconds, FLOAT Level)
+static void AddPluckedNote(FTrack& Track, FLOAT Start, INT Note, FLOAT Seconds, FLOAT Level)
 {
     constexpr INT Attack = SampleRate / 100;
     for (INT Partial = 1; Partial <= 3; Partial++)
@@ -136,22 +136,22 @@ static void AddString(FTrack& Track, FLOAT Start, INT Note, FLOAT Seconds, FLOAT
 
 // Returns the track with the reverberation of a stone hall: feedback delays with a low-pass filter. Runs over
 // the loop twice: the first pass only fills the delay lines, so that the beginning has the echoes of the end.
-static FTrack AddHall(const FTrack& Track, const std::initializer_list<INT>& Delays)
+static FTrack AddReverb(const FTrack& Track, const std::initializer_list<INT>& Delays)
 {
-    constexpr FLOAT Return = 0.8f, Dull = 0.45f, Share = 0.1f;
+    constexpr FLOAT Feedback = 0.8f, Damping = 0.45f, Share = 0.1f;
     FTrack Result = Track;
     for (const INT Delay : Delays)
     {
         std::vector<FLOAT> Line(Delay);
-        FLOAT Soft = 0;
+        FLOAT Filtered = 0;
         INT Position = 0;
         for (INT i = 0; i < 2 * NumSamples; i++)
         {
             const INT iSample = i < NumSamples ? i : i - NumSamples;
-            Soft += (Line[Position] - Soft) * (1 - Dull);
+            Filtered += (Line[Position] - Filtered) * (1 - Damping);
             if (i >= NumSamples)
-                Result[iSample] += Soft * Share;
-            Line[Position] = Track[iSample] + Soft * Return;
+                Result[iSample] += Filtered * Share;
+            Line[Position] = Track[iSample] + Filtered * Feedback;
             Position = Position + 1 < Delay ? Position + 1 : 0;
         }
     }
@@ -163,13 +163,13 @@ static bool MakeSong(const FScore& Score, const char* File)
     FTrack Track(NumSamples);
     for (INT Bar = 0; Bar < NumBars; Bar++)
         for (const INT Note : Score.Chords[Bar])
-            AddVoice(Track, Bar * BeatsPerBar * BeatSeconds, Note);
+            AddChordNote(Track, Bar * BeatsPerBar * BeatSeconds, Note);
     for (INT Beat = 0; Beat < NumBeats; Beat++)
         if (Score.Tune[Beat])
-            AddString(Track, Beat * BeatSeconds, Score.Tune[Beat], Score.TuneSeconds, Score.TuneLevel);
+            AddPluckedNote(Track, Beat * BeatSeconds, Score.Tune[Beat], Score.TuneSeconds, Score.TuneLevel);
 
     constexpr FLOAT Loudest = 0.35f;
-    FTrack Sides[] = {AddHall(Track, {778, 1026, 1355}), AddHall(Track, {745, 1058, 1451})};
+    FTrack Sides[] = {AddReverb(Track, {778, 1026, 1355}), AddReverb(Track, {745, 1058, 1451})};
     FLOAT Peak = 0;
     for (const FTrack& Side : Sides)
         for (const FLOAT Sample : Side)

@@ -42,7 +42,7 @@ FLOAT Noise(FLOAT U, FLOAT V, INT Period, INT Seed, INT Octaves)
     return Sum / Total;
 }
 
-FLOAT FindBlock(FLOAT U, FLOAT V, INT Rows, INT Columns, FLOAT Shift, FLOAT Aspect, INT& Number)
+FLOAT GetJointDistance(FLOAT U, FLOAT V, INT Rows, INT Columns, FLOAT Shift, FLOAT Aspect, INT& Number)
 {
     const FLOAT Y = V * Rows;
     const INT Row = INT(std::floor(Y));

@@ -24,7 +24,7 @@ inline FShade Mix(const FShade& A, const FShade& B, FLOAT Share)
 }
 
 // Returns 0 at Distance 0, rising to 1 at Distance Width. Used to soften edges.
-inline FLOAT Step(FLOAT Distance, FLOAT Width)
+inline FLOAT LinearStep(FLOAT Distance, FLOAT Width)
 {
     return std::clamp(Distance / Width, 0.f, 1.f);
 }
@@ -38,4 +38,4 @@ FLOAT Noise(FLOAT U, FLOAT V, INT Period, INT Seed, INT Octaves = 5); // the noi
 
 // Returns the distance from a point to the nearest joint in a wall of blocks (bricks or flagstones), and the
 // Number of the block that contains the point. Odd rows of the wall are shifted.
-FLOAT FindBlock(FLOAT U, FLOAT V, INT Rows, INT Columns, FLOAT Shift, FLOAT Aspect, INT& Number);
+FLOAT GetJointDistance(FLOAT U, FLOAT V, INT Rows, INT Columns, FLOAT Shift, FLOAT Aspect, INT& Number);

@@ -46,7 +46,7 @@ static TArray<FClassSource> LoadTexts(const FString& Folder)
 
 // Reports a native class that neither is saved in its package nor declares its members at program start.
 // Nothing would describe the members of such a class, and their values would be missing in saved files.
-static UBOOL KnowsItsMembers(const UClass* Class)
+static UBOOL CheckMembers(const UClass* Class)
 {
     const FClassTable* Table = FClassTable::Find(Class);
     const UBOOL IsLeftOut = (Class->GetFlags() & RF_Transient) && !(Class->ClassFlags & CLASS_Transient);
@@ -62,19 +62,19 @@ static UBOOL KnowsItsMembers(const UClass* Class)
     return 1;
 }
 
-static UBOOL KnowsAllMembers(const UPackage* Package)
+static UBOOL CheckAllMembers(const UPackage* Package)
 {
     UBOOL KnowsAll = 1;
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
         if (It->GetOuter() == Package)
-            KnowsAll &= KnowsItsMembers(static_cast<UClass*>(*It));
+            KnowsAll &= CheckMembers(static_cast<UClass*>(*It));
     return KnowsAll;
 }
 
 static UBOOL Make(UPackage* Package, const FString& Folder, const TArray<UPackage*>& All)
 {
     DeclareNativeClasses(Package);
-    if (!KnowsAllMembers(Package))
+    if (!CheckAllMembers(Package))
         return 0;
     for (const auto& [Name, Add] : Contents)
         if (Package->GetFName() == FName(Name))

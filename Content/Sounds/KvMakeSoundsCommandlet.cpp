@@ -42,13 +42,14 @@ static TArray<FLOAT> Mix(const FSoundRecipe& Recipe, INT Seed, UBOOL IsLoop)
     TArray<FLOAT> Samples;
     const INT Num = INT(Recipe.Seconds * SampleRate);
     DOUBLE Phase = 0;
-    FLOAT Dull = 0;
+    FLOAT FilteredNoise = 0;
     // For a looped sound, the filter starts a tenth of a second before sample 0, so that it has settled at
     // sample 0.
     for (INT i = IsLoop ? -SampleRate / 10 : 0; i < Num; i++)
     {
         const FLOAT Time = FLOAT(i) / SampleRate, Part = Time / Recipe.Seconds;
-        Dull += (2 * Hash((i + Num) % Num, 0, Seed) - 1 - Dull) * (0.05f + 0.6f * Recipe.Brightness);
+        FilteredNoise +=
+            (2 * Hash((i + Num) % Num, 0, Seed) - 1 - FilteredNoise) * (0.05f + 0.6f * Recipe.Brightness);
         if (i < 0)
             continue;
         Phase += Recipe.FromPitch * std::pow(Recipe.ToPitch / Max(Recipe.FromPitch, 1.f), Part) / SampleRate;
@@ -58,7 +59,7 @@ static TArray<FLOAT> Mix(const FSoundRecipe& Recipe, INT Seed, UBOOL IsLoop)
             IsLoop ? 1 : std::exp(-4 * Part) * Min(Time / Recipe.Attack, 1.f) * Min((1 - Part) * 20, 1.f);
         if (Recipe.Pulse > 0)
             Level *= 0.65f + 0.35f * FLOAT(std::sin(Time * Recipe.Pulse * 2 * std::numbers::pi));
-        Samples.AddItem((Recipe.Tone * Tone + Recipe.Noise * 2 * Dull) * Level);
+        Samples.AddItem((Recipe.Tone * Tone + Recipe.Noise * 2 * FilteredNoise) * Level);
     }
     return Samples;
 }

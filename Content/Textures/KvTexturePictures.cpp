@@ -8,12 +8,12 @@ static FShade Bricks(FLOAT U, FLOAT V, INT)
 {
     INT Number;
     const FLOAT Wobble = 0.012f * (Noise(U, V, 8, 9, 3) - 0.5f);
-    const FLOAT Joint = Step(FindBlock(U + Wobble, V + Wobble, 8, 4, 0.5f, 2, Number), 0.09f);
+    const FLOAT Joint = LinearStep(GetJointDistance(U + Wobble, V + Wobble, 8, 4, 0.5f, 2, Number), 0.09f);
     const FLOAT Grain = Noise(U, V, 8, 1);
     const FShade Stone = Ramp(0.25f + 0.5f * Grain + 0.3f * (Hash(Number, 3, 7) - 0.5f),
                               {0x3D3A36, 0x6A6258, 0x8F8473, 0xB0A48E});
     const FShade Wall = Mix(FShade::Hex(0x2C2A28) * (0.8f + 0.5f * Grain), Stone, Joint);
-    const FLOAT Moss = Step(Noise(U, V, 4, 31) - 0.58f, 0.12f);
+    const FLOAT Moss = LinearStep(Noise(U, V, 4, 31) - 0.58f, 0.12f);
     return Mix(Wall, FShade::Hex(0x47502F) * (0.6f + 0.8f * Grain), Moss * 0.55f);
 }
 
@@ -21,7 +21,7 @@ static FShade Slabs(FLOAT U, FLOAT V, INT)
 {
     INT Number;
     const FLOAT Wobble = 0.01f * (Noise(U, V, 8, 19, 3) - 0.5f);
-    const FLOAT Joint = Step(FindBlock(U + Wobble, V + Wobble, 3, 3, 0.37f, 1, Number), 0.045f);
+    const FLOAT Joint = LinearStep(GetJointDistance(U + Wobble, V + Wobble, 3, 3, 0.37f, 1, Number), 0.045f);
     const FShade Stone = Ramp(0.2f + 0.5f * Noise(U, V, 8, 2) + 0.35f * (Hash(Number, 5, 11) - 0.5f),
                               {0x35332F, 0x5A554B, 0x7C7466, 0x99907E});
     return Mix(FShade::Hex(0x211F1D), Stone, Joint);
@@ -30,7 +30,7 @@ static FShade Slabs(FLOAT U, FLOAT V, INT)
 static FShade Stone(FLOAT U, FLOAT V, INT)
 {
     INT Number;
-    const FLOAT Joint = Step(FindBlock(U, V, 4, 1, 0, 9, Number), 0.05f);
+    const FLOAT Joint = LinearStep(GetJointDistance(U, V, 4, 1, 0, 9, Number), 0.05f);
     return Mix(FShade::Hex(0x35322E), Ramp(0.2f + 0.65f * Noise(U, V, 8, 5), {0x4B4842, 0x7A7367, 0xA39A88}),
                0.35f + 0.65f * Joint);
 }
@@ -38,7 +38,7 @@ static FShade Stone(FLOAT U, FLOAT V, INT)
 static FShade Planks(FLOAT U, FLOAT V, INT)
 {
     const INT Plank = INT(U * 6);
-    const FLOAT Across = U * 6 - Plank, Joint = Step(std::min(Across, 1 - Across), 0.05f);
+    const FLOAT Across = U * 6 - Plank, Joint = LinearStep(std::min(Across, 1 - Across), 0.05f);
     const FLOAT Grain = Noise(U, V * 0.125f + Hash(Plank, 1, 3), 16, 8);
     const FShade Wood =
         Ramp(0.15f + 0.6f * Grain + 0.3f * (Hash(Plank, 2, 5) - 0.5f), {0x2B1F16, 0x54402B, 0x7D6242});
@@ -54,7 +54,8 @@ static FShade Earth(FLOAT U, FLOAT V, INT)
 static FShade Iron(FLOAT U, FLOAT V, INT)
 {
     const auto FromMiddle = [](FLOAT Position) { return std::abs(Position - std::floor(Position) - 0.5f); };
-    const FLOAT Bar = std::max(Step(0.22f - FromMiddle(U * 4), 0.08f), Step(0.1f - FromMiddle(V * 2), 0.05f));
+    const FLOAT Bar =
+        std::max(LinearStep(0.22f - FromMiddle(U * 4), 0.08f), LinearStep(0.1f - FromMiddle(V * 2), 0.05f));
     if (Bar < 0.3f)
         return FShade::Hex(0xFF00FF); // magenta is transparent
     return Mix(FShade::Hex(0x0A0A0C), Ramp(0.2f + 0.6f * Noise(U, V, 8, 70), {0x2D2F33, 0x565A60, 0x8A6A50}),
@@ -102,8 +103,8 @@ static FShade Crate(FLOAT U, FLOAT V, INT)
     const FLOAT Edge = std::min(std::min(U, 1 - U), std::min(V, 1 - V));
     const FLOAT Across = U * 5 - std::floor(U * 5);
     const UBOOL IsFrame = Edge < Frame;
-    const FLOAT Joint =
-        IsFrame ? Step(std::min(Edge, Frame - Edge), 0.02f) : Step(std::min(Across, 1 - Across), 0.08f);
+    const FLOAT Joint = IsFrame ? LinearStep(std::min(Edge, Frame - Edge), 0.02f)
+                                : LinearStep(std::min(Across, 1 - Across), 0.08f);
     return Ramp(0.2f + 0.6f * Noise(U, V * 0.25f, 8, 12), {0x3A2A1A, 0x7A5C38, 0xA3814F}) *
            ((IsFrame ? 1.15f : 0.85f) * (0.3f + 0.7f * Joint));
 }
@@ -185,7 +186,7 @@ static FShade SignPicture(FLOAT U, FLOAT V, INT)
         return std::hypot(U - X1 - Along * X, V - Y1 - Along * Y);
     };
     const FLOAT Distance = std::min(FromLine(0.25f, 0.2f, 0.25f, 0.8f), FromLine(0.25f, 0.8f, 0.75f, 0.8f));
-    return Mix(FShade::Hex(0x7AFFC0), FShade::Hex(0x35322E), Step(Distance - 0.03f, 0.04f));
+    return Mix(FShade::Hex(0x7AFFC0), FShade::Hex(0x35322E), LinearStep(Distance - 0.03f, 0.04f));
 }
 
 // ---- Effects: black is clear where they add, white where they multiply -------------------------------------
@@ -218,7 +219,7 @@ static FShade Moon(FLOAT U, FLOAT V, INT)
 
 static FShade Scorch(FLOAT U, FLOAT V, INT)
 {
-    const FLOAT Burn = Step(0.9f - FromMiddle(U, V) - 0.5f * Noise(U, V, 8, 90), 0.6f);
+    const FLOAT Burn = LinearStep(0.9f - FromMiddle(U, V) - 0.5f * Noise(U, V, 8, 90), 0.6f);
     return Mix(FShade::Hex(0xFFFFFF), FShade::Hex(0x5A5048), Burn);
 }
 

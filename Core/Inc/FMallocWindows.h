@@ -21,21 +21,21 @@ public:
 protected:
     // Adds the processor cycles of a scope to a statistics counter. Reading the cycle counter costs more than
     // most allocations do, so only one scope in 64 is measured, and its cycles count 64 times.
-    class FCycleCharge
+    class FSampledCycleCounter
     {
     public:
-        FCycleCharge(DWORD& Total, DWORD& Scopes) : Total(++Scopes % Interval ? nullptr : &Total)
+        FSampledCycleCounter(DWORD& Total, DWORD& Scopes) : Total(++Scopes % Interval ? nullptr : &Total)
         {
             if (this->Total)
                 Start = DWORD(__builtin_ia32_rdtsc());
         }
-        ~FCycleCharge()
+        ~FSampledCycleCounter()
         {
             if (Total)
                 *Total += (DWORD(__builtin_ia32_rdtsc()) - Start - CYCLES_TO_MEASURE) * Interval;
         }
-        FCycleCharge(const FCycleCharge&) = delete;
-        FCycleCharge& operator=(const FCycleCharge&) = delete;
+        FSampledCycleCounter(const FSampledCycleCounter&) = delete;
+        FSampledCycleCounter& operator=(const FSampledCycleCounter&) = delete;
 
     private:
         static constexpr DWORD Interval = 64;
@@ -112,7 +112,7 @@ private:
 
     // Find and divide free blocks, and keep their lists
     FBlock* FindFreeBlock(DWORD Size) const;
-    void CutBlock(FBlock* Block, DWORD Size);
+    void SplitBlock(FBlock* Block, DWORD Size);
     void LinkFreeBlock(FBlock* Block, DWORD Size);
     void UnlinkFreeBlock(FBlock* Block);
 
@@ -130,7 +130,7 @@ private:
     DWORD FilledLists[ListCount / 32] = {};   // bit k is set if FreeLists[k] isn't empty
     DWORD FilledWords[ListCount / 1024] = {}; // bit k is set if FilledLists[k] isn't 0
     BYTE* SpareGranules = nullptr;
-    DWORD ChargedScopes = 0;
+    DWORD CountedScopes = 0;
     std::atomic<UBOOL> Busy = 0;
 };
 

@@ -19,7 +19,7 @@ private:
     void Open();
     void Write(const TCHAR* Text, EName Event);
 
-    INT OthersBytes = 0; // characters logged by script and network code; their number is limited
-    UBOOL Opened = 0;    // the log file was opened before, so opening it again appends to it
-    UBOOL Dead = 0;      // never open the log file again: this failed, or the program is ending
+    INT UntrustedBytes = 0; // characters logged by script and network code; their number is limited
+    UBOOL Opened = 0;       // the log file was opened before, so opening it again appends to it
+    UBOOL Dead = 0;         // never open the log file again: this failed, or the program is ending
 };

@@ -77,7 +77,7 @@ public:
     UBOOL CheckCount(SQWORD Count, INT ElementSize = 1);
     // Returns how many bytes of an array to allocate at a time while loading it. With a damaged element
     // count, loading then reaches the end of the stream before it has allocated much memory.
-    INT GetLoadStep() { return TotalSize() == INDEX_NONE ? 0x1000 : 0x1000000; }
+    INT GetLoadChunkSize() { return TotalSize() == INDEX_NONE ? 0x1000 : 0x1000000; }
 
     KV_OPERATOR_NEW
 

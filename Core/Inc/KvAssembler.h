@@ -66,8 +66,8 @@ private:
     {
         enum EKind
         {
-            LabelHere,
-            OffsetOf,
+            LabelDefinition,
+            LabelReference,
             StateLabel
         } Kind;
         INT Position;
@@ -185,12 +185,12 @@ CORE_API FCode Stop();
 // layout.
 CORE_API UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags = 0);
 
-// The type of a property: Class is the property class, such as UIntProperty; Of is the enumeration, struct or
+// The type of a property: Class is the property class, such as UIntProperty; TypeObject is the enumeration, struct or
 // class that the values refer to
 struct FPropertyType
 {
     UClass* Class;
-    UField* Of = nullptr;
+    UField* TypeObject = nullptr;
     UBOOL IsArray = 0; // the property is a dynamic array of this type
 };
 

@@ -18,11 +18,11 @@ enum EClassFlagBits : DWORD
     CLASS_Parsed = 0x010,            // set on every native class
     CLASS_Localized = 0x020,         // the class has properties in the localisation files
     CLASS_SafeReplace = 0x040,       // missing imported objects of the class are tolerated
-    CLASS_RuntimeStatic = 0x080,     // objects stay linked to their package file when the level is left
+    CLASS_StaysLinked = 0x080,       // objects stay linked to their package file when the level is left
     CLASS_PerObjectConfig = 0x400,   // each object of the class has its own section in the settings files
     CLASS_NativeReplication = 0x800, // native code finds out which replicated properties have changed
-    CLASS_Inherit = CLASS_Config | CLASS_Transient | CLASS_Localized | CLASS_SafeReplace |
-                    CLASS_RuntimeStatic | CLASS_PerObjectConfig,
+    CLASS_Inherit = CLASS_Config | CLASS_Transient | CLASS_Localized | CLASS_SafeReplace | CLASS_StaysLinked |
+                    CLASS_PerObjectConfig,
 };
 
 enum EFunctionFlagBits : DWORD
@@ -153,7 +153,7 @@ public:
     INT GetPropertiesSize() override { return PropertiesSize; }
 
     // Resize, search and check the struct's script
-    void SizeScript(INT Size);         // allocates Size zeros for bytecode, and 8 more that stop runaway code
+    void AllocateScript(INT Size);     // allocates Size zeros for bytecode, and 8 more that stop runaway code
     INT FindStatement(INT CodeOffset); // offset of the first statement at or after CodeOffset, or INDEX_NONE
     void VerifyScript();               // checks that script from a package is safe to run
 
@@ -180,7 +180,7 @@ protected:
     UStruct() {}
 
 private:
-    void StartNative(INT InSize); // common part of the two constructors for native structs
+    void InitNative(INT InSize); // common part of the two constructors for native structs
 };
 
 // A function in script, or a native one that script can call.
@@ -203,7 +203,7 @@ public:
     TArray<UProperty*> Parms;
     UProperty* ReturnProperty = nullptr;
     // Whether the parameters are known to match those that native code passes to the event
-    UBOOL HasEventParms = 0;
+    UBOOL HasCheckedParms = 0;
 
     explicit UFunction(UFunction* InSuperFunction);
 
@@ -317,7 +317,7 @@ public:
     void (UObject::*ClassStaticConstructor)();
     FString ExtraText;
     DWORD LoadedLayout;         // checksum of the class's members as loaded from a package
-    TArray<BYTE> KeptDefaults;  // copy of Defaults while the super class is being reloaded
+    TArray<BYTE> SavedDefaults; // copy of Defaults while the super class is being reloaded
     TArray<BYTE> PackageConfig; // in the editor: config values from the package, without the user's settings
 
     explicit UClass(UClass* InSuperClass);
@@ -341,11 +341,11 @@ public:
     // Copies the default values of the super class. In the editor, config properties get the values from the
     // super class's package instead of the user's settings, so that these settings aren't saved in packages.
     void InitDefaults();
-    void TakeSettings(); // overrides the package's default values with the user's settings
+    void ApplySettings(); // overrides the package's default values with the user's settings
     void DropDefaults();
-    void KeepSubclassDefaults(); // saves the subclasses' defaults; call this before reloading the class
+    void SaveSubclassDefaults(); // saves the subclasses' defaults; call this before reloading the class
     // Call this after the class was loaded again, possibly with other members. Adapts the memory layout of
-    // the subclasses, and restores the default values that KeepSubclassDefaults has saved.
+    // the subclasses, and restores the default values that SaveSubclassDefaults has saved.
     void FinishReload();
     void SwapContents(UClass* Other); // exchanges the contents of two classes, except their names and flags
     void AddDependency(UClass* InClass, UBOOL InDeep);
@@ -387,12 +387,12 @@ public:
         : Struct(InStruct)
         , Field(InStruct ? InStruct->Children : nullptr)
     {
-        Settle();
+        SkipToMatch();
     }
     void operator++()
     {
         Field = Field->Next;
-        Settle();
+        SkipToMatch();
     }
     explicit operator bool() const { return Field != nullptr; }
     T* operator*() const { return static_cast<T*>(Field); }
@@ -400,7 +400,7 @@ public:
     UStruct* GetStruct() const { return Struct; } // the struct that declares the current field
 
 private:
-    void Settle()
+    void SkipToMatch()
     {
         while (Struct)
         {

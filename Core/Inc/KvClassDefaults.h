@@ -33,15 +33,15 @@ public:
 
 private:
     UClass* const Class;
-    TArray<BYTE> Old, OldInPackage;
+    TArray<BYTE> Old, OldPackageConfig;
 };
 
 // Passes the changed default values of a class on to its subclasses and objects: a variable that still has
-// the old default value gets the new one. Old and OldInPackage are copies of the class's Defaults and
-// PackageConfig from before the change. Skips the subclasses in MadeAnew: they were recompiled together with
+// the old default value gets the new one. Old and OldPackageConfig are copies of the class's Defaults and
+// PackageConfig from before the change. Skips the subclasses in Recompiled: they were recompiled together with
 // the class, and already have their new values.
-CORE_API void FollowDefaults(UClass* Class, const TArray<BYTE>& Old, const TArray<BYTE>& OldInPackage,
-                             const TMap<UClass*, INT>& MadeAnew);
+CORE_API void PropagateDefaults(UClass* Class, const TArray<BYTE>& Old, const TArray<BYTE>& OldPackageConfig,
+                                const TMap<UClass*, INT>& Recompiled);
 
 // Writes values with the names of their properties, as in a package. Objects and names are stored as table
 // indices, so the data is valid only until the next garbage collection.

@@ -21,11 +21,12 @@ struct FClassRow
 
     EKind Kind = End;
     const TCHAR* Name = nullptr;
-    const TCHAR* Text = nullptr;      // a member's C++ type, a function's declaration, or a type's contents
-    const TCHAR* Modifiers = nullptr; // modifiers of a member or function; in a Struct row: the super struct
-    INT Value = 0;                    // a member's offset, a function's number, a struct's size
-    INT Size = 0;                     // size of a member in bytes
-    INT Count = 1;                    // number of array elements, or of flags
+    const TCHAR* Text = nullptr; // a member's C++ type, a function's declaration, or a type's contents
+    const TCHAR* ModifiersOrSuper =
+        nullptr;   // modifiers of a member or function; in a Struct row: the super struct
+    INT Value = 0; // a member's offset, a function's number, a struct's size
+    INT Size = 0;  // size of a member in bytes
+    INT Count = 1; // number of array elements, or of flags
     INT FirstBit = 0;
     UBOOL IsHidden = 0; // script reserves the member's bytes but can't use it
 };

@@ -107,7 +107,7 @@ constexpr bool IsType(std::string_view Type, std::string_view Element = {})
         return IsName(Type, GetTypeName<T>().substr(1));
 }
 template<class T>
-constexpr bool TakesType(FWords& Words)
+constexpr bool MatchesType(FWords& Words)
 {
     const std::string_view Type = Words.Take();
     std::string_view Element;
@@ -138,7 +138,7 @@ struct TParm<TParmRef<T>&> : TParm<T&>
 };
 
 template<class T>
-constexpr bool TakesParm(FWords& Words)
+constexpr bool MatchesParm(FWords& Words)
 {
     if constexpr (IsFrame<T>)
         return true;
@@ -146,7 +146,7 @@ constexpr bool TakesParm(FWords& Words)
     {
         const bool IsOptional = Words.Accept("optional");
         const bool IsOut = Words.Accept("out");
-        if (!TakesType<typename TParm<T>::Type>(Words) || IsOut != TParm<T>::IsOut ||
+        if (!MatchesType<typename TParm<T>::Type>(Words) || IsOut != TParm<T>::IsOut ||
             IsOptional < TParm<T>::IsOptional)
             return false;
         Words.Take(); // skips the parameter's name
@@ -159,10 +159,10 @@ struct TSignatureOf;
 template<class TResult, class... T>
 struct TSignatureOf<TResult(T...)>
 {
-    static constexpr bool Fits(std::string_view Declaration)
+    static constexpr bool Matches(std::string_view Declaration)
     {
         FWords Words{Declaration};
-        return TakesType<TResult>(Words) && Words.Accept("(") && (TakesParm<T>(Words) && ...) &&
+        return MatchesType<TResult>(Words) && Words.Accept("(") && (MatchesParm<T>(Words) && ...) &&
                Words.Text == ")";
     }
 };
@@ -171,5 +171,5 @@ struct TSignatureOf<TResult(T...)>
 template<class TSignature>
 constexpr bool IsDeclaredAs(std::string_view Declaration)
 {
-    return KvDeclared::TSignatureOf<TSignature>::Fits(Declaration);
+    return KvDeclared::TSignatureOf<TSignature>::Matches(Declaration);
 }

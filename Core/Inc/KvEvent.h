@@ -89,12 +89,12 @@ private:
         UFunction* Function = Object->FindFunctionChecked(Name);
         checktext(!Function || Function->ParmsSize == Record.Size, "Function->ParmsSize==Record.Size");
         Object->ProcessEvent(Function, Record.GetData());
-        (TakeBack<T>(Parms, Record.template Get<Index>()), ...);
+        (CopyOutParm<T>(Parms, Record.template Get<Index>()), ...);
         if constexpr (!std::is_void_v<TResult>)
             return Record.GetReturn();
     }
     template<class TParm, class TValue>
-    static void TakeBack(TParm& Parm, TValue& Value)
+    static void CopyOutParm(TParm& Parm, TValue& Value)
     {
         if constexpr (std::is_lvalue_reference_v<TParm> && !std::is_const_v<std::remove_reference_t<TParm>>)
             Parm = Value;

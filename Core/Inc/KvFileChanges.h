@@ -5,7 +5,7 @@
 
 // A transaction that changes several files of one folder. New files are written beside the old ones, under
 // temporary names. Commit writes a journal of all changes and then carries them out. If the program is killed
-// after the journal was written, Finish completes the changes later. Without Commit, nothing changes. Only
+// after the journal was written, ApplyJournal completes the changes later. Without Commit, nothing changes. Only
 // one program at a time may change a folder.
 class CORE_API FFileChanges
 {
@@ -22,7 +22,7 @@ public:
     UBOOL Commit();
 
     // Completes a transaction that was interrupted. Call it before you read the folder.
-    static void Finish(const FString& Folder);
+    static void ApplyJournal(const FString& Folder);
 
 private:
     struct FChange

@@ -24,15 +24,15 @@ class TLazyArray : public FLazyLoader, public TArray<T>
 {
 public:
     explicit TLazyArray(INT Count = 0) : TArray<T>(Count) {}
-    TLazyArray(const TLazyArray& Other) : FLazyLoader(), TArray<T>(Other) { AttachAs(Other); }
-    TLazyArray(TLazyArray&& Other) : FLazyLoader(), TArray<T>(std::move(Other)) { TakePlace(Other); }
+    TLazyArray(const TLazyArray& Other) : FLazyLoader(), TArray<T>(Other) { CopyAttachment(Other); }
+    TLazyArray(TLazyArray&& Other) : FLazyLoader(), TArray<T>(std::move(Other)) { MoveAttachment(Other); }
     TLazyArray& operator=(const TLazyArray& Other)
     {
         if (this != &Other)
         {
             Detach();
             TArray<T>::operator=(Other);
-            AttachAs(Other);
+            CopyAttachment(Other);
         }
         return *this;
     }
@@ -42,7 +42,7 @@ public:
         {
             Detach();
             TArray<T>::operator=(std::move(Other));
-            TakePlace(Other);
+            MoveAttachment(Other);
         }
         return *this;
     }
@@ -158,16 +158,16 @@ private:
         Ar.Seek(End);
     }
 
-    void AttachAs(const TLazyArray& Other)
+    void CopyAttachment(const TLazyArray& Other)
     {
         if (!Other.SavedAr)
             return;
         Other.SavedAr->AttachLazyLoader(this);
         SavedPos = Other.SavedPos;
     }
-    void TakePlace(TLazyArray& Other)
+    void MoveAttachment(TLazyArray& Other)
     {
-        AttachAs(Other);
+        CopyAttachment(Other);
         Other.Detach();
     }
     void Detach()

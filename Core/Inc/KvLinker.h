@@ -62,8 +62,8 @@ struct CORE_API FObjectImport
     UObject* XObject = nullptr; // the imported object; valid until the current loading operation ends
     ULinkerLoad* SourceLinker = nullptr;
     INT SourceIndex = INDEX_NONE; // the object's index in the export table of SourceLinker
-    UBOOL IsForgotten = 0; // the import was resolved before, but must be resolved again at its next use
-    UBOOL IsMissing = 0;   // the imported object's package can't be found
+    UBOOL MustResolveAgain = 0; // the import was resolved before, but must be resolved again at its next use
+    UBOOL IsMissing = 0;        // the imported object's package can't be found
 
     FObjectImport() = default;
     explicit FObjectImport(UObject* InObject);
@@ -191,7 +191,7 @@ private:
     void CheckMembers();
     UBOOL HasSameMembers(INT iClass, UClass* Class);
     void HashExports();
-    void LetGo();
+    void CloseFile();
 
     // Create the file's objects and read their data
     UObject* MakeObject(FObjectExport& Export);

@@ -10,9 +10,9 @@ enum EPackageFlagBits : DWORD
     PKG_HasBrokenImports = 0x0008, // an object that the package refers to is missing
     PKG_Need = 0x8000,             // the client must still download the package
     PKG_Edited = 0x10000,          // the package was changed since it was last saved
-    PKG_Whole = 0x20000,           // the package is completely loaded
+    PKG_FullyLoaded = 0x20000,     // the package is completely loaded
 
-    PKG_InMemory = PKG_Edited | PKG_Whole, // either flag prevents loading more objects from the file
+    PKG_InMemory = PKG_Edited | PKG_FullyLoaded, // either flag prevents loading more objects from the file
 };
 
 // The outer of a package file's objects. Nested packages are groups. A top-level package also owns the code

@@ -5,12 +5,12 @@
 // Returns a unit vector, uniformly distributed over all directions.
 inline FVector GetRandomDirection()
 {
-    FVector Way(0.f);
+    FVector Direction(0.f);
     do
     {
-        Way.X = 2 * appFrand() - 1;
-        Way.Y = 2 * appFrand() - 1;
-        Way.Z = 2 * appFrand() - 1;
-    } while (Way.SizeSquared() > 1);
-    return Way.SafeNormal();
+        Direction.X = 2 * appFrand() - 1;
+        Direction.Y = 2 * appFrand() - 1;
+        Direction.Z = 2 * appFrand() - 1;
+    } while (Direction.SizeSquared() > 1);
+    return Direction.SafeNormal();
 }

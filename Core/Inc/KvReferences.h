@@ -23,14 +23,14 @@ protected:
     INT Depth = 0;              // length of the chain of references that leads to the object
 
 private:
-    struct FStop
+    struct FWalkEntry
     {
         UObject* Object;
         INT Depth;
     };
-    void Follow(FStop Stop);
+    void Follow(FWalkEntry Entry);
 
-    TArray<FStop> Waiting;
+    TArray<FWalkEntry> PendingEntries;
     INT Nesting = 0;
 };
 

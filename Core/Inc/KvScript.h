@@ -121,7 +121,7 @@ private:
 };
 
 // The result of an expression that names a variable. Script that runs later can move the variable if it lies
-// in a dynamic array, so call GetPlace for each access.
+// in a dynamic array, so call GetAddress for each access.
 class CORE_API FVariable
 {
 public:
@@ -130,7 +130,7 @@ public:
     FVariable(const FVariable&) = delete;
     FVariable& operator=(const FVariable&) = delete;
 
-    BYTE* GetPlace(); // returns the variable's address, or null if the expression wasn't a variable
+    BYTE* GetAddress(); // returns the variable's address, or null if the expression wasn't a variable
     FValueType GetType() const { return {Kind, Property->ElementSize, Property}; }
 
     // Assigns an object to the variable. It is a fatal script error if the variable doesn't allow the
@@ -149,7 +149,7 @@ private:
     BYTE* Address = nullptr;
     const UProperty* Property = nullptr;
     BYTE Kind = VALUE_None;      // kind of the property's value, or of one array element
-    UBOOL IsWritten = 0;         // the variable is used for assignment, not only read
+    UBOOL IsForWriting = 0;      // the variable is used for assignment, not only read
     FElement* Element = nullptr; // the dynamic array elements that contain the variable, innermost first
     FMemMark Mark;               // frees the Element records, which are on the memory stack
 };
@@ -331,7 +331,7 @@ public:
         if constexpr (std::is_pointer_v<T>)
         {
             Value = NewValue;
-            if (Variable.GetPlace())
+            if (Variable.GetAddress())
                 Variable.PutObject(Stack, Value);
         }
         else
@@ -347,7 +347,7 @@ public:
     }
     std::conditional_t<std::is_pointer_v<T>, const T&, T&> operator*()
     {
-        BYTE* Address = Variable.IsBit() ? nullptr : Variable.GetPlace();
+        BYTE* Address = Variable.IsBit() ? nullptr : Variable.GetAddress();
         return Address ? *reinterpret_cast<T*>(Address) : Value;
     }
     T* operator->() { return &**this; }
@@ -459,7 +459,7 @@ private:
     FStateFrame* StateCode; // frame of the state code that contains the loop; null if a function does
     BYTE* Body;
     BYTE* End;
-    UBOOL IsLeft = 0;
+    UBOOL HasExited = 0;
 };
 
 // ---- Limits and measures -----------------------------------------------------------------------------------

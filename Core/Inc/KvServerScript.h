@@ -24,15 +24,15 @@ enum class EScriptArea : BYTE
     Clipboard, // access to the desktop's clipboard
     Engine,    // access to the program's own objects and the entry level, which outlive the connection
 };
-constexpr EScriptArea FirstClosedArea = EScriptArea::Player;
+constexpr EScriptArea FirstForbiddenArea = EScriptArea::Player;
 
 // The console commands that script from servers may use. All others are refused.
-struct FOpenCommand
+struct FAllowedCommand
 {
     const TCHAR* Name;
     EScriptArea Area;
 };
-inline constexpr FOpenCommand OpenCommands[] = {
+inline constexpr FAllowedCommand AllowedCommands[] = {
     {TEXT("KEYNAME"), EScriptArea::Keys},
     {TEXT("KEYBINDING"), EScriptArea::Keys},
     {TEXT("GETPING"), EScriptArea::Connection},
@@ -51,8 +51,8 @@ inline constexpr FOpenCommand OpenCommands[] = {
 // Returns whether the caller must refuse an access by script to Area, one of the parts of the program that
 // EScriptArea lists. This is the case if the area is closed to script from servers, and if such script is
 // running. Not only the calling function counts, but every active function. If the access must be refused,
-// logs a warning with the text What, the name of the refused function or member.
-CORE_API UBOOL appRefuseServerScript(FFrame& Stack, EScriptArea Area, const TCHAR* What);
+// logs a warning with the text Subject, the name of the refused function or member.
+CORE_API UBOOL appRefuseServerScript(FFrame& Stack, EScriptArea Area, const TCHAR* Subject);
 
 // ---- Which script came from a server -----------------------------------------------------------------------
 

@@ -61,7 +61,7 @@ protected:
 template<class T>
 class TArray : public FArray
 {
-    static constexpr bool MovesAsMemory = std::is_nothrow_destructible_v<T>;
+    static constexpr bool IsTriviallyRelocatable = std::is_nothrow_destructible_v<T>;
 
 public:
     using Element = T;
@@ -158,7 +158,7 @@ public:
     }
     void Insert(INT Index, INT Count = 1)
     {
-        if constexpr (MovesAsMemory)
+        if constexpr (IsTriviallyRelocatable)
             FArray::Insert(Index, Count, sizeof(T));
         else
         {
@@ -188,7 +188,7 @@ public:
     {
         CheckRange(Index, Count);
         DestroyElements(Index, Count);
-        if constexpr (MovesAsMemory)
+        if constexpr (IsTriviallyRelocatable)
             FArray::Remove(Index, Count, sizeof(T));
         else
         {
@@ -220,7 +220,7 @@ public:
     }
     void Shrink()
     {
-        if constexpr (MovesAsMemory)
+        if constexpr (IsTriviallyRelocatable)
             FArray::Shrink(sizeof(T));
         else if (ArrayMax != ArrayNum)
             MoveAll(ArrayNum);
@@ -261,7 +261,7 @@ protected:
     }
     void MakeRoom(INT Count)
     {
-        if constexpr (!MovesAsMemory)
+        if constexpr (!IsTriviallyRelocatable)
             if (Count > ArrayMax - ArrayNum)
                 MoveAll(GetGrownMax(Count, sizeof(T)));
     }
@@ -335,7 +335,7 @@ FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
 
     if (!Ar.CheckCount(Num, IsBlock ? sizeof(T) : 1))
         Num = 0;
-    const INT Step = Ar.GetLoadStep() / INT(sizeof(T)) + 1;
+    const INT Step = Ar.GetLoadChunkSize() / INT(sizeof(T)) + 1;
     // The archive's error flag stays set after an error. Only an error that occurs in this loop may end it:
     // after an earlier error, the data of this array can still be valid.
     const UBOOL OldError = Ar.IsError();

@@ -24,9 +24,9 @@ public:
     }
 
     // Functions that add elements, which can be undone
-    INT Add(INT Count = 1) { return Added(TArray<T>::Add(Count), Count); }
-    INT AddZeroed(INT Count = 1) { return Added(TArray<T>::AddZeroed(Count), Count); }
-    INT AddItem(const T& Item) { return Added(TArray<T>::AddItem(Item), 1); }
+    INT Add(INT Count = 1) { return RecordAdded(TArray<T>::Add(Count), Count); }
+    INT AddZeroed(INT Count = 1) { return RecordAdded(TArray<T>::AddZeroed(Count), Count); }
+    INT AddItem(const T& Item) { return RecordAdded(TArray<T>::AddItem(Item), 1); }
     INT AddUnique(const T& Item)
     {
         const INT Index = this->IndexOf(Item);
@@ -35,14 +35,14 @@ public:
     void Insert(INT Index, INT Count = 1)
     {
         TArray<T>::Insert(Index, Count);
-        Added(Index, Count);
+        RecordAdded(Index, Count);
     }
 
     TTransArray& operator+=(const TArray<T>& Other)
     {
         const INT Index = this->Num();
         TArray<T>::operator+=(Other);
-        Added(Index, this->Num() - Index);
+        RecordAdded(Index, this->Num() - Index);
         return *this;
     }
 
@@ -86,7 +86,7 @@ public:
             Array.Empty();
         Ar << static_cast<TArray<T>&>(Array);
         if (Ar.IsLoading())
-            Array.Added(0, Array.Num());
+            Array.RecordAdded(0, Array.Num());
         return Ar;
         unguard;
     }
@@ -102,7 +102,7 @@ private:
         if (GUndo)
             GUndo->RecordArray(Owner, this, Index, Count, Oper, sizeof(T), SerializeItem, DestructItem);
     }
-    INT Added(INT Index, INT Count)
+    INT RecordAdded(INT Index, INT Count)
     {
         Record(Index, Count, 1);
         return Index;

@@ -41,13 +41,13 @@ public:
     // While an object of this class exists, script runs even if an error has ended the visit to the server.
     // The limits for jumps and calls start anew, and memory isn't limited. Used for levels of this machine,
     // such as the entry level.
-    class CORE_API FOwnScript
+    class CORE_API FLocalScriptScope
     {
     public:
-        FOwnScript();
-        ~FOwnScript();
-        FOwnScript(const FOwnScript&) = delete;
-        FOwnScript& operator=(const FOwnScript&) = delete;
+        FLocalScriptScope();
+        ~FLocalScriptScope();
+        FLocalScriptScope(const FLocalScriptScope&) = delete;
+        FLocalScriptScope& operator=(const FLocalScriptScope&) = delete;
 
     private:
         const DWORD OldLimit;

@@ -40,7 +40,7 @@ public:
 private:
     void Close();
     template<class T>
-    void EndVoices(T&& IsMeant);
+    void EndVoices(T&& ShouldEnd);
     void EndSounds(); // ends all sounds except music
     FVoice* FindVoice(EVoiceKind Kind, const AActor* Actor, INT Slot);
     FVoice* AddVoice(const FVoiceParms& Parms);
@@ -54,18 +54,18 @@ private:
     ALCcontext_struct* Context = nullptr;
     UViewport* Viewport = nullptr;
     FEcho Echo;
-    TArray<FVoice*> Voices; // the playing sounds, owned by this object
-    FVector Ears{0, 0, 0};  // position of the listener
+    TArray<FVoice*> Voices;            // the playing sounds, owned by this object
+    FVector ListenerLocation{0, 0, 0}; // position of the listener
     FTime LastUpdate;
     INT LastSong = 0;   // handle of the song that was started last
     INT NextTraced = 0; // index of the next voice to check for walls between it and the listener
 };
 
 template<class T>
-void UALAudioSubsystem::EndVoices(T&& IsMeant)
+void UALAudioSubsystem::EndVoices(T&& ShouldEnd)
 {
     for (INT i = Voices.Num() - 1; i >= 0; i--)
-        if (IsMeant(Voices(i)))
+        if (ShouldEnd(Voices(i)))
         {
             delete Voices(i);
             Voices.Remove(i);

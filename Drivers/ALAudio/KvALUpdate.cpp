@@ -16,12 +16,12 @@ const AActor* UALAudioSubsystem::GetListener() const
 
 void UALAudioSubsystem::UpdateListener(const FSceneNode* Frame)
 {
-    Ears = Frame->Coords.Origin;
+    ListenerLocation = Frame->Coords.Origin;
     const FOpenALVector Ahead(Frame->Coords.ZAxis), Up(-Frame->Coords.YAxis);
     ALfloat Orientation[6];
     std::copy(std::begin(Ahead.Values), std::end(Ahead.Values), Orientation);
     std::copy(std::begin(Up.Values), std::end(Up.Values), Orientation + 3);
-    alListenerfv(AL_POSITION, FOpenALVector(Ears).Values);
+    alListenerfv(AL_POSITION, FOpenALVector(ListenerLocation).Values);
     alListenerfv(AL_ORIENTATION, Orientation);
     const AActor* Listener = GetListener();
     Echo.SetZone(Listener ? Listener->Region.Zone : nullptr);
@@ -35,24 +35,24 @@ static FLOAT GetReach(const AActor* Actor)
 }
 
 // Returns whether the listener is within the range of an actor's ambient sound, ignoring walls and zones.
-static UBOOL IsNear(const AActor* Actor, const FVector& Ears)
+static UBOOL IsNear(const AActor* Actor, const FVector& ListenerLocation)
 {
     const FLOAT Reach = GetReach(Actor);
-    return Actor->AmbientSound && (Actor->Location - Ears).SizeSquared() < Reach * Reach;
+    return Actor->AmbientSound && (Actor->Location - ListenerLocation).SizeSquared() < Reach * Reach;
 }
 
 void UALAudioSubsystem::UpdateSurroundings(ULevel* Level, FVoice* Voice)
 {
     const AActor* Listener = GetListener();
-    Voice->SetSurroundings(
-        Level->IsAudibleAt(Voice->Actor->Location, Ears, Voice->Actor, Voice->Actor->SoundOcclusion),
-        Listener
-            ? Level->CalculateRadiusMultiplier(Voice->Actor->Region.ZoneNumber, Listener->Region.ZoneNumber)
-            : 1);
+    Voice->SetSurroundings(Level->IsAudibleAt(Voice->Actor->Location, ListenerLocation, Voice->Actor,
+                                              Voice->Actor->SoundOcclusion),
+                           Listener ? Level->CalculateRadiusMultiplier(Voice->Actor->Region.ZoneNumber,
+                                                                       Listener->Region.ZoneNumber)
+                                    : 1);
 }
 
 // Updates an ambient sound from its actor's properties, which script can change at any time.
-static void Follow(FVoice* Voice, const AActor* Actor)
+static void UpdateFromActor(FVoice* Voice, const AActor* Actor)
 {
     Voice->Modify(0, Actor->SoundVolume / 255.f, 0);
     Voice->Modify(1, Actor->SoundPitch / 64.f, 0);
@@ -66,12 +66,12 @@ void UALAudioSubsystem::UpdateAmbient(ULevel* Level)
         [&](const FVoice* Voice)
         {
             return Voice->Kind == VOICE_Ambient &&
-                   (!IsNear(Voice->Actor, Ears) || Voice->Actor->AmbientSound != Voice->Sound);
+                   (!IsNear(Voice->Actor, ListenerLocation) || Voice->Actor->AmbientSound != Voice->Sound);
         });
     INT TracesLeft = TracesPerFrame;
     for (AActor* Actor : Level->Actors)
     {
-        if (!Actor || !Actor->AmbientSound || Actor->bDeleteMe || !IsNear(Actor, Ears))
+        if (!Actor || !Actor->AmbientSound || Actor->bDeleteMe || !IsNear(Actor, ListenerLocation))
             continue;
         FVoice* Voice = FindVoice(VOICE_Ambient, Actor, 0);
         if (!Voice && TracesLeft-- > 0)
@@ -81,7 +81,7 @@ void UALAudioSubsystem::UpdateAmbient(ULevel* Level)
                 UpdateSurroundings(Level, Voice);
         }
         if (Voice)
-            Follow(Voice, Actor);
+            UpdateFromActor(Voice, Actor);
     }
     for (INT i = 0; i < Voices.Num() && TracesLeft > 0; i++)
     {

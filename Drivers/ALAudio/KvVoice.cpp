@@ -83,7 +83,7 @@ FVoice::~FVoice()
     alDeleteSources(1, &Source);
 }
 
-void FVoice::SetUpPlace()
+void FVoice::SetUpSpatialization()
 {
     alSourcef(Source, AL_REFERENCE_DISTANCE, 0);
     if (IsAtListener)
@@ -118,7 +118,7 @@ UBOOL FVoice::Open(ALuint EchoSlot)
     }
     if (EchoSlot)
         alSource3i(Source, AL_AUXILIARY_SEND_FILTER, ALint(EchoSlot), 0, AL_FILTER_NULL);
-    SetUpPlace();
+    SetUpSpatialization();
     return 1;
     unguard;
 }
@@ -128,7 +128,7 @@ UBOOL FVoice::OpenSong(const TCHAR* Filename, UMusic* Music)
     guard(FVoice::OpenSong);
     if (!Source || !Stream.OpenSong(Filename, Music))
         return 0;
-    SetUpPlace();
+    SetUpSpatialization();
     return 1;
     unguard;
 }

@@ -65,7 +65,7 @@ public:
     KV_OPERATOR_NEW
 
 private:
-    void SetUpPlace();
+    void SetUpSpatialization();
 
     ALuint Source = 0;
     FSoundStream Stream;

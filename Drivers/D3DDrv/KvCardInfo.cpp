@@ -11,7 +11,7 @@ static QWORD ReadNumber(const std::string& File)
     return Number;
 }
 
-FCardInfo ReadCardInfo(const std::string& Folder, const std::string& DeviceFile, INT KilobytesOfDriver)
+FCardInfo ReadCardInfo(const std::string& Folder, const std::string& DeviceFile, INT DriverVideoMemoryKB)
 {
     const std::string Card = Folder + '/' + DeviceFile.substr(DeviceFile.rfind('/') + 1) + "/device/";
     FCardInfo Info;
@@ -19,10 +19,10 @@ FCardInfo ReadCardInfo(const std::string& Folder, const std::string& DeviceFile,
     Info.Device = DWORD(ReadNumber(Card + "device"));
     // Video memory in kilobytes to assume if the driver doesn't report any. The exact value doesn't matter,
     // because every card with OpenGL 3.3 has more memory than the game needs.
-    constexpr INT Usual = 65536;
-    Info.Kilobytes = INT(Min<QWORD>(ReadNumber(Card + "mem_info_vram_total") / 1024, MAXINT));
-    if (!Info.Kilobytes)
-        Info.Kilobytes = KilobytesOfDriver > 0 ? KilobytesOfDriver : Usual;
+    constexpr INT DefaultVideoMemoryKB = 65536;
+    Info.VideoMemoryKB = INT(Min<QWORD>(ReadNumber(Card + "mem_info_vram_total") / 1024, MAXINT));
+    if (!Info.VideoMemoryKB)
+        Info.VideoMemoryKB = DriverVideoMemoryKB > 0 ? DriverVideoMemoryKB : DefaultVideoMemoryKB;
     return Info;
 }
 
@@ -31,5 +31,5 @@ void SaveCardInfo(const FCardInfo& Info)
     const TCHAR* Section = TEXT("D3DDrv.D3DRenderDevice");
     GConfig->SetInt(Section, TEXT("dwVendorId"), Info.Vendor);
     GConfig->SetInt(Section, TEXT("dwDeviceId"), Info.Device);
-    GConfig->SetInt(TEXT("CARDCAP"), TEXT("VRAM"), Info.Kilobytes);
+    GConfig->SetInt(TEXT("CARDCAP"), TEXT("VRAM"), Info.VideoMemoryKB);
 }

@@ -31,7 +31,7 @@ UBOOL UD3DRenderDevice::Init(UViewport* InViewport, INT NewX, INT NewY, INT NewC
     }
     const FGlContext& Context = Painter->GetContext();
     if (!InViewport)
-        SaveCardInfo(ReadCardInfo("/sys/class/drm", Context.GetDeviceFile(), Context.GetKilobytes()));
+        SaveCardInfo(ReadCardInfo("/sys/class/drm", Context.GetDeviceFile(), Context.GetVideoMemoryKB()));
     return USoftwareRenderDevice::Init(InViewport, NewX, NewY, NewColorBytes, Fullscreen);
     unguard;
 }

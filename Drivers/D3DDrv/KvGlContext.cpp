@@ -72,15 +72,16 @@ bool FGlContext::Start(void* Device, std::string& Error)
 
     // Asks to be notified when the graphics card is reset after it has hung. Without this, drivers kill the
     // program instead.
-    const EGLint Plain[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_CONTEXT_MINOR_VERSION, 3, EGL_NONE};
-    const EGLint Telling[] = {EGL_CONTEXT_MAJOR_VERSION,
-                              3,
-                              EGL_CONTEXT_MINOR_VERSION,
-                              3,
-                              EGL_CONTEXT_OPENGL_RESET_NOTIFICATION_STRATEGY_KHR,
-                              EGL_LOSE_CONTEXT_ON_RESET_KHR,
-                              EGL_NONE};
-    for (const EGLint* Attributes : {Telling, Plain})
+    const EGLint WithoutResetNotification[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_CONTEXT_MINOR_VERSION, 3,
+                                               EGL_NONE};
+    const EGLint WithResetNotification[] = {EGL_CONTEXT_MAJOR_VERSION,
+                                            3,
+                                            EGL_CONTEXT_MINOR_VERSION,
+                                            3,
+                                            EGL_CONTEXT_OPENGL_RESET_NOTIFICATION_STRATEGY_KHR,
+                                            EGL_LOSE_CONTEXT_ON_RESET_KHR,
+                                            EGL_NONE};
+    for (const EGLint* Attributes : {WithResetNotification, WithoutResetNotification})
         if (!Context)
             Context = eglCreateContext(Display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, Attributes);
     if (!Context || !MakeCurrent())
@@ -114,10 +115,10 @@ bool FGlContext::MakeCurrent() const
            (eglBindAPI(EGL_OPENGL_API) && eglMakeCurrent(Display, EGL_NO_SURFACE, EGL_NO_SURFACE, Context));
 }
 
-INT FGlContext::GetKilobytes() const
+INT FGlContext::GetVideoMemoryKB() const
 {
-    INT Kilobytes = 0;
+    INT VideoMemoryKB = 0;
     if (MakeCurrent() && HasExtension("GL_NVX_gpu_memory_info"))
-        glGetIntegerv(GL_GPU_MEMORY_INFO_TOTAL_AVAILABLE_MEMORY_NVX, &Kilobytes);
-    return Kilobytes;
+        glGetIntegerv(GL_GPU_MEMORY_INFO_TOTAL_AVAILABLE_MEMORY_NVX, &VideoMemoryKB);
+    return VideoMemoryKB;
 }

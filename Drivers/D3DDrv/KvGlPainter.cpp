@@ -67,8 +67,8 @@ static void AddShader(DWORD Program, DWORD Kind, const char* Text)
 
 std::shared_ptr<FGlPainter> FGlPainter::Get(bool bAllowSoftware, std::string& Error)
 {
-    static std::weak_ptr<FGlPainter> Any;
-    std::shared_ptr<FGlPainter> Painter = Any.lock();
+    static std::weak_ptr<FGlPainter> SharedPainter;
+    std::shared_ptr<FGlPainter> Painter = SharedPainter.lock();
     if (Painter)
         return Painter;
     std::shared_ptr<FGlContext> Context = FGlContext::Open(bAllowSoftware, Error);
@@ -82,7 +82,7 @@ std::shared_ptr<FGlPainter> FGlPainter::Get(bool bAllowSoftware, std::string& Er
         Error = "the graphics card's driver refuses to draw";
         return nullptr;
     }
-    Any = Painter;
+    SharedPainter = Painter;
     return Painter;
 }
 
@@ -134,8 +134,8 @@ FGlPainter::FGlPainter(std::shared_ptr<FGlContext> InContext)
     Smooth = MakeSampler(GL_LINEAR_MIPMAP_NEAREST, GL_LINEAR, GL_REPEAT);
     Coarse = MakeSampler(GL_NEAREST_MIPMAP_NEAREST, GL_NEAREST, GL_REPEAT);
     Clamped = MakeSampler(GL_LINEAR, GL_LINEAR, GL_CLAMP_TO_EDGE);
-    glGenTextures(1, &SoFar);
-    glBindTexture(GL_TEXTURE_2D, SoFar);
+    glGenTextures(1, &PictureCopy);
+    glBindTexture(GL_TEXTURE_2D, PictureCopy);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
     glGenFramebuffers(1, &Framebuffer);
     glGenRenderbuffers(1, &Color);
@@ -168,7 +168,7 @@ void FGlPainter::PrepareTarget(INT SizeX, INT SizeY)
     glViewport(0, 0, SizeX, SizeY);
 }
 
-// ---- Steps -------------------------------------------------------------------------------------------------
+// ---- Batches -------------------------------------------------------------------------------------------------
 
 static auto GetKey(const FPictureState& State)
 {
@@ -176,28 +176,29 @@ static auto GetKey(const FPictureState& State)
 }
 
 // Returns whether a drawing step may change places with other steps. This is so for opaque polygons only.
-bool FGlPainter::FStep::CanMove() const
+bool FGlPainter::FDrawBatch::CanBeReordered() const
 {
     return Draw->Kind == FPicture::DRAW_Polygons && Draw->State.Blend <= BLEND_Masked;
 }
 
-bool FGlPainter::FStep::SharesAllWith(const FStep& Other) const
+bool FGlPainter::FDrawBatch::HasSameState(const FDrawBatch& Other) const
 {
     return Draw->Kind == Other.Draw->Kind && Draw->Kind <= FPicture::DRAW_Line &&
            Draw->View == Other.Draw->View && Texture == Other.Texture && LightPage == Other.LightPage &&
            GetKey(Draw->State) == GetKey(Other.Draw->State);
 }
 
-void FGlPainter::SortSteps()
+void FGlPainter::SortBatches()
 {
-    for (auto First = Steps.begin(); First != Steps.end();)
+    for (auto First = Batches.begin(); First != Batches.end();)
     {
-        const auto End = std::find_if(First + 1, Steps.end(),
-                                      [First](const FStep& Step)
-                                      { return !Step.CanMove() || Step.Draw->View != First->Draw->View; });
-        if (First->CanMove())
+        const auto End =
+            std::find_if(First + 1, Batches.end(),
+                         [First](const FDrawBatch& Batch)
+                         { return !Batch.CanBeReordered() || Batch.Draw->View != First->Draw->View; });
+        if (First->CanBeReordered())
             std::stable_sort(First, End,
-                             [](const FStep& A, const FStep& B)
+                             [](const FDrawBatch& A, const FDrawBatch& B)
                              {
                                  return std::tuple(A.Texture, A.LightPage, GetKey(A.Draw->State)) <
                                         std::tuple(B.Texture, B.LightPage, GetKey(B.Draw->State));
@@ -208,16 +209,16 @@ void FGlPainter::SortSteps()
 
 // ---- Drawing -----------------------------------------------------------------------------------------------
 
-void FGlPainter::CopySoFar(const FPictureView& View) const
+void FGlPainter::CopyPicture(const FPictureView& View) const
 {
-    glBindTexture(GL_TEXTURE_2D, SoFar);
+    glBindTexture(GL_TEXTURE_2D, PictureCopy);
     glCopyTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, View.Left, View.Top, View.Right - View.Left,
                      View.Bottom - View.Top, 0);
 }
 
-void FGlPainter::SetState(const FPicture& Picture, const FStep& Step) const
+void FGlPainter::SetState(const FPicture& Picture, const FDrawBatch& Batch) const
 {
-    const FPicture::FDraw& Draw = *Step.Draw;
+    const FPicture::FDraw& Draw = *Batch.Draw;
     const FPictureState& State = Draw.State;
     const FPictureView& View = Picture.GetViews()[Draw.View];
     const FLOAT PixelX = 2.f / FLOAT(Picture.GetSizeX()), PixelY = 2.f / FLOAT(Picture.GetSizeY());
@@ -227,12 +228,13 @@ void FGlPainter::SetState(const FPicture& Picture, const FStep& Step) const
     {
         glUniform4f(Uniforms.Projection, PixelX * View.ProjZ, PixelY * View.ProjZ,
                     PixelX * View.CenterX - 1.f, PixelY * View.CenterY - 1.f);
-        glUniform4f(Uniforms.Cut, View.Cut[0], View.Cut[1], View.Cut[2], View.bCut ? View.Cut[3] : -1.f);
+        glUniform4f(Uniforms.Cut, View.CutPlane[0], View.CutPlane[1], View.CutPlane[2],
+                    View.bHasCutPlane ? View.CutPlane[3] : -1.f);
     }
     else
         glUniform4f(Uniforms.Projection, PixelX, PixelY, 0.f, 0.f);
     glUniform1f(Uniforms.DepthScale, bInSpace ? View.DepthScale : 0.f);
-    glUniform1i(Uniforms.Mode, (Step.LightPage ? 1 : 0) | (State.Blend == BLEND_Masked ? 2 : 0));
+    glUniform1i(Uniforms.Mode, (Batch.LightPage ? 1 : 0) | (State.Blend == BLEND_Masked ? 2 : 0));
 
     const bool bTint = Draw.Kind == FPicture::DRAW_Tint;
     const FLOAT* Add = bTint ? Picture.GetPoints()[Draw.FirstPoint + 1].Shade : nullptr;
@@ -240,12 +242,12 @@ void FGlPainter::SetState(const FPicture& Picture, const FStep& Step) const
                 Add ? Add[0] / 255.f : 0.f);
 
     glActiveTexture(GL_TEXTURE1);
-    glBindTexture(GL_TEXTURE_2D, Step.LightPage);
+    glBindTexture(GL_TEXTURE_2D, Batch.LightPage);
     glBindSampler(1, Clamped);
     glActiveTexture(GL_TEXTURE0);
     if (bTint)
-        CopySoFar(View);
-    glBindTexture(GL_TEXTURE_2D, Step.Texture);
+        CopyPicture(View);
+    glBindTexture(GL_TEXTURE_2D, Batch.Texture);
     glBindSampler(0, State.bSmooth && !bTint ? Smooth : Coarse);
 
     (bInSpace && !State.bTwoSided ? glEnable : glDisable)(GL_CULL_FACE);
@@ -265,13 +267,13 @@ void FGlPainter::SetState(const FPicture& Picture, const FStep& Step) const
 void FGlPainter::UploadPoints()
 {
     Indices.clear();
-    for (FStep& Step : Steps)
+    for (FDrawBatch& Batch : Batches)
     {
-        Step.FirstIndex = INT(Indices.size());
-        for (INT Polygon = 0; Polygon < Step.NumPoints; Polygon += Step.PointsPerPolygon)
-            for (INT i = 2; i < Step.PointsPerPolygon; i++)
+        Batch.FirstIndex = INT(Indices.size());
+        for (INT Polygon = 0; Polygon < Batch.NumPoints; Polygon += Batch.PointsPerPolygon)
+            for (INT i = 2; i < Batch.PointsPerPolygon; i++)
                 for (const INT Corner : {0, i - 1, i})
-                    Indices.push_back(Step.FirstPoint + Polygon + Corner);
+                    Indices.push_back(Batch.FirstPoint + Polygon + Corner);
     }
     const auto Upload = [](DWORD Target, const auto& Values)
     { glBufferData(Target, GLsizeiptr(Values.size() * sizeof(Values[0])), Values.data(), GL_STREAM_DRAW); };
@@ -279,12 +281,12 @@ void FGlPainter::UploadPoints()
     Upload(GL_ELEMENT_ARRAY_BUFFER, Indices);
 }
 
-void FGlPainter::DrawSteps(const FPicture& Picture) const
+void FGlPainter::DrawBatches(const FPicture& Picture) const
 {
-    for (size_t i = 0; i < Steps.size();)
+    for (size_t i = 0; i < Batches.size();)
     {
-        const FStep& First = Steps[i];
-        while (++i < Steps.size() && First.SharesAllWith(Steps[i]))
+        const FDrawBatch& First = Batches[i];
+        while (++i < Batches.size() && First.HasSameState(Batches[i]))
         {
         }
         SetState(Picture, First);
@@ -293,7 +295,7 @@ void FGlPainter::DrawSteps(const FPicture& Picture) const
             glClear(GL_DEPTH_BUFFER_BIT);
             continue;
         }
-        const INT EndIndex = i < Steps.size() ? Steps[i].FirstIndex : INT(Indices.size());
+        const INT EndIndex = i < Batches.size() ? Batches[i].FirstIndex : INT(Indices.size());
         const auto Draw = [&]
         {
             glDrawElements(GL_TRIANGLES, EndIndex - First.FirstIndex, GL_UNSIGNED_INT,
@@ -337,7 +339,7 @@ bool FGlPainter::Paint(const FPicture& Picture, DWORD* Pixels)
         return false;
     Textures.BeginPicture();
     Collect(Picture);
-    SortSteps();
+    SortBatches();
 
     PrepareTarget(SizeX, SizeY);
     UploadPoints();
@@ -349,7 +351,7 @@ bool FGlPainter::Paint(const FPicture& Picture, DWORD* Pixels)
     glDepthMask(GL_TRUE);
     glScissor(0, 0, SizeX, SizeY);
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
-    DrawSteps(Picture);
+    DrawBatches(Picture);
 
     glReadPixels(0, 0, SizeX, SizeY, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, Pixels);
     return glGetError() == GL_NO_ERROR;

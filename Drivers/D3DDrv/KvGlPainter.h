@@ -22,15 +22,15 @@ public:
 
 private:
     // Polygons that are drawn in a single call, because they have the same OpenGL state
-    struct FStep
+    struct FDrawBatch
     {
         const FPicture::FDraw* Draw; // the recorded draw call from which these polygons come
         DWORD Texture, LightPage;
         INT FirstPoint, NumPoints, PointsPerPolygon;
         INT FirstIndex = 0; // position in Indices where the vertex indices of these polygons begin
 
-        bool SharesAllWith(const FStep& Other) const;
-        bool CanMove() const;
+        bool HasSameState(const FDrawBatch& Other) const;
+        bool CanBeReordered() const;
     };
 
     // Functions that create the vertices (KvGlPoints.cpp). Vertices of polygons are in view space. Vertices
@@ -40,15 +40,15 @@ private:
     void AddTile(const FPicture& Picture, const FPicture::FDraw& Draw);
     void AddLine(const FPicture& Picture, const FPicture::FDraw& Draw);
     void AddTint(const FPicture& Picture, const FPicture::FDraw& Draw);
-    FStep& AddStep(const FPicture::FDraw& Draw);
+    FDrawBatch& AddBatch(const FPicture::FDraw& Draw);
 
     // Functions that execute the recorded draw calls of a picture with OpenGL
     void PrepareTarget(INT SizeX, INT SizeY);
-    void SortSteps();
+    void SortBatches();
     void UploadPoints();
-    void DrawSteps(const FPicture& Picture) const;
-    void SetState(const FPicture& Picture, const FStep& Step) const;
-    void CopySoFar(const FPictureView& View) const;
+    void DrawBatches(const FPicture& Picture) const;
+    void SetState(const FPicture& Picture, const FDrawBatch& Batch) const;
+    void CopyPicture(const FPictureView& View) const;
 
     std::shared_ptr<FGlContext> Context;
     FGlTextures Textures;
@@ -57,7 +57,7 @@ private:
     DWORD Program, Layout, PointBuffer, IndexBuffer;
     DWORD Smooth, Coarse, Clamped; // OpenGL sampler objects, which choose the texture filter
     DWORD Framebuffer, Color, Depth;
-    DWORD SoFar; // a texture with a copy of the unfinished picture, for colour tints
+    DWORD PictureCopy; // a texture with a copy of the unfinished picture, for colour tints
     INT TargetX = 0, TargetY = 0;
     struct
     {
@@ -65,6 +65,6 @@ private:
     } Uniforms;
 
     std::vector<FPicturePoint> Points;
-    std::vector<FStep> Steps;
+    std::vector<FDrawBatch> Batches;
     std::vector<DWORD> Indices;
 };

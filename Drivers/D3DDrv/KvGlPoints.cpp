@@ -4,10 +4,10 @@
 #include <algorithm>
 #include <cmath>
 
-FGlPainter::FStep& FGlPainter::AddStep(const FPicture::FDraw& Draw)
+FGlPainter::FDrawBatch& FGlPainter::AddBatch(const FPicture::FDraw& Draw)
 {
     const DWORD Texture = Textures.GetTexture(Draw.State.Texture ? *Draw.State.Texture : White);
-    return Steps.emplace_back(FStep{&Draw, Texture, 0, INT(Points.size()), 0, 4});
+    return Batches.emplace_back(FDrawBatch{&Draw, Texture, 0, INT(Points.size()), 0, 4});
 }
 
 // ---- Polygons ----------------------------------------------------------------------------------------------
@@ -45,7 +45,7 @@ static void Subtract(const FPicturePoint& A, const FPicturePoint& B, FLOAT (&Res
 
 // Enlarges a polygon slightly in its own plane. Without this, rounding leaves holes where a vertex of one
 // wall lies on an edge of another.
-static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint* Out)
+static void EnlargePolygon(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint* Out)
 {
     constexpr FLOAT Overlap = 1.f / 32; // distance by which polygons are enlarged, in pixels
     std::copy_n(In, Count, Out);
@@ -71,7 +71,7 @@ static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint
     Subtract(In[Second + 1], In[0], Side[1]);
     Cross(Side[0], Side[1], Normal);
     const FLOAT Distance = Dot(Normal, {In[0].X, In[0].Y, In[0].Z});
-    const FLOAT Turn = Distance < 0.f ? -1.f : 1.f; // -1 for a polygon that shows its back
+    const FLOAT FacingSign = Distance < 0.f ? -1.f : 1.f; // -1 for a polygon that shows its back
 
     for (INT i = 0; i < Count; i++)
     {
@@ -83,10 +83,11 @@ static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint
         // outward direction.
         const auto Towards = [&P](const FPicturePoint& Q)
         { return FDirection((Q.X - P.X) * P.Z - P.X * (Q.Z - P.Z), (Q.Y - P.Y) * P.Z - P.Y * (Q.Z - P.Z)); };
-        const FDirection Back = Towards(Before), On = Towards(After);
-        const FLOAT OutX = (On.Y - Back.Y) * Turn, OutY = (Back.X - On.X) * Turn;
+        const FDirection ToPrevious = Towards(Before), ToNext = Towards(After);
+        const FLOAT OutX = (ToNext.Y - ToPrevious.Y) * FacingSign,
+                    OutY = (ToPrevious.X - ToNext.X) * FacingSign;
         // A vertex with a sharp angle must move farther, so that both edges move by Overlap.
-        const FLOAT Scale = Overlap / Max(1.f - (Back.X * On.X + Back.Y * On.Y), 0.25f);
+        const FLOAT Scale = Overlap / Max(1.f - (ToPrevious.X * ToNext.X + ToPrevious.Y * ToNext.Y), 0.25f);
         const FLOAT Ray[3] = {P.X / P.Z + OutX * Scale / ProjZ, P.Y / P.Z + OutY * Scale / ProjZ, 1.f};
         const FLOAT Z = Distance / Dot(Normal, Ray);
         // This loop enlarges the polygon by moving its vertices outwards. But if the polygon is seen almost
@@ -99,19 +100,19 @@ static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint
         Moved.X = Ray[0] * Z;
         Moved.Y = Ray[1] * Z;
         Moved.Z = Z;
-        FLOAT Way[3], Part[3];
-        Subtract(Moved, P, Way);
-        Cross(Way, Side[1], Part);
+        FLOAT Offset[3], Part[3];
+        Subtract(Moved, P, Offset);
+        Cross(Offset, Side[1], Part);
         const FLOAT First = Dot(Part, Normal) / Largest;
-        Cross(Side[0], Way, Part);
+        Cross(Side[0], Offset, Part);
         const FLOAT Last = Dot(Part, Normal) / Largest;
-        const auto Follow = [&](FLOAT FPicturePoint::*Value)
+        const auto Extrapolate = [&](FLOAT FPicturePoint::*Value)
         {
             const FLOAT Start = In[0].*Value;
             Moved.*Value += First * (In[Second].*Value - Start) + Last * (In[Second + 1].*Value - Start);
         };
-        Follow(&FPicturePoint::U);
-        Follow(&FPicturePoint::V);
+        Extrapolate(&FPicturePoint::U);
+        Extrapolate(&FPicturePoint::V);
         for (INT j = 0; j < 3; j++)
             Moved.Shade[j] += First * (In[Second].Shade[j] - In[0].Shade[j]) +
                               Last * (In[Second + 1].Shade[j] - In[0].Shade[j]);
@@ -120,8 +121,8 @@ static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint
 
 void FGlPainter::AddPolygons(const FPicture& Picture, const FPicture::FDraw& Draw)
 {
-    FStep& Step = AddStep(Draw);
-    Step.PointsPerPolygon = Draw.PointsPerPolygon;
+    FDrawBatch& Batch = AddBatch(Draw);
+    Batch.PointsPerPolygon = Draw.PointsPerPolygon;
     const FPicturePoint* Corners = Picture.GetPoints().data() + Draw.FirstPoint;
     for (INT i = 0; i < Draw.NumPoints; i += Draw.PointsPerPolygon)
     {
@@ -131,22 +132,22 @@ void FGlPainter::AddPolygons(const FPicture& Picture, const FPicture::FDraw& Dra
         if (std::isfinite(Sum))
             Points.insert(Points.end(), Corners + i, Corners + i + Draw.PointsPerPolygon);
     }
-    Step.NumPoints = INT(Points.size()) - Step.FirstPoint;
-    if (!Step.NumPoints)
+    Batch.NumPoints = INT(Points.size()) - Batch.FirstPoint;
+    if (!Batch.NumPoints)
         return;
     // Enlarges only polygons that are drawn alone. The polygons of a list have common vertices, so there are
     // no gaps between them.
-    FPicturePoint* Added = &Points[Step.FirstPoint];
+    FPicturePoint* Added = &Points[Batch.FirstPoint];
     if (Draw.NumPoints == Draw.PointsPerPolygon && Draw.State.Blend <= BLEND_Masked)
-        Widen(Corners, Draw.NumPoints, Picture.GetViews()[Draw.View].ProjZ, Added);
+        EnlargePolygon(Corners, Draw.NumPoints, Picture.GetViews()[Draw.View].ProjZ, Added);
     if (Draw.State.LightMap)
     {
-        const FGlTextures::FLightPlace Place = Textures.GetLightPlace(*Draw.State.LightMap);
-        Step.LightPage = Place.Page;
-        for (INT i = 0; i < Step.NumPoints; i++)
+        const FGlTextures::FLightMapPosition Place = Textures.GetLightMapPosition(*Draw.State.LightMap);
+        Batch.LightPage = Place.Page;
+        for (INT i = 0; i < Batch.NumPoints; i++)
         {
-            Added[i].Shade[0] = Place.U + Added[i].Shade[0] * Place.Step;
-            Added[i].Shade[1] = Place.V + Added[i].Shade[1] * Place.Step;
+            Added[i].Shade[0] = Place.U + Added[i].Shade[0] * Place.TexelSize;
+            Added[i].Shade[1] = Place.V + Added[i].Shade[1] * Place.TexelSize;
         }
     }
 }
@@ -158,7 +159,7 @@ void FGlPainter::AddTile(const FPicture& Picture, const FPicture::FDraw& Draw)
     FPicture::FTilePlace Place;
     if (!Picture.PlaceTile(Draw, Place))
         return;
-    AddStep(Draw).NumPoints = 4;
+    AddBatch(Draw).NumPoints = 4;
     const FPicturePoint& Tile = Picture.GetPoints()[Draw.FirstPoint];
     const FLOAT Depth = Picture.GetViews()[Draw.View].DepthScale / Max(Tile.Z, FPicture::NearZ);
     for (const auto& [X, Y] : {std::pair(Place.Left, Place.Top),
@@ -187,7 +188,7 @@ void FGlPainter::AddLine(const FPicture& Picture, const FPicture::FDraw& Draw)
         std::swap(From, To);
     const FLOAT Slope = To.X > From.X ? (To.Y - From.Y) / (To.X - From.X) : 0.f;
     const FLOAT First = std::floor(From.X), Last = std::floor(To.X) + 1.f;
-    AddStep(Draw).NumPoints = 4;
+    AddBatch(Draw).NumPoints = 4;
     for (const auto& [Along, Side] : {std::pair(First, -0.5f), {Last, -0.5f}, {Last, 0.5f}, {First, 0.5f}})
     {
         constexpr FLOAT Rounding = 1.f / 256; // offset that includes pixel centres exactly on the edge
@@ -204,9 +205,9 @@ void FGlPainter::AddLine(const FPicture& Picture, const FPicture::FDraw& Draw)
 // so far.
 void FGlPainter::AddTint(const FPicture& Picture, const FPicture::FDraw& Draw)
 {
-    FStep& Step = AddStep(Draw);
-    Step.Texture = SoFar;
-    Step.NumPoints = 4;
+    FDrawBatch& Batch = AddBatch(Draw);
+    Batch.Texture = PictureCopy;
+    Batch.NumPoints = 4;
     const FPictureView& View = Picture.GetViews()[Draw.View];
     const FPicturePoint& Scale = Picture.GetPoints()[Draw.FirstPoint];
     for (const auto& [X, Y] : {std::pair(View.Left, View.Top),
@@ -224,7 +225,7 @@ void FGlPainter::AddTint(const FPicture& Picture, const FPicture::FDraw& Draw)
 void FGlPainter::Collect(const FPicture& Picture)
 {
     Points.clear();
-    Steps.clear();
+    Batches.clear();
     for (const FPicture::FDraw& Draw : Picture.GetDraws())
     {
         const FPictureView& View = Picture.GetViews()[Draw.View];
@@ -235,7 +236,7 @@ void FGlPainter::Collect(const FPicture& Picture)
         case FPicture::DRAW_Polygons: AddPolygons(Picture, Draw); break;
         case FPicture::DRAW_Tile: AddTile(Picture, Draw); break;
         case FPicture::DRAW_Line: AddLine(Picture, Draw); break;
-        case FPicture::DRAW_ClearDepth: AddStep(Draw); break;
+        case FPicture::DRAW_ClearDepth: AddBatch(Draw); break;
         case FPicture::DRAW_Tint: AddTint(Picture, Draw); break;
         }
     }

@@ -55,7 +55,7 @@ void FGlTextures::BeginPicture()
         return;
     glDeleteTextures(INT(Pages.size()), Pages.data());
     Pages.clear();
-    LightRound++;
+    LightPagesVersion++;
 }
 
 void FGlTextures::AddPage(INT Size)
@@ -68,21 +68,22 @@ void FGlTextures::AddPage(INT Size)
                  nullptr);
 }
 
-FGlTextures::FLightPlace FGlTextures::GetLightPlace(const FTexels& Texels)
+FGlTextures::FLightMapPosition FGlTextures::GetLightMapPosition(const FTexels& Texels)
 {
     FCopy& Copy = GetCopy(Texels);
-    if (Copy.LightRound == LightRound)
-        return Copy.LightPlace;
+    if (Copy.LightPagesVersion == LightPagesVersion)
+        return Copy.LightMapPosition;
 
     // Adds a border that repeats the outermost texels, because coordinates can be slightly outside of the
     // light map.
     const INT USize = Texels.GetUSize(), VSize = Texels.GetVSize();
     const INT Columns = USize + 2, Rows = VSize + 2;
     const FTexels::FLevel& Level = Texels.GetLevel(0);
-    Framed.clear();
+    BorderedTexels.clear();
     for (INT V = -1; V <= VSize; V++)
         for (INT U = -1; U <= USize; U++)
-            Framed.push_back(Level.Texels[Clamp(V, 0, VSize - 1) * Level.RowTexels + Clamp(U, 0, USize - 1)]);
+            BorderedTexels.push_back(
+                Level.Texels[Clamp(V, 0, VSize - 1) * Level.RowTexels + Clamp(U, 0, USize - 1)]);
 
     constexpr INT UsualSize = 1024;
     if (NextX + Columns > PageSize)
@@ -95,11 +96,12 @@ FGlTextures::FLightPlace FGlTextures::GetLightPlace(const FTexels& Texels)
         AddPage(Max(UsualSize, Max(Columns, Rows)));
     glBindTexture(GL_TEXTURE_2D, Pages.back());
     glTexSubImage2D(GL_TEXTURE_2D, 0, NextX, NextY, Columns, Rows, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
-                    Framed.data());
-    const FLOAT Step = 1.f / FLOAT(PageSize);
-    Copy.LightPlace = {Pages.back(), (FLOAT(NextX) + 1.5f) * Step, (FLOAT(NextY) + 1.5f) * Step, Step};
-    Copy.LightRound = LightRound;
+                    BorderedTexels.data());
+    const FLOAT TexelSize = 1.f / FLOAT(PageSize);
+    Copy.LightMapPosition = {Pages.back(), (FLOAT(NextX) + 1.5f) * TexelSize,
+                             (FLOAT(NextY) + 1.5f) * TexelSize, TexelSize};
+    Copy.LightPagesVersion = LightPagesVersion;
     NextX += Columns;
     RowHeight = Max(RowHeight, Rows);
-    return Copy.LightPlace;
+    return Copy.LightMapPosition;
 }

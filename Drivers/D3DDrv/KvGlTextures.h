@@ -14,13 +14,14 @@ public:
 
     // The position of a light map. Light maps are small, so many share a texture ("page"), which lets many
     // surfaces be drawn in one call.
-    struct FLightPlace
+    struct FLightMapPosition
     {
         DWORD Page; // the OpenGL texture that contains the light map
         FLOAT U, V; // position of the light map's first texel in the texture Page, from 0 to 1
-        FLOAT Step; // distance between neighbouring texels, as a fraction of the width of the texture Page
+        FLOAT
+            TexelSize; // distance between neighbouring texels, as a fraction of the width of the texture Page
     };
-    FLightPlace GetLightPlace(const FTexels& Texels);
+    FLightMapPosition GetLightMapPosition(const FTexels& Texels);
 
 private:
     // The graphics card's copy of a texture (FTexels)
@@ -28,11 +29,11 @@ private:
     {
         std::weak_ptr<FGlContext> Context; // the OpenGL context that owns the texture
         DWORD Texture = 0;
-        // LightPlace, the position of the light map on the graphics card, is valid only while this number
-        // equals FGlTextures::LightRound. That number changes whenever the textures that contain the light
+        // LightMapPosition, the position of the light map on the graphics card, is valid only while this number
+        // equals FGlTextures::LightPagesVersion. That number changes whenever the textures that contain the light
         // maps are discarded.
-        DWORD LightRound = 0;
-        FLightPlace LightPlace;
+        DWORD LightPagesVersion = 0;
+        FLightMapPosition LightMapPosition;
 
         ~FCopy();
     };
@@ -41,7 +42,7 @@ private:
 
     std::shared_ptr<FGlContext> Context;
     std::vector<DWORD> Pages;
-    DWORD LightRound = 1;
+    DWORD LightPagesVersion = 1;
     INT PageSize = 0, NextX = 0, NextY = 0, RowHeight = 0; // next free place for a light map in the last page
-    std::vector<DWORD> Framed;
+    std::vector<DWORD> BorderedTexels;
 };

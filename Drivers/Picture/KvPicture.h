@@ -50,9 +50,10 @@ struct FPictureView
     FLOAT CenterX = 0.f, CenterY = 0.f;
     FLOAT ProjZ = 1.f; // size in pixels of one world unit at distance 1
     FLOAT DepthScale = 1.f;
-    bool bMirrored = false; // the view is a mirror image, so the winding of polygons is reversed
-    bool bCut = false;      // clips everything behind the plane Cut
-    FLOAT Cut[4] = {};      // a point is visible if X * Cut[0] + Y * Cut[1] + Z * Cut[2] >= Cut[3]
+    bool bMirrored = false;    // the view is a mirror image, so the winding of polygons is reversed
+    bool bHasCutPlane = false; // clips everything behind the plane CutPlane
+    FLOAT CutPlane[4] =
+        {}; // a point is visible if X * CutPlane[0] + Y * CutPlane[1] + Z * CutPlane[2] >= CutPlane[3]
 };
 
 class FPicture

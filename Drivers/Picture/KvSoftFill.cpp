@@ -24,7 +24,7 @@ static __m128i Select(__m128i Mask, __m128i A, __m128i B)
 // Functions that sample textures
 
 // Copies the lower 16 bits of each 32-bit element to its upper half
-static __m128i Twice(__m128i V)
+static __m128i DuplicateLowerHalf(__m128i V)
 {
     return _mm_or_si128(V, _mm_slli_epi32(V, 16));
 }
@@ -32,15 +32,16 @@ static __m128i Twice(__m128i V)
 // Computes the four weights for bilinear filtering: Left for the two left texels, Right for the two right
 // ones. Each 32-bit element contains the upper texel's weight in its lower half, and the lower texel's weight
 // in its upper half. U and V are fractions in 128ths, from 0 to 127; the weights add up to 128 * 128.
-static void GetShares(__m128i U, __m128i V, __m128i& Left, __m128i& Right)
+static void GetFilterWeights(__m128i U, __m128i V, __m128i& Left, __m128i& Right)
 {
-    // V is the vertical position between two texels, in 128ths. Each 32-bit number of UpperLower contains the
+    // V is the vertical position between two texels, in 128ths. Each 32-bit number of VerticalWeights contains the
     // weights of both texels: 128 - V for the upper one in the low half, and V for the lower one in the high
     // half.
-    const __m128i UpperLower = _mm_add_epi32(_mm_sub_epi32(_mm_slli_epi32(V, 16), V), _mm_set1_epi32(128));
-    const __m128i UBoth = Twice(U);
-    Left = _mm_mullo_epi16(UpperLower, _mm_sub_epi16(_mm_set1_epi16(128), UBoth));
-    Right = _mm_mullo_epi16(UpperLower, UBoth);
+    const __m128i VerticalWeights =
+        _mm_add_epi32(_mm_sub_epi32(_mm_slli_epi32(V, 16), V), _mm_set1_epi32(128));
+    const __m128i UBoth = DuplicateLowerHalf(U);
+    Left = _mm_mullo_epi16(VerticalWeights, _mm_sub_epi16(_mm_set1_epi16(128), UBoth));
+    Right = _mm_mullo_epi16(VerticalWeights, UBoth);
 }
 
 // Returns the four channels of the filtered texel, in units of 1 / (128 * 128)
@@ -59,20 +60,20 @@ static void SampleTexture(const FTexels::FLevel& Level, __m128i U, __m128i V, __
                           __m128i& First, __m128i& Last)
 {
     __m128i Left, Right;
-    GetShares(_mm_and_si128(U, Fraction), _mm_and_si128(V, Fraction), Left, Right);
+    GetFilterWeights(_mm_and_si128(U, Fraction), _mm_and_si128(V, Fraction), Left, Right);
     const __m128i Column = _mm_and_si128(_mm_srai_epi32(U, 7), _mm_load_si128((const __m128i*)Level.UMask));
     const __m128i Row = _mm_and_si128(_mm_slli_epi32(V, 9), _mm_load_si128((const __m128i*)Level.VMask));
-    alignas(16) INT Places[4];
-    _mm_store_si128((__m128i*)Places,
+    alignas(16) INT TexelOffsets[4];
+    _mm_store_si128((__m128i*)TexelOffsets,
                     _mm_madd_epi16(_mm_or_si128(Column, Row), _mm_load_si128((const __m128i*)Level.Pitch)));
 
     const INT RowTexels = Level.RowTexels;
     const auto Mix = [&](INT Position, __m128i L, __m128i R)
     { return _mm_srli_epi32(MixTexels(Level.Texels + Position, RowTexels, L, R), 7); };
-    First = _mm_packs_epi32(Mix(Places[0], Splat<0>(Left), Splat<0>(Right)),
-                            Mix(Places[1], Splat<1>(Left), Splat<1>(Right)));
-    Last = _mm_packs_epi32(Mix(Places[2], Splat<2>(Left), Splat<2>(Right)),
-                           Mix(Places[3], Splat<3>(Left), Splat<3>(Right)));
+    First = _mm_packs_epi32(Mix(TexelOffsets[0], Splat<0>(Left), Splat<0>(Right)),
+                            Mix(TexelOffsets[1], Splat<1>(Left), Splat<1>(Right)));
+    Last = _mm_packs_epi32(Mix(TexelOffsets[2], Splat<2>(Left), Splat<2>(Right)),
+                           Mix(TexelOffsets[3], Splat<3>(Left), Splat<3>(Right)));
 }
 
 // Functions that compute the light on a polygon
@@ -99,7 +100,7 @@ static __m128i GetLight(const FPrimitive& P, __m128 Base, FLOAT W, FLOAT X)
         const __m128i Fixed = _mm_cvttps_epi32(_mm_mul_ps(Place, _mm_set1_ps(128.f)));
         const INT U = _mm_cvtsi128_si32(Fixed), V = _mm_cvtsi128_si32(Splat<1>(Fixed));
         __m128i Left, Right;
-        GetShares(_mm_set1_epi32(U & 127), _mm_set1_epi32(V & 127), Left, Right);
+        GetFilterWeights(_mm_set1_epi32(U & 127), _mm_set1_epi32(V & 127), Left, Right);
         const __m128i Light = _mm_srli_epi32(
             MixTexels(Level.Texels + (V >> 7) * Level.RowTexels + (U >> 7), Level.RowTexels, Left, Right),
             12);
@@ -144,8 +145,8 @@ static __m128i BlendModulated(__m128i Source, __m128i Behind)
 // once for the row, and Choose derives the distance at any column from them.
 struct FLevelChoice
 {
-    FLOAT Across;       // squared distance in texels from one column of pixels to the next
-    FLOAT U, V;         // change of the texture coordinates from a pixel to the one below it, at column P.X
+    FLOAT Across; // squared distance in texels from one column of pixels to the next
+    FLOAT U, V;   // change of the texture coordinates from a pixel to the one below it, at column P.OriginX
     FLOAT UPerX, VPerX; // change of U and V from one column to the next
 
     FLevelChoice(const FPrimitive& P, __m128 Base)
@@ -153,11 +154,11 @@ struct FLevelChoice
         // The depths of a polygon that is seen in a mirror, a warp zone or the sky were multiplied by a tiny
         // factor (FPictureView). Removes this factor, because the squares of such small numbers would
         // underflow to 0.
-        const __m128 Unscale = _mm_set1_ps(P.Unscale);
+        const __m128 InverseDepthScale = _mm_set1_ps(P.InverseDepthScale);
         alignas(16) FLOAT Here[4], PerX[4], PerY[4];
-        _mm_store_ps(Here, _mm_mul_ps(Base, Unscale));
-        _mm_store_ps(PerX, _mm_mul_ps(_mm_load_ps(P.PerX), Unscale));
-        _mm_store_ps(PerY, _mm_mul_ps(_mm_load_ps(P.PerY), Unscale));
+        _mm_store_ps(Here, _mm_mul_ps(Base, InverseDepthScale));
+        _mm_store_ps(PerX, _mm_mul_ps(_mm_load_ps(P.PerX), InverseDepthScale));
+        _mm_store_ps(PerY, _mm_mul_ps(_mm_load_ps(P.PerY), InverseDepthScale));
         const FLOAT UAcross = PerX[1] * Here[0] - Here[1] * PerX[0],
                     VAcross = PerX[2] * Here[0] - Here[2] * PerX[0];
         Across = UAcross * UAcross + VAcross * VAcross;
@@ -172,13 +173,13 @@ struct FLevelChoice
         const FLOAT UDown = U + UPerX * X, VDown = V + VPerX * X;
         // The mip level is the binary logarithm of the distance in texels between neighbouring pixels: for a
         // distance of 4 texels, it is level 2. The bits of a float, read as an integer, approximate its
-        // logarithm. Step is the logarithm of the squared distance, so the result is halved. The stored
+        // logarithm. DistanceLog is the logarithm of the squared distance, so the result is halved. The stored
         // distances are multiplied by W * W, where W is 1/Z. To remove this factor, the code subtracts its
-        // logarithm, Depth. It does so twice, because the distance is squared.
-        const INT Step = std::bit_cast<INT>(Max(Across, UDown * UDown + VDown * VDown));
-        const INT Depth = std::bit_cast<INT>(W * W);
+        // logarithm, DepthLog. It does so twice, because the distance is squared.
+        const INT DistanceLog = std::bit_cast<INT>(Max(Across, UDown * UDown + VDown * VDown));
+        const INT DepthLog = std::bit_cast<INT>(W * W);
         constexpr INT One = 0x3F800000; // the bits of 1.0f
-        return Clamp(((Step - One) - 2 * (Depth - One) + (1 << 23)) >> 24, 0, NumLevels - 1);
+        return Clamp(((DistanceLog - One) - 2 * (DepthLog - One) + (1 << 23)) >> 24, 0, NumLevels - 1);
     }
 };
 
@@ -195,7 +196,7 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
     DWORD* Color = Target.Color + Target.GetOffset(FirstColumn, Row);
     FLOAT* Depth = Target.Depth + Target.GetOffset(FirstColumn, Row);
 
-    const __m128 Y = _mm_set1_ps(FLOAT(Row) + 0.5f - P.Y);
+    const __m128 Y = _mm_set1_ps(FLOAT(Row) + 0.5f - P.OriginY);
     const __m128 Base = _mm_add_ps(_mm_load_ps(P.Start), _mm_mul_ps(_mm_load_ps(P.PerY), Y));
     const __m128 ShadeBase = _mm_add_ps(_mm_load_ps(P.Start + 4), _mm_mul_ps(_mm_load_ps(P.PerY + 4), Y));
     const __m128 WBase = _mm_shuffle_ps(Base, Base, 0x00), WPerX = _mm_set1_ps(P.PerX[0]);
@@ -215,7 +216,7 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
 
     for (INT Column = FirstColumn; Column < Right; Column += 8, Color += 8, Depth += 8)
     {
-        const FLOAT BlockX = FLOAT(Column) + 0.5f - P.X;
+        const FLOAT BlockX = FLOAT(Column) + 0.5f - P.OriginX;
         __m128 X[2], W[2];
         __m128i Mask[2];
         X[0] = _mm_add_ps(_mm_set1_ps(BlockX), _mm_setr_ps(0.f, 1.f, 2.f, 3.f));
@@ -257,10 +258,11 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
 
         // Chooses the mip level at the nearest column inside of the polygon, because values that are
         // extrapolated to the outside can be meaningless.
-        const FLOAT InsideX = FLOAT(Clamp(Column + 4, Left, Right - 1)) + 0.5f - P.X;
+        const FLOAT InsideX = FLOAT(Clamp(Column + 4, Left, Right - 1)) + 0.5f - P.OriginX;
         const FTexels::FLevel& Level = Texture.GetLevel(
-            NumLevels > 1 ? LevelChoice.Choose((W0 + P.PerX[0] * InsideX) * P.Unscale, InsideX, NumLevels)
-                          : 0);
+            NumLevels > 1
+                ? LevelChoice.Choose((W0 + P.PerX[0] * InsideX) * P.InverseDepthScale, InsideX, NumLevels)
+                : 0);
 
         for (INT i = 0; i < 2; i++)
         {

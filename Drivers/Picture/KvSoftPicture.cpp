@@ -7,7 +7,7 @@ static constexpr INT BandRows = 16;
 
 void FSoftPicture::CutIntoPieces()
 {
-    constexpr INT ListPoints = 3 * 256, MaxDraws = 32;
+    constexpr INT MaxPointsPerPiece = 3 * 256, MaxDraws = 32;
     NumPieces = 0;
     const auto AddPiece = [&](INT Draw, INT NumDraws, INT FirstPoint, INT NumPoints)
     {
@@ -23,9 +23,9 @@ void FSoftPicture::CutIntoPieces()
     {
         const FDraw& Draw = Draws[i];
         INT Next = i + 1;
-        if (Draw.NumPoints > ListPoints)
+        if (Draw.NumPoints > MaxPointsPerPiece)
         {
-            const INT Step = Max(ListPoints / Draw.PointsPerPolygon, 1) * Draw.PointsPerPolygon;
+            const INT Step = Max(MaxPointsPerPiece / Draw.PointsPerPolygon, 1) * Draw.PointsPerPolygon;
             for (INT Done = 0; Done < Draw.NumPoints; Done += Step)
                 AddPiece(i, 1, Draw.FirstPoint + Done, Min(Step, Draw.NumPoints - Done));
         }
@@ -37,7 +37,7 @@ void FSoftPicture::CutIntoPieces()
                 {
                     NumPoints += Draws[Next].NumPoints;
                     if (Draws[Next].Kind > DRAW_Tile || Draws[Next].View != Draw.View ||
-                        NumPoints > ListPoints)
+                        NumPoints > MaxPointsPerPiece)
                         break;
                 }
             AddPiece(i, Next - i, Draw.FirstPoint, Draw.NumPoints);

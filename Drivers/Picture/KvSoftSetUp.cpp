@@ -14,7 +14,7 @@ static constexpr FLOAT Overlap = 1.f / 32;
 
 // Clips a polygon to the part in front of a plane. Always interpolates from the front vertex to the back one,
 // so that two polygons with a common edge get identical vertices.
-static INT CutPolygon(FPicturePoint* Corners, INT Count, FLOAT A, FLOAT B, FLOAT C, FLOAT D)
+static INT ClipPolygon(FPicturePoint* Corners, INT Count, FLOAT A, FLOAT B, FLOAT C, FLOAT D)
 {
     FPicturePoint Result[MaxCorners];
     INT Num = 0;
@@ -71,7 +71,7 @@ static INT AddEdges(std::vector<FSoftPicture::FEdge>& Edges, const FLOAT* X, con
 // Clips a polygon to the view, and returns the number of remaining vertices. If clipping changes the polygon,
 // the result is stored in Cut, which has room for MaxCorners, and In points to Cut afterwards. Clips at the
 // sides only if a vertex is so far outside that precision would suffer.
-static INT CutToView(const FPictureView& View, const FPicturePoint*& In, INT Count, FPicturePoint* Cut)
+static INT ClipToView(const FPictureView& View, const FPicturePoint*& In, INT Count, FPicturePoint* Cut)
 {
     const FLOAT ToLeft = View.CenterX - FLOAT(View.Left), ToRight = FLOAT(View.Right) - View.CenterX;
     const FLOAT ToTop = View.CenterY - FLOAT(View.Top), ToBottom = FLOAT(View.Bottom) - View.CenterY;
@@ -86,21 +86,22 @@ static INT CutToView(const FPictureView& View, const FPicturePoint*& In, INT Cou
     }
     if (!std::isfinite(Sum) || Count > MaxCorners / 2)
         return 0;
-    if (!bNear && !bSides && !View.bCut)
+    if (!bNear && !bSides && !View.bHasCutPlane)
         return Count;
     std::copy_n(In, Count, Cut);
     In = Cut;
-    if (View.bCut)
-        Count = CutPolygon(Cut, Count, View.Cut[0], View.Cut[1], View.Cut[2], View.Cut[3]);
+    if (View.bHasCutPlane)
+        Count =
+            ClipPolygon(Cut, Count, View.CutPlane[0], View.CutPlane[1], View.CutPlane[2], View.CutPlane[3]);
     if (bNear)
-        Count = CutPolygon(Cut, Count, 0.f, 0.f, 1.f, FPicture::NearZ);
+        Count = ClipPolygon(Cut, Count, 0.f, 0.f, 1.f, FPicture::NearZ);
     if (bNear || bSides)
     {
         const FLOAT Scale = 1.01f / View.ProjZ;
-        Count = CutPolygon(Cut, Count, 1.f, 0.f, ToLeft * Scale, 0.f);
-        Count = CutPolygon(Cut, Count, -1.f, 0.f, ToRight * Scale, 0.f);
-        Count = CutPolygon(Cut, Count, 0.f, 1.f, ToTop * Scale, 0.f);
-        Count = CutPolygon(Cut, Count, 0.f, -1.f, ToBottom * Scale, 0.f);
+        Count = ClipPolygon(Cut, Count, 1.f, 0.f, ToLeft * Scale, 0.f);
+        Count = ClipPolygon(Cut, Count, -1.f, 0.f, ToRight * Scale, 0.f);
+        Count = ClipPolygon(Cut, Count, 0.f, 1.f, ToTop * Scale, 0.f);
+        Count = ClipPolygon(Cut, Count, 0.f, -1.f, ToBottom * Scale, 0.f);
     }
     return Count;
 }
@@ -110,7 +111,7 @@ void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicture
     const FPictureView& View = Views[Draw.View];
     const FPictureState& State = Draw.State;
     FPicturePoint Cut[MaxCorners];
-    Count = CutToView(View, In, Count, Cut);
+    Count = ClipToView(View, In, Count, Cut);
     if (Count < 3)
         return;
 
@@ -153,41 +154,41 @@ void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicture
 
     FPrimitive& P = Piece.Primitives.emplace_back();
     P.State = &State;
-    P.X = X[0];
-    P.Y = Y[0];
-    P.Unscale = 1.f / View.DepthScale;
+    P.OriginX = X[0];
+    P.OriginY = Y[0];
+    P.InverseDepthScale = 1.f / View.DepthScale;
     P.Left = FirstColumn;
     P.Right = EndColumn;
 
     // Subtracts whole repetitions of the texture, as small numbers are more precise.
     const FLOAT BaseU = FLOAT(INT(In[0].U) & -State.Texture->GetUSize());
     const FLOAT BaseV = FLOAT(INT(In[0].V) & -State.Texture->GetVSize());
-    const auto GetValues = [&](INT Corner, __m128& Places, __m128& Shades)
+    const auto GetValues = [&](INT Corner, __m128& TextureValues, __m128& LightValues)
     {
         const FPicturePoint& V = In[Corner];
         const __m128 w = _mm_set1_ps(W[Corner] * View.DepthScale);
-        Places = _mm_mul_ps(_mm_setr_ps(1.f, V.U - BaseU, V.V - BaseV, 0.f), w);
-        Shades = _mm_setr_ps(V.Shade[0], V.Shade[1], V.Shade[2], 1.f);
+        TextureValues = _mm_mul_ps(_mm_setr_ps(1.f, V.U - BaseU, V.V - BaseV, 0.f), w);
+        LightValues = _mm_setr_ps(V.Shade[0], V.Shade[1], V.Shade[2], 1.f);
         if (State.LightMap)
-            Shades = _mm_mul_ps(Shades, w);
+            LightValues = _mm_mul_ps(LightValues, w);
     };
-    __m128 Places[3], Shades[3];
-    GetValues(0, Places[0], Shades[0]);
-    GetValues(Second, Places[1], Shades[1]);
-    GetValues(Second + 1, Places[2], Shades[2]);
+    __m128 TextureValues[3], LightValues[3];
+    GetValues(0, TextureValues[0], LightValues[0]);
+    GetValues(Second, TextureValues[1], LightValues[1]);
+    GetValues(Second + 1, TextureValues[2], LightValues[2]);
     const FLOAT Scale = 1.f / Largest;
     const __m128 X1 = _mm_set1_ps((X[Second] - X[0]) * Scale), Y1 = _mm_set1_ps((Y[Second] - Y[0]) * Scale);
     const __m128 X2 = _mm_set1_ps((X[Second + 1] - X[0]) * Scale),
                  Y2 = _mm_set1_ps((Y[Second + 1] - Y[0]) * Scale);
-    const auto StorePlanes = [&](const __m128(&Values)[3], INT At)
+    const auto StoreGradients = [&](const __m128(&Values)[3], INT At)
     {
         const __m128 A = _mm_sub_ps(Values[1], Values[0]), B = _mm_sub_ps(Values[2], Values[0]);
         _mm_store_ps(P.Start + At, Values[0]);
         _mm_store_ps(P.PerX + At, _mm_sub_ps(_mm_mul_ps(A, Y2), _mm_mul_ps(B, Y1)));
         _mm_store_ps(P.PerY + At, _mm_sub_ps(_mm_mul_ps(B, X1), _mm_mul_ps(A, X2)));
     };
-    StorePlanes(Places, 0);
-    StorePlanes(Shades, 4);
+    StoreGradients(TextureValues, 0);
+    StoreGradients(LightValues, 4);
 
     P.FirstEdge = INT(Piece.Edges.size());
     P.NumLeft = AddEdges(Piece.Edges, X, Y, Count, Area < 0.f, -Over);
@@ -211,9 +212,9 @@ void FSoftPicture::SetUpTile(FPiece& Piece, const FDraw& Draw) const
 
     FPrimitive P = {};
     P.State = &Draw.State;
-    P.X = FLOAT(Place.Left) + 0.5f;
-    P.Y = FLOAT(Place.Top) + 0.5f;
-    P.Unscale = 1.f / View.DepthScale;
+    P.OriginX = FLOAT(Place.Left) + 0.5f;
+    P.OriginY = FLOAT(Place.Top) + 0.5f;
+    P.InverseDepthScale = 1.f / View.DepthScale;
     P.Left = Max(Place.Left, View.Left);
     P.Right = Min(Place.Right, View.Right);
     const INT TopRow = Max(Place.Top, View.Top), EndRow = Min(Place.Bottom, View.Bottom);

@@ -27,21 +27,21 @@ FWorkers::~FWorkers()
         Thread.join();
 }
 
-void FWorkers::Run(INT Count, const FPiece& Piece)
+void FWorkers::Run(INT Count, const FTask& Task)
 {
     if (Threads.empty() || Count < 2)
     {
         for (INT i = 0; i < Count; i++)
-            Piece(i, 0);
+            Task(i, 0);
         return;
     }
     {
         const std::lock_guard Lock(Mutex);
-        Job = &Piece;
+        Job = &Task;
         NumPieces = Count;
         NextPiece = 0;
         NumBusy = INT(Threads.size());
-        Round++;
+        JobNumber++;
     }
     Wake.notify_all();
     TakePieces(0);
@@ -57,14 +57,14 @@ void FWorkers::TakePieces(INT Thread)
 
 void FWorkers::Work(INT Thread)
 {
-    for (DWORD Seen = 0;;)
+    for (DWORD LastJobNumber = 0;;)
     {
         {
             std::unique_lock Lock(Mutex);
-            Wake.wait(Lock, [&] { return bStop || Round != Seen; });
+            Wake.wait(Lock, [&] { return bStop || JobNumber != LastJobNumber; });
             if (bStop)
                 return;
-            Seen = Round;
+            LastJobNumber = JobNumber;
         }
         TakePieces(Thread);
         const std::lock_guard Lock(Mutex);

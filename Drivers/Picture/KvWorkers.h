@@ -29,14 +29,14 @@ class FWorkers
 {
 public:
     // Does one piece of the job. Thread is the index of the thread that runs it, 0 for the caller's.
-    using FPiece = std::function<void(INT Piece, INT Thread)>;
+    using FTask = std::function<void(INT Piece, INT Thread)>;
 
     explicit FWorkers(INT NumThreads);
     ~FWorkers();
     FWorkers(const FWorkers&) = delete;
     FWorkers& operator=(const FWorkers&) = delete;
 
-    void Run(INT Count, const FPiece& Piece);
+    void Run(INT Count, const FTask& Task);
     INT GetNumThreads() const { return INT(Threads.size()) + 1; }
 
 private:
@@ -46,9 +46,9 @@ private:
     std::vector<std::thread> Threads;
     std::mutex Mutex;
     std::condition_variable Wake, Done;
-    const FPiece* Job = nullptr;
+    const FTask* Job = nullptr;
     std::atomic<INT> NextPiece{0};
     INT NumPieces = 0, NumBusy = 0;
-    DWORD Round = 0;
+    DWORD JobNumber = 0;
     bool bStop = false;
 };

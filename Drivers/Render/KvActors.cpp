@@ -68,9 +68,9 @@ void FViewDrawer::DrawActors()
 
 void FViewDrawer::DrawAlone(AActor* Actor)
 {
-    Renderer.Lights.SeeLevel(Level);
+    Renderer.Lights.BeginView(Level);
     DrawActor(Actor);
-    DrawLate();
+    DrawPostponed();
 }
 
 void FViewDrawer::DrawActor(AActor* Actor)
@@ -121,10 +121,11 @@ FVector FViewDrawer::GetLightOn(AActor* Actor)
     if (Actor->bUnlit || Frame.Viewport->Actor->RendMap != VIEW_Lit)
         return GetFullLight(Actor);
     const FVector Middle = Actor->Location + Actor->PrePivot;
-    Renderer.Lights.FindLights(Middle, LitBy);
+    Renderer.Lights.FindLights(Middle, LightSources);
     FVector Light = GetAmbientOn(Actor);
-    for (const FLitBy& By : LitBy)
-        Light += By.Color * GetLightShare(By.Actor, Middle, (By.Actor->Location - Middle).SafeNormal());
+    for (const FLightSource& Source : LightSources)
+        Light += Source.Color *
+                 GetLightShare(Source.Actor, Middle, (Source.Actor->Location - Middle).SafeNormal());
     return Light * Actor->ScaleGlow;
 }
 

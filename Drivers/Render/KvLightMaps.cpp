@@ -62,7 +62,7 @@ FVector FLightMaps::GetAmbient(INT iZone) const
     return FGetHSV(Zone->AmbientHue, Zone->AmbientSaturation, Zone->AmbientBrightness);
 }
 
-void FLightMaps::SeeLevel(ULevel& InLevel)
+void FLightMaps::BeginView(ULevel& InLevel)
 {
     Level = &InLevel;
     Model = Level->Model;
@@ -79,9 +79,10 @@ void FLightMaps::SeeLevel(ULevel& InLevel)
 
 void FLightMaps::EndFrame()
 {
-    static constexpr DWORD LongFrames = 120;
-    if (++Frame % LongFrames == 0)
-        std::erase_if(Maps, [this](const auto& Item) { return Frame - Item.second.LastFrame > LongFrames; });
+    static constexpr DWORD MaxUnusedFrames = 120;
+    if (++Frame % MaxUnusedFrames == 0)
+        std::erase_if(Maps,
+                      [this](const auto& Item) { return Frame - Item.second.LastFrame > MaxUnusedFrames; });
 }
 
 // ---- Surfaces ----------------------------------------------------------------------------------------------
@@ -99,18 +100,18 @@ FLightGrid::FLightGrid(const FCoords& ToGrid)
 void FLightMaps::FindDynamicLights(INT iSurf, const FLightMapIndex& Index, const FCoords& ToGrid,
                                    const FLightGrid& Grid)
 {
-    Reaching.clear();
+    ReachingLights.clear();
     const UBOOL bSpecial = (Model->Surfs(iSurf).PolyFlags & PF_SpecialLit) != 0;
-    for (const FLitBy& Light : DynamicLights)
+    for (const FLightSource& Light : DynamicLights)
     {
         if (Light.Actor->bSpecialLit != bSpecial)
             continue;
         const FVector Point = Light.Actor->Location.TransformPointBy(ToGrid);
-        const FVector Nearest = Grid.GetPlace(Clamp(Point.X, 0.f, FLOAT(Index.IndexU - 1)),
+        const FVector Nearest = Grid.GetPoint(Clamp(Point.X, 0.f, FLOAT(Index.IndexU - 1)),
                                               Clamp(Point.Y, 0.f, FLOAT(Index.IndexV - 1)));
         if (GetLightShare(Light.Actor, Nearest, Grid.Normal) > 0.f &&
             Model->FastLineCheck(Light.Actor->Location, Nearest))
-            Reaching.push_back(Light);
+            ReachingLights.push_back(Light);
     }
 }
 
@@ -135,12 +136,12 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
     AActor* Light;
     for (INT i = 0; Model->GetLight(*Index, i, Light); i++)
         AddInput(GetColor(Light));
-    for (const FLitBy& Dynamic : Reaching)
+    for (const FLightSource& Dynamic : ReachingLights)
     {
         AddInput(Dynamic.Color);
         AddInput(Dynamic.Actor->Location);
     }
-    if (Surf.Actor && Reaching.size())
+    if (Surf.Actor && ReachingLights.size())
         AddInput(Surf.Actor->Location);
 
     // The zone is part of the light map's key, as a surface can border two zones with different ambient
@@ -169,12 +170,12 @@ void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FLightG
                 Sums[j] += Color * FLOAT(Shares[j]);
     }
 
-    for (const FLitBy& Dynamic : Reaching)
+    for (const FLightSource& Dynamic : ReachingLights)
         for (INT V = 0; V < Index.IndexV; V++)
             for (INT U = 0; U < Index.IndexU; U++)
                 Sums[size_t(V) * Index.IndexU + U] +=
                     Dynamic.Color *
-                    GetLightShare(Dynamic.Actor, Grid.GetPlace(FLOAT(U), FLOAT(V)), Grid.Normal);
+                    GetLightShare(Dynamic.Actor, Grid.GetPoint(FLOAT(U), FLOAT(V)), Grid.Normal);
 
     Map.Texels.resize(Sums.size());
     // Converts a light factor to a colour channel of the light map; 0x80 is a factor of 1.
@@ -198,7 +199,7 @@ void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FLightG
 
 // ---- Actors ------------------------------------------------------------------------------------------------
 
-void FLightMaps::FindLights(const FVector& Point, std::vector<FLitBy>& Lights)
+void FLightMaps::FindLights(const FVector& Point, std::vector<FLightSource>& Lights)
 {
     Lights.clear();
     for (AActor* Actor : Level->Actors)

@@ -11,7 +11,7 @@ constexpr QWORD CACHE_Plain = QWORD(1) << 60;
 constexpr QWORD CACHE_LightMaps = QWORD(2) << 60;
 
 // A light with its current colour. A component of 1 leaves a texture unchanged.
-struct FLitBy
+struct FLightSource
 {
     AActor* Actor;
     FVector Color;
@@ -25,7 +25,7 @@ struct FLightGrid
     explicit FLightGrid(const FCoords& ToGrid);
     // Returns a point slightly in front of the surface, so that a line check to the point doesn't hit the
     // surface
-    FVector GetPlace(FLOAT U, FLOAT V) const { return Origin + UAxis * U + VAxis * V + Normal; }
+    FVector GetPoint(FLOAT U, FLOAT V) const { return Origin + UAxis * U + VAxis * V + Normal; }
 
     FVector Origin, UAxis, VAxis, Normal;
 };
@@ -35,14 +35,14 @@ class FLightMaps
 {
 public:
     // Finds the moving lights of the level. Call this for each view.
-    void SeeLevel(ULevel& InLevel);
+    void BeginView(ULevel& InLevel);
     void EndFrame();
 
     // Returns the light map of a surface, including the zone's ambient light; null for an unlit surface.
     FTextureInfo* GetLightMap(INT iSurf, const FBspNode& Node, INT Side);
 
     // Finds the lights that reach a point, such as an actor's centre.
-    void FindLights(const FVector& Point, std::vector<FLitBy>& Lights);
+    void FindLights(const FVector& Point, std::vector<FLightSource>& Lights);
     FVector GetAmbient(INT iZone) const;
 
 private:
@@ -65,11 +65,11 @@ private:
     ULevel* Level = nullptr;
     UModel* Model = nullptr;
     FLOAT Seconds = 0.f;
-    std::vector<FLitBy> DynamicLights;
+    std::vector<FLightSource> DynamicLights;
     std::unordered_map<AActor*, FVector> Colors; // current colour of each light in this frame
 
     // Working memory for the surface that is being lit
-    std::vector<FLitBy> Reaching; // moving lights that reach the surface
+    std::vector<FLightSource> ReachingLights; // moving lights that reach the surface
     std::vector<FLOAT> Inputs;
     std::vector<FVector> Sums;
 

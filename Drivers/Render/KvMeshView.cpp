@@ -9,7 +9,8 @@
 // ---- Places ------------------------------------------------------------------------------------------------
 
 // Returns the number of vertices to draw, depending on the actor's size on the screen.
-static INT GetDetail(const FSceneNode& Frame, const ULodMesh& Mesh, const AActor* Actor, FLOAT Distance)
+static INT GetNumLodVertices(const FSceneNode& Frame, const ULodMesh& Mesh, const AActor* Actor,
+                             FLOAT Distance)
 {
     constexpr FLOAT FullDetailPixels = 50;
     const FLOAT Radius = Mesh.BoundingSphere.W * Mesh.Scale.MaxVal() * std::abs(Actor->DrawScale);
@@ -18,21 +19,21 @@ static INT GetDetail(const FSceneNode& Frame, const ULodMesh& Mesh, const AActor
     return Max(appRound(FLOAT(Mesh.FrameVerts) * Part), Mesh.LodMinVerts);
 }
 
-static void FollowStandIns(const ULodMesh& Mesh, FMeshTriangle& Triangle, INT Count)
+static void ReplaceOmittedVertices(const ULodMesh& Mesh, FMeshTriangle& Triangle, INT Count)
 {
     for (_WORD& iVertex : Triangle.iVertex)
         while (iVertex >= Count)
         {
-            const _WORD StandIn =
+            const _WORD Replacement =
                 Mesh.LodIndicesA.IsValidIndex(iVertex) ? Mesh.LodIndicesA(iVertex) : _WORD(0);
-            iVertex = StandIn < iVertex ? StandIn : _WORD(0);
+            iVertex = Replacement < iVertex ? Replacement : _WORD(0);
         }
 }
 
 // Computes the mesh's vertices and normals, and the triangles that face the viewer
-void FViewDrawer::PlaceMesh(AActor* Actor, const FCoords& Coords)
+void FViewDrawer::TransformMesh(AActor* Actor, const FCoords& Coords)
 {
-    guard(FViewDrawer::PlaceMesh);
+    guard(FViewDrawer::TransformMesh);
     UMesh* Mesh = Actor->Mesh;
     ULodMesh* LodMesh = Cast<ULodMesh>(Mesh);
     const USkeletalMesh* Skeleton = Cast<USkeletalMesh>(Mesh);
@@ -43,7 +44,7 @@ void FViewDrawer::PlaceMesh(AActor* Actor, const FCoords& Coords)
     INT Count = Mesh->FrameVerts;
     if (LodMesh)
     {
-        Count = GetDetail(Frame, *LodMesh, Actor, Actor->Location.TransformPointBy(Coords).Size());
+        Count = GetNumLodVertices(Frame, *LodMesh, Actor, Actor->Location.TransformPointBy(Coords).Size());
         LodMesh->GetFrame(&Points[0].Location, sizeof(FMeshPoint), Coords, Actor, Count);
         Count += Skeleton ? 0 : LodMesh->SpecialVerts;
     }
@@ -61,7 +62,7 @@ void FViewDrawer::PlaceMesh(AActor* Actor, const FCoords& Coords)
     {
         FMeshTriangle Triangle = Mesh->GetTriangle(i);
         if (LodMesh)
-            FollowStandIns(*LodMesh, Triangle, Count);
+            ReplaceOmittedVertices(*LodMesh, Triangle, Count);
         FMeshPoint* Corner[3];
         for (INT k = 0; k < 3; k++)
             Corner[k] = &Points[Triangle.iVertex[k]];
@@ -100,14 +101,15 @@ void FViewDrawer::LightMesh(AActor* Actor)
     const FVector Middle = Actor->Location + Actor->PrePivot, Ambient = GetAmbientOn(Actor);
     for (FMeshPoint& Point : Points)
         Point.Light = Ambient * Actor->ScaleGlow;
-    Renderer.Lights.FindLights(Middle, LitBy);
-    for (const FLitBy& By : LitBy)
+    Renderer.Lights.FindLights(Middle, LightSources);
+    for (const FLightSource& Source : LightSources)
     {
-        const FVector Way = (By.Actor->Location - Middle).SafeNormal();
-        const FVector Color = By.Color * (GetLightShare(By.Actor, Middle, Way) * Actor->ScaleGlow);
-        const FVector Side = Way.TransformVectorBy(Frame.Coords);
+        const FVector ToLight = (Source.Actor->Location - Middle).SafeNormal();
+        const FVector Color =
+            Source.Color * (GetLightShare(Source.Actor, Middle, ToLight) * Actor->ScaleGlow);
+        const FVector ToLightInView = ToLight.TransformVectorBy(Frame.Coords);
         for (FMeshPoint& Point : Points)
-            Point.Light += Color * Max(0.5f + 0.5f * (Point.Normal | Side), 0.f);
+            Point.Light += Color * Max(0.5f + 0.5f * (Point.Normal | ToLightInView), 0.f);
     }
 }
 
@@ -148,7 +150,7 @@ void FViewDrawer::DrawSkin(UTexture* Skin, DWORD PolyFlags)
 void FViewDrawer::DrawMeshAt(AActor* Actor, const FCoords& Coords, AActor* LitAs)
 {
     guard(FViewDrawer::DrawMeshAt);
-    PlaceMesh(Actor, Coords);
+    TransformMesh(Actor, Coords);
     if (Triangles.empty())
         return;
     if (Frame.Viewport->IsWire())

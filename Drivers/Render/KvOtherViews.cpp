@@ -43,18 +43,18 @@ UBOOL FViewDrawer::AddToHole(const FSeenPolygon& Seen)
 }
 
 // Sets the viewpoint from which the level is seen through a hole: a mirror, a warp zone or the sky
-void FViewDrawer::PlaceView(const FHole& Hole, FSceneNode& Inner, INT& iZone) const
+void FViewDrawer::SetViewpoint(const FHole& Hole, FSceneNode& Inner, INT& iZone) const
 {
     const auto CutAt = [&Inner](const FPlane& Plane)
     {
-        Inner.bCut = 1;
+        Inner.bHasCutPlane = 1;
         Inner.CutPlane =
             FPlane(Plane.TransformVectorBy(Inner.Coords), Plane.W - (Plane | Inner.Coords.Origin));
     };
     if (Hole.Kind == FHole::HOLE_Sky)
     {
         Inner.Coords.Origin = Renderer.Sky->Location;
-        Inner.bCut = 0;
+        Inner.bHasCutPlane = 0;
         iZone = Renderer.Sky->Region.ZoneNumber;
     }
     else if (Hole.Kind == FHole::HOLE_Mirror)
@@ -101,12 +101,12 @@ void FViewDrawer::DrawHole(const FHole& Hole)
     Inner.NumOuter++;
     Inner.DepthScale *= FPictureView::HoleDepthScale;
     INT iZone = 0;
-    PlaceView(Hole, Inner, iZone);
+    SetViewpoint(Hole, Inner, iZone);
     Inner.Uncoords = Inner.Coords.Transpose();
     Inner.ComputeRenderSize();
     FViewDrawer Drawer(Renderer, Inner, Level);
     if (iZone)
-        Drawer.Enter(iZone, Hole.Rect);
+        Drawer.StartInZone(iZone, Hole.Rect);
     Drawer.Draw();
     Device.SetSceneNode(&Frame);
     // The view in this mirror, warp zone or sky is finished. Its pixels have tiny depths, which count as far

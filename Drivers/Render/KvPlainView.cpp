@@ -103,10 +103,10 @@ void FViewDrawer::DrawOutlines()
             DrawBrush(Brush, GetBrushColor(Brush, Group == &Builder));
     if (ShowFlags & SHOW_Actors)
     {
-        Visibility.SeeAll();
-        Renderer.Lights.SeeLevel(Level);
+        Visibility.ShowAllZones();
+        Renderer.Lights.BeginView(Level);
         DrawActors();
-        DrawLate();
+        DrawPostponed();
     }
     unguard;
 }

@@ -22,8 +22,8 @@ FViewDrawer::FViewDrawer(UWorldRenderer& InRenderer, FSceneNode& InFrame, ULevel
 void FViewDrawer::Draw()
 {
     guard(FViewDrawer::Draw);
-    Renderer.Lights.SeeLevel(Level);
-    Visibility.Walk([this](const FSeenPolygon& Seen) { SeePolygon(Seen); });
+    Renderer.Lights.BeginView(Level);
+    Visibility.Walk([this](const FSeenPolygon& Seen) { DrawPolygon(Seen); });
     for (INT i = 0; i < MAX_ZONES; i++)
         if (Visibility.IsZoneSeen(i))
             Level.ZoneDrawTimes[i] = Level.TimeSeconds;
@@ -31,11 +31,11 @@ void FViewDrawer::Draw()
         DrawActors();
     for (const FHole& Hole : Holes)
         DrawHole(Hole);
-    DrawLate();
+    DrawPostponed();
     unguard;
 }
 
-void FViewDrawer::SeePolygon(const FSeenPolygon& Seen)
+void FViewDrawer::DrawPolygon(const FSeenPolygon& Seen)
 {
     if (AddToHole(Seen))
         return;
@@ -58,14 +58,15 @@ void FViewDrawer::DrawLater(FLOAT Distance, std::function<void()> Draw)
     if (Frame.Viewport->HitTesting)
         Draw();
     else
-        Late.push_back({Distance, std::move(Draw)});
+        PostponedDraws.push_back({Distance, std::move(Draw)});
 }
 
-void FViewDrawer::DrawLate()
+void FViewDrawer::DrawPostponed()
 {
-    std::stable_sort(Late.begin(), Late.end(),
-                     [](const FLate& A, const FLate& B) { return A.Distance > B.Distance; });
-    for (const FLate& Thing : Late)
+    std::stable_sort(PostponedDraws.begin(), PostponedDraws.end(),
+                     [](const FPostponedDraw& A, const FPostponedDraw& B)
+                     { return A.Distance > B.Distance; });
+    for (const FPostponedDraw& Thing : PostponedDraws)
         Thing.Draw();
 }
 
@@ -140,7 +141,7 @@ struct FDecalPoint
 };
 
 // Clips a decal at an edge of the surface's polygon.
-static void CutAtEdge(std::vector<FDecalPoint>& Points, const FPlane& Edge)
+static void ClipAtEdge(std::vector<FDecalPoint>& Points, const FPlane& Edge)
 {
     std::vector<FDecalPoint> Kept;
     for (size_t i = 0; i < Points.size(); i++)
@@ -181,7 +182,7 @@ void FViewDrawer::DrawDecals(const FSeenPolygon& Seen)
         for (INT i = 0; i < 4; i++)
             Points.push_back({Decal.Vertices[i], i == 1 || i == 2 ? 1.f : 0.f, i >= 2 ? 1.f : 0.f});
         for (INT i = 0; i < Node.NumVertices && Points.size(); i++)
-            CutAtEdge(Points, FPlane(Corner(i), Normal ^ (Corner(i + 1) - Corner(i))));
+            ClipAtEdge(Points, FPlane(Corner(i), Normal ^ (Corner(i + 1) - Corner(i))));
         if (Points.size() < 3)
             continue;
 

@@ -15,14 +15,14 @@ class FViewDrawer
 {
 public:
     FViewDrawer(UWorldRenderer& InRenderer, FSceneNode& InFrame, ULevel& InLevel);
-    void Enter(INT iZone, const FViewRect& Rect) { Visibility.Enter(iZone, Rect); }
+    void StartInZone(INT iZone, const FViewRect& Rect) { Visibility.StartInZone(iZone, Rect); }
     void Draw();
     void DrawAlone(AActor* Actor); // draws an actor without a visibility test
     void DrawOutlines();           // draws brushes and actors as lines
 
 private:
     // Functions that draw surfaces (KvSurfaces.cpp)
-    void SeePolygon(const FSeenPolygon& Seen);
+    void DrawPolygon(const FSeenPolygon& Seen);
     void DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags = 0);
     void DrawDecals(const FSeenPolygon& Seen);
 
@@ -44,7 +44,7 @@ private:
     };
     UBOOL AddToHole(const FSeenPolygon& Seen);
     void DrawHole(const FHole& Hole);
-    void PlaceView(const FHole& Hole, FSceneNode& Inner, INT& iZone) const;
+    void SetViewpoint(const FHole& Hole, FSceneNode& Inner, INT& iZone) const;
 
     // Functions that draw lines (KvPlainView.cpp)
     void DrawBrush(const ABrush* Brush, const FPlane& Color);
@@ -69,20 +69,20 @@ private:
     void DrawMesh(AActor* Actor);
     void DrawWeaponOf(APawn* Pawn);
     void DrawMeshAt(AActor* Actor, const FCoords& Coords, AActor* LitAs);
-    void PlaceMesh(AActor* Actor, const FCoords& Coords);
+    void TransformMesh(AActor* Actor, const FCoords& Coords);
     void LightMesh(AActor* Actor);
     void DrawSkin(UTexture* Skin, DWORD PolyFlags);
     void DrawTriangles(FTextureInfo& Texture, DWORD PolyFlags, FLOAT Distance);
 
     // Something translucent whose drawing is postponed until everything opaque is drawn. Postponed parts are
     // sorted from far to near.
-    struct FLate
+    struct FPostponedDraw
     {
         FLOAT Distance;
         std::function<void()> Draw;
     };
     void DrawLater(FLOAT Distance, std::function<void()> Draw);
-    void DrawLate();
+    void DrawPostponed();
 
     UWorldRenderer& Renderer;
     FSceneNode& Frame;
@@ -90,7 +90,7 @@ private:
     UModel& Model;
     URenderDevice& Device;
     FVisibility Visibility;
-    std::vector<FLitBy> LitBy; // the lights that reach the current actor
+    std::vector<FLightSource> LightSources; // the lights that reach the current actor
 
     // Vertices and triangles of the current mesh, in view space
     struct FMeshPoint
@@ -101,5 +101,5 @@ private:
     std::vector<FMeshTriangle> Triangles; // the mesh's triangles that face the viewer
     std::vector<FTransTexture> Corners;   // vertices of the triangles or particles to draw next
     std::vector<FHole> Holes;
-    std::vector<FLate> Late;
+    std::vector<FPostponedDraw> PostponedDraws;
 };

@@ -19,18 +19,18 @@ FVisibility::FVisibility(const FSceneNode& InFrame, ULevel& InLevel)
     // If the viewer is outside of the world, all zones are visible.
     const INT EyeZone = Model.PointRegion(InLevel.GetLevelInfo(), Eye).ZoneNumber;
     if (EyeZone)
-        Enter(EyeZone, {0.f, 0.f, Frame.FX, Frame.FY});
+        StartInZone(EyeZone, {0.f, 0.f, Frame.FX, Frame.FY});
     else
-        SeeAll();
+        ShowAllZones();
 }
 
-void FVisibility::SeeAll()
+void FVisibility::ShowAllZones()
 {
     SeenZones = ~QWORD(0);
     std::fill_n(ZoneRects, MAX_ZONES, FViewRect{0.f, 0.f, Frame.FX, Frame.FY});
 }
 
-void FVisibility::Enter(INT iZone, const FViewRect& Rect)
+void FVisibility::StartInZone(INT iZone, const FViewRect& Rect)
 {
     std::fill_n(ZoneRects, MAX_ZONES, FViewRect());
     ZoneRects[iZone] = Rect;

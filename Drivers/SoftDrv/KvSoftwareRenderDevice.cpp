@@ -142,9 +142,9 @@ void USoftwareRenderDevice::SetSceneNode(FSceneNode* Frame)
     View.ProjZ = Frame->Proj.Z;
     View.DepthScale = Frame->DepthScale;
     View.bMirrored = Frame->bMirrored;
-    View.bCut = Frame->bCut;
+    View.bHasCutPlane = Frame->bHasCutPlane;
     const FPlane& Cut = Frame->CutPlane;
-    View.Cut[0] = Cut.X, View.Cut[1] = Cut.Y, View.Cut[2] = Cut.Z, View.Cut[3] = Cut.W;
+    View.CutPlane[0] = Cut.X, View.CutPlane[1] = Cut.Y, View.CutPlane[2] = Cut.Z, View.CutPlane[3] = Cut.W;
     Picture->SetView(View);
 }
 

@@ -19,7 +19,7 @@ static constexpr DWORD Opaque = 0xFF000000;
 
 // Gives transparent texels the mean colour of their neighbours, because filtering blends colours at the
 // edges.
-static void ColorClearTexels(FTexels& Texels, INT Level)
+static void ColorTransparentTexels(FTexels& Texels, INT Level)
 {
     const INT USize = Max(Texels.GetUSize() >> Level, 1), VSize = Max(Texels.GetVSize() >> Level, 1);
     for (INT V = 0; V < VSize; V++)
@@ -48,14 +48,14 @@ std::unique_ptr<FTexels> FTextureCache::Copy(const FTextureInfo& Info, UBOOL bMa
 {
     // A brightness table that leaves colours unchanged. Used for light maps, which have no Info.Texture and
     // ignore the brightness setting.
-    static constexpr std::array<BYTE, 256> Same = []
+    static constexpr std::array<BYTE, 256> IdentityTable = []
     {
         std::array<BYTE, 256> Table{};
         for (INT i = 0; i < 256; i++)
             Table[i] = BYTE(i);
         return Table;
     }();
-    const std::array<BYTE, 256> Table = Info.Texture ? MakeBrightnessTable() : Same;
+    const std::array<BYTE, 256> Table = Info.Texture ? MakeBrightnessTable() : IdentityTable;
     const auto ToTexel = [&](BYTE R, BYTE G, BYTE B)
     { return Opaque | Table[R] << 16 | Table[G] << 8 | Table[B]; };
 
@@ -90,7 +90,7 @@ std::unique_ptr<FTexels> FTextureCache::Copy(const FTextureInfo& Info, UBOOL bMa
                     ToTexel(BYTE(Source[2] << Shift), BYTE(Source[1] << Shift), BYTE(Source[0] << Shift));
         }
         if (bMasked)
-            ColorClearTexels(*Texels, Level);
+            ColorTransparentTexels(*Texels, Level);
     }
     Texels->Finish();
     return Texels;
@@ -98,20 +98,20 @@ std::unique_ptr<FTexels> FTextureCache::Copy(const FTextureInfo& Info, UBOOL bMa
 
 const FTexels& FTextureCache::Get(FTextureInfo& Info, UBOOL bMasked)
 {
-    const UBOOL bCanBeClear = bMasked && Info.Format == TEXFMT_Palette8;
-    FEntry& Entry = Entries[Info.CacheID * 2 + bCanBeClear];
+    const UBOOL bHasTransparency = bMasked && Info.Format == TEXFMT_Palette8;
+    FEntry& Entry = Entries[Info.CacheID * 2 + bHasTransparency];
     const void* Data = Info.Mips[0]->DataPtr;
     const UBOOL bIsSame = Entry.Texels && Entry.Data == Data && Entry.PaletteCacheID == Info.PaletteCacheID &&
                           Entry.Texels->GetUSize() == Info.USize && Entry.Texels->GetVSize() == Info.VSize;
     if (!bIsSame || Info.bContentChanged)
     {
         if (Info.bContentChanged)
-            if (const auto Other = Entries.find(Info.CacheID * 2 + !bCanBeClear); Other != Entries.end())
+            if (const auto Other = Entries.find(Info.CacheID * 2 + !bHasTransparency); Other != Entries.end())
                 Other->second.Data = nullptr;
         if (Entry.Texels)
-            Changed.push_back(std::move(Entry.Texels));
+            ReplacedTexels.push_back(std::move(Entry.Texels));
         Info.bContentChanged = 0;
-        Entry.Texels = Copy(Info, bCanBeClear);
+        Entry.Texels = Copy(Info, bHasTransparency);
         Entry.Data = Data;
         Entry.PaletteCacheID = Info.PaletteCacheID;
     }
@@ -122,22 +122,22 @@ const FTexels& FTextureCache::Get(FTextureInfo& Info, UBOOL bMasked)
 void FTextureCache::Flush()
 {
     for (auto& [Key, Entry] : Entries)
-        Changed.push_back(std::move(Entry.Texels));
+        ReplacedTexels.push_back(std::move(Entry.Texels));
     Entries.clear();
 }
 
 void FTextureCache::EndFrame()
 {
     static constexpr INT MaxBytes = 32 << 20;
-    static constexpr DWORD LongFrames = 60;
-    Changed.clear();
+    static constexpr DWORD MaxUnusedFrames = 60;
+    ReplacedTexels.clear();
     Frame++;
-    if (Frame % LongFrames)
+    if (Frame % MaxUnusedFrames)
         return;
     INT Bytes = 0;
     for (const auto& [Key, Entry] : Entries)
         Bytes += Entry.Texels ? Entry.Texels->GetBytes() : 0;
     if (Bytes > MaxBytes)
         std::erase_if(Entries,
-                      [this](const auto& Item) { return Frame - Item.second.LastFrame > LongFrames; });
+                      [this](const auto& Item) { return Frame - Item.second.LastFrame > MaxUnusedFrames; });
 }

@@ -33,6 +33,6 @@ private:
     std::unordered_map<QWORD, FEntry> Entries;
     // Texels that were replaced or flushed during this frame. They are kept until the frame ends, because
     // draw calls that were recorded earlier may still use them.
-    std::vector<std::unique_ptr<FTexels>> Changed;
+    std::vector<std::unique_ptr<FTexels>> ReplacedTexels;
     DWORD Frame = 1;
 };

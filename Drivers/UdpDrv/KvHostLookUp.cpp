@@ -8,7 +8,7 @@ struct FHostLookUp::FRequest
     std::string Host;
     addrinfo Hints{};
     gaicb Question{};
-    UBOOL IsAsked = 0;
+    UBOOL IsStarted = 0;
 };
 
 FHostLookUp::FHostLookUp(const FString& Host) : Request(std::make_unique<FRequest>())
@@ -19,18 +19,18 @@ FHostLookUp::FHostLookUp(const FString& Host) : Request(std::make_unique<FReques
     Request->Question.ar_name = Request->Host.c_str();
     Request->Question.ar_request = &Request->Hints;
     gaicb* List[] = {&Request->Question};
-    Request->IsAsked = getaddrinfo_a(GAI_NOWAIT, List, 1, nullptr) == 0;
+    Request->IsStarted = getaddrinfo_a(GAI_NOWAIT, List, 1, nullptr) == 0;
 }
 
 UBOOL FHostLookUp::IsOver() const
 {
-    return !Request->IsAsked || gai_error(&Request->Question) != EAI_INPROGRESS;
+    return !Request->IsStarted || gai_error(&Request->Question) != EAI_INPROGRESS;
 }
 
 UBOOL FHostLookUp::GetAddress(in_addr& Address) const
 {
     const addrinfo* Answer = Request->Question.ar_result;
-    if (!Request->IsAsked || gai_error(&Request->Question) != 0 || !Answer)
+    if (!Request->IsStarted || gai_error(&Request->Question) != 0 || !Answer)
         return 0;
     Address = reinterpret_cast<const sockaddr_in*>(Answer->ai_addr)->sin_addr;
     return 1;

@@ -7,7 +7,7 @@
 #include <unistd.h>
 
 // Size of the receive buffer: enough for the datagrams of a download in one tick
-static constexpr INT ReceiveRoom = 1 << 20;
+static constexpr INT ReceiveBufferSize = 1 << 20;
 
 static sockaddr_in MakeAddress(in_addr_t Host, INT Port)
 {
@@ -18,7 +18,7 @@ static sockaddr_in MakeAddress(in_addr_t Host, INT Port)
     return Address;
 }
 
-static const sockaddr* General(const sockaddr_in& Address)
+static const sockaddr* ToSockaddr(const sockaddr_in& Address)
 {
     return reinterpret_cast<const sockaddr*>(&Address);
 }
@@ -36,9 +36,9 @@ UBOOL FUdpSocket::Open(INT Port, FString& Error)
     Handle = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     if (Handle >= 0)
     {
-        setsockopt(Handle, SOL_SOCKET, SO_RCVBUF, &ReceiveRoom, sizeof(ReceiveRoom));
+        setsockopt(Handle, SOL_SOCKET, SO_RCVBUF, &ReceiveBufferSize, sizeof(ReceiveBufferSize));
         const sockaddr_in Address = MakeAddress(INADDR_ANY, Port);
-        if (bind(Handle, General(Address), sizeof(Address)) == 0)
+        if (bind(Handle, ToSockaddr(Address), sizeof(Address)) == 0)
             return 1;
     }
     Error = appGetSystemErrorMessage(errno);
@@ -54,7 +54,7 @@ void FUdpSocket::Close()
 
 void FUdpSocket::Send(const sockaddr_in& To, const void* Data, INT Count)
 {
-    sendto(Handle, Data, Count, 0, General(To), sizeof(To));
+    sendto(Handle, Data, Count, 0, ToSockaddr(To), sizeof(To));
 }
 
 INT FUdpSocket::Receive(FDatagram (&Datagrams)[MaxReceived])
@@ -91,7 +91,7 @@ sockaddr_in FUdpSocket::GetLocalAddress() const
     // the given destination. The destination can be any address outside of this machine. 192.0.2.1 is
     // reserved for documentation, so it belongs to nobody.
     const sockaddr_in Anywhere = MakeAddress(0xC0000201, 9);
-    if (connect(Probe, General(Anywhere), sizeof(Anywhere)) == 0)
+    if (connect(Probe, ToSockaddr(Anywhere), sizeof(Anywhere)) == 0)
         getsockname(Probe, reinterpret_cast<sockaddr*>(&Outward), &(Size = sizeof(Outward)));
     if (Probe >= 0)
         close(Probe);

@@ -37,14 +37,14 @@ void WViewportWindow::OnClose()
 
 void WViewportWindow::OnSetFocus()
 {
-    Viewport->HoldMouse();
+    Viewport->UpdateMouseCapture();
 }
 
 void WViewportWindow::OnKillFocus()
 {
     for (const EInputKey Button : {IK_LeftMouse, IK_RightMouse, IK_MiddleMouse})
         if (ButtonsDown & Button)
-            LetGo(Button);
+            ReleaseButton(Button);
 }
 
 // ---- Keys --------------------------------------------------------------------------------------------------
@@ -70,7 +70,7 @@ void WViewportWindow::OnChar(TCHAR Character)
 
 // ---- Mouse -------------------------------------------------------------------------------------------------
 
-void WViewportWindow::Press(EInputKey Button, DWORD Flags, INT X, INT Y)
+void WViewportWindow::HandleButtonDown(EInputKey Button, DWORD Flags, INT X, INT Y)
 {
     SetFocus();
     if (!std::exchange(ButtonsDown, ButtonsDown | Button))
@@ -83,7 +83,7 @@ void WViewportWindow::Press(EInputKey Button, DWORD Flags, INT X, INT Y)
     Viewport->InputEvent(Button, IST_Press);
 }
 
-void WViewportWindow::LetGo(EInputKey Button)
+void WViewportWindow::ReleaseButton(EInputKey Button)
 {
     ButtonsDown &= ~Button;
     if (!ButtonsDown)
@@ -91,12 +91,12 @@ void WViewportWindow::LetGo(EInputKey Button)
     Viewport->InputEvent(Button, IST_Release);
 }
 
-void WViewportWindow::Release(EInputKey Button, DWORD Flags, INT X, INT Y)
+void WViewportWindow::HandleButtonUp(EInputKey Button, DWORD Flags, INT X, INT Y)
 {
     constexpr INT ClickTravel = 4; // mouse movement in pixels that makes a click a drag
     if (!(ButtonsDown & Button))
         return;
-    LetGo(Button);
+    ReleaseButton(Button);
     if (Travel < ClickTravel)
         Viewport->GetEngine()->Click(Viewport, Flags | Button, FLOAT(X), FLOAT(Y));
 }
@@ -109,7 +109,7 @@ void WViewportWindow::OnMouseMove(DWORD Flags, INT X, INT Y)
 }
 
 // Reports mouse movement to the engine. Negates Y, because upward movement is positive there.
-void WViewportWindow::OnMouseTravel(INT X, INT Y)
+void WViewportWindow::OnRelativeMouseMove(INT X, INT Y)
 {
     Travel += std::abs(X) + std::abs(Y);
     if (X)

@@ -56,19 +56,25 @@ public:
 
     // Functions that handle events of the mouse
     void OnMouseMove(DWORD Flags, INT X, INT Y) override;
-    void OnMouseTravel(INT X, INT Y) override;
+    void OnRelativeMouseMove(INT X, INT Y) override;
     void OnMouseWheel(INT Steps) override;
-    void OnLeftButtonDown(DWORD Flags, INT X, INT Y) override { Press(IK_LeftMouse, Flags, X, Y); }
-    void OnRightButtonDown(DWORD Flags, INT X, INT Y) override { Press(IK_RightMouse, Flags, X, Y); }
-    void OnMiddleButtonDown(DWORD Flags, INT X, INT Y) override { Press(IK_MiddleMouse, Flags, X, Y); }
-    void OnLeftButtonUp(DWORD Flags, INT X, INT Y) override { Release(IK_LeftMouse, Flags, X, Y); }
-    void OnRightButtonUp(DWORD Flags, INT X, INT Y) override { Release(IK_RightMouse, Flags, X, Y); }
-    void OnMiddleButtonUp(DWORD Flags, INT X, INT Y) override { Release(IK_MiddleMouse, Flags, X, Y); }
+    void OnLeftButtonDown(DWORD Flags, INT X, INT Y) override { HandleButtonDown(IK_LeftMouse, Flags, X, Y); }
+    void OnRightButtonDown(DWORD Flags, INT X, INT Y) override
+    {
+        HandleButtonDown(IK_RightMouse, Flags, X, Y);
+    }
+    void OnMiddleButtonDown(DWORD Flags, INT X, INT Y) override
+    {
+        HandleButtonDown(IK_MiddleMouse, Flags, X, Y);
+    }
+    void OnLeftButtonUp(DWORD Flags, INT X, INT Y) override { HandleButtonUp(IK_LeftMouse, Flags, X, Y); }
+    void OnRightButtonUp(DWORD Flags, INT X, INT Y) override { HandleButtonUp(IK_RightMouse, Flags, X, Y); }
+    void OnMiddleButtonUp(DWORD Flags, INT X, INT Y) override { HandleButtonUp(IK_MiddleMouse, Flags, X, Y); }
 
 private:
-    void Press(EInputKey Button, DWORD Flags, INT X, INT Y);
-    void Release(EInputKey Button, DWORD Flags, INT X, INT Y);
-    void LetGo(EInputKey Button);
+    void HandleButtonDown(EInputKey Button, DWORD Flags, INT X, INT Y);
+    void HandleButtonUp(EInputKey Button, DWORD Flags, INT X, INT Y);
+    void ReleaseButton(EInputKey Button);
 
     UWindowsViewport* const Viewport;
     DWORD ButtonsDown = 0; // pressed mouse buttons, as bits
@@ -100,7 +106,7 @@ public:
     void ReadInput(FLOAT DeltaSeconds) override;
     void UpdateInput(UBOOL Reset) override;
     void SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly) override;
-    void HoldMouse(); // captures the mouse if the game wants it
+    void UpdateMouseCapture(); // captures the mouse if the game wants it
     UBOOL InputEvent(INT Key, EInputAction Action, FLOAT Delta = 0.f);
 
     UWindowsClient* GetClient() const { return static_cast<UWindowsClient*>(GetOuterUClient()); }

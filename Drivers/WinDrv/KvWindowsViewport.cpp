@@ -61,8 +61,8 @@ void UWindowsViewport::OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX,
         const TCHAR* Title = GIsEditor ? LocalizeGeneral("Product", TEXT("Core"))
                                        : LocalizeGeneral("MainMenu", TEXT("Startup"));
         Window->PerformCreateWindowEx(Title, WS_Opaque | (ParentWindow ? DWORD(WS_Child) : 0),
-                                      OpenX == INDEX_NONE ? WINDOW_AnyPlace : OpenX,
-                                      OpenY == INDEX_NONE ? WINDOW_AnyPlace : OpenY, NewX, NewY,
+                                      OpenX == INDEX_NONE ? WINDOW_DefaultPosition : OpenX,
+                                      OpenY == INDEX_NONE ? WINDOW_DefaultPosition : OpenY, NewX, NewY,
                                       ParentWindow);
     }
     else
@@ -102,7 +102,7 @@ void UWindowsViewport::ToggleFullscreen()
         ChangeResolution(GetClient()->FullscreenViewportX, GetClient()->FullscreenViewportY);
     else
         FitToWindow();
-    HoldMouse();
+    UpdateMouseCapture();
     unguard;
 }
 
@@ -177,13 +177,13 @@ void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnl
 {
     guard(UWindowsViewport::SetMouseCapture);
     bCapture = Capture;
-    HoldMouse();
+    UpdateMouseCapture();
     unguard;
 }
 
 // Captures or releases the mouse. It is captured only while the window has the focus: in full screen always,
 // otherwise if the engine requests it.
-void UWindowsViewport::HoldMouse()
+void UWindowsViewport::UpdateMouseCapture()
 {
     if (Window)
         Window->SetMouseCapture((bCapture || IsFullscreen()) && Window->HasFocus());

@@ -5,33 +5,36 @@
 class FBrushCoords
 {
 public:
-    explicit FBrushCoords(ABrush* InBrush) : Brush(InBrush) { Brush->BuildCoords(&Forth, &Back); }
+    explicit FBrushCoords(ABrush* InBrush) : Brush(InBrush)
+    {
+        Brush->BuildCoords(&BrushToWorld, &WorldToBrush);
+    }
 
     FVector ToWorld(const FVector& Point) const
     {
-        return (Point - Brush->PrePivot).TransformVectorBy(Forth.PointXform) + Brush->Location;
+        return (Point - Brush->PrePivot).TransformVectorBy(BrushToWorld.PointXform) + Brush->Location;
     }
     FVector ToBrush(const FVector& Point) const
     {
-        return (Point - Brush->Location).TransformVectorBy(Back.PointXform) + Brush->PrePivot;
+        return (Point - Brush->Location).TransformVectorBy(WorldToBrush.PointXform) + Brush->PrePivot;
     }
     FPlane ToBrush(const FPlane& Plane) const
     {
         return FPlane(ToBrush(FVector(Plane) * Plane.W),
-                      FVector(Plane).TransformVectorBy(Back.VectorXform).SafeNormal());
+                      FVector(Plane).TransformVectorBy(WorldToBrush.VectorXform).SafeNormal());
     }
     FVector AxisToBrush(const FVector& Axis) const
     {
-        return Axis.TransformVectorBy(Back.VectorXform);
+        return Axis.TransformVectorBy(WorldToBrush.VectorXform);
     } // AxisToBrush converts texture axes, which transform differently from points
 
 private:
     ABrush* const Brush;
-    FModelCoords Forth, Back;
+    FModelCoords BrushToWorld, WorldToBrush;
 };
 
 // Removes rounding errors from coordinates: a value very close to a multiple of 1/64 becomes that multiple.
-inline FVector Tidy(const FVector& Point)
+inline FVector FixRounding(const FVector& Point)
 {
     constexpr FLOAT Step = 1.f / 64, Dust = 0.0005f;
     FVector Result = Point;

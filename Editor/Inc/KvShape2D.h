@@ -93,7 +93,7 @@ private:
     struct FTessEdge
     {
         INT V0, V1;
-        UBOOL bHasLeft = 0; // whether the triangle on the edge's left side exists already
+        UBOOL bHasLeftTriangle = 0; // whether the triangle on the edge's left side exists already
     };
     struct FTreeNode
     {
@@ -118,8 +118,8 @@ private:
         void Make(const std::vector<FTessVertex>& Vertices);
         void Add(const FVector& Start, const FVector& End, INT Edge);
         template<class T>
-        UBOOL FindNear(const FVector& Start, const FVector& End,
-                       const T& Test) const; // returns whether Test is true for any edge near the line
+        UBOOL IsAnyNear(const FVector& Start, const FVector& End,
+                        const T& Test) const; // returns whether Test is true for any edge near the line
 
     private:
         template<class T>
@@ -131,7 +131,7 @@ private:
         std::vector<std::vector<INT>> Cells;
     };
 
-    void WalkRing();
+    void MakeRing();
     void FillTree();
     void AddTreeNode(INT Vertex);
     INT AddEdge(INT A, INT B);
@@ -202,14 +202,14 @@ public:
 
 private:
     template<class T>
-    void ForEachPoint(const T& Do);
-    // Tells how many faces a brush gets for each triangle and for each side of the outline. For example, an
-    // extruded outline has each triangle twice, at its front and at its back, and each side once. MakeBrush
+    void ForEachPoint(const T& Visit);
+    // Tells how many faces a brush gets for each triangle and for each edge of the outline. For example, an
+    // extruded outline has each triangle twice, at its front and at its back, and each edge once. MakeBrush
     // uses these numbers to check that the brush won't have too many faces.
-    struct FRepeats
+    struct FFaceCounts
     {
-        INT Triangles, Sides;
+        INT PerTriangle, PerEdge;
     };
     template<class T>
-    FString MakeBrush(const FRepeats& Repeats, const T& AddPolygons) const;
+    FString MakeBrush(const FFaceCounts& FaceCounts, const T& AddPolygons) const;
 };

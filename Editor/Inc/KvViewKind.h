@@ -48,7 +48,7 @@ private:
 // Registers a function that draws additional marks in level views, such as the path of a cut scene. The marks
 // can't be clicked: the function isn't called when the view is drawn to find what was clicked.
 //
-//     static const FLevelMark Way(DrawWay);
+//     static const FLevelMark CutScenePath(DrawCutScenePath);
 class FLevelMark
 {
 public:

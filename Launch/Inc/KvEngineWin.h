@@ -12,10 +12,10 @@ UEngine* InitEngine(UClass* Base = nullptr);
 void FinishEngine(UEngine* Engine);
 
 // Makes this process receive the command lines of further starts of the game.
-void BecomeRunningGame();
+void ListenForLaterStarts();
 
 // Stops saving settings, because another process uses them now.
-void LeaveSettings();
+void StopSavingSettings();
 
 // Runs frames until the program is asked to exit.
 void MainLoop(UEngine* Engine);

@@ -32,7 +32,7 @@ private:
 };
 
 // Starts the program again as another process. Returns null on failure.
-void* StartAnotherRun(const FString& CmdLine);
+void* StartAnotherProcess(const FString& CmdLine);
 
 // ---- The dialog --------------------------------------------------------------------------------------------
 
@@ -58,7 +58,7 @@ public:
 
 private:
     UBOOL StartGame(const TCHAR* Game, INT Slot);
-    UBOOL StartRun(const FString& CmdLine);
+    UBOOL RestartProgram(const FString& CmdLine);
 };
 
 extern WFrontEnd* GFrontEnd; // the game's menu; null while it is closed

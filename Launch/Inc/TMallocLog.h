@@ -64,5 +64,5 @@ private:
     FTag Root{None, nullptr};
     FTag* Current = &Root;
     std::unordered_map<void*, FRecord> Records;
-    DWORD ChargedScopes = 0;
+    DWORD CountedScopes = 0;
 };

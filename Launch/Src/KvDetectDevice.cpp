@@ -2,7 +2,7 @@
 
 #include "KvGameMenu.h"
 
-static FString GetMarkName()
+static FString GetDoneFilename()
 {
     return FString(appUserDir()) + TEXT("Detected.ini");
 }
@@ -16,12 +16,12 @@ void DetectRenderDevice()
     GConfig->Flush(1);
     if (ParseParam(appCmdLine(), TEXT("nodetect")))
         return;
-    GFileManager->Delete(*GetMarkName());
-    void* Process =
-        StartAnotherRun(FString(TEXT("testrendev=D3DDrv.D3DRenderDevice log=Detected.log ")) + appCmdLine());
-    constexpr FLOAT Patience = 80.f, Step = 0.1f;
+    GFileManager->Delete(*GetDoneFilename());
+    void* Process = StartAnotherProcess(FString(TEXT("testrendev=D3DDrv.D3DRenderDevice log=Detected.log ")) +
+                                        appCmdLine());
+    constexpr FLOAT MaxWaitSeconds = 80.f, Step = 0.1f;
     INT ReturnCode;
-    for (FLOAT Waited = 0; Process && Waited < Patience && !appFileExists(*GetMarkName()) &&
+    for (FLOAT Waited = 0; Process && Waited < MaxWaitSeconds && !appFileExists(*GetDoneFilename()) &&
                            !appGetProcReturnCode(Process, &ReturnCode);
          Waited += Step)
         appSleep(Step);
@@ -51,7 +51,7 @@ void TestRenderDevice(const TCHAR* ClassName)
             delete Device;
         GConfig->Flush(0);
     }
-    LeaveSettings();
-    delete GFileManager->CreateFileWriter(*GetMarkName(), 0, GNull);
+    StopSavingSettings();
+    delete GFileManager->CreateFileWriter(*GetDoneFilename(), 0, GNull);
     unguard;
 }

@@ -39,7 +39,7 @@ void WFrontEnd::OnDestroy()
 
 // ---- Starting a game ---------------------------------------------------------------------------------------
 
-void* StartAnotherRun(const FString& CmdLine)
+void* StartAnotherProcess(const FString& CmdLine)
 {
     return appCreateProc(*(FString(TEXT("\"")) + appExecutable() + TEXT("\"")), *CmdLine);
 }
@@ -49,7 +49,7 @@ UBOOL WFrontEnd::StartGame(const TCHAR* Game, INT Slot)
     FString Line = Game;
     if (*appCmdLine())
         Line += FString(TEXT(" ")) + appCmdLine();
-    return StartRun(Line + FString::Printf(TEXT(" -SAVESLOT=%d"), Slot));
+    return RestartProgram(Line + FString::Printf(TEXT(" -SAVESLOT=%d"), Slot));
 }
 
 void WFrontEnd::OnSecondStart(const TCHAR* CmdLine)
@@ -62,7 +62,7 @@ void WFrontEnd::OnSecondStart(const TCHAR* CmdLine)
         return BringWindowToTop();
     if (!ParseParam(CmdLine, TEXT("NOFRONTEND")))
         Line += TEXT(" -NOFRONTEND");
-    if (!StartRun(Line))
+    if (!RestartProgram(Line))
         Report(TEXT("NoStart"));
     unguard;
 }
@@ -70,17 +70,17 @@ void WFrontEnd::OnSecondStart(const TCHAR* CmdLine)
 // Starts the program again with this command line, and closes the menu. First saves the settings, which the
 // new process reads at once, and stops listening, because the new process would otherwise hand its command
 // line over to this one.
-UBOOL WFrontEnd::StartRun(const FString& Line)
+UBOOL WFrontEnd::RestartProgram(const FString& Line)
 {
-    guard(WFrontEnd::StartRun);
+    guard(WFrontEnd::RestartProgram);
     GConfig->Flush(0);
     StopListening();
-    if (!StartAnotherRun(Line))
+    if (!StartAnotherProcess(Line))
     {
-        BecomeRunningGame();
+        ListenForLaterStarts();
         return 0;
     }
-    LeaveSettings();
+    StopSavingSettings();
     EndDialog(0);
     return 1;
     unguard;
@@ -137,8 +137,8 @@ void WFrontEndGamePage::OnPageActivated()
 {
     Menu->SetText(GetPageText(TEXT("IDC_Title")));
     Menu->Instructions.SetText(GetPageText(TEXT("IDC_Instructions")));
-    Menu->bPaint = 0;
-    Menu->PaintValue = 0;
+    Menu->bUseBackgroundColor = 0;
+    Menu->BackgroundColor = 0;
 }
 
 void WFrontEndGamePage::SetButtonPictures()

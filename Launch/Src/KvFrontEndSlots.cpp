@@ -81,7 +81,7 @@ void FFrontEndSlot::FinishNewGame()
     const FFolderLock Lock(Path);
     if (!Lock)
         return; // leaves the folder as it is, because the new game is running and uses it
-    FFileChanges::Finish(Path);
+    FFileChanges::ApplyJournal(Path);
     if (HoldsSaves(Path))
         DropOldGame();
     else
@@ -99,7 +99,7 @@ void FFrontEndSlot::Scan(INT Number)
     const FFolderLock Lock(Path);
     bInUse = !Lock;
     if (!bInUse)
-        FFileChanges::Finish(Path);
+        FFileChanges::ApplyJournal(Path);
     bEmpty = !HoldsSaves(Path);
     bCanLoad = GFileManager->FileSize(*(Path * TEXT("Save0.kvsa"))) > 0;
     if (bEmpty && !bInUse)

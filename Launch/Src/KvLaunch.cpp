@@ -8,7 +8,7 @@ TCHAR GPackage[64] = TEXT("Launch");
 // ---- The running game --------------------------------------------------------------------------------------
 
 // Returns whether a second start must run a game of its own, instead of handing its URL to the running game.
-static UBOOL IsNewGame(const TCHAR* CommandLine)
+static UBOOL NeedsOwnProcess(const TCHAR* CommandLine)
 {
     for (const TCHAR* Word : {TEXT("Server"), TEXT("NewWindow"), TEXT("changevideo"), TEXT("TestRenDev")})
         if (appStrfind(CommandLine, Word))
@@ -75,7 +75,7 @@ static void OpenLogWindow()
 
 // ---- The game ----------------------------------------------------------------------------------------------
 
-static void RunMacro(UEngine* Engine)
+static void RunExecFile(UEngine* Engine)
 {
     FString File;
     if (Parse(appCmdLine(), TEXT("EXEC="), File) && Engine->Client && Engine->Client->Viewports.Num())
@@ -90,7 +90,7 @@ static void Play()
         return;
     GLogWindow->Log(NAME_Title, LocalizeGeneral("Run", GPackage));
     HideSplash();
-    RunMacro(Engine);
+    RunExecFile(Engine);
     if (!GIsRequestingExit)
         MainLoop(Engine);
     FinishEngine(Engine);
@@ -111,7 +111,7 @@ static INT Run()
     InitWindowing();
     OpenLogWindow();
     if (GIsClient)
-        BecomeRunningGame();
+        ListenForLaterStarts();
     for (const TCHAR* Name : {TEXT("Engine") DLLEXT, TEXT("VTMenu.kv"), TEXT("Veltharn.kv")})
         GLog->Logf(TEXT("Looking for file: %s %d"), Name, GFileManager->FileSize(Name));
 
@@ -127,13 +127,14 @@ static INT Run()
 int main(int ArgCount, char** Args)
 {
     const std::u16string CommandLine = GetCommandLine(ArgCount, Args);
-    if (!IsNewGame(CommandLine.c_str()))
+    if (!NeedsOwnProcess(CommandLine.c_str()))
     {
-        const EHandOver Answer = HandOverTo(appPackage(), GetCommandLine(ArgCount - 1, Args + 1).c_str());
-        if (Answer == HANDOVER_NoAnswer)
+        const EInstanceAnswer Answer =
+            SendToRunningInstance(appPackage(), GetCommandLine(ArgCount - 1, Args + 1).c_str());
+        if (Answer == INSTANCE_NoAnswer)
             std::fputs("The game is running already, but doesn't answer\n", stderr);
-        if (Answer != HANDOVER_Nobody)
-            return Answer == HANDOVER_NoAnswer;
+        if (Answer != INSTANCE_NotRunning)
+            return Answer == INSTANCE_NoAnswer;
     }
     GIsClient = 1;
     FMalloc* Malloc = &GProgramMalloc;

@@ -24,7 +24,7 @@ static void EnforceTickRate(UEngine* Engine, FTime FrameStart)
 
 // Handles the user's input. In the editor, an error is shown instead of ending the program, so that no work
 // is lost.
-static void ServeUser()
+static void HandleUserInput()
 {
     try
     {
@@ -50,7 +50,7 @@ void MainLoop(UEngine* Engine)
     {
         UpdateWorld(Engine, LastTime);
         EnforceTickRate(Engine, LastTime);
-        ServeUser();
+        HandleUserInput();
         constexpr FLOAT BackgroundNap = 0.01f;
         if (GIsEditor && !IsInForeground())
             appSleep(BackgroundNap); // leaves more processor time to the active program

@@ -32,8 +32,8 @@ WFrontEndPageConfig::WFrontEndPageConfig(WFrontEnd* InMenu)
 void WFrontEndPageConfig::OnPageActivated()
 {
     WFrontEndGamePage::OnPageActivated();
-    Menu->bPaint = 1;
-    Menu->PaintValue = 0x000B0309;
+    Menu->bUseBackgroundColor = 1;
+    Menu->BackgroundColor = 0x000B0309;
 }
 
 void WFrontEndPageConfig::OpenVideo()

@@ -32,8 +32,9 @@ void ShowSplash(const TCHAR* Filename)
         checktext(SplashBitmap.LoadFile(Filename), "Bitmap.LoadFile(Filename)");
     HideSplash();
     Splash = new WSplash(SplashBitmap);
-    constexpr FLOAT Patience = 1.f, Step = 0.005f; // longest wait for the splash window to appear, in seconds
-    for (FLOAT Waited = 0; !Splash->bPainted && Waited < Patience; Waited += Step)
+    constexpr FLOAT MaxWaitSeconds = 1.f,
+                    Step = 0.005f; // longest wait for the splash window to appear, in seconds
+    for (FLOAT Waited = 0; !Splash->bPainted && Waited < MaxWaitSeconds; Waited += Step)
     {
         PumpMessages();
         appSleep(Step);

@@ -14,7 +14,7 @@ static void MarkAsRunning()
         flock(File, LOCK_SH | LOCK_NB);
 }
 
-void BecomeRunningGame()
+void ListenForLaterStarts()
 {
     StartListening(appPackage(),
                    [](const TCHAR* Text)
@@ -26,7 +26,7 @@ void BecomeRunningGame()
                    });
 }
 
-void LeaveSettings()
+void StopSavingSettings()
 {
     for (const TCHAR* File : {TEXT("System.ini"), TEXT("User.ini")})
         GConfig->Cancel(File);

@@ -19,7 +19,7 @@ TMallocLog::FTag* TMallocLog::GetChild(FTag* Parent, const TCHAR* Name)
 
 void TMallocLog::SetTag(const TCHAR* Tag)
 {
-    const FCycleCharge Charge(GStat.MallocLogCycles, ChargedScopes);
+    const FSampledCycleCounter Counter(GStat.MallocLogCycles, CountedScopes);
     const std::lock_guard Guard(Lock);
     if (!Tag)
     {
@@ -41,7 +41,7 @@ void TMallocLog::SetTag(const TCHAR* Tag)
 void* TMallocLog::Malloc(DWORD Size, const TCHAR* Tag)
 {
     void* Ptr = FMallocWindows::Malloc(Size, Tag);
-    const FCycleCharge Charge(GStat.MallocLogCycles, ChargedScopes);
+    const FSampledCycleCounter Counter(GStat.MallocLogCycles, CountedScopes);
     const std::lock_guard Guard(Lock);
     Records[Ptr] = {INT(Size), Current, Tag && *Tag ? GetName(Tag) : None};
     return Ptr;
@@ -77,7 +77,7 @@ void TMallocLog::Free(void* Ptr)
     if (!Ptr)
         return;
     {
-        const FCycleCharge Charge(GStat.MallocLogCycles, ChargedScopes);
+        const FSampledCycleCounter Counter(GStat.MallocLogCycles, CountedScopes);
         const std::lock_guard Guard(Lock);
         Records.erase(Ptr);
     }

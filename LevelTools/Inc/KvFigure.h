@@ -36,7 +36,7 @@ public:
 
     // Adds a solid of revolution about the Z axis. In Outline, X is the radius and Z the height, from the
     // lowest point to the highest. Rings of radius 0 become single points.
-    void Turn(const std::vector<FVector>& Outline, INT Sides, const FVector& Middle = FVector(0, 0, 0));
+    void Revolve(const std::vector<FVector>& Outline, INT Sides, const FVector& Middle = FVector(0, 0, 0));
 
     std::vector<FVector> Points;
     std::vector<FFace> Faces;
@@ -130,9 +130,9 @@ private:
         UBOOL bAtJoint;
     };
 
-    std::vector<FCoords> PlaceBones(FPose& Pose) const;
-    std::vector<FVector> PlaceSkin(const std::vector<FCoords>& Frames) const;
-    FVector GetOnParent(const FSkinPoint& Point, const FVector& Location) const;
+    std::vector<FCoords> GetBoneCoords(FPose& Pose) const;
+    std::vector<FVector> TransformSkin(const std::vector<FCoords>& Frames) const;
+    FVector ToParentCoords(const FSkinPoint& Point, const FVector& Location) const;
     UAnimation* MakeAnimation(UPackage* Package, const TCHAR* Name, std::vector<FBox>& Boxes) const;
 
     std::vector<FBone> Bones;

@@ -9,10 +9,10 @@
 
 // A copy of a level's light maps. It stays valid when the geometry is built again, which deletes the model's
 // light maps.
-class LEVELTOOLS_API FKeptLight
+class LEVELTOOLS_API FSavedLightMaps
 {
 public:
-    explicit FKeptLight(const ULevel* Level);
+    explicit FSavedLightMaps(const ULevel* Level);
 
     struct FMap
     {
@@ -37,17 +37,18 @@ private:
 struct FLightChange
 {
     std::set<const AActor*> Actors; // lights and movers that were added or changed
-    std::vector<FBox> Places; // boxes around objects that cast shadows and were added, removed or changed
-    // Boxes around the same objects as in Places. Places is for shadows that fall on the level, and these
+    std::vector<FBox>
+        ShadowBoxes; // boxes around objects that cast shadows and were added, removed or changed
+    // Boxes around the same objects as in ShadowBoxes. ShadowBoxes is for shadows that fall on the level, and these
     // boxes are for shadows that fall on movers. Only a mover's own box can differ between the two lists: the
     // light builder moves each mover to one keyframe to light the level, and to another one to light the
     // movers.
-    std::vector<FBox> PlacesForMovers;
+    std::vector<FBox> ShadowBoxesForMovers;
 };
 
 constexpr SQWORD UnlimitedRays = std::numeric_limits<SQWORD>::max();
 
-// Updates a level's light maps after a change, using all of its static lights. Kept contains the light maps
+// Updates a level's light maps after a change, using all of its static lights. Saved contains the light maps
 // from before the change. Light that the change can't affect is copied from there.
 //
 // MaxRays limits the time. A ray is one line check from a light to a point of a surface. The surfaces are lit
@@ -58,7 +59,7 @@ constexpr SQWORD UnlimitedRays = std::numeric_limits<SQWORD>::max();
 //
 // Set bNewSurfaces if the geometry was built in the same undo step. All surfaces are already recorded for
 // undo then.
-LEVELTOOLS_API void UpdateLights(ULevel* Level, const FKeptLight& Kept, const FLightChange& Change,
+LEVELTOOLS_API void UpdateLights(ULevel* Level, const FSavedLightMaps& Saved, const FLightChange& Change,
                                  SQWORD MaxRays, UBOOL bNewSurfaces);
 
 // Returns whether any surface that should be lit has no light map.

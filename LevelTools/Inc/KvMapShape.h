@@ -24,4 +24,4 @@ DWORD ReadPolyFlags(const FString& Text);
 
 // Aligns the texture with the world's axes, in the same way on all parallel faces. IsRoom: the face is seen
 // from inside the brush. IsFitted stretches the texture over the whole face.
-LEVELTOOLS_API void LayTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted);
+LEVELTOOLS_API void AlignTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted);

@@ -78,12 +78,12 @@ void FFigure::Notify(FLOAT Time, const TCHAR* Function)
 
 // ---- Poses -------------------------------------------------------------------------------------------------
 
-static FVector PlaceIn(const FCoords& C, const FVector& P)
+static FVector TransformFromLocal(const FCoords& C, const FVector& P)
 {
     return C.Origin + C.XAxis * P.X + C.YAxis * P.Y + C.ZAxis * P.Z;
 }
 
-std::vector<FCoords> FFigure::PlaceBones(FPose& Pose) const
+std::vector<FCoords> FFigure::GetBoneCoords(FPose& Pose) const
 {
     std::vector<FCoords> Frames;
     for (INT i = 0; i < INT(Bones.size()); i++)
@@ -97,22 +97,22 @@ std::vector<FCoords> FFigure::PlaceBones(FPose& Pose) const
 
 // Converts a skin point's position to the parent's coordinates. Bones aren't rotated at rest, so an offset is
 // enough.
-FVector FFigure::GetOnParent(const FSkinPoint& Point, const FVector& Location) const
+FVector FFigure::ToParentCoords(const FSkinPoint& Point, const FVector& Location) const
 {
     return Bones[Point.Bone].Location + Location;
 }
 
-std::vector<FVector> FFigure::PlaceSkin(const std::vector<FCoords>& Frames) const
+std::vector<FVector> FFigure::TransformSkin(const std::vector<FCoords>& Frames) const
 {
     std::vector<FVector> Result;
     for (size_t i = 0; i < SkinPoints.size(); i++)
     {
         const FSkinPoint& Point = SkinPoints[i];
-        FVector Location = PlaceIn(Frames[Point.Bone], Skin.Points[i]);
+        FVector Location = TransformFromLocal(Frames[Point.Bone], Skin.Points[i]);
         if (Point.bAtJoint)
-            Location =
-                (Location + PlaceIn(Frames[Bones[Point.Bone].Parent], GetOnParent(Point, Skin.Points[i]))) *
-                0.5f;
+            Location = (Location + TransformFromLocal(Frames[Bones[Point.Bone].Parent],
+                                                      ToParentCoords(Point, Skin.Points[i]))) *
+                       0.5f;
         Result.push_back(Location);
     }
     return Result;
@@ -160,7 +160,7 @@ UAnimation* FFigure::MakeAnimation(UPackage* Package, const TCHAR* Name, std::ve
 {
     UAnimation* Set = new (Package, Name, RF_Public) UAnimation;
     FPose Rest(Bones.size());
-    const FLOAT Floor = GetLowest(PlaceSkin(PlaceBones(Rest)));
+    const FLOAT Floor = GetLowest(TransformSkin(GetBoneCoords(Rest)));
     for (const FBone& Bone : Bones)
         Set->AnimBones.AddItem({FName(Bone.Name), 0, Bone.Parent});
     for (const FSequence& Sequence : Sequences)
@@ -178,10 +178,10 @@ UAnimation* FFigure::MakeAnimation(UPackage* Package, const TCHAR* Name, std::ve
         for (FPose& Pose : Frames)
         {
             if (bKeepsToFloor)
-                Pose.Move(0).Z += Floor - GetLowest(PlaceSkin(PlaceBones(Pose)));
-            const std::vector<FCoords> Places = PlaceBones(Pose);
-            for (const FVector& Point : PlaceSkin(Places))
-                Box += Mirror(Point.TransformPointBy(Places[0]));
+                Pose.Move(0).Z += Floor - GetLowest(TransformSkin(GetBoneCoords(Pose)));
+            const std::vector<FCoords> BoneCoords = GetBoneCoords(Pose);
+            for (const FVector& Point : TransformSkin(BoneCoords))
+                Box += Mirror(Point.TransformPointBy(BoneCoords[0]));
         }
         constexpr FLOAT Slack = 2.f; // enlarges the bounding box for movement between two frames
         Boxes.push_back(Box.ExpandBy(Slack));
@@ -225,7 +225,7 @@ USkeletalMesh* FFigure::Make(UPackage* Package, const TCHAR* Name) const
     USkeletalMesh* Mesh = new (Package, Name, RF_Public) USkeletalMesh;
     FPose Rest(Bones.size());
     FMeshShape Body = Skin;
-    Body.Points = PlaceSkin(PlaceBones(Rest));
+    Body.Points = TransformSkin(GetBoneCoords(Rest));
     const FDetailOrder Order = OrderByDetail(Body.Points, Body.Faces);
     Mesh->FrameVerts = INT(Body.Points.size());
     SetFaces(Mesh, Body, Order, 1);
@@ -268,7 +268,7 @@ USkeletalMesh* FFigure::Make(UPackage* Package, const TCHAR* Name) const
             if (Point.Bone == iBone)
                 Influence(i, Point.bAtJoint ? Half : FSkelInfluence::FullWeight, Location);
             else if (Point.bAtJoint && Bones[Point.Bone].Parent == iBone)
-                Influence(i, FSkelInfluence::FullWeight - Half, GetOnParent(Point, Location));
+                Influence(i, FSkelInfluence::FullWeight - Half, ToParentCoords(Point, Location));
         }
         Mesh->BoneInfluenceRanges.AddItem(Range);
     }

@@ -25,7 +25,7 @@ static DWORD GetPolyFlags(const AMover* Mover, const FPoly& Poly)
 
 // ---- Light of before a change ------------------------------------------------------------------------------
 
-FKeptLight::FKeptLight(const ULevel* Level) : Shares(Level->Model->LightBits)
+FSavedLightMaps::FSavedLightMaps(const ULevel* Level) : Shares(Level->Model->LightBits)
 {
     const UModel* Model = Level->Model;
     const auto Add = [&](const AActor* Brush, INT iPoly, INT iLightMap, DWORD PolyFlags)
@@ -52,13 +52,13 @@ FKeptLight::FKeptLight(const ULevel* Level) : Shares(Level->Model->LightBits)
             }
 }
 
-const FKeptLight::FMap* FKeptLight::Find(const AActor* Brush, INT iPoly) const
+const FSavedLightMaps::FMap* FSavedLightMaps::Find(const AActor* Brush, INT iPoly) const
 {
     const auto It = Maps.find({Brush, iPoly});
     return It != Maps.end() ? &It->second : nullptr;
 }
 
-const BYTE* FKeptLight::GetShares(const FMap& Map, const AActor* Light) const
+const BYTE* FSavedLightMaps::GetShares(const FMap& Map, const AActor* Light) const
 {
     for (const auto& [Each, Offset] : Map.Lights)
         if (Each == Light)
@@ -67,13 +67,13 @@ const BYTE* FKeptLight::GetShares(const FMap& Map, const AActor* Light) const
 }
 
 // Finds out which light rays a change of the level may affect.
-class FChangedPlaces
+class FShadowChanges
 {
 public:
-    FChangedPlaces(const std::set<const AActor*>& InActors, const std::vector<FBox>& InPlaces)
+    FShadowChanges(const std::set<const AActor*>& InActors, const std::vector<FBox>& InShadowBoxes)
         : Actors(InActors)
-        , Places(InPlaces)
-        , Tree(GetBoxes(Places))
+        , ShadowBoxes(InShadowBoxes)
+        , Tree(GetBoxes(ShadowBoxes))
     {
     }
 
@@ -87,11 +87,11 @@ public:
         std::vector<FBox> Found;
         Surface += Light->Location;
         for (const INT i : Tree.FindTouching(ToExact(Surface)))
-            Found.push_back(Places[i].ExpandBy(Margin));
+            Found.push_back(ShadowBoxes[i].ExpandBy(Margin));
         return Found;
     }
 
-    static UBOOL Meets(const FVector& Start, const FVector& End, const FBox& Box)
+    static UBOOL Intersects(const FVector& Start, const FVector& End, const FBox& Box)
     {
         FLOAT Enter = 0.f, Leave = 1.f; // fractions of the distance from Start to End
         for (const auto Axis : {&FVector::X, &FVector::Y, &FVector::Z})
@@ -116,28 +116,28 @@ private:
     // surface.
     static constexpr FLOAT Margin = 2.f;
 
-    static std::vector<FExactBox> GetBoxes(const std::vector<FBox>& Places)
+    static std::vector<FExactBox> GetBoxes(const std::vector<FBox>& ShadowBoxes)
     {
         std::vector<FExactBox> Boxes;
-        for (const FBox& Box : Places)
+        for (const FBox& Box : ShadowBoxes)
             Boxes.push_back(ToExact(Box.ExpandBy(Margin)));
         return Boxes;
     }
 
     const std::set<const AActor*>& Actors;
-    const std::vector<FBox>& Places;
+    const std::vector<FBox>& ShadowBoxes;
     FBoxTree Tree;
 };
 
 // The level's light maps before a change, and the places that the change affects
 struct FOldLight
 {
-    const FKeptLight& Kept;
-    const FChangedPlaces Changed;
+    const FSavedLightMaps& Saved;
+    const FShadowChanges Changed;
 };
 struct FOldLights
 {
-    const FOldLight OfWalls, OfMovers;
+    const FOldLight OfSurfaces, OfMovers;
 };
 
 // ---- Surfaces ----------------------------------------------------------------------------------------------
@@ -224,7 +224,7 @@ public:
 
     // Sets the light map that the surface had before the change. It is reused only if its grid of points is
     // the same as that of the new light map.
-    void SetOldLight(const FOldLight& InOld, const FKeptLight::FMap& Map)
+    void SetOldLight(const FOldLight& InOld, const FSavedLightMaps::FMap& Map)
     {
         constexpr FLOAT Rounding = 0.1f;
         if (Map.bBright || Map.Index.IndexU != NumU || Map.Index.IndexV != NumV || Map.Index.ScaleU != Step ||
@@ -241,13 +241,13 @@ public:
         for (AActor* Light : Lights.FindReaching(Bounds))
         {
             const FOldShares OldShares(*this, Light);
-            if (OldShares.bWhole)
+            if (OldShares.bAllValid)
                 continue;
-            PlacePoints();
+            FindGridPoints();
             const FLOAT Radius = Light->WorldLightRadius();
             for (const FGridPoint& Point : Points)
                 Count += (Light->Location - Point.Location).SizeSquared() < Radius * Radius &&
-                         !OldShares.IsTrue(Light->Location, Point.Location);
+                         !OldShares.IsStillValid(Light->Location, Point.Location);
         }
         return Count;
     }
@@ -265,7 +265,7 @@ public:
         for (AActor* Light : Lights.FindReaching(Bounds))
         {
             const FOldShares OldShares(*this, Light);
-            const BYTE* Shares = OldShares.bWhole ? OldShares.Shares : Trace(Model, Light, OldShares);
+            const BYTE* Shares = OldShares.bAllValid ? OldShares.Shares : Trace(Model, Light, OldShares);
             if (!Shares)
                 continue;
             Model->Lights.AddItem(Light);
@@ -290,42 +290,42 @@ private:
     struct FOldShares
     {
         FOldShares(const FSurfaceLighter& Lighter, const AActor* Light)
-            : bAny(Lighter.OldMap && !Lighter.Old->Changed.HasChanged(Light))
+            : bIsUsable(Lighter.OldMap && !Lighter.Old->Changed.HasChanged(Light))
         {
-            if (!bAny)
+            if (!bIsUsable)
                 return;
-            Shares = Lighter.Old->Kept.GetShares(*Lighter.OldMap, Light);
+            Shares = Lighter.Old->Saved.GetShares(*Lighter.OldMap, Light);
             Changed = Lighter.Old->Changed.FindBetween(Light, Lighter.Bounds);
-            bWhole = Changed.empty();
+            bAllValid = Changed.empty();
         }
-        UBOOL IsTrue(const FVector& Light, const FVector& Point) const
+        UBOOL IsStillValid(const FVector& Light, const FVector& Point) const
         {
-            return bAny &&
-                   std::none_of(Changed.begin(), Changed.end(),
-                                [&](const FBox& Box) { return FChangedPlaces::Meets(Light, Point, Box); });
+            return bIsUsable && std::none_of(Changed.begin(), Changed.end(),
+                                             [&](const FBox& Box)
+                                             { return FShadowChanges::Intersects(Light, Point, Box); });
         }
 
-        UBOOL bAny, bWhole = 0;
+        UBOOL bIsUsable, bAllValid = 0;
         const BYTE* Shares = nullptr; // the light's share at each point; null: it didn't reach the surface
         // The regions between the light and the surface in which objects that cast shadows have changed.
         // Light rays through them must be traced again.
         std::vector<FBox> Changed;
     };
 
-    void PlacePoints()
+    void FindGridPoints()
     {
         if (!Points.empty())
             return;
         Points.resize(NumU * NumV);
         for (const std::vector<FVector>& Corners : Polygons)
-            PlacePoints(Corners);
+            FindGridPoints(Corners);
         for (FGridPoint& Point : Points)
             Point.Location = Point.Location.TransformPointBy(World) + WorldNormal;
     }
 
     // Places the grid points. A point outside of the polygon also affects its texels, so it is lit from the
     // nearest position inside.
-    void PlacePoints(const std::vector<FVector>& Corners)
+    void FindGridPoints(const std::vector<FVector>& Corners)
     {
         FBox Flat(0);
         for (const FVector& Corner : Corners)
@@ -361,7 +361,7 @@ private:
     // Returns how much of the light reaches each point of the light map, or null if none does.
     const BYTE* Trace(const UModel* Model, AActor* Light, const FOldShares& OldShares)
     {
-        PlacePoints();
+        FindGridPoints();
         Shares.assign(Points.size(), 0);
         UBOOL IsSeen = 0;
         for (size_t i = 0; i < Points.size(); i++)
@@ -369,7 +369,7 @@ private:
             const FVector& Point = Points[i].Location;
             if (Points[i].Distance == FLT_MAX)
                 continue;
-            if (OldShares.IsTrue(Light->Location, Point))
+            if (OldShares.IsStillValid(Light->Location, Point))
                 Shares[i] = OldShares.Shares ? OldShares.Shares[i] : 0;
             else if (const FLOAT Share = GetLightShare(Light, Point, WorldNormal);
                      Share > 0.f && Model->FastLineCheck(Light->Location, Point))
@@ -390,7 +390,7 @@ private:
     std::vector<BYTE> Shares; // how much of a light reaches each point: the result of the last Trace
 
     const FOldLight* Old = nullptr; // the level's light maps before the change; set together with OldMap
-    const FKeptLight::FMap* OldMap = nullptr;
+    const FSavedLightMaps::FMap* OldMap = nullptr;
 };
 
 // ---- Levels ------------------------------------------------------------------------------------------------
@@ -440,7 +440,7 @@ public:
     // one. Without OldLights, all light is computed anew.
     void Light(const FOldLights* OldLights, SQWORD MaxRays)
     {
-        Old = OldLights ? &OldLights->OfWalls : nullptr;
+        Old = OldLights ? &OldLights->OfSurfaces : nullptr;
         LightTree.emplace(Lights);
         SpecialLightTree.emplace(SpecialLights);
         for (AMover* Mover : Movers)
@@ -465,14 +465,14 @@ private:
     }
 
     // Returns the surface's old light map, or null if the surface is new or now uses other lights.
-    const FKeptLight::FMap* FindOldMap(const AActor* Brush, INT iPoly, DWORD PolyFlags) const
+    const FSavedLightMaps::FMap* FindOldMap(const AActor* Brush, INT iPoly, DWORD PolyFlags) const
     {
-        const FKeptLight::FMap* Map = Old ? Old->Kept.Find(Brush, iPoly) : nullptr;
+        const FSavedLightMaps::FMap* Map = Old ? Old->Saved.Find(Brush, iPoly) : nullptr;
         return Map && Map->bSpecialLit == ((PolyFlags & PF_SpecialLit) != 0) ? Map : nullptr;
     }
 
     template<class T>
-    void EachSurface(const T& Visit)
+    void ForEachSurface(const T& Visit)
     {
         for (INT i = 0; i < Model->Surfs.Num(); i++)
         {
@@ -491,7 +491,7 @@ private:
                 Lighter.AddPolygon(std::move(Corners));
             }
             Lighter.MakeGrid();
-            const FKeptLight::FMap* OldMap = FindOldMap(Surf.Actor, Surf.iBrushPoly, Surf.PolyFlags);
+            const FSavedLightMaps::FMap* OldMap = FindOldMap(Surf.Actor, Surf.iBrushPoly, Surf.PolyFlags);
             if (OldMap)
                 Lighter.SetOldLight(*Old, *OldMap);
             Visit(Surf, Lighter, OldMap && OldMap->bBright);
@@ -500,20 +500,25 @@ private:
 
     void LightSurfaces(SQWORD MaxRays)
     {
-        // NumBrightRays counts the rays to surfaces that had no light map until now, and were therefore drawn
-        // fully bright. NumRays counts the rays to all other surfaces. The bright surfaces are lit only if
+        // NumRaysToBrightSurfaces counts the rays to surfaces that had no light map until now, and were therefore drawn
+        // fully bright. NumRaysToOtherSurfaces counts the rays to all other surfaces. The bright surfaces are lit only if
         // MaxRays is enough for both groups.
-        SQWORD NumRays = 0, NumBrightRays = 0;
+        SQWORD NumRaysToOtherSurfaces = 0, NumRaysToBrightSurfaces = 0;
         if (MaxRays != UnlimitedRays)
-            EachSurface(
+            ForEachSurface(
                 [&](const FBspSurf& Surf, FSurfaceLighter& Lighter, UBOOL bWasBright)
-                { (bWasBright ? NumBrightRays : NumRays) += Lighter.CountRays(GetLights(Surf.PolyFlags)); });
-        const UBOOL bLightsReached = NumRays <= MaxRays, bLightsBright = NumRays + NumBrightRays <= MaxRays;
-        EachSurface(
+                {
+                    (bWasBright ? NumRaysToBrightSurfaces : NumRaysToOtherSurfaces) +=
+                        Lighter.CountRays(GetLights(Surf.PolyFlags));
+                });
+        const UBOOL bCanLightOtherSurfaces = NumRaysToOtherSurfaces <= MaxRays,
+                    bCanLightBrightSurfaces = NumRaysToOtherSurfaces + NumRaysToBrightSurfaces <= MaxRays;
+        ForEachSurface(
             [&](FBspSurf& Surf, FSurfaceLighter& Lighter, UBOOL bWasBright)
             {
                 const FLightTree& Lights = GetLights(Surf.PolyFlags);
-                if ((bWasBright ? bLightsBright : bLightsReached) || !Lighter.CountRays(Lights))
+                if ((bWasBright ? bCanLightBrightSurfaces : bCanLightOtherSurfaces) ||
+                    !Lighter.CountRays(Lights))
                     Surf.iLightMap = Model->LightMap.AddItem(Lighter.Light(Model, Lights));
             });
     }
@@ -532,7 +537,7 @@ private:
             FSurfaceLighter Lighter(Mover->ToWorld(), Poly.Normal, PolyFlags);
             Lighter.AddPolygon({Poly.Vertex, Poly.Vertex + Poly.NumVertices});
             Lighter.MakeGrid();
-            if (const FKeptLight::FMap* OldMap = FindOldMap(Mover, i, PolyFlags);
+            if (const FSavedLightMaps::FMap* OldMap = FindOldMap(Mover, i, PolyFlags);
                 OldMap && !Old->Changed.HasChanged(Mover))
                 Lighter.SetOldLight(*Old, *OldMap);
             Poly.iBrushPoly = Model->LightMap.AddItem(Lighter.Light(Model, GetLights(PolyFlags)));
@@ -575,12 +580,12 @@ void BuildLights(ULevel* Level, const std::function<UBOOL(const AActor*)>& IsWan
     unguard;
 }
 
-void UpdateLights(ULevel* Level, const FKeptLight& Kept, const FLightChange& Change, SQWORD MaxRays,
+void UpdateLights(ULevel* Level, const FSavedLightMaps& Saved, const FLightChange& Change, SQWORD MaxRays,
                   UBOOL bNewSurfaces)
 {
     guard(UpdateLights);
-    const FOldLights Old{{Kept, {Change.Actors, Change.Places}},
-                         {Kept, {Change.Actors, Change.PlacesForMovers}}};
+    const FOldLights Old{{Saved, {Change.Actors, Change.ShadowBoxes}},
+                         {Saved, {Change.Actors, Change.ShadowBoxesForMovers}}};
     FLevelLighter Lighter(Level, nullptr);
     LightLevel(Level, Lighter, &Old, MaxRays, bNewSurfaces);
     unguard;

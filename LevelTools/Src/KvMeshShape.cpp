@@ -36,7 +36,7 @@ void FMeshShape::Box(const FVector& Min, const FVector& Max)
         Quad({First + Side[0], First + Side[1], First + Side[2], First + Side[3]});
 }
 
-void FMeshShape::Turn(const std::vector<FVector>& Outline, INT Sides, const FVector& Middle)
+void FMeshShape::Revolve(const std::vector<FVector>& Outline, INT Sides, const FVector& Middle)
 {
     std::vector<INT> Rings;
     for (const FVector& Point : Outline)
@@ -65,11 +65,12 @@ void FMeshShape::Turn(const std::vector<FVector>& Outline, INT Sides, const FVec
 FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector<FMeshShape::FFace>& Faces)
 {
     const INT Count = INT(Points.size());
-    std::vector<INT> Now(Count), StandIn(Count, 0); // StandIn: the neighbour that each point was merged into
+    std::vector<INT> Representative(Count),
+        Replacement(Count, 0); // Replacement: the neighbour that each point was merged into
     for (INT i = 0; i < Count; i++)
-        Now[i] = i;
+        Representative[i] = i;
     FDetailOrder Result{std::vector<INT>(Count), std::vector<INT>(Count), std::vector<_WORD>(Count)};
-    std::vector<bool> bGone(Count);
+    std::vector<bool> bRemoved(Count);
     for (INT Position = Count - 1; Position >= 0; Position--)
     {
         std::vector<FLOAT> Area(Count, 0.f), Nearest(Count, 1e30f);
@@ -78,7 +79,7 @@ FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector
         {
             INT i[3];
             for (INT k = 0; k < 3; k++)
-                i[k] = Now[Face.Corners[k].iPoint];
+                i[k] = Representative[Face.Corners[k].iPoint];
             if (i[0] == i[1] || i[1] == i[2] || i[2] == i[0])
                 continue;
             const FLOAT Size = ((Points[i[1]] - Points[i[0]]) ^ (Points[i[2]] - Points[i[0]])).Size();
@@ -96,20 +97,20 @@ FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector
         INT Least = INDEX_NONE;
         const auto GetLoss = [&](INT i) { return Neighbour[i] == INDEX_NONE ? 0.f : Area[i] * Nearest[i]; };
         for (INT i = 0; i < Count; i++)
-            if (!bGone[i] && (Least == INDEX_NONE || GetLoss(i) < GetLoss(Least)))
+            if (!bRemoved[i] && (Least == INDEX_NONE || GetLoss(i) < GetLoss(Least)))
                 Least = i;
-        bGone[Least] = true;
+        bRemoved[Least] = true;
         Result.Points[Position] = Least;
-        Result.Places[Least] = Position;
-        StandIn[Least] = Neighbour[Least];
+        Result.Positions[Least] = Position;
+        Replacement[Least] = Neighbour[Least];
         if (Neighbour[Least] != INDEX_NONE)
-            for (INT& i : Now)
+            for (INT& i : Representative)
                 if (i == Least)
                     i = Neighbour[Least];
     }
     for (INT i = 0; i < Count; i++)
-        if (StandIn[i] != INDEX_NONE)
-            Result.StandIns[Result.Places[i]] = _WORD(Result.Places[StandIn[i]]);
+        if (Replacement[i] != INDEX_NONE)
+            Result.Replacements[Result.Positions[i]] = _WORD(Result.Positions[Replacement[i]]);
     return Result;
 }
 
@@ -136,7 +137,7 @@ void SetFaces(ULodMesh* Mesh, const FMeshShape& Shape, const FDetailOrder& Order
         for (INT i = 0; i < 3; i++)
         {
             const FMeshShape::FCorner& Corner = Face.Corners[bMirrored ? 2 - i : i];
-            const FMeshWedge Wedge{_WORD(Order.Places[Corner.iPoint]),
+            const FMeshWedge Wedge{_WORD(Order.Positions[Corner.iPoint]),
                                    {PackTexCoord(Corner.U), PackTexCoord(Corner.V)}};
             INT iWedge = 0;
             while (iWedge < Mesh->Wedges.Num() &&
@@ -147,8 +148,8 @@ void SetFaces(ULodMesh* Mesh, const FMeshShape& Shape, const FDetailOrder& Order
             New.iWedge[i] = _WORD(iWedge);
         }
     }
-    for (const _WORD StandIn : Order.StandIns)
-        Mesh->LodIndicesA.AddItem(StandIn);
+    for (const _WORD Replacement : Order.Replacements)
+        Mesh->LodIndicesA.AddItem(Replacement);
     Mesh->LodVerts = Mesh->FrameVerts;
     Mesh->LodMinVerts = Min(Mesh->FrameVerts, Max(10, Mesh->FrameVerts / 3));
 }

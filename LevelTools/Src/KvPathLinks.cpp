@@ -54,38 +54,38 @@ private:
     TArray<UBOOL> Collided;
 };
 
-static TArray<FReachSpec> MeasureWays(ULevel* Level, const TArray<ANavigationPoint*>& Points)
+static TArray<FReachSpec> FindReachSpecs(ULevel* Level, const TArray<ANavigationPoint*>& Points)
 {
     constexpr FLOAT Range2 = 800 * 800;
     const FOpenDoors Doors(Level);
     FPathBuilder Builder;
     Builder.getScout(Level);
-    TArray<FReachSpec> Ways;
+    TArray<FReachSpec> Specs;
     for (INT i = 0; i < Points.Num(); i++)
     {
         ANavigationPoint* Start = Points(i);
         GWarn->StatusUpdatef(i, Points.Num(), TEXT("Joining points"));
         for (ANavigationPoint* End : Points)
         {
-            FReachSpec Way = {};
+            FReachSpec Spec = {};
             if (Start != End && (End->Location - Start->Location).SizeSquared() <= Range2 &&
-                Way.defineFor(Start, End, Builder.GetScoutPawn()))
-                Ways.AddItem(Way);
+                Spec.defineFor(Start, End, Builder.GetScoutPawn()))
+                Specs.AddItem(Spec);
         }
     }
     Builder.ReleaseScout();
-    std::stable_sort(Ways.begin(), Ways.end(),
+    std::stable_sort(Specs.begin(), Specs.end(),
                      [](const FReachSpec& A, const FReachSpec& B) { return A.Distance < B.Distance; });
-    return Ways;
+    return Specs;
 }
 
-static UBOOL HasMoverBetween(ULevel* Level, const FReachSpec& Way)
+static UBOOL HasMoverBetween(ULevel* Level, const FReachSpec& Spec)
 {
     FCheckResult Hit(1.f);
-    return !Level->SingleLineCheck(Hit, nullptr, Way.End->Location, Way.Start->Location, TRACE_Movers);
+    return !Level->SingleLineCheck(Hit, nullptr, Spec.End->Location, Spec.Start->Location, TRACE_Movers);
 }
 
-static void AddSpecialWay(ULevel* Level, ANavigationPoint* Start, ANavigationPoint* End)
+static void AddSpecialReachSpec(ULevel* Level, ANavigationPoint* Start, ANavigationPoint* End)
 {
     AddReachSpec(Level, {.Distance = appRound((End->Location - Start->Location).Size()),
                          .Start = Start,
@@ -102,14 +102,14 @@ static void AddLiftsAndTeleporters(ULevel* Level)
         for (ALiftExit* Exit : FindActors<ALiftExit>(Level))
             if (Center->LiftTag != NAME_None && Center->LiftTag == Exit->LiftTag)
             {
-                AddSpecialWay(Level, Center, Exit);
-                AddSpecialWay(Level, Exit, Center);
+                AddSpecialReachSpec(Level, Center, Exit);
+                AddSpecialReachSpec(Level, Exit, Center);
             }
     const TArray<ATeleporter*> Teleporters = FindActors<ATeleporter>(Level);
     for (ATeleporter* Start : Teleporters)
         for (ATeleporter* End : Teleporters)
             if (Start != End && Start->URL.Len() && Start->URL == *End->Tag)
-                AddSpecialWay(Level, Start, End);
+                AddSpecialReachSpec(Level, Start, End);
 }
 
 void LinkPoints(ULevel* Level)
@@ -121,14 +121,14 @@ void LinkPoints(ULevel* Level)
     if (!bHadCollision)
         Level->SetActorCollision(1);
 
-    TArray<FReachSpec> Ways = MeasureWays(Level, FindActors<ANavigationPoint>(Level));
+    TArray<FReachSpec> Specs = FindReachSpecs(Level, FindActors<ANavigationPoint>(Level));
 
     AddLiftsAndTeleporters(Level);
-    for (FReachSpec& Way : Ways)
+    for (FReachSpec& Spec : Specs)
     {
-        if (HasMoverBetween(Level, Way))
-            Way.ReachFlags |= REACH_Door;
-        AddReachSpec(Level, Way);
+        if (HasMoverBetween(Level, Spec))
+            Spec.ReachFlags |= REACH_Door;
+        AddReachSpec(Level, Spec);
     }
     ListNavigationPoints(Level);
 

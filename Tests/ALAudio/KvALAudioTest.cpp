@@ -68,19 +68,19 @@ protected:
     void Play(FLOAT Seconds, UBOOL HasFrames = 1)
     {
         constexpr INT FewestFrames = 20; // enough frames to fill the buffers of sound streams
-        INT End = HasFrames ? 0 : GetHeardBytes() + INT(Seconds * Rate) * 4;
+        INT End = HasFrames ? 0 : GetWrittenBytes() + INT(Seconds * Rate) * 4;
         const FTime Limit = appSeconds() + 60.;
-        for (INT Frames = 0; GetHeardBytes() < End || (HasFrames && Frames < FewestFrames); appSleep(0.01f))
+        for (INT Frames = 0; GetWrittenBytes() < End || (HasFrames && Frames < FewestFrames); appSleep(0.01f))
         {
             if (HasFrames)
                 Audio->Update(&Frame);
             if (HasFrames && Frames++ == 0)
-                End = GetHeardBytes() + INT(Seconds * Rate) * 4;
+                End = GetWrittenBytes() + INT(Seconds * Rate) * 4;
             if (appSeconds() > Limit)
                 throw std::runtime_error("nothing is written");
         }
     }
-    INT GetHeardBytes() const
+    INT GetWrittenBytes() const
     {
         std::error_code Error;
         const auto Size = std::filesystem::file_size(Scratch / "heard.wav", Error);
@@ -88,27 +88,27 @@ protected:
     }
 
     // The peak volumes of the left and right channel, one value for each tenth of a second
-    struct FHeard
+    struct FVolumes
     {
         std::vector<INT> Left, Right;
     };
-    FHeard Stop()
+    FVolumes Stop()
     {
         delete Audio;
         TArray<BYTE> File = ToArray(ReadFile("heard.wav"));
         FWaveModInfo Info;
         EXPECT_TRUE(Info.ReadWaveInfo(File));
-        FHeard Heard;
+        FVolumes Volumes;
         const auto* Samples = reinterpret_cast<SWORD*>(Info.SampleStart);
         for (DWORD First = 0; First + Rate / 10 <= Info.SampleBytes / 4; First += Rate / 10)
         {
             INT Loudest[2] = {};
             for (INT i = 0; i < Rate / 10 * 2; i++)
                 Loudest[i & 1] = Max(Loudest[i & 1], std::abs(Samples[First * 2 + i]));
-            Heard.Left.push_back(Loudest[0]);
-            Heard.Right.push_back(Loudest[1]);
+            Volumes.Left.push_back(Loudest[0]);
+            Volumes.Right.push_back(Loudest[1]);
         }
-        return Heard;
+        return Volumes;
     }
     static INT CountLoud(const std::vector<INT>& Tenths)
     {
@@ -134,47 +134,48 @@ TEST_F(FALAudioTest, SoundsAreHeardFromTheirPlaceUntilTheirActorEnds)
     Play(0.6f);
     Audio->ActorDestroyed(Lamp);
     Play(0.6f);
-    const FHeard Heard = Stop();
-    EXPECT_EQ(CountLoud(Heard.Left), 0);
-    EXPECT_GT(CountLoud(Heard.Right), 3);
-    EXPECT_LT(Heard.Right.back(), 300);
+    const FVolumes Volumes = Stop();
+    EXPECT_EQ(CountLoud(Volumes.Left), 0);
+    EXPECT_GT(CountLoud(Volumes.Right), 3);
+    EXPECT_LT(Volumes.Right.back(), 300);
     // The volume is halved, as the distance is half of the sound's radius.
-    EXPECT_NEAR(*std::max_element(Heard.Right.begin(), Heard.Right.end()), 6000, 1000);
+    EXPECT_NEAR(*std::max_element(Volumes.Right.begin(), Volumes.Right.end()), 6000, 1000);
 }
 
 TEST_F(FALAudioTest, EachSlotPlaysOneSound)
 {
     AActor* Lamp = AddActor<ALight>();
     AActor* Other = AddActor<ALight>();
-    USound* Sound = AddSound(0.2f);
+    USound* ShortSound = AddSound(0.2f);
     Lamp->Location = FVector(0, 10, 0);
     Other->Location = FVector(0, -10, 0);
     Start();
     const auto PlayAt = [&](AActor* Actor, INT Id, USound* What)
     { Audio->PlaySound(Actor, Id, What, Actor->Location, 1, 800, 1, 0, 0, 0); };
-    USound* Long = AddSound(5);
-    PlayAt(Lamp, 16, Long);
-    PlayAt(Other, 16, Long); // the same sound slot number, but of another actor
+    USound* LongSound = AddSound(5);
+    PlayAt(Lamp, 16, LongSound);
+    PlayAt(Other, 16, LongSound); // the same sound slot number, but of another actor
     Play(0.1f);
-    PlayAt(Lamp, 16 | 1, Sound); // ignored while Long plays, as bit 0 of the slot number forbids interrupting
+    PlayAt(Lamp, 16 | 1,
+           ShortSound); // ignored while LongSound plays, as bit 0 of the slot number forbids interrupting
     EXPECT_TRUE(Audio->ModifySound(Lamp, 16, 0, 0, 0.1f));
     EXPECT_FALSE(Audio->ModifySound(Lamp, 18, 0, 0, 0.1f));
     Play(0.5f);
-    PlayAt(Lamp, 16, Sound); // replaces the sound Long in Lamp's sound slot
+    PlayAt(Lamp, 16, ShortSound); // replaces the sound LongSound in Lamp's sound slot
     Audio->StopSound(Other, 16, 0, 0);
     Play(0.7f);
-    const FHeard Heard = Stop();
-    EXPECT_GT(CountLoud(Heard.Left), 4);
-    EXPECT_LT(Heard.Left.back(), 300);
-    EXPECT_GT(CountLoud(Heard.Right), 6);
-    EXPECT_LT(Heard.Right.back(), 300);
-    // The right channel contains the sounds of the actor Lamp. The first one, in the variable Long, begins at
-    // full volume and is then turned down. The second one, in the variable Sound, replaces it at full volume.
+    const FVolumes Volumes = Stop();
+    EXPECT_GT(CountLoud(Volumes.Left), 4);
+    EXPECT_LT(Volumes.Left.back(), 300);
+    EXPECT_GT(CountLoud(Volumes.Right), 6);
+    EXPECT_LT(Volumes.Right.back(), 300);
+    // The right channel contains the sounds of the actor Lamp. The first one, in the variable LongSound, begins at
+    // full volume and is then turned down. The second one, in the variable ShortSound, replaces it at full volume.
     // So some tenths of a second must be loud, and others quiet.
-    const INT NumLouder = INT(
-        std::count_if(Heard.Right.begin(), Heard.Right.end(), [](INT Loudest) { return Loudest > 6000; }));
+    const INT NumLouder = INT(std::count_if(Volumes.Right.begin(), Volumes.Right.end(),
+                                            [](INT Loudest) { return Loudest > 6000; }));
     EXPECT_GT(NumLouder, 1);
-    EXPECT_GT(CountLoud(Heard.Right) - NumLouder, 2);
+    EXPECT_GT(CountLoud(Volumes.Right) - NumLouder, 2);
 }
 
 TEST_F(FALAudioTest, AmbientSoundsFollowTheirActor)
@@ -194,10 +195,10 @@ TEST_F(FALAudioTest, AmbientSoundsFollowTheirActor)
     Audio->CleanUp(); // the engine calls this after a change of level
     Audio->SetViewport(nullptr);
     Play(0.3f);
-    const FHeard Heard = Stop();
-    EXPECT_EQ(CountLoud(Heard.Right), 0);
-    EXPECT_GT(CountLoud(Heard.Left), 3);
-    EXPECT_LT(Heard.Left.back(), 300);
+    const FVolumes Volumes = Stop();
+    EXPECT_EQ(CountLoud(Volumes.Right), 0);
+    EXPECT_GT(CountLoud(Volumes.Left), 3);
+    EXPECT_LT(Volumes.Left.back(), 300);
     EXPECT_EQ(Torch->AmbientSound->StreamHandles.Num(), 0);
 }
 
@@ -216,10 +217,10 @@ TEST_F(FALAudioTest, SongsGoOnWithoutFramesAndThroughLevels)
     Play(0.4f);
     Audio->StopMusic(Song, 0.2f);
     Play(0.8f);
-    const FHeard Heard = Stop();
-    EXPECT_GT(CountLoud(Heard.Left), 38);
-    EXPECT_LT(Heard.Left.back(), 300);
-    EXPECT_EQ(CountLoud(Heard.Left), CountLoud(Heard.Right));
+    const FVolumes Volumes = Stop();
+    EXPECT_GT(CountLoud(Volumes.Left), 38);
+    EXPECT_LT(Volumes.Left.back(), 300);
+    EXPECT_EQ(CountLoud(Volumes.Left), CountLoud(Volumes.Right));
 }
 
 TEST_F(FALAudioTest, EchoFollowsInEchoZonesAlone)
@@ -237,12 +238,12 @@ TEST_F(FALAudioTest, EchoFollowsInEchoZonesAlone)
         Audio->PlaySound(nullptr, 0, Click, FVector(0, 0, 0), 1, 800, 1, SOUND_Own, 0, 0);
         Play(0.8f);
     }
-    const FHeard Heard = Stop();
-    const auto Click2 =
-        std::find_if(Heard.Left.begin() + 6, Heard.Left.end(), [](INT Loudest) { return Loudest > 3000; });
-    ASSERT_NE(Click2, Heard.Left.end());
-    EXPECT_LE(CountLoud({Heard.Left.begin(), Click2}), 2);
-    EXPECT_GE(CountLoud({Click2, Heard.Left.end()}), 4);
+    const FVolumes Volumes = Stop();
+    const auto SecondClick = std::find_if(Volumes.Left.begin() + 6, Volumes.Left.end(),
+                                          [](INT Loudest) { return Loudest > 3000; });
+    ASSERT_NE(SecondClick, Volumes.Left.end());
+    EXPECT_LE(CountLoud({Volumes.Left.begin(), SecondClick}), 2);
+    EXPECT_GE(CountLoud({SecondClick, Volumes.Left.end()}), 4);
 }
 
 TEST_F(FALAudioTest, WithoutASoundCardThereIsNoDevice)

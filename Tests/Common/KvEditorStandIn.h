@@ -4,7 +4,7 @@
 #include <vector>
 #include "KvEditorEngine.h"
 
-// An editor engine with a real level. It executes commands until all windows are open; from then on (bNotes)
+// An editor engine with a real level. It executes commands until all windows are open; from then on (bRecordsOnly)
 // it only records them.
 class KV_EXPORT KV_RECORD UEditorStandIn : public UEditorEngine
 {
@@ -12,7 +12,7 @@ class KV_EXPORT KV_RECORD UEditorStandIn : public UEditorEngine
 public:
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
 
-    static inline UBOOL bNotes = 0;
-    static inline std::vector<std::string> Notes;
-    static inline std::string Refusal; // the error with which the next command fails
+    static inline UBOOL bRecordsOnly = 0;
+    static inline std::vector<std::string> Commands;
+    static inline std::string NextError; // the error with which the next command fails
 };

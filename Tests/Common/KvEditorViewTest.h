@@ -53,7 +53,7 @@ protected:
     }
 
     // Returns the pixel at which a viewport shows a point of the level.
-    static FVector Find(const UViewport* Viewport, const FVector& Point)
+    static FVector ProjectPoint(const UViewport* Viewport, const FVector& Point)
     {
         const APlayerPawn* Camera = Viewport->Actor;
         const FVector Off = Point - Camera->Location;

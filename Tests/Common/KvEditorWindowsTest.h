@@ -1,13 +1,13 @@
 #pragma once
 // Starts the level editor with all of its windows, on an offscreen display. Tests use the windows through
 // class FUser (KvUser.h). RunWithStandIn replaces the editor's engine by a stand-in, which records the
-// commands that it gets instead of executing them. TakeNotes returns the recorded commands.
+// commands that it gets instead of executing them. TakeCommands returns the recorded commands.
 //
-//     TEST_F(FEditorWindowsTest, KeysReachTheBackEnd)
+//     TEST_F(FEditorWindowsTest, KeysSendCommands)
 //     {
 //         RunWithStandIn([this] {
 //             FUser(*GEditorFrame).Choose(CMD_Undo);
-//             EXPECT_THAT(TakeNotes(), ElementsAre("TRANSACTION UNDO"));
+//             EXPECT_THAT(TakeCommands(), ElementsAre("TRANSACTION UNDO"));
 //         });
 //     }
 
@@ -40,13 +40,13 @@ protected:
     {
         const auto Work = [&]
         {
-            UEditorStandIn::bNotes = bStandIn;
+            UEditorStandIn::bRecordsOnly = bStandIn;
             const TScopedValue<UBOOL> InLoop(GIsRunning, 1);
             GLastDirs[DIR_Maps] = appFromHostPath(Scratch); // file dialogs for maps open in this folder
             PumpMessages();
-            TakeNotes();
+            TakeCommands();
             Action();
-            UEditorStandIn::bNotes = 0;
+            UEditorStandIn::bRecordsOnly = 0;
         };
         const auto Main = [&]
         {
@@ -69,7 +69,7 @@ protected:
     }
 
     // Returns the commands that the editor engine's stand-in has recorded since the last call.
-    static std::vector<std::string> TakeNotes() { return std::exchange(UEditorStandIn::Notes, {}); }
+    static std::vector<std::string> TakeCommands() { return std::exchange(UEditorStandIn::Commands, {}); }
 
     // Updates views and windows, as an iteration of the message loop does.
     static void Tick()

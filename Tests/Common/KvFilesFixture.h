@@ -12,7 +12,7 @@ protected:
     FFilesTest() : FFilesFolder("System") {}
 
     // Returns the names of all files and folders in the scratch folder.
-    std::vector<std::string> Tree() const
+    std::vector<std::string> ListFiles() const
     {
         std::vector<std::string> Result;
         for (const auto& Entry : std::filesystem::recursive_directory_iterator(Scratch))

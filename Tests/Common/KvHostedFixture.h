@@ -12,7 +12,7 @@ class FHostedTest : public FObjectTest, protected FFilesFolder
 protected:
     FHostedTest()
     {
-        GWarn = &User;
+        GWarn = &Warn;
         GIsStarted = 1;
         Package->AddToRoot();
     }
@@ -24,5 +24,5 @@ protected:
         GConfig->Init(TEXT("Test.ini"), TEXT("TestUser.ini"), 0);
     }
 
-    FTestWarn User;
+    FTestWarn Warn;
 };

@@ -37,22 +37,22 @@ inline pid_t StartProcess(const std::function<void()>& Code)
 }
 
 // Waits until a process ends, and returns its wait status: 0 if no check has failed.
-inline int StatusOf(pid_t Process)
+inline int GetExitStatus(pid_t Process)
 {
     int Status = -1;
     waitpid(Process, &Status, 0);
     return Status;
 }
-inline int StatusOf(const std::function<void()>& Code)
+inline int GetExitStatus(const std::function<void()>& Code)
 {
-    return StatusOf(StartProcess(Code));
+    return GetExitStatus(StartProcess(Code));
 }
 
 // Runs some code in a child process, and throws if a check fails there: for steps that the rest of the test
 // needs.
-inline void InProcess(const std::function<void()>& Code)
+inline void RunInChildProcess(const std::function<void()>& Code)
 {
-    if (const int Status = StatusOf(Code); WIFSIGNALED(Status))
+    if (const int Status = GetExitStatus(Code); WIFSIGNALED(Status))
         throw std::runtime_error("the other process crashed: " + std::string(strsignal(WTERMSIG(Status))));
     else if (Status != 0)
         throw std::runtime_error("the other process failed");

@@ -79,7 +79,7 @@ public:
 
 // Takes the place of a level in a net driver: accepts all connections and channels, and records the text
 // lines that arrive.
-class FLineKeeper : public FNetworkNotify
+class FTestNotify : public FNetworkNotify
 {
 public:
     std::vector<std::string> Lines;

@@ -11,7 +11,7 @@ class FNetworkTest : public FPackageTest
 protected:
     FNetworkTest()
     {
-        InProcess([&] { MakePackages(); });
+        RunInChildProcess([&] { MakePackages(); });
         GIsEditor = 0;
         Hero = LoadObject<UClass>(nullptr, TEXT("Game.Hero"));
         Pawn = Hero->GetSuperClass();

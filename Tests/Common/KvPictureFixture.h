@@ -47,11 +47,12 @@ protected:
 
     void SetSize(INT SizeX, INT SizeY) { Viewport->RenDev->Init(Viewport, SizeX, SizeY, 4, 0); }
 
-    void Look(const FVector& From, const FRotator& To, BYTE* HitData = nullptr, INT* HitSize = nullptr)
+    void DrawView(const FVector& From, const FRotator& Rotation, BYTE* HitData = nullptr,
+                  INT* HitSize = nullptr)
     {
         Viewport->HitTesting = HitData != nullptr;
         Viewport->RenDev->Lock(FPlane(0.5f), FPlane(0.f), FPlane(0.f), 0, HitData, HitSize);
-        FSceneNode* Frame = Renderer->CreateMasterFrame(Viewport, From, To, nullptr);
+        FSceneNode* Frame = Renderer->CreateMasterFrame(Viewport, From, Rotation, nullptr);
         Renderer->PreRenderFrame(Frame);
         Renderer->DrawWorld(Frame);
         Renderer->PostRenderFrame(Frame);
@@ -60,25 +61,25 @@ protected:
     }
     // Returns the hit proxies under a pixel, the outermost first.
     template<class T>
-    TArray<T*> Click(const FVector& From, const FRotator& To, INT X, INT Y)
+    TArray<T*> Click(const FVector& From, const FRotator& Rotation, INT X, INT Y)
     {
         static BYTE HitData[1024];
         INT HitSize = sizeof(HitData);
         Viewport->HitX = X;
         Viewport->HitY = Y;
         Viewport->HitXL = Viewport->HitYL = 1;
-        Look(From, To, HitData, &HitSize);
+        DrawView(From, Rotation, HitData, &HitSize);
         TArray<T*> Result;
         for (INT Position = 0; Position < HitSize; Position += Result.Last()->Size)
             Result.AddItem(reinterpret_cast<T*>(HitData + Position));
         return Result;
     }
-    DWORD At(INT X, INT Y) const
+    DWORD GetPixel(INT X, INT Y) const
     {
         return reinterpret_cast<const DWORD*>(Viewport->ScreenPointer)[Y * Viewport->SizeX + X] & 0xFFFFFF;
     }
 
-    UTexture* PlainTexture(DWORD Color)
+    UTexture* MakePlainTexture(DWORD Color)
     {
         UTexture* Texture = new (Package) UTexture;
         Texture->Palette = new (Package) UPalette;

@@ -37,7 +37,7 @@ protected:
         Property->Inner = new (Property, TEXT("Inner")) T;
         return Property;
     }
-    UStruct* Linked(UStruct* Struct)
+    UStruct* LinkStruct(UStruct* Struct)
     {
         FArchive Ar;
         Struct->Link(Ar, 1);
@@ -45,7 +45,7 @@ protected:
     }
     void Finish(UClass* Class)
     {
-        Linked(Class);
+        LinkStruct(Class);
         Class->Defaults.Empty();
         Class->Defaults.Add(Class->GetPropertiesSize());
         Class->GetDefaultObject()->InitClassDefaultObject(Class);

@@ -25,7 +25,7 @@ protected:
 struct FFileBytes : std::string
 {
     using std::string::string;
-    FFileBytes& Number(uint64_t Value, int ByteCount)
+    FFileBytes& AddNumber(uint64_t Value, int ByteCount)
     {
         for (int i = 0; i < ByteCount; i++)
             push_back(i < 8 ? char(Value >> (8 * i)) : 0);
@@ -42,12 +42,12 @@ void ForEachDamage(const std::string& File, std::initializer_list<std::pair<size
     const size_t Step = File.size() / 200 + 1;
     for (size_t Size = 0; Size < File.size(); Size += Size < 200 ? 1 : Step)
         Function(File.substr(0, Size));
-    for (const auto& [Place, ByteCount] : Fields)
+    for (const auto& [Offset, ByteCount] : Fields)
         for (const uint32_t Value : {0xFFFFFFFFu, 0u, 0x7FFFFFFFu})
         {
             std::string Damaged = File;
             for (int i = 0; i < ByteCount; i++)
-                Damaged[Place + i] = char(Value >> (8 * i));
+                Damaged[Offset + i] = char(Value >> (8 * i));
             Function(Damaged);
         }
 }

@@ -36,7 +36,7 @@ static std::string Repeat(const std::string& Text, INT Count)
     return Result;
 }
 
-TEST_F(FMessagesTest, EachMistakeIsToldOnceWithItsPlace)
+TEST_F(FMessagesTest, EachErrorIsReportedOnceWithItsPosition)
 {
     RunInCore(
         []

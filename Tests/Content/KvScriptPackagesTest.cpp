@@ -52,7 +52,7 @@ protected:
 };
 } // namespace
 
-TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
+TEST_F(FScriptPackagesTest, PackageCoreReplacesTheNativeClasses)
 {
     GIsClient = GIsServer = GIsScriptable = 1;
     RunInCore(

@@ -22,7 +22,7 @@ protected:
         UObject* Defaults = UD3DRenderDevice::StaticClass()->GetDefaultObject();
         static_cast<UD3DRenderDevice*>(Defaults)->AllowSoftware = 1;
     }
-    std::vector<DWORD> Look()
+    std::vector<DWORD> DrawView()
     {
         Game->Draw(Viewport, 0, nullptr, nullptr);
         const DWORD* Pixels = reinterpret_cast<const DWORD*>(Viewport->ScreenPointer);
@@ -84,7 +84,7 @@ TEST_F(FCardTest, ShowsWhatTheSoftwareDeviceShows)
                  Player->Location = View.Location;
                  Player->Rotation = Player->ViewRotation = FRotator(View.Pitch, View.Yaw, 0);
                  Viewport->TryRenderDevice(SoftwareDevice, 160, 120, INDEX_NONE, 0);
-                 const std::vector<DWORD> Soft = Look();
+                 const std::vector<DWORD> Soft = DrawView();
                  std::vector<std::vector<BYTE>> SoftHits;
                  DWORD Random = 1;
                  const auto ClickAround = [&]
@@ -97,7 +97,7 @@ TEST_F(FCardTest, ShowsWhatTheSoftwareDeviceShows)
                      SoftHits.push_back(ClickAround());
                  Viewport->TryRenderDevice(HardwareDevice, 160, 120, INDEX_NONE, 0);
                  ASSERT_STREQ(appToUtf8(Viewport->RenDev->GetClass()->GetName()).c_str(), "D3DRenderDevice");
-                 const std::vector<DWORD> Hard = Look();
+                 const std::vector<DWORD> Hard = DrawView();
                  DOUBLE Sum = 0;
                  for (size_t i = 0; i < Soft.size(); i++)
                      for (const INT Shift : {0, 8, 16})
@@ -171,9 +171,9 @@ TEST_F(FCardTest, TheMenuKnowsTheCard)
     WriteFile("drm/card1/device/device", "0x0020\n");
     WriteFile("drm/card2/device/mem_info_vram_total", "8589934592\n");
     const std::string Folder = (Scratch / "drm").string();
-    EXPECT_EQ(ReadCardInfo(Folder, "/dev/dri/card2", 5).Kilobytes, 8388608);
-    EXPECT_EQ(ReadCardInfo(Folder, "/dev/dri/card1", 32768).Kilobytes, 32768);
-    EXPECT_EQ(ReadCardInfo(Folder, "", 0).Kilobytes, 65536) << "a driver that tells nothing";
+    EXPECT_EQ(ReadCardInfo(Folder, "/dev/dri/card2", 5).VideoMemoryKB, 8388608);
+    EXPECT_EQ(ReadCardInfo(Folder, "/dev/dri/card1", 32768).VideoMemoryKB, 32768);
+    EXPECT_EQ(ReadCardInfo(Folder, "", 0).VideoMemoryKB, 65536) << "a driver that tells nothing";
     const auto Main = [&]
     {
         SaveCardInfo(ReadCardInfo(Folder, "/dev/dri/card1", 0));

@@ -43,7 +43,9 @@ protected:
         Picture.SetView(View);
     }
 
-    // Draws a wall between two corners on the screen. Its distance grows by Slope for each unit to the right.
+    // Draws a wall that fills a rectangle of the screen. Left, Top, Right and Bottom are in pixels. Z is the
+    // wall's distance from the camera in the middle of the view. If Slope isn't 0, the wall is rotated: its
+    // distance grows by Slope for each unit of length that it extends to the right.
     void DrawWall(const FPictureState& State, FLOAT Left, FLOAT Top, FLOAT Right, FLOAT Bottom, FLOAT Z,
                   FLOAT Slope = 0.f)
     {
@@ -65,22 +67,23 @@ protected:
     // number of pixels that differ a lot.
     void ExpectSame(const char* What, DOUBLE MaxMean, INT MaxFarOff)
     {
-        std::vector<DWORD> Mine(SizeX * SizeY), Other(Mine.size());
-        ASSERT_TRUE(Painter->Paint(Picture, Mine.data()));
-        Picture.Finish(Other.data());
+        std::vector<DWORD> GlPixels(SizeX * SizeY), SoftwarePixels(GlPixels.size());
+        ASSERT_TRUE(Painter->Paint(Picture, GlPixels.data()));
+        Picture.Finish(SoftwarePixels.data());
         INT Sum = 0, NumFarOff = 0;
-        for (size_t i = 0; i < Mine.size(); i++)
+        for (size_t i = 0; i < GlPixels.size(); i++)
         {
             INT Largest = 0;
             for (const INT Shift : {0, 8, 16})
             {
-                const INT Difference = std::abs(INT(Mine[i] >> Shift & 255) - INT(Other[i] >> Shift & 255));
+                const INT Difference =
+                    std::abs(INT(GlPixels[i] >> Shift & 255) - INT(SoftwarePixels[i] >> Shift & 255));
                 Sum += Difference;
                 Largest = Max(Largest, Difference);
             }
             NumFarOff += Largest > 16;
         }
-        EXPECT_LE(DOUBLE(Sum) / 3 / DOUBLE(Mine.size()), MaxMean) << What;
+        EXPECT_LE(DOUBLE(Sum) / 3 / DOUBLE(GlPixels.size()), MaxMean) << What;
         EXPECT_LE(NumFarOff, MaxFarOff) << What;
     }
 
@@ -138,12 +141,12 @@ TEST_F(FGlPainterTest, HolesShowAnotherView)
     DrawWall({&Dark}, 0, 0, SizeX, SizeY, 1000);
     DrawWall({&Bricks}, 20, 0, 35, SizeY, 100);
     DrawWall({.Texture = &Dark, .Blend = BLEND_Hole}, 10, 10, 50, 50, 500);
-    FPictureView Through = View;
-    Through.DepthScale = FPictureView::HoleDepthScale;
-    Through.bCut = true; // cuts off everything nearer than 20 units
-    Through.Cut[2] = 1.f;
-    Through.Cut[3] = 20.f;
-    Picture.SetView(Through);
+    FPictureView HoleView = View;
+    HoleView.DepthScale = FPictureView::HoleDepthScale;
+    HoleView.bHasCutPlane = true; // cuts off everything nearer than 20 units
+    HoleView.CutPlane[2] = 1.f;
+    HoleView.CutPlane[3] = 20.f;
+    Picture.SetView(HoleView);
     DrawWall({&White}, 0, 0, SizeX, 25, 30);
     DrawWall({&Bricks}, 0, 0, SizeX, SizeY, 300);
     DrawWall({&Dark}, 0, 0, SizeX, SizeY, 10);

@@ -12,18 +12,18 @@ using testing::HasSubstr;
 using testing::Not;
 
 // Runs before main. If the menu has started this process, records its command line and settings, and exits.
-__attribute__((constructor)) static void BeTheStartedGame(int ArgCount, char** Args)
+__attribute__((constructor)) static void RecordStart(int ArgCount, char** Args)
 {
-    const char* Notes = getenv("KV_TEST_NOTES");
-    if (!Notes)
+    const char* RecordPath = getenv("KV_TEST_NOTES");
+    if (!RecordPath)
         return;
-    const std::string Unfinished = std::string(Notes) + ".new";
+    const std::string Unfinished = std::string(RecordPath) + ".new";
     std::filesystem::copy_file(getenv("KV_TEST_SETTINGS"), Unfinished);
     FILE* File = fopen(Unfinished.c_str(), "a");
     for (int i = 1; i < ArgCount; i++)
         fprintf(File, "<%s>", Args[i]);
     fclose(File);
-    std::filesystem::rename(Unfinished, Notes);
+    std::filesystem::rename(Unfinished, RecordPath);
     _exit(0);
 }
 
@@ -86,7 +86,7 @@ protected:
 
     // Opens the menu at its main page, and runs it until it is closed. Meanwhile, calls Act once, which does
     // what a user would do, such as pressing buttons. Returns the menu's result.
-    static INT Use(std::function<void()> Act)
+    static INT ShowMenu(std::function<void()> Act)
     {
         WFrontEnd Menu;
         Menu.Advance(new WFrontEndPageMainMenu(&Menu));
@@ -103,7 +103,7 @@ protected:
         setenv("KV_TEST_NOTES", (Scratch / "notes").c_str(), 1);
         return Settings;
     }
-    std::string WaitForNotes() const
+    std::string WaitForRecord() const
     {
         for (INT i = 0; i < 300 && !Exists("notes"); i++)
             appSleep(0.1f);
@@ -138,10 +138,10 @@ TEST_F(FGameMenuTest, ANewGameGetsTheCommandLineAndTheSettings)
             Press(3003);
             Find(3003)->OwnerWindow->OnClose(); // ends the menu, even if no game was started
         };
-        EXPECT_EQ(Use(ChooseSlot), 0);
-        const std::string Notes = WaitForNotes();
-        EXPECT_THAT(Notes, HasSubstr("SoundVolume=0.330000"));
-        EXPECT_THAT(Notes, HasSubstr("<Wyldmoor.kvnr><LOG=a b.log><-SAVESLOT=3>"));
+        EXPECT_EQ(ShowMenu(ChooseSlot), 0);
+        const std::string Record = WaitForRecord();
+        EXPECT_THAT(Record, HasSubstr("SoundVolume=0.330000"));
+        EXPECT_THAT(Record, HasSubstr("<Wyldmoor.kvnr><LOG=a b.log><-SAVESLOT=3>"));
 
         std::ofstream(Settings, std::ios::app) << "[Game]\r\nOwn=1\r\n";
         GConfig->SetString(TEXT("Menu"), TEXT("Late"), TEXT("1"));
@@ -168,10 +168,10 @@ TEST_F(FGameMenuTest, ASecondStartBeginsItsGameOrRaisesTheMenu)
                 HasStayed = GFrontEnd && !Exists("notes");
                 GFrontEnd->OnSecondStart(TEXT("\"The Cellar\" -NOSOUND"));
             };
-            EXPECT_EQ(Use(StartAgain), 0);
+            EXPECT_EQ(ShowMenu(StartAgain), 0);
             EXPECT_TRUE(HasStayed);
             EXPECT_FALSE(GFrontEnd);
-            EXPECT_THAT(WaitForNotes(), HasSubstr("<The Cellar><-NOSOUND><-NOFRONTEND>"));
+            EXPECT_THAT(WaitForRecord(), HasSubstr("<The Cellar><-NOSOUND><-NOFRONTEND>"));
         });
 }
 
@@ -190,13 +190,13 @@ TEST_F(FGameMenuTest, AnOldGameStaysUntilTheNewOneHasStarted)
                 Find(3002)->OwnerWindow->OnClose();
             };
             Desktop.Answer = 0;
-            EXPECT_EQ(Use(ChooseSlot), 0);
+            EXPECT_EQ(ShowMenu(ChooseSlot), 0);
             EXPECT_EQ(ListFiles(), Files);
 
             // Makes starting the game fail: the system starts no program with such a long environment.
             Desktop.Answer = 1;
             setenv("KV_TEST_BALLAST", std::string(1 << 20, 'x').c_str(), 1);
-            EXPECT_EQ(Use(ChooseSlot), 0);
+            EXPECT_EQ(ShowMenu(ChooseSlot), 0);
             EXPECT_EQ(ListFiles(), Files);
             EXPECT_THAT(Desktop.Texts, HasSubstr("can't be started"));
 
@@ -225,7 +225,7 @@ TEST_F(FGameMenuTest, SlotsShowWhatTheyHold)
             // Locks the folder of save slot 4, like a running game that uses this slot.
             void* Lock = appLockFolder(*(GSys->SavePath * TEXT("Slot4")));
             std::string Shown;
-            const auto Look = [&]
+            const auto ReadSlots = [&]
             {
                 for (INT Page : {3020, 3021})
                 {
@@ -237,7 +237,7 @@ TEST_F(FGameMenuTest, SlotsShowWhatTheyHold)
                 }
                 Find(3001)->OwnerWindow->OnClose();
             };
-            Use(Look);
+            ShowMenu(ReadSlots);
             appUnlockFolder(Lock);
             const std::string Texts = "1 - saved game; 2 - saved game; 3 - empty; 4 - empty; ";
             EXPECT_EQ(Shown, Texts + Texts);

@@ -16,11 +16,11 @@ TEST_F(FJoinTest, AMissingMapIsDownloadedOnce)
     const std::filesystem::path Map = Scratch / "Old Secret.kvnr";
     std::filesystem::copy(std::filesystem::path(PROGRAM).parent_path() / "Maps/Cellar.kvnr", Map);
     const FRunningGame Server(Scratch / "Server", Port, {Map, "-SERVER"});
-    ASSERT_TRUE(Server.Logs("Game engine initialized")) << Server.GetLog();
+    ASSERT_TRUE(Server.WaitForLog("Game engine initialized")) << Server.GetLog();
     for (const bool IsFirst : {true, false})
     {
         const FRunningGame Client(Scratch / "Client", Port, {Address});
-        ASSERT_TRUE(Client.Logs("Possessed PlayerPawn: Hero Old Secret.")) << Client.GetLog();
+        ASSERT_TRUE(Client.WaitForLog("Possessed PlayerPawn: Hero Old Secret.")) << Client.GetLog();
         EXPECT_EQ(Client.GetLog().find("Receiving package 'Old Secret'") != std::string::npos, IsFirst);
         EXPECT_TRUE(std::filesystem::exists(Client.GetCache() / "cache.ini"));
     }

@@ -51,7 +51,7 @@ public:
     std::string GetLog() const { return Read(Folder / "Game.log"); }
     // Waits up to a minute until the log contains Text. Returns false if the text doesn't appear, or if the
     // game has ended.
-    bool Logs(const std::string& Text) const
+    bool WaitForLog(const std::string& Text) const
     {
         for (int i = 0; i < 600 && waitpid(Process, nullptr, WNOHANG) == 0; i++)
         {

@@ -51,7 +51,7 @@ protected:
         for (DWORD& Pixel : Pixels)
             Pixel &= 0xFFFFFF;
     }
-    DWORD At(INT X, INT Y) const { return Pixels[Y * SizeX + X]; }
+    DWORD GetPixel(INT X, INT Y) const { return Pixels[Y * SizeX + X]; }
 
     // Draws a wall between two corners on the screen. The wall's distance grows by Slope for each unit to the
     // right.
@@ -95,14 +95,14 @@ TEST_F(SoftPictureTest, TilesShowTheirTexels)
     const auto Texel = [](INT U, INT V) { return DWORD(U * 16 + V) * 257; };
     for (INT Y = 0; Y < 6; Y++)
         for (INT X = 0; X < 5; X++)
-            EXPECT_EQ(At(X, Y + 2), Texel(7 + X, 5 + Y)) << X << ", " << Y;
-    EXPECT_EQ(At(5, 2), Nothing);
-    EXPECT_EQ(At(0, 8), Nothing);
-    EXPECT_EQ(At(10, 10), Texel(2, 3));
-    EXPECT_EQ(At(41, 17), Texel(5, 3));
-    EXPECT_EQ(At(42, 17), Nothing);
-    EXPECT_EQ(At(13, 23), Texel(2, 3));
-    EXPECT_EQ(At(14, 24), Texel(3, 4));
+            EXPECT_EQ(GetPixel(X, Y + 2), Texel(7 + X, 5 + Y)) << X << ", " << Y;
+    EXPECT_EQ(GetPixel(5, 2), Nothing);
+    EXPECT_EQ(GetPixel(0, 8), Nothing);
+    EXPECT_EQ(GetPixel(10, 10), Texel(2, 3));
+    EXPECT_EQ(GetPixel(41, 17), Texel(5, 3));
+    EXPECT_EQ(GetPixel(42, 17), Nothing);
+    EXPECT_EQ(GetPixel(13, 23), Texel(2, 3));
+    EXPECT_EQ(GetPixel(14, 24), Texel(3, 4));
 }
 
 TEST_F(SoftPictureTest, BlendsWithWhatIsBehind)
@@ -127,9 +127,9 @@ TEST_F(SoftPictureTest, BlendsWithWhatIsBehind)
                      1.f, this->White);
     Finish();
     for (INT i = 0; i < 6; i++)
-        EXPECT_EQ(At(i * 4 + 1, 1), Cases[i].Result) << i;
-    EXPECT_EQ(At(3, 10), 0x4080C0u);
-    EXPECT_EQ(At(4, 10), 0xAABBCCu);
+        EXPECT_EQ(GetPixel(i * 4 + 1, 1), Cases[i].Result) << i;
+    EXPECT_EQ(GetPixel(3, 10), 0x4080C0u);
+    EXPECT_EQ(GetPixel(4, 10), 0xAABBCCu);
 }
 
 // A slanted wall: checks the texture's coordinates, the light and the mipmap level at every pixel.
@@ -150,15 +150,15 @@ TEST_F(SoftPictureTest, TexturesAndLightLieOnTheirWall)
         const DOUBLE Texel = U - 0.5 - 256 * std::floor((U - 0.5) / 256);
         if (Texel < 255)
         {
-            EXPECT_NEAR(At(X, 5), Texel, 1.01) << X;
+            EXPECT_NEAR(GetPixel(X, 5), Texel, 1.01) << X;
         }
-        EXPECT_NEAR(At(X, 15), std::max(U / 2, 0.0) * 255 / 128, 2) << X;
+        EXPECT_NEAR(GetPixel(X, 15), std::max(U / 2, 0.0) * 255 / 128, 2) << X;
         // The distance between neighbouring pixels, in texels.
         const DOUBLE Step = std::max(Depth * Depth / 60, Depth) / ProjZ;
         const DOUBLE Level = std::max(std::log2(Step), 0.0);
         if (std::fabs(Level - std::round(Level)) < 0.4)
         {
-            EXPECT_EQ(At(X, 30), 0x010101u * DWORD(std::round(Level))) << X;
+            EXPECT_EQ(GetPixel(X, 30), 0x010101u * DWORD(std::round(Level))) << X;
         }
     }
 }
@@ -190,9 +190,9 @@ TEST_F(SoftPictureTest, HolesShowAnotherView)
     DrawWall({.Texture = &Around, .Blend = BLEND_Hole}, 5, 5, 30, 30, 500.f);
     FPictureView Second = View;
     Second.DepthScale = FPictureView::HoleDepthScale;
-    Second.bCut = true; // the second view leaves out everything nearer than 20
-    Second.Cut[2] = 1.f;
-    Second.Cut[3] = 20.f;
+    Second.bHasCutPlane = true; // the second view leaves out everything nearer than 20
+    Second.CutPlane[2] = 1.f;
+    Second.CutPlane[3] = 20.f;
     Picture.SetView(Second);
     DrawWall({&Through}, 0, 0, SizeX, 15, 30.f);
     DrawWall({&Farther}, 0, 0, SizeX, SizeY, 300.f);
@@ -200,10 +200,10 @@ TEST_F(SoftPictureTest, HolesShowAnotherView)
     Finish();
     for (INT Y = 0; Y < SizeY; Y++)
         for (INT X = 0; X < SizeX; X++)
-            EXPECT_EQ(At(X, Y), X >= 10 && X < 20                      ? 2u
-                                : X < 5 || X >= 30 || Y < 5 || Y >= 30 ? 1u
-                                : Y < 15                               ? 3u
-                                                                       : 4u)
+            EXPECT_EQ(GetPixel(X, Y), X >= 10 && X < 20                      ? 2u
+                                      : X < 5 || X >= 30 || Y < 5 || Y >= 30 ? 1u
+                                      : Y < 15                               ? 3u
+                                                                             : 4u)
                 << X << ", " << Y;
 }
 
@@ -223,14 +223,14 @@ TEST_F(SoftPictureTest, DrawsLinesAndClearsWithinTheView)
     Picture.DrawLine(0xDD, 0, SizeY - 1, SizeX, SizeY - 1, 0);
     Picture.DrawLine(0xDD, NAN, 0, 5, 5, 0);
     Finish();
-    EXPECT_EQ(At(19, 20), 0x41u);
-    EXPECT_EQ(At(20, 20), 0x21u);
-    EXPECT_EQ(At(39, 29), 0x21u);
-    EXPECT_EQ(At(40, 29), 0x41u);
-    EXPECT_EQ(At(20, 10), 0xFFu);
-    EXPECT_EQ(At(19, 10), 0x41u);
-    EXPECT_EQ(At(SizeX - 1, 5), 0x41u);
-    EXPECT_EQ(At(SizeX - 1, SizeY - 1), 0xDDu);
+    EXPECT_EQ(GetPixel(19, 20), 0x41u);
+    EXPECT_EQ(GetPixel(20, 20), 0x21u);
+    EXPECT_EQ(GetPixel(39, 29), 0x21u);
+    EXPECT_EQ(GetPixel(40, 29), 0x41u);
+    EXPECT_EQ(GetPixel(20, 10), 0xFFu);
+    EXPECT_EQ(GetPixel(19, 10), 0x41u);
+    EXPECT_EQ(GetPixel(SizeX - 1, 5), 0x41u);
+    EXPECT_EQ(GetPixel(SizeX - 1, SizeY - 1), 0xDDu);
 }
 
 TEST_F(SoftPictureTest, FindsTheNearestHit)

@@ -56,14 +56,14 @@ TEST_F(FVisibilityTest, SeesThroughPortalsOnly)
 TEST_F(FVisibilityTest, PlainViewsTellZonesAndNodesApart)
 {
     Viewport->Actor->RendMap = VIEW_Zones;
-    Look(FVector(0, 0, 64), FRotator(0, 0, 0));
-    const DWORD Wall = At(10, 24), Beyond = At(32, 24);
+    DrawView(FVector(0, 0, 64), FRotator(0, 0, 0));
+    const DWORD Wall = GetPixel(10, 24), Beyond = GetPixel(32, 24);
     EXPECT_NE(Wall, Beyond);
-    EXPECT_EQ(At(54, 24), Wall);
+    EXPECT_EQ(GetPixel(54, 24), Wall);
     Viewport->Actor->RendMap = VIEW_BspCuts;
-    Look(FVector(0, 0, 64), FRotator(0, 0, 0));
-    EXPECT_NE(At(32, 47), At(32, 24));
+    DrawView(FVector(0, 0, 64), FRotator(0, 0, 0));
+    EXPECT_NE(GetPixel(32, 47), GetPixel(32, 24));
     for (INT Y = 0; Y < 48; Y++)
         for (INT X = 0; X < 64; X++)
-            ASSERT_NE(At(X, Y), 0u) << X << ", " << Y;
+            ASSERT_NE(GetPixel(X, Y), 0u) << X << ", " << Y;
 }

@@ -26,8 +26,8 @@ protected:
         TArray<FPoly>& Polys = Brushes(Brushes.Num() - 1).Polys;
         for (FPoly& Poly : Polys)
         {
-            const UBOOL bCut = Brushes(Brushes.Num() - 1).Operation == BRUSH_Subtract;
-            Poly.Texture = PlainTexture(ColorOf(bCut ? -Poly.Normal : Poly.Normal));
+            const UBOOL bHasCutPlane = Brushes(Brushes.Num() - 1).Operation == BRUSH_Subtract;
+            Poly.Texture = MakePlainTexture(ColorOf(bHasCutPlane ? -Poly.Normal : Poly.Normal));
             Poly.PolyFlags |= PolyFlags;
         }
         return Polys;
@@ -65,16 +65,16 @@ TEST_F(FWorldViewTest, ClicksHitWhatALineMeets)
             const TArray<HBspSurf*> Hits = Click<HBspSurf>(View.Location, View.Rotation, X, Y);
             const FVector Ray = FVector((X + 0.5f - 32) / 32, (Y + 0.5f - 24) / 32, 1.f)
                                     .TransformVectorBy((GMath.ViewCoords / View.Rotation).Transpose());
-            const auto Met = Trace(Level->Model, View.Location, View.Location + Ray * 3000);
-            ASSERT_TRUE(Met);
+            const auto RayHit = Trace(Level->Model, View.Location, View.Location + Ray * 3000);
+            ASSERT_TRUE(RayHit);
             ASSERT_EQ(Hits.Num(), 1);
-            NumWrong += Hits(0)->iSurf != Level->Model->Nodes(Met->Item).iSurf;
+            NumWrong += Hits(0)->iSurf != Level->Model->Nodes(RayHit->Item).iSurf;
         }
     EXPECT_LE(NumWrong, 5); // click and ray may differ at pixels where two surfaces meet
 }
 
 // A click on a decal hits the wall behind it, even if this wall is selected.
-TEST_F(FWorldViewTest, ClicksPassThroughMarks)
+TEST_F(FWorldViewTest, ClicksPassThroughDecals)
 {
     CutRoom();
     BuildWorld();
@@ -82,18 +82,18 @@ TEST_F(FWorldViewTest, ClicksPassThroughMarks)
     const INT iSurf = Click<HBspSurf>(Eye, FRotator(0, 0, 0), 32, 24)(0)->iSurf;
     FBspSurf& Wall = Level->Model->Surfs(iSurf);
     Wall.PolyFlags |= PF_Selected;
-    FDecal& Mark = Wall.Decals(Wall.Decals.AddZeroed());
-    Mark.Actor = new (Package) ADecal;
-    Mark.Actor->Texture = PlainTexture(0x123456);
-    Mark.Nodes = Wall.Nodes;
+    FDecal& Decal = Wall.Decals(Wall.Decals.AddZeroed());
+    Decal.Actor = new (Package) ADecal;
+    Decal.Actor->Texture = MakePlainTexture(0x123456);
+    Decal.Nodes = Wall.Nodes;
     const FVector Corners[] = {{512, -50, 14}, {512, 50, 14}, {512, 50, 114}, {512, -50, 114}};
-    std::copy_n(Corners, 4, Mark.Vertices);
+    std::copy_n(Corners, 4, Decal.Vertices);
     const TArray<HBspSurf*> Hits = Click<HBspSurf>(Eye, FRotator(0, 0, 0), 32, 24);
     ASSERT_EQ(Hits.Num(), 1);
     EXPECT_EQ(Hits(0)->iSurf, iSurf);
-    Look(Eye, FRotator(0, 0, 0));
-    EXPECT_EQ(At(32, 24), 0x123456u);
-    EXPECT_NE(At(5, 24), 0x123456u);
+    DrawView(Eye, FRotator(0, 0, 0));
+    EXPECT_EQ(GetPixel(32, 24), 0x123456u);
+    EXPECT_NE(GetPixel(5, 24), 0x123456u);
 }
 
 TEST_F(FWorldViewTest, TexturesAreBrightAndGreyWithoutLightOrTexture)
@@ -105,10 +105,10 @@ TEST_F(FWorldViewTest, TexturesAreBrightAndGreyWithoutLightOrTexture)
             Poly.Texture = nullptr;
     BuildWorld();
     Renderer->PrecacheViewport(Viewport);
-    Look(FVector(0, 0, 64), FRotator(0, 0, 0));
-    EXPECT_EQ(At(32, 24), East);
-    Look(FVector(0, 0, 64), FRotator(0, 16384, 0));
-    EXPECT_EQ(At(32, 24), 0x808080u);
+    DrawView(FVector(0, 0, 64), FRotator(0, 0, 0));
+    EXPECT_EQ(GetPixel(32, 24), East);
+    DrawView(FVector(0, 0, 64), FRotator(0, 16384, 0));
+    EXPECT_EQ(GetPixel(32, 24), 0x808080u);
 }
 
 // While a frame is drawn, a command can run that flushes the devices of all viewports. The frame's textures
@@ -129,7 +129,7 @@ TEST_F(FWorldViewTest, FlushedTexturesStayUntilTheirFrameIsDone)
         Others.insert(Others.end(), 8, std::string(Size, '\1'));
     Viewport->RenDev->Unlock(1);
     Renderer->FinishMasterFrame();
-    EXPECT_EQ(At(32, 24), East);
+    EXPECT_EQ(GetPixel(32, 24), East);
     OtherDevice->Exit();
 }
 
@@ -142,13 +142,13 @@ TEST_F(FWorldViewTest, MirrorsShowWhatIsBehindTheEye)
     Add(MakeBox(FVector(-300, 100, 0), FVector(-200, 200, 200)));
     static constexpr DWORD Box = 0x123456;
     for (FPoly& Poly : Paint())
-        Poly.Texture = PlainTexture(Box);
+        Poly.Texture = MakePlainTexture(Box);
     BuildWorld();
-    Look(FVector(300, 0, 64), FRotator(0, 0, 0));
-    EXPECT_EQ(At(32, 24), West);
+    DrawView(FVector(300, 0, 64), FRotator(0, 0, 0));
+    EXPECT_EQ(GetPixel(32, 24), West);
     // The mirror shows the box, which is behind the camera to its right.
-    EXPECT_EQ(At(37, 24), Box);
-    EXPECT_EQ(At(27, 24), West);
+    EXPECT_EQ(GetPixel(37, 24), Box);
+    EXPECT_EQ(GetPixel(27, 24), West);
 }
 
 TEST_F(FWorldViewTest, TheSkyIsSeenFromItsOwnPlace)
@@ -160,25 +160,25 @@ TEST_F(FWorldViewTest, TheSkyIsSeenFromItsOwnPlace)
     Cut(MakeBox(FVector(3000, -500, 0), FVector(4000, 500, 500)));
     static constexpr DWORD Clouds = 0x123456;
     for (FPoly& Poly : Paint())
-        Poly.Texture = PlainTexture(Clouds);
+        Poly.Texture = MakePlainTexture(Clouds);
     BuildWorld();
     ASkyZoneInfo* Sky = new (Package) ASkyZoneInfo;
     Sky->Location = FVector(3500, 0, 100);
     Sky->Region = Level->Model->PointRegion(LevelInfo, Sky->Location);
     Level->Actors.AddItem(Sky);
-    Look(FVector(0, 0, 64), FRotator(4000, 0, 0));
-    EXPECT_EQ(At(32, 40), East);
-    EXPECT_EQ(At(32, 10), Clouds);
+    DrawView(FVector(0, 0, 64), FRotator(4000, 0, 0));
+    EXPECT_EQ(GetPixel(32, 40), East);
+    EXPECT_EQ(GetPixel(32, 10), Clouds);
     Viewport->Actor->ShowFlags &= ~SHOW_Backdrop;
-    Look(FVector(0, 0, 64), FRotator(4000, 0, 0));
-    EXPECT_EQ(At(32, 10), Ceiling);
+    DrawView(FVector(0, 0, 64), FRotator(4000, 0, 0));
+    EXPECT_EQ(GetPixel(32, 10), Ceiling);
 }
 
 TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
 {
     CutRoom();
     for (FPoly& Poly : Paint())
-        Poly.Texture = PlainTexture(0x808080);
+        Poly.Texture = MakePlainTexture(0x808080);
     Add(MakeBox(FVector(0, -512, 0), FVector(32, 512, 256))); // a wall that divides the room
     Paint();
     BuildWorld();
@@ -197,19 +197,19 @@ TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
     };
     ALight* Lamp = NewLight(FVector(480, 0, 100), 1);
     BuildLights(Level);
-    const auto East = [&]
+    const auto GetBrightness = [&]
     {
-        Look(FVector(200, 0, 100), FRotator(0, 0, 0));
-        return At(32, 24) & 255;
+        DrawView(FVector(200, 0, 100), FRotator(0, 0, 0));
+        return GetPixel(32, 24) & 255;
     };
-    const DWORD Lit = East();
+    const DWORD Lit = GetBrightness();
     EXPECT_GT(Lit, 0x40u);
     Lamp->LightBrightness = 0;
-    EXPECT_EQ(East(), 0u);
+    EXPECT_EQ(GetBrightness(), 0u);
     ALight* Moving = NewLight(FVector(480, 0, 100), 0);
-    EXPECT_NEAR(East(), Lit, 3);
+    EXPECT_NEAR(GetBrightness(), Lit, 3);
     Moving->Location = FVector(-40, 0, 100); // the light reaches this far, but is behind the wall
-    EXPECT_EQ(East(), 0u);
+    EXPECT_EQ(GetBrightness(), 0u);
 }
 
 TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)
@@ -223,7 +223,7 @@ TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)
     System->XLevel = Level;
     System->Location = System->LastLocation = FVector(200, 0, 64);
     System->Region = Level->Model->PointRegion(LevelInfo, System->Location);
-    System->Texture = PlainTexture(0x004000);
+    System->Texture = MakePlainTexture(0x004000);
     System->bUnlit = 1;
     System->ScaleGlow = 1;
     UParticle Particle(System->Location, FVector(0.f));
@@ -235,9 +235,9 @@ TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)
     for (const auto& [Style, Seen] : {std::pair(STYLE_Normal, 0x004000u), {STYLE_Add, East | 0x004000u}})
     {
         System->Style = Style;
-        Look(FVector(0, 0, 64), FRotator(0, 0, 0));
-        EXPECT_EQ(At(32, 24), Seen);
-        EXPECT_EQ(At(10, 24), East);
+        DrawView(FVector(0, 0, 64), FRotator(0, 0, 0));
+        EXPECT_EQ(GetPixel(32, 24), Seen);
+        EXPECT_EQ(GetPixel(10, 24), East);
     }
 }
 
@@ -246,13 +246,13 @@ TEST_F(FWorldViewTest, ViewsShowATextureOrAMesh)
 {
     CutRoom();
     BuildWorld();
-    UTexture* Texture = PlainTexture(0x123456);
+    UTexture* Texture = MakePlainTexture(0x123456);
     Texture->Init(128, 32);
     Viewport->ShownObject = Texture;
     Viewport->Actor->RendMap = VIEW_Texture;
-    Look(FVector(0.f), FRotator(0, 0, 0));
-    EXPECT_EQ(At(63, 31), 0x123456u); // the texture isn't scaled, but cut off at the view's edge
-    EXPECT_EQ(At(5, 33), 0u);
+    DrawView(FVector(0.f), FRotator(0, 0, 0));
+    EXPECT_EQ(GetPixel(63, 31), 0x123456u); // the texture isn't scaled, but cut off at the view's edge
+    EXPECT_EQ(GetPixel(5, 33), 0u);
 
     GCache.Init(1 << 20, 64);
     FFigure Figure;
@@ -269,15 +269,15 @@ TEST_F(FWorldViewTest, ViewsShowATextureOrAMesh)
     const auto GetWidth = [&](INT Frame)
     {
         Viewport->Actor->ViewMisc2 = Frame;
-        Look(FVector(100, 0, 0), FRotator(0, 0, 0));
+        DrawView(FVector(100, 0, 0), FRotator(0, 0, 0));
         INT Width = 0;
         for (INT X = 0; X < 64; X++)
-            Width += At(X, 24) != 0;
+            Width += GetPixel(X, 24) != 0;
         return Width;
     };
     const INT Narrow = GetWidth(0), Wide = GetWidth(3);
     EXPECT_GT(Narrow, 1);
     EXPECT_GT(Wide, 2 * Narrow);
     EXPECT_LT(Wide, 64);
-    EXPECT_EQ(At(32, 24), 0x808080u);
+    EXPECT_EQ(GetPixel(32, 24), 0x808080u);
 }

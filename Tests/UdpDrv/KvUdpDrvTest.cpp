@@ -8,7 +8,7 @@
 #include "Net/KvChannel.h"
 #include "Net/KvDemo.h"
 
-class FDoorKeeper : public FLineKeeper
+class FServerNotify : public FTestNotify
 {
 public:
     EAcceptConnection Answer = ACCEPTC_Accept;
@@ -24,7 +24,7 @@ protected:
         FURL URL;
         URL.Port = 0;
         FString Error;
-        EXPECT_TRUE(Server->InitListen(&AtServer, URL, Error)) << appToUtf8(*Error);
+        EXPECT_TRUE(Server->InitListen(&ServerNotify, URL, Error)) << appToUtf8(*Error);
         Address = Server->Socket.GetLocalAddress();
         Address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     }
@@ -35,14 +35,14 @@ protected:
         URL.Host = Host;
         URL.Port = ntohs(Address.sin_port);
         FString Error;
-        EXPECT_TRUE(Client->InitConnect(&AtClient, URL, Error)) << appToUtf8(*Error);
+        EXPECT_TRUE(Client->InitConnect(&ClientNotify, URL, Error)) << appToUtf8(*Error);
         return Client;
     }
-    // Ticks the server and the client until IsSo returns true, for ten seconds at most.
+    // Ticks the server and the client until Condition returns true, for ten seconds at most.
     template<class T>
-    UBOOL RunUntil(UUdpNetDriver* Client, T&& IsSo)
+    UBOOL RunUntil(UUdpNetDriver* Client, T&& Condition)
     {
-        for (INT i = 0; i < 1000 && !IsSo(); i++)
+        for (INT i = 0; i < 1000 && !Condition(); i++)
         {
             for (UUdpNetDriver* Driver : {Server, Client})
             {
@@ -51,7 +51,7 @@ protected:
             }
             appSleep(0.01f);
         }
-        return IsSo();
+        return Condition();
     }
     // Makes a packet with an empty bunch.
     static TArray<BYTE> MakePacket(UBOOL IsOpening, INT Channel = 0, INT Type = CHTYPE_Control)
@@ -84,8 +84,8 @@ protected:
             Server->TickDispatch(0);
     }
 
-    FDoorKeeper AtServer;
-    FLineKeeper AtClient;
+    FServerNotify ServerNotify;
+    FTestNotify ClientNotify;
     UUdpNetDriver* Server;
     sockaddr_in Address; // the server's address
     std::deque<FUdpSocket> Strangers;
@@ -95,15 +95,15 @@ TEST_F(FUdpDrvTest, LinesPassBothWays)
 {
     for (const TCHAR* Host : {TEXT("127.0.0.1"), TEXT("localhost")}) // "localhost" needs a name lookup
     {
-        AtServer.Lines.clear();
-        AtClient.Lines.clear();
+        ServerNotify.Lines.clear();
+        ClientNotify.Lines.clear();
         UUdpNetDriver* Client = Connect(Host);
         Client->ServerConnection->Logf(TEXT("HELLO"));
-        ASSERT_TRUE(RunUntil(Client, [&] { return !AtServer.Lines.empty(); }));
+        ASSERT_TRUE(RunUntil(Client, [&] { return !ServerNotify.Lines.empty(); }));
         Server->ClientConnections.Last()->Logf(TEXT("CHALLENGE"));
-        ASSERT_TRUE(RunUntil(Client, [&] { return !AtClient.Lines.empty(); }));
-        EXPECT_EQ(AtServer.Lines, std::vector<std::string>{"HELLO"});
-        EXPECT_EQ(AtClient.Lines, std::vector<std::string>{"CHALLENGE"});
+        ASSERT_TRUE(RunUntil(Client, [&] { return !ClientNotify.Lines.empty(); }));
+        EXPECT_EQ(ServerNotify.Lines, std::vector<std::string>{"HELLO"});
+        EXPECT_EQ(ClientNotify.Lines, std::vector<std::string>{"CHALLENGE"});
         EXPECT_EQ(Client->ServerConnection->LowLevelGetRemoteAddress(), ToText(Address));
 
         delete Client;
@@ -120,9 +120,9 @@ TEST_F(FUdpDrvTest, UnknownHostsAndBadPortsFail)
     FURL URL;
     FString Error;
     URL.Port = 70000;
-    EXPECT_FALSE(Client->InitConnect(&AtClient, URL, Error));
+    EXPECT_FALSE(Client->InitConnect(&ClientNotify, URL, Error));
     URL.Port = ntohs(Address.sin_port);
-    EXPECT_FALSE(Client->InitListen(&AtClient, URL, Error)) << "the server has it";
+    EXPECT_FALSE(Client->InitListen(&ClientNotify, URL, Error)) << "the server has it";
     EXPECT_TRUE(Error.Len());
 }
 
@@ -131,10 +131,10 @@ TEST_F(FUdpDrvTest, OnlyTheOpeningOfAControlChannelMakesAConnection)
     for (const TArray<BYTE>& Packet :
          {TArray<BYTE>(), TArray<BYTE>(1), MakePacket(0), MakePacket(1, 1), MakePacket(1, 0, CHTYPE_Actor)})
         SendFromStranger(Packet);
-    AtServer.Answer = ACCEPTC_Ignore;
+    ServerNotify.Answer = ACCEPTC_Ignore;
     SendFromStranger(MakePacket(1));
     EXPECT_EQ(Server->ClientConnections.Num(), 0);
-    AtServer.Answer = ACCEPTC_Accept;
+    ServerNotify.Answer = ACCEPTC_Accept;
     SendFromStranger(MakePacket(1));
     EXPECT_EQ(Server->ClientConnections.Num(), 1);
 }
@@ -187,7 +187,7 @@ TEST_F(FUdpDrvTest, WhoNeverJoinsMakesRoom)
 
 // The default settings must contain valid time limits and rates: without them the game would stop, or players
 // wouldn't see each other.
-TEST_F(FUdpDrvTest, SettingsShip)
+TEST_F(FUdpDrvTest, DefaultSettingsAreValid)
 {
     for (UClass* Class : {UUdpNetDriver::StaticClass(), UDemoRecDriver::StaticClass()})
     {

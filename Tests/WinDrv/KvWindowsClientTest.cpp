@@ -34,12 +34,12 @@ public:
     UBOOL InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Action, FLOAT Delta) override
     {
         constexpr const char* Actions[] = {"", "press", "hold", "release", "axis"};
-        Notes.push_back(std::string(Actions[Action]) + " " + std::to_string(Key));
+        Events.push_back(std::string(Actions[Action]) + " " + std::to_string(Key));
         return 1;
     }
     UBOOL Key(UViewport* Viewport, EInputKey Key) override
     {
-        Notes.push_back(std::string("type ") + char(Key));
+        Events.push_back(std::string("type ") + char(Key));
         return 1;
     }
     void MouseDelta(UViewport*, DWORD ClickFlags, FLOAT, FLOAT) override
@@ -48,10 +48,10 @@ public:
             Client->Viewports(0)->SetMouseCapture(1, 1, 1);
     }
     void MousePosition(UViewport*, DWORD, FLOAT X, FLOAT Y) override { Mouse = {INT(X), INT(Y)}; }
-    void Click(UViewport*, DWORD ClickFlags, FLOAT, FLOAT) override { Notes.push_back("click"); }
+    void Click(UViewport*, DWORD ClickFlags, FLOAT, FLOAT) override { Events.push_back("click"); }
     void SetClientTravel(UPlayer*, const TCHAR*, UBOOL, ETravelType) override {}
 
-    std::vector<std::string> Notes;
+    std::vector<std::string> Events;
     std::pair<INT, INT> Mouse;
 };
 KV_IMPLEMENT_CLASS(UTestEngine)
@@ -99,7 +99,7 @@ protected:
         Engine->Tick(0);
         PumpMessages();
         Widget = QApplication::activeWindow();
-        Engine->Notes.clear();
+        Engine->Events.clear();
     }
 
     UBOOL bFullscreen = 0; // whether the viewport opens in full screen
@@ -168,22 +168,22 @@ TEST_F(FWindowsClientTest, KeysAndMouseReachTheEngine)
         [this]
         {
             FUser::Key("W");
-            EXPECT_THAT(Engine->Notes, ElementsAre("press 87", "type w", "release 87"));
+            EXPECT_THAT(Engine->Events, ElementsAre("press 87", "type w", "release 87"));
 
-            Engine->Notes.clear();
+            Engine->Events.clear();
             FUser(*Widget).ClickAt({150, 25}, Qt::RightButton);
             EXPECT_EQ(Engine->Mouse, std::pair(150, 25));
-            EXPECT_THAT(Engine->Notes, ElementsAre("press 2", "release 2", "click"));
+            EXPECT_THAT(Engine->Events, ElementsAre("press 2", "release 2", "click"));
 
             // A window that loses the focus releases all keys and the mouse.
-            Engine->Notes.clear();
+            Engine->Events.clear();
             QTest::keyPress(Widget, Qt::Key_Shift);
             QTest::mousePress(Widget, Qt::LeftButton);
             EXPECT_EQ(QWidget::mouseGrabber(), Widget);
             WWindow Other;
             Other.PerformCreateWindowEx(TEXT("Other"), WS_Visible, 0, 0, 50, 50);
             PumpMessages();
-            EXPECT_THAT(Engine->Notes, ElementsAre("press 16", "press 1", "release 16", "release 1"));
+            EXPECT_THAT(Engine->Events, ElementsAre("press 16", "press 1", "release 16", "release 1"));
             EXPECT_EQ(QWidget::mouseGrabber(), nullptr);
         });
 }
@@ -201,10 +201,10 @@ TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
             {
                 EXPECT_EQ(Viewport->IsFullscreen(), Fullscreen);
                 EXPECT_EQ(QWidget::mouseGrabber(), Fullscreen ? Widget : nullptr);
-                Engine->Notes.clear();
+                Engine->Events.clear();
                 QTest::mouseMove(Widget, Widget->rect().center() + QPoint(20, 0));
                 QTest::mouseMove(Widget, Widget->rect().center() + QPoint(30, 0));
-                EXPECT_EQ(Engine->Notes.empty(), !Fullscreen);
+                EXPECT_EQ(Engine->Events.empty(), !Fullscreen);
                 Engine->Client->Exec(TEXT("TOGGLEFULLSCREEN"), *GLog);
                 PumpMessages();
             }
@@ -222,11 +222,11 @@ protected:
     void OpenViews()
     {
         GIsEditor = 1;
-        Around.PerformCreateWindowEx(TEXT("Around"), WS_Visible, 0, 0, 400, 300);
+        OuterWindow.PerformCreateWindowEx(TEXT("Around"), WS_Visible, 0, 0, 400, 300);
         for (INT i = 0; i < 3; i++)
         {
             Frames[i].PerformCreateWindowEx(TEXT("View"), WS_Child | WS_Caption | WS_Visible, 20 + 60 * i,
-                                            10 + 50 * i, 200, 150, Around.hWnd);
+                                            10 + 50 * i, 200, 150, OuterWindow.hWnd);
             UViewport* View = Engine->Client->CreateViewport(NAME_None);
             View->Actor = Viewport->Actor;
             const FWindowRect Inner = Frames[i].GetClientRect();
@@ -243,32 +243,34 @@ protected:
             PumpMessages();
         }
     }
-    void DragTitle(INT Frame, FWindowPoint Way)
+    void DragTitle(INT Frame, FWindowPoint Offset)
     {
         Frames[Frame].BringWindowToTop();
         const FWindowRect Rect = Frames[Frame].GetWindowRect();
         const FWindowPoint Title = {Rect.X + 60, Rect.Y + 10};
-        FUser(Around).Drag(
-            {Title, {Title.X + Way.X / 2, Title.Y + Way.Y / 2}, {Title.X + Way.X, Title.Y + Way.Y}});
+        FUser(OuterWindow)
+            .Drag({Title,
+                   {Title.X + Offset.X / 2, Title.Y + Offset.Y / 2},
+                   {Title.X + Offset.X, Title.Y + Offset.Y}});
         const FWindowRect Now = Frames[Frame].GetWindowRect();
-        EXPECT_EQ(std::pair(Now.X - Rect.X, Now.Y - Rect.Y), std::pair(Way.X, Way.Y));
+        EXPECT_EQ(std::pair(Now.X - Rect.X, Now.Y - Rect.Y), std::pair(Offset.X, Offset.Y));
     }
     // Counts the pixels on the screen that differ from a freshly painted window.
-    INT CountTraces()
+    INT CountStalePixels()
     {
         PumpMessages();
         const QImage Shown =
             Widget->screen()->grabWindow(Widget->winId()).toImage().convertToFormat(QImage::Format_RGB32);
         const QImage Fresh = Widget->grab().toImage().convertToFormat(QImage::Format_RGB32);
         EXPECT_EQ(Shown.size(), Fresh.size());
-        INT Traces = 0;
+        INT NumStale = 0;
         for (INT Y = 0; Y < Shown.height(); Y++)
             for (INT X = 0; X < Shown.width(); X++)
-                Traces += Shown.pixel(X, Y) != Fresh.pixel(X, Y);
-        return Traces;
+                NumStale += Shown.pixel(X, Y) != Fresh.pixel(X, Y);
+        return NumStale;
     }
 
-    WWindow Around, Frames[3];
+    WWindow OuterWindow, Frames[3];
 };
 } // namespace
 
@@ -278,20 +280,20 @@ TEST_F(FViewsTest, OverlappingViewsLeaveNoTracesInEachOther)
         [this]
         {
             OpenViews();
-            EXPECT_EQ(CountTraces(), 0);
+            EXPECT_EQ(CountStalePixels(), 0);
             DragTitle(0, {70, 90});
             DragTitle(1, {-50, 40});
             DragTitle(2, {-80, -60});
-            EXPECT_EQ(CountTraces(), 0);
+            EXPECT_EQ(CountStalePixels(), 0);
             Frames[1].SetMaximized(1);
-            EXPECT_EQ(CountTraces(), 0);
+            EXPECT_EQ(CountStalePixels(), 0);
             Frames[1].SetMaximized(0);
-            EXPECT_EQ(CountTraces(), 0);
+            EXPECT_EQ(CountStalePixels(), 0);
             Widget->resize(340, 260);
-            EXPECT_EQ(CountTraces(), 0);
+            EXPECT_EQ(CountStalePixels(), 0);
             for (UViewport* View : Engine->Client->Viewports)
                 View->Actor = nullptr; // the view must not try to destroy the actor, as there is no level
-            Around.MaybeDestroy();
+            OuterWindow.MaybeDestroy();
             // only the first viewport is left: the others were closed with their windows
             EXPECT_EQ(Engine->Client->Viewports.Num(), 1);
         });

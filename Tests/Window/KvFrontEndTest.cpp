@@ -7,10 +7,10 @@
 
 namespace
 {
-struct FVisits
+struct FPageLog
 {
-    std::string Notes;
-    INT Alive = 0;
+    std::string Events;
+    INT NumPages = 0;
 };
 
 // A page whose first button opens another page.
@@ -18,25 +18,25 @@ class WTestPage : public WFrontEndPage
 {
     KV_WINDOW_CLASS(WTestPage, "Startup")
 public:
-    WTestPage(INT InTemplateId, WFrontEndDialog* InFrontEnd, FVisits& InVisits)
+    WTestPage(INT InTemplateId, WFrontEndDialog* InFrontEnd, FPageLog& InPageLog)
         : WFrontEndPage(NAME_None, InTemplateId, InFrontEnd)
         , Next(this, InTemplateId == 162 ? 3021 : 3024, FDelegate(this, &WTestPage::OpenNext))
-        , Visits(InVisits)
+        , PageLog(InPageLog)
         , Id(InTemplateId)
-        , Life(&Visits.Alive, [](INT* Count) { --*Count; })
+        , PageCounter(&PageLog.NumPages, [](INT* Count) { --*Count; })
     {
-        Visits.Alive++;
+        PageLog.NumPages++;
     }
-    void OnPageActivated() override { Visits.Notes += std::to_string(Id) + " "; }
+    void OnPageActivated() override { PageLog.Events += std::to_string(Id) + " "; }
     const TCHAR* GetCancelText() override { return TEXT("Leave"); }
-    void OnOk() override { Visits.Notes += "ok "; }
-    void OnFinish() override { Visits.Notes += "finish "; }
-    void OpenNext() { FrontEnd->Advance(new WTestPage(Id == 162 ? 165 : 161, FrontEnd, Visits)); }
+    void OnOk() override { PageLog.Events += "ok "; }
+    void OnFinish() override { PageLog.Events += "finish "; }
+    void OpenNext() { FrontEnd->Advance(new WTestPage(Id == 162 ? 165 : 161, FrontEnd, PageLog)); }
 
     WButton Next;
-    FVisits& Visits;
+    FPageLog& PageLog;
     const INT Id;
-    std::shared_ptr<INT> Life;
+    std::shared_ptr<INT> PageCounter;
 };
 } // namespace
 
@@ -45,35 +45,35 @@ TEST_F(FWindowTest, PagesLeadOnAndBack)
     Run(
         []
         {
-            FVisits Visits;
+            FPageLog PageLog;
             {
                 WFrontEndDialog Dialog(NAME_None);
-                Dialog.Advance(new WTestPage(162, &Dialog, Visits));
+                Dialog.Advance(new WTestPage(162, &Dialog, PageLog));
                 const auto Act = [&](const FUser& User)
                 {
                     User.Key("Return"); // presses the first button, which has the focus
                     User.Key("Return");
-                    EXPECT_EQ(Visits.Alive, 3);
-                    EXPECT_EQ(Visits.Notes, "162 165 161 ");
+                    EXPECT_EQ(PageLog.NumPages, 3);
+                    EXPECT_EQ(PageLog.Events, "162 165 161 ");
                     User.Press(ID_Ok); // "OK" returns to the previous page
-                    EXPECT_EQ(Visits.Notes, "162 165 161 ok 165 ");
+                    EXPECT_EQ(PageLog.Events, "162 165 161 ok 165 ");
                     User.Key("Esc");
-                    EXPECT_EQ(Visits.Notes, "162 165 161 ok 165 162 ");
+                    EXPECT_EQ(PageLog.Events, "162 165 161 ok 165 162 ");
                     User.Key("Esc"); // on the first page, Esc closes the dialog
                 };
                 FUser::InNextDialog(Act);
                 EXPECT_EQ(Dialog.DoModal(hInstanceWindow), 0);
                 PumpMessages();
-                EXPECT_EQ(Visits.Alive, 1);
+                EXPECT_EQ(PageLog.NumPages, 1);
 
                 FUser::InNextDialog([](const FUser& User) { User.PressText("Leave"); });
                 EXPECT_EQ(Dialog.DoModal(hInstanceWindow), 0);
-                Visits.Notes.clear();
+                PageLog.Events.clear();
                 FUser::InNextDialog([](const FUser& User) { User.Press(ID_Ok); });
                 EXPECT_EQ(Dialog.DoModal(hInstanceWindow), 1);
-                EXPECT_EQ(Visits.Notes, "162 ok finish ");
+                EXPECT_EQ(PageLog.Events, "162 ok finish ");
             }
-            EXPECT_EQ(Visits.Alive, 0);
+            EXPECT_EQ(PageLog.NumPages, 0);
             EXPECT_TRUE(QApplication::allWidgets().isEmpty());
         });
 }

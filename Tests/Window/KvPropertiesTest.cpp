@@ -67,25 +67,25 @@ namespace
 {
 constexpr INT ListId = 1;
 
-struct FNotes : FNotifyHook
+struct FTestNotifyHook : FNotifyHook
 {
-    void NotifyDestroy(void*) override { Notes.push_back("destroyed"); }
-    void NotifyPreChange(void*) override { Notes.push_back("pre"); }
+    void NotifyDestroy(void*) override { Events.push_back("destroyed"); }
+    void NotifyPreChange(void*) override { Events.push_back("pre"); }
     void NotifyPostChange(void* Src) override
     {
-        Notes.push_back("post");
+        Events.push_back("post");
         // Refreshes the list after each change, as the editor does.
         static_cast<WProperties*>(Src)->ForceRefresh();
     }
     void NotifyExec(void*, const TCHAR* Command) override
     {
-        Notes.push_back(appToUtf8(Command));
+        Events.push_back(appToUtf8(Command));
         if (*Command == 'U')
-            WProperties::SetAskedValue(TEXT("M\u00E4r+"));
+            WProperties::AssignChosenObject(TEXT("M\u00E4r+"));
     }
-    std::vector<std::string> Take() { return std::exchange(Notes, {}); }
+    std::vector<std::string> Take() { return std::exchange(Events, {}); }
 
-    std::vector<std::string> Notes;
+    std::vector<std::string> Events;
 };
 
 // A window that lists the properties of objects
@@ -117,7 +117,7 @@ struct FList
     }
     FUser User() const { return FUser(*Window); }
 
-    FNotes Hook;
+    FTestNotifyHook Hook;
     WObjectProperties* const Window; // the window object deletes itself when the window is closed
     QTreeView* Tree;
 };
@@ -125,15 +125,15 @@ struct FList
 // Finds the value (in the second column) of the row to which the captions in Path lead.
 QModelIndex FindValue(const QAbstractItemModel* Model, std::initializer_list<const char*> Path)
 {
-    QModelIndex Place;
+    QModelIndex Index;
     for (const char* Caption : Path)
     {
-        const QModelIndex Parent = Place;
+        const QModelIndex Parent = Index;
         for (int Row = 0; Row < Model->rowCount(Parent); Row++)
             if (Model->index(Row, 0, Parent).data().toString() == Caption)
-                Place = Model->index(Row, 0, Parent);
+                Index = Model->index(Row, 0, Parent);
     }
-    return Place.siblingAtColumn(1);
+    return Index.siblingAtColumn(1);
 }
 } // namespace
 
@@ -145,9 +145,9 @@ TEST_F(FWindowTest, AnObjectsPropertiesAreEditedInTheirWindow)
             FList List(0);
             List.Select({GSys});
             QTreeView* Tree = List.Tree;
-            const auto Type = [&](const QModelIndex& Place, const char* Text)
+            const auto Type = [&](const QModelIndex& Index, const char* Text)
             {
-                Tree->edit(Place);
+                Tree->edit(Index);
                 QTest::keyClicks(Tree->findChild<QLineEdit*>(), Text);
                 QTest::keyClick(Tree->findChild<QLineEdit*>(), Qt::Key_Return);
                 PumpMessages();
@@ -331,14 +331,14 @@ TEST_F(FWindowTest, AListGoesWithTheWindowThatItIsIn)
             List.Window->PersistentName = FName(TEXT("Things"));
             List.Window->MoveWindow(30, 40, 300, 200);
             {
-                WWindow Around;
-                Around.PerformCreateWindowEx(TEXT(""), WS_Visible, 0, 0, 400, 400);
-                List.Window->SetParent(Around.hWnd);
+                WWindow OuterWindow;
+                OuterWindow.PerformCreateWindowEx(TEXT(""), WS_Visible, 0, 0, 400, 400);
+                List.Window->SetParent(OuterWindow.hWnd);
                 List.Window->MoveWindow(5, 5, 100, 100);
                 UBall* Ball = List.New<UBall>();
                 List.Select({Ball});
                 List.Type("[0]", "7");
-                Around._CloseWindow();
+                OuterWindow._CloseWindow();
                 EXPECT_EQ(Ball->Sizes[0], 7);
             }
             PumpMessages();

@@ -28,7 +28,7 @@ constexpr FWindowTables Tables = {Dialogs};
 
 constexpr INT EndModal = 999;
 
-struct FWorld;
+struct FRandomWindows;
 
 // A dialog with every type of control. Its event handlers perform further random actions on the test's
 // windows, such as moving or deleting one.
@@ -36,7 +36,7 @@ class WRandom : public WDialog
 {
     KV_WINDOW_CLASS(WRandom, "WindowTest")
 public:
-    explicit WRandom(FWorld& InWorld) : WDialog(NAME_None, 7), World(InWorld) {}
+    explicit WRandom(FRandomWindows& InTestWindows) : WDialog(NAME_None, 7), TestWindows(InTestWindows) {}
 
     void OnInitDialog() override
     {
@@ -62,11 +62,11 @@ public:
     void OnSetFocus() override { OnChange(); }
     void OnChange();
 
-    FWorld& World;
+    FRandomWindows& TestWindows;
     UBOOL bModal = 0; // a modal dialog, which closes itself soon after it was opened
 };
 
-struct FWorld
+struct FRandomWindows
 {
     std::mt19937 Random;
     std::vector<std::unique_ptr<WRandom>> Windows;
@@ -74,10 +74,10 @@ struct FWorld
 
     INT Pick(size_t Count) { return INT(Random() % Count); }
 
-    void Step()
+    void RunRandomAction()
     {
         if (Windows.size() < 5 && !Pick(3))
-            // Creates only the window object. Step opens the window when it picks this object, now or in a
+            // Creates only the window object. RunRandomAction opens the window when it picks this object, now or in a
             // later call.
             Windows.push_back(std::make_unique<WRandom>(*this));
         if (Windows.empty())
@@ -92,7 +92,8 @@ struct FWorld
         case 1: return Window.MaybeDestroy();
         case 2: return Window._CloseWindow();
         case 3:
-        case 4: return Depth ? React() : Window.SetParent(IsInside(Other, Window) ? 0 : Other.hWnd);
+        case 4:
+            return Depth ? RunNestedActions() : Window.SetParent(IsInside(Other, Window) ? 0 : Other.hWnd);
         case 5: return Window.Show(Pick(2));
         case 6: return Window.SetTimer(Pick(3));
         case 7: return Window.MoveWindow(Pick(50), Pick(50), 100 + Pick(300), 100 + Pick(300));
@@ -107,7 +108,7 @@ struct FWorld
         const auto Place = std::find_if(Windows.begin(), Windows.end(),
                                         [&](const auto& Each) { return Each.get() == &Window; });
         // Moves the object out of the list, so that it is deleted only at the end of this function. Its
-        // destructor can call event handlers, and these can call Step. By then, the object must not be in the
+        // destructor can call event handlers, and these can call RunRandomAction. By then, the object must not be in the
         // list any more.
         const std::unique_ptr<WRandom> Gone = std::move(*Place);
         Windows.erase(Place);
@@ -126,15 +127,15 @@ struct FWorld
         throw TEXT("Random");
     }
 
-    // Calls Step up to two times, each for one random action on a window. Event handlers call this function,
+    // Calls RunRandomAction up to two times, each for one random action on a window. Event handlers call this function,
     // so that windows also change while handlers run. Does nothing if the handlers are nested too deeply.
-    void React()
+    void RunNestedActions()
     {
         if (Depth > 2)
             return;
         const TScopedValue<INT> Deeper(Depth, Depth + 1);
         for (INT i = Pick(3); i > 0; i--)
-            Step();
+            RunRandomAction();
     }
 
     static QWidget* FindWidget(const WWindow& Window)
@@ -170,7 +171,7 @@ struct FWorld
 
 void WRandom::OnChange()
 {
-    World.React();
+    TestWindows.RunNestedActions();
 }
 } // namespace
 
@@ -179,23 +180,23 @@ TEST_F(FWindowTest, WindowsMayComeAndGoInAnyOrder)
     Run(
         []
         {
-            FWorld World;
+            FRandomWindows TestWindows;
             INT Caught = 0;
             for (INT i = 0; i < 150; i++)
                 try
                 {
-                    World.Step();
-                    World.Click();
+                    TestWindows.RunRandomAction();
+                    TestWindows.Click();
                     PumpMessages();
                 }
                 catch (const TCHAR*)
                 {
                     Caught++;
                 }
-            EXPECT_EQ(Caught, World.Thrown);
+            EXPECT_EQ(Caught, TestWindows.Thrown);
             EXPECT_GT(Caught, 0);
-            World.Depth = 9;
-            World.Windows.clear();
+            TestWindows.Depth = 9;
+            TestWindows.Windows.clear();
             PumpMessages();
             EXPECT_EQ(WWindow::_Windows.Num(), 0);
             for (const QWidget* Widget : QApplication::allWidgets())

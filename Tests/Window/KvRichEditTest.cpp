@@ -9,7 +9,7 @@ using testing::ElementsAre;
 
 namespace
 {
-std::string Show(const FTextRange& Range)
+std::string ToText(const FTextRange& Range)
 {
     return std::to_string(Range.Start) + "-" + std::to_string(Range.End);
 }
@@ -46,16 +46,16 @@ TEST_F(FWindowTest, ATextComesOutOfItsEditorAsItWentIn)
             EXPECT_EQ(Edit.GetTopLine(), 120);
 
             FTextRange Found = {0, 0};
-            std::vector<std::string> Places;
+            std::vector<std::string> Matches;
             while (Edit.FindText(TEXT("line 1"), Found.End, 90, 0, Found))
-                Places.push_back(Show(Found));
-            EXPECT_THAT(Places, ElementsAre("7-13", "70-76",
-                                            // the search finds only matches that end before position 90
-                                            "78-84"));
+                Matches.push_back(ToText(Found));
+            EXPECT_THAT(Matches, ElementsAre("7-13", "70-76",
+                                             // the search finds only matches that end before position 90
+                                             "78-84"));
             EXPECT_FALSE(Edit.FindText(TEXT("line 1"), 0, -1, 1, Found));
             EXPECT_FALSE(Edit.FindText(TEXT(""), 0, -1, 0, Found));
             Edit.SetSelection(70, 76);
-            EXPECT_EQ(Show(Edit.GetSelection()), "70-76");
+            EXPECT_EQ(ToText(Edit.GetSelection()), "70-76");
             EXPECT_LE(Edit.GetTopLine(), 10);
         });
 }

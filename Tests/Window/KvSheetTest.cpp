@@ -19,28 +19,28 @@ constexpr FDialogTemplate Dialogs[] = {{155, TEXT("Flags"), TEXT("Flags"), 90, 4
                                        {701, TEXT("Search"), TEXT("Search"), 120, 50, SearchItems}};
 const FProgramTables Tables({.Dialogs = Dialogs});
 
-using FNotes = std::vector<std::string>;
+using FEvents = std::vector<std::string>;
 
-class WNotedPage : public WPropertyPage
+class WTestPage : public WPropertyPage
 {
-    KV_WINDOW_CLASS(WNotedPage, "WindowTest")
+    KV_WINDOW_CLASS(WTestPage, "WindowTest")
 public:
-    WNotedPage(INT Template, WPropertySheet* Sheet, FNotes& InNotes)
+    WTestPage(INT Template, WPropertySheet* Sheet, FEvents& InEvents)
         : WPropertyPage(NAME_None, Template, Sheet)
-        , Notes(InNotes)
+        , Events(InEvents)
     {
     }
     void OnShowWindow(UBOOL Show) override
     {
-        Notes.push_back(appToUtf8(*GetText()) + (Show ? " seen" : " hidden"));
+        Events.push_back(appToUtf8(*GetText()) + (Show ? " seen" : " hidden"));
     }
     void OnCommand(INT Command) override
     {
-        Notes.push_back(std::to_string(Command) + ":" + std::to_string(GetCommandValue()));
+        Events.push_back(std::to_string(Command) + ":" + std::to_string(GetCommandValue()));
     }
-    void Refresh() override { Notes.push_back("refresh"); }
+    void Refresh() override { Events.push_back("refresh"); }
 
-    FNotes& Notes;
+    FEvents& Events;
 };
 } // namespace
 
@@ -51,16 +51,16 @@ TEST_F(FWindowTest, ASheetKeepsItsPagesWhenItIsHidden)
         {
             WWindow Frame;
             Frame.PerformCreateWindowEx(TEXT("Frame"), WS_Visible, 0, 0, 300, 300);
-            FNotes Notes;
+            FEvents Events;
             for (const UBOOL Inside : {0, 1}) // tests the property sheet on its own, then as a child window
             {
                 WPropertySheet Sheet(NAME_None, &Frame);
-                WNotedPage Flags(155, &Sheet, Notes), Stats(169, &Sheet, Notes);
+                WTestPage Flags(155, &Sheet, Events), Stats(169, &Sheet, Events);
                 Inside ? Sheet.OpenChildWindow() : Sheet.OpenWindow(TEXT("Build"));
                 Sheet.AddPage(&Flags);
                 Sheet.AddPage(&Stats);
                 EXPECT_FALSE(Sheet.IsVisible());
-                EXPECT_THAT(std::exchange(Notes, {}), ElementsAre("Flags seen"));
+                EXPECT_THAT(std::exchange(Events, {}), ElementsAre("Flags seen"));
                 EXPECT_EQ(Flags.GetClientRect().XL, Stats.GetClientRect().XL);
                 Stats.GetItem<WLabel>(1111).SetText(TEXT("never seen yet"));
 
@@ -73,7 +73,7 @@ TEST_F(FWindowTest, ASheetKeepsItsPagesWhenItIsHidden)
                 User.Press(28000);
                 EXPECT_EQ(Sheet.GetCurrent(), 1);
                 Sheet.RefreshPages();
-                EXPECT_THAT(std::exchange(Notes, {}),
+                EXPECT_THAT(std::exchange(Events, {}),
                             ElementsAre("1055:0", "1973:1056", "Flags hidden", "Stats seen", "1975:28000",
                                         "refresh", "refresh"));
                 if (Inside)

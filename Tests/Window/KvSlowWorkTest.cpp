@@ -20,30 +20,31 @@ public:
     void OnSize(DWORD, INT X, INT) override
     {
         Name.MoveWindow(0, 0, 80, 24);
-        Notes.push_back("size " + std::to_string(X));
+        Events.push_back("size " + std::to_string(X));
     }
     void OnCommand(INT Command) override
     {
-        Notes.push_back(std::to_string(Command));
+        Events.push_back(std::to_string(Command));
         if (Command != StartWork)
             return;
         PostCommand(hWnd, Later);
         PumpPainting();
         const INT PaintedBefore = Painted, TicksBefore = Ticks;
-        UserActs();
+        SendInput();
         InvalidateWindow();
         appSleep(0.02f);
         PumpPainting();
         EXPECT_GT(Painted, PaintedBefore);
         EXPECT_EQ(Ticks, TicksBefore);
-        Notes.push_back(GDesktop->MessageBox(TEXT("Go on?"), TEXT("Build"), MESSAGEBOX_YesNo) ? "yes" : "no");
+        Events.push_back(GDesktop->MessageBox(TEXT("Go on?"), TEXT("Build"), MESSAGEBOX_YesNo) ? "yes"
+                                                                                               : "no");
         PumpPainting();
-        Notes.push_back("done");
+        Events.push_back("done");
     }
 
     WEdit Name{this, 2};
-    std::function<void()> UserActs;
-    std::vector<std::string> Notes;
+    std::function<void()> SendInput;
+    std::vector<std::string> Events;
     INT Painted = 0, Ticks = 0;
 };
 } // namespace
@@ -58,20 +59,20 @@ TEST_F(FWindowTest, NothingHappensWithinLongWork)
             Window.SetTimer(1);
             PumpMessages();
             QWindow* Desktop = QApplication::activeWindow()->windowHandle();
-            Window.UserActs = [&]
+            Window.SendInput = [&]
             {
                 QTest::mouseClick(Desktop, Qt::LeftButton, {}, {10, 10});
                 QTest::keyClick(Desktop, Qt::Key_B);
                 Desktop->resize(230, 200);
             };
-            Window.Notes.clear();
+            Window.Events.clear();
             FUser::InNextDialog([](const FUser& Question) { Question.PressText("Yes"); });
             WWindow::PostCommand(Window.hWnd, StartWork);
             PumpMessages();
-            EXPECT_THAT(std::exchange(Window.Notes, {}), ElementsAre("40038", "yes", "done"));
+            EXPECT_THAT(std::exchange(Window.Events, {}), ElementsAre("40038", "yes", "done"));
 
             PumpMessages();
-            EXPECT_THAT(Window.Notes, ElementsAre("40046", "size 230"));
+            EXPECT_THAT(Window.Events, ElementsAre("40046", "size 230"));
             EXPECT_FALSE(Window.Name.HasFocus());
             EXPECT_EQ(Window.Name.GetText(), TEXT(""));
             const INT Ticks = Window.Ticks;

@@ -10,14 +10,14 @@
 namespace
 {
 // A window that records its events
-class WNoted : public WWindow
+class WTestWindow : public WWindow
 {
-    KV_WINDOW_CLASS(WNoted, "Window")
+    KV_WINDOW_CLASS(WTestWindow, "Window")
 public:
-    explicit WNoted(std::vector<std::string>& InNotes) : Notes(InNotes) {}
+    explicit WTestWindow(std::vector<std::string>& InEvents) : Events(InEvents) {}
 
-    void OnCreate() override { Notes.push_back("create"); }
-    void OnDestroy() override { Notes.push_back(hWnd ? "destroy" : "too late"); }
+    void OnCreate() override { Events.push_back("create"); }
+    void OnDestroy() override { Events.push_back(hWnd ? "destroy" : "too late"); }
     void OnCommand(INT Command) override
     {
         const INT Value = GetCommandValue();
@@ -30,11 +30,11 @@ public:
         if (Command == 5)
             delete this;
         else
-            Notes.push_back(std::to_string(Command) + ":" + std::to_string(GetCommandValue()));
+            Events.push_back(std::to_string(Command) + ":" + std::to_string(GetCommandValue()));
     }
-    void CallDefaultProc() override { Notes.push_back("default"); }
+    void CallDefaultProc() override { Events.push_back("default"); }
 
-    std::vector<std::string>& Notes;
+    std::vector<std::string>& Events;
 };
 } // namespace
 
@@ -45,23 +45,23 @@ TEST_F(FWindowTest, SentCommandsRunAtOnceAndPostedOnesWait)
     Run(
         []
         {
-            std::vector<std::string> Notes;
-            WNoted* Window = new WNoted(Notes);
+            std::vector<std::string> Events;
+            WTestWindow* Window = new WTestWindow(Events);
             Window->PerformCreateWindowEx(TEXT("Noted"), 0, 0, 0, 50, 50);
             const FWindowHandle Handle = Window->hWnd;
             WWindow::PostCommand(Handle, 6, 60);
             WWindow::SendCommand(Handle, 1, 10); // the handler of command 1 sends command 2
             WWindow::SendCommand(Handle, 4);
-            EXPECT_THAT(Notes, ElementsAre("create", "2:11", "1:10", "default"));
+            EXPECT_THAT(Events, ElementsAre("create", "2:11", "1:10", "default"));
 
-            Notes.clear();
+            Events.clear();
             PumpMessages();
-            EXPECT_THAT(Notes, ElementsAre("6:60"));
+            EXPECT_THAT(Events, ElementsAre("6:60"));
 
             WWindow::PostCommand(Handle, 5); // the handler of command 5 deletes the window object
             WWindow::PostCommand(Handle, 7);
             PumpMessages();
-            EXPECT_THAT(Notes, ElementsAre("6:60", "destroy"));
+            EXPECT_THAT(Events, ElementsAre("6:60", "destroy"));
             EXPECT_EQ(WWindow::Find(Handle), nullptr);
             WWindow::SendCommand(Handle, 8);
         });
@@ -72,8 +72,8 @@ TEST_F(FWindowTest, AWindowGoesWithItsParentAndItsObjectStays)
     Run(
         []
         {
-            std::vector<std::string> Notes;
-            WNoted Inner(Notes);
+            std::vector<std::string> Events;
+            WTestWindow Inner(Events);
             {
                 WWindow Outer;
                 Outer.PerformCreateWindowEx(TEXT(""), WS_Visible, 0, 0, 50, 50);
@@ -84,7 +84,7 @@ TEST_F(FWindowTest, AWindowGoesWithItsParentAndItsObjectStays)
                 EXPECT_EQ(Outer.hWnd, 0u);
             }
             EXPECT_EQ(Inner.hWnd, 0u);
-            EXPECT_THAT(Notes, ElementsAre("create", "destroy"));
+            EXPECT_THAT(Events, ElementsAre("create", "destroy"));
             EXPECT_EQ(WWindow::_Windows.Num(), 0);
             EXPECT_TRUE(QApplication::allWidgets().isEmpty());
         });
@@ -115,8 +115,8 @@ TEST_F(FWindowTest, AWindowKnowsItsPlaceAndComesOutOfTheDesktopsBar)
                 EXPECT_EQ(Window.Position.X, 30);
                 EXPECT_EQ(Window.Position.Y, 40);
                 FUser(Window).ClickAt({50, 20});
-                EXPECT_EQ(Window.GetMousePlace().X, 50);
-                EXPECT_EQ(Window.GetMousePlace().Y, 20);
+                EXPECT_EQ(Window.GetMousePosition().X, 50);
+                EXPECT_EQ(Window.GetMousePosition().Y, 20);
 
                 Window.SetMinimized(1);
                 EXPECT_TRUE(Window.IsMinimized());
@@ -219,7 +219,7 @@ TEST_F(FWindowTest, ADialogAnswersToTheKeyboard)
     Run(
         []
         {
-            hInstance = &Tables;
+            FirstProgramTables = &Tables;
             WNameDialog Dialog;
             FUser::InNextDialog([](const FUser&) { FUser::TypeText("Bo\n"); });
             EXPECT_EQ(Dialog.DoModal(), 1);
@@ -249,7 +249,7 @@ TEST_F(FWindowTest, ADialogAnswersToTheKeyboard)
 
 namespace
 {
-struct FNotedExec : FExec
+struct FTestExec : FExec
 {
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar) override
     {
@@ -266,7 +266,7 @@ TEST_F(FWindowTest, TheLogWindowShowsAllLinesAndRunsWhatIsTyped)
         []
         {
             GLog->Log(TEXT("Before it opened"));
-            FNotedExec Engine;
+            FTestExec Engine;
             WLog Log(GProgramLog.Filename, NAME_None);
             Log.OpenWindow(0);
             Log.SetExec(&Engine);
@@ -284,7 +284,7 @@ TEST_F(FWindowTest, TheLogWindowShowsAllLinesAndRunsWhatIsTyped)
 
             Log.SetFocus();
             FUser::TypeText("stat fps\n");
-            FNotedExec Program;
+            FTestExec Program;
             GExec = &Program;
             Log.OnCopyData(TEXT("Harbour.kvnr?Name=Ann -LOAD=3"));
             GExec = nullptr;
@@ -298,20 +298,21 @@ TEST_F(FWindowTest, ASecondStartHandsOverToTheFirst)
     Run(
         []
         {
-            EXPECT_EQ(HandOverTo(TEXT("Game"), TEXT("nobody")), HANDOVER_Nobody);
+            EXPECT_EQ(SendToRunningInstance(TEXT("Game"), TEXT("nobody")), INSTANCE_NotRunning);
             std::vector<std::string> Texts;
             const auto Note = [&](const TCHAR* Text) { Texts.push_back(appToUtf8(Text)); };
             EXPECT_TRUE(StartListening(TEXT("Game"), Note));
             for (const TCHAR* Text : {TEXT("Harbour LOG=\"a b\""), TEXT("")})
             {
-                auto Second = std::async(std::launch::async, [=] { return HandOverTo(TEXT("Game"), Text); });
+                auto Second =
+                    std::async(std::launch::async, [=] { return SendToRunningInstance(TEXT("Game"), Text); });
                 while (Second.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
                     PumpMessages();
-                EXPECT_EQ(Second.get(), HANDOVER_Taken);
+                EXPECT_EQ(Second.get(), INSTANCE_Accepted);
             }
             PumpMessages();
             EXPECT_THAT(Texts, ElementsAre("Harbour LOG=\"a b\"", ""));
             StopListening();
-            EXPECT_EQ(HandOverTo(TEXT("Game"), TEXT("nobody")), HANDOVER_Nobody);
+            EXPECT_EQ(SendToRunningInstance(TEXT("Game"), TEXT("nobody")), INSTANCE_NotRunning);
         });
 }

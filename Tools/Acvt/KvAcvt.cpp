@@ -19,11 +19,11 @@ using FSamples = std::vector<int16_t>;
 
 // ---- Reading -----------------------------------------------------------------------------------------------
 
-static uint32_t ReadNumber(const uint8_t* Place, int ByteCount)
+static uint32_t ReadNumber(const uint8_t* Cursor, int ByteCount)
 {
     uint32_t Result = 0;
     for (int i = 0; i < ByteCount; i++)
-        Result |= uint32_t(Place[i]) << (8 * i);
+        Result |= uint32_t(Cursor[i]) << (8 * i);
     return Result;
 }
 
@@ -61,12 +61,12 @@ static FSamples ReadWave(const FBytes& File)
 
     const uint32_t SampleBytes = Bits / 8;
     FSamples Samples(Data.Size / (SampleBytes * Channels));
-    const uint8_t* Place = Data.Body;
+    const uint8_t* Cursor = Data.Body;
     for (int16_t& Sample : Samples)
     {
         int64_t Sum = 0;
-        for (uint32_t Channel = 0; Channel < Channels; Channel++, Place += SampleBytes)
-            Sum += Bits == 8 ? (*Place - 128) * 256 : int16_t(ReadNumber(Place, 2));
+        for (uint32_t Channel = 0; Channel < Channels; Channel++, Cursor += SampleBytes)
+            Sum += Bits == 8 ? (*Cursor - 128) * 256 : int16_t(ReadNumber(Cursor, 2));
         Sample = int16_t(Sum / int64_t(Channels));
     }
     return Samples;

@@ -9,16 +9,16 @@ enum EControlStyle : DWORD
 {
     CONTROL_Hidden = 0x100,
     CONTROL_Disabled = 0x200,
-    CONTROL_Default = 0x400,    // button: Enter presses it, whatever control has the focus
-    CONTROL_Radio = 0x800,      // check box: looks and acts like a radio button
-    CONTROL_MultiLine = 0x2000, // edit field: has several lines
-    CONTROL_ReadOnly = 0x4000,  // edit field: the user can't change the text
-    CONTROL_Centred = 0x8000,   // label: the text is centred
-    CONTROL_OneLine = 0x10000,  // label: the text stays on a single line
-    CONTROL_Picture = 0x20000,  // button, check box: flat, with a picture set by SetBitmap
-    CONTROL_NoFocus = 0x40000,  // any control: doesn't take the keyboard focus when clicked
-    CONTROL_Vertical = 0x80000, // scroll bar, track bar: vertical instead of horizontal
-    CONTROL_Button = 0x100000,  // check box: looks like a push button that stays pressed
+    CONTROL_Default = 0x400,     // button: Enter presses it, whatever control has the focus
+    CONTROL_Radio = 0x800,       // check box: looks and acts like a radio button
+    CONTROL_MultiLine = 0x2000,  // edit field: has several lines
+    CONTROL_ReadOnly = 0x4000,   // edit field: the user can't change the text
+    CONTROL_Centred = 0x8000,    // label: the text is centred
+    CONTROL_OneLine = 0x10000,   // label: the text stays on a single line
+    CONTROL_Picture = 0x20000,   // button, check box: flat, with a picture set by SetBitmap
+    CONTROL_NoTabStop = 0x40000, // any control: doesn't take the keyboard focus when clicked
+    CONTROL_Vertical = 0x80000,  // scroll bar, track bar: vertical instead of horizontal
+    CONTROL_Button = 0x100000,   // check box: looks like a push button that stays pressed
 };
 
 // A control inside of its owner's window, such as a button. The control appears when OpenWindow is called. A
@@ -90,8 +90,8 @@ public:
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
-    static void ReportClicks(void* Native);
-    virtual void Report(); // notifies the owner of a click
+    static void ConnectClicks(void* Native);
+    virtual void NotifyOwner(); // notifies the owner of a click
 };
 
 // A button filled by a picture, with the caption above it
@@ -121,7 +121,7 @@ public:
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
-    void Report() override;
+    void NotifyOwner() override;
 };
 
 class WINDOW_API WEdit : public WControl

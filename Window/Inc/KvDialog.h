@@ -62,17 +62,17 @@ struct FWindowTables
     const FWindowTables* Next = nullptr; // next tables in the list of all window tables; null at its end
 };
 // The first element of the list of all tables that FProgramTables has registered.
-extern WINDOW_API const FWindowTables* hInstance;
+extern WINDOW_API const FWindowTables* FirstProgramTables;
 // This library's own tables, which describe the pages of the game's menu. They aren't part of the list that
-// begins with hInstance.
+// begins with FirstProgramTables.
 extern WINDOW_API const FWindowTables* hInstanceWindow;
 
 struct FProgramTables : FWindowTables
 {
     explicit FProgramTables(const FWindowTables& Tables) : FWindowTables(Tables)
     {
-        Next = hInstance;
-        hInstance = this;
+        Next = FirstProgramTables;
+        FirstProgramTables = this;
     }
 };
 
@@ -89,11 +89,11 @@ public:
 
     // Runs the dialog until EndDialog is called. Returns the result that was passed to EndDialog, or 0 if the
     // user closes the dialog.
-    virtual INT DoModal(const FWindowTables* Module = hInstance);
+    virtual INT DoModal(const FWindowTables* Module = FirstProgramTables);
     virtual void LocalizeText();
 
     // Opens the dialog as a modeless window. EndDialog destroys the window; the object can open it again.
-    virtual void DoModeless(UBOOL bShow = 1, const FWindowTables* Module = hInstance);
+    virtual void DoModeless(UBOOL bShow = 1, const FWindowTables* Module = FirstProgramTables);
     virtual void OnInitDialog() {} // called when the dialog's controls have been created
 
     // Moves the upper left corner to a position, adjusted so that the dialog is completely on the screen.

@@ -42,11 +42,11 @@ public:
 
     WBitmapButton OkButton, BackButton;
 
-    // The dialog's background: the colour PaintValue while bPaint is set, or else the picture Background. If
+    // The dialog's background: the colour BackgroundColor while bUseBackgroundColor is set, or else the picture Background. If
     // the picture is empty, the background is black.
     CBitmap Background;
-    UBOOL bPaint = 0;
-    DWORD PaintValue = 0;
+    UBOOL bUseBackgroundColor = 0;
+    DWORD BackgroundColor = 0;
 
     void Advance(WFrontEndPage* Page); // pushes a new page; may be called before the dialog runs
     void RefreshPage();                // updates titles and buttons from the current page

@@ -3,16 +3,16 @@
 
 #include "KvWindow.h"
 
-enum EHandOver
+enum EInstanceAnswer
 {
-    HANDOVER_Nobody, // no other process of the program is running
-    HANDOVER_Taken,
-    HANDOVER_NoAnswer,
+    INSTANCE_NotRunning, // no other process of the program is running
+    INSTANCE_Accepted,
+    INSTANCE_NoAnswer,
 };
 
 // Sends a command line to the running instance of a program. Can be called before the core starts, and needs
 // no window.
-WINDOW_API EHandOver HandOverTo(const TCHAR* Program, const TCHAR* Text);
+WINDOW_API EInstanceAnswer SendToRunningInstance(const TCHAR* Program, const TCHAR* Text);
 
 // StartListening makes this process the one that receives command lines. Returns 0 if another process already
 // receives them. StopListening ends this.

@@ -36,7 +36,7 @@ private:
 
     const FString LogFilename;
     FExec* Exec = nullptr;
-    std::u16string Waiting; // lines of the log that the window doesn't show yet
+    std::u16string PendingText; // lines of the log that the window doesn't show yet
     UBOOL bPosted = 0;
 };
 extern WINDOW_API WLog* GLogWindow;

@@ -37,10 +37,13 @@ public:
     virtual TArray<FString> GetChoices() const { return {}; } // the valid values; empty if any text is valid
     virtual FString GetObjectClass() const { return FString(); } // class of the values, for object references
 
-    // GetObjects returns the objects that the child rows edit. GetPlace returns the address of a child row's
+    // GetObjects returns the objects that the child rows edit. GetChildValue returns the address of a child row's
     // value in one of these objects, or null behind the end of an array.
     virtual const TArray<UObject*>& GetObjects() const { return Parent->GetObjects(); }
-    virtual BYTE* GetPlace(UObject* Object, INT Offset) const { return Parent->GetPlace(Object, Offset); }
+    virtual BYTE* GetChildValue(UObject* Object, INT Offset) const
+    {
+        return Parent->GetChildValue(Object, Offset);
+    }
 
     UBOOL AcceptFlags(DWORD Flags) const;            // whether the window shows properties with these flags
     virtual UBOOL IsChangeable() const { return 1; } // 0 makes this row and its child rows read-only
@@ -77,7 +80,7 @@ public:
     TArray<FString> GetChoices() const override;
     FString GetObjectClass() const override;
     void Serialize(FArchive& Ar) override;
-    BYTE* GetPlace(UObject* Object, INT InOffset) const override;
+    BYTE* GetChildValue(UObject* Object, INT InOffset) const override;
 
 protected:
     void Fill() override;
@@ -99,7 +102,7 @@ public:
 
     void Serialize(FArchive& Ar) override;
     const TArray<UObject*>& GetObjects() const override { return ShownObjects; }
-    BYTE* GetPlace(UObject* Object, INT Offset) const override
+    BYTE* GetChildValue(UObject* Object, INT Offset) const override
     {
         return reinterpret_cast<BYTE*>(Object) + Offset;
     }
@@ -139,14 +142,14 @@ public:
 
     // Answers the last AskForObject, at any later time, as if the user had typed the object's name into the
     // row.
-    static void SetAskedValue(const TCHAR* Name);
+    static void AssignChosenObject(const TCHAR* Name);
 
     // Exists while a value is being changed. During that time, property windows keep their rows, because the
     // change uses them. The destructor refreshes all property windows.
-    struct FEdit
+    struct FEditScope
     {
-        FEdit();
-        ~FEdit();
+        FEditScope();
+        ~FEditScope();
     };
 
     void Serialize(FArchive& Ar) override;

@@ -37,7 +37,7 @@ public:
     void OpenChildWindow();
 
     // Adds a page with its tab. The first page is selected initially.
-    void AddPage(WPropertyPage* Page, const FWindowTables* Module = hInstance);
+    void AddPage(WPropertyPage* Page, const FWindowTables* Module = FirstProgramTables);
     void SetCurrent(INT Index);
     INT GetCurrent();
     void RefreshPages();

@@ -33,7 +33,8 @@ enum EWindowStyle : DWORD
     WS_Caption = 0x40, // with WS_Child: has border and buttons, and can be moved inside of its parent
     WS_NoFocus = 0x80, // the window doesn't take the focus when it is shown or clicked
 };
-constexpr INT WINDOW_AnyPlace = MININT; // as a position: lets the desktop choose where to open the window
+constexpr INT WINDOW_DefaultPosition =
+    MININT; // as a position: lets the desktop choose where to open the window
 
 // Flags of mouse events: pressed buttons and modifier keys
 enum EMouseFlags : DWORD
@@ -156,7 +157,7 @@ public:
     virtual void OnKeyUp(INT Key) { CallDefaultProc(); }
     virtual void OnChar(TCHAR Character) {}
     virtual void OnMouseMove(DWORD Flags, INT X, INT Y) {}
-    virtual void OnMouseTravel(INT X, INT Y) {} // relative movement of the captured mouse
+    virtual void OnRelativeMouseMove(INT X, INT Y) {} // relative movement of the captured mouse
     virtual void OnMouseWheel(INT Steps) { CallDefaultProc(); }
     virtual void OnLeftButtonDown(DWORD Flags, INT X, INT Y) {}
     virtual void OnLeftButtonUp(DWORD Flags, INT X, INT Y) {}
@@ -181,10 +182,10 @@ public:
     FWindowRect GetClientRect();
     void ScreenToClient(INT& X, INT& Y);
     FWindowPoint ClientToScreen(FWindowPoint Point = {});
-    FWindowPoint GetMousePlace(); // mouse position relative to the client area; can be outside of it
-    void InvalidateWindow();      // requests a repaint
-    void UpdateWindow();          // repaints immediately
-    UBOOL IsVisible();            // whether any part of the window is visible on the screen
+    FWindowPoint GetMousePosition(); // mouse position relative to the client area; can be outside of it
+    void InvalidateWindow();         // requests a repaint
+    void UpdateWindow();             // repaints immediately
+    UBOOL IsVisible();               // whether any part of the window is visible on the screen
     void EnableWindow(UBOOL Enable);
     void SetFullscreen(UBOOL Fullscreen);
     UBOOL IsFullscreen();
@@ -218,10 +219,10 @@ public:
     // timer.
     void SetTimer(INT Milliseconds);
 
-    // SavePlace stores the position of a top-level window in its settings section. LoadPlace restores it at
+    // SavePlacement stores the position of a top-level window in its settings section. LoadPlacement restores it at
     // the next start.
-    void LoadPlace(const TCHAR* Filename = nullptr);
-    void SavePlace(const TCHAR* Filename = nullptr);
+    void LoadPlacement(const TCHAR* Filename = nullptr);
+    void SavePlacement(const TCHAR* Filename = nullptr);
 
     // The window's controls, in the order of their creation
     TArray<class WControl*> Controls;
@@ -243,13 +244,14 @@ protected:
     virtual void* CreateNative(void* Parent, DWORD Style);
 
     // For windows without an owner: PumpMessages deletes the object when its native window is destroyed.
-    UBOOL bDeleteWhenGone = 0;
+    UBOOL bAutoDelete = 0;
 
 private:
     friend struct FNative;
 
     void* Native = nullptr; // the toolkit's QWidget
     std::unique_ptr<FMenu> Menu;
-    std::shared_ptr<struct FOutside> Outside; // position and style as a top-level window, before SetParent
+    std::shared_ptr<struct FTopLevelState>
+        TopLevelState; // position and style as a top-level window, before SetParent
     UBOOL bDestroying = 0;
 };

@@ -19,25 +19,25 @@ void* WTrackBar::CreateNative(void* Parent, DWORD Style)
 
 void WTrackBar::SetRange(INT Min, INT Max)
 {
-    if (const TQuietWidget<QSlider> Slider(*this); Slider)
+    if (const TSignalBlockedWidget<QSlider> Slider(*this); Slider)
         Slider->setRange(Min, Max);
 }
 
 void WTrackBar::SetTicFreq(INT Steps)
 {
-    if (const TQuietWidget<QSlider> Slider(*this); Slider)
+    if (const TSignalBlockedWidget<QSlider> Slider(*this); Slider)
         Slider->setTickInterval(Steps);
 }
 
 void WTrackBar::SetPos(INT Pos)
 {
-    if (const TQuietWidget<QSlider> Slider(*this); Slider)
+    if (const TSignalBlockedWidget<QSlider> Slider(*this); Slider)
         Slider->setValue(Pos);
 }
 
 INT WTrackBar::GetPos()
 {
-    const TQuietWidget<QSlider> Slider(*this);
+    const TSignalBlockedWidget<QSlider> Slider(*this);
     return Slider ? Slider->value() : 0;
 }
 
@@ -59,7 +59,7 @@ void* WVScrollBar::CreateNative(void* Parent, DWORD Style)
 
 void WScrollBar::SetRange(INT Min, INT Max)
 {
-    if (const TQuietWidget<QScrollBar> Bar(*this); Bar)
+    if (const TSignalBlockedWidget<QScrollBar> Bar(*this); Bar)
     {
         Bar->setRange(Min, Max);
         Bar->setEnabled(Min < Max);
@@ -68,7 +68,7 @@ void WScrollBar::SetRange(INT Min, INT Max)
 
 void WScrollBar::SetSteps(INT Line, INT Page)
 {
-    if (const TQuietWidget<QScrollBar> Bar(*this); Bar)
+    if (const TSignalBlockedWidget<QScrollBar> Bar(*this); Bar)
     {
         Bar->setSingleStep(Line);
         Bar->setPageStep(Page);
@@ -77,13 +77,13 @@ void WScrollBar::SetSteps(INT Line, INT Page)
 
 void WScrollBar::SetPos(INT Pos)
 {
-    if (const TQuietWidget<QScrollBar> Bar(*this); Bar)
+    if (const TSignalBlockedWidget<QScrollBar> Bar(*this); Bar)
         Bar->setValue(Pos);
 }
 
 INT WScrollBar::GetPos()
 {
-    const TQuietWidget<QScrollBar> Bar(*this);
+    const TSignalBlockedWidget<QScrollBar> Bar(*this);
     return Bar ? Bar->value() : 0;
 }
 
@@ -98,12 +98,12 @@ void* WProgressBar::CreateNative(void* Parent, DWORD Style)
 
 void WProgressBar::SetRange(INT Min, INT Max)
 {
-    if (const TQuietWidget<QProgressBar> Bar(*this); Bar)
+    if (const TSignalBlockedWidget<QProgressBar> Bar(*this); Bar)
         Bar->setRange(Min, Max);
 }
 
 void WProgressBar::SetPos(INT Pos)
 {
-    if (const TQuietWidget<QProgressBar> Bar(*this); Bar)
+    if (const TSignalBlockedWidget<QProgressBar> Bar(*this); Bar)
         Bar->setValue(Pos);
 }

@@ -73,7 +73,7 @@ WBitmapButton::WBitmapButton(WWindow* InOwner, INT InId, FDelegate InClickDelega
 void* WBitmapButton::CreateNative(void* Parent, DWORD Style)
 {
     QAbstractButton* Native = new FNativeBitmapButton(static_cast<QWidget*>(Parent), *this);
-    ReportClicks(Native);
+    ConnectClicks(Native);
     return Native;
 }
 

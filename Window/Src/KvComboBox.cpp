@@ -25,13 +25,13 @@ void* WComboBox::CreateNative(void* Parent, DWORD Style)
                              FNative::Dispatch(Box, 0, Choose);
                      });
     if (Box->lineEdit())
-        ConnectAs(Box, Box->lineEdit(), &QLineEdit::returnPressed, &WComboBox::EnterDelegate);
+        ConnectSubWidget(Box, Box->lineEdit(), &QLineEdit::returnPressed, &WComboBox::EnterDelegate);
     return Box;
 }
 
 // Changes the list without changing the text in an editable field.
 template<class T>
-static void ChangeList(const TQuietWidget<QComboBox>& Box, T Change)
+static void ChangeList(const TSignalBlockedWidget<QComboBox>& Box, T Change)
 {
     const QString Typed = Box->currentText();
     Change();
@@ -41,7 +41,7 @@ static void ChangeList(const TQuietWidget<QComboBox>& Box, T Change)
 
 INT WComboBox::AddString(const TCHAR* Text)
 {
-    const TQuietWidget<QComboBox> Box(*this);
+    const TSignalBlockedWidget<QComboBox> Box(*this);
     if (!Box)
         return INDEX_NONE;
     const QString Added = ToNativeText(Text);
@@ -55,49 +55,49 @@ INT WComboBox::AddString(const TCHAR* Text)
 
 void WComboBox::Empty()
 {
-    if (const TQuietWidget<QComboBox> Box(*this); Box)
+    if (const TSignalBlockedWidget<QComboBox> Box(*this); Box)
         ChangeList(Box, [&] { Box->clear(); });
 }
 
 INT WComboBox::GetCount()
 {
-    const TQuietWidget<QComboBox> Box(*this);
+    const TSignalBlockedWidget<QComboBox> Box(*this);
     return Box ? Box->count() : 0;
 }
 
 FString WComboBox::GetString(INT Index)
 {
-    const TQuietWidget<QComboBox> Box(*this);
+    const TSignalBlockedWidget<QComboBox> Box(*this);
     return Box ? FromNativeText(Box->itemText(Index)) : FString();
 }
 
 INT WComboBox::FindString(const TCHAR* Start)
 {
-    const TQuietWidget<QComboBox> Box(*this);
+    const TSignalBlockedWidget<QComboBox> Box(*this);
     return Box ? Box->findText(ToNativeText(Start), Qt::MatchStartsWith) : INDEX_NONE;
 }
 
 INT WComboBox::FindStringExact(const TCHAR* Text)
 {
-    const TQuietWidget<QComboBox> Box(*this);
+    const TSignalBlockedWidget<QComboBox> Box(*this);
     return Box ? Box->findText(ToNativeText(Text), Qt::MatchFixedString) : INDEX_NONE;
 }
 
 INT WComboBox::GetCurrent()
 {
-    const TQuietWidget<QComboBox> Box(*this);
+    const TSignalBlockedWidget<QComboBox> Box(*this);
     return Box ? Box->currentIndex() : INDEX_NONE;
 }
 
 void WComboBox::SetCurrent(INT Index)
 {
-    if (const TQuietWidget<QComboBox> Box(*this); Box)
+    if (const TSignalBlockedWidget<QComboBox> Box(*this); Box)
         Box->setCurrentIndex(Index);
 }
 
 void WComboBox::SelectText()
 {
-    const TQuietWidget<QComboBox> Box(*this);
+    const TSignalBlockedWidget<QComboBox> Box(*this);
     if (Box && Box->lineEdit())
         Box->lineEdit()->selectAll();
 }

@@ -74,11 +74,11 @@ void* WGroupBox::CreateNative(void* Parent, DWORD Style)
 
 WButton::WButton(WWindow* InOwner, INT InId, FDelegate InClickDelegate)
     : WControl(InOwner, InId)
-    , ClickDelegate(InClickDelegate ? InClickDelegate : FDelegate(this, &WButton::Report))
+    , ClickDelegate(InClickDelegate ? InClickDelegate : FDelegate(this, &WButton::NotifyOwner))
 {
 }
 
-void WButton::Report()
+void WButton::NotifyOwner()
 {
     if (OwnerWindow)
         SendCommand(OwnerWindow->hWnd, WC_Click, ControlId);
@@ -111,20 +111,20 @@ void* WButton::CreateNative(void* Parent, DWORD Style)
     if (Style & CONTROL_Picture)
     {
         QAbstractButton* Picture = new FNativePictureButton(AsParent(Parent), Style);
-        ReportClicks(Picture);
+        ConnectClicks(Picture);
         return Picture;
     }
     QPushButton* Button = new FNativeButton(AsParent(Parent), Style & CONTROL_Default);
-    ReportClicks(Button);
+    ConnectClicks(Button);
     return Button;
 }
 
-void WButton::ReportClicks(void* Native)
+void WButton::ConnectClicks(void* Native)
 {
     Connect(static_cast<QAbstractButton*>(Native), &QAbstractButton::clicked, &WButton::ClickDelegate);
 }
 
-void WCheckBox::Report()
+void WCheckBox::NotifyOwner()
 {
     if (OwnerWindow)
         SendCommand(OwnerWindow->hWnd, ControlId);
@@ -178,7 +178,7 @@ void* WCheckBox::CreateNative(void* Parent, DWORD Style)
     }
     else
         Button = new TCheckButton<QCheckBox>(AsParent(Parent));
-    ReportClicks(Button);
+    ConnectClicks(Button);
     return Button;
 }
 
@@ -190,7 +190,7 @@ void WButton::SetBitmap(const CBitmap& Bitmap)
 
 void WButton::SetCheck(INT State)
 {
-    const TQuietWidget<QAbstractButton> Button(*this);
+    const TSignalBlockedWidget<QAbstractButton> Button(*this);
     if (!Button)
         return;
     if (QCheckBox* Box = qobject_cast<QCheckBox*>(FNative::Get(*this)))
@@ -206,7 +206,7 @@ void WButton::SetCheck(INT State)
 
 INT WButton::IsChecked()
 {
-    const TQuietWidget<QAbstractButton> Button(*this);
+    const TSignalBlockedWidget<QAbstractButton> Button(*this);
     if (!Button)
         return CHECK_Off;
     const QCheckBox* Box = qobject_cast<QCheckBox*>(FNative::Get(*this));

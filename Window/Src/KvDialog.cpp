@@ -8,7 +8,7 @@
 #include "KvNative.h"
 #include "KvTables.h"
 
-const FWindowTables* hInstance = nullptr;
+const FWindowTables* FirstProgramTables = nullptr;
 
 WDialog::WDialog(FName InPersistentName, INT InTemplateId, WWindow* InOwnerWindow)
     : WWindow(InPersistentName, InOwnerWindow)
@@ -30,8 +30,8 @@ struct FDialogUnits
                    52)
     {
     }
-    INT Across(INT Units) const { return qRound(Units * LetterXL / 4); }
-    INT Down(INT Units) const { return qRound(Units * std::ceil(Metrics.height()) / 8); }
+    INT ToPixelsX(INT Units) const { return qRound(Units * LetterXL / 4); }
+    INT ToPixelsY(INT Units) const { return qRound(Units * std::ceil(Metrics.height()) / 8); }
 
     const QFontMetricsF Metrics;
     const qreal LetterXL;
@@ -40,15 +40,16 @@ struct FDialogUnits
 void WDialog::OpenDialog(const FWindowTables* Module, DWORD Style, FWindowHandle Parent)
 {
     guard(WDialog::OpenDialog);
-    Template = FindTable(Module, &FWindowTables::Dialogs, TemplateId);
+    Template = FindTableEntry(Module, &FWindowTables::Dialogs, TemplateId);
     if (!Template)
         GError->Logf(TEXT("There is no dialog %i"), TemplateId);
     bEnded = bModeless = 0;
-    PerformCreateWindowEx(Template->Caption, Style, WINDOW_AnyPlace, WINDOW_AnyPlace, 0, 0, Parent);
+    PerformCreateWindowEx(Template->Caption, Style, WINDOW_DefaultPosition, WINDOW_DefaultPosition, 0, 0,
+                          Parent);
     QWidget* Widget = FNative::Get(*this);
     Widget->setFocusPolicy(Qt::NoFocus); // only the dialog's controls take the focus
     const FDialogUnits Units(*Widget);
-    Widget->resize(Units.Across(Template->XL), Units.Down(Template->YL));
+    Widget->resize(Units.ToPixelsX(Template->XL), Units.ToPixelsY(Template->YL));
     for (const FDialogItem& Item : Template->Items)
         ItemControls.AddItem(OpenItem(Item));
     LocalizeText();
@@ -78,9 +79,9 @@ WControl* WDialog::OpenItem(const FDialogItem& Item)
     const DWORD Style = Item.Style | (Item.Kind == ITEM_PictureRadio ? CONTROL_Picture | CONTROL_Radio : 0);
     Control->OpenWindow(Item.Text, Style);
     const FDialogUnits Units(*FNative::Get(*this));
-    const INT X = Units.Across(Item.X),
-              Y = Units.Down(Item.Y); // rounds the edges, not the sizes, so that adjacent items touch
-    Control->MoveWindow(X, Y, Units.Across(Item.X + Item.XL) - X, Units.Down(Item.Y + Item.YL) - Y);
+    const INT X = Units.ToPixelsX(Item.X),
+              Y = Units.ToPixelsY(Item.Y); // rounds the edges, not the sizes, so that adjacent items touch
+    Control->MoveWindow(X, Y, Units.ToPixelsX(Item.X + Item.XL) - X, Units.ToPixelsY(Item.Y + Item.YL) - Y);
     return Control;
 }
 
@@ -90,13 +91,13 @@ void WDialog::MoveOntoScreen(INT X, INT Y)
     if (!Widget)
         return;
     const QScreen* Screen = QGuiApplication::screenAt(QPoint(X, Y));
-    const QRect Free = (Screen ? Screen : Widget->screen())->availableGeometry();
+    const QRect ScreenArea = (Screen ? Screen : Widget->screen())->availableGeometry();
     // The desktop adds the border only when the dialog is shown, so the size of the border is estimated from
     // the owner's.
     const QWidget* Owner = Widget->parentWidget() ? Widget->parentWidget()->window() : Widget;
     const QSize Size = Widget->size() + Owner->frameGeometry().size() - Owner->size();
-    Widget->move(Max(Free.left(), Min(X, Free.left() + Free.width() - Size.width())),
-                 Max(Free.top(), Min(Y, Free.top() + Free.height() - Size.height())));
+    Widget->move(Max(ScreenArea.left(), Min(X, ScreenArea.left() + ScreenArea.width() - Size.width())),
+                 Max(ScreenArea.top(), Min(Y, ScreenArea.top() + ScreenArea.height() - Size.height())));
 }
 
 void WDialog::OnDestroy()

@@ -12,8 +12,8 @@
 QWidget* FNative::GetFrame(const WWindow& Window)
 {
     QWidget* Widget = Get(Window);
-    QWidget* Around = Widget ? Widget->parentWidget() : nullptr;
-    return Around && Around->property(FNativeFrame::Mark).isValid() ? Around : Widget;
+    QWidget* Parent = Widget ? Widget->parentWidget() : nullptr;
+    return Parent && Parent->property(FNativeFrame::FrameProperty).isValid() ? Parent : Widget;
 }
 
 template<class TBase>
@@ -60,7 +60,7 @@ void TNativeFrame<TBase>::keyPressEvent(QKeyEvent* Event)
 {
     TBase::keyPressEvent(Event);
     if (!Event->isAccepted() && this->isWindow())
-        FNative::HandOnKey(this, Event);
+        FNative::PassKeyToOwner(this, Event);
 }
 
 template<class TBase>
@@ -77,13 +77,13 @@ void FNative::PutIntoFrame(QWidget* Widget, QWidget* Parent, DWORD Style)
     {
         FNativeChildFrame* Frame = new FNativeChildFrame(Parent);
         Frame->setSystemMenu(nullptr); // shortcuts of the system menu would conflict with the program's
-        Frame->setProperty(FNativeFrame::Mark, true);
+        Frame->setProperty(FNativeFrame::FrameProperty, true);
         Frame->setWidget(Widget);
         Frame->setAttribute(Qt::WA_DeleteOnClose, false);
         return;
     }
     FNativeFrame* Frame = new FNativeFrame(Parent, GetFlags(Parent, Style));
-    Frame->setProperty(FNativeFrame::Mark, true);
+    Frame->setProperty(FNativeFrame::FrameProperty, true);
     Frame->setCentralWidget(Widget);
 }
 
@@ -102,12 +102,12 @@ void WWindow::SetCaptioned(UBOOL Captioned)
 // toolkit would give the focus to that widget even after it was moved to another window or destroyed.
 void FNative::ForgetFocus(QWidget* Widget)
 {
-    for (const QWidget* Around = Widget->parentWidget(); Around; Around = Around->parentWidget())
-        if (QWidget* Focused = Around->focusWidget(); Focused && Widget->isAncestorOf(Focused))
+    for (const QWidget* Ancestor = Widget->parentWidget(); Ancestor; Ancestor = Ancestor->parentWidget())
+        if (QWidget* Focused = Ancestor->focusWidget(); Focused && Widget->isAncestorOf(Focused))
             Focused->clearFocus();
 }
 
-struct FOutside
+struct FTopLevelState
 {
     QPointer<QWidget> Parent;
     Qt::WindowFlags Flags;
@@ -118,36 +118,36 @@ struct FOutside
 void WWindow::SetParent(FWindowHandle Parent)
 {
     QWidget* Frame = FNative::GetFrame(*this);
-    QWidget* Inside = FNative::Get(Parent);
-    if (!Frame || (!Inside && !Outside))
+    QWidget* NewParent = FNative::Get(Parent);
+    if (!Frame || (!NewParent && !TopLevelState))
         return;
     const bool IsShown = !Frame->isHidden();
     FNative::ForgetFocus(Frame);
-    if (Inside)
+    if (NewParent)
     {
-        if (!Outside)
-            Outside = std::make_shared<FOutside>(Frame->parentWidget(), Frame->windowFlags(), Frame->pos(),
-                                                 Frame->size());
-        Frame->setParent(Inside, Qt::Widget);
+        if (!TopLevelState)
+            TopLevelState = std::make_shared<FTopLevelState>(Frame->parentWidget(), Frame->windowFlags(),
+                                                             Frame->pos(), Frame->size());
+        Frame->setParent(NewParent, Qt::Widget);
     }
     else
     {
-        const auto Before = std::exchange(Outside, nullptr);
+        const auto Before = std::exchange(TopLevelState, nullptr);
         Frame->setParent(Before->Parent, Before->Flags);
         Frame->resize(Before->Size);
         Frame->move(Before->Position);
     }
     Frame->setVisible(IsShown);
-    FNative::ThrowKeptError();
+    FNative::ThrowCaughtError();
 }
 
 // Functions that save and restore a window's position
 
-void WWindow::LoadPlace(const TCHAR* Filename)
+void WWindow::LoadPlacement(const TCHAR* Filename)
 {
     FWindowRect Rect = GetWindowRect();
-    const UBOOL HasPlace = GConfig->GetInt(*PersistentName, TEXT("X"), Rect.X, Filename) &&
-                           GConfig->GetInt(*PersistentName, TEXT("Y"), Rect.Y, Filename);
+    const UBOOL HasPosition = GConfig->GetInt(*PersistentName, TEXT("X"), Rect.X, Filename) &&
+                              GConfig->GetInt(*PersistentName, TEXT("Y"), Rect.Y, Filename);
     GConfig->GetInt(*PersistentName, TEXT("W"), Rect.XL, Filename);
     GConfig->GetInt(*PersistentName, TEXT("H"), Rect.YL, Filename);
     QWidget* Widget = FNative::GetFrame(*this);
@@ -155,18 +155,19 @@ void WWindow::LoadPlace(const TCHAR* Filename)
         return;
     Widget->resize(Rect.XL, Rect.YL);
     // Ignores a stored window position on a screen that no longer exists.
-    if (HasPlace && QGuiApplication::screenAt(QPoint(Rect.X + Rect.XL / 2, Rect.Y)))
+    if (HasPosition && QGuiApplication::screenAt(QPoint(Rect.X + Rect.XL / 2, Rect.Y)))
         Widget->move(Rect.X, Rect.Y);
 }
 
-void WWindow::SavePlace(const TCHAR* Filename)
+void WWindow::SavePlacement(const TCHAR* Filename)
 {
     const QWidget* Widget = FNative::GetFrame(*this);
     if (!Widget || Widget->windowState() != Qt::WindowNoState)
         return;
-    const FWindowRect Rect = Outside ? FWindowRect{Outside->Position.x(), Outside->Position.y(),
-                                                   Outside->Size.width(), Outside->Size.height()}
-                                     : GetWindowRect();
+    const FWindowRect Rect = TopLevelState
+                                 ? FWindowRect{TopLevelState->Position.x(), TopLevelState->Position.y(),
+                                               TopLevelState->Size.width(), TopLevelState->Size.height()}
+                                 : GetWindowRect();
     GConfig->SetInt(*PersistentName, TEXT("X"), Rect.X, Filename);
     GConfig->SetInt(*PersistentName, TEXT("Y"), Rect.Y, Filename);
     GConfig->SetInt(*PersistentName, TEXT("W"), Rect.XL, Filename);

@@ -124,7 +124,7 @@ void WFrontEndDialog::OnInitDialog()
 void WFrontEndDialog::OnPaint()
 {
     FPainter Painter(*this);
-    Painter.Fill(GetClientRect(), bPaint ? PaintValue : 0);
+    Painter.Fill(GetClientRect(), bUseBackgroundColor ? BackgroundColor : 0);
     Painter.DrawBitmap(GetClientRect(), Background);
 }
 
@@ -187,7 +187,7 @@ void WFrontEndDialog::OnBack()
         return EndDialogFalse();
     WFrontEndPage* Page = Pages.back().release();
     Pages.pop_back();
-    Page->bDeleteWhenGone = 1;
+    Page->bAutoDelete = 1;
     Page->MaybeDestroy();
     Pages.back()->Show(1);
     RefreshPage();

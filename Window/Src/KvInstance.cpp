@@ -27,13 +27,13 @@ public:
     explicit operator bool() const { return File >= 0; }
 
     // Returns whether the process at the other end of the socket belongs to the same user
-    UBOOL IsOwn() const
+    UBOOL IsSameUser() const
     {
         ucred Peer = {};
         socklen_t Size = sizeof(Peer);
         return getsockopt(File, SOL_SOCKET, SO_PEERCRED, &Peer, &Size) == 0 && Peer.uid == getuid();
     }
-    void SetPatience(INT Seconds) const
+    void SetTimeout(INT Seconds) const
     {
         const timeval Time = {Seconds, 0};
         setsockopt(File, SOL_SOCKET, SO_RCVTIMEO, &Time, sizeof(Time));
@@ -50,9 +50,9 @@ static FSocket MakeSocket(INT Flags = 0)
 
 // The address of a program's socket. Contains a hash of the user's folder, so that only instances with the
 // same folder connect.
-struct FProgramPlace
+struct FSocketAddress
 {
-    explicit FProgramPlace(const TCHAR* Program)
+    explicit FSocketAddress(const TCHAR* Program)
     {
         const size_t Folder = std::hash<std::u16string>()(appUserDir());
         const INT Length = std::snprintf(Address.sun_path + 1, sizeof(Address.sun_path) - 1,
@@ -65,19 +65,19 @@ struct FProgramPlace
     socklen_t Size;
 };
 
-EHandOver HandOverTo(const TCHAR* Program, const TCHAR* Text)
+EInstanceAnswer SendToRunningInstance(const TCHAR* Program, const TCHAR* Text)
 {
     const FSocket Socket = MakeSocket();
-    const FProgramPlace Place(Program);
-    Socket.SetPatience(SecondsToWait);
-    if (connect(Socket.File, Place.Get(), Place.Size) != 0 || !Socket.IsOwn())
-        return HANDOVER_Nobody;
+    const FSocketAddress SocketAddress(Program);
+    Socket.SetTimeout(SecondsToWait);
+    if (connect(Socket.File, SocketAddress.Get(), SocketAddress.Size) != 0 || !Socket.IsSameUser())
+        return INSTANCE_NotRunning;
     BYTE Answer;
     const size_t Size = Min(appStrlen(Text), MaxText) * sizeof(TCHAR);
     return send(Socket.File, Text, Size, MSG_NOSIGNAL) == ssize_t(Size) &&
                    recv(Socket.File, &Answer, sizeof(Answer), 0) == sizeof(Answer)
-               ? HANDOVER_Taken
-               : HANDOVER_NoAnswer;
+               ? INSTANCE_Accepted
+               : INSTANCE_NoAnswer;
 }
 
 // The process of a program that receives the command lines of processes started later
@@ -88,18 +88,18 @@ struct FListener
         : Socket(MakeSocket(SOCK_NONBLOCK))
         , OnText(std::move(InOnText))
     {
-        const FProgramPlace Place(Program);
-        if (bind(Socket.File, Place.Get(), Place.Size) != 0 || listen(Socket.File, 8) != 0)
+        const FSocketAddress SocketAddress(Program);
+        if (bind(Socket.File, SocketAddress.Get(), SocketAddress.Size) != 0 || listen(Socket.File, 8) != 0)
             return;
         Notifier = std::make_unique<QSocketNotifier>(Socket.File, QSocketNotifier::Read);
-        QObject::connect(Notifier.get(), &QSocketNotifier::activated, [this] { Take(); });
+        QObject::connect(Notifier.get(), &QSocketNotifier::activated, [this] { ReceiveCommandLine(); });
     }
-    void Take()
+    void ReceiveCommandLine()
     {
         const FSocket Caller(accept4(Socket.File, nullptr, nullptr, SOCK_CLOEXEC));
-        if (!Caller || !Caller.IsOwn())
+        if (!Caller || !Caller.IsSameUser())
             return;
-        Caller.SetPatience(1); // waits only briefly, as a correct sender has already sent its text
+        Caller.SetTimeout(1); // waits only briefly, as a correct sender has already sent its text
         std::u16string Text(MaxText, 0);
         const ssize_t Size = recv(Caller.File, Text.data(), Text.size() * sizeof(TCHAR), 0);
         const BYTE Answer = 1;
@@ -107,7 +107,7 @@ struct FListener
             return;
         Text.resize(Size / sizeof(TCHAR));
         const auto Handler = OnText; // copies the handler, which can delete this listener
-        FNative::KeepErrors([&] { Handler(Text.c_str()); });
+        FNative::CatchErrors([&] { Handler(Text.c_str()); });
     }
 
     const FSocket Socket;

@@ -40,22 +40,22 @@ static constexpr FKeyPair NamedKeys[] = {{Qt::Key_Backspace, WK_Backspace},
                                          {Qt::Key_ScrollLock, WK_ScrollLock}};
 
 // Punctuation keys are identified by their scan code, because Shift changes their code in the toolkit.
-static constexpr FKeyPair SignPlaces[] = {{KEY_SEMICOLON, WK_Semicolon},
-                                          {KEY_EQUAL, WK_Equals},
-                                          {KEY_COMMA, WK_Comma},
-                                          {KEY_MINUS, WK_Minus},
-                                          {KEY_DOT, WK_Period},
-                                          {KEY_SLASH, WK_Slash},
-                                          {KEY_GRAVE, WK_Backquote},
-                                          {KEY_LEFTBRACE, WK_LeftBracket},
-                                          {KEY_BACKSLASH, WK_Backslash},
-                                          {KEY_APOSTROPHE, WK_Quote},
-                                          {KEY_RIGHTBRACE, WK_RightBracket}};
-static constexpr FKeyPair PadPlaces[] = {{KEY_KPASTERISK, WK_PadStar},
-                                         {KEY_KPPLUS, WK_PadPlus},
-                                         {KEY_KPMINUS, WK_PadMinus},
-                                         {KEY_KPDOT, WK_PadPoint},
-                                         {KEY_KPSLASH, WK_PadSlash}};
+static constexpr FKeyPair PunctuationKeys[] = {{KEY_SEMICOLON, WK_Semicolon},
+                                               {KEY_EQUAL, WK_Equals},
+                                               {KEY_COMMA, WK_Comma},
+                                               {KEY_MINUS, WK_Minus},
+                                               {KEY_DOT, WK_Period},
+                                               {KEY_SLASH, WK_Slash},
+                                               {KEY_GRAVE, WK_Backquote},
+                                               {KEY_LEFTBRACE, WK_LeftBracket},
+                                               {KEY_BACKSLASH, WK_Backslash},
+                                               {KEY_APOSTROPHE, WK_Quote},
+                                               {KEY_RIGHTBRACE, WK_RightBracket}};
+static constexpr FKeyPair KeypadKeys[] = {{KEY_KPASTERISK, WK_PadStar},
+                                          {KEY_KPPLUS, WK_PadPlus},
+                                          {KEY_KPMINUS, WK_PadMinus},
+                                          {KEY_KPDOT, WK_PadPoint},
+                                          {KEY_KPSLASH, WK_PadSlash}};
 
 template<size_t Count>
 static INT FindKey(const FKeyPair (&Pairs)[Count], INT From)
@@ -67,7 +67,7 @@ static INT FindKey(const FKeyPair (&Pairs)[Count], INT From)
 }
 
 // For keyboards without Latin letters: finds the letter by the scan code.
-static INT FindLetter(INT Position)
+static INT FindLetter(INT ScanCode)
 {
     struct FRow
     {
@@ -75,15 +75,15 @@ static INT FindLetter(INT Position)
         const ANSICHAR* Letters;
     };
     for (const FRow& Row : {FRow{KEY_Q, "QWERTYUIOP"}, {KEY_A, "ASDFGHJKL"}, {KEY_Z, "ZXCVBNM"}})
-        if (Position >= Row.First && Position < Row.First + INT(std::strlen(Row.Letters)))
-            return Row.Letters[Position - Row.First];
+        if (ScanCode >= Row.First && ScanCode < Row.First + INT(std::strlen(Row.Letters)))
+            return Row.Letters[ScanCode - Row.First];
     return 0;
 }
 
-INT GetKeyNumber(const QKeyEvent& Event)
+INT GetKeyCode(const QKeyEvent& Event)
 {
-    constexpr INT FirstPlace = 8; // difference between scan codes of the window system and of the kernel
-    const INT Key = Event.key(), Place = INT(Event.nativeScanCode()) - FirstPlace;
+    constexpr INT ScanCodeOffset = 8; // difference between scan codes of the window system and of the kernel
+    const INT Key = Event.key(), ScanCode = INT(Event.nativeScanCode()) - ScanCodeOffset;
     if (Key >= Qt::Key_A && Key <= Qt::Key_Z)
         return Key;
     if (Key >= Qt::Key_F1 && Key <= Qt::Key_F24)
@@ -95,14 +95,14 @@ INT GetKeyNumber(const QKeyEvent& Event)
     {
         if (Key >= Qt::Key_0 && Key <= Qt::Key_9)
             return WK_Pad0 + Key - Qt::Key_0;
-        if (const INT Pad = FindKey(PadPlaces, Place))
+        if (const INT Pad = FindKey(KeypadKeys, ScanCode))
             return Pad;
     }
-    if (Place >= KEY_1 && Place <= KEY_0)
-        return '0' + (Place - KEY_1 + 1) % 10;
-    if (const INT Sign = FindKey(SignPlaces, Place))
+    if (ScanCode >= KEY_1 && ScanCode <= KEY_0)
+        return '0' + (ScanCode - KEY_1 + 1) % 10;
+    if (const INT Sign = FindKey(PunctuationKeys, ScanCode))
         return Sign;
-    if (const INT Letter = FindLetter(Place))
+    if (const INT Letter = FindLetter(ScanCode))
         return Letter;
     // The code above recognises digit keys by their scan code. Simulated key events have no scan code, so
     // their digit keys are recognised by the toolkit's key code.

@@ -34,7 +34,7 @@ void* WListBox::CreateNative(void* Parent, DWORD Style)
 
 INT WListBox::AddString(const TCHAR* Text)
 {
-    const TQuietWidget<QListWidget> List(*this);
+    const TSignalBlockedWidget<QListWidget> List(*this);
     if (!List)
         return INDEX_NONE;
     QListWidgetItem* Row = new FListRow(ToNativeText(Text));
@@ -46,28 +46,28 @@ INT WListBox::AddString(const TCHAR* Text)
 
 void WListBox::Empty()
 {
-    if (const TQuietWidget<QListWidget> List(*this); List)
+    if (const TSignalBlockedWidget<QListWidget> List(*this); List)
         List->clear();
 }
 
 INT WListBox::GetCount()
 {
-    const TQuietWidget<QListWidget> List(*this);
+    const TSignalBlockedWidget<QListWidget> List(*this);
     return List ? List->count() : 0;
 }
 
-static QListWidgetItem* GetRow(const TQuietWidget<QListWidget>& List, INT Index)
+static QListWidgetItem* GetRow(const TSignalBlockedWidget<QListWidget>& List, INT Index)
 {
     return List ? List->item(Index) : nullptr;
 }
 
 FString WListBox::GetString(INT Index)
 {
-    const QListWidgetItem* Row = GetRow(TQuietWidget<QListWidget>(*this), Index);
+    const QListWidgetItem* Row = GetRow(TSignalBlockedWidget<QListWidget>(*this), Index);
     return Row ? FromNativeText(Row->text()) : FString();
 }
 
-static INT FindRow(const TQuietWidget<QListWidget>& List, const TCHAR* Text, UBOOL Whole)
+static INT FindRow(const TSignalBlockedWidget<QListWidget>& List, const TCHAR* Text, UBOOL Whole)
 {
     const QString Wanted = ToNativeText(Text);
     for (INT i = 0; List && i < List->count(); i++)
@@ -81,23 +81,23 @@ static INT FindRow(const TQuietWidget<QListWidget>& List, const TCHAR* Text, UBO
 
 INT WListBox::FindString(const TCHAR* Start)
 {
-    return FindRow(TQuietWidget<QListWidget>(*this), Start, 0);
+    return FindRow(TSignalBlockedWidget<QListWidget>(*this), Start, 0);
 }
 
 INT WListBox::FindStringExact(const TCHAR* Text)
 {
-    return FindRow(TQuietWidget<QListWidget>(*this), Text, 1);
+    return FindRow(TSignalBlockedWidget<QListWidget>(*this), Text, 1);
 }
 
 INT WListBox::GetItemData(INT Index)
 {
-    const QListWidgetItem* Row = GetRow(TQuietWidget<QListWidget>(*this), Index);
+    const QListWidgetItem* Row = GetRow(TSignalBlockedWidget<QListWidget>(*this), Index);
     return Row ? Row->data(Qt::UserRole).toInt() : 0;
 }
 
 void WListBox::SetItemData(INT Index, INT Value)
 {
-    const TQuietWidget<QListWidget> List(*this);
+    const TSignalBlockedWidget<QListWidget> List(*this);
     if (QListWidgetItem* Row = GetRow(List, Index))
         Row->setData(Qt::UserRole, Value);
 }
@@ -106,13 +106,13 @@ void WListBox::SetItemData(INT Index, INT Value)
 
 INT WListBox::GetCurrent()
 {
-    const TQuietWidget<QListWidget> List(*this);
+    const TSignalBlockedWidget<QListWidget> List(*this);
     return List ? List->currentRow() : INDEX_NONE;
 }
 
 void WListBox::SetCurrent(INT Index)
 {
-    const TQuietWidget<QListWidget> List(*this);
+    const TSignalBlockedWidget<QListWidget> List(*this);
     if (!List)
         return;
     List->setCurrentRow(Index, QItemSelectionModel::ClearAndSelect);
@@ -123,7 +123,7 @@ void WListBox::SetCurrent(INT Index)
 TArray<INT> WListBox::GetSelectedItems()
 {
     TArray<INT> Result;
-    const TQuietWidget<QListWidget> List(*this);
+    const TSignalBlockedWidget<QListWidget> List(*this);
     for (INT i = 0; List && i < List->count(); i++)
         if (List->item(i)->isSelected())
             Result.AddItem(i);
@@ -137,7 +137,7 @@ INT WListBox::GetSelectedCount()
 
 void WListBox::SetColumnWidth(INT Pixels)
 {
-    if (const TQuietWidget<QListWidget> List(*this); List)
+    if (const TSignalBlockedWidget<QListWidget> List(*this); List)
         List->setGridSize(QSize(Pixels, List->fontMetrics().height() + 4));
 }
 
@@ -145,11 +145,11 @@ void WListBox::SetColumnWidth(INT Pixels)
 
 WCheckListBox::WCheckListBox(WWindow* InOwner, INT InId, FDelegate InCheckDelegate)
     : WListBox(InOwner, InId)
-    , CheckDelegate(InCheckDelegate ? InCheckDelegate : FDelegate(this, &WCheckListBox::Report))
+    , CheckDelegate(InCheckDelegate ? InCheckDelegate : FDelegate(this, &WCheckListBox::NotifyOwner))
 {
 }
 
-void WCheckListBox::Report()
+void WCheckListBox::NotifyOwner()
 {
     if (OwnerWindow)
         SendCommand(OwnerWindow->hWnd, WC_CheckMark, ControlId);
@@ -164,13 +164,13 @@ void* WCheckListBox::CreateNative(void* Parent, DWORD Style)
 
 INT WCheckListBox::GetItemData(INT Index)
 {
-    const QListWidgetItem* Row = GetRow(TQuietWidget<QListWidget>(*this), Index);
+    const QListWidgetItem* Row = GetRow(TSignalBlockedWidget<QListWidget>(*this), Index);
     return Row && Row->checkState() == Qt::Checked;
 }
 
 void WCheckListBox::SetItemData(INT Index, INT Value)
 {
-    const TQuietWidget<QListWidget> List(*this);
+    const TSignalBlockedWidget<QListWidget> List(*this);
     if (QListWidgetItem* Row = GetRow(List, Index))
         Row->setCheckState(Value ? Qt::Checked : Qt::Unchecked);
 }

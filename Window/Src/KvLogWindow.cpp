@@ -57,9 +57,9 @@ void* WLog::CreateNative(void* Parent, DWORD Style)
 void WLog::OpenWindow(UBOOL bShow)
 {
     guard(WLog::OpenWindow);
-    PerformCreateWindowEx(appPackage(), 0, WINDOW_AnyPlace, WINDOW_AnyPlace, 640, 400,
+    PerformCreateWindowEx(appPackage(), 0, WINDOW_DefaultPosition, WINDOW_DefaultPosition, 640, 400,
                           OwnerWindow ? OwnerWindow->hWnd : 0);
-    LoadPlace();
+    LoadPlacement();
     ReadLogFile();
     GLogHook = this;
     Show(bShow);
@@ -68,7 +68,7 @@ void WLog::OpenWindow(UBOOL bShow)
 
 void WLog::OnDestroy()
 {
-    SavePlace();
+    SavePlacement();
     if (GLogHook == this)
         GLogHook = nullptr;
     if (GLogWindow == this)
@@ -87,7 +87,7 @@ void WLog::ReadLogFile()
         delete Reader;
         std::erase(Text, '\r');
         const BYTE* Characters = reinterpret_cast<const BYTE*>(Text.data()); // the log file is in Latin-1
-        Waiting.assign(Characters, Characters + Text.size());
+        PendingText.assign(Characters, Characters + Text.size());
     }
 }
 
@@ -95,12 +95,12 @@ void WLog::ReadLogFile()
 // later.
 void WLog::Serialize(const TCHAR* Text, EName Event)
 {
-    constexpr size_t MaxWaiting = 0x20000;
+    constexpr size_t MaxPending = 0x20000;
     if (Event == NAME_Title)
         return SetText(Text);
-    Waiting.append(FName::SafeString(Event)).append(TEXT(": ")).append(Text).append(TEXT("\n"));
-    if (Waiting.size() > MaxWaiting)
-        Waiting.erase(0, Waiting.find(TCHAR('\n'), MaxWaiting / 2) + 1);
+    PendingText.append(FName::SafeString(Event)).append(TEXT(": ")).append(Text).append(TEXT("\n"));
+    if (PendingText.size() > MaxPending)
+        PendingText.erase(0, PendingText.find(TCHAR('\n'), MaxPending / 2) + 1);
     if (bShow && !std::exchange(bPosted, 1))
         PostCommand(hWnd, LOG_ShowLines);
 }
@@ -117,11 +117,11 @@ void WLog::OnShowWindow(UBOOL Show)
 void WLog::ShowLines()
 {
     bPosted = 0;
-    if (Waiting.empty())
+    if (PendingText.empty())
         return;
-    Waiting.pop_back(); // drops the last line end, because the text field adds one
-    GetNative(*this)->Lines->appendPlainText(QString::fromUtf16(Waiting.data(), Waiting.size()));
-    Waiting.clear();
+    PendingText.pop_back(); // drops the last line end, because the text field adds one
+    GetNative(*this)->Lines->appendPlainText(QString::fromUtf16(PendingText.data(), PendingText.size()));
+    PendingText.clear();
 }
 
 // Functions for commands that the user types, and for command lines from other processes

@@ -7,12 +7,12 @@
 
 // Functions that keep an error thrown by an event handler, and throw it again later
 
-static std::exception_ptr KeptError;
+static std::exception_ptr CaughtError;
 
-void FNative::ThrowKeptError()
+void FNative::ThrowCaughtError()
 {
-    if (KeptError)
-        std::rethrow_exception(std::exchange(KeptError, nullptr));
+    if (CaughtError)
+        std::rethrow_exception(std::exchange(CaughtError, nullptr));
 }
 
 // The window messages that are being handled. They are nested, because a handler can send other messages.
@@ -23,7 +23,7 @@ struct FWindowMessage
     ~FWindowMessage() { Current = Outer; }
 
     INT Value;
-    UBOOL bTaken = 1;
+    UBOOL bHandled = 1;
     FWindowMessage* Outer;
 
     static inline FWindowMessage* Current = nullptr;
@@ -32,7 +32,7 @@ struct FWindowMessage
 void WWindow::CallDefaultProc()
 {
     if (FWindowMessage::Current)
-        FWindowMessage::Current->bTaken = 0;
+        FWindowMessage::Current->bHandled = 0;
 }
 
 INT WWindow::GetCommandValue()
@@ -40,7 +40,7 @@ INT WWindow::GetCommandValue()
     return FWindowMessage::Current ? FWindowMessage::Current->Value : 0;
 }
 
-UBOOL FNative::Route(WWindow& Window, INT Value, const FHandler& Handler)
+UBOOL FNative::CallHandler(WWindow& Window, INT Value, const FHandler& Handler)
 {
     FWindowMessage Message(Value);
     try
@@ -53,18 +53,18 @@ UBOOL FNative::Route(WWindow& Window, INT Value, const FHandler& Handler)
             throw;
         Window.CallDefaultProc();
     }
-    return Message.bTaken;
+    return Message.bHandled;
 }
 
-UBOOL FNative::IsHandling()
+UBOOL FNative::IsHandlerRunning()
 {
     return FWindowMessage::Current != nullptr;
 }
 
-void FNative::KeepErrors(const std::function<void()>& Handler)
+void FNative::CatchErrors(const std::function<void()>& Handler)
 {
     // Runs no handlers after an error: objects can be in an invalid state.
-    if (KeptError || GIsCriticalError)
+    if (CaughtError || GIsCriticalError)
         return;
     try
     {
@@ -72,7 +72,7 @@ void FNative::KeepErrors(const std::function<void()>& Handler)
     }
     catch (...)
     {
-        KeptError = std::current_exception();
+        CaughtError = std::current_exception();
     }
 }
 
@@ -82,15 +82,15 @@ UBOOL FNative::Dispatch(const QWidget* Widget, INT Event, const FHandler& Handle
     if (!Window)
         return 0;
     const FWindowHandle Handle = Window->hWnd;
-    UBOOL Taken = 0;
-    KeepErrors(
+    UBOOL Handled = 0;
+    CatchErrors(
         [&]
         {
             guard(DispatchMessage);
-            Taken = Route(*Window, 0, Handler);
+            Handled = CallHandler(*Window, 0, Handler);
             unguardf((TEXT("%08X %i"), Handle, Event));
         });
-    return Taken;
+    return Handled;
 }
 
 // Functions that send and post commands to windows
@@ -98,7 +98,7 @@ UBOOL FNative::Dispatch(const QWidget* Widget, INT Event, const FHandler& Handle
 void WWindow::SendCommand(FWindowHandle Handle, INT Command, INT Value)
 {
     if (WWindow* Window = Find(Handle))
-        FNative::Route(*Window, Value, [Command](WWindow& Window) { Window.OnCommand(Command); });
+        FNative::CallHandler(*Window, Value, [Command](WWindow& Window) { Window.OnCommand(Command); });
 }
 
 void WWindow::PostCommand(FWindowHandle Handle, INT Command, INT Value)
@@ -109,7 +109,7 @@ void WWindow::PostCommand(FWindowHandle Handle, INT Command, INT Value)
 
 bool FNativeWindow::event(QEvent* Event)
 {
-    if (Event->type() != FPostedCommand::Number)
+    if (Event->type() != FPostedCommand::EventType)
         return QWidget::event(Event);
     const FPostedCommand& Posted = *static_cast<FPostedCommand*>(Event);
     FNative::Dispatch(this, Posted.Command,

@@ -27,14 +27,14 @@ inline FString FromNativeText(const QString& Text)
 class FPostedCommand : public QEvent
 {
 public:
-    FPostedCommand(INT InCommand, INT InValue) : QEvent(Number), Command(InCommand), Value(InValue) {}
+    FPostedCommand(INT InCommand, INT InValue) : QEvent(EventType), Command(InCommand), Value(InValue) {}
     FPostedCommand* clone() const override { return new FPostedCommand(Command, Value); }
 
-    static constexpr Type Number = User;
+    static constexpr Type EventType = User;
     const INT Command, Value;
 };
 
-INT GetKeyNumber(const QKeyEvent& Event); // returns the engine's code of a key, or 0 if it has none
+INT GetKeyCode(const QKeyEvent& Event); // returns the engine's code of a key, or 0 if it has none
 QFont GetNativeFont(EWindowFont Font);
 
 inline QColor ToNativeColor(DWORD Color)
@@ -52,15 +52,15 @@ struct FNative
     static const QImage* Get(const CBitmap& Bitmap) { return static_cast<const QImage*>(Bitmap.Image.get()); }
     static CBitmap MakeBitmap(QImage&& Image);
     static WWindow* Find(const QWidget* Widget);
-    static WWindow* FindInside(const QWidget* Widget);
+    static WWindow* FindChildWindow(const QWidget* Widget);
 
     static bool IsCommandKey(const QKeyEvent& Event); // whether a key is passed on to the main window
-    static void HandOnKey(QWidget* Window, QKeyEvent* Event);
+    static void PassKeyToOwner(QWidget* Window, QKeyEvent* Event);
 
     // Exceptions must not pass through the toolkit. They are stored, no further handler runs, and
     // PumpMessages throws them again.
-    static UBOOL IsHandling();
-    static void KeepErrors(const std::function<void()>& Handler);
+    static UBOOL IsHandlerRunning();
+    static void CatchErrors(const std::function<void()>& Handler);
 
     // Calls a handler of a native window's object, if it still exists, and stores its exception. Returns
     // whether the event was handled.
@@ -70,17 +70,17 @@ struct FNative
     // Calls a handler of a window's object, and lets its exceptions pass to the caller. Use this when the
     // program itself calls the handler, as SendCommand does. When the toolkit calls it, use Dispatch, because
     // exceptions must not pass through the toolkit.
-    static UBOOL Route(WWindow& Window, INT Value, const FHandler& Handler);
-    static void ThrowKeptError();
+    static UBOOL CallHandler(WWindow& Window, INT Value, const FHandler& Handler);
+    static void ThrowCaughtError();
 
     static void HandleMove(QWidget* Widget);
-    static QPoint GetMousePlace(); // returns the mouse's position on the screen
+    static QPoint GetMousePosition(); // returns the mouse's position on the screen
 
-    static void Forget(TArray<WWindow*>& Windows, WWindow* Window);
+    static void RemoveFromList(TArray<WWindow*>& Windows, WWindow* Window);
     static void ForgetFocus(QWidget* Widget);
     static void Hide(QWidget* Widget);
     static void Discard(QWidget* Widget);
-    static void DeleteGoneWindows();
+    static void DeleteDestroyedWindows();
 };
 
 // The frame of a window with a menu, or of a child window with a border
@@ -89,7 +89,7 @@ class TNativeFrame : public TBase
 {
 public:
     using TBase::TBase;
-    static inline const char* const Mark = "KvFrame";
+    static inline const char* const FrameProperty = "KvFrame";
 
 protected:
     bool event(QEvent* Event) override;
@@ -132,11 +132,11 @@ protected:
 
 private:
     void HandleButton(QMouseEvent* Event, UBOOL Down);
-    void HandleTravel(QPoint Point);
+    void HandleCapturedMove(QPoint Point);
 
     std::map<DWORD, INT> KeysDown; // pressed keys by scan code
     UBOOL bCaptured = 0;
     UBOOL bCentring = 0; // the pointer was moved back to the centre, and events from before are still pending
-    QPoint MousePlace, CapturePlace;
-    INT WheelRest = 0; // movement of the wheel that is less than a step
+    QPoint MousePosition, PositionBeforeCapture;
+    INT WheelRemainder = 0; // movement of the wheel that is less than a step
 };

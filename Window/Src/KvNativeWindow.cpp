@@ -65,7 +65,7 @@ void FNativeWindow::focusInEvent(QFocusEvent* Event)
 void FNativeWindow::focusOutEvent(QFocusEvent* Event)
 {
     // Reports all pressed keys as released, because another window will receive the real releases.
-    for (const auto& [Place, Key] : std::exchange(KeysDown, {}))
+    for (const auto& [ScanCode, Key] : std::exchange(KeysDown, {}))
         FNative::Dispatch(this, Event->type(), [Key = Key](WWindow& Window) { Window.OnKeyUp(Key); });
     SetMouseCapture(0);
     FNative::Dispatch(this, Event->type(), [](WWindow& Window) { Window.OnKillFocus(); });
@@ -77,7 +77,7 @@ void FNativeWindow::focusOutEvent(QFocusEvent* Event)
 // as Delete, apply only to the window in which they are pressed.
 bool FNative::IsCommandKey(const QKeyEvent& Event)
 {
-    const INT Key = GetKeyNumber(Event);
+    const INT Key = GetKeyCode(Event);
     if (Key == WK_Shift || Key == WK_Ctrl || Key == WK_Alt)
         return false;
     return Event.modifiers() & Qt::ControlModifier ||
@@ -86,7 +86,7 @@ bool FNative::IsCommandKey(const QKeyEvent& Event)
 
 // Passes a command key that a top-level window doesn't use on to its owner, such as the program's main
 // window. Does nothing while a modal dialog is open.
-void FNative::HandOnKey(QWidget* Window, QKeyEvent* Event)
+void FNative::PassKeyToOwner(QWidget* Window, QKeyEvent* Event)
 {
     QWidget* Owner = Window->parentWidget();
     if (Owner && IsCommandKey(*Event) && !QApplication::activeModalWidget())
@@ -101,20 +101,20 @@ bool FNativeWindow::focusNextPrevChild(bool Next)
 
 void FNativeWindow::keyPressEvent(QKeyEvent* Event)
 {
-    UBOOL Taken = 1;
-    if (const INT Key = GetKeyNumber(*Event))
+    UBOOL Handled = 1;
+    if (const INT Key = GetKeyCode(*Event))
     {
         // KeysDown lists the pressed keys whose release this window will receive. A key that another window
         // has passed on isn't added, because its release goes to that other window.
         if (Event->spontaneous())
             KeysDown[Event->nativeScanCode()] = Key;
-        Taken = FNative::Dispatch(this, Event->type(), [Key](WWindow& Window) { Window.OnKeyDown(Key); });
+        Handled = FNative::Dispatch(this, Event->type(), [Key](WWindow& Window) { Window.OnKeyDown(Key); });
     }
     for (const QChar Character : Event->text())
         FNative::Dispatch(this, Event->type(), [&](WWindow& Window) { Window.OnChar(Character.unicode()); });
-    Event->setAccepted(Taken);
-    if (!Taken && isWindow())
-        FNative::HandOnKey(this, Event);
+    Event->setAccepted(Handled);
+    if (!Handled && isWindow())
+        FNative::PassKeyToOwner(this, Event);
 }
 
 void FNativeWindow::keyReleaseEvent(QKeyEvent* Event)
@@ -123,7 +123,7 @@ void FNativeWindow::keyReleaseEvent(QKeyEvent* Event)
         return;
     // Reports the release of the key that was pressed, even if its code has changed with Shift.
     const auto Held = KeysDown.find(Event->nativeScanCode());
-    const INT Key = Held != KeysDown.end() ? Held->second : GetKeyNumber(*Event);
+    const INT Key = Held != KeysDown.end() ? Held->second : GetKeyCode(*Event);
     if (Held != KeysDown.end())
         KeysDown.erase(Held);
     Event->setAccepted(FNative::Dispatch(this, Event->type(), [&](WWindow& Window) { Window.OnKeyUp(Key); }));
@@ -193,9 +193,9 @@ void FNativeWindow::mouseDoubleClickEvent(QMouseEvent* Event)
 void FNativeWindow::wheelEvent(QWheelEvent* Event)
 {
     // Touchpads report parts of a mouse wheel's step, which are added up.
-    WheelRest += Event->angleDelta().y();
-    const INT Steps = WheelRest / QWheelEvent::DefaultDeltasPerStep;
-    WheelRest %= QWheelEvent::DefaultDeltasPerStep;
+    WheelRemainder += Event->angleDelta().y();
+    const INT Steps = WheelRemainder / QWheelEvent::DefaultDeltasPerStep;
+    WheelRemainder %= QWheelEvent::DefaultDeltasPerStep;
     Event->setAccepted(
         FNative::Dispatch(this, Event->type(), [&](WWindow& Window) { Window.OnMouseWheel(Steps); }));
 }
@@ -203,7 +203,7 @@ void FNativeWindow::wheelEvent(QWheelEvent* Event)
 void FNativeWindow::mouseMoveEvent(QMouseEvent* Event)
 {
     if (bCaptured)
-        return HandleTravel(Event->globalPosition().toPoint());
+        return HandleCapturedMove(Event->globalPosition().toPoint());
     const QPoint Point = Event->position().toPoint();
     FNative::Dispatch(this, Event->type(),
                       [&](WWindow& Window)
@@ -213,25 +213,25 @@ void FNativeWindow::mouseMoveEvent(QMouseEvent* Event)
 // Reports the relative movement of the captured mouse. Moves the pointer back to the centre when it comes
 // near the border. Pending events still have positions from before: they are recognised by being closer to
 // the last position than to the centre. Uses screen coordinates, as the window can move.
-void FNativeWindow::HandleTravel(QPoint Point)
+void FNativeWindow::HandleCapturedMove(QPoint Point)
 {
     const QPoint Middle = mapToGlobal(rect().center());
-    if (bCentring && (Point - Middle).manhattanLength() < (Point - MousePlace).manhattanLength())
+    if (bCentring && (Point - Middle).manhattanLength() < (Point - MousePosition).manhattanLength())
     {
         bCentring = 0;
-        MousePlace = Middle;
+        MousePosition = Middle;
     }
-    const QPoint Way = Point - MousePlace;
-    MousePlace = Point;
+    const QPoint Movement = Point - MousePosition;
+    MousePosition = Point;
     if (!bCentring &&
         (std::abs(Point.x() - Middle.x()) > width() / 4 || std::abs(Point.y() - Middle.y()) > height() / 4))
     {
         bCentring = 1;
         QCursor::setPos(Middle);
     }
-    if (!Way.isNull())
+    if (!Movement.isNull())
         FNative::Dispatch(this, QEvent::MouseMove,
-                          [&](WWindow& Window) { Window.OnMouseTravel(Way.x(), Way.y()); });
+                          [&](WWindow& Window) { Window.OnRelativeMouseMove(Movement.x(), Movement.y()); });
 }
 
 void FNativeWindow::SetMouseCapture(UBOOL Capture)
@@ -248,9 +248,10 @@ void FNativeWindow::SetMouseCapture(UBOOL Capture)
     {
         releaseMouse();
         if (!isFullScreen())
-            QCursor::setPos(CapturePlace); // moves the pointer back to its position before the capture
+            QCursor::setPos(
+                PositionBeforeCapture); // moves the pointer back to its position before the capture
         return;
     }
-    MousePlace = CapturePlace = Point;
+    MousePosition = PositionBeforeCapture = Point;
     grabMouse(Qt::BlankCursor);
 }

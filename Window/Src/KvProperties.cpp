@@ -56,7 +56,7 @@ public:
     bool setData(const QModelIndex& Index, const QVariant& Value, int Role) override
     {
         FTreeItem* Item = ToItem(Index);
-        FNative::KeepErrors([&] { Item->SetText(*FromNativeText(Value.toString())); });
+        FNative::CatchErrors([&] { Item->SetText(*FromNativeText(Value.toString())); });
         return true;
     }
     Qt::ItemFlags flags(const QModelIndex& Index) const override
@@ -73,7 +73,7 @@ private:
     const TArray<FTreeItem*>& GetRows(const QModelIndex& Parent) const
     {
         FTreeItem* Item = ToItem(Parent);
-        FNative::KeepErrors([=] { Item->Expand(); });
+        FNative::CatchErrors([=] { Item->Expand(); });
         return Item->Children;
     }
 
@@ -196,7 +196,7 @@ private:
                                [Line, &Item](const TCHAR* Command)
                                {
                                    Line->setText(ToNativeText(*Item.GetText()));
-                                   FNative::KeepErrors([&] { Item.Window->AskForObject(Item, Command); });
+                                   FNative::CatchErrors([&] { Item.Window->AskForObject(Item, Command); });
                                });
         return Line;
     }
@@ -255,8 +255,9 @@ public:
     template<class T>
     void Reset(T Change)
     {
-        ForEachRow({}, [this](const QModelIndex& Row, const QString& Path)
-                   { Tree->isExpanded(Row) ? void(Opened.insert(Path)) : void(Opened.remove(Path)); });
+        ForEachRow(
+            {}, [this](const QModelIndex& Row, const QString& Path)
+            { Tree->isExpanded(Row) ? void(ExpandedPaths.insert(Path)) : void(ExpandedPaths.remove(Path)); });
         const QModelIndex Current = Tree->currentIndex();
         const FString CurrentPath = Model.ToItem(Current)->GetPath();
         const FString TopPath = Model.ToItem(Tree->indexAt({}))->GetPath();
@@ -267,7 +268,7 @@ public:
 
         Model.Reset(Change);
         ForEachRow({}, [this](const QModelIndex& Row, const QString& Path)
-                   { Tree->setExpanded(Row, Opened.contains(Path)); });
+                   { Tree->setExpanded(Row, ExpandedPaths.contains(Path)); });
         const auto Triggers = Tree->editTriggers();
         // Turns off automatic editing and scrolling for a moment. Otherwise selecting a row would take the
         // focus and expand the row's parents.
@@ -282,7 +283,7 @@ public:
             Tree->scrollTo(Top, QAbstractItemView::PositionAtTop);
 
         if (IsEditing && Selected.isValid())
-            GoOnTyping(Selected, Typed);
+            ResumeEditing(Selected, Typed);
     }
 
 protected:
@@ -315,7 +316,7 @@ private:
         if (!Delegate->GetField() && Model.flags(Model.buddy(Row)) & Qt::ItemIsEditable)
             Tree->edit(Row);
     }
-    void GoOnTyping(const QModelIndex& Row, const QString& Typed)
+    void ResumeEditing(const QModelIndex& Row, const QString& Typed)
     {
         Edit(Row);
         QLineEdit* Line = qobject_cast<QLineEdit*>(Delegate->GetField());
@@ -326,7 +327,7 @@ private:
     FPropertyModel Model;
     QTreeView* const Tree;
     FPropertyDelegate* const Delegate;
-    QSet<QString> Opened; // paths of the expanded rows
+    QSet<QString> ExpandedPaths; // paths of the expanded rows
 };
 
 // ---- The windows -------------------------------------------------------------------------------------------
@@ -347,9 +348,10 @@ void* WProperties::CreateNative(void* Parent, DWORD Style)
 void WProperties::OpenWindow(FWindowHandle ParentWindow)
 {
     guard(WProperties::OpenWindow);
-    PerformCreateWindowEx(*Title, WS_Tool, WINDOW_AnyPlace, WINDOW_AnyPlace, 400, 500, ParentWindow);
-    LoadPlace();
-    bDeleteWhenGone = 1;
+    PerformCreateWindowEx(*Title, WS_Tool, WINDOW_DefaultPosition, WINDOW_DefaultPosition, 400, 500,
+                          ParentWindow);
+    LoadPlacement();
+    bAutoDelete = 1;
     ForceRefresh();
     unguard;
 }
@@ -357,10 +359,10 @@ void WProperties::OpenWindow(FWindowHandle ParentWindow)
 void WProperties::OpenChildWindow(INT ControlId)
 {
     guard(WProperties::OpenChildWindow);
-    WControl* Place = OwnerWindow->GetControl(ControlId);
-    checkthat(Place);
-    const FWindowRect Rect = Place->GetWindowRect();
-    Place->Show(0);
+    WControl* Placeholder = OwnerWindow->GetControl(ControlId);
+    checkthat(Placeholder);
+    const FWindowRect Rect = Placeholder->GetWindowRect();
+    Placeholder->Show(0);
     PerformCreateWindowEx(*Title, WS_Child | WS_Visible, Rect.X, Rect.Y, Rect.XL, Rect.YL, OwnerWindow->hWnd);
     ForceRefresh();
     unguard;
@@ -375,15 +377,16 @@ void WProperties::Serialize(FArchive& Ar)
 void WProperties::OnDestroy()
 {
     SendToControl();
-    if (bDeleteWhenGone)
-        SavePlace();
+    if (bAutoDelete)
+        SavePlacement();
 }
 
 // ---- What they show ----------------------------------------------------------------------------------------
 
 void WProperties::ForceRefresh()
 {
-    if (!hWnd || RunningEdits) // does nothing while a value is changed: FEdit refreshes the window afterwards
+    if (!hWnd ||
+        RunningEdits) // does nothing while a value is changed: FEditScope refreshes the window afterwards
         return;
     GetNative(*this)->Reset([this] { GetRoot()->Empty(); });
     if (!Title.Len())
@@ -405,12 +408,12 @@ void WProperties::ResizeList()
 
 // ---- Changes -----------------------------------------------------------------------------------------------
 
-WProperties::FEdit::FEdit()
+WProperties::FEditScope::FEditScope()
 {
     RunningEdits++;
 }
 
-WProperties::FEdit::~FEdit()
+WProperties::FEditScope::~FEditScope()
 {
     if (--RunningEdits)
         return;
@@ -423,7 +426,7 @@ void WProperties::SendToControl()
 {
     if (hWnd)
         GetNative(*this)->Submit();
-    FNative::ThrowKeptError();
+    FNative::ThrowCaughtError();
 }
 
 void WProperties::AskForObject(const FTreeItem& Row, const TCHAR* Command)
@@ -435,9 +438,9 @@ void WProperties::AskForObject(const FTreeItem& Row, const TCHAR* Command)
     unguard;
 }
 
-void WProperties::SetAskedValue(const TCHAR* Name)
+void WProperties::AssignChosenObject(const TCHAR* Name)
 {
-    guard(WProperties::SetAskedValue);
+    guard(WProperties::AssignChosenObject);
     WProperties* Window = static_cast<WProperties*>(Find(AskingWindow));
     if (FTreeItem* Row = Window ? Window->GetRoot()->FindRow(*Window->AskingRow) : nullptr)
         Row->SetText(Name);

@@ -54,7 +54,7 @@ FTreeItem* FTreeItem::FindRow(const TCHAR* Path)
 
 // Visits all object references in a value.
 template<class T>
-static void Keep(FArchive& Ar, T Reference)
+static void SerializeReference(FArchive& Ar, T Reference)
 {
     Ar << Reference;
 }
@@ -90,10 +90,10 @@ FPropertyItem::FPropertyItem(WProperties* InWindow, FTreeItem* InParent, UProper
 
 BYTE* FPropertyItem::GetValue(UObject* Object) const
 {
-    return Parent->GetPlace(Object, Offset);
+    return Parent->GetChildValue(Object, Offset);
 }
 
-BYTE* FPropertyItem::GetPlace(UObject* Object, INT InOffset) const
+BYTE* FPropertyItem::GetChildValue(UObject* Object, INT InOffset) const
 {
     BYTE* Value = GetValue(Object);
     const UArrayProperty* ArrayProperty = IsStaticArray() ? nullptr : Cast<UArrayProperty>(Property);
@@ -179,7 +179,7 @@ void FPropertyItem::SetText(const TCHAR* Text)
     const UBOOL IsFloat = Property->IsA(UFloatProperty::StaticClass());
     if (IsFloat && std::none_of(Text, Text + appStrlen(Text), appIsDigit))
         return; // ignores a text without digits, which would be read as 0
-    const WProperties::FEdit Edit;
+    const WProperties::FEditScope Edit;
     FNotifyHook* const Hook = Window->NotifyHook;
     const UBOOL IsPath = Property->IsA(UObjectProperty::StaticClass()) && !appStrchr(Text, '\'');
     const UBOOL IsBareName = (IsPath || Property->IsA(UNameProperty::StaticClass())) && *Text != '"';
@@ -247,7 +247,7 @@ FString FPropertyItem::GetObjectClass() const
 void FPropertyItem::Serialize(FArchive& Ar)
 {
     FTreeItem::Serialize(Ar);
-    Keep<UObject*>(Ar, Property);
+    SerializeReference<UObject*>(Ar, Property);
 }
 
 // ---- Objects -----------------------------------------------------------------------------------------------
@@ -275,7 +275,7 @@ void FObjectsItem::SetObjects(UObject** Objects, INT Count)
 void FObjectsItem::Serialize(FArchive& Ar)
 {
     FTreeItem::Serialize(Ar);
-    Keep(Ar, Category);
+    SerializeReference(Ar, Category);
     for (TArray<UObject*>* Objects : {&_Objects, &ShownObjects})
     {
         for (UObject*& Object : *Objects)
@@ -307,8 +307,8 @@ public:
     void Serialize(FArchive& Ar) override
     {
         FTreeItem::Serialize(Ar);
-        Keep<UObject*>(Ar, Class);
-        Keep(Ar, Category);
+        SerializeReference<UObject*>(Ar, Class);
+        SerializeReference(Ar, Category);
     }
 
 protected:

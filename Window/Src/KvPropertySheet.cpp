@@ -30,7 +30,7 @@ void WPropertySheet::OpenWindow(const TCHAR* Title)
 {
     guard(WPropertySheet::OpenWindow);
     HideButton = std::make_unique<WButton>(this, ID_Cancel, FDelegate(this, &WPropertySheet::Hide));
-    PerformCreateWindowEx(Title, WS_Tool, WINDOW_AnyPlace, WINDOW_AnyPlace, 0, 0,
+    PerformCreateWindowEx(Title, WS_Tool, WINDOW_DefaultPosition, WINDOW_DefaultPosition, 0, 0,
                           OwnerWindow ? OwnerWindow->hWnd : 0);
     HideButton->OpenWindow(TEXT("&Hide"));
     unguard;
@@ -63,9 +63,9 @@ void WPropertySheet::AddPage(WPropertyPage* Page, const FWindowTables* Module)
     Tabs->AddTab(*Page->GetText());
 
     // Enlarges the sheet if the new page doesn't fit into it.
-    const FWindowRect Now = GetWindowRect(), Around = GetPageRect(), Needed = Page->GetClientRect();
-    FNative::GetFrame(*this)->resize(Max(Now.XL, Needed.XL + Now.XL - Around.XL),
-                                     Max(Now.YL, Needed.YL + Now.YL - Around.YL));
+    const FWindowRect Now = GetWindowRect(), PageArea = GetPageRect(), Needed = Page->GetClientRect();
+    FNative::GetFrame(*this)->resize(Max(Now.XL, Needed.XL + Now.XL - PageArea.XL),
+                                     Max(Now.YL, Needed.YL + Now.YL - PageArea.YL));
     OnSize(0, 0, 0);
     ShowCurrent();
     unguard;

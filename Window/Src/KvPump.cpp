@@ -20,11 +20,11 @@ public:
 
     UBOOL bClosed = 0;
     // pointer position of the last event, which can lag behind the real one
-    QPoint MousePlace = QCursor::pos();
+    QPoint MousePosition = QCursor::pos();
 
-    void Release()
+    void DeliverPostponedEvents()
     {
-        for (const auto& [Target, Event] : std::exchange(Waiting, {}))
+        for (const auto& [Target, Event] : std::exchange(PostponedEvents, {}))
             if (Target)
                 QCoreApplication::postEvent(Target, Event->clone());
     }
@@ -33,7 +33,7 @@ protected:
     bool eventFilter(QObject* Target, QEvent* Event) override
     {
         if (Event->type() >= QEvent::MouseButtonPress && Event->type() <= QEvent::MouseMove)
-            MousePlace = static_cast<QMouseEvent*>(Event)->globalPosition().toPoint();
+            MousePosition = static_cast<QMouseEvent*>(Event)->globalPosition().toPoint();
         if (!bClosed)
             return Event->type() == QEvent::KeyPress &&
                    HandleUndoKey(Target, static_cast<QKeyEvent&>(*Event));
@@ -46,7 +46,7 @@ protected:
         // If a key or mouse button was pressed before the long operation began, a window has handled the
         // press and also needs the release. So the release is postponed until the operation ends. If the
         // press was discarded, the release is discarded, too.
-        case QEvent::KeyRelease: return Dropped.erase(GetButton(*Event)) || Wait(Target, *Event);
+        case QEvent::KeyRelease: return Dropped.erase(GetButton(*Event)) || Postpone(Target, *Event);
         case QEvent::MouseMove:
         case QEvent::Wheel:
         case QEvent::ShortcutOverride:
@@ -62,7 +62,8 @@ protected:
         case QEvent::Move:
         case QEvent::FocusIn:
         case QEvent::FocusOut:
-        case FPostedCommand::Number: return dynamic_cast<FNativeWindow*>(Target) && Wait(Target, *Event);
+        case FPostedCommand::EventType:
+            return dynamic_cast<FNativeWindow*>(Target) && Postpone(Target, *Event);
         default: return false;
         }
     }
@@ -96,13 +97,13 @@ private:
         Line ? Line->redo() : Text->redo();
         return true;
     }
-    bool Wait(QObject* Target, const QEvent& Event)
+    bool Postpone(QObject* Target, const QEvent& Event)
     {
-        Waiting.emplace_back(Target, Event.clone());
+        PostponedEvents.emplace_back(Target, Event.clone());
         return true;
     }
 
-    std::vector<std::pair<QPointer<QObject>, std::unique_ptr<QEvent>>> Waiting;
+    std::vector<std::pair<QPointer<QObject>, std::unique_ptr<QEvent>>> PostponedEvents;
     std::set<std::pair<INT, INT>> Dropped; // keys and buttons whose press was discarded
 };
 
@@ -117,9 +118,9 @@ static FEventGate& GetGate()
     return *Gate;
 }
 
-QPoint FNative::GetMousePlace()
+QPoint FNative::GetMousePosition()
 {
-    return GetGate().MousePlace;
+    return GetGate().MousePosition;
 }
 
 // ---- The pump ----------------------------------------------------------------------------------------------
@@ -130,15 +131,15 @@ static std::vector<QPointer<QWidget>> Discarded;
 
 static void Free(QWidget* Widget)
 {
-    while (WWindow* Inner = Widget ? FNative::FindInside(Widget) : nullptr)
+    while (WWindow* Inner = Widget ? FNative::FindChildWindow(Widget) : nullptr)
         Inner->MaybeDestroy(); // destroys windows that were added while their parent was being destroyed
     delete Widget;
 }
 
 static INT PumpDepth = 0;
-// PumpDepth is the number of nested calls of Pump. WorkDepth is this number at the last call of PumpPainting,
+// PumpDepth is the number of nested calls of Pump. LongOperationDepth is this number at the last call of PumpPainting,
 // which long operations call. If Pump is called at a smaller depth, the long operation has ended.
-static INT WorkDepth = 0;
+static INT LongOperationDepth = 0;
 
 static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
 {
@@ -147,10 +148,10 @@ static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
     if (Gate.bClosed && !PaintOnly)
         QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers); // discards the remaining input
     Gate.bClosed = PaintOnly;
-    if (!PaintOnly && (!PumpDepth || PumpDepth < WorkDepth))
+    if (!PaintOnly && (!PumpDepth || PumpDepth < LongOperationDepth))
         // Delivers the events that were postponed during a long operation. This must wait until the operation
         // has ended. Before that, the operation may show a message box, which also calls this function.
-        Gate.Release();
+        Gate.DeliverPostponedEvents();
 
     struct FDepth
     {
@@ -158,15 +159,15 @@ static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
         ~FDepth() { PumpDepth--; }
     } Depth;
     QCoreApplication::processEvents(Flags);
-    if (PumpDepth == 1 && !FNative::IsHandling())
+    if (PumpDepth == 1 && !FNative::IsHandlerRunning())
     {
         // No handler is running, so destroyed widgets can be freed.
         for (const QPointer<QWidget>& Widget : std::exchange(Discarded, {}))
             Free(Widget);
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        FNative::DeleteGoneWindows();
+        FNative::DeleteDestroyedWindows();
     }
-    FNative::ThrowKeptError();
+    FNative::ThrowCaughtError();
     unguard;
 }
 
@@ -177,14 +178,14 @@ void PumpMessages()
 
 void PumpMessagesUntil(const std::function<UBOOL()>& IsDone)
 {
-    const UBOOL WasEnding = GIsRequestingExit; // lets a message box work while the program is exiting
-    while (!IsDone() && GIsRequestingExit == WasEnding)
+    const UBOOL WasExiting = GIsRequestingExit; // lets a message box work while the program is exiting
+    while (!IsDone() && GIsRequestingExit == WasExiting)
         Pump(QEventLoop::WaitForMoreEvents);
 }
 
 void PumpPainting()
 {
-    WorkDepth = PumpDepth;
+    LongOperationDepth = PumpDepth;
     Pump(QEventLoop::ExcludeSocketNotifiers, 1);
 }
 
@@ -193,7 +194,7 @@ void FNative::Discard(QWidget* Widget)
     Hide(Widget);
     if (FNativeWindow* Window = dynamic_cast<FNativeWindow*>(Widget))
         Window->Detach();
-    if (PumpDepth || IsHandling())
+    if (PumpDepth || IsHandlerRunning())
         Discarded.emplace_back(Widget);
     else
         Free(Widget);

@@ -29,8 +29,8 @@ protected:
             setFormat(Start, Length, Format);
         };
         const TCHAR* Line = reinterpret_cast<const TCHAR*>(Text.utf16());
-        FNative::KeepErrors([&]
-                            { setCurrentBlockState(ColorLine(Line, Max(previousBlockState(), 0), Paint)); });
+        FNative::CatchErrors([&]
+                             { setCurrentBlockState(ColorLine(Line, Max(previousBlockState(), 0), Paint)); });
     }
 
 private:
@@ -45,7 +45,7 @@ public:
         setLineWrapMode(NoWrap);
         setFont(GetNativeFont(FONT_Fixed));
         setTabStopDistance(4 * QFontMetricsF(font()).horizontalAdvance(u' '));
-        connect(document(), &QTextDocument::undoCommandAdded, this, &FNativeTextEdit::CountStep);
+        connect(document(), &QTextDocument::undoCommandAdded, this, &FNativeTextEdit::RecordUndoStep);
     }
 
     // Scrolling works only after the editor has its size, so it is postponed until then.
@@ -56,8 +56,8 @@ public:
     }
     QString GetRawText() const { return document()->toRawText().replace(QChar::ParagraphSeparator, u'\n'); }
 
-    INT Limit = MAXINT;
-    size_t MaxSteps = SIZE_MAX; // maximum number of undo steps
+    INT MaxCharacters = MAXINT;
+    size_t MaxUndoSteps = SIZE_MAX; // maximum number of undo steps
     std::unique_ptr<FLineColorer> Colorer;
 
 protected:
@@ -86,44 +86,46 @@ protected:
             return;
         const bool IsTyping =
             !Event->text().isEmpty() && (Event->text()[0].isPrint() || Event->key() == Qt::Key_Return);
-        if (!IsTyping || GetRoom() > 0)
+        if (!IsTyping || GetMaxInsertLength() > 0)
             QPlainTextEdit::keyPressEvent(Event);
     }
     void insertFromMimeData(const QMimeData* Source) override
     {
         if (Source->hasText())
-            insertPlainText(Source->text().left(GetRoom()));
+            insertPlainText(Source->text().left(GetMaxInsertLength()));
     }
 
 private:
-    INT GetRoom() const
+    INT GetMaxInsertLength() const
     {
         const QTextCursor Cursor = textCursor();
-        return Max(Limit - document()->characterCount() + 1 + Cursor.selectionEnd() - Cursor.selectionStart(),
+        return Max(MaxCharacters - document()->characterCount() + 1 + Cursor.selectionEnd() -
+                       Cursor.selectionStart(),
                    0);
     }
 
     // Called after each undo step. Stores the document's number of undo commands, to know where the oldest
     // step begins that the user may undo. QTextDocument itself never discards old steps.
-    void CountStep()
+    void RecordUndoStep()
     {
-        const INT Kept = document()->availableUndoSteps();
-        while (!StepEnds.empty() && StepEnds.back() >= Kept)
-            StepEnds.pop_back(); // removes steps that were undone and can't be redone any more
-        StepEnds.push_back(Kept);
-        while (StepEnds.size() > MaxSteps + 1)
-            StepEnds.pop_front();
+        const INT StackSize = document()->availableUndoSteps();
+        while (!UndoStackSizes.empty() && UndoStackSizes.back() >= StackSize)
+            UndoStackSizes.pop_back(); // removes steps that were undone and can't be redone any more
+        UndoStackSizes.push_back(StackSize);
+        while (UndoStackSizes.size() > MaxUndoSteps + 1)
+            UndoStackSizes.pop_front();
     }
     UBOOL CanUndo() const
     {
-        return StepEnds.size() <= MaxSteps || document()->availableUndoSteps() > StepEnds.front();
+        return UndoStackSizes.size() <= MaxUndoSteps ||
+               document()->availableUndoSteps() > UndoStackSizes.front();
     }
 
     // The number of commands on the document's undo stack after each of the last undo steps. One undo step
-    // can consist of several commands. If the list has more than MaxSteps entries, the first entry is the
-    // number of commands that the user can't undo any more. For example, if MaxSteps is 2 and the list is {3,
+    // can consist of several commands. If the list has more than MaxUndoSteps entries, the first entry is the
+    // number of commands that the user can't undo any more. For example, if MaxUndoSteps is 2 and the list is {3,
     // 5, 8}, he can undo commands 8 to 4, but not the first 3.
-    std::deque<INT> StepEnds;
+    std::deque<INT> UndoStackSizes;
     INT WantedLine = INDEX_NONE;
 };
 
@@ -143,7 +145,7 @@ void* WRichEdit::CreateNative(void* Parent, DWORD Style)
 
 void WRichEdit::StreamTextIn(const TCHAR* Text)
 {
-    if (const TQuietWidget<FNativeTextEdit> Edit(*this); Edit)
+    if (const TSignalBlockedWidget<FNativeTextEdit> Edit(*this); Edit)
         Edit->setPlainText(ToNativeText(Text));
 }
 
@@ -162,13 +164,13 @@ void WRichEdit::SetReadOnly(UBOOL ReadOnly)
 void WRichEdit::LimitTyping(INT Characters)
 {
     if (FNativeTextEdit* Edit = GetNative(*this))
-        Edit->Limit = Characters;
+        Edit->MaxCharacters = Characters;
 }
 
 void WRichEdit::LimitUndo(INT Steps)
 {
     if (FNativeTextEdit* Edit = GetNative(*this))
-        Edit->MaxSteps = Steps;
+        Edit->MaxUndoSteps = Steps;
 }
 
 void WRichEdit::SetColors(DWORD Text, DWORD Background, FColorLine ColorLine)
@@ -194,7 +196,7 @@ FTextRange WRichEdit::GetSelection()
 
 void WRichEdit::SetSelection(INT Start, INT End)
 {
-    const TQuietWidget<FNativeTextEdit> Edit(*this);
+    const TSignalBlockedWidget<FNativeTextEdit> Edit(*this);
     if (!Edit)
         return;
     const INT Last = Edit->document()->characterCount() - 1;

@@ -4,8 +4,8 @@
 #include "KvDialog.h"
 
 template<class T>
-const T* FindTable(const FWindowTables* Module, std::span<const T> FWindowTables::*Kind, INT Id,
-                   INT T::*Number = &T::Id)
+const T* FindTableEntry(const FWindowTables* Module, std::span<const T> FWindowTables::*Kind, INT Id,
+                        INT T::*Number = &T::Id)
 {
     for (const FWindowTables* Tables = Module; Tables; Tables = Tables->Next)
         for (const T& Each : Tables->*Kind)

@@ -22,32 +22,32 @@ void* WTabControl::CreateNative(void* Parent, DWORD Style)
 
 void WTabControl::AddTab(const TCHAR* Text, INT Value)
 {
-    if (const TQuietWidget<QTabBar> Bar(*this); Bar)
+    if (const TSignalBlockedWidget<QTabBar> Bar(*this); Bar)
         Bar->setTabData(Bar->addTab(ToNativeText(Text)), Value);
 }
 
 void WTabControl::Empty()
 {
-    if (const TQuietWidget<QTabBar> Bar(*this); Bar)
+    if (const TSignalBlockedWidget<QTabBar> Bar(*this); Bar)
         while (Bar->count())
             Bar->removeTab(0);
 }
 
 INT WTabControl::GetCount()
 {
-    const TQuietWidget<QTabBar> Bar(*this);
+    const TSignalBlockedWidget<QTabBar> Bar(*this);
     return Bar ? Bar->count() : 0;
 }
 
 FString WTabControl::GetString(INT Index)
 {
-    const TQuietWidget<QTabBar> Bar(*this);
+    const TSignalBlockedWidget<QTabBar> Bar(*this);
     return Bar ? FromNativeText(Bar->tabText(Index)) : FString();
 }
 
 INT WTabControl::GetlParam(INT Index)
 {
-    const TQuietWidget<QTabBar> Bar(*this);
+    const TSignalBlockedWidget<QTabBar> Bar(*this);
     return Bar ? Bar->tabData(Index).toInt() : 0;
 }
 
@@ -61,13 +61,13 @@ INT WTabControl::GetIndexFromlParam(INT Value)
 
 INT WTabControl::GetCurrent()
 {
-    const TQuietWidget<QTabBar> Bar(*this);
+    const TSignalBlockedWidget<QTabBar> Bar(*this);
     return Bar ? Bar->currentIndex() : INDEX_NONE;
 }
 
 void WTabControl::SetCurrent(INT Index)
 {
-    if (const TQuietWidget<QTabBar> Bar(*this); Bar)
+    if (const TSignalBlockedWidget<QTabBar> Bar(*this); Bar)
         Bar->setCurrentIndex(Index);
 }
 
@@ -81,7 +81,7 @@ static QToolBar* GetBar(const WToolBar& Window)
 // Opens the menu with the buttons for which a tool bar has no room, and returns at once. The toolkit itself
 // would wait in an event loop until the menu is closed. Errors of event handlers would be reported only after
 // that, because only PumpMessages reports them.
-class FMoreButtons : public QObject
+class FOverflowMenuFilter : public QObject
 {
 public:
     using QObject::QObject;
@@ -106,7 +106,7 @@ void* WToolBar::CreateNative(void* Parent, DWORD Style)
     Bar->setMovable(false);
     Bar->setAutoFillBackground(true); // covers anything that the owner window has drawn behind the tool bar
     if (QToolButton* More = Bar->findChild<QToolButton*>(QStringLiteral("qt_toolbar_ext_button")))
-        More->installEventFilter(new FMoreButtons(More));
+        More->installEventFilter(new FOverflowMenuFilter(More));
     return Bar;
 }
 

@@ -18,7 +18,7 @@ static void LogToolkitMessage(QtMsgType, const QMessageLogContext&, const QStrin
 // Adjusts the toolkit's style: Alt alone doesn't activate the menu, as views use Alt together with other
 // keys. Scroll bars have no context menu, because it would run an event loop. Tool tips also appear while
 // another window of the program is active.
-class FQuietStyle : public QProxyStyle
+class FProgramStyle : public QProxyStyle
 {
 public:
     using QProxyStyle::polish;
@@ -57,7 +57,7 @@ void StartToolkit()
     setlocale(LC_NUMERIC, "C");          // restores the locale that the toolkit has changed
     QApplication::setQuitOnLastWindowClosed(false);
     QApplication::setStartDragDistance(MAXINT); // disables dragging of text, which would run an event loop
-    QApplication::setStyle(new FQuietStyle(QStringLiteral("Fusion")));
+    QApplication::setStyle(new FProgramStyle(QStringLiteral("Fusion")));
 }
 
 void SetWindowColors(DWORD Window, DWORD Field, DWORD Text)

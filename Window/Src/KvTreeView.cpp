@@ -60,7 +60,7 @@ public:
         State.Scroll = verticalScrollBar()->value();
         return State;
     }
-    void Close()
+    void ClearSubtrees()
     {
         for (int i = 0; i < topLevelItemCount(); i++)
         {
@@ -70,15 +70,15 @@ public:
                 Delete(Item->child(Item->childCount() - 1));
         }
     }
-    void Reopen(QTreeWidgetItem* Item, const QStringList& Open)
+    void RestoreExpanded(QTreeWidgetItem* Item, const QStringList& Open)
     {
         if (!Open.contains(Item->text(0)))
             return;
         Item->setExpanded(true); // expanding an item also adds its children
         for (int i = 0; i < Item->childCount(); i++)
-            Reopen(Item->child(i), Open);
+            RestoreExpanded(Item->child(i), Open);
     }
-    void GoBackTo(const FState& State)
+    void RestoreSelection(const FState& State)
     {
         if (const auto Found = findItems(State.Current, Qt::MatchExactly | Qt::MatchRecursive);
             !Found.isEmpty() && !State.Current.isEmpty())
@@ -92,9 +92,9 @@ protected:
     void mousePressEvent(QMouseEvent* Event) override
     {
         QTreeWidget::mousePressEvent(Event);
-        QTreeWidgetItem* Under = itemAt(Event->position().toPoint());
-        if (Event->button() == Qt::RightButton && Under)
-            setCurrentItem(Under);
+        QTreeWidgetItem* ClickedItem = itemAt(Event->position().toPoint());
+        if (Event->button() == Qt::RightButton && ClickedItem)
+            setCurrentItem(ClickedItem);
     }
     void mouseReleaseEvent(QMouseEvent* Event) override
     {
@@ -120,11 +120,11 @@ static FNativeTree* GetNative(const WTreeView& Tree)
 
 WTreeView::WTreeView(WWindow* InOwner, INT InId)
     : WControl(InOwner, InId)
-    , RightClickDelegate(this, &WTreeView::Report)
+    , RightClickDelegate(this, &WTreeView::NotifyOwner)
 {
 }
 
-void WTreeView::Report()
+void WTreeView::NotifyOwner()
 {
     if (OwnerWindow)
         SendCommand(OwnerWindow->hWnd, WC_TreeRightClick, ControlId);
@@ -157,13 +157,13 @@ void* WTreeView::CreateNative(void* Parent, DWORD Style)
 
 INT WTreeView::AddItem(const TCHAR* Text, INT Parent, UBOOL HasChildren)
 {
-    const TQuietWidget<FNativeTree> Tree(*this);
+    const TSignalBlockedWidget<FNativeTree> Tree(*this);
     return Tree ? Tree->Add(ToNativeText(Text), Tree->Find(Parent), HasChildren) : 0;
 }
 
 UBOOL WTreeView::DeleteItem(INT Item)
 {
-    const TQuietWidget<FNativeTree> Tree(*this);
+    const TSignalBlockedWidget<FNativeTree> Tree(*this);
     QTreeWidgetItem* Found = Tree ? Tree->Find(Item) : nullptr;
     if (Found)
         Tree->Delete(Found);
@@ -172,7 +172,7 @@ UBOOL WTreeView::DeleteItem(INT Item)
 
 void WTreeView::Empty()
 {
-    if (const TQuietWidget<FNativeTree> Tree(*this); Tree)
+    if (const TSignalBlockedWidget<FNativeTree> Tree(*this); Tree)
         Tree->Empty();
 }
 
@@ -194,7 +194,7 @@ void WTreeView::Expand(INT Item)
     FNativeTree* Tree = GetNative(*this);
     if (QTreeWidgetItem* Found = Tree ? Tree->Find(Item) : nullptr)
         Found->setExpanded(true);
-    FNative::ThrowKeptError();
+    FNative::ThrowCaughtError();
 }
 
 void WTreeView::Refill()
@@ -204,14 +204,14 @@ void WTreeView::Refill()
         return;
     const FNativeTree::FState State = Tree->GetState();
     {
-        const TQuietWidget<FNativeTree> Quiet(*this);
-        Quiet->Close();
+        const TSignalBlockedWidget<FNativeTree> BlockedTree(*this);
+        BlockedTree->ClearSubtrees();
     }
     for (int i = 0; i < Tree->topLevelItemCount(); i++)
-        Tree->Reopen(Tree->topLevelItem(i), State.Open);
+        Tree->RestoreExpanded(Tree->topLevelItem(i), State.Open);
     {
-        const TQuietWidget<FNativeTree> Quiet(*this);
-        Quiet->GoBackTo(State);
+        const TSignalBlockedWidget<FNativeTree> BlockedTree(*this);
+        BlockedTree->RestoreSelection(State);
     }
-    FNative::ThrowKeptError();
+    FNative::ThrowCaughtError();
 }

@@ -7,7 +7,7 @@
 
 TArray<WWindow*> WWindow::_Windows;
 // PumpMessages deletes these window objects, because their native windows were destroyed.
-static TArray<WWindow*> GoneWindows;
+static TArray<WWindow*> DestroyedWindows;
 
 void MakeWindowClassName(TCHAR* Result, const TCHAR* Name)
 {
@@ -32,7 +32,7 @@ WWindow::~WWindow()
     MaybeDestroy();
     for (WControl* Control : Controls)
         Control->OwnerWindow = nullptr;
-    FNative::Forget(GoneWindows, this);
+    FNative::RemoveFromList(DestroyedWindows, this);
 }
 
 void WWindow::Serialize(FArchive& Ar)
@@ -48,7 +48,7 @@ WWindow* WWindow::Find(FWindowHandle Handle)
     return nullptr;
 }
 
-void FNative::Forget(TArray<WWindow*>& Windows, WWindow* Window)
+void FNative::RemoveFromList(TArray<WWindow*>& Windows, WWindow* Window)
 {
     Windows.RemoveItem(Window);
     if (!Windows.Num())
@@ -65,7 +65,7 @@ WWindow* FNative::Find(const QWidget* Widget)
 
 // Returns a window inside of the widget, or null if there is none. If windows are nested, returns the outer
 // one. Callers destroy the returned window, and a window must be destroyed before those inside of it.
-WWindow* FNative::FindInside(const QWidget* Widget)
+WWindow* FNative::FindChildWindow(const QWidget* Widget)
 {
     for (const QWidget* Inner : Widget->findChildren<QWidget*>())
         if (WWindow* Window = Find(Inner))
@@ -113,7 +113,7 @@ void WWindow::PerformCreateWindowEx(const TCHAR* Title, DWORD Style, INT X, INT 
     SetText(Title);
     QWidget* Frame = FNative::GetFrame(*this);
     Frame->resize(XL, YL);
-    if (X != WINDOW_AnyPlace)
+    if (X != WINDOW_DefaultPosition)
         Frame->move(X, Y);
     OnCreate();
     if (Style & WS_Visible)
@@ -138,7 +138,7 @@ void WWindow::MaybeDestroy()
     if (!std::exchange(bDestroying, 1))
     {
         FNative::Dispatch(Widget, QEvent::Close, [](WWindow& Window) { Window.OnDestroy(); });
-        while (WWindow* Inner = Find(Handle) ? FNative::FindInside(Widget) : nullptr)
+        while (WWindow* Inner = Find(Handle) ? FNative::FindChildWindow(Widget) : nullptr)
             Inner->MaybeDestroy();
         if (!Find(Handle))
             return; // a handler has deleted this window object
@@ -147,23 +147,23 @@ void WWindow::MaybeDestroy()
     bShow = 0;
     hWnd = 0;
     Native = nullptr;
-    FNative::Forget(_Windows, this);
+    FNative::RemoveFromList(_Windows, this);
     Menu.reset();
-    Outside.reset();
+    TopLevelState.reset();
     if (Frame != Widget)
         if (FNativeWindow* Inner = dynamic_cast<FNativeWindow*>(Widget))
             Inner->Detach();
     FNative::Discard(Frame);
-    if (bDeleteWhenGone)
-        GoneWindows.AddItem(this);
+    if (bAutoDelete)
+        DestroyedWindows.AddItem(this);
     if (NotifyHook)
         NotifyHook->NotifyDestroy(this);
 }
 
-void FNative::DeleteGoneWindows()
+void FNative::DeleteDestroyedWindows()
 {
-    while (GoneWindows.Num())
-        delete GoneWindows.Last(); // the destructor removes the window from the list
+    while (DestroyedWindows.Num())
+        delete DestroyedWindows.Last(); // the destructor removes the window from the list
 }
 
 void WWindow::_CloseWindow()
@@ -197,14 +197,14 @@ FString WWindow::GetText()
 
 // Centres a window without a given position over its owner, as some desktops would place it in a corner, over
 // the owner's menu.
-static void ChoosePlace(QWidget& Widget)
+static void CentreOverOwner(QWidget& Widget)
 {
     if (Widget.isWindow() && Widget.parentWidget() && !Widget.isVisible() &&
         !Widget.testAttribute(Qt::WA_Moved))
         Widget.move(Widget.parentWidget()->window()->geometry().center() - Widget.rect().center());
 }
 
-static constexpr const char* ActiveBefore = "ActiveBefore";
+static constexpr const char* PreviousActiveWindow = "ActiveBefore";
 
 void WWindow::Show(UBOOL Show)
 {
@@ -217,11 +217,12 @@ void WWindow::Show(UBOOL Show)
         OnShowWindow(Show);
     }
     if (Show)
-        ChoosePlace(*Widget);
+        CentreOverOwner(*Widget);
     if (Show && !Widget->isVisible())
-        Widget->setProperty(ActiveBefore, QVariant::fromValue(QPointer(QApplication::activeWindow())));
+        Widget->setProperty(PreviousActiveWindow,
+                            QVariant::fromValue(QPointer(QApplication::activeWindow())));
     Show ? Widget->show() : FNative::Hide(Widget);
-    FNative::ThrowKeptError();
+    FNative::ThrowCaughtError();
 }
 
 // Hides a window. If it was active, activates the previously active window, or else its owner: the desktop
@@ -232,7 +233,7 @@ void FNative::Hide(QWidget* Widget)
     Widget->hide();
     if (!WasActive)
         return;
-    const QPointer<QWidget> Before = Widget->property(ActiveBefore).value<QPointer<QWidget>>();
+    const QPointer<QWidget> Before = Widget->property(PreviousActiveWindow).value<QPointer<QWidget>>();
     if (Before && Before->isVisible())
         Before->activateWindow();
     else if (const QWidget* Owner = Widget->parentWidget())
@@ -246,7 +247,7 @@ void WWindow::MoveWindow(INT X, INT Y, INT XL, INT YL)
         return;
     Widget->move(X, Y);
     Widget->resize(XL, YL);
-    FNative::ThrowKeptError();
+    FNative::ThrowCaughtError();
 }
 
 FWindowRect WWindow::GetWindowRect()
@@ -278,10 +279,10 @@ FWindowPoint WWindow::ClientToScreen(FWindowPoint Point)
     return {Found.x(), Found.y()};
 }
 
-FWindowPoint WWindow::GetMousePlace()
+FWindowPoint WWindow::GetMousePosition()
 {
     const QWidget* Widget = FNative::Get(*this);
-    const QPoint Point = Widget ? Widget->mapFromGlobal(FNative::GetMousePlace()) : QPoint();
+    const QPoint Point = Widget ? Widget->mapFromGlobal(FNative::GetMousePosition()) : QPoint();
     return {Point.x(), Point.y()};
 }
 
@@ -295,7 +296,7 @@ void WWindow::UpdateWindow()
 {
     if (QWidget* Widget = FNative::Get(*this))
         Widget->repaint();
-    FNative::ThrowKeptError();
+    FNative::ThrowCaughtError();
 }
 
 UBOOL WWindow::IsVisible()
@@ -316,7 +317,7 @@ void WWindow::SetFullscreen(UBOOL Fullscreen)
     QWidget* Widget = FNative::GetFrame(*this);
     if (Widget && Fullscreen != Widget->isFullScreen())
         Widget->setWindowState(Widget->windowState() ^ Qt::WindowFullScreen);
-    FNative::ThrowKeptError();
+    FNative::ThrowCaughtError();
 }
 
 UBOOL WWindow::IsFullscreen()
@@ -347,7 +348,7 @@ void WWindow::SetMaximized(UBOOL Maximized)
 {
     if (QWidget* Frame = FNative::GetFrame(*this))
         Maximized ? Frame->showMaximized() : Frame->showNormal();
-    FNative::ThrowKeptError();
+    FNative::ThrowCaughtError();
 }
 
 void WWindow::SetMinimized(UBOOL Minimized)
@@ -355,7 +356,7 @@ void WWindow::SetMinimized(UBOOL Minimized)
     QWidget* Frame = FNative::GetFrame(*this);
     if (Frame && Minimized != IsMinimized())
         Frame->setWindowState(Frame->windowState() ^ Qt::WindowMinimized);
-    FNative::ThrowKeptError();
+    FNative::ThrowCaughtError();
 }
 
 void WWindow::SetTimer(INT Milliseconds)
@@ -392,7 +393,7 @@ void WWindow::SetFocus()
 {
     if (QWidget* Widget = FNative::Get(*this))
         Widget->setFocus();
-    FNative::ThrowKeptError();
+    FNative::ThrowCaughtError();
 }
 
 UBOOL WWindow::HasFocus()

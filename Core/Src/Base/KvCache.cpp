@@ -130,15 +130,15 @@ BYTE* FMemCache::Create(QWORD Id, FCacheItem*& Item, INT CreateSize, INT Alignme
     CreateCount++;
     const FCycleCounter Counter(CreateCycles);
 
-    FCacheItem* Given = nullptr;
-    FCacheItem* Created = FindRoom(SQWORD(CreateSize) + SafetyPad, Alignment, Given);
+    FCacheItem* LastEvicted = nullptr;
+    FCacheItem* Created = FindRoom(SQWORD(CreateSize) + SafetyPad, Alignment, LastEvicted);
     if (!Created)
         ReportNoRoom(Id, CreateSize, Alignment, SafetyPad);
-    while (Given != Created)
+    while (LastEvicted != Created)
     {
-        if (Given->Id)
-            Unhash(Given->Id);
-        Given = MergeWithNext(Given->LinearPrev);
+        if (LastEvicted->Id)
+            Unhash(LastEvicted->Id);
+        LastEvicted = MergeWithNext(LastEvicted->LinearPrev);
     }
     if (Created->Id)
         Unhash(Created->Id);

@@ -27,20 +27,20 @@ UBOOL appLoadFileToArray(TArray<BYTE>& Result, const TCHAR* Filename, FFileManag
 static UBOOL HasUtf8(const TArray<BYTE>& Bytes)
 {
     const ANSICHAR* Text = reinterpret_cast<const ANSICHAR*>(Bytes.GetData());
-    UBOOL HasLong = 0;
+    UBOOL HasMultiByte = 0;
     for (INT i = 0, Length = 0; i < Bytes.Num(); i += Length)
     {
         DWORD Code;
         Length = appReadUtf8(Text + i, Bytes.Num() - i, Code);
         if (!Length || !Code)
             return 0;
-        HasLong |= Length > 1;
+        HasMultiByte |= Length > 1;
     }
-    return HasLong;
+    return HasMultiByte;
 }
 
 // Returns the byte order mark of a 16-bit text, or 0.
-static INT GetMark(const TArray<BYTE>& Bytes)
+static INT GetByteOrderMark(const TArray<BYTE>& Bytes)
 {
     const INT Mark = Bytes.Num() >= 2 && Bytes.Num() % 2 == 0 ? Bytes(0) << 8 | Bytes(1) : 0;
     return Mark == 0xFFFE || Mark == 0xFEFF ? Mark : 0;
@@ -51,8 +51,8 @@ UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename, FFileManager* 
     TArray<BYTE> Bytes;
     if (!appLoadFileToArray(Bytes, Filename, FileManager))
         return 0;
-    const INT Mark = GetMark(Bytes);
-    const UBOOL Wide = Mark != 0, LowFirst = Mark == 0xFFFE;
+    const INT Mark = GetByteOrderMark(Bytes);
+    const UBOOL Wide = Mark != 0, IsLittleEndian = Mark == 0xFFFE;
     if (!Wide && HasUtf8(Bytes))
     {
         Result = appFromUtf8(std::string(Bytes.begin(), Bytes.end()));
@@ -71,7 +71,7 @@ UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename, FFileManager* 
     for (INT i = 0; i < Length; i++)
     {
         const BYTE* Character = &Bytes(Wide ? 2 * i + 2 : i);
-        Text(i) = !Wide ? Character[0] : Character[!LowFirst] | Character[LowFirst] << 8;
+        Text(i) = !Wide ? Character[0] : Character[!IsLittleEndian] | Character[IsLittleEndian] << 8;
     }
     return 1;
 }
@@ -98,8 +98,8 @@ static FString FollowLink(const TCHAR* Filename)
 // as the folder may be large.
 static void DeleteLeftovers(const FString& Filename)
 {
-    static std::set<std::string> Known;
-    if (!Known.insert(appToHostPath(*Filename)).second)
+    static std::set<std::string> SearchedFiles;
+    if (!SearchedFiles.insert(appToHostPath(*Filename)).second)
         return;
     const FString Folder = FString(INT(appGetFilePart(*Filename) - *Filename), *Filename);
     for (const FString& Name : GFileManager->FindFiles(*(Filename + TEXT(".*.tmp")), 1, 0))
@@ -167,7 +167,7 @@ UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename, FFileMan
     }
     // Saves the text as 16-bit characters if a character doesn't fit into 8 bits, or if loading would mistake
     // the 8-bit text for UTF-8 or 16-bit text.
-    if (!IsNarrow || HasUtf8(Bytes) || GetMark(Bytes))
+    if (!IsNarrow || HasUtf8(Bytes) || GetByteOrderMark(Bytes))
     {
         Bytes.Empty();
         Bytes.Add(2 * Length + 2);

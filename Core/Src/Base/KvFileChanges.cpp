@@ -1,13 +1,13 @@
 #include "KvFileChanges.h"
 #include "Core.h"
 
-static constexpr const TCHAR* ListName = TEXT("Changes.lst");
-static constexpr const TCHAR* NewFiles = TEXT("Change*.tmp");
+static constexpr const TCHAR* JournalName = TEXT("Changes.lst");
+static constexpr const TCHAR* NewFilePattern = TEXT("Change*.tmp");
 
 FFileChanges::FFileChanges(const FString& InFolder) : Folder(InFolder)
 {
-    Finish(Folder);
-    for (const FString& Leftover : GFileManager->FindFiles(*(Folder * NewFiles), 1, 0))
+    ApplyJournal(Folder);
+    for (const FString& Leftover : GFileManager->FindFiles(*(Folder * NewFilePattern), 1, 0))
         GFileManager->Delete(*(Folder * Leftover));
 }
 
@@ -38,20 +38,20 @@ UBOOL FFileChanges::Commit()
     guard(FFileChanges::Commit);
     if (!Changes.Num())
         return 1;
-    FString List;
+    FString Journal;
     for (const FChange& Change : Changes)
     {
         if (Change.NewFile && !appSyncFile(*(Folder * Change.NewFile)))
             return 0;
-        List += Change.NewFile + TEXT("=") + Change.Name + TEXT("\r\n");
+        Journal += Change.NewFile + TEXT("=") + Change.Name + TEXT("\r\n");
     }
-    const FString NewList = Replace(ListName);
-    if (!appSaveStringToFile(List, *NewList) || !appSyncFile(*NewList) ||
-        !GFileManager->Move(*(Folder * ListName), *NewList, 1, 1))
+    const FString NewJournal = Replace(JournalName);
+    if (!appSaveStringToFile(Journal, *NewJournal) || !appSyncFile(*NewJournal) ||
+        !GFileManager->Move(*(Folder * JournalName), *NewJournal, 1, 1))
         return 0;
     appSyncFile(*Folder);
     Changes.Empty();
-    Finish(Folder);
+    ApplyJournal(Folder);
     return 1;
     unguard;
 }
@@ -65,13 +65,13 @@ static UBOOL IsPlainName(const FString& Name)
 
 // Makes the file changes that the journal lists, then deletes the journal. An interrupted earlier call may
 // have made some of them already.
-void FFileChanges::Finish(const FString& Folder)
+void FFileChanges::ApplyJournal(const FString& Folder)
 {
-    guard(FFileChanges::Finish);
-    FString List;
-    if (!appLoadFileToString(List, *(Folder * ListName)))
+    guard(FFileChanges::ApplyJournal);
+    FString Journal;
+    if (!appLoadFileToString(Journal, *(Folder * JournalName)))
         return;
-    const TCHAR* Lines = *List;
+    const TCHAR* Lines = *Journal;
     for (FString Line, NewFile, Name; ParseLine(&Lines, Line, 1);)
     {
         if (!Line.Split(TEXT("="), &NewFile, &Name) || !IsPlainName(Name))
@@ -83,6 +83,6 @@ void FFileChanges::Finish(const FString& Folder)
             return;
     }
     appSyncFile(*Folder);
-    GFileManager->Delete(*(Folder * ListName));
+    GFileManager->Delete(*(Folder * JournalName));
     unguard;
 }

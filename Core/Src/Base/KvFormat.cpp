@@ -16,30 +16,30 @@ public:
         if (Count < Room)
             Dest[Count++] = Character;
         else
-            Cut = 1;
+            Truncated = 1;
     }
     void Fill(TCHAR Character, INT Times)
     {
-        for (INT i = 0; i < Times && !Cut; i++)
+        for (INT i = 0; i < Times && !Truncated; i++)
             Put(Character);
     }
     template<class T>
     void Put(const T* Text, INT Length)
     {
-        for (INT i = 0; i < Length && !Cut; i++)
+        for (INT i = 0; i < Length && !Truncated; i++)
             Put(TCHAR(Text[i]));
     }
     INT Finish()
     {
         Dest[Count] = 0;
-        return Cut ? -1 : Count;
+        return Truncated ? -1 : Count;
     }
 
 private:
     TCHAR* Dest;
     INT Room;
     INT Count = 0;
-    UBOOL Cut = 0;
+    UBOOL Truncated = 0;
 };
 
 // A parsed % sequence of a format, such as "%-8s"
@@ -100,11 +100,11 @@ static FFormatField ReadField(const TCHAR*& P)
 
 // Writes a number, padded to the field's width. Prefix is the sign or "0x"; padding zeros follow it.
 static void PutPadded(FFormatOutput& Out, const FFormatField& Field, const ANSICHAR* Prefix,
-                      const ANSICHAR* Digits, INT Length, UBOOL MayZero)
+                      const ANSICHAR* Digits, INT Length, UBOOL AllowZeroPadding)
 {
     INT PrefixLength = INT(std::char_traits<ANSICHAR>::length(Prefix));
     INT Padding = Max(0, Field.Width - PrefixLength - Length);
-    UBOOL Zeros = Field.Zero && !Field.Left && MayZero;
+    UBOOL Zeros = Field.Zero && !Field.Left && AllowZeroPadding;
     if (!Field.Left && !Zeros)
         Out.Fill(' ', Padding);
     Out.Put(Prefix, PrefixLength);
@@ -244,11 +244,12 @@ INT appGetVarArgs(TCHAR* Dest, INT Size, const TCHAR* Format, const FFormatArgs&
             continue;
         }
         FFormatField Field = ReadField(P);
-        INT Own = Next;
+        INT ArgIndex = Next;
         if (Field.TakesPrecision && Next < Args.Count && Args.Args[Next].Kind == FFormatArg::Integer)
-            Field.Precision = Max(INT(Args.Args[Own++].IntValue), INDEX_NONE);
-        if (Own == Next + Field.TakesPrecision && Own < Args.Count && PutArgument(Out, Field, Args.Args[Own]))
-            Next = Own + 1;
+            Field.Precision = Max(INT(Args.Args[ArgIndex++].IntValue), INDEX_NONE);
+        if (ArgIndex == Next + Field.TakesPrecision && ArgIndex < Args.Count &&
+            PutArgument(Out, Field, Args.Args[ArgIndex]))
+            Next = ArgIndex + 1;
         else
             Out.Put(Start, INT(P - Start));
     }

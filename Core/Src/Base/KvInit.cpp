@@ -61,7 +61,7 @@ static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL
 
 // Returns whether the user's settings file is missing although there are default settings. This happens if
 // the file can't be written. The program then reads the default settings, and saves no changes.
-static UBOOL HasNoCopy(const FString& Filename, const TCHAR* DefaultName)
+static UBOOL IsIniMissing(const FString& Filename, const TCHAR* DefaultName)
 {
     return GFileManager->FileSize(*Filename) < 0 && GFileManager->FileSize(DefaultName) > 0;
 }
@@ -82,23 +82,23 @@ static void OpenConfig(const TCHAR* Package, FConfigCache* (*ConfigFactory)(), U
         RefreshIni(SystemIni, DefaultIni, 0);
         RefreshIni(UserIni, DefaultUserIni, IsOld);
     }
-    const UBOOL FixedSystem = RequireConfig && HasNoCopy(SystemIni, DefaultIni);
-    const UBOOL FixedUser = RequireConfig && HasNoCopy(UserIni, DefaultUserIni);
+    const UBOOL UseDefaultIni = RequireConfig && IsIniMissing(SystemIni, DefaultIni);
+    const UBOOL UseDefaultUserIni = RequireConfig && IsIniMissing(UserIni, DefaultUserIni);
     GConfig = ConfigFactory();
-    GConfig->Init(FixedSystem ? DefaultIni : *SystemIni, FixedUser ? DefaultUserIni : *UserIni,
+    GConfig->Init(UseDefaultIni ? DefaultIni : *SystemIni, UseDefaultUserIni ? DefaultUserIni : *UserIni,
                   RequireConfig);
-    if (FixedSystem)
+    if (UseDefaultIni)
         GConfig->Cancel(DefaultIni);
-    if (FixedUser)
+    if (UseDefaultUserIni)
         GConfig->Cancel(DefaultUserIni);
 
     // The language in Default.ini overrides the language in the program's settings file.
     const TCHAR* Section = TEXT("Engine.Engine");
     TCHAR Language[256];
-    FConfigCache* Shipped = ConfigFactory();
-    Shipped->Init(DefaultIni, *UserIni, RequireConfig);
-    Shipped->GetString(Section, TEXT("Language"), Language, INT(std::size(Language)));
-    delete Shipped;
+    FConfigCache* DefaultConfig = ConfigFactory();
+    DefaultConfig->Init(DefaultIni, *UserIni, RequireConfig);
+    DefaultConfig->GetString(Section, TEXT("Language"), Language, INT(std::size(Language)));
+    delete DefaultConfig;
     GConfig->SetString(Section, TEXT("Language"), Language);
     if (GConfig->GetString(Section, TEXT("Language"), Language, INT(std::size(Language))))
         UObject::SetLanguage(Language);
@@ -131,10 +131,10 @@ static void FindCdPath()
 
 static void InitStreams()
 {
-    constexpr INT MostStreams = 1024;
+    constexpr INT MaxStreams = 1024;
     INT Count = 32;
     GConfig->GetInt(TEXT("ALAudio.ALAudioSubsystem"), TEXT("Channels"), Count);
-    GFileStream = FFileStream::Init(Clamp(Count, 0, MostStreams));
+    GFileStream = FFileStream::Init(Clamp(Count, 0, MaxStreams));
 }
 
 // Functions that choose the directories of maps and saved games

@@ -103,9 +103,9 @@ FName::FName(const TCHAR* Text, EFindName FindType) : Entry(nullptr)
     if (!*Text)
         return;
 
-    TCHAR Cut[NAME_SIZE];
+    TCHAR Truncated[NAME_SIZE];
     if (appStrlen(Text) >= NAME_SIZE)
-        Text = appStrncpy(Cut, Text, NAME_SIZE);
+        Text = appStrncpy(Truncated, Text, NAME_SIZE);
 
     FNameEntry*& First = Bucket(Text);
     for (FNameEntry* Found = First; Found; Found = Found->HashNext)

@@ -4,7 +4,7 @@
 
 // Returns whether a log line is suppressed. Fatal errors are never suppressed, because the code that reports
 // them relies on Log not returning. A script frame reports its fatal errors as NAME_Critical.
-static UBOOL IsDropped(const FOutputDevice* Device, EName Event)
+static UBOOL IsSuppressed(const FOutputDevice* Device, EName Event)
 {
     const UBOOL IsFatal = Device == GError || (Event == NAME_Critical && Device != GLog);
     return FName::SafeSuppressed(Event) && !IsFatal;
@@ -12,7 +12,7 @@ static UBOOL IsDropped(const FOutputDevice* Device, EName Event)
 
 void FOutputDevice::Log(EName Event, const TCHAR* Text)
 {
-    if (!IsDropped(this, Event))
+    if (!IsSuppressed(this, Event))
         Serialize(Text, Event);
 }
 
@@ -23,7 +23,7 @@ void FOutputDevice::Log(EName Event, const FString& Text)
 
 void FOutputDevice::LogFormatted(EName Event, const TCHAR* Format, const FFormatArgs& Args)
 {
-    if (IsDropped(this, Event) || IsDiscarding())
+    if (IsSuppressed(this, Event) || IsDiscarding())
         return;
     TCHAR Text[4096];
     appGetVarArgs(Text, 4096, Format, Args);

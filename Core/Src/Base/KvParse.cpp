@@ -33,11 +33,11 @@ UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, TCHAR* Value, INT MaxLen)
     if (!Text)
         return 0;
     const UBOOL Quoted = *Text == '"';
-    const TCHAR* Ends = Quoted ? TEXT("\"") : TEXT(" \r\n\t,");
+    const TCHAR* Delimiters = Quoted ? TEXT("\"") : TEXT(" \r\n\t,");
     if (Quoted)
         Text++;
     INT Length = 0;
-    for (; Length < MaxLen - 1 && Text[Length] && !appStrchr(Ends, Text[Length]); Length++)
+    for (; Length < MaxLen - 1 && Text[Length] && !appStrchr(Delimiters, Text[Length]); Length++)
         Value[Length] = Text[Length];
     Value[Length] = 0;
     return 1;

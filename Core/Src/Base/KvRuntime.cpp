@@ -183,12 +183,12 @@ struct FRandomState
     char Table[128];
 };
 static thread_local FRandomState GameRandom, PictureRandom;
-static thread_local UBOOL bDrawsPicture = 0;
+static thread_local UBOOL bUsesPictureRandom = 0;
 
-FPictureRandom::FPictureRandom() : bWasPicture(std::exchange(bDrawsPicture, 1)) {}
+FPictureRandom::FPictureRandom() : bUsedPictureRandom(std::exchange(bUsesPictureRandom, 1)) {}
 FPictureRandom::~FPictureRandom()
 {
-    bDrawsPicture = bWasPicture;
+    bUsesPictureRandom = bUsedPictureRandom;
 }
 
 void appSRand(DWORD Seed)
@@ -198,7 +198,7 @@ void appSRand(DWORD Seed)
 INT appRand()
 {
     int32_t Value;
-    random_r(&(bDrawsPicture ? PictureRandom : GameRandom).Data, &Value);
+    random_r(&(bUsesPictureRandom ? PictureRandom : GameRandom).Data, &Value);
     return Value >> 16;
 }
 FLOAT appFrand()

@@ -26,10 +26,10 @@ static FString GCachedSlot;
 
 // Whether all files of the save slot were copied to the cache. If not, saving deletes no files from the slot:
 // a file may be missing from the cache only because it couldn't be copied.
-static UBOOL GIsCacheWhole = 0;
+static UBOOL GIsCacheComplete = 0;
 
 // Returns the names of the files in a directory, except empty files.
-static TArray<FString> FindFilledFiles(const FString& Directory, const TCHAR* Wildcard)
+static TArray<FString> FindNonEmptyFiles(const FString& Directory, const TCHAR* Wildcard)
 {
     TArray<FString> Result;
     for (const FString& Name : GFileManager->FindFiles(*(Directory * Wildcard), 1, 0))
@@ -50,13 +50,13 @@ static void LoadCache()
 {
     const FString Slot = appSaveSlotDir();
     const FString Cache = Slot * TEXT("cache");
-    FFileChanges::Finish(Slot);
+    FFileChanges::ApplyJournal(Slot);
     GCachedSlot = Slot;
-    GIsCacheWhole = 1;
-    for (const FString& Name : FindFilledFiles(Cache, TEXT("*.*")))
+    GIsCacheComplete = 1;
+    for (const FString& Name : FindNonEmptyFiles(Cache, TEXT("*.*")))
         GFileManager->Delete(*(Cache * Name), 0, 1);
-    for (const FString& Name : FindFilledFiles(Slot, ActorFiles))
-        GIsCacheWhole &= CopyFile(Cache * Name, Slot * Name);
+    for (const FString& Name : FindNonEmptyFiles(Slot, ActorFiles))
+        GIsCacheComplete &= CopyFile(Cache * Name, Slot * Name);
 }
 
 // ---- Whose slot it is --------------------------------------------------------------------------------------
@@ -106,12 +106,12 @@ UBOOL AddPersistentActorCache(FFileChanges& Changes)
 {
     const FString Slot = appSaveSlotDir();
     const FString Cache = Slot * TEXT("cache");
-    const TArray<FString> Names = FindFilledFiles(Cache, ActorFiles);
+    const TArray<FString> Names = FindNonEmptyFiles(Cache, ActorFiles);
     for (const FString& Name : Names)
         if (!CopyFile(Changes.Replace(Name), Cache * Name))
             return 0;
-    if (GIsCacheWhole)
-        for (const FString& Name : FindFilledFiles(Slot, ActorFiles))
+    if (GIsCacheComplete)
+        for (const FString& Name : FindNonEmptyFiles(Slot, ActorFiles))
             if (Names.IndexOf(Name) == INDEX_NONE)
                 Changes.Delete(Name);
     return 1;

@@ -2,14 +2,14 @@
 
 #include "Core.h"
 
-static constexpr INT RingSize = 128;
-static constexpr INT RingLength = 1024;
+static constexpr INT BufferCount = 128;
+static constexpr INT BufferLength = 1024;
 
 TCHAR* appStaticString1024()
 {
-    static TCHAR Ring[RingSize][RingLength];
+    static TCHAR Ring[BufferCount][BufferLength];
     static DWORD Next = 0;
-    TCHAR* Result = Ring[Next++ % RingSize];
+    TCHAR* Result = Ring[Next++ % BufferCount];
     Result[0] = 0;
     return Result;
 }
@@ -25,7 +25,7 @@ const ANSICHAR* appToAnsi(const TCHAR* Text)
         return nullptr;
     ANSICHAR* Result = appAnsiStaticString1024();
     INT i = 0;
-    for (; Text[i] && i < RingLength - 1; i++)
+    for (; Text[i] && i < BufferLength - 1; i++)
         Result[i] = Text[i] < 256 ? ANSICHAR(Text[i]) : ANSICHAR(127);
     Result[i] = 0;
     return Result;
@@ -37,7 +37,7 @@ const TCHAR* appFromAnsi(const ANSICHAR* Text)
         return nullptr;
     TCHAR* Result = appStaticString1024();
     INT i = 0;
-    for (; Text[i] && i < RingLength - 1; i++)
+    for (; Text[i] && i < BufferLength - 1; i++)
         Result[i] = BYTE(Text[i]);
     Result[i] = 0;
     return Result;

@@ -180,7 +180,7 @@ FString FString::Chr(TCHAR Character)
 
 // Size in bytes of the buffer that holds characters on their way to or from an archive. Archives store one or
 // two bytes for each character.
-static constexpr INT PassedBytes = 1024;
+static constexpr INT BufferSize = 1024;
 
 // Converts between characters of one and two bytes. The compiler turns the inner loop into vector
 // instructions.
@@ -207,13 +207,13 @@ static void SaveText(FArchive& Ar, const TCHAR* Text, INT Num)
         Ar.Serialize(const_cast<TCHAR*>(Text), Num * sizeof(TCHAR));
         return;
     }
-    BYTE Bytes[PassedBytes];
+    BYTE Bytes[BufferSize];
     for (INT Done = 0; Done < Num;)
     {
-        const INT Passed = Min(Num - Done, PassedBytes);
-        CopyCharacters(Bytes, Text + Done, Passed);
-        Ar.Serialize(Bytes, Passed);
-        Done += Passed;
+        const INT ChunkLength = Min(Num - Done, BufferSize);
+        CopyCharacters(Bytes, Text + Done, ChunkLength);
+        Ar.Serialize(Bytes, ChunkLength);
+        Done += ChunkLength;
     }
 }
 
@@ -226,18 +226,18 @@ void appSaveText(FArchive& Ar, const TCHAR* Text)
 static void LoadCharacters(FArchive& Ar, TArray<TCHAR>& Text, INT Count, INT CharSize)
 {
     const UBOOL OldError = Ar.IsError();
-    Text.Empty(Min(Count, Ar.GetLoadStep() / INT(sizeof(TCHAR))));
+    Text.Empty(Min(Count, Ar.GetLoadChunkSize() / INT(sizeof(TCHAR))));
     while (Text.Num() < Count && Ar.IsError() == OldError)
     {
-        BYTE Bytes[PassedBytes];
-        const INT Passed = Min(Count - Text.Num(), PassedBytes / CharSize);
-        std::memset(Bytes, 0, Passed * CharSize);
-        Ar.Serialize(Bytes, Passed * CharSize);
-        TCHAR* Characters = &Text(Text.Add(Passed));
+        BYTE Bytes[BufferSize];
+        const INT ChunkLength = Min(Count - Text.Num(), BufferSize / CharSize);
+        std::memset(Bytes, 0, ChunkLength * CharSize);
+        Ar.Serialize(Bytes, ChunkLength * CharSize);
+        TCHAR* Characters = &Text(Text.Add(ChunkLength));
         if (CharSize == 1)
-            CopyCharacters(Characters, Bytes, Passed);
+            CopyCharacters(Characters, Bytes, ChunkLength);
         else
-            std::memcpy(Characters, Bytes, Passed * sizeof(TCHAR));
+            std::memcpy(Characters, Bytes, ChunkLength * sizeof(TCHAR));
     }
     Text.Shrink();
 }

@@ -11,11 +11,11 @@ void USystem::StaticConstructor()
 
 // Console commands that cause faults, to test the fault handling
 
-static void ReadNowhere(const TCHAR* Cmd, FOutputDevice& Ar)
+static void WriteToNull(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     Ar.Log(TEXT("Kalvex crashing with voluntary GPF"));
-    static INT* volatile Nowhere = nullptr;
-    *Nowhere = 123;
+    static INT* volatile NullPointer = nullptr;
+    *NullPointer = 123;
 }
 
 static INT Recurse(INT Depth)
@@ -82,7 +82,7 @@ UBOOL USystem::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
     };
     static constexpr FCommand DebugCommands[] = {
         {TEXT("CRASH"), Crash},
-        {TEXT("GPF"), ReadNowhere},
+        {TEXT("GPF"), WriteToNull},
         {TEXT("RECURSE"), OverflowStack},
         {TEXT("EATMEM"), EatMemory},
     };

@@ -8,7 +8,7 @@ static constexpr INT ClosedHandle = -1;
 
 // Returns the output device for reporting an error after which the program must go on. This is normally the
 // device Error. But GError and GThrow throw an exception for each message, so the log replaces them.
-static FOutputDevice* HarmlessDevice(FOutputDevice* Error)
+static FOutputDevice* GetNonThrowingDevice(FOutputDevice* Error)
 {
     return Error == GError || Error == GThrow ? GLog : Error;
 }
@@ -132,8 +132,8 @@ void FArchiveFileReader::Seek(INT InPos)
     if (InPos < 0 || InPos > Size)
     {
         ArIsError = 1;
-        HarmlessDevice(Error)->Logf(TEXT("SetFilePointer Failed %i/%i: %i %s"), InPos, Size, Pos,
-                                    appGetSystemErrorMessage(EINVAL));
+        GetNonThrowingDevice(Error)->Logf(TEXT("SetFilePointer Failed %i/%i: %i %s"), InPos, Size, Pos,
+                                          appGetSystemErrorMessage(EINVAL));
         return;
     }
     Pos = InPos;
@@ -183,7 +183,7 @@ FArchiveFileWriter::~FArchiveFileWriter()
 {
     guard(FArchiveFileWriter::~FArchiveFileWriter);
     if (std::uncaught_exceptions())
-        Error = HarmlessDevice(Error);
+        Error = GetNonThrowingDevice(Error);
     Close();
     unguard;
 }

@@ -21,7 +21,7 @@ static UBOOL IsEnclosed(const FString& Text, TCHAR First, TCHAR Last)
     return Text.Len() >= 2 && (*Text)[0] == First && (*Text)[Text.Len() - 1] == Last;
 }
 
-static FString Inside(const FString& Text)
+static FString StripEnclosure(const FString& Text)
 {
     return Text.Mid(1, Text.Len() - 2);
 }
@@ -30,12 +30,12 @@ static void ReadLine(const FString& Line, FConfigFile& File, FConfigSection*& Se
 {
     if (IsEnclosed(Line, '[', ']'))
     {
-        Section = &File.FindOrAdd(Inside(Line));
+        Section = &File.FindOrAdd(StripEnclosure(Line));
         return;
     }
     FString Key, Value;
     if (Section && Line.Split(TEXT("="), &Key, &Value))
-        Section->Add(Key, IsEnclosed(Value, '"', '"') ? Inside(Value) : Value);
+        Section->Add(Key, IsEnclosed(Value, '"', '"') ? StripEnclosure(Value) : Value);
 }
 
 void FConfigFile::Read(const TCHAR* Filename)
@@ -61,7 +61,7 @@ void FConfigFile::Read(const TCHAR* Filename)
 }
 
 // Removes line breaks from a value, because they would end its entry in the ini file.
-static FString OnOneLine(const FString& Value)
+static FString RemoveLineBreaks(const FString& Value)
 {
     FString Result;
     for (const TCHAR* Text = *Value; *Text;)
@@ -91,7 +91,7 @@ UBOOL FConfigFile::Write(const TCHAR* Filename)
             // Reading an ini file removes one pair of quotes from a value, so a value with quotes of its own
             // gets another pair.
             const TCHAR* Quote = IsEnclosed(Value, '"', '"') ? TEXT("\"") : TEXT("");
-            Text += Key + TEXT("=") + Quote + OnOneLine(Value) + Quote + TEXT("\r\n");
+            Text += Key + TEXT("=") + Quote + RemoveLineBreaks(Value) + Quote + TEXT("\r\n");
         }
         Text += TEXT("\r\n");
     }

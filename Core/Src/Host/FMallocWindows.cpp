@@ -32,7 +32,7 @@ void* FMallocWindows::Malloc(DWORD Size, const TCHAR* Tag)
     void* Result;
     {
         FLock Lock(Busy);
-        FCycleCharge Charge(GStat.MallocCycles, ChargedScopes);
+        FSampledCycleCounter Counter(GStat.MallocCycles, CountedScopes);
         Result = Allocate(Size);
     }
     if (!Result) [[unlikely]]
@@ -49,7 +49,7 @@ void FMallocWindows::Free(void* Ptr)
     UBOOL Released;
     {
         FLock Lock(Busy);
-        FCycleCharge Charge(GStat.MallocCycles, ChargedScopes);
+        FSampledCycleCounter Counter(GStat.MallocCycles, CountedScopes);
         Released = Release(Ptr);
     }
     checktext(Released, "VirtualFree( Ptr, 0, MEM_RELEASE )!=0");
@@ -88,7 +88,7 @@ INT FMallocWindows::MemSize(void* Ptr)
     if (!Ptr)
         return 0;
     FLock Lock(Busy);
-    FCycleCharge Charge(GStat.MallocCycles, ChargedScopes);
+    FSampledCycleCounter Counter(GStat.MallocCycles, CountedScopes);
     const FRegion& Region = FindRegion(Ptr);
     if (Region.BlockCount < 1)
         return Region.OsSize;
@@ -170,7 +170,7 @@ inline void* FMallocWindows::AllocateBlock(DWORD Size, DWORD WholePages)
         return nullptr;
 
     Block->Header |= FBlock::InUse;
-    CutBlock(Block, Size);
+    SplitBlock(Block, Size);
     FRegion& Region = FindRegion(Block);
     Region.BlockCount++;
     CountUse(Region, Block->Size());
@@ -220,7 +220,7 @@ UBOOL FMallocWindows::ResizeInPlace(void* Ptr, DWORD NewSize, DWORD& OldSize)
     }
     if (Rounded > Block->Size())
         return 0;
-    CutBlock(Block, Rounded);
+    SplitBlock(Block, Rounded);
     CountUse(Region, Block->Size() - OldSize);
     return 1;
 }
@@ -262,7 +262,7 @@ inline FMallocWindows::FBlock* FMallocWindows::FindFreeBlock(DWORD Size) const
 }
 
 // Shortens a block to Size bytes. The rest becomes a free block, if it is large enough.
-inline void FMallocWindows::CutBlock(FBlock* Block, DWORD Size)
+inline void FMallocWindows::SplitBlock(FBlock* Block, DWORD Size)
 {
     const DWORD Rest = Block->Size() - Size;
     if (Rest < HeaderSize + MinBlockSize)

@@ -79,19 +79,19 @@ void FOutputDeviceLogFile::Open()
 }
 
 // Limit for log lines from scripts and the network, so that a server can't fill the disk.
-static constexpr INT MaxOthersBytes = 50 * 1000 * 1000;
+static constexpr INT MaxUntrustedBytes = 50 * 1000 * 1000;
 
 void FOutputDeviceLogFile::Write(const TCHAR* Text, EName Event)
 {
     constexpr INT MaxLine = 1024;
     constexpr INT LineEndLength = 2;
     const UBOOL IsLimited = (GScriptEntryTag || Event == NAME_DevNet) && !GIsCriticalError;
-    if (IsLimited && OthersBytes > MaxOthersBytes)
+    if (IsLimited && UntrustedBytes > MaxUntrustedBytes)
         return;
     TCHAR Line[MaxLine];
     appSprintf(Line, MaxLine - LineEndLength, TEXT("%s: %s"), FName::SafeString(Event), Text);
     appStrcat(Line, TEXT("\r\n"));
-    if (IsLimited && (OthersBytes += appStrlen(Line)) > MaxOthersBytes)
+    if (IsLimited && (UntrustedBytes += appStrlen(Line)) > MaxUntrustedBytes)
         appStrcpy(Line, TEXT("Warning: Script and network have filled their share of the log. Their further "
                              "lines are left out\r\n"));
 

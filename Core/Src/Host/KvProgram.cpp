@@ -13,7 +13,7 @@ FFileManagerWindows GProgramFileManager;
 
 // ---- The command line --------------------------------------------------------------------------------------
 
-static std::string ToInside(std::string Path)
+static std::string ToEnginePath(std::string Path)
 {
     std::ranges::replace(Path, '/', '\\');
     return Path;
@@ -21,10 +21,10 @@ static std::string ToInside(std::string Path)
 
 // Resolves a file name against the folder where the user started the program, as the core changes the working
 // directory.
-static std::string GetFile(const std::string& Name)
+static std::string GetFullPath(const std::string& Name)
 {
     std::error_code Error;
-    return ToInside(std::filesystem::absolute(Name, Error).lexically_normal().string());
+    return ToEnginePath(std::filesystem::absolute(Name, Error).lexically_normal().string());
 }
 
 static UBOOL IsAddress(const std::string& Arg)
@@ -43,14 +43,14 @@ static UBOOL IsFile(const std::string& Arg)
            (!Folder.empty() && std::filesystem::exists(Folder, Error));
 }
 
-static std::string GetValue(const std::string& Key, const std::string& Value)
+static std::string ExpandValue(const std::string& Key, const std::string& Value)
 {
     const auto Is = [&](const ANSICHAR* Name)
     { return strcasecmp(Key.c_str() + (Key[0] == '-'), Name) == 0; };
     if (Is("LOG")) // the log file's path is relative to the user's folder
-        return ToInside(Value);
+        return ToEnginePath(Value);
     const UBOOL NamesFile = Is("INI") || Is("USERINI") || Is("ABSLOG") || Is("CDPATH") || Is("EXEC");
-    return NamesFile && !Value.empty() ? GetFile(Value) : Value;
+    return NamesFile && !Value.empty() ? GetFullPath(Value) : Value;
 }
 
 // Quotes command-line values that the parser would cut at a blank, tab or comma, or in which it would find
@@ -64,7 +64,7 @@ static std::string Quote(const std::string& Value)
     return IsPlain ? Value : '"' + Value + '"';
 }
 
-static std::string GetArgument(std::string Arg)
+static std::string ExpandArgument(std::string Arg)
 {
     if (Arg.empty())
         return "\"\"";
@@ -75,15 +75,15 @@ static std::string GetArgument(std::string Arg)
     if (Arg.find('"') != Arg.npos)
         return Arg;
     if (IsSetting)
-        return Arg.substr(0, Equals + 1) + Quote(GetValue(Arg.substr(0, Equals), Arg.substr(Equals + 1)));
-    return Quote(IsFile(Arg) ? GetFile(Arg) : Arg);
+        return Arg.substr(0, Equals + 1) + Quote(ExpandValue(Arg.substr(0, Equals), Arg.substr(Equals + 1)));
+    return Quote(IsFile(Arg) ? GetFullPath(Arg) : Arg);
 }
 
 std::u16string GetCommandLine(INT ArgCount, ANSICHAR** Args)
 {
     std::u16string Result;
     for (INT i = 0; i < ArgCount; i++)
-        Result += (i ? TEXT(" ") : TEXT("")) + appToUtf16(GetArgument(Args[i]));
+        Result += (i ? TEXT(" ") : TEXT("")) + appToUtf16(ExpandArgument(Args[i]));
     return Result;
 }
 

@@ -82,11 +82,11 @@ void UClass::LoadDefaults(FArchive& Ar)
 {
     InitDefaults();
     SerializeTaggedProperties(Ar, Defaults.GetData(), GetSuperClass());
-    TakeSettings();
+    ApplySettings();
     UniqueNameCounter = 0;
 }
 
-void UClass::TakeSettings()
+void UClass::ApplySettings()
 {
     if (GIsEditor && GConfig && ConfigLink)
     {
@@ -138,19 +138,20 @@ static TArray<FElement> FindChanges(const UClass* Class, const BYTE* Old, const 
 // Old and New are the values of the class before and after the change. A value in Data is replaced by the new
 // one only if it still equals the old one. Otherwise the subclass or object has a value of its own, and keeps
 // it. Returns the elements that were replaced.
-static TArray<FElement> Follow(BYTE* Data, const TArray<FElement>& Changes, const BYTE* Old, const BYTE* New)
+static TArray<FElement> ApplyChanges(BYTE* Data, const TArray<FElement>& Changes, const BYTE* Old,
+                                     const BYTE* New)
 {
-    TArray<FElement> Followed;
+    TArray<FElement> Applied;
     for (const FElement& Element : Changes)
         if (Element.IsSame(Data, Old))
         {
             Element.Copy(Data, New);
-            Followed.AddItem(Element);
+            Applied.AddItem(Element);
         }
-    return Followed;
+    return Applied;
 }
 
-static TArray<UClass*> GetClassesBelow(const UClass* Super)
+static TArray<UClass*> GetSubclasses(const UClass* Super)
 {
     TArray<UClass*> Classes;
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
@@ -162,37 +163,38 @@ static TArray<UClass*> GetClassesBelow(const UClass* Super)
 
 // Passes changed default values on to the subclasses and objects that still have the old ones. Values is
 // UClass::Defaults or UClass::PackageConfig.
-static void FollowClass(UClass* Class, TArray<BYTE> UClass::*Values, const TArray<BYTE>& Old,
-                        const TMap<UClass*, INT>& MadeAnew)
+static void PropagateValues(UClass* Class, TArray<BYTE> UClass::*Values, const TArray<BYTE>& Old,
+                            const TMap<UClass*, INT>& Recompiled)
 {
     const UBOOL bConfig = Values == &UClass::PackageConfig;
     const BYTE* New = (Class->*Values).GetData();
     TMap<UClass*, TArray<FElement>> Changes;
     if (!New || !Old.Num() || !Changes.Set(Class, FindChanges(Class, Old.GetData(), New, bConfig)).Num())
         return;
-    for (UClass* Below : GetClassesBelow(Class))
+    for (UClass* Subclass : GetSubclasses(Class))
     {
-        const TArray<FElement>* Inherited = Changes.Find(Below->GetSuperClass());
-        if (!Inherited || MadeAnew.Find(Below) || !(Below->*Values).Num())
+        const TArray<FElement>* Inherited = Changes.Find(Subclass->GetSuperClass());
+        if (!Inherited || Recompiled.Find(Subclass) || !(Subclass->*Values).Num())
             continue;
-        const TArray<FElement> Followed = Follow((Below->*Values).GetData(), *Inherited, Old.GetData(), New);
-        Changes.Set(Below, Followed);
+        const TArray<FElement> Applied =
+            ApplyChanges((Subclass->*Values).GetData(), *Inherited, Old.GetData(), New);
+        Changes.Set(Subclass, Applied);
     }
     if (bConfig)
         return;
     const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
     for (FObjectCursor It(Class); It; ++It)
         if (const TArray<FElement>* Inherited = Changes.Find(It->GetClass());
-            Inherited && Follow(reinterpret_cast<BYTE*>(*It), *Inherited, Old.GetData(), New).Num())
+            Inherited && ApplyChanges(reinterpret_cast<BYTE*>(*It), *Inherited, Old.GetData(), New).Num())
             It->PostEditChange();
 }
 
-void FollowDefaults(UClass* Class, const TArray<BYTE>& Old, const TArray<BYTE>& OldInPackage,
-                    const TMap<UClass*, INT>& MadeAnew)
+void PropagateDefaults(UClass* Class, const TArray<BYTE>& Old, const TArray<BYTE>& OldPackageConfig,
+                       const TMap<UClass*, INT>& Recompiled)
 {
-    guard(FollowDefaults);
-    FollowClass(Class, &UClass::PackageConfig, OldInPackage, MadeAnew);
-    FollowClass(Class, &UClass::Defaults, Old, MadeAnew);
+    guard(PropagateDefaults);
+    PropagateValues(Class, &UClass::PackageConfig, OldPackageConfig, Recompiled);
+    PropagateValues(Class, &UClass::Defaults, Old, Recompiled);
     unguardf((TEXT("(%s)"), Class->GetFullName()));
 }
 
@@ -200,14 +202,14 @@ FDefaultsChange::FDefaultsChange(UClass* InClass) : Class(InClass)
 {
     Old.AddZeroed(Class->Defaults.Num());
     UObject::InitProperties(Old.GetData(), Old.Num(), Class, nullptr, 0);
-    OldInPackage.AddZeroed(Class->PackageConfig.Num());
-    if (OldInPackage.Num())
-        CopyConfig(Class, OldInPackage, Class->PackageConfig);
+    OldPackageConfig.AddZeroed(Class->PackageConfig.Num());
+    if (OldPackageConfig.Num())
+        CopyConfig(Class, OldPackageConfig, Class->PackageConfig);
 }
 
 FDefaultsChange::~FDefaultsChange()
 {
-    EmptyConfig(Class, OldInPackage);
+    EmptyConfig(Class, OldPackageConfig);
     UObject::ExitProperties(Old.GetData(), Class);
 }
 
@@ -218,5 +220,5 @@ void FDefaultsChange::Finish()
     if (Class->PackageConfig.Num())
         for (const FElement& Element : FindChanges(Class, Old.GetData(), Class->Defaults.GetData(), 1))
             Element.Copy(Class->PackageConfig.GetData(), Class->Defaults.GetData());
-    FollowDefaults(Class, Old, OldInPackage, {});
+    PropagateDefaults(Class, Old, OldPackageConfig, {});
 }

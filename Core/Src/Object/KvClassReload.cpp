@@ -68,15 +68,15 @@ static TArray<UClass*> FindSubclassesFromPackages(UClass* Super)
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
     {
         UClass* Class = static_cast<UClass*>(*It);
-        const UBOOL IsNativeAlone = (Class->GetFlags() & RF_Native) && !Class->LoadedLayout;
-        if (Class != Super && !IsNativeAlone && IsLoadedBelow(Class, Super))
+        const UBOOL IsNativeOnly = (Class->GetFlags() & RF_Native) && !Class->LoadedLayout;
+        if (Class != Super && !IsNativeOnly && IsLoadedBelow(Class, Super))
             Classes.AddItem(Class);
     }
     std::ranges::sort(Classes, {}, &UClass::GetDepth);
     return Classes;
 }
 
-void UClass::KeepSubclassDefaults()
+void UClass::SaveSubclassDefaults()
 {
     if (!LoadedLayout)
         return;
@@ -86,7 +86,7 @@ void UClass::KeepSubclassDefaults()
         if (!Class->Defaults.Num()) // an earlier call has already stored and dropped the defaults
             continue;
         const FPackageValues Own(Class), Inherited(Class->GetSuperClass());
-        FDefaultsWriter Writer(Class->KeptDefaults);
+        FDefaultsWriter Writer(Class->SavedDefaults);
         Class->SerializeTaggedProperties(Writer, Class->Defaults.GetData(), Class->GetSuperClass());
     }
     for (UClass* Class : Classes)
@@ -106,7 +106,7 @@ static DWORD GetLayout(UClass* Class)
 
 // Sets the value kind of removed properties to VALUE_None. Old script code may still refer to these
 // properties, and the script machine then refuses to access them.
-static void UnlinkLostMembers(UClass* Class)
+static void UnlinkRemovedMembers(UClass* Class)
 {
     TArray<UObject*> Members;
     for (UField* Field = Class->Children; Field; Field = Field->Next)
@@ -123,14 +123,14 @@ void UClass::FinishReload()
         return;
     if (OldLayout != LoadedLayout && FObjectCursor(this))
         GError->Logf(TEXT("%s was loaded again with other members than its objects have"), GetFullName());
-    UnlinkLostMembers(this);
+    UnlinkRemovedMembers(this);
     for (UClass* Class : FindSubclassesFromPackages(this))
     {
-        if (!Class->KeptDefaults.Num()) // the class is being compiled, and has no default values yet
+        if (!Class->SavedDefaults.Num()) // the class is being compiled, and has no default values yet
             continue;
         FArchive Ar;
         Class->Link(Ar, 1);
-        const TArray<BYTE> Values = std::move(Class->KeptDefaults);
+        const TArray<BYTE> Values = std::move(Class->SavedDefaults);
         FDefaultsReader Reader(Values);
         Class->LoadDefaults(Reader);
         Class->LoadedLayout = GetLayout(Class);

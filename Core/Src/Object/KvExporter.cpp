@@ -28,7 +28,7 @@ UBOOL UExporter::ExportBinary(UObject*, const TCHAR*, FArchive&, FFeedbackContex
 
 // ---- Choosing ----------------------------------------------------------------------------------------------
 
-static UBOOL Writes(const UExporter* Exporter, const TCHAR* FileType)
+static UBOOL SupportsFormat(const UExporter* Exporter, const TCHAR* FileType)
 {
     for (const FString& Format : Exporter->Formats)
         if (Format == FileType || Format == TEXT("*"))
@@ -46,7 +46,8 @@ UExporter* UExporter::FindExporter(UObject* Object, const TCHAR* FileType)
         if (!Class->IsChildOf(UExporter::StaticClass()))
             continue;
         const UExporter* Defaults = static_cast<UExporter*>(Class->GetDefaultObject());
-        if (Defaults->SupportedClass && Object->IsA(Defaults->SupportedClass) && Writes(Defaults, FileType))
+        if (Defaults->SupportedClass && Object->IsA(Defaults->SupportedClass) &&
+            SupportsFormat(Defaults, FileType))
             return ConstructObject<UExporter>(Class);
     }
     return nullptr;
@@ -112,13 +113,13 @@ void UExporter::ExportToOutputDevice(UObject* Object, UExporter* Exporter, FOutp
 
 // ---- Files -------------------------------------------------------------------------------------------------
 
-static UBOOL IsContent(const TCHAR* Filename, const FString& Text)
+static UBOOL HasContent(const TCHAR* Filename, const FString& Text)
 {
     FString Old;
     return appLoadFileToString(Old, Filename) && appStrcmp(*Old, *Text) == 0;
 }
 
-static UBOOL IsContent(const TCHAR* Filename, const TArray<BYTE>& Bytes)
+static UBOOL HasContent(const TCHAR* Filename, const TArray<BYTE>& Bytes)
 {
     TArray<BYTE> Old;
     return appLoadFileToArray(Old, Filename) && Old.Num() == Bytes.Num() &&
@@ -150,7 +151,7 @@ UBOOL UExporter::ExportToFile(UObject* Object, UExporter* Exporter, const TCHAR*
     {
         FStringOutputDevice Text;
         ExportToOutputDevice(Object, Choice.Get(), Text, FileType, 0);
-        if (NoReplaceIdentical && !MayReplace(Filename, IsContent(Filename, Text), Prompt))
+        if (NoReplaceIdentical && !MayReplace(Filename, HasContent(Filename, Text), Prompt))
             return 1;
         Saved = appSaveStringToFile(Text, Filename);
     }
@@ -159,7 +160,7 @@ UBOOL UExporter::ExportToFile(UObject* Object, UExporter* Exporter, const TCHAR*
         TArray<BYTE> Bytes;
         FByteArrayWriter Writer(Bytes);
         ExportToArchive(Object, Choice.Get(), Writer, FileType);
-        if (NoReplaceIdentical && !MayReplace(Filename, IsContent(Filename, Bytes), Prompt))
+        if (NoReplaceIdentical && !MayReplace(Filename, HasContent(Filename, Bytes), Prompt))
             return 1;
         Saved = appSaveArrayToFile(Bytes, Filename);
     }

@@ -16,27 +16,27 @@ static void ClearReference(UObject*& Reference)
 void FArchiveWalk::Enter(UObject* Object)
 {
     constexpr INT MaxNesting = 256;
-    const FStop Stop{Object, Depth + 1};
+    const FWalkEntry Entry{Object, Depth + 1};
     if (Nesting == MaxNesting)
     {
-        Waiting.AddItem(Stop);
+        PendingEntries.AddItem(Entry);
         return;
     }
-    Follow(Stop);
-    while (Nesting == 0 && Waiting.Num())
-        Follow(Waiting.Pop());
+    Follow(Entry);
+    while (Nesting == 0 && PendingEntries.Num())
+        Follow(PendingEntries.Pop());
 }
 
-void FArchiveWalk::Follow(FStop Stop)
+void FArchiveWalk::Follow(FWalkEntry Entry)
 {
-    const FStop Back{Context, Depth};
-    Context = Stop.Object;
-    Depth = Stop.Depth;
+    const FWalkEntry Previous{Context, Depth};
+    Context = Entry.Object;
+    Depth = Entry.Depth;
     Nesting++;
-    Visit(Stop.Object);
+    Visit(Entry.Object);
     Nesting--;
-    Context = Back.Object;
-    Depth = Back.Depth;
+    Context = Previous.Object;
+    Depth = Previous.Depth;
 }
 
 // ---- Marking -----------------------------------------------------------------------------------------------
@@ -117,12 +117,12 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
         // The garbage collector frees an object that has the flag RF_DropRefs, and sets references to it to
         // null. The running function still needs its object. So the flag is removed while the object is
         // passed to the archive.
-        const DWORD GivesWay = Object->GetFlags() & RF_DropRefs;
-        Object->ClearFlags(GivesWay);
+        const DWORD DropFlag = Object->GetFlags() & RF_DropRefs;
+        Object->ClearFlags(DropFlag);
         Ar << Object << Function;
         if (Running->Stack.Locals)
             Running->Stack.Node->SerializeBin(Ar, Running->Stack.Locals);
-        Object->SetFlags(GivesWay);
+        Object->SetFlags(DropFlag);
     }
 }
 

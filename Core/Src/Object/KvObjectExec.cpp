@@ -214,7 +214,7 @@ INT CompareObjectNames(const UObject** A, const UObject** B)
 }
 
 // Number and memory of objects, in total or for one class
-struct FObjectUse
+struct FMemoryUsage
 {
     const UObject* Object;
     INT Count;
@@ -228,10 +228,10 @@ struct FObjectUse
     }
 };
 
-static INT ListObjects(TArray<FObjectUse>& Objects, UBOOL Verbose, FOutputDevice& Ar)
+static INT ListObjects(TArray<FMemoryUsage>& Objects, UBOOL Verbose, FOutputDevice& Ar)
 {
     std::stable_sort(Objects.begin(), Objects.end(),
-                     [](FObjectUse A, FObjectUse B)
+                     [](FMemoryUsage A, FMemoryUsage B)
                      {
                          return A.MaxBytes != B.MaxBytes ? A.MaxBytes > B.MaxBytes
                                                          : CompareObjectNames(&A.Object, &B.Object) < 0;
@@ -239,26 +239,26 @@ static INT ListObjects(TArray<FObjectUse>& Objects, UBOOL Verbose, FOutputDevice
     INT DeletedCount = 0;
     Ar.Log(TEXT(" "));
     Ar.Logf(TEXT("%-78s %10s %10s"), TEXT("Object"), TEXT("NumBytes"), TEXT("MaxBytes"));
-    for (const FObjectUse& Use : Objects)
+    for (const FMemoryUsage& Usage : Objects)
     {
-        const UBOOL IsDeleted = const_cast<UObject*>(Use.Object)->IsPendingKill();
+        const UBOOL IsDeleted = const_cast<UObject*>(Usage.Object)->IsPendingKill();
         DeletedCount += IsDeleted != 0;
         if (Verbose || !IsDeleted)
-            Ar.Logf(TEXT("%-78s %10i %10i %s"), Use.Object->GetFullName(), INT(Use.NumBytes),
-                    INT(Use.MaxBytes), IsDeleted ? TEXT("X") : TEXT(" "));
+            Ar.Logf(TEXT("%-78s %10i %10i %s"), Usage.Object->GetFullName(), INT(Usage.NumBytes),
+                    INT(Usage.MaxBytes), IsDeleted ? TEXT("X") : TEXT(" "));
     }
     Ar.Log(TEXT(" "));
     return DeletedCount;
 }
 
-static void ListClasses(TArray<FObjectUse>& Classes, FOutputDevice& Ar)
+static void ListClasses(TArray<FMemoryUsage>& Classes, FOutputDevice& Ar)
 {
     std::stable_sort(Classes.begin(), Classes.end(),
-                     [](const FObjectUse& A, const FObjectUse& B) { return A.MaxBytes > B.MaxBytes; });
+                     [](const FMemoryUsage& A, const FMemoryUsage& B) { return A.MaxBytes > B.MaxBytes; });
     Ar.Logf(TEXT("%-30s %6s %10s %10s"), TEXT("Class"), TEXT("Count"), TEXT("NumKBytes"), TEXT("MaxKBytes"));
-    for (const FObjectUse& Use : Classes)
-        Ar.Logf(TEXT("%-30s %6i %10i %10i"), Use.Object->GetName(), Use.Count, INT(Use.NumBytes / 1024),
-                INT(Use.MaxBytes / 1024));
+    for (const FMemoryUsage& Usage : Classes)
+        Ar.Logf(TEXT("%-30s %6i %10i %10i"), Usage.Object->GetName(), Usage.Count, INT(Usage.NumBytes / 1024),
+                INT(Usage.MaxBytes / 1024));
     Ar.Log(TEXT(" "));
 }
 
@@ -274,8 +274,8 @@ static void ObjList(const TCHAR* Cmd, FOutputDevice& Ar)
     ParseObject(Cmd, TEXT("INSIDE="), Inside, nullptr);
     const UBOOL HasFilter = Class || Package || Inside;
 
-    FObjectUse Total{};
-    TArray<FObjectUse> Classes, Objects;
+    FMemoryUsage Total{};
+    TArray<FMemoryUsage> Classes, Objects;
     for (FObjectCursor It; It; ++It)
     {
         const UBOOL Passes = (Class && It->IsA(Class)) || (Package && It->GetOuter() == Package) ||
@@ -284,9 +284,9 @@ static void ObjList(const TCHAR* Cmd, FOutputDevice& Ar)
             continue;
         const FArchiveByteCount Bytes(*It);
         Total.Add(Bytes);
-        FObjectUse* OfClass =
+        FMemoryUsage* OfClass =
             std::find_if(Classes.begin(), Classes.end(),
-                         [&](const FObjectUse& Use) { return Use.Object == It->GetClass(); });
+                         [&](const FMemoryUsage& Usage) { return Usage.Object == It->GetClass(); });
         if (OfClass == Classes.end())
             OfClass = &Classes(Classes.AddItem({It->GetClass(), 0, 0, 0}));
         OfClass->Add(Bytes);

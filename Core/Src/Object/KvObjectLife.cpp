@@ -135,10 +135,10 @@ static INT GetSharedSize(const UClass* InClass, const UObject* Template)
 
 // The members of a class that survive its replacement: those set by native code, and the layout of its
 // objects.
-class FLastingClassPart
+class FPreservedClassMembers
 {
 public:
-    explicit FLastingClassPart(const UClass* Class)
+    explicit FPreservedClassMembers(const UClass* Class)
         : Within(Class->ClassWithin)
         , Flags(Class->ClassFlags & CLASS_Abstract)
         , NativeSize(Class->NativeSize)
@@ -189,7 +189,7 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
 
     // If an object of this name exists, destroys it and reuses its memory and index.
     INT OldIndex = INDEX_NONE;
-    std::optional<FLastingClassPart> OldClass;
+    std::optional<FPreservedClassMembers> OldClass;
     UObject* Obj = FindByName(InClass, InOuter, InName);
     if (Obj)
     {
@@ -205,7 +205,7 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
             UClass* Class = static_cast<UClass*>(Obj);
             OldClass.emplace(Class);
             StopStateCode(Class);
-            Class->KeepSubclassDefaults();
+            Class->SaveSubclassDefaults();
         }
         Obj->~UObject();
         checktext(GObjAvailable.Num() && GObjAvailable.Last() == OldIndex,

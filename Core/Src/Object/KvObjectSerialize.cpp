@@ -4,7 +4,7 @@
 
 // Returns whether a native function is a poll function, which checks in each tick whether state code can
 // continue. Poll functions are passed the elapsed time, which any other function would misinterpret.
-static UBOOL IsWaitNative(INT iNative)
+static UBOOL IsPollFunction(INT iNative)
 {
     return iNative > 0 && iNative < EX_Max && GNativeTypes[iNative].Kind == VALUE_Unknown;
 }
@@ -12,7 +12,7 @@ static UBOOL IsWaitNative(INT iNative)
 static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Frame)
 {
     Ar << Frame.Node << Frame.StateNode << Frame.ProbeMask << Frame.LatentAction;
-    if (Ar.IsLoading() && Frame.LatentAction && !IsWaitNative(Frame.LatentAction))
+    if (Ar.IsLoading() && Frame.LatentAction && !IsPollFunction(Frame.LatentAction))
         appThrowf(TEXT("%s waits for the native %i"), Object->GetFullName(), Frame.LatentAction);
     if (!Frame.StateNode) // the saved state no longer exists in the class
         Frame.StateNode = Object->GetClass();

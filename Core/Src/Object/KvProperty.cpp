@@ -102,7 +102,7 @@ void UProperty::Serialize(FArchive& Ar)
     if (PropertyFlags & PROP_Replicated)
         Ar << RepOffset;
     if (Ar.Ver() <= 61)
-        PropertyFlags &= ~PROP_DroppedByOldFiles;
+        PropertyFlags &= ~PROP_ClearedInOldPackages;
     if (Ar.IsLoading())
     {
         if (!BelongsToNativeCode(this))
@@ -165,7 +165,7 @@ void UStructProperty::Serialize(FArchive& Ar)
 
 // ---- Layout ------------------------------------------------------------------------------------------------
 
-void UProperty::Place(EValueKind Kind, SQWORD InElementSize, INT Alignment)
+void UProperty::SetLayout(EValueKind Kind, SQWORD InElementSize, INT Alignment)
 {
     if (InElementSize > MAX_STRUCT_SIZE)
         appThrowf(TEXT("%s is too large"), GetFullName());
@@ -178,27 +178,27 @@ void UProperty::Link(FArchive& Ar, UProperty* Prev) {}
 
 void UByteProperty::Link(FArchive& Ar, UProperty* Prev)
 {
-    Place(VALUE_Byte, 1, 1);
+    SetLayout(VALUE_Byte, 1, 1);
 }
 
 void UIntProperty::Link(FArchive& Ar, UProperty* Prev)
 {
-    Place(VALUE_Number, 4, 4);
+    SetLayout(VALUE_Number, 4, 4);
 }
 
 void UFloatProperty::Link(FArchive& Ar, UProperty* Prev)
 {
-    Place(VALUE_Number, 4, 4);
+    SetLayout(VALUE_Number, 4, 4);
 }
 
 void UObjectProperty::Link(FArchive& Ar, UProperty* Prev)
 {
-    Place(VALUE_Object, 4, 4);
+    SetLayout(VALUE_Object, 4, 4);
 }
 
 void UNameProperty::Link(FArchive& Ar, UProperty* Prev)
 {
-    Place(VALUE_Name, 4, 4);
+    SetLayout(VALUE_Name, 4, 4);
 }
 
 void UBoolProperty::Link(FArchive& Ar, UProperty* Prev)
@@ -206,7 +206,7 @@ void UBoolProperty::Link(FArchive& Ar, UProperty* Prev)
     const UBoolProperty* Neighbour = Cast<UBoolProperty>(Prev);
     const UBOOL Shares = Neighbour && Neighbour->ArrayDim == 1 && ArrayDim == 1 && Neighbour->BitMask << 1 &&
                          GetOuterUField()->MergeBools();
-    Place(VALUE_Bit, 4, 4);
+    SetLayout(VALUE_Bit, 4, 4);
     BitMask = Shares ? Neighbour->BitMask << 1 : 1;
     if (Shares)
         Offset = Neighbour->Offset;
@@ -214,7 +214,7 @@ void UBoolProperty::Link(FArchive& Ar, UProperty* Prev)
 
 // Marks a property whose values own memory, so that they are constructed and destroyed with their owner.
 // Leaves out native members, which native code manages.
-static void NeedDestruction(UProperty* Property, UBOOL Needed = 1)
+static void MarkNeedsDestruction(UProperty* Property, UBOOL Needed = 1)
 {
     if (Needed && !(Property->PropertyFlags & PROP_Native))
         Property->PropertyFlags |= PROP_NeedsDestruction;
@@ -222,8 +222,8 @@ static void NeedDestruction(UProperty* Property, UBOOL Needed = 1)
 
 void UStrProperty::Link(FArchive& Ar, UProperty* Prev)
 {
-    Place(VALUE_String, sizeof(FString), 4);
-    NeedDestruction(this);
+    SetLayout(VALUE_String, sizeof(FString), 4);
+    MarkNeedsDestruction(this);
 }
 
 // Links the property that describes an array's elements. It must belong to this array, because linking it for
@@ -243,8 +243,8 @@ void UFixedArrayProperty::Link(FArchive& Ar, UProperty* Prev)
     LinkInner(this, Inner, Ar);
     if (Count < 1)
         appThrowf(TEXT("%s has %i elements"), GetFullName(), Count);
-    Place(VALUE_Other, SQWORD(Inner->ElementSize) * Count, 4);
-    NeedDestruction(this, Inner->PropertyFlags & PROP_NeedsDestruction);
+    SetLayout(VALUE_Other, SQWORD(Inner->ElementSize) * Count, 4);
+    MarkNeedsDestruction(this, Inner->PropertyFlags & PROP_NeedsDestruction);
     unguard;
 }
 
@@ -252,8 +252,8 @@ void UArrayProperty::Link(FArchive& Ar, UProperty* Prev)
 {
     guard(UArrayProperty::Link);
     LinkInner(this, Inner, Ar);
-    Place(VALUE_Array, sizeof(FArray), 4);
-    NeedDestruction(this);
+    SetLayout(VALUE_Array, sizeof(FArray), 4);
+    MarkNeedsDestruction(this);
     unguard;
 }
 
@@ -262,8 +262,8 @@ void UMapProperty::Link(FArchive& Ar, UProperty* Prev)
     guard(UMapProperty::Link);
     LinkInner(this, Key, Ar);
     LinkInner(this, Value, Ar);
-    Place(VALUE_Other, sizeof(TMap<INT, INT>), 4);
-    NeedDestruction(this);
+    SetLayout(VALUE_Other, sizeof(TMap<INT, INT>), 4);
+    MarkNeedsDestruction(this);
     unguard;
 }
 
@@ -293,8 +293,8 @@ void UStructProperty::Link(FArchive& Ar, UProperty* Prev)
     if (!Struct || (Struct->GetFlags() & RF_InPreload))
         appThrowf(TEXT("%s has no proper struct"), GetFullName());
     const INT Size = Struct->PropertiesSize;
-    Place(IsPlain(Struct) ? VALUE_Plain : VALUE_Struct, Size, Size == 2 ? 2 : Size < 4 ? 1 : 4);
-    NeedDestruction(this, Struct->ConstructorLink != nullptr);
+    SetLayout(IsPlain(Struct) ? VALUE_Plain : VALUE_Struct, Size, Size == 2 ? 2 : Size < 4 ? 1 : 4);
+    MarkNeedsDestruction(this, Struct->ConstructorLink != nullptr);
     unguard;
 }
 

@@ -90,10 +90,10 @@ void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
         // Some archives write nothing for a reference, so an array of references consists only of its element
         // count. Such an array may have at most this many elements, because a damaged count could be any
         // number.
-        constexpr INT MostNones = 65536;
-        const UBOOL IsCountAlone =
-            Ar.AtEnd() && Num <= MostNones && Inner->IsA(UObjectProperty::StaticClass());
-        if (!IsCountAlone && !Ar.CheckCount(Num))
+        constexpr INT MaxNullReferences = 65536;
+        const UBOOL HasOnlyCount =
+            Ar.AtEnd() && Num <= MaxNullReferences && Inner->IsA(UObjectProperty::StaticClass());
+        if (!HasOnlyCount && !Ar.CheckCount(Num))
             return;
         if (Num < 0 || SQWORD(Num) * Inner->ElementSize > MAX_ARRAY_SIZE)
         {
@@ -101,7 +101,7 @@ void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
             return;
         }
         Array.AddZeroed(Num, Inner->ElementSize);
-        if (IsCountAlone)
+        if (HasOnlyCount)
             return;
     }
     SerializeElements(Inner, Ar, Array.GetData(), Num);

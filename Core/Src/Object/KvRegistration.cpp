@@ -16,8 +16,8 @@ UObject::UObject(ENativeConstructor, UClass* InClass, const TCHAR* InName, const
     , Class(InClass)
 {
     checkthat(!GObjNoRegister);
-    PutText(Name, InName);
-    PutText(Outer, InPackageName);
+    StoreTextPointer(Name, InName);
+    StoreTextPointer(Outer, InPackageName);
     if (GObjInitialized && InClass == StaticClass())
     {
         Register();
@@ -35,8 +35,8 @@ UObject::UObject(EStaticConstructor, const TCHAR* InName, const TCHAR* InPackage
     , _LinkerIndex(INDEX_NONE)
     , ObjectFlags(InFlags | RF_Native)
 {
-    PutText(Name, InName);
-    PutText(Outer, InPackageName);
+    StoreTextPointer(Name, InName);
+    StoreTextPointer(Outer, InPackageName);
     if (!GObjInitialized)
     {
         _LinkerIndex = INT(reinterpret_cast<uintptr_t>(GAutoRegister));
@@ -69,8 +69,8 @@ void UObject::Register()
 {
     guard(UObject::Register);
     checkthat(GObjInitialized);
-    const TCHAR* InName = GetText(Name);
-    Outer = CreatePackage(nullptr, GetText(Outer));
+    const TCHAR* InName = LoadTextPointer(Name);
+    Outer = CreatePackage(nullptr, LoadTextPointer(Outer));
     Name = FName(InName);
     Name.Respell(InName);
     _LinkerIndex = INDEX_NONE;
@@ -109,7 +109,7 @@ void UField::Register()
     unguard;
 }
 
-void UStruct::StartNative(INT InSize)
+void UStruct::InitNative(INT InSize)
 {
     ScriptText = nullptr;
     Children = nullptr;
@@ -126,14 +126,14 @@ UStruct::UStruct(ENativeConstructor, INT InSize, UClass* InClass, const TCHAR* I
                  const TCHAR* InPackageName, DWORD InFlags, UField* InSuperField)
     : UField(E_NativeConstructor, InClass, InName, InPackageName, InFlags, InSuperField)
 {
-    StartNative(InSize);
+    InitNative(InSize);
 }
 
 UStruct::UStruct(EStaticConstructor, INT InSize, const TCHAR* InName, const TCHAR* InPackageName,
                  DWORD InFlags)
     : UField(E_StaticConstructor, InName, InPackageName, InFlags)
 {
-    StartNative(InSize);
+    InitNative(InSize);
 }
 
 void UStruct::Register()
@@ -181,7 +181,7 @@ UClass::UClass(ENativeConstructor, DWORD InSize, DWORD InClassFlags, UClass* InS
     , ClassStaticConstructor(InClassStaticConstructor)
     , LoadedLayout(0)
 {
-    PutText(ClassConfigName, InConfigName);
+    StoreTextPointer(ClassConfigName, InConfigName);
 }
 
 UClass::UClass(EStaticConstructor, DWORD InSize, DWORD InClassFlags, FGuid InGuid, const TCHAR* InNameStr,
@@ -197,13 +197,13 @@ UClass::UClass(EStaticConstructor, DWORD InSize, DWORD InClassFlags, FGuid InGui
     , ClassStaticConstructor(InClassStaticConstructor)
     , LoadedLayout(0)
 {
-    PutText(ClassConfigName, InConfigName);
+    StoreTextPointer(ClassConfigName, InConfigName);
 }
 
 void UClass::Register()
 {
     guard(UClass::Register);
-    const TCHAR* InConfigName = GetText(ClassConfigName);
+    const TCHAR* InConfigName = LoadTextPointer(ClassConfigName);
     ClassConfigName = NAME_None;
     UStruct::Register();
     ClassConfigName = FName(InConfigName);
@@ -219,6 +219,6 @@ void UClass::Register()
 
     FArchive Ar;
     Link(Ar, 0);
-    TakeSettings();
+    ApplySettings();
     unguardf((TEXT("(%s)"), ClassNameText(this)));
 }

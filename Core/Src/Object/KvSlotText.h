@@ -5,14 +5,14 @@
 #include "Core.h"
 
 template<class T>
-void PutText(T& Slot, const TCHAR* Text)
+void StoreTextPointer(T& Slot, const TCHAR* Text)
 {
     static_assert(sizeof(Slot) == sizeof(Text));
     std::memcpy(static_cast<void*>(&Slot), &Text, sizeof(Text));
 }
 
 template<class T>
-const TCHAR* GetText(const T& Slot)
+const TCHAR* LoadTextPointer(const T& Slot)
 {
     const TCHAR* Text;
     static_assert(sizeof(Slot) == sizeof(Text));
@@ -24,5 +24,5 @@ const TCHAR* GetText(const T& Slot)
 // pointer to the text instead of an FName.
 inline const TCHAR* ClassNameText(const UClass* Class)
 {
-    return Class->GetIndex() == INDEX_NONE ? GetText(Class->GetFName()) : Class->GetName();
+    return Class->GetIndex() == INDEX_NONE ? LoadTextPointer(Class->GetFName()) : Class->GetName();
 }

@@ -159,7 +159,7 @@ void UFunction::LinkParameters()
     ReturnValueOffset = 0xFFFF;
     Parms.Empty();
     ReturnProperty = nullptr;
-    HasEventParms = 0;
+    HasCheckedParms = 0;
     for (TFieldCursor<UProperty> It(this); It && (It->PropertyFlags & PROP_Parm); ++It)
     {
         const INT End = It->Offset + It->GetSize();

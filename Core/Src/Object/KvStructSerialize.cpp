@@ -91,7 +91,7 @@ void UStruct::Serialize(FArchive& Ar)
         // as large as in the file: a reference takes 4 bytes in memory and at least 1 in the file.
         if (ScriptSize < 0 || !Ar.CheckCount(ScriptSize / 4))
             appThrowf(TEXT("Bad script size %i of %s"), ScriptSize, GetFullName());
-        SizeScript(ScriptSize);
+        AllocateScript(ScriptSize);
     }
     INT iCode = 0;
     while (iCode < ScriptSize)
@@ -106,7 +106,7 @@ void UStruct::Serialize(FArchive& Ar)
 
 // Allocates the script and fills it with zeros. Also allocates eight zero bytes behind its end, which stop
 // code that runs too far.
-void UStruct::SizeScript(INT Size)
+void UStruct::AllocateScript(INT Size)
 {
     constexpr INT Behind = 8;
     FDecodedScript::ForgetAll();
@@ -154,7 +154,7 @@ void UState::Serialize(FArchive& Ar)
 // of its closest native super class. If that native class is abstract in C++, it has no constructor function
 // of its own, and ClassConstructor is the function of its super class. The new objects would then have the
 // wrong virtual functions.
-static UBOOL HasNativeConstructor(const UClass* Class)
+static UBOOL IsConstructible(const UClass* Class)
 {
     while (!Class->NativeSize && Class->GetSuperClass())
         Class = Class->GetSuperClass();
@@ -174,25 +174,25 @@ void UClass::Serialize(FArchive& Ar)
         appThrowf(TEXT("%s has %i bytes in its package, but native code needs %i"), GetFullName(),
                   PropertiesSize, NativeSize);
 
-    const UBOOL KnowsWithin = Ar.Ver() >= VerWithClassWithin;
-    if (!KnowsWithin)
+    const UBOOL StoresClassWithin = Ar.Ver() >= VerWithClassWithin;
+    if (!StoresClassWithin)
     {
         INT Unused = 0;
         Ar << Unused;
         SetFlags(RF_Public | RF_KeepUnref);
     }
     Ar << ClassFlags << ClassGuid << Dependencies << PackageImports;
-    if (KnowsWithin)
+    if (StoresClassWithin)
         Ar << ClassWithin << ClassConfigName;
     else
         ClassConfigName = NAME_System;
 
     if (Ar.IsLoading())
     {
-        if (!HasNativeConstructor(this))
+        if (!IsConstructible(this))
             ClassFlags |= CLASS_Abstract;
         LoadDefaults(Ar);
-        if (!KnowsWithin)
+        if (!StoresClassWithin)
             ClassWithin = UObject::StaticClass();
         FinishReload();
         return;

@@ -54,11 +54,11 @@ static INT FindExport(ULinkerLoad* Linker, const UClass* Class, FName ObjectName
 // Returns the number by which the objects in Group refer to it in the file: each of them stores this number
 // as its PackageIndex. Group is the package itself, whose number is 0, or another object that contains
 // objects. Returns INDEX_NONE if the file doesn't contain Group.
-static INT FindGroup(ULinkerLoad* Linker, const UObject* Group)
+static INT GetPackageIndex(ULinkerLoad* Linker, const UObject* Group)
 {
     if (!Group || Group == Linker->LinkerRoot)
         return Group ? 0 : INDEX_NONE;
-    const INT Outer = FindGroup(Linker, Group->GetOuter());
+    const INT Outer = GetPackageIndex(Linker, Group->GetOuter());
     const INT Index =
         Outer == INDEX_NONE ? INDEX_NONE : FindExport(Linker, Group->GetClass(), Group->GetFName(), Outer);
     return Index == INDEX_NONE ? INDEX_NONE : Index + 1;
@@ -68,7 +68,7 @@ UObject* ULinkerLoad::Create(UClass* ObjectClass, FName ObjectName, DWORD InLoad
                              const UObject* Group)
 {
     guard(ULinkerLoad::Create);
-    INT Index = FindExport(this, ObjectClass, ObjectName, FindGroup(this, Group));
+    INT Index = FindExport(this, ObjectClass, ObjectName, GetPackageIndex(this, Group));
     if (Index == INDEX_NONE)
         Index = FindExport(this, ObjectClass, ObjectName, INDEX_NONE);
     if (Index != INDEX_NONE)
@@ -113,7 +113,7 @@ static UBOOL IsNeededForLoading(const UObject* Object)
 //
 // The objects that script really uses aren't known. So while script is running, this function returns 1 for
 // each class from a closed package, and for each part of such a class.
-static UBOOL MayBeRunning(UObject* Object)
+static UBOOL MayBeUsedByScript(UObject* Object)
 {
     UField* Field = GScriptEntryTag ? Cast<UField>(Object) : nullptr;
     const UClass* Owner = Field && !Field->GetLinker() ? Field->GetOwnerClass() : nullptr;
@@ -150,7 +150,7 @@ UObject* ULinkerLoad::MakeObject(FObjectExport& Export)
     if (IsNeededForLoading(Replaced))
         GError->Logf(TEXT("%s can't be replaced"), Replaced->GetFullName());
     const INT Index = INT(&Export - ExportMap.GetData());
-    if (MayBeRunning(Replaced))
+    if (MayBeUsedByScript(Replaced))
     {
         Replaced->SetLinker(this, Index);
         return Export._Object = Replaced;
@@ -201,10 +201,10 @@ void ULinkerLoad::DetachExport(INT i)
 
 // Resolves an import again, because its linker was closed, or because its object was found only in memory and
 // may no longer exist.
-static void FindAgain(ULinkerLoad* Linker, INT Index)
+static void ResolveAgain(ULinkerLoad* Linker, INT Index)
 {
     FObjectImport& Import = Linker->ImportMap(Index);
-    Import.IsForgotten = 0;
+    Import.MustResolveAgain = 0;
     try
     {
         Linker->VerifyImport(Index);
@@ -218,8 +218,8 @@ static void FindAgain(ULinkerLoad* Linker, INT Index)
 UObject* ULinkerLoad::CreateImport(INT Index)
 {
     guard(ULinkerLoad::CreateImport);
-    if (!ImportMap(Index).XObject && ImportMap(Index).IsForgotten)
-        FindAgain(this, Index);
+    if (!ImportMap(Index).XObject && ImportMap(Index).MustResolveAgain)
+        ResolveAgain(this, Index);
     const FObjectImport& Found = ImportMap(Index);
     if (Found.XObject || Found.SourceIndex == INDEX_NONE)
         return Found.XObject;

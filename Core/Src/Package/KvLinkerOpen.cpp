@@ -26,7 +26,7 @@ ULinkerLoad::ULinkerLoad(UObject* InParent, const TCHAR* InFilename, DWORD InLoa
     }
     catch (...)
     {
-        LetGo();
+        CloseFile();
         throw;
     }
     unguard;
@@ -296,13 +296,13 @@ static void ForgetLinker(ULinkerLoad* Linker)
             {
                 Import.SourceLinker = nullptr;
                 Import.SourceIndex = INDEX_NONE;
-                Import.IsForgotten = 1;
+                Import.MustResolveAgain = 1;
             }
     for (FObjectCursor It(UPackageMap::StaticClass()); It; ++It)
         static_cast<UPackageMap*>(*It)->ForgetLinker(Linker);
 }
 
-void ULinkerLoad::LetGo()
+void ULinkerLoad::CloseFile()
 {
     DetachAllLazyLoaders(0);
     for (INT i = 0; i < ExportMap.Num(); i++)
@@ -318,7 +318,7 @@ void ULinkerLoad::Destroy()
 {
     guard(ULinkerLoad::Destroy);
     GLog->Logf(TEXT("%1.1fms Unloading: %s"), appSeconds().GetDouble() * 1000.0, LinkerRoot->GetFullName());
-    LetGo();
+    CloseFile();
     ULinker::Destroy();
     unguard;
 }

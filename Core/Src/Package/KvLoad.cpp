@@ -136,7 +136,7 @@ static void DetachDynamicExports(ULinkerLoad* Linker)
     for (INT i = 0; i < Linker->ExportMap.Num(); i++)
     {
         const UObject* Object = Linker->ExportMap(i)._Object;
-        if (Object && !(Object->GetClass()->ClassFlags & CLASS_RuntimeStatic))
+        if (Object && !(Object->GetClass()->ClassFlags & CLASS_StaysLinked))
             Linker->DetachExport(i);
     }
 }
@@ -285,14 +285,14 @@ void UObject::BeginLoad()
 }
 
 // File and offset of an object's data
-struct FDataPlace
+struct FDataPosition
 {
     INT Reader = 0;
     INT Offset = 0;
     INT Export = 0;
 
-    FDataPlace() = default;
-    explicit FDataPlace(const UObject* Object)
+    FDataPosition() = default;
+    explicit FDataPosition(const UObject* Object)
     {
         if (ULinkerLoad* Linker = Object->GetLinker())
         {
@@ -301,21 +301,21 @@ struct FDataPlace
             Offset = Linker->ExportMap(Export).SerialOffset;
         }
     }
-    auto operator<=>(const FDataPlace&) const = default;
+    auto operator<=>(const FDataPosition&) const = default;
 };
-using FWaitingObjects = std::multimap<FDataPlace, UObject*>;
+using FPendingObjects = std::multimap<FDataPosition, UObject*>;
 
 // Chooses the next object to read. Prefers objects of the same file behind the last one, then the first one
 // of that file, and then any other file, so that each file is read from beginning to end.
-static FWaitingObjects::iterator FindNext(FWaitingObjects& Waiting, const FDataPlace& Last)
+static FPendingObjects::iterator FindNext(FPendingObjects& Pending, const FDataPosition& Last)
 {
-    FDataPlace Start;
+    FDataPosition Start;
     Start.Reader = Last.Reader;
-    for (const FDataPlace& From : {Last, Start})
-        if (const auto Next = Waiting.lower_bound(From);
-            Next != Waiting.end() && Next->first.Reader == Last.Reader)
+    for (const FDataPosition& From : {Last, Start})
+        if (const auto Next = Pending.lower_bound(From);
+            Next != Pending.end() && Next->first.Reader == Last.Reader)
             return Next;
-    return Waiting.begin();
+    return Pending.begin();
 }
 
 // Calls Work, which reads the data of one new object or calls its PostLoad. An error in Work normally ends
@@ -346,24 +346,24 @@ static void FinishObject(T Work)
 static void PreloadObjects()
 {
     TArray<UObject*>& Loaded = UObject::GObjLoaded;
-    FWaitingObjects Waiting;
-    std::optional<FDataPlace> Last;
-    INT Taken = 0; // number of entries of GObjLoaded that were moved to Waiting
+    FPendingObjects Pending;
+    std::optional<FDataPosition> Last;
+    INT Taken = 0; // number of entries of GObjLoaded that were moved to Pending
     for (INT i = 0; i < Loaded.Num(); i++)
     {
         if (Last)
         {
             for (Taken = Max(Taken, i); Taken < Loaded.Num(); Taken++)
-                Waiting.emplace_hint(Waiting.end(), FDataPlace(Loaded(Taken)), Loaded(Taken));
-            const auto Next = FindNext(Waiting, *Last);
+                Pending.emplace_hint(Pending.end(), FDataPosition(Loaded(Taken)), Loaded(Taken));
+            const auto Next = FindNext(Pending, *Last);
             Loaded(i) = Next->second;
-            Waiting.erase(Next);
+            Pending.erase(Next);
         }
         UObject* Object = Loaded(i);
         if (!(Object->GetFlags() & RF_NeedLoad))
             continue;
         checktext(Object->GetLinker(), "Obj->GetLinker()");
-        Last = FDataPlace(Object);
+        Last = FDataPosition(Object);
         FinishObject([&] { Object->GetLinker()->Preload(Object); });
     }
 }
@@ -389,7 +389,7 @@ static void DropImportedObjects()
             if (Import.XObject && !(Import.XObject->GetFlags() & RF_Native))
             {
                 Import.XObject = nullptr;
-                Import.IsForgotten = Import.SourceIndex == INDEX_NONE;
+                Import.MustResolveAgain = Import.SourceIndex == INDEX_NONE;
             }
 }
 

@@ -7,33 +7,33 @@
 #include "KvPackageVersions.h"
 
 // A folder that may contain the file, with the extension to try.
-struct FPackagePlace
+struct FSearchFolder
 {
     FString Directory; // path of the folder; ends with "\"
     FString Extension; // file extension to try; begins with a dot, or is empty
     FString CacheName; // the package's file name in the download cache; empty for other folders
 };
 
-static TArray<FPackagePlace> GetPackagePlaces(const FGuid* Guid)
+static TArray<FSearchFolder> GetSearchFolders(const FGuid* Guid)
 {
     TArray<FString> Prefixes;
     Prefixes.AddItem(FString());
     if (GCdPath[0])
         Prefixes.AddItem(FString(GCdPath) + TEXT("System\\"));
 
-    TArray<FPackagePlace> Places;
+    TArray<FSearchFolder> Folders;
     for (const FString& Prefix : Prefixes)
     {
         for (const FString& Path : GSys->Paths)
         {
             FString Directory = Path, Extension;
             Path.Split(TEXT("*"), &Directory, &Extension);
-            Places.AddItem({Prefix + Directory, Extension, FString()});
+            Folders.AddItem({Prefix + Directory, Extension, FString()});
         }
         if (Guid && GSys->CachePath)
-            Places.AddItem({Prefix + GSys->CachePath + TEXT("\\"), GSys->CacheExt, Guid->String()});
+            Folders.AddItem({Prefix + GSys->CachePath + TEXT("\\"), GSys->CacheExt, Guid->String()});
     }
-    return Places;
+    return Folders;
 }
 
 // Reads the start of a package's file. Returns 0 if the file isn't a package.
@@ -90,30 +90,31 @@ static UBOOL TryPackageFile(const FString& Path, const FGuid* Guid, TCHAR (&Out)
 
 // Searches a folder for a package's file. Tries the name as given first, then the file for the user's
 // language, then the file for all languages.
-static UBOOL FindByName(const FPackagePlace& Place, const FString& Name, const FGuid* Guid, TCHAR (&Out)[256])
+static UBOOL FindByName(const FSearchFolder& Folder, const FString& Name, const FGuid* Guid,
+                        TCHAR (&Out)[256])
 {
-    const FString File = Place.Directory + (Place.CacheName ? Place.CacheName : Name);
+    const FString File = Folder.Directory + (Folder.CacheName ? Folder.CacheName : Name);
     if (TryPackageFile(File, Guid, Out))
         return 1;
-    if (!Place.Extension)
+    if (!Folder.Extension)
         return 0;
     const FString Language = UObject::GetLanguage();
     if (Language != TEXT("int") &&
-        TryPackageFile(File + TEXT(".") + Language + TEXT("_") + Place.Extension.Mid(1), Guid, Out))
+        TryPackageFile(File + TEXT(".") + Language + TEXT("_") + Folder.Extension.Mid(1), Guid, Out))
         return 1;
-    return TryPackageFile(File + Place.Extension, Guid, Out);
+    return TryPackageFile(File + Folder.Extension, Guid, Out);
 }
 
 // Searches a folder for a package's file without regard to letter case, which the file manager may
 // distinguish.
-static UBOOL FindIgnoringCase(const FPackagePlace& Place, const FString& Name, const FGuid* Guid,
+static UBOOL FindIgnoringCase(const FSearchFolder& Folder, const FString& Name, const FGuid* Guid,
                               TCHAR (&Out)[256])
 {
-    const FString Wildcard = Place.Directory + TEXT("*") + Place.Extension;
+    const FString Wildcard = Folder.Directory + TEXT("*") + Folder.Extension;
     const TArray<FString> Files = GFileManager->FindFiles(*Wildcard, 1, 0);
     for (INT i = Files.Num() - 1; i >= 0; i--) // if several files fit, uses the last one
-        if ((Files(i) == Name || Files(i) == Name + Place.Extension) &&
-            TryPackageFile(Place.Directory + Files(i), Guid, Out))
+        if ((Files(i) == Name || Files(i) == Name + Folder.Extension) &&
+            TryPackageFile(Folder.Directory + Files(i), Guid, Out))
         {
             GLog->Logf(TEXT("Case-insensitive search: %s -> %s"), *Name, Out);
             return 1;
@@ -133,15 +134,15 @@ UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256])
     if (TryPackageFile(Name, Guid, Out))
         return 1;
 
-    const TArray<FPackagePlace> Places = GetPackagePlaces(Guid);
+    const TArray<FSearchFolder> Folders = GetSearchFolders(Guid);
     for (const auto Search : {FindByName, FindIgnoringCase})
-        for (const FPackagePlace& Place : Places)
+        for (const FSearchFolder& Folder : Folders)
         {
             // Files in the download cache are named after their GUID, so the GUID needn't be checked in the
             // file.
-            if (!Search(Place, Name, Place.CacheName ? nullptr : Guid, Out))
+            if (!Search(Folder, Name, Folder.CacheName ? nullptr : Guid, Out))
                 continue;
-            if (Place.CacheName)
+            if (Folder.CacheName)
                 appUpdateFileModTime(Out); // marks the file as recently used, so that it isn't purged
             return 1;
         }

@@ -24,7 +24,7 @@ static UBOOL HasObjects(const UPackage* Package)
 }
 
 // Moves the package to the front of its hash chain, so that look-ups by name find it.
-static void TakeName(UPackage* Package)
+static void MakeCurrent(UPackage* Package)
 {
     Package->UnhashObject(0);
     Package->HashObject();
@@ -107,7 +107,7 @@ static void KeepAlive(UPackage* Package)
 
 // Creates an empty package, even if other packages have the same name. Hides these other packages meanwhile,
 // because CreatePackage would return one of them.
-static void MakeVersion(const std::vector<UPackage*>& Packages, FName Name)
+static void CreateEmptyVersion(const std::vector<UPackage*>& Packages, FName Name)
 {
     std::vector<UPackage*> Others;
     std::ranges::copy_if(Packages, std::back_inserter(Others),
@@ -117,7 +117,7 @@ static void MakeVersion(const std::vector<UPackage*>& Packages, FName Name)
     UPackage* New = UObject::CreatePackage(nullptr, *Name);
     for (UPackage* Other : Others)
         Other->HashObject();
-    TakeName(New);
+    MakeCurrent(New);
     KeepAlive(New);
 }
 
@@ -139,9 +139,9 @@ FPackageVersions::FPackageVersions(UPackageMap* Server)
         Replaced.AddItem(Package);
         KeepAlive(Package);
         if (Other != Packages.end())
-            TakeName(*Other);
+            MakeCurrent(*Other);
         else
-            MakeVersion(Packages, Package->GetFName());
+            CreateEmptyVersion(Packages, Package->GetFName());
         GLog->Logf(TEXT("Package %s: another version takes its place"), Package->GetName());
     }
     for (INT i = 0; Server && i < Server->List.Num(); i++)
@@ -158,5 +158,5 @@ FPackageVersions::FPackageVersions(UPackageMap* Server)
 FPackageVersions::~FPackageVersions()
 {
     for (UPackage* Package : Replaced)
-        TakeName(Package);
+        MakeCurrent(Package);
 }

@@ -449,7 +449,7 @@ static UBOOL ReplaceFile(const TCHAR* Filename, const TCHAR* NewFile)
 //
 // In the game, a saved game is a file beside the map. The map's linker then stays open, because network
 // indices refer to it.
-static UBOOL TakesPlaceOf(const TCHAR* Filename, const ULinkerLoad* Reader)
+static UBOOL MustCloseLinker(const TCHAR* Filename, const ULinkerLoad* Reader)
 {
     return GIsEditor || Reader->Filename == Filename ||
            GetPackageName(Filename) == Reader->LinkerRoot->GetName();
@@ -461,7 +461,7 @@ static void ReleaseFile(UObject* Package, const TCHAR* Filename)
         if (ULinkerLoad* Reader = UObject::GetLoader(i); Reader->LinkerRoot == Package)
         {
             Reader->DetachAllLazyLoaders(1);
-            if (TakesPlaceOf(Filename, Reader))
+            if (MustCloseLinker(Filename, Reader))
                 delete Reader;
         }
 }

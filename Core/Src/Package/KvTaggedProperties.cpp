@@ -173,7 +173,7 @@ static void WriteValue(FArchive& Ar, FPropertyTag Tag, UProperty* Property, BYTE
 // Returns whether the files of persistent actors leave out the property. These files can't store references
 // to objects, so an array of references would be loaded full of None. Without it in the file, a loaded actor
 // keeps the array that its map contains.
-static UBOOL IsNeverKept(const UStruct* Struct, const UProperty* Property)
+static UBOOL IsNotPersistent(const UStruct* Struct, const UProperty* Property)
 {
     for (const UProperty* Array = Struct->ArrayLink; Array; Array = Array->ArrayLinkNext)
         if (Array == Property)
@@ -191,7 +191,7 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
     {
         if (!It->ShouldSerializeValue(Ar))
             continue;
-        if (Persistence && IsNeverKept(Struct, *It))
+        if (Persistence && IsNotPersistent(Struct, *It))
             continue;
         Current.Name = It->GetName();
         const UBoolProperty* Bool = Cast<UBoolProperty>(*It);
@@ -235,7 +235,7 @@ public:
 
     void Serialize(void* V, INT Length) override
     {
-        if (Holds(Length))
+        if (CanRead(Length))
             Source.Serialize(V, Length);
     }
     using FArchive::operator<<;
@@ -246,7 +246,7 @@ public:
     INT TotalSize() override { return End; }
 
 private:
-    UBOOL Holds(INT Length)
+    UBOOL CanRead(INT Length)
     {
         if (Length > End - Source.Tell())
             ArIsError = 1;
@@ -258,7 +258,7 @@ private:
     template<class T>
     FArchive& Forward(T& Reference)
     {
-        if (Holds(1))
+        if (CanRead(1))
             Source << Reference;
         return *this;
     }

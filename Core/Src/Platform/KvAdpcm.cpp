@@ -13,11 +13,11 @@ static void DecodeAdpcmBlocks(FAdpcmDecoder& State)
         State.BlockCount -= FAdpcmDecoder::BlockSamples;
         const BYTE Header = *State.Source++;
         const auto Filter = Filters[Header >> 4 & 3];
-        const INT Range = (Header & 15) + 8;
+        const INT Shift = (Header & 15) + 8;
         for (INT i = 0; i < FAdpcmDecoder::BlockSamples; i++)
         {
             const DWORD Nibble = i & 1 ? *State.Source++ & 15 : *State.Source >> 4;
-            const INT Difference = INT(Nibble << 28) >> Range;
+            const INT Difference = INT(Nibble << 28) >> Shift;
             const INT Sample = (Difference + Filter.K1 * State.History1 + Filter.K2 * State.History2) >> 8;
             State.History2 = State.History1;
             State.History1 = SWORD(Clamp(Sample, -32768, 32767));

@@ -64,11 +64,11 @@ void appInstallFaultHandler()
 // The first Ctrl+C asks the program to exit, the second one kills it. A separate thread waits for the
 // signals, because a signal handler would interrupt other code and could call only few functions.
 
-static sigset_t Breaks;
+static sigset_t BreakSignals;
 
 static void HandleBreaks()
 {
-    for (INT Signal; sigwait(&Breaks, &Signal) == 0;)
+    for (INT Signal; sigwait(&BreakSignals, &Signal) == 0;)
     {
         if (GIsRequestingExit)
         {
@@ -82,14 +82,15 @@ static void HandleBreaks()
 
 void InstallBreakHandler()
 {
-    sigemptyset(&Breaks);
+    sigemptyset(&BreakSignals);
     for (INT Signal : {SIGINT, SIGTERM, SIGHUP})
     {
         struct sigaction Present;
         sigaction(Signal, nullptr, &Present);
         if (Present.sa_handler != SIG_IGN) // a signal that "nohup" ignores stays ignored
-            sigaddset(&Breaks, Signal);
+            sigaddset(&BreakSignals, Signal);
     }
-    pthread_sigmask(SIG_BLOCK, &Breaks, nullptr); // also blocks the signals for all threads created later
+    pthread_sigmask(SIG_BLOCK, &BreakSignals,
+                    nullptr); // also blocks the signals for all threads created later
     std::thread(HandleBreaks).detach();
 }

@@ -13,11 +13,11 @@
 template<size_t Size>
 static void SetPath(TCHAR (&Dest)[Size], const std::string& Path)
 {
-    const std::u16string Inside = appToUtf16(Path);
-    if (Inside.size() >= Size)
+    const std::u16string EnginePath = appToUtf16(Path);
+    if (EnginePath.size() >= Size)
         return;
-    for (size_t i = 0; i <= Inside.size(); i++)
-        Dest[i] = Inside.c_str()[i] == '/' ? TCHAR('\\') : Inside.c_str()[i];
+    for (size_t i = 0; i <= EnginePath.size(); i++)
+        Dest[i] = EnginePath.c_str()[i] == '/' ? TCHAR('\\') : EnginePath.c_str()[i];
 }
 
 const TCHAR* appBaseDir()
@@ -98,7 +98,7 @@ static const std::filesystem::path& GetExecutable()
     static const std::filesystem::path Result = std::filesystem::read_symlink("/proc/self/exe", Error);
     return Result;
 }
-[[maybe_unused]] static const std::filesystem::path& AskedAtStart = GetExecutable();
+[[maybe_unused]] static const std::filesystem::path& ExecutableAtStart = GetExecutable();
 
 FString appExecutable()
 {

@@ -53,9 +53,9 @@ std::string appToHostPath(const TCHAR* Path)
 
 FString appFromHostPath(const std::string& Path)
 {
-    std::string Inside = Path;
-    for (ANSICHAR& c : Inside)
+    std::string EnginePath = Path;
+    for (ANSICHAR& c : EnginePath)
         if (c == '/')
             c = '\\';
-    return appFromUtf8(Inside);
+    return appFromUtf8(EnginePath);
 }

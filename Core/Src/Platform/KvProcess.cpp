@@ -78,11 +78,11 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
 
     // Makes the system keep the exit codes of ended child processes, which waitpid reads. The process that
     // started this one may have disabled this.
-    struct sigaction Reports;
-    if (sigaction(SIGCHLD, nullptr, &Reports) == 0 && Reports.sa_handler == SIG_IGN)
+    struct sigaction ChildAction;
+    if (sigaction(SIGCHLD, nullptr, &ChildAction) == 0 && ChildAction.sa_handler == SIG_IGN)
         signal(SIGCHLD, SIG_DFL);
-    INT Ends[2];
-    if (pipe2(Ends, O_CLOEXEC) != 0)
+    INT PipeEnds[2];
+    if (pipe2(PipeEnds, O_CLOEXEC) != 0)
         return 0;
     const pid_t Process = fork();
     if (Process == 0)
@@ -92,14 +92,14 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
         sigprocmask(SIG_SETMASK, &None, nullptr);
         setsid();
         execvp(Pointers[0], Pointers.data());
-        const ssize_t Written = write(Ends[1], "", 1);
+        const ssize_t Written = write(PipeEnds[1], "", 1);
         _exit(Written ? 127 : 126);
     }
     // The pipe is closed when the program starts. The child writes to it only if starting fails.
-    close(Ends[1]);
+    close(PipeEnds[1]);
     BYTE Failed;
-    const UBOOL IsRunning = Process > 0 && TEMP_FAILURE_RETRY(read(Ends[0], &Failed, 1)) == 0;
-    close(Ends[0]);
+    const UBOOL IsRunning = Process > 0 && TEMP_FAILURE_RETRY(read(PipeEnds[0], &Failed, 1)) == 0;
+    close(PipeEnds[0]);
     if (Process > 0 && !IsRunning)
         waitpid(Process, nullptr, 0);
     return IsRunning ? Process : 0;

@@ -39,14 +39,15 @@ struct FProcessorFeature
     const TCHAR* Text;
     DWORD Bit;
     UBOOL* Flag;
-    const TCHAR* Disabler; // command-line switch that disables this feature of the processor
+    const TCHAR* DisableSwitch; // command-line switch that disables this feature of the processor
 };
 
 static void FindFeatures(DWORD Bits, std::initializer_list<FProcessorFeature> Known, FString& Found)
 {
     for (const FProcessorFeature& Feature : Known)
     {
-        if (!(Bits & Feature.Bit) || (Feature.Disabler && ParseParam(appCmdLine(), Feature.Disabler)))
+        if (!(Bits & Feature.Bit) ||
+            (Feature.DisableSwitch && ParseParam(appCmdLine(), Feature.DisableSwitch)))
             continue;
         Found += Feature.Text;
         if (Feature.Flag)

@@ -86,7 +86,7 @@ INT winGetSizeUNICODE(const ANSICHAR* Text)
 }
 
 template<class T>
-static T* CopyCut(T* Dest, const std::basic_string<T>& Text, INT Count)
+static T* CopyTruncated(T* Dest, const std::basic_string<T>& Text, INT Count)
 {
     if (Count > 0)
         Dest[Text.copy(Dest, Count - 1)] = 0;
@@ -95,7 +95,7 @@ static T* CopyCut(T* Dest, const std::basic_string<T>& Text, INT Count)
 
 ANSICHAR* winToANSI(ANSICHAR* Dest, const TCHAR* Text, INT Count)
 {
-    return CopyCut(Dest, appToUtf8(Text), Count);
+    return CopyTruncated(Dest, appToUtf8(Text), Count);
 }
 
 ANSICHAR* winToOEM(ANSICHAR* Dest, const TCHAR* Text, INT Count)
@@ -105,7 +105,7 @@ ANSICHAR* winToOEM(ANSICHAR* Dest, const TCHAR* Text, INT Count)
 
 TCHAR* winToUNICODE(TCHAR* Dest, const ANSICHAR* Text, INT Count)
 {
-    return CopyCut(Dest, appToUtf16(Text), Count);
+    return CopyTruncated(Dest, appToUtf16(Text), Count);
 }
 
 TCHAR* QUELT_ANSI_TO_TCHAR(const ANSICHAR* Text)

@@ -31,13 +31,13 @@ UBOOL FCode::IsSame(const FCode& Other) const
 
 FCode& FCode::PutLabel(FCodeLabel Label)
 {
-    Marks.AddItem({FMark::LabelHere, Bytes.Num(), Label.Id, NAME_None});
+    Marks.AddItem({FMark::LabelDefinition, Bytes.Num(), Label.Id, NAME_None});
     return *this;
 }
 
 FCode& FCode::PutOffset(FCodeLabel Label)
 {
-    Marks.AddItem({FMark::OffsetOf, Bytes.Num(), Label.Id, NAME_None});
+    Marks.AddItem({FMark::LabelReference, Bytes.Num(), Label.Id, NAME_None});
     return Put<_WORD>(0);
 }
 
@@ -72,21 +72,21 @@ void FCode::Store(UStruct* Struct) const
     if (State && State->LabelTableOffset != NO_LABELS)
         Whole.Put(FName(NAME_None)).Put<INT>(0);
 
-    TMap<INT, INT> Places; // position of each label in the bytecode
+    TMap<INT, INT> LabelPositions; // position of each label in the bytecode
     for (const FMark& Mark : Marks)
-        if (Mark.Kind == FMark::LabelHere)
-            Places.Set(Mark.Label, Mark.Position);
+        if (Mark.Kind == FMark::LabelDefinition)
+            LabelPositions.Set(Mark.Label, Mark.Position);
     for (const FMark& Use : Marks)
     {
-        if (Use.Kind != FMark::OffsetOf)
+        if (Use.Kind != FMark::LabelReference)
             continue;
-        const INT* Target = Places.Find(Use.Label);
+        const INT* Target = LabelPositions.Find(Use.Label);
         checkthat(Target && *Target < 0xFFFF);
         const _WORD Offset = _WORD(*Target);
         std::memcpy(&Whole.Bytes(Use.Position), &Offset, sizeof(Offset));
     }
 
-    Struct->SizeScript(Whole.Length());
+    Struct->AllocateScript(Whole.Length());
     appMemcpy(Struct->Script.GetData(), Whole.Bytes.GetData(), Whole.Length());
 }
 

@@ -77,7 +77,7 @@ public:
     UFunction* Function;
     FOutParm* LastOut = nullptr;
     FMemMark OutMark;
-    INT KeptSize = 0; // size of the parameters that the caller owns and destroys
+    INT BorrowedSize = 0; // size of the parameters that the caller owns and destroys
 
 private:
     void CleanUp();
@@ -97,7 +97,7 @@ void FActivation::CleanUp()
         OutMark.Pop();
     }
     for (UProperty* P = Function->ConstructorLink; P; P = P->ConstructorLinkNext)
-        if (P->Offset >= KeptSize)
+        if (P->Offset >= BorrowedSize)
             P->DestroyValue(Frame.Locals + P->Offset);
     if (IsLarge(Function))
         appFree(Frame.Locals);
@@ -110,7 +110,7 @@ void FActivation::ReadOutParm(FFrame& Caller, const UProperty* Property)
     LastOut = new (GMem) FOutParm{LastOut, Property, {}};
     FTarget Target(Frame.Locals + Property->Offset, GetValueType(Property));
     FEvaluator::LocateToWrite(Caller, LastOut->Variable, Target);
-    if (LastOut->Variable.GetPlace())
+    if (LastOut->Variable.GetAddress())
         FEvaluator::Fetch(Caller, LastOut->Variable, Target);
 }
 
@@ -123,7 +123,7 @@ void FActivation::CopyOutParms()
         const BYTE* Value = Frame.Locals + Out->Property->Offset;
         if (Out->Variable.IsBit())
             Out->Variable.PutBit(*reinterpret_cast<const UBOOL*>(Value));
-        else if (BYTE* Address = Out->Variable.GetPlace())
+        else if (BYTE* Address = Out->Variable.GetAddress())
         {
             CopyValue(Out->Variable.GetType(), Address, Value);
             FEvaluator::CheckClass(Frame, Address, Out->Variable.GetType());
@@ -143,7 +143,7 @@ KV_REGISTERS static BYTE* ReadParms(BYTE* Code, FFrame& Caller, FActivation& Cal
         BYTE* Address = Callee.Frame.Locals + Parm->Offset;
         if (Parm->ValueKind == VALUE_Number && !(Parm->PropertyFlags & PROP_OutParm) && IsPlain)
         {
-            Code = FEvaluator::NumberInto(Code, Caller, reinterpret_cast<DWORD*>(Address));
+            Code = FEvaluator::EvaluateNumberInto(Code, Caller, reinterpret_cast<DWORD*>(Address));
             continue;
         }
         Caller.Code = Code;
@@ -223,7 +223,7 @@ static KV_INLINE void RunBody(UObject* Object, FFrame& Stack, void* Result, UFun
     Stack.Code++;
     const UProperty* Return = Function->ReturnProperty;
     if (Return && Result && Return->ValueKind == VALUE_Number && !FReplacedTokens::HasAny())
-        Stack.Code = FEvaluator::NumberInto(Stack.Code, Stack, static_cast<DWORD*>(Result));
+        Stack.Code = FEvaluator::EvaluateNumberInto(Stack.Code, Stack, static_cast<DWORD*>(Result));
     else if (*Stack.Code == EX_Nothing)
         Stack.Code++;
     else
@@ -273,10 +273,10 @@ void FEvaluator::Call(UObject* Context, FFrame& Stack, UFunction* Function, FTar
     void UObject::exec##Name(FFrame& Stack, void* Result)                                                    \
     {                                                                                                        \
         FTarget Target(Result);                                                                              \
-        FScratch Nobody;                                                                                     \
+        FScratch Unused;                                                                                     \
         Stack.Code--;                                                                                        \
         UFunction* Function = FEvaluator::ReadFunction(this, Stack);                                         \
-        FEvaluator::Call(this, Stack, Function, Result ? Target : Nobody);                                   \
+        FEvaluator::Call(this, Stack, Function, Result ? Target : Unused);                                   \
         GPropAddr = nullptr;                                                                                 \
     }
 KV_CALL_TOKEN(VirtualFunction)
@@ -304,8 +304,8 @@ static void CallNative(UObject* Object, FFrame& Stack, void* Result, UFunction* 
         KV_ACTIVATION(Sent, Object, Function, &Stack);
         if (Object->ProcessRemoteFunction(Function, Sent.Frame.Locals, &Stack))
         {
-            KV_ACTIVATION(Left, Object, Function, &Stack);
-            Stack.Code = ReadParms(Stack.Code, Stack, Left);
+            KV_ACTIVATION(Skipped, Object, Function, &Stack);
+            Stack.Code = ReadParms(Stack.Code, Stack, Skipped);
             return;
         }
     }
@@ -327,25 +327,25 @@ void UObject::CallFunction(FFrame& Stack, void* Result, UFunction* Function)
 
 // Copies an event's parameters into the function's variables without taking ownership: the caller destroys
 // them, also after an exception.
-class FLentParms
+class FBorrowedParms
 {
 public:
-    FLentParms(void* InParms, FActivation& Callee)
+    FBorrowedParms(void* InParms, FActivation& Callee)
         : Parms(InParms)
         , Locals(Callee.Frame.Locals)
         , Size(Parms ? Callee.Function->ParmsSize : 0) // if Parms is null, all parameters are empty
     {
-        Callee.KeptSize = Size;
+        Callee.BorrowedSize = Size;
         if (Size)
             appMemcpy(Locals, Parms, Size);
     }
-    ~FLentParms()
+    ~FBorrowedParms()
     {
         if (Size)
             appMemcpy(Parms, Locals, Size);
     }
-    FLentParms(const FLentParms&) = delete;
-    FLentParms& operator=(const FLentParms&) = delete;
+    FBorrowedParms(const FBorrowedParms&) = delete;
+    FBorrowedParms& operator=(const FBorrowedParms&) = delete;
 
 private:
     void* Parms;
@@ -365,23 +365,24 @@ static const UFunction* FindOwn(const UStruct* Owner, FName Name)
 // fills the parameter block. The override may come from an untrusted package.
 static void CheckParameters(FFrame& Stack, UFunction* Function)
 {
-    if (Function->HasEventParms)
+    if (Function->HasCheckedParms)
         return;
-    const UFunction* First = Function;
+    const UFunction* Original = Function;
     for (const UClass* Class = Function->GetOwnerClass(); Class; Class = Class->GetSuperClass())
         if (const UFunction* Declaration = FindOwn(Class, Function->GetFName()))
-            First = Declaration;
-    UBOOL IsSame = First->Parms.Num() == Function->Parms.Num() && First->ParmsSize == Function->ParmsSize;
-    for (INT i = 0; IsSame && i < First->Parms.Num(); i++)
-        IsSame = First->Parms(i)->Offset == Function->Parms(i)->Offset &&
-                 FEvaluator::IsSameType(First->Parms(i), Function->Parms(i));
-    if (IsSame && First->ReturnProperty)
-        IsSame = Function->ReturnProperty && First->ReturnValueOffset == Function->ReturnValueOffset &&
-                 FEvaluator::IsSameType(First->ReturnProperty, Function->ReturnProperty);
+            Original = Declaration;
+    UBOOL IsSame =
+        Original->Parms.Num() == Function->Parms.Num() && Original->ParmsSize == Function->ParmsSize;
+    for (INT i = 0; IsSame && i < Original->Parms.Num(); i++)
+        IsSame = Original->Parms(i)->Offset == Function->Parms(i)->Offset &&
+                 FEvaluator::IsSameType(Original->Parms(i), Function->Parms(i));
+    if (IsSame && Original->ReturnProperty)
+        IsSame = Function->ReturnProperty && Original->ReturnValueOffset == Function->ReturnValueOffset &&
+                 FEvaluator::IsSameType(Original->ReturnProperty, Function->ReturnProperty);
     if (!IsSame)
         Stack.Logf(NAME_Critical, TEXT("%s takes other parameters than %s"), Function->GetName(),
-                   First->GetFullName());
-    Function->HasEventParms = 1;
+                   Original->GetFullName());
+    Function->HasCheckedParms = 1;
 }
 
 void UObject::ProcessEvent(UFunction* Function, void* Parms, void* Result)
@@ -399,13 +400,13 @@ void UObject::ProcessEvent(UFunction* Function, void* Parms, void* Result)
     {
         KV_ACTIVATION(Callee, this, Function, nullptr);
         CheckParameters(Callee.Frame, Function);
-        const FLentParms Lent(Parms, Callee);
-        BYTE* ReturnPlace =
+        const FBorrowedParms Borrowed(Parms, Callee);
+        BYTE* ReturnSlot =
             Function->ReturnProperty ? Callee.Frame.Locals + Function->ReturnValueOffset : nullptr;
         if (Function->FunctionFlags & FUNC_Native)
-            RunNativeCode(this, Callee.Frame, ReturnPlace, Function);
+            RunNativeCode(this, Callee.Frame, ReturnSlot, Function);
         else
-            RunBody(this, Callee.Frame, ReturnPlace, Function);
+            RunBody(this, Callee.Frame, ReturnSlot, Function);
     }
     catch (const TCHAR* Message)
     {

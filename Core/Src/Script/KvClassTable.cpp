@@ -64,8 +64,8 @@ static FString GetScriptType(const FString& Native)
 
 static void DeclareMember(UClass* Class, const FClassRow& Row)
 {
-    const FString Declaration =
-        FString::Printf(TEXT("%s %s %s[%i]"), Row.Modifiers, *GetScriptType(Row.Text), Row.Name, Row.Count);
+    const FString Declaration = FString::Printf(TEXT("%s %s %s[%i]"), Row.ModifiersOrSuper,
+                                                *GetScriptType(Row.Text), Row.Name, Row.Count);
     DeclareProperty(Class, *Declaration)->Offset = Row.Value;
 }
 
@@ -75,7 +75,7 @@ static void DeclareFlags(UClass* Class, const FClassRow& Row)
     {
         const FString Name =
             Row.Name ? FString(Row.Name) : FString::Printf(TEXT("Spare%i_%i"), Row.Value, Bit);
-        const FString Declaration = FString::Printf(TEXT("%s bool %s"), Row.Modifiers, *Name);
+        const FString Declaration = FString::Printf(TEXT("%s bool %s"), Row.ModifiersOrSuper, *Name);
         UBoolProperty* Property = CastChecked<UBoolProperty>(DeclareProperty(Class, *Declaration));
         Property->Offset = Row.Value;
         Property->BitMask = 1u << Bit;
@@ -118,15 +118,15 @@ static DWORD GetBitMask(const UProperty* Property)
 void ExportNativeClass(UClass* Class)
 {
     guard(ExportNativeClass);
-    struct FPlace
+    struct FMemberLayout
     {
         const UProperty* Property;
         INT Offset;
         DWORD BitMask;
     };
-    TArray<FPlace> NativePlaces;
+    TArray<FMemberLayout> NativeLayouts;
     for (TFieldCursor<UProperty> It(Class); It && It->GetOuter() == Class; ++It)
-        NativePlaces.AddItem({*It, It->Offset, GetBitMask(*It)});
+        NativeLayouts.AddItem({*It, It->Offset, GetBitMask(*It)});
 
     Class->ClearFlags(RF_Transient);
     if (Class->GetSuperClass())
@@ -134,7 +134,7 @@ void ExportNativeClass(UClass* Class)
     FArchive Ar;
     Class->Link(Ar, 1);
     SetMemberFlags(Class);
-    for (const FPlace& Native : NativePlaces)
+    for (const FMemberLayout& Native : NativeLayouts)
         if (Native.Property->Offset != Native.Offset || GetBitMask(Native.Property) != Native.BitMask)
             GError->Logf(TEXT("%s is at %i (%X) in script, at %i (%X) in native code"),
                          Native.Property->GetFullName(), Native.Property->Offset, GetBitMask(Native.Property),
@@ -191,7 +191,7 @@ static void DeclareType(UClass* Class, const FClassRow& Row)
         DeclareConst(Class, Row.Name, Row.Text);
     else if (Row.Kind == FClassRow::Struct)
     {
-        UStruct* Super = Row.Modifiers ? FindObject<UStruct>(Class, Row.Modifiers) : nullptr;
+        UStruct* Super = Row.ModifiersOrSuper ? FindObject<UStruct>(Class, Row.ModifiersOrSuper) : nullptr;
         const UStruct* Struct = DeclareStruct(Class, Row.Name, Row.Text, Super);
         if (Struct->PropertiesSize != Row.Value)
             GError->Logf(TEXT("%s has %i bytes in script, %i in native code"), Struct->GetFullName(),
@@ -202,7 +202,7 @@ static void DeclareType(UClass* Class, const FClassRow& Row)
 static void DeclareFunction(UClass* Class, const FClassRow& Row)
 {
     if (Row.Kind == FClassRow::Function)
-        DeclareNative(Class, Row.Value, Row.Name, Row.Text, Row.Modifiers);
+        DeclareNative(Class, Row.Value, Row.Name, Row.Text, Row.ModifiersOrSuper);
     else if (Row.Kind == FClassRow::Event)
         DeclareEvent(Class, Row.Name, Row.Text);
 }

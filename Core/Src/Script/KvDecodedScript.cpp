@@ -1,8 +1,8 @@
-// Decodes the bytecode of a function into steps. A step is one instruction with known operand addresses, such
-// as the addition of two variables, which the interpreter runs quickly. Decoding begins at the statement that
-// runs next, and continues with the statements behind it. It stops at a return, at an unconditional jump, and
-// at code that steps can't express. Bytecode doesn't store the length of such code, so the position behind it
-// is known only after running it.
+// Decodes the bytecode of a function into instructions with known operand addresses, such as the addition of
+// two variables, which the interpreter runs quickly. Decoding begins at the statement that runs next, and
+// continues with the statements behind it. It stops at a return, at an unconditional jump, and at code that
+// instructions can't express. Bytecode doesn't store the length of such code, so the position behind it is
+// known only after running it.
 
 #include "KvDecodedScript.h"
 
@@ -20,7 +20,7 @@ enum EForm : BYTE
     FORM_Unary,
     FORM_Binary,
     FORM_Assignment,
-    FORM_Step,
+    FORM_Increment,
 };
 
 static constexpr auto FormOfOperator = []
@@ -29,7 +29,7 @@ static constexpr auto FormOfOperator = []
 #define KV_UNARY(Name, Type, Value) Forms[NATIVE_##Name] = FORM_Unary;
 #define KV_BINARY(Name, Type, Value) Forms[NATIVE_##Name] = FORM_Binary;
 #define KV_ASSIGNMENT(Name, Type, TypeB, Value) Forms[NATIVE_##Name] = FORM_Assignment;
-#define KV_STEP(Name, Type, Value, Yielded) Forms[NATIVE_##Name] = FORM_Step;
+#define KV_INCREMENT(Name, Type, Value, Yielded) Forms[NATIVE_##Name] = FORM_Increment;
 #include "KvOperators.h"
     return Forms;
 }();
@@ -43,29 +43,29 @@ static constexpr auto SmallNumbers = []
 
 // ---- Statements --------------------------------------------------------------------------------------------
 
-// Decodes the statements of a function into steps, which are instructions with known operand addresses. The
-// functions that return UBOOL decode one part of a statement. They return 0 if steps can't express it.
-class FStepMaker
+// Decodes the statements of a function into instructions with known operand addresses. The functions that
+// return UBOOL decode one part of a statement. They return 0 if instructions can't express it.
+class FStatementDecoder
 {
 public:
-    FStepMaker(const FDecodedScript& InScript, INT Offset)
+    FStatementDecoder(const FDecodedScript& InScript, INT Offset)
         : Script(InScript)
         , Start(InScript.Function->Script.GetData())
         , Code(Start + Offset)
     {
     }
-    void MakeRun();
+    void DecodeBlock();
 
     struct FStatement
     {
         INT Offset;
-        INT Step;
+        INT Instruction;
     };
-    TArray<FStep> Steps;
+    TArray<FInstruction> Instructions;
     TArray<FStatement> Statements;
 
 private:
-    struct FPlace : FOperand
+    struct FVariableOperand : FOperand
     {
         const UProperty* Property;
         UBOOL IsReadOnly;
@@ -77,32 +77,32 @@ private:
     UBOOL JumpIfNot();
     UBOOL Let();
     UBOOL LetBool();
-    UBOOL Change(BYTE Operator);
+    UBOOL AssignmentOperator(BYTE Operator);
     // Returns the instruction that checks the loop condition at this position of the bytecode. Returns null
     // if there is no condition, or if the check takes several instructions.
-    const FStep* FindCondition(INT Offset) const;
+    const FInstruction* FindCondition(INT Offset) const;
 
     // Functions that decode expressions
-    UBOOL Variable(FPlace& Place);
-    UBOOL Enter(FOperand& Object, const UStruct*& Class);
+    UBOOL Variable(FVariableOperand& Operand);
+    UBOOL EnterContext(FOperand& Object, const UStruct*& Class);
     UBOOL Number(FOperand& Value);
     UBOOL Operator(FOperand& Value);
     // Decodes an expression that yields a number. On failure, returns to the beginning of the expression and
     // removes the instructions that were added for it.
-    UBOOL WholeNumber(FOperand& Value);
+    UBOOL TryNumber(FOperand& Value);
     UBOOL EndOfCall();
 
-    // Functions that append decoded instructions to the array Steps
+    // Functions that append decoded instructions to the array Instructions
     void Add(INT Kind, const FOperand& To = {}, const FOperand& A = {}, const FOperand& B = {})
     {
-        Steps.AddItem({BYTE(Kind), Statements.Last().Offset, To, A, B});
+        Instructions.AddItem({BYTE(Kind), Statements.Last().Offset, To, A, B});
     }
     void AddLast(INT Kind, const FOperand& To, const FOperand& A = {})
     {
         Add(Kind, To, A, {BASE_Fixed, GetOffset()});
         IsEnd = 1;
     }
-    void Deliver(const FOperand& Value, const FOperand& To);
+    void StoreResult(const FOperand& Value, const FOperand& To);
     UBOOL AddTemp(FOperand& Value);
     INT GetOffset() const { return INT(Code - Start); }
 
@@ -110,152 +110,153 @@ private:
     BYTE* Start;
     BYTE* Code;
     INT TempCount = 0;
-    INT EnteredCount = 0;
+    INT ContextCount = 0;
     UBOOL IsEnd = 0; // stops decoding: the next code is unreachable, or its position unknown
 };
 
-void FStepMaker::MakeRun()
+void FStatementDecoder::DecodeBlock()
 {
     do
     {
-        const INT First = Steps.Num();
+        const INT First = Instructions.Num();
         Statements.AddItem({GetOffset(), First});
-        TempCount = EnteredCount = 0;
+        TempCount = ContextCount = 0;
         if (!Statement())
         {
-            Steps.Remove(First, Steps.Num() - First);
-            Add(STEP_Statement);
+            Instructions.Remove(First, Instructions.Num() - First);
+            Add(OP_Statement);
             IsEnd = 1;
         }
     } while (!IsEnd && GetOffset() < Script.Function->Script.Num() && !Script.Statements(GetOffset()));
     if (!IsEnd)
-        Steps.AddItem({STEP_GoOn, GetOffset(), {BASE_Fixed, GetOffset()}, {}, {}});
+        Instructions.AddItem({OP_JumpUncounted, GetOffset(), {BASE_Fixed, GetOffset()}, {}, {}});
 }
 
-UBOOL FStepMaker::Statement()
+UBOOL FStatementDecoder::Statement()
 {
     const BYTE Token = *Code++;
     switch (Token)
     {
     case EX_Return:
-        Add(STEP_Return);
+        Add(OP_Return);
         IsEnd = 1;
         return 1;
     case EX_Jump: return Jump();
     case EX_JumpIfNot: return JumpIfNot();
     case EX_Let: return Let();
     case EX_LetBool: return LetBool();
-    default: return Change(Token);
+    default: return AssignmentOperator(Token);
     }
 }
 
 // Decodes a jump. In bytecode, a loop ends with a jump back to its condition. If the condition is a single
 // decoded instruction, adds a copy of it here instead of the jump. The copy leads directly to the beginning
 // of the loop's body, so each pass of the loop runs one instruction less.
-UBOOL FStepMaker::Jump()
+UBOOL FStatementDecoder::Jump()
 {
     const INT Target = Peek<_WORD>(Code);
     if (Target >= Script.Function->Script.Num())
         return 0;
     IsEnd = 1;
-    const FStep* Condition = FindCondition(Target);
+    const FInstruction* Condition = FindCondition(Target);
     if (!Condition)
     {
-        Add(STEP_Jump, {BASE_Fixed, Target});
+        Add(OP_Jump, {BASE_Fixed, Target});
         return 1;
     }
-    const FStep First = Condition[0];
+    const FInstruction First = Condition[0];
     const INT Body = Condition[1].Code;
-    if (Steps.Num() && First.Kind == NATIVE_Less_IntInt)
-        if (FStep& Last = Steps.Last(); Last.Kind == NATIVE_AddAdd_Int && Last.To == First.A)
-            Last = {STEP_Turn, Last.Code, Last.To, {BASE_Fixed, Body}, First.B};
+    if (Instructions.Num() && First.Kind == NATIVE_Less_IntInt)
+        if (FInstruction& Last = Instructions.Last(); Last.Kind == NATIVE_AddAdd_Int && Last.To == First.A)
+            Last = {OP_IncrementAndLoop, Last.Code, Last.To, {BASE_Fixed, Body}, First.B};
     Add(First.Kind, {TO_Loop, Body}, First.A, First.B);
-    Add(STEP_GoOn, {BASE_Fixed, First.To.Offset});
+    Add(OP_JumpUncounted, {BASE_Fixed, First.To.Offset});
     return 1;
 }
 
-const FStep* FStepMaker::FindCondition(INT Offset) const
+const FInstruction* FStatementDecoder::FindCondition(INT Offset) const
 {
-    const FStep* Step = Script.Statements(Offset);
-    if (!Step)
+    const FInstruction* Instruction = Script.Statements(Offset);
+    if (!Instruction)
     {
         const FStatement* Found = std::ranges::lower_bound(Statements, Offset, {}, &FStatement::Offset);
-        if (Found == Statements.end() || Found->Offset != Offset || Found->Step + 1 >= Steps.Num())
+        if (Found == Statements.end() || Found->Offset != Offset ||
+            Found->Instruction + 1 >= Instructions.Num())
             return nullptr;
-        Step = &Steps(Found->Step);
+        Instruction = &Instructions(Found->Instruction);
     }
-    return Step->To.Base == TO_Condition ? Step : nullptr;
+    return Instruction->To.Base == TO_Condition ? Instruction : nullptr;
 }
 
-UBOOL FStepMaker::JumpIfNot()
+UBOOL FStatementDecoder::JumpIfNot()
 {
     const INT Target = Peek<_WORD>(Code);
     if (Target >= Script.Function->Script.Num())
         return 0;
     Code += sizeof(_WORD);
     FOperand Value;
-    if (WholeNumber(Value))
-        Deliver(Value, {TO_Condition, Target});
+    if (TryNumber(Value))
+        StoreResult(Value, {TO_Condition, Target});
     else
-        AddLast(STEP_JumpIfNot, {BASE_Fixed, Target});
+        AddLast(OP_JumpIfNot, {BASE_Fixed, Target});
     return 1;
 }
 
-UBOOL FStepMaker::Let()
+UBOOL FStatementDecoder::Let()
 {
-    FPlace Place;
-    if (!Variable(Place) || Place.IsReadOnly || Place.Property->ValueKind == VALUE_Bit)
+    FVariableOperand Operand;
+    if (!Variable(Operand) || Operand.IsReadOnly || Operand.Property->ValueKind == VALUE_Bit)
         return 0;
     FOperand Value;
-    if (Place.Property->ValueKind != VALUE_Number)
-        AddLast(STEP_Let, Place, {BASE_Fixed, INT(reinterpret_cast<uintptr_t>(Place.Property))});
-    else if (WholeNumber(Value))
-        Deliver(Value, Place);
+    if (Operand.Property->ValueKind != VALUE_Number)
+        AddLast(OP_Let, Operand, {BASE_Fixed, INT(reinterpret_cast<uintptr_t>(Operand.Property))});
+    else if (TryNumber(Value))
+        StoreResult(Value, Operand);
     else
-        AddLast(STEP_LetNumber, Place);
+        AddLast(OP_LetNumber, Operand);
     return 1;
 }
 
-UBOOL FStepMaker::LetBool()
+UBOOL FStatementDecoder::LetBool()
 {
-    FPlace Place;
-    if (!Variable(Place) || Place.IsReadOnly || Place.Property->ValueKind != VALUE_Bit)
+    FVariableOperand Operand;
+    if (!Variable(Operand) || Operand.IsReadOnly || Operand.Property->ValueKind != VALUE_Bit)
         return 0;
-    const FOperand BitMask = {BASE_Fixed, INT(static_cast<const UBoolProperty*>(Place.Property)->BitMask)};
+    const FOperand BitMask = {BASE_Fixed, INT(static_cast<const UBoolProperty*>(Operand.Property)->BitMask)};
     FOperand Value;
-    if (WholeNumber(Value))
+    if (TryNumber(Value))
     {
-        Add(STEP_PutBit, Place, Value, BitMask);
+        Add(OP_PutBit, Operand, Value, BitMask);
         return 1;
     }
     if (!AddTemp(Value))
         return 0;
-    AddLast(STEP_Number, Value);
-    Add(STEP_PutBit, Place, Value, BitMask);
-    Add(STEP_FinishStatement);
+    AddLast(OP_Number, Value);
+    Add(OP_PutBit, Operand, Value, BitMask);
+    Add(OP_NextStatement);
     return 1;
 }
 
-UBOOL FStepMaker::Change(BYTE Operator)
+UBOOL FStatementDecoder::AssignmentOperator(BYTE Operator)
 {
     const EForm Form = FormOfOperator[Operator];
-    if (Form != FORM_Assignment && Form != FORM_Step)
+    if (Form != FORM_Assignment && Form != FORM_Increment)
         return 0;
-    FPlace Place;
-    if (!Variable(Place) || Place.IsReadOnly || Place.Property->ValueKind != VALUE_Number)
+    FVariableOperand Operand;
+    if (!Variable(Operand) || Operand.IsReadOnly || Operand.Property->ValueKind != VALUE_Number)
         return 0;
     FOperand Value;
-    if (Form == FORM_Step || WholeNumber(Value))
+    if (Form == FORM_Increment || TryNumber(Value))
     {
-        Add(Operator, Place, {}, Value);
+        Add(Operator, Operand, {}, Value);
         return EndOfCall();
     }
     if (!AddTemp(Value))
         return 0;
-    AddLast(STEP_Number, Value);
-    Add(STEP_FinishCall);
-    Add(Operator, Place, {}, Value);
-    Add(STEP_FinishStatement);
+    AddLast(OP_Number, Value);
+    Add(OP_FinishCall);
+    Add(Operator, Operand, {}, Value);
+    Add(OP_NextStatement);
     return 1;
 }
 
@@ -263,11 +264,11 @@ UBOOL FStepMaker::Change(BYTE Operator)
 
 // Decodes a variable. It can belong to the function, to the function's object, or to an object that another
 // variable refers to. It can also be a member of a struct.
-UBOOL FStepMaker::Variable(FPlace& Place)
+UBOOL FStatementDecoder::Variable(FVariableOperand& Operand)
 {
-    static_cast<FOperand&>(Place) = {BASE_Object, 0};
+    static_cast<FOperand&>(Operand) = {BASE_Object, 0};
     const UStruct* Class = Script.Owner;
-    if (*Code == EX_Context && !Enter(Place, Class))
+    if (*Code == EX_Context && !EnterContext(Operand, Class))
         return 0;
     if (*Code == EX_BoolVariable)
         Code++;
@@ -275,61 +276,60 @@ UBOOL FStepMaker::Variable(FPlace& Place)
     if (*Code == EX_StructMember)
     {
         Member = Peek<UProperty*>(Code + 1);
-        if (!Member || !HasPlace(Member))
+        if (!Member || !IsLinked(Member))
             return 0;
-        Code += NAMED_Length;
+        Code += VARIABLE_Length;
     }
 
     const UBOOL IsLocal = *Code == EX_LocalVariable;
     const UProperty* Property =
         IsLocal || *Code == EX_InstanceVariable ? Peek<UProperty*>(Code + 1) : nullptr;
-    if (!Property || !HasPlace(Property))
+    if (!Property || !IsLinked(Property))
         return 0;
     const UStruct* Owner = static_cast<const UStruct*>(Property->GetOuter());
     if (IsLocal ? Owner != Script.Function : !Class->IsChildOf(Owner))
         return 0;
     if (IsLocal)
-        Place.Base = BASE_Locals;
-    Code += NAMED_Length;
-    Place.Offset = Property->Offset;
-    Place.Property = Property;
-    Place.IsReadOnly = IsReadOnly(Property) || IsGuarded(Script.Function, Property);
+        Operand.Base = BASE_Locals;
+    Code += VARIABLE_Length;
+    Operand.Offset = Property->Offset;
+    Operand.Property = Property;
+    Operand.IsReadOnly = IsReadOnly(Property) || IsGuarded(Script.Function, Property);
     if (!Member)
         return 1;
 
     if ((Property->ValueKind != VALUE_Plain && Property->ValueKind != VALUE_Struct) ||
         static_cast<const UStructProperty*>(Property)->Struct != Member->GetOuter())
         return 0;
-    Place.Offset += Member->Offset;
-    Place.Property = Member;
+    Operand.Offset += Member->Offset;
+    Operand.Property = Member;
     return 1;
 }
 
-UBOOL FStepMaker::Enter(FOperand& Object, const UStruct*& Class)
+UBOOL FStatementDecoder::EnterContext(FOperand& Object, const UStruct*& Class)
 {
-    constexpr INT SizesLength = sizeof(_WORD) + sizeof(BYTE); // bytes of two operands that decoding ignores
     Code++;
-    FPlace Place;
-    if (!Variable(Place) || Place.Property->ValueKind != VALUE_Object)
+    FVariableOperand Operand;
+    if (!Variable(Operand) || Operand.Property->ValueKind != VALUE_Object)
         return 0;
-    Code += SizesLength;
-    Class = static_cast<const UObjectProperty*>(Place.Property)->PropertyClass;
+    Code += CONTEXT_Length;
+    Class = static_cast<const UObjectProperty*>(Operand.Property)->PropertyClass;
     if (!Class) // a damaged package can lack the class
         return 0;
-    for (INT i = Statements.Last().Step; i < Steps.Num(); i++)
-        if (Steps(i).Kind == STEP_Enter && Steps(i).A == Place)
+    for (INT i = Statements.Last().Instruction; i < Instructions.Num(); i++)
+        if (Instructions(i).Kind == OP_EnterContext && Instructions(i).A == Operand)
         {
-            Object = Steps(i).To;
+            Object = Instructions(i).To;
             return 1;
         }
-    if (BASE_Entered + EnteredCount == BASE_Count)
+    if (BASE_Contexts + ContextCount == BASE_Count)
         return 0;
-    Object = {EBase(BASE_Entered + EnteredCount++), 0};
-    Add(STEP_Enter, Object, Place, {BASE_Fixed, INT(reinterpret_cast<uintptr_t>(Class))});
+    Object = {EBase(BASE_Contexts + ContextCount++), 0};
+    Add(OP_EnterContext, Object, Operand, {BASE_Fixed, INT(reinterpret_cast<uintptr_t>(Class))});
     return 1;
 }
 
-UBOOL FStepMaker::Number(FOperand& Value)
+UBOOL FStatementDecoder::Number(FOperand& Value)
 {
     const auto Constant = [&](const void* Address, INT Length)
     {
@@ -353,20 +353,20 @@ UBOOL FStepMaker::Number(FOperand& Value)
     case EX_Context: break;
     default: return Operator(Value);
     }
-    FPlace Place;
-    if (!Variable(Place))
+    FVariableOperand Operand;
+    if (!Variable(Operand))
         return 0;
-    Value = Place;
-    if (Place.Property->ValueKind != VALUE_Bit)
-        return Place.Property->ValueKind == VALUE_Number;
+    Value = Operand;
+    if (Operand.Property->ValueKind != VALUE_Bit)
+        return Operand.Property->ValueKind == VALUE_Number;
     if (!AddTemp(Value))
         return 0;
-    const DWORD BitMask = static_cast<const UBoolProperty*>(Place.Property)->BitMask;
-    Add(STEP_GetBit, Value, Place, {BASE_Fixed, INT(BitMask)});
+    const DWORD BitMask = static_cast<const UBoolProperty*>(Operand.Property)->BitMask;
+    Add(OP_GetBit, Value, Operand, {BASE_Fixed, INT(BitMask)});
     return 1;
 }
 
-UBOOL FStepMaker::Operator(FOperand& Value)
+UBOOL FStatementDecoder::Operator(FOperand& Value)
 {
     const BYTE Kind = *Code++;
     const EForm Form = FormOfOperator[Kind];
@@ -382,26 +382,26 @@ UBOOL FStepMaker::Operator(FOperand& Value)
     return 1;
 }
 
-UBOOL FStepMaker::WholeNumber(FOperand& Value)
+UBOOL FStatementDecoder::TryNumber(FOperand& Value)
 {
     BYTE* const First = Code;
-    const INT Count = Steps.Num();
+    const INT Count = Instructions.Num();
     if (Number(Value))
         return 1;
-    Steps.Remove(Count, Steps.Num() - Count);
+    Instructions.Remove(Count, Instructions.Num() - Count);
     Code = First;
     TempCount = 0;
     return 0;
 }
 
-UBOOL FStepMaker::EndOfCall()
+UBOOL FStatementDecoder::EndOfCall()
 {
     return *Code++ == EX_EndFunctionParms && *Code != EX_DebugInfo;
 }
 
-// ---- Steps -------------------------------------------------------------------------------------------------
+// ---- Instructions ------------------------------------------------------------------------------------------
 
-UBOOL FStepMaker::AddTemp(FOperand& Value)
+UBOOL FStatementDecoder::AddTemp(FOperand& Value)
 {
     Value = {BASE_Temps, TempCount * INT(sizeof(DWORD))};
     return TempCount++ < MAX_TEMPS;
@@ -409,19 +409,19 @@ UBOOL FStepMaker::AddTemp(FOperand& Value)
 
 // Adds an instruction that copies a value to its destination. If the last instruction has just computed the
 // value, changes that one instead, so that it writes its result directly to the destination.
-void FStepMaker::Deliver(const FOperand& Value, const FOperand& To)
+void FStatementDecoder::StoreResult(const FOperand& Value, const FOperand& To)
 {
     if (Value.Base == BASE_Temps)
-        Steps.Last().To = To;
+        Instructions.Last().To = To;
     else
-        Add(STEP_Copy, To, Value);
+        Add(OP_Copy, To, Value);
 }
 
 // ---- Scripts -----------------------------------------------------------------------------------------------
 
-TArray<FDecodedScript*> FDecodedScript::Known;
+TArray<FDecodedScript*> FDecodedScript::Cache;
 UBOOL FDecodedScript::IsOutdated = 0;
-INT FDecodedScript::Users = 0;
+INT FDecodedScript::UseCount = 0;
 
 FDecodedScript::FDecodedScript(UFunction* InFunction)
     : Function(InFunction)
@@ -433,12 +433,12 @@ FDecodedScript::FDecodedScript(UFunction* InFunction)
 
 void FDecodedScript::ForgetAll()
 {
-    IsOutdated = Users > 0;
+    IsOutdated = UseCount > 0;
     if (IsOutdated)
         return;
-    for (FDecodedScript* Script : Known)
+    for (FDecodedScript* Script : Cache)
         delete Script;
-    Known.Empty();
+    Cache.Empty();
 }
 
 FDecodedScript* FDecodedScript::FindOther(const FFrame& Stack)
@@ -448,25 +448,28 @@ FDecodedScript* FDecodedScript::FindOther(const FFrame& Stack)
     if (IsOutdated || FReplacedTokens::HasAny())
         return nullptr;
     const INT Index = Stack.Node->GetIndex();
-    if (Index >= Known.Num())
-        Known.AddZeroed(Index + 1 - Known.Num());
-    FDecodedScript*& Script = Known(Index);
+    if (Index >= Cache.Num())
+        Cache.AddZeroed(Index + 1 - Cache.Num());
+    FDecodedScript*& Script = Cache(Index);
     if (!Script)
         Script = new FDecodedScript(static_cast<UFunction*>(Stack.Node));
     const UClass* Class = Stack.Object->GetClass();
-    if (!Class->IsChildOf(Script->Owner)) // the function was decoded for objects of another class
+    // The decoded instructions contain the offsets of the members of the class Owner. An object of an
+    // unrelated class has other members at these offsets. So the function must run from its bytecode, which
+    // checks each access.
+    if (!Class->IsChildOf(Script->Owner))
         return nullptr;
     Script->LastClass = Class;
     return Script;
 }
 
-const FStep* FDecodedScript::Decode(INT Offset)
+const FInstruction* FDecodedScript::Decode(INT Offset)
 {
-    FStepMaker Maker(*this, Offset);
-    Maker.MakeRun();
-    Maker.Steps.Shrink(); // frees unused capacity, because decoded code is kept for a long time
-    const TArray<FStep>& Run = Runs(Runs.AddItem(std::move(Maker.Steps)));
-    for (const FStepMaker::FStatement& Statement : Maker.Statements)
-        Statements(Statement.Offset) = &Run(Statement.Step);
+    FStatementDecoder Maker(*this, Offset);
+    Maker.DecodeBlock();
+    Maker.Instructions.Shrink(); // frees unused capacity, because decoded code is kept for a long time
+    const TArray<FInstruction>& Block = Blocks(Blocks.AddItem(std::move(Maker.Instructions)));
+    for (const FStatementDecoder::FStatement& Statement : Maker.Statements)
+        Statements(Statement.Offset) = &Block(Statement.Instruction);
     return Statements(Offset);
 }

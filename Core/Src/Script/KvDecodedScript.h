@@ -1,10 +1,10 @@
 #pragma once
-// The statements of a function, decoded at their first execution. Statements on numbers become steps with
-// known operand addresses, so that nothing has to be looked up or checked again. All other statements stay
-// bytecode, and a step refers to them.
+// The statements of a function, decoded at their first execution. Statements on numbers become instructions
+// with known operand addresses, so that nothing has to be looked up or checked again. All other statements
+// stay bytecode, and an instruction refers to them.
 //
-// Only the last step of a statement has side effects. So if a step can't handle a value, such as an object
-// variable that is None, the whole statement can still be run from its bytecode, which handles all cases.
+// Only the last instruction of a statement has side effects. So if an instruction can't handle a value, such
+// as an object variable that is None, the whole statement can still be run from its bytecode.
 
 #include "KvEvaluate.h"
 
@@ -17,11 +17,14 @@ enum EBase : INT
     BASE_Locals,
     BASE_Object,
     BASE_Temps,
-    BASE_Entered, // up to four objects that the statement accesses besides its own
-    BASE_Count = BASE_Entered + 4,
+    // The first of four bases for members of other objects. For example, the operand Owner.Health has the
+    // address of the object Owner as its base. There are four such bases, so a decoded statement can use the
+    // members of up to four other objects.
+    BASE_Contexts,
+    BASE_Count = BASE_Contexts + 4,
 
     TO_Condition = BASE_Count, // if the result is zero, the instruction jumps to another statement
-    TO_Loop                    // at a loop's end: a zero result leaves the loop, any other repeats it
+    TO_Loop                    // if the result isn't zero, the instruction jumps back to repeat a loop
 };
 
 constexpr INT MAX_TEMPS = 8;
@@ -37,38 +40,52 @@ struct FOperand
 };
 
 // What a decoded instruction does. Instead of one of these values, it can also be an operator from
-// KvOperators.h, such as NATIVE_Add_IntInt.
-enum EStepKind : BYTE
+// KvOperators.h, such as NATIVE_Add_IntInt. Most instructions read the operands A and B, and write their
+// result to the operand To.
+enum EOpcode : BYTE
 {
-    STEP_Statement, // runs a statement from bytecode
-    STEP_Return,
-    STEP_Jump,
-    // Continues at another statement. STEP_Jump does the same, but also counts the jump: the number of jumps
+    OP_Statement, // runs a statement from bytecode
+    OP_Return,
+    OP_Jump,
+    // Continues at another statement. OP_Jump does the same, but also counts the jump: the number of jumps
     // is limited, to stop endless loops.
-    STEP_GoOn,
-    // Prepares access to the members of another object. Reads the object from the operand A, checks that it
-    // is of the class B, and stores its address as the base To. Later instructions find the object's members
-    // through this base.
-    STEP_Enter,
-    STEP_Copy,
-    STEP_GetBit, // reads a bit of the word A; B is its mask
-    STEP_PutBit, // writes the value A into a bit of the word To; B is its mask
-    STEP_Turn,   // ends a counting loop: increments To, and jumps to the statement A if To is less than B
+    OP_JumpUncounted,
+    // Prepares access to the members of another object. The operand A contains a reference to this object,
+    // and the operand B the class to which it must belong. Stores the object's address as the base that the
+    // operand To names. Later instructions find the object's members through this base.
+    OP_EnterContext,
+    OP_Copy,
+    // Reads a boolean variable, which is one bit of a 32-bit word. The operand A refers to the word. The
+    // operand B contains the mask that selects the bit.
+    OP_GetBit,
+    // Writes a boolean variable. The operand To refers to the word that contains its bit, and the operand B
+    // contains the mask that selects the bit. The operand A refers to the new value.
+    OP_PutBit,
+    // Ends a loop that counts upwards. Adds 1 to the loop's counter, to which the operand To refers. If the
+    // counter is still less than the operand B, repeats the loop: jumps to the statement whose position the
+    // operand A contains.
+    OP_IncrementAndLoop,
 
-    // These instructions handle expressions that can't be decoded, such as calls of other functions. The
-    // first four evaluate the expression from its bytecode, which begins at the offset in the operand B.
-    // Bytecode doesn't store the length of such an expression, so its end is known only after it was
-    // evaluated. Decoding therefore stops at the expression, and continues with the next statement when that
-    // statement is about to run.
-    STEP_Number,
-    STEP_LetNumber,
-    STEP_Let, // writes the value to the variable To; the operand A points to the variable's UProperty
-    STEP_JumpIfNot,
-    STEP_FinishCall,      // reads the end of a parameter list, and debug information that can follow
-    STEP_FinishStatement, // runs the rest of the statement from bytecode
+    // Some expressions can't be translated into instructions, such as a call of a script function. The
+    // following instructions are for statements that contain such an expression. OP_Number, OP_LetNumber,
+    // OP_Let and OP_JumpIfNot evaluate the expression directly from its bytecode, which begins at the offset
+    // in the operand B. Bytecode doesn't store the length of the expression. So the position of the next
+    // statement is known only after the expression was evaluated. The translation therefore stops here, and
+    // continues when the next statement is about to run.
+    OP_Number,
+    OP_LetNumber,
+    // Evaluates an expression from its bytecode, and assigns the value, for example a string, to a variable.
+    // The operand To refers to the variable. The operand A contains a pointer to the UProperty that describes
+    // the variable. For numbers, OP_LetNumber is used instead.
+    OP_Let,
+    OP_JumpIfNot,
+    OP_FinishCall, // skips the token that ends a call's parameters, and debug information that can follow it
+    // Ends a statement in which OP_Number has evaluated an expression from its bytecode. Only now is it known
+    // where the statement ends in the bytecode. The interpreter continues there with the next statement.
+    OP_NextStatement,
 };
 
-struct FStep
+struct FInstruction
 {
     BYTE Kind;
     INT Code; // position in the bytecode at which the instruction's statement begins
@@ -82,22 +99,23 @@ public:
     static FDecodedScript* Find(const FFrame& Stack)
     {
         const INT Index = Stack.Node->GetIndex();
-        FDecodedScript* Found = Known.IsValidIndex(Index) && !IsOutdated ? Known(Index) : nullptr;
+        FDecodedScript* Found = Cache.IsValidIndex(Index) && !IsOutdated ? Cache(Index) : nullptr;
         if (Found && Stack.Object->GetClass() == Found->LastClass) [[likely]]
             return Found;
         return FindOther(Stack);
     }
 
-    const FStep* GetStatement(INT Offset)
+    const FInstruction* GetStatement(INT Offset)
     {
-        const FStep* Step = Statements(Offset);
-        return Step ? Step : Decode(Offset);
+        const FInstruction* Instruction = Statements(Offset);
+        return Instruction ? Instruction : Decode(Offset);
     }
 
     // Returns the first decoded instruction of the statement at which the frame continues. Returns null if
-    // the decoded instructions are outdated, or if the frame has no next statement. The caller must then run
-    // the rest of the function from its bytecode.
-    const FStep* GetNext(const FFrame& Stack)
+    // the decoded instructions are outdated. The caller must then run the rest of the function from its
+    // bytecode. Also returns null if a "stop" statement has ended the function, so that nothing is left to
+    // run.
+    const FInstruction* GetNext(const FFrame& Stack)
     {
         const DWORD Offset = DWORD(Stack.Code - Function->Script.GetData());
         return !IsOutdated && Offset < DWORD(Statements.Num()) ? GetStatement(INT(Offset)) : nullptr;
@@ -108,35 +126,38 @@ public:
     // any script.
     static void ForgetAll();
 
-    // Protects decoded instructions from being freed while they run. The interpreter holds an FUser during
-    // that time. While any FUser exists, ForgetAll only marks the instructions as outdated, and they are
+    // Protects decoded instructions from being freed while they run. The interpreter holds an FUseGuard during
+    // that time. While any FUseGuard exists, ForgetAll only marks the instructions as outdated, and they are
     // freed later.
-    class FUser
+    class FUseGuard
     {
     public:
-        FUser() { Users++; }
-        ~FUser() { Users--; }
-        FUser(const FUser&) = delete;
-        FUser& operator=(const FUser&) = delete;
+        FUseGuard() { UseCount++; }
+        ~FUseGuard() { UseCount--; }
+        FUseGuard(const FUseGuard&) = delete;
+        FUseGuard& operator=(const FUseGuard&) = delete;
     };
 
     KV_OPERATOR_NEW
 
 private:
-    friend class FStepMaker;
+    friend class FStatementDecoder;
     explicit FDecodedScript(UFunction* InFunction);
     static FDecodedScript* FindOther(const FFrame& Stack);
-    const FStep* Decode(INT Offset);
+    const FInstruction* Decode(INT Offset);
 
     UFunction* Function;
-    const UClass* Owner;               // the function's class; decoded code contains its members' offsets
+    // The class to which the function belongs. The decoded instructions contain the offsets of its members,
+    // so they can run only on objects of this class or a subclass.
+    const UClass* Owner;
     const UClass* LastClass = nullptr; // class of the object that ran the function last: Owner or a subclass
-    TArray<const FStep*> Statements;   // first decoded instruction of the statement at each script offset
+    TArray<const FInstruction*>
+        Statements; // first decoded instruction of the statement at each script offset
     // The decoded instructions. Each call of Decode adds an inner array with the instructions of one or more
     // statements that follow each other in the bytecode.
-    TArray<TArray<FStep>> Runs;
+    TArray<TArray<FInstruction>> Blocks;
 
-    static TArray<FDecodedScript*> Known; // decoded functions, by the function's index in the object table
+    static TArray<FDecodedScript*> Cache; // decoded functions, by the function's index in the object table
     static UBOOL IsOutdated;
-    static INT Users;
+    static INT UseCount;
 };

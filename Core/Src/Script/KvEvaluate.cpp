@@ -58,12 +58,12 @@ static const TCHAR* Describe(const FValueType& Type)
 
 // ---- Targets -----------------------------------------------------------------------------------------------
 
-void* FTarget::AcceptOther(FFrame& Stack, const FValueType& Value)
+void* FTarget::AcceptOther(FFrame& Stack, const FValueType& ValueType)
 {
     if (IsScratch)
-        return static_cast<FScratch*>(this)->Allocate(Value);
-    if (Type.Kind != VALUE_None && Value.Kind != VALUE_Unknown && !Fits(Type, Value))
-        Stack.Logf(NAME_Critical, TEXT("Type mismatch: %s where %s belongs"), Describe(Value),
+        return static_cast<FScratch*>(this)->Allocate(ValueType);
+    if (Type.Kind != VALUE_None && ValueType.Kind != VALUE_Unknown && !Fits(Type, ValueType))
+        Stack.Logf(NAME_Critical, TEXT("Type mismatch: %s where %s belongs"), Describe(ValueType),
                    Describe(Type));
     return Address;
 }
@@ -104,18 +104,18 @@ void FTarget::Clear(INT Size)
     }
 }
 
-void* FScratch::Allocate(const FValueType& Value)
+void* FScratch::Allocate(const FValueType& ValueType)
 {
     // A native function without a declaration writes a value of unknown size. 1024 bytes are enough for any
     // value.
-    const INT Size = Value.Kind == VALUE_Unknown ? 1024
-                     : Value.Property            ? Value.Property->GetSize()
-                                                 : Value.Size;
-    Type = Value;
-    if (Size <= INT(sizeof(Room)))
+    const INT Size = ValueType.Kind == VALUE_Unknown ? 1024
+                     : ValueType.Property            ? ValueType.Property->GetSize()
+                                                     : ValueType.Size;
+    Type = ValueType;
+    if (Size <= INT(sizeof(SmallBuffer)))
     {
-        std::memset(Room, 0, sizeof(Room));
-        return Address = Room;
+        std::memset(SmallBuffer, 0, sizeof(SmallBuffer));
+        return Address = SmallBuffer;
     }
     Address = static_cast<BYTE*>(appMalloc(Size, TEXT("ScriptValue")));
     appMemzero(Address, Size);
@@ -128,7 +128,7 @@ void FScratch::Release()
         reinterpret_cast<FString*>(Address)->~FString();
     else if (Type.Property)
         Type.Property->DestroyValue(Address);
-    if (Address != Room)
+    if (Address != SmallBuffer)
         appFree(Address);
 }
 
@@ -148,7 +148,7 @@ void CopyValue(const FValueType& Type, void* Dest, const void* Src)
             appMemmove(Dest, Src, Type.Size);
         break;
     default:
-        CheckMemory();
+        CheckStopped();
         if (Type.Kind & VALUE_StaticArray)
             Type.Property->CopyCompleteValue(Dest, Src);
         else
@@ -243,12 +243,12 @@ void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
         {
         case EX_LocalVariable:
         case EX_InstanceVariable:
-            if (const BYTE* Address = FindNamed(Stack.Code, Stack, Context))
+            if (const BYTE* Address = FindVariable(Stack.Code, Stack, Context))
             {
                 UProperty* Property = Peek<UProperty*>(Stack.Code + 1);
-                if (Property->ValueKind != VALUE_Bit && HasPlace(Property))
+                if (Property->ValueKind != VALUE_Bit && IsLinked(Property))
                 {
-                    Stack.Code += NAMED_Length;
+                    Stack.Code += VARIABLE_Length;
                     GProperty = Property;
                     const FValueType Type = {Property->ValueKind, Property->ElementSize, Property};
                     if (void* Dest = Target.Accept(Stack, Type))
@@ -289,7 +289,7 @@ void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
     }
 }
 
-DWORD FEvaluator::Scalar(UObject* Context, FFrame& Stack, EValueKind Kind, DWORD Default)
+DWORD FEvaluator::EvaluateScalar(UObject* Context, FFrame& Stack, EValueKind Kind, DWORD Default)
 {
     DWORD Value = Default;
     FTarget Target(&Value, {BYTE(Kind), 4, nullptr});

@@ -1,9 +1,11 @@
 #pragma once
-// Evaluation of expressions inside the library.
+// Evaluates the expressions in the bytecode of scripts.
 //
-// Every token has a handler in the table of natives, which any code can run through FFrame::Step. The library
-// itself uses the class FEvaluator, which is faster and safer: it accesses variables in place, keeps small
-// values in registers, and checks each value's type against its destination before anything is written.
+// The first byte of each expression is its token, which tells what kind of expression it is. The table
+// GNatives contains a handler function for each token. Any module can call these handlers through
+// FFrame::Step. The library Core itself uses the class FEvaluator instead, which is faster and safer: it
+// accesses variables in place, keeps small values in registers, and checks each value's type against its
+// destination before anything is written.
 
 #include "KvLimits.h"
 
@@ -12,12 +14,12 @@
 #define KV_REGISTERS __attribute__((regparm(3), aligned(64)))
 #define KV_INLINE inline __attribute__((always_inline))
 
-// ---- Where values go ---------------------------------------------------------------------------------------
+// ---- Destinations of values --------------------------------------------------------------------------------
 
 // Copies one value, or all elements of a static array.
 void CopyValue(const FValueType& Type, void* Dest, const void* Src);
 
-// The destination of a value, and the type that it must have.
+// The place in memory to which the value of an expression is written, and the type that this value must have.
 class FTarget
 {
 public:
@@ -25,17 +27,17 @@ public:
     {
     }
 
-    // Makes a target for a value of any type. The value's type and size aren't checked, so the memory at
-    // InAddress must be large enough for it.
+    // Makes a target for an expression whose value can have any type. The value's type and size aren't
+    // checked, so the memory at InAddress must be large enough for it.
     explicit FTarget(void* InAddress) : FTarget(InAddress, {VALUE_None, 0, nullptr}) {}
 
-    // Returns the address to which the caller must write a value of the type Value. It is a fatal script
+    // Returns the address to which the caller must write a value of the type ValueType. It is a fatal script
     // error if the destination needs another type.
-    void* Accept(FFrame& Stack, const FValueType& Value)
+    void* Accept(FFrame& Stack, const FValueType& ValueType)
     {
-        if (Type.Kind == Value.Kind && Type.Kind <= VALUE_String && !IsScratch) [[likely]]
+        if (Type.Kind == ValueType.Kind && Type.Kind <= VALUE_String && !IsScratch) [[likely]]
             return Address;
-        return AcceptOther(Stack, Value);
+        return AcceptOther(Stack, ValueType);
     }
 
     // Returns the address to which the native function with this number writes its result; null if it returns
@@ -47,7 +49,7 @@ public:
     void Clear(INT Size);
 
 protected:
-    void* AcceptOther(FFrame& Stack, const FValueType& Value);
+    void* AcceptOther(FFrame& Stack, const FValueType& ValueType);
 
     BYTE* Address;
     FValueType Type;
@@ -72,14 +74,14 @@ public:
 
     // At least this many bytes of a temporary can be read, whatever its type is: the bytes behind a shorter
     // value are zero. So a switch statement can compare values of different sizes, such as a byte and an int.
-    static constexpr INT ClearedSize = 12;
+    static constexpr INT MinReadableSize = 12;
 
 private:
     friend class FTarget;
-    void* Allocate(const FValueType& Value);
+    void* Allocate(const FValueType& ValueType);
     void Release();
 
-    alignas(8) BYTE Room[48];
+    alignas(8) BYTE SmallBuffer[48];
 };
 
 // ---- Variables in the code ---------------------------------------------------------------------------------
@@ -103,7 +105,7 @@ inline UBOOL HasProperty(const UObject* Object, const UProperty* Property)
 
 // Returns whether a property has an offset, which it gets when it is linked. An untrusted package can contain
 // code for a property that was never linked.
-inline UBOOL HasPlace(const UProperty* Property)
+inline UBOOL IsLinked(const UProperty* Property)
 {
     return Property->ValueKind != VALUE_None;
 }
@@ -116,22 +118,29 @@ inline UBOOL IsReadOnly(const UProperty* Property)
     return (Property->PropertyFlags & Flags) == Flags;
 }
 
-// Returns whether a permission check (MayWrite) is needed before script writes to Property. Code is the
-// function or state that writes. Some members of the program's own objects always need the check. Const and
-// config members of installed classes need it only if Code comes from a server.
+// Returns whether a permission check is needed before script writes to Property. Code is the function or
+// state that writes. Members with the flag PROP_Guarded always need the check. They belong to objects such as
+// the console, which still exist after the player has left a server. Const and config members of installed
+// classes need the check only if Code comes from a server.
 UBOOL IsGuarded(const UStruct* Code, const UProperty* Property);
 
-// length of a token that names a variable, with its operand
-constexpr INT NAMED_Length = 1 + sizeof(UProperty*);
+// The number of bytes that a variable takes in the bytecode: one for the token, and the others for the
+// pointer to the variable's property.
+constexpr INT VARIABLE_Length = 1 + sizeof(UProperty*);
+
+// A Context token accesses a member of another object, such as Owner.Weapon. Behind the token are the object
+// expression, two numbers and the member expression. The numbers are the length of the member expression and
+// the size of its value. This constant is the number of bytes that both numbers occupy.
+constexpr INT CONTEXT_Length = sizeof(_WORD) + sizeof(BYTE);
 
 // Returns the address of the variable that the expression at Code names: a variable of the running function,
 // or a member of Context. Returns null for all other expressions. The caller then uses FEvaluator::Locate,
 // which handles every expression and reports errors.
 //
-// Before using the address, the caller must check the property with HasPlace, or compare its ValueKind with
+// Before using the address, the caller must check the property with IsLinked, or compare its ValueKind with
 // the expected one. The reason is that code in an untrusted package can name a property that was never
 // linked. Such a property has no valid offset, so the address would be wrong.
-KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Context)
+KV_INLINE BYTE* FindVariable(const BYTE* Code, const FFrame& Stack, UObject* Context)
 {
     const UProperty* Property = Peek<UProperty*>(Code + 1);
     if (*Code == EX_LocalVariable)
@@ -154,18 +163,19 @@ public:
     // like Evaluate, but also checks that a resulting object is of the required class
     static void EvaluateInto(FFrame& Stack, void* Address, const FValueType& Type);
 
-    // Evaluates a byte, number, name or object. An expression without a value gives Default.
-    static DWORD Scalar(UObject* Context, FFrame& Stack, EValueKind Kind, DWORD Default = 0);
-    static INT Number(FFrame& Stack) { return INT(Scalar(Stack.Object, Stack, VALUE_Number)); }
+    // Evaluates an expression that yields a byte, number, name or object. Returns Default if there is no
+    // value, for example because the caller of a function has left out an optional parameter.
+    static DWORD EvaluateScalar(UObject* Context, FFrame& Stack, EValueKind Kind, DWORD Default = 0);
+    static INT Number(FFrame& Stack) { return INT(EvaluateScalar(Stack.Object, Stack, VALUE_Number)); }
     static UObject* Object(UObject* Context, FFrame& Stack)
     {
-        return reinterpret_cast<UObject*>(Scalar(Context, Stack, VALUE_Object));
+        return reinterpret_cast<UObject*>(EvaluateScalar(Context, Stack, VALUE_Object));
     }
 
     // Evaluates a number expression, and writes the result to Address. Leaves Address unchanged if the
     // expression has no value. This is a fast path that doesn't call the token handlers in GNatives. So it
     // must not be used once a module has replaced one of them (FReplacedTokens::HasAny).
-    static BYTE* NumberInto(BYTE* Code, FFrame& Stack, DWORD* Address);
+    static BYTE* EvaluateNumberInto(BYTE* Code, FFrame& Stack, DWORD* Address);
 
     // Finds the variable that the expression names. If the expression is no variable, stores its value in
     // Values.
@@ -175,11 +185,11 @@ public:
 
     // Finds the variable that an expression names, like Locate, but for writing to it later. Script that runs
     // in the meantime, for example to compute the new value, can move the variable if it is in a dynamic
-    // array. So Variable also remembers the array and the index, and FVariable::GetPlace finds the variable
+    // array. So Variable also remembers the array and the index, and FVariable::GetAddress finds the variable
     // again. Also checks whether script may write to the variable.
     static void LocateToWrite(FFrame& Stack, FVariable& Variable, FTarget& Values)
     {
-        Variable.IsWritten = 1;
+        Variable.IsForWriting = 1;
         Locate(Stack.Object, Stack, Variable, Values);
     }
 
@@ -187,14 +197,17 @@ public:
     static void RunVariable(UObject* Context, FFrame& Stack, void* Result);
 
     // Functions that run statements
-    static void RunStatements(FFrame& Stack); // runs statements until a return, or until the code is stopped
+    // runs a function's statements until it returns, or until a "stop" statement ends it
+    static void RunStatements(FFrame& Stack);
     static void Let(FFrame& Stack);
     static void LetBool(FFrame& Stack);
 
-    // Functions for calls. ReadFunction returns the function that the call token at Code names.
+    // Functions that run a function call in the bytecode. ReadFunction reads the beginning of a call, and
+    // returns the function that is called.
     static UFunction* ReadFunction(UObject* Context, FFrame& Stack);
     static void Call(UObject* Context, FFrame& Stack, UFunction* Function, FTarget& Target);
-    static void FinishCall(FFrame& Stack); // reads the end of a call's parameters and its debug information
+    // skips the token that ends a call's parameters, and debug information that can follow it
+    static void FinishCall(FFrame& Stack);
     static BYTE* FinishCall(BYTE* Code, FFrame& Stack);
 
     // Returns whether debug information begins at this position of the bytecode. It can follow a function
@@ -203,7 +216,7 @@ public:
     {
         return *Code == EX_DebugInfo && Peek<INT>(Code + 1) == DEBUGINFO_VERSION;
     }
-    static BYTE* PassDebugInfo(BYTE* Code, FFrame& Stack);
+    static BYTE* HandleDebugInfo(BYTE* Code, FFrame& Stack);
     // Passes the debug information at Code to the debugger, if there is one, and moves Code behind it.
     static void RunDebugInfo(FFrame& Stack);
 
@@ -213,7 +226,7 @@ public:
                            const FValueType& Type); // reports an object of a class that Type doesn't allow
 
 private:
-    KV_REGISTERS static BYTE* ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Address);
+    KV_REGISTERS static BYTE* ComputeNumberInto(BYTE* Code, FFrame& Stack, DWORD* Address);
     static UObject* ContextObject(UObject* Context, FFrame& Stack, FTarget& Values);
     static KV_INLINE void LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variable);
     static void LocateMember(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
@@ -223,13 +236,13 @@ private:
     static void RunReplaced(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Target);
 };
 
-KV_INLINE BYTE* FEvaluator::NumberInto(BYTE* Code, FFrame& Stack, DWORD* Address)
+KV_INLINE BYTE* FEvaluator::EvaluateNumberInto(BYTE* Code, FFrame& Stack, DWORD* Address)
 {
-    const BYTE* Variable = *Code == EX_LocalVariable ? FindNamed(Code, Stack, nullptr) : nullptr;
+    const BYTE* Variable = *Code == EX_LocalVariable ? FindVariable(Code, Stack, nullptr) : nullptr;
     if (!Variable || Peek<UProperty*>(Code + 1)->ValueKind != VALUE_Number)
-        return ComputedInto(Code, Stack, Address);
+        return ComputeNumberInto(Code, Stack, Address);
     *Address = *reinterpret_cast<const DWORD*>(Variable);
-    return Code + NAMED_Length;
+    return Code + VARIABLE_Length;
 }
 
 KV_INLINE BYTE* FEvaluator::FinishCall(BYTE* Code, FFrame& Stack)
@@ -241,7 +254,7 @@ KV_INLINE BYTE* FEvaluator::FinishCall(BYTE* Code, FFrame& Stack)
     return Stack.Code;
 }
 
-KV_INLINE BYTE* FEvaluator::PassDebugInfo(BYTE* Code, FFrame& Stack)
+KV_INLINE BYTE* FEvaluator::HandleDebugInfo(BYTE* Code, FFrame& Stack)
 {
     if (!IsDebugInfo(Code)) [[likely]]
         return Code;

@@ -104,18 +104,18 @@ UProperty* MakeProperty(UField* Owner, FName Name, const FPropertyType& Type)
     }
     UObject* Property = UObject::StaticConstructObject(Class, Owner, Name, RF_Public);
     if (UArrayProperty* Array = Cast<UArrayProperty>(Property))
-        Array->Inner = MakeProperty(Array, NAME_None, {Type.Class, Type.Of});
+        Array->Inner = MakeProperty(Array, NAME_None, {Type.Class, Type.TypeObject});
     else if (UByteProperty* Byte = Cast<UByteProperty>(Property))
-        Byte->Enum = static_cast<UEnum*>(Type.Of);
+        Byte->Enum = static_cast<UEnum*>(Type.TypeObject);
     else if (UStructProperty* Struct = Cast<UStructProperty>(Property))
-        Struct->Struct = static_cast<UStruct*>(Type.Of);
+        Struct->Struct = static_cast<UStruct*>(Type.TypeObject);
     else if (UClassProperty* Reference = Cast<UClassProperty>(Property))
     {
         Reference->PropertyClass = UClass::StaticClass();
-        Reference->MetaClass = static_cast<UClass*>(Type.Of);
+        Reference->MetaClass = static_cast<UClass*>(Type.TypeObject);
     }
     else if (UObjectProperty* Reference = Cast<UObjectProperty>(Property))
-        Reference->PropertyClass = static_cast<UClass*>(Type.Of);
+        Reference->PropertyClass = static_cast<UClass*>(Type.TypeObject);
     return static_cast<UProperty*>(Property);
 }
 
@@ -164,7 +164,7 @@ static FPropertyType FindType(const FTypeName& Type)
     if (Type.Name == TEXT("array"))
     {
         const FPropertyType Element = FindType({Type.Parameter, {}});
-        return {Element.Class, Element.Of, 1};
+        return {Element.Class, Element.TypeObject, 1};
     }
     if (UObject* Struct = UObject::StaticFindObject(UStruct::StaticClass(), ANY_OUTER, *Type.Name, 1))
         return {UStructProperty::StaticClass(), static_cast<UStruct*>(Struct)};

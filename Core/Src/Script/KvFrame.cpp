@@ -15,7 +15,7 @@ void FFrame::ReadValue(void* Value, const FValueType& Type)
 {
     if (Type.Kind == VALUE_Number && !FReplacedTokens::HasAny()) [[likely]]
     {
-        Code = FEvaluator::NumberInto(Code, *this, static_cast<DWORD*>(Value));
+        Code = FEvaluator::EvaluateNumberInto(Code, *this, static_cast<DWORD*>(Value));
         return;
     }
     FTarget Target(Value, Type);
@@ -45,7 +45,7 @@ void FFrame::ReadVariable(FVariable& Variable, void* Value, const FValueType& Ty
     FEvaluator::LocateToWrite(*this, Variable, Target);
     if (Variable.IsBit())
         FEvaluator::Fetch(*this, Variable, Target);
-    else if (Variable.GetPlace())
+    else if (Variable.GetAddress())
         Target.Accept(*this, Variable.GetType());
 }
 

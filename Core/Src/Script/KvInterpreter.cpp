@@ -36,24 +36,26 @@ static KV_INLINE DWORD ToBits(T Value)
 
 // Returns the address of the variable that the expression at Code names. Returns null if the expression isn't
 // a variable, or if the variable's value isn't of the given kind, such as a number or an object.
-static KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Context, EValueKind Kind)
+static KV_INLINE BYTE* FindVariable(const BYTE* Code, const FFrame& Stack, UObject* Context, EValueKind Kind)
 {
-    BYTE* Address = FindNamed(Code, Stack, Context);
+    BYTE* Address = FindVariable(Code, Stack, Context);
     return Address && Peek<UProperty*>(Code + 1)->ValueKind == Kind ? Address : nullptr;
 }
 
-constexpr INT MEMBER_Length =
-    NAMED_Length + NAMED_Length; // length of a StructMember token and the variable behind it
+// The length in bytes of a struct member, such as Location.X, in the bytecode. The expression consists of two
+// parts. The first part is the token StructMember with a pointer to the property X. The second part is the
+// variable Location, which also consists of a token and a pointer. So both parts have the same length.
+constexpr INT MEMBER_Length = VARIABLE_Length + VARIABLE_Length;
 
 // Returns the address of the struct member that the expression at Code names. Returns null if the struct is
 // neither a variable of the running function nor a member of Context.
 static KV_INLINE BYTE* FindMember(const BYTE* Code, const FFrame& Stack, UObject* Context)
 {
-    BYTE* Address = FindNamed(Code + NAMED_Length, Stack, Context);
+    BYTE* Address = FindVariable(Code + VARIABLE_Length, Stack, Context);
     const UProperty* Member = Peek<UProperty*>(Code + 1);
     if (!Address || !Member)
         return nullptr;
-    const UStructProperty* Owner = Peek<UStructProperty*>(Code + NAMED_Length + 1);
+    const UStructProperty* Owner = Peek<UStructProperty*>(Code + VARIABLE_Length + 1);
     if ((Owner->ValueKind != VALUE_Plain && Owner->ValueKind != VALUE_Struct) ||
         Owner->Struct != Member->GetOuter())
         return nullptr;
@@ -62,14 +64,12 @@ static KV_INLINE BYTE* FindMember(const BYTE* Code, const FFrame& Stack, UObject
 
 // ---- Objects -----------------------------------------------------------------------------------------------
 
-// A Context token accesses a member of another object, such as Owner.Weapon. Behind the token are the object
-// expression, two numbers and the member expression. The numbers are the length of the member expression and
-// the size of its value. This constant is the number of bytes that both numbers occupy.
-constexpr INT CONTEXT_Length = sizeof(_WORD) + sizeof(BYTE);
-
-// Evaluates an object expression that consists only of variables, such as Owner.Weapon. Returns a null
-// position if Owner is None, or if the expression contains anything else, such as a function call. FEvaluator
-// can then evaluate the expression from its start, because nothing has changed.
+// Evaluates an object expression that consists only of variables, such as Owner.Weapon. Returns an FOutcome
+// with the object and the code position behind the expression.
+//
+// This position is null if the function can't evaluate the expression. The reason can be that Owner is None,
+// or that the expression contains something else, such as a function call. The caller can then let FEvaluator
+// evaluate the whole expression, because nothing has changed.
 KV_REGISTERS static QWORD ObjectAt(BYTE* Code, FFrame& Stack, UObject* Context)
 {
     const BYTE Token = *Code;
@@ -85,14 +85,16 @@ KV_REGISTERS static QWORD ObjectAt(BYTE* Code, FFrame& Stack, UObject* Context)
         return ObjectAt(Owner.GetCode() + CONTEXT_Length, Stack,
                         reinterpret_cast<UObject*>(Owner.GetValue()));
     }
-    const BYTE* Address = FindNamed(Code, Stack, Context, VALUE_Object);
+    const BYTE* Address = FindVariable(Code, Stack, Context, VALUE_Object);
     if (!Address)
         return 0;
-    return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Address));
+    return FOutcome(Code + VARIABLE_Length, *reinterpret_cast<const DWORD*>(Address));
 }
 
-// Sets Context to the object of a Context token. Returns 0 if the object is None, or if the expression that
-// yields it doesn't consist only of variables.
+// Evaluates the first part of an expression such as Owner.Health, which begins with a Context token in the
+// bytecode. Sets Context to the object, here Owner, and moves Code to the member that follows. If the object
+// is None, or if ObjectAt can't evaluate it, changes nothing and returns 0. The caller must then leave the
+// whole expression to FEvaluator.
 static KV_INLINE UBOOL EnterContext(BYTE*& Code, FFrame& Stack, UObject*& Context)
 {
     const FOutcome Object = ObjectAt(Code + 1, Stack, Context);
@@ -110,7 +112,7 @@ KV_REGISTERS static QWORD NumberAt(BYTE* Code, FFrame& Stack, UObject* Context);
 static QWORD __attribute__((noinline)) KV_REGISTERS OtherNumberAt(BYTE* Code, FFrame& Stack, UObject* Context)
 {
     Stack.Code = Code;
-    const DWORD Value = FEvaluator::Scalar(Context, Stack, VALUE_Number);
+    const DWORD Value = FEvaluator::EvaluateScalar(Context, Stack, VALUE_Number);
     return FOutcome(Stack.Code, Value);
 }
 
@@ -118,9 +120,9 @@ template<class T>
 static KV_INLINE T OperandAt(BYTE*& Code, FFrame& Stack)
 {
     if (*Code == EX_LocalVariable) [[likely]]
-        if (const BYTE* Address = FindNamed(Code, Stack, nullptr, VALUE_Number)) [[likely]]
+        if (const BYTE* Address = FindVariable(Code, Stack, nullptr, VALUE_Number)) [[likely]]
         {
-            Code += NAMED_Length;
+            Code += VARIABLE_Length;
             return *reinterpret_cast<const T*>(Address);
         }
     const FOutcome Outcome = NumberAt(Code, Stack, Stack.Object);
@@ -148,9 +150,9 @@ static KV_INLINE FOutcome ShortCircuitAt(BYTE* Code, FFrame& Stack, UBOOL Decidi
     const FOutcome A = NumberAt(Code, Stack, Stack.Object);
     BYTE* Second = A.GetCode() + 3;
     if ((A.GetValue() != 0) == Deciding)
-        return FOutcome(FEvaluator::PassDebugInfo(Second + Peek<_WORD>(A.GetCode() + 1), Stack), Deciding);
+        return FOutcome(FEvaluator::HandleDebugInfo(Second + Peek<_WORD>(A.GetCode() + 1), Stack), Deciding);
     const FOutcome B = NumberAt(Second, Stack, Stack.Object);
-    return FOutcome(FEvaluator::PassDebugInfo(B.GetCode() + 1, Stack), B.GetValue() != 0);
+    return FOutcome(FEvaluator::HandleDebugInfo(B.GetCode() + 1, Stack), B.GetValue() != 0);
 }
 
 // Evaluates a number expression. The function is inlined at several places, because processors predict the
@@ -160,12 +162,12 @@ static KV_INLINE QWORD InlineNumberAt(BYTE* Code, FFrame& Stack, UObject* Contex
     switch (*Code)
     {
     case EX_LocalVariable:
-        if (const BYTE* Address = FindNamed(Code, Stack, nullptr, VALUE_Number))
-            return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Address));
+        if (const BYTE* Address = FindVariable(Code, Stack, nullptr, VALUE_Number))
+            return FOutcome(Code + VARIABLE_Length, *reinterpret_cast<const DWORD*>(Address));
         break;
     case EX_InstanceVariable:
-        if (const BYTE* Address = FindNamed(Code, Stack, Context, VALUE_Number))
-            return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Address));
+        if (const BYTE* Address = FindVariable(Code, Stack, Context, VALUE_Number))
+            return FOutcome(Code + VARIABLE_Length, *reinterpret_cast<const DWORD*>(Address));
         break;
     case EX_StructMember:
         if (const BYTE* Address = FindMember(Code, Stack, Context))
@@ -174,11 +176,12 @@ static KV_INLINE QWORD InlineNumberAt(BYTE* Code, FFrame& Stack, UObject* Contex
         break;
     case EX_BoolVariable:
     {
-        const BYTE* Address = FindNamed(Code + 1, Stack, Context, VALUE_Bit);
+        const BYTE* Address = FindVariable(Code + 1, Stack, Context, VALUE_Bit);
         if (!Address)
             break;
         const DWORD BitMask = Peek<UBoolProperty*>(Code + 2)->BitMask;
-        return FOutcome(Code + 1 + NAMED_Length, (*reinterpret_cast<const DWORD*>(Address) & BitMask) != 0);
+        return FOutcome(Code + 1 + VARIABLE_Length,
+                        (*reinterpret_cast<const DWORD*>(Address) & BitMask) != 0);
     }
     case EX_Context:
         if (EnterContext(Code, Stack, Context))
@@ -218,7 +221,7 @@ static KV_INLINE QWORD InlineNumberAt(BYTE* Code, FFrame& Stack, UObject* Contex
         return FOutcome(FEvaluator::FinishCall(Code, Stack), ToBits(Value));                                 \
     }
 #define KV_ASSIGNMENT(Name, Type, TypeB, Value)
-#define KV_STEP(Name, Type, Value, Yielded)
+#define KV_INCREMENT(Name, Type, Value, Yielded)
 #include "KvOperators.h"
     default: break;
     }
@@ -248,12 +251,15 @@ static BYTE* OtherNumberInto(BYTE* Code, FFrame& Stack, UObject* Context, DWORD*
     return Stack.Code;
 }
 
-KV_REGISTERS BYTE* FEvaluator::ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Address)
+KV_REGISTERS BYTE* FEvaluator::ComputeNumberInto(BYTE* Code, FFrame& Stack, DWORD* Address)
 {
     UObject* Context = Stack.Object;
     while (*Code == EX_Context && EnterContext(Code, Stack, Context))
         ;
-    switch (*Code) // these expressions may yield no value
+    // These expressions may have no value. For example, the caller of a function can leave out a parameter.
+    // OtherNumberInto then writes nothing, and the memory at Address keeps the default value that it already
+    // contains.
+    switch (*Code)
     {
     case EX_VirtualFunction:
     case EX_FinalFunction:
@@ -291,28 +297,28 @@ public:
     template<class T>
     KV_INLINE T Get(const FOperand& Operand) const
     {
-        return Peek<T>(GetPlace(Operand)); // constants in the bytecode can be unaligned
+        return Peek<T>(GetAddress(Operand)); // constants in the bytecode can be unaligned
     }
     template<class T>
     KV_INLINE void Put(const FOperand& Operand, T Value)
     {
-        *reinterpret_cast<T*>(GetPlace(Operand)) = Value;
+        *reinterpret_cast<T*>(GetAddress(Operand)) = Value;
     }
-    KV_INLINE BYTE* GetPlace(const FOperand& Operand) const
+    KV_INLINE BYTE* GetAddress(const FOperand& Operand) const
     {
         return reinterpret_cast<BYTE*>(Bases[Operand.Base] + Operand.Offset);
     }
-    KV_INLINE UBOOL Enter(const FStep& Step)
+    KV_INLINE UBOOL EnterContext(const FInstruction& Instruction)
     {
-        const UObject* Object = Get<UObject*>(Step.A);
-        const UStruct* Class = reinterpret_cast<UStruct*>(Step.B.Offset);
+        const UObject* Object = Get<UObject*>(Instruction.A);
+        const UStruct* Class = reinterpret_cast<UStruct*>(Instruction.B.Offset);
         if (!Object || (Object->GetClass() != Class && !Object->GetClass()->IsChildOf(Class)) ||
             // Only the default object of a class has no index in the object table. Script from a server must
             // not change such an object, but decoded instructions don't check this. So this function returns
             // 0 for it. The caller then runs the whole statement from bytecode, which makes the check.
             Object->GetIndex() == INDEX_NONE)
             return 0;
-        Bases[Step.To.Base] = reinterpret_cast<uintptr_t>(Object);
+        Bases[Instruction.To.Base] = reinterpret_cast<uintptr_t>(Object);
         return 1;
     }
 
@@ -337,144 +343,148 @@ void FEvaluator::RunStatements(FFrame& Stack)
     FDecodedScript* Script = FDecodedScript::Find(Stack);
     if (!Script)
         return RunCode(Stack);
-    const FDecodedScript::FUser User;
+    const FDecodedScript::FUseGuard Guard;
     BYTE* const Start = Stack.Node->Script.GetData();
     FBases Bases(Stack);
-    const FStep* Step = Script->GetStatement(INT(Stack.Code - Start));
+    const FInstruction* Instruction = Script->GetStatement(INT(Stack.Code - Start));
     for (;;)
     {
         DWORD Result;
-        switch (Step->Kind)
+        switch (Instruction->Kind)
         {
-        case STEP_Return: Stack.Code = Start + Step->Code; return;
-        case STEP_Jump:
+        case OP_Return: Stack.Code = Start + Instruction->Code; return;
+        case OP_Jump:
             if (!CountJumps(1))
                 goto Statement;
             [[fallthrough]];
-        case STEP_GoOn: Step = Script->GetStatement(Step->To.Offset); continue;
-        case STEP_Enter:
-            if (!Bases.Enter(*Step))
+        case OP_JumpUncounted: Instruction = Script->GetStatement(Instruction->To.Offset); continue;
+        case OP_EnterContext:
+            if (!Bases.EnterContext(*Instruction))
                 goto Statement;
-            Step++;
+            Instruction++;
             continue;
-        case STEP_Copy: Result = Bases.Get<DWORD>(Step->A); break;
-        case STEP_GetBit: Result = (Bases.Get<DWORD>(Step->A) & Step->B.Offset) != 0; break;
-        case STEP_PutBit:
+        case OP_Copy: Result = Bases.Get<DWORD>(Instruction->A); break;
+        case OP_GetBit: Result = (Bases.Get<DWORD>(Instruction->A) & Instruction->B.Offset) != 0; break;
+        case OP_PutBit:
         {
-            const DWORD Word = Bases.Get<DWORD>(Step->To), BitMask = Step->B.Offset;
-            Bases.Put(Step->To, Bases.Get<DWORD>(Step->A) ? Word | BitMask : Word & ~BitMask);
-            Step++;
+            const DWORD Word = Bases.Get<DWORD>(Instruction->To), BitMask = Instruction->B.Offset;
+            Bases.Put(Instruction->To, Bases.Get<DWORD>(Instruction->A) ? Word | BitMask : Word & ~BitMask);
+            Instruction++;
             continue;
         }
 
-        case STEP_Turn:
+        case OP_IncrementAndLoop:
             [[likely]]
             {
-                const INT Number = Bases.Get<INT>(Step->To) + 1;
-                Bases.Put(Step->To, Number);
-                if (Number < Bases.Get<INT>(Step->B) && CountJumps(2))
-                    Step = Script->GetStatement(Step->A.Offset);
+                const INT Number = Bases.Get<INT>(Instruction->To) + 1;
+                Bases.Put(Instruction->To, Number);
+                if (Number < Bases.Get<INT>(Instruction->B) && CountJumps(2))
+                    Instruction = Script->GetStatement(Instruction->A.Offset);
                 else
-                    // The loop ends here if the counter has reached its limit. The next instruction is a copy
-                    // of the loop's condition, which is then false, so the script continues behind the loop.
-                    // If the counter hasn't reached its limit, script has made too many jumps. The next
-                    // instruction then counts its jumps again, which leads to the error message.
-                    Step++;
+                    // The loop isn't repeated here, because its counter has reached the limit, or because
+                    // script has made too many jumps. The next instruction finds out which. It checks the
+                    // loop's condition again, and jumps back if the condition is true.
+                    //
+                    // If the counter has reached its limit, the condition is false, and script continues
+                    // behind the loop. If script has made too many jumps, the condition is true, but
+                    // CountJumps forbids this jump as well. The interpreter then runs the original bytecode
+                    // of the jump, which reports the error.
+                    Instruction++;
                 continue;
             }
 
 #define KV_UNARY(Name, Type, Value)                                                                          \
     case NATIVE_##Name:                                                                                      \
     {                                                                                                        \
-        const Type A = Bases.Get<Type>(Step->A);                                                             \
+        const Type A = Bases.Get<Type>(Instruction->A);                                                      \
         Result = ToBits(Value);                                                                              \
         break;                                                                                               \
     }
 #define KV_BINARY(Name, Type, Value)                                                                         \
     case NATIVE_##Name:                                                                                      \
     {                                                                                                        \
-        const Type A = Bases.Get<Type>(Step->A);                                                             \
-        const Type B = Bases.Get<Type>(Step->B);                                                             \
+        const Type A = Bases.Get<Type>(Instruction->A);                                                      \
+        const Type B = Bases.Get<Type>(Instruction->B);                                                      \
         Result = ToBits(Value);                                                                              \
         break;                                                                                               \
     }
 #define KV_ASSIGNMENT(Name, Type, TypeB, Value)                                                              \
     case NATIVE_##Name:                                                                                      \
     {                                                                                                        \
-        const Type A = Bases.Get<Type>(Step->To);                                                            \
-        const TypeB B = Bases.Get<TypeB>(Step->B);                                                           \
-        Bases.Put<Type>(Step->To, Value);                                                                    \
-        Step++;                                                                                              \
+        const Type A = Bases.Get<Type>(Instruction->To);                                                     \
+        const TypeB B = Bases.Get<TypeB>(Instruction->B);                                                    \
+        Bases.Put<Type>(Instruction->To, Value);                                                             \
+        Instruction++;                                                                                       \
         continue;                                                                                            \
     }
-#define KV_STEP(Name, Type, Value, Yielded)                                                                  \
+#define KV_INCREMENT(Name, Type, Value, Yielded)                                                             \
     case NATIVE_##Name:                                                                                      \
     {                                                                                                        \
-        const Type A = Bases.Get<Type>(Step->To);                                                            \
-        Bases.Put<Type>(Step->To, Value);                                                                    \
-        Step++;                                                                                              \
+        const Type A = Bases.Get<Type>(Instruction->To);                                                     \
+        Bases.Put<Type>(Instruction->To, Value);                                                             \
+        Instruction++;                                                                                       \
         continue;                                                                                            \
     }
 #include "KvOperators.h"
 
-        case STEP_Number:
+        case OP_Number:
         {
-            const FOutcome Number = NumberAt(Start + Step->B.Offset, Stack, Stack.Object);
-            Bases.Put(Step->To, Number.GetValue());
+            const FOutcome Number = NumberAt(Start + Instruction->B.Offset, Stack, Stack.Object);
+            Bases.Put(Instruction->To, Number.GetValue());
             Stack.Code = Number.GetCode();
-            Step++;
+            Instruction++;
             continue;
         }
-        case STEP_FinishCall:
+        case OP_FinishCall:
             FinishCall(Stack);
-            Step++;
+            Instruction++;
             continue;
-        case STEP_LetNumber:
-            Stack.Code =
-                NumberInto(Start + Step->B.Offset, Stack, reinterpret_cast<DWORD*>(Bases.GetPlace(Step->To)));
+        case OP_LetNumber:
+            Stack.Code = EvaluateNumberInto(Start + Instruction->B.Offset, Stack,
+                                            reinterpret_cast<DWORD*>(Bases.GetAddress(Instruction->To)));
             goto Next;
-        case STEP_Let:
+        case OP_Let:
         {
-            const UProperty* Property = reinterpret_cast<UProperty*>(Step->A.Offset);
-            Stack.Code = Start + Step->B.Offset;
-            EvaluateInto(Stack, Bases.GetPlace(Step->To),
+            const UProperty* Property = reinterpret_cast<UProperty*>(Instruction->A.Offset);
+            Stack.Code = Start + Instruction->B.Offset;
+            EvaluateInto(Stack, Bases.GetAddress(Instruction->To),
                          {Property->ValueKind, Property->ElementSize, Property});
             goto Next;
         }
-        case STEP_JumpIfNot:
+        case OP_JumpIfNot:
         {
-            CountJump(Stack, Start + Step->Code + 1);
-            const INT Target = Step->To.Offset;
-            const FOutcome Condition = NumberAt(Start + Step->B.Offset, Stack, Stack.Object);
+            CountJump(Stack, Start + Instruction->Code + 1);
+            const INT Target = Instruction->To.Offset;
+            const FOutcome Condition = NumberAt(Start + Instruction->B.Offset, Stack, Stack.Object);
             Stack.Code = Condition.GetValue() ? Condition.GetCode() : Start + Target;
             goto Next;
         }
-        case STEP_Statement:
+        case OP_Statement:
         Statement:
-            Stack.Code = Start + Step->Code;
+            Stack.Code = Start + Instruction->Code;
             Stack.RunStatement();
             [[fallthrough]];
-        case STEP_FinishStatement:
+        case OP_NextStatement:
         Next:
-            Step = Script->GetNext(Stack);
-            if (!Step)
+            Instruction = Script->GetNext(Stack);
+            if (!Instruction)
                 return RunCode(Stack);
             continue;
         default: __builtin_unreachable();
         }
 
-        if (Step->To.Base < TO_Condition)
+        if (Instruction->To.Base < TO_Condition)
         {
-            Bases.Put(Step->To, Result);
-            Step++;
+            Bases.Put(Instruction->To, Result);
+            Instruction++;
             continue;
         }
-        const UBOOL IsLoop = Step->To.Base == TO_Loop;
+        const UBOOL IsLoop = Instruction->To.Base == TO_Loop;
         if (!CountJumps(IsLoop ? 2 : 1))
             goto Statement;
         if ((Result != 0) == IsLoop)
-            Step = Script->GetStatement(Step->To.Offset);
+            Instruction = Script->GetStatement(Instruction->To.Offset);
         else
-            Step++;
+            Instruction++;
     }
 }

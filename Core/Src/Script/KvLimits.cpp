@@ -16,20 +16,20 @@ const void* GNativeStackEnd = AnyAddress;
 // jumps and repeats aren't enough, because a single native function can take long. A repeat is a function
 // call or one pass of an iterator loop. The time is checked whenever script has made this many jumps, or this
 // many repeats.
-constexpr INT SLICE = 1000;
+constexpr INT TIME_CHECK_INTERVAL = 1000;
 constexpr DOUBLE MAX_SECONDS = 10; // most processor time that script may use between two ticks
 // How many jumps and repeats script has left when the current slice is used up. A slice is the number of
-// jumps or repeats, SLICE, after which the running time of script is checked. A repeat is a function call or
+// jumps or repeats, TIME_CHECK_INTERVAL, after which the running time of script is checked. A repeat is a function call or
 // one pass of an iterator loop. Both numbers are 0 if the player isn't visiting a server, because the time
 // isn't limited then.
 static INT JumpsLeft = 0, RepeatsLeft = 0;
 static DOUBLE StartSeconds = 0;
-// The error text for script that UseUpLimits has stopped. Script reports this error at its next jump or call.
+// The error text for script that StopRunningScript has stopped. Script reports this error at its next jump or call.
 static const TCHAR* StopReason = nullptr;
 
 static void Reset(INT& Count, INT& Left, INT Limit)
 {
-    Left = FVisit::IsActive() ? Limit - SLICE : 0;
+    Left = FVisit::IsActive() ? Limit - TIME_CHECK_INTERVAL : 0;
     Count = Left;
 }
 
@@ -43,7 +43,7 @@ void GInitRunaway()
         StartSeconds = appProcessSeconds().GetDouble();
 }
 
-void UseUpLimits(const TCHAR* Reason)
+void StopRunningScript(const TCHAR* Reason)
 {
     JumpsLeft = RepeatsLeft = 0;
     GJumpCount = MAX_JUMPS + 1;
@@ -59,11 +59,11 @@ void UseUpLimits(const TCHAR* Reason)
 static void Stop(FFrame& Stack, INT& Count, INT& Left, INT Limit)
 {
     if (Left > 0 && appProcessSeconds().GetDouble() - StartSeconds > MAX_SECONDS)
-        UseUpLimits(TEXT("Script runs for too long"));
+        StopRunningScript(TEXT("Script runs for too long"));
     if (Left > 0)
     {
-        Left -= SLICE;
-        Count -= SLICE;
+        Left -= TIME_CHECK_INTERVAL;
+        Count -= TIME_CHECK_INTERVAL;
         return;
     }
     if (!FVisit::IsActive())
@@ -74,7 +74,7 @@ static void Stop(FFrame& Stack, INT& Count, INT& Left, INT Limit)
         Stack.Logf(NAME_Critical, TEXT("Runaway loop detected (over %i iterations)"), Limit);
 }
 
-void ReportMemory()
+void ReportStopped()
 {
     GError->Log(StopReason ? StopReason : TEXT("Script was stopped"));
 }

@@ -27,15 +27,15 @@ inline void CountRepeat(FFrame& Stack)
 }
 
 // Stops all running script at its next jump or call. Reason is the text of the error.
-void UseUpLimits(const TCHAR* Reason = nullptr);
+void StopRunningScript(const TCHAR* Reason = nullptr);
 
 // Stops script if the limits were used up. Call this where script can allocate much memory without a jump or a
 // call.
-void ReportMemory();
-inline void CheckMemory()
+void ReportStopped();
+inline void CheckStopped()
 {
     if (GRepeatCount > MAX_REPEATS) [[unlikely]]
-        ReportMemory();
+        ReportStopped();
 }
 
 // Maximum nesting of script function calls

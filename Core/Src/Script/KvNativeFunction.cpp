@@ -6,7 +6,7 @@
 
 // Returns whether the remaining parameters are constants or variables, so that reading them runs no other
 // code.
-static UBOOL AreQuiet(const BYTE* Code)
+static UBOOL HaveNoSideEffects(const BYTE* Code)
 {
     for (;;)
         switch (*Code)
@@ -25,13 +25,13 @@ static UBOOL AreQuiet(const BYTE* Code)
 
 FTextParm::FTextParm(FFrame& Stack)
 {
-    const BYTE* Address = FReplacedTokens::HasAny() ? nullptr : FindNamed(Stack.Code, Stack, Stack.Object);
+    const BYTE* Address = FReplacedTokens::HasAny() ? nullptr : FindVariable(Stack.Code, Stack, Stack.Object);
     if (!Address || Peek<UProperty*>(Stack.Code + 1)->ValueKind != VALUE_String ||
-        !AreQuiet(Stack.Code + NAMED_Length))
+        !HaveNoSideEffects(Stack.Code + VARIABLE_Length))
     {
         Stack.ReadValue(&Value, FValueType::Of<FString>());
         return;
     }
     Variable = reinterpret_cast<const FString*>(Address);
-    Stack.Code += NAMED_Length;
+    Stack.Code += VARIABLE_Length;
 }

@@ -15,7 +15,7 @@ static UBOOL MayReplace(const UObject* Old)
 
 // Returns whether objects of this class are parts of the program itself. Script from servers can't create
 // them.
-static UBOOL IsMachinery(const UClass* Class)
+static UBOOL IsInternalClass(const UClass* Class)
 {
     return Class && (Class->IsChildOf(UField::StaticClass()) || Class->IsChildOf(ULinker::StaticClass()) ||
                      Class->IsChildOf(USubsystem::StaticClass()));
@@ -54,7 +54,7 @@ void UObject::execNew(FFrame& Stack, void* Result)
     if (Old &&
         (!MayReplace(Old) || appRefuseServerScript(Stack, EScriptArea::Engine, TEXT("Replacing an object"))))
         return Stack.Logf(TEXT("new: %s can't be replaced"), Old->GetFullName());
-    if (IsMachinery(InClass) && appRefuseServerScript(Stack, EScriptArea::Engine, InClass->GetName()))
+    if (IsInternalClass(InClass) && appRefuseServerScript(Stack, EScriptArea::Engine, InClass->GetName()))
         return;
     if (FNativeMadeClass::Includes(InClass))
         return Stack.Logf(TEXT("new: Objects of class %s come from the engine, and actors from Spawn"),
@@ -125,9 +125,9 @@ KV_FUNCTION(FString, UObject, GetPropertyText, (const FString& PropName))
 // class defaults nor the text that the player is typing.
 static UBOOL MaySetText(FFrame& Stack, const UObject* Object, const UProperty* Property)
 {
-    const UBOOL IsClosed = Object->GetIndex() == INDEX_NONE || (Property->PropertyFlags & PROP_Guarded);
+    const UBOOL IsProtected = Object->GetIndex() == INDEX_NONE || (Property->PropertyFlags & PROP_Guarded);
     return !(Property->PropertyFlags & PROP_Const) &&
-           !(IsClosed && appRefuseServerScript(Stack, EScriptArea::Settings, TEXT("SetPropertyText")));
+           !(IsProtected && appRefuseServerScript(Stack, EScriptArea::Settings, TEXT("SetPropertyText")));
 }
 
 KV_FUNCTION(void, UObject, SetPropertyText,

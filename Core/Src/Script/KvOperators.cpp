@@ -35,7 +35,7 @@ static void PutResult(void* Result, T Value)
         const Type A = *Variable;                                                                            \
         PutResult(Result, *Variable = Value);                                                                \
     }
-#define KV_STEP(Name, Type, Value, Yielded)                                                                  \
+#define KV_INCREMENT(Name, Type, Value, Yielded)                                                             \
     void UObject::exec##Name(FFrame& Stack, void* Result)                                                    \
     {                                                                                                        \
         TParmRef<Type> Variable = Stack.ParmRef<Type>();                                                     \
@@ -60,11 +60,11 @@ static UBOOL ShortCircuit(FFrame& Stack, UBOOL Deciding)
     const INT Length = Stack.ReadWord();
     if (A == Deciding)
     {
-        Stack.Code = FEvaluator::PassDebugInfo(Stack.Code + Length, Stack);
+        Stack.Code = FEvaluator::HandleDebugInfo(Stack.Code + Length, Stack);
         return A;
     }
     const UBOOL B = Stack.Parm<UBOOL>() != 0;
-    Stack.Code = FEvaluator::PassDebugInfo(Stack.Code + 1, Stack);
+    Stack.Code = FEvaluator::HandleDebugInfo(Stack.Code + 1, Stack);
     return B;
 }
 

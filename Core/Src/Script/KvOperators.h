@@ -4,7 +4,7 @@
 //     KV_UNARY(Name, Type, Value)               of a number A
 //     KV_BINARY(Name, Type, Value)              of two numbers A and B
 //     KV_ASSIGNMENT(Name, Type, TypeB, Value)   gives the variable A a new value
-//     KV_STEP(Name, Type, Value, Yielded)       the same without B; yields the Old or the New value
+//     KV_INCREMENT(Name, Type, Value, Yielded)       the same without B; yields the Old or the New value
 //
 // Comparing with NaN gives "equal" and "less" at the same time.
 
@@ -54,12 +54,12 @@ KV_ASSIGNMENT(DivideEqual_FloatFloat, FLOAT, FLOAT, A / B)
 KV_ASSIGNMENT(AddEqual_FloatFloat, FLOAT, FLOAT, A + B)
 KV_ASSIGNMENT(SubtractEqual_FloatFloat, FLOAT, FLOAT, A - B)
 
-KV_STEP(AddAdd_PreInt, INT, A + 1, New)
-KV_STEP(SubtractSubtract_PreInt, INT, A - 1, New)
-KV_STEP(AddAdd_Int, INT, A + 1, Old)
-KV_STEP(SubtractSubtract_Int, INT, A - 1, Old)
+KV_INCREMENT(AddAdd_PreInt, INT, A + 1, New)
+KV_INCREMENT(SubtractSubtract_PreInt, INT, A - 1, New)
+KV_INCREMENT(AddAdd_Int, INT, A + 1, Old)
+KV_INCREMENT(SubtractSubtract_Int, INT, A - 1, Old)
 
 #undef KV_UNARY
 #undef KV_BINARY
 #undef KV_ASSIGNMENT
-#undef KV_STEP
+#undef KV_INCREMENT

@@ -33,7 +33,7 @@ static constexpr FReferenceRow ReferenceRows[] = {
 class FScriptVerifier final : public FScriptWalk
 {
 public:
-    explicit FScriptVerifier(UStruct& InStruct) : FScriptWalk(InStruct, Nowhere)
+    explicit FScriptVerifier(UStruct& InStruct) : FScriptWalk(InStruct, NullArchive)
     {
         Ends.AddZeroed(InStruct.Script.Num());
         Statements.AddZeroed(InStruct.Script.Num());
@@ -42,13 +42,14 @@ public:
 
 private:
     // Checks that run while the bytecode is read, expression by expression
-    void Passed(BYTE Token, const FTokenOperands& Operands, const INT* Places, UBOOL IsStatement) override;
-    void CheckPlace(BYTE Token, UBOOL IsStatement);
+    void OnExpression(BYTE Token, const FTokenOperands& Operands, const INT* OperandOffsets,
+                      UBOOL IsStatement) override;
+    void CheckTokenAllowed(BYTE Token, UBOOL IsStatement);
     void CheckOperand(EOperand Kind, const INT* Position);
-    void AddPlaceAhead(INT Operand, INT Token);
+    void AddForwardDestination(INT Operand, INT Token);
     void CheckLength(INT Length, INT From);
     void CheckParms(INT Parm);
-    void CheckNative(BYTE Token, const INT* Places);
+    void CheckNative(BYTE Token, const INT* OperandOffsets);
     void AddLabels(INT Position);
 
     // Checks that run after the whole bytecode was read
@@ -65,7 +66,7 @@ private:
     TArray<BYTE> Statements; // for each offset, whether a statement begins there
     INT DebugInfoStart = 0;  // start of the last call's debug information
     INT DebugInfoEnd = 0;
-    FArchive Nowhere;
+    FArchive NullArchive;
 };
 
 void FScriptVerifier::Verify()
@@ -81,14 +82,15 @@ void FScriptVerifier::Verify()
         CheckReplication(&Struct);
 }
 
-void FScriptVerifier::Passed(BYTE Token, const FTokenOperands& Operands, const INT* Places, UBOOL IsStatement)
+void FScriptVerifier::OnExpression(BYTE Token, const FTokenOperands& Operands, const INT* OperandOffsets,
+                                   UBOOL IsStatement)
 {
-    const INT Start = Places[0] - 1;
+    const INT Start = OperandOffsets[0] - 1;
     Ends(Start) = Code;
     Statements(Start) = BYTE(IsStatement);
-    CheckPlace(Token, IsStatement);
+    CheckTokenAllowed(Token, IsStatement);
     for (INT i = 0; i < MAX_OPERANDS && Operands[i] != OPERAND_None; i++)
-        CheckOperand(Operands[i], Places + i);
+        CheckOperand(Operands[i], OperandOffsets + i);
 
     if (Token == EX_Switch)
         Destinations.AddItem({Code, EX_Case});
@@ -98,10 +100,10 @@ void FScriptVerifier::Passed(BYTE Token, const FTokenOperands& Operands, const I
         DebugInfoEnd = Code;
     }
     if (Token >= EX_ExtendedNative)
-        CheckNative(Token, Places);
+        CheckNative(Token, OperandOffsets);
 }
 
-void FScriptVerifier::CheckPlace(BYTE Token, UBOOL IsStatement)
+void FScriptVerifier::CheckTokenAllowed(BYTE Token, UBOOL IsStatement)
 {
     if (!IsStatement && std::ranges::count(StatementTokens, Token))
         Fail(TEXT("a statement stands inside an expression"));
@@ -136,7 +138,7 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Position)
     case OPERAND_Target: Destinations.AddItem({GetWord(*Position), INDEX_NONE}); break;
     case OPERAND_NextCase:
         if (GetWord(*Position) != CASE_Default)
-            AddPlaceAhead(*Position, EX_Case);
+            AddForwardDestination(*Position, EX_Case);
         break;
     case OPERAND_LoopEnd:
         // Refuses a loop whose end offset looks like debug information. In the bytecode, this offset follows
@@ -145,7 +147,7 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Position)
         // information, and skip it, too.
         if (FEvaluator::IsDebugInfo(&Struct.Script(*Position)))
             Fail(TEXT("the end of a loop reads like debug information"));
-        AddPlaceAhead(*Position, INDEX_NONE);
+        AddForwardDestination(*Position, INDEX_NONE);
         Destinations.AddItem(
             {GetWord(*Position) + 1, INDEX_NONE}); // where execution continues after the loop
         break;
@@ -158,7 +160,7 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Position)
 
 // Checks that the offset of the next case or of a loop's end leads forwards. Only jumps may lead backwards,
 // because only jumps are counted: other code that leads backwards could run forever.
-void FScriptVerifier::AddPlaceAhead(INT Operand, INT Token)
+void FScriptVerifier::AddForwardDestination(INT Operand, INT Token)
 {
     if (GetWord(Operand) <= Operand)
         Fail(TEXT("a case or a loop leads back"));
@@ -189,11 +191,12 @@ void FScriptVerifier::CheckParms(INT Parm)
     }
 }
 
-void FScriptVerifier::CheckNative(BYTE Token, const INT* Places)
+void FScriptVerifier::CheckNative(BYTE Token, const INT* OperandOffsets)
 {
     const UBOOL IsExtended = Token < EX_FirstNative;
-    const INT Number = IsExtended ? (Token - EX_ExtendedNative) * 256 + Struct.Script(Places[0]) : INT(Token);
-    const INT FirstParm = Places[IsExtended];
+    const INT Number =
+        IsExtended ? (Token - EX_ExtendedNative) * 256 + Struct.Script(OperandOffsets[0]) : INT(Token);
+    const INT FirstParm = OperandOffsets[IsExtended];
     if (Number < EX_FirstNative)
         Fail(TEXT("a token is called as a function"));
     if (std::ranges::count(LazyOperators, Number) &&

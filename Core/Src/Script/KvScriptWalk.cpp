@@ -103,7 +103,7 @@ BYTE FScriptWalk::Expression()
 {
     if (Depth == MAX_DEPTH)
         Fail(TEXT("it is nested too deep"));
-    Raw(1);
+    SerializeBytes(1);
     const BYTE Token = Struct.Script(Code - 1);
     const FTokenOperands* Operands = OperandsOfToken[Token];
     if (!Operands)
@@ -113,8 +113,8 @@ BYTE FScriptWalk::Expression()
     }
 
     Depth++;
-    INT Places[MAX_OPERANDS + 1];
-    INT* Position = Places;
+    INT OperandOffsets[MAX_OPERANDS + 1];
+    INT* Position = OperandOffsets;
     for (const EOperand Kind : *Operands)
     {
         if (Kind == OPERAND_None)
@@ -126,7 +126,7 @@ BYTE FScriptWalk::Expression()
     }
     *Position = Code;
     Depth--;
-    Passed(Token, *Operands, Places, Depth == 0);
+    OnExpression(Token, *Operands, OperandOffsets, Depth == 0);
     return Token;
 }
 
@@ -134,13 +134,13 @@ void FScriptWalk::Operand(EOperand Kind, BYTE Token)
 {
     switch (Kind)
     {
-    case OPERAND_Byte: return Raw(1);
+    case OPERAND_Byte: return SerializeBytes(1);
     case OPERAND_Word:
     case OPERAND_Target:
     case OPERAND_NextCase:
     case OPERAND_LoopEnd:
-    case OPERAND_Length: return Raw(2);
-    case OPERAND_Int: return Raw(4);
+    case OPERAND_Length: return SerializeBytes(2);
+    case OPERAND_Int: return SerializeBytes(4);
     case OPERAND_Name: Reference<FName>(); return;
     case OPERAND_Expr: Expression(); return;
     case OPERAND_Parms: return Parms(Token);
@@ -160,7 +160,7 @@ void FScriptWalk::CheckRoom(INT Size) const
     Fail(TEXT("it ends too early"));
 }
 
-void FScriptWalk::Raw(INT Size)
+void FScriptWalk::SerializeBytes(INT Size)
 {
     CheckRoom(Size);
     Ar.Serialize(&Struct.Script(Code), Size);
@@ -184,7 +184,7 @@ T FScriptWalk::Reference()
 void FScriptWalk::Text(INT CharacterSize)
 {
     do
-        Raw(CharacterSize);
+        SerializeBytes(CharacterSize);
     while (Struct.Script(Code - 1) || Struct.Script(Code - CharacterSize));
 }
 
@@ -195,7 +195,7 @@ void FScriptWalk::Labels()
     do
     {
         Label = Reference<FName>();
-        Raw(sizeof(INT));
+        SerializeBytes(sizeof(INT));
     } while (Label != NAME_None);
 }
 

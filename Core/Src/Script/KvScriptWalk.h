@@ -51,9 +51,12 @@ public:
     INT Code;
 
 protected:
-    // Called after each expression. Places[i] is the offset of operand i; the last entry is the expression's
+    // Called after each expression. OperandOffsets[i] is the offset of operand i; the last entry is the expression's
     // end.
-    virtual void Passed(BYTE Token, const FTokenOperands& Operands, const INT* Places, UBOOL IsStatement) {}
+    virtual void OnExpression(BYTE Token, const FTokenOperands& Operands, const INT* OperandOffsets,
+                              UBOOL IsStatement)
+    {
+    }
 
     [[noreturn]] void Fail(const TCHAR* Reason) const;
     INT GetWord(INT Position) const { return Struct.Script(Position) | Struct.Script(Position + 1) << 8; }
@@ -62,7 +65,7 @@ protected:
 
 private:
     void CheckRoom(INT Size) const; // fails if the script has fewer than Size bytes left
-    void Raw(INT Size);
+    void SerializeBytes(INT Size);
     template<class T>
     T Reference();
     void Text(INT CharacterSize);

@@ -57,7 +57,7 @@ public:
     UBOOL IsFound = 0;
 };
 
-static UBOOL IsServerInPlay(const FFrame& Stack)
+static UBOOL IsServerScriptRunning(const FFrame& Stack)
 {
     for (const FFrame* Frame = &Stack; Frame; Frame = Frame->PrevFrame)
         if (appIsFromServer(Frame->Node) || (Frame->Object && appIsFromServer(Frame->Object->GetClass())))
@@ -65,10 +65,10 @@ static UBOOL IsServerInPlay(const FFrame& Stack)
     return FServerFunctionFinder().IsFound;
 }
 
-UBOOL appRefuseServerScript(FFrame& Stack, EScriptArea Area, const TCHAR* What)
+UBOOL appRefuseServerScript(FFrame& Stack, EScriptArea Area, const TCHAR* Subject)
 {
-    if (Area < FirstClosedArea || !IsServerInPlay(Stack))
+    if (Area < FirstForbiddenArea || !IsServerScriptRunning(Stack))
         return 0;
-    Stack.Logf(NAME_ScriptWarning, TEXT("%s is not open to code from a server"), What);
+    Stack.Logf(NAME_ScriptWarning, TEXT("%s is not open to code from a server"), Subject);
     return 1;
 }

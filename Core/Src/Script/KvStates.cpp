@@ -107,7 +107,7 @@ void FStateFrame::Continue(UStruct* InNode, BYTE* InCode)
 void FStateFrame::RunStatement()
 {
     FFrame Running(*this);
-    const FRunningFunction Kept(Running);
+    const FRunningFunction Guard(Running);
     const TScopedValue<const FFrame*> Scope(Statement, &Running);
     Code = nullptr;
     Running.RunStatement();

@@ -20,13 +20,13 @@ void FEvaluator::Let(FFrame& Stack)
         return Evaluate(Stack.Object, Stack, Value);
     }
     if (Variable.Kind == VALUE_Bit)
-        return Variable.PutBit(INT(Scalar(Stack.Object, Stack, VALUE_Number, Variable.GetBit())));
+        return Variable.PutBit(INT(EvaluateScalar(Stack.Object, Stack, VALUE_Number, Variable.GetBit())));
     if (!Variable.Element)
         return EvaluateInto(Stack, Variable.Address, Variable.GetType());
     Evaluate(Stack.Object, Stack, Value);
     if (!Value.GetData())
         return;
-    FTarget Target(Variable.GetPlace(), Variable.GetType());
+    FTarget Target(Variable.GetAddress(), Variable.GetType());
     void* Address = Target.Accept(Stack, Value.GetType());
     CopyValue(Variable.GetType(), Address, Value.GetData());
     CheckClass(Stack, Address, Variable.GetType());
@@ -94,7 +94,7 @@ static UBOOL IsCase(FFrame& Stack, FScratch& Value, FScratch& Case, INT Size)
     {
         for (FScratch* Side : {&Value, &Case})
             if (Side->GetData())
-                Size = Min(Size, Max(Side->GetType().Size, FScratch::ClearedSize));
+                Size = Min(Size, Max(Side->GetType().Size, FScratch::MinReadableSize));
         return appMemcmp(A, B, Size) == 0;
     }
     for (FScratch* Side : {&Value, &Case})
@@ -163,7 +163,7 @@ FIteratorLoop::FIteratorLoop(FFrame& InStack) : Stack(InStack)
 
 FIteratorLoop::~FIteratorLoop()
 {
-    if (!IsLeft)
+    if (!HasExited)
         Stack.Code = End;
 }
 
@@ -185,7 +185,7 @@ UBOOL FIteratorLoop::RunBody()
             break;
         }
     }
-    IsLeft = 1;
+    HasExited = 1;
     return 0;
 }
 

@@ -19,13 +19,13 @@ public:
 
     // Optimises "Line = Line $ ...": if possible, leaves the old text in its variable, and Store appends to
     // it.
-    void KeepFirst(FFrame& Stack, const FString& Variable);
+    void TryAppendInPlace(FFrame& Stack, const FString& Variable);
 
 private:
     // Reserves room for more characters of the text, which the caller must fill at once
     TCHAR* Add(INT Count)
     {
-        if (Count > Room - Length) [[unlikely]]
+        if (Count > Capacity - Length) [[unlikely]]
             Grow(Count);
         Length += Count;
         return Text + Length - Count;
@@ -36,12 +36,12 @@ private:
     // For an assignment such as Line = Line $ Word, this is the position of the second Line in the bytecode.
     // Its text isn't copied to the buffer, because Store appends the buffer to the variable. Null for other
     // assignments.
-    const BYTE* Kept = nullptr;
-    TCHAR Short[512];
-    TArray<TCHAR> Long; // holds the text once it exceeds the fixed buffer
-    TCHAR* Text = Short;
+    const BYTE* InPlaceOperand = nullptr;
+    TCHAR FixedBuffer[512];
+    TArray<TCHAR> GrownBuffer; // holds the text once it exceeds the fixed buffer
+    TCHAR* Text = FixedBuffer;
     INT Length = 0;
-    INT Room = 512;
+    INT Capacity = 512;
 };
 
 void FTextBuilder::Grow(INT Count)
@@ -49,16 +49,16 @@ void FTextBuilder::Grow(INT Count)
     TArray<TCHAR> Longer;
     Longer.Add(2 * (Length + Count));
     std::memcpy(Longer.GetData(), Text, Length * sizeof(TCHAR));
-    Long = std::move(Longer);
-    Text = Long.GetData();
-    Room = Long.Num();
+    GrownBuffer = std::move(Longer);
+    Text = GrownBuffer.GetData();
+    Capacity = GrownBuffer.Num();
 }
 
 // Returns the code position behind an expression, or null if evaluating the expression might change a string
-// variable. KeepFirst needs this for assignments such as Line = Line $ Word, where $ joins two strings. To
+// variable. TryAppendInPlace needs this for assignments such as Line = Line $ Word, where $ joins two strings. To
 // save time, such an assignment doesn't copy the text of Line, but only appends the other operands to it.
 // This is correct only if evaluating them doesn't change Line.
-static const BYTE* PassQuiet(const BYTE* Code)
+static const BYTE* SkipPureExpression(const BYTE* Code)
 {
     switch (const BYTE Token = *Code++)
     {
@@ -72,7 +72,7 @@ static const BYTE* PassQuiet(const BYTE* Code)
     case EX_IntZero:
     case EX_IntOne: return Code;
     case EX_StringConst: return Code + std::strlen(reinterpret_cast<const ANSICHAR*>(Code)) + 1;
-    case EX_ArrayElement: Code = PassQuiet(Code); return Code ? PassQuiet(Code) : nullptr;
+    case EX_ArrayElement: Code = SkipPureExpression(Code); return Code ? SkipPureExpression(Code) : nullptr;
     case NATIVE_Concat_StringString:
     case NATIVE_At_StringString:
     case NATIVE_Chr:
@@ -83,34 +83,34 @@ static const BYTE* PassQuiet(const BYTE* Code)
     case NATIVE_Add_IntInt:
     case NATIVE_Subtract_IntInt:
         while (Code && *Code != EX_EndFunctionParms)
-            Code = PassQuiet(Code);
+            Code = SkipPureExpression(Code);
         return Code && Code[1] != EX_DebugInfo ? Code + 1 : nullptr;
-    default: return Token >= EX_ByteToString && Token <= EX_NameToString ? PassQuiet(Code) : nullptr;
+    default: return Token >= EX_ByteToString && Token <= EX_NameToString ? SkipPureExpression(Code) : nullptr;
     }
 }
 
-void FTextBuilder::KeepFirst(FFrame& Stack, const FString& Variable)
+void FTextBuilder::TryAppendInPlace(FFrame& Stack, const FString& Variable)
 {
     if (FReplacedTokens::HasAny())
         return;
     const BYTE* First = Stack.Code;
     while (*First == NATIVE_Concat_StringString || *First == NATIVE_At_StringString)
         First++;
-    if (FindNamed(First, Stack, Stack.Object) != reinterpret_cast<const BYTE*>(&Variable) ||
+    if (FindVariable(First, Stack, Stack.Object) != reinterpret_cast<const BYTE*>(&Variable) ||
         Peek<UProperty*>(First + 1)->ValueKind != VALUE_String)
         return;
     const BYTE* Rest = Stack.Code;
     while (Rest && *Rest != EX_EndFunctionParms)
-        Rest = PassQuiet(Rest);
+        Rest = SkipPureExpression(Rest);
     if (Rest)
-        Kept = First;
+        InPlaceOperand = First;
 }
 
 void FTextBuilder::Read(FFrame& Stack)
 {
-    if (Stack.Code == Kept)
+    if (Stack.Code == InPlaceOperand)
     {
-        Stack.Code += NAMED_Length;
+        Stack.Code += VARIABLE_Length;
         return;
     }
     const BYTE Token = *Stack.Code;
@@ -120,10 +120,10 @@ void FTextBuilder::Read(FFrame& Stack)
         case EX_LocalVariable:
         case EX_InstanceVariable:
         {
-            const BYTE* Address = FindNamed(Stack.Code, Stack, Stack.Object);
+            const BYTE* Address = FindVariable(Stack.Code, Stack, Stack.Object);
             if (!Address || Peek<UProperty*>(Stack.Code + 1)->ValueKind != VALUE_String)
                 break;
-            Stack.Code += NAMED_Length;
+            Stack.Code += VARIABLE_Length;
             return Append(*reinterpret_cast<const FString*>(Address));
         }
         case EX_StringConst: Stack.Code++; return ReadConstant(Stack);
@@ -137,10 +137,10 @@ void FTextBuilder::Read(FFrame& Stack)
     FTarget Target(&Value, FValueType::Of<FString>());
     FVariable Variable;
     FEvaluator::Locate(Stack.Object, Stack, Variable, Target);
-    if (!Variable.GetPlace())
+    if (!Variable.GetAddress())
         return Append(Value);
     Target.Accept(Stack, Variable.GetType());
-    Append(*reinterpret_cast<FString*>(Variable.GetPlace()));
+    Append(*reinterpret_cast<FString*>(Variable.GetAddress()));
 }
 
 void FTextBuilder::ReadJoin(FFrame& Stack, UBOOL WithBlank)
@@ -174,7 +174,7 @@ void FTextBuilder::ReadWideConstant(FFrame& Stack)
 // Writes the text to Result. Reuses the memory of the old text if it is large enough.
 void FTextBuilder::Store(FString& Result) const
 {
-    const INT Start = Kept ? Result.Len() : 0, End = Start + Length;
+    const INT Start = InPlaceOperand ? Result.Len() : 0, End = Start + Length;
     if (End == 0)
         return Result.Empty();
     TArray<TCHAR>& Characters = Result.GetCharArray();
@@ -197,8 +197,8 @@ void FTextBuilder::Store(FString& Result) const
     }
 KV_TEXT_TOKEN(StringConst, Text.ReadConstant(Stack))
 KV_TEXT_TOKEN(UnicodeStringConst, Text.ReadWideConstant(Stack))
-KV_TEXT_TOKEN(Concat_StringString, Text.KeepFirst(Stack, String), Text.ReadJoin(Stack, 0))
-KV_TEXT_TOKEN(At_StringString, Text.KeepFirst(Stack, String), Text.ReadJoin(Stack, 1))
+KV_TEXT_TOKEN(Concat_StringString, Text.TryAppendInPlace(Stack, String), Text.ReadJoin(Stack, 0))
+KV_TEXT_TOKEN(At_StringString, Text.TryAppendInPlace(Stack, String), Text.ReadJoin(Stack, 1))
 
 void UObject::execEatString(FFrame& Stack, void* Result)
 {

@@ -48,7 +48,7 @@ FVariable::~FVariable()
         Mark.Pop();
 }
 
-BYTE* FVariable::GetPlace()
+BYTE* FVariable::GetAddress()
 {
     if (Element)
     {
@@ -60,7 +60,7 @@ BYTE* FVariable::GetPlace()
 
 void FVariable::PutObject(FFrame& Stack, UObject* Value)
 {
-    BYTE* Address = GetPlace();
+    BYTE* Address = GetAddress();
     *reinterpret_cast<UObject**>(Address) = Value;
     FEvaluator::CheckClass(Stack, Address, GetType());
 }
@@ -72,7 +72,7 @@ UBOOL FVariable::GetBit() const
 
 void FVariable::PutBit(UBOOL Value)
 {
-    DWORD& Word = *reinterpret_cast<DWORD*>(GetPlace());
+    DWORD& Word = *reinterpret_cast<DWORD*>(GetAddress());
     const DWORD BitMask = static_cast<const UBoolProperty*>(Property)->BitMask;
     Word = Value ? Word | BitMask : Word & ~BitMask;
 }
@@ -136,11 +136,11 @@ void FEvaluator::LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variabl
         Owner = Token == EX_DefaultVariable ? Context->GetClass()->GetDefaultObject() : Context;
         IsOwner = HasProperty(Context, Property);
     }
-    if (!Owner || !IsOwner || !HasPlace(Property)) [[unlikely]]
+    if (!Owner || !IsOwner || !IsLinked(Property)) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("%s doesn't belong here"), Property->GetFullName());
-    if (Variable.IsWritten && !MayWrite(Stack, Owner, Property)) [[unlikely]]
+    if (Variable.IsForWriting && !MayWrite(Stack, Owner, Property)) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("%s can't be changed"), Property->GetFullName());
-    if (Variable.IsWritten && Owner != Stack.Locals &&
+    if (Variable.IsForWriting && Owner != Stack.Locals &&
         IsRefused(Stack, static_cast<UObject*>(Owner), Property)) [[unlikely]]
         return;
     Variable.Address = static_cast<BYTE*>(Owner) + Property->Offset;
@@ -199,7 +199,7 @@ UObject* FEvaluator::ContextObject(UObject* Context, FFrame& Stack, FTarget& Val
     if (!Result)
     {
         GProperty = nullptr;
-        Stack.Code = PassDebugInfo(Stack.Code + MemberLength, Stack);
+        Stack.Code = HandleDebugInfo(Stack.Code + MemberLength, Stack);
         Values.Clear(ValueSize);
     }
     return Result;
@@ -243,13 +243,13 @@ void FEvaluator::LocateDynamicElement(UObject* Context, FFrame& Stack, FVariable
     if (Index < 0 || !Address)
         Stack.Logf(TEXT("Accessed array out of bounds (%i/%i)"), Index, Num);
     if (Index >= Num)
-        CheckMemory();
+        CheckStopped();
     Variable.Address = Address;
     Variable.Property = Inner;
     Variable.Kind = Inner->ValueKind;
     if (!Address)
         return Values.Clear(Inner->ElementSize);
-    if (Variable.IsWritten)
+    if (Variable.IsForWriting)
     {
         if (!Variable.Element)
             Variable.Mark = FMemMark(GMem);
@@ -261,7 +261,7 @@ void FEvaluator::LocateDynamicElement(UObject* Context, FFrame& Stack, FVariable
 // Returns whether a value is a struct that contains this member.
 static UBOOL HasMember(const FValueType& Type, const UProperty* Member)
 {
-    if ((Type.Kind != VALUE_Plain && Type.Kind != VALUE_Struct) || !HasPlace(Member))
+    if ((Type.Kind != VALUE_Plain && Type.Kind != VALUE_Struct) || !IsLinked(Member))
         return 0;
     if (Type.Property)
         return static_cast<const UStructProperty*>(Type.Property)
@@ -304,10 +304,10 @@ void FEvaluator::LocateMember(UObject* Context, FFrame& Stack, FVariable& Variab
 void FEvaluator::RunVariable(UObject* Context, FFrame& Stack, void* Result)
 {
     FVariable Variable;
-    FScratch Nobody;
+    FScratch Unused;
     FTarget Target(Result);
     Stack.Code--;
-    Locate(Context, Stack, Variable, Result ? Target : Nobody);
+    Locate(Context, Stack, Variable, Result ? Target : Unused);
     if (Result && Variable.Address)
         Fetch(Stack, Variable, Target);
     GPropAddr = Variable.Address;
@@ -334,6 +334,6 @@ void UObject::execDynArrayCount(FFrame& Stack, void* Result)
     FVariable Variable;
     FScratch NoVariable;
     FEvaluator::Locate(this, Stack, Variable, NoVariable);
-    if (Variable.GetPlace() && Variable.GetType().Kind == VALUE_Array)
-        *static_cast<INT*>(Result) = reinterpret_cast<FArray*>(Variable.GetPlace())->Num();
+    if (Variable.GetAddress() && Variable.GetType().Kind == VALUE_Array)
+        *static_cast<INT*>(Result) = reinterpret_cast<FArray*>(Variable.GetAddress())->Num();
 }

@@ -39,14 +39,14 @@ UBOOL FVisit::Fail(const TCHAR* Message)
 }
 
 // Stops all script. Native code can't call script functions any more. Script that is already running ends at
-// its next jump or call, because UseUpLimits sets the counters of both above their maximum.
+// its next jump or call, because StopRunningScript sets the counters of both above their maximum.
 void FVisit::StopScript()
 {
     GIsScriptable = 0;
-    UseUpLimits();
+    StopRunningScript();
 }
 
-FVisit::FOwnScript::FOwnScript() : OldLimit(MemoryLimit)
+FVisit::FLocalScriptScope::FLocalScriptScope() : OldLimit(MemoryLimit)
 {
     if (!IsActive())
         return;
@@ -58,7 +58,7 @@ FVisit::FOwnScript::FOwnScript() : OldLimit(MemoryLimit)
     GInitRunaway();
 }
 
-FVisit::FOwnScript::~FOwnScript()
+FVisit::FLocalScriptScope::~FLocalScriptScope()
 {
     MemoryLimit = OldLimit;
     if (*Error)
@@ -79,5 +79,5 @@ void FVisit::CatchError(const TCHAR* Message)
 
 void FVisit::StopForMemory()
 {
-    UseUpLimits(TEXT("Script uses too much memory"));
+    StopRunningScript(TEXT("Script uses too much memory"));
 }

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include "KvFaceCutter.h"
 
-static constexpr FLOAT SamePlace = 0.05f;
+static constexpr FLOAT Tolerance = 0.05f;
 
 // ---- Corners -----------------------------------------------------------------------------------------------
 
@@ -29,7 +29,7 @@ FBrushMesh::FBrushMesh(const TArray<FPoly>& InPolys) : Polys(InPolys)
 INT FBrushMesh::Find(const FVector& Point) const
 {
     for (size_t i = 0; i < Corners.size(); i++)
-        if ((Corners[i] - Point).SizeSquared() < SamePlace * SamePlace)
+        if ((Corners[i] - Point).SizeSquared() < Tolerance * Tolerance)
             return INT(i);
     return INDEX_NONE;
 }
@@ -43,15 +43,15 @@ void FBrushMesh::AddCornersOnEdges(FFace& Face) const
     {
         const INT iFrom = Face.Corners[i];
         const FVector From = Corners[iFrom],
-                      Way = Corners[Face.Corners[(i + 1) % Face.Corners.size()]] - From;
-        const FLOAT Length = Way.Size();
+                      Edge = Corners[Face.Corners[(i + 1) % Face.Corners.size()]] - From;
+        const FLOAT Length = Edge.Size();
         std::vector<std::pair<FLOAT, INT>> OnEdge;
         for (size_t iCorner = 0; iCorner < Corners.size(); iCorner++)
         {
             const FVector Off = Corners[iCorner] - From;
-            const FLOAT Along = (Off | Way) / Max(Length, SamePlace);
-            if (Along > SamePlace && Along < Length - SamePlace &&
-                (Off - Way * (Along / Length)).SizeSquared() < SamePlace * SamePlace)
+            const FLOAT Along = (Off | Edge) / Max(Length, Tolerance);
+            if (Along > Tolerance && Along < Length - Tolerance &&
+                (Off - Edge * (Along / Length)).SizeSquared() < Tolerance * Tolerance)
                 OnEdge.push_back({Along, INT(iCorner)});
         }
         std::sort(OnEdge.begin(), OnEdge.end());
@@ -64,24 +64,24 @@ void FBrushMesh::AddCornersOnEdges(FFace& Face) const
 
 // ---- Faces -------------------------------------------------------------------------------------------------
 
-TArray<FPoly> FBrushMesh::Move(const std::vector<FVector>& Places) const
+TArray<FPoly> FBrushMesh::Move(const std::vector<FVector>& NewCorners) const
 {
     guard(FBrushMesh::Move);
     TArray<FPoly> Result;
     for (const FFace& Face : Faces)
     {
         UBOOL bMoved = 0;
-        FFaceCutter Cutter(Face.Look, Result);
+        FFaceCutter Cutter(Face.Poly, Result);
         for (const INT iCorner : Face.Corners)
         {
-            const UBOOL bThis = !(Places[iCorner] == Corners[iCorner]);
-            Cutter.AddCorner(Places[iCorner], bThis);
+            const UBOOL bThis = !(NewCorners[iCorner] == Corners[iCorner]);
+            Cutter.AddCorner(NewCorners[iCorner], bThis);
             bMoved |= bThis;
         }
         if (bMoved)
             Cutter.Cut();
         else
-            Result.AddItem(Face.Look);
+            Result.AddItem(Face.Poly);
     }
     return Result;
     unguard;

@@ -18,12 +18,12 @@ public:
     INT Find(const FVector& Point) const; // index of the corner at this location, or INDEX_NONE
 
     // Returns the shape with its corners at new locations. Splits faces that are no longer flat or convex.
-    TArray<FPoly> Move(const std::vector<FVector>& Places) const;
+    TArray<FPoly> Move(const std::vector<FVector>& NewCorners) const;
 
 private:
     struct FFace
     {
-        FPoly Look;
+        FPoly Poly;
         std::vector<INT> Corners;
     };
     void AddCornersOnEdges(FFace& Face) const;

@@ -42,7 +42,7 @@ void FFaceCutter::Cut()
     for (size_t i = 2; i < Ring.size(); i++)
         Normal += (Ring[i - 1].Location - Ring[0].Location) ^ (Ring[i].Location - Ring[0].Location);
     Normal = Normal.SafeNormal();
-    while (Ring.size() > 3 && !IsWhole())
+    while (Ring.size() > 3 && !IsFlatAndConvex())
     {
         const size_t i = FindEar();
         Add({At(i + Ring.size() - 1), At(i), At(i + 1)});
@@ -64,10 +64,10 @@ FLOAT FFaceCutter::GetArea(const FVector& A, const FVector& B, const FVector& C)
 UBOOL FFaceCutter::IsStraight(size_t i) const
 {
     const FVector &Before = At(i + Ring.size() - 1), &After = At(i + 1);
-    const FVector Way = (After - Before).SafeNormal(), Off = At(i) - Before;
-    return (Off - Way * (Off | Way)).SizeSquared() < 0.0001f;
+    const FVector Direction = (After - Before).SafeNormal(), Off = At(i) - Before;
+    return (Off - Direction * (Off | Direction)).SizeSquared() < 0.0001f;
 }
-UBOOL FFaceCutter::IsWhole() const
+UBOOL FFaceCutter::IsFlatAndConvex() const
 {
     constexpr FLOAT Flat = 0.01f;
     INT NumCorners = 0;
@@ -119,7 +119,7 @@ void FFaceCutter::Add(const std::vector<FVector>& Corners)
 {
     if (Corners.size() < 3)
         return;
-    FPoly Part = Look;
+    FPoly Part = Template;
     Part.NumVertices = INT(Corners.size());
     std::copy(Corners.begin(), Corners.end(), Part.Vertex);
     if (FitPlane(Part))

@@ -8,7 +8,7 @@
 class FFaceCutter
 {
 public:
-    FFaceCutter(const FPoly& InLook, TArray<FPoly>& InResult) : Look(InLook), Result(InResult) {}
+    FFaceCutter(const FPoly& InTemplate, TArray<FPoly>& InResult) : Template(InTemplate), Result(InResult) {}
 
     // Adds a corner to the face. bMoved means that the user has moved this corner, so the face may not be
     // flat any more. Cut first cuts off triangles at such corners, because the rest of the face may then
@@ -25,11 +25,11 @@ private:
     const FVector& At(size_t i) const { return Ring[i % Ring.size()].Location; }
     FLOAT GetArea(const FVector& A, const FVector& B, const FVector& C) const;
     UBOOL IsStraight(size_t i) const;
-    UBOOL IsWhole() const;
+    UBOOL IsFlatAndConvex() const;
     size_t FindEar() const;
     void Add(const std::vector<FVector>& Corners);
 
-    const FPoly& Look;
+    const FPoly& Template;
     TArray<FPoly>& Result;
     std::vector<FCorner> Ring;
     FVector Normal{0, 0, 0};

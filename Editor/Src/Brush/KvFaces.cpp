@@ -4,7 +4,7 @@
 
 // Points closer together than this count as equal. Points closer than this to a line or plane count as lying
 // on it.
-constexpr FLOAT SameDistance = 0.01f;
+constexpr FLOAT Tolerance = 0.01f;
 
 // ---- Outlines ----------------------------------------------------------------------------------------------
 
@@ -31,7 +31,7 @@ static const FVector& GetNext(const TArray<FVector>& Corners, INT i)
 }
 
 // Signed distance of a corner from the line between its neighbours
-static FLOAT GetReach(const TArray<FVector>& Corners, INT i, const FVector& Normal)
+static FLOAT GetDistanceFromChord(const TArray<FVector>& Corners, INT i, const FVector& Normal)
 {
     const FVector &A = Corners((i + Corners.Num() - 1) % Corners.Num()), &B = GetNext(Corners, i);
     const FVector Out = ((B - A) ^ Normal).SafeNormal();
@@ -44,7 +44,7 @@ static void DropStraightCorners(TArray<FVector>& Corners, const FVector& Normal)
     for (INT i = 0, NumSeen = 0; Corners.Num() > 2 && NumSeen < Corners.Num();)
     {
         i %= Corners.Num();
-        if (std::abs(GetReach(Corners, i, Normal)) >= SameDistance)
+        if (std::abs(GetDistanceFromChord(Corners, i, Normal)) >= Tolerance)
         {
             i++;
             NumSeen++;
@@ -79,18 +79,18 @@ static UBOOL LookAlike(const FPoly& A, const FPoly& B)
 static UBOOL LiesOn(const FPoly& Poly, const FPoly& Plane)
 {
     for (INT i = 0; i < Poly.NumVertices; i++)
-        if (std::abs((Poly.Vertex[i] - Plane.Vertex[0]) | Plane.Normal) > SameDistance)
+        if (std::abs((Poly.Vertex[i] - Plane.Vertex[0]) | Plane.Normal) > Tolerance)
             return 0;
     return 1;
 }
 
 // Convex hull of points on a plane
-static TArray<FVector> GetHull(const TArray<FVector>& Places, const FVector& Normal)
+static TArray<FVector> GetHull(const TArray<FVector>& Points, const FVector& Normal)
 {
     const FVector U = ((std::abs(Normal.Z) < 0.7f ? FVector(0, 0, 1) : FVector(1, 0, 0)) ^ Normal)
                           .SafeNormal(),
                   V = Normal ^ U;
-    TArray<FVector> Sorted = Places;
+    TArray<FVector> Sorted = Points;
     std::sort(Sorted.begin(), Sorted.end(),
               [&](const FVector& A, const FVector& B)
               { return std::pair(A | U, A | V) < std::pair(B | U, B | V); });
@@ -118,14 +118,14 @@ static UBOOL Join(FPoly& Poly, const FPoly& Other)
     if ((Poly.Normal | Other.Normal) < 0.99f || !LiesOn(Other, Poly) || !LiesOn(Poly, Other) ||
         !LookAlike(Poly, Other))
         return 0;
-    TArray<FVector> Places = GetCorners(Poly);
-    Places += GetCorners(Other);
-    TArray<FVector> Hull = GetHull(Places, Poly.Normal);
+    TArray<FVector> Points = GetCorners(Poly);
+    Points += GetCorners(Other);
+    TArray<FVector> Hull = GetHull(Points, Poly.Normal);
     FLOAT Length = 0;
     for (INT i = 0; i < Hull.Num(); i++)
         Length += (GetNext(Hull, i) - Hull(i)).Size();
     const FLOAT Between = GetArea(Hull).Size() - Poly.Area() - Other.Area();
-    if (std::abs(Between) > SameDistance * Length)
+    if (std::abs(Between) > Tolerance * Length)
         return 0;
     DropStraightCorners(Hull, Poly.Normal);
     if (Hull.Num() < 3 || Hull.Num() > FPoly::MAX_VERTICES)
@@ -155,9 +155,9 @@ void MergeFaces(TArray<FPoly>& Polys)
 
 // ---- Parting -----------------------------------------------------------------------------------------------
 
-static void AddPoly(TArray<FPoly>& Polys, const FPoly& Look, const TArray<FVector>& Corners)
+static void AddPoly(TArray<FPoly>& Polys, const FPoly& Template, const TArray<FVector>& Corners)
 {
-    FPoly Poly = Look;
+    FPoly Poly = Template;
     Poly.NumVertices = Corners.Num();
     std::copy(Corners.begin(), Corners.end(), Poly.Vertex);
     if (!Poly.CalcNormal(1))

@@ -20,11 +20,11 @@ static FString TakeLine(const TCHAR*& Text)
 
 static void AddCorners(TArray<FPoly>& Polys, const TArray<FVector>& Corners)
 {
-    FPoly Look;
-    Look.Init();
+    FPoly Template;
+    Template.Init();
     if (Corners.Num())
-        Look.Base = Corners(0);
-    FFaceCutter Face(Look, Polys);
+        Template.Base = Corners(0);
+    FFaceCutter Face(Template, Polys);
     for (const FVector& Corner : Corners)
         Face.AddCorner(Corner);
     Face.Cut();
@@ -44,7 +44,7 @@ struct FDxfEntity
         const FString* Value = Values.Find(Code);
         return Value ? appAtoi(**Value) : 0;
     }
-    FVector GetPlace(INT Index) const
+    FVector GetPoint(INT Index) const
     {
         const auto Get = [&](INT Code)
         {
@@ -64,16 +64,16 @@ public:
         Flags = Head.GetNumber(70);
         NumRows = Head.GetNumber(71);
         NumColumns = Head.GetNumber(72);
-        Places.Empty();
+        Vertices.Empty();
         Faces.Empty();
     }
     void Add(const FDxfEntity& Vertex)
     {
-        constexpr INT IsOfFaces = 128, IsPlace = 64;
-        if ((Vertex.GetNumber(70) & (IsOfFaces | IsPlace)) == IsOfFaces)
+        constexpr INT IsOfPolyface = 128, HasLocation = 64;
+        if ((Vertex.GetNumber(70) & (IsOfPolyface | HasLocation)) == IsOfPolyface)
             Faces.AddItem(Vertex);
         else
-            Places.AddItem(Vertex.GetPlace(0));
+            Vertices.AddItem(Vertex.GetPoint(0));
     }
     void End(TArray<FPoly>& Polys)
     {
@@ -90,16 +90,16 @@ private:
     void AddGrid(TArray<FPoly>& Polys) const
     {
         constexpr INT ClosesRows = 1, ClosesColumns = 32;
-        if (NumRows < 2 || NumColumns < 2 || NumRows > Places.Num() / NumColumns)
+        if (NumRows < 2 || NumColumns < 2 || NumRows > Vertices.Num() / NumColumns)
             appThrowf(TEXT("a mesh has fewer corners than it says"));
         for (INT i = 0; i < NumRows - !(Flags & ClosesRows); i++)
             for (INT j = 0; j < NumColumns - !(Flags & ClosesColumns); j++)
             {
                 const INT Next = (i + 1) % NumRows, Right = (j + 1) % NumColumns;
                 TArray<FVector> Corners;
-                for (const INT iPlace : {i * NumColumns + j, i * NumColumns + Right,
-                                         Next * NumColumns + Right, Next * NumColumns + j})
-                    Corners.AddItem(Places(iPlace));
+                for (const INT iVertex : {i * NumColumns + j, i * NumColumns + Right,
+                                          Next * NumColumns + Right, Next * NumColumns + j})
+                    Corners.AddItem(Vertices(iVertex));
                 AddCorners(Polys, Corners);
             }
     }
@@ -111,16 +111,16 @@ private:
         for (INT Code = 71; Code <= 74; Code++)
             if (const INT Number = Face.GetNumber(Code))
             {
-                const INT iPlace = (Number < 0 ? -Number : Number) - 1;
-                if (!Places.IsValidIndex(iPlace))
+                const INT iVertex = (Number < 0 ? -Number : Number) - 1;
+                if (!Vertices.IsValidIndex(iVertex))
                     appThrowf(TEXT("a face has the corner %i, which isn't there"), Number);
-                Corners.AddItem(Places(iPlace));
+                Corners.AddItem(Vertices(iVertex));
             }
         AddCorners(Polys, Corners);
     }
 
     INT Flags = 0, NumRows = 0, NumColumns = 0;
-    TArray<FVector> Places;
+    TArray<FVector> Vertices;
     TArray<FDxfEntity> Faces;
 };
 
@@ -136,7 +136,7 @@ TArray<FPoly> ReadDxf(const FString& AllText)
         {
             TArray<FVector> Corners;
             for (INT i = 0; i < 4; i++)
-                Corners.AddItem(Entity.GetPlace(i));
+                Corners.AddItem(Entity.GetPoint(i));
             AddCorners(Polys, Corners);
         }
         else if (Entity.Type == TEXT("POLYLINE"))
@@ -177,7 +177,7 @@ TArray<FPoly> ReadAsc(const FString& AllText)
 {
     guard(ReadAsc);
     TArray<FPoly> Polys;
-    TArray<FVector> Places;
+    TArray<FVector> Vertices;
     for (const TCHAR* Text = *AllText; *Text;)
     {
         const FString Line = TakeLine(Text);
@@ -185,23 +185,23 @@ TArray<FPoly> ReadAsc(const FString& AllText)
         if (ParseCommand(&Rest, TEXT("VERTEX")) && appIsDigit(*Rest))
         {
             if (appAtoi(Rest) == 0)
-                Places.Empty();
+                Vertices.Empty();
             FVector Point;
             ReadLabel(Rest, TEXT("X:"), Point.X);
             ReadLabel(Rest, TEXT("Y:"), Point.Y);
             ReadLabel(Rest, TEXT("Z:"), Point.Z);
-            Places.AddItem(Point);
+            Vertices.AddItem(Point);
         }
         else if (ParseCommand(&Rest, TEXT("FACE")) && appIsDigit(*Rest))
         {
             TArray<FVector> Corners;
             for (const TCHAR* Label : {TEXT("A:"), TEXT("B:"), TEXT("C:")})
             {
-                INT iPlace = INDEX_NONE;
-                ReadLabel(Rest, Label, iPlace);
-                if (!Places.IsValidIndex(iPlace))
-                    appThrowf(TEXT("a face has the corner %i, which isn't there"), iPlace);
-                Corners.AddItem(Places(iPlace));
+                INT iVertex = INDEX_NONE;
+                ReadLabel(Rest, Label, iVertex);
+                if (!Vertices.IsValidIndex(iVertex))
+                    appThrowf(TEXT("a face has the corner %i, which isn't there"), iVertex);
+                Corners.AddItem(Vertices(iVertex));
             }
             AddCorners(Polys, Corners);
         }

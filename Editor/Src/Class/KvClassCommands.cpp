@@ -72,7 +72,7 @@ static void NewClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
     Editor.NotePackageChange(Package);
     UClass* Class = DeclareClass(Package, *Name, Parent);
     Class->InitDefaults();
-    Class->TakeSettings();
+    Class->ApplySettings();
     Class->FinishReload();
     Class->ScriptText =
         new (Class, TEXT("ScriptText"), RF_Public | RF_SkipClient | RF_SkipServer) UTextBuffer(TEXT(""));

@@ -52,12 +52,12 @@ void FScripts::NoteFirstChange(const UPackage* Package)
 {
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
         if (UClass* Class = static_cast<UClass*>(*It); Class->GetOuter() == Package && Class->ScriptText)
-            Known.Set(Class->GetPathName(), GetChecksum(Class));
+            OldChecksums.Set(Class->GetPathName(), GetChecksum(Class));
 }
 
 UBOOL FScripts::DiffersFromFile(UClass* Class) const
 {
-    const DWORD* Checksum = Known.Find(Class->GetPathName());
+    const DWORD* Checksum = OldChecksums.Find(Class->GetPathName());
     return (Class->GetOuterUPackage()->PackageFlags & PKG_Edited) &&
            (!Checksum || *Checksum != GetChecksum(Class));
 }

@@ -2,7 +2,7 @@
 
 #include "KvEditorCommand.h"
 #include "../Level/KvLevelLight.h"
-#include "../Resource/KvBuildersAway.h"
+#include "../Resource/KvClosedBuilders.h"
 #include "../Resource/KvOpenPackages.h"
 #include "KvClassSwap.h"
 #include "KvScriptPackages.h"
@@ -38,7 +38,7 @@ struct FOutcome
 {
     TArray<FCompilerMessage> Messages;
     UClass* Class = nullptr; // compiled class whose old version can't be replaced; null: there is none
-    FString Hindrance;       // path of the object that prevents replacing Class
+    FString Conflict;        // path of the object that prevents replacing Class
     UBOOL bIsObject = 0;
 };
 
@@ -48,15 +48,15 @@ static FOutcome Compile(const TArray<UPackage*>& Packages)
     FOutcome Outcome = {Swap.Compile()};
     if (HasErrors(Outcome.Messages))
         return Outcome;
-    const FClassSwap::FHindrance Hindrance = Swap.FindHindrance();
-    if (!Hindrance.Object)
+    const FClassSwap::FConflict Conflict = Swap.FindConflict();
+    if (!Conflict.Object)
     {
-        Swap.Keep();
+        Swap.Commit();
         return Outcome;
     }
-    Outcome.Class = Hindrance.Class;
-    Outcome.Hindrance = Hindrance.Object->GetPathName();
-    Outcome.bIsObject = !Hindrance.Object->IsA(UField::StaticClass());
+    Outcome.Class = Conflict.Class;
+    Outcome.Conflict = Conflict.Object->GetPathName();
+    Outcome.bIsObject = !Conflict.Object->IsA(UField::StaticClass());
     return Outcome;
 }
 
@@ -64,9 +64,9 @@ static FOutcome Compile(const TArray<UPackage*>& Packages)
 // change while objects of it exist.
 static FOutcome CompileWithoutObjects(UEditorEngine& Editor, const TArray<UPackage*>& Packages)
 {
-    const FBuildersAway BuildersAway(*Editor.Windows);
+    const FClosedBuilders ClosedBuilders(*Editor.Windows);
     FOutcome Outcome;
-    Editor.WithoutLevel([&] { Outcome = Compile(Packages); });
+    Editor.RunWithoutLevel([&] { Outcome = Compile(Packages); });
     return Outcome;
 }
 
@@ -88,7 +88,7 @@ static TArray<FString> GetMistakes(const FOutcome& Outcome)
         Mistakes.AddItem(FString::Printf(
             Outcome.bIsObject ? TEXT("Error in %s, Line 1: its variables can't change while there is %s")
                               : TEXT("Error in %s, Line 1: what is missing now is needed by %s"),
-            Outcome.Class->GetName(), *Outcome.Hindrance));
+            Outcome.Class->GetName(), *Outcome.Conflict));
     return Mistakes;
 }
 
@@ -148,7 +148,7 @@ void FScripts::Make(UBOOL bAll)
         return;
     }
     FMadePackages Made(Editor, Packages);
-    FDefaultsLight Light(Editor);
+    FDefaultsRelight Light(Editor);
     FOutcome Outcome = Compile(Packages);
     if (Outcome.bIsObject)
         Outcome = CompileWithoutObjects(Editor, Packages);

@@ -33,18 +33,18 @@ FScriptPackages::FScriptPackages()
         if (const UClass* Class = static_cast<UClass*>(*It); Class->ScriptText)
             Found.AddUnique(Class->GetOuterUPackage());
     for (UPackage* Package : Found)
-        Used.Set(Package, FPackageReferences(Package).Packages);
+        Dependencies.Set(Package, FPackageReferences(Package).Packages);
     for (UPackage* Package : Found)
         Add(Package);
 }
 
 void FScriptPackages::Add(UPackage* Package)
 {
-    if (Entered.Find(Package))
+    if (Visited.Find(Package))
         return;
-    Entered.Set(Package, 1);
-    for (const auto& Other : *Used.Find(Package))
-        if (Used.Find(Other.Key))
+    Visited.Set(Package, 1);
+    for (const auto& Other : *Dependencies.Find(Package))
+        if (Dependencies.Find(Other.Key))
             Add(Other.Key);
     Packages.AddItem(Package);
 }
@@ -54,7 +54,8 @@ TArray<UPackage*> FScriptPackages::GetAffected(const TArray<UPackage*>& Changed)
     TArray<UPackage*> Affected;
     for (UPackage* Package : Packages)
     {
-        const auto IsUsed = [&](UPackage* Other) { return Used.Find(Package)->Find(Other) != nullptr; };
+        const auto IsUsed = [&](UPackage* Other)
+        { return Dependencies.Find(Package)->Find(Other) != nullptr; };
         if (Changed.IndexOf(Package) != INDEX_NONE || std::ranges::any_of(Affected, IsUsed))
             Affected.AddItem(Package);
     }

@@ -18,6 +18,6 @@ private:
     void Add(UPackage* Package);
 
     TArray<UPackage*> Packages;
-    TMap<UPackage*, TMap<UPackage*, INT>> Used; // for each package, the packages that it refers to
-    TMap<UPackage*, INT> Entered;
+    TMap<UPackage*, TMap<UPackage*, INT>> Dependencies; // for each package, the packages that it refers to
+    TMap<UPackage*, INT> Visited;
 };

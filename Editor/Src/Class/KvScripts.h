@@ -23,5 +23,5 @@ private:
     // Checksums of the classes in changed packages, by the class's path. They were computed before the first
     // change of the package. DiffersFromFile compares them with new checksums, to find the classes that have
     // changed.
-    TMap<FString, DWORD> Known;
+    TMap<FString, DWORD> OldChecksums;
 };

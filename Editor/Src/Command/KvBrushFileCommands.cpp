@@ -34,7 +34,7 @@ static void SaveBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
 // names may still exist from an earlier load.
 static ABrush* LoadBrushFile(const FString& File)
 {
-    CheckFileHolds(File, ABrush::StaticClass(), BrushName);
+    CheckFileContains(File, ABrush::StaticClass(), BrushName);
     static INT NumLoaded = 0;
     const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
     UPackage* Package = UObject::CreatePackage(nullptr, *FString::Printf(TEXT("LoadedBrush%i"), NumLoaded++));
@@ -117,11 +117,11 @@ static void ExportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     WriteText(GetFile(Parms), Text);
 }
 
-static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("BRUSH LOAD"), LoadBrush, Both | COMMAND_Reads, nullptr},
+    {TEXT("BRUSH LOAD"), LoadBrush, LevelCommand | COMMAND_Reads, nullptr},
     {TEXT("BRUSH SAVE"), SaveBrush, COMMAND_NeedsLevel, nullptr},
-    {TEXT("BRUSH IMPORT"), ImportBrush, Both | COMMAND_Reads, TEXT("Import Brush")},
+    {TEXT("BRUSH IMPORT"), ImportBrush, LevelCommand | COMMAND_Reads, TEXT("Import Brush")},
     {TEXT("BRUSH EXPORT"), ExportBrush, COMMAND_NeedsLevel, nullptr},
 };
 static const FEditorTables Tables(Commands);

@@ -85,13 +85,13 @@ static void BuildPaths(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
     PlacePoints(Editor.EditLevel);
 }
 
-static constexpr DWORD All = COMMAND_NeedsLevel | COMMAND_Redraws | COMMAND_Slow;
+static constexpr DWORD SlowLevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws | COMMAND_Slow;
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("MAP REBUILD"), RebuildMap, All, TEXT("Rebuild Geometry")},
-    {TEXT("BSP REBUILD"), RebuildTree, All, TEXT("Rebuild BSP")},
-    {TEXT("LIGHT APPLY"), ApplyLight, All, TEXT("Rebuild Lighting")},
-    {TEXT("PATHS DEFINE"), DefinePaths, All, TEXT("Define Paths")},
-    {TEXT("PATHS BUILD"), BuildPaths, All, TEXT("Build Paths")},
+    {TEXT("MAP REBUILD"), RebuildMap, SlowLevelCommand, TEXT("Rebuild Geometry")},
+    {TEXT("BSP REBUILD"), RebuildTree, SlowLevelCommand, TEXT("Rebuild BSP")},
+    {TEXT("LIGHT APPLY"), ApplyLight, SlowLevelCommand, TEXT("Rebuild Lighting")},
+    {TEXT("PATHS DEFINE"), DefinePaths, SlowLevelCommand, TEXT("Define Paths")},
+    {TEXT("PATHS BUILD"), BuildPaths, SlowLevelCommand, TEXT("Build Paths")},
 };
 
 // ---- Answers -----------------------------------------------------------------------------------------------
@@ -103,11 +103,11 @@ static FString Describe(INT Number)
 
 // Counts the actors for which a function returns true. Skips the level info and the builder brush.
 template<class T>
-static FString Count(ULevel* Level, T IsMeant)
+static FString Count(ULevel* Level, T IsWanted)
 {
     INT Number = 0;
     for (INT i = 2; i < Level->Actors.Num(); i++)
-        Number += Level->Actors(i) && IsMeant(Level->Actors(i));
+        Number += Level->Actors(i) && IsWanted(Level->Actors(i));
     return Describe(Number);
 }
 

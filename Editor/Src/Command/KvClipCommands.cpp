@@ -16,7 +16,7 @@ static TArray<FPoly> CutBrush(UEditorEngine& Editor, ABrush* Brush, const FPlane
         {
             TArray<FPoly> Face;
             Face.AddItem(Poly);
-            Poly = DressPolys(Editor, Brush, Face)(0);
+            Poly = GetTexturedPolys(Editor, Brush, Face)(0);
         }
     return Polys;
 }
@@ -84,10 +84,10 @@ static void DropClipPlane(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
     Editor.RedrawViews(Editor.EditLevel);
 }
 
-static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("BRUSHCLIP"), ClipBrushes, Both, TEXT("Clip Brushes")},
-    {TEXT("BRUSHCLIP SPLIT"), SplitBrushes, Both, TEXT("Split Brushes")},
+    {TEXT("BRUSHCLIP"), ClipBrushes, LevelCommand, TEXT("Clip Brushes")},
+    {TEXT("BRUSHCLIP SPLIT"), SplitBrushes, LevelCommand, TEXT("Split Brushes")},
     {TEXT("BRUSHCLIP FLIP"), FlipClipPlane, COMMAND_Redraws, nullptr},
     {TEXT("BRUSHCLIP DELETE"), DropClipPlane, 0, nullptr},
 };

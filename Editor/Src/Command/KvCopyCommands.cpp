@@ -9,56 +9,56 @@
 #include "../View/KvViewMouse.h"
 #include "KvMapText.h"
 
-using FTakenPlace = std::tuple<const UClass*, INT, INT, INT>;
+using FOverlapKey = std::tuple<const UClass*, INT, INT, INT>;
 
 // Returns a key that is equal for actors that hide each other in views: the class and the rounded centre.
 // Brushes use the centre of their shape, because Location may be far from it.
-static FTakenPlace GetTakenPlace(AActor* Actor, const FVector& Way)
+static FOverlapKey GetOverlapKey(AActor* Actor, const FVector& Offset)
 {
     FBox Box(Actor->Location, Actor->Location);
     if (HasShape(Actor))
     {
         Box = FBox(0);
-        EachCorner(Actor, [&](const FVector& Corner) { Box += Corner; });
+        ForEachCorner(Actor, [&](const FVector& Corner) { Box += Corner; });
     }
-    const FVector Point = (Box.Min + Box.Max) * 0.5f + Way;
+    const FVector Point = (Box.Min + Box.Max) * 0.5f + Offset;
     return {Actor->GetClass(), appRound(Point.X), appRound(Point.Y), appRound(Point.Z)};
 }
 
 // Returns the offset by which to move new copies. It is zero unless a copy would hide an actor of the same
 // class at the same point. Then it is as many grid steps sideways as needed. The height never changes, so
 // that copies of actors on the ground stand on it, too.
-static FVector FindWay(const UEditorEngine& Editor, const TArray<AActor*>& Copies)
+static FVector FindCopyOffset(const UEditorEngine& Editor, const TArray<AActor*>& Copies)
 {
     const std::set<AActor*> IsCopy(Copies.begin(), Copies.end());
-    std::set<FTakenPlace> Taken;
+    std::set<FOverlapKey> Taken;
     for (AActor* Actor : Editor.EditLevel->Actors)
-        if (IsThing(Editor.EditLevel, Actor) && !IsCopy.count(Actor))
-            Taken.insert(GetTakenPlace(Actor, FVector(0.f)));
+        if (IsPlacedActor(Editor.EditLevel, Actor) && !IsCopy.count(Actor))
+            Taken.insert(GetOverlapKey(Actor, FVector(0.f)));
     const FVector Step(Editor.DragGrid.X, Editor.DragGrid.Y, 0);
-    for (FVector Way(0.f);; Way += Step)
+    for (FVector Offset(0.f);; Offset += Step)
         if (std::none_of(Copies.begin(), Copies.end(),
-                         [&](AActor* Copy) { return Taken.count(GetTakenPlace(Copy, Way)) != 0; }))
-            return Way;
+                         [&](AActor* Copy) { return Taken.count(GetOverlapKey(Copy, Offset)) != 0; }))
+            return Offset;
 }
 
 static void AddCopies(UEditorEngine& Editor, const FString& Text, FOutputDevice& Ar)
 {
     const TArray<AActor*> Copies = AddMapActors(Editor, Text, TEXT("the clipboard"), Ar);
-    const FVector Way = FindWay(Editor, Copies);
+    const FVector Offset = FindCopyOffset(Editor, Copies);
     for (AActor* Copy : Copies)
-        MoveWhole(Copy, Way);
+        ShiftActor(Copy, Offset);
 }
 
 static void DuplicateActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    if (const TArray<AActor*> Selected = GetThingsToChange(Editor.EditLevel); Selected.Num())
+    if (const TArray<AActor*> Selected = GetActorsToChange(Editor.EditLevel); Selected.Num())
         AddCopies(Editor, ExportActors(Selected), Ar);
 }
 
 static void Copy(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    if (const TArray<AActor*> Selected = GetThingsToChange(Editor.EditLevel); Selected.Num())
+    if (const TArray<AActor*> Selected = GetActorsToChange(Editor.EditLevel); Selected.Num())
         appClipboardCopy(*ExportActors(Selected));
 }
 
@@ -73,12 +73,12 @@ static void Paste(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
     AddCopies(Editor, appClipboardPaste(), Ar);
 }
 
-static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("ACTOR DUPLICATE"), DuplicateActors, Both, TEXT("Duplicate Actors")},
-    {TEXT("DUPLICATE"), DuplicateActors, Both, TEXT("Duplicate Actors")},
-    {TEXT("EDIT CUT"), Cut, Both, TEXT("Cut")},
+    {TEXT("ACTOR DUPLICATE"), DuplicateActors, LevelCommand, TEXT("Duplicate Actors")},
+    {TEXT("DUPLICATE"), DuplicateActors, LevelCommand, TEXT("Duplicate Actors")},
+    {TEXT("EDIT CUT"), Cut, LevelCommand, TEXT("Cut")},
     {TEXT("EDIT COPY"), Copy, COMMAND_NeedsLevel, nullptr},
-    {TEXT("EDIT PASTE"), Paste, Both, TEXT("Paste")},
+    {TEXT("EDIT PASTE"), Paste, LevelCommand, TEXT("Paste")},
 };
 static const FEditorTables Tables(Commands);

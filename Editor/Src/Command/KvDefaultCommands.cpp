@@ -7,7 +7,7 @@
 
 // Whether a property belongs to the individual actor: its location, its shape, and the names by which other
 // actors find it. Such values are never copied between an actor and its class.
-static UBOOL IsItsOwn(const UProperty* Property)
+static UBOOL IsActorSpecific(const UProperty* Property)
 {
     static constexpr const TCHAR* Categories[] = {TEXT("Brush"), TEXT("Tags")};
     static constexpr const TCHAR* Names[] = {TEXT("Location"),   TEXT("Rotation"), TEXT("PrePivot"),
@@ -23,31 +23,31 @@ static UBOOL IsItsOwn(const UProperty* Property)
 }
 
 template<class T>
-static void EachValue(UClass* Class, const T& Visit)
+static void ForEachProperty(UClass* Class, const T& Visit)
 {
     for (TFieldCursor<UProperty> It(Class); It; ++It)
-        if ((It->PropertyFlags & PROP_Edit) && !IsItsOwn(*It))
+        if ((It->PropertyFlags & PROP_Edit) && !IsActorSpecific(*It))
             Visit(*It);
 }
 
 static void SetToDefault(UEditorEngine& Editor, AActor* Actor)
 {
     Actor->Modify();
-    const FBuiltFrom Before(Actor);
+    const FBuildInputs Before(Actor);
     const BYTE* Defaults = Actor->GetClass()->Defaults.GetData();
-    EachValue(Actor->GetClass(),
-              [&](const UProperty* Property)
-              {
-                  Property->CopyCompleteValue(reinterpret_cast<BYTE*>(Actor) + Property->Offset,
-                                              Defaults + Property->Offset);
-              });
+    ForEachProperty(Actor->GetClass(),
+                    [&](const UProperty* Property)
+                    {
+                        Property->CopyCompleteValue(reinterpret_cast<BYTE*>(Actor) + Property->Offset,
+                                                    Defaults + Property->Offset);
+                    });
     Actor->PostEditChange();
     NoteActorChange(Editor, Actor, Before);
 }
 
 static void SetSelectedToDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    for (AActor* Actor : GetThingsToChange(Editor.EditLevel))
+    for (AActor* Actor : GetActorsToChange(Editor.EditLevel))
         SetToDefault(Editor, Actor);
 }
 
@@ -57,13 +57,13 @@ static void SetClassToDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutput
     if (!ParseObject(Parms, TEXT("CLASS="), Class, ANY_OUTER) || !Class)
         appThrowf(TEXT("there is no such class"));
     for (AActor* Actor : Editor.EditLevel->Actors)
-        if (IsThing(Editor.EditLevel, Actor) && Actor->GetClass() == Class)
+        if (IsPlacedActor(Editor.EditLevel, Actor) && Actor->GetClass() == Class)
             SetToDefault(Editor, Actor);
 }
 
 // Whether a value refers to an object of the level. Such a value can't become a default value, because the
 // class outlives the level.
-static UBOOL LeadsInto(const UProperty* Property, const BYTE* Value, const UObject* Package)
+static UBOOL RefersInto(const UProperty* Property, const BYTE* Value, const UObject* Package)
 {
     for (INT i = 0; i < Property->ArrayDim && Property->IsA(UObjectProperty::StaticClass()); i++)
         if (const UObject* Object = reinterpret_cast<UObject* const*>(Value)[i];
@@ -74,29 +74,29 @@ static UBOOL LeadsInto(const UProperty* Property, const BYTE* Value, const UObje
 
 static void SetAsDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    const TArray<AActor*> Selected = GetThingsToChange(Editor.EditLevel);
+    const TArray<AActor*> Selected = GetActorsToChange(Editor.EditLevel);
     if (Selected.Num() != 1)
         appThrowf(TEXT("one actor must be selected"));
     const BYTE* Actor = reinterpret_cast<BYTE*>(Selected(0));
     UClass* Class = Selected(0)->GetClass();
     Editor.NotePackageChange(CastChecked<UPackage>(Class->GetOuter()));
     FDefaultsChange Change(Class);
-    FDefaultsLight Light(Editor);
-    EachValue(Class,
-              [&](const UProperty* Property)
-              {
-                  if (!LeadsInto(Property, Actor + Property->Offset, Editor.EditLevel->GetOuter()))
-                      Property->CopyCompleteValue(Class->Defaults.GetData() + Property->Offset,
-                                                  Actor + Property->Offset);
-              });
+    FDefaultsRelight Light(Editor);
+    ForEachProperty(Class,
+                    [&](const UProperty* Property)
+                    {
+                        if (!RefersInto(Property, Actor + Property->Offset, Editor.EditLevel->GetOuter()))
+                            Property->CopyCompleteValue(Class->Defaults.GetData() + Property->Offset,
+                                                        Actor + Property->Offset);
+                    });
     Change.Finish();
     Light.Finish();
 }
 
-static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("ACTOR SETASDEFAULT"), SetAsDefault, Both, nullptr},
-    {TEXT("ACTOR SETTODEFAULT"), SetSelectedToDefault, Both, TEXT("Reset to Defaults")},
-    {TEXT("ACTOR SETTOCLASSDEFAULT"), SetClassToDefault, Both, TEXT("Reset to Defaults")},
+    {TEXT("ACTOR SETASDEFAULT"), SetAsDefault, LevelCommand, nullptr},
+    {TEXT("ACTOR SETTODEFAULT"), SetSelectedToDefault, LevelCommand, TEXT("Reset to Defaults")},
+    {TEXT("ACTOR SETTOCLASSDEFAULT"), SetClassToDefault, LevelCommand, TEXT("Reset to Defaults")},
 };
 static const FEditorTables Tables(Commands);

@@ -5,10 +5,10 @@
 #include "KvEditorCommand.h"
 
 template<class T>
-static void EachShown(ULevel* Level, const T& Visit)
+static void ForEachShownActor(ULevel* Level, const T& Visit)
 {
     for (AActor* Actor : Level->Actors)
-        if (IsThing(Level, Actor) && !Actor->bHiddenInEditor)
+        if (IsPlacedActor(Level, Actor) && !Actor->bHiddenInEditor)
             Visit(Actor);
 }
 
@@ -19,12 +19,12 @@ static void SelectNone(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
 
 static void SelectAll(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    EachShown(Editor.EditLevel, [](AActor* Actor) { Actor->bSelected = 1; });
+    ForEachShownActor(Editor.EditLevel, [](AActor* Actor) { Actor->bSelected = 1; });
 }
 
 static void SelectOthers(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    EachShown(Editor.EditLevel, [](AActor* Actor) { Actor->bSelected = !Actor->bSelected; });
+    ForEachShownActor(Editor.EditLevel, [](AActor* Actor) { Actor->bSelected = !Actor->bSelected; });
 }
 
 // Selects all actors of exactly this class, without its subclasses. The class "Actor" selects all actors:
@@ -35,8 +35,8 @@ static void SelectOfClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
     if (!ParseObject(Parms, TEXT("CLASS="), Class, ANY_OUTER) || !Class)
         appThrowf(TEXT("there is no such class"));
     Editor.DeselectAll(Editor.EditLevel, 0);
-    EachShown(Editor.EditLevel, [&](AActor* Actor)
-              { Actor->bSelected = Actor->GetClass() == Class || Class == AActor::StaticClass(); });
+    ForEachShownActor(Editor.EditLevel, [&](AActor* Actor)
+                      { Actor->bSelected = Actor->GetClass() == Class || Class == AActor::StaticClass(); });
 }
 
 // ---- Brushes -----------------------------------------------------------------------------------------------
@@ -69,27 +69,27 @@ template<EBrushKind Kind>
 static void SelectBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     Editor.DeselectAll(Editor.EditLevel, 0);
-    EachShown(Editor.EditLevel,
-              [](AActor* Actor)
-              {
-                  if (Actor->IsStaticBrush() && Actor->Brush->Polys)
-                      Actor->bSelected = GetKind(static_cast<ABrush*>(Actor)) == Kind;
-              });
+    ForEachShownActor(Editor.EditLevel,
+                      [](AActor* Actor)
+                      {
+                          if (Actor->IsStaticBrush() && Actor->Brush->Polys)
+                              Actor->bSelected = GetKind(static_cast<ABrush*>(Actor)) == Kind;
+                      });
 }
 
 // ---- Hiding ------------------------------------------------------------------------------------------------
 
 static void Hide(ULevel* Level, UBOOL bSelected)
 {
-    EachShown(Level,
-              [&](AActor* Actor)
-              {
-                  if (Actor->bSelected != bSelected)
-                      return;
-                  Actor->Modify();
-                  Actor->bHiddenInEditor = 1;
-                  Actor->bSelected = 0;
-              });
+    ForEachShownActor(Level,
+                      [&](AActor* Actor)
+                      {
+                          if (Actor->bSelected != bSelected)
+                              return;
+                          Actor->Modify();
+                          Actor->bHiddenInEditor = 1;
+                          Actor->bSelected = 0;
+                      });
 }
 static void HideSelected(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
@@ -111,24 +111,24 @@ static void Unhide(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
         }
 }
 
-static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("SELECT NONE"), SelectNone, Both, nullptr},
-    {TEXT("ACTOR SELECT ALL"), SelectAll, Both, nullptr},
-    {TEXT("ACTOR SELECT INVERT"), SelectOthers, Both, nullptr},
-    {TEXT("ACTOR SELECT OFCLASS"), SelectOfClass, Both, nullptr},
-    {TEXT("MAP SELECT ADDS"), SelectBrushes<KIND_Add>, Both, nullptr},
-    {TEXT("MAP SELECT SUBTRACTS"), SelectBrushes<KIND_Subtract>, Both, nullptr},
-    {TEXT("MAP SELECT SEMISOLIDS"), SelectBrushes<KIND_Semisolid>, Both, nullptr},
-    {TEXT("MAP SELECT NONSOLIDS"), SelectBrushes<KIND_NotSolid>, Both, nullptr},
-    {TEXT("ACTOR HIDE SELECTED"), HideSelected, Both, TEXT("Hide Actors")},
-    {TEXT("ACTOR HIDE UNSELECTED"), HideUnselected, Both, TEXT("Hide Actors")},
-    {TEXT("ACTOR UNHIDE ALL"), Unhide, Both, TEXT("Unhide Actors")},
+    {TEXT("SELECT NONE"), SelectNone, LevelCommand, nullptr},
+    {TEXT("ACTOR SELECT ALL"), SelectAll, LevelCommand, nullptr},
+    {TEXT("ACTOR SELECT INVERT"), SelectOthers, LevelCommand, nullptr},
+    {TEXT("ACTOR SELECT OFCLASS"), SelectOfClass, LevelCommand, nullptr},
+    {TEXT("MAP SELECT ADDS"), SelectBrushes<KIND_Add>, LevelCommand, nullptr},
+    {TEXT("MAP SELECT SUBTRACTS"), SelectBrushes<KIND_Subtract>, LevelCommand, nullptr},
+    {TEXT("MAP SELECT SEMISOLIDS"), SelectBrushes<KIND_Semisolid>, LevelCommand, nullptr},
+    {TEXT("MAP SELECT NONSOLIDS"), SelectBrushes<KIND_NotSolid>, LevelCommand, nullptr},
+    {TEXT("ACTOR HIDE SELECTED"), HideSelected, LevelCommand, TEXT("Hide Actors")},
+    {TEXT("ACTOR HIDE UNSELECTED"), HideUnselected, LevelCommand, TEXT("Hide Actors")},
+    {TEXT("ACTOR UNHIDE ALL"), Unhide, LevelCommand, TEXT("Unhide Actors")},
 };
 
 static FString CountSelected(UEditorEngine& Editor, const TCHAR* Parms)
 {
-    return FString::Printf(TEXT("%i"), GetSelectedThings(Editor.EditLevel).Num());
+    return FString::Printf(TEXT("%i"), GetSelectedPlacedActors(Editor.EditLevel).Num());
 }
 
 static constexpr FEditorQuery Queries[] = {

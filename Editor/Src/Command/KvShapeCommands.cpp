@@ -22,7 +22,7 @@ static void ChangeSelected(UEditorEngine& Editor, const T& Change)
 static TArray<ABrush*> GetSelectedBrushes(ULevel* Level)
 {
     TArray<ABrush*> Brushes;
-    for (AActor* Actor : GetThingsToChange(Level))
+    for (AActor* Actor : GetActorsToChange(Level))
         if (HasShape(Actor))
             Brushes.AddItem(static_cast<ABrush*>(Actor));
     if (!Brushes.Num())
@@ -41,9 +41,9 @@ static void ResetPivot(AActor* Actor)
         return;
     FModelCoords Coords;
     Brush->BuildCoords(&Coords, nullptr);
-    const FVector Way = -Brush->PrePivot.TransformVectorBy(Coords.PointXform);
+    const FVector Offset = -Brush->PrePivot.TransformVectorBy(Coords.PointXform);
     Brush->PrePivot = FVector(0.f);
-    MoveWhole(Brush, Way);
+    ShiftActor(Brush, Offset);
 }
 static void ResetLocation(AActor* Actor)
 {
@@ -106,7 +106,7 @@ static FRotator MirrorTurn(const FRotator& Turn, INT Axis)
 
 // Mirrors the view direction of an actor without a shape. The actor itself can't be mirrored, and stays
 // upright.
-static FRotator MirrorLook(const FRotator& Turn, INT Axis)
+static FRotator MirrorViewDirection(const FRotator& Turn, INT Axis)
 {
     constexpr INT HalfTurn = 32768;
     return FRotator(Axis == 2 ? -Turn.Pitch : Turn.Pitch,
@@ -135,7 +135,7 @@ static void MirrorActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
         ABrush* Brush = Cast<ABrush>(Actor);
         if (!Brush)
         {
-            Actor->Rotation = MirrorLook(Actor->Rotation, Axis);
+            Actor->Rotation = MirrorViewDirection(Actor->Rotation, Axis);
             return;
         }
         Brush->Rotation = MirrorTurn(Brush->Rotation, Axis);
@@ -243,7 +243,7 @@ static void PutBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
     {
         Brush->Modify();
         Brush->CopyPosRotScaleFrom(Builder);
-        SetShape(Brush, DressPolys(Editor, Brush, Builder->Brush->Polys->PolyArray));
+        SetShape(Brush, GetTexturedPolys(Editor, Brush, Builder->Brush->Polys->PolyArray));
         Brush->PostEditMove();
         NoteActorChange(Editor, Brush);
     }
@@ -275,14 +275,14 @@ static void SetBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
     }
 }
 
-static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("ACTOR RESET"), ResetActors, Both, TEXT("Reset Actors")},
-    {TEXT("ACTOR MIRROR"), MirrorActors, Both, TEXT("Mirror Actors")},
-    {TEXT("ACTOR APPLYTRANSFORM"), ApplyTransform, Both, TEXT("Transform Permanently")},
-    {TEXT("ACTOR KEYFRAME"), ShowKey, Both, TEXT("Show Key")},
-    {TEXT("MAP BRUSH GET"), GetBrush, Both, TEXT("Polygons to Brush")},
-    {TEXT("MAP BRUSH PUT"), PutBrush, Both, TEXT("Polygons from Brush")},
-    {TEXT("MAP SETBRUSH"), SetBrushes, Both, TEXT("Set Brushes")},
+    {TEXT("ACTOR RESET"), ResetActors, LevelCommand, TEXT("Reset Actors")},
+    {TEXT("ACTOR MIRROR"), MirrorActors, LevelCommand, TEXT("Mirror Actors")},
+    {TEXT("ACTOR APPLYTRANSFORM"), ApplyTransform, LevelCommand, TEXT("Transform Permanently")},
+    {TEXT("ACTOR KEYFRAME"), ShowKey, LevelCommand, TEXT("Show Key")},
+    {TEXT("MAP BRUSH GET"), GetBrush, LevelCommand, TEXT("Polygons to Brush")},
+    {TEXT("MAP BRUSH PUT"), PutBrush, LevelCommand, TEXT("Polygons from Brush")},
+    {TEXT("MAP SETBRUSH"), SetBrushes, LevelCommand, TEXT("Set Brushes")},
 };
 static const FEditorTables Tables(Commands);

@@ -114,12 +114,12 @@ static void SelectAdjacent(ULevel* Level, const T& Fits)
             Next.AddItem(i);
     while (Next.Num())
     {
-        const INT iKnown = Next.Pop();
-        for (const FNeighbour& Neighbour : Neighbours[iKnown])
+        const INT iSelected = Next.Pop();
+        for (const FNeighbour& Neighbour : Neighbours[iSelected])
         {
             FBspSurf& Surf = Model->Surfs(Neighbour.iSurf);
             if (IsSelected(Surf) ||
-                !Fits(Model->Vectors(Surf.iNormal), Model->Vectors(Model->Surfs(iKnown).iNormal)))
+                !Fits(Model->Vectors(Surf.iNormal), Model->Vectors(Model->Surfs(iSelected).iNormal)))
                 continue;
             Surf.PolyFlags |= PF_Selected;
             Next.AddItem(Neighbour.iSurf);
@@ -133,8 +133,8 @@ static void SelectAdjacentAll(UEditorEngine& Editor, const TCHAR* Parms, FOutput
 }
 static void SelectCoplanars(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    SelectAdjacent(Editor.EditLevel,
-                   [](const FVector& Normal, const FVector& Known) { return (Normal | Known) > 0.9999f; });
+    SelectAdjacent(Editor.EditLevel, [](const FVector& Normal, const FVector& SelectedNormal)
+                   { return (Normal | SelectedNormal) > 0.9999f; });
 }
 static void SelectWalls(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
@@ -154,47 +154,47 @@ static void SelectSlants(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
 
 static void Remember(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    Editor.KnownSurfaces = GetSelection(Editor.EditLevel);
-    Editor.KnownSurfaces.Actors.Empty();
+    Editor.StoredSurfaces = GetSelection(Editor.EditLevel);
+    Editor.StoredSurfaces.Actors.Empty();
 }
 
 // Combines the selection with the set of surfaces stored by "POLY SELECT MEMORY SET". Surfaces that are in
-// both are selected if bBoth is set. For surfaces that are in only one of the two, the parameter One decides:
+// both are selected if bBoth is set. For surfaces that are in only one of the two, the parameter ExclusiveMask decides:
 // 1 selects those in the stored set, 2 those in the old selection, and 3 selects all of them.
-template<INT One, UBOOL bBoth>
+template<INT ExclusiveMask, UBOOL bBoth>
 static void Combine(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    const FSelection& Known = Editor.KnownSurfaces;
+    const FSelection& Stored = Editor.StoredSurfaces;
     std::set<std::pair<ABrush*, INT>> Polys;
-    for (INT i = 0; i < Known.Polys.Num(); i++)
-        Polys.insert({Known.Brushes(i), Known.Polys(i)});
+    for (INT i = 0; i < Stored.Polys.Num(); i++)
+        Polys.insert({Stored.Brushes(i), Stored.Polys(i)});
     Select(
         Editor.EditLevel,
         [&](const FBspSurf& Surf)
         {
             const INT In = (Polys.count({Surf.Actor, Surf.iBrushPoly}) ? 1 : 0) | (IsSelected(Surf) ? 2 : 0);
-            return In == 3 ? bBoth : UBOOL((In & One) != 0);
+            return In == 3 ? bBoth : UBOOL((In & ExclusiveMask) != 0);
         });
 }
 
-static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("POLY SELECT ALL"), SelectAll, Both, nullptr},
-    {TEXT("POLY SELECT NONE"), SelectNone, Both, nullptr},
-    {TEXT("POLY SELECT REVERSE"), SelectReverse, Both, nullptr},
-    {TEXT("POLY SELECT MATCHING GROUPS"), SelectGroups, Both, nullptr},
-    {TEXT("POLY SELECT MATCHING ITEMS"), SelectItems, Both, nullptr},
-    {TEXT("POLY SELECT MATCHING BRUSH"), SelectBrushes, Both, nullptr},
-    {TEXT("POLY SELECT MATCHING TEXTURE"), SelectTextures, Both, nullptr},
-    {TEXT("POLY SELECT ADJACENT ALL"), SelectAdjacentAll, Both, nullptr},
-    {TEXT("POLY SELECT ADJACENT COPLANARS"), SelectCoplanars, Both, nullptr},
-    {TEXT("POLY SELECT ADJACENT WALLS"), SelectWalls, Both, nullptr},
-    {TEXT("POLY SELECT ADJACENT FLOORS"), SelectFloors, Both, nullptr},
-    {TEXT("POLY SELECT ADJACENT SLANTS"), SelectSlants, Both, nullptr},
-    {TEXT("POLY SELECT MEMORY SET"), Remember, Both, nullptr},
-    {TEXT("POLY SELECT MEMORY RECALL"), Combine<1, 1>, Both, nullptr},
-    {TEXT("POLY SELECT MEMORY UNION"), Combine<3, 1>, Both, nullptr},
-    {TEXT("POLY SELECT MEMORY INTERSECTION"), Combine<0, 1>, Both, nullptr},
-    {TEXT("POLY SELECT MEMORY XOR"), Combine<3, 0>, Both, nullptr},
+    {TEXT("POLY SELECT ALL"), SelectAll, LevelCommand, nullptr},
+    {TEXT("POLY SELECT NONE"), SelectNone, LevelCommand, nullptr},
+    {TEXT("POLY SELECT REVERSE"), SelectReverse, LevelCommand, nullptr},
+    {TEXT("POLY SELECT MATCHING GROUPS"), SelectGroups, LevelCommand, nullptr},
+    {TEXT("POLY SELECT MATCHING ITEMS"), SelectItems, LevelCommand, nullptr},
+    {TEXT("POLY SELECT MATCHING BRUSH"), SelectBrushes, LevelCommand, nullptr},
+    {TEXT("POLY SELECT MATCHING TEXTURE"), SelectTextures, LevelCommand, nullptr},
+    {TEXT("POLY SELECT ADJACENT ALL"), SelectAdjacentAll, LevelCommand, nullptr},
+    {TEXT("POLY SELECT ADJACENT COPLANARS"), SelectCoplanars, LevelCommand, nullptr},
+    {TEXT("POLY SELECT ADJACENT WALLS"), SelectWalls, LevelCommand, nullptr},
+    {TEXT("POLY SELECT ADJACENT FLOORS"), SelectFloors, LevelCommand, nullptr},
+    {TEXT("POLY SELECT ADJACENT SLANTS"), SelectSlants, LevelCommand, nullptr},
+    {TEXT("POLY SELECT MEMORY SET"), Remember, LevelCommand, nullptr},
+    {TEXT("POLY SELECT MEMORY RECALL"), Combine<1, 1>, LevelCommand, nullptr},
+    {TEXT("POLY SELECT MEMORY UNION"), Combine<3, 1>, LevelCommand, nullptr},
+    {TEXT("POLY SELECT MEMORY INTERSECTION"), Combine<0, 1>, LevelCommand, nullptr},
+    {TEXT("POLY SELECT MEMORY XOR"), Combine<3, 0>, LevelCommand, nullptr},
 };
 static const FEditorTables Tables(Commands);

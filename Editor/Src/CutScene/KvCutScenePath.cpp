@@ -23,7 +23,7 @@ FCutScenePath::FCutScenePath(const TArray<AInterpolationPoint*>& Points)
 {
     if (!Points.Num())
         return;
-    RecordRide(Points);
+    RecordMovement(Points);
     for (INT i = 1; i < Positions.Num(); i++)
         Length += (Positions(i).Location - Positions(i - 1).Location).Size();
 }
@@ -31,15 +31,15 @@ FCutScenePath::FCutScenePath(const TArray<AInterpolationPoint*>& Points)
 // Records the movement of the cut scene's camera as the game plays it. Copies the interpolation points into a
 // temporary level, where the game's own classes and scripts link them, compute the tangents and handle stops.
 // The edited level stays unchanged.
-void FCutScenePath::RecordRide(const TArray<AInterpolationPoint*>& Points)
+void FCutScenePath::RecordMovement(const TArray<AInterpolationPoint*>& Points)
 {
-    guard(FCutScenePath::RecordRide);
+    guard(FCutScenePath::RecordMovement);
     const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
-    ULevel* Stage = new (UObject::GetTransientPackage()) ULevel(Points(0)->XLevel->Engine, 0);
+    ULevel* TemporaryLevel = new (UObject::GetTransientPackage()) ULevel(Points(0)->XLevel->Engine, 0);
     const auto Spawn = [&](UClass* Class, AActor* Owner, AActor* Place, AActor* Template)
     {
-        return Stage->SpawnActor(Class, NAME_None, Owner, nullptr, Place->Location, Place->Rotation, Template,
-                                 1);
+        return TemporaryLevel->SpawnActor(Class, NAME_None, Owner, nullptr, Place->Location, Place->Rotation,
+                                          Template, 1);
     };
 
     TArray<AInterpolationPoint*> Copies;
@@ -60,7 +60,7 @@ void FCutScenePath::RecordRide(const TArray<AInterpolationPoint*>& Points)
         Spawn(AInterpolationManager::StaticClass(), Rider, Rider, nullptr));
 
     const TScopedValue<UBOOL> Scripts(GIsScriptable, 1);
-    Stage->GetLevelInfo()->bPlayStarted = 1; // actors get no events before bPlayStarted is set
+    TemporaryLevel->GetLevelInfo()->bPlayStarted = 1; // actors get no events before bPlayStarted is set
     GInitRunaway();
     for (AInterpolationPoint* Copy : Copies)
         Copy->eventPostBeginPlay();
@@ -75,7 +75,7 @@ void FCutScenePath::RecordRide(const TArray<AInterpolationPoint*>& Points)
     unguard;
 }
 
-FPosition FCutScenePath::FindPlace(FLOAT Distance) const
+FPosition FCutScenePath::FindPosition(FLOAT Distance) const
 {
     for (INT i = 1; i < Positions.Num(); i++)
     {

@@ -15,8 +15,8 @@ struct FCutScenePath
     FCutScenePath() = default;
     explicit FCutScenePath(const TArray<AInterpolationPoint*>& Points);
     // Returns the camera position at a distance from the path's start, in world units
-    FPosition FindPlace(FLOAT Distance) const;
+    FPosition FindPosition(FLOAT Distance) const;
 
 private:
-    void RecordRide(const TArray<AInterpolationPoint*>& Points);
+    void RecordMovement(const TArray<AInterpolationPoint*>& Points);
 };

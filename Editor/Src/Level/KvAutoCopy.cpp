@@ -49,19 +49,19 @@ TArray<FString> FAutoCopy::FindPackages(const FString& MapFile)
     return Files;
 }
 
-TArray<FString> FindLeftCopies(const UEditorEngine& Editor)
+TArray<FString> FindAbandonedCopies(const UEditorEngine& Editor)
 {
     const FString Folder = FString(appUserDir()) + CopyFolder;
-    TArray<FString> Left;
+    TArray<FString> Abandoned;
     for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*.") + Editor.MapExtension), 1, 0))
     {
         const INT Process = appAtoi(*Name + Name.InStr(TEXT("-"), 1) + 1);
         // An automatic copy with this process's own ID was left by an earlier editor, because this editor
         // hasn't made a copy yet.
         if (Process == getpid() || !IsRunning(Process, GFileManager->GetGlobalTime(*(Folder * Name))))
-            Left.AddItem(Folder * Name);
+            Abandoned.AddItem(Folder * Name);
     }
-    return Left;
+    return Abandoned;
 }
 
 static void DeleteCopy(const FString& File)
@@ -76,7 +76,7 @@ void FAutoCopy::Delete()
 {
     DeleteCopy(File);
     File.Empty();
-    Written.Empty();
+    UpToDatePackages.Empty();
     State = 0;
 }
 
@@ -92,7 +92,7 @@ UBOOL FAutoCopy::Try(const std::function<void()>& Write)
     catch (const TCHAR* Message)
     {
         GLog->Log(NAME_Warning, Message);
-        if (!std::exchange(bIsToldOf, 1))
+        if (!std::exchange(bIsUserWarned, 1))
             GWarn->Logf(NAME_UserPrompt, TEXT("There is no automatic copy of your work: %s"), Message);
         return 0;
     }
@@ -114,12 +114,12 @@ void FAutoCopy::WritePackages(const TArray<UPackage*>& Packages)
     FString Error;
     for (UPackage* Package : Packages)
     {
-        if (Written.IndexOf(Package->GetName()) != INDEX_NONE)
+        if (UpToDatePackages.IndexOf(Package->GetName()) != INDEX_NONE)
             continue;
         try
         {
             Editor.Packages->WriteAutoCopy(Package, Folder * Package->GetName() + TEXT(".kv"));
-            Written.AddItem(Package->GetName());
+            UpToDatePackages.AddItem(Package->GetName());
         }
         // a package that can't be written doesn't stop the others from being written
         catch (const TCHAR* Message)
@@ -138,7 +138,7 @@ UBOOL FAutoCopy::Save()
     bIsDue = Undo.IsOpen();
     if (!Editor.EditLevel || Undo.IsOpen() || GIsCriticalError)
         return 1;
-    const TArray<UPackage*> Packages = Editor.UnsavedPackages();
+    const TArray<UPackage*> Packages = Editor.GetUnsavedPackages();
     if (!Undo.IsChanged() && !Packages.Num())
     {
         Delete();
@@ -151,7 +151,7 @@ UBOOL FAutoCopy::Save()
     if (bIsNewFile)
     {
         State = 0;
-        Written.Empty();
+        UpToDatePackages.Empty();
     }
     UBOOL bDone = Try([&] { WritePackages(Packages); });
     if (State != Undo.GetState())
@@ -165,7 +165,7 @@ UBOOL FAutoCopy::Save()
         return 0;
     if (bIsNewFile)
         DeleteCopy(OldFile);
-    bIsToldOf = 0;
+    bIsUserWarned = 0;
     return 1;
     unguard;
 }
@@ -188,7 +188,7 @@ void FAutoCopy::NoteMapFile()
 
 // ---- Damaged files -----------------------------------------------------------------------------------------
 
-static FString ToReadableFile(const FString& File)
+static FString ToDisplayPath(const FString& File)
 {
     return FString(appToUtf16(appToHostPath(*File)).c_str());
 }
@@ -197,15 +197,15 @@ void FAutoCopy::BeginReading(const FString& DamagedFile)
 {
     guard(FAutoCopy::BeginReading);
     if (File && IsCopy(DamagedFile) && FString(appGetFilePart(*DamagedFile)) == appGetFilePart(*File))
-        // The user is opening this editor's own automatic copy. Leave makes this object forget the file,
+        // The user is opening this editor's own automatic copy. LeaveOnDisk makes this object forget the file,
         // because Save could otherwise delete or replace the file before it is read.
-        Leave();
+        LeaveOnDisk();
     Save();
     FString Advice = FString::Printf(TEXT("The editor ended while it read %s. The file may be damaged."),
-                                     *ToReadableFile(DamagedFile));
+                                     *ToDisplayPath(DamagedFile));
     if (State)
         Advice += FString::Printf(TEXT(" Your unsaved work is in %s: open this map when you start again."),
-                                  *ToReadableFile(File));
+                                  *ToDisplayPath(File));
     appStrcpy(GErrorAdvice, *Advice);
     unguard;
 }

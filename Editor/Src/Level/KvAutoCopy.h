@@ -18,7 +18,7 @@ public:
     void Tick();
 
     // Call after each change of a package, so that the next automatic copy includes the package.
-    void NotePackageChange(const UPackage* Package) { Written.RemoveItem(Package->GetName()); }
+    void NotePackageChange(const UPackage* Package) { UpToDatePackages.RemoveItem(Package->GetName()); }
 
     // Call when the map was saved or another map was opened. Deletes the automatic copy, or writes it anew if
     // there still are unsaved changes, such as those of packages.
@@ -28,7 +28,7 @@ public:
 
     // Forgets the automatic copy without deleting its files. For a program that ends without asking the user
     // to save.
-    void Leave() { File.Empty(); }
+    void LeaveOnDisk() { File.Empty(); }
 
     // Call before reading a file, because a damaged file can crash the program. Writes the automatic copy,
     // and sets a crash message that names both files. EndReading clears the message. With bIsDrawn, it does
@@ -51,8 +51,8 @@ private:
     // Number of the level's undo state when the map was last written to the automatic copy. 0 means that the
     // copy contains no up-to-date map.
     INT State = 0;
-    TArray<FString> Written; // names of packages whose automatic copies are up to date
-    UBOOL bIsToldOf = 0;     // the user was told that the automatic copy can't be written
-    UBOOL bIsDue = 0;        // Save was postponed, because an undo step was under way
-    INT NumWatchedTicks = 0; // number of ticks until GErrorAdvice, the crash message, is cleared
+    TArray<FString> UpToDatePackages; // names of packages whose automatic copies are up to date
+    UBOOL bIsUserWarned = 0;          // the user was told that the automatic copy can't be written
+    UBOOL bIsDue = 0;                 // Save was postponed, because an undo step was under way
+    INT NumWatchedTicks = 0;          // number of ticks until GErrorAdvice, the crash message, is cleared
 };

@@ -7,35 +7,35 @@
 
 // ---- Which ones --------------------------------------------------------------------------------------------
 
-UBOOL IsThing(ULevel* Level, const AActor* Actor)
+UBOOL IsPlacedActor(ULevel* Level, const AActor* Actor)
 {
     return Actor && Actor != Level->Actors(0) && Actor != Level->Actors(1) &&
            !Actor->IsA(ACamera::StaticClass());
 }
 
-TArray<AActor*> GetSelectedThings(ULevel* Level)
+TArray<AActor*> GetSelectedPlacedActors(ULevel* Level)
 {
     TArray<AActor*> Selected;
     for (AActor* Actor : Level->Actors)
-        if (IsThing(Level, Actor) && Actor->bSelected)
+        if (IsPlacedActor(Level, Actor) && Actor->bSelected)
             Selected.AddItem(Actor);
     return Selected;
 }
 
 TArray<AActor*> GetSelected(ULevel* Level)
 {
-    TArray<AActor*> Selected = GetSelectedThings(Level);
+    TArray<AActor*> Selected = GetSelectedPlacedActors(Level);
     if (Level->Brush()->bSelected)
         Selected.Insert(0), Selected(0) = Level->Brush();
     return Selected;
 }
 
-TArray<AActor*> GetThingsToChange(ULevel* Level)
+TArray<AActor*> GetActorsToChange(ULevel* Level)
 {
-    const TArray<AActor*> Things = GetSelectedThings(Level);
-    if (!Things.Num() && Level->Brush()->bSelected)
+    const TArray<AActor*> Actors = GetSelectedPlacedActors(Level);
+    if (!Actors.Num() && Level->Brush()->bSelected)
         appThrowf(TEXT("the builder brush is no part of the level until it is added or subtracted"));
-    return Things;
+    return Actors;
 }
 
 // ---- Changing them -----------------------------------------------------------------------------------------
@@ -43,36 +43,36 @@ TArray<AActor*> GetThingsToChange(ULevel* Level)
 // Returns what has to be rebuilt when this actor changes. Zone infos need new geometry, as they apply to the
 // zone in which they are placed. The level info doesn't: it applies to all zones without an info, wherever it
 // is placed.
-static FBuiltFrom::EPart FindPart(const AActor* Actor)
+static FBuildInputs::ERebuild GetRebuild(const AActor* Actor)
 {
     if (Actor->IsStaticBrush() ||
         (Actor->IsA(AZoneInfo::StaticClass()) && !Actor->IsA(ALevelInfo::StaticClass())))
-        return FBuiltFrom::Geometry;
-    return IsStaticLight(Actor) || Actor->IsA(AMover::StaticClass()) ? FBuiltFrom::Light
-                                                                     : FBuiltFrom::Nothing;
+        return FBuildInputs::Geometry;
+    return IsStaticLight(Actor) || Actor->IsA(AMover::StaticClass()) ? FBuildInputs::Light
+                                                                     : FBuildInputs::Nothing;
 }
 
-FBuiltFrom::FBuiltFrom(const AActor* Actor) : Part(FindPart(Actor))
+FBuildInputs::FBuildInputs(const AActor* Actor) : Rebuild(GetRebuild(Actor))
 {
     const auto Add = [this](auto... Numbers) { (Values.push_back(DOUBLE(Numbers)), ...); };
-    const auto AddPlace = [&](const FVector& Point) { Add(Point.X, Point.Y, Point.Z); };
+    const auto AddVector = [&](const FVector& Point) { Add(Point.X, Point.Y, Point.Z); };
     const auto AddTurn = [&](const FRotator& Turn)
     { Add(Turn.Pitch & 0xFFFF, Turn.Yaw & 0xFFFF, Turn.Roll & 0xFFFF); };
-    if (Part == Nothing)
+    if (Rebuild == Nothing)
         return;
     if (IsStaticLight(Actor))
         Add(Actor->LightRadius, Actor->bSpecialLit);
     const AMover* Mover = Cast<AMover>(Actor);
     if (!Mover)
-        AddPlace(Actor->Location);
+        AddVector(Actor->Location);
 
     if (!Actor->IsBrush())
         return;
     const ABrush* Brush = static_cast<const ABrush*>(Actor);
-    AddPlace(Brush->PrePivot);
+    AddVector(Brush->PrePivot);
     for (const FScale& Scale : {Brush->BrushScale, Brush->OuterScale})
     {
-        AddPlace(Scale.Scale);
+        AddVector(Scale.Scale);
         Add(Scale.SheerRate, Scale.SheerAxis);
     }
     Add(Brush->PolyFlags);
@@ -84,52 +84,52 @@ FBuiltFrom::FBuiltFrom(const AActor* Actor) : Part(FindPart(Actor))
         return;
     }
     Add(Mover->bSpecialLit);
-    AddPlace(Mover->KeyBase);
+    AddVector(Mover->KeyBase);
     AddTurn(Mover->KeyBaseRot);
     for (const INT Key : {Mover->WorldRaytraceKey, Mover->BrushRaytraceKey})
     {
         Add(Key);
         if (Key < INT(std::size(Mover->KeyOffsets)))
         {
-            AddPlace(Mover->KeyOffsets[Key]);
+            AddVector(Mover->KeyOffsets[Key]);
             AddTurn(Mover->KeyTurns[Key]);
         }
     }
 }
 
-DWORD FBuiltFrom::GetSum() const
+DWORD FBuildInputs::GetSum() const
 {
     return appMemCrc(Values.data(), INT(Values.size() * sizeof(Values[0])));
 }
 
-static void Note(UEditorEngine& Editor, const AActor* Actor, FBuiltFrom::EPart Part)
+static void RequestRebuild(UEditorEngine& Editor, const AActor* Actor, FBuildInputs::ERebuild Rebuild)
 {
     if (Actor == Editor.EditLevel->Brush())
         return;
-    switch (Part)
+    switch (Rebuild)
     {
-    case FBuiltFrom::Nothing: break;
-    case FBuiltFrom::Light: Editor.NoteLightChange(); break;
-    case FBuiltFrom::Geometry: Editor.NoteBrushChange(); break;
+    case FBuildInputs::Nothing: break;
+    case FBuildInputs::Light: Editor.NoteLightChange(); break;
+    case FBuildInputs::Geometry: Editor.NoteBrushChange(); break;
     }
 }
 
 void NoteActorChange(UEditorEngine& Editor, AActor* Actor)
 {
-    Note(Editor, Actor, FindPart(Actor));
+    RequestRebuild(Editor, Actor, GetRebuild(Actor));
 }
 
-void NoteActorChange(UEditorEngine& Editor, AActor* Actor, const FBuiltFrom& Before)
+void NoteActorChange(UEditorEngine& Editor, AActor* Actor, const FBuildInputs& Before)
 {
-    if (const FBuiltFrom Now(Actor); !(Now == Before))
-        Note(Editor, Actor, Max(Now.Part, Before.Part));
+    if (const FBuildInputs Now(Actor); !(Now == Before))
+        RequestRebuild(Editor, Actor, Max(Now.Rebuild, Before.Rebuild));
 }
 
-void MoveWhole(AActor* Actor, const FVector& Way)
+void ShiftActor(AActor* Actor, const FVector& Offset)
 {
-    Actor->Location += Way;
+    Actor->Location += Offset;
     if (AMover* Mover = Cast<AMover>(Actor))
-        Mover->KeyBase += Way;
+        Mover->KeyBase += Offset;
     Actor->PostEditMove();
 }
 
@@ -153,7 +153,7 @@ void SetShape(ABrush* Brush, const TArray<FPoly>& Polys)
 
 // Gives the current texture to polygons without one. Aligns textures in world space, so that they continue
 // from brush to brush.
-TArray<FPoly> DressPolys(const UEditorEngine& Editor, ABrush* Brush, const TArray<FPoly>& Polys)
+TArray<FPoly> GetTexturedPolys(const UEditorEngine& Editor, ABrush* Brush, const TArray<FPoly>& Polys)
 {
     FModelCoords ToWorld, ToBrush;
     const FLOAT Orientation = Brush->BuildCoords(&ToWorld, &ToBrush);
@@ -164,15 +164,15 @@ TArray<FPoly> DressPolys(const UEditorEngine& Editor, ABrush* Brush, const TArra
             Poly.Texture = Editor.CurrentTexture;
         if (!Poly.TextureU.IsZero() || !Poly.TextureV.IsZero())
             continue;
-        FPoly Seen = Poly;
-        Seen.Transform(ToWorld, Brush->PrePivot, Brush->Location, Orientation);
-        LayTexture(Seen, Brush->BrushOperation == BRUSH_Subtract, 0);
-        Seen.Transform(ToBrush, Brush->Location, Brush->PrePivot, Orientation);
-        Poly.Base = Seen.Base;
-        Poly.TextureU = Seen.TextureU;
-        Poly.TextureV = Seen.TextureV;
-        Poly.PanU = Seen.PanU;
-        Poly.PanV = Seen.PanV;
+        FPoly WorldPoly = Poly;
+        WorldPoly.Transform(ToWorld, Brush->PrePivot, Brush->Location, Orientation);
+        AlignTexture(WorldPoly, Brush->BrushOperation == BRUSH_Subtract, 0);
+        WorldPoly.Transform(ToBrush, Brush->Location, Brush->PrePivot, Orientation);
+        Poly.Base = WorldPoly.Base;
+        Poly.TextureU = WorldPoly.TextureU;
+        Poly.TextureV = WorldPoly.TextureV;
+        Poly.PanU = WorldPoly.PanU;
+        Poly.PanV = WorldPoly.PanV;
     }
     return Result;
 }
@@ -197,7 +197,7 @@ ABrush* AddBrushLike(ULevel* Level, UClass* Class, ABrush* Other, ABrush* Templa
 void DeleteSelected(UEditorEngine& Editor)
 {
     ULevel* Level = Editor.EditLevel;
-    const TArray<AActor*> Selected = GetThingsToChange(Level);
+    const TArray<AActor*> Selected = GetActorsToChange(Level);
     UBOOL bPoints = 0;
     for (AActor* Actor : Selected)
     {
@@ -214,7 +214,7 @@ void DeleteSelected(UEditorEngine& Editor)
     CheckPaths(Level);
 }
 
-void TellMistakes(const TArray<FMapMistake>& Mistakes, const TCHAR* Source, FOutputDevice& Ar)
+void LogMistakes(const TArray<FMapMistake>& Mistakes, const TCHAR* Source, FOutputDevice& Ar)
 {
     for (const FMapMistake& Mistake : Mistakes)
         Ar.Logf(NAME_ExecWarning, TEXT("%s:%i:%i: %s"), Source, Mistake.Line, Mistake.Column, *Mistake.Text);
@@ -226,7 +226,7 @@ TArray<AActor*> AddMapActors(UEditorEngine& Editor, const FString& Text, const T
     guard(AddMapActors);
     TArray<FMapMistake> Mistakes;
     const TArray<AActor*> Actors = AddMapText(Editor.EditLevel, Text, Mistakes);
-    TellMistakes(Mistakes, Source, Ar);
+    LogMistakes(Mistakes, Source, Ar);
     if (!Actors.Num())
         appThrowf(TEXT("%s has no actors"), Source);
     Editor.DeselectAll(Editor.EditLevel, 0);

@@ -33,9 +33,9 @@ void UEditorEngine::UpdateGeometry()
     guard(UEditorEngine::UpdateGeometry);
     if (!std::exchange(bBrushesChanged, 0))
         return;
-    LevelLight->KeepOld(1);
+    LevelLight->KeepOldLight(1);
     BuildGeometry(EditLevel, BuildOptions);
-    BuiltState = UndoTracker->GetComingState();
+    BuiltState = UndoTracker->GetStateAfterStep();
     bLightsChanged = 1;
     unguard;
 }
@@ -48,7 +48,7 @@ void UEditorEngine::FinishChange(UBOOL bKeep)
         UpdateGeometry();
     bBrushesChanged = 0;
     if (bKeep)
-        KeepBuildOptions(*this, UndoTracker->GetComingState());
+        KeepBuildOptions(*this, UndoTracker->GetStateAfterStep());
     else
         RestoreBuildOptions(*this);
     const UBOOL bLights = std::exchange(bLightsChanged, 0);
@@ -56,7 +56,7 @@ void UEditorEngine::FinishChange(UBOOL bKeep)
         return;
     if (bKeep && bLights)
         LevelLight->Update();
-    LevelLight->DropOld();
+    LevelLight->DropOldLight();
     unguard;
 }
 

@@ -22,7 +22,7 @@ static DWORD SumShape(const ABrush* Brush, DWORD Sum)
 }
 
 // Returns the brush's bounding box in world coordinates.
-static FBox FindShadow(ABrush* Brush)
+static FBox GetShadowBox(ABrush* Brush)
 {
     const FBrushCoords Coords(Brush);
     FBox Box(0);
@@ -34,9 +34,9 @@ static FBox FindShadow(ABrush* Brush)
 
 // Returns a bounding box of the mover at a key frame. The box has room for every rotation of the mover,
 // because a key frame can also rotate it.
-static FBox FindShadow(AMover* Mover, INT Key)
+static FBox GetShadowBox(AMover* Mover, INT Key)
 {
-    const FBox Box = FindShadow(Mover);
+    const FBox Box = GetShadowBox(Mover);
     if (!Box.IsValid)
         return Box;
     const FVector Low = Mover->Location - Box.Min, High = Box.Max - Mover->Location;
@@ -48,28 +48,28 @@ static FBox FindShadow(AMover* Mover, INT Key)
 
 constexpr BYTE NoShadow = 255; // value of WorldRaytraceKey for movers that cast no shadow
 
-static TArray<FLightCause> FindCauses(ULevel* Level, const std::function<UBOOL(const AActor*)>& IsMeant)
+static TArray<FLightCause> FindCauses(ULevel* Level, const std::function<UBOOL(const AActor*)>& IsWanted)
 {
     TArray<FLightCause> Causes;
     for (AActor* Actor : Level->Actors)
     {
-        if (!IsThing(Level, Actor))
+        if (!IsPlacedActor(Level, Actor))
             continue;
-        const FBuiltFrom Built(Actor);
-        if (Built.Part == FBuiltFrom::Nothing || !IsMeant(Actor))
+        const FBuildInputs Inputs(Actor);
+        if (Inputs.Rebuild == FBuildInputs::Nothing || !IsWanted(Actor))
             continue;
-        FLightCause Cause{DWORD(size_t(Actor)), Built.GetSum(), FBox(0), FBox(0)};
+        FLightCause Cause{DWORD(size_t(Actor)), Inputs.GetSum(), FBox(0), FBox(0)};
         if (Actor->IsBrush() && Actor->Brush && Actor->Brush->Polys)
         {
             ABrush* Brush = static_cast<ABrush*>(Actor);
             Cause.Sum = SumShape(Brush, Cause.Sum);
             AMover* Mover = Cast<AMover>(Brush);
             if (!Mover)
-                Cause.Shadow = Cause.ShadowOnMovers = FindShadow(Brush);
+                Cause.LevelShadowBox = Cause.MoverShadowBox = GetShadowBox(Brush);
             else
-                Cause.ShadowOnMovers = FindShadow(Mover, Mover->BrushRaytraceKey);
+                Cause.MoverShadowBox = GetShadowBox(Mover, Mover->BrushRaytraceKey);
             if (Mover && Mover->WorldRaytraceKey != NoShadow)
-                Cause.Shadow = FindShadow(Mover, Mover->WorldRaytraceKey);
+                Cause.LevelShadowBox = GetShadowBox(Mover, Mover->WorldRaytraceKey);
         }
         Causes.AddItem(Cause);
     }
@@ -97,10 +97,10 @@ static FLightChange FindChange(const TArray<FLightCause>& Before, const TArray<F
     const auto Add = [&](const FLightCause& Cause)
     {
         Change.Actors.insert(GetActor(Cause));
-        if (Cause.Shadow.IsValid)
-            Change.Places.push_back(Cause.Shadow);
-        if (Cause.ShadowOnMovers.IsValid)
-            Change.PlacesForMovers.push_back(Cause.ShadowOnMovers);
+        if (Cause.LevelShadowBox.IsValid)
+            Change.ShadowBoxes.push_back(Cause.LevelShadowBox);
+        if (Cause.MoverShadowBox.IsValid)
+            Change.ShadowBoxesForMovers.push_back(Cause.MoverShadowBox);
     };
     // Compares two lists of causes (actors that affect the light). Adds to Change those that are missing in
     // the other list or have another checksum there. Returns the unchanged ones.
@@ -146,16 +146,16 @@ FLevelLight::FLevelLight(const UEditorEngine& InEditor)
 {
 }
 
-void FLevelLight::KeepOld(UBOOL bBuilds)
+void FLevelLight::KeepOldLight(UBOOL bBuilds)
 {
-    if (!Old) // keeps the light maps for reuse, because a build discards them
-        Old = std::make_unique<FKeptLight>(Level);
+    if (!OldLight) // keeps the light maps for reuse, because a build discards them
+        OldLight = std::make_unique<FSavedLightMaps>(Level);
     bNewSurfaces |= bBuilds;
 }
 
-void FLevelLight::DropOld()
+void FLevelLight::DropOldLight()
 {
-    Old.reset();
+    OldLight.reset();
     bNewSurfaces = 0;
 }
 
@@ -210,20 +210,20 @@ void FLevelLight::Update(SQWORD MaxRays)
     const TArray<FLightCause> Now = FindCauses();
     if (HasLights())
     {
-        KeepOld();
-        UpdateLights(Level, *Old, FindChange(Causes, Now), MaxRays, bNewSurfaces);
+        KeepOldLight();
+        UpdateLights(Level, *OldLight, FindChange(Causes, Now), MaxRays, bNewSurfaces);
     }
     else
         RemoveLight(Level);
     SetCauses(Now);
-    DropOld();
+    DropOldLight();
 }
 
 void FLevelLight::Build(const std::function<UBOOL(const AActor*)>& IsWanted)
 {
     BuildLights(Level, IsWanted);
     SetCauses(FindCauses(IsWanted));
-    DropOld();
+    DropOldLight();
 }
 
 // ---- Default values ----------------------------------------------------------------------------------------
@@ -235,24 +235,24 @@ static DWORD SumLights(const ULevel* Level)
     if (Level)
         for (const AActor* Actor : Level->Actors)
             if (Actor && !Actor->IsStaticBrush())
-                if (const FBuiltFrom Built(Actor); Built.Part != FBuiltFrom::Nothing)
+                if (const FBuildInputs Inputs(Actor); Inputs.Rebuild != FBuildInputs::Nothing)
                 {
-                    const DWORD Own = Built.GetSum();
+                    const DWORD Own = Inputs.GetSum();
                     Sum = appMemCrc(&Own, sizeof(Own), Sum);
                 }
     return Sum;
 }
 
-FDefaultsLight::FDefaultsLight(UEditorEngine& InEditor)
+FDefaultsRelight::FDefaultsRelight(UEditorEngine& InEditor)
     : Editor(InEditor)
     , Sum(SumLights(Editor.EditLevel))
     , State(Editor.UndoTracker->GetState())
 {
 }
 
-void FDefaultsLight::Finish()
+void FDefaultsRelight::Finish()
 {
-    guard(FDefaultsLight::Finish);
+    guard(FDefaultsRelight::Finish);
     if (SumLights(Editor.EditLevel) == Sum)
         return;
     const UBOOL bReloaded = Editor.UndoTracker->GetState() != State;

@@ -19,22 +19,22 @@ void WriteMap(ULevel* Level, const FString& File)
 }
 
 // Opens the file under a temporary package name, because the open map may have the same name as the file.
-void CheckFileHolds(const FString& File, UClass* Class, const TCHAR* Name)
+void CheckFileContains(const FString& File, UClass* Class, const TCHAR* Name)
 {
-    guard(CheckFileHolds);
-    struct FLook
+    guard(CheckFileContains);
+    struct FLoadScope
     {
         UPackage* const Package = UObject::CreatePackage(nullptr, TEXT("CheckedFile"));
 
-        FLook() { UObject::BeginLoad(); }
-        ~FLook() noexcept(false)
+        FLoadScope() { UObject::BeginLoad(); }
+        ~FLoadScope() noexcept(false)
         {
             UObject::ResetLoaders(Package, 0, 0);
             UObject::EndLoad();
         }
-    } Look;
-    ULinkerLoad* Linker =
-        UObject::GetPackageLinker(Look.Package, *File, LOAD_ThrowText | LOAD_SkipVerify | LOAD_NoWarnDevice);
+    } LoadScope;
+    ULinkerLoad* Linker = UObject::GetPackageLinker(LoadScope.Package, *File,
+                                                    LOAD_ThrowText | LOAD_SkipVerify | LOAD_NoWarnDevice);
     if (!Linker ||
         Linker->FindExportIndex(Class->GetFName(), Class->GetOuter()->GetFName(), Name, 0) == INDEX_NONE)
         appThrowf(TEXT("%s holds no %s"), *File, *FString(Class->GetName()).Locs());
@@ -131,9 +131,9 @@ private:
     TArray<FPlace> Places;
 };
 
-void UEditorEngine::WithoutLevel(const std::function<void()>& Work)
+void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
 {
-    guard(UEditorEngine::WithoutLevel);
+    guard(UEditorEngine::RunWithoutLevel);
     Windows->RefreshProperties(); // stores values that the user is still typing in a property window
     AutoCopy->Save();             // also saves changed packages, which the temporary map file won't contain
     const FString File = GetCopyFile(*this, TEXT("Meanwhile"), FString::Printf(TEXT("-%i"), getpid()));

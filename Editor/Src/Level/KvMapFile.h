@@ -9,7 +9,7 @@ void WriteMap(ULevel* Level, const FString& File);
 
 // Throws a message if the file can't be read or has no object of this class and name. Reads only the file's
 // tables and loads no objects.
-void CheckFileHolds(const FString& File, UClass* Class, const TCHAR* Name);
+void CheckFileContains(const FString& File, UClass* Class, const TCHAR* Name);
 
 // Loads a level from a map file, which is closed afterwards. If Package is given, the level goes into the
 // package of that name. Returns null if the file can't be read.

@@ -19,7 +19,7 @@ void UEditorEngine::NotifyDestroy(void* Src)
 // ---- Edits -------------------------------------------------------------------------------------------------
 
 template<class T>
-static void EachEditedActor(const UEditorEngine& Editor, void* Window, const T& Visit)
+static void ForEachEditedActor(const UEditorEngine& Editor, void* Window, const T& Visit)
 {
     for (UObject* Object : Editor.Windows->GetEditedObjects(Window))
         if (AActor* Actor = Cast<AActor>(Object); Actor && Actor->GetLevel() == Editor.EditLevel)
@@ -48,10 +48,10 @@ static void NotePackage(UEditorEngine& Editor, const UObject* Object)
 // Classes whose default values are being edited. Objects that still have the old default value get the new
 // one.
 static std::vector<std::unique_ptr<FDefaultsChange>> EditedClasses;
-static std::unique_ptr<FDefaultsLight> DefaultsLight;
+static std::unique_ptr<FDefaultsRelight> DefaultsRelight;
 
 // Actors that are being edited, with their values from before the edit
-static std::vector<std::pair<AActor*, FBuiltFrom>> EditedActors;
+static std::vector<std::pair<AActor*, FBuildInputs>> EditedActors;
 
 // Called before a property window changes its objects. Editing several objects at once is one undo step.
 // Edits of objects in packages can't be undone. Geometry and light are rebuilt where edited actors need it.
@@ -64,11 +64,12 @@ void UEditorEngine::NotifyPreChange(void* Src)
         if (!IsDefaults(Object))
             continue;
         EditedClasses.push_back(std::make_unique<FDefaultsChange>(Object->GetClass()));
-        DefaultsLight = std::make_unique<FDefaultsLight>(*this);
+        DefaultsRelight = std::make_unique<FDefaultsRelight>(*this);
     }
     UndoTracker->BeginChange(TEXT("Edit Properties"));
     EditedActors.clear();
-    EachEditedActor(*this, Src, [&](AActor* Actor) { EditedActors.emplace_back(Actor, FBuiltFrom(Actor)); });
+    ForEachEditedActor(*this, Src,
+                       [&](AActor* Actor) { EditedActors.emplace_back(Actor, FBuildInputs(Actor)); });
     unguard;
 }
 
@@ -77,7 +78,7 @@ void UEditorEngine::NotifyPostChange(void* Src)
     guard(UEditorEngine::NotifyPostChange);
     for (const auto& Class : std::exchange(EditedClasses, {}))
         Class->Finish();
-    if (const auto Light = std::exchange(DefaultsLight, {}))
+    if (const auto Light = std::exchange(DefaultsRelight, {}))
         Light->Finish();
     for (const auto& [Actor, Before] : std::exchange(EditedActors, {}))
     {
@@ -120,10 +121,10 @@ static FString GetBrowseClass(UEditorEngine& Editor, const TCHAR* Parms)
 // chooses the object selected in a browser. When the user presses it, the main window calls Set("OBJ",
 // "NOTECURRENT", "CLASS=... OBJECT=..."), which calls this function. The object is assigned to the property
 // whose button was pressed last.
-static void SetAskedValue(UEditorEngine& Editor, const TCHAR* Item, const TCHAR* Value)
+static void AssignChosenObject(UEditorEngine& Editor, const TCHAR* Item, const TCHAR* Value)
 {
     if (FString Path; appStricmp(Item, TEXT("NOTECURRENT")) == 0 && Parse(Value, TEXT("OBJECT="), Path))
-        Editor.Windows->SetAskedValue(*Path);
+        Editor.Windows->AssignChosenObject(*Path);
 }
 
 // Shows the property window. Throws a message if no actor is selected, except in cut scene mode, where the
@@ -142,6 +143,6 @@ static constexpr FEditorQuery Queries[] = {
     {TEXT("OBJ"), TEXT("BROWSECLASS"), GetBrowseClass},
 };
 static constexpr FEditorSetting Settings[] = {
-    {TEXT("OBJ"), SetAskedValue},
+    {TEXT("OBJ"), AssignChosenObject},
 };
 static const FEditorTables Tables(Commands, Queries, Settings);

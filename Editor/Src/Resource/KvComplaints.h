@@ -4,7 +4,7 @@
 
 #include "Core.h"
 
-class FComplaints final : public FFeedbackContext
+class FFirstMessageDevice final : public FFeedbackContext
 {
 public:
     void Serialize(const TCHAR* Text, EName Event) override

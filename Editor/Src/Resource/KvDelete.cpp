@@ -53,7 +53,7 @@ static void Delete(UEditorEngine& Editor, UObject* Object)
     if (Users.Num())
         appThrowf(TEXT("%s is used by %s"), Object->GetName(), *Describe(Editor.EditLevel, Users));
     Editor.NotePackageChange(GetTopPackage(Object));
-    LetGo(Editor, Object);
+    ClearReferences(Editor, Object);
     for (FObjectCursor It; It; ++It)
         if (*It == Object || It->IsIn(Object))
             It->ClearFlags(RF_Public | RF_KeepUnref);
@@ -64,8 +64,8 @@ static void Delete(UEditorEngine& Editor, UObject* Object)
 
 // Finds the object with this name. If several objects have it, accepts only the current texture, or an object
 // whose full path in the package is given.
-static UObject* FindOne(const UEditorEngine& Editor, const UClass* Class, const FString& Name,
-                        const UPackage* Package)
+static UObject* FindObjectToDelete(const UEditorEngine& Editor, const UClass* Class, const FString& Name,
+                                   const UPackage* Package)
 {
     const TArray<UObject*> Found = FindResources(Editor, Class, Name, Package);
     if (!Found.Num())
@@ -85,7 +85,7 @@ static FString AnswerDelete(UEditorEngine& Editor, const TCHAR* Parms)
         Parse(Parms, TEXT("OBJECT="), Name);
         const UPackage* Package =
             Parse(Parms, TEXT("PACKAGE="), PackageName) ? Editor.Packages->Get(PackageName) : nullptr;
-        Delete(Editor, FindOne(Editor, FindResourceClass(ClassName), Name, Package));
+        Delete(Editor, FindObjectToDelete(Editor, FindResourceClass(ClassName), Name, Package));
         return FString();
     }
     catch (const TCHAR* Reason)

@@ -11,7 +11,7 @@
 static constexpr DWORD NewFlags = RF_Public | RF_KeepUnref;
 
 // Returns the package or group for a new object. Throws a message if the name is invalid or taken.
-static UPackage* GetPlace(UEditorEngine& Editor, const TCHAR* Parms)
+static UPackage* GetTargetPackage(UEditorEngine& Editor, const TCHAR* Parms)
 {
     const FString Name = GetValue(Parms, TEXT("NAME=")), Group = GetValue(Parms, TEXT("GROUP="));
     FOpenPackages::CheckName(Name);
@@ -30,13 +30,13 @@ static T* Import(UEditorEngine& Editor, const TCHAR* Parms, const FString& Kinds
     const FString File = GetFile(Parms);
     if (!appFileExists(*File))
         appThrowf(TEXT("There is no file %s"), *File);
-    UPackage* Package = GetPlace(Editor, Parms);
-    FComplaints Complaints;
+    UPackage* Package = GetTargetPackage(Editor, Parms);
+    FFirstMessageDevice Messages;
     UObject* Object = UFactory::StaticImportObject(T::StaticClass(), Package, *GetValue(Parms, TEXT("NAME=")),
-                                                   NewFlags, *File, nullptr, nullptr, nullptr, &Complaints);
+                                                   NewFlags, *File, nullptr, nullptr, nullptr, &Messages);
     if (!Object)
         appThrowf(Kinds ? TEXT("%s can't be imported: %s. %s") : TEXT("%s can't be imported: %s"), *File,
-                  *Complaints.First, *Kinds);
+                  *Messages.First, *Kinds);
     Editor.NotePackageChange(Package);
     return static_cast<T*>(Object);
 }
@@ -78,7 +78,7 @@ static void MakeTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     if (!Class->IsChildOf(UTexture::StaticClass()) || (Class->ClassFlags & CLASS_Abstract))
         appThrowf(TEXT("No textures can be made of %s"), Class->GetFullName());
     const INT USize = GetSide(Parms, TEXT("USIZE=")), VSize = GetSide(Parms, TEXT("VSIZE="));
-    UPackage* Package = GetPlace(Editor, Parms);
+    UPackage* Package = GetTargetPackage(Editor, Parms);
     UTexture* Texture = static_cast<UTexture*>(
         UObject::StaticConstructObject(Class, Package, *GetValue(Parms, TEXT("NAME=")), NewFlags));
     Texture->Init(USize, VSize);

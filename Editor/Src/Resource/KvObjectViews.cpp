@@ -19,10 +19,10 @@ public:
     void Drag(UEditorEngine& Editor, UViewport* Viewport, DWORD Buttons, FLOAT DX, FLOAT DY) const override
     {
         static constexpr FLOAT UnitsPerPixel = 65536 / 360.f;
-        static constexpr INT Steepest = 16000;
+        static constexpr INT MaxPitch = 16000;
         FRotator& Look = Viewport->Actor->Rotation;
         Look.Yaw += appRound(DX * UnitsPerPixel);
-        Look.Pitch = Clamp(Look.Pitch - appRound(DY * UnitsPerPixel), -Steepest, Steepest);
+        Look.Pitch = Clamp(Look.Pitch - appRound(DY * UnitsPerPixel), -MaxPitch, MaxPitch);
     }
 
     // After a change of the animation sequence, blends the old pose into the new sequence step by step.

@@ -33,11 +33,11 @@ static FString FindFile(const FString& Name)
 }
 
 // Returns the folder in which packages with this file extension are searched
-static FString GetFolder(const FString& Ending)
+static FString GetFolder(const FString& Extension)
 {
     FString Folder, Rest;
     for (const FString& Path : GSys->Paths)
-        if (Path.Split(TEXT("*."), &Folder, &Rest) && Rest == Ending)
+        if (Path.Split(TEXT("*."), &Folder, &Rest) && Rest == Extension)
             return Folder;
     return FString();
 }
@@ -53,12 +53,12 @@ static UBOOL IsInPaths(const FString& File)
 
 // Returns the file extension for a package, which depends on its content. If it contains several kinds of
 // objects, the first kind found decides.
-static FString GetEnding(const UPackage* Package)
+static FString GetExtension(const UPackage* Package)
 {
     static const struct
     {
         UClass* Class;
-        const TCHAR* Ending;
+        const TCHAR* Extension;
     } Kinds[] = {{UClass::StaticClass(), TEXT("kv")},
                  {UTexture::StaticClass(), TEXT("kvtx")},
                  {USound::StaticClass(), TEXT("kvax")},
@@ -66,7 +66,7 @@ static FString GetEnding(const UPackage* Package)
     for (const auto& Kind : Kinds)
         for (FObjectCursor It(Kind.Class); It; ++It)
             if (It->IsIn(Package))
-                return Kind.Ending;
+                return Kind.Extension;
     return TEXT("kv");
 }
 
@@ -74,8 +74,8 @@ FOpenFile FOpenPackages::GetOpenFile(const UPackage* Package) const
 {
     if (const ULinkerLoad* Reader = FindLoader(Package))
         return FOpenFile(Reader->Filename, Reader->Summary.Guid);
-    if (const FOpenFile* Known = Files.Find(Package->GetName()))
-        return *Known;
+    if (const FOpenFile* Existing = Files.Find(Package->GetName()))
+        return *Existing;
     return Package->PackageFlags & PKG_InMemory ? FOpenFile() : FOpenFile(FindFile(Package->GetName()));
 }
 
@@ -128,9 +128,9 @@ static void CheckNoFileHasName(const FString& Name, const FString& Except = FStr
         Places.AddItem(FString(appBaseDir()) + TEXT("*") + DLLEXT);
     for (const FString& Place : Places)
     {
-        FString Folder, Ending;
-        Place.Split(TEXT("*"), &Folder, &Ending);
-        const FString File = Folder + Name + Ending;
+        FString Folder, Extension;
+        Place.Split(TEXT("*"), &Folder, &Extension);
+        const FString File = Folder + Name + Extension;
         if (appFileExists(*File) && !IsSameFile(File, Except))
             appThrowf(TEXT("The name %s is taken by %s"), *Name, *File);
     }
@@ -169,16 +169,16 @@ UPackage* FOpenPackages::Get(const FString& Name)
 UPackage* FOpenPackages::FindOrMake(const FString& Name)
 {
     CheckName(Name);
-    const UPackage* Known = FindObject<UPackage>(nullptr, *Name);
-    if (Known && IsOpenMap(Known))
+    const UPackage* Existing = FindObject<UPackage>(nullptr, *Name);
+    if (Existing && IsOpenMap(Existing))
         appThrowf(TEXT("%s is the name of the open map"), *Name);
-    if (Known && Known->DllHandle && !GetFile(Known))
+    if (Existing && Existing->DllHandle && !GetFile(Existing))
         appThrowf(TEXT("%s is the name of a code module"), *Name);
-    if (Known && (HoldsAnything(Known) || HasOldFile(Known)))
+    if (Existing && (HoldsAnything(Existing) || HasOldFile(Existing)))
         return Find(Name);
     CheckNoFileHasName(Name);
     UPackage* Package = UObject::CreatePackage(nullptr, *Name);
-    Package->PackageFlags |= PKG_Whole;
+    Package->PackageFlags |= PKG_FullyLoaded;
     return Package;
 }
 
@@ -199,22 +199,22 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
     if (!File)
         appThrowf(TEXT("There is no file %s"), *Name);
     CheckName(PackageName);
-    UPackage* Known = FindObject<UPackage>(nullptr, *PackageName);
-    if (Known && IsOpenMap(Known))
+    UPackage* Existing = FindObject<UPackage>(nullptr, *PackageName);
+    if (Existing && IsOpenMap(Existing))
         appThrowf(TEXT("%s has the name of the open map"), *File);
-    const FString KnownFile = Known ? GetFile(Known) : FString();
-    if (Known && (Known->PackageFlags & PKG_InMemory) && IsSameFile(KnownFile, File))
+    const FString ExistingFile = Existing ? GetFile(Existing) : FString();
+    if (Existing && (Existing->PackageFlags & PKG_InMemory) && IsSameFile(ExistingFile, File))
         return Ar.Logf(TEXT("%s is open already: what is in memory stays"), *PackageName);
-    if (KnownFile && !IsSameFile(KnownFile, File))
-        appThrowf(TEXT("Another package %s is open, which came from %s"), *PackageName, *KnownFile);
-    if (Known && !KnownFile && HoldsAnything(Known))
+    if (ExistingFile && !IsSameFile(ExistingFile, File))
+        appThrowf(TEXT("Another package %s is open, which came from %s"), *PackageName, *ExistingFile);
+    if (Existing && !ExistingFile && HoldsAnything(Existing))
         appThrowf(TEXT("Another package %s is open, which has no file yet"), *PackageName);
     CheckNoFileHasName(PackageName, File);
-    if (Known)
+    if (Existing)
         // A package with this name can be open already: the user has created it, but hasn't put anything into
         // it yet. The file is then loaded into this package. The flag PKG_InMemory would prevent that, so it
         // is cleared.
-        Known->PackageFlags &= ~PKG_InMemory;
+        Existing->PackageFlags &= ~PKG_InMemory;
 
     UObject* Package = UObject::LoadPackage(nullptr, *File, LOAD_ThrowText | LOAD_CheckOnly | LOAD_Tolerant);
     if (HoldsLevel(FindLoader(static_cast<UPackage*>(Package))))
@@ -239,7 +239,7 @@ static FString FindMissing(ULinkerLoad* Reader)
 void FOpenPackages::LoadWhole(UPackage* Package)
 {
     guard(FOpenPackages::LoadWhole);
-    if (Package->PackageFlags & PKG_Whole)
+    if (Package->PackageFlags & PKG_FullyLoaded)
         return;
     if (const FString File = GetFile(Package); File)
     {
@@ -250,7 +250,7 @@ void FOpenPackages::LoadWhole(UPackage* Package)
             if (const FString Missing = FindMissing(Reader); Missing)
                 appThrowf(TEXT("%s has something that can't be loaded: %s"), *File, *Missing);
     }
-    Package->PackageFlags |= PKG_Whole;
+    Package->PackageFlags |= PKG_FullyLoaded;
     unguardf((TEXT("(%s)"), Package->GetName()));
 }
 
@@ -319,15 +319,15 @@ void FOpenPackages::CheckFile(const FString& File, const UPackage* Package) cons
 void FOpenPackages::CheckMapFile(const FString& File) const
 {
     const FString Name = GetPackageName(*File), Other = FindFile(Name);
-    const UPackage* Known = FindObject<UPackage>(nullptr, *Name);
-    const UBOOL IsOpen = Known && (Known->PackageFlags & PKG_InMemory) && HoldsAnything(Known);
+    const UPackage* Existing = FindObject<UPackage>(nullptr, *Name);
+    const UBOOL IsOpen = Existing && (Existing->PackageFlags & PKG_InMemory) && HoldsAnything(Existing);
     if (IsOpen || (Other && appStricmp(appFExt(*Other), *Editor.MapExtension) != 0))
         appThrowf(TEXT("The name %s is taken by another package"), *Name);
 }
 
 // Stores the name and version of the package's file. Call before closing the package's linker, from which
 // they are read.
-void FOpenPackages::KeepFile(const UPackage* Package)
+void FOpenPackages::StoreFileVersion(const UPackage* Package)
 {
     if (const FOpenFile File = GetOpenFile(Package); File.GetName())
         Files.Set(Package->GetName(), File);
@@ -335,10 +335,10 @@ void FOpenPackages::KeepFile(const UPackage* Package)
 
 // While this object exists, the cursor and scroll positions stored in the source texts of a package's classes
 // are 0. Used while the package is saved, so that merely reading a text doesn't change the file.
-class FTextPlacesAside
+class FClearedTextPositions
 {
 public:
-    explicit FTextPlacesAside(const UPackage* Package)
+    explicit FClearedTextPositions(const UPackage* Package)
     {
         for (FObjectCursor It(UTextBuffer::StaticClass()); It; ++It)
             if (UTextBuffer* Text = static_cast<UTextBuffer*>(*It); Text->IsIn(Package))
@@ -347,7 +347,7 @@ public:
                 Text->Pos = Text->Top = 0;
             }
     }
-    ~FTextPlacesAside()
+    ~FClearedTextPositions()
     {
         for (const FPlace& Place : Places)
         {
@@ -367,9 +367,9 @@ private:
 
 void FOpenPackages::Write(UPackage* Package, const FString& File)
 {
-    KeepFile(Package);
+    StoreFileVersion(Package);
     FStringOutputDevice Error;
-    const FTextPlacesAside TextPlaces(Package);
+    const FClearedTextPositions ClearedPositions(Package);
     if (!UObject::SavePackage(Package, nullptr, RF_Public | RF_KeepUnref, *File, &Error, nullptr, 1))
         appThrowf(TEXT("%s can't be written: %s"), *File, *Error);
 }
@@ -391,7 +391,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
     if (!File && IsFoundByName(Package))
         File = GetFile(Package);
     else if (!File)
-        File = FString(Package->GetName()) + TEXT(".") + GetEnding(Package);
+        File = FString(Package->GetName()) + TEXT(".") + GetExtension(Package);
     if (appGetFilePart(*File) == *File)
         File = GetFolder(appFExt(*File)) + File;
     CheckFile(File, Package);

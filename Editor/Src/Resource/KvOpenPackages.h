@@ -54,7 +54,7 @@ private:
     UBOOL IsOpenMap(const UObject* Package) const;
     FOpenFile GetOpenFile(const UPackage* Package) const; // the package's file; empty name: it has no file
     FString GetFile(const UPackage* Package) const { return GetOpenFile(Package).GetName(); }
-    void KeepFile(const UPackage* Package);
+    void StoreFileVersion(const UPackage* Package);
     void Write(UPackage* Package, const FString& File);
     UBOOL IsFoundByName(const UPackage* Package) const;
     // Returns whether the package has changed since its file was written.

@@ -1,7 +1,9 @@
-// Replaces packages in memory, or installed ones, by those of an automatic copy.
+// Recovers packages with unsaved changes after a crash. The editor has stored these packages in files, as a
+// part of its automatic copy of unsaved work. Replaces the versions in memory by the stored ones. The
+// packages' own files stay unchanged until the user saves.
 
 #include <vector>
-#include "KvBuildersAway.h"
+#include "KvClosedBuilders.h"
 #include "KvLinker.h"
 #include "KvOpenPackages.h"
 #include "KvPackageVersions.h"
@@ -40,14 +42,14 @@ public:
         Package->PackageFlags &= ~PKG_InMemory; // clears a flag that would prevent reading the package's file
         constexpr DWORD LoadFlags = LOAD_ThrowText | LOAD_Tolerant | LOAD_SkipVerify;
         if (!Try([&] { Reader = UObject::GetPackageLinker(Package, *File, LoadFlags); }))
-            Refuse();
+            KeepOldPackage();
     }
     void FindImports()
     {
         if (Reader && !Try([&] { UObject::VerifyLinker(Reader); }))
-            Refuse();
+            KeepOldPackage();
     }
-    void GiveUpOld()
+    void ReleaseOldObjects()
     {
         // Clears the flags that keep the package's old objects in memory. Loading sets them again for the
         // objects of the new file.
@@ -67,7 +69,7 @@ public:
             return;
         for (UObject* Object : GetContent(Package))
             if (Object->GetLinker() != Reader)
-                LetGo(Editor, Object);
+                ClearReferences(Editor, Object);
         UObject::ResetLoaders(Package, 0, 1);
         Package->PackageFlags |= PKG_InMemory;
     }
@@ -89,7 +91,7 @@ private:
     }
 
     // Keeps the old package, because the new file can't be read.
-    void Refuse()
+    void KeepOldPackage()
     {
         delete std::exchange(Reader, nullptr);
         Package->PackageFlags = OldFlags;
@@ -106,14 +108,19 @@ void FOpenPackages::Replace(const TArray<FString>& NewFiles)
     guard(FOpenPackages::Replace);
     if (!NewFiles.Num())
         return;
-    const FBuildersAway BuildersAway(*Editor.Windows);
+    const FClosedBuilders ClosedBuilders(*Editor.Windows);
     std::vector<FReplacement> Replacements;
     for (const FString& File : NewFiles)
     {
         Replacements.emplace_back(Editor, File);
-        // The automatic copy has the GUID that the package's own file had when the copy was made. Stores this
-        // GUID. If the own file has another GUID when the user saves the package, another program has written
-        // it in the meantime, and the editor asks before it replaces the file.
+        // File contains the unsaved version of a package, which the editor stored before it crashed. Own is
+        // the package's own file, to which the user will save later. If another program has written that file
+        // in the meantime, the editor must ask the user before it replaces the file.
+        //
+        // Each package file contains a GUID, which changes whenever the package is saved. When the editor
+        // stored the unsaved version, it copied the GUID from the package's own file. This code remembers
+        // that GUID. When the user saves the package, the editor compares it with the GUID that the package's
+        // own file has then. If they differ, another program has written the file.
         const FString Name = GetPackageName(*File);
         if (const FString Own = GetFile(FindObject<UPackage>(nullptr, *Name)))
             Files.Set(Name, FOpenFile(Own, appReadPackageGuid(*File)));
@@ -124,14 +131,15 @@ void FOpenPackages::Replace(const TArray<FString>& NewFiles)
     for (FReplacement& Each : Replacements)
         Each.FindImports();
     for (FReplacement& Each : Replacements)
-        Each.GiveUpOld();
+        Each.ReleaseOldObjects();
     for (FReplacement& Each : Replacements)
         Each.Load();
     UObject::EndLoad();
     for (FReplacement& Each : Replacements)
         Each.Finish(Editor);
     CollectGarbage();
-    Editor.Windows->RefreshProperties(); // property windows may still show members of replaced classes
+    // Updates the property windows, because they may still show members of classes that were replaced.
+    Editor.Windows->RefreshProperties();
     unguard;
 }
 

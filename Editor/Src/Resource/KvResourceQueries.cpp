@@ -7,7 +7,7 @@
 
 // Joins the names, sorted and without duplicates. Puts a name in quotes if it contains the separator: some
 // lists are separated by blanks, and names of files can contain blanks.
-static FString Join(TArray<FString>& Names, const TCHAR* Between)
+static FString Join(TArray<FString>& Names, const TCHAR* Separator)
 {
     std::sort(Names.begin(), Names.end());
     FString Result;
@@ -15,8 +15,8 @@ static FString Join(TArray<FString>& Names, const TCHAR* Between)
     {
         if (i && Names(i) == Names(i - 1))
             continue;
-        const TCHAR* Quote = Names(i).InStr(Between) == INDEX_NONE ? TEXT("") : TEXT("\"");
-        Result += (i ? FString(Between) : FString()) + Quote + Names(i) + Quote;
+        const TCHAR* Quote = Names(i).InStr(Separator) == INDEX_NONE ? TEXT("") : TEXT("\"");
+        Result += (i ? FString(Separator) : FString()) + Quote + Names(i) + Quote;
     }
     return Result;
 }

@@ -3,7 +3,7 @@
 #include "KvTextureSheet.h"
 
 // Follows all references, and collects the objects that refer to Target or to an object inside it. Ignores
-// references of the editor and its views, because LetGo clears these.
+// references of the editor and its views, because ClearReferences clears these.
 class FUserSearch final : public FArchiveWalk
 {
 public:
@@ -53,7 +53,7 @@ static UBOOL IsInUndo(UEditorEngine& Editor, const UObject* Object)
     return Search.Users.Num() > 0;
 }
 
-void LetGo(UEditorEngine& Editor, UObject* Object)
+void ClearReferences(UEditorEngine& Editor, UObject* Object)
 {
     Editor.Windows->ForgetObject(Object);
     if (Editor.Client)

@@ -8,4 +8,4 @@
 TArray<UObject*> FindUsers(UEditorEngine& Editor, const UObject* Object);
 
 // Clears the references of windows, views and the undo history to an object that will be deleted.
-void LetGo(UEditorEngine& Editor, UObject* Object);
+void ClearReferences(UEditorEngine& Editor, UObject* Object);

@@ -36,16 +36,16 @@ struct FShapeFaces
     const FShape& Shape;
 
     template<class T>
-    void ForEachTriangle(const T& Do) const
+    void ForEachTriangle(const T& Visit) const
     {
         for (const FShape::FSubTriangle& Triangle : Shape.SubTriangles)
-            Do(At(Triangle.A), At(Triangle.B), At(Triangle.C));
+            Visit(At(Triangle.A), At(Triangle.B), At(Triangle.C));
     }
     template<class T>
-    void ForEachSide(const T& Do) const // calls Do(start, end) for each side of the outline
+    void ForEachEdge(const T& Visit) const // calls Visit(start, end) for each edge of the outline
     {
         for (INT i = 0, Num = INT(Shape.TessVertices.size()); i < Num; i++)
-            Do(At(i ? i - 1 : Num - 1), At(i));
+            Visit(At(i ? i - 1 : Num - 1), At(i));
     }
     const FVector& At(INT i) const { return Shape.TessVertices[i].Position; }
 };
@@ -57,7 +57,7 @@ FVector AtHeight(const FVector& V, FLOAT Z)
 } // namespace
 
 template<class T>
-FString FShapeDrawing::MakeBrush(const FRepeats& Repeats, const T& AddPolygons) const
+FString FShapeDrawing::MakeBrush(const FFaceCounts& FaceCounts, const T& AddPolygons) const
 {
     guard(FShapeDrawing::MakeBrush);
     SQWORD NumFaces = 0;
@@ -66,7 +66,7 @@ FString FShapeDrawing::MakeBrush(const FRepeats& Repeats, const T& AddPolygons) 
         SQWORD NumPoints = 0;
         for (const FSegment& Segment : Shape.Segments)
             NumPoints += Segment.GetNumPoints();
-        NumFaces += Repeats.Triangles * Max(NumPoints - 2, SQWORD(0)) + Repeats.Sides * NumPoints;
+        NumFaces += FaceCounts.PerTriangle * Max(NumPoints - 2, SQWORD(0)) + FaceCounts.PerEdge * NumPoints;
     }
     UEditorEngine::CheckBrushFaces(NumFaces);
     FShapeDrawing Mirrored = *this;
@@ -83,7 +83,7 @@ FString FShapeDrawing::MakeBrush(const FRepeats& Repeats, const T& AddPolygons) 
 
 FString FShapeDrawing::MakeSheet() const
 {
-    return MakeBrush({.Triangles = 1, .Sides = 0},
+    return MakeBrush({.PerTriangle = 1, .PerEdge = 0},
                      [](FBrushText& Text, const FShapeFaces& Faces)
                      {
                          constexpr INT NotSolid = 8;
@@ -100,7 +100,7 @@ FString FShapeDrawing::MakeExtrusion(INT Depth) const
 {
     const FLOAT Half = Depth / 2.f;
     return MakeBrush(
-        {.Triangles = 2, .Sides = 1},
+        {.PerTriangle = 2, .PerEdge = 1},
         [=](FBrushText& Text, const FShapeFaces& Faces)
         {
             Faces.ForEachTriangle(
@@ -109,7 +109,7 @@ FString FShapeDrawing::MakeExtrusion(INT Depth) const
                     Text.Add({AtHeight(A, Half), AtHeight(B, Half), AtHeight(C, Half)});
                     Text.Add({AtHeight(B, -Half), AtHeight(A, -Half), AtHeight(C, -Half)});
                 });
-            Faces.ForEachSide(
+            Faces.ForEachEdge(
                 [&](const FVector& P, const FVector& Q) {
                     Text.Add({AtHeight(Q, Half), AtHeight(P, Half), AtHeight(P, -Half), AtHeight(Q, -Half)});
                 });
@@ -120,14 +120,14 @@ FString FShapeDrawing::MakePyramid(INT Depth) const
 {
     const FVector Apex(0, 0, FLOAT(Depth));
     return MakeBrush(
-        {.Triangles = 1, .Sides = 1},
+        {.PerTriangle = 1, .PerEdge = 1},
         [=](FBrushText& Text, const FShapeFaces& Faces)
         {
             Faces.ForEachTriangle(
                 [&](const FVector& A, const FVector& B, const FVector& C) {
                     Text.Add({B, A, C});
                 });
-            Faces.ForEachSide([&](const FVector& P, const FVector& Q) { Text.Add({P, Q, Apex}); });
+            Faces.ForEachEdge([&](const FVector& P, const FVector& Q) { Text.Add({P, Q, Apex}); });
         });
 }
 
@@ -135,7 +135,7 @@ FString FShapeDrawing::MakeBevel(INT Depth, INT CapHeight) const
 {
     const FLOAT Scale = FLOAT(1 - DOUBLE(CapHeight) / Depth);
     const auto OnCap = [=](const FVector& V) { return FVector(V.X * Scale, V.Y * Scale, FLOAT(CapHeight)); };
-    return MakeBrush({.Triangles = 2, .Sides = 1},
+    return MakeBrush({.PerTriangle = 2, .PerEdge = 1},
                      [=](FBrushText& Text, const FShapeFaces& Faces)
                      {
                          Faces.ForEachTriangle(
@@ -144,7 +144,7 @@ FString FShapeDrawing::MakeBevel(INT Depth, INT CapHeight) const
                                  Text.Add({B, A, C});
                                  Text.Add({OnCap(A), OnCap(B), OnCap(C)});
                              });
-                         Faces.ForEachSide(
+                         Faces.ForEachEdge(
                              [&](const FVector& P, const FVector& Q) {
                                  Text.Add({P, Q, OnCap(Q), OnCap(P)});
                              });
@@ -176,8 +176,9 @@ UBOOL FShapeDrawing::IsBesideOrigin() const
 
 FString FShapeDrawing::MakeRevolution(INT SidesPer360, INT SidesUse) const
 {
-    UBOOL bLeft, bFlipped;
-    FindSides(*this, bLeft, bFlipped); // shapes right of the origin need the opposite vertex order (bFlipped)
+    UBOOL bLeft, bRightOfOrigin;
+    FindSides(*this, bLeft,
+              bRightOfOrigin); // shapes right of the origin need the opposite vertex order (bRightOfOrigin)
     const auto Turn = [=](const FVector& V, INT Step)
     {
         // The last step of a full turn uses exactly the first angle, so that both ends of the shape meet.
@@ -186,22 +187,23 @@ FString FShapeDrawing::MakeRevolution(INT SidesPer360, INT SidesUse) const
         return FVector(V.X * Cos + V.Z * Sin, V.Y, V.Z * Cos - V.X * Sin);
     };
     return MakeBrush(
-        {.Triangles = SidesUse == SidesPer360 ? 0 : 2, .Sides = Max(SidesUse, 0)},
+        {.PerTriangle = SidesUse == SidesPer360 ? 0 : 2, .PerEdge = Max(SidesUse, 0)},
         [=](FBrushText& Text, const FShapeFaces& Faces)
         {
             if (SidesUse != SidesPer360)
                 Faces.ForEachTriangle(
                     [&](const FVector& First, const FVector& Second, const FVector& C)
                     {
-                        const FVector &A = bFlipped ? Second : First, &B = bFlipped ? First : Second;
+                        const FVector &A = bRightOfOrigin ? Second : First,
+                                      &B = bRightOfOrigin ? First : Second;
                         Text.Add({A, B, C});
                         Text.Add({Turn(B, SidesUse), Turn(A, SidesUse), Turn(C, SidesUse)});
                     });
             for (INT Step = 0; Step < SidesUse; Step++)
-                Faces.ForEachSide(
+                Faces.ForEachEdge(
                     [&](const FVector& Start, const FVector& End)
                     {
-                        const FVector &P = bFlipped ? End : Start, &Q = bFlipped ? Start : End;
+                        const FVector &P = bRightOfOrigin ? End : Start, &Q = bRightOfOrigin ? Start : End;
                         Text.Add({Turn(Q, Step), Turn(P, Step), Turn(P, Step + 1), Turn(Q, Step + 1)});
                     });
         });

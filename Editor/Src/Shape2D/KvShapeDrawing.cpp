@@ -23,16 +23,16 @@ void FShapeDrawing::ComputeHandlePositions(UBOOL bAll)
             Shape.ComputeHandlePosition();
 }
 
-// Calls Do for the corners and control points of all sides
+// Calls Visit for the corners and control points of all sides
 template<class T>
-void FShapeDrawing::ForEachPoint(const T& Do)
+void FShapeDrawing::ForEachPoint(const T& Visit)
 {
     for (FShape& Shape : Shapes)
         for (FSegment& Segment : Shape.Segments)
             for (INT k = 0; k < 2; k++)
             {
-                Do(Segment.Vertex[k]);
-                Do(Segment.ControlPoint[k]);
+                Visit(Segment.Vertex[k]);
+                Visit(Segment.ControlPoint[k]);
             }
 }
 
@@ -216,8 +216,8 @@ void FShapeDrawing::RotateShape(INT Degrees)
     ForEachPoint(
         [&](FShapeVertex& Point)
         {
-            const FVector Way = Point - Origin;
-            const FVector Turned(Way.X * Cos - Way.Y * Sin, Way.X * Sin + Way.Y * Cos, Way.Z);
+            const FVector Offset = Point - Origin;
+            const FVector Turned(Offset.X * Cos - Offset.Y * Sin, Offset.X * Sin + Offset.Y * Cos, Offset.Z);
             Point = (Origin + Turned).GridSnap(FVector(Grid, Grid, Grid));
         });
     ComputeHandlePositions(1);

@@ -39,7 +39,7 @@ const TCHAR* FShapeDrawing::WriteShapeFile(const TCHAR* Filename) const
 
 // ---- Reading -----------------------------------------------------------------------------------------------
 
-static UBOOL IsSound(const FSegment& Segment)
+static UBOOL IsValid(const FSegment& Segment)
 {
     for (const FShapeVertex* Points : {Segment.Vertex, Segment.ControlPoint})
         for (INT k = 0; k < 2; k++)
@@ -95,7 +95,7 @@ const TCHAR* FShapeDrawing::ReadShapeFile(const TCHAR* Filename)
         for (FSegment& Segment : Shape.Segments)
         {
             SerializeSegment(Ar, Segment);
-            if (!IsSound(Segment))
+            if (!IsValid(Segment))
                 return Damaged;
         }
         if (!IsClosed(Shape))

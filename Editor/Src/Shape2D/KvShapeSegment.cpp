@@ -63,8 +63,8 @@ void FSegment::SetSegType(INT NewType)
 static FVector GetDirection(const FSegment& Segment)
 {
     constexpr FLOAT Least = 1e-8f;
-    const FVector Way = Segment.Vertex[1] - Segment.Vertex[0];
-    return Way.SizeSquared() >= Least ? Way / Way.Size() : Way;
+    const FVector Offset = Segment.Vertex[1] - Segment.Vertex[0];
+    return Offset.SizeSquared() >= Least ? Offset / Offset.Size() : Offset;
 }
 
 static INT GetLength(const FSegment& Segment)

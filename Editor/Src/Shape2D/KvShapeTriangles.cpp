@@ -13,7 +13,7 @@ void FShape::Tesselate(const FVector& Origin)
     Edges.clear();
     TreeNodes.assign(1, {});
     DelaunayQueue.clear();
-    WalkRing();
+    MakeRing();
     const INT Num = INT(TessVertices.size());
     if (Num < 3)
         TessVertices.clear();
@@ -31,10 +31,10 @@ void FShape::Tesselate(const FVector& Origin)
         const FDelaunayQueueEntry Entry = DelaunayQueue.front();
         DelaunayQueue.erase(DelaunayQueue.begin());
         const INT A = Edges[Entry.Edge].V0, B = Edges[Entry.Edge].V1;
-        if (Edges[Entry.Edge].bHasLeft)
+        if (Edges[Entry.Edge].bHasLeftTriangle)
             continue;
         AddSubTriangle(A, B, Entry.Apex);
-        Edges[Entry.Edge].bHasLeft = 1;
+        Edges[Entry.Edge].bHasLeftTriangle = 1;
         CloseEdge(Entry.Apex, B);
         CloseEdge(A, Entry.Apex);
     }
@@ -47,7 +47,7 @@ void FShape::Tesselate(const FVector& Origin)
 
 // Collects the points of the outline. Begins with the first side and goes backwards: after each side comes
 // the one that ends where this side starts.
-void FShape::WalkRing()
+void FShape::MakeRing()
 {
     std::vector<BYTE> IsUsed(Segments.size());
     const auto Add = [this](const FVector& Point)
@@ -117,15 +117,15 @@ UBOOL FShape::FEdgeGrid::VisitCells(const FVector& Start, const FVector& End, co
     // and also finds edges that only come very close to the line. The cells of these edges must not be
     // missed.
     constexpr DOUBLE Near = 0.05;
-    const DOUBLE WayX = DOUBLE(End.X) - Start.X, WayY = DOUBLE(End.Y) - Start.Y;
+    const DOUBLE DeltaX = DOUBLE(End.X) - Start.X, DeltaY = DOUBLE(End.Y) - Start.Y;
     const INT LastRow = GetCell(Max(Start.Y, End.Y) + Near, 1);
     for (INT Row = GetCell(Min(Start.Y, End.Y) - Near, 1); Row <= LastRow; Row++)
     {
         const auto GetX = [&](DOUBLE Y) // X of the line at this Y, limited to the line's ends
-        { return Start.X + WayX * Clamp((Y - Start.Y) / WayY, 0.0, 1.0); };
+        { return Start.X + DeltaX * Clamp((Y - Start.Y) / DeltaY, 0.0, 1.0); };
         const DOUBLE Top = Corner[1] + Row * CellSize[1];
-        const DOUBLE X0 = WayY ? GetX(Top - Near) : Start.X,
-                     X1 = WayY ? GetX(Top + CellSize[1] + Near) : End.X;
+        const DOUBLE X0 = DeltaY ? GetX(Top - Near) : Start.X,
+                     X1 = DeltaY ? GetX(Top + CellSize[1] + Near) : End.X;
         const INT Last = GetCell(Max(X0, X1) + Near, 0);
         for (INT Column = GetCell(Min(X0, X1) - Near, 0); Column <= Last; Column++)
             if (Visit(Row * Size + Column))
@@ -145,7 +145,7 @@ void FShape::FEdgeGrid::Add(const FVector& Start, const FVector& End, INT Edge)
 }
 
 template<class T>
-UBOOL FShape::FEdgeGrid::FindNear(const FVector& Start, const FVector& End, const T& Test) const
+UBOOL FShape::FEdgeGrid::IsAnyNear(const FVector& Start, const FVector& End, const T& Test) const
 {
     return VisitCells(Start, End, [&](INT Cell) { return std::ranges::any_of(Cells[Cell], Test); });
 }
@@ -175,7 +175,7 @@ INT FShape::FindEdge(INT A, INT B) const
 void FShape::CloseEdge(INT From, INT To)
 {
     if (const INT Edge = FindEdge(From, To); Edge != INDEX_NONE)
-        Edges[Edge].bHasLeft = 1;
+        Edges[Edge].bHasLeftTriangle = 1;
     else
         QueueDelaunayEdge(AddEdge(From, To));
 }
@@ -215,18 +215,18 @@ UBOOL FShape::TestEdgeIntersection(INT i, INT j) const
     const FVector &P = TessVertices[i].Position, &Q = TessVertices[j].Position;
     const auto Overlap = [](FLOAT A, FLOAT B, FLOAT C, FLOAT D)
     { return Max(A, B) >= Min(C, D) && Max(C, D) >= Min(A, B); };
-    return Grid.FindNear(P, Q,
-                         [&](INT Index)
-                         {
-                             const FTessEdge& Edge = Edges[Index];
-                             if (Edge.V0 == i || Edge.V0 == j || Edge.V1 == i || Edge.V1 == j)
-                                 return false;
-                             const FVector &A = TessVertices[Edge.V0].Position,
-                                           &B = TessVertices[Edge.V1].Position;
-                             return Overlap(A.X, B.X, P.X, Q.X) && Overlap(A.Y, B.Y, P.Y, Q.Y) &&
-                                    Orientation(P, A, B) * Orientation(Q, A, B) <= 0 &&
-                                    Orientation(A, Q, P) * Orientation(B, Q, P) <= 0;
-                         });
+    return Grid.IsAnyNear(P, Q,
+                          [&](INT Index)
+                          {
+                              const FTessEdge& Edge = Edges[Index];
+                              if (Edge.V0 == i || Edge.V0 == j || Edge.V1 == i || Edge.V1 == j)
+                                  return false;
+                              const FVector &A = TessVertices[Edge.V0].Position,
+                                            &B = TessVertices[Edge.V1].Position;
+                              return Overlap(A.X, B.X, P.X, Q.X) && Overlap(A.Y, B.Y, P.Y, Q.Y) &&
+                                     Orientation(P, A, B) * Orientation(Q, A, B) <= 0 &&
+                                     Orientation(A, Q, P) * Orientation(B, Q, P) <= 0;
+                          });
 }
 
 // ---- The search for an apex --------------------------------------------------------------------------------
@@ -307,13 +307,13 @@ struct FShape::FApexSearch
         if (P.X < Min[0] || P.X > Max[0] || P.Y < Min[1] || P.Y > Max[1] || Vertex == V0 || Vertex == V1 ||
             Orientation(A, B, P) != 2)
             return;
-        const auto Square = [](const FVector& X, const FVector& Y)
+        const auto GetDistanceSquared = [](const FVector& X, const FVector& Y)
         {
-            const FVector Way = X - Y;
-            return DOUBLE(Way.X) * Way.X + DOUBLE(Way.Y) * Way.Y + DOUBLE(Way.Z) * Way.Z;
+            const FVector Offset = X - Y;
+            return DOUBLE(Offset.X) * Offset.X + DOUBLE(Offset.Y) * Offset.Y + DOUBLE(Offset.Z) * Offset.Z;
         };
-        const DOUBLE ToA = Square(P, A), ToB = Square(P, B),
-                     Value = (ToA + ToB - Square(A, B)) / std::sqrt(ToA * ToB);
+        const DOUBLE ToA = GetDistanceSquared(P, A), ToB = GetDistanceSquared(P, B),
+                     Value = (ToA + ToB - GetDistanceSquared(A, B)) / std::sqrt(ToA * ToB);
         if (Value >= Best.Value || !IsFree(Vertex, V1) || !IsFree(V0, Vertex))
             return;
         Best.Apex = Vertex;

@@ -25,11 +25,11 @@ static std::vector<FEdge> GetEdges(const UModel* Model)
 static UBOOL FindShared(const FEdge& Edge, const FEdge& Other, FVector& From, FVector& To)
 {
     constexpr FLOAT Least = 0.5f, Slack = 0.1f;
-    const FVector Way = Edge.To - Edge.From;
-    const FLOAT Length = Way.Size();
+    const FVector Offset = Edge.To - Edge.From;
+    const FLOAT Length = Offset.Size();
     if (Length < Least)
         return 0;
-    const FVector Along = Way / Length;
+    const FVector Along = Offset / Length;
     const FLOAT A = (Other.From - Edge.From) | Along, B = (Other.To - Edge.From) | Along;
     const FLOAT Low = Max(Min(A, B), 0.f), High = Min(Max(A, B), Length);
     const auto IsOff = [&](const FVector& Point, FLOAT At)
@@ -49,13 +49,13 @@ public:
     explicit FEdgeCells(const std::vector<FEdge>& Edges)
     {
         for (size_t i = 0; i < Edges.size(); i++)
-            EachCell(Edges[i], [&](QWORD Cell) { Cells[Cell].push_back(INT(i)); });
+            ForEachCell(Edges[i], [&](QWORD Cell) { Cells[Cell].push_back(INT(i)); });
     }
 
     // Calls Visit for every two edges that lie in the same cell of the spatial grid. If two edges have
     // several cells in common, calls Visit once for each of these cells.
     template<class T>
-    void EachPair(const T& Visit) const
+    void ForEachPair(const T& Visit) const
     {
         for (const auto& [Cell, Items] : Cells)
             for (size_t i = 0; i < Items.size(); i++)
@@ -69,15 +69,15 @@ private:
     // Calls Visit for the cells along an edge. Splits the edge into pieces no longer than a cell, and takes
     // the cells in the bounding box of each piece.
     template<class T>
-    static void EachCell(const FEdge& Edge, const T& Visit)
+    static void ForEachCell(const FEdge& Edge, const T& Visit)
     {
-        const FVector Way = Edge.To - Edge.From;
-        const INT NumPieces = INT(Way.Size() / CellSize) + 1;
+        const FVector Offset = Edge.To - Edge.From;
+        const INT NumPieces = INT(Offset.Size() / CellSize) + 1;
         std::vector<QWORD> Passed;
         for (INT Piece = 0; Piece < NumPieces; Piece++)
         {
-            const FVector A = Edge.From + Way * (FLOAT(Piece) / NumPieces),
-                          B = Edge.From + Way * (FLOAT(Piece + 1) / NumPieces);
+            const FVector A = Edge.From + Offset * (FLOAT(Piece) / NumPieces),
+                          B = Edge.From + Offset * (FLOAT(Piece + 1) / NumPieces);
             INT Low[3], High[3];
             for (INT i = 0; i < 3; i++)
             {
@@ -115,7 +115,7 @@ std::vector<std::vector<FNeighbour>> FindNeighbours(const UModel* Model)
             }
         Result[iSurf].push_back(New);
     };
-    FEdgeCells(Edges).EachPair(
+    FEdgeCells(Edges).ForEachPair(
         [&](INT i, INT k)
         {
             const INT A = Edges[i].iSurf, B = Edges[k].iSurf;

@@ -6,5 +6,5 @@
 // projects textures from above; their coordinates begin at the world's origin
 void AlignFloors(ULevel* Level);
 void AlignWalls(ULevel* Level);           // sets textures of walls upright
-void JoinWalls(ULevel* Level);            // sets textures upright, and continues them from wall to wall
+void AlignAdjacentWalls(ULevel* Level);   // sets textures upright, and continues them from wall to wall
 void AlignLikeNewPolygons(ULevel* Level); // aligns textures as on a newly added brush

@@ -14,9 +14,9 @@ static void Redo(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
         RestoreBuildOptions(Editor);
 }
 
-static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("TRANSACTION UNDO"), Undo, Both, nullptr},
-    {TEXT("TRANSACTION REDO"), Redo, Both, nullptr},
+    {TEXT("TRANSACTION UNDO"), Undo, LevelCommand, nullptr},
+    {TEXT("TRANSACTION REDO"), Redo, LevelCommand, nullptr},
 };
 static const FEditorTables Tables(Commands);

@@ -8,24 +8,24 @@ public:
     FActorDrag(const FDragStart& InStart, const TCHAR* Change);
 
 protected:
-    struct FOld
+    struct FOldState
     {
         AActor* Actor;
         FVector Location;
         FRotator Rotation;
-        FBuiltFrom Built;
+        FBuildInputs Inputs;
     };
-    std::vector<FOld> Old;
+    std::vector<FOldState> OldStates;
 
     // The point that was closest to the mouse when the drag began: a corner of a selected brush, or the
     // location of another selected actor
-    FVector Held{0, 0, 0};
-    // Index of the dragged actor that was closest to the mouse when the drag began. The list Old contains all
+    FVector GrabbedPoint{0, 0, 0};
+    // Index of the dragged actor that was closest to the mouse when the drag began. The list OldStates contains all
     // dragged actors.
-    INT iHeld = INDEX_NONE;
+    INT iGrabbed = INDEX_NONE;
 
-    void Record();   // call before the first movement: records the actors for undo
-    void NoteMove(); // updates actors and their zones; call after each movement
+    void Record();            // call before the first movement: records the actors for undo
+    void UpdateMovedActors(); // updates actors and their zones; call after each movement
     void Complete() override;
 
 private:

@@ -11,7 +11,7 @@ public:
         , OldRotation(GetCamera()->Rotation)
     {
     }
-    void TakeBack() override
+    void Revert() override
     {
         if (!IsOpen())
             return;
@@ -39,8 +39,8 @@ public:
 
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override
     {
-        const FViewMap Map(Start.Viewport);
-        GetCamera()->Location = OldLocation + Map.ToWorld(Start.X, Start.Y) - Map.ToWorld(X, Y);
+        const FViewProjection Projection(Start.Viewport);
+        GetCamera()->Location = OldLocation + Projection.ToWorld(Start.X, Start.Y) - Projection.ToWorld(X, Y);
     }
 };
 
@@ -63,35 +63,36 @@ public:
             Start.Viewport->SetMouseCapture(0, 0, 0);
     }
 
-    void Travel(DWORD Buttons, FLOAT DX, FLOAT DY) override
+    void MoveRelative(DWORD Buttons, FLOAT DX, FLOAT DY) override
     {
         constexpr FLOAT UnitsPerPixel = 0.5f, AnglesPerPixel = 48;
-        constexpr INT Steepest = 16000;
+        constexpr INT MaxPitch = 16000;
         APlayerPawn* Camera = GetCamera();
         if (Buttons & CLICK_Middle) // moves the camera so that the picture follows the mouse
         {
-            const FCoords Axes = FViewMap(Start.Viewport).Coords;
+            const FCoords Axes = FViewProjection(Start.Viewport).Coords;
             Camera->Location += (Axes.YAxis * DY - Axes.XAxis * DX) * (UnitsPerPixel * Editor.CameraSpeed);
             return;
         }
         Camera->Rotation.Yaw += INT(DX * AnglesPerPixel);
         Camera->Rotation.Pitch =
-            Clamp(SWORD(Camera->Rotation.Pitch) + INT(DY * AnglesPerPixel), -Steepest, Steepest);
+            Clamp(SWORD(Camera->Rotation.Pitch) + INT(DY * AnglesPerPixel), -MaxPitch, MaxPitch);
     }
 
     // Returns 1, because this drag handles the keys that move the camera.
-    UBOOL TakesKeys() const override { return 1; }
+    UBOOL HandlesKeys() const override { return 1; }
     void Tick(FLOAT DeltaSeconds) override
     {
         if (!IsOpen())
             return;
         constexpr FLOAT UnitsPerSecond = 100;
         UInput* Input = Start.Viewport->Input;
-        const auto Way = [Input](const EInputKey(&Keys)[2])
+        const auto GetKeyDirection = [Input](const EInputKey(&Keys)[2])
         { return FLOAT((Input->KeyDown(Keys[0]) != 0) - (Input->KeyDown(Keys[1]) != 0)); };
-        const FCoords Axes = FViewMap(Start.Viewport).Coords;
-        const FVector Move =
-            Axes.ZAxis * Way(FlyKeys[0]) + Axes.XAxis * Way(FlyKeys[1]) + FVector(0, 0, Way(FlyKeys[2]));
+        const FCoords Axes = FViewProjection(Start.Viewport).Coords;
+        const FVector Move = Axes.ZAxis * GetKeyDirection(FlyKeys[0]) +
+                             Axes.XAxis * GetKeyDirection(FlyKeys[1]) +
+                             FVector(0, 0, GetKeyDirection(FlyKeys[2]));
         if (Move.IsZero())
             return;
         GetCamera()->Location += Move * (UnitsPerSecond * Editor.CameraSpeed * DeltaSeconds);

@@ -15,21 +15,21 @@ static FLOAT StepBack(const ULevel* Level, APlayerPawn* Camera, const FRotator& 
                       FLOAT Wanted)
 {
     constexpr FLOAT ToWall = 8, Nearest = 16;
-    const FVector Middle = (Box.Min + Box.Max) * 0.5f, Way = -Look.Vector();
-    // The camera moves backwards from the centre of the selected actors until it reaches a wall. First is the
+    const FVector Middle = (Box.Min + Box.Max) * 0.5f, Backwards = -Look.Vector();
+    // The camera moves backwards from the centre of the selected actors until it reaches a wall. StartDistance is the
     // distance from this centre at which the search for a wall begins. If the centre is in solid space, for
     // example inside a pillar, the search begins just outside of the actors' bounding box.
-    const FLOAT First = IsOpen(Level, Middle) ? 0 : (Box.Max - Box.Min).Size() * 0.5f + ToWall;
-    const FVector From = Middle + Way * First, To = Middle + Way * Wanted;
+    const FLOAT StartDistance = IsOpen(Level, Middle) ? 0 : (Box.Max - Box.Min).Size() * 0.5f + ToWall;
+    const FVector From = Middle + Backwards * StartDistance, To = Middle + Backwards * Wanted;
     FCheckResult Hit;
-    FLOAT Room = Wanted;
+    FLOAT FreeDistance = Wanted;
     if (!IsOpen(Level, From))
-        Room = 0;
+        FreeDistance = 0;
     else if (!Level->Model->LineCheck(Hit, nullptr, To, From, FVector(0, 0, 0), 0))
-        Room = First + Hit.Time * (Wanted - First) - ToWall;
+        FreeDistance = StartDistance + Hit.Time * (Wanted - StartDistance) - ToWall;
     Camera->Rotation = Look;
-    Camera->Location = Middle + Way * Max(Room, Nearest);
-    return Room;
+    Camera->Location = Middle + Backwards * Max(FreeDistance, Nearest);
+    return FreeDistance;
 }
 
 // Moves the cameras of all level views to the selection. Orthographic views keep their zoom. Perspective
@@ -40,7 +40,7 @@ void UEditorEngine::LookAtSelection()
     const FBox Box = GetBox(GetSelected(EditLevel));
     if (!Box.IsValid || !Client)
         return;
-    constexpr INT Pitch = -4000, NumWays = 8;
+    constexpr INT Pitch = -4000, NumDirections = 8;
     const FLOAT Wanted = 96 + (Box.Max - Box.Min).Size();
     for (UViewport* Viewport : Client->Viewports)
     {
@@ -53,17 +53,18 @@ void UEditorEngine::LookAtSelection()
             continue;
         }
         FRotator Best(Pitch, Camera->Rotation.Yaw, 0);
-        FLOAT MostRoom = 0;
-        for (INT i = 0; i < NumWays && MostRoom < Wanted; i++)
+        FLOAT MaxFreeDistance = 0;
+        for (INT i = 0; i < NumDirections && MaxFreeDistance < Wanted; i++)
         {
-            const FRotator Look(Pitch, Best.Yaw + i * 65536 / NumWays, 0);
-            if (const FLOAT Room = StepBack(EditLevel, Camera, Look, Box, Wanted); Room > MostRoom)
+            const FRotator Look(Pitch, Best.Yaw + i * 65536 / NumDirections, 0);
+            if (const FLOAT FreeDistance = StepBack(EditLevel, Camera, Look, Box, Wanted);
+                FreeDistance > MaxFreeDistance)
             {
-                MostRoom = Room;
+                MaxFreeDistance = FreeDistance;
                 Best = Look;
             }
         }
-        if (MostRoom > 0)
+        if (MaxFreeDistance > 0)
             StepBack(EditLevel, Camera, Best, Box, Wanted);
         else // no direction has room for the camera: the selection is in solid space
         {
@@ -93,7 +94,7 @@ static void ShowBox(UViewport* Viewport, const FBox& Box)
     Camera->Location = (Box.Min + Box.Max) * 0.5f;
     if (Viewport->IsOrtho())
     {
-        const FCoords Axes = FViewMap(Viewport).Coords;
+        const FCoords Axes = FViewProjection(Viewport).Coords;
         const FLOAT Across = std::abs(Size | Axes.XAxis),
                     Down =
                         std::abs(Size | Axes.YAxis) * FLOAT(Viewport->SizeX) / FLOAT(Max(Viewport->SizeY, 1));

@@ -28,41 +28,41 @@ private:
 
 // Picks one of several actors whose lines overlap: each further click at the same place takes the next actor,
 // and after the last one the first again.
-FPicked FViewMouse::PickNext(UViewport* Viewport, FLOAT X, FLOAT Y, UBOOL bAgain)
+FPicked FViewMouse::PickNext(UViewport* Viewport, FLOAT X, FLOAT Y, UBOOL bAtLastClick)
 {
     FPicked Picked;
-    if (bAgain)
+    if (bAtLastClick)
     {
         FHiddenActors Hidden;
-        for (AActor* Actor : Passed)
+        for (AActor* Actor : PickedBefore)
             if (Editor.EditLevel->Actors.IndexOf(Actor) != INDEX_NONE)
                 Hidden.Add(Actor);
         Picked = Pick(Editor, Viewport, X, Y);
     }
     if (!Picked.Actor)
     {
-        Passed.Empty();
+        PickedBefore.Empty();
         Picked = Pick(Editor, Viewport, X, Y);
     }
     if (Picked.Actor)
-        Passed.AddItem(Picked.Actor);
+        PickedBefore.AddItem(Picked.Actor);
     return Picked;
 }
 
 // Stores the clicked location and the normal of the surface there. A click in an orthographic view has no
 // depth, so the depth of the last click in another view is kept.
-void FViewMouse::NotePlace(const UViewport* Viewport, const FPicked& Picked, FLOAT X, FLOAT Y)
+void FViewMouse::StoreClickLocation(const UViewport* Viewport, const FPicked& Picked, FLOAT X, FLOAT Y)
 {
     FVector &Point = Editor.ClickLocation, &Normal = Editor.ClickNormal;
     Normal = FVector(0.f);
     if (Viewport->IsOrtho())
-        Point = GetPlace(Viewport, X, Y);
+        Point = GetCursorLocation(Viewport, X, Y);
     else if (Picked.iSurf != INDEX_NONE)
     {
         const UModel* Model = Editor.EditLevel->Model;
         const FBspSurf& Surf = Model->Surfs(Picked.iSurf);
-        const FViewMap Map(Viewport);
-        const FVector Ray = Map.GetRay(X, Y), Eye = Map.Coords.Origin;
+        const FViewProjection Projection(Viewport);
+        const FVector Ray = Projection.GetRay(X, Y), Eye = Projection.Coords.Origin;
         Normal = Model->Vectors(Surf.iNormal);
         Point = Eye + Ray * (((Model->Points(Surf.iBase) - Eye) | Normal) / (Ray | Normal));
     }
@@ -82,10 +82,10 @@ static UBOOL IsSelected(const ULevel* Level, const FPicked& Picked)
            (Level->Model->Surfs(Picked.iSurf).PolyFlags & PF_Selected);
 }
 
-void FViewMouse::Select(const FPicked& Picked, UBOOL bMore)
+void FViewMouse::Select(const FPicked& Picked, UBOOL bExtend)
 {
     ULevel* Level = Editor.EditLevel;
-    if (!bMore)
+    if (!bExtend)
         Editor.DeselectAll(Level, 0);
     if (Picked.Actor)
         Picked.Actor->bSelected = !Picked.Actor->bSelected;
@@ -94,10 +94,10 @@ void FViewMouse::Select(const FPicked& Picked, UBOOL bMore)
 }
 
 // If a drag begins on the icon of an unselected actor, selects that actor.
-void FViewMouse::HoldSign(UViewport* Viewport, FLOAT X, FLOAT Y)
+void FViewMouse::SelectIconActor(UViewport* Viewport, FLOAT X, FLOAT Y)
 {
     const FPicked Picked = Pick(Editor, Viewport, X, Y);
-    if (Picked.Actor && NeedsSign(Viewport, Picked.Actor) && !Picked.Actor->bSelected)
+    if (Picked.Actor && NeedsIcon(Viewport, Picked.Actor) && !Picked.Actor->bSelected)
         Select(Picked, 0);
 }
 
@@ -115,18 +115,19 @@ void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
     Editor.RedrawViews(Editor.EditLevel);
     if (Keys & CLICK_Right)
         return OpenMenu(Viewport, X, Y);
-    const UBOOL bMore = Keys & CLICK_Ctrl;
-    if (Editor.EditMode == EDIT_BrushClip && !bMore)
+    const UBOOL bExtend = Keys & CLICK_Ctrl;
+    if (Editor.EditMode == EDIT_BrushClip && !bExtend)
         return AddClipMarker(Editor, Viewport, X, Y);
-    if (Editor.EditMode == EDIT_Vertex && Corners.Click(FViewMap(Viewport), X, Y, bMore))
+    if (Editor.EditMode == EDIT_Vertex && Corners.Click(FViewProjection(Viewport), X, Y, bExtend))
         return;
 
-    const UBOOL bAgain = !bMore && IsAgain(Viewport, X, Y);
+    const UBOOL bAtLastClick = !bExtend && IsAtLastClick(Viewport, X, Y);
     // Measures the time since the last click before calling Pick, which can take long.
     const DOUBLE Pause = (appSeconds() - LastClick.Time).GetDouble();
     UBOOL bProperties = 0;
-    FPicked Picked = Viewport->IsOrtho() ? PickNext(Viewport, X, Y, bAgain) : Pick(Editor, Viewport, X, Y);
-    if (bAgain && Picked.iSurf != INDEX_NONE)
+    FPicked Picked =
+        Viewport->IsOrtho() ? PickNext(Viewport, X, Y, bAtLastClick) : Pick(Editor, Viewport, X, Y);
+    if (bAtLastClick && Picked.iSurf != INDEX_NONE)
     {
         constexpr DOUBLE DoubleClickSeconds = 0.4;
         const UBOOL bTextures = Editor.EditMode == EDIT_TexturePan || Editor.EditMode == EDIT_TextureRotate;
@@ -134,20 +135,21 @@ void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
         if (!bProperties && !bTextures && Picked.iSurf == LastClick.Picked.iSurf)
             Picked = {Editor.EditLevel->Model->Surfs(Picked.iSurf).Actor};
     }
-    Select(Picked, bMore);
-    NotePlace(Viewport, Picked, X, Y);
-    LastClick = {Viewport, FVector(X, Y, 0), FViewMap(Viewport).ToWorld(X, Y, 1), appSeconds(), Picked};
+    Select(Picked, bExtend);
+    StoreClickLocation(Viewport, Picked, X, Y);
+    LastClick = {Viewport, FVector(X, Y, 0), FViewProjection(Viewport).ToWorld(X, Y, 1), appSeconds(),
+                 Picked};
     Editor.ReportSelection();
     if (bProperties)
         Editor.Windows->Report(REPORT_SurfaceProperties);
 }
 
-UBOOL FViewMouse::IsAgain(const UViewport* Viewport, FLOAT X, FLOAT Y) const
+UBOOL FViewMouse::IsAtLastClick(const UViewport* Viewport, FLOAT X, FLOAT Y) const
 {
     constexpr FLOAT Still = 0.05f;
     const FVector& Last = LastClick.Location;
-    return Viewport == LastClick.Viewport && std::hypot(X - Last.X, Y - Last.Y) < MinDragWay &&
-           (FViewMap(Viewport).ToWorld(Last.X, Last.Y, 1) - LastClick.InWorld).Size() < Still;
+    return Viewport == LastClick.Viewport && std::hypot(X - Last.X, Y - Last.Y) < MinDragDistance &&
+           (FViewProjection(Viewport).ToWorld(Last.X, Last.Y, 1) - LastClick.InWorld).Size() < Still;
 }
 
 // Returns the object under the mouse. Prefers a selected object to an unselected one in front of it, if the
@@ -174,11 +176,11 @@ FPicked FViewMouse::PickSelected(UViewport* Viewport, FLOAT X, FLOAT Y)
 // can place the selection's pivot.
 void FViewMouse::OpenMenu(UViewport* Viewport, FLOAT X, FLOAT Y)
 {
-    const UBOOL bKnown = IsAgain(Viewport, X, Y) && IsSelected(Editor.EditLevel, LastClick.Picked);
+    const UBOOL bKnown = IsAtLastClick(Viewport, X, Y) && IsSelected(Editor.EditLevel, LastClick.Picked);
     const FPicked Picked = bKnown ? LastClick.Picked : PickSelected(Viewport, X, Y);
     if (!Picked.IsNothing() && !IsSelected(Editor.EditLevel, Picked))
         Select(Picked, 0);
-    NotePlace(Viewport, Picked, X, Y);
+    StoreClickLocation(Viewport, Picked, X, Y);
     Editor.ReportSelection();
     Editor.Windows->Report(Picked.Actor                 ? REPORT_ActorMenu
                            : Picked.iSurf != INDEX_NONE ? REPORT_SurfaceMenu

@@ -53,7 +53,7 @@ void FCorners::Add(const std::function<UBOOL(const FVector& Point)>& IsWanted)
 // Finds the corner of a selected brush that appears closest to the mouse. Returns this corner and all others
 // that appear at the same position, such as a corner of an adjacent brush. In orthographic views, these
 // include corners in front of it and behind it. Returns an empty array if no corner is near the mouse.
-TArray<FBrushCorner> FCorners::Find(const FViewMap& Map, FLOAT X, FLOAT Y) const
+TArray<FBrushCorner> FCorners::Find(const FViewProjection& Projection, FLOAT X, FLOAT Y) const
 {
     constexpr FLOAT Reach = 6; // maximum distance of the mouse from a corner, in pixels
     FLOAT Best = Reach;
@@ -61,7 +61,7 @@ TArray<FBrushCorner> FCorners::Find(const FViewMap& Map, FLOAT X, FLOAT Y) const
     FindCorners(Editor.EditLevel,
                 [&](const ABrush*, const FVector&, const FVector& InWorld)
                 {
-                    const FVector Seen = Map.ToPicture(InWorld);
+                    const FVector Seen = Projection.ToPicture(InWorld);
                     const FLOAT Distance = std::hypot(Seen.X - X, Seen.Y - Y);
                     if (Seen.Z > 0 && Distance < Best)
                     {
@@ -73,13 +73,13 @@ TArray<FBrushCorner> FCorners::Find(const FViewMap& Map, FLOAT X, FLOAT Y) const
     if (Best >= Reach)
         return {};
     return FindCorners(Editor.EditLevel, [&](const ABrush*, const FVector&, const FVector& InWorld)
-                       { return (Map.ToPicture(InWorld) - At).Size() < 0.5f; });
+                       { return (Projection.ToPicture(InWorld) - At).Size() < 0.5f; });
 }
 
-UBOOL FCorners::Click(const FViewMap& Map, FLOAT X, FLOAT Y, UBOOL bMore)
+UBOOL FCorners::Click(const FViewProjection& Projection, FLOAT X, FLOAT Y, UBOOL bExtend)
 {
     Check();
-    const TArray<FBrushCorner> Found = Find(Map, X, Y);
+    const TArray<FBrushCorner> Found = Find(Projection, X, Y);
     if (!Found.Num())
         return 0;
     TArray<FBrushCorner> Others;
@@ -87,16 +87,16 @@ UBOOL FCorners::Click(const FViewMap& Map, FLOAT X, FLOAT Y, UBOOL bMore)
         if (!IsIn(Found, Corner.Brush, Corner.Location))
             Others.AddItem(Corner);
     const UBOOL bKnown = Others.Num() < Chosen.Num();
-    Chosen = bMore ? Others : TArray<FBrushCorner>();
-    if (!bMore || !bKnown)
+    Chosen = bExtend ? Others : TArray<FBrushCorner>();
+    if (!bExtend || !bKnown)
         Chosen += Found;
     return 1;
 }
 
-UBOOL FCorners::Hold(const FViewMap& Map, FLOAT X, FLOAT Y)
+UBOOL FCorners::Grab(const FViewProjection& Projection, FLOAT X, FLOAT Y)
 {
     Check();
-    const TArray<FBrushCorner> Found = Find(Map, X, Y);
+    const TArray<FBrushCorner> Found = Find(Projection, X, Y);
     for (const FBrushCorner& Corner : Found)
         if (IsChosen(Corner.Brush, Corner.Location))
             return 1;

@@ -25,18 +25,19 @@ public:
     // undo and commands.
     void Check();
 
-    // Click and Hold choose the corner under the mouse; in orthographic views, together with all corners
-    // behind it. They return 0 if there is no corner. If bMore is set, Click toggles this corner and keeps
+    // Click and Grab choose the corner under the mouse; in orthographic views, together with all corners
+    // behind it. They return 0 if there is no corner. If bExtend is set, Click toggles this corner and keeps
     // the others.
-    UBOOL Click(const FViewMap& Map, FLOAT X, FLOAT Y, UBOOL bMore);
-    UBOOL Hold(const FViewMap& Map, FLOAT X, FLOAT Y); // if the corner is already chosen, changes nothing
+    UBOOL Click(const FViewProjection& Projection, FLOAT X, FLOAT Y, UBOOL bExtend);
+    UBOOL Grab(const FViewProjection& Projection, FLOAT X,
+               FLOAT Y); // if the corner is already chosen, changes nothing
     // Adds corners to the chosen ones: all corners of selected brushes for which IsIn returns true. IsIn gets
     // the corner's location in world space.
     void Add(const std::function<UBOOL(const FVector& Point)>& IsIn);
     void MoveTo(INT Index, const FVector& Point) { Chosen(Index).Location = Point; }
 
 private:
-    TArray<FBrushCorner> Find(const FViewMap& Map, FLOAT X, FLOAT Y) const;
+    TArray<FBrushCorner> Find(const FViewProjection& Projection, FLOAT X, FLOAT Y) const;
 
     UEditorEngine& Editor;
     TArray<FBrushCorner> Chosen;

@@ -29,50 +29,54 @@ void FDrag::Finish()
 // ---- Ways --------------------------------------------------------------------------------------------------
 
 // Returns 1 for each world axis along which the dragged point may move, and 0 for the others
-static FVector GetFreeAxes(const FViewMap& Map, const FVector& Way, UBOOL bShift)
+static FVector GetFreeAxes(const FViewProjection& Projection, const FVector& Movement, UBOOL bShift)
 {
-    if (!Map.bFlat)
+    if (!Projection.bOrtho)
         return bShift ? FVector(0, 0, 1) : FVector(1, 1, 0);
     if (!bShift)
-        return Map.GetPlaneAxes();
-    const FLOAT Most = Way.MaxVal();
-    const INT Axis = std::abs(Way.X) == Most ? 0 : std::abs(Way.Y) == Most ? 1 : 2;
+        return Projection.GetPlaneAxes();
+    const FLOAT Most = Movement.MaxVal();
+    const INT Axis = std::abs(Movement.X) == Most ? 0 : std::abs(Movement.Y) == Most ? 1 : 2;
     return FVector(Axis == 0, Axis == 1, Axis == 2);
 }
 
-// Returns how far a held point moves in a perspective view. The point follows the mouse on a plane, which is
+// Returns how far a grabbed point moves in a perspective view. The point follows the mouse on a plane, which is
 // upright if bUpright is set and horizontal otherwise. If the camera sees this plane almost from the side,
 // the point moves by the same distance for each pixel.
-static FVector GetWayWithDepth(const FViewMap& Map, const FVector& Held, FLOAT DX, FLOAT DY, UBOOL bUpright)
+static FVector GetPerspectiveMovement(const FViewProjection& Projection, const FVector& GrabbedPoint,
+                                      FLOAT DX, FLOAT DY, UBOOL bUpright)
 {
-    const FVector Seen = Map.ToPicture(Held), Eye = Map.Coords.Origin, ToHeld = Held - Eye;
+    const FVector Seen = Projection.ToPicture(GrabbedPoint), Eye = Projection.Coords.Origin,
+                  ToGrabbed = GrabbedPoint - Eye;
     if (Seen.Z <= 0)
         return FVector(0.f);
-    const FVector Ahead = FVector(Map.Coords.ZAxis.X, Map.Coords.ZAxis.Y, 0).SafeNormal();
+    const FVector Ahead = FVector(Projection.Coords.ZAxis.X, Projection.Coords.ZAxis.Y, 0).SafeNormal();
     const FVector Normal = bUpright ? Ahead : FVector(0, 0, 1);
 
     // Steep: sine of the smallest useful angle between the line of sight and the plane. At smaller angles,
     // the camera sees the plane almost edge-on.
     // Longest: the dragged point can move away from the camera to at most this multiple of its old distance.
     constexpr FLOAT Steep = 0.15f, Longest = 4;
-    if (std::abs(ToHeld | Normal) < Steep * ToHeld.Size())
+    if (std::abs(ToGrabbed | Normal) < Steep * ToGrabbed.Size())
     {
-        const FLOAT PerPixel = Seen.Z / Map.Scale;
+        const FLOAT PerPixel = Seen.Z / Projection.Scale;
         return bUpright ? FVector(0, 0, -DY * PerPixel)
-                        : Map.Coords.XAxis * (DX * PerPixel) - Ahead * (DY * PerPixel);
+                        : Projection.Coords.XAxis * (DX * PerPixel) - Ahead * (DY * PerPixel);
     }
-    const FVector Ray = Map.GetRay(Seen.X + DX, Seen.Y + DY);
-    const FLOAT Distance = (ToHeld | Normal) / (Ray | Normal), Limit = Longest * Seen.Z;
-    return Eye + Ray * (Distance > 0 && Distance < Limit ? Distance : Limit) - Held;
+    const FVector Ray = Projection.GetRay(Seen.X + DX, Seen.Y + DY);
+    const FLOAT Distance = (ToGrabbed | Normal) / (Ray | Normal), Limit = Longest * Seen.Z;
+    return Eye + Ray * (Distance > 0 && Distance < Limit ? Distance : Limit) - GrabbedPoint;
 }
 
-FVector FDrag::GetWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) const
+FVector FDrag::GetMovement(const FVector& GrabbedPoint, FLOAT X, FLOAT Y, DWORD Keys) const
 {
-    const FViewMap Map(Start.Viewport);
+    const FViewProjection Projection(Start.Viewport);
     const UBOOL bShift = Keys & CLICK_Shift;
-    const FVector Way = Map.bFlat ? Map.ToWorld(X, Y) - Map.ToWorld(Start.X, Start.Y)
-                                  : GetWayWithDepth(Map, Held, X - Start.X, Y - Start.Y, bShift);
-    return Way * GetFreeAxes(Map, Way, bShift);
+    const FVector Movement =
+        Projection.bOrtho
+            ? Projection.ToWorld(X, Y) - Projection.ToWorld(Start.X, Start.Y)
+            : GetPerspectiveMovement(Projection, GrabbedPoint, X - Start.X, Y - Start.Y, bShift);
+    return Movement * GetFreeAxes(Projection, Movement, bShift);
 }
 
 const FSnap& FDrag::GetSnap() const
@@ -82,15 +86,15 @@ const FSnap& FDrag::GetSnap() const
     return *Snap;
 }
 
-FVector FDrag::GetSnappedWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) const
+FVector FDrag::GetSnappedMovement(const FVector& GrabbedPoint, FLOAT X, FLOAT Y, DWORD Keys) const
 {
-    const FVector Way = GetWay(Held, X, Y, Keys);
-    if (Way.IsZero())
-        return Way;
-    const FVector Free = GetFreeAxes(FViewMap(Start.Viewport), Way, Keys & CLICK_Shift);
+    const FVector Movement = GetMovement(GrabbedPoint, X, Y, Keys);
+    if (Movement.IsZero())
+        return Movement;
+    const FVector Free = GetFreeAxes(FViewProjection(Start.Viewport), Movement, Keys & CLICK_Shift);
     // snaps only the coordinates that the drag changes; the others may be off the grid
-    const FVector Moves(Way.X != 0, Way.Y != 0, Way.Z != 0);
-    return GetSnap().Land(Held + Way, Free, Moves) - Held;
+    const FVector Moves(Movement.X != 0, Movement.Y != 0, Movement.Z != 0);
+    return GetSnap().SnapPoint(GrabbedPoint + Movement, Free, Moves) - GrabbedPoint;
 }
 
 // ---- Which one ---------------------------------------------------------------------------------------------
@@ -99,24 +103,25 @@ FVector FDrag::GetSnappedWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) 
 // move actors that he doesn't see.
 static UBOOL IsSelectionShown(const FDragStart& Start, UBOOL bBrushes)
 {
-    const FViewMap Map(Start.Viewport);
+    const FViewProjection Projection(Start.Viewport);
     UBOOL bShown = 0;
     for (AActor* Actor : GetSelected(Start.Editor.EditLevel))
         if (!bBrushes || HasShape(Actor))
-            EachEdge(Actor, [&](const FVector& From, const FVector& To) { bShown |= Map.Shows(From, To); });
+            ForEachEdge(Actor, [&](const FVector& From, const FVector& To)
+                        { bShown |= Projection.Shows(From, To); });
     return bShown;
 }
 
 static std::unique_ptr<FDrag> MakeLeftDrag(const FDragStart& Start)
 {
     FViewMouse& Mouse = *Start.Editor.Mouse;
-    const UBOOL bFlat = Start.Viewport->IsOrtho();
+    const UBOOL bOrtho = Start.Viewport->IsOrtho();
     if (Start.Keys & CLICK_Ctrl)
-        return MakeFrameDrag(Start);
+        return MakeBoxSelectDrag(Start);
     switch (Start.Editor.EditMode)
     {
     case EDIT_BrushRotate: return IsSelectionShown(Start, 0) ? MakeTurnDrag(Start) : nullptr;
-    case EDIT_BrushScale: return IsSelectionShown(Start, 1) ? MakePullDrag(Start) : nullptr;
+    case EDIT_BrushScale: return IsSelectionShown(Start, 1) ? MakeScaleDrag(Start) : nullptr;
     case EDIT_Vertex: return MakeCornerDrag(Start);
     case EDIT_BrushClip:
         if (std::unique_ptr<FDrag> Drag = MakeClipDrag(Start))
@@ -124,12 +129,12 @@ static std::unique_ptr<FDrag> MakeLeftDrag(const FDragStart& Start)
         break;
     case EDIT_TexturePan:
     case EDIT_TextureRotate:
-        if (!bFlat)
+        if (!bOrtho)
             return MakeTextureDrag(Start);
         break;
     default: break;
     }
-    Mouse.HoldSign(Start.Viewport, Start.X, Start.Y);
+    Mouse.SelectIconActor(Start.Viewport, Start.X, Start.Y);
     return IsSelectionShown(Start, 0) ? MakeMoveDrag(Start) : nullptr;
 }
 

@@ -25,13 +25,13 @@ public:
 
     virtual void Move(FLOAT X, FLOAT Y, DWORD Keys) {}
     void Finish();
-    virtual void TakeBack() {} // restores values that aren't recorded for undo, when the drag is cancelled
+    virtual void Revert() {} // restores values that aren't recorded for undo, when the drag is cancelled
 
     // Called in place of Move while the view captures the mouse, which then has no position. DX and DY are
     // pixels.
-    virtual void Travel(DWORD Buttons, FLOAT DX, FLOAT DY) {}
+    virtual void MoveRelative(DWORD Buttons, FLOAT DX, FLOAT DY) {}
     virtual void Tick(FLOAT DeltaSeconds) {}
-    virtual UBOOL TakesKeys() const { return 0; }
+    virtual UBOOL HandlesKeys() const { return 0; }
 
     virtual void Draw(FSceneNode* Frame) const {}          // draws the drag's marks, such as a rectangle
     virtual FString Describe() const { return FString(); } // the drag's result: a location, size or angle
@@ -40,15 +40,16 @@ public:
 protected:
     virtual void Complete() {} // does slow work once at the end, such as building the level
 
-    // Returns how far the held point has moved with the mouse. In orthographic views, the point moves
+    // Returns how far the grabbed point has moved with the mouse. In orthographic views, the point moves
     // parallel to the picture, and with Shift along one axis only. In perspective views it moves
     // horizontally, and with Shift vertically.
-    FVector GetWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) const;
-    FVector GetSnappedWay(const FVector& Held, FLOAT X, FLOAT Y,
-                          // Returns the same movement as GetWay, but lets the moved point snap to a corner of
-                          // the level that is close to it, or else to the grid. If no corner is close and the
-                          // grid is switched off, the point doesn't snap.
-                          DWORD Keys) const;
+    FVector GetMovement(const FVector& GrabbedPoint, FLOAT X, FLOAT Y, DWORD Keys) const;
+    FVector GetSnappedMovement(
+        const FVector& GrabbedPoint, FLOAT X, FLOAT Y,
+        // Returns the same movement as GetMovement, but lets the moved point snap to a corner of
+        // the level that is close to it, or else to the grid. If no corner is close and the
+        // grid is switched off, the point doesn't snap.
+        DWORD Keys) const;
 
     const FSnap& GetSnap() const;
 
@@ -66,11 +67,11 @@ std::unique_ptr<FDrag> MakeDrag(const FDragStart& Start);
 // These functions begin a drag. They return null if there is nothing to drag.
 std::unique_ptr<FDrag> MakeMoveDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeTurnDrag(const FDragStart& Start);
-std::unique_ptr<FDrag> MakePullDrag(const FDragStart& Start);
+std::unique_ptr<FDrag> MakeScaleDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeCornerDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeClipDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeTextureDrag(const FDragStart& Start);
-std::unique_ptr<FDrag> MakeFrameDrag(const FDragStart& Start);
+std::unique_ptr<FDrag> MakeBoxSelectDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeCameraDrag(const FDragStart& Start);
 UBOOL IsFlyKey(EInputKey Key); // whether the key moves the camera while the right button is held
 

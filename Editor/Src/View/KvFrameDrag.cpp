@@ -3,10 +3,10 @@
 #include "KvDrag.h"
 #include "KvMarks.h"
 
-class FFrameDrag : public FDrag
+class FBoxSelectDrag : public FDrag
 {
 public:
-    explicit FFrameDrag(const FDragStart& InStart) : FDrag(InStart), EndX(InStart.X), EndY(InStart.Y) {}
+    explicit FBoxSelectDrag(const FDragStart& InStart) : FDrag(InStart), EndX(InStart.X), EndY(InStart.Y) {}
 
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override
     {
@@ -15,10 +15,10 @@ public:
     }
     void Complete() override
     {
-        const FViewMap Map(Start.Viewport);
+        const FViewProjection Projection(Start.Viewport);
         const auto IsIn = [&](const FVector& Point)
         {
-            const FVector Seen = Map.ToPicture(Point);
+            const FVector Seen = Projection.ToPicture(Point);
             return UBOOL(Seen.Z > 0 && (Seen.X - Start.X) * (Seen.X - EndX) < 0 &&
                          (Seen.Y - Start.Y) * (Seen.Y - EndY) < 0);
         };
@@ -26,7 +26,7 @@ public:
             return Editor.Mouse->Corners.Add(IsIn);
         for (AActor* Actor : Editor.EditLevel->Actors)
             if (IsShown(Editor, Start.Viewport, Actor) && IsWithin(Actor, IsIn) &&
-                (Map.bFlat || IsVisible(Actor, Map.Coords.Origin)))
+                (Projection.bOrtho || IsVisible(Actor, Projection.Coords.Origin)))
                 Actor->bSelected = 1;
     }
     void Draw(FSceneNode* Frame) const override
@@ -47,7 +47,7 @@ private:
         if (!HasShape(Actor))
             return !Actor->IsBrush() && IsIn(Actor->Location);
         UBOOL bAll = 1;
-        EachCorner(Actor, [&](const FVector& Corner) { bAll = bAll && IsIn(Corner); });
+        ForEachCorner(Actor, [&](const FVector& Corner) { bAll = bAll && IsIn(Corner); });
         return bAll;
     }
     // Whether an actor is visible, not hidden by walls. For a brush, one visible corner is enough.
@@ -56,15 +56,15 @@ private:
         if (!HasShape(Actor))
             return IsInSight(Editor.EditLevel, Actor->Location, Eye);
         UBOOL bAny = 0;
-        EachCorner(Actor,
-                   [&](const FVector& Corner) { bAny = bAny || IsInSight(Editor.EditLevel, Corner, Eye); });
+        ForEachCorner(Actor, [&](const FVector& Corner)
+                      { bAny = bAny || IsInSight(Editor.EditLevel, Corner, Eye); });
         return bAny;
     }
 
     FLOAT EndX, EndY;
 };
 
-std::unique_ptr<FDrag> MakeFrameDrag(const FDragStart& Start)
+std::unique_ptr<FDrag> MakeBoxSelectDrag(const FDragStart& Start)
 {
-    return std::make_unique<FFrameDrag>(Start);
+    return std::make_unique<FBoxSelectDrag>(Start);
 }

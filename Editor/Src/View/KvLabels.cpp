@@ -50,16 +50,17 @@ void DrawLabels(const UEditorEngine& Editor, FSceneNode* Frame)
 {
     if (!(GPawnsLabel || GTriggersLabel || GLightsLabel || GMoversLabel || GSlabelLabel))
         return;
-    const FViewMap Map(Frame->Viewport);
+    const FViewProjection Projection(Frame->Viewport);
     for (AActor* Actor : Editor.EditLevel->Actors)
     {
-        if (!IsShown(Editor, Frame->Viewport, Actor) || !HasLabel(Actor) || !Map.Shows(Actor->Location) ||
-            (!Map.bFlat && !IsInSight(Editor.EditLevel, Actor->Location, Map.Coords.Origin)))
+        if (!IsShown(Editor, Frame->Viewport, Actor) || !HasLabel(Actor) ||
+            !Projection.Shows(Actor->Location) ||
+            (!Projection.bOrtho && !IsInSight(Editor.EditLevel, Actor->Location, Projection.Coords.Origin)))
             continue;
         FString Text = Actor->GetName();
         if (Actor->Tag != NAME_None && Actor->Tag != Actor->GetClass()->GetFName())
             Text += FString::Printf(TEXT(" (%s)"), *Actor->Tag);
-        const FVector Point = Map.ToPicture(Actor->Location);
+        const FVector Point = Projection.ToPicture(Actor->Location);
         DrawText(Frame, INT(Point.X) + 8, INT(Point.Y) - 5,
                  Actor->bSelected ? ColorOfSelected : FVector(0.9f), *Text);
     }

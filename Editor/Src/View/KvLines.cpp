@@ -76,8 +76,8 @@ static void DrawBrush(FSceneNode* Frame, AActor* Brush, const FVector& Color)
     UViewport* Viewport = Frame->Viewport;
     if (Viewport->HitTesting)
         Viewport->PushHit(HActor(Brush), sizeof(HActor));
-    EachEdge(Brush, [&](const FVector& From, const FVector& To)
-             { Viewport->RenDev->Draw3DLine(Frame, FPlane(Color), 0, From, To); });
+    ForEachEdge(Brush, [&](const FVector& From, const FVector& To)
+                { Viewport->RenDev->Draw3DLine(Frame, FPlane(Color), 0, From, To); });
     if (Viewport->HitTesting)
         Viewport->PopHit(0);
 }
@@ -99,7 +99,7 @@ void DrawBrushes(const UEditorEngine& Editor, FSceneNode* Frame)
 
 void DrawCorners(const UEditorEngine& Editor, FSceneNode* Frame)
 {
-    const FViewMap Map(Frame->Viewport);
+    const FViewProjection Projection(Frame->Viewport);
     const FVector Yellow(1.f, 0.8f, 0.1f);
     if (Editor.EditMode == EDIT_Vertex)
         for (AActor* Actor : Editor.EditLevel->Actors)
@@ -110,15 +110,15 @@ void DrawCorners(const UEditorEngine& Editor, FSceneNode* Frame)
             const FCoords ToWorld = Brush->ToWorld();
             for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
                 for (INT i = 0; i < Poly.NumVertices; i++)
-                    DrawSquare(Frame, Map.ToPicture(Poly.Vertex[i].TransformPointBy(ToWorld)), 2,
+                    DrawSquare(Frame, Projection.ToPicture(Poly.Vertex[i].TransformPointBy(ToWorld)), 2,
                                Editor.Mouse->Corners.IsChosen(Brush, Poly.Vertex[i]) ? FVector(1.f) : Yellow);
         }
 
     FVector Pivot;
     if ((Editor.EditMode != EDIT_BrushRotate && !Editor.Mouse->IsPivotPlaced()) ||
-        !Editor.Mouse->GetPivot(Pivot) || !Map.Shows(Pivot))
+        !Editor.Mouse->GetPivot(Pivot) || !Projection.Shows(Pivot))
         return;
-    const FVector At = Map.ToPicture(Pivot);
+    const FVector At = Projection.ToPicture(Pivot);
     for (const FVector& Half : {FVector(8, 0, 0), FVector(0, 8, 0)})
         Frame->Viewport->RenDev->Draw2DClippedLine(Frame, FPlane(Yellow), 0, At - Half, At + Half);
     DrawSquare(Frame, At, 2, Yellow);
@@ -129,18 +129,20 @@ void DrawCorners(const UEditorEngine& Editor, FSceneNode* Frame)
 // Draws an arrow for the camera of each perspective view, from its location in its view direction
 void DrawCameras(const UEditorEngine& Editor, FSceneNode* Frame)
 {
-    const FViewMap Map(Frame->Viewport);
+    const FViewProjection Projection(Frame->Viewport);
     const auto Draw = [&](const FVector& From, const FVector& To)
     { Frame->Viewport->RenDev->Draw2DClippedLine(Frame, FPlane(FVector(0.95f)), 0, From, To); };
     for (const UViewport* Other : Editor.Client->Viewports)
     {
         if (!Other->Actor || Other->IsOrtho() || Other->Actor->RendMap > VIEW_Side ||
-            Other->Actor->XLevel != Editor.EditLevel || !Map.Shows(Other->Actor->Location))
+            Other->Actor->XLevel != Editor.EditLevel || !Projection.Shows(Other->Actor->Location))
             continue;
-        const FVector Eye = Map.ToPicture(Other->Actor->Location), Look = Other->Actor->Rotation.Vector();
-        const FVector Way = FVector(Look | Map.Coords.XAxis, Look | Map.Coords.YAxis, 0);
+        const FVector Eye = Projection.ToPicture(Other->Actor->Location),
+                      Look = Other->Actor->Rotation.Vector();
+        const FVector Direction = FVector(Look | Projection.Coords.XAxis, Look | Projection.Coords.YAxis, 0);
         constexpr FLOAT Length = 24, Head = 8;
-        const FVector Ahead = Way.SafeNormal() * Head, Side(-Ahead.Y, Ahead.X, 0), Tip = Eye + Way * Length;
+        const FVector Ahead = Direction.SafeNormal() * Head, Side(-Ahead.Y, Ahead.X, 0),
+                      Tip = Eye + Direction * Length;
         DrawSquare(Frame, Eye, 2, FVector(0.95f));
         Draw(Eye, Tip);
         Draw(Tip, Tip - Ahead + Side * 0.5f);

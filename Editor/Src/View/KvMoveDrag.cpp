@@ -7,38 +7,38 @@
 FActorDrag::FActorDrag(const FDragStart& InStart, const TCHAR* Change) : FDrag(InStart, Change)
 {
     Moving = GetSelected(Editor.EditLevel);
-    const FViewMap Map(Start.Viewport);
+    const FViewProjection Projection(Start.Viewport);
     FLOAT Best = FLT_MAX;
     for (AActor* Actor : Moving)
     {
         const auto Try = [&](const FVector& Point)
         {
-            const FVector Seen = Map.ToPicture(Point);
+            const FVector Seen = Projection.ToPicture(Point);
             const FLOAT Distance = Seen.Z > 0 ? std::hypot(Seen.X - Start.X, Seen.Y - Start.Y) : FLT_MAX;
-            if (Distance >= Best && iHeld != INDEX_NONE)
+            if (Distance >= Best && iGrabbed != INDEX_NONE)
                 return;
             Best = Distance;
-            Held = Point;
-            iHeld = INT(Old.size());
+            GrabbedPoint = Point;
+            iGrabbed = INT(OldStates.size());
         };
         if (HasShape(Actor))
-            EachCorner(Actor, Try);
+            ForEachCorner(Actor, Try);
         else
             Try(Actor->Location);
-        Old.push_back({Actor, Actor->Location, Actor->Rotation, FBuiltFrom(Actor)});
+        OldStates.push_back({Actor, Actor->Location, Actor->Rotation, FBuildInputs(Actor)});
     }
 }
 
 void FActorDrag::Record()
 {
     if (!std::exchange(bRecorded, 1))
-        for (const FOld& Item : Old)
+        for (const FOldState& Item : OldStates)
             Item.Actor->Modify();
 }
 
-void FActorDrag::NoteMove()
+void FActorDrag::UpdateMovedActors()
 {
-    for (const FOld& Item : Old)
+    for (const FOldState& Item : OldStates)
     {
         Item.Actor->PostEditMove();
         Editor.EditLevel->SetActorZone(Item.Actor,
@@ -48,9 +48,9 @@ void FActorDrag::NoteMove()
 
 void FActorDrag::Complete()
 {
-    for (const FOld& Item : Old)
+    for (const FOldState& Item : OldStates)
         if (bRecorded)
-            NoteActorChange(Editor, Item.Actor, Item.Built);
+            NoteActorChange(Editor, Item.Actor, Item.Inputs);
 }
 
 // ---- Moving ------------------------------------------------------------------------------------------------
@@ -62,23 +62,24 @@ public:
 
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override
     {
-        const FVector Way = GetSnappedWay(Held, X, Y, Keys);
-        if (Way == Last)
+        const FVector Movement = GetSnappedMovement(GrabbedPoint, X, Y, Keys);
+        if (Movement == LastMovement)
             return;
-        Last = Way;
+        LastMovement = Movement;
         Record();
-        for (const FOld& Item : Old)
-            Item.Actor->Location = Tidy(Item.Location + Way);
-        NoteMove();
+        for (const FOldState& Item : OldStates)
+            Item.Actor->Location = FixRounding(Item.Location + Movement);
+        UpdateMovedActors();
     }
     void Draw(FSceneNode* Frame) const override
     {
-        DrawSquare(Frame, FViewMap(Frame->Viewport).ToPicture(Held + Last), 2, FVector(1.f));
+        DrawSquare(Frame, FViewProjection(Frame->Viewport).ToPicture(GrabbedPoint + LastMovement), 2,
+                   FVector(1.f));
     }
-    FString Describe() const override { return DescribePlace(Held + Last); }
+    FString Describe() const override { return DescribePlace(GrabbedPoint + LastMovement); }
 
 private:
-    FVector Last{0, 0, 0};
+    FVector LastMovement{0, 0, 0};
 };
 
 std::unique_ptr<FDrag> MakeMoveDrag(const FDragStart& Start)
@@ -115,18 +116,18 @@ class FTurnDrag : public FActorDrag
 public:
     explicit FTurnDrag(const FDragStart& InStart) : FActorDrag(InStart, TEXT("Turn"))
     {
-        const FViewMap Map(Start.Viewport);
-        if (Map.bFlat)
+        const FViewProjection Projection(Start.Viewport);
+        if (Projection.bOrtho)
         {
-            From = Map.Coords.XAxis;
-            To = Map.Coords.YAxis;
+            From = Projection.Coords.XAxis;
+            To = Projection.Coords.YAxis;
         }
         Editor.Mouse->GetPivot(Pivot);
 
-        // Finds the old angle of the held actor in the plane of rotation, so that its new angle snaps to
+        // Finds the old angle of the grabbed actor in the plane of rotation, so that its new angle snaps to
         // whole steps. Measures one of the actor's axes that isn't perpendicular to this plane, because a
         // perpendicular axis has no angle there.
-        const FCoords Axes = GMath.UnitCoords / Old[iHeld].Rotation;
+        const FCoords Axes = GMath.UnitCoords / OldStates[iGrabbed].Rotation;
         for (const FVector& Axis : {Axes.YAxis, Axes.ZAxis, Axes.XAxis})
             if (std::hypot(Axis | From, Axis | To) > 0.5f)
                 OldAngle = GetAngle(Axis | To, Axis | From);
@@ -134,9 +135,9 @@ public:
         // A mover moves between several positions, its key frames, which are stored as offsets from a base
         // position. If the editor shows the mover at its first key frame, the drag rotates the whole path.
         // Stores the old offsets of such movers, because they must be rotated, too.
-        for (const FOld& Item : Old)
+        for (const FOldState& Item : OldStates)
             if (AMover* Mover = Cast<AMover>(Item.Actor); Mover && Mover->TargetKey == 0)
-                Ways.push_back({Mover, std::to_array(Mover->KeyOffsets)});
+                MoverKeys.push_back({Mover, std::to_array(Mover->KeyOffsets)});
     }
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override
     {
@@ -145,9 +146,9 @@ public:
         constexpr INT Step = 65536 / 32, FinestStep = 4;
         const INT Grid = Editor.RotGridSwitch ? Step : FinestStep;
         const INT Turn = appRound(FLOAT(OldAngle + GetTurn(X, Y)) / Grid) * Grid - OldAngle;
-        if (Turn == Last)
+        if (Turn == LastAngle)
             return;
-        Last = Turn;
+        LastAngle = Turn;
         Record();
         const DOUBLE Cos = std::cos(Turn / AnglesPerRadian), Sin = std::sin(Turn / AnglesPerRadian);
         const auto Turned = [&](const FVector& V)
@@ -155,47 +156,47 @@ public:
             const DOUBLE A = V | From, B = V | To;
             return V + From * FLOAT(A * Cos - B * Sin - A) + To * FLOAT(A * Sin + B * Cos - B);
         };
-        for (const FOld& Item : Old)
+        for (const FOldState& Item : OldStates)
         {
             const FCoords Axes = GMath.UnitCoords / Item.Rotation;
-            Item.Actor->Location = Tidy(Pivot + Turned(Item.Location - Pivot));
+            Item.Actor->Location = FixRounding(Pivot + Turned(Item.Location - Pivot));
             Item.Actor->Rotation = GetRotation(
                 FCoords(FVector(0.f), Turned(Axes.XAxis), Turned(Axes.YAxis), Turned(Axes.ZAxis)));
         }
-        for (const auto& [Mover, Offsets] : Ways)
+        for (const auto& [Mover, Offsets] : MoverKeys)
         {
             for (size_t i = 0; i < Offsets.size(); i++)
-                Mover->KeyOffsets[i] = Tidy(Turned(Offsets[i]));
+                Mover->KeyOffsets[i] = FixRounding(Turned(Offsets[i]));
             Mover->MoveFromPos = Mover->KeyOffsets[0];
         }
-        NoteMove();
+        UpdateMovedActors();
     }
     FString Describe() const override
     {
-        return FString::Printf(TEXT("%g degrees"), FLOAT((OldAngle + Last) & 0xFFFF) * 360 / 65536);
+        return FString::Printf(TEXT("%g degrees"), FLOAT((OldAngle + LastAngle) & 0xFFFF) * 360 / 65536);
     }
 
 private:
     INT GetTurn(FLOAT X, FLOAT Y) const
     {
-        const FViewMap Map(Start.Viewport);
+        const FViewProjection Projection(Start.Viewport);
         constexpr FLOAT PerPixel = 128;
-        if (!Map.bFlat) // turns the selection so that its side near the camera follows the mouse
+        if (!Projection.bOrtho) // turns the selection so that its side near the camera follows the mouse
             return appRound((Start.X - X) * PerPixel);
-        const FVector At = Map.ToPicture(Pivot);
+        const FVector At = Projection.ToPicture(Pivot);
         return GetAngle(Y - At.Y, X - At.X) - GetAngle(Start.Y - At.Y, Start.X - At.X);
     }
 
-    struct FWay
+    struct FMoverKeys
     {
         AMover* Mover;
         std::array<FVector, std::extent_v<decltype(AMover::KeyOffsets)>> Offsets;
     };
-    std::vector<FWay> Ways;
+    std::vector<FMoverKeys> MoverKeys;
 
     FVector Pivot{0, 0, 0};
     FVector From{1, 0, 0}, To{0, 1, 0}; // positive angles rotate the axis From towards the axis To
-    INT OldAngle = 0, Last = 0;
+    INT OldAngle = 0, LastAngle = 0;
 };
 
 std::unique_ptr<FDrag> MakeTurnDrag(const FDragStart& Start)

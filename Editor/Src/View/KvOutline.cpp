@@ -5,7 +5,7 @@ FBox GetBox(const TArray<AActor*>& Actors)
     FBox Box(0);
     for (AActor* Actor : Actors)
         if (HasShape(Actor))
-            EachCorner(Actor, [&](const FVector& Corner) { Box += Corner; });
+            ForEachCorner(Actor, [&](const FVector& Corner) { Box += Corner; });
         else
             Box += Actor->Location;
     return Box;

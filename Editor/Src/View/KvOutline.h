@@ -12,7 +12,7 @@ inline UBOOL HasShape(AActor* Actor)
 // Calls Visit for each corner of a brush's polygons, in world space. Corners that several polygons share are
 // visited repeatedly.
 template<class T>
-void EachCorner(AActor* Brush, const T& Visit)
+void ForEachCorner(AActor* Brush, const T& Visit)
 {
     const FCoords ToWorld = Brush->ToWorld();
     for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
@@ -23,7 +23,7 @@ void EachCorner(AActor* Brush, const T& Visit)
 // Calls Visit for each edge of a brush, in world space. Other actors have three crossing lines in place of
 // edges, with the size of their collision cylinder.
 template<class T>
-void EachEdge(AActor* Actor, const T& Visit)
+void ForEachEdge(AActor* Actor, const T& Visit)
 {
     if (HasShape(Actor))
     {

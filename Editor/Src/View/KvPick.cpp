@@ -47,7 +47,8 @@ void ClickProxy(UEditorEngine& Editor, FHitObserver& Observer, UViewport* Viewpo
 
 FPicked Pick(UEditorEngine& Editor, UViewport* Viewport, FLOAT X, FLOAT Y)
 {
-    std::optional<FTrackedLevel> Movers; // keeps the movers' surfaces in the model until the hit is looked up
+    std::optional<FMoversInModel>
+        Movers; // keeps the movers' surfaces in the model until the hit is looked up
     if (Viewport->Actor->ShowFlags & SHOW_Movers)
         Movers.emplace(Editor.EditLevel);
     FPicker Picker(Editor.EditLevel->Model);
@@ -58,8 +59,8 @@ FPicked Pick(UEditorEngine& Editor, UViewport* Viewport, FLOAT X, FLOAT Y)
 UBOOL FindWall(ULevel* Level, const UViewport* Viewport, FLOAT X, FLOAT Y, FVector& Point, FVector& Normal)
 {
     constexpr FLOAT Far = 65536;
-    const FViewMap Map(Viewport);
-    const FVector Eye = Map.Coords.Origin, Ray = Map.GetRay(X, Y).SafeNormal();
+    const FViewProjection Projection(Viewport);
+    const FVector Eye = Projection.Coords.Origin, Ray = Projection.GetRay(X, Y).SafeNormal();
     FCheckResult Hit;
     // With FROM_SOLID, solid space around the camera doesn't hide the walls behind that space.
     if (Level->Model->LineCheck(Hit, nullptr, Eye + Ray * Far, Eye, FVector(0, 0, 0), UModel::FROM_SOLID) ||

@@ -4,10 +4,10 @@
 #include "KvMarks.h"
 #include "KvShapeDrag.h"
 
-class FPullDrag : public FShapeDrag
+class FScaleDrag : public FShapeDrag
 {
 public:
-    explicit FPullDrag(const FDragStart& InStart);
+    explicit FScaleDrag(const FDragStart& InStart);
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override;
     FString Describe() const override
     {
@@ -21,22 +21,22 @@ private:
     {
         return Axes.XAxis * Point.X + Axes.YAxis * Point.Y + Axes.ZAxis * Point.Z;
     }
-    FVector FindHeld(const FViewMap& Map) const;
-    void ChooseSides(const FViewMap& Map, const FVector& At);
+    FVector FindGrabbedPoint(const FViewProjection& Projection) const;
+    void ChooseSides(const FViewProjection& Projection, const FVector& At);
     FLOAT PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL bCorner) const;
     TArray<FPoly> Scale(const FShape& Shape, const FVector& Fixed) const;
 
     FCoords Axes = FCoords(1.f);
     UBOOL bTurned = 0;
     FBox Box{0};
-    FVector Held;            // the point of the bounding box that was under the mouse when the drag began
+    FVector GrabbedPoint;    // the point of the bounding box that was under the mouse when the drag began
     INT Side[3] = {0, 0, 0}; // for each axis of the box: -1 drags its lower side, 1 the upper one, 0 none
     FVector Factor{1, 1, 1};
 };
 
 // If all brushes have the same rotation, their bounding box is rotated in the same way, because scaling along
 // the world's axes would shear them. Otherwise the box is aligned with the world.
-FPullDrag::FPullDrag(const FDragStart& InStart) : FShapeDrag(InStart, TEXT("Scale"))
+FScaleDrag::FScaleDrag(const FDragStart& InStart) : FShapeDrag(InStart, TEXT("Scale"))
 {
     for (AActor* Actor : GetSelected(Editor.EditLevel))
         if (HasShape(Actor))
@@ -48,19 +48,20 @@ FPullDrag::FPullDrag(const FDragStart& InStart) : FShapeDrag(InStart, TEXT("Scal
     if (bTurned)
         Axes = GMath.UnitCoords / Turn;
     for (const FShape& Shape : Shapes)
-        EachCorner(Shape.Brush, [&](const FVector& Corner) { Box += Corner.TransformVectorBy(Axes); });
-    const FViewMap Map(Start.Viewport);
-    Held = FindHeld(Map);
-    ChooseSides(Map, Held);
+        ForEachCorner(Shape.Brush, [&](const FVector& Corner) { Box += Corner.TransformVectorBy(Axes); });
+    const FViewProjection Projection(Start.Viewport);
+    GrabbedPoint = FindGrabbedPoint(Projection);
+    ChooseSides(Projection, GrabbedPoint);
 }
 
 // Returns the point of the bounding box under the mouse. If the camera is inside the box, the point is on its
 // far side.
-FVector FPullDrag::FindHeld(const FViewMap& Map) const
+FVector FScaleDrag::FindGrabbedPoint(const FViewProjection& Projection) const
 {
     const FVector Middle = (Box.Min + Box.Max) * 0.5f;
-    const FVector Eye = Map.ToWorld(Start.X, Start.Y).TransformVectorBy(Axes);
-    const FVector Ray = (Map.bFlat ? Map.Coords.ZAxis : Map.GetRay(Start.X, Start.Y)).TransformVectorBy(Axes);
+    const FVector Eye = Projection.ToWorld(Start.X, Start.Y).TransformVectorBy(Axes);
+    const FVector Ray = (Projection.bOrtho ? Projection.Coords.ZAxis : Projection.GetRay(Start.X, Start.Y))
+                            .TransformVectorBy(Axes);
     FLOAT Enter = -FLT_MAX, Leave = FLT_MAX;
     for (INT i = 0; i < 3; i++)
     {
@@ -71,25 +72,27 @@ FVector FPullDrag::FindHeld(const FViewMap& Map) const
         Enter = Max(Enter, Min(A, B));
         Leave = Min(Leave, Max(A, B));
     }
-    const UBOOL bHits = Enter <= Leave && Leave > 0 && !Map.bFlat;
+    const UBOOL bHits = Enter <= Leave && Leave > 0 && !Projection.bOrtho;
     return Eye + Ray * (!bHits ? ((Middle - Eye) | Ray) / Ray.SizeSquared() : Enter > 0 ? Enter : Leave);
 }
 
 // Chooses the sides of the bounding box to drag: the side closest to the point, or two sides near a corner.
 // Orthographic views offer only sides whose axis lies in the picture. Perspective views offer the four
 // vertical sides, or with Shift the top and bottom.
-void FPullDrag::ChooseSides(const FViewMap& Map, const FVector& At)
+void FScaleDrag::ChooseSides(const FViewProjection& Projection, const FVector& At)
 {
     constexpr FLOAT CornerPixels = 10, Thin = 0.1f, Steep = 0.7f;
-    const FLOAT Reach = CornerPixels / Map.Scale * (Map.bFlat ? 1 : Max(Map.ToPicture(ToWorld(At)).Z, 1.f));
-    const FVector Upright = (Map.bFlat ? Map.Coords.ZAxis : FVector(0, 0, 1)).TransformVectorBy(Axes);
+    const FLOAT Reach = CornerPixels / Projection.Scale *
+                        (Projection.bOrtho ? 1 : Max(Projection.ToPicture(ToWorld(At)).Z, 1.f));
+    const FVector Upright =
+        (Projection.bOrtho ? Projection.Coords.ZAxis : FVector(0, 0, 1)).TransformVectorBy(Axes);
     const auto IsUpright = [&](INT i) { return std::abs(Upright.Component(i)) > Steep; };
     FLOAT Off[3], Least = FLT_MAX;
     for (INT i = 0; i < 3; i++)
     {
         const FLOAT ToLow = At.Component(i) - Box.Min.Component(i),
                     ToHigh = Box.Max.Component(i) - At.Component(i);
-        if (ToLow + ToHigh < Thin || (Map.bFlat && IsUpright(i)))
+        if (ToLow + ToHigh < Thin || (Projection.bOrtho && IsUpright(i)))
             continue;
         Side[i] = ToLow < ToHigh ? -1 : 1;
         Off[i] = Min(ToLow, ToHigh);
@@ -103,40 +106,40 @@ void FPullDrag::ChooseSides(const FViewMap& Map, const FVector& At)
 
 // Returns the new coordinate of a dragged side of the bounding box, on the grid. The box never becomes empty
 // or inside out.
-FLOAT FPullDrag::PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL bCorner) const
+FLOAT FScaleDrag::PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL bCorner) const
 {
     constexpr FLOAT Least = 0.5f;
-    const FLOAT Way = Old > Fixed ? 1.f : -1.f;
+    const FLOAT Direction = Old > Fixed ? 1.f : -1.f;
     if (bCorner || !(Editor.SnapFlags & SNAP_Grid))
-        return (Wanted - Fixed) * Way < Least ? Fixed + Least * Way : Wanted;
+        return (Wanted - Fixed) * Direction < Least ? Fixed + Least * Direction : Wanted;
     // Sides of rotated brushes can't lie on the grid. Instead, the distance between opposite sides becomes a
     // multiple of the grid size.
     const FLOAT Grid = Max(Editor.DragGrid.Component(Axis), 1.f), Zero = bTurned ? Fixed : 0;
     const FLOAT Result =
-        std::round(((Wanted - Fixed) * Way < 0 ? Fixed - Zero : Wanted - Zero) / Grid) * Grid + Zero;
-    return (Result - Fixed) * Way < Least ? Result + Grid * Way : Result;
+        std::round(((Wanted - Fixed) * Direction < 0 ? Fixed - Zero : Wanted - Zero) / Grid) * Grid + Zero;
+    return (Result - Fixed) * Direction < Least ? Result + Grid * Direction : Result;
 }
 
-void FPullDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
+void FScaleDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
 {
-    const FVector Way = GetWay(ToWorld(Held), X, Y, Keys).TransformVectorBy(Axes);
-    FVector Edge = Held;
+    const FVector Movement = GetMovement(ToWorld(GrabbedPoint), X, Y, Keys).TransformVectorBy(Axes);
+    FVector Edge = GrabbedPoint;
     for (INT i = 0; i < 3; i++)
         if (Side[i])
             Edge.Component(i) = (Side[i] > 0 ? Box.Max : Box.Min).Component(i);
     FVector Corner, Pivot(0.f);
-    const UBOOL bCorner = GetSnap().FindCorner(ToWorld(Edge + Way), Corner);
-    const FVector Wanted = bCorner ? Corner.TransformVectorBy(Axes) : Edge + Way;
+    const UBOOL bCorner = GetSnap().FindCorner(ToWorld(Edge + Movement), Corner);
+    const FVector Wanted = bCorner ? Corner.TransformVectorBy(Axes) : Edge + Movement;
     const UBOOL bPivot = Editor.Mouse->IsPivotPlaced() && Editor.Mouse->GetPivot(Pivot);
     Pivot = Pivot.TransformVectorBy(Axes);
 
-    FVector New(1, 1, 1), Fixed = Held;
+    FVector New(1, 1, 1), Fixed = GrabbedPoint;
     for (INT i = 0; i < 3; i++)
     {
         const FLOAT From = Edge.Component(i);
         const FLOAT Stays = bPivot ? Pivot.Component(i) : (Side[i] > 0 ? Box.Min : Box.Max).Component(i);
         constexpr FLOAT Still = 0.001f;
-        if (!Side[i] || std::abs(Way.Component(i)) < Still || std::abs(From - Stays) < Still)
+        if (!Side[i] || std::abs(Movement.Component(i)) < Still || std::abs(From - Stays) < Still)
             continue;
         Fixed.Component(i) = Stays;
         New.Component(i) = (PlaceSide(i, From, Wanted.Component(i), Stays, bCorner) - Stays) / (From - Stays);
@@ -152,7 +155,7 @@ void FPullDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
 // box of all selected brushes, and the point Fixed stays in place. This moves the centre of each brush
 // towards Fixed or away from it. The brush itself is then scaled about its new centre, along its own axes,
 // because other axes would shear it.
-TArray<FPoly> FPullDrag::Scale(const FShape& Shape, const FVector& Fixed) const
+TArray<FPoly> FScaleDrag::Scale(const FShape& Shape, const FVector& Fixed) const
 {
     const FBrushCoords Coords(Shape.Brush);
     const FCoords Own = GMath.UnitCoords / Shape.Brush->Rotation;
@@ -180,14 +183,14 @@ TArray<FPoly> FPullDrag::Scale(const FShape& Shape, const FVector& Fixed) const
         {
             const FVector Point = Coords.ToWorld(Poly.Vertex[i]).TransformVectorBy(Own);
             const FVector New = NewMiddle + FromOwn((Point - OwnMiddle) * OwnFactor);
-            Poly.Vertex[i] = Tidy(Coords.ToBrush(bTurned ? New : Tidy(New)));
+            Poly.Vertex[i] = FixRounding(Coords.ToBrush(bTurned ? New : FixRounding(New)));
         }
         FitPlane(Poly);
     }
     return Result;
 }
 
-std::unique_ptr<FDrag> MakePullDrag(const FDragStart& Start)
+std::unique_ptr<FDrag> MakeScaleDrag(const FDragStart& Start)
 {
-    return std::make_unique<FPullDrag>(Start);
+    return std::make_unique<FScaleDrag>(Start);
 }

@@ -22,15 +22,15 @@ FSnap::FSnap(const UEditorEngine& InEditor, const UViewport* InViewport, const T
 UBOOL FSnap::FindCorner(const FVector& Near, FVector& Found) const
 {
     constexpr FLOAT Reach = 10; // maximum distance on the screen, in pixels, for snapping to a corner
-    const FViewMap Map(Viewport);
-    const FVector Here = Map.ToPicture(Near);
+    const FViewProjection Projection(Viewport);
+    const FVector Here = Projection.ToPicture(Near);
     FLOAT Best = Reach;
     for (const FVector& Corner : Corners)
     {
-        const FVector There = Map.ToPicture(Corner);
+        const FVector There = Projection.ToPicture(Corner);
         const FLOAT Distance = std::hypot(There.X - Here.X, There.Y - Here.Y);
         if (There.Z <= 0 || Distance >= Best ||
-            (!Map.bFlat && !IsInSight(Editor.EditLevel, Corner, Map.Coords.Origin)))
+            (!Projection.bOrtho && !IsInSight(Editor.EditLevel, Corner, Projection.Coords.Origin)))
             continue;
         Best = Distance;
         Found = Corner;
@@ -38,7 +38,7 @@ UBOOL FSnap::FindCorner(const FVector& Near, FVector& Found) const
     return Best < Reach;
 }
 
-FVector FSnap::Land(const FVector& Point, const FVector& Free, const FVector& OnGrid) const
+FVector FSnap::SnapPoint(const FVector& Point, const FVector& Free, const FVector& OnGrid) const
 {
     FVector Target = Point;
     const UBOOL bCorner = FindCorner(Point, Target);

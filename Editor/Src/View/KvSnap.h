@@ -13,7 +13,7 @@ public:
 
     // Returns the location to which a point snaps. Free is 1 for each world axis along which the point may
     // move to a corner; OnGrid is 1 for each axis that snaps to the grid.
-    FVector Land(const FVector& Point, const FVector& Free, const FVector& OnGrid) const;
+    FVector SnapPoint(const FVector& Point, const FVector& Free, const FVector& OnGrid) const;
 
     UBOOL FindCorner(const FVector& Near, FVector& Found) const; // returns 0 if no corner is near
 

@@ -27,22 +27,22 @@ protected:
     }
 
 private:
-    FVector Meet(FLOAT X, FLOAT Y) const;
+    FVector GetPointUnderMouse(FLOAT X, FLOAT Y) const;
     void Apply();
     void ShowOld();
 
     const UBOOL bTurns;
-    INT iHeld = INDEX_NONE; // the surface whose texture stays under the mouse
-    FVector HeldAt, HeldU, HeldV;
+    INT iGrabbedSurf = INDEX_NONE; // the surface whose texture stays under the mouse
+    FVector GrabbedPoint, GrabbedU, GrabbedV;
     INT PanU = 0, PanV = 0, Turn = 0;
 
-    struct FOld
+    struct FOldSurface
     {
         INT iSurf;
         FBspSurf Surf;
         FPoly Poly;
     };
-    std::vector<FOld> Old;
+    std::vector<FOldSurface> OldSurfaces;
     const INT NumPoints, NumVectors; // how many points and vectors the model had before the drag
     UBOOL bShown = 0;
 };
@@ -60,23 +60,24 @@ FTextureDrag::FTextureDrag(const FDragStart& InStart, INT iUnderMouse)
         const FPoly* Poly = IsSelected(Model->Surfs(i)) ? GetPolygon(Model->Surfs(i)) : nullptr;
         if (!Poly)
             continue;
-        Old.push_back({i, Model->Surfs(i), *Poly});
-        if (i == iUnderMouse || iHeld == INDEX_NONE)
-            iHeld = i;
+        OldSurfaces.push_back({i, Model->Surfs(i), *Poly});
+        if (i == iUnderMouse || iGrabbedSurf == INDEX_NONE)
+            iGrabbedSurf = i;
     }
-    const FSurfaceLook Held = GetLook(Model, iHeld);
-    HeldAt = Meet(Start.X, Start.Y);
-    HeldU = Held.U;
-    HeldV = Held.V;
+    const FSurfaceLook GrabbedLook = GetLook(Model, iGrabbedSurf);
+    GrabbedPoint = GetPointUnderMouse(Start.X, Start.Y);
+    GrabbedU = GrabbedLook.U;
+    GrabbedV = GrabbedLook.V;
 }
 
-// Returns the point where the mouse's ray meets the plane of the held surface
-FVector FTextureDrag::Meet(FLOAT X, FLOAT Y) const
+// Returns the point where the mouse's ray meets the plane of the grabbed surface
+FVector FTextureDrag::GetPointUnderMouse(FLOAT X, FLOAT Y) const
 {
-    const FViewMap Map(Start.Viewport);
+    const FViewProjection Projection(Start.Viewport);
     const UModel* Model = Editor.EditLevel->Model;
-    const FBspSurf& Surf = Model->Surfs(iHeld);
-    const FVector Normal = Model->Vectors(Surf.iNormal), Ray = Map.GetRay(X, Y), Eye = Map.Coords.Origin;
+    const FBspSurf& Surf = Model->Surfs(iGrabbedSurf);
+    const FVector Normal = Model->Vectors(Surf.iNormal), Ray = Projection.GetRay(X, Y),
+                  Eye = Projection.Coords.Origin;
     const FLOAT Along = Ray | Normal;
     constexpr FLOAT TooFlat = 0.001f;
     return Eye + Ray * (std::abs(Along) > TooFlat ? ((Model->Points(Surf.iBase) - Eye) | Normal) / Along : 0);
@@ -94,9 +95,9 @@ void FTextureDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
     }
     else
     {
-        const FVector Way = Meet(X, Y) - HeldAt;
-        PanU = -appRound(Way | HeldU);
-        PanV = -appRound(Way | HeldV);
+        const FVector Movement = GetPointUnderMouse(X, Y) - GrabbedPoint;
+        PanU = -appRound(Movement | GrabbedU);
+        PanV = -appRound(Movement | GrabbedV);
     }
     if (PanU == OldU && PanV == OldV && Turn == OldTurn)
         return;
@@ -114,11 +115,11 @@ void FTextureDrag::Apply()
                    {
                        if (!bTurns)
                            return Look.Pan(FLOAT(PanU), FLOAT(PanV));
-                       const FLOAT AtU = Look.GetU(HeldAt), AtV = Look.GetV(HeldAt);
+                       const FLOAT AtU = Look.GetU(GrabbedPoint), AtV = Look.GetV(GrabbedPoint);
                        const FVector U = Look.U, V = Look.V;
                        Look.U = U * Cos + V * Sin;
                        Look.V = V * Cos - U * Sin;
-                       Look.SetTexel(HeldAt, AtU, AtV);
+                       Look.SetTexel(GrabbedPoint, AtU, AtV);
                    });
 }
 
@@ -128,7 +129,7 @@ void FTextureDrag::ShowOld()
         return;
     const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
     UModel* Model = Editor.EditLevel->Model;
-    for (const FOld& Item : Old)
+    for (const FOldSurface& Item : OldSurfaces)
     {
         Model->Surfs(Item.iSurf) = Item.Surf;
         *GetPolygon(Item.Surf) = Item.Poly;
@@ -137,14 +138,14 @@ void FTextureDrag::ShowOld()
     Model->Vectors.Remove(NumVectors, Model->Vectors.Num() - NumVectors);
 }
 
-static UBOOL IsSelectionShown(const FViewMap& Map, const UModel* Model)
+static UBOOL IsSelectionShown(const FViewProjection& Projection, const UModel* Model)
 {
     for (const FBspNode& Node : Model->Nodes)
         for (INT i = 0; i < Node.NumVertices && IsSelected(Model->Surfs(Node.iSurf)); i++)
         {
             const auto At = [&](INT k)
             { return Model->Points(Model->Verts(Node.iFirstVert + k % Node.NumVertices).iPoint); };
-            if (Map.Shows(At(i), At(i + 1)))
+            if (Projection.Shows(At(i), At(i + 1)))
                 return 1;
         }
     return 0;
@@ -157,7 +158,7 @@ std::unique_ptr<FDrag> MakeTextureDrag(const FDragStart& Start)
     const UModel* Model = Start.Editor.EditLevel->Model;
     const INT iSurf = Pick(Start.Editor, Start.Viewport, Start.X, Start.Y).iSurf;
     const UBOOL bHeld = iSurf != INDEX_NONE && IsSelected(Model->Surfs(iSurf));
-    return bHeld || IsSelectionShown(FViewMap(Start.Viewport), Model)
+    return bHeld || IsSelectionShown(FViewProjection(Start.Viewport), Model)
                ? std::make_unique<FTextureDrag>(Start, iSurf)
                : nullptr;
 }

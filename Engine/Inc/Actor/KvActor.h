@@ -98,9 +98,9 @@ public:
     }
     void SetOwner(AActor* NewOwner);
     void SetBase(AActor* NewBase, UBOOL bNotifyActor);
-    UBOOL AddRider(); // counts one more actor that stands on this one; returns 0 if there are too many
+    UBOOL AddBasedActor(); // counts one more actor that stands on this one; returns 0 if there are too many
     void FindBase();
-    UBOOL StandsOnThings() const; // returns whether a newly spawned actor gets the actor below it as its base
+    UBOOL NeedsBase() const; // returns whether a newly spawned actor gets the actor below it as its base
 
     // Functions for the actor's collisions with other actors
     UBOOL IsBlockedBy(AActor* Other);
@@ -156,7 +156,7 @@ public:
 private:
     UBOOL TouchTo(AActor* Other);
     AActor** FindTouchSlot();
-    void MakeTouchSlot(AActor* Other);
+    void FreeTouchSlot(AActor* Other);
 };
 static_assert(sizeof(AActor) == 684);
 

@@ -60,14 +60,14 @@ public:
     void performPhysics(FLOAT DeltaSeconds) override;
 
 private:
-    UBOOL IsRiding(const AActor* Rider) const;
+    UBOOL IsInterpolating(const AActor* MovedActor) const;
     FLOAT GetDesiredSpeed(FLOAT OldSpeed) const;
     FLOAT GetRateFactor(FLOAT Speed) const;
-    FCoords GetTargetFrame(struct FRideStep& Step);
+    FCoords GetTargetFrame(struct FPathStep& Step);
     FCoords GetPauseFrame() const;
-    void SmoothRotation(FCoords& Frame, FLOAT Span);
-    UBOOL RideSegment(FRideStep& Step);
-    void KeepSpeed(AActor* Rider, FLOAT Speed, const FVector& StepStart, const FVector& OldVelocity,
-                   FLOAT DeltaSeconds);
+    void SmoothRotation(FCoords& Frame, FLOAT Seconds);
+    UBOOL MoveAlongSegment(FPathStep& Step);
+    void LimitSpeed(AActor* MovedActor, FLOAT Speed, const FVector& StepStart, const FVector& OldVelocity,
+                    FLOAT DeltaSeconds);
 };
 static_assert(sizeof(AInterpolationManager) == 796);

@@ -25,7 +25,7 @@ public:
     FReplay InputReplay;
     UBOOL bInDraw;
     UBOOL bWasPaused; // whether the mouse is released because the game is paused or a menu is open
-    TArray<FString> WaitingCommands; // commands from script, which run when no script is running
+    TArray<FString> DeferredCommands; // commands from script, which run when no script is running
 
     UGameEngine();
     void StaticConstructor();
@@ -81,9 +81,9 @@ private:
     UBOOL IsPausedFor(UViewport* Viewport) const;
     void FreeMouseWhilePaused();
     void TickLevels(FLOAT DeltaSeconds);
-    void RunWaitingCommands();
+    void RunDeferredCommands();
     UBOOL TickSaving();
-    UBOOL TravelOn(const FString& Address, ETravelType Type, const TMap<FString, FString>& TravelInfo);
+    UBOOL TravelTo(const FString& Address, ETravelType Type, const TMap<FString, FString>& TravelInfo);
     UBOOL TickServerTravel(FLOAT DeltaSeconds);
     UBOOL TickClientTravel();
     void TickPendingLevel(FLOAT DeltaSeconds);
@@ -100,7 +100,7 @@ private:
     // saves the level first, so that the player can return to it later. If it can't be saved, keeps the level
     // and returns 0.
     UBOOL LeaveLevel(const FURL& URL, FString& Error);
-    void StayInLevel(const TMap<FString, FString>& Carried, const FString& Error);
+    void StayInLevel(const TMap<FString, FString>& SavedTravelInfo, const FString& Error);
     void ShowLoadingScreen(const FURL& URL, UPackage* MapPackage);
     void ReadLevel(const FURL& URL, UPendingLevel* Pending, UPackage* MapPackage);
     void PrepareLevel(const FURL& URL, UPendingLevel* Pending, const TMap<FString, FString>* TravelInfo,
@@ -108,8 +108,8 @@ private:
     void BringUpForPlay(const FURL& URL, FString& Error);
     void ShowLevel(const FURL& URL);
     void ActivatePending(UPendingLevel* Pending);
-    void CheckRecords();
-    void RemoveForgottenActors();
+    void CheckClassLayouts();
+    void RemoveUnlistedActors();
     void StartGameInfo(const FURL& URL, const FString& Options);
     void MatchViewportsToActors(UClient* InClient, ULevel* InLevel, const FURL& URL);
     void RememberURL(const FURL& URL);
@@ -129,7 +129,7 @@ private:
     UBOOL SkipDownload();
 
     // Functions that run console commands
-    UBOOL WaitForScript(const TCHAR* Command, const TCHAR* Parms);
+    UBOOL DeferWhileScriptRuns(const TCHAR* Command, const TCHAR* Parms);
     void Travel(const FURL& URL, const TCHAR* Failure, FOutputDevice& Ar);
     UBOOL ExecOpen(const TCHAR* Cmd, FOutputDevice& Ar);
     UBOOL ExecStart(const TCHAR* Cmd, FOutputDevice& Ar);

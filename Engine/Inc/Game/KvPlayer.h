@@ -22,7 +22,7 @@ public:
 
     // Returns whether the player's pawn may be destroyed now. A viewport always returns 0. A network
     // connection also returns 0, but starts to close, and destroys the pawn when it has closed.
-    virtual UBOOL LetsPawnGo()
+    virtual UBOOL ReleasePawn()
     {
         return 0;
     }

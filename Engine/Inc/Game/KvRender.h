@@ -66,9 +66,9 @@ struct ENGINE_API FSceneNode
     // Factor for the depth values (1/Z) of this view. In a nested view it is much smaller than 1, so
     // everything there is behind the enclosing view.
     FLOAT DepthScale = 1.f;
-    UBOOL bMirrored = 0;  // the view is a mirror image, which also reverses the winding of polygons
-    UBOOL bCut = 0;       // whether the view clips everything behind CutPlane
-    FPlane CutPlane{0.f}; // the clipping plane for bCut, in view space
+    UBOOL bMirrored = 0;    // the view is a mirror image, which also reverses the winding of polygons
+    UBOOL bHasCutPlane = 0; // whether the view clips everything behind CutPlane
+    FPlane CutPlane{0.f};   // the clipping plane for bHasCutPlane, in view space
     INT Spare44[2] = {};
 
     // Coordinate systems of the camera
@@ -135,7 +135,7 @@ class ENGINE_API KV_RECORD URenderDevice : public USubsystem
 public:
     // Capabilities of the render device, which UTexture::Lock reads
     BYTE LowestLOD; // the finest mip level of textures that the device accepts
-    UBOOL bTakesDXT1;
+    UBOOL bSupportsDXT1;
     UBOOL bLoadsTextures; // whether the device loads the texels itself; otherwise UTexture::Lock loads them
 
     FStringNoInit Description;

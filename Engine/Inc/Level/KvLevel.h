@@ -13,7 +13,7 @@ enum ETraceFlags : DWORD
     TRACE_Movers = 0x02,
     TRACE_Level = 0x04, // the trace hits the walls of the level's model
     TRACE_ZoneInfos = 0x08,
-    TRACE_Others = 0x10, // the trace hits actors that don't block the tracing actor
+    TRACE_NonBlocking = 0x10, // the trace hits actors that don't block the tracing actor
 };
 
 // A list of actors, and the network drivers that replicate it.
@@ -179,7 +179,7 @@ public:
     void SavePersistentActors(const FString& MapName);
     void LoadPersistentActors(const FString& MapName);
 
-    FPointRegion GetEverywhere(); // returns the region of actors that aren't in any particular zone
+    FPointRegion GetDefaultRegion(); // returns the region of actors that aren't in any particular zone
 
     // Notifications from the level's network driver
     EAcceptConnection NotifyAcceptingConnection() override;

@@ -101,9 +101,9 @@ public:
 private:
     void CreateParticleList();
     // Sets the size, colour and alpha of a new particle, and their rates of change.
-    void Launch(UParticle& Particle, const FParams& Params, FLOAT SizeStart) const;
+    void InitLook(UParticle& Particle, const FParams& Params, FLOAT SizeStart) const;
     FVector GetLaunchDirection(const FParams& Params) const;
-    FVector GetPathPlace(FLOAT Part) const;
-    FLOAT GetDueCount(const FVector& Track) const;
+    FVector GetPathPoint(FLOAT Part) const;
+    FLOAT GetDueCount(const FVector& ToLastPosition) const;
 };
 static_assert(sizeof(AParticleFX) == 1052);

@@ -116,12 +116,12 @@ private:
     FBox GetSequenceBox(AActor* Actor) const;
 
     // Functions that compute the poses of an animated actor (KvPose.cpp)
-    void ApplyAnim(AActor* Owner, CFSkelHeader* Header, UBOOL RootOnly) const;
-    void ComputePose(AActor* Owner, CFSkelHeader& Entry, CFSkelHeader& Target, UBOOL bPart,
+    void ApplyAnim(AActor* Owner, CFSkelHeader* ParentPose, UBOOL RootOnly) const;
+    void ComputePose(AActor* Owner, CFSkelHeader& OwnPose, CFSkelHeader& DrawnPose, UBOOL bPart,
                      UBOOL RootOnly) const;
-    void LinkBones(const AActor* Owner, CFSkelHeader& Entry, const UAnimation& Set, const MotionChunk& Chunk,
-                   UBOOL bPart) const;
-    void TakeRootMotion(const AActor* Owner, CFSkelHeader& Entry, const UAnimation& Set,
-                        const MotionChunk& Chunk, FPlace& Place) const;
+    void LinkBones(const AActor* Owner, CFSkelHeader& OwnPose, const UAnimation& Set,
+                   const MotionChunk& Chunk, UBOOL bPart) const;
+    void ExtractRootMotion(const AActor* Owner, CFSkelHeader& OwnPose, const UAnimation& Set,
+                           const MotionChunk& Chunk, FPlace& Place) const;
 };
 static_assert(sizeof(USkeletalMesh) == 684);

@@ -45,7 +45,7 @@ public:
     INT SendBunch(FOutBunch* Bunch, UBOOL Merge); // sends a bunch, taking its data; returns the packet number
     // Returns whether a received bunch (a piece of a channel's data) belongs to this channel. An earlier
     // channel can have had the same index, and its last bunches can arrive late. For these, returns 0.
-    UBOOL IsMeantBy(const FInBunch& Bunch) const;
+    UBOOL IsTargetOf(const FInBunch& Bunch) const;
     void ReceivedRawBunch(FInBunch& Bunch);
     UBOOL ReceivedSequencedBunch(FInBunch& Bunch); // returns 1 if the bunch closed and destroyed the channel
     void ReceivedAck(INT AckPacketId);
@@ -137,7 +137,7 @@ public:
     static UPlayer* GetOwningPlayer(AActor* InActor);
     // Evaluates the replication condition at RepOffset in the actor's script. The condition decides whether
     // the property or function call Field is sent.
-    static UBOOL HoldsCondition(AActor* InActor, UField* Field, _WORD RepOffset);
+    static UBOOL EvaluateCondition(AActor* InActor, UField* Field, _WORD RepOffset);
 
 private:
     // Returns whether the actor belongs to the client's player: on a server, to the player at the other end;

@@ -71,8 +71,8 @@ public:
 
 private:
     using FOperation = UBOOL (FCodec::*)(FArchive&, FArchive&, FCodecProgress*);
-    UBOOL Code(const TArray<FCodec*>& Order, FOperation Operation, INT MaxSize, FArchive& In, FArchive& Out,
-               FCodecProgress* Progress);
+    UBOOL RunChain(const TArray<FCodec*>& Order, FOperation Operation, INT MaxSize, FArchive& In,
+                   FArchive& Out, FCodecProgress* Progress);
     UBOOL Progress(FLOAT Fraction) override;
 
     TArray<FCodec*> Codecs;

@@ -139,7 +139,7 @@ public:
     DOUBLE LastPassTime;
     INT PassCount;
     // for each actor, by its index in the level's actor list: the BSP node that last hid it from the client
-    TArray<INT> HidingWalls;
+    TArray<INT> HidingNodes;
 
     // The running download, and the download methods that the server offers
     UDownload* ActiveDownload;
@@ -157,7 +157,7 @@ public:
     void Serialize(const TCHAR* Text, EName Event) override; // sends the text through the control channel
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
     void ReadInput(FLOAT DeltaSeconds) override {}
-    UBOOL LetsPawnGo() override;
+    UBOOL ReleasePawn() override;
 
     // Virtual functions for subclasses. Keep their order, on which already compiled modules rely.
     virtual FString LowLevelGetRemoteAddress() = 0;
@@ -191,7 +191,7 @@ public:
     // Takes a sent bunch (a piece of a channel's data) from a channel that is being destroyed. If the other
     // end hasn't acknowledged the bunch yet, keeps it in the list Placeholders, but without its data. A lost
     // bunch is sent again from there, because the other end must receive every sequence number.
-    void HoldPlace(FOutBunch* Bunch);
+    void KeepPlaceholder(FOutBunch* Bunch);
 
     // Calls the function Visit for each open channel. Visit may close that channel and others.
     template<class T>

@@ -66,5 +66,5 @@ private:
     UBOOL ReadOptions(FString& Text);
     UBOOL ReadHost(FString& Text, UBOOL& IsHostGiven);
     UBOOL ReadMap(const FString& Text);
-    void AddPlayer(const FURL& Base);
+    void AddPlayerOptions(const FURL& Base);
 };

@@ -48,15 +48,15 @@ private:
     struct FFloorSearch;
     void CoverFloors();
     void CoverFloor(ANavigationPoint* First, FFloorSearch& Search);
-    ANavigationPoint* FindPointTo(const FVector& Point, ANavigationPoint* Last, FFloorSearch& Search);
+    ANavigationPoint* FindPointTo(const FVector& Point, ANavigationPoint* LastPoint, FFloorSearch& Search);
 
     // Functions for the scout pawn's walk along the walls (KvScoutWalk.cpp)
     UBOOL findScoutStart(FVector Start);
     void testPathsFrom(FVector Start);
     void Pass2From(FVector Start, FVector Dir, FLOAT Sign);
     void ClearMarks(); // clears the marks that earlier walks of the scout left on path nodes
-    void Reanchor(FWalk& Walk, const FVector& Last);
-    void PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoint* Nearest);
+    void Reanchor(FWalk& Walk, const FVector& LastLocation);
+    void PlaceAnchor(FWalk& Walk, const FVector& LastLocation, ANavigationPoint* Nearest);
     ANavigationPoint* newPath(FVector Location);
     UBOOL ValidNode(const ANavigationPoint* Node, const AActor* Other) const;
     INT TestReach(FVector Start, FVector Dest);

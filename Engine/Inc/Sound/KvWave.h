@@ -69,6 +69,6 @@ private:
     FChunk FindChunk(BYTE* Start, const ANSICHAR* Id) const;
 };
 
-// Writes the 44-byte header of a WAVE file. The rest of Image must be 16-bit samples.
-ENGINE_API void MakeWaveHeader(TArray<BYTE>& Image, INT Channels, INT Rate);
+// Writes the 44-byte header of a WAVE file. The rest of WavData must be 16-bit samples.
+ENGINE_API void MakeWaveHeader(TArray<BYTE>& WavData, INT Channels, INT Rate);
 constexpr INT WAVE_HEADER_BYTES = 44;

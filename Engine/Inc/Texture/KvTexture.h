@@ -165,7 +165,7 @@ public:
 private:
     INT GetDetail() const; // returns the index of the finest mip level that the client's settings allow
     void SerializeMips(FArchive& Ar, TArray<FMipmap>& Levels);
-    UBOOL HasSoundLevels() const;
+    UBOOL HasValidMips() const;
     void SetAverageColor();
     void FilterMips();
 };

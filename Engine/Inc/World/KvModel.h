@@ -242,7 +242,7 @@ ENGINE_API UBOOL FIntersectPlanes2(FVector& Point, FVector& Direction, const FPl
 
 class ENGINE_API KV_RECORD UBspNodes : public UObject
 {
-    KV_OBJECT_CLASS(UBspNodes, UObject, CLASS_RuntimeStatic)
+    KV_OBJECT_CLASS(UBspNodes, UObject, CLASS_StaysLinked)
 public:
     TTransArray<FBspNode> Nodes;
     INT NumZones;
@@ -254,7 +254,7 @@ public:
 
 class ENGINE_API KV_RECORD UBspSurfs : public UObject
 {
-    KV_OBJECT_CLASS(UBspSurfs, UObject, CLASS_RuntimeStatic)
+    KV_OBJECT_CLASS(UBspSurfs, UObject, CLASS_StaysLinked)
 public:
     TArray<FBspSurf> Surfs;
 
@@ -263,7 +263,7 @@ public:
 
 class ENGINE_API KV_RECORD UVectors : public UObject
 {
-    KV_OBJECT_CLASS(UVectors, UObject, CLASS_RuntimeStatic)
+    KV_OBJECT_CLASS(UVectors, UObject, CLASS_StaysLinked)
 public:
     TArray<FVector> Vectors;
 
@@ -272,7 +272,7 @@ public:
 
 class ENGINE_API KV_RECORD UVerts : public UObject
 {
-    KV_OBJECT_CLASS(UVerts, UObject, CLASS_RuntimeStatic)
+    KV_OBJECT_CLASS(UVerts, UObject, CLASS_StaysLinked)
 public:
     TArray<FVert> Verts;
     INT NumSharedSides = 0;

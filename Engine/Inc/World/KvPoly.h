@@ -105,7 +105,7 @@ static_assert(sizeof(FPoly) == 280);
 // The polygons of a brush.
 class ENGINE_API KV_RECORD UPolys : public UObject
 {
-    KV_OBJECT_CLASS(UPolys, UObject, CLASS_RuntimeStatic)
+    KV_OBJECT_CLASS(UPolys, UObject, CLASS_StaysLinked)
 public:
     TTransArray<FPoly> PolyArray;
 

@@ -36,7 +36,7 @@ UBOOL AActor::IsInZone(const AZoneInfo* Zone) const
     return Region.Zone == Level || Region.Zone == Zone;
 }
 
-UBOOL AActor::StandsOnThings() const
+UBOOL AActor::NeedsBase() const
 {
     return bCollideWorld && (Physics == PHYS_None || Physics == PHYS_Rotating) &&
            (IsA(ADecoration::StaticClass()) || IsA(AInventory::StaticClass()) || IsA(APawn::StaticClass()));

@@ -61,7 +61,7 @@ UBOOL AActor::IsBasedOn(const AActor* Other) const
 
 // Counts one more actor that stands on this one. Returns 0 if BasedCount, a byte, is at its maximum. The
 // level info carries any number of actors and doesn't count them.
-UBOOL AActor::AddRider()
+UBOOL AActor::AddBasedActor()
 {
     if (this == Level)
         return 1;
@@ -76,7 +76,7 @@ void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
     guard(AActor::SetBase);
     if (NewBase == Base || (NewBase && (NewBase->IsBasedOn(this) || !IsAlive(NewBase) || !IsAlive(this))))
         return;
-    if (NewBase && !NewBase->AddRider())
+    if (NewBase && !NewBase->AddBasedActor())
         return;
     AActor* OldBase = std::exchange(Base, NewBase);
     if (OldBase && OldBase != Level)
@@ -98,7 +98,7 @@ void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
 // actor:
 // - If Other is a pawn, it replaces an actor that isn't a pawn.
 // - If Other is a player and the list contains only pawns, it replaces a pawn that isn't a player.
-void AActor::MakeTouchSlot(AActor* Other)
+void AActor::FreeTouchSlot(AActor* Other)
 {
     UBOOL HasEnded = 0;
     for (AActor*& Slot : Touching)
@@ -142,7 +142,7 @@ UBOOL AActor::TouchTo(AActor* Other)
     if (IsTouching(Other))
         return 1;
     if (!FindTouchSlot())
-        MakeTouchSlot(Other);
+        FreeTouchSlot(Other);
     if (!IsAlive(this) || !IsAlive(Other))
         return 0;
     AActor** Slot = FindTouchSlot();
@@ -181,11 +181,11 @@ void AActor::EndTouch(AActor* Other, UBOOL bNoNotifySelf)
         *Slot = nullptr;
         return true;
     };
-    const bool WasMine = Forget(this, Other);
-    const bool WasIts = Forget(Other, this);
-    if (WasMine && !bNoNotifySelf)
+    const bool WasTouchingOther = Forget(this, Other);
+    const bool WasTouchedByOther = Forget(Other, this);
+    if (WasTouchingOther && !bNoNotifySelf)
         eventUnTouch(Other);
-    if (WasIts && !Other->IsTouching(this))
+    if (WasTouchedByOther && !Other->IsTouching(this))
         Other->eventUnTouch(this);
     unguard;
 }

@@ -4,6 +4,7 @@
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvPlayer.h"
+#include "Game/KvRender.h"
 #include "Level/KvLevel.h"
 #include "Mesh/KvAnimSeq.h"
 #include "Mesh/KvMesh.h"
@@ -34,31 +35,31 @@ constexpr INT MAX_ANIM_STEPS = 4;
 
 // Returns the actor that receives the animation events: for a temporary animation channel, the actor that
 // owns the channel.
-static AActor* GetAnimator(AActor* Actor)
+static AActor* GetAnimatedActor(AActor* Actor)
 {
     return Actor->ChannelBone && Actor->bChannelTemporary && Actor->Owner ? Actor->Owner : Actor;
 }
 
-static void EndAnim(AActor* Actor)
+static void RaiseAnimEnd(AActor* Actor)
 {
-    AActor* Animator = GetAnimator(Actor);
-    if (!Animator->bNetSimulatedPawn)
-        Animator->eventAnimEnd();
+    AActor* AnimatedActor = GetAnimatedActor(Actor);
+    if (!AnimatedActor->bNetSimulatedPawn)
+        AnimatedActor->eventAnimEnd();
 }
 
-static void TickTween(AActor* Actor, FLOAT Seconds, FLOAT Done)
+static void TickTween(AActor* Actor, FLOAT Seconds, FLOAT FinalTween)
 {
     if (Actor->TweenSpeed <= 0)
         return;
     Actor->InstantTween += Seconds * Actor->TweenSpeed;
     if (Actor->InstantTween < 1)
         return;
-    Actor->InstantTween = Done;
+    Actor->InstantTween = FinalTween;
     Actor->TweenSpeed = 0;
     if (Actor->AnimSpeed == 0)
     {
         Actor->bAnimDone = 1;
-        EndAnim(Actor);
+        RaiseAnimEnd(Actor);
     }
 }
 
@@ -85,11 +86,12 @@ static const FMeshAnimNotify* FindNotify(AActor* Actor, FLOAT Old, FLOAT New)
 static void TickSequence(AActor* Actor, FLOAT& Seconds, UBOOL IsPredicted)
 {
     const FLOAT Old = Actor->AnimPosition;
-    const FLOAT Speed = Actor->AnimSpeed > 0 ? Actor->AnimSpeed
-                                             : Max(Actor->AnimMinRate,
-                                                   GetAnimator(Actor)->Velocity.Size() * -Actor->AnimSpeed);
+    const FLOAT Speed =
+        Actor->AnimSpeed > 0
+            ? Actor->AnimSpeed
+            : Max(Actor->AnimMinRate, GetAnimatedActor(Actor)->Velocity.Size() * -Actor->AnimSpeed);
     const FLOAT New = Actor->AnimPosition = Old + Seconds * Speed;
-    const auto LeaveAt = [&](FLOAT Position)
+    const auto StopAt = [&](FLOAT Position)
     {
         Seconds *= (New - Position) / (New - Old);
         Actor->AnimPosition = Position;
@@ -97,10 +99,10 @@ static void TickSequence(AActor* Actor, FLOAT& Seconds, UBOOL IsPredicted)
 
     if (const FMeshAnimNotify* Notify = FindNotify(Actor, Old, New))
     {
-        LeaveAt(Notify->Time);
-        AActor* Animator = GetAnimator(Actor);
-        if (UFunction* Function = Animator->FindFunction(Notify->Function))
-            Animator->ProcessEvent(Function, nullptr);
+        StopAt(Notify->Time);
+        AActor* AnimatedActor = GetAnimatedActor(Actor);
+        if (UFunction* Function = AnimatedActor->FindFunction(Notify->Function))
+            AnimatedActor->ProcessEvent(Function, nullptr);
     }
     else if (New < Actor->AnimEndPosition)
         Seconds = 0;
@@ -110,7 +112,7 @@ static void TickSequence(AActor* Actor, FLOAT& Seconds, UBOOL IsPredicted)
             Seconds = 0;
         else
         {
-            LeaveAt(1);
+            StopAt(1);
             Actor->AnimPosition = 0;
         }
         if (Old >= Actor->AnimEndPosition)
@@ -122,10 +124,10 @@ static void TickSequence(AActor* Actor, FLOAT& Seconds, UBOOL IsPredicted)
     }
     else
     {
-        LeaveAt(Actor->AnimEndPosition);
+        StopAt(Actor->AnimEndPosition);
         Actor->bAnimDone = 1;
         Actor->AnimSpeed = 0;
-        EndAnim(Actor);
+        RaiseAnimEnd(Actor);
         if (Actor->RemoteRole < ROLE_Simulated && !Actor->IsA(AWeapon::StaticClass()))
         {
             Actor->SimAnim.X = Actor->AnimPosition * 10000;
@@ -143,10 +145,14 @@ static void TickAnimation(AActor* Actor, FTick& Tick)
     for (INT Step = 0; Step < MAX_ANIM_STEPS && Seconds > 0 && Actor->IsAnimating() && !Actor->bDeleteMe;
          Step++)
     {
-        // An animation step ends where the animation calls a script function, or at the animation's end. So a
-        // frame can have several steps. The first one advances the tween, which is the blend to a new
-        // animation, by the whole frame. Later steps must not advance it again, unless script has just
-        // started a new tween. InstantTween is still 0 then.
+        // A frame can consist of several animation steps, because a step ends where the animation calls a
+        // script function, and at the animation's end. A tween is the blend to a new animation, and
+        // InstantTween is its progress from 0 to 1. The first step advances the tween by the time of the
+        // whole frame, so later steps must not advance it again.
+        //
+        // There is one exception: the script function may have started another animation, with a new tween.
+        // InstantTween is then 0, because the new tween hasn't been advanced yet. So it is advanced here by
+        // the rest of the frame's time.
         if (!Step || Actor->InstantTween == 0)
             TickTween(Actor, Seconds, 1);
         if (Actor->AnimSpeed == 0 || Actor->bDeleteMe)
@@ -156,10 +162,6 @@ static void TickAnimation(AActor* Actor, FTick& Tick)
 }
 
 // ---- Players -----------------------------------------------------------------------------------------------
-
-// Show flag of a viewport: the player's input moves the camera. Without this flag, the viewport itself moves
-// the camera.
-constexpr INT SHOW_PlayerCtrl = 0x800;
 
 // Reads keys and axes, then lets script turn them into a move
 static void ReadInput(APlayerPawn* Pawn, FLOAT DeltaSeconds)
@@ -243,7 +245,9 @@ static void RaiseTick(AActor* Actor, FTick& Tick)
 
 static void TickPlayer(APlayerPawn* Pawn, FTick& Tick)
 {
-    if (Pawn->IsA(ACamera::StaticClass()) && !(Pawn->ShowFlags & SHOW_PlayerCtrl))
+    // A camera of the level editor reads keys only while its viewport is drawn in every frame. Otherwise only
+    // the editor's own commands move it.
+    if (Pawn->IsA(ACamera::StaticClass()) && !(Pawn->ShowFlags & SHOW_Realtime))
     {
         Tick.IsOver = 1;
         return;
@@ -258,7 +262,7 @@ static void TickPlayer(APlayerPawn* Pawn, FTick& Tick)
     }
 }
 
-static void TickWill(AActor* Actor, FTick& Tick)
+static void TickBehavior(AActor* Actor, FTick& Tick)
 {
     if (APlayerPawn* Pawn = Actor->GetPlayerPawn())
         TickPlayer(Pawn, Tick);
@@ -292,7 +296,7 @@ static void TickByRole(AActor* Actor, FTick& Tick)
         TickTimer(Actor, Tick);
     }
     else if (Actor->Role >= ROLE_Simulated)
-        Tick.Run(Actor, TickWill, TickState, TickTimer, TickLife, TickPhysics);
+        Tick.Run(Actor, TickBehavior, TickState, TickTimer, TickLife, TickPhysics);
     else if (Actor->Physics == PHYS_Falling)
         Actor->performPhysics(Tick.Seconds);
 }
@@ -345,7 +349,7 @@ static UBOOL CountDown(FLOAT& Countdown, FLOAT DeltaSeconds)
     return 1;
 }
 
-static void TickPlans(APawn* Pawn, FTick& Tick)
+static void TickPawnTimers(APawn* Pawn, FTick& Tick)
 {
     if (CountDown(Pawn->PainCountdown, Tick.Seconds))
         Pawn->eventPainTimer();
@@ -362,36 +366,36 @@ static void TickPawn(AActor* Actor, FTick& Tick)
         return;
     Tick.Run(Pawn, TickView, CarryWeapon);
     if (Pawn->Role == ROLE_Authority && Tick.Type == LEVELTICK_All)
-        Tick.Run(Pawn, ShowToOthers, WatchEnemy, TickPlans);
+        Tick.Run(Pawn, ShowToOthers, WatchEnemy, TickPawnTimers);
 }
 
 // ---- Walking by animation ----------------------------------------------------------------------------------
 
-static void MoveByRoot(AActor* Actor, FTick& Tick)
+static void ApplyRootMotion(AActor* Actor, FTick& Tick)
 {
     if (!Actor->bRootMotion || Actor->Role != ROLE_Authority || !Actor->Mesh)
         return;
     UMesh* Mesh = Actor->Mesh;
-    FVector Rest = Mesh->GetRootMovement(Actor);
-    if (Rest.IsZero())
+    FVector Remaining = Mesh->GetRootMovement(Actor);
+    if (Remaining.IsZero())
         return;
     FCheckResult Hit;
-    Actor->XLevel->MoveActor(Actor, Rest, Actor->Rotation, Hit);
-    Rest *= 1 - Hit.Time;
+    Actor->XLevel->MoveActor(Actor, Remaining, Actor->Rotation, Hit);
+    Remaining *= 1 - Hit.Time;
     if (Hit.Time < 1 && !Actor->bDeleteMe)
     {
-        const FVector Slide = Rest - Hit.Normal * (Rest | Hit.Normal);
+        const FVector Slide = Remaining - Hit.Normal * (Remaining | Hit.Normal);
         Actor->XLevel->MoveActor(Actor, Slide, Actor->Rotation, Hit);
-        Rest -= Slide * Hit.Time;
+        Remaining -= Slide * Hit.Time;
     }
     if (!Actor->bDeleteMe)
-        Mesh->AdjustRootMovement(Actor, Rest);
+        Mesh->AdjustRootMovement(Actor, Remaining);
 }
 
 // ---- The tick ----------------------------------------------------------------------------------------------
 
 // Called before an actor's own tick: ticks its animation channels and its owner, on which the actor depends.
-static void TickOthers(AActor* Actor, FTick& Tick)
+static void TickDependencies(AActor* Actor, FTick& Tick)
 {
     for (AActor* Channel : {Actor->AnimChannel1, Actor->AnimChannel2})
         if (Channel)
@@ -417,7 +421,7 @@ static void TickFrozen(AActor* Actor, FTick& Tick)
 }
 
 // To save time, ends the tick of an actor with bCullTickUnseen if its zone wasn't drawn for five seconds.
-static void RestUnseen(AActor* Actor, FTick& Tick)
+static void CullUnseen(AActor* Actor, FTick& Tick)
 {
     if (!Actor->bCullTickUnseen || Actor->Level->NetMode != NET_Alone)
         return;
@@ -437,7 +441,8 @@ INT AActor::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
         return 1;
     bTickMark = XLevel->TickMark;
     FTick Tick{DeltaSeconds, TickType};
-    Tick.Run(this, TickOthers, TickFrozen, RestUnseen, TickAnimation, TickByRole, TickPawn, MoveByRoot);
+    Tick.Run(this, TickDependencies, TickFrozen, CullUnseen, TickAnimation, TickByRole, TickPawn,
+             ApplyRootMotion);
     return 1;
     unguard;
 }

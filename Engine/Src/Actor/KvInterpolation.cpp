@@ -130,32 +130,32 @@ FCoords AInterpolationPoint::GetInterpolatedPosition(FCoords PrevFrame, FVector 
 // ---- The ride ----------------------------------------------------------------------------------------------
 
 // One time step of an actor's movement along interpolation points. It can cover several segments of the path.
-struct FRideStep
+struct FPathStep
 {
-    AActor* Rider;
+    AActor* MovedActor;
     FLOAT Remaining; // seconds left in this time step
     FLOAT Speed = 0; // the actor's desired speed; if 0, the interpolation points' rates determine the speed
 
     // The part of this time step in the current segment of the path
     FVector Start{0.f};
-    FLOAT OldAlpha = 0, NewAlpha = 0, Factor = 1;
+    FLOAT OldAlpha = 0, NewAlpha = 0, RateFactor = 1;
 
     // Returns how many seconds of this time step the actor spends in the current segment of its path.
-    FLOAT GetSpan() const;
+    FLOAT GetSegmentSeconds() const;
 };
 
-FLOAT FRideStep::GetSpan() const
+FLOAT FPathStep::GetSegmentSeconds() const
 {
     const FLOAT Inside = (Clamp(NewAlpha, 0.f, 1.f) - OldAlpha) / (NewAlpha - OldAlpha);
     // The result is never 0, because callers divide by it.
     return Inside > 0.001f ? Inside * Remaining : 0.001f * Remaining;
 }
 
-// Returns whether the actor Rider still moves along the path. Call this after each event, because script can
+// Returns whether the actor MovedActor still moves along the path. Call this after each event, because script can
 // destroy the actor or end its movement.
-UBOOL AInterpolationManager::IsRiding(const AActor* Rider) const
+UBOOL AInterpolationManager::IsInterpolating(const AActor* MovedActor) const
 {
-    return !bDeleteMe && Owner == Rider && !Rider->bDeleteMe;
+    return !bDeleteMe && Owner == MovedActor && !MovedActor->bDeleteMe;
 }
 
 FLOAT AInterpolationManager::GetDesiredSpeed(FLOAT OldSpeed) const
@@ -181,7 +181,7 @@ FLOAT AInterpolationManager::GetRateFactor(FLOAT Speed) const
     return In > 0 && Out > 0 ? (In / Out - 1) * Alpha + 1 : 1;
 }
 
-FCoords AInterpolationManager::GetTargetFrame(FRideStep& Step)
+FCoords AInterpolationManager::GetTargetFrame(FPathStep& Step)
 {
     const AInterpolationPoint* Prev = Target->Prev;
     const FCoords PrevFrame =
@@ -192,16 +192,17 @@ FCoords AInterpolationManager::GetTargetFrame(FRideStep& Step)
     if (Target->bConstantSpeed && Step.Speed > 0 && Alpha < 1 && !Target->bStartOfRun)
     {
         constexpr FLOAT Tolerance = 0.05f;
-        const FLOAT Span = Step.GetSpan(), Speed = (Frame.Origin - Step.Start).Size() / Span;
+        const FLOAT Seconds = Step.GetSegmentSeconds(), Speed = (Frame.Origin - Step.Start).Size() / Seconds;
         if (Speed > 0 && std::abs(Speed - Step.Speed) > Tolerance * Step.Speed)
         {
-            Step.NewAlpha = Step.OldAlpha + Span * Rate * Step.Factor * Step.Speed / Speed;
+            Step.NewAlpha = Step.OldAlpha + Seconds * Rate * Step.RateFactor * Step.Speed / Speed;
             Alpha = Clamp(Step.NewAlpha, 0.f, 1.f);
             Frame = Target->GetInterpolatedPosition(PrevFrame, Tangent, Alpha, Position);
         }
     }
-    if (const FVector Way = Frame.Origin - Owner->Location; Target->bFaceMotion && !Way.IsNearlyZero())
-        Frame = GetFrame(Way.Rotation(), Frame.Origin);
+    if (const FVector Movement = Frame.Origin - Owner->Location;
+        Target->bFaceMotion && !Movement.IsNearlyZero())
+        Frame = GetFrame(Movement.Rotation(), Frame.Origin);
     return Frame;
 }
 
@@ -215,11 +216,11 @@ FCoords AInterpolationManager::GetPauseFrame() const
 }
 
 // Smooths the view's rotation, so that it follows its target with a delay.
-void AInterpolationManager::SmoothRotation(FCoords& Frame, FLOAT Span)
+void AInterpolationManager::SmoothRotation(FCoords& Frame, FLOAT Seconds)
 {
     const FCoords Old = GetFrame(Owner->Rotation, Owner->Location);
     const FLOAT Lag = Target->Prev ? Target->Prev->RotationLag : 1;
-    FVector XRate = (Frame.XAxis - LastXAxis) / Span, ZRate = (Frame.ZAxis - LastZAxis) / Span;
+    FVector XRate = (Frame.XAxis - LastXAxis) / Seconds, ZRate = (Frame.ZAxis - LastZAxis) / Seconds;
     LastXAxis = Frame.XAxis;
     LastZAxis = Frame.ZAxis;
     if (Lag > 0)
@@ -229,24 +230,24 @@ void AInterpolationManager::SmoothRotation(FCoords& Frame, FLOAT Span)
             XRate = XCatchUp;
         if ((ZRate | ZCatchUp) <= 0)
             ZRate = ZCatchUp;
-        const FLOAT Blend = Min(Span / Lag, 1.f);
+        const FLOAT Blend = Min(Seconds / Lag, 1.f);
         XAxisRate = XRate * Blend + XAxisRate * (1 - Blend);
         ZAxisRate = ZRate * Blend + ZAxisRate * (1 - Blend);
-        Frame = GetFrame(Old.XAxis + XAxisRate * Span, Old.ZAxis + ZAxisRate * Span, Frame.Origin);
+        Frame = GetFrame(Old.XAxis + XAxisRate * Seconds, Old.ZAxis + ZAxisRate * Seconds, Frame.Origin);
     }
-    XAxisRate = (Frame.XAxis - Old.XAxis) / Span;
-    ZAxisRate = (Frame.ZAxis - Old.ZAxis) / Span;
+    XAxisRate = (Frame.XAxis - Old.XAxis) / Seconds;
+    ZAxisRate = (Frame.ZAxis - Old.ZAxis) / Seconds;
 }
 
 // Moves the actor within one segment of its path, or lets it pause. Returns whether the segment is finished.
-UBOOL AInterpolationManager::RideSegment(FRideStep& Step)
+UBOOL AInterpolationManager::MoveAlongSegment(FPathStep& Step)
 {
-    Step.Start = Step.Rider->Location;
+    Step.Start = Step.MovedActor->Location;
     Step.OldAlpha = Alpha;
     const UBOOL IsPausing = PauseTime > 0;
     UBOOL IsOver = 0;
     FCoords Frame;
-    FLOAT Span = Step.Remaining;
+    FLOAT Seconds = Step.Remaining;
     if (IsPausing)
     {
         Step.Speed = Step.NewAlpha = Alpha = 0;
@@ -257,33 +258,34 @@ UBOOL AInterpolationManager::RideSegment(FRideStep& Step)
             IsOver = 1;
         }
         eventUpdateCamera((PauseTime - PauseTimeLeft) / PauseTime);
-        if (!IsRiding(Step.Rider) || !Target)
+        if (!IsInterpolating(Step.MovedActor) || !Target)
             return IsOver;
         Frame = GetPauseFrame();
     }
     else
     {
         Step.Speed = GetDesiredSpeed(Step.Speed);
-        Step.Factor = GetRateFactor(Step.Speed);
-        Step.NewAlpha = Alpha + Step.Factor * Rate * Step.Remaining;
+        Step.RateFactor = GetRateFactor(Step.Speed);
+        Step.NewAlpha = Alpha + Step.RateFactor * Rate * Step.Remaining;
         Alpha = Clamp(Step.NewAlpha, 0.f, 1.f);
         eventUpdateCamera(Step.OldAlpha);
-        if (!IsRiding(Step.Rider) || !Target)
+        if (!IsInterpolating(Step.MovedActor) || !Target)
             return 0;
         Frame = GetTargetFrame(Step);
-        Span = Step.GetSpan();
+        Seconds = Step.GetSegmentSeconds();
     }
     if (!Target->bSmoothRotation)
-        SmoothRotation(Frame, Span);
+        SmoothRotation(Frame, Seconds);
     FCheckResult Hit;
-    XLevel->MoveActor(Step.Rider, Frame.Origin - Step.Rider->Location,
-                      Step.Rider->bKeepRotation ? Step.Rider->Rotation : Frame.OrthoRotation(), Hit);
+    XLevel->MoveActor(Step.MovedActor, Frame.Origin - Step.MovedActor->Location,
+                      Step.MovedActor->bKeepRotation ? Step.MovedActor->Rotation : Frame.OrthoRotation(),
+                      Hit);
 
-    const FLOAT Beyond = Rate > 0 ? Step.NewAlpha - 1 : -Step.NewAlpha;
-    if (Beyond > 0)
+    const FLOAT Overshoot = Rate > 0 ? Step.NewAlpha - 1 : -Step.NewAlpha;
+    if (Overshoot > 0)
     {
         Alpha = Rate > 0 ? 0 : 1;
-        Step.Remaining *= Beyond / std::abs(Step.NewAlpha - Step.OldAlpha);
+        Step.Remaining *= Overshoot / std::abs(Step.NewAlpha - Step.OldAlpha);
         return 1;
     }
     if (!IsOver)
@@ -303,50 +305,50 @@ void AInterpolationManager::performPhysics(FLOAT DeltaSeconds)
         return;
     // maximum number of path segments per tick, so that huge speeds don't freeze the game
     constexpr INT MaxSegments = 64;
-    AActor* Rider = Owner;
-    FVector StepStart = Rider->Location;
-    const FVector OldVelocity = Rider->Velocity;
-    FRideStep Step{Rider, DeltaSeconds};
-    for (INT i = 0; i < MaxSegments && Rate != 0 && Rider->bKeyInterpolating && Step.Remaining > 0; i++)
+    AActor* MovedActor = Owner;
+    FVector StepStart = MovedActor->Location;
+    const FVector OldVelocity = MovedActor->Velocity;
+    FPathStep Step{MovedActor, DeltaSeconds};
+    for (INT i = 0; i < MaxSegments && Rate != 0 && MovedActor->bKeyInterpolating && Step.Remaining > 0; i++)
     {
         if (!Target)
         {
             eventFinishedInterpolation(nullptr);
             break;
         }
-        const UBOOL IsOver = RideSegment(Step);
-        if (IsRiding(Rider) && IsOver && Target)
+        const UBOOL IsOver = MoveAlongSegment(Step);
+        if (IsInterpolating(MovedActor) && IsOver && Target)
             Target->eventInterpolateEnd(this, Rate > 0);
-        if (!IsRiding(Rider))
+        if (!IsInterpolating(MovedActor))
             return;
         if (!IsOver)
             continue;
         if (bResetStart)
         {
             bResetStart = 0;
-            StepStart = Step.Start = Rider->Location;
+            StepStart = Step.Start = MovedActor->Location;
         }
-        Rider->Velocity = (Rider->Location - Step.Start) / DeltaSeconds;
-        if (Step.Speed <= Rider->Velocity.Size())
+        MovedActor->Velocity = (MovedActor->Location - Step.Start) / DeltaSeconds;
+        if (Step.Speed <= MovedActor->Velocity.Size())
             Step.Remaining = 0;
     }
-    if (!Rider->bDeleteMe)
-        KeepSpeed(Rider, Step.Speed, StepStart, OldVelocity, DeltaSeconds);
+    if (!MovedActor->bDeleteMe)
+        LimitSpeed(MovedActor, Step.Speed, StepStart, OldVelocity, DeltaSeconds);
     unguard;
 }
 
 // Moves an actor back a little if it has moved faster than the desired speed.
-void AInterpolationManager::KeepSpeed(AActor* Rider, FLOAT Speed, const FVector& StepStart,
-                                      const FVector& OldVelocity, FLOAT DeltaSeconds)
+void AInterpolationManager::LimitSpeed(AActor* MovedActor, FLOAT Speed, const FVector& StepStart,
+                                       const FVector& OldVelocity, FLOAT DeltaSeconds)
 {
     constexpr FLOAT Tolerance = 1.05f;
-    FVector Way = Rider->Location - StepStart;
-    if (Speed > 0 && Way.Size() > Tolerance * Speed * DeltaSeconds)
+    FVector Movement = MovedActor->Location - StepStart;
+    if (Speed > 0 && Movement.Size() > Tolerance * Speed * DeltaSeconds)
     {
-        Way *= Speed * DeltaSeconds / Way.Size();
+        Movement *= Speed * DeltaSeconds / Movement.Size();
         FCheckResult Hit;
-        XLevel->MoveActor(Rider, StepStart + Way - Rider->Location, Rider->Rotation, Hit);
+        XLevel->MoveActor(MovedActor, StepStart + Movement - MovedActor->Location, MovedActor->Rotation, Hit);
     }
-    Rider->Velocity = Way / DeltaSeconds;
-    Rider->Acceleration = (Rider->Velocity - OldVelocity) / DeltaSeconds;
+    MovedActor->Velocity = Movement / DeltaSeconds;
+    MovedActor->Acceleration = (MovedActor->Velocity - OldVelocity) / DeltaSeconds;
 }

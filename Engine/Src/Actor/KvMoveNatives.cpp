@@ -85,8 +85,9 @@ KV_FUNCTION(AActor*, AActor, Trace,
             (FVector & HitLocation, FVector& HitNormal, FVector TraceEnd, std::optional<FVector> TraceStart,
              std::optional<UBOOL> bTraceActors, FVector Extent))
 {
-    const DWORD Flags = TRACE_Movers | TRACE_Level |
-                        (bTraceActors.value_or(UBOOL(bCollideActors)) ? TRACE_Blocking | TRACE_Others : 0);
+    const DWORD Flags =
+        TRACE_Movers | TRACE_Level |
+        (bTraceActors.value_or(UBOOL(bCollideActors)) ? TRACE_Blocking | TRACE_NonBlocking : 0);
     FCheckResult Hit;
     XLevel->SingleLineCheck(Hit, this, TraceEnd, TraceStart.value_or(Location), Flags, Extent);
     HitLocation = Hit.Location;

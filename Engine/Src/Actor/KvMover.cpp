@@ -127,7 +127,7 @@ void AMover::PostRaytrace()
 
 // ---- Moving ------------------------------------------------------------------------------------------------
 
-static FLOAT GetPart(FLOAT Part, FLOAT Default)
+static FLOAT GetFractionOr(FLOAT Part, FLOAT Default)
 {
     return Part > 0 && Part < 1 ? Part : Default;
 }
@@ -137,11 +137,12 @@ static FLOAT GetPart(FLOAT Part, FLOAT Default)
 static FLOAT GetBounce(const AMover* Mover, FLOAT Alpha)
 {
     const INT Count = Max<INT>(Mover->BounceCount, 1);
-    const FLOAT Arrival = GetPart((Mover->MoveDuration - Mover->BounceTime) / Mover->MoveDuration, 0.75f);
+    const FLOAT Arrival =
+        GetFractionOr((Mover->MoveDuration - Mover->BounceTime) / Mover->MoveDuration, 0.75f);
     if (Alpha <= Arrival)
         return Alpha / Arrival;
     const FLOAT Step = (1 - Arrival) / (2 * Count);
-    FLOAT Depth = GetPart(Mover->BounceHeight, 0.1f);
+    FLOAT Depth = GetFractionOr(Mover->BounceHeight, 0.1f);
     for (INT i = 0; i < Count; i++, Depth *= 0.5f)
     {
         const FLOAT Distance = std::abs(Alpha - (Arrival + (2 * i + 1) * Step));

@@ -14,7 +14,7 @@
 
 // The actor's values before the update from the network. They are stored in GSaved, as only one actor
 // receives at a time.
-struct FReceivedState
+struct FReplicatedState
 {
     FVector Location;
     FRotator Rotation;
@@ -27,11 +27,11 @@ struct FReceivedState
     FVector SimInterpolate; // this member is only used for movers
     INT Ping;               // this member is only used for player replication infos
 };
-static FReceivedState GSaved;
+static FReplicatedState GSaved;
 
-static FReceivedState GetState(const AActor* Actor)
+static FReplicatedState GetState(const AActor* Actor)
 {
-    FReceivedState State = {};
+    FReplicatedState State = {};
     State.Location = Actor->Location;
     State.Rotation = Actor->Rotation;
     State.Base = Actor->Base;
@@ -77,19 +77,19 @@ static void ApplySimAnim(AActor* Actor)
 static void Approach(APawn* Pawn, const FVector& Point)
 {
     constexpr FLOAT SmallError = 40;
-    const FVector Way = Point - Pawn->Location;
-    if (Way.SizeSquared() <= SmallError * SmallError)
+    const FVector Offset = Point - Pawn->Location;
+    if (Offset.SizeSquared() <= SmallError * SmallError)
     {
-        Pawn->XLevel->FarMoveActor(Pawn, Pawn->Location + Way * 0.15f, 0, 1);
+        Pawn->XLevel->FarMoveActor(Pawn, Pawn->Location + Offset * 0.15f, 0, 1);
         return;
     }
-    Pawn->moveSmooth(Way * 0.35f);
+    Pawn->moveSmooth(Offset * 0.35f);
     if (Pawn->bDeleteMe)
         return;
-    const FVector Rest = Point - Pawn->Location;
+    const FVector Remaining = Point - Pawn->Location;
     // an obstacle blocks the pawn: move it without collision
-    if (Rest.SizeSquared() > 0.75f * Way.SizeSquared())
-        Pawn->XLevel->FarMoveActor(Pawn, Pawn->Location + Rest * 0.5f, 0, 1);
+    if (Remaining.SizeSquared() > 0.75f * Offset.SizeSquared())
+        Pawn->XLevel->FarMoveActor(Pawn, Pawn->Location + Remaining * 0.5f, 0, 1);
 }
 
 static void MoveToReceived(AActor* Actor, const FVector& Point)
@@ -105,7 +105,7 @@ static void MoveToReceived(AActor* Actor, const FVector& Point)
 
 // Returns whether a linked list of inventory is circular: a pointer with double speed catches up with a slow
 // one.
-static UBOOL IsRing(const AInventory* First)
+static UBOOL IsCircular(const AInventory* First)
 {
     const AInventory* Slow = First;
     for (const AInventory* Fast = First; Fast && Fast->Inventory; Slow = Slow->Inventory)
@@ -134,7 +134,7 @@ static void ChangeBase(AActor* Actor, AActor* NewBase)
 void AActor::PostNetReceive()
 {
     guard(AActor::PostNetReceive);
-    const FReceivedState Old = GSaved, New = GetState(this);
+    const FReplicatedState Old = GSaved, New = GetState(this);
     Location = Old.Location;
     Rotation = Old.Rotation;
     Base = Old.Base;
@@ -146,7 +146,7 @@ void AActor::PostNetReceive()
     // that follows the owners from actor to actor would never end.
     if (Owner != Old.Owner && Owner && Owner->IsOwnedBy(this))
         Owner = Old.Owner;
-    if (Inventory != Old.Inventory && IsRing(Inventory))
+    if (Inventory != Old.Inventory && IsCircular(Inventory))
         Inventory = Old.Inventory;
 
     if (!IsSame(New.SimAnim, Old.SimAnim))

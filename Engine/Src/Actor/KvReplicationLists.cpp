@@ -22,7 +22,7 @@ static UBOOL IsChanged(const T& Now, const T& Sent, UPackageMap* Map)
 
 // Returns a property's index among the replicated properties of the class, or INDEX_NONE if the class's
 // script doesn't replicate it.
-static INT FindNumber(UClass* Class, const TCHAR* Name)
+static INT FindRepIndex(UClass* Class, const TCHAR* Name)
 {
     const UProperty* Property = FindField(Class, Name);
     if (!Property)
@@ -41,7 +41,7 @@ static INT FindNumber(UClass* Class, const TCHAR* Name)
 #define KV_LIST_FIRST(Member, ...)                                                                           \
     if (IsChanged(Member, Sent->Member, Map))                                                                \
     {                                                                                                        \
-        static const INT Number = FindNumber(StaticClass(), TEXT(#Member));                                  \
+        static const INT Number = FindRepIndex(StaticClass(), TEXT(#Member));                                \
         if (Number != INDEX_NONE)                                                                            \
             *Out++ = Number;                                                                                 \
     }                                                                                                        \
@@ -64,7 +64,7 @@ INT* AActor::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPack
     if (!HasNativeList(StaticClass()) || Role != ROLE_Authority)
         return Out;
     const AActor* Sent = reinterpret_cast<const AActor*>(Recent);
-    const UBOOL IsAnimatedThere = bNetOwner && bOwnerAnimates;
+    const UBOOL IsAnimatedByClient = bNetOwner && bOwnerAnimates;
 
     KV_LIST(Owner, Role, RemoteRole, bCollideActors, bCollideWorld, LightType, bHidden, bOnlyOwnerSee,
             Texture, DrawScale, DrawType, Style);
@@ -72,7 +72,7 @@ INT* AActor::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPack
         KV_LIST(bNetOwner, Inventory);
     if (bReplicateInstigator && RemoteRole > ROLE_PlainProxy)
         KV_LIST(Instigator);
-    if (!IsAnimatedThere)
+    if (!IsAnimatedByClient)
     {
         KV_LIST(AmbientSound);
         if (AmbientSound)
@@ -90,11 +90,11 @@ INT* AActor::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPack
     if (DrawType == DT_Mesh)
     {
         KV_LIST(AmbientGlow, ScaleGlow, bUnlit, Fatness, Wideness, PrePivot, Mesh, bMeshEnviroMap, Skin);
-        static const INT FirstSkin = FindNumber(StaticClass(), TEXT("MultiSkins"));
+        static const INT FirstSkin = FindRepIndex(StaticClass(), TEXT("MultiSkins"));
         for (INT i = 0; i < INT(std::size(MultiSkins)) && FirstSkin != INDEX_NONE; i++)
             if (IsChanged(MultiSkins[i], Sent->MultiSkins[i], Map))
                 *Out++ = FirstSkin + i;
-        if ((RemoteRole <= ROLE_Simulated && !IsAnimatedThere) || bNetDemoRecording)
+        if ((RemoteRole <= ROLE_Simulated && !IsAnimatedByClient) || bNetDemoRecording)
             KV_LIST(AnimSequence, SimAnim, AnimMinRate, bAnimNotify);
     }
     else if (DrawType == DT_Sprite && !bHidden && (!bOnlyOwnerSee || bNetOwner))
@@ -343,9 +343,9 @@ FLOAT AActor::UpdateFrequency(AActor* Viewer, FVector& ViewDir, FVector& ViewLoc
     constexpr FLOAT FarAway = 1000;
     if (!bNetTemp || bNetDelayFirstSend || GetClass()->GetDefaultActor()->TimeToLive - 0.2f <= TimeToLive)
         return NetUpdateRate;
-    const FVector Way = Location - ViewLocation;
-    return Way.SizeSquared() > FarAway * FarAway || (Way | ViewDir) < 0 ? Min(NetUpdateRate, 8.f)
-                                                                        : NetUpdateRate;
+    const FVector Offset = Location - ViewLocation;
+    return Offset.SizeSquared() > FarAway * FarAway || (Offset | ViewDir) < 0 ? Min(NetUpdateRate, 8.f)
+                                                                              : NetUpdateRate;
 }
 
 FLOAT AInventory::UpdateFrequency(AActor* Viewer, FVector& ViewDir, FVector& ViewLocation)

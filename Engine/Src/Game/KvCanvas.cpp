@@ -52,7 +52,7 @@ DWORD UCanvas::GetTileFlags() const
 
 // Clips a stretched picture on one axis to the range from 0 to End, and omits the texels of the part that was
 // cut off.
-static void Cut(FLOAT& Position, FLOAT& Length, FLOAT& Texel, FLOAT& TexelLength, FLOAT End)
+static void ClipAxis(FLOAT& Position, FLOAT& Length, FLOAT& Texel, FLOAT& TexelLength, FLOAT End)
 {
     if (Position < 0)
     {
@@ -76,10 +76,10 @@ void UCanvas::DrawTile(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, 
     checktext(Texture, "Texture");
     if (!SceneNode || !(XL > 0 && YL > 0 && X + XL > 0 && Y + YL > 0 && X < SceneNode->X && Y < SceneNode->Y))
         return;
-    Cut(X, XL, U, UL, FLOAT(SceneNode->X));
-    Cut(Y, YL, V, VL, FLOAT(SceneNode->Y));
+    ClipAxis(X, XL, U, UL, FLOAT(SceneNode->X));
+    ClipAxis(Y, YL, V, VL, FLOAT(SceneNode->Y));
 
-    const UTexture* Named = Texture;
+    const UTexture* RequestedTexture = Texture;
     if (!GIsEditor)
         Texture = Texture->Get(Viewport->CurrentTime);
     FTextureInfo Info;
@@ -87,7 +87,8 @@ void UCanvas::DrawTile(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, 
     const FLOAT ScaleU = Info.USize * Info.UScale / Texture->USize;
     const FLOAT ScaleV = Info.VSize * Info.VScale / Texture->VSize;
     Viewport->RenDev->DrawTile(SceneNode, Info, X, Y, XL, YL, U * ScaleU, V * ScaleV, UL * ScaleU,
-                               VL * ScaleV, Span, Z, Color, Fog, PolyFlags | (Named->PolyFlags & PF_Masked));
+                               VL * ScaleV, Span, Z, Color, Fog,
+                               PolyFlags | (RequestedTexture->PolyFlags & PF_Masked));
     Texture->Unlock(Info);
     unguard;
 }
@@ -131,8 +132,8 @@ KV_FUNCTION(void, UCanvas, DrawTileClipped,
     }
     if (!(XL > 0 && YL > 0))
         return;
-    Cut(PenX, XL, U, UL, ClipWidth);
-    Cut(PenY, YL, V, VL, ClipHeight);
+    ClipAxis(PenX, XL, U, UL, ClipWidth);
+    ClipAxis(PenY, YL, V, VL, ClipHeight);
     if (DrawStyle != STYLE_None)
         DrawTile(Tex, OriginX + PenX, OriginY + PenY, XL, YL, U, V, UL, VL, nullptr, Depth, GetColor(),
                  FPlane(0, 0, 0, 0), GetTileFlags());

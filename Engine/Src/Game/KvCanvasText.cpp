@@ -93,13 +93,13 @@ void UCanvas::WrappedPrint(ERenderStyle Style, INT& XL, INT& YL, UFont* InFont, 
     }
 
     const FLOAT Left = PenX;
-    INT Allowed = MaxChars > 0 ? MaxChars : MAXINT;
-    while (*Text && Allowed > 0)
+    INT CharsLeft = MaxChars > 0 ? MaxChars : MAXINT;
+    while (*Text && CharsLeft > 0)
     {
         FLine Line = FindLine(InFont, Text, bCenter ? 0 : appTrunc(PenX));
         if (!Line.Count)
             break;
-        Line.Count = Min(Line.Count, Allowed);
+        Line.Count = Min(Line.Count, CharsLeft);
         const FLOAT Top = OriginY + PenY;
         if (Style != STYLE_None && SceneNode && Top < SceneNode->Y && Top + Line.Height > 0)
             DrawString(PolyFlags, InFont, appTrunc(bCenter ? PenX - Line.Width / 2 : PenX), appTrunc(PenY),
@@ -108,7 +108,7 @@ void UCanvas::WrappedPrint(ERenderStyle Style, INT& XL, INT& YL, UFont* InFont, 
         PenY += Line.Height;
         YL += Line.Height;
         XL = Max(XL, Line.Width);
-        Allowed -= Line.Count;
+        CharsLeft -= Line.Count;
         for (Text += Line.Count; *Text == ' ';)
             Text++;
     }
@@ -193,13 +193,13 @@ INT UCanvas::DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHA
 
     FPages Pages(InFont, Viewport);
     INT Advance = 0;
-    UBOOL IsUnderlined = 0; // the last character was a hot key, so an underline follows
+    UBOOL IsUnderline = 0; // the last character was a hot key, so an underline follows
     INT HotKeyWidth = 0;
     for (INT i = 0; i < Count && Text[i]; i++)
     {
         TCHAR Shown = Text[i];
         UBOOL IsHotKey = 0;
-        if (IsUnderlined)
+        if (IsUnderline)
             Shown = '_';
         else if (bHotKey && Shown == '&')
         {
@@ -216,24 +216,24 @@ INT UCanvas::DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHA
             Character = InFont->GetCharacter(Shown - 32, Page);
         const UBOOL IsDrawn = Character && InFont->Pages(Page).Texture;
         INT Width = IsDrawn ? Character->USize : 0;
-        if (IsUnderlined)
+        if (IsUnderline)
             Width = Min(Width, HotKeyWidth);
         if (IsDrawn)
             DrawCharacter(Pages.Get(Page), *Character, Width, X + Advance, Y, bClip, Color, PolyFlags);
-        if (IsUnderlined)
+        if (IsUnderline)
             Advance += HotKeyWidth;
         else if (IsHotKey)
             HotKeyWidth = Width;
         else if (IsDrawn)
             Advance += appTrunc(Width + SpacingX);
-        IsUnderlined = IsHotKey;
+        IsUnderline = IsHotKey;
     }
     return Advance;
     unguard;
 }
 
 // Clips a character's picture on one axis to the range from 0 to End, and adjusts its first texel.
-static void Cut(INT& Position, INT& Texel, INT& Length, INT End)
+static void ClipAxis(INT& Position, INT& Texel, INT& Length, INT End)
 {
     if (Position < 0)
     {
@@ -250,15 +250,15 @@ void UCanvas::DrawCharacter(FTextureInfo& Page, const FFontCharacter& Character,
     INT U = Character.StartU, V = Character.StartV, Height = Character.VSize;
     if (bClip)
     {
-        Cut(X, U, Width, appTrunc(ClipWidth));
-        Cut(Y, V, Height, appTrunc(ClipHeight));
+        ClipAxis(X, U, Width, appTrunc(ClipWidth));
+        ClipAxis(Y, V, Height, appTrunc(ClipHeight));
     }
     if ((PolyFlags & PF_Invisible) || Width <= 0 || Height <= 0)
         return;
     X = appTrunc(X + OriginX);
     Y = appTrunc(Y + OriginY);
-    Cut(X, U, Width, SceneNode->X);
-    Cut(Y, V, Height, SceneNode->Y);
+    ClipAxis(X, U, Width, SceneNode->X);
+    ClipAxis(Y, V, Height, SceneNode->Y);
     if (Width > 0 && Height > 0)
         Viewport->RenDev->DrawTile(SceneNode, Page, FLOAT(X), FLOAT(Y), FLOAT(Width), FLOAT(Height), FLOAT(U),
                                    FLOAT(V), FLOAT(Width), FLOAT(Height), nullptr, Depth, Color,

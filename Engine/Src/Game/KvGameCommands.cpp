@@ -91,17 +91,17 @@ UBOOL UGameEngine::ExecCancel(const TCHAR* Cmd, FOutputDevice& Ar)
 // ---- Saved games -------------------------------------------------------------------------------------------
 
 // Postpones commands that free actors until no script is running, because script may still refer to them.
-UBOOL UGameEngine::WaitForScript(const TCHAR* Command, const TCHAR* Parms)
+UBOOL UGameEngine::DeferWhileScriptRuns(const TCHAR* Command, const TCHAR* Parms)
 {
     if (!GScriptEntryTag)
         return 0;
-    WaitingCommands.AddItem(FString(Command) + TEXT(" ") + Parms);
+    DeferredCommands.AddItem(FString(Command) + TEXT(" ") + Parms);
     return 1;
 }
 
 UBOOL UGameEngine::ExecSaveGame(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    if (!appIsDigit(*Cmd) || WaitForScript(TEXT("SAVEGAME"), Cmd))
+    if (!appIsDigit(*Cmd) || DeferWhileScriptRuns(TEXT("SAVEGAME"), Cmd))
         return 1;
     GLog->Logf(NAME_Log, TEXT("Saving game...(before call) Filename: %s"), *GetSaveName(appAtoi(Cmd)));
     SaveGame(appAtoi(Cmd));
@@ -126,7 +126,7 @@ UBOOL UGameEngine::ExecSavePersistentActors(const TCHAR* Cmd, FOutputDevice& Ar)
 
 UBOOL UGameEngine::ExecCleanObjects(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    if (GLevel && !WaitForScript(TEXT("OBJCLEAN"), Cmd))
+    if (GLevel && !DeferWhileScriptRuns(TEXT("OBJCLEAN"), Cmd))
         GLevel->CleanupDestroyed(1);
     return 1;
 }
@@ -168,7 +168,7 @@ UBOOL UGameEngine::ExecListGames(const TCHAR* Cmd, FOutputDevice& Ar)
 }
 
 // Returns whether a console command sets a value that the server decides, which clients must not change.
-static UBOOL IsForeignSetting(const TCHAR* Cmd)
+static UBOOL IsServerSetting(const TCHAR* Cmd)
 {
     TCHAR Name[256];
     if (!ParseCommand(&Cmd, TEXT("SET")) || !ParseToken(Cmd, Name, 256, 1))
@@ -184,7 +184,7 @@ UBOOL UGameEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
     {
         const TCHAR* Name;
         UBOOL (UGameEngine::*Run)(const TCHAR* Cmd, FOutputDevice& Ar);
-        UBOOL IsForServer;
+        UBOOL IsForDedicatedServer;
     } Commands[] = {
         {TEXT("OPEN"), &UGameEngine::ExecOpen, 0},
         {TEXT("START"), &UGameEngine::ExecStart, 0},
@@ -203,15 +203,15 @@ UBOOL UGameEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
         {TEXT("SAVEPACTORS"), &UGameEngine::ExecSavePersistentActors, 0},
         {TEXT("CANCEL"), &UGameEngine::ExecCancel, 0},
     };
-    // Only a dedicated server runs the commands marked IsForServer. Other programs skip the name of such a
+    // Only a dedicated server runs the commands marked IsForDedicatedServer. Other programs skip the name of such a
     // command, and compare the rest of the line with the commands that follow in the table. So in a player's
     // game, "SAY SAVEGAME 1" doesn't say anything, but saves the game. EXIT and QUIT work only at the
     // beginning of the line, so "SAY QUIT" doesn't end the program.
     const TCHAR* Rest = Cmd;
-    for (const auto& [Name, Run, IsForServer] : Commands)
+    for (const auto& [Name, Run, IsForDedicatedServer] : Commands)
         if (const TCHAR* Text = Run == &UGameEngine::ExecExit ? Cmd : Rest; ParseCommand(&Text, Name))
         {
-            if (!IsForServer || (GIsServer && !GIsClient))
+            if (!IsForDedicatedServer || (GIsServer && !GIsClient))
                 return (this->*Run)(Text, Ar);
             Rest = Text;
         }
@@ -221,7 +221,7 @@ UBOOL UGameEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
     const ALevelInfo* Info = GLevel ? GLevel->GetLevelInfo() : nullptr;
     if (Info && Info->Game && Info->Game->ScriptConsoleExec(Cmd, Ar, nullptr))
         return 1;
-    if (Info && Info->NetMode == NET_Client && IsForeignSetting(Cmd))
+    if (Info && Info->NetMode == NET_Client && IsServerSetting(Cmd))
         return 0;
     return UEngine::Exec(Cmd, Ar);
     unguard;

@@ -114,10 +114,10 @@ void UGameEngine::StartBrowsing(const FURL& PlayerURL, FURL& StartURL)
         GError->Logf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *appHidePasswords(Address));
 
     FString Error;
-    UBOOL IsThere = Browse(StartURL, nullptr, Error);
-    if (!IsThere && !Error.Len() && Address != FURL::DefaultLocalMap)
-        IsThere = Browse(FURL(&PlayerURL, *FURL::DefaultLocalMap, TRAVEL_Partial), nullptr, Error);
-    if (!IsThere)
+    UBOOL HasArrived = Browse(StartURL, nullptr, Error);
+    if (!HasArrived && !Error.Len() && Address != FURL::DefaultLocalMap)
+        HasArrived = Browse(FURL(&PlayerURL, *FURL::DefaultLocalMap, TRAVEL_Partial), nullptr, Error);
+    if (!HasArrived)
         GError->Logf(LocalizeError(TEXT("FailedBrowse"), TEXT("Engine")), *appHidePasswords(Address), *Error);
 }
 
@@ -177,7 +177,7 @@ void UGameEngine::Tick(FLOAT DeltaSeconds)
         GCache.Tick();
         TickLevels(DeltaSeconds);
         LeaveFailedServer(this);
-        RunWaitingCommands();
+        RunDeferredCommands();
         if (TickSaving() || TickServerTravel(DeltaSeconds) || TickClientTravel())
         {
             ReplayInput();
@@ -234,9 +234,9 @@ void UGameEngine::TickLevels(FLOAT DeltaSeconds)
     unguard;
 }
 
-void UGameEngine::RunWaitingCommands()
+void UGameEngine::RunDeferredCommands()
 {
-    for (const FString& Command : std::exchange(WaitingCommands, {}))
+    for (const FString& Command : std::exchange(DeferredCommands, {}))
         Exec(*Command);
 }
 

@@ -36,17 +36,17 @@ void UInput::StaticInitInput()
     Alias->Link(Ar, 0);
 
     const auto* Defaults = static_cast<UInput*>(Class->GetDefaultObject());
-    const auto PlaceOf = [&](const void* Member)
+    const auto GetMemberOffset = [&](const void* Member)
     { return INT(static_cast<const BYTE*>(Member) - reinterpret_cast<const BYTE*>(Defaults)); };
-    auto* Aliases = new (Class, TEXT("Aliases"), RF_Public)
-        UStructProperty(E_CppProperty, PlaceOf(Defaults->Aliases), TEXT("Aliases"), PROP_Config, Alias);
+    auto* Aliases = new (Class, TEXT("Aliases"), RF_Public) UStructProperty(
+        E_CppProperty, GetMemberOffset(Defaults->Aliases), TEXT("Aliases"), PROP_Config, Alias);
     Aliases->ArrayDim = NumAliases;
 
     const UEnum* Keys = FindKeys();
     for (INT i = 0; i < IK_MAX && i < Keys->Names.Num(); i++)
         if (const FName Key = Keys->Names(i); Key != NAME_None)
-            new (Class, *Key + PrefixLength, RF_Public)
-                UStrProperty(E_CppProperty, PlaceOf(&Defaults->Bindings[i]), TEXT("RawKeys"), PROP_Config);
+            new (Class, *Key + PrefixLength, RF_Public) UStrProperty(
+                E_CppProperty, GetMemberOffset(&Defaults->Bindings[i]), TEXT("RawKeys"), PROP_Config);
 
     Class->Link(Ar, 0);
     Class->GetDefaultObject()->LoadConfig();
@@ -145,7 +145,7 @@ private:
 };
 
 template<class T>
-static T* PlaceIn(AActor* Actor, const UProperty* Property)
+static T* GetValuePtr(AActor* Actor, const UProperty* Property)
 {
     return reinterpret_cast<T*>(reinterpret_cast<BYTE*>(Actor) + Property->Offset);
 }
@@ -155,7 +155,7 @@ static void ScaleAxes(AActor* Actor, FLOAT Factor)
     for (const UProperty* Property : FInputVariables(Actor->GetClass()))
         if (Property->IsA(UFloatProperty::StaticClass()))
         {
-            FLOAT& Axis = *PlaceIn<FLOAT>(Actor, Property);
+            FLOAT& Axis = *GetValuePtr<FLOAT>(Actor, Property);
             Axis = Factor ? Axis * Factor : 0.f; // avoids multiplying by 0, because NaN * 0 is NaN
         }
 }
@@ -185,7 +185,7 @@ void UInput::ResetInput()
     {
         for (const UProperty* Property : FInputVariables(Actor->GetClass()))
             if (Property->IsA(UByteProperty::StaticClass())) // byte variables are buttons; axes follow below
-                *PlaceIn<BYTE>(Actor, Property) = 0;
+                *GetValuePtr<BYTE>(Actor, Property) = 0;
         ScaleAxes(Actor, 0.f);
     }
     SetInputAction(IST_None);
@@ -221,7 +221,7 @@ static TValue* FindInputVariable(AActor* Actor, const TCHAR* VariableName)
     if (Found != NAME_None)
         for (const UProperty* Property : FInputVariables(Actor->GetClass()))
             if (Property->GetFName() == Found && Property->IsA(TProperty::StaticClass()))
-                return PlaceIn<TValue>(Actor, Property);
+                return GetValuePtr<TValue>(Actor, Property);
     return nullptr;
 }
 

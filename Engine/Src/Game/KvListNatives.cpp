@@ -9,7 +9,7 @@
 
 // ---- Announced classes and skins ---------------------------------------------------------------------------
 
-static FRegistryObjectInfo GetAnnouncedClass(const FString& ClassName, INT Num)
+static FRegistryObjectInfo GetRegisteredClass(const FString& ClassName, INT Num)
 {
     TArray<FRegistryObjectInfo> Found;
     UObject::GetRegistryObjects(
@@ -21,13 +21,13 @@ static FRegistryObjectInfo GetAnnouncedClass(const FString& ClassName, INT Num)
 
 KV_FUNCTION(FString, AActor, GetNextInt, (const FString& ClassName, INT Num))
 {
-    return GetAnnouncedClass(ClassName, Num).Name;
+    return GetRegisteredClass(ClassName, Num).Name;
 }
 
 KV_FUNCTION(void, AActor, GetNextIntDesc,
             (const FString& ClassName, INT Num, FString& Entry, FString& Description))
 {
-    const FRegistryObjectInfo Info = GetAnnouncedClass(ClassName, Num);
+    const FRegistryObjectInfo Info = GetRegisteredClass(ClassName, Num);
     Entry = Info.Name;
     Description = Info.Description;
 }

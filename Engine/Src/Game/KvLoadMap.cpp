@@ -159,19 +159,19 @@ UBOOL UGameEngine::LeaveLevel(const FURL& URL, FString& Error)
 }
 
 // Collects the inventories of all local players, to restore them if travel fails
-static TMap<FString, FString> PackAll(const UClient* Client)
+static TMap<FString, FString> PackLocalPlayers(const UClient* Client)
 {
-    TMap<FString, FString> Carried;
+    TMap<FString, FString> SavedTravelInfo;
     for (INT i = 0; Client && i < Client->Viewports.Num(); i++)
         if (APlayerPawn* Player = Client->Viewports(i)->Actor; Player && Player->PlayerReplicationInfo)
-            PackPlayer(Carried, Player);
-    return Carried;
+            PackPlayer(SavedTravelInfo, Player);
+    return SavedTravelInfo;
 }
 
 // Restores the players with their inventories after travel has failed.
-void UGameEngine::StayInLevel(const TMap<FString, FString>& Carried, const FString& Error)
+void UGameEngine::StayInLevel(const TMap<FString, FString>& SavedTravelInfo, const FString& Error)
 {
-    GLevel->TravelInfo = Carried;
+    GLevel->TravelInfo = SavedTravelInfo;
     GLevel->BrushTracker = GNewBrushTracker(GLevel);
     if (Client)
         MatchViewportsToActors(Client, GLevel, LastBrowseURL);
@@ -209,7 +209,7 @@ void UGameEngine::ShowLoadingScreen(const FURL& URL, UPackage* MapPackage)
 
 // Checks that script classes match the native ones: otherwise script and native code would expect members at
 // different offsets.
-void UGameEngine::CheckRecords()
+void UGameEngine::CheckClassLayouts()
 {
     guard(VerifyClasses);
     static const struct
@@ -255,7 +255,7 @@ void UGameEngine::ActivatePending(UPendingLevel* Pending)
 }
 
 // Destroys the actors in the map's package that are missing from the level's actor list
-void UGameEngine::RemoveForgottenActors()
+void UGameEngine::RemoveUnlistedActors()
 {
     guard(Cleanup);
     Flush(0);
@@ -313,7 +313,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
 {
     ALevelInfo* Info = GLevel->GetLevelInfo();
     if (IsSaved(URL))
-        WakeSavedLevel(GLevel);
+        ResetLoadedLevel(GLevel);
     if (!Info->LevelMapName.Len())
         Info->LevelMapName = URL.Map; // the file of persistent actors is named after this map
     Info->HostComputerName = appComputerName();
@@ -340,7 +340,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
         GLevel->TravelInfo = *TravelInfo;
 
     if (!IsEntry(URL))
-        RemoveForgottenActors();
+        RemoveUnlistedActors();
     // Copies the player's StatsSecret to the player's pawns. On a client, clears the pawns' copies. Must run
     // after the packages of the player's last server were freed, because their script could read the secret.
     UpdateStatsSecret(!GLevel->IsServer());
@@ -391,7 +391,7 @@ void UGameEngine::ShowLevel(const FURL& URL)
         // Creating a player's pawn runs script. An error in a server's level may have stopped all script by
         // now. This object lets script run nevertheless: on a client, the pawn is created in the entry level,
         // whose script belongs to this machine and not to the server.
-        const FVisit::FOwnScript Script;
+        const FVisit::FLocalScriptScope Script;
         MatchViewportsToActors(Client, GLevel->IsServer() ? GLevel : GEntry, URL);
     }
     if (!IsEntry(URL))
@@ -457,11 +457,11 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
         return nullptr;
     if (GLevel)
         NotifyLevelChange();
-    const TMap<FString, FString> Carried =
-        URL.HasOption(TEXT("push")) ? PackAll(Client) : TMap<FString, FString>();
+    const TMap<FString, FString> SavedTravelInfo =
+        URL.HasOption(TEXT("push")) ? PackLocalPlayers(Client) : TMap<FString, FString>();
     if (!LeaveLevel(URL, Error))
     {
-        StayInLevel(Carried, Error);
+        StayInLevel(SavedTravelInfo, Error);
         return nullptr;
     }
     Versions.Keep();
@@ -481,7 +481,7 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     }
     else
         ReadLevel(URL, Pending, MapPackage);
-    CheckRecords();
+    CheckClassLayouts();
     checktext(GLevel, "GLevel");
     PrepareLevel(URL, Pending, TravelInfo, OldDepth);
     BringUpForPlay(URL, Error);

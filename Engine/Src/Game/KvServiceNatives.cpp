@@ -22,9 +22,10 @@ static UBOOL IsForPlayerAlone(const FURL& Target)
 
 static EScriptArea GetArea(const TCHAR* Command)
 {
-    for (const FOpenCommand& Open : OpenCommands)
-        if (const TCHAR* Rest = Command; ParseCommand(&Rest, Open.Name))
-            return IsForPlayerAlone(FURL(nullptr, Rest, TRAVEL_Absolute)) ? EScriptArea::Player : Open.Area;
+    for (const FAllowedCommand& Allowed : AllowedCommands)
+        if (const TCHAR* Rest = Command; ParseCommand(&Rest, Allowed.Name))
+            return IsForPlayerAlone(FURL(nullptr, Rest, TRAVEL_Absolute)) ? EScriptArea::Player
+                                                                          : Allowed.Area;
     return EScriptArea::Settings;
 }
 

@@ -65,17 +65,17 @@ void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
 }
 
 // Travels to an address. Logs the reason of a failure, because the caller doesn't get it.
-UBOOL UGameEngine::TravelOn(const FString& Address, ETravelType Type,
+UBOOL UGameEngine::TravelTo(const FString& Address, ETravelType Type,
                             const TMap<FString, FString>& TravelInfo)
 {
     const FURL URL(&LastBrowseURL, *Address, Type);
     FString Error;
-    const UBOOL IsThere = Browse(URL, &TravelInfo, Error);
+    const UBOOL HasArrived = Browse(URL, &TravelInfo, Error);
     if (Error.Len())
         GLog->Logf(NAME_Warning,
                    LocalizeError(URL.Valid ? TEXT("FailedBrowse") : TEXT("InvalidUrl"), TEXT("Engine")),
                    *appHidePasswords(Address), *Error);
-    return IsThere;
+    return HasArrived;
 }
 
 UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
@@ -109,10 +109,10 @@ UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
             Client->Viewports(i)->PendingTravelURL.Empty();
 
     GLog->Logf(TEXT("Server switch level: %s"), *NextURL);
-    const UBOOL IsThere = TravelOn(NextURL, TRAVEL_Relative, TravelInfo);
+    const UBOOL HasArrived = TravelTo(NextURL, TRAVEL_Relative, TravelInfo);
     if (GLevel)
         GLevel->GetLevelInfo()->NextURL.Empty();
-    if (!IsThere && GLevel && GLevel->NetDriver) // travel failed: resets the countdown for the next travel
+    if (!HasArrived && GLevel && GLevel->NetDriver) // travel failed: resets the countdown for the next travel
         GLevel->GetLevelInfo()->NextSwitchCountdown = GLevel->NetDriver->ServerTravelPause;
     return 1;
     unguard;
@@ -137,7 +137,7 @@ UBOOL UGameEngine::TickClientTravel()
         GLog->Logf(TEXT("Export travel for: %s"), *Pawn->PlayerReplicationInfo->PlayerName);
         PackPlayer(TravelInfo, Pawn);
     }
-    TravelOn(NextURL, ETravelType(Viewport->PendingTravelType), TravelInfo);
+    TravelTo(NextURL, ETravelType(Viewport->PendingTravelType), TravelInfo);
     Viewport->PendingTravelURL.Empty();
     return 1;
     unguard;
@@ -249,12 +249,12 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
         return BrowseToEntry(URL);
     // Whether the URL refers to this machine. Only then are the options "pop" and "load" allowed, because the
     // level stack and the saved games belong to this machine.
-    const UBOOL IsHere = URL.IsLocalInternal();
-    if (IsHere && GLevel && !GLevel->IsServer())
+    const UBOOL IsLocal = URL.IsLocalInternal();
+    if (IsLocal && GLevel && !GLevel->IsServer())
         // The option "push" stores the current level, so that the player can return to it later. That is
         // possible only for levels of this machine, not for the level of a server.
         URL.Op.RemoveItem(TEXT("push"));
-    if (IsHere && URL.HasOption(TEXT("pop")))
+    if (IsLocal && URL.HasOption(TEXT("pop")))
     {
         guard(PopURL);
         const INT Depth = GLevel ? GLevel->GetLevelInfo()->HubStackDepth : 0;
@@ -276,7 +276,7 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
         URL.Op.RemoveItem(TEXT("push"));
         URL.AddOption(TEXT("peer"));
     }
-    else if (const TCHAR* Slot = URL.GetOption(TEXT("load="), nullptr); Slot && IsHere)
+    else if (const TCHAR* Slot = URL.GetOption(TEXT("load="), nullptr); Slot && IsLocal)
         return LoadGame(appAtoi(Slot));
 
     if (URL.IsLocalInternal())

@@ -92,13 +92,13 @@ static void ExecViewMode(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice&)
 
 // ---- Pictures ----------------------------------------------------------------------------------------------
 
-static void TellFailedFile(const TCHAR* FileName, FOutputDevice& Ar)
+static void ReportSaveFailure(const TCHAR* FileName, FOutputDevice& Ar)
 {
     Ar.Logf(NAME_ExecWarning, LocalizeError("SaveWarning", TEXT("Core")), FileName);
 }
 
 // Removes the folders from the name, so that a screenshot can't overwrite other files.
-static FString TakeFileName(const TCHAR* Cmd, const TCHAR* Folder, INT MaxLen)
+static FString ParseFileName(const TCHAR* Cmd, const TCHAR* Folder, INT MaxLen)
 {
     TArray<TCHAR> Name(MaxLen);
     if (!ParseToken(Cmd, Name.GetData(), MaxLen, 0))
@@ -121,11 +121,11 @@ static FString FindFreeShotName()
 
 static void ExecShot(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    FString Name = TakeFileName(Cmd, appSaveSlotDir(), 512);
+    FString Name = ParseFileName(Cmd, appSaveSlotDir(), 512);
     if (!Name)
         Name = FindFreeShotName();
     if (Name && !Viewport.ScreenShot(*Name))
-        TellFailedFile(*Name, Ar);
+        ReportSaveFailure(*Name, Ar);
 }
 
 static void MakeThumbnail(UViewport& Viewport, INT X, INT Y, INT Factor, FOutputDevice& Ar)
@@ -155,19 +155,19 @@ static void ExecThumbnail(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& 
 static void SaveThumbnail(UViewport& Viewport, const FString& Name, UBOOL bPowerOfTwo, FOutputDevice& Ar)
 {
     if (Name && Viewport.Thumbnail.Num() && !Viewport.SaveThumbnail(*Name, bPowerOfTwo))
-        TellFailedFile(*Name, Ar);
+        ReportSaveFailure(*Name, Ar);
 }
 
 constexpr INT MaxName = 64;
 
 static void ExecSaveThumbnail(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    SaveThumbnail(Viewport, TakeFileName(Cmd, appSaveSlotDir(), MaxName), 0, Ar);
+    SaveThumbnail(Viewport, ParseFileName(Cmd, appSaveSlotDir(), MaxName), 0, Ar);
 }
 
 static void ExecSaveSnap(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    SaveThumbnail(Viewport, TakeFileName(Cmd, appUserDir(), MaxName), 1, Ar);
+    SaveThumbnail(Viewport, ParseFileName(Cmd, appUserDir(), MaxName), 1, Ar);
 }
 
 // ---- Others ------------------------------------------------------------------------------------------------

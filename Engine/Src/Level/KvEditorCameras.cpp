@@ -7,7 +7,7 @@
 #include "Game/KvViewport.h"
 #include "Level/KvLevel.h"
 
-static void TakeCamera(UViewport* Viewport, APlayerPawn* Camera)
+static void AttachCamera(UViewport* Viewport, APlayerPawn* Camera)
 {
     Viewport->Actor = Camera;
     Camera->Player = Viewport;
@@ -41,7 +41,7 @@ void ULevel::SpawnViewActor(UViewport* Viewport)
     Camera->ShowFlags = 0x449;
     Camera->RendMap = 5;
     Camera->bAdmin = 1;
-    TakeCamera(Viewport, Camera);
+    AttachCamera(Viewport, Camera);
     SetActorZone(Camera, 0, 1);
     unguard;
 }
@@ -87,7 +87,7 @@ void ULevel::ReconcileActors()
         if (ACamera* Camera = FindCamera(this, Viewport))
         {
             GLog->Logf(TEXT("Matched Viewport %s"), Viewport->GetName());
-            TakeCamera(Viewport, Camera);
+            AttachCamera(Viewport, Camera);
         }
     }
     unguard;

@@ -127,7 +127,7 @@ void ULevel::Serialize(FArchive& Ar)
 
 // Breaks circular chains of actors in a damaged map, in which loops would never end. Uses CollisionTag as a
 // scratch value.
-static void CutRings(const TArray<AActor*>& Actors, AActor* AActor::*Next)
+static void BreakCycles(const TArray<AActor*>& Actors, AActor* AActor::*Next)
 {
     INT Walk = 0;
     for (AActor* Actor : Actors)
@@ -167,13 +167,13 @@ void ULevel::PostLoad()
             Actor->Level = GetLevelInfo();
         }
 
-    CutRings(Actors, &AActor::Owner);
-    CutRings(Actors, &AActor::Base);
+    BreakCycles(Actors, &AActor::Owner);
+    BreakCycles(Actors, &AActor::Base);
     for (AActor* Actor : Actors)
         if (Actor)
             Actor->BasedCount = 0;
     for (AActor* Actor : Actors)
-        if (Actor && Actor->Base && !Actor->Base->AddRider())
+        if (Actor && Actor->Base && !Actor->Base->AddBasedActor())
             Actor->Base = nullptr;
     CheckPaths(this);
     unguard;
@@ -233,7 +233,7 @@ ALevelInfo* ULevel::GetLevelInfo()
     return static_cast<ALevelInfo*>(Actors(0));
 }
 
-FPointRegion ULevel::GetEverywhere()
+FPointRegion ULevel::GetDefaultRegion()
 {
     return FPointRegion(GetLevelInfo());
 }

@@ -73,9 +73,9 @@ AActor* ULevel::SpawnActor(UClass* Class, FName Name, AActor* Owner, APawn* Inst
         return nullptr;
     if (!Template)
         Template = Class->GetDefaultActor();
-    const UBOOL IsFitted =
+    const UBOOL MustFit =
         Template->bCollideWorld || (Template->bFitOnSpawn && GetLevelInfo()->NetMode != NET_Client);
-    if (!bNoFit && IsFitted && !FindSpot(Template->GetCylinderExtent(), Location, 0, 1))
+    if (!bNoFit && MustFit && !FindSpot(Template->GetCylinderExtent(), Location, 0, 1))
     {
         GLog->Logf(NAME_Warning, TEXT("SpawnActor failed because %s will not fit in location"),
                    Class->GetName());
@@ -93,9 +93,9 @@ AActor* ULevel::SpawnActor(UClass* Class, FName Name, AActor* Owner, APawn* Inst
     Actor->Level = GetLevelInfo();
     Actor->XLevel = this;
     Actor->bTickMark = !TickMark; // includes the new actor in the current tick
-    Actor->Region = GetEverywhere();
+    Actor->Region = GetDefaultRegion();
     if (APawn* Pawn = Cast<APawn>(Actor))
-        Pawn->FootRegion = Pawn->HeadRegion = GetEverywhere();
+        Pawn->FootRegion = Pawn->HeadRegion = GetDefaultRegion();
     Actor->Location = Actor->PrevLocation = Location;
     Actor->Rotation = Rotation;
     checktext(Actor->Role == ROLE_Authority, "Actor->Role==ROLE_Authority");
@@ -120,7 +120,7 @@ AActor* ULevel::SpawnActor(UClass* Class, FName Name, AActor* Owner, APawn* Inst
     if (Actor->bDeleteMe)
         return nullptr;
     Actor->eventSetInitialState();
-    if (!Actor->bDeleteMe && !Actor->Base && Actor->StandsOnThings())
+    if (!Actor->bDeleteMe && !Actor->Base && Actor->NeedsBase())
         Actor->FindBase();
     if (bInTick && !Actor->bDeleteMe)
         NewlySpawned.AddItem(Actor);
@@ -148,7 +148,7 @@ static UBOOL CanDestroy(AActor* Actor, UBOOL bForce)
     if (Actor->Role != ROLE_Authority && !bForce && !Actor->bNetTemp)
         return 0;
     const APlayerPawn* Pawn = Cast<APlayerPawn>(Actor);
-    return !Pawn || !Pawn->Player || Pawn->Player->LetsPawnGo();
+    return !Pawn || !Pawn->Player || Pawn->Player->ReleasePawn();
 }
 
 static void EndState(AActor* Actor)
@@ -182,7 +182,7 @@ static void Disown(const TArray<AActor*>& Others, AActor* Actor)
 // Removes all references to a zone info that is being destroyed. A zone info is an actor that stores the
 // properties of a zone, such as its gravity. The actors in the zone stay where they are, and use the
 // properties of the level info from then on.
-static void RemoveZone(ULevel* Level, AZoneInfo* Zone)
+static void ClearZoneReferences(ULevel* Level, AZoneInfo* Zone)
 {
     for (FZoneProperties& Properties : Level->Model->Zones)
         if (Properties.ZoneActor == Zone)
@@ -190,7 +190,7 @@ static void RemoveZone(ULevel* Level, AZoneInfo* Zone)
             Level->Model->UObject::Modify();
             Properties.ZoneActor = nullptr;
         }
-    const auto Leave = [&](AActor* Actor, FPointRegion& Region)
+    const auto ResetRegion = [&](AActor* Actor, FPointRegion& Region)
     {
         if (Region.Zone != Zone)
             return;
@@ -200,11 +200,11 @@ static void RemoveZone(ULevel* Level, AZoneInfo* Zone)
     for (AActor* Actor : Level->Actors)
     {
         if (Actor)
-            Leave(Actor, Actor->Region);
+            ResetRegion(Actor, Actor->Region);
         if (APawn* Pawn = Cast<APawn>(Actor))
         {
-            Leave(Pawn, Pawn->FootRegion);
-            Leave(Pawn, Pawn->HeadRegion);
+            ResetRegion(Pawn, Pawn->FootRegion);
+            ResetRegion(Pawn, Pawn->HeadRegion);
         }
     }
 }
@@ -324,7 +324,7 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
     Actors(Actors.IsValidIndex(Index) && Actors(Index) == Actor ? Index : GetActorIndex(Actor)) = nullptr;
     Actor->bDeleteMe = 1;
     if (AZoneInfo* Zone = Cast<AZoneInfo>(Actor))
-        RemoveZone(this, Zone);
+        ClearZoneReferences(this, Zone);
     if (BrushTracker && Actor->IsMovingBrush())
         BrushTracker->Flush(Actor);
     for (UNetDriver* Driver : {NetDriver, DemoRecDriver})

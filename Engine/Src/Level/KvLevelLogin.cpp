@@ -55,7 +55,7 @@ static AActor* SpawnTraveller(ULevel* Level, APlayerPawn* Pawn, const FString& C
     return Actor;
 }
 
-static TArray<FTraveller> Unpack(ULevel* Level, APlayerPawn* Pawn, const TCHAR* Text)
+static TArray<FTraveller> UnpackTravellers(ULevel* Level, APlayerPawn* Pawn, const TCHAR* Text)
 {
     TArray<FTraveller> Travellers;
     while (*Text)
@@ -122,7 +122,7 @@ static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTravel
 
 // Finds the player's travel data by his name. In a single-player game, the only entry is his, even if he has
 // changed his name.
-static const FString* FindBaggage(const ULevel* Level, const ALevelInfo* Info, const FURL& URL)
+static const FString* FindTravelData(const ULevel* Level, const ALevelInfo* Info, const FURL& URL)
 {
     const FString Name = URL.GetOption(TEXT("NAME="), *FURL::DefaultName);
     const FString* First = nullptr;
@@ -138,11 +138,11 @@ static const FString* FindBaggage(const ULevel* Level, const ALevelInfo* Info, c
 
 // Restores the travelling actors from the player's travel data, and notifies them. Then the game's rules can
 // change the pawn's inventory, even if there is no travel data.
-static void AcceptBaggage(ULevel* Level, APlayerPawn* Pawn, const FString* Baggage)
+static void AcceptTravelData(ULevel* Level, APlayerPawn* Pawn, const FString* TravelData)
 {
     TArray<FTraveller> Travellers;
-    if (Baggage)
-        Travellers = Unpack(Level, Pawn, **Baggage);
+    if (TravelData)
+        Travellers = UnpackTravellers(Level, Pawn, **TravelData);
     for (const FTraveller& Traveller : Travellers)
         for (const FString& Line : Traveller.Lines)
             SetVariable(Traveller.Actor, Line, Travellers);
@@ -228,7 +228,7 @@ APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const 
 
     // whether the pawn comes from the saved game, where it already has its inventory
     const UBOOL bWasSaved = Actors.IndexOf(Pawn) < NumOldActors;
-    AcceptBaggage(this, Pawn, bWasSaved ? nullptr : FindBaggage(this, Info, InURL));
+    AcceptTravelData(this, Pawn, bWasSaved ? nullptr : FindTravelData(this, Info, InURL));
     Pawn->eventTravelPostAccept();
     Info->Game->eventPostLogin(Pawn);
     return Pawn->bDeleteMe ? nullptr : Pawn;

@@ -2,7 +2,7 @@
 // the moving one.
 //
 // Events can destroy the moving actor or place it elsewhere. The rest of the move is skipped then
-// (FPlaceWatch).
+// (FLocationWatch).
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvDecoration.h"
@@ -17,10 +17,10 @@ constexpr FLOAT WALL_DISTANCE = 2; // minimum distance of actors from what block
 constexpr FLOAT EARLY_HIT = 0.001f;
 constexpr FLOAT PASSED_DISTANCE = 0.01f; // tolerance when testing whether a move has passed an actor
 
-class FPlaceWatch
+class FLocationWatch
 {
 public:
-    explicit FPlaceWatch(const AActor* InActor) : Actor(InActor), Location(InActor->Location) {}
+    explicit FLocationWatch(const AActor* InActor) : Actor(InActor), Location(InActor->Location) {}
     UBOOL IsStillThere() const { return !Actor->bDeleteMe && Actor->Location == Location; }
 
 private:
@@ -40,22 +40,28 @@ struct FSweep
 {
     FVector Delta;
     FLOAT Length;
-    FLOAT Extra;
+    FLOAT ExtraLength;
     FCheckResult* Hits = nullptr; // collision hits along the line of the move, nearest first
 
     FSweep(AActor* Actor, const FVector& InDelta)
         : Delta(InDelta)
         , Length(InDelta.Size())
-        , Extra(Length > 0 && !Actor->IsMovingBrush() ? WALL_DISTANCE : 0)
+        , ExtraLength(Length > 0 && !Actor->IsMovingBrush() ? WALL_DISTANCE : 0)
     {
     }
     void Run(ULevel* Level, AActor* Actor);
 
     // Returns after which fraction of the move the actor must stop to keep its distance from an obstacle. For
-    // this distance, the collision test uses a line that is longer than the move by Extra. Time is the
+    // this distance, the collision test uses a line that is longer than the move by ExtraLength. Time is the
     // position of the hit as a fraction of this longer line.
-    FLOAT GetMoveTime(FLOAT Time) const { return Extra ? (Time * (Length + Extra) - Extra) / Length : Time; }
-    FLOAT GetDistance(const FCheckResult& Hit) const { return (Hit.Time + EARLY_HIT) * (Length + Extra); }
+    FLOAT GetMoveFraction(FLOAT Time) const
+    {
+        return ExtraLength ? (Time * (Length + ExtraLength) - ExtraLength) / Length : Time;
+    }
+    FLOAT GetDistance(const FCheckResult& Hit) const
+    {
+        return (Hit.Time + EARLY_HIT) * (Length + ExtraLength);
+    }
 };
 
 void FSweep::Run(ULevel* Level, AActor* Actor)
@@ -70,7 +76,7 @@ void FSweep::Run(ULevel* Level, AActor* Actor)
     if (Actor->IsMovingBrush())
         Extent -= FVector(0.51f);
     const FVector Start = (Box.Min + Box.Max) * 0.5f;
-    const FVector End = Start + Delta * (1 + Extra / Length);
+    const FVector End = Start + Delta * (1 + ExtraLength / Length);
     Hits = Level->MultiLineCheck(GMem, End, Start, Extent, Actor->bCollideActors,
                                  Actor->bCollideWorld ? Level->GetLevelInfo() : nullptr, 0);
 }
@@ -78,28 +84,29 @@ void FSweep::Run(ULevel* Level, AActor* Actor)
 // ---- Carrying ----------------------------------------------------------------------------------------------
 
 // Returns how far a rotation by Yaw moves a point whose position relative to the axis is Arm
-static FVector GetSwing(const FVector& Arm, INT Yaw)
+static FVector GetRotationDelta(const FVector& Arm, INT Yaw)
 {
     const FLOAT Sin = GMath.SinTab(Yaw), Cos = GMath.CosTab(Yaw);
     return FVector(Arm.X * Cos - Arm.Y * Sin - Arm.X, Arm.X * Sin + Arm.Y * Cos - Arm.Y, 0);
 }
 
-static void CarryRiders(ULevel* Level, AActor* Actor, const FVector& Delta, const FRotator& NewRotation)
+static void MoveBasedActors(ULevel* Level, AActor* Actor, const FVector& Delta, const FRotator& NewRotation)
 {
-    const FPlaceWatch Watch(Actor);
+    const FLocationWatch Watch(Actor);
     const INT YawChange = NewRotation.Yaw - Actor->Rotation.Yaw;
-    const INT Swing = (NewRotation.Yaw & 0xFFFC) - (Actor->Rotation.Yaw & 0xFFFC);
+    const INT RoundedYawChange = (NewRotation.Yaw & 0xFFFC) - (Actor->Rotation.Yaw & 0xFFFC);
     for (INT i = 0; i < Level->Actors.Num() && Actor->BasedCount && Watch.IsStillThere(); i++)
     {
-        AActor* Rider = Level->Actors(i);
-        if (!Rider || Rider->Base != Actor)
+        AActor* BasedActor = Level->Actors(i);
+        if (!BasedActor || BasedActor->Base != Actor)
             continue;
-        FVector RiderDelta = Delta;
+        FVector BasedDelta = Delta;
         if (NewRotation != Actor->Rotation)
-            RiderDelta += GetSwing(Rider->Location - Actor->Location, Swing);
+            BasedDelta += GetRotationDelta(BasedActor->Location - Actor->Location, RoundedYawChange);
         FCheckResult Hit;
-        Level->MoveActor(Rider, RiderDelta, Rider->Rotation + FRotator(0, YawChange, 0), Hit, 0, 0, 1, 0);
-        if (APawn* Pawn = Cast<APawn>(Rider))
+        Level->MoveActor(BasedActor, BasedDelta, BasedActor->Rotation + FRotator(0, YawChange, 0), Hit, 0, 0,
+                         1, 0);
+        if (APawn* Pawn = Cast<APawn>(BasedActor))
             Pawn->ViewRotation.Yaw += YawChange;
     }
 }
@@ -117,7 +124,7 @@ static void Bump(AActor* Actor, AActor* Other)
 // Starts touches with all actors that this one overlaps now, or that it has passed through.
 static void BeginTouches(AActor* Actor, const FSweep& Sweep, FLOAT Moved, UBOOL bPassBases)
 {
-    const FPlaceWatch Watch(Actor);
+    const FLocationWatch Watch(Actor);
     for (const FCheckResult* Hit = Sweep.Hits; Hit && Watch.IsStillThere(); Hit = Hit->Next)
     {
         AActor* Other = Hit->Actor;
@@ -165,7 +172,7 @@ UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FChe
     FSweep Sweep(Actor, IsSmall ? FVector(0, 0, 0) : Delta);
     Sweep.Run(this, Actor);
 
-    UBOOL IsExamined = 0;
+    UBOOL HasRelevantHit = 0;
     if (Actor->bCollideWorld || Actor->bBlockActors || Actor->bBlockPlayers)
         for (const FCheckResult* Next = Sweep.Hits; Next && !Hit.Actor; Next = Next->Next)
         {
@@ -175,13 +182,13 @@ UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FChe
                 continue;
             if ((bPassBases && Actor->IsBasedOn(Other)) || Other->IsBasedOn(Actor))
                 continue;
-            IsExamined = 1;
+            HasRelevantHit = 1;
             if (Actor->IsBlockedBy(Other))
                 Hit = *Next;
         }
     if (Hit.Time < 1 && !bNoStop)
     {
-        Hit.Time = Sweep.GetMoveTime(Hit.Time);
+        Hit.Time = Sweep.GetMoveFraction(Hit.Time);
         if (Hit.Time <= SMALL_MOVE)
         {
             Hit.Time = 0;
@@ -190,9 +197,9 @@ UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FChe
         Delta *= Hit.Time;
     }
 
-    const FPlaceWatch Start(Actor);
+    const FLocationWatch Start(Actor);
     if (Actor->BasedCount && !bTestOnly)
-        CarryRiders(this, Actor, Delta, NewRotation);
+        MoveBasedActors(this, Actor, Delta, NewRotation);
     if (!bTestOnly && !bNoStop && Start.IsStillThere() && !Actor->IsA(APawn::StaticClass()) &&
         CheckEncroachment(Actor, Actor->Location + Delta, NewRotation, 0))
         return 0;
@@ -203,11 +210,11 @@ UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FChe
     }
 
     PlaceActor(Actor, Actor->Location + Delta, NewRotation);
-    const FPlaceWatch End(Actor);
+    const FLocationWatch End(Actor);
     if (!bTestOnly)
     {
         Bump(Actor, Hit.Actor);
-        if (End.IsStillThere() && (IsExamined || !Actor->bBlockActors || !Actor->bBlockPlayers))
+        if (End.IsStillThere() && (HasRelevantHit || !Actor->bBlockActors || !Actor->bBlockPlayers))
             BeginTouches(Actor, Sweep, Delta.Size(), bPassBases);
         if (End.IsStillThere())
             EndTouches(Actor);
@@ -233,7 +240,7 @@ UBOOL ULevel::FarMoveActor(AActor* Actor, FVector DestLocation, UBOOL bTestOnly,
     checktext(Actor, "Actor!=NULL");
     if (!CanMove(Actor))
         return 0;
-    const FPlaceWatch Start(Actor);
+    const FLocationWatch Start(Actor);
     const UBOOL IsClient = GetLevelInfo()->NetMode == NET_Client;
     if (!bNoChecks && (Actor->bCollideWorld || (Actor->bFitOnSpawn && !IsClient)) &&
         !FindSpot(Actor->GetCylinderExtent(), DestLocation, 0, 0))

@@ -38,7 +38,7 @@ void ULevel::TickNetClient(FLOAT DeltaSeconds)
 
 // Returns whether a line crosses the polygon of a solid BSP node. Then the line is blocked, and the BSP tree
 // needn't be searched. The polygon's vertices can be in either order.
-static UBOOL IsCutBy(const UModel* Model, INT iNode, const FVector& Start, const FVector& End)
+static UBOOL IsBlockedByNode(const UModel* Model, INT iNode, const FVector& Start, const FVector& End)
 {
     if (!Model->Nodes.IsValidIndex(iNode))
         return 0;
@@ -71,7 +71,7 @@ public:
     // iActor is the actor's index in the level's list.
     UBOOL IsRelevant(AActor* Actor, INT iActor) const;
     // a quick test for actors that are certainly irrelevant
-    UBOOL IsElsewhere(const AActor* Actor, INT iActor) const;
+    UBOOL IsSurelyIrrelevant(const AActor* Actor, INT iActor) const;
 
     INT GetPriority(AActor* Actor, UActorChannel* Channel) const;
 
@@ -105,8 +105,8 @@ FClientView::FClientView(UNetConnection* InConnection)
         LookAhead();
     Direction = Viewer->Rotation.Vector();
 
-    if (const INT NumNew = Viewer->XLevel->Actors.Num() - Connection->HidingWalls.Num(); NumNew > 0)
-        Connection->HidingWalls.AddZeroed(NumNew);
+    if (const INT NumNew = Viewer->XLevel->Actors.Num() - Connection->HidingNodes.Num(); NumNew > 0)
+        Connection->HidingNodes.AddZeroed(NumNew);
     const INT Zone = Model->PointRegion(Viewer->Level, Location).ZoneNumber;
     for (INT i = 0; i < MAX_ZONES; i++)
         IsZoneSeen[i] = !Zone || !i || (Model->Zones[Zone].Visibility >> i & 1);
@@ -116,12 +116,12 @@ FClientView::FClientView(UNetConnection* InConnection)
 void FClientView::LookAhead()
 {
     const FVector Speed = Viewer->Velocity + (Viewer->Base ? Viewer->Base->Velocity : FVector(0, 0, 0));
-    const FVector Way = Speed * (Connection->PassCount & 2 ? 0.4f : 0.9f);
+    const FVector Offset = Speed * (Connection->PassCount & 2 ? 0.4f : 0.9f);
     FCheckResult Hit;
-    if (Viewer->XLevel->Model->LineCheck(Hit, nullptr, Location + Way, Location, FVector(0, 0, 0), 0))
-        Location += Way;
+    if (Viewer->XLevel->Model->LineCheck(Hit, nullptr, Location + Offset, Location, FVector(0, 0, 0), 0))
+        Location += Offset;
     else
-        Location += Way * (0.99f * Hit.Time); // the viewpoint stops just in front of the wall
+        Location += Offset * (0.99f * Hit.Time); // the viewpoint stops just in front of the wall
 }
 
 UBOOL FClientView::IsHeard(const AActor* Actor) const
@@ -138,7 +138,8 @@ UBOOL FClientView::IsHeard(const AActor* Actor) const
 UBOOL FClientView::IsKnownHidden(const AActor* Actor, INT iActor) const
 {
     return !IsZoneSeen[Actor->Region.ZoneNumber % MAX_ZONES] ||
-           (!Actor->Brush && IsCutBy(Model, Connection->HidingWalls(iActor), Location, Actor->Location));
+           (!Actor->Brush &&
+            IsBlockedByNode(Model, Connection->HidingNodes(iActor), Location, Actor->Location));
 }
 
 UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
@@ -155,12 +156,12 @@ UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
         FCheckResult Hit;
         Model->LineCheck(Hit, nullptr, Actor->Location, Location, FVector(0, 0, 0), 0);
         if (const FBspNode* Node = Hit.BspNode(0))
-            Connection->HidingWalls(iActor) = INT(Node - &Model->Nodes(0));
+            Connection->HidingNodes(iActor) = INT(Node - &Model->Nodes(0));
     }
     return 0;
 }
 
-UBOOL FClientView::IsElsewhere(const AActor* Actor, INT iActor) const
+UBOOL FClientView::IsSurelyIrrelevant(const AActor* Actor, INT iActor) const
 {
     return !Actor->Owner && !Actor->AmbientSound && !Actor->bReplicateOnChangeOnly &&
            Actor->Instigator != Target && Actor != Target && Actor != Viewer && IsKnownHidden(Actor, iActor);
@@ -189,15 +190,15 @@ FLOAT FClientView::GetFacing(const AActor* Actor) const
         return 1;
     if (Actor->RemoteRole < ROLE_Simulated && Actor->Physics != PHYS_None)
         return 0;
-    const FVector Way = Actor->Location - Location;
-    const FLOAT Ahead = Way | Direction;
-    return Ahead > 0 ? Ahead / Way.Size() : Ahead < 0 ? -1 : 0;
+    const FVector Offset = Actor->Location - Location;
+    const FLOAT Ahead = Offset | Direction;
+    return Ahead > 0 ? Ahead / Offset.Size() : Ahead < 0 ? -1 : 0;
 }
 
 INT FClientView::GetPriority(AActor* Actor, UActorChannel* Channel) const
 {
     constexpr FLOAT MaxPriority = 2e9f;
-    constexpr INT LessForNew = 3000000;
+    constexpr INT NewActorPenalty = 3000000;
     AActor* Sent = Channel && Channel->SentImage.Num()
                        ? reinterpret_cast<AActor*>(Channel->SentImage.GetData())
                        : nullptr;
@@ -205,7 +206,7 @@ INT FClientView::GetPriority(AActor* Actor, UActorChannel* Channel) const
         Channel ? FLOAT(Time - Channel->LastReplicateTime) : Connection->Driver->SpawnPrioritySeconds;
     const FLOAT Urgency = (GetFacing(Actor) + 3) * Actor->GetNetPriority(Sent, Age, Connection->AverageLag);
     return appRound(Clamp(Urgency * 65536, -MaxPriority, MaxPriority)) -
-           (Actor->bNetDelayFirstSend ? LessForNew : 0);
+           (Actor->bNetDelayFirstSend ? NewActorPenalty : 0);
 }
 
 // An actor that may need an update for a client
@@ -250,10 +251,10 @@ public:
         const TArray<AActor*>& Actors = Level->Actors;
         List = new (GMem) FActorPriority[Actors.Num()];
         for (INT i = 0; i < Min(Actors.Num(), 2); i++)
-            if (IsOpen(Actors(i)))
+            if (IsCandidate(Actors(i)))
                 Add(i, FindChannel(Actors(i)));
         for (INT i = Level->FirstReplicatedActor; i < Actors.Num(); i++)
-            if (IsOpen(Actors(i)))
+            if (IsCandidate(Actors(i)))
                 Consider(i);
         unguard;
     }
@@ -262,7 +263,7 @@ public:
     INT Num = 0;
 
 private:
-    UBOOL IsOpen(const AActor* Actor) const
+    UBOOL IsCandidate(const AActor* Actor) const
     {
         return Actor && Actor->RelevancyTag != Level->RelevancyPass && Actor->RemoteRole != ROLE_None;
     }
@@ -283,9 +284,9 @@ private:
         if (Actor->bReplicateOnChangeOnly)
         {
             if (Times.IsDue(Actor->NetUpdateRate))
-                ConsiderQuiet(iActor, FindChannel(Actor));
+                ConsiderOnChange(iActor, FindChannel(Actor));
         }
-        else if (!View.IsElsewhere(Actor, iActor) || FindChannel(Actor))
+        else if (!View.IsSurelyIrrelevant(Actor, iActor) || FindChannel(Actor))
         {
             // Delays the first update of a new actor, so that very short-lived actors are never sent.
             if (Actor->bNetDelayFirstSend &&
@@ -299,7 +300,7 @@ private:
     }
     // Considers an actor with bReplicateOnChangeOnly for an update. Skips it if the actor itself reports that
     // nothing has changed.
-    void ConsiderQuiet(INT iActor, UActorChannel* Channel)
+    void ConsiderOnChange(INT iActor, UActorChannel* Channel)
     {
         AActor* Actor = Level->Actors(iActor);
         if (Channel && Channel->SentImage.Num() && Actor->CheckRecentChanges() &&
@@ -319,16 +320,16 @@ private:
 
 // Returns whether the actor is still relevant to the client. Closes the actor's channel if the actor has been
 // irrelevant for long enough.
-static UBOOL StaysRelevant(const FClientView& View, const FActorPriority& Known, UBOOL& IsFound)
+static UBOOL StaysRelevant(const FClientView& View, const FActorPriority& Candidate, UBOOL& IsRelevantNow)
 {
-    UActorChannel* Channel = Known.Channel;
+    UActorChannel* Channel = Candidate.Channel;
     constexpr DOUBLE SureSeconds = 0.3;
     const DOUBLE Age = Channel ? View.Time - Channel->LastRelevantTime : 0;
     if (Channel && Age <= SureSeconds)
         return 1;
-    IsFound = View.IsRelevant(Known.Actor, Known.iActor);
-    if (IsFound || !Channel || Age < View.Connection->Driver->RelevantTimeout)
-        return IsFound || Channel;
+    IsRelevantNow = View.IsRelevant(Candidate.Actor, Candidate.iActor);
+    if (IsRelevantNow || !Channel || Age < View.Connection->Driver->RelevantTimeout)
+        return IsRelevantNow || Channel;
     Channel->Close();
     return 0;
 }
@@ -365,14 +366,14 @@ INT ULevel::ServerTickClient(UNetConnection* Connection, FLOAT DeltaSeconds)
     {
         std::pop_heap(Due.List, Due.List + Due.Num);
         const FActorPriority& Next = Due.List[Due.Num - 1];
-        UBOOL IsFound = 0;
-        if (Next.Actor->bDeleteMe || !StaysRelevant(View, Next, IsFound))
+        UBOOL IsRelevantNow = 0;
+        if (Next.Actor->bDeleteMe || !StaysRelevant(View, Next, IsRelevantNow))
             continue;
         NumPV++;
         UActorChannel* Channel = Next.Channel ? Next.Channel : UActorChannel::Open(Connection, Next.Actor);
         if (!Channel || Channel->Closing)
             continue;
-        if (IsFound)
+        if (IsRelevantNow)
             Channel->LastRelevantTime = Time + 0.2 * appFrand();
         if (!Channel->IsNetReady(0))
             continue;
@@ -391,7 +392,7 @@ enum EStatisticsFlags : INT
     STATS_Driver = 2,
 };
 
-static void TellStatistics(ULevel* Level)
+static void SendStatistics(ULevel* Level)
 {
     const auto ToMs = [](INT Cycles) { return DWORD(Cycles) * GSecondsPerCycle * 1000; };
     const UNetDriver* Driver = Level->NetDriver;
@@ -400,20 +401,20 @@ static void TellStatistics(ULevel* Level)
     const INT NumClients = Driver->ClientConnections.Num();
     const INT NumActors =
         INT(std::ranges::count_if(Level->Actors, [](const AActor* Actor) { return Actor != nullptr; }));
-    const FString OfLevel =
+    const FString LevelStatistics =
         FString::Printf(TEXT("r=%i cli=%i act=%03.1f (%i) net=%03.1f pv/c=%i rep/c=%i rpc/c=%i"),
                         appRound(Level->Engine->GetMaxTickRate()), NumClients, ToMs(Level->ActorTickCycles),
                         NumActors, ToMs(Level->NetTickCycles), Level->NumPV / NumClients,
                         Level->NumReps / NumClients, Level->NumRPC / NumClients);
-    const FString OfDriver =
+    const FString DriverStatistics =
         FString::Printf(TEXT("snd=%02.1f recv=%02.1f"), ToMs(Driver->SendCycles), ToMs(Driver->RecvCycles));
     for (INT i = 0; i < Driver->ClientConnections.Num(); i++)
     {
         const UNetConnection* Client = Driver->ClientConnections(i);
         if (Client->Actor && Client->State == USOCK_Open && (Client->UserFlagWord & STATS_Level))
-            Client->Actor->eventClientMessage(OfLevel, NAME_None, 0);
+            Client->Actor->eventClientMessage(LevelStatistics, NAME_None, 0);
         if (Client->Actor && Client->State == USOCK_Open && (Client->UserFlagWord & STATS_Driver))
-            Client->Actor->eventClientMessage(OfDriver, NAME_None, 0);
+            Client->Actor->eventClientMessage(DriverStatistics, NAME_None, 0);
     }
 }
 
@@ -431,6 +432,6 @@ void ULevel::TickNetServer(FLOAT DeltaSeconds)
         GLog->Logf(NAME_Title, LocalizeProgress(TEXT("RunningNet"), TEXT("Engine")), *GetLevelInfo()->Title,
                    *URL.Map, Clients.Num());
     if (NumReplicated)
-        TellStatistics(this);
+        SendStatistics(this);
     unguard;
 }

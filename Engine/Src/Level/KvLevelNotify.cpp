@@ -213,7 +213,7 @@ void ULevel::WelcomePlayer(UNetConnection* Connection, const TCHAR* Optional)
     guard(ULevel::WelcomePlayer);
     Connection->PackageMap->Copy(Connection->Driver->SharedMap);
     Connection->SendPackageMap();
-    FString Welcome = FString::Printf(TEXT("WELCOME LEVEL=%s LONE=%i"), *ToValue(GetOuter()->GetName()),
+    FString Welcome = FString::Printf(TEXT("WELCOME LEVEL=%s LONE=%i"), *QuoteIfNeeded(GetOuter()->GetName()),
                                       GetLevelInfo()->bLonePlayer ? 1 : 0);
     if (*Optional)
         Welcome += FString(TEXT(" ")) + Optional;

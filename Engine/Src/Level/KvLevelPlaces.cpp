@@ -203,9 +203,9 @@ void ULevel::SetActorZone(AActor* Actor, UBOOL bTestOnly, UBOOL bResetRegion)
     APawn* Pawn = Cast<APawn>(Actor);
     if (bResetRegion || Actor == Info)
     {
-        Actor->Region = GetEverywhere();
+        Actor->Region = GetDefaultRegion();
         if (Pawn)
-            Pawn->FootRegion = Pawn->HeadRegion = GetEverywhere();
+            Pawn->FootRegion = Pawn->HeadRegion = GetDefaultRegion();
     }
     if (Actor == Info)
         return;

@@ -67,14 +67,14 @@ static AActor* FindTagged(const ULevel* Level, FName Tag)
 }
 
 // Attaches an actor to the base that its BaseTag names. Without a BaseTag, the base is the actor below.
-static void FindFirstBase(ULevel* Level, AActor* Actor)
+static void AttachToInitialBase(ULevel* Level, AActor* Actor)
 {
     if (Actor->BaseTag != NAME_None)
     {
         if (AActor* Base = FindTagged(Level, Actor->BaseTag))
             Actor->SetBase(Base, 0);
     }
-    else if (Actor->StandsOnThings() && !Actor->Base)
+    else if (Actor->NeedsBase() && !Actor->Base)
     {
         Actor->FindBase();
         if (Actor->Base == Level->GetLevelInfo())
@@ -112,7 +112,7 @@ void ULevel::BeginPlay(const FString& Options)
     ForEachActor(this, [&](AActor* Actor) { SetActorZone(Actor, 1, 1); });
     ForEachActor(this, [](AActor* Actor) { Actor->eventPostBeginPlay(); });
     ForEachActor(this, [](AActor* Actor) { Actor->eventSetInitialState(); });
-    ForEachActor(this, [&](AActor* Actor) { FindFirstBase(this, Actor); });
+    ForEachActor(this, [&](AActor* Actor) { AttachToInitialBase(this, Actor); });
     Info->bStartingUp = 0;
     unguard;
 }

@@ -14,7 +14,7 @@ constexpr FLOAT MIN_FRAME_SECONDS = 0.005f;
 constexpr FLOAT MAX_FRAME_SECONDS = 0.1f;
 
 // Updates the statistics in the level info. DeltaSeconds can have any value, as replay files are untrusted.
-static void KeepStatistics(ALevelInfo* Info, INT ActorTickCycles, FLOAT DeltaSeconds)
+static void UpdateStatistics(ALevelInfo* Info, INT ActorTickCycles, FLOAT DeltaSeconds)
 {
     const FLOAT ActorSeconds = DWORD(ActorTickCycles) * GSecondsPerCycle;
     Info->AvgActorTickMs = 0.95f * Info->AvgActorTickMs + 0.05f * ActorSeconds * 1000;
@@ -74,7 +74,7 @@ void ULevel::Tick(ELevelTick TickType, FLOAT DeltaSeconds)
 {
     guard(ULevel::Tick);
     ALevelInfo* Info = GetLevelInfo();
-    KeepStatistics(Info, ActorTickCycles, DeltaSeconds);
+    UpdateStatistics(Info, ActorTickCycles, DeltaSeconds);
     InitStats();
     FMemMark Mark(GMem), EngineMark(GEngineMem);
     GInitRunaway();

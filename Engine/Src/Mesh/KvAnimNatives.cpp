@@ -45,7 +45,7 @@ static void DestroyChannel(AActor* Channel)
         Owner->AnimChannels.RemoveItem(Channel);
 }
 
-static void SilenceChannel(AActor* Channel)
+static void StopChannel(AActor* Channel)
 {
     if (Channel->bChannelTemporary)
         DestroyChannel(Channel);
@@ -104,8 +104,8 @@ AActor* AActor::CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName Bo
 static UBOOL FinishRootMotion(AActor* Actor)
 {
     if (Actor->bRootMotion && Actor->Role == ROLE_Authority)
-        if (const FVector Way = Actor->Mesh->GetRootMovement(Actor); !Way.IsZero())
-            Actor->moveSmooth(Way);
+        if (const FVector Movement = Actor->Mesh->GetRootMovement(Actor); !Movement.IsZero())
+            Actor->moveSmooth(Movement);
     return !Actor->bDeleteMe;
 }
 
@@ -141,7 +141,7 @@ INT AActor::PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, F
         {
             const INT Bone = Skeleton->BoneIndex(BoneName);
             if (Bone >= 0)
-                StopChannels(this, Skeleton, Bone, SilenceChannel);
+                StopChannels(this, Skeleton, Bone, StopChannel);
             return Bone >= 0;
         }
         StaticLoadObject(UClass::StaticClass(), nullptr, TEXT("Engine.AnimChannel"), nullptr,
@@ -150,7 +150,7 @@ INT AActor::PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, F
             return Channel->PlayAnim(Sequence, bLoop, Rate, TweenTime, MinRate, ANIM_Whole, NAME_None);
     }
     if (Type == ANIM_Whole)
-        StopChannels(this, nullptr, 0, SilenceChannel);
+        StopChannels(this, nullptr, 0, StopChannel);
 
     const FMeshAnimSeq* Seq = GetAnim(Sequence);
     if (!Seq && Sequence != NAME_None)

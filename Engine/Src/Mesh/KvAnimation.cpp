@@ -107,7 +107,7 @@ void UAnimation::LinkTracks()
     INT NumRot = 0, NumPos = 0, NumTimes = 0;
     const auto Link = [this](auto& View, auto& Keys, INT& First)
     {
-        RequireSound(View.Num() > 0 && View.Num() <= Keys.Num() - First, this, TEXT("a track's keys"));
+        RequireValid(View.Num() > 0 && View.Num() <= Keys.Num() - First, this, TEXT("a track's keys"));
         View = {Keys.GetData() + First, View.Num()};
         First += View.Num();
     };
@@ -117,7 +117,7 @@ void UAnimation::LinkTracks()
             Link(Track.RotKeyRef, RotKeys, NumRot);
             Link(Track.PosKeyRef, PosKeys, NumPos);
             Link(Track.KeyTimeRef, KeyTimes, NumTimes);
-            RequireSound(Track.RotKeyRef.Num() == Track.KeyTimeRef.Num() &&
+            RequireValid(Track.RotKeyRef.Num() == Track.KeyTimeRef.Num() &&
                              (Track.PosKeyRef.Num() == 1 || Track.PosKeyRef.Num() == Track.KeyTimeRef.Num()),
                          this, TEXT("a track's times"));
         }
@@ -125,13 +125,13 @@ void UAnimation::LinkTracks()
 
 void UAnimation::CheckLoaded() const
 {
-    RequireSound(Moves.Num() >= AnimSeqs.Num(), this, TEXT("its sequences"));
+    RequireValid(Moves.Num() >= AnimSeqs.Num(), this, TEXT("its sequences"));
     for (const FMeshAnimSeq& Seq : AnimSeqs)
-        RequireSound(Seq.NumFrames >= 1, this, TEXT("a sequence"));
+        RequireValid(Seq.NumFrames >= 1, this, TEXT("a sequence"));
     for (const MotionChunk& Chunk : Moves)
-        RequireSound(Chunk.Tracks.Num() <= AnimBones.Num(), this, TEXT("its tracks"));
+        RequireValid(Chunk.Tracks.Num() <= AnimBones.Num(), this, TEXT("its tracks"));
     for (INT i = 0; i < AnimBones.Num(); i++)
-        RequireSound(AnimBones(i).ParentIndex >= 0 &&
+        RequireValid(AnimBones(i).ParentIndex >= 0 &&
                          (i ? AnimBones(i).ParentIndex < i : !AnimBones(i).ParentIndex),
                      this, TEXT("a bone's parent"));
 }

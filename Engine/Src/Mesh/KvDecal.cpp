@@ -12,9 +12,9 @@ static FPlane GetPlane(const UModel* Model, const FBspSurf& Surf)
 }
 
 // Returns the point where a line intersects a plane; they must not be parallel
-static FVector Meet(const FPlane& Plane, const FVector& From, const FVector& Way)
+static FVector GetIntersection(const FPlane& Plane, const FVector& From, const FVector& Direction)
 {
-    return From - Way * (Plane.PlaneDot(From) / (Plane | Way));
+    return From - Direction * (Plane.PlaneDot(From) / (Plane | Direction));
 }
 
 // Returns the index of the first surface on a line, or -1
@@ -29,7 +29,7 @@ static INT FindSurface(UModel* Model, const FVector& From, const FVector& To)
     const FPlane& Plane = Model->Nodes(Hit.Item).Plane;
     if ((Plane | (To - From)) == 0)
         return INDEX_NONE;
-    Hit.Location = Meet(Plane, From, To - From);
+    Hit.Location = GetIntersection(Plane, From, To - From);
     Hit.Primitive = Model;
     const FBspNode* Node = Hit.BspNode(Tolerance);
     if (!Node || !Model->Surfs.IsValidIndex(Node->iSurf) ||
@@ -41,7 +41,7 @@ static INT FindSurface(UModel* Model, const FVector& From, const FVector& To)
 // ---- Nodes -------------------------------------------------------------------------------------------------
 
 // A decal's polygon while it is being clipped
-struct FClippedMark
+struct FClippedPolygon
 {
     static constexpr INT MAX_FINAL_VERTICES = 24;
     FVector Points[MAX_FINAL_VERTICES];
@@ -53,9 +53,9 @@ struct FClippedMark
         Points[NumPts++] = Point;
     }
     // Clips the decal's polygon: keeps only the part in front of the plane Edge.
-    void Cut(const FPlane& Edge)
+    void Clip(const FPlane& Edge)
     {
-        const FClippedMark Old = *this;
+        const FClippedPolygon Old = *this;
         NumPts = 0;
         for (INT i = 0; i < Old.NumPts; i++)
         {
@@ -79,16 +79,16 @@ static void CalcClippedNodes(const UModel* Model, const FBspSurf& Surf, FDecal& 
         const FBspNode& Node = Model->Nodes(iNode);
         const auto Corner = [&](INT i) -> const FVector&
         { return Model->Points(Model->Verts(Node.iFirstVert + i % Node.NumVertices).iPoint); };
-        FClippedMark Mark;
+        FClippedPolygon Polygon;
         for (const FVector& Point : Decal.Vertices)
-            Mark.Add(Point);
-        for (INT i = 0; i < Node.NumVertices && Mark.NumPts; i++)
+            Polygon.Add(Point);
+        for (INT i = 0; i < Node.NumVertices && Polygon.NumPts; i++)
         {
-            Mark.Cut(FPlane(Corner(i), Normal ^ (Corner(i + 1) - Corner(i))));
-            if (Mark.NumPts < 3)
-                Mark.NumPts = 0;
+            Polygon.Clip(FPlane(Corner(i), Normal ^ (Corner(i + 1) - Corner(i))));
+            if (Polygon.NumPts < 3)
+                Polygon.NumPts = 0;
         }
-        if (Node.NumVertices && Mark.NumPts)
+        if (Node.NumVertices && Polygon.NumPts)
             Decal.Nodes.AddItem(iNode);
     }
     unguard;
@@ -143,21 +143,21 @@ UTexture* ADecal::Attach(FLOAT TraceDistance, FVector Direction)
     }
     MultiDecalLevel = Clamp(MultiDecalLevel, 0, 4);
     UModel* Model = XLevel->Model;
-    const FVector Way = Rotation.Vector() * -TraceDistance;
-    const INT iSurf = FindSurface(Model, Location, Location + Way);
+    const FVector TraceVector = Rotation.Vector() * -TraceDistance;
+    const INT iSurf = FindSurface(Model, Location, Location + TraceVector);
     if (iSurf == INDEX_NONE)
         return nullptr;
     FBspSurf& Surf = Model->Surfs(iSurf);
     const FPlane Plane = GetPlane(Model, Surf);
-    if ((Plane | Way) == 0)
+    if ((Plane | TraceVector) == 0)
         return nullptr;
 
-    const FVector Middle = Meet(Plane, Location, Way);
+    const FVector Middle = GetIntersection(Plane, Location, TraceVector);
     FVector First, Second;
     GetDiagonals(Plane, Direction, Model->Points(Surf.iBase) - Middle, First, Second);
-    const FLOAT Reach = DrawScale * FLOAT(Texture->USize) * std::sqrt(0.5f);
-    const FVector Corners[4] = {Middle + First * Reach, Middle + Second * Reach, Middle - First * Reach,
-                                Middle - Second * Reach};
+    const FLOAT HalfDiagonal = DrawScale * FLOAT(Texture->USize) * std::sqrt(0.5f);
+    const FVector Corners[4] = {Middle + First * HalfDiagonal, Middle + Second * HalfDiagonal,
+                                Middle - First * HalfDiagonal, Middle - Second * HalfDiagonal};
     FDecal& Decal = Surf.Decals(AddTo(iSurf));
     std::copy(Corners, Corners + 4, Decal.Vertices);
     CalcClippedNodes(Model, Surf, Decal);
@@ -192,7 +192,8 @@ void ADecal::SpreadFrom(INT iSurf, const FVector Corners[4])
         FDecal& Decal = Other.Decals(AddTo(iOther));
         for (INT k = 0; k < 4; k++)
         {
-            const FVector Along = Meet(Plane, Corners[k], Normal), Across = Meet(Plane, Corners[k], Plane);
+            const FVector Along = GetIntersection(Plane, Corners[k], Normal),
+                          Across = GetIntersection(Plane, Corners[k], Plane);
             const FLOAT Change = ((Corners[k] - Along).Size() - (Corners[k] - Across).Size()) / Cosine;
             Decal.Vertices[k] = Across - (Across - Along).SafeNormal() * Change;
         }

@@ -37,18 +37,18 @@ void ULodMesh::Serialize(FArchive& Ar)
         return;
 
     LodMinVerts = Min(LodMinVerts, FrameVerts);
-    RequireSound(SpecialVerts >= 0 && SpecialVerts <= FrameVerts, this, TEXT("its special vertices"));
+    RequireValid(SpecialVerts >= 0 && SpecialVerts <= FrameVerts, this, TEXT("its special vertices"));
     for (const FMeshWedge& Wedge : Wedges)
-        RequireSound(Wedge.iVertex < FrameVerts, this, TEXT("a wedge"));
+        RequireValid(Wedge.iVertex < FrameVerts, this, TEXT("a wedge"));
     for (const TArray<FMeshFace>* List : {&Faces, &SpecialFaces})
         for (const FMeshFace& Face : *List)
         {
             for (const _WORD iWedge : Face.iWedge)
-                RequireSound(Wedges.IsValidIndex(iWedge), this, TEXT("a face"));
-            RequireSound(Materials.IsValidIndex(Face.MaterialIndex), this, TEXT("a face's material"));
+                RequireValid(Wedges.IsValidIndex(iWedge), this, TEXT("a face"));
+            RequireValid(Materials.IsValidIndex(Face.MaterialIndex), this, TEXT("a face's material"));
         }
     for (const FMeshMaterial& Material : Materials)
-        RequireSound(Material.TextureIndex >= 0, this, TEXT("a material"));
+        RequireValid(Material.TextureIndex >= 0, this, TEXT("a material"));
     if (AnimVertRemap.Num())
         RemapVerts();
     unguardf((TEXT("(%s)"), GetFullName()));
@@ -57,11 +57,11 @@ void ULodMesh::Serialize(FArchive& Ar)
 void ULodMesh::RemapVerts()
 {
     Verts.Load();
-    RequireSound(AnimVertRemap.Num() >= FrameVerts && RemapFrameVerts >= 0 &&
+    RequireValid(AnimVertRemap.Num() >= FrameVerts && RemapFrameVerts >= 0 &&
                      Verts.Num() >= SQWORD(RemapFrameVerts) * AnimFrames,
                  this, TEXT("its order of vertices"));
     for (const _WORD iVertex : AnimVertRemap)
-        RequireSound(iVertex < RemapFrameVerts, this, TEXT("its order of vertices"));
+        RequireValid(iVertex < RemapFrameVerts, this, TEXT("its order of vertices"));
     TArray<FMeshPackedVert> Sorted;
     Sorted.Empty(FrameVerts * AnimFrames);
     for (INT iFrame = 0; iFrame < AnimFrames; iFrame++)

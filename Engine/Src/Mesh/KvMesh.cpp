@@ -60,9 +60,9 @@ void UMesh::Serialize(FArchive& Ar)
 
     if (!Ar.IsLoading())
         return;
-    RequireSound(FrameVerts >= 0 && FrameVerts <= 0xFFFF && AnimFrames >= 0, this, TEXT("its frames"));
+    RequireValid(FrameVerts >= 0 && FrameVerts <= 0xFFFF && AnimFrames >= 0, this, TEXT("its frames"));
     for (const FMeshAnimSeq& Seq : AnimSeqs)
-        RequireSound(Seq.NumFrames >= 1 && Seq.StartFrame >= 0 &&
+        RequireValid(Seq.NumFrames >= 1 && Seq.StartFrame >= 0 &&
                          Seq.StartFrame <= AnimFrames - Seq.NumFrames,
                      this, TEXT("a sequence"));
     if (Tris.Num())
@@ -77,14 +77,14 @@ void UMesh::CheckTriangles()
             if (iVertex >= FrameVerts || Triangle.TextureIndex < 0)
             {
                 Tris.Empty(); // makes a damaged mesh invisible, but safe to use
-                RequireSound(0, this, TEXT("a triangle"));
+                RequireValid(0, this, TEXT("a triangle"));
             }
 }
 
 void UMesh::LoadVerts()
 {
     Verts.Load();
-    RequireSound(Verts.Num() >= SQWORD(FrameVerts) * Max(AnimFrames, 1), this, TEXT("its vertices"));
+    RequireValid(Verts.Num() >= SQWORD(FrameVerts) * Max(AnimFrames, 1), this, TEXT("its vertices"));
 }
 
 INT UMesh::GetBytes() const
@@ -145,7 +145,7 @@ void UMesh::SetScale(FVector NewScale)
 
 // ---- Where it stands ---------------------------------------------------------------------------------------
 
-static FBox PlaceBox(const UMesh& Mesh, const FBox& Box, const AActor* Owner)
+static FBox GetScaledBox(const UMesh& Mesh, const FBox& Box, const AActor* Owner)
 {
     const FVector Scale = Mesh.Scale * Owner->DrawScale;
     FBox Result(0);
@@ -163,7 +163,7 @@ static FCoords GetPivot(const UMesh& Mesh, const AActor* Owner)
 FBox UMesh::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const
 {
     guard(UMesh::GetCollisionBoundingBox);
-    const FBox Box = PlaceBox(*this, BoundingBox, Owner);
+    const FBox Box = GetScaledBox(*this, BoundingBox, Owner);
     return bExact ? FBox(Box, GetPivot(*this, Owner)) : Box;
     unguard;
 }
@@ -176,11 +176,11 @@ FVector UMesh::GetCollisionExtent(const AActor* Owner) const
 
 // Returns the animation position in frames. Script can set any position; beyond the end, the sequence
 // repeats.
-static FLOAT GetFramePlace(const AActor* Animator, const FMeshAnimSeq& Seq)
+static FLOAT GetFramePosition(const AActor* Animator, const FMeshAnimSeq& Seq)
 {
-    constexpr FLOAT MaxRounds = 1000;
+    constexpr FLOAT MaxCycles = 1000;
     const FLOAT Position = Animator->AnimPosition;
-    return Position > 0 && Position < MaxRounds ? Position * FLOAT(Seq.NumFrames) : 0.f;
+    return Position > 0 && Position < MaxCycles ? Position * FLOAT(Seq.NumFrames) : 0.f;
 }
 
 FCoords UMesh::GetRenderBoundingBox(const AActor* Owner, INT Exact)
@@ -191,11 +191,11 @@ FCoords UMesh::GetRenderBoundingBox(const AActor* Owner, INT Exact)
     FBox Box = BoundingBox;
     if (Seq && Animator->AnimPosition >= 0 && BoundingBoxes.Num() >= AnimFrames)
     {
-        const INT iFrame = appRound(GetFramePlace(Animator, *Seq) + FLOAT(Seq->NumFrames) - 0.5f);
+        const INT iFrame = appRound(GetFramePosition(Animator, *Seq) + FLOAT(Seq->NumFrames) - 0.5f);
         Box = BoundingBoxes(Seq->StartFrame + iFrame % Seq->NumFrames) +
               BoundingBoxes(Seq->StartFrame + (iFrame + 1) % Seq->NumFrames);
     }
-    return PlaceBox(*this, Box, Owner) << GetPivot(*this, Owner);
+    return GetScaledBox(*this, Box, Owner) << GetPivot(*this, Owner);
     unguardf((TEXT("(%s)"), GetFullName()));
 }
 
@@ -218,7 +218,7 @@ struct FVertexPose
     INT Count;
     FLOAT LastPosition = 0.f;
     FName LastSequence = NAME_None;
-    INT NumKept = 0; // number of vertices that were drawn in this pose
+    INT NumDrawn = 0; // number of vertices that were drawn in this pose
     FLOAT Progress = 1.f;
 
     FVector* GetPoints() { return reinterpret_cast<FVector*>(this + 1); }
@@ -232,15 +232,16 @@ void ForgetPoses(const AActor* Actor)
 
 // Returns the transformation from the mesh to the caller's coordinate system. Avoids divisions, as scales can
 // be 0.
-static FCoords GetWay(const UMesh& Mesh, const FCoords& Coords, const AActor* Owner)
+static FCoords GetTransform(const UMesh& Mesh, const FCoords& Coords, const AActor* Owner)
 {
     const FCoords C = Coords * (Owner->Location + Owner->PrePivot) * Owner->Rotation * Mesh.OriginRotation;
     const FVector Scale = Mesh.Scale * Owner->DrawScale;
-    FCoords Way(FVector(0.f).TransformPointBy(C), FVector(C.XAxis.X, C.YAxis.X, C.ZAxis.X) * Scale.X,
-                FVector(C.XAxis.Y, C.YAxis.Y, C.ZAxis.Y) * Scale.Y,
-                FVector(C.XAxis.Z, C.YAxis.Z, C.ZAxis.Z) * Scale.Z);
-    Way.Origin -= Way.XAxis * Mesh.Origin.X + Way.YAxis * Mesh.Origin.Y + Way.ZAxis * Mesh.Origin.Z;
-    return Way;
+    FCoords Transform(FVector(0.f).TransformPointBy(C), FVector(C.XAxis.X, C.YAxis.X, C.ZAxis.X) * Scale.X,
+                      FVector(C.XAxis.Y, C.YAxis.Y, C.ZAxis.Y) * Scale.Y,
+                      FVector(C.XAxis.Z, C.YAxis.Z, C.ZAxis.Z) * Scale.Z);
+    Transform.Origin -=
+        Transform.XAxis * Mesh.Origin.X + Transform.YAxis * Mesh.Origin.Y + Transform.ZAxis * Mesh.Origin.Z;
+    return Transform;
 }
 
 void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Owner, INT& Count,
@@ -249,12 +250,12 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
     LoadVerts();
     const AActor* Animator = GetAnimator(Owner);
     TPoseItem<FVertexPose, POSE_Vertices> Pose(Owner, this);
-    const UBOOL bKnown = Pose.FindOrMake(this, FrameVerts, sizeof(FVector));
+    const UBOOL bWasCached = Pose.FindOrMake(this, FrameVerts, sizeof(FVector));
     FVector* Points = Pose->GetPoints();
     const FMeshAnimSeq* Seq = GetAnimSeq(Animator->AnimSequence);
     const FMeshPackedVert* Start = Verts.GetData() + (Seq ? Seq->StartFrame * FrameVerts : 0);
 
-    if (Animator->AnimPosition < 0 && bKnown)
+    if (Animator->AnimPosition < 0 && bWasCached)
     {
         // During a tween, AnimPosition rises from a negative value to 0, while the vertices move from the old
         // pose to the new one. Alpha is the fraction of the remaining tween that has passed since the last
@@ -270,7 +271,7 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
         }
         Pose->Progress += (1 - Pose->Progress) * Alpha;
         const INT Wanted = Count;
-        Count = Min(Count, Pose->NumKept);
+        Count = Min(Count, Pose->NumDrawn);
         if (bMayGrow && Pose->Progress > 0.97f)
         {
             Alpha = 0;
@@ -288,7 +289,7 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
         FLOAT Alpha = 0;
         if (Seq)
         {
-            const FLOAT Position = GetFramePlace(Animator, *Seq);
+            const FLOAT Position = GetFramePosition(Animator, *Seq);
             const INT iFrame = appRound(Position - 0.5f);
             Alpha = Position - iFrame;
             Next = Start + (iFrame + 1) % Seq->NumFrames * FrameVerts;
@@ -301,11 +302,11 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
                 Points[i] += (Next[i].Vector() - Points[i]) * Alpha;
         }
     }
-    Pose->NumKept = Count;
+    Pose->NumDrawn = Count;
 
-    const FCoords Way = GetWay(*this, Coords, Owner);
+    const FCoords Transform = GetTransform(*this, Coords, Owner);
     for (INT i = 0; i < Count; i++)
-        GetPointAt(Out, Size, i) = PlaceIn(Way, Points[i]);
+        GetPointAt(Out, Size, i) = TransformPoint(Transform, Points[i]);
 }
 
 void UMesh::GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor* Owner)

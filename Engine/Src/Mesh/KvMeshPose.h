@@ -84,12 +84,12 @@ inline FVector& GetPointAt(FVector* First, INT Size, INT Index)
 }
 
 // Transforms a point from the coordinate system C to world coordinates
-inline FVector PlaceIn(const FCoords& C, const FVector& P)
+inline FVector TransformPoint(const FCoords& C, const FVector& P)
 {
     return C.Origin + C.XAxis * P.X + C.YAxis * P.Y + C.ZAxis * P.Z;
 }
 
-inline void RequireSound(UBOOL Condition, const UObject* Object, const TCHAR* What)
+inline void RequireValid(UBOOL Condition, const UObject* Object, const TCHAR* What)
 {
     if (!Condition)
         appThrowf(TEXT("%s is damaged: %s"), Object->GetFullName(), What);

@@ -44,7 +44,7 @@ FCoords AParticleFX::GetRenderBoundingBox(INT Exact)
     if (bContinuous && Location == LastLocation && MaxLifetime() <= TimeUpdated)
         return Box.GetCoords();
 
-    constexpr FLOAT Reserve = 1.1f;
+    constexpr FLOAT SafetyFactor = 1.1f;
     const FLOAT Time = Min(TimeAlive - TimeUpdated, MaxLifetime());
     FLOAT Speed = GetLargest(LaunchSpeed);
     if (JitterInterval > 0)
@@ -53,8 +53,8 @@ FCoords AParticleFX::GetRenderBoundingBox(INT Exact)
     const FLOAT Shortest = ParticleLifetime.Base + Min(0.f, ParticleLifetime.Rand);
     if (Shortest > Time)
         Growth *= Time / Shortest;
-    Box = Box.ExpandBy(Max((Growth + Speed * Time) * Reserve, 0.f));
-    const FVector Fall = GetGravity() * (Time * Time * 0.5f * Reserve);
+    Box = Box.ExpandBy(Max((Growth + Speed * Time) * SafetyFactor, 0.f));
+    const FVector Fall = GetGravity() * (Time * Time * 0.5f * SafetyFactor);
     Box += FBox(Box.Min + Fall, Box.Max + Fall);
     return Box.GetCoords();
     unguard;

@@ -5,12 +5,12 @@
 
 // ---- What a particle is like -------------------------------------------------------------------------------
 
-static FLOAT Draw(const FRandRange& Range)
+static FLOAT GetRandomValue(const FRandRange& Range)
 {
     return Range.Rand != 0 ? Range.Base + appFrand() * Range.Rand : Range.Base;
 }
 
-static FColor Draw(const FColorRange& Range)
+static FColor GetRandomValue(const FColorRange& Range)
 {
     if (!Range.Rand.IntValue())
         return Range.Base;
@@ -23,23 +23,23 @@ static FColor Draw(const FColorRange& Range)
 void AParticleFX::GetParams(FParams& Params) const
 {
     guard(AParticleFX::GetParams);
-    Params.SpreadYaw = Draw(SpreadYaw);
-    Params.SpreadPitch = Draw(SpreadPitch);
-    Params.VolumeWidth = Draw(VolumeWidth);
-    Params.VolumeDepth = Draw(VolumeDepth);
-    Params.VolumeHeight = Draw(VolumeHeight);
-    Params.LaunchSpeed = Draw(LaunchSpeed);
-    Params.Lifetime = Draw(ParticleLifetime);
-    Params.StartAlpha = Draw(StartAlpha);
-    Params.EndAlpha = Draw(EndAlpha);
-    Params.SpinRate = Draw(ParticleSpin);
-    Params.Delay = Draw(BirthDelay);
-    Params.StartColor = Draw(StartColor);
-    Params.EndColor = Draw(EndColor);
+    Params.SpreadYaw = GetRandomValue(SpreadYaw);
+    Params.SpreadPitch = GetRandomValue(SpreadPitch);
+    Params.VolumeWidth = GetRandomValue(VolumeWidth);
+    Params.VolumeDepth = GetRandomValue(VolumeDepth);
+    Params.VolumeHeight = GetRandomValue(VolumeHeight);
+    Params.LaunchSpeed = GetRandomValue(LaunchSpeed);
+    Params.Lifetime = GetRandomValue(ParticleLifetime);
+    Params.StartAlpha = GetRandomValue(StartAlpha);
+    Params.EndAlpha = GetRandomValue(EndAlpha);
+    Params.SpinRate = GetRandomValue(ParticleSpin);
+    Params.Delay = GetRandomValue(BirthDelay);
+    Params.StartColor = GetRandomValue(StartColor);
+    Params.EndColor = GetRandomValue(EndColor);
     const FLOAT Size = appFrand();
     Params.Width = ParticleWidth.Base + Size * ParticleWidth.Rand;
     Params.Height = ParticleHeight.Base + Size * ParticleHeight.Rand;
-    Params.EndSizeScale = Draw(EndSizeScale);
+    Params.EndSizeScale = GetRandomValue(EndSizeScale);
     unguard;
 }
 
@@ -91,7 +91,7 @@ const AParticleFX* AParticleFX::GetSysParams(char* Buffer) const
 }
 
 // Sets a new particle's size and colour, and the rates at which they change
-void AParticleFX::Launch(UParticle& Particle, const FParams& Params, FLOAT SizeStart) const
+void AParticleFX::InitLook(UParticle& Particle, const FParams& Params, FLOAT SizeStart) const
 {
     // Returns the change per second of a value that changes by Change in total. The change begins when the
     // particle has the age Start, and ends with the particle's death.
@@ -141,7 +141,7 @@ FVector AParticleFX::GetLaunchDirection(const FParams& Params) const
 
 // PathStart and PathSpan select the stretch of the path that emits particles. Returns the index of the path
 // segment at the fraction Part of this stretch, and sets Along to the position within the segment (0 to 1).
-static INT FindPathLine(const AParticleFX* System, FLOAT Part, FLOAT& Along)
+static INT GetPathSegment(const AParticleFX* System, FLOAT Part, FLOAT& Along)
 {
     const INT NumLines = System->EmitPath->Points.Num() - 1;
     const FLOAT Position =
@@ -151,10 +151,10 @@ static INT FindPathLine(const AParticleFX* System, FLOAT Part, FLOAT& Along)
     return Line;
 }
 
-FVector AParticleFX::GetPathPlace(FLOAT Part) const
+FVector AParticleFX::GetPathPoint(FLOAT Part) const
 {
     FLOAT Along;
-    const INT Line = FindPathLine(this, Part, Along);
+    const INT Line = GetPathSegment(this, Part, Along);
     const FVector Point = EmitPath->Points(Line) * (1 - Along) + EmitPath->Points(Line + 1) * Along;
     return FVector(0, (Point.X - 0.5f) * DrawScale, (0.5f - Point.Y) * DrawScale)
         .TransformPointBy(GMath.UnitCoords * Location * Rotation);
@@ -162,9 +162,9 @@ FVector AParticleFX::GetPathPlace(FLOAT Part) const
 
 // ---- How many ----------------------------------------------------------------------------------------------
 
-// Returns the number of particles to emit now. Track is the vector from the system to its position at the
+// Returns the number of particles to emit now. ToLastPosition is the vector from the system to its position at the
 // last emission.
-FLOAT AParticleFX::GetDueCount(const FVector& Track) const
+FLOAT AParticleFX::GetDueCount(const FVector& ToLastPosition) const
 {
     FLOAT Rate = EmitRate.Base + appFrand() * EmitRate.Rand;
     if (ParentBlend != 0)
@@ -175,11 +175,11 @@ FLOAT AParticleFX::GetDueCount(const FVector& Track) const
     if (EmitShape != EMIT_Path)
         return Clamp(3 * EmitDetail, 0.1f, 1.f) * Rate * EmitTimer;
     if (!EmitPath)
-        return Track.Size() / Rate;
+        return ToLastPosition.Size() / Rate;
     FLOAT Along; // position in the path's middle segment; not used, as only the segment's length matters
-    const INT Line = FindPathLine(this, 0.5f, Along);
-    const FVector Way = EmitPath->Points(Line + 1) - EmitPath->Points(Line);
-    return FLOAT(EmitPath->Points.Num() - 1) * DrawScale * Way.Size() * PathSpan / Rate;
+    const INT Line = GetPathSegment(this, 0.5f, Along);
+    const FVector Segment = EmitPath->Points(Line + 1) - EmitPath->Points(Line);
+    return FLOAT(EmitPath->Points.Num() - 1) * DrawScale * Segment.Size() * PathSpan / Rate;
 }
 
 // Returns the vertices of the owner's mesh
@@ -201,23 +201,23 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
         return 0;
 
     EmitTimer += DeltaTime;
-    const FVector Track = EmitLocation - Location;
-    FLOAT Due = GetDueCount(Track);
+    const FVector ToLastPosition = EmitLocation - Location;
+    FLOAT Due = GetDueCount(ToLastPosition);
     if (Due <= 0)
         EmitTimer = 0;
     else
         Due += EmitRemainder;
 
     // The new particles are born one after the other, in a period that usually covers the whole time step.
-    // Births is the duration of this period, and Window the time from its start until now. The period ends
+    // BirthPeriod is the duration of this period, and OldestAge the time from its start until now. The period ends
     // earlier if the system reaches its total number of particles. It starts later if the first particles
     // would be dead by now.
-    FLOAT Window = DeltaTime, Births = DeltaTime;
-    const INT Left = TotalParticles - EmittedCount;
-    if (TotalParticles > 0 && Due > 0 && Due >= FLOAT(Left))
+    FLOAT OldestAge = DeltaTime, BirthPeriod = DeltaTime;
+    const INT NumLeft = TotalParticles - EmittedCount;
+    if (TotalParticles > 0 && Due > 0 && Due >= FLOAT(NumLeft))
     {
-        Births *= FLOAT(Left) / Due;
-        Due = FLOAT(Left);
+        BirthPeriod *= FLOAT(NumLeft) / Due;
+        Due = FLOAT(NumLeft);
     }
     const INT NumDue = appTrunc(Due);
     if (NumDue <= 0)
@@ -226,12 +226,12 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
             EmitLocation = Location;
         return 0;
     }
-    if (Window > MaxLifetime()) // skips particles that would be dead already
+    if (OldestAge > MaxLifetime()) // skips particles that would be dead already
     {
-        const FLOAT Later = Max(MaxLifetime() - Window + Births, 0.f);
-        Due *= Later / Births;
-        Births = Later;
-        Window = MaxLifetime();
+        const FLOAT Later = Max(MaxLifetime() - OldestAge + BirthPeriod, 0.f);
+        Due *= Later / BirthPeriod;
+        BirthPeriod = Later;
+        OldestAge = MaxLifetime();
     }
     INT Count = appTrunc(Due);
     EmitRemainder = Due - FLOAT(Count);
@@ -263,7 +263,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
         Source->GetParams(Params);
         const FLOAT Part =
             EmitShape == EMIT_Path ? FLOAT(i + 1) / Due : (FLOAT(i) + appFrand()) / FLOAT(Count);
-        FLOAT Age = Window - Part * Births;
+        FLOAT Age = OldestAge - Part * BirthPeriod;
         if (Age >= Params.Lifetime)
             continue;
 
@@ -280,7 +280,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
         else
         {
             if (EmitPath)
-                Point = GetPathPlace(Part);
+                Point = GetPathPoint(Part);
             Direction = GetLaunchDirection(Params);
         }
         FVector Offset;
@@ -292,13 +292,13 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
         // particle's birth. In local space this isn't needed, because there the particles move along with the
         // system.
         if (!bLocalSpace)
-            Point += Track * (1 - Part);
+            Point += ToLastPosition * (1 - Part);
 
         UParticle Particle(Point, Direction * Params.LaunchSpeed);
         if (bInheritVelocity && Owner)
             Particle.Velocity += Owner->Velocity;
         Particle.Lifetime = Params.Lifetime;
-        Launch(Particle, Params, SizeChangeStart);
+        InitLook(Particle, Params, SizeChangeStart);
         if (ParticleKind == KIND_Turned)
             Particle.Angle = appFrand() * 6.2831855f;
         while (Age > 0)
@@ -329,7 +329,7 @@ bool AParticleFX::AddParticle(INT Id, const FVector& Point, const FParams* Param
     UParticle Particle(Point, GetLaunchDirection(*Params) * Params->LaunchSpeed);
     Particle.Id = Id;
     Particle.Lifetime = Params->Lifetime;
-    Launch(Particle, *Params, 0);
+    InitLook(Particle, *Params, 0);
     ParticleList->Add(Particle);
     return true;
     unguard;

@@ -8,22 +8,22 @@
 
 // Returns the weight of the previous pose in the new one during a tween. The weights depend on the tween's
 // progress, so the result is the same for any frame rate.
-static FLOAT GetRemains(const AActor* Actor, UBOOL bBegins, FLOAT LastTween)
+static FLOAT GetOldPoseWeight(const AActor* Actor, UBOOL bBegins, FLOAT LastTween)
 {
     const FLOAT Left = bBegins ? 1.f : 1.f - LastTween;
     return Actor->TweenSpeed != 0 && Left > 0 ? Clamp((1 - Actor->InstantTween) / Left, 0.f, 1.f) : 0.f;
 }
 
-static UBOOL HasBegunAnew(const AActor* Actor, FName LastSequence, FLOAT LastPosition)
+static UBOOL HasRestarted(const AActor* Actor, FName LastSequence, FLOAT LastPosition)
 {
     return Actor->AnimSequence != LastSequence ||
            (Actor->AnimPosition < LastPosition && !Actor->bAnimLooping);
 }
 
-static FPlace Blend(const FPlace& Place, const FPlace& Old, FLOAT Remains)
+static FPlace Blend(const FPlace& Place, const FPlace& Old, FLOAT OldWeight)
 {
-    return FPlace(SlerpQuat(Place.Orientation, Old.Orientation, Remains),
-                  Place.Position * (1 - Remains) + Old.Position * Remains);
+    return FPlace(SlerpQuat(Place.Orientation, Old.Orientation, OldWeight),
+                  Place.Position * (1 - OldWeight) + Old.Position * OldWeight);
 }
 
 // ---- The root ----------------------------------------------------------------------------------------------
@@ -43,9 +43,9 @@ static FPlace GetRootPlace(const UAnimation& Set, const MotionChunk& Chunk, INT 
     while (Link)
     {
         Link = Set.AnimBones(Link).ParentIndex;
-        const FPlace Above = Chunk.Tracks(Link).GetPlace(Time, Chunk.Duration);
-        Place.Position = (FCoords(Place.Position) / FCoords(Above)).Origin;
-        Place.Orientation = Multiply(Place.Orientation, Above.Orientation);
+        const FPlace Parent = Chunk.Tracks(Link).GetPlace(Time, Chunk.Duration);
+        Place.Position = (FCoords(Place.Position) / FCoords(Parent)).Origin;
+        Place.Orientation = Multiply(Place.Orientation, Parent.Orientation);
     }
     return Place;
 }
@@ -57,39 +57,40 @@ static FVector GetCycle(const FSkelTrack& Track)
 
 // Transfers the root's movement from the mesh to the actor. Movement that a wall has blocked is made up for
 // later, but never faster than the animation itself moves.
-void USkeletalMesh::TakeRootMotion(const AActor* Owner, CFSkelHeader& Entry, const UAnimation& Set,
-                                   const MotionChunk& Chunk, FPlace& Place) const
+void USkeletalMesh::ExtractRootMotion(const AActor* Owner, CFSkelHeader& OwnPose, const UAnimation& Set,
+                                      const MotionChunk& Chunk, FPlace& Place) const
 {
-    const INT Link = Entry.GetLinks()[0];
+    const INT Link = OwnPose.GetLinks()[0];
     const FVector Now = Place.Position;
-    if (HasBegunAnew(Owner, Entry.RootSequence, Entry.RootPosition))
+    if (HasRestarted(Owner, OwnPose.RootSequence, OwnPose.RootPosition))
     {
-        // The actor moves by the distance that the root bone has covered since the last call, from RootPlace
-        // to Now. A new animation sequence has just begun, so RootPlace becomes the bone's position at the
+        // The actor moves by the distance that the root bone has covered since the last call, from LastRootPosition
+        // to Now. A new animation sequence has just begun, so LastRootPosition becomes the bone's position at the
         // start of the sequence. There is one exception: if the pose wasn't in the cache, the sequence may
-        // have been playing for a while, and the actor may have made this movement already. RootPlace then
+        // have been playing for a while, and the actor may have made this movement already. LastRootPosition then
         // becomes the current position, so that the actor doesn't move twice.
-        Entry.RootPlace = Entry.RootSequence == NAME_None ? Now : GetRootPlace(Set, Chunk, Link, 0).Position;
-        Entry.RootRest = FVector(0.f);
-        Entry.RootPosition = 0.f;
+        OwnPose.LastRootPosition =
+            OwnPose.RootSequence == NAME_None ? Now : GetRootPlace(Set, Chunk, Link, 0).Position;
+        OwnPose.BlockedRootMovement = FVector(0.f);
+        OwnPose.RootPosition = 0.f;
     }
     if (Owner->bRootMotion)
     {
-        Entry.RootWay += Now - Entry.RootPlace;
-        FLOAT Part = Owner->AnimPosition - Entry.RootPosition;
+        OwnPose.PendingRootMovement += Now - OwnPose.LastRootPosition;
+        FLOAT Part = Owner->AnimPosition - OwnPose.RootPosition;
         if (Part < 0)
             Part += 1; // the animation sequence has started again from its beginning
         const FVector Cycle = GetCycle(Chunk.Tracks(Link));
         for (INT i = 0; i < 3; i++)
         {
             const FLOAT Limit = std::abs(Cycle.Component(i)) * Part;
-            const FLOAT Step = Clamp(Entry.RootRest.Component(i), -Limit, Limit);
-            Entry.RootWay.Component(i) += Step;
-            Entry.RootRest.Component(i) -= Step;
+            const FLOAT Step = Clamp(OwnPose.BlockedRootMovement.Component(i), -Limit, Limit);
+            OwnPose.PendingRootMovement.Component(i) += Step;
+            OwnPose.BlockedRootMovement.Component(i) -= Step;
         }
         Place.Position = Bones(0).Place.Position;
     }
-    Entry.RootPlace = Now;
+    OwnPose.LastRootPosition = Now;
 }
 
 FVector USkeletalMesh::GetRootMovement(AActor* Owner)
@@ -98,9 +99,9 @@ FVector USkeletalMesh::GetRootMovement(AActor* Owner)
     const FSkelPose Pose(Owner, this);
     if (!Pose)
         return FVector(0.f);
-    const FVector Way = std::exchange(Pose->RootWay, FVector(0.f));
+    const FVector Movement = std::exchange(Pose->PendingRootMovement, FVector(0.f));
     const FCoords& Coords = Pose->MeshCoords;
-    return Coords.XAxis * Way.X + Coords.YAxis * Way.Y + Coords.ZAxis * Way.Z;
+    return Coords.XAxis * Movement.X + Coords.YAxis * Movement.Y + Coords.ZAxis * Movement.Z;
 }
 
 void USkeletalMesh::AdjustRootMovement(AActor* Owner, const FVector& Delta)
@@ -110,7 +111,7 @@ void USkeletalMesh::AdjustRootMovement(AActor* Owner, const FVector& Delta)
         return;
     const auto Along = [&](const FVector& Axis)
     { return Axis.IsZero() ? 0.f : (Delta | Axis) / Axis.SizeSquared(); };
-    Pose->RootRest +=
+    Pose->BlockedRootMovement +=
         FVector(Along(Pose->MeshCoords.XAxis), Along(Pose->MeshCoords.YAxis), Along(Pose->MeshCoords.ZAxis));
 }
 
@@ -128,11 +129,11 @@ FVector USkeletalMesh::AnimCycleMovement(AActor* Owner)
 
 // ---- Poses -------------------------------------------------------------------------------------------------
 
-void USkeletalMesh::LinkBones(const AActor* Owner, CFSkelHeader& Entry, const UAnimation& Set,
+void USkeletalMesh::LinkBones(const AActor* Owner, CFSkelHeader& OwnPose, const UAnimation& Set,
                               const MotionChunk& Chunk, UBOOL bPart) const
 {
     guard(SkLinkup);
-    INT* Links = Entry.GetLinks();
+    INT* Links = OwnPose.GetLinks();
     for (INT i = 0; i < Bones.Num(); i++)
     {
         Links[i] = INDEX_NONE;
@@ -145,47 +146,47 @@ void USkeletalMesh::LinkBones(const AActor* Owner, CFSkelHeader& Entry, const UA
             GLog->Logf(TEXT("Warning: missing bone/animation link for %s  index %i"), *Bones(i).Name,
                        Bones(i).Name.GetIndex());
     }
-    Entry.LinkedAnim = &Set;
+    OwnPose.LinkedAnim = &Set;
     unguard;
 }
 
 // Computes the pose of an actor or of an animation channel, which moves only some of an actor's bones. Writes
-// the pose to Entry and Target. Entry is the cached pose of the actor or channel itself, from which its next
-// tween starts. Target is the pose that is drawn. For an actor, both are the same. For a channel, Target is
+// the pose to OwnPose and DrawnPose. OwnPose is the cached pose of the actor or channel itself, from which its next
+// tween starts. DrawnPose is the pose that is drawn. For an actor, both are the same. For a channel, DrawnPose is
 // the pose of the actor that owns the channel. If bPart is set, bones that the animation doesn't move stay
 // unchanged.
-void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& Entry, CFSkelHeader& Target, UBOOL bPart,
+void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& OwnPose, CFSkelHeader& DrawnPose, UBOOL bPart,
                                 UBOOL RootOnly) const
 {
     const UAnimation* Set = Owner->LinkedSkelAnim;
     const MotionChunk* Chunk = Set ? Set->GetMovement(Owner->AnimSequence) : nullptr;
-    FPlace* Places = Entry.GetPlaces();
+    FPlace* Places = OwnPose.GetPlaces();
     const INT NumBones = RootOnly ? Min(Bones.Num(), 1) : Bones.Num();
     if (!Chunk)
     {
         for (INT i = 0; i < NumBones; i++)
-            Target.GetPlaces()[i] = Places[i] = Bones(i).Place;
+            DrawnPose.GetPlaces()[i] = Places[i] = Bones(i).Place;
         if (!RootOnly)
-            Entry.LinkedAnim = nullptr;
+            OwnPose.LinkedAnim = nullptr;
         return;
     }
     if (!Chunk->Tracks.Num())
         return;
-    if (Set != Entry.LinkedAnim)
-        LinkBones(Owner, Entry, *Set, *Chunk, bPart);
+    if (Set != OwnPose.LinkedAnim)
+        LinkBones(Owner, OwnPose, *Set, *Chunk, bPart);
 
     const FLOAT Time = Chunk->Duration * Min(Owner->AnimPosition, 1.f);
-    const auto GetRest = [&](FName Sequence, FLOAT Position, FLOAT Tween)
+    const auto GetOldWeight = [&](FName Sequence, FLOAT Position, FLOAT Tween)
     {
-        const UBOOL bBegins = HasBegunAnew(Owner, Sequence, Position) || Owner->InstantTween < Tween;
-        return Entry.bValid ? GetRemains(Owner, bBegins, Tween) : 0.f;
+        const UBOOL bBegins = HasRestarted(Owner, Sequence, Position) || Owner->InstantTween < Tween;
+        return OwnPose.bValid ? GetOldPoseWeight(Owner, bBegins, Tween) : 0.f;
     };
     // The root is computed more often than the other bones, so its tween has its own state.
-    const FLOAT RootRemains = GetRest(Entry.RootSequence, Entry.RootPosition, Entry.RootTween);
-    const FLOAT Remains = GetRest(Entry.LastSequence, Entry.LastPosition, Entry.LastTween);
+    const FLOAT RootOldWeight = GetOldWeight(OwnPose.RootSequence, OwnPose.RootPosition, OwnPose.RootTween);
+    const FLOAT OldWeight = GetOldWeight(OwnPose.LastSequence, OwnPose.LastPosition, OwnPose.LastTween);
     for (INT i = 0; i < NumBones; i++)
     {
-        const INT Link = Entry.GetLinks()[i];
+        const INT Link = OwnPose.GetLinks()[i];
         const UBOOL bLinked = Chunk->Tracks.IsValidIndex(Link);
         if (!bLinked && bPart)
             continue;
@@ -193,22 +194,22 @@ void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& Entry, CFSkelHeader
                        : i      ? Chunk->Tracks(Link).GetPlace(Time, Chunk->Duration)
                                 : GetRootPlace(*Set, *Chunk, Link, Time);
         if (!i && bLinked)
-            TakeRootMotion(Owner, Entry, *Set, *Chunk, Place);
-        if (const FLOAT Old = i ? Remains : RootRemains)
+            ExtractRootMotion(Owner, OwnPose, *Set, *Chunk, Place);
+        if (const FLOAT Old = i ? OldWeight : RootOldWeight)
             Place = Blend(Place, Places[i], Old);
-        Target.GetPlaces()[i] = Places[i] = Place;
+        DrawnPose.GetPlaces()[i] = Places[i] = Place;
     }
-    Entry.RootSequence = Owner->AnimSequence;
-    Entry.RootPosition = Owner->AnimPosition;
-    Entry.RootTween = Owner->InstantTween;
+    OwnPose.RootSequence = Owner->AnimSequence;
+    OwnPose.RootPosition = Owner->AnimPosition;
+    OwnPose.RootTween = Owner->InstantTween;
 }
 
 // Computes the pose of an actor and stores it in the cache. Then does the same for the actor's animation
 // channels, each of which moves some of the bones separately. In the call for a channel, Owner is the
-// channel, and Header is the pose of the actor that the channel belongs to. The channel's bones are written
-// into that pose, too. In the call for an actor, Header is null. If RootOnly is set, computes only the root
+// channel, and ParentPose is the pose of the actor that the channel belongs to. The channel's bones are written
+// into that pose, too. In the call for an actor, ParentPose is null. If RootOnly is set, computes only the root
 // bone.
-void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* Header, UBOOL RootOnly) const
+void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* ParentPose, UBOOL RootOnly) const
 {
     guard(USkeletalMesh::ApplyAnim);
     FSkelPose Pose(Owner, this);
@@ -218,39 +219,40 @@ void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* Header, UBOOL RootOnl
             Pose->GetLinks()[i] = INDEX_NONE;
             // A new pose starts with the mesh's rest pose. For an animation channel, which moves some bones
             // of an actor, it starts with that actor's pose: the channel's first tween begins there.
-            Pose->GetPlaces()[i] = Header ? Header->GetPlaces()[i] : Bones(i).Place;
-            Pose->bValid = Header != nullptr;
+            Pose->GetPlaces()[i] = ParentPose ? ParentPose->GetPlaces()[i] : Bones(i).Place;
+            Pose->bValid = ParentPose != nullptr;
         }
-    CFSkelHeader& Entry = *Pose;
-    Entry.MeshCoords = GetMeshCoords(Owner);
+    CFSkelHeader& OwnPose = *Pose;
+    OwnPose.MeshCoords = GetMeshCoords(Owner);
     if (!Owner->LinkedSkelAnim)
         Owner->LinkedSkelAnim = DefaultAnim;
 
     const UBOOL bPart = Owner->ChannelBone && Owner->Physics != PHYS_Trailer;
-    if ((bPart || Header) &&
+    if ((bPart || ParentPose) &&
         (!Owner->LinkedSkelAnim || !Owner->LinkedSkelAnim->GetAnimSeq(Owner->AnimSequence)))
     {
         // The channel is inactive: copy the owner's pose, from which its next tween starts.
-        if (Header)
-            std::copy_n(Header->GetPlaces(), Bones.Num(), Entry.GetPlaces());
+        if (ParentPose)
+            std::copy_n(ParentPose->GetPlaces(), Bones.Num(), OwnPose.GetPlaces());
         return;
     }
     const UBOOL bHasChannels = Owner->AnimChannels.Num() != 0;
-    const UBOOL bKnown = Entry.bValid && Entry.LastSequence == Owner->AnimSequence &&
-                         Entry.LastPosition == Owner->AnimPosition &&
-                         Entry.LastTween == Owner->InstantTween && Entry.LinkedAnim == Owner->LinkedSkelAnim;
-    if (!bKnown || bPart || Header || (!RootOnly && (bHasChannels || Entry.bHadChannels)))
-        ComputePose(Owner, Entry, Header ? *Header : Entry, bPart, RootOnly);
+    const UBOOL bUpToDate = OwnPose.bValid && OwnPose.LastSequence == Owner->AnimSequence &&
+                            OwnPose.LastPosition == Owner->AnimPosition &&
+                            OwnPose.LastTween == Owner->InstantTween &&
+                            OwnPose.LinkedAnim == Owner->LinkedSkelAnim;
+    if (!bUpToDate || bPart || ParentPose || (!RootOnly && (bHasChannels || OwnPose.bHadChannels)))
+        ComputePose(Owner, OwnPose, ParentPose ? *ParentPose : OwnPose, bPart, RootOnly);
     if (RootOnly)
         return;
 
-    Entry.bValid = 1;
-    Entry.bHadChannels = bHasChannels;
-    Entry.LastSequence = Owner->AnimSequence;
-    Entry.LastPosition = Owner->AnimPosition;
-    Entry.LastTween = Owner->InstantTween;
+    OwnPose.bValid = 1;
+    OwnPose.bHadChannels = bHasChannels;
+    OwnPose.LastSequence = Owner->AnimSequence;
+    OwnPose.LastPosition = Owner->AnimPosition;
+    OwnPose.LastTween = Owner->InstantTween;
     for (AActor* Channel : Owner->AnimChannels)
         if (Channel && !Channel->bDeleteMe && Channel != Owner)
-            ApplyAnim(Channel, &Entry, 0);
+            ApplyAnim(Channel, &OwnPose, 0);
     unguard;
 }

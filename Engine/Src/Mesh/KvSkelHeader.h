@@ -22,14 +22,14 @@ struct CFSkelHeader
     FCoords MeshCoords; // the actor's coordinate system at the last call of ApplyAnim
     FBox SequenceBox{0};
 
-    // Root motion: the last state of the root bone, the movement that the actor must still make (RootWay),
-    // and the part that was blocked (RootRest), both in mesh space
+    // Root motion: the last state of the root bone, the movement that the actor must still make (PendingRootMovement),
+    // and the part that was blocked (BlockedRootMovement), both in mesh space
     FName RootSequence = NAME_None;
     FLOAT RootPosition = 0.f;
     FLOAT RootTween = 0.f;
-    FVector RootPlace{0.f};
-    FVector RootWay{0.f};
-    FVector RootRest{0.f};
+    FVector LastRootPosition{0.f};
+    FVector PendingRootMovement{0.f};
+    FVector BlockedRootMovement{0.f};
 
     // For each bone, the index of its animation track, or INDEX_NONE
     INT* GetLinks() { return reinterpret_cast<INT*>(this + 1); }

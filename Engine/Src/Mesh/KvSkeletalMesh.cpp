@@ -50,18 +50,18 @@ void USkeletalMesh::CheckLoaded() const
     for (INT i = 0; i < Bones.Num(); i++)
     {
         const FSkelBone& Bone = Bones(i);
-        RequireSound(Bone.ParentIndex >= 0 && (i ? Bone.ParentIndex < i : !Bone.ParentIndex), this,
+        RequireValid(Bone.ParentIndex >= 0 && (i ? Bone.ParentIndex < i : !Bone.ParentIndex), this,
                      TEXT("a bone's parent"));
-        RequireSound(Bone.NumDescendants >= 0 && Bone.NumDescendants < Bones.Num() - i, this,
+        RequireValid(Bone.NumDescendants >= 0 && Bone.NumDescendants < Bones.Num() - i, this,
                      TEXT("a bone's descendants"));
     }
-    RequireSound(BoneInfluenceRanges.Num() == Bones.Num() || (BoneInfluenceRanges.Num() == 1 && Bones.Num()),
+    RequireValid(BoneInfluenceRanges.Num() == Bones.Num() || (BoneInfluenceRanges.Num() == 1 && Bones.Num()),
                  this, TEXT("its bones' influences"));
     for (const FSkelInfluenceRange& Range : BoneInfluenceRanges)
-        RequireSound(Range.FirstInfluence + Range.NumInfluences <=
+        RequireValid(Range.FirstInfluence + Range.NumInfluences <=
                          Min(Influences.Num(), InfluencePoints.Num()),
                      this, TEXT("a bone's influences"));
-    RequireSound(AttachBone < Bones.Num(), this, TEXT("the hand"));
+    RequireValid(AttachBone < Bones.Num(), this, TEXT("the hand"));
 }
 
 INT USkeletalMesh::MemFootprint()
@@ -219,14 +219,14 @@ static void EndChannels(AActor* Owner)
 
 // Returns the coordinate system of an item that the mesh carries. The mesh is mirrored along the Y axis, but
 // the item isn't, so the Y axis is inverted again.
-static FCoords GetHand(const FCoords& Offset, const FCoords& Bone)
+static FCoords GetItemCoords(const FCoords& Offset, const FCoords& Bone)
 {
-    FCoords Hand = Offset / Bone;
-    Hand.XAxis = Hand.XAxis.SafeNormal();
-    const FVector Side = (Hand.XAxis ^ Hand.ZAxis).SafeNormal();
-    Hand.ZAxis = Hand.XAxis ^ Side;
-    Hand.YAxis = -Side;
-    return GMath.UnitCoords * Hand;
+    FCoords Coords = Offset / Bone;
+    Coords.XAxis = Coords.XAxis.SafeNormal();
+    const FVector Side = (Coords.XAxis ^ Coords.ZAxis).SafeNormal();
+    Coords.ZAxis = Coords.XAxis ^ Side;
+    Coords.YAxis = -Side;
+    return GMath.UnitCoords * Coords;
 }
 
 void USkeletalMesh::GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor* Owner, INT& LODRequest)
@@ -277,7 +277,7 @@ void USkeletalMesh::GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor
 
     if (BoneInfluenceRanges.Num() == 1)
         for (INT i = 0; i < Min<INT>(Count, BoneInfluenceRanges(0).NumInfluences); i++)
-            GetPointAt(OutVerts, Size, i) = PlaceIn(Frames(0), InfluencePoints(i));
+            GetPointAt(OutVerts, Size, i) = TransformPoint(Frames(0), InfluencePoints(i));
     else
     {
         TArray<FVector> Points;
@@ -290,7 +290,7 @@ void USkeletalMesh::GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor
                 const FSkelInfluence& Influence = Influences(i);
                 if (Influence.iVertex >= Count)
                     break;
-                Points(Influence.iVertex) += PlaceIn(Frames(iBone), InfluencePoints(i)) *
+                Points(Influence.iVertex) += TransformPoint(Frames(iBone), InfluencePoints(i)) *
                                              (FLOAT(Influence.Weight) / FSkelInfluence::FullWeight);
             }
         }
@@ -298,7 +298,7 @@ void USkeletalMesh::GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor
             GetPointAt(OutVerts, Size, i) = Points(i);
     }
     if (AttachBone >= 0)
-        AttachCoords = GetHand(AttachOffset, Frames(AttachBone));
+        AttachCoords = GetItemCoords(AttachOffset, Frames(AttachBone));
     unguardf((TEXT("(%s)"), GetFullName()));
 }
 

@@ -84,17 +84,17 @@ static FVector WindNoise(const FVector& Point)
 
 FVector AWind::GetWind(const FVector& Point) const
 {
-    const FVector Way = Point - Location;
+    const FVector Offset = Point - Location;
     const FLOAT Reach = Radius();
-    if (WindStrength == 0 || Reach == 0 || Way.SizeSquared() > Reach * Reach)
+    if (WindStrength == 0 || Reach == 0 || Offset.SizeSquared() > Reach * Reach)
         return FVector(0.f);
     if (!bNoLineCheck && XLevel && XLevel->Model && !XLevel->Model->FastLineCheck(Point, Location))
         return FVector(0.f);
 
-    const FLOAT Distance = Way.Size();
+    const FLOAT Distance = Offset.Size();
     FVector Wind(0.f);
     if (WindShape == WIND_Radial && Distance > 0)
-        Wind = Way / Distance;
+        Wind = Offset / Distance;
     else if (WindShape <= WIND_Directional)
         Wind = Rotation.Vector();
     Wind += FlucOffset;

@@ -82,7 +82,7 @@ static void MakeDifferent(const UProperty* Property, BYTE* Sent, const BYTE* Val
 
 // Initialises SentImage with the class defaults, which the other end starts with. Config members can have
 // other defaults there, so they are always sent.
-static void StartImage(TArray<BYTE>& Image, AActor* Actor)
+static void InitSentImage(TArray<BYTE>& Image, AActor* Actor)
 {
     UClass* Class = Actor->GetClass();
     Image.AddZeroed(Class->Defaults.Num());
@@ -112,7 +112,7 @@ void UActorChannel::SetChannelActor(AActor* InActor)
     checktext(Cache, "ClassCache");
     ConditionCache.AddZeroed(Cache->GetRepConditionCount());
     if (!Actor->bNetTemp)
-        StartImage(SentImage, Actor);
+        InitSentImage(SentImage, Actor);
     Retirements.Add(ActorClass->ReplicatedElements.Num());
     unguard;
 }
@@ -120,7 +120,7 @@ void UActorChannel::SetChannelActor(AActor* InActor)
 // Removes a channel from ActorChannelMap, in which the connection finds the channel of an actor. Does nothing
 // for a closing channel: it was removed when it began to close, and its pointer to the actor may be invalid
 // by now.
-static void LeaveMap(UActorChannel* Channel)
+static void RemoveFromChannelMap(UActorChannel* Channel)
 {
     if (!Channel->Actor || Channel->Closing)
         return;
@@ -131,7 +131,7 @@ static void LeaveMap(UActorChannel* Channel)
 
 void UActorChannel::ForgetActor()
 {
-    LeaveMap(this);
+    RemoveFromChannelMap(this);
     Actor = nullptr;
     Unusable = 1;
 }
@@ -141,7 +141,7 @@ void UActorChannel::ForgetActor()
 void UActorChannel::SetClosingFlag()
 {
     guard(UActorChannel::SetClosingFlag);
-    LeaveMap(this);
+    RemoveFromChannelMap(this);
     Super::SetClosingFlag();
     unguard;
 }
@@ -157,7 +157,7 @@ void UActorChannel::Close()
 // On a client, destroys the actor that the channel has created. If this is the local player's pawn, closes
 // the connection instead. Keeps actors that are sent once, and all actors while the level itself is being
 // destroyed.
-static void DestroyCopy(UActorChannel* Channel)
+static void DestroyReplicatedActor(UActorChannel* Channel)
 {
     guard(DestroyChannelActor);
     AActor* Actor = Channel->Actor;
@@ -188,7 +188,7 @@ void UActorChannel::Destroy()
         SentImage.Empty();
     }
     if (Connection->Driver->ServerConnection)
-        DestroyCopy(this);
+        DestroyReplicatedActor(this);
     else if (Actor && !OpenAcknowledged)
         Connection->SentOnceActors.RemoveItem(Actor); // the client may lack the actor: sends it again
     Super::Destroy();

@@ -21,10 +21,11 @@ static UBOOL CanReplicate(UPackageMap* Map, UClass* Class)
     return Cache && Cache->GetMaxIndex() > 1;
 }
 
-static AActor* SpawnCopy(ULevel* Level, UClass* Class, const FVector& Location)
+static AActor* SpawnReplicatedActor(ULevel* Level, UClass* Class, const FVector& Location)
 {
-    const UBOOL IsPlace = std::isfinite(Location.X) && std::isfinite(Location.Y) && std::isfinite(Location.Z);
-    if (!IsPlace || Class->GetDefaultActor()->Role != ROLE_Authority)
+    const UBOOL IsFinite =
+        std::isfinite(Location.X) && std::isfinite(Location.Y) && std::isfinite(Location.Z);
+    if (!IsFinite || Class->GetDefaultActor()->Role != ROLE_Authority)
         return nullptr;
     AActor* Actor =
         Level->SpawnActor(Class, NAME_None, nullptr, nullptr, Location, FRotator(0, 0, 0), nullptr, 1, 1);
@@ -53,9 +54,9 @@ UBOOL UActorChannel::ReceiveActor(FInBunch& Bunch)
     Bunch << Object;
     AActor* Received = Cast<AActor>(Object);
     UClass* Class = Received ? Received->GetClass() : Cast<UClass>(Object);
-    const UBOOL IsOfMap = Received && (Received->bStatic || Received->bNoDelete) &&
-                          Received->XLevel == Level && !Received->bDeleteMe;
-    if (!Level || !Class || !Class->IsChildOf(AActor::StaticClass()) || (Received && !IsOfMap) ||
+    const UBOOL IsMapActor = Received && (Received->bStatic || Received->bNoDelete) &&
+                             Received->XLevel == Level && !Received->bDeleteMe;
+    if (!Level || !Class || !Class->IsChildOf(AActor::StaticClass()) || (Received && !IsMapActor) ||
         !CanReplicate(Connection->PackageMap, Class))
     {
         GWarn->Log(TEXT("Received invalid actor class"));
@@ -65,7 +66,7 @@ UBOOL UActorChannel::ReceiveActor(FInBunch& Bunch)
     {
         FVector Location(0, 0, 0);
         Bunch << Location.X << Location.Y << Location.Z;
-        Received = Bunch.IsError() ? nullptr : SpawnCopy(Level, Class, Location);
+        Received = Bunch.IsError() ? nullptr : SpawnReplicatedActor(Level, Class, Location);
     }
     if (!Received)
     {
@@ -88,7 +89,7 @@ static UBOOL MayClientSend(AActor* Actor, UField* Field, _WORD RepOffset)
     if (!Actor->bNetOwner)
         return 0;
     std::swap(Actor->Role, Actor->RemoteRole);
-    const UBOOL Result = UActorChannel::HoldsCondition(Actor, Field, RepOffset);
+    const UBOOL Result = UActorChannel::EvaluateCondition(Actor, Field, RepOffset);
     std::swap(Actor->Role, Actor->RemoteRole);
     return Result;
 }

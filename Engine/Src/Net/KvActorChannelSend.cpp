@@ -39,7 +39,7 @@ enum ECondition : BYTE
     CONDITION_True = 3,
 };
 
-UBOOL UActorChannel::HoldsCondition(AActor* InActor, UField* Field, _WORD RepOffset)
+UBOOL UActorChannel::EvaluateCondition(AActor* InActor, UField* Field, _WORD RepOffset)
 {
     const FScriptEntry Entry;
     FFrame Stack(InActor, Field->GetOwnerClass(), RepOffset, nullptr);
@@ -65,18 +65,18 @@ public:
     explicit FChangedValues(INT NumElements)
         // The array has twice the size of the final list, because GetOptimizedRepList first writes its
         // results into it and can list the same property twice.
-        : Numbers(new (GMem) INT[2 * NumElements])
+        : Indices(new (GMem) INT[2 * NumElements])
         , IsListed(new (GMem) BYTE[NumElements])
     {
         appMemzero(IsListed, NumElements);
     }
-    void Add(INT Number)
+    void Add(INT ElementIndex)
     {
-        if (!std::exchange(IsListed[Number], 1))
-            Numbers[Num++] = Number;
+        if (!std::exchange(IsListed[ElementIndex], 1))
+            Indices[Num++] = ElementIndex;
     }
 
-    INT* const Numbers;
+    INT* const Indices;
     INT Num = 0;
 
 private:
@@ -85,8 +85,8 @@ private:
 
 // Returns whether a property still has the value that was sent last. An object that the other end can't know
 // yet counts as null.
-static UBOOL IsAsSent(const UProperty* Property, INT Element, const void* Actor, const void* Sent,
-                      UPackageMap* Map)
+static UBOOL IsUnchanged(const UProperty* Property, INT Element, const void* Actor, const void* Sent,
+                         UPackageMap* Map)
 {
     if ((Property->ValueKind & ~VALUE_StaticArray) != VALUE_Object)
         return Property->Matches(Actor, Sent, Element);
@@ -109,10 +109,10 @@ static void FindScriptChanges(UActorChannel* Channel, const FClassNetCache* Cach
         BYTE& Condition = Channel->ConditionCache(Field->ConditionIndex);
         for (INT i = 0; i < Property->ArrayDim && Condition != CONDITION_False; i++)
         {
-            if (IsAsSent(Property, i, Actor, Sent, Channel->Connection->PackageMap))
+            if (IsUnchanged(Property, i, Actor, Sent, Channel->Connection->PackageMap))
                 continue;
             if (Condition == CONDITION_Unknown)
-                Condition = UActorChannel::HoldsCondition(Actor, Property, Property->RepOffset)
+                Condition = UActorChannel::EvaluateCondition(Actor, Property, Property->RepOffset)
                                 ? CONDITION_True
                                 : CONDITION_False;
             if (!Channel->Actor) // evaluating the replication condition has destroyed the actor
@@ -129,14 +129,14 @@ static void FindChanges(UActorChannel* Channel, const FClassNetCache* Cache, FCh
     AActor* Actor = Channel->Actor;
     TArray<BYTE>& Image = Channel->SentImage.Num() ? Channel->SentImage : Channel->ActorClass->Defaults;
     const INT* End =
-        Actor->GetOptimizedRepList(Image.GetData(), Channel->Retirements.GetData(), Changed.Numbers,
+        Actor->GetOptimizedRepList(Image.GetData(), Channel->Retirements.GetData(), Changed.Indices,
                                    Channel->Connection->PackageMap, Channel->ReplicationCount++);
-    for (const INT* Number = Changed.Numbers; Number < End; Number++)
-        Changed.Add(*Number);
+    for (const INT* ElementIndex = Changed.Indices; ElementIndex < End; ElementIndex++)
+        Changed.Add(*ElementIndex);
     if (Actor->ShouldDoScriptReplication())
         FindScriptChanges(Channel, Cache, Image.GetData(), Changed);
-    for (const INT Number : Channel->ResendList)
-        Changed.Add(Number);
+    for (const INT ElementIndex : Channel->ResendList)
+        Changed.Add(ElementIndex);
     unguard;
 }
 
@@ -170,20 +170,20 @@ public:
         guard(ReplicateThem);
         const INT Num = Changed.Num;
         for (Changed.Num = 0; Changed.Num < Num; Changed.Num++)
-            if (!WriteValue(Changed.Numbers[Changed.Num]))
+            if (!WriteValue(Changed.Indices[Changed.Num]))
                 break;
         // Lists the values that didn't fit into the bunch, to send them in the next replication pass. That
         // pass may not find them by itself, because some values are compared only in the first pass.
         for (INT i = Changed.Num; i < Num; i++)
-            Channel->ResendList.AddUnique(Changed.Numbers[i]);
+            Channel->ResendList.AddUnique(Changed.Indices[i]);
         return Changed.Num == Num;
         unguard;
     }
 
 private:
-    UBOOL WriteValue(INT Number)
+    UBOOL WriteValue(INT ElementIndex)
     {
-        const FRepElement& Element = Channel->ActorClass->ReplicatedElements(Number);
+        const FRepElement& Element = Channel->ActorClass->ReplicatedElements(ElementIndex);
         const UProperty* Property = Element.Property;
         const FFieldNetCache* Field = FindSentField(Channel->Connection->Driver, Cache, Element.Property);
         // Skips fields that the other end's older package lacks, and elements whose index doesn't fit into a
@@ -264,11 +264,11 @@ static void NoteSent(UActorChannel* Channel, const FChangedValues& Changed, INT 
 {
     for (INT i = 0; i < Changed.Num; i++)
     {
-        const INT Number = Changed.Numbers[i];
+        const INT ElementIndex = Changed.Indices[i];
         if (Channel->ResendList.Num())
-            Channel->ResendList.RemoveItem(Number);
-        Channel->Retirements(Number).LastOutPacket = PacketId;
-        Channel->Retirements(Number).SentReliably = IsReliable;
+            Channel->ResendList.RemoveItem(ElementIndex);
+        Channel->Retirements(ElementIndex).LastOutPacket = PacketId;
+        Channel->Retirements(ElementIndex).SentReliably = IsReliable;
     }
 }
 

@@ -10,7 +10,7 @@ UBOOL IsPackageName(const FString& Name)
     return Name.Len() > 0 && Name.Len() < NAME_SIZE;
 }
 
-FString ToValue(const TCHAR* Name)
+FString QuoteIfNeeded(const TCHAR* Name)
 {
     const UBOOL IsOneWord = !appStrchr(Name, ' ') && !appStrchr(Name, ',');
     return IsOneWord ? FString(Name) : FString::Printf(TEXT("\"%s\""), Name);

@@ -9,7 +9,7 @@ UBOOL IsPackageName(const FString& Name);
 
 // Returns a package's name as the value of a key in a text message, such as PKG=. Adds quotes if the name
 // contains a blank or a comma.
-FString ToValue(const TCHAR* Name);
+FString QuoteIfNeeded(const TCHAR* Name);
 
 // Parses a line "USES GUID=... PKG=..." and adds the package to the list. Returns null for an invalid line.
 // Ignores the line's FNAME.

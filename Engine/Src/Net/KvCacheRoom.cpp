@@ -52,16 +52,16 @@ UBOOL MakeCacheRoom(SQWORD Bytes, INT LimitMB, const UPackageMap* Needed)
         return 1;
     const TArray<FString> NeededNames = FindNeededNames(Needed);
     std::vector<FCachedFile> Unneeded;
-    SQWORD Total = Bytes, Spare = 0;
+    SQWORD Total = Bytes, Deletable = 0;
     for (FCachedFile& File : FindCachedFiles())
     {
         Total += File.Size;
         if (NeededNames.IndexOf(appGetFilePart(*File.Path)) != INDEX_NONE)
             continue;
-        Spare += File.Size;
+        Deletable += File.Size;
         Unneeded.push_back(std::move(File));
     }
-    if (Total - Spare > Limit)
+    if (Total - Deletable > Limit)
         return 0;
     for (const FCachedFile& File : Unneeded)
     {

@@ -64,7 +64,7 @@ void UChannel::Destroy()
     while (FOutBunch* Bunch = OutRec)
     {
         OutRec = Bunch->Next;
-        Connection->HoldPlace(Bunch);
+        Connection->KeepPlaceholder(Bunch);
     }
     while (FInBunch* Bunch = InQueue)
     {
@@ -247,7 +247,7 @@ void UChannel::Tick()
 
 // ---- Receiving ---------------------------------------------------------------------------------------------
 
-UBOOL UChannel::IsMeantBy(const FInBunch& Bunch) const
+UBOOL UChannel::IsTargetOf(const FInBunch& Bunch) const
 {
     if (OpenedLocally)
         return Bunch.PacketId > OpenedAfterPacket;
@@ -284,10 +284,10 @@ void UChannel::ReceivedRawBunch(FInBunch& Bunch)
 void UChannel::QueueBunch(const FInBunch& Bunch)
 {
     GNull->Logf(NAME_DevNetTraffic, TEXT("      Queuing bunch with unreceived dependency"));
-    FInBunch** Place = &InQueue;
-    while (*Place && (*Place)->ChSequence < Bunch.ChSequence)
-        Place = &(*Place)->Next;
-    if (*Place && (*Place)->ChSequence == Bunch.ChSequence)
+    FInBunch** Link = &InQueue;
+    while (*Link && (*Link)->ChSequence < Bunch.ChSequence)
+        Link = &(*Link)->Next;
+    if (*Link && (*Link)->ChSequence == Bunch.ChSequence)
         return;
     // Closes the connection, as a correct peer never has this many unacknowledged bunches.
     if (NumInRec >= RELIABLE_BUFFER)
@@ -296,7 +296,7 @@ void UChannel::QueueBunch(const FInBunch& Bunch)
         return;
     }
     FInBunch* Copy = new FInBunch(Bunch);
-    Copy->Next = std::exchange(*Place, Copy);
+    Copy->Next = std::exchange(*Link, Copy);
     NumInRec++;
     AssertInSequenced();
 }
@@ -307,7 +307,7 @@ UBOOL UChannel::ReceivedSequencedBunch(FInBunch& Bunch)
     if (Bunch.bReliable)
         Connection->NoteDelivery(ChIndex, Bunch.ChSequence);
     AwaitsOpen &= !Bunch.bOpen;
-    if (!IsMeantBy(Bunch))
+    if (!IsTargetOf(Bunch))
         return 0;
     // An empty bunch has no data to deliver: it closes the channel, or only fills a gap in the sequence.
     if (!Closing && Bunch.GetNumBits())

@@ -47,8 +47,8 @@ UBOOL FCodecFull::AddDownloadCodecs(INT Kind)
     return 1;
 }
 
-UBOOL FCodecFull::Code(const TArray<FCodec*>& Order, FOperation Operation, INT MaxSize, FArchive& In,
-                       FArchive& Out, FCodecProgress* Progress)
+UBOOL FCodecFull::RunChain(const TArray<FCodec*>& Order, FOperation Operation, INT MaxSize, FArchive& In,
+                           FArchive& Out, FCodecProgress* Progress)
 {
     Caller = Progress;
     FLOAT TotalSeconds = 0;
@@ -74,7 +74,7 @@ UBOOL FCodecFull::Code(const TArray<FCodec*>& Order, FOperation Operation, INT M
 UBOOL FCodecFull::Encode(FArchive& In, FArchive& Out, FCodecProgress* Progress)
 {
     guard(FCodecFull::Encode);
-    return Code(Codecs, &FCodec::Encode, MAXINT, In, Out, Progress);
+    return RunChain(Codecs, &FCodec::Encode, MAXINT, In, Out, Progress);
     unguard;
 }
 
@@ -83,7 +83,7 @@ UBOOL FCodecFull::Decode(FArchive& In, FArchive& Out, FCodecProgress* Progress)
     guard(FCodecFull::Decode);
     TArray<FCodec*> Order = Codecs;
     std::ranges::reverse(Order);
-    return Code(Order, &FCodec::Decode, MaxDecodedSize, In, Out, Progress);
+    return RunChain(Order, &FCodec::Decode, MaxDecodedSize, In, Out, Progress);
     unguard;
 }
 
@@ -172,11 +172,11 @@ public:
         for (INT i = 0; i < 256; i++)
             Bytes[i] = BYTE(i);
     }
-    BYTE GetPlace(BYTE Byte) const { return BYTE(std::ranges::find(Bytes, Byte) - Bytes); }
-    BYTE MoveToFront(BYTE Place)
+    BYTE GetIndex(BYTE Byte) const { return BYTE(std::ranges::find(Bytes, Byte) - Bytes); }
+    BYTE MoveToFront(BYTE Index)
     {
-        const BYTE Byte = Bytes[Place];
-        appMemmove(Bytes + 1, Bytes, Place);
+        const BYTE Byte = Bytes[Index];
+        appMemmove(Bytes + 1, Bytes, Index);
         return Bytes[0] = Byte;
     }
 
@@ -194,9 +194,9 @@ UBOOL FCodecMTF::Encode(FArchive& In, FArchive& Out, FCodecProgress*)
     FRecentBytes Recent;
     for (const BYTE Byte : Input)
     {
-        const BYTE Place = Recent.GetPlace(Byte);
-        Recent.MoveToFront(Place);
-        if (!Sink.Put(Place))
+        const BYTE Index = Recent.GetIndex(Byte);
+        Recent.MoveToFront(Index);
+        if (!Sink.Put(Index))
             return 0;
     }
     return Sink.Flush();

@@ -24,10 +24,10 @@ static constexpr INT END_OF_BLOCK = 256;
 // 8 of two suffixes. These are the first 4 bytes of the two suffixes that start 4 bytes later, and the
 // previous round has already sorted those. So it is enough to compare the numbers of their groups. Even a
 // block with many repetitions needs only a few rounds.
-class FPositionSorter
+class FSuffixSorter
 {
 public:
-    FPositionSorter(const BYTE* Block, INT Num) : Order(Num + 1), Groups(Num + 1)
+    FSuffixSorter(const BYTE* Block, INT Num) : Order(Num + 1), Groups(Num + 1)
     {
         TArray<FEntry> Entries;
         for (INT i = 0; i <= Num; i++)
@@ -93,7 +93,7 @@ UBOOL FCodecBWT::Encode(FArchive& In, FArchive& Out, FCodecProgress*)
     {
         const BYTE* Block = &Input(Start);
         INT Num = Min(Input.Num() - Start, MAX_BUFFER_SIZE);
-        FPositionSorter Sorter(Block, Num);
+        FSuffixSorter Sorter(Block, Num);
         Out << Num << Sorter.Groups(1) << Sorter.Groups(0);
         FByteSink Sink(Out);
         for (const INT Position : Sorter.Order)
@@ -127,7 +127,7 @@ struct FSortedBlock
     // column is ana, a, nana, na, from the rows 3, 4, 0 and 1. So the result begins with 3, 4, 0 and 1: the
     // suffix after ana, for example, has the rank 3. To sort the column, the function only needs to sort the
     // rows by Bytes[i], and rows with the same byte by i.
-    TArray<INT> GetNextPlaces() const
+    TArray<INT> GetNextRanks() const
     {
         const auto GetSymbol = [&](INT Position)
         { return Position == Last ? END_OF_BLOCK : Bytes[Position]; };
@@ -162,9 +162,9 @@ UBOOL FCodecBWT::Decode(FArchive& In, FArchive& Out, FCodecProgress* Progress)
             Block.First < 0 || Block.First > Block.Num || Block.Last < 0 || Block.Last > Block.Num)
             return 0;
         Block.Bytes = &Input(Start);
-        const TArray<INT> Next = Block.GetNextPlaces();
-        for (INT i = 0, Place = Block.First; i < Block.Num; i++, Place = Next(Place))
-            if (!Sink.Put(Block.Bytes[Place]))
+        const TArray<INT> Next = Block.GetNextRanks();
+        for (INT i = 0, Rank = Block.First; i < Block.Num; i++, Rank = Next(Rank))
+            if (!Sink.Put(Block.Bytes[Rank]))
                 return 0;
         Reader.Seek(Start + Block.Num + 1);
         if (!Report(Progress, Reader.Tell(), Input.Num()))

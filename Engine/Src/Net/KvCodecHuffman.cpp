@@ -14,7 +14,7 @@ struct FHuffmanNode
     INT Branches[2] = {INDEX_NONE, INDEX_NONE}; // indices of the node's two branches; INDEX_NONE for a leaf
     INT Count = 0;
 
-    UBOOL IsFork() const { return Branches[0] != INDEX_NONE; }
+    UBOOL IsInnerNode() const { return Branches[0] != INDEX_NONE; }
 };
 
 static constexpr INT MaxNodes = 2 * 256 - 1;
@@ -44,7 +44,7 @@ public:
             Nodes(Nodes.AddItem({})).Byte = BYTE(i);
         for (const BYTE Byte : Input)
             Nodes(Byte).Count++;
-        Grow();
+        BuildTree();
         MakeCodes(Root, {});
     }
 
@@ -68,7 +68,7 @@ private:
     // Builds the Huffman tree: joins the last two nodes of the list until one is left, and inserts each
     // joined node in front of the first rarer one. The list starts in the order of the bytes, so the codes
     // can be longer than necessary.
-    void Grow()
+    void BuildTree()
     {
         TArray<INT> List;
         for (INT i = 0; i < 256; i++)
@@ -77,25 +77,25 @@ private:
             List.Remove(List.Num() - 1);
         while (List.Num() > 1)
         {
-            FHuffmanNode Fork;
-            for (INT& Branch : Fork.Branches)
+            FHuffmanNode Joined;
+            for (INT& Branch : Joined.Branches)
             {
                 Branch = List.Last();
-                Fork.Count += Nodes(Branch).Count;
+                Joined.Count += Nodes(Branch).Count;
                 List.Remove(List.Num() - 1);
             }
-            const auto IsRarer = [&](INT Node) { return Nodes(Node).Count < Fork.Count; };
+            const auto IsRarer = [&](INT Node) { return Nodes(Node).Count < Joined.Count; };
             const INT Position = INT(std::ranges::find_if(List, IsRarer) - List.begin());
             List.Insert(Position);
-            List(Position) = Nodes.AddItem(Fork);
+            List(Position) = Nodes.AddItem(Joined);
         }
         Root = List(0);
     }
     void MakeCodes(INT Index, const FHuffmanCode& Code)
     {
         const FHuffmanNode& Node = Nodes(Index);
-        NumBits += Node.IsFork() ? 1 : 9 + SQWORD(Node.Count) * Code.Length;
-        if (Node.IsFork())
+        NumBits += Node.IsInnerNode() ? 1 : 9 + SQWORD(Node.Count) * Code.Length;
+        if (Node.IsInnerNode())
             for (const BYTE Bit : {0, 1})
                 MakeCodes(Node.Branches[Bit], Code + Bit);
         else
@@ -104,8 +104,8 @@ private:
     void WriteTree(FBitWriter& Writer, INT Index)
     {
         FHuffmanNode& Node = Nodes(Index);
-        Writer.WriteBit(Node.IsFork());
-        if (Node.IsFork())
+        Writer.WriteBit(Node.IsInnerNode());
+        if (Node.IsInnerNode())
             for (const INT Branch : Node.Branches)
                 WriteTree(Writer, Branch);
         else
@@ -169,7 +169,7 @@ UBOOL FCodecHuffman::Decode(FArchive& In, FArchive& Out, FCodecProgress* Progres
         if (Reader.AtEnd())
             return 0;
         INT Node = Root;
-        while (Nodes(Node).IsFork())
+        while (Nodes(Node).IsInnerNode())
             Node = Nodes(Node).Branches[Reader.ReadBit()];
         if (Reader.IsError() || !Sink.Put(Nodes(Node).Byte) || !Report(Progress, i + 1, Count))
             return 0;

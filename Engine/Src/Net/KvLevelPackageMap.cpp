@@ -5,7 +5,7 @@
 #include "Net/KvChannel.h"
 
 // Returns the object if it is an actor that exists on clients only through replication, else null
-static AActor* GetSentActor(UObject* Object)
+static AActor* CastToReplicatedActor(UObject* Object)
 {
     AActor* Actor = Cast<AActor>(Object);
     return Actor && !Actor->bStatic && !Actor->bNoDelete ? Actor : nullptr;
@@ -19,7 +19,7 @@ static UActorChannel* FindChannel(const UNetConnection* Connection, AActor* Acto
 
 UBOOL UPackageMapLevel::CanSerializeObject(UObject* Object)
 {
-    AActor* Actor = GetSentActor(Object);
+    AActor* Actor = CastToReplicatedActor(Object);
     return !Actor || FindChannel(Connection, Actor);
 }
 
@@ -29,7 +29,7 @@ static UBOOL WriteObject(UPackageMapLevel* Map, FArchive& Ar, UObject* Object)
     DWORD Number = 0; // channel 0 stands for no object
     BYTE IsChannel = 1;
     UBOOL Result = 1;
-    if (AActor* Actor = GetSentActor(Object))
+    if (AActor* Actor = CastToReplicatedActor(Object))
     {
         const UActorChannel* Channel = FindChannel(Map->Connection, Actor);
         Number = Channel ? Channel->ChIndex : 0;
@@ -56,7 +56,7 @@ static UObject* ReadObject(UPackageMapLevel* Map, FArchive& Ar)
     if (!IsChannel)
     {
         UObject* Object = Map->IndexToObject(INT(Number), 1);
-        return GetSentActor(Object) ? nullptr : Object;
+        return CastToReplicatedActor(Object) ? nullptr : Object;
     }
     const UChannel* Channel = Number && Number < MAX_CHANNELS ? Map->Connection->Channels[Number] : nullptr;
     if (!Channel || Channel->ChType != CHTYPE_Actor || Channel->Closing)

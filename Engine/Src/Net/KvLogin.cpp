@@ -13,7 +13,7 @@ void RefuseLogin(UNetConnection* Connection)
 {
     Connection->LoginStep = LOGIN_Refused;
     CloseControlChannel(Connection);
-    if (Connection->PeerReportedVersion <= LAST_STAYING_VERSION)
+    if (Connection->PeerReportedVersion <= LAST_VERSION_WITHOUT_DISCONNECT)
         Connection->State = USOCK_Closed;
 }
 

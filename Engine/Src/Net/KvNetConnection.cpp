@@ -144,8 +144,8 @@ void UNetConnection::SendPackageMap()
     guard(UNetConnection::SendPackageMap);
     for (const FPackageInfo& Info : PackageMap->List)
         Logf(TEXT("USES GUID=%s PKG=%s FLAGS=%i SIZE=%i GEN=%i FNAME=%s"), *Info.Guid.String(),
-             *ToValue(Info.Package->GetName()), Info.PackageFlags, Info.FileSize, Info.LocalGeneration,
-             *ToValue(appGetFilePart(*Info.FileName)));
+             *QuoteIfNeeded(Info.Package->GetName()), Info.PackageFlags, Info.FileSize, Info.LocalGeneration,
+             *QuoteIfNeeded(appGetFilePart(*Info.FileName)));
     for (const FString& Name : Driver->DownloadManagers)
     {
         UClass* Class = StaticLoadClass(UDownload::StaticClass(), nullptr, *Name, nullptr, LOAD_NoWarnDevice);
@@ -204,7 +204,7 @@ void UNetConnection::HandleClientPlayer(APlayerPawn* Pawn)
 
 // Called when the player's pawn is to be destroyed. Returns 0 to postpone that, and closes the control
 // channel. When the player's machine has acknowledged this, the connection ends and destroys the pawn.
-UBOOL UNetConnection::LetsPawnGo()
+UBOOL UNetConnection::ReleasePawn()
 {
     if (Channels[0])
         Channels[0]->Close();

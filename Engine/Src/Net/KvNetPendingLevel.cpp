@@ -181,7 +181,7 @@ static UBOOL HasModule(const FPackageInfo& Info)
     return GFileManager->FileSize(*(FString(Info.Package->GetName()) + DLLEXT)) > 0;
 }
 
-static UBOOL IsHere(const FPackageInfo& Info)
+static UBOOL IsAvailable(const FPackageInfo& Info)
 {
     TCHAR Path[256];
     return appFindPackageFile(Info.Package->GetName(), &Info.Guid, Path) || HasModule(Info);
@@ -199,7 +199,7 @@ static UBOOL WouldReplaceCode(const FPackageInfo& Info, const TArray<FPackageInf
     if (appFindPackageFile(Info.Package->GetName(), &Info.Guid, Path))
         return appIsDownloaded(Path);
     for (const FPackageInfo& Other : All)
-        if (Other.Guid == Info.Guid && !IsHere(Other))
+        if (Other.Guid == Info.Guid && !IsAvailable(Other))
             return 1;
     return 0;
 }
@@ -207,7 +207,7 @@ static UBOOL WouldReplaceCode(const FPackageInfo& Info, const TArray<FPackageInf
 // Searches for an installed package with native code of which the server has another version. Returns the
 // name of its file, or an empty text. The client can't join the server in that case: it would have to load
 // the server's version beside the installed one, which is impossible for packages with native code.
-static FString FindOtherCode(const UPackageMap* Map)
+static FString FindMismatchedModule(const UPackageMap* Map)
 {
     TCHAR Path[256];
     for (const FPackageInfo& Info : Map->List)
@@ -258,7 +258,7 @@ static void ReadWelcome(UPendingLevel& Level, UNetConnection* Server, const TCHA
             RefuseLogin(Server);
             return;
         }
-    if (const FString File = FindOtherCode(Server->PackageMap); File.Len())
+    if (const FString File = FindMismatchedModule(Server->PackageMap); File.Len())
     {
         Fail(Level, FString::Printf(LocalizeError(TEXT("OtherCode"), TEXT("Engine")), *File));
         RefuseLogin(Server);
@@ -266,7 +266,7 @@ static void ReadWelcome(UPendingLevel& Level, UNetConnection* Server, const TCHA
     }
     for (FPackageInfo& Info : Server->PackageMap->List)
     {
-        if (IsHere(Info))
+        if (IsAvailable(Info))
             continue;
         Level.NeededFiles++;
         Info.PackageFlags |= PKG_Need;

@@ -7,7 +7,7 @@
 #include "Net/KvNetDriver.h"
 
 // Restores a full sequence number from its low bits: the candidate closest to Reference.
-static INT Widen(DWORD Value, INT Reference, INT Modulus)
+static INT RestoreSequence(DWORD Value, INT Reference, INT Modulus)
 {
     return Reference - Modulus / 2 + ((INT(Value) - Reference + Modulus / 2) & (Modulus - 1));
 }
@@ -34,7 +34,7 @@ void UNetConnection::ReceivedRawPacket(void* Data, INT Count)
 }
 
 // Returns whether the packet has not been received before. Late packets are accepted, duplicates aren't.
-static UBOOL NotePacket(UNetConnection& Connection, INT PacketId)
+static UBOOL RegisterPacket(UNetConnection& Connection, INT PacketId)
 {
     const auto GetWord = [&](INT Id) -> DWORD&
     { return Connection.ReceivedPackets[(Id & (MAX_PACKETID - 1)) / 32]; };
@@ -59,7 +59,7 @@ void UNetConnection::ReceivedPacket(FBitReader& Reader)
 {
     guard(UNetConnection::ReceivedPacket);
     AssertValid();
-    const INT PacketId = Widen(Reader.ReadInt(MAX_PACKETID), LastInPacketId, MAX_PACKETID);
+    const INT PacketId = RestoreSequence(Reader.ReadInt(MAX_PACKETID), LastInPacketId, MAX_PACKETID);
     if (Reader.IsError())
     {
         GNull->Logf(TEXT("Packet too small"));
@@ -68,7 +68,7 @@ void UNetConnection::ReceivedPacket(FBitReader& Reader)
     // while the connection is closing, messages don't reset the time-out
     if (!Channels[0] || !Channels[0]->Closing)
         RecvTime = Driver->NetTime.GetDouble();
-    const UBOOL IsNew = NotePacket(*this, PacketId);
+    const UBOOL IsNew = RegisterPacket(*this, PacketId);
     SendAck(PacketId, 1);
     while (IsNew && !Reader.AtEnd() && State != USOCK_Closed)
         if (!(Reader.ReadBit() ? ReceivedAck(Reader) : ReceivedBunch(Reader, PacketId)))
@@ -82,7 +82,7 @@ void UNetConnection::ReceivedPacket(FBitReader& Reader)
 UBOOL UNetConnection::ReceivedAck(FBitReader& Reader)
 {
     const INT Start = Reader.GetPosBits() - 1;
-    const INT AckPacketId = Widen(Reader.ReadInt(MAX_PACKETID), LastAckedPacketId, MAX_PACKETID);
+    const INT AckPacketId = RestoreSequence(Reader.ReadInt(MAX_PACKETID), LastAckedPacketId, MAX_PACKETID);
     if (Reader.IsError())
     {
         GNull->Logf(TEXT("Bunch missing ack"));
@@ -107,14 +107,14 @@ UBOOL UNetConnection::ReceivedAck(FBitReader& Reader)
     }
     GNull->Logf(NAME_DevNetTraffic, TEXT("   Received ack %i (%.1f)"), AckPacketId, Size);
     ForEachChannel([&](UChannel* Channel) { Channel->ReceivedAck(AckPacketId); });
-    for (FOutBunch** Place = &Placeholders; *Place;)
-        if ((*Place)->PacketId == AckPacketId)
+    for (FOutBunch** Link = &Placeholders; *Link;)
+        if ((*Link)->PacketId == AckPacketId)
         {
-            delete std::exchange(*Place, (*Place)->Next);
+            delete std::exchange(*Link, (*Link)->Next);
             NumPlaceholders--;
         }
         else
-            Place = &(*Place)->Next;
+            Link = &(*Link)->Next;
     return 1;
 }
 
@@ -152,7 +152,7 @@ UBOOL UNetConnection::ReceivedBunch(FBitReader& Reader, INT PacketId)
     Bunch.PacketId = PacketId;
     Bunch.ReadHeader(Reader);
     if (Bunch.bReliable)
-        Bunch.ChSequence = Widen(Bunch.ChSequence, InReliable[Bunch.ChIndex], MAX_CHSEQUENCE);
+        Bunch.ChSequence = RestoreSequence(Bunch.ChSequence, InReliable[Bunch.ChIndex], MAX_CHSEQUENCE);
     const INT SizeBits = Reader.ReadInt(MaxPacket * 8);
     const INT HeaderEnd = Reader.GetPosBits();
     if (Reader.IsError())
@@ -182,7 +182,7 @@ static UBOOL IsWanted(const FInBunch& Bunch, const UChannel* Channel)
 {
     if (!Channel)
         return Bunch.bOpen && Bunch.bClose;
-    return Channel->OpenedInPacket != INDEX_NONE && Channel->IsMeantBy(Bunch);
+    return Channel->OpenedInPacket != INDEX_NONE && Channel->IsTargetOf(Bunch);
 }
 
 UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
@@ -285,7 +285,7 @@ void UNetConnection::SkipSequence(INT ChIndex, INT ChSequence)
 
 // Called for each sent bunch of a channel that is being destroyed. Replaces unacknowledged bunches by empty
 // ones without a type, so that the sequence has no gap.
-void UNetConnection::HoldPlace(FOutBunch* Bunch)
+void UNetConnection::KeepPlaceholder(FOutBunch* Bunch)
 {
     if (Bunch->ReceivedAck || AckInternally || State == USOCK_Closed)
     {

@@ -158,7 +158,7 @@ static void SendDelayed(UNetConnection& Connection, INT Index)
 
 // Simulates a bad network connection as the command line requests. Only the first of these settings that is
 // set has an effect: PktOrder, PktLag, PktDup. Each of them can be combined with PktLoss.
-static void SendOverLine(UNetConnection& Connection, FBitWriter& Packet)
+static void SendWithSimulation(UNetConnection& Connection, FBitWriter& Packet)
 {
     const INT Loss = Connection.PktLoss;
     if (Connection.PktOrder)
@@ -209,7 +209,7 @@ void UNetConnection::FlushNet()
         if (!Out.GetNumBits())
             PreSend(0);
         Out.WriteBit(1);
-        SendOverLine(*this, Out);
+        SendWithSimulation(*this, Out);
         SendTimeIds[NextOutPacketId % NumSendTimes] = NextOutPacketId;
         SendTimes[NextOutPacketId % NumSendTimes] = Now;
         NextOutPacketId++;

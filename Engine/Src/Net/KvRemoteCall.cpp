@@ -18,9 +18,9 @@ void SerializeCall(FArchive& Ar, UPackageMap* Map, const UFunction* Function, BY
         BYTE* Value = Parms + Parm->Offset;
         if (Parm->ValueKind != VALUE_Bit)
         {
-            BYTE IsThere = Ar.IsSaving() && !Parm->Identical(Value, nullptr);
-            Ar.SerializeBits(&IsThere, 1);
-            if (!IsThere)
+            BYTE IsNonZero = Ar.IsSaving() && !Parm->Identical(Value, nullptr);
+            Ar.SerializeBits(&IsNonZero, 1);
+            if (!IsNonZero)
                 continue;
         }
         Parm->NetSerializeItem(Ar, Map, Value);
@@ -82,7 +82,7 @@ static UActorChannel* FindChannel(UNetConnection* Connection, AActor* Actor)
     return Channel && !Channel->Closing && Channel->OpenedInPacket != INDEX_NONE ? Channel : nullptr;
 }
 
-static UBOOL CallElsewhere(AActor* Actor, UFunction* Function, void* Parms, FFrame* Stack)
+static UBOOL CallRemotely(AActor* Actor, UFunction* Function, void* Parms, FFrame* Stack)
 {
     guard(AActor::ProcessRemoteFunction);
     // The result 1 keeps the function from running here: a client runs functions of replicated actors only if
@@ -102,7 +102,7 @@ static UBOOL CallElsewhere(AActor* Actor, UFunction* Function, void* Parms, FFra
         return Absorb;
     UNetConnection* Connection = FindReceiver(Actor);
     UFunction* Declared = FindDeclaration(Function);
-    if (!Connection || !UActorChannel::HoldsCondition(Actor, Declared, Declared->RepOffset))
+    if (!Connection || !UActorChannel::EvaluateCondition(Actor, Declared, Declared->RepOffset))
         return Absorb;
 
     if (!(Function->FunctionFlags & FUNC_Reliable) && !Connection->IsNetReady(0))
@@ -129,7 +129,7 @@ UBOOL AActor::ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* St
         return 0;
     if (Level->NetMode == NET_Alone && !XLevel->DemoRecDriver) [[likely]]
         return 0;
-    return CallElsewhere(this, Function, Parms, Stack);
+    return CallRemotely(this, Function, Parms, Stack);
 }
 
 // ---- Calls in demos ----------------------------------------------------------------------------------------
@@ -142,7 +142,7 @@ static UBOOL IsRecorded(AActor* Actor, UFunction* Declared)
     if (Actor->Level->NetMode == NET_Client && Actor->Role == ROLE_Authority)
         return 0;
     const FDemoView View(Actor);
-    const UBOOL Result = UActorChannel::HoldsCondition(Actor, Declared, Declared->RepOffset);
+    const UBOOL Result = UActorChannel::EvaluateCondition(Actor, Declared, Declared->RepOffset);
     Actor->bNetCall = 0;
     return Result;
 }

@@ -64,7 +64,7 @@ static UBOOL HasBlank(const FString& Text)
 }
 
 // Truncates the text at a separator and returns the part behind it.
-static FString CutAt(FString& Text, INT Position)
+static FString SplitAt(FString& Text, INT Position)
 {
     const FString Rest = Text.Mid(Position + 1);
     Text = Text.Left(Position);
@@ -130,8 +130,8 @@ UBOOL FURL::Read(const FURL* Base, FString Text, ETravelType Type)
     if (!ReadOptions(Text))
         return 0;
 
-    UBOOL IsPlaceGiven = IsFilePath(Text);
-    if (IsPlaceGiven)
+    UBOOL IsAddressGiven = IsFilePath(Text);
+    if (IsAddressGiven)
     {
         Protocol = DefaultProtocol;
         Host.Empty();
@@ -139,17 +139,17 @@ UBOOL FURL::Read(const FURL* Base, FString Text, ETravelType Type)
         Portal = DefaultPortal;
         Text.Empty();
     }
-    else if (!ReadHost(Text, IsPlaceGiven))
+    else if (!ReadHost(Text, IsAddressGiven))
         return 0;
     if (Type == TRAVEL_Absolute && Base && IsInternal())
-        AddPlayer(*Base);
+        AddPlayerOptions(*Base);
     if (Text.Len())
     {
         if (!ReadMap(Text))
             return 0;
-        IsPlaceGiven |= IsInternal();
+        IsAddressGiven |= IsInternal();
     }
-    return !HasBlank(Protocol) && !HasBlank(Host) && !HasBlank(Portal) && (IsPlaceGiven || Op.Num());
+    return !HasBlank(Protocol) && !HasBlank(Host) && !HasBlank(Portal) && (IsAddressGiven || Op.Num());
 }
 
 // Parses the URL's options and removes them from the text.
@@ -159,12 +159,12 @@ UBOOL FURL::ReadOptions(FString& Text)
     if (Mark < 0)
         return 1;
     TCHAR Kind = (*Text)[Mark];
-    FString Rest = CutAt(Text, Mark);
+    FString Rest = SplitAt(Text, Mark);
     while (Kind)
     {
         Mark = FindFirstOf(Rest, TEXT("?#"));
         const TCHAR NextKind = Mark < 0 ? 0 : (*Rest)[Mark];
-        const FString Next = Mark < 0 ? FString() : CutAt(Rest, Mark);
+        const FString Next = Mark < 0 ? FString() : SplitAt(Rest, Mark);
         if (HasBlank(Rest))
             return 0;
         if (Kind == '?')
@@ -183,7 +183,7 @@ UBOOL FURL::ReadHost(FString& Text, UBOOL& IsHostGiven)
     const INT Colon = Text.InStr(TEXT(":")), FirstDot = Text.InStr(TEXT("."));
     if (Colon >= 2 && (FirstDot < 0 || Colon < FirstDot))
     {
-        const FString Rest = CutAt(Text, Colon);
+        const FString Rest = SplitAt(Text, Colon);
         Protocol = Text;
         Text = Rest;
     }
@@ -200,10 +200,10 @@ UBOOL FURL::ReadHost(FString& Text, UBOOL& IsHostGiven)
     if (Dot <= 0 || IsFileExtension(*Text + Dot + 1))
         return 1;
     const INT Slash = Text.InStr(TEXT("/"));
-    const FString Rest = Slash < 0 ? FString() : CutAt(Text, Slash);
+    const FString Rest = Slash < 0 ? FString() : SplitAt(Text, Slash);
     const INT PortMark = Text.InStr(TEXT(":"));
     if (PortMark >= 0)
-        Port = appAtoi(*CutAt(Text, PortMark));
+        Port = appAtoi(*SplitAt(Text, PortMark));
     Host = Text;
     Map = IsInternal() ? DefaultMap : FString();
     Text = Rest;
@@ -217,13 +217,13 @@ UBOOL FURL::ReadMap(const FString& Text)
     const INT Slash = IsInternal() ? Map.InStr(TEXT("/")) : -1;
     if (Slash < 0)
         return 1;
-    Portal = CutAt(Map, Slash);
+    Portal = SplitAt(Map, Slash);
     const INT Second = Portal.InStr(TEXT("/"));
-    return Second < 0 || !CutAt(Portal, Second).Len();
+    return Second < 0 || !SplitAt(Portal, Second).Len();
 }
 
 // Copies the player's options from the old address.
-void FURL::AddPlayer(const FURL& Base)
+void FURL::AddPlayerOptions(const FURL& Base)
 {
     for (const FString& Option : Base.Op)
         for (const TCHAR* Key : PlayerOptions)
@@ -251,14 +251,14 @@ FString FURL::String(INT FullyQualified) const
 {
     guard(FURL::String);
     FString Text;
-    const UBOOL IsElsewhere = Host != DefaultHost;
+    const UBOOL IsRemote = Host != DefaultHost;
     if (FullyQualified || !IsInternal())
     {
         Text += Protocol + TEXT(":");
-        if (IsElsewhere)
+        if (IsRemote)
             Text += TEXT("//");
     }
-    if (IsElsewhere || Port != DefaultPort)
+    if (IsRemote || Port != DefaultPort)
     {
         Text += Host;
         if (Port != DefaultPort)
@@ -313,11 +313,11 @@ FString FURL::GetOptions() const
 void FURL::AddOption(const TCHAR* Str)
 {
     guard(FURL::AddOption);
-    const TCHAR* Sign = appStrchr(Str, '=');
+    const TCHAR* EqualsSign = appStrchr(Str, '=');
     // Searches for an option with the same key, to replace it. In "name=value", the key is compared with its
     // "=". An option without a value is compared with its terminating null character. So "load" doesn't match
     // "loaded".
-    const INT KeyLength = Sign ? INT(Sign + 1 - Str) : appStrlen(Str) + 1;
+    const INT KeyLength = EqualsSign ? INT(EqualsSign + 1 - Str) : appStrlen(Str) + 1;
     for (FString& Option : Op)
         if (!appStrnicmp(*Option, Str, KeyLength))
         {

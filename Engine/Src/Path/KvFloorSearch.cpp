@@ -10,14 +10,15 @@
 
 struct FPathBuilder::FFloorSearch
 {
-    std::set<std::array<INT, 3>> Known;
+    std::set<std::array<INT, 3>> VisitedCells;
     // results of earlier tests whether the scout can walk from one navigation point to another
-    std::map<std::pair<const ANavigationPoint*, const ANavigationPoint*>, UBOOL> Ways;
+    std::map<std::pair<const ANavigationPoint*, const ANavigationPoint*>, UBOOL> WalkTests;
 
     UBOOL IsNew(const FVector& Point)
     {
         constexpr FLOAT Size = 32, Height = 64;
-        return Known.insert({appRound(Point.X / Size), appRound(Point.Y / Size), appRound(Point.Z / Height)})
+        return VisitedCells
+            .insert({appRound(Point.X / Size), appRound(Point.Y / Size), appRound(Point.Z / Height)})
             .second;
     }
 };
@@ -31,10 +32,10 @@ static UBOOL IsEntrance(const ANavigationPoint* Point)
 }
 
 // Returns the nearest navigation point from which the scout, a pawn that tests the level's paths, can reach
-// the location. Last is the point from which the scout could reach its previous location. If Last still
-// works, returns Last. Any other point must be reachable from Last, directly or through one more point.
+// the location. LastPoint is the point from which the scout could reach its previous location. If LastPoint still
+// works, returns LastPoint. Any other point must be reachable from LastPoint, directly or through one more point.
 // Returns null if there is none.
-ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Location, ANavigationPoint* Last,
+ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Location, ANavigationPoint* LastPoint,
                                             FFloorSearch& Search)
 {
     constexpr FLOAT Range2 = 600 * 600;
@@ -43,30 +44,32 @@ ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Location, ANavigation
         return (Point->Location - Goal).SizeSquared() < Range2 && IsClear(Point->Location, Goal) &&
                TestReach(Point->Location, Goal);
     };
-    if (Reaches(Last, Location))
-        return Last;
+    if (Reaches(LastPoint, Location))
+        return LastPoint;
 
     const TArray<ANavigationPoint*> Points = GetPoints();
-    const auto HasWay = [&](const ANavigationPoint* From, const ANavigationPoint* To)
+    const auto CanWalk = [&](const ANavigationPoint* From, const ANavigationPoint* To)
     {
-        const auto [Way, IsNew] = Search.Ways.insert({{From, To}, 0});
+        const auto [Test, IsNew] = Search.WalkTests.insert({{From, To}, 0});
         if (IsNew)
-            Way->second = Reaches(From, To->Location);
-        return Way->second;
+            Test->second = Reaches(From, To->Location);
+        return Test->second;
     };
     const auto IsJoined = [&](const ANavigationPoint* Point)
     {
-        return HasWay(Last, Point) ||
-               std::ranges::any_of(
-                   Points, [&](const ANavigationPoint* Middle)
-                   { return ValidNode(Last, Middle) && HasWay(Last, Middle) && HasWay(Middle, Point); });
+        return CanWalk(LastPoint, Point) || std::ranges::any_of(Points,
+                                                                [&](const ANavigationPoint* Middle) {
+                                                                    return ValidNode(LastPoint, Middle) &&
+                                                                           CanWalk(LastPoint, Middle) &&
+                                                                           CanWalk(Middle, Point);
+                                                                });
     };
     ANavigationPoint* Best = nullptr;
     FLOAT BestDistance2 = Range2;
     for (ANavigationPoint* Point : Points)
     {
         const FLOAT Distance2 = (Point->Location - Location).SizeSquared();
-        if (ValidNode(Last, Point) && Distance2 < BestDistance2 && Reaches(Point, Location) &&
+        if (ValidNode(LastPoint, Point) && Distance2 < BestDistance2 && Reaches(Point, Location) &&
             IsJoined(Point))
         {
             Best = Point;
@@ -81,24 +84,24 @@ ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Location, ANavigation
 void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
 {
     constexpr FLOAT Step = 16, MinStep = 12;
-    struct FPlace
+    struct FVisitedPlace
     {
         FVector Location;
         ANavigationPoint* Point; // the navigation point from which the location is reachable
     };
-    TArray<FPlace> Places;
+    TArray<FVisitedPlace> Places;
     Places.AddItem({Scout->Location, First});
     const FCheckResult Hit(1.f);
     for (INT i = 0; i < Places.Num(); i++)
     {
         GWarn->StatusUpdatef(i, Places.Num(), TEXT("Searching floors"));
-        for (const FVector& Way :
+        for (const FVector& Direction :
              {FVector(Step, 0, 0), FVector(0, Step, 0), FVector(-Step, 0, 0), FVector(0, -Step, 0)})
         {
-            const FPlace From = Places(i);
+            const FVisitedPlace From = Places(i);
             Level->FarMoveActor(Scout, From.Location, 0, 1);
-            if (TestWalk(Way, Hit, MinStep, 0) != TRIAL_Moved ||
-                TestWalk(Way, Hit, MinStep, 0) != TRIAL_Moved || !Search.IsNew(Scout->Location))
+            if (TestWalk(Direction, Hit, MinStep, 0) != TRIAL_Moved ||
+                TestWalk(Direction, Hit, MinStep, 0) != TRIAL_Moved || !Search.IsNew(Scout->Location))
                 continue;
             const FVector Location = Scout->Location;
             ANavigationPoint* Point = FindPointTo(Location, From.Point, Search);

@@ -19,7 +19,7 @@ void APawn::ReverseRouteFor(ANavigationPoint* Node)
 // Rates the item at a point by its value to the pawn and the length of the route. Returns whether it beats
 // the best one so far. An item that the pawn is touching doesn't count: if the pawn could take it, it would
 // be gone.
-static UBOOL IsWorthIt(APawn* Pawn, ANavigationPoint* Point, UBOOL bPredictRespawns, FLOAT& BestWeight)
+static UBOOL IsBetterItem(APawn* Pawn, ANavigationPoint* Point, UBOOL bPredictRespawns, FLOAT& BestWeight)
 {
     constexpr FLOAT WaitingTime = 5;
     const AInventorySpot* Spot = Cast<AInventorySpot>(Point);
@@ -27,10 +27,10 @@ static UBOOL IsWorthIt(APawn* Pawn, ANavigationPoint* Point, UBOOL bPredictRespa
     if (!Item || Item->bDeleteMe || Pawn->IsTouching(Item) ||
         !(Item->IsProbing(ENGINE_Touch) || (bPredictRespawns && Item->SleepTime < WaitingTime)))
         return 0;
-    const FLOAT Way = FLOAT(Max(Point->RouteWeight, 1));
-    if (Item->DesireabilityLimit / Way <= BestWeight)
+    const FLOAT RouteLength = FLOAT(Max(Point->RouteWeight, 1));
+    if (Item->DesireabilityLimit / RouteLength <= BestWeight)
         return 0;
-    const FLOAT Weight = Item->eventBotDesireability(Pawn) / Way;
+    const FLOAT Weight = Item->eventBotDesireability(Pawn) / RouteLength;
     if (Weight <= BestWeight)
         return 0;
     BestWeight = Weight;
@@ -41,11 +41,11 @@ FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFl
                                     UBOOL bPredictRespawns)
 {
     guard(APawn::breadthPathToInventory);
-    constexpr INT FirstLook = 250, NextLook = 50;
+    constexpr INT FirstCheck = 250, CheckInterval = 50;
     ANavigationPoint *First = CastChecked<ANavigationPoint>(Start), *BestPoint = nullptr;
     const INT Radius = appRound(CollisionRadius), Height = appRound(CollisionHeight);
     FOpenList Open(First);
-    INT NumTaken = 0;
+    INT NumPointsVisited = 0;
     First->RouteLink = First->FirstHop = nullptr;
     for (ANavigationPoint* Current = First; Current; Current = Current->OpenNext)
     {
@@ -58,12 +58,12 @@ FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFl
         // Current, Hop is Current itself. If a closed door blocks the way to the first point, Hop is null,
         // and the item at Current is ignored.
         ANavigationPoint* Hop = Current == First ? First : Current->FirstHop;
-        if (Hop && IsWorthIt(this, Current, bPredictRespawns, BestWeight))
+        if (Hop && IsBetterItem(this, Current, bPredictRespawns, BestWeight))
         {
             BestPath = Hop;
             BestPoint = Current;
         }
-        const auto Reach = [&](const FReachSpec& Spec)
+        const auto VisitEdge = [&](const FReachSpec& Spec)
         {
             ANavigationPoint* Point = EndOf(Spec);
             if (!Spec.supports(Radius, Height, MoveFlags))
@@ -75,14 +75,14 @@ FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFl
             Point->FirstHop = Current->FirstHop;
             return UBOOL(!Open.Insert(Current, Point, Weight));
         };
-        if (ForEdges(XLevel, Current->OutPaths, Reach))
+        if (ForEdges(XLevel, Current->OutPaths, VisitEdge))
             return 0;
         Open.AdvanceMiddle();
-        if (++NumTaken > FirstLook)
+        if (++NumPointsVisited > FirstCheck)
         {
             if (BestWeight > 0)
                 break;
-            NumTaken = FirstLook - NextLook;
+            NumPointsVisited = FirstCheck - CheckInterval;
         }
     }
     ReverseRouteFor(BestPoint);
@@ -97,7 +97,7 @@ FLOAT APawn::findPathTowardBestInventory(AActor*& BestPath, UBOOL bClearPaths, F
     // The function returns the weight of the best item: its value to the pawn, divided by the length of the
     // route. If the pawn is away from the path network, it must first walk there, and no item is rated yet.
     // The function then returns this weight. It is tiny, so that any real item counts for more.
-    constexpr FLOAT FirstStep = 0.00005f;
+    constexpr FLOAT ApproachWeight = 0.00005f;
     BestPath = nullptr;
     if (!HasPaths(XLevel))
         return 0;
@@ -111,7 +111,7 @@ FLOAT APawn::findPathTowardBestInventory(AActor*& BestPath, UBOOL bClearPaths, F
     if (!bStartFound)
     {
         BestPath = Anchor;
-        return FirstStep;
+        return ApproachWeight;
     }
     StartList.expandAnchor(this);
     Anchor->RouteWeight = Max(10, StartList.Distances[0]);
@@ -205,7 +205,7 @@ UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
         // Whether this is the second pass through the point's edges. For each edge, a pass visits the start
         // if it is new, or else the end. If the first pass has visited the start of an edge, the second one
         // visits the end.
-        UBOOL bAgain;
+        UBOOL bSecondPass;
     } Stack[MaxPoints] = {{First, 0, 0}};
     ANavigationPoint* Visited[MaxPoints] = {First};
     INT NumVisited = 1;
@@ -223,7 +223,7 @@ UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
         const INT Edge = Top.Next < PATH_LIST_SIZE ? Top.Point->OutPaths[Top.Next++] : INDEX_NONE;
         if (!XLevel->ReachSpecs.IsValidIndex(Edge))
         {
-            if (std::exchange(Top.bAgain, 1))
+            if (std::exchange(Top.bSecondPass, 1))
                 Depth--;
             Top.Next = 0;
             continue;

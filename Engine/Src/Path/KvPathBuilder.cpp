@@ -3,7 +3,7 @@
 #include "Path/KvPathBuilder.h"
 #include "KvPathList.h"
 
-static UBOOL IsNamed(const AActor* Actor, const TCHAR* ClassName)
+static UBOOL HasClassName(const AActor* Actor, const TCHAR* ClassName)
 {
     return appStricmp(Actor->GetClass()->GetName(), ClassName) == 0;
 }
@@ -126,10 +126,10 @@ void FPathBuilder::definePaths(ULevel* InLevel)
     const TArray<ANavigationPoint*> Points = GetPoints();
     for (ANavigationPoint* Point : Points)
     {
-        if (IsNamed(Point, TEXT("PlayerStart")))
+        if (HasClassName(Point, TEXT("PlayerStart")))
             continue;
         GLog->Logf(NAME_DevPath, TEXT("actor 1 is %s"), Point->GetClass()->GetName());
-        if (IsNamed(Point, TEXT("baseStation")))
+        if (HasClassName(Point, TEXT("baseStation")))
             continue;
         struct
         {
@@ -138,10 +138,10 @@ void FPathBuilder::definePaths(ULevel* InLevel)
         } First = {nullptr, 3e8f}, Second = First;
         for (ANavigationPoint* Other : Points)
         {
-            if (Other == Point || IsNamed(Other, TEXT("PlayerStart")))
+            if (Other == Point || HasClassName(Other, TEXT("PlayerStart")))
                 continue;
             GLog->Logf(NAME_DevPath, TEXT("actor 2 is %s"), Other->GetClass()->GetName());
-            if (Other->GetClass() != Point->GetClass() && !IsNamed(Other, TEXT("baseStation")))
+            if (Other->GetClass() != Point->GetClass() && !HasClassName(Other, TEXT("baseStation")))
                 continue;
             GLog->Logf(NAME_DevPath, TEXT("actor2 is %s"), Other->GetClass()->GetName());
             const FLOAT Distance = (Other->Location - Point->Location).Size();
@@ -234,23 +234,24 @@ static UBOOL IsAhead(const ANavigationPoint* Point, const FVector& Location)
 UBOOL FPathBuilder::MergeWith(ANavigationPoint* Point, ANavigationPoint* Other)
 {
     constexpr FLOAT Around2 = 800 * 800;
-    ANavigationPoint *Gone = Other->bAutoBuilt ? Other : Point, *Left = Other->bAutoBuilt ? Point : Other;
+    ANavigationPoint *Removed = Other->bAutoBuilt ? Other : Point,
+                     *Remaining = Other->bAutoBuilt ? Point : Other;
     const auto AreJoined = [&](ANavigationPoint* From, ANavigationPoint* To)
     {
-        FReachSpec Way = {};
-        const UBOOL Result = IsClear(From->Location, To->Location) && Way.defineFor(From, To, Scout);
+        FReachSpec Spec = {};
+        const UBOOL Result = IsClear(From->Location, To->Location) && Spec.defineFor(From, To, Scout);
         Scout->SetCollisionSize(18, 39);
         return Result;
     };
     for (ANavigationPoint* Third : GetPoints())
         if (ValidNode(Point, Third) && Third != Other &&
-            (Third->Location - Left->Location).SizeSquared() < Around2 &&
-            ((AreJoined(Gone, Third) && !AreJoined(Left, Third)) ||
-             (AreJoined(Third, Gone) && !AreJoined(Third, Left))))
+            (Third->Location - Remaining->Location).SizeSquared() < Around2 &&
+            ((AreJoined(Removed, Third) && !AreJoined(Remaining, Third)) ||
+             (AreJoined(Third, Removed) && !AreJoined(Third, Remaining))))
             return 0;
-    GLog->Logf(TEXT("remove %s"), Gone->GetName());
-    Level->DestroyActor(Gone);
-    return Gone == Point;
+    GLog->Logf(TEXT("remove %s"), Removed->GetName());
+    Level->DestroyActor(Removed);
+    return Removed == Point;
 }
 
 void FPathBuilder::MergePoints()
@@ -288,15 +289,15 @@ UBOOL FPathBuilder::HasPointBetween(ANavigationPoint* From, ANavigationPoint* To
     const FLOAT Distance = (To->Location - From->Location).Size();
     for (ANavigationPoint* Point : GetPoints())
     {
-        const FLOAT Way1 = (Point->Location - From->Location).Size(),
-                    Way2 = (To->Location - Point->Location).Size();
-        if (!ValidNode(From, Point) || Point == To || Way1 >= Distance || Way2 >= Distance ||
+        const FLOAT FirstLeg = (Point->Location - From->Location).Size(),
+                    SecondLeg = (To->Location - Point->Location).Size();
+        if (!ValidNode(From, Point) || Point == To || FirstLeg >= Distance || SecondLeg >= Distance ||
             !IsAhead(Point, To->Location) || !IsClear(From->Location, Point->Location) ||
             !IsClear(To->Location, Point->Location))
             continue;
-        GLog->Logf(NAME_DevPath, TEXT("Try %s Total %f versus %f + %f"), Point->GetName(), Distance, Way1,
-                   Way2);
-        if (Way1 + Way2 < 1.3f * Distance && ReachesFrom(From, Point->Location) &&
+        GLog->Logf(NAME_DevPath, TEXT("Try %s Total %f versus %f + %f"), Point->GetName(), Distance, FirstLeg,
+                   SecondLeg);
+        if (FirstLeg + SecondLeg < 1.3f * Distance && ReachesFrom(From, Point->Location) &&
             ReachesFrom(Point, To->Location))
         {
             GLog->Logf(NAME_DevPath, TEXT("Found %s as intermediate"), Point->GetName());

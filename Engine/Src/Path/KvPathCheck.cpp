@@ -3,7 +3,7 @@
 #include "KvPathList.h"
 #include "Path/KvPathBuilder.h"
 
-static UBOOL IsPoint(const AActor* Actor)
+static UBOOL IsNavigationPoint(const AActor* Actor)
 {
     return Actor && !Actor->bDeleteMe && Actor->IsA(ANavigationPoint::StaticClass());
 }
@@ -15,7 +15,7 @@ static INT DropBrokenEdges(ULevel* Level)
     TArray<INT> NewIndices;
     INT Num = 0;
     for (const FReachSpec& Spec : Level->ReachSpecs)
-        NewIndices.AddItem(IsPoint(Spec.Start) && IsPoint(Spec.End) ? Num++ : INDEX_NONE);
+        NewIndices.AddItem(IsNavigationPoint(Spec.Start) && IsNavigationPoint(Spec.End) ? Num++ : INDEX_NONE);
     INT NumDropped = NewIndices.Num() - Num;
     for (AActor* Actor : Level->Actors)
         if (ANavigationPoint* Point = Cast<ANavigationPoint>(Actor))
@@ -42,7 +42,7 @@ static INT DropBrokenEdges(ULevel* Level)
 }
 
 // Removes deleted navigation points from the level's linked list
-static void LinkList(ULevel* Level)
+static void RebuildPointList(ULevel* Level)
 {
     ALevelInfo* Info = Level->GetLevelInfo();
     Info->NavigationPointList = nullptr;
@@ -56,7 +56,7 @@ static void LinkList(ULevel* Level)
         }
 }
 
-static UBOOL HasRing(ULevel* Level)
+static UBOOL HasCycle(ULevel* Level)
 {
     INT Count = 0;
     for (const ANavigationPoint* Point = Level->GetLevelInfo()->NavigationPointList; Point;
@@ -70,9 +70,9 @@ void CheckPaths(ULevel* Level)
 {
     if (!Level->Actors.Num() || !Level->Actors(0))
         return;
-    if (DropBrokenEdges(Level) | INT(HasRing(Level)))
+    if (DropBrokenEdges(Level) | INT(HasCycle(Level)))
     {
         GLog->Logf(NAME_Warning, TEXT("The path network of %s has lost a part"), Level->GetPathName());
-        LinkList(Level);
+        RebuildPointList(Level);
     }
 }

@@ -177,7 +177,7 @@ void FSortedPathList::findAltEndPoint(APawn* Pawn, AActor*& BestPath)
     guard(FSortedPathList::findAltEndPoint);
     constexpr FLOAT MaxHeight = 120;
     const INT Best = Points[0]->RouteWeight + Distances[0];
-    const FVector Way = BestPath->Location - Pawn->Location;
+    const FVector Direction = BestPath->Location - Pawn->Location;
     FSortedPathList Better;
     for (INT i = 1; i < Count; i++)
     {
@@ -185,7 +185,7 @@ void FSortedPathList::findAltEndPoint(APawn* Pawn, AActor*& BestPath)
         const FVector Delta = Points[i]->Location - Pawn->Location;
         if (Weight >= Best || std::abs(Delta.Z) >= MaxHeight)
             continue;
-        if ((Delta | Way) < 0 || Weight < Max(appRound(Best * 0.85f), Best - 150))
+        if ((Delta | Direction) < 0 || Weight < Max(appRound(Best * 0.85f), Best - 150))
             Better.InsertSorted(Points[i], Weight);
     }
     for (INT i = 0; i < Better.Count; i++)

@@ -4,8 +4,8 @@
 #include "Engine.h"
 #include "Path/KvNavigationPoint.h"
 
-constexpr INT PATH_LIST_SIZE = 16; // maximum number of edges of a navigation point in each direction
-constexpr INT NO_ROUTE = 10000000; // weight of a navigation point that the route search hasn't reached
+constexpr INT PATH_LIST_SIZE = 16;        // maximum number of edges of a navigation point in each direction
+constexpr INT INFINITE_WEIGHT = 10000000; // weight of a navigation point that the route search hasn't reached
 
 // The 32 navigation points that are nearest to a location, sorted by distance. Stores squared distances until
 // the real ones are needed.
@@ -69,7 +69,7 @@ inline UBOOL Supports(const FReachSpec& Spec, const APawn* Pawn)
 // set, because the search would never end otherwise. Huge costs are limited to avoid an overflow.
 inline INT GetStepCost(const FReachSpec& Spec, const ANavigationPoint* Point)
 {
-    return Max(Spec.Distance + Min(Point->SearchCost, NO_ROUTE), 1);
+    return Max(Spec.Distance + Min(Point->SearchCost, INFINITE_WEIGHT), 1);
 }
 
 // Returns whether the level has a path network
@@ -92,7 +92,11 @@ public:
     // earlier one. Start may then still be linked to points of that search, which become a part of this list.
     // Their number is unknown, so NumOpen gets a huge value. Insert then treats the list as a long one and
     // never takes its short cut.
-    explicit FOpenList(ANavigationPoint* Start) : Middle(Start), NumOpen(Start->OpenNext ? NO_ROUTE : 1) {}
+    explicit FOpenList(ANavigationPoint* Start)
+        : Middle(Start)
+        , NumOpen(Start->OpenNext ? INFINITE_WEIGHT : 1)
+    {
+    }
 
     // Inserts a navigation point that was reached from Current into the open list, or moves it within the
     // list. Returns 0 if the walk along the list is too long.
@@ -102,9 +106,12 @@ public:
     void AdvanceMiddle();
 
 private:
-    static constexpr INT MaxSteps = 500, NearWidth = 16;
+    static constexpr INT MaxSteps = 500, BucketWidth = 16;
     ANavigationPoint* FindStart(ANavigationPoint* Current, INT Weight);
-    ANavigationPoint*& GetNear(INT Weight) { return Near[DWORD(Weight) / NearWidth % std::size(Near)]; }
+    ANavigationPoint*& GetRecentPoint(INT Weight)
+    {
+        return RecentPoints[DWORD(Weight) / BucketWidth % std::size(RecentPoints)];
+    }
 
     ANavigationPoint* Middle;
     INT Balance = 1, NumSteps = 0;
@@ -112,5 +119,5 @@ private:
     // The navigation points that were inserted last, hashed by weight. Insert can start its walk along the
     // list at one of them. Visited points needn't be removed from this table, because they keep their links
     // to the rest of the list.
-    ANavigationPoint* Near[64] = {};
+    ANavigationPoint* RecentPoints[64] = {};
 };

@@ -58,7 +58,7 @@ FArchive& operator<<(FArchive& Ar, FReachSpec& Spec)
 
 // ---- Measuring ---------------------------------------------------------------------------------------------
 
-static INT TryWay(const FVector& Start, const FVector& Destination, APawn* Scout)
+static INT TestReach(const FVector& Start, const FVector& Destination, APawn* Scout)
 {
     return Scout->XLevel->FarMoveActor(Scout, Start) ? Scout->pointReachable(Destination, 0) : 0;
 }
@@ -70,11 +70,11 @@ UBOOL FReachSpec::findBestReachable(FVector& StartPlace, FVector& Destination, A
     guard(FReachSpec::findBestReachable);
     constexpr FLOAT Radius = 18, Height = 39, TallHeight = 43;
     Scout->SetCollisionSize(Radius, Height);
-    const INT Flags = TryWay(StartPlace, Destination, Scout);
+    const INT Flags = TestReach(StartPlace, Destination, Scout);
     if (!Flags)
         return 0;
     Scout->SetCollisionSize(Radius, TallHeight);
-    const INT TallFlags = TryWay(StartPlace, Destination, Scout);
+    const INT TallFlags = TestReach(StartPlace, Destination, Scout);
     ReachFlags = TallFlags ? TallFlags : Flags;
     CollisionRadius = appRound(Radius);
     CollisionHeight = appRound(TallFlags ? TallHeight : Height);

@@ -12,13 +12,13 @@ constexpr FLOAT MIN_STEP = 4.1f, MIN_LAST_STEP = 8;
 
 // Counts nested reachability searches. A pawn's route can alternate between water and air, and each change
 // starts a new search.
-class FElement
+class FSearchDepth
 {
 public:
-    FElement() { Depth++; }
-    ~FElement() { Depth--; }
-    FElement(const FElement&) = delete;
-    FElement& operator=(const FElement&) = delete;
+    FSearchDepth() { Depth++; }
+    ~FSearchDepth() { Depth--; }
+    FSearchDepth(const FSearchDepth&) = delete;
+    FSearchDepth& operator=(const FSearchDepth&) = delete;
     UBOOL IsTooDeep() const { return Depth > 16; }
 
 private:
@@ -56,8 +56,8 @@ static UBOOL IsNearOnSlope(const APawn* Pawn, FLOAT Height, FLOAT MaxZ, FLOAT Fl
 INT APawn::walkReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal)
 {
     guard(APawn::walkReachable);
-    const FElement Element;
-    if (Element.IsTooDeep())
+    const FSearchDepth SearchDepth;
+    if (SearchDepth.IsTooDeep())
         return 0;
     const FTrial Trial(this);
     ReachFlags |= REACH_Walk;
@@ -124,7 +124,7 @@ INT APawn::walkReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* 
 
 // ---- Flying and swimming -----------------------------------------------------------------------------------
 
-static UBOOL IsThere(const APawn* Pawn, const FVector& Direction, FLOAT Threshold)
+static UBOOL IsAtGoal(const APawn* Pawn, const FVector& Direction, FLOAT Threshold)
 {
     return Direction.SizeSquared() <= Threshold * Threshold && std::abs(Direction.Z) <= Pawn->CollisionHeight;
 }
@@ -137,18 +137,18 @@ static UBOOL IsThere(const APawn* Pawn, const FVector& Direction, FLOAT Threshol
 // - the reach flags for the rest of the way, if the pawn can continue in the other medium
 // - 0, if the pawn can't continue
 template<class TMove, class TChangeMedium>
-static INT TryStraightWay(APawn* Pawn, const FVector& Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal,
-                          const TMove& Move, const TChangeMedium& ChangeMedium)
+static INT TestStraightPath(APawn* Pawn, const FVector& Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal,
+                            const TMove& Move, const TChangeMedium& ChangeMedium)
 {
-    const FElement Element;
-    if (Element.IsTooDeep())
+    const FSearchDepth SearchDepth;
+    if (SearchDepth.IsTooDeep())
         return 0;
     const FTrial Trial(Pawn);
     const FLOAT Step = Max(Pawn->CollisionRadius, 200.f);
     for (INT Pass = 0; Pass < MAX_PASSES; Pass++)
     {
         const FVector Direction = Dest - Pawn->Location;
-        if (IsThere(Pawn, Direction, Threshold))
+        if (IsAtGoal(Pawn, Direction, Threshold))
             return ReachFlags;
         FLOAT MinMove;
         const FVector Delta = GetStep(Direction, Step, MinMove);
@@ -177,7 +177,7 @@ INT APawn::flyReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* G
             return {};
         return bCanSwim && Admits(Region.Zone, this) ? swimReachable(Dest, Threshold, ReachFlags, Goal) : 0;
     };
-    return TryStraightWay(
+    return TestStraightPath(
         this, Dest, Threshold, ReachFlags, Goal,
         [&](const FVector& Delta, FLOAT MinMove) { return flyMove(Delta, Goal, MinMove, 0); }, ChangeMedium);
     unguard;
@@ -202,7 +202,7 @@ INT APawn::swimReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* 
         TryMove(this, FVector(0, 0, Max(CollisionHeight + MaxStepHeight, Dest.Z - Location.Z)), Hit);
         return Hit.Time == 1 && flyReachable(Dest, Threshold, ReachFlags, Goal) ? REACH_Walk : 0;
     };
-    return TryStraightWay(
+    return TestStraightPath(
         this, Dest, Threshold, ReachFlags, Goal,
         [&](const FVector& Delta, FLOAT MinMove) { return swimMove(Delta, Goal, MinMove, 0); }, ChangeMedium);
     unguard;
@@ -233,7 +233,7 @@ INT APawn::Reachable(FVector Dest, FLOAT Threshold, AActor* Goal)
 }
 
 // Returns a location near Dest where the pawn fits, or Dest itself if there is none
-static FVector FitAt(APawn* Pawn, const FVector& Dest)
+static FVector GetFittingLocation(APawn* Pawn, const FVector& Dest)
 {
     const FTrial Trial(Pawn);
     return Pawn->XLevel->FarMoveActor(Pawn, Dest, 1, 0) ? Pawn->Location : Dest;
@@ -244,14 +244,14 @@ INT APawn::pointReachable(FVector Dest, UBOOL bKnowVisible)
     guard(AActor::pointReachable);
     if (!GIsEditor && (Dest - Location).Size2D() > REACH_Range)
         return 0;
-    const FPointRegion Place = XLevel->Model->PointRegion(Level, Dest);
-    if (!Region.Zone->bLiquidZone && !bCanSwim && Place.Zone->bLiquidZone)
+    const FPointRegion DestRegion = XLevel->Model->PointRegion(Level, Dest);
+    if (!Region.Zone->bLiquidZone && !bCanSwim && DestRegion.Zone->bLiquidZone)
         return 0;
-    if (!FootRegion.Zone->bExclusiveZone && !Admits(Place.Zone, this))
+    if (!FootRegion.Zone->bExclusiveZone && !Admits(DestRegion.Zone, this))
         return 0;
     if (!bKnowVisible && !IsClear(this, Dest, GetEye(this)))
         return 0;
-    return Reachable(FitAt(this, Dest), 15, nullptr);
+    return Reachable(GetFittingLocation(this, Dest), 15, nullptr);
     unguard;
 }
 
@@ -280,12 +280,12 @@ INT APawn::actorReachable(AActor* Other, UBOOL bKnowVisible)
             return REACH_Walk;
         if (Distance2 > REACH_Range * REACH_Range)
             Threshold = Max(Threshold, FLOAT(appSqrt(Distance2)) - REACH_Range);
-        return Reachable(FitAt(this, Other->Location), Threshold, Other);
+        return Reachable(GetFittingLocation(this, Other->Location), Threshold, Other);
     }
     const UBOOL IsTouched = Other->IsA(AInventory::StaticClass()) || Other->IsA(ATrigger::StaticClass());
     const FLOAT Threshold = IsTouched ? Other->CollisionRadius + CollisionRadius - 2 : 15;
     const UBOOL IsBumped = Other->bBlockActors || Other->IsA(AWarpZoneMarker::StaticClass());
-    return Reachable(FitAt(this, Other->Location), Threshold, IsBumped ? Other : nullptr);
+    return Reachable(GetFittingLocation(this, Other->Location), Threshold, IsBumped ? Other : nullptr);
     unguard;
 }
 
@@ -300,36 +300,36 @@ static UBOOL StandsOn(const APawn* Pawn, const AActor* Point)
 
 // Looks up in the path network whether the pawn can reach Target. Returns -1 if the pawn doesn't stand on a
 // navigation point.
-static INT AskNetwork(APawn* Pawn, ANavigationPoint* Target)
+static INT QueryPathNetwork(APawn* Pawn, ANavigationPoint* Target)
 {
     INT Answer = INDEX_NONE;
-    const auto Ask = [&](ANavigationPoint* Point)
+    const auto QueryPoint = [&](ANavigationPoint* Point)
     {
         if (!Point || !StandsOn(Pawn, Point))
             return 0;
         Answer = Point == Target || Pawn->CanMoveTo(Point, Target);
         return Answer;
     };
-    if (Ask(Cast<ANavigationPoint>(Pawn->MoveTarget)))
+    if (QueryPoint(Cast<ANavigationPoint>(Pawn->MoveTarget)))
         return 1;
     for (ANavigationPoint* Point = Pawn->XLevel->GetLevelInfo()->NavigationPointList; Point;
          Point = Point->NextNavPoint)
-        if (Ask(Point))
+        if (QueryPoint(Point))
             return 1;
     return Answer;
 }
 
 KV_FUNCTION(UBOOL, APawn, actorReachable, (AActor * Other))
 {
-    constexpr FLOAT NetworkRadius = 18;
+    constexpr FLOAT PathNetworkRadius = 18;
     if (!Other)
         return 0;
     const FCycleCounter Cycles(XLevel->FindPathCycles);
     const AInventory* Item = Cast<AInventory>(Other);
     ANavigationPoint* Point = Cast<ANavigationPoint>(Item && Item->MarkerSpot ? Item->MarkerSpot : Other);
-    if (Point && XLevel->ReachSpecs.Num() && CollisionRadius <= NetworkRadius)
+    if (Point && XLevel->ReachSpecs.Num() && CollisionRadius <= PathNetworkRadius)
     {
-        const INT Answer = AskNetwork(this, Point);
+        const INT Answer = QueryPathNetwork(this, Point);
         if (Answer > 0 || (Answer == 0 && Physics != PHYS_Flying))
             return Answer;
     }

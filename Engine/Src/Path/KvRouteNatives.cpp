@@ -99,8 +99,8 @@ KV_FUNCTION(ANavigationPoint*, APawn, FindPath, (AActor * Start, FName PointName
 KV_FUNCTION(void, ANavigationPoint, describeSpec,
             (INT SpecIndex, AActor*& Start, AActor*& End, INT& ReachFlags, INT& Distance))
 {
-    const UBOOL IsThere = XLevel->ReachSpecs.IsValidIndex(SpecIndex);
-    const FReachSpec Spec = IsThere ? XLevel->ReachSpecs(SpecIndex) : FReachSpec();
+    const UBOOL IsValidSpec = XLevel->ReachSpecs.IsValidIndex(SpecIndex);
+    const FReachSpec Spec = IsValidSpec ? XLevel->ReachSpecs(SpecIndex) : FReachSpec();
     Start = Spec.Start;
     End = Spec.End;
     ReachFlags = Spec.ReachFlags;

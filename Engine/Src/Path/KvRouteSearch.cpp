@@ -7,7 +7,7 @@
 
 void APawn::clearPath(ANavigationPoint* Point)
 {
-    Point->RouteWeight = NO_ROUTE;
+    Point->RouteWeight = INFINITE_WEIGHT;
     Point->OpenNext = Point->OpenPrev = nullptr;
     Point->bRouteEnd = 0;
     Point->SearchCost = Point->bScriptedCost ? Point->eventSpecialCost(this) : Point->BaseCost;
@@ -43,11 +43,11 @@ ANavigationPoint* FOpenList::FindStart(ANavigationPoint* Current, INT Weight)
     // so the loop runs only if the walk from Start can't fail. With at most MaxSteps open points, it can't.
     // But Middle can lie before Current, the point that is being visited. The walk then also passes visited
     // points, which NumOpen doesn't count, and might fail.
-    const UBOOL bMayLieBehind = Middle != Current && Middle->RouteWeight <= Current->RouteWeight;
-    if (NumOpen > MaxSteps || bMayLieBehind)
+    const UBOOL bMiddleMayPrecedeCurrent = Middle != Current && Middle->RouteWeight <= Current->RouteWeight;
+    if (NumOpen > MaxSteps || bMiddleMayPrecedeCurrent)
         return Start;
     for (INT i = 0; i < 4; i++)
-        if (ANavigationPoint* Point = GetNear(Weight - i * NearWidth);
+        if (ANavigationPoint* Point = GetRecentPoint(Weight - i * BucketWidth);
             Point && Point->RouteWeight < Weight && Point->RouteWeight > Start->RouteWeight)
             return Point;
     return Start;
@@ -82,7 +82,7 @@ UBOOL FOpenList::Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT 
     Previous->OpenNext = Point;
     if (Point->OpenNext)
         Point->OpenNext->OpenPrev = Point;
-    GetNear(Weight) = Point;
+    GetRecentPoint(Weight) = Point;
     NumOpen++;
     return 1;
 }
@@ -105,7 +105,7 @@ UBOOL APawn::breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath
     ANavigationPoint* First = CastChecked<ANavigationPoint>(Start);
     const INT Radius = appRound(CollisionRadius), Height = appRound(CollisionHeight);
     FOpenList Open(First);
-    INT NumTaken = 0;
+    INT NumPointsVisited = 0;
     for (ANavigationPoint* Current = First; Current; Current = Current->OpenNext)
     {
         if (Current->bRouteEnd)
@@ -116,7 +116,7 @@ UBOOL APawn::breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath
         }
         if (!Current->bPlayersOnly || bIsPlayer || Current == First)
         {
-            const auto Reach = [&](const FReachSpec& Spec)
+            const auto VisitEdge = [&](const FReachSpec& Spec)
             {
                 ANavigationPoint* Point = StartOf(Spec);
                 if (!Spec.supports(Radius, Height, MoveFlags))
@@ -128,17 +128,17 @@ UBOOL APawn::breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath
                 Point->RouteLink = Current;
                 return UBOOL(!Open.Insert(Current, Point, Weight));
             };
-            if (ForEdges(XLevel, Current->InPaths, Reach))
+            if (ForEdges(XLevel, Current->InPaths, VisitEdge))
             {
                 GLog->Logf(TEXT("Breadth path list overflow from %s"), Start->GetName());
                 return 0;
             }
             Open.AdvanceMiddle();
         }
-        NumTaken++;
-        if (bSinglePath && NumTaken > MaxSinglePoints)
+        NumPointsVisited++;
+        if (bSinglePath && NumPointsVisited > MaxSinglePoints)
             return 0;
-        if (NumTaken > MaxPoints)
+        if (NumPointsVisited > MaxPoints)
         {
             GLog->Logf(NAME_DevPath, TEXT("1000 navigation nodes searched from %s!"), Start->GetName());
             return 0;
@@ -218,7 +218,7 @@ static UBOOL FindRoute(APawn* Pawn, const FRouteGoal& Goal, UBOOL bSinglePath, A
     DestList.Points[0]->RouteWeight = DestList.Distances[0];
     if (!Pawn->breadthPathFrom(DestList.Points[0], BestPath, bSinglePath, Pawn->calcMoveFlags()))
         return 0;
-    Trial.PutBack();
+    Trial.RestoreLocation();
     if (!bStartFound && !bSinglePath)
         StartList.findAltEndPoint(Pawn, BestPath);
     Pawn->SetRouteCache(static_cast<ANavigationPoint*>(BestPath));

@@ -148,10 +148,10 @@ struct FPathBuilder::FWalk
     // Number of the scout's steps since its anchor changed. The anchor is the last navigation point from
     // which the scout can be reached.
     INT NumSteps = 0;
-    INT NumTurns = 0; // number of the scout's sidesteps in a row
+    INT NumSidesteps = 0; // number of the scout's sidesteps in a row
     // Number of the scout's steps without progress. The scout makes progress when it places a new navigation
     // point, or reaches an existing one for the first time.
-    INT NumLost = 0;
+    INT NumStepsWithoutProgress = 0;
 
     FVector GetSide() const { return FVector(-Dir.Y, Dir.X, 0) * Sign; }
     void SetAnchor(ANavigationPoint* Point)
@@ -184,10 +184,10 @@ ANavigationPoint* FPathBuilder::newPath(FVector Location)
 
 // Gives the scout a new anchor (a navigation point from which it can be reached): places a point where the
 // scout was before it lost the old anchor, or uses an existing point nearby
-void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoint* Nearest)
+void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& LastLocation, ANavigationPoint* Nearest)
 {
     constexpr INT MaxUses = 10;
-    ANavigationPoint* Point = newPath(Last);
+    ANavigationPoint* Point = newPath(LastLocation);
     if (!Point)
     {
         Walk.End();
@@ -205,7 +205,7 @@ void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoin
         Point = Old;
     }
     else
-        Walk.NumLost = 0;
+        Walk.NumStepsWithoutProgress = 0;
     Walk.SetAnchor(Point);
     if (++Point->RouteWeight > MaxUses)
         Walk.End();
@@ -215,7 +215,7 @@ void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoin
 
 // Called when the scout can't be reached any more from its anchor, the last navigation point. Finds another
 // anchor, or places a navigation point in between.
-void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
+void FPathBuilder::Reanchor(FWalk& Walk, const FVector& LastLocation)
 {
     constexpr FLOAT Range2 = 256 * 256, Beside2 = 50 * 50, Around2 = 800 * 800;
     const FVector Location = Scout->Location;
@@ -233,13 +233,13 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
                 Best = Point;
                 BestDistance2 = Distance2;
             }
-            if (TestReach(Old->Location, Point->Location) && TestReach(Last, Point->Location))
+            if (TestReach(Old->Location, Point->Location) && TestReach(LastLocation, Point->Location))
             {
                 GLog->Logf(TEXT("---------------------- New Anchor %s"), Point->GetName());
                 Walk.NumLoops =
                     Point->bRouteEnd && (Walk.Dir | Point->Velocity) > 0.9 ? Walk.NumLoops + 1 : 0;
                 if (!Point->bRouteEnd)
-                    Walk.NumLost = 0;
+                    Walk.NumStepsWithoutProgress = 0;
                 Walk.SetAnchor(Point);
                 Limit2 = Distance2;
             }
@@ -251,7 +251,7 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
     GLog->Log(TEXT("didn't find new anchor"));
     if (BestDistance2 >= Beside2)
     {
-        PlaceAnchor(Walk, Last, Best);
+        PlaceAnchor(Walk, LastLocation, Best);
         return;
     }
 
@@ -259,7 +259,7 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
     // Best is moved instead: halfway towards the scout's last location, or to that location itself. This
     // requires that all neighbours of Best can still be reached from the new location.
     GLog->Logf(TEXT("Check closest path %s"), Best->GetName());
-    const FVector Middle = (Last + Best->Location) * 0.5f;
+    const FVector Middle = (LastLocation + Best->Location) * 0.5f;
     UBOOL bFromMiddle = 1, bFromLast = 1;
     for (ANavigationPoint* Point : GetPoints())
     {
@@ -268,16 +268,16 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
         if (!ValidNode(Best, Point) || (Point->Location - Best->Location).SizeSquared() >= Around2 ||
             !ReachesFrom(Best, Point->Location))
             continue;
-        bFromLast = bFromLast && TestReach(Last, Point->Location);
+        bFromLast = bFromLast && TestReach(LastLocation, Point->Location);
         bFromMiddle = bFromMiddle && TestReach(Middle, Point->Location);
     }
     if (bFromMiddle || bFromLast)
     {
-        Best->Location = bFromMiddle ? Middle : Last;
+        Best->Location = bFromMiddle ? Middle : LastLocation;
         Walk.Anchor = Best;
     }
     else if (BestDistance2 >= SAME_PLACE2)
-        PlaceAnchor(Walk, Last, Best);
+        PlaceAnchor(Walk, LastLocation, Best);
 }
 
 void FPathBuilder::ClearMarks()
@@ -292,12 +292,13 @@ void FPathBuilder::ClearMarks()
 void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
 {
     guard(FPathBuilder::Pass2From);
-    constexpr INT MaxStuck = 1000, MaxSteps = 200, MaxTurns = 100, MaxLost = 5000;
+    constexpr INT MaxStuck = 1000, MaxSteps = 200, MaxSidesteps = 100, MaxStepsWithoutProgress = 5000;
     constexpr FLOAT FirstRange2 = 800 * 800, Circle2 = 200 * 200;
     GLog->Logf(TEXT("WALK WITH COLLISION SIZE %f %f"), Scout->CollisionRadius, Scout->CollisionHeight);
     ClearMarks();
     const FCheckResult Hit(1.f);
-    for (INT i = 0; i < MaxLost && TestWalk(Dir * STEP, Hit, MIN_FORWARD, 0) == TRIAL_Moved; i++)
+    for (INT i = 0; i < MaxStepsWithoutProgress && TestWalk(Dir * STEP, Hit, MIN_FORWARD, 0) == TRIAL_Moved;
+         i++)
     {
     }
     FVector Normal = -Dir;
@@ -335,10 +336,10 @@ void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
         }
         // Ends the scout's walk after too many steps without reaching a new navigation point. Otherwise the
         // scout could walk to and fro between two points forever.
-        if (++Walk.NumLost > MaxLost)
+        if (++Walk.NumStepsWithoutProgress > MaxStepsWithoutProgress)
             Walk.End();
 
-        const FVector Last = Scout->Location;
+        const FVector LastLocation = Scout->Location;
         const UBOOL bAside = TestWalk(Walk.GetSide() * STEP, Hit, MIN_ASIDE, 0) == TRIAL_Moved;
         const UBOOL bForward = !bAside && TestWalk(Walk.Dir * STEP, Hit, MIN_FORWARD, 0) == TRIAL_Moved;
         if (Walk.Anchor && HasFloor())
@@ -346,7 +347,7 @@ void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
             const FVector Point = Scout->Location;
             const ANavigationPoint* Old = Walk.Anchor;
             if (!TestReach(Old->Location, Point))
-                Reanchor(Walk, Last);
+                Reanchor(Walk, LastLocation);
             if (Walk.Anchor != Old)
                 Walk.NumSteps = 0;
             Level->FarMoveActor(Scout, Point);
@@ -354,18 +355,18 @@ void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
 
         if (bAside)
         {
-            if (!Walk.Anchor && !Walk.NumTurns)
-                Walk.Anchor = newPath(Last);
-            if (++Walk.NumTurns > MaxTurns)
+            if (!Walk.Anchor && !Walk.NumSidesteps)
+                Walk.Anchor = newPath(LastLocation);
+            if (++Walk.NumSidesteps > MaxSidesteps)
                 Walk.End();
-            if (Walk.NumTurns < 3)
+            if (Walk.NumSidesteps < 3)
                 Walk.Dir = Walk.GetSide();
         }
         else if (bForward)
-            Walk.NumTurns = 0;
+            Walk.NumSidesteps = 0;
         else
         {
-            Walk.NumTurns = 4;
+            Walk.NumSidesteps = 4;
             Normal = -Walk.Dir;
             FindBlockingNormal(Normal);
             Walk.Dir = FVector(-Normal.Y, Normal.X, 0) * Sign;

@@ -11,7 +11,7 @@ static FLOAT Square(FLOAT Value)
 // ---- Lines of sight ----------------------------------------------------------------------------------------
 
 // Returns the squared distance up to which a viewer who looks at the target can see it.
-static FLOAT GetPlainRange2(const APawn* Viewer, AActor* Target)
+static FLOAT GetSightRangeSquared(const APawn* Viewer, AActor* Target)
 {
     if (const APawn* Pawn = Cast<APawn>(Target))
     {
@@ -24,7 +24,7 @@ static FLOAT GetPlainRange2(const APawn* Viewer, AActor* Target)
 
 // Returns the squared distance up to which a viewer notices a target straight ahead. For a target at the side
 // of the view, NoticesInView reduces this distance.
-static FLOAT GetRange2(const APawn* Viewer, AActor* Target)
+static FLOAT GetNoticeRangeSquared(const APawn* Viewer, AActor* Target)
 {
     const APawn* Pawn = Cast<APawn>(Target);
     if (!Pawn)
@@ -98,7 +98,7 @@ DWORD APawn::LineOfSightTo(AActor* Other, UBOOL bShowSelf)
         bSightCheckParity = !bSightCheckParity;
 
     FLOAT Distance2 = (Other->Location - Location).SizeSquared();
-    const FLOAT Range2 = bShowSelf ? GetRange2(this, Other) : GetPlainRange2(this, Other);
+    const FLOAT Range2 = bShowSelf ? GetNoticeRangeSquared(this, Other) : GetSightRangeSquared(this, Other);
     if (bShowSelf ? !NoticesInView(this, Other, Range2, Distance2) : Distance2 > Range2)
         return 0;
 

@@ -8,7 +8,7 @@ constexpr FLOAT STEADY_SPEED = 100; // above this speed, a pawn's sideways drift
 
 // Returns whether a pawn accelerates along its view direction: flying and swimming pawns that can't strafe
 // do.
-static UBOOL GoesWhereItLooks(const APawn* Pawn)
+static UBOOL MovesAlongView(const APawn* Pawn)
 {
     return !Pawn->bCanStrafe && (Pawn->Physics == PHYS_Flying || Pawn->Physics == PHYS_Swimming);
 }
@@ -30,10 +30,10 @@ UBOOL APawn::rotateToward(const FVector& FocalPoint)
     unguard;
 }
 
-static UBOOL TurnOn(APawn* Pawn, const FVector& Focus)
+static UBOOL ContinueTurn(APawn* Pawn, const FVector& Focus)
 {
     Pawn->Focus = Focus;
-    if (GoesWhereItLooks(Pawn))
+    if (MovesAlongView(Pawn))
         Pawn->Acceleration = Pawn->Rotation.Vector() * Pawn->AccelRate;
     return Pawn->rotateToward(Focus);
 }
@@ -44,12 +44,12 @@ KV_FUNCTION(void, APawn, TurnTo, (FVector NewFocus))
     GetStateFrame()->LatentAction = NATIVE_PollTurnTo;
     if (Physics == PHYS_Walking)
         NewFocus.Z = Location.Z;
-    TurnOn(this, NewFocus);
+    ContinueTurn(this, NewFocus);
 }
 
 void APawn::execPollTurnTo(FFrame&, void*)
 {
-    if (TurnOn(this, Focus))
+    if (ContinueTurn(this, Focus))
         GetStateFrame()->LatentAction = 0;
 }
 
@@ -59,12 +59,12 @@ KV_FUNCTION(void, APawn, TurnToward, (AActor * NewTarget))
         return;
     FaceTarget = NewTarget;
     GetStateFrame()->LatentAction = NATIVE_PollTurnToward;
-    TurnOn(this, FaceTarget->Location);
+    ContinueTurn(this, FaceTarget->Location);
 }
 
 void APawn::execPollTurnToward(FFrame&, void*)
 {
-    if (!FaceTarget || TurnOn(this, FaceTarget->Location))
+    if (!FaceTarget || ContinueTurn(this, FaceTarget->Location))
         GetStateFrame()->LatentAction = 0;
 }
 
@@ -134,7 +134,7 @@ static UBOOL StepToward(APawn* Pawn, const FVector& Dest)
     if (Pawn->bDeleteMe)
         return 1;
 
-    const UBOOL bAhead = GoesWhereItLooks(Pawn);
+    const UBOOL bAlongView = MovesAlongView(Pawn);
     FVector Direction = Dest - Pawn->Location;
     if (Pawn->Physics == PHYS_Walking)
         Direction.Z = 0;
@@ -142,12 +142,12 @@ static UBOOL StepToward(APawn* Pawn, const FVector& Dest)
     const UBOOL bStuck = Speed != 0 && Pawn->Location == Pawn->PrevLocation;
     if (HasArrived(Pawn, Dest, Direction, bStuck))
     {
-        if (!bAhead)
+        if (!bAlongView)
             Pawn->Acceleration = FVector(0, 0, 0);
         return 1;
     }
 
-    Direction = bAhead ? Pawn->Rotation.Vector() : Direction.SafeNormal();
+    Direction = bAlongView ? Pawn->Rotation.Vector() : Direction.SafeNormal();
     Pawn->Acceleration = Direction * Pawn->AccelRate;
     if (bStuck)
         Pawn->MoveTimer = Min(Pawn->MoveTimer, 0.25f);
@@ -156,7 +156,7 @@ static UBOOL StepToward(APawn* Pawn, const FVector& Dest)
     if (Pawn->MoveTarget && Pawn->MoveTarget->IsA(APawn::StaticClass()))
         return Distance < 0.8f * Pawn->MeleeRange + Pawn->CollisionRadius + Pawn->MoveTarget->CollisionRadius;
 
-    if (!bAhead && Speed > STEADY_SPEED)
+    if (!bAlongView && Speed > STEADY_SPEED)
     {
         const FVector Course = Pawn->Velocity / Speed;
         Pawn->Acceleration -= (Course - Direction) * ((1 - (Course | Direction)) * Speed * 0.2f);
@@ -170,7 +170,7 @@ static UBOOL StepToward(APawn* Pawn, const FVector& Dest)
     }
     if (Speed > 0)
         Pawn->DesiredSpeed = Min(Pawn->DesiredSpeed, 200 / Speed);
-    return bAhead;
+    return bAlongView;
 }
 
 UBOOL APawn::moveToward(const FVector& Dest)

@@ -29,14 +29,14 @@ public:
     }
     ~FTrial()
     {
-        PutBack();
+        RestoreLocation();
         Pawn->Velocity = Velocity;
         Pawn->PrevLocation = PrevLocation; // walking pawns need PrevLocation to detect that they are stuck
     }
     FTrial(const FTrial&) = delete;
     FTrial& operator=(const FTrial&) = delete;
 
-    void PutBack() const
+    void RestoreLocation() const
     {
         if (!(Pawn->Location == Location))
             Pawn->XLevel->FarMoveActor(Pawn, Location, 1, 1);

@@ -51,8 +51,8 @@ INT APawn::walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMov
 }
 
 // Continues a pawn's blocked trial move by stepping over the obstacle
-static INT FinishOver(APawn* Pawn, const FVector& Start, const FVector& Delta, FCheckResult& Hit,
-                      AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
+static INT StepOverObstacle(APawn* Pawn, const FVector& Start, const FVector& Delta, FCheckResult& Hit,
+                            AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
 {
     if (Hit.Time < 1)
     {
@@ -75,7 +75,7 @@ INT APawn::flyMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
     FCheckResult Hit(1.f);
     if (TryMove(this, Delta, Hit, Goal))
         return TRIAL_AtGoal;
-    return FinishOver(this, Start, Delta, Hit, Goal, MinMove, bAdjust);
+    return StepOverObstacle(this, Start, Delta, Hit, Goal, MinMove, bAdjust);
     unguard;
 }
 
@@ -94,14 +94,14 @@ INT APawn::swimMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
             TryMove(this, Surface - Location, Hit);
         return TRIAL_Blocked;
     }
-    return FinishOver(this, Start, Delta, Hit, Goal, MinMove, bAdjust);
+    return StepOverObstacle(this, Start, Delta, Hit, Goal, MinMove, bAdjust);
     unguard;
 }
 
 // ---- Jumps -------------------------------------------------------------------------------------------------
 
 // Simulates a tenth of a second of a pawn's fall. Returns 1 if the pawn lands.
-static UBOOL FallOn(APawn* Pawn, const FVector& Delta)
+static UBOOL SimulateFallStep(APawn* Pawn, const FVector& Delta)
 {
     constexpr FLOAT MinFloorZ = 0.7f;
     FCheckResult Hit(1.f);
@@ -136,7 +136,7 @@ void APawn::jumpLanding(FVector JumpVelocity, FVector& Landing, UBOOL bStayAtLan
     {
         const AZoneInfo* Zone = Region.Zone;
         JumpVelocity = JumpVelocity * (1 - StepTime * Zone->ZoneFluidFriction) + Zone->ZoneGravity * StepTime;
-        if (FallOn(this, (JumpVelocity + Zone->ZoneVelocity) * StepTime))
+        if (SimulateFallStep(this, (JumpVelocity + Zone->ZoneVelocity) * StepTime))
             break;
         if (Region.ZoneNumber == 0 || i == MaxSteps || JumpVelocity.SizeSquared() > MaxSpeedSquared)
         {
@@ -156,22 +156,23 @@ void APawn::SuggestJumpVelocity(FVector Dest, FVector& Velocity)
     constexpr INT MaxSteps = 1000;
     constexpr FLOAT StepTime = 0.05f;
     const FLOAT Gravity = Region.Zone->ZoneGravity.Z < 0 ? Region.Zone->ZoneGravity.Z : -100;
-    FVector Way = Dest - Location;
+    FVector ToDest = Dest - Location;
     FLOAT Time = 0, Height = 0, Rise = Velocity.Z;
-    for (INT i = 0; i < MaxSteps && (Height > Way.Z || Rise > 0); i++)
+    for (INT i = 0; i < MaxSteps && (Height > ToDest.Z || Rise > 0); i++)
     {
         Rise += Gravity * StepTime;
         Time += StepTime;
         Height += Rise * StepTime;
     }
     if (std::abs(Rise) > 1)
-        Time -= (Height - Way.Z) / Rise;
+        Time -= (Height - ToDest.Z) / Rise;
 
-    Way.Z = 0;
-    const FLOAT Distance = Way.Size();
-    const FVector Level = Way.SafeNormal() * (Time > 0 ? Min(Distance / Time, GroundSpeed) : GroundSpeed);
-    Velocity.X = Level.X;
-    Velocity.Y = Level.Y;
+    ToDest.Z = 0;
+    const FLOAT Distance = ToDest.Size();
+    const FVector HorizontalVelocity =
+        ToDest.SafeNormal() * (Time > 0 ? Min(Distance / Time, GroundSpeed) : GroundSpeed);
+    Velocity.X = HorizontalVelocity.X;
+    Velocity.Y = HorizontalVelocity.Y;
     unguard;
 }
 

@@ -42,8 +42,8 @@ public:
                 return 0;
             if (bFloats && Distance2 < 4 * Height * Height)
             {
-                Tried = Rise > 0 ? -Height : Height;
-                if (GoTo(FVector(0, 0, Tried), Dir.SafeNormal() * Radius))
+                TriedHeight = Rise > 0 ? -Height : Height;
+                if (TryDetour(FVector(0, 0, TriedHeight), Dir.SafeNormal() * Radius))
                     return 1;
             }
         }
@@ -78,7 +78,7 @@ private:
     }
     // Makes the point at Delta from the pawn its new destination. Returns 0 if the way there, or from there
     // along Onward, is blocked.
-    UBOOL GoTo(const FVector& Delta, const FVector& Onward) const
+    UBOOL TryDetour(const FVector& Delta, const FVector& Onward) const
     {
         if (!IsFree(Location, Delta) || !IsFree(Location + Delta, Onward))
             return 0;
@@ -119,20 +119,20 @@ private:
                 return Jump(Dir);
             }
         }
-        if (GoTo(Side * AdjustDist, Onward))
+        if (TryDetour(Side * AdjustDist, Onward))
             return 1;
         if (!bBothTried)
         {
             if (!SeesFrom(-Side))
                 return 0;
-            if (GoTo(Side * -AdjustDist, Onward))
+            if (TryDetour(Side * -AdjustDist, Onward))
                 return 1;
         }
         if (!bWalks)
         {
-            if (Tried <= 0 && GoTo(FVector(0, 0, Height), Onward))
+            if (TriedHeight <= 0 && TryDetour(FVector(0, 0, Height), Onward))
                 return 1;
-            return Tried >= 0 && GoTo(FVector(0, 0, -Height), Onward);
+            return TriedHeight >= 0 && TryDetour(FVector(0, 0, -Height), Onward);
         }
         return !bTriesJump && Pawn->bCanJump && IsFree(Location, FVector(0, 0, JUMP_ROOM)) &&
                IsFree(Location + FVector(0, 0, JUMP_ROOM), Onward) && Jump(Dir);
@@ -154,7 +154,7 @@ private:
     const FLOAT Radius, Height;
     FLOAT AdjustDist;
     const UBOOL bFloats;
-    FLOAT Tried = 0; // height of the detour that was tried already; negative if it led downwards
+    FLOAT TriedHeight = 0; // height of the detour that was tried already; negative if it led downwards
 };
 
 UBOOL APawn::PickWallAdjust()
@@ -176,23 +176,23 @@ KV_FUNCTION(UBOOL, APawn, PickWallAdjust, ())
 static INT FindStairPitch(APawn* Pawn, INT Pitch)
 {
     constexpr INT UpPitch = 5400, DownPitch = -5000;
-    const FLOAT Eyes = Pawn->CollisionHeight + Pawn->BaseEyeHeight;
+    const FLOAT EyeHeight = Pawn->CollisionHeight + Pawn->BaseEyeHeight;
     const FVector Eye = GetEye(Pawn), Extent(Pawn->CollisionRadius, Pawn->CollisionRadius, 1),
                   Ahead = FRotator(0, Pawn->ViewRotation.Yaw, Pawn->ViewRotation.Roll).Vector();
     const auto GetDepth = [&](FLOAT Distance)
     {
         const FVector Start = Eye + Ahead * Distance;
-        return Trace(Pawn, Start, Start - FVector(0, 0, 3 * Eyes), Extent) * 3 * Eyes;
+        return Trace(Pawn, Start, Start - FVector(0, 0, 3 * EyeHeight), Extent) * 3 * EyeHeight;
     };
-    const FLOAT Distance = 2 * Eyes * Trace(Pawn, Eye, Eye + Ahead * (2 * Eyes), Extent);
-    if (Distance <= 0.8f * Eyes)
+    const FLOAT Distance = 2 * EyeHeight * Trace(Pawn, Eye, Eye + Ahead * (2 * EyeHeight), Extent);
+    if (Distance <= 0.8f * EyeHeight)
         return 0;
     const FLOAT Near = GetDepth(Distance / 2);
-    if (Near >= 3 * Eyes)
+    if (Near >= 3 * EyeHeight)
         return 0;
-    if (Near < 0.7f * Eyes - 6)
+    if (Near < 0.7f * EyeHeight - 6)
         return GetDepth(Distance) < Near - 10 ? UpPitch : Max(Pitch, 0);
-    if (Near > 0.7f * Eyes + 6 &&
+    if (Near > 0.7f * EyeHeight + 6 &&
         Trace(Pawn, Pawn->Location, Pawn->Location + Ahead * (0.9f * Distance), Extent) == 1)
         return GetDepth(Distance) > Near + 10 ? DownPitch : Min(Pitch, 0);
     return 0;

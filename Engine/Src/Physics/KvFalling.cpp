@@ -2,7 +2,7 @@
 
 #include "KvPhysics.h"
 
-static AZoneInfo* ZoneOf(const AActor* Actor)
+static AZoneInfo* GetZone(const AActor* Actor)
 {
     return Actor->Region.Zone;
 }
@@ -16,12 +16,12 @@ static FLOAT LimitAirControl(APawn* Pawn, FLOAT DeltaTime)
     FLOAT Control = Pawn->AirControl;
     if (Control > MinTestedControl)
     {
-        FVector Way =
+        FVector Movement =
             (Pawn->Acceleration.SafeNormal() * (Control * Pawn->AccelRate) + Pawn->Velocity) * DeltaTime;
-        Way.Z = 0;
+        Movement.Z = 0;
         FCheckResult Hit;
         const FVector Size(Pawn->CollisionRadius, Pawn->CollisionRadius, Pawn->CollisionHeight);
-        if (!Pawn->XLevel->SingleLineCheck(Hit, Pawn, Pawn->Location + Way, Pawn->Location, TRACE_Solid,
+        if (!Pawn->XLevel->SingleLineCheck(Hit, Pawn, Pawn->Location + Movement, Pawn->Location, TRACE_Solid,
                                            Size))
             Control = MinControl;
     }
@@ -47,7 +47,7 @@ static FLOAT LimitAirControl(APawn* Pawn, FLOAT DeltaTime)
 // Returns a falling actor's mean velocity during a time step
 static FVector GetMidVelocity(AActor* Actor, const FVector& OldVelocity, FLOAT TimeTick)
 {
-    const AZoneInfo* Zone = ZoneOf(Actor);
+    const AZoneInfo* Zone = GetZone(Actor);
     const FVector Gravity = Zone->ZoneGravity, Push = Actor->Acceleration;
     if (Zone->bLiquidZone)
     {
@@ -79,7 +79,7 @@ static FLOAT FindApex(FLOAT OldSpeed, FLOAT NewSpeed, FLOAT TimeTick)
 static FVector GetCurrent(const AActor* Actor)
 {
     constexpr FLOAT MaxResisted = 200;
-    const FVector& Current = ZoneOf(Actor)->ZoneVelocity;
+    const FVector& Current = GetZone(Actor)->ZoneVelocity;
     const UBOOL IsResisted = Actor->bResistZoneVelocity && !Actor->IsA(APlayerPawn::StaticClass()) &&
                              Current.SizeSquared() <= Square(MaxResisted);
     return IsResisted ? FVector(0, 0, 0) : Current;
@@ -87,7 +87,7 @@ static FVector GetCurrent(const AActor* Actor)
 
 // Slides a falling actor along the wall that it has hit, and along a second wall if it hits another one.
 // Returns 1 if the actor has landed or its physics mode has changed.
-static UBOOL FallAlongWall(AActor* Actor, const FVector& Way, FCheckResult& Hit, INT Iterations)
+static UBOOL FallAlongWall(AActor* Actor, const FVector& Movement, FCheckResult& Hit, INT Iterations)
 {
     ULevel* Level = Actor->XLevel;
     const auto IsFalling = [Actor]
@@ -96,8 +96,8 @@ static UBOOL FallAlongWall(AActor* Actor, const FVector& Way, FCheckResult& Hit,
     if (!IsFalling())
         return 1;
     const FVector OldNormal = Hit.Normal;
-    FVector Delta = SlideAlong(Way, Hit);
-    if ((Delta | Way) < 0)
+    FVector Delta = SlideAlong(Movement, Hit);
+    if ((Delta | Movement) < 0)
         return 0;
     Level->MoveActor(Actor, Delta, Actor->Rotation, Hit);
     if (!IsFalling())
@@ -109,7 +109,7 @@ static UBOOL FallAlongWall(AActor* Actor, const FVector& Way, FCheckResult& Hit,
         Actor->processHitWall(Hit.Normal, Hit.Actor);
         if (!IsFalling())
             return 1;
-        AActor::TwoWallAdjust(Way.SafeNormal(), Delta, Hit.Normal, OldNormal, Hit.Time);
+        AActor::TwoWallAdjust(Movement.SafeNormal(), Delta, Hit.Normal, OldNormal, Hit.Time);
         const UBOOL IsInDitch =
             OldNormal.Z > 0 && Hit.Normal.Z > 0 && Delta.Z == 0 && (OldNormal | Hit.Normal) < 0;
         const FVector Normal = Hit.Normal;
@@ -139,9 +139,9 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
     constexpr INT MaxBounces = 2;
     if (Region.ZoneNumber == 0)
     {
-        const UBOOL IsMissed =
+        const UBOOL IsImportant =
             IsA(AInventory::StaticClass()) || IsA(ADecoration::StaticClass()) || IsA(APawn::StaticClass());
-        if (Role == ROLE_Authority && IsMissed)
+        if (Role == ROLE_Authority && IsImportant)
             GLog->Logf(TEXT("%s fell out of the world!"), GetName());
         eventFellOutOfWorld();
         return;
@@ -153,7 +153,7 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
     INT NumBounces = 0;
     // A time step that contains the highest point of the jump is divided there into two steps. This flag is
     // set after the first of them, so that the second one isn't divided again.
-    UBOOL IsApexBehind = 0;
+    UBOOL IsApexPassed = 0;
     while (RemainingTime > 0 && Iterations < MAX_STEPS)
     {
         Iterations++;
@@ -163,9 +163,9 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
         bFarMoved = 0;
         FVector OldVelocity = Velocity;
         Velocity = GetMidVelocity(this, OldVelocity, TimeTick);
-        const FLOAT Apex = IsApexBehind ? 0 : FindApex(OldVelocity.Z, Velocity.Z, TimeTick);
-        IsApexBehind = Apex > 0;
-        if (IsApexBehind)
+        const FLOAT Apex = IsApexPassed ? 0 : FindApex(OldVelocity.Z, Velocity.Z, TimeTick);
+        IsApexPassed = Apex > 0;
+        if (IsApexPassed)
         {
             RemainingTime += TimeTick - Apex;
             TimeTick = Apex;
@@ -178,9 +178,9 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
         }
 
         const FVector Current = GetCurrent(this);
-        const FVector Way = (Velocity + Current) * TimeTick;
+        const FVector Movement = (Velocity + Current) * TimeTick;
         FCheckResult Hit;
-        XLevel->MoveActor(this, Way, Rotation, Hit);
+        XLevel->MoveActor(this, Movement, Rotation, Hit);
         if (bDeleteMe)
             return;
         if (Pawn && Physics == PHYS_Swimming)
@@ -216,7 +216,7 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
             {
                 if (Pawn && Pawn->Mount(FVector(0, 0, 1), Hit) && (bDeleteMe || Physics != PHYS_Falling))
                     return;
-                if (FallAlongWall(this, Way, Hit, Iterations))
+                if (FallAlongWall(this, Movement, Hit, Iterations))
                     return;
                 OldVelocity.X = (Location.X - PrevLocation.X) / TimeTick;
                 OldVelocity.Y = (Location.Y - PrevLocation.Y) / TimeTick;
@@ -230,7 +230,7 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
             Velocity = (Location - PrevLocation) / TimeTick - Current;
         if (Velocity.Z < OldVelocity.Z || OldVelocity.Z >= 0)
             Velocity = Velocity * 2.f - OldVelocity;
-        const FLOAT MaxSpeed = ZoneOf(this)->ZoneTerminalVelocity;
+        const FLOAT MaxSpeed = GetZone(this)->ZoneTerminalVelocity;
         if (Velocity.SizeSquared() > Square(MaxSpeed))
             Velocity = Velocity.SafeNormal() * MaxSpeed;
     }
@@ -287,7 +287,7 @@ static UBOOL BounceAgain(ADecoration* Decoration, const FVector& Normal)
 void AActor::processLanded(FVector HitNormal, AActor* HitActor, FLOAT RemainingTime, INT Iterations)
 {
     guard(AActor::processLanded);
-    const AZoneInfo* Zone = ZoneOf(this);
+    const AZoneInfo* Zone = GetZone(this);
     if (!bResistZoneVelocity && Zone->bLaunchOnLanding && !Zone->ZoneVelocity.IsZero())
     {
         Velocity = Zone->ZoneVelocity + FVector(0, 0, 80);

@@ -131,8 +131,8 @@ void APawn::StepSmooth()
         MeshStepOffset = 0;
         return;
     }
-    const FLOAT Way = HorizontalDistance(Location, PrevLocation);
-    const FLOAT Amount = Min(Way * StepSmoothHeight / StepSmoothDistance, StepSmoothHeight);
+    const FLOAT Distance = HorizontalDistance(Location, PrevLocation);
+    const FLOAT Amount = Min(Distance * StepSmoothHeight / StepSmoothDistance, StepSmoothHeight);
     if (MeshStepOffset < 0)
         MeshStepOffset = Min(MeshStepOffset + Amount, 0.f);
     else if (MeshStepOffset > 0)

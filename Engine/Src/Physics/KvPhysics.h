@@ -38,14 +38,14 @@ inline FLOAT HorizontalDistance(const FVector& A, const FVector& B)
 }
 
 // Returns the unused time of a step that ended early because the ground ended.
-inline FLOAT TimeNotUsed(const FVector& Delta, const FVector& Start, const FVector& End, FLOAT TimeTick)
+inline FLOAT GetUnusedTime(const FVector& Delta, const FVector& Start, const FVector& End, FLOAT TimeTick)
 {
     const FLOAT Length = Delta.Size();
     return Length > 0 ? (1.f - Min(HorizontalDistance(Start, End) / Length, 1.f)) * TimeTick : 0.f;
 }
 
 // Returns the movement caused by gravity on a slippery slope; zero if it would lead upwards.
-FVector SlipOf(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime);
+FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime);
 
 // Simulates a fall or a jump. Hit receives the landing point.
 void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent,

@@ -70,9 +70,9 @@ static UBOOL IsRolling(const AActor* Actor)
 static void RollAlongWall(AActor* Actor, const FVector& Delta, FCheckResult& Hit, FLOAT TimeTick,
                           FLOAT& RemainingTime, INT& NumBounces)
 {
-    const auto GoesOn = [=] { return IsRolling(Actor) && !Actor->bFarMoved; };
+    const auto CanContinue = [=] { return IsRolling(Actor) && !Actor->bFarMoved; };
     Actor->eventHitWall(Hit.Normal, Hit.Actor);
-    if (!GoesOn())
+    if (!CanContinue())
         return;
     if (Actor->bBounce && !IsMover(Hit.Actor))
     {
@@ -85,10 +85,10 @@ static void RollAlongWall(AActor* Actor, const FVector& Delta, FCheckResult& Hit
     if ((Slide | Delta) < 0)
         return;
     Actor->XLevel->MoveActor(Actor, Slide, Actor->Rotation, Hit);
-    if (Hit.Time == 1 || !GoesOn())
+    if (Hit.Time == 1 || !CanContinue())
         return;
     Actor->eventHitWall(Hit.Normal, Hit.Actor);
-    if (!GoesOn())
+    if (!CanContinue())
         return;
     AActor::TwoWallAdjust(Delta.SafeNormal(), Slide, Hit.Normal, OldNormal, Hit.Time);
     Actor->XLevel->MoveActor(Actor, Slide, Actor->Rotation, Hit);
@@ -131,7 +131,7 @@ void AActor::physRolling(FLOAT DeltaTime, INT Iterations)
         FLOAT FloorZ = Hit.Normal.Z;
         AActor* Floor = Hit.Actor;
         if (FloorTime < 1 && FloorZ < 1 && FloorZ * Region.Zone->ZoneGroundFriction < MIN_GRIP)
-            if (const FVector Slip = SlipOf(this, Hit.Normal, DeltaTime); !Slip.IsZero())
+            if (const FVector Slip = GetSlipMovement(this, Hit.Normal, DeltaTime); !Slip.IsZero())
             {
                 XLevel->MoveActor(this, Slip, Rotation, Hit);
                 if (Hit.Time < 1)
@@ -147,7 +147,7 @@ void AActor::physRolling(FLOAT DeltaTime, INT Iterations)
         }
 
         XLevel->MoveActor(this, Down * -FloorTime, Rotation, Hit);
-        RemainingTime += TimeNotUsed(Delta, Start, Location, TimeTick);
+        RemainingTime += GetUnusedTime(Delta, Start, Location, TimeTick);
         eventFalling();
         if (IsRolling(this))
             setPhysics(PHYS_Falling);

@@ -2,7 +2,7 @@
 
 #include "KvPhysics.h"
 
-FVector SlipOf(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime)
+FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime)
 {
     constexpr FLOAT MinFriction = 0.5f;
     const AZoneInfo* Zone = Actor->Region.Zone;
@@ -84,13 +84,13 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
         return;
     const BYTE OldPhysics = Physics;
     const UBOOL WasFarMoved = bFarMoved; // already 1 if the pawn has pushed a crate earlier in this frame
-    const auto GoesOn = [&] { return !bDeleteMe && bFarMoved == WasFarMoved && Physics == OldPhysics; };
-    const auto Move = [&](const FVector& Way) { XLevel->MoveActor(this, Way, Rotation, Hit); };
+    const auto CanContinue = [&] { return !bDeleteMe && bFarMoved == WasFarMoved && Physics == OldPhysics; };
+    const auto Move = [&](const FVector& Movement) { XLevel->MoveActor(this, Movement, Rotation, Hit); };
     Move(GravDir * -MaxStepHeight);
-    if (!GoesOn())
+    if (!CanContinue())
         return;
     Move(Delta);
-    if (!GoesOn())
+    if (!CanContinue())
         return;
     if (Hit.Time < 1)
     {
@@ -110,19 +110,19 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
                  Delta.SizeSquared() * Hit.Time <= Square(MinStepLength))
         {
             processHitWall(Hit.Normal, Hit.Actor);
-            if (!GoesOn())
+            if (!CanContinue())
                 return;
             const FVector OldNormal = Hit.Normal;
             FVector Slide = SlideAlong(Delta, Hit);
             if ((Slide | Delta) >= 0)
             {
                 Move(Slide);
-                if (!GoesOn())
+                if (!CanContinue())
                     return;
                 if (Hit.Time < 1)
                 {
                     processHitWall(Hit.Normal, Hit.Actor);
-                    if (!GoesOn())
+                    if (!CanContinue())
                         return;
                     TwoWallAdjust(DesiredDir, Slide, Hit.Normal, OldNormal, Hit.Time);
                     Move(Slide);
@@ -132,7 +132,7 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
         else
         {
             stepUp(GravDir, DesiredDir, Delta * (1 - Hit.Time), Hit); // steps over the next obstacle
-            if (!GoesOn())
+            if (!CanContinue())
                 return;
         }
         if (bDeleteMe)
@@ -167,12 +167,12 @@ UBOOL APawn::Mount(const FVector& Up, FCheckResult& Hit)
     if (Hit.Normal.Z >= MIN_FLOOR_Z || !IsMountable(this, Hit))
         return 0;
     const FVector Extent = GetCylinderExtent();
-    const FVector In = FVector(-Hit.Normal.X, -Hit.Normal.Y, 0).SafeNormal();
+    const FVector Inward = FVector(-Hit.Normal.X, -Hit.Normal.Y, 0).SafeNormal();
     const FLOAT Depth = 2 * CollisionRadius;
     FVector Top = Location + Up * MountHeight;
     FCheckResult Edge, Unused;
-    if (XLevel->SingleLineCheck(Edge, this, Location + In * Depth,
-                                Top + In * (Depth + MountHeight * Hit.Normal.Z), TRACE_Solid, Extent))
+    if (XLevel->SingleLineCheck(Edge, this, Location + Inward * Depth,
+                                Top + Inward * (Depth + MountHeight * Hit.Normal.Z), TRACE_Solid, Extent))
         return 0;
     if (Edge.Location.Z - Location.Z < (Physics == PHYS_Falling ? 0 : MaxStepHeight))
         return 0;

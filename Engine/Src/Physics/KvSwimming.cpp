@@ -52,9 +52,9 @@ void APawn::startSwimming(FVector OldVelocity, FLOAT TimeTick, FLOAT RemainingTi
     FVector End = Location;
     findWaterLine(PrevLocation, End);
     FLOAT WaterTime = 0;
-    if (const FLOAT Way = (Location - PrevLocation).Size(); End != Location && Way > 0)
+    if (const FLOAT Distance = (Location - PrevLocation).Size(); End != Location && Distance > 0)
     {
-        WaterTime = TimeTick * (End - Location).Size() / Way;
+        WaterTime = TimeTick * (End - Location).Size() / Distance;
         RemainingTime += WaterTime;
         FCheckResult Hit;
         XLevel->MoveActor(this, End - Location, Rotation, Hit);
@@ -77,17 +77,17 @@ void APawn::startSwimming(FVector OldVelocity, FLOAT TimeTick, FLOAT RemainingTi
 // ---- Walls -------------------------------------------------------------------------------------------------
 
 // Called when a swimming or flying move is blocked: steps over a low obstacle, or slides along the wall.
-// MoveOn performs a further move.
+// MoveFurther performs a further move.
 template<class TMove>
-static void PassWall(APawn* Pawn, const FVector& Way, FCheckResult& Hit, TMove MoveOn)
+static void HandleBlockedMove(APawn* Pawn, const FVector& Movement, FCheckResult& Hit, TMove MoveFurther)
 {
     const FVector GravDir(0, 0, Pawn->Region.Zone->ZoneGravity.Z > 0 ? 1.f : -1.f);
-    const FVector DesiredDir = Way.SafeNormal();
+    const FVector DesiredDir = Movement.SafeNormal();
     const FLOAT Sinking = Pawn->Velocity.SafeNormal().Z * GravDir.Z;
     if (std::abs(Hit.Normal.Z) < 0.2f && Sinking < 0.5f && Sinking > -0.2f)
     {
         const FLOAT OldZ = Pawn->Location.Z;
-        Pawn->stepUp(GravDir, DesiredDir, Way * (1 - Hit.Time), Hit);
+        Pawn->stepUp(GravDir, DesiredDir, Movement * (1 - Hit.Time), Hit);
         // The pawn has climbed over a low obstacle, and is higher now. Its velocity will be computed from its
         // distance to PrevLocation. So PrevLocation is raised by the same height: otherwise the pawn would
         // shoot upwards.
@@ -95,20 +95,20 @@ static void PassWall(APawn* Pawn, const FVector& Way, FCheckResult& Hit, TMove M
         return;
     }
     const BYTE Physics = Pawn->Physics;
-    const auto GoesOn = [=] { return !Pawn->bDeleteMe && !Pawn->bFarMoved && Pawn->Physics == Physics; };
+    const auto CanContinue = [=] { return !Pawn->bDeleteMe && !Pawn->bFarMoved && Pawn->Physics == Physics; };
     Pawn->processHitWall(Hit.Normal, Hit.Actor);
     const FVector OldNormal = Hit.Normal;
-    FVector Delta = SlideAlong(Way, Hit);
-    if (!GoesOn() || (Delta | Way) < 0)
+    FVector Delta = SlideAlong(Movement, Hit);
+    if (!CanContinue() || (Delta | Movement) < 0)
         return;
-    MoveOn(Delta);
-    if (Hit.Time == 1 || !GoesOn())
+    MoveFurther(Delta);
+    if (Hit.Time == 1 || !CanContinue())
         return;
     Pawn->processHitWall(Hit.Normal, Hit.Actor);
-    if (!GoesOn())
+    if (!CanContinue())
         return;
     AActor::TwoWallAdjust(DesiredDir, Delta, Hit.Normal, OldNormal, Hit.Time);
-    MoveOn(Delta);
+    MoveFurther(Delta);
 }
 
 static FVector GetCurrent(APawn* Pawn)
@@ -132,18 +132,18 @@ void APawn::physSwimming(FLOAT DeltaTime, INT Iterations)
     bFarMoved = 0;
     calcVelocity(Acceleration.SafeNormal(), DeltaTime, WaterSpeed, Region.Zone->ZoneFluidFriction, 1, 0, 1);
     const FLOAT OldZ = Velocity.Z;
-    const FVector Way = (Velocity + GetCurrent(this) * (CurrentRate * DeltaTime)) * DeltaTime;
+    const FVector Movement = (Velocity + GetCurrent(this) * (CurrentRate * DeltaTime)) * DeltaTime;
     FCheckResult Hit;
-    FLOAT RemainingTime = Swim(Way, Hit) * DeltaTime;
+    FLOAT RemainingTime = Swim(Movement, Hit) * DeltaTime;
     if (bDeleteMe)
         return;
     if (Hit.Time < 1)
-        PassWall(this, Way, Hit,
-                 [&](const FVector& Delta)
-                 {
-                     const FLOAT Outside = Swim(Delta, Hit);
-                     RemainingTime = (1 - Hit.Time) * Outside * RemainingTime;
-                 });
+        HandleBlockedMove(this, Movement, Hit,
+                          [&](const FVector& Delta)
+                          {
+                              const FLOAT Outside = Swim(Delta, Hit);
+                              RemainingTime = (1 - Hit.Time) * Outside * RemainingTime;
+                          });
     if (bDeleteMe)
         return;
     if (!bFarMoved && RemainingTime < DeltaTime)
@@ -184,12 +184,12 @@ void APawn::physFlying(FLOAT DeltaTime, INT Iterations)
     calcVelocity(Acceleration.SafeNormal(), DeltaTime, AirSpeed, Region.Zone->ZoneFluidFriction, 1, 0, 0);
     PrevLocation = Location;
     bFarMoved = 0;
-    const FVector Way = (Velocity + GetCurrent(this)) * DeltaTime;
+    const FVector Movement = (Velocity + GetCurrent(this)) * DeltaTime;
     FCheckResult Hit;
-    XLevel->MoveActor(this, Way, Rotation, Hit);
+    XLevel->MoveActor(this, Movement, Rotation, Hit);
     if (!bDeleteMe && Hit.Time < 1)
-        PassWall(this, Way, Hit,
-                 [&](const FVector& Delta) { XLevel->MoveActor(this, Delta, Rotation, Hit); });
+        HandleBlockedMove(this, Movement, Hit,
+                          [&](const FVector& Delta) { XLevel->MoveActor(this, Delta, Rotation, Hit); });
     if (!bDeleteMe && !bFarMoved)
         Velocity = (Location - PrevLocation) / DeltaTime;
     unguard;

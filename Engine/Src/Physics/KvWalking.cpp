@@ -6,7 +6,7 @@ constexpr FLOAT FloorGap = 2.1f; // distance between a walking pawn and the floo
 constexpr FLOAT MinFloorGap = 1.9f, MaxFloorGap = 2.4f;
 constexpr FLOAT SidestepSpeed = 0.8f; // maximum speed along a ledge, as a fraction of the normal speed
 
-static FVector Flat(const FVector& V)
+static FVector GetHorizontal(const FVector& V)
 {
     return FVector(V.X, V.Y, 0);
 }
@@ -35,19 +35,19 @@ private:
     // A function that can end the walk, for example because the pawn begins to fall, returns 1 if it has done
     // so.
     UBOOL Step();
-    void MindLedge();
+    void AvoidLedge();
     UBOOL HasGroundAhead(const FVector& Ahead);
     void TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL& IsCornered,
                         UBOOL& IsSideChecked);
-    void GiveWayOnLedge(const FVector& Probe, const FVector& StepDown);
+    void StopAtLedge(const FVector& Probe, const FVector& StepDown);
     void MoveOverSlope();
     UBOOL ClimbOver();
     UBOOL JumpOffLedge();
-    UBOOL StandsRight();
+    UBOOL IsSettled();
     UBOOL SettleOnFloor();
-    UBOOL DecideAboutFloor();
+    UBOOL HandleFloor();
     UBOOL StartFalling();
-    void LayVelocityOnFloor();
+    void ProjectVelocityOntoFloor();
 
     APawn* Pawn;
     APlayerPawn* Player; // the pawn if it is a player, else null
@@ -135,7 +135,7 @@ void FWalk::TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL&
     const FVector Face = Hit.Normal;
     if (Pawn->bRetreatFromLedges)
     {
-        Delta = Flat(Face) * -FullStep;
+        Delta = GetHorizontal(Face) * -FullStep;
         IsCornered = 0;
         Pawn->MoveTimer = Pawn->bStopAtLedges ? -1 : Pawn->MoveTimer - 0.25f;
         return;
@@ -151,7 +151,7 @@ void FWalk::TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL&
 // Checks whether there is ground in the pawn's new direction, which TurnAlongLedge has chosen because there
 // is none ahead. If there is no ground either, stops the pawn. If the pawn's centre is already beyond the
 // edge, moves the pawn back.
-void FWalk::GiveWayOnLedge(const FVector& Probe, const FVector& StepDown)
+void FWalk::StopAtLedge(const FVector& Probe, const FVector& StepDown)
 {
     const FVector& Location = Pawn->Location;
     const FVector Aside = Location + Delta + Probe;
@@ -170,7 +170,7 @@ void FWalk::GiveWayOnLedge(const FVector& Probe, const FVector& StepDown)
     Delta = IsOverVoid ? DeltaDir * -(TimeTick * Pawn->GroundSpeed) : FVector(0, 0, 0);
 }
 
-void FWalk::MindLedge()
+void FWalk::AvoidLedge()
 {
     if (Pawn->bCanFly || (Player && !Pawn->bIsWalking))
         return;
@@ -230,7 +230,7 @@ void FWalk::MindLedge()
         Pawn->MoveTimer = appFrand() < 2 * TimeTick ? -1 : Pawn->MoveTimer - 0.1f;
     }
     if (!IsSideChecked)
-        GiveWayOnLedge(Probe, StepDown);
+        StopAtLedge(Probe, StepDown);
 }
 
 // ---- The move ----------------------------------------------------------------------------------------------
@@ -240,7 +240,7 @@ void FWalk::MindLedge()
 void FWalk::MoveOverSlope()
 {
     constexpr FLOAT MinLook = 30, WideLook = 100;
-    if (Delta.IsNearlyZero()) // MindLedge has stopped the pawn at a ledge
+    if (Delta.IsNearlyZero()) // AvoidLedge has stopped the pawn at a ledge
     {
         Hit = FCheckResult();
         return;
@@ -254,24 +254,24 @@ void FWalk::MoveOverSlope()
     const FLOAT Length = Delta.Size();
     const FVector Dir = Delta / Length;
     HasRoom(Pawn->Location, Pawn->Location + Dir * Max(Length + 4, MinLook), Extent);
-    UBOOL IsStillThere = IsTooSteep(Hit);
-    if (IsStillThere)
+    UBOOL IsSlopeAhead = IsTooSteep(Hit);
+    if (IsSlopeAhead)
     {
-        const FVector Normal = Flat(Hit.Normal).SafeNormal();
+        const FVector Normal = GetHorizontal(Hit.Normal).SafeNormal();
         Delta -= Normal * (Delta | Normal);
     }
     else if (Player)
     {
         const FVector Feet = Pawn->Location + FVector(0, 0, Pawn->MaxStepHeight + 4 - Pawn->CollisionHeight);
-        for (const FVector& Way : {Dir, FVector(Dir.X + Dir.Y, Dir.Y - Dir.X, Dir.Z),
-                                   FVector(Dir.X - Dir.Y, Dir.X + Dir.Y, Dir.Z)})
-            if (!IsStillThere)
+        for (const FVector& Direction : {Dir, FVector(Dir.X + Dir.Y, Dir.Y - Dir.X, Dir.Z),
+                                         FVector(Dir.X - Dir.Y, Dir.X + Dir.Y, Dir.Z)})
+            if (!IsSlopeAhead)
             {
-                IsClear(Feet, Feet + Way.SafeNormal() * WideLook);
-                IsStillThere = IsTooSteep(Hit);
+                IsClear(Feet, Feet + Direction.SafeNormal() * WideLook);
+                IsSlopeAhead = IsTooSteep(Hit);
             }
     }
-    Pawn->bHitSteepSlope = IsStillThere;
+    Pawn->bHitSteepSlope = IsSlopeAhead;
     Move(Delta);
 }
 
@@ -285,7 +285,7 @@ UBOOL FWalk::ClimbOver()
         return 1;
     if (Pawn->Physics != PHYS_Falling)
         return 0;
-    RemainingTime += TimeNotUsed(Delta, Start, Pawn->Location, TimeTick);
+    RemainingTime += GetUnusedTime(Delta, Start, Pawn->Location, TimeTick);
     Pawn->eventFalling();
     if (Pawn->bDeleteMe)
         return 1;
@@ -337,7 +337,7 @@ UBOOL FWalk::JumpOffLedge()
 // ---- The floor ---------------------------------------------------------------------------------------------
 
 // Returns whether the pawn stands still on its base at the right height, so that nothing remains to be done.
-UBOOL FWalk::StandsRight()
+UBOOL FWalk::IsSettled()
 {
     constexpr FLOAT Depth = 20, MinHeight = 4.1f, MaxHeight = 4.6f;
     const FVector Feet = Pawn->Location - FVector(0, 0, Pawn->CollisionHeight);
@@ -375,7 +375,7 @@ UBOOL FWalk::SettleOnFloor()
     return 1;
 }
 
-UBOOL FWalk::DecideAboutFloor()
+UBOOL FWalk::HandleFloor()
 {
     if (IsWalkingOff)
         return StartFalling();
@@ -398,7 +398,7 @@ UBOOL FWalk::DecideAboutFloor()
     }
     if (Hit.Normal.Z < 1 && Hit.Normal.Z * Pawn->Region.Zone->ZoneGroundFriction < MIN_GRIP)
     {
-        const FVector Slip = SlipOf(Pawn, Hit.Normal, DeltaTime);
+        const FVector Slip = GetSlipMovement(Pawn, Hit.Normal, DeltaTime);
         if (!Slip.IsZero())
             Move(Slip);
         if (!Pawn->bDeleteMe && Pawn->Physics == PHYS_Swimming)
@@ -412,7 +412,8 @@ UBOOL FWalk::StartFalling()
 {
     if (Hit.Time < 1)
         Pawn->bHitSteepSlope = 1;
-    RemainingTime = Delta.IsZero() ? 0 : RemainingTime + TimeNotUsed(Delta, Start, Pawn->Location, TimeTick);
+    RemainingTime =
+        Delta.IsZero() ? 0 : RemainingTime + GetUnusedTime(Delta, Start, Pawn->Location, TimeTick);
     Pawn->Velocity.Z = 0;
     Pawn->eventFalling();
     if (IsWalking())
@@ -426,7 +427,7 @@ UBOOL FWalk::StartFalling()
         return 0;
     }
     if (!Pawn->bFarMoved && RemainingTime < DeltaTime)
-        Pawn->Velocity = Flat(Pawn->Location - Pawn->PrevLocation) / (DeltaTime - RemainingTime);
+        Pawn->Velocity = GetHorizontal(Pawn->Location - Pawn->PrevLocation) / (DeltaTime - RemainingTime);
     if (RemainingTime > MIN_TIME_LEFT)
         Pawn->physFalling(RemainingTime, Iterations);
     return 1;
@@ -449,13 +450,13 @@ UBOOL FWalk::Step()
     {
         RemainingTime = 0;
         Pawn->bHitSteepSlope = 0;
-        if (StandsRight())
+        if (IsSettled())
             return 0;
     }
     else
     {
         DeltaDir = Delta / DeltaLen;
-        MindLedge();
+        AvoidLedge();
         if (!IsWalking())
             return 1;
         MoveOverSlope();
@@ -469,11 +470,11 @@ UBOOL FWalk::Step()
         if (!IsWalking() || JumpOffLedge())
             return 1;
     }
-    return SettleOnFloor() || DecideAboutFloor();
+    return SettleOnFloor() || HandleFloor();
 }
 
 // Sets the pawn's velocity to its real movement along the ground.
-void FWalk::LayVelocityOnFloor()
+void FWalk::ProjectVelocityOntoFloor()
 {
     FVector& Velocity = Pawn->Velocity;
     Velocity = (Pawn->Location - Pawn->PrevLocation) / DeltaTime;
@@ -496,7 +497,7 @@ void FWalk::Run()
     // instead, because it can be too slow at first to change its location measurably.
     const UBOOL IsStarting = IsStill && !Pawn->Acceleration.IsZero();
     if (!Pawn->bFarMoved && !IsStarting)
-        LayVelocityOnFloor();
+        ProjectVelocityOntoFloor();
 }
 
 void APawn::physWalking(FLOAT DeltaTime, INT Iterations)

@@ -6,7 +6,7 @@
 
 constexpr INT MaxPoints = 1024, StepsPerLine = 8, MaxSamples = StepsPerLine * MaxPoints - (StepsPerLine - 1);
 
-struct FSign
+struct FSampledGesture
 {
     struct FDot
     {
@@ -31,7 +31,7 @@ struct FSign
     }
 };
 
-static void SampleTemplate(const TArray<FVector>& Points, FSign& Samples)
+static void SampleTemplate(const TArray<FVector>& Points, FSampledGesture& Samples)
 {
     const INT Count = Min(Points.Num(), MaxPoints);
     for (INT i = 0; i + 1 < Count; i++)
@@ -46,7 +46,7 @@ static void SampleTemplate(const TArray<FVector>& Points, FSign& Samples)
 }
 
 // Removes repeated points, which a resting mouse produces, and points with a Z of -1, which are unused.
-static void ReadStroke(const TArray<FVector>& Drawn, FSign& Stroke)
+static void ReadStroke(const TArray<FVector>& Drawn, FSampledGesture& Stroke)
 {
     constexpr FLOAT Same = 0.001f;
     const auto IsKnown = [&](const FVector& Point)
@@ -63,7 +63,7 @@ static void ReadStroke(const TArray<FVector>& Drawn, FSign& Stroke)
 
 // Returns how well a stroke matches a template, from 0 to 1. Parts of the template that the stroke lacks
 // count more than additional parts of the stroke.
-static FLOAT GetScore(const FSign& Stroke, const FSign& Samples, FLOAT Tolerance)
+static FLOAT GetScore(const FSampledGesture& Stroke, const FSampledGesture& Samples, FLOAT Tolerance)
 {
     constexpr INT FewPoints = 10, FewPointsCost = 500;
     INT Penalty = 0, Weight = 0;
@@ -92,7 +92,7 @@ static FLOAT GetScore(const FSign& Stroke, const FSign& Samples, FLOAT Tolerance
 
 KV_FUNCTION(FLOAT, UGesture, CompareGesture, (const TArray<FVector>& Drawn, FLOAT Tolerance))
 {
-    FSign Stroke, Samples;
+    FSampledGesture Stroke, Samples;
     ReadStroke(Drawn, Stroke);
     SampleTemplate(Points, Samples);
     return GetScore(Stroke, Samples, Max(Tolerance, 0.f));
@@ -100,7 +100,7 @@ KV_FUNCTION(FLOAT, UGesture, CompareGesture, (const TArray<FVector>& Drawn, FLOA
 
 KV_FUNCTION(FLOAT, UGesture, CompareGesturePoint, (FVector P, FLOAT Ignored))
 {
-    FSign Samples;
+    FSampledGesture Samples;
     SampleTemplate(Points, Samples);
     return Samples.GetDistance({P.X, P.Y});
 }

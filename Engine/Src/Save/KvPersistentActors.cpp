@@ -55,12 +55,12 @@ static void WriteActor(FArchive& Ar, AActor* Actor)
 {
     WriteText(Ar, Actor->GetName());
     INT Size = 0;
-    const INT SizePlace = Ar.Tell();
+    const INT SizePosition = Ar.Tell();
     Ar << Size;
     Actor->SerializePersistence(Ar);
     const INT End = Ar.Tell();
-    Size = End - SizePlace - INT(sizeof(Size));
-    Ar.Seek(SizePlace);
+    Size = End - SizePosition - INT(sizeof(Size));
+    Ar.Seek(SizePosition);
     Ar << Size;
     Ar.Seek(End);
 }

@@ -33,7 +33,7 @@ FString UGameEngine::GetStackName(INT Depth)
     return FString(appSaveSlotDir()) * GetFileName(TEXT("Game"), Depth);
 }
 
-static UBOOL IsFilled(const FString& Folder, const FString& Name)
+static UBOOL HasContent(const FString& Folder, const FString& Name)
 {
     return GFileManager->FileSize(*(Folder * Name)) > 0;
 }
@@ -48,14 +48,14 @@ static UBOOL CopyStack(FFileChanges& Changes, const FString& Folder, INT Depth, 
     for (INT i = 0; i < Depth; i++)
         if (!GFileManager->Copy(*Changes.Replace(To(i)), *(Folder * From(i)), 1, 1, 0, nullptr))
             return 0;
-    for (INT i = Depth; i < MAX_DEPTH && IsFilled(Folder, To(i)); i++)
+    for (INT i = Depth; i < MAX_DEPTH && HasContent(Folder, To(i)); i++)
         Changes.Delete(To(i));
     return 1;
 }
 
 // ---- Saving ------------------------------------------------------------------------------------------------
 
-static void MakeSlot()
+static void CreateSlotFolder()
 {
     GFileManager->MakeDirectory(*GSys->SavePath, 0);
     GFileManager->MakeDirectory(appSaveSlotDir(), 0);
@@ -85,7 +85,7 @@ private:
 };
 
 // Returns the reason why the game can't be saved now, or null.
-static const TCHAR* FindObstacle(const ULevel* Level, const ULevel* Entry, ALevelInfo* Info, INT Slot)
+static const TCHAR* FindSaveError(const ULevel* Level, const ULevel* Entry, ALevelInfo* Info, INT Slot)
 {
     if (!Level || Level == Entry)
         return TEXT("SaveNoLevel");
@@ -116,11 +116,11 @@ void UGameEngine::SaveGame(INT Slot)
 {
     guard(UGameEngine::SaveGame);
     if (GLevel)
-        MakeSlot();
+        CreateSlotFolder();
     ALevelInfo* Info = GLevel ? GLevel->GetLevelInfo() : nullptr;
-    if (const TCHAR* Obstacle = FindObstacle(GLevel, GEntry, Info, Slot))
+    if (const TCHAR* ErrorKey = FindSaveError(GLevel, GEntry, Info, Slot))
     {
-        SetProgress(LocalizeError(Obstacle, TEXT("Engine")), TEXT(""), 6.f);
+        SetProgress(LocalizeError(ErrorKey, TEXT("Engine")), TEXT(""), 6.f);
         return;
     }
     GLog->Logf(NAME_Log, TEXT("Saving game... filename: %s"), *GetSaveName(Slot));
@@ -156,7 +156,7 @@ UBOOL UGameEngine::LoadGame(INT Slot)
     const FMallocTag Tag(TEXT("LoadGame"));
     const FString Folder = appSaveSlotDir();
     if (appOwnsSaveSlot())
-        FFileChanges::Finish(Folder);
+        FFileChanges::ApplyJournal(Folder);
     FString Error;
     if (!LoadMap(FURL(&LastBrowseURL, *(GetSaveName(Slot) + TEXT("?load")), TRAVEL_Partial), nullptr, nullptr,
                  Error))
@@ -194,7 +194,7 @@ void CheckSavedLevel(const TCHAR* Filename)
 }
 
 // Clears the references of a loaded saved level to objects that existed only when it was saved.
-void WakeSavedLevel(ULevel* Level)
+void ResetLoadedLevel(ULevel* Level)
 {
     ALevelInfo* Info = Level->GetLevelInfo();
     Info->Pauser.Empty();
@@ -211,7 +211,7 @@ UBOOL UGameEngine::SaveStackLevel(INT Depth)
     guard(SaveStackLevel);
     if (Depth >= MAX_DEPTH || !appOwnsSaveSlot())
         return 0;
-    MakeSlot();
+    CreateSlotFolder();
     GLevel->CleanupDestroyed(1);
     return SavePackage(GLevel->GetOuter(), GLevel, 0, *GetStackName(Depth), GLog, nullptr, 1);
     unguard;

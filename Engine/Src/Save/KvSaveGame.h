@@ -4,4 +4,4 @@
 #include "KvEngineTypes.h"
 
 void CheckSavedLevel(const TCHAR* Filename); // throws an error message if the saved level's file is damaged
-void WakeSavedLevel(ULevel* Level);
+void ResetLoadedLevel(ULevel* Level);

@@ -8,14 +8,14 @@
 // ---- Ogg Vorbis --------------------------------------------------------------------------------------------
 
 // A file in memory, for the decoder's read callbacks
-struct FBytesRead
+struct FMemoryFile
 {
     const BYTE *Start, *Cursor, *End;
 };
 
 static size_t ReadBytes(void* Dest, size_t Size, size_t Count, void* Source)
 {
-    FBytesRead& Bytes = *static_cast<FBytesRead*>(Source);
+    FMemoryFile& Bytes = *static_cast<FMemoryFile*>(Source);
     Count = Size ? std::min(Count, size_t(Bytes.End - Bytes.Cursor) / Size) : 0;
     std::memcpy(Dest, Bytes.Cursor, Size * Count);
     Bytes.Cursor += Size * Count;
@@ -24,7 +24,7 @@ static size_t ReadBytes(void* Dest, size_t Size, size_t Count, void* Source)
 
 static int SeekBytes(void* Source, ogg_int64_t Offset, int Whence)
 {
-    FBytesRead& Bytes = *static_cast<FBytesRead*>(Source);
+    FMemoryFile& Bytes = *static_cast<FMemoryFile*>(Source);
     const BYTE* Base = Whence == SEEK_SET ? Bytes.Start : Whence == SEEK_CUR ? Bytes.Cursor : Bytes.End;
     if (Offset < Bytes.Start - Base || Offset > Bytes.End - Base)
         return -1;
@@ -34,7 +34,7 @@ static int SeekBytes(void* Source, ogg_int64_t Offset, int Whence)
 
 static long TellBytes(void* Source)
 {
-    const FBytesRead& Bytes = *static_cast<FBytesRead*>(Source);
+    const FMemoryFile& Bytes = *static_cast<FMemoryFile*>(Source);
     return long(Bytes.Cursor - Bytes.Start);
 }
 
@@ -42,12 +42,12 @@ static long TellBytes(void* Source)
 static TArray<BYTE> DecodeVorbis(const BYTE* Start, const BYTE* End)
 {
     static constexpr INT MaxBytes = 0x20000000;
-    FBytesRead Bytes = {Start, Start, End};
+    FMemoryFile Bytes = {Start, Start, End};
     OggVorbis_File File;
     if (ov_open_callbacks(&Bytes, &File, nullptr, 0, {ReadBytes, SeekBytes, nullptr, TellBytes}) != 0)
         appThrowf(TEXT("It is no Ogg Vorbis file"));
     const INT Channels = ov_info(&File, -1)->channels, Rate = INT(ov_info(&File, -1)->rate);
-    TArray<BYTE> Image(WAVE_HEADER_BYTES);
+    TArray<BYTE> WavData(WAVE_HEADER_BYTES);
     const TCHAR* Error = nullptr;
     for (;;)
     {
@@ -59,17 +59,17 @@ static TArray<BYTE> DecodeVorbis(const BYTE* Start, const BYTE* End)
         const vorbis_info* Info = ov_info(&File, -1);
         if (Count < 0 || Info->channels != Channels || Info->rate != Rate)
             Error = TEXT("Its data is damaged, or its format changes");
-        else if (Image.Num() > MaxBytes)
+        else if (WavData.Num() > MaxBytes)
             Error = TEXT("It is too long");
         if (Count <= 0 || Error)
             break;
-        appMemcpy(&Image(Image.Add(INT(Count))), Samples, INT(Count));
+        appMemcpy(&WavData(WavData.Add(INT(Count))), Samples, INT(Count));
     }
     ov_clear(&File);
     if (Error)
         appThrowf(TEXT("%s"), Error);
-    MakeWaveHeader(Image, Channels, Rate);
-    return Image;
+    MakeWaveHeader(WavData, Channels, Rate);
+    return WavData;
 }
 
 // ---- The factory -------------------------------------------------------------------------------------------
@@ -81,11 +81,11 @@ void USoundFactory::StaticConstructor()
     bCreateNew = 0;
 }
 
-static void CheckSamples(TArray<BYTE>& Image)
+static void CheckSamples(TArray<BYTE>& WavData)
 {
     static constexpr _WORD PlainFormat = 1, ExtensibleFormat = 0xFFFE;
     FWaveModInfo Info;
-    if (!Info.ReadWaveInfo(Image))
+    if (!Info.ReadWaveInfo(WavData))
         appThrowf(TEXT("It is no complete WAVE file"));
     const _WORD Format = Info.ChannelsPtr[-1], Bits = *Info.BitsPtr;
     if ((Format != PlainFormat && Format != ExtensibleFormat) || (Bits != 8 && Bits != 16) ||
@@ -98,17 +98,17 @@ UObject* USoundFactory::FactoryCreateBinary(UClass* Class, UObject* InParent, FN
                                             const BYTE* BufferEnd, FFeedbackContext* Warn)
 {
     guard(USoundFactory::FactoryCreateBinary);
-    TArray<BYTE> Image;
+    TArray<BYTE> WavData;
     try
     {
         if (BufferEnd - Buffer >= 4 && std::memcmp(Buffer, "OggS", 4) == 0)
-            Image = DecodeVorbis(Buffer, BufferEnd);
+            WavData = DecodeVorbis(Buffer, BufferEnd);
         else
         {
-            Image.Add(INT(BufferEnd - Buffer));
-            appMemcpy(Image.GetData(), Buffer, Image.Num());
+            WavData.Add(INT(BufferEnd - Buffer));
+            appMemcpy(WavData.GetData(), Buffer, WavData.Num());
         }
-        CheckSamples(Image);
+        CheckSamples(WavData);
     }
     catch (const TCHAR* Error)
     {
@@ -117,7 +117,7 @@ UObject* USoundFactory::FactoryCreateBinary(UClass* Class, UObject* InParent, FN
     }
     USound* Sound =
         CastChecked<USound>(UObject::StaticConstructObject(Class, InParent, Name, Flags, nullptr, GError));
-    static_cast<TArray<BYTE>&>(Sound->Data) = std::move(Image);
+    static_cast<TArray<BYTE>&>(Sound->Data) = std::move(WavData);
     Sound->DataSize = Sound->Data.Num();
     Sound->FileType = FName(TEXT("WAV"));
     return Sound;
@@ -143,7 +143,7 @@ void USound::ImportPostProcess(const TCHAR* Filename, const TCHAR* Parms)
 
 // Runs the program that compresses sounds, which is in the top folder of the installation, and reads its
 // result.
-static UBOOL Convert(const FString& Source, const FString& Dest, TArray<BYTE>& Blocks)
+static UBOOL RunCompressor(const FString& Source, const FString& Dest, TArray<BYTE>& Blocks)
 {
     if (Source.InStr(TEXT("\"")) != INDEX_NONE || GFileManager->FileSize(*Dest) >= 0)
         return 0;
@@ -161,11 +161,11 @@ static UBOOL Convert(const FString& Source, const FString& Dest, TArray<BYTE>& B
 UBOOL USound::CompressXA(const TCHAR* Filename)
 {
     guard(USound::CompressXA);
-    static constexpr INT SmallestImage = 32772;
+    static constexpr INT MinWavBytes = 32772;
     Data.Load();
     FWaveModInfo Info;
     const UBOOL IsWave = Info.ReadWaveInfo(Data) && Info.SampleSize() > 0;
-    if (!IsWave || Data.Num() < SmallestImage)
+    if (!IsWave || Data.Num() < MinWavBytes)
     {
         Data.Unload();
         return 0;
@@ -194,7 +194,7 @@ UBOOL USound::CompressXA(const TCHAR* Filename)
     }
     Data.Unload();
     TArray<BYTE> Blocks;
-    const UBOOL IsConverted = Convert(Source, Dest, Blocks);
+    const UBOOL IsConverted = RunCompressor(Source, Dest, Blocks);
     if (IsDecoded)
         GFileManager->Delete(*Source);
     if (!IsConverted)

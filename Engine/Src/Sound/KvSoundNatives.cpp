@@ -51,7 +51,7 @@ struct FSoundCall
         if (Demo && !Demo->ServerConnection)
             Maker->eventDemoPlaySound(Sound, Slot, Volume, bNoReplace, Radius, Pitch, bOwnSound, bExtraFlag);
     }
-    void TellHearer(APawn* Hearer) const
+    void NotifyHearer(APawn* Hearer) const
     {
         const FLOAT Reach = Radius ? Radius : 1600;
         Maker->CheckHearSound(Hearer, GetSoundId(Maker, Slot, bNoReplace), Sound,
@@ -59,22 +59,22 @@ struct FSoundCall
                               bExtraFlag);
     }
     // Notifies the local players of the sound
-    void TellViewports() const
+    void NotifyViewports() const
     {
         const UEngine* Engine = Maker->XLevel->Engine;
         if (Engine && Engine->Client)
             for (INT i = 0; i < Engine->Client->Viewports.Num(); i++)
                 if (APlayerPawn* Player = Engine->Client->Viewports(i)->Actor;
                     Player && Player->XLevel == Maker->XLevel)
-                    TellHearer(Player);
+                    NotifyHearer(Player);
     }
-    void TellPlayers(const AActor* LeftOut) const
+    void NotifyPlayers(const AActor* Excluded) const
     {
         for (APawn *Pawn = Maker->Level->FirstPawn, *Next; Pawn; Pawn = Next)
         {
             Next = Pawn->PawnNext; // read before the event, which can remove the pawn from the pawn list
-            if (Pawn->bIsPlayer && Pawn != LeftOut)
-                TellHearer(Pawn);
+            if (Pawn->bIsPlayer && Pawn != Excluded)
+                NotifyHearer(Pawn);
         }
     }
 };
@@ -136,9 +136,9 @@ KV_FUNCTION(void, AActor, PlaySound, (FFrame & Stack, SOUND_PARMS))
     if (Level->NetMode != NET_Client)
         Call.RecordDemo();
     if (Level->NetMode == NET_Client || IsSimulated(Stack))
-        Call.TellViewports();
+        Call.NotifyViewports();
     else
-        Call.TellPlayers(nullptr);
+        Call.NotifyPlayers(nullptr);
 }
 
 KV_FUNCTION(void, AActor, PlayOwnedSound, (FFrame & Stack, SOUND_PARMS))
@@ -148,9 +148,9 @@ KV_FUNCTION(void, AActor, PlayOwnedSound, (FFrame & Stack, SOUND_PARMS))
     const FSoundCall Call = SOUND_CALL;
     Call.RecordDemo();
     if (Level->NetMode == NET_Client || IsSimulated(Stack))
-        Call.TellViewports();
+        Call.NotifyViewports();
     else
-        Call.TellPlayers(Level->NetMode == NET_Alone ? nullptr : GetRemotePlayer(this));
+        Call.NotifyPlayers(Level->NetMode == NET_Alone ? nullptr : GetRemotePlayer(this));
 }
 
 // Plays a sound that was recorded in a demo. While a demo is recorded, PlaySound calls this function, and the
@@ -160,7 +160,7 @@ KV_FUNCTION(void, AActor, DemoPlaySound, (SOUND_PARMS))
 {
     const UNetDriver* Demo = XLevel->DemoRecDriver;
     if (Sound && Demo && Demo->ServerConnection)
-        SOUND_CALL.TellViewports();
+        SOUND_CALL.NotifyViewports();
 }
 
 KV_FUNCTION(void, APawn, ClientHearSound,

@@ -233,11 +233,11 @@ DWORD FWaveModInfo::GetSampleWindowAmplitude(FLOAT Time, FLOAT Window, eSampleWi
 
 // ---- Writing -----------------------------------------------------------------------------------------------
 
-void MakeWaveHeader(TArray<BYTE>& Image, INT Channels, INT Rate)
+void MakeWaveHeader(TArray<BYTE>& WavData, INT Channels, INT Rate)
 {
-    FByteArrayWriter Ar(Image);
-    DWORD RiffSize = Image.Num() - 8, FormatSize = 16, ByteRate = Rate * Channels * 2,
-          DataSize = Image.Num() - WAVE_HEADER_BYTES;
+    FByteArrayWriter Ar(WavData);
+    DWORD RiffSize = WavData.Num() - 8, FormatSize = 16, ByteRate = Rate * Channels * 2,
+          DataSize = WavData.Num() - WAVE_HEADER_BYTES;
     _WORD FormatTag = 1, ChannelCount = _WORD(Channels), BlockAlign = _WORD(Channels * 2), Bits = 16;
     const auto Put = [&](const ANSICHAR* Id) { Ar.Serialize(const_cast<ANSICHAR*>(Id), 4); };
     Put("RIFF");

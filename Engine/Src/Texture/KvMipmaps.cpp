@@ -43,10 +43,11 @@ void UTexture::FilterMips()
                         Sum += (Level == 1 ? Palette->Colors(Texel) : SourceColors(Position)).Plane();
                         Count++;
                     }
-                const UBOOL IsClear = FirstEntry && Count < 2;
-                const FVector Mean = IsClear ? FVector(0, 0, 0) : Sum / FLOAT(Count);
+                const UBOOL IsTransparent = FirstEntry && Count < 2;
+                const FVector Mean = IsTransparent ? FVector(0, 0, 0) : Sum / FLOAT(Count);
                 const FColor Color(FPlane(Mean.X, Mean.Y, Mean.Z, 0));
-                Mip.DataArray(Colors.AddItem(Color)) = IsClear ? 0 : Palette->BestMatch(Color, FirstEntry);
+                Mip.DataArray(Colors.AddItem(Color)) =
+                    IsTransparent ? 0 : Palette->BestMatch(Color, FirstEntry);
             }
         std::swap(SourceColors, Colors);
     }

@@ -11,14 +11,14 @@ static DWORD ReadNumber(const BYTE* Address, INT ByteCount)
     return Result;
 }
 
-static UBOOL IsSide(INT Size)
+static UBOOL IsPowerOfTwo(INT Size)
 {
     return Size > 0 && !(Size & (Size - 1));
 }
 
 static FPictureData MakePicture(INT USize, INT VSize, ETextureFormat Format)
 {
-    if (!IsSide(USize) || !IsSide(VSize))
+    if (!IsPowerOfTwo(USize) || !IsPowerOfTwo(VSize))
         appThrowf(TEXT("Texture dimensions are not powers of two"));
     if (USize > 1 << MAX_TEXTURE_BITS || VSize > 1 << MAX_TEXTURE_BITS)
         appThrowf(TEXT("Textures can't be larger than %i x %i"), 1 << MAX_TEXTURE_BITS,
@@ -112,20 +112,20 @@ public:
 
     BYTE Next()
     {
-        while (!Left)
+        while (!NumLeft)
         {
             Value = Read();
-            Left = 1;
+            NumLeft = 1;
             if ((Value & 0xC0) == 0xC0)
             {
-                Left = Value & 0x3F;
+                NumLeft = Value & 0x3F;
                 Value = Read();
             }
         }
-        Left--;
+        NumLeft--;
         return Value;
     }
-    void CutRun() { Left = 0; }
+    void DiscardRun() { NumLeft = 0; }
     const BYTE* Tell() const { return Data; }
 
 private:
@@ -137,7 +137,7 @@ private:
     }
 
     const BYTE *Data, *End;
-    INT Left = 0;
+    INT NumLeft = 0;
     BYTE Value = 0;
 };
 
@@ -169,7 +169,7 @@ FPictureData ReadPcx(const BYTE*& Data, const BYTE* End)
                 if (const BYTE Value = Runs.Next(); i < Picture.USize)
                     Out[i * TexelBytes] = Value;
             if (Planes > 1)
-                Runs.CutRun();
+                Runs.DiscardRun();
         }
     Data = Runs.Tell();
     if (Planes == 1)

@@ -291,14 +291,14 @@ INT FQuantizer::MakeMips(BYTE* Level, _WORD* Palette, INT FirstEntry, INT EntryC
             {
                 const BYTE* Source = Level + y * Width + x;
                 const BYTE Entries[4] = {Source[0], Source[1], Source[Width], Source[Width + 1]};
-                INT ClearCount = 0;
+                INT TransparentCount = 0;
                 _WORD Words[4];
                 for (INT i = 0; i < 4; i++)
                 {
-                    ClearCount += Entries[i] < FirstEntry;
+                    TransparentCount += Entries[i] < FirstEntry;
                     Words[i] = Palette[Entries[i]];
                 }
-                if (ClearCount >= 3)
+                if (TransparentCount >= 3)
                 {
                     *Out++ = 0;
                     continue;

@@ -103,11 +103,11 @@ void UTexture::SerializeMips(FArchive& Ar, TArray<FMipmap>& Levels)
 }
 
 // Returns whether each mip level has half the size of the previous one, starting with the texture's own size.
-UBOOL UTexture::HasSoundLevels() const
+UBOOL UTexture::HasValidMips() const
 {
-    const auto IsSide = [](INT Size, INT Bits)
+    const auto IsValidSize = [](INT Size, INT Bits)
     { return Bits <= MAX_TEXTURE_BITS && (Size == 1 << Bits || Size == 0); };
-    if (!IsSide(USize, UBits) || !IsSide(VSize, VBits))
+    if (!IsValidSize(USize, UBits) || !IsValidSize(VSize, VBits))
         return 0;
     for (const TArray<FMipmap>* Levels : {&Mips, &CompressedMips})
         for (INT i = 0; i < Levels->Num(); i++)
@@ -135,7 +135,7 @@ void UTexture::Serialize(FArchive& Ar)
     if (Ar.IsLoading())
     {
         CompressedFormat = CompressedMips.Num() ? TEXFMT_DXT1 : TEXFMT_Palette8;
-        if (!HasSoundLevels())
+        if (!HasValidMips())
         {
             GLog->Logf(NAME_Warning, TEXT("%s is damaged and stays blank"), GetFullName());
             CompressedMips.Empty();

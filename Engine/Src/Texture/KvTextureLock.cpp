@@ -25,7 +25,7 @@ void UTexture::Lock(FTextureInfo& Info, FTime Time, INT LOD, URenderDevice* RenD
 {
     guard(UTexture::Lock);
     static constexpr INT CoarsestLOD = 3;
-    const UBOOL IsCompressed = RenDev && RenDev->bTakesDXT1 && bHasCompressed &&
+    const UBOOL IsCompressed = RenDev && RenDev->bSupportsDXT1 && bHasCompressed &&
                                CompressedFormat == TEXFMT_DXT1 && CompressedMips.Num() != 0;
     if (!IsCompressed && Mips.Num() == 0)
         Init(USize, VSize);

@@ -25,7 +25,7 @@ struct FCubeRange
 
     static constexpr INT NumCubes = 16384; // number of the collision hash's cubes along each axis
     // Clamps coordinates outside of the world, and NaN, to the outermost cubes.
-    static INT CubeOf(FLOAT Coordinate)
+    static INT GetCube(FLOAT Coordinate)
     {
         const FLOAT Cube = (Coordinate + 32768.f) * (1.f / 256.f);
         return !(Cube > 0.f) ? 0 : appRound(Min(Cube, FLOAT(NumCubes - 1)));
@@ -35,12 +35,12 @@ struct FCubeRange
     {
         for (INT i = 0; i < 3; i++)
         {
-            Low[i] = CubeOf(Min.Component(i));
+            Low[i] = GetCube(Min.Component(i));
             // Makes the range contain at least one cube on each axis, even if the box has invalid coordinates
             // (NaN). Otherwise a range could be empty on the Z axis, but huge on the X and Y axes. Num would
             // then return 0, but a loop over the range would still run through all values of X and Y, which
             // takes long.
-            High[i] = ::Max(CubeOf(Max.Component(i)), Low[i]);
+            High[i] = ::Max(GetCube(Max.Component(i)), Low[i]);
         }
     }
     SQWORD Num() const
@@ -74,11 +74,11 @@ private:
     static constexpr INT NumBuckets = 16384;
     static constexpr INT LinksPerBlock = 1024;
     // An actor that covers more cubes of the collision hash than this isn't stored in each of them. It is
-    // stored in the list Everywhere, which every query searches.
+    // stored in the list LargeActors, which every query searches.
     static constexpr INT MaxCubesOfActor = 2048;
 
     static void ShuffleTables();
-    static FCubeRange CubesOf(AActor* Actor);
+    static FCubeRange GetCubes(AActor* Actor);
 
     FCollisionLink*& GetHashLink(INT X, INT Y, INT Z, INT& CellKey)
     {
@@ -111,7 +111,7 @@ private:
 
     FCollisionLink* Buckets[NumBuckets] = {};
     // Actors that are too large for the collision grid: every query tests them.
-    FCollisionLink* Everywhere = nullptr;
+    FCollisionLink* LargeActors = nullptr;
     // For each actor, its entries in the collision grid; the index is the actor's index in the object table.
     TArray<FCollisionLink*> ActorLinks;
     FCollisionLink* FreeLinks = nullptr;
@@ -158,7 +158,7 @@ FCollisionHash::~FCollisionHash()
 
 // ---- Adding and removing -----------------------------------------------------------------------------------
 
-FCubeRange FCollisionHash::CubesOf(AActor* Actor)
+FCubeRange FCollisionHash::GetCubes(AActor* Actor)
 {
     const FBox Box = Actor->GetPrimitive()->GetCollisionBoundingBox(Actor, 1);
     return FCubeRange(Box.Min, Box.Max);
@@ -196,9 +196,9 @@ void FCollisionHash::AddActor(AActor* Actor)
     if (Actor->GetIndex() >= ActorLinks.Num())
         ActorLinks.AddZeroed(Actor->GetIndex() + 1 - ActorLinks.Num());
 
-    const FCubeRange Cubes = CubesOf(Actor);
+    const FCubeRange Cubes = GetCubes(Actor);
     if (Cubes.Num() > MaxCubesOfActor)
-        AddLink(Actor, Everywhere, 0);
+        AddLink(Actor, LargeActors, 0);
     else
         for (INT X = Cubes.Low[0]; X <= Cubes.High[0]; X++)
             for (INT Y = Cubes.Low[1]; Y <= Cubes.High[1]; Y++)
@@ -276,7 +276,7 @@ void FCollisionHash::ForEachActor(const FCubeRange& Cubes, TVisit&& Visit)
     if (Cubes.Num() > SQWORD(LinkBlocks.Num()) * LinksPerBlock)
         return VisitAll(Visit);
     VisitCubes(Cubes, Visit);
-    for (FCollisionLink* Link = Everywhere; Link; Link = Link->Next)
+    for (FCollisionLink* Link = LargeActors; Link; Link = Link->Next)
         VisitOnce(Link->Actor, Visit);
 }
 
@@ -313,7 +313,7 @@ void FCollisionHash::ForEachActorAlong(const FVector& Start, const FVector& End,
         Layer.Low[Axis] = Layer.High[Axis] = i;
         VisitCubes(Layer, Visit);
     }
-    for (FCollisionLink* Link = Everywhere; Link; Link = Link->Next)
+    for (FCollisionLink* Link = LargeActors; Link; Link = Link->Next)
         VisitOnce(Link->Actor, Visit);
 }
 
@@ -354,16 +354,16 @@ FCheckResult* FCollisionHash::ActorRadiusCheck(FMemStack& Mem, FVector Location,
 }
 
 // Moves an actor to another location and rotation until the end of the scope.
-class FActorAt
+class FScopedActorMove
 {
 public:
-    FActorAt(AActor* InActor, const FVector& Location, const FRotator& Rotation)
+    FScopedActorMove(AActor* InActor, const FVector& Location, const FRotator& Rotation)
         : Actor(InActor)
         , OldLocation(std::exchange(Actor->Location, Location))
         , OldRotation(std::exchange(Actor->Rotation, Rotation))
     {
     }
-    ~FActorAt()
+    ~FScopedActorMove()
     {
         Actor->Location = OldLocation;
         Actor->Rotation = OldRotation;
@@ -380,10 +380,10 @@ FCheckResult* FCollisionHash::ActorEncroachmentCheck(FMemStack& Mem, AActor* Act
 {
     guard(FCollisionHash::ActorEncroachmentCheck);
     checktext(Actor, "Actor!=NULL");
-    const FActorAt Moved(Actor, Location, Rotation);
+    const FScopedActorMove Moved(Actor, Location, Rotation);
     FCheckResult* Result = nullptr;
     FCheckResult** Tail = &Result;
-    ForEachActor(CubesOf(Actor),
+    ForEachActor(GetCubes(Actor),
                  [&](AActor* Other)
                  {
                      FCheckResult TestHit(1.f);

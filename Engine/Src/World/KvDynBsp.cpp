@@ -24,7 +24,7 @@ private:
         INT NumPolys = 0;
         INT iFirstSurf = INDEX_NONE;
         INT iFirstNode = INDEX_NONE;
-        UBOOL IsFiled = 0;
+        UBOOL IsInTree = 0;
     };
     struct FNodeMap
     {
@@ -36,10 +36,10 @@ private:
     FMover& GetMover(AMover* Actor);
     void SetupActorBrush(AMover* Actor, FMover& Mover);
     void QueueForUpdate(AMover* Actor);
-    void FileQueue();
-    void LoosenNodes(AMover* Actor);
-    void File(AMover* Actor);
-    void TakeOut(AMover* Actor);
+    void ProcessQueue();
+    void QueueMoversBelow(AMover* Actor);
+    void AddToTree(AMover* Actor);
+    void RemoveFromTree(AMover* Actor);
     void ForceGroupFlush(INT iNode);
 
     // Functions that add a mover's polygons to the BSP tree
@@ -78,7 +78,7 @@ FMovingBrushTrackerBase* GNewBrushTracker(ULevel* Level)
 
 // ---- Life --------------------------------------------------------------------------------------------------
 
-static FBspNode FreeNode()
+static FBspNode MakeUnusedNode()
 {
     FBspNode Node{};
     Node.iSurf = Node.iPlane = Node.iCollisionHull = Node.iRenderBox = INDEX_NONE;
@@ -120,7 +120,7 @@ FMovingBrushTracker::FMovingBrushTracker(ULevel* InLevel)
         NodeMaps.AddZeroed(Expand(Model->Nodes, 65536));
         VertMaps.AddZeroed(Expand(Model->Verts, MAXINT));
         for (INT i = iOriginalTopNode; i < Model->Nodes.Num(); i++)
-            Model->Nodes(i) = FreeNode();
+            Model->Nodes(i) = MakeUnusedNode();
     }
     Update(nullptr);
     Model->Vectors.Shrink();
@@ -131,7 +131,7 @@ FMovingBrushTracker::FMovingBrushTracker(ULevel* InLevel)
 }
 
 template<class T>
-static void CutOff(TTransArray<T>& Array, INT Num)
+static void Truncate(TTransArray<T>& Array, INT Num)
 {
     Array.Remove(Num, Array.Num() - Num);
 }
@@ -139,11 +139,11 @@ static void CutOff(TTransArray<T>& Array, INT Num)
 FMovingBrushTracker::~FMovingBrushTracker()
 {
     guard(FMovingBrushTracker::~FMovingBrushTracker);
-    CutOff(Model->Surfs, iTopSurf);
-    CutOff(Model->Points, iTopPoint);
-    CutOff(Model->Vectors, iTopVector);
-    CutOff(Model->Nodes, iOriginalTopNode);
-    CutOff(Model->Verts, iTopVert);
+    Truncate(Model->Surfs, iTopSurf);
+    Truncate(Model->Points, iTopPoint);
+    Truncate(Model->Vectors, iTopVector);
+    Truncate(Model->Nodes, iOriginalTopNode);
+    Truncate(Model->Verts, iTopVert);
     for (FBspNode& Node : Model->Nodes)
         for (INT* Link : {&Node.iChild[0], &Node.iChild[1], &Node.iPlane})
             if (*Link >= iOriginalTopNode)
@@ -221,7 +221,7 @@ void FMovingBrushTracker::Update(AActor* Actor)
     guard(FMovingBrushTracker::Update);
     if (AMover* Mover = Cast<AMover>(Actor))
     {
-        if (Mover->IsMovingBrush() && (!GetMover(Mover).IsFiled || !(Mover->Location == Mover->SavedPos) ||
+        if (Mover->IsMovingBrush() && (!GetMover(Mover).IsInTree || !(Mover->Location == Mover->SavedPos) ||
                                        !(Mover->Rotation == Mover->SavedRot)))
             QueueForUpdate(Mover);
     }
@@ -232,8 +232,8 @@ void FMovingBrushTracker::Update(AActor* Actor)
 
     const size_t NumMoved = UpdateList.size();
     for (size_t i = 0; i < NumMoved; i++)
-        LoosenNodes(UpdateList[i]);
-    FileQueue();
+        QueueMoversBelow(UpdateList[i]);
+    ProcessQueue();
     unguard;
 }
 
@@ -244,31 +244,31 @@ void FMovingBrushTracker::Flush(AActor* Actor)
     if (!Mover || !Mover->IsMovingBrush())
         return;
     Mover->bTrackerMark = 1; // prevents the mover from being queued again
-    LoosenNodes(Mover);
+    QueueMoversBelow(Mover);
     Mover->bTrackerMark = 0;
-    TakeOut(Mover);
-    FileQueue();
+    RemoveFromTree(Mover);
+    ProcessQueue();
     unguard;
 }
 
 // Called before a mover's nodes are removed from the BSP tree. Queues all movers that have nodes below the
 // removed ones, because these movers must be added again, too.
-void FMovingBrushTracker::LoosenNodes(AMover* Actor)
+void FMovingBrushTracker::QueueMoversBelow(AMover* Actor)
 {
     for (INT iNode = GetMover(Actor).iFirstNode; iNode != INDEX_NONE; iNode = Model->Nodes(iNode).iRenderBox)
         ForceGroupFlush(iNode);
 }
 
-void FMovingBrushTracker::FileQueue()
+void FMovingBrushTracker::ProcessQueue()
 {
     for (AMover* Mover : UpdateList)
-        TakeOut(Mover);
+        RemoveFromTree(Mover);
     while (!UpdateList.empty())
     {
         AMover* Mover = UpdateList.back();
         UpdateList.pop_back();
         Mover->bTrackerMark = 0;
-        File(Mover);
+        AddToTree(Mover);
     }
 }
 
@@ -287,10 +287,10 @@ void FMovingBrushTracker::ForceGroupFlush(INT iNode)
     unguard;
 }
 
-void FMovingBrushTracker::TakeOut(AMover* Actor)
+void FMovingBrushTracker::RemoveFromTree(AMover* Actor)
 {
     FMover& Mover = GetMover(Actor);
-    Mover.IsFiled = 0;
+    Mover.IsInTree = 0;
     for (INT iNode = std::exchange(Mover.iFirstNode, INDEX_NONE); iNode != INDEX_NONE;
          iNode = Model->Nodes(iNode).iRenderBox)
     {
@@ -313,11 +313,11 @@ void FMovingBrushTracker::TakeOut(AMover* Actor)
     }
 }
 
-void FMovingBrushTracker::File(AMover* InActor)
+void FMovingBrushTracker::AddToTree(AMover* InActor)
 {
     Actor = InActor;
     FMover& Mover = GetMover(Actor);
-    Mover.IsFiled = 1;
+    Mover.IsInTree = 1;
     FModelCoords Coords;
     const FLOAT Orientation = Actor->BuildCoords(&Coords, nullptr);
     std::vector<FPoly> Polys(Actor->Brush->Polys->PolyArray.begin(), Actor->Brush->Polys->PolyArray.end());
@@ -461,7 +461,7 @@ void FMovingBrushTracker::AddPolyFragment(INT iSurf, INT iParent, INT iPlane, IN
     FBspNode& From = Model->Nodes(iFrom);
     INT& Link = iPlane != INDEX_NONE ? From.iPlane : Parent.iChild[Side];
 
-    FBspNode Node = FreeNode();
+    FBspNode Node = MakeUnusedNode();
     Node.iSurf = iSurf;
     Node.Plane = FPlane(Poly.Base, Poly.Normal);
     Node.NumVertices = BYTE(Poly.NumVertices);

@@ -123,7 +123,7 @@ static UBOOL StopsTrace(const FCheckResult& Hit, AActor* SourceActor, DWORD Trac
     if (Hit.Actor->IsA(AZoneInfo::StaticClass()))
         return (TraceFlags & TRACE_ZoneInfos) != 0;
     return (TraceFlags &
-            (SourceActor && SourceActor->IsBlockedBy(Hit.Actor) ? TRACE_Blocking : TRACE_Others)) != 0;
+            (SourceActor && SourceActor->IsBlockedBy(Hit.Actor) ? TRACE_Blocking : TRACE_NonBlocking)) != 0;
 }
 
 // Returns the first hit that stops the trace, or null if there is none. Next of the result leads to all later
@@ -133,7 +133,7 @@ static const FCheckResult* FindStop(ULevel* Level, FMemStack& Mem, AActor* Sourc
                                     BYTE NodeFlags)
 {
     const UBOOL bCheckActors =
-        (TraceFlags & (TRACE_Blocking | TRACE_Movers | TRACE_Level | TRACE_Others)) != 0;
+        (TraceFlags & (TRACE_Blocking | TRACE_Movers | TRACE_Level | TRACE_NonBlocking)) != 0;
     ALevelInfo* LevelInfo = TraceFlags & TRACE_Level ? Level->GetLevelInfo() : nullptr;
     const FCheckResult* Result =
         Level->MultiLineCheck(Mem, End, Start, Extent, bCheckActors, LevelInfo, NodeFlags);
@@ -171,7 +171,7 @@ enum EHitAnswer
     HIT_Pass,
     // Ignores this hit and all farther hits of the same line check. The trace then continues with a new line
     // check. A new one is needed because each line check ends shortly behind the first wall that it hits.
-    HIT_PassAll,
+    HIT_SkipLineCheck,
     HIT_Take,
 };
 
@@ -183,34 +183,34 @@ static UBOOL IsOwnerOf(const AActor* Actor, const AActor* Source)
     return 0;
 }
 
-// Continues the trace behind each hit until the function Judge accepts one.
+// Continues the trace behind each hit until the function FilterHit accepts one.
 template<class T>
-static void TraceOn(ULevel* Level, const FVector& Dir, FCheckResult& Hit, AActor* SourceActor,
-                    const FVector& Start, DWORD TraceFlags, INT Dist, UBOOL bRound, T Judge)
+static void TraceFiltered(ULevel* Level, const FVector& Dir, FCheckResult& Hit, AActor* SourceActor,
+                          const FVector& Start, DWORD TraceFlags, INT Dist, UBOOL bRound, T FilterHit)
 {
     constexpr FLOAT Step = 16.f;
     const FVector End = Start + Dir * FLOAT(Dist);
     SetNoHit(Hit);
     for (FVector Point = Start; !Dir.IsZero();)
     {
-        const FLOAT Way = (Point - Start).Size();
+        const FLOAT DistanceTraced = (Point - Start).Size();
         const FMemScope Memory(GMem);
         const FCheckResult* First =
-            (bRound ? appRound(Way) : Way) >= Dist
+            (bRound ? appRound(DistanceTraced) : DistanceTraced) >= Dist
                 ? nullptr
                 : FindStop(Level, GMem, SourceActor, End, Point, TraceFlags, FVector(0, 0, 0), 0);
         if (!First)
             return;
         for (const FCheckResult* Result = First; Result; Result = Result->Next)
         {
-            const EHitAnswer Answer = IsOwnerOf(Result->Actor, SourceActor) ? HIT_Pass : Judge(*Result);
+            const EHitAnswer Answer = IsOwnerOf(Result->Actor, SourceActor) ? HIT_Pass : FilterHit(*Result);
             if (Answer == HIT_Take)
             {
                 Hit = *Result;
                 Hit.Next = nullptr;
                 return;
             }
-            if (Answer == HIT_PassAll)
+            if (Answer == HIT_SkipLineCheck)
                 break;
         }
         Point = First->Location + Dir * Step;
@@ -223,19 +223,19 @@ void ULevel::TraceVisible(FVector& Dir, FCheckResult& Hit, AActor* SourceActor, 
     guard(ULevel::TraceVisible);
     checktext(SourceActor, "SourceActor");
     APlayerPawn* Player = Cast<APlayerPawn>(SourceActor);
-    const auto Judge = [&](const FCheckResult& Result)
+    const auto FilterHit = [&](const FCheckResult& Result)
     {
         INT Zone = Result.Actor->Region.ZoneNumber;
         if (Result.Actor->IsA(ALevelInfo::StaticClass()))
         {
             if (!Result.Item)
-                return HIT_PassAll;
+                return HIT_SkipLineCheck;
             const auto& Nodes = Result.Actor->XLevel->Model->Nodes;
             Zone = Nodes.IsValidIndex(Result.Item) ? Nodes(Result.Item).iZone[1] : 0;
         }
         return !Player || Player->IsZoneVisible(Zone) ? HIT_Take : HIT_Pass;
     };
-    TraceOn(this, Dir, Hit, SourceActor, Start, TraceFlags, Dist, 1, Judge);
+    TraceFiltered(this, Dir, Hit, SourceActor, Start, TraceFlags, Dist, 1, FilterHit);
     unguard;
 }
 
@@ -244,12 +244,12 @@ void ULevel::TraceVisibleObjects(UClass* Class, FVector& Dir, FCheckResult& Hit,
 {
     guard(ULevel::TraceVisibleObjects);
     APlayerPawn* Player = Cast<APlayerPawn>(SourceActor);
-    const auto Judge = [&](const FCheckResult& Result)
+    const auto FilterHit = [&](const FCheckResult& Result)
     {
         return Result.Actor->IsA(Class) && (!Player || Player->IsZoneVisible(Result.Actor->Region.ZoneNumber))
                    ? HIT_Take
                    : HIT_Pass;
     };
-    TraceOn(this, Dir, Hit, SourceActor, Start, TraceFlags, Dist, 0, Judge);
+    TraceFiltered(this, Dir, Hit, SourceActor, Start, TraceFlags, Dist, 0, FilterHit);
     unguard;
 }

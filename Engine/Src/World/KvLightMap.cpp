@@ -18,12 +18,12 @@ const FLightMapIndex* UModel::GetLightMapIndex(INT iSurf) const
 // from a file, and aren't checked elsewhere.
 const BYTE* UModel::GetLight(const FLightMapIndex& Index, INT iLight, AActor*& Light) const
 {
-    const SQWORD Size = SQWORD(Index.IndexU) * Index.IndexV, Place = Index.Offset + iLight * Size;
+    const SQWORD Size = SQWORD(Index.IndexU) * Index.IndexV, Start = Index.Offset + iLight * Size;
     if (!Lights.IsValidIndex(Index.LightIndex + iLight) || Index.IndexU <= 0 || Index.IndexV <= 0 ||
-        Place < 0 || Place + Size > LightBits.Num())
+        Start < 0 || Start + Size > LightBits.Num())
         return nullptr;
     Light = Lights(Index.LightIndex + iLight);
-    return Light ? &LightBits(INT(Place)) : nullptr;
+    return Light ? &LightBits(INT(Start)) : nullptr;
 }
 
 // Returns the coordinate system of a surface's light map. On a mover, it moves with the mover.
@@ -45,10 +45,10 @@ FCoords UModel::GetLightGrid(INT iSurf) const
     if (!Mover)
         return Grid;
     const FCoords Local = Mover->ToLocal();
-    const auto Place = [&](const FVector& V)
+    const auto TransformAxis = [&](const FVector& V)
     { return Local.XAxis * V.X + Local.YAxis * V.Y + Local.ZAxis * V.Z; };
-    return FCoords(Grid.Origin.TransformPointBy(Mover->ToWorld()), Place(Grid.XAxis), Place(Grid.YAxis),
-                   Place(Grid.ZAxis));
+    return FCoords(Grid.Origin.TransformPointBy(Mover->ToWorld()), TransformAxis(Grid.XAxis),
+                   TransformAxis(Grid.YAxis), TransformAxis(Grid.ZAxis));
     unguard;
 }
 

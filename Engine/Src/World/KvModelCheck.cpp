@@ -9,7 +9,7 @@ static void Require(UBOOL Condition, const UModel* Model, const TCHAR* What)
         appThrowf(TEXT("%s is damaged: %s"), Model->GetFullName(), What);
 }
 
-static UBOOL IsLink(const FArray& Array, INT Index)
+static UBOOL IsIndexOrNone(const FArray& Array, INT Index)
 {
     return Index == INDEX_NONE || Array.IsValidIndex(Index);
 }
@@ -34,27 +34,27 @@ static std::vector<bool> FindHullLists(const UModel& Model)
 static UBOOL IsTree(const UModel& Model)
 {
     constexpr INT MaxDepth = 4096;
-    struct FStop
+    struct FPendingNode
     {
         INT iNode, Depth;
     };
     std::vector<bool> Seen(Model.Nodes.Num());
-    std::vector<FStop> Stops;
+    std::vector<FPendingNode> PendingNodes;
     if (Model.Nodes.Num())
-        Stops.push_back({0, 1});
-    while (!Stops.empty())
+        PendingNodes.push_back({0, 1});
+    while (!PendingNodes.empty())
     {
-        const FStop Stop = Stops.back();
-        Stops.pop_back();
-        if (Seen[Stop.iNode] || Stop.Depth > MaxDepth)
+        const FPendingNode Pending = PendingNodes.back();
+        PendingNodes.pop_back();
+        if (Seen[Pending.iNode] || Pending.Depth > MaxDepth)
             return 0;
-        Seen[Stop.iNode] = true;
-        const FBspNode& Node = Model.Nodes(Stop.iNode);
+        Seen[Pending.iNode] = true;
+        const FBspNode& Node = Model.Nodes(Pending.iNode);
         for (const INT iChild : Node.iChild)
             if (iChild != INDEX_NONE)
-                Stops.push_back({iChild, Stop.Depth + 1});
+                PendingNodes.push_back({iChild, Pending.Depth + 1});
         if (Node.iPlane != INDEX_NONE)
-            Stops.push_back({Node.iPlane, Stop.Depth});
+            PendingNodes.push_back({Node.iPlane, Pending.Depth});
     }
     return 1;
 }
@@ -71,13 +71,14 @@ void UModel::CheckLoaded() const
                     TEXT("a node's vertices"));
         Require(Surfs.IsValidIndex(Node.iSurf) || (Node.iSurf == INDEX_NONE && !Node.NumVertices), this,
                 TEXT("a node's surface"));
-        Require(IsLink(Nodes, Node.iChild[0]) && IsLink(Nodes, Node.iChild[1]) && IsLink(Nodes, Node.iPlane),
+        Require(IsIndexOrNone(Nodes, Node.iChild[0]) && IsIndexOrNone(Nodes, Node.iChild[1]) &&
+                    IsIndexOrNone(Nodes, Node.iPlane),
                 this, TEXT("a node's links"));
         Require(Node.iCollisionHull == INDEX_NONE ||
                     (LeafHulls.IsValidIndex(Node.iCollisionHull) && IsHullList[Node.iCollisionHull]),
                 this, TEXT("a hull"));
-        Require(IsLink(Bounds, Node.iRenderBox), this, TEXT("a node's box"));
-        Require(IsLink(Leaves, Node.iLeaf[0]) && IsLink(Leaves, Node.iLeaf[1]), this,
+        Require(IsIndexOrNone(Bounds, Node.iRenderBox), this, TEXT("a node's box"));
+        Require(IsIndexOrNone(Leaves, Node.iLeaf[0]) && IsIndexOrNone(Leaves, Node.iLeaf[1]), this,
                 TEXT("a node's leaves"));
         Require(Node.iZone[0] < MAX_ZONES && Node.iZone[1] < MAX_ZONES, this, TEXT("a node's zones"));
     }
@@ -85,7 +86,7 @@ void UModel::CheckLoaded() const
     for (const FBspSurf& Surf : Surfs)
         Require(Points.IsValidIndex(Surf.iBase) && Vectors.IsValidIndex(Surf.iNormal) &&
                     Vectors.IsValidIndex(Surf.iTextureU) && Vectors.IsValidIndex(Surf.iTextureV) &&
-                    IsLink(LightMap, Surf.iLightMap),
+                    IsIndexOrNone(LightMap, Surf.iLightMap),
                 this, TEXT("a surface"));
     for (const FLightMapIndex& Index : LightMap)
         Require(Index.IndexU > 0 && Index.IndexV > 0 &&

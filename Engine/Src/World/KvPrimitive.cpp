@@ -158,33 +158,36 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
 
 // Converts collision queries from world coordinates to a coordinate system that turns with the actor, and
 // converts the hits back. In this system the actor isn't rotated, so simple tests for upright shapes can be
-// used. Offset is the point at which these tests expect the actor: some expect it at the origin, others at
+// used. ActorPosition is the point at which these tests expect the actor: some expect it at the origin, others at
 // the actor's Location.
 class FActorFrame
 {
 public:
-    explicit FActorFrame(const AActor* Owner, const FVector& InOffset = FVector(0.f))
+    explicit FActorFrame(const AActor* Owner, const FVector& InActorPosition = FVector(0.f))
         : Local(Owner->ToLocal())
-        , Offset(InOffset)
+        , ActorPosition(InActorPosition)
     {
     }
-    FVector PointOf(const FVector& Point) const { return Point.TransformPointBy(Local) + Offset; }
+    FVector TransformPoint(const FVector& Point) const
+    {
+        return Point.TransformPointBy(Local) + ActorPosition;
+    }
     // Returns half the size of the bounding box of a rotated box
-    FVector ExtentOf(const FVector& Extent) const
+    FVector TransformExtent(const FVector& Extent) const
     {
         const FBox Box = FBox(Extent).TransformBy(Local);
         return (Box.Max - Box.Min) * 0.5f;
     }
-    void BringBack(FCheckResult& Result) const
+    void TransformBack(FCheckResult& Result) const
     {
         const FCoords World = Local.Transpose();
-        Result.Location = (Result.Location - Offset).TransformPointBy(World);
+        Result.Location = (Result.Location - ActorPosition).TransformPointBy(World);
         Result.Normal = Result.Normal.TransformVectorBy(World);
     }
 
 private:
     FCoords Local;
-    FVector Offset;
+    FVector ActorPosition;
 };
 
 // PointCheckIn and LineCheckIn test a collision shape in another coordinate system, and transform the hit
@@ -193,10 +196,10 @@ template<class TShape, class TSpace>
 static INT PointCheckIn(const TSpace& Space, TShape* Shape, FCheckResult& Result, AActor* Owner,
                         const FVector& Location, const FVector& Extent, DWORD ExtraNodeFlags)
 {
-    if (Shape->TShape::PointCheck(Result, Owner, Space.PointOf(Location), Space.ExtentOf(Extent),
-                                  ExtraNodeFlags))
+    if (Shape->TShape::PointCheck(Result, Owner, Space.TransformPoint(Location),
+                                  Space.TransformExtent(Extent), ExtraNodeFlags))
         return 1;
-    Space.BringBack(Result);
+    Space.TransformBack(Result);
     return 0;
 }
 
@@ -204,10 +207,10 @@ template<class TShape, class TSpace>
 static INT LineCheckIn(const TSpace& Space, TShape* Shape, FCheckResult& Result, AActor* Owner,
                        const FVector& End, const FVector& Start, const FVector& Extent, DWORD ExtraNodeFlags)
 {
-    if (Shape->TShape::LineCheck(Result, Owner, Space.PointOf(End), Space.PointOf(Start),
-                                 Space.ExtentOf(Extent), ExtraNodeFlags))
+    if (Shape->TShape::LineCheck(Result, Owner, Space.TransformPoint(End), Space.TransformPoint(Start),
+                                 Space.TransformExtent(Extent), ExtraNodeFlags))
         return 1;
-    Space.BringBack(Result);
+    Space.TransformBack(Result);
     return 0;
 }
 
@@ -259,13 +262,13 @@ public:
         Owner->Location.X = X;
         Owner->CollisionRadiusY = RadiusX;
     }
-    static UBOOL Fits(const AActor* Owner)
+    static UBOOL HasValidRadii(const AActor* Owner)
     {
         return Owner && Owner->CollisionRadius >= 0.0001f && Owner->CollisionRadiusY >= 0.0001f;
     }
-    FVector PointOf(const FVector& V) const { return FVector(V.X * Scale, V.Y, V.Z); }
-    FVector ExtentOf(const FVector& V) const { return PointOf(V); }
-    void BringBack(FCheckResult& Result) const
+    FVector TransformPoint(const FVector& V) const { return FVector(V.X * Scale, V.Y, V.Z); }
+    FVector TransformExtent(const FVector& V) const { return TransformPoint(V); }
+    void TransformBack(FCheckResult& Result) const
     {
         Result.Location.X /= Scale;
         Result.Normal.X /= Scale;
@@ -281,8 +284,9 @@ INT UAlignedOvalCylinder::PointCheck(FCheckResult& Result, AActor* Owner, FVecto
                                      DWORD ExtraNodeFlags)
 {
     guard(UAlignedOvalCylinder::PointCheck);
-    return !FRoundedOval::Fits(Owner) || PointCheckIn<UPrimitive>(FRoundedOval(Owner), this, Result, Owner,
-                                                                  Location, Extent, ExtraNodeFlags);
+    return !FRoundedOval::HasValidRadii(Owner) ||
+           PointCheckIn<UPrimitive>(FRoundedOval(Owner), this, Result, Owner, Location, Extent,
+                                    ExtraNodeFlags);
     unguard;
 }
 
@@ -290,8 +294,9 @@ INT UAlignedOvalCylinder::LineCheck(FCheckResult& Result, AActor* Owner, FVector
                                     FVector Extent, DWORD ExtraNodeFlags)
 {
     guard(UAlignedOvalCylinder::LineCheck);
-    return !FRoundedOval::Fits(Owner) || LineCheckIn<UPrimitive>(FRoundedOval(Owner), this, Result, Owner,
-                                                                 End, Start, Extent, ExtraNodeFlags);
+    return !FRoundedOval::HasValidRadii(Owner) ||
+           LineCheckIn<UPrimitive>(FRoundedOval(Owner), this, Result, Owner, End, Start, Extent,
+                                   ExtraNodeFlags);
     unguard;
 }
 
@@ -334,7 +339,7 @@ FBox UOrientedOvalCylinder::GetCollisionBoundingBox(const AActor* Owner, UBOOL b
 
 // Returns whether Box overlaps a second box, which is at Point and has the half-size Extent. Result.Time
 // receives the depth of the overlap.
-static UBOOL TouchesBox(FCheckResult& Result, const FBox& Box, const FVector& Point, const FVector& Extent)
+static UBOOL OverlapsBox(FCheckResult& Result, const FBox& Box, const FVector& Point, const FVector& Extent)
 {
     constexpr FLOAT Slack = 0.003f;
     const FVector High = Point + Extent, Low = Point - Extent;
@@ -364,14 +369,14 @@ static UBOOL TouchesBox(FCheckResult& Result, const FBox& Box, const FVector& Po
 
 // Finds where a moving box first touches Box. The moving box has the half-size Extent, and its centre moves
 // from Start to End.
-static UBOOL MeetsBox(FCheckResult& Result, const FBox& Box, const FVector& End, const FVector& Start,
-                      const FVector& Extent)
+static UBOOL SweepHitsBox(FCheckResult& Result, const FBox& Box, const FVector& End, const FVector& Start,
+                          const FVector& Extent)
 {
-    if (TouchesBox(Result, Box, Start, Extent))
+    if (OverlapsBox(Result, Box, Start, Extent))
     {
         // If the boxes overlap already, the move is blocked only if it would increase the overlap.
         FCheckResult AtEnd;
-        const UBOOL bDeeper = TouchesBox(AtEnd, Box, End, Extent) && AtEnd.Time > Result.Time;
+        const UBOOL bDeeper = OverlapsBox(AtEnd, Box, End, Extent) && AtEnd.Time > Result.Time;
         Result.Time = 0.f;
         return bDeeper;
     }
@@ -423,10 +428,10 @@ INT UBox::PointCheck(FCheckResult& Result, AActor* Owner, FVector Location, FVec
     if (!Owner)
         return 1;
     const FActorFrame Frame(Owner);
-    if (!TouchesBox(Result, GetCollisionBoundingBox(Owner, 0), Frame.PointOf(Location),
-                    Frame.ExtentOf(Extent)))
+    if (!OverlapsBox(Result, GetCollisionBoundingBox(Owner, 0), Frame.TransformPoint(Location),
+                     Frame.TransformExtent(Extent)))
         return 1;
-    Frame.BringBack(Result);
+    Frame.TransformBack(Result);
     Result.Actor = Owner;
     return 0;
     unguard;
@@ -439,10 +444,10 @@ INT UBox::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVector St
     if (!Owner)
         return 1;
     const FActorFrame Frame(Owner);
-    if (!MeetsBox(Result, GetCollisionBoundingBox(Owner, 0), Frame.PointOf(End), Frame.PointOf(Start),
-                  Frame.ExtentOf(Extent)))
+    if (!SweepHitsBox(Result, GetCollisionBoundingBox(Owner, 0), Frame.TransformPoint(End),
+                      Frame.TransformPoint(Start), Frame.TransformExtent(Extent)))
         return 1;
-    Frame.BringBack(Result);
+    Frame.TransformBack(Result);
     Result.Actor = Owner;
     return 0;
     unguard;

@@ -8,7 +8,7 @@
 struct FLevelPlanes
 {
     static constexpr UBOOL IsLevel = 1;
-    const FPlane& Of(const FBspNode& Node) const { return Node.Plane; }
+    const FPlane& GetPlane(const FBspNode& Node) const { return Node.Plane; }
 };
 
 // The planes of a brush, transformed to world space. Their normals need the inverse scale.
@@ -22,7 +22,7 @@ struct FBrushPlanes
         , Normals(Points.Inverse().Transpose())
     {
     }
-    FPlane Of(const FBspNode& Node) const
+    FPlane GetPlane(const FBspNode& Node) const
     {
         const FVector Normal = Node.Plane.TransformVectorBy(Normals).SafeNormal();
         return FPlane((Node.Plane * Node.Plane.W).TransformPointBy(Points), Normal);
@@ -55,7 +55,7 @@ static FLOAT PushOut(const FVector& Normal, const FVector& Extent)
 
 // Returns the signs of a normal's components as a sum of bits. X adds 1 if it is negative, and 2 if it is
 // positive. In the same way, Y adds 4 or 8, and Z adds 16 or 32. A component that is 0 adds nothing.
-static DWORD SignsOf(const FVector& N)
+static DWORD GetSigns(const FVector& N)
 {
     return (N.X < 0.f   ? 1
             : N.X > 0.f ? 2
@@ -76,7 +76,7 @@ static DWORD SignsOf(const FVector& N)
 // vertical. In general, the two faces look in opposite directions along one of the axes X, Y and Z. The
 // additional plane contains their common edge and is parallel to this axis.
 template<class TTest>
-static UBOOL PassesEdges(const FPlane* Planes, const DWORD* Signs, INT Num, TTest&& Separates)
+static UBOOL IsSeparatedByEdge(const FPlane* Planes, const DWORD* Signs, INT Num, TTest&& Separates)
 {
     static const FVector Axes[] = {FVector(1.f, 0.f, 0.f), FVector(0.f, 1.f, 0.f), FVector(0.f, 0.f, 1.f)};
     for (INT i = 1; i < Num; i++)
@@ -104,7 +104,8 @@ static UBOOL PassesEdges(const FPlane* Planes, const DWORD* Signs, INT Num, TTes
 // Calls a test with all planes that bound a solid leaf, until one of them separates the leaf from the tested
 // object.
 template<class TPlanes, class TTest>
-static UBOOL PassesHull(const UModel& Model, INT iHull, const TPlanes& WorldPlanes, TTest&& Separates)
+static UBOOL IsSeparatedFromHull(const UModel& Model, INT iHull, const TPlanes& WorldPlanes,
+                                 TTest&& Separates)
 {
     FPlane Planes[UModel::MAX_HULL_PLANES];
     DWORD Signs[UModel::MAX_HULL_PLANES];
@@ -115,11 +116,11 @@ static UBOOL PassesHull(const UModel& Model, INT iHull, const TPlanes& WorldPlan
         if (Num == UModel::MAX_HULL_PLANES)
             continue;
         const INT iNode = *Entry & ~UModel::HULL_FLIPPED;
-        const FPlane Plane = WorldPlanes.Of(Model.Nodes(iNode));
+        const FPlane Plane = WorldPlanes.GetPlane(Model.Nodes(iNode));
         Planes[Num] = *Entry & UModel::HULL_FLIPPED ? Plane.Flip() : Plane;
         if (Separates(Planes[Num], iNode))
             return 1;
-        Signs[Num] = SignsOf(Planes[Num]);
+        Signs[Num] = GetSigns(Planes[Num]);
         Num++;
     }
     if constexpr (TPlanes::IsLevel)
@@ -140,12 +141,12 @@ static UBOOL PassesHull(const UModel& Model, INT iHull, const TPlanes& WorldPlan
             Separates(FPlane(0.f, 1.f, 0.f, Box[4] - 0.1f), INDEX_NONE))
             return 1;
     }
-    return PassesEdges(Planes, Signs, Num, Separates);
+    return IsSeparatedByEdge(Planes, Signs, Num, Separates);
 }
 
 // The search of the BSP tree uses a slightly larger box than the test of the collision hulls, so that no hull
 // is missed.
-static constexpr FLOAT TreeReach = 1.1f;
+static constexpr FLOAT TreeExtentScale = 1.1f;
 
 // ---- Points ------------------------------------------------------------------------------------------------
 
@@ -172,8 +173,8 @@ public:
         for (;;)
         {
             const FBspNode& Node = Model->Nodes(iNode);
-            const FPlane Plane = Planes.Of(Node);
-            const FLOAT Reach = PushOut(Plane, Extent) * TreeReach;
+            const FPlane Plane = Planes.GetPlane(Node);
+            const FLOAT Reach = PushOut(Plane, Extent) * TreeExtentScale;
             const FLOAT Distance = Plane.PlaneDot(Start);
             if (Distance > -Reach && !IsChildFree(iNode, 1, Node.ChildOutside(1, Outside, ExtraFlags)))
                 Result = 0;
@@ -214,7 +215,7 @@ private:
             }
             return 0;
         };
-        if (PassesHull(*Model, Node.iCollisionHull, Planes, Separates))
+        if (IsSeparatedFromHull(*Model, Node.iCollisionHull, Planes, Separates))
             return 1;
         if (HullBest < Best)
         {
@@ -245,7 +246,7 @@ static INT PointCheckWith(const TPlanes& Planes, UModel* Model, FCheckResult& Hi
     for (INT iNode = 0;;)
     {
         const FBspNode& Node = Model->Nodes(iNode);
-        const INT Side = Planes.Of(Node).PlaneDot(Hit.Location) > 0.f;
+        const INT Side = Planes.GetPlane(Node).PlaneDot(Hit.Location) > 0.f;
         Outside = Node.ChildOutside(Side, Outside);
         if (Node.iChild[Side] == INDEX_NONE)
         {
@@ -295,7 +296,7 @@ public:
         while (iNode != INDEX_NONE)
         {
             const FBspNode& Node = Model->Nodes(iNode);
-            const FPlane& Plane = Planes.Of(Node);
+            const FPlane& Plane = Planes.GetPlane(Node);
             const FLOAT StartDistance = Plane.PlaneDot(Start), EndDistance = Plane.PlaneDot(End);
             if (StartDistance > -Slack && EndDistance > -Slack)
             {
@@ -329,7 +330,7 @@ public:
         if (!PassedOutside && (ExtraFlags & UModel::FROM_SOLID))
             return 1;
         Hit.Location = Start;
-        Hit.Normal = Planes.Of(Model->Nodes(iLast));
+        Hit.Normal = Planes.GetPlane(Model->Nodes(iLast));
         Hit.Item = iLast;
         return 0;
     }
@@ -364,8 +365,8 @@ public:
         for (;;)
         {
             const FBspNode& Node = Model->Nodes(iNode);
-            const FPlane& Plane = Planes.Of(Node);
-            const FLOAT Reach = PushOut(Plane, Extent) * TreeReach;
+            const FPlane& Plane = Planes.GetPlane(Node);
+            const FLOAT Reach = PushOut(Plane, Extent) * TreeExtentScale;
             const FLOAT StartDistance = Plane.PlaneDot(Start), EndDistance = Plane.PlaneDot(End);
             const UBOOL IsNeeded[] = {StartDistance <= Reach || EndDistance <= Reach,
                                       StartDistance >= -Reach || EndDistance >= -Reach};
@@ -423,7 +424,7 @@ private:
                 return UBOOL(1);
             return UBOOL(Entry >= Exit);
         };
-        if (PassesHull(*Model, iHull, Planes, Separates) || Entry <= -1.f || Exit <= 0.f)
+        if (IsSeparatedFromHull(*Model, iHull, Planes, Separates) || Entry <= -1.f || Exit <= 0.f)
             return;
         Hit.Time = Entry;
         Hit.Normal = Normal;

@@ -55,7 +55,7 @@ void WBottomBar::OnCreate()
     CommandCombo.OpenWindow(TEXT(""), COMBO_Editable);
     CommandCombo.EnterDelegate = FDelegate(this, &WBottomBar::OnLogCommandEnter);
     CommandCombo.SelectionChangeDelegate = FDelegate(this, &WBottomBar::OnLogCommandSelChange);
-    LogWndButton.OpenWindow(TEXT(""), CONTROL_Picture | CONTROL_NoFocus);
+    LogWndButton.OpenWindow(TEXT(""), CONTROL_Picture | CONTROL_NoTabStop);
     LogWndButton.SetBitmap(LoadPicture(PICTURE_Log));
     const CBitmap Strip = LoadPicture(PICTURE_BottomSwitches);
     OpenSwitch(SnapVertexCheck, Strip, 2);

@@ -9,7 +9,7 @@ constexpr INT HeaderHeight = 20, ButtonSize = 32, Columns = 2;
 WButtonGroup::WButtonGroup(const TCHAR* InGroupName, WWindow* InOwnerWindow)
     : WBar(NAME_None, InOwnerWindow)
     , GroupName(InGroupName)
-    , ExpandButton(this, ID_FoldGroup, FDelegate(this, &WButtonGroup::OnExpandButton))
+    , ExpandButton(this, ID_CollapseGroup, FDelegate(this, &WButtonGroup::OnExpandButton))
 {
 }
 
@@ -26,17 +26,17 @@ void WButtonGroup::Serialize(FArchive& Ar)
 // drawing is used. Name may include the extension.
 static CBitmap LoadButtonPicture(const TCHAR* Name)
 {
-    const TCHAR* Ending = TEXT(".bmp");
+    const TCHAR* Extension = TEXT(".bmp");
     FString File = FString(TEXT("editorres\\")) + Name;
-    if (File.Right(appStrlen(Ending)) != Ending)
-        File += Ending;
+    if (File.Right(appStrlen(Extension)) != Extension)
+        File += Extension;
     CBitmap Bitmap;
     if (!*Name || Bitmap.LoadFile(*(FString(appUserDir()) + File)) || Bitmap.LoadFile(*File))
         return Bitmap;
     constexpr INT Size = 26;
     for (const FNamedPicture& Picture : GetButtonPictures())
         if (appStricmp(Picture.Name, Name) == 0)
-            return Draw(Picture.Drawing, Size, Size);
+            return LoadDrawing(Picture.Drawing, Size, Size);
     return LoadButtonPicture(TEXT("BBGeneric"));
 }
 
@@ -52,7 +52,7 @@ void WButtonGroup::AddButton(const FBarButton& Row)
     WBButton& Button = Buttons.emplace_back(Row.Id, Row.Mode, FString(Row.Command ? Row.Command : TEXT("")),
                                             nullptr, nullptr, std::make_unique<WCheckBox>(this, Row.Id));
     WCheckBox& Box = *Button.CheckBox;
-    Box.OpenWindow(TEXT(""), CONTROL_Picture | CONTROL_NoFocus);
+    Box.OpenWindow(TEXT(""), CONTROL_Picture | CONTROL_NoTabStop);
     Box.MoveWindow(2 + Position % Columns * ButtonSize, HeaderHeight + Position / Columns * ButtonSize,
                    ButtonSize, ButtonSize);
     Box.SetBitmap(LoadButtonPicture(Row.BitmapName));
@@ -88,7 +88,7 @@ void WButtonGroup::OnCreate()
     guard(WButtonGroup::OnCreate);
     SetPointer(POINTER_Cross);
     GConfig->GetInt(TEXT("Groups"), *GroupName, bCollapsed, GetEditorIni());
-    ExpandButton.OpenWindow(TEXT(""), CONTROL_Picture | CONTROL_NoFocus);
+    ExpandButton.OpenWindow(TEXT(""), CONTROL_Picture | CONTROL_NoTabStop);
     ExpandButton.SetToolTip(*GroupName);
     UpdateButton();
     unguard;
@@ -96,7 +96,7 @@ void WButtonGroup::OnCreate()
 
 void WButtonGroup::UpdateButton()
 {
-    ExpandButton.SetBitmap(LoadPicture(bCollapsed ? PICTURE_GroupFolded : PICTURE_GroupOpen));
+    ExpandButton.SetBitmap(LoadPicture(bCollapsed ? PICTURE_GroupCollapsed : PICTURE_GroupExpanded));
 }
 
 void WButtonGroup::OnExpandButton()
@@ -218,7 +218,7 @@ void WButtonGroup::ShowMoverTypes()
     auto Menu = std::make_unique<FMenu>();
     for (INT i = 0; i < MoverTypes.Num(); i++)
         Menu->Append(ID_FirstMoverType + i, *MoverTypes(i));
-    FMenu::Track(std::move(Menu), *this);
+    FMenu::OpenContextMenu(std::move(Menu), *this);
 }
 
 // ---- Brush builders ----------------------------------------------------------------------------------------

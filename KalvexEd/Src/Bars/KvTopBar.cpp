@@ -54,7 +54,7 @@ void WTopBar::OnCreate()
             continue;
         }
         WButton& Button = *Buttons.emplace_back(std::make_unique<WButton>(this, Row.Command));
-        Button.OpenWindow(TEXT(""), CONTROL_Picture | CONTROL_NoFocus);
+        Button.OpenWindow(TEXT(""), CONTROL_Picture | CONTROL_NoTabStop);
         Button.MoveWindow(X, 4, Size, Size);
         Button.SetBitmap(LoadPicture(Row.Picture));
         Button.SetToolTip(Row.ToolTip);

@@ -15,7 +15,7 @@
 #define CLASS_ROWS \
     {CMD_ClassNew, TEXT("&New...")}, \
     {CMD_ClassEditScript, TEXT("&Edit Script...")}, \
-    {MENU_Line}, \
+    {MENU_Separator}, \
     {CMD_ClassDefaultProperties, TEXT("&Default Properties...")}, \
     {CMD_ClassResetActors, TEXT("&Reset All Actors")}
 // clang-format on
@@ -24,14 +24,14 @@ static constexpr FMenuRow BrowserMenu[] = {
     {MENU_Popup, TEXT("&File")},
     {CMD_ClassOpenPackage, TEXT("&Open Package...")},
     {CMD_ClassSavePackages, TEXT("&Save Selected Packages")},
-    {MENU_Line},
+    {MENU_Separator},
     {CMD_ClassExportChanged, TEXT("&Export Changed Scripts")},
     {CMD_ClassExportAll, TEXT("&Export All Scripts")},
-    {MENU_Line},
+    {MENU_Separator},
     {MENU_End},
     {MENU_Popup, TEXT("&View")},
     {CMD_Dock, TEXT("&Docked")},
-    {MENU_Line},
+    {MENU_Separator},
     {CMD_ClassShowPackages, TEXT("&Show Packages")},
     {MENU_End},
     {MENU_Popup, TEXT("&Class")},
@@ -198,7 +198,7 @@ void WBrowserActor::OnTreeViewSelChanged()
 
 void WBrowserActor::ShowContextMenu()
 {
-    FMenu::Track(std::make_unique<FMenu>(15111), *this);
+    FMenu::OpenContextMenu(std::make_unique<FMenu>(15111), *this);
 }
 
 // ---- Packages ----------------------------------------------------------------------------------------------

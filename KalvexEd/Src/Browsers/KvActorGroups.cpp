@@ -29,12 +29,12 @@ static std::vector<FString> GetGroups(const AActor* Actor)
 FActorGroups::FActorGroups(ULevel* InLevel) : Level(InLevel)
 {
     guard(FActorGroups::FActorGroups);
-    const std::vector<FString> Listed = Split(*Level->GetLevelInfo()->VisibleGroups);
+    const std::vector<FString> VisibleNames = Split(*Level->GetLevelInfo()->VisibleGroups);
     for (const AActor* Actor : GetActors())
         for (const FString& Name : GetGroups(Actor))
         {
             if (!Find(Name))
-                Groups.push_back({Name, Has(Listed, Name)});
+                Groups.push_back({Name, Has(VisibleNames, Name)});
             if (!Actor->bHiddenInEditor)
                 Find(Name)->bVisible = 1;
         }
@@ -97,7 +97,7 @@ void FActorGroups::SetGroups(AActor* Actor, const std::vector<FString>& Names, c
         Actor->bHiddenInEditor = bHidden;
 }
 
-void FActorGroups::SetListed(const std::vector<FString>& Names)
+void FActorGroups::StoreVisibleGroups(const std::vector<FString>& Names)
 {
     ALevelInfo* Info = Level->GetLevelInfo();
     const FString Text = Join(Names);
@@ -121,7 +121,7 @@ void FActorGroups::SetVisible(const std::vector<FString>& Visible)
         if (const std::vector<FString> Names = GetGroups(Actor);
             std::ranges::any_of(Names, [&](const FString& Name) { return Has(Changed, Name); }))
             SetHidden(Actor, IsHidden(Names));
-    SetListed(Visible);
+    StoreVisibleGroups(Visible);
     unguard;
 }
 
@@ -131,10 +131,10 @@ void FActorGroups::Add(const FString& Name)
     if (!Find(Name))
     {
         Groups.push_back({Name, 1});
-        std::vector<FString> Listed = Split(*Level->GetLevelInfo()->VisibleGroups);
-        std::erase_if(Listed, [&](const FString& Each) { return !Each || Each == Name; });
-        Listed.push_back(Name);
-        SetListed(Listed);
+        std::vector<FString> VisibleNames = Split(*Level->GetLevelInfo()->VisibleGroups);
+        std::erase_if(VisibleNames, [&](const FString& Each) { return !Each || Each == Name; });
+        VisibleNames.push_back(Name);
+        StoreVisibleGroups(VisibleNames);
     }
     for (AActor* Actor : GetActors())
     {
@@ -165,15 +165,15 @@ void FActorGroups::Rename(const FString& Old, const FString& New)
     guard(FActorGroups::Rename);
     if (Old == New)
         return;
-    std::vector<FString> Listed = Split(*Level->GetLevelInfo()->VisibleGroups);
+    std::vector<FString> VisibleNames = Split(*Level->GetLevelInfo()->VisibleGroups);
     if (!Find(New))
     {
-        std::erase(Listed, New);
-        std::ranges::replace(Listed, Old, New);
+        std::erase(VisibleNames, New);
+        std::ranges::replace(VisibleNames, Old, New);
         Groups.push_back({New, !Find(Old) || Find(Old)->bVisible});
     }
-    std::erase(Listed, Old);
-    SetListed(Listed);
+    std::erase(VisibleNames, Old);
+    StoreVisibleGroups(VisibleNames);
     for (AActor* Actor : GetActors())
     {
         std::vector<FString> Names = GetGroups(Actor);

@@ -35,7 +35,7 @@ private:
     std::vector<AActor*> GetActors() const; // the actors that can be in groups
     UBOOL IsHidden(const std::vector<FString>& Names);
     void SetGroups(AActor* Actor, const std::vector<FString>& Names, const FString& Added = FString());
-    void SetListed(const std::vector<FString>& Names);
+    void StoreVisibleGroups(const std::vector<FString>& Names);
 
     ULevel* const Level;
 };

@@ -45,7 +45,7 @@ void WBrowser::OnCreate()
     guard(WBrowser::OnCreate);
     if (!bDocked)
     {
-        LoadPlace(GetEditorIni());
+        LoadPlacement(GetEditorIni());
         const FWindowRect Rect = GetWindowRect();
         MoveWindow(Rect.X, Rect.Y, Rect.XL > 0 ? Rect.XL : 320, Rect.YL > 0 ? Rect.YL : 200);
     }
@@ -68,7 +68,7 @@ void WBrowser::OnDestroy()
     if (IsMinimized() || IsMaximized())
         return;
     GConfig->SetInt(Kind.Name, TEXT("Active"), bShow, GetEditorIni());
-    SavePlace(GetEditorIni());
+    SavePlacement(GetEditorIni());
     if (!bDocked)
         return;
     const FWindowPoint Point = ClientToScreen();
@@ -147,10 +147,10 @@ FFileDialog WBrowser::MakeFileDialog(const TCHAR* Title) const
     return {.Title = Title,
             .Kinds = Files.Kinds,
             .Extension = Files.Extension,
-            .Folder = Files.Folder ? FString(Files.Folder) : GLastDirs[Files.LastDir]};
+            .Folder = Files.Folder ? FString(Files.Folder) : GLastDirs[Files.FolderIndex]};
 }
 
-void WBrowser::NoteFile(const FString& File)
+void WBrowser::AddRecentFile(const FString& File)
 {
     PackageMRU.AddItem(File);
     UpdateMenu();
@@ -163,7 +163,7 @@ void WBrowser::OpenPackages()
     if (!Files.Num())
         return;
     if (!Kind.Files->Folder)
-        RememberFolder(Kind.Files->LastDir, Files(0));
+        RememberFolder(Kind.Files->FolderIndex, Files(0));
     LoadPackages(Files);
     unguard;
 }
@@ -176,12 +176,12 @@ void WBrowser::LoadPackages(const TArray<FString>& Files)
         const FSlowTask Task(TEXT(""));
         for (INT i = 0; i < Files.Num(); i++)
         {
-            GWarn->StatusUpdatef(i, Files.Num(), TEXT("Loading %s"), *ToReadableFile(Files(i)));
+            GWarn->StatusUpdatef(i, Files.Num(), TEXT("Loading %s"), *ToDisplayPath(Files(i)));
             if (const FString Error = ExecFile(Kind.Files->LoadCommand, Files(i)))
                 Errors += Error + TEXT("\n");
             else
             {
-                NoteFile(Files(i));
+                AddRecentFile(Files(i));
                 Shown = Kind.Files->bShowsFirst && Shown ? Shown : Files(i);
             }
         }
@@ -204,17 +204,17 @@ void WBrowser::SavePackage(const FString& Package)
     const FString File = AskForNewFile(this, Dialog);
     if (!File || !SendFile(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=\"%s\""), *Package), File))
         return;
-    NoteFile(File);
+    AddRecentFile(File);
     if (!Kind.Files->Folder)
-        RememberFolder(Kind.Files->LastDir, File);
+        RememberFolder(Kind.Files->FolderIndex, File);
     unguard;
 }
 
 // ---- Questions ---------------------------------------------------------------------------------------------
 
-TArray<FString> AskForNames(const TCHAR* Question, const TCHAR* Between)
+TArray<FString> AskForNames(const TCHAR* Question, const TCHAR* Separator)
 {
-    return SplitNames(AskEditor(TEXT("OBJ"), Question), Between);
+    return SplitNames(AskEditor(TEXT("OBJ"), Question), Separator);
 }
 
 void RefreshBrowsers()
@@ -224,10 +224,10 @@ void RefreshBrowsers()
 
 UBOOL DeleteObject(const FString& Command)
 {
-    const FString Refusal = AskEditor(TEXT("OBJ"), *Command);
-    if (Refusal)
-        ShowError(*FString::Printf(TEXT("Can't delete: %s"), *Refusal));
-    return !Refusal;
+    const FString Error = AskEditor(TEXT("OBJ"), *Command);
+    if (Error)
+        ShowError(*FString::Printf(TEXT("Can't delete: %s"), *Error));
+    return !Error;
 }
 
 // ---- Names -------------------------------------------------------------------------------------------------
@@ -252,7 +252,7 @@ UBOOL CheckNames(const FString& Package, const FString& Group, const FString& Na
     return 0;
 }
 
-FString MakeNameOfFile(const FString& File)
+FString MakeObjectName(const FString& File)
 {
     std::u16string Name(*File.Mid(File.InStr(TEXT("\\"), 1) + 1));
     Name.resize(Min(Name.rfind('.'), Name.size()));

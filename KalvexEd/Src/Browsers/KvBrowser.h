@@ -21,8 +21,8 @@ struct FPackageFiles
     const TCHAR *OpenTitle, *SaveTitle;
     std::span<const FFileKind> Kinds;
     const TCHAR* Extension;
-    ELastDir LastDir = DIR_Count;  // file dialogs start in the folder last used for this kind of file
-    const TCHAR* Folder = nullptr; // if set, file dialogs always start here, not in the last used folder
+    ELastDir FolderIndex = DIR_Count; // file dialogs start in the folder last used for this kind of file
+    const TCHAR* Folder = nullptr;    // if set, file dialogs always start here, not in the last used folder
     const TCHAR* LoadCommand = TEXT("OBJ LOAD");
     UBOOL bShowsFirst = 0;  // after opening several packages: shows the first one, not the last
     UBOOL bListsRecent = 1; // the browser's menu lists recently opened packages
@@ -114,14 +114,14 @@ protected:
 private:
     UBOOL ListsRecentFiles() const { return Kind.Files && Kind.Files->bListsRecent; }
     FFileDialog MakeFileDialog(const TCHAR* Title) const;
-    void NoteFile(const FString& File); // adds the file to the recent files in the menu
+    void AddRecentFile(const FString& File); // adds the file to the recent files in the menu
 
     MRUList PackageMRU;
 };
 
-// Sends the back-end a query about objects, and splits its answer into names. Between is the character that
+// Sends the back-end a query about objects, and splits its answer into names. Separator is the character that
 // separates the names.
-TArray<FString> AskForNames(const TCHAR* Question, const TCHAR* Between);
+TArray<FString> AskForNames(const TCHAR* Question, const TCHAR* Separator);
 
 void RefreshBrowsers(); // call this after packages were loaded or changed
 
@@ -137,4 +137,4 @@ UBOOL IsUsableName(const FString& Name);
 UBOOL CheckNames(const FString& Package, const FString& Group, const FString& Name);
 
 // Proposes an object name for an imported file.
-FString MakeNameOfFile(const FString& File);
+FString MakeObjectName(const FString& File);

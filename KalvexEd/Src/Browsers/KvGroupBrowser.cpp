@@ -11,16 +11,16 @@ static constexpr FMenuRow BrowserMenu[] = {
     {CMD_GroupNew, TEXT("&New Group")},
     {CMD_GroupRename, TEXT("&Rename Group")},
     {CMD_GroupDelete, TEXT("&Delete Group")},
-    {MENU_Line},
+    {MENU_Separator},
     {CMD_GroupAddActors, TEXT("&Add Selected Actors to Group")},
     {CMD_GroupRemoveActors, TEXT("&Add &Delete Selected Actors from Group")},
-    {MENU_Line},
+    {MENU_Separator},
     {CMD_GroupSelectActors, TEXT("&Select Actors")},
     {CMD_GroupDeselectActors, TEXT("&Deselect Actors")},
     {MENU_End},
     {MENU_Popup, TEXT("&View")},
     {CMD_Dock, TEXT("&Docked")},
-    {MENU_Line},
+    {MENU_Separator},
     {CMD_GroupRefresh, TEXT("&Refresh")},
     {MENU_End},
 };
@@ -95,7 +95,7 @@ void WBrowserGroup::PositionChildControls()
 void WBrowserGroup::RefreshAll()
 {
     guard(WBrowserGroup::RefreshAll);
-    ListedState = GEditor->UndoTracker->GetState();
+    ListedUndoState = GEditor->UndoTracker->GetState();
     GroupList.Empty();
     for (const FActorGroups::FGroup& Group : FActorGroups(GEditor->EditLevel).Groups)
         GroupList.SetItemData(GroupList.AddString(*Group.Name), Group.bVisible);
@@ -108,9 +108,9 @@ void WBrowserGroup::RefreshAll()
 void WBrowserGroup::RefreshProperties()
 {
     guard(WBrowserGroup::RefreshProperties);
-    if (!GEditor->EditLevel || !GroupList.hWnd || ListedState == GEditor->UndoTracker->GetState())
+    if (!GEditor->EditLevel || !GroupList.hWnd || ListedUndoState == GEditor->UndoTracker->GetState())
         return;
-    ListedState = GEditor->UndoTracker->GetState();
+    ListedUndoState = GEditor->UndoTracker->GetState();
     const std::vector<FActorGroups::FGroup> Groups = FActorGroups(GEditor->EditLevel).Groups;
     UBOOL bSame = GroupList.GetCount() == INT(Groups.size());
     for (INT i = 0; bSame && i < GroupList.GetCount(); i++)
@@ -131,7 +131,7 @@ void WBrowserGroup::RefreshProperties()
 void WBrowserGroup::Change(const TCHAR* Description, const std::function<void(FActorGroups& Groups)>& Work)
 {
     guard(WBrowserGroup::Change);
-    FString Refusal;
+    FString Error;
     GEditor->UndoTracker->BeginChange(Description);
     try
     {
@@ -140,13 +140,13 @@ void WBrowserGroup::Change(const TCHAR* Description, const std::function<void(FA
     }
     catch (const TCHAR* Text)
     {
-        Refusal = Text;
+        Error = Text;
     }
     GEditor->UndoTracker->EndChange();
     GEditor->NoteLevelChange(GEditor->EditLevel);
     PostCommand(GEditorFrameWindow, REPORT_Settings);
-    if (Refusal)
-        GDesktop->MessageBox(*Refusal, TEXT("Setting Group failed!"), MESSAGEBOX_Error);
+    if (Error)
+        GDesktop->MessageBox(*Error, TEXT("Setting Group failed!"), MESSAGEBOX_Error);
     unguard;
 }
 

@@ -55,5 +55,5 @@ private:
     void Change(const TCHAR* Description, const std::function<void(FActorGroups& Groups)>& Work);
 
     WCheckListBox GroupList;
-    INT ListedState = 0; // the level's undo state when the group list was last filled
+    INT ListedUndoState = 0; // the level's undo state when the group list was last filled
 };

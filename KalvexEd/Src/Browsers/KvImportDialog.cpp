@@ -36,8 +36,8 @@ void WDlgImport::SetNextFilename()
     if (++CurrentFilename >= Filenames->Num())
         return EndDialogTrue();
     const FString& File = (*Filenames)(CurrentFilename);
-    FilenameLabel.SetText(*ToReadableFile(File));
-    NameEdit.SetText(*MakeNameOfFile(File));
+    FilenameLabel.SetText(*ToDisplayPath(File));
+    NameEdit.SetText(*MakeObjectName(File));
     NameEdit.SetFocus();
 }
 
@@ -52,10 +52,10 @@ UBOOL WDlgImport::GetDataFromUser()
 FString WDlgImport::ImportFile()
 {
     guard(WDlgImport::ImportFile);
-    FString More = FString::Printf(TEXT(" NAME=\"%s\" PACKAGE=\"%s\""), *Name, *Package);
+    FString Options = FString::Printf(TEXT(" NAME=\"%s\" PACKAGE=\"%s\""), *Name, *Package);
     if (Group)
-        More += FString::Printf(TEXT(" GROUP=\"%s\""), *Group);
-    const FString Error = ExecFile(Command, (*Filenames)(CurrentFilename), More + GetOptions());
+        Options += FString::Printf(TEXT(" GROUP=\"%s\""), *Group);
+    const FString Error = ExecFile(Command, (*Filenames)(CurrentFilename), Options + GetOptions());
     if (!Error)
         Imported.AddItem(Name);
     return Error;

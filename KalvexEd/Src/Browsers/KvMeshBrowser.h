@@ -51,7 +51,7 @@ private:
 
     WComboBox MeshCombo;
     WListBox AnimList;
-    FInnerView View;      // shows the selected mesh; not opened before there is a mesh to show
-    INT CurrentFrame = 0; // the animation frame shown while stopped; -1 while the animation plays
+    FEmbeddedViewport View; // shows the selected mesh; not opened before there is a mesh to show
+    INT CurrentFrame = 0;   // the animation frame shown while stopped; -1 while the animation plays
     FLOAT TweenRate = 0;
 };

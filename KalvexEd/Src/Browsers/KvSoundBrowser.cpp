@@ -50,7 +50,7 @@ static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Sound Package"),
                                         .SaveTitle = TEXT("Save Sound Package"),
                                         .Kinds = PackageKinds,
                                         .Extension = TEXT("kvax"),
-                                        .LastDir = DIR_Sounds};
+                                        .FolderIndex = DIR_Sounds};
 
 static const FBrowserCommand Commands[] = {{CMD_SoundOpenPackage, &WBrowserSound::OpenPackages},
                                            {CMD_SoundSavePackage, &WBrowserSound::OnSave},

@@ -28,22 +28,22 @@ static constexpr FMenuRow BrowserMenu[] = {
     {CMD_TextureNew, TEXT("&New...")},
     {CMD_TextureOpenPackage, TEXT("&Open...")},
     {CMD_TextureSavePackage, TEXT("&Save")},
-    {MENU_Line},
+    {MENU_Separator},
     {CMD_TextureImport, TEXT("&Import...")},
     {CMD_TextureExport, TEXT("&Export...")},
-    {MENU_Line},
+    {MENU_Separator},
     {MENU_End},
     {MENU_Popup, TEXT("&Edit")},
     {CMD_TextureProperties, TEXT("&Properties")},
     {CMD_TextureDelete, TEXT("&Delete")},
     {CMD_TextureRename, TEXT("&Rename...")},
-    {MENU_Line},
+    {MENU_Separator},
     {CMD_TexturePreviousGroup, TEXT("&Prev Group")},
     {CMD_TextureNextGroup, TEXT("&Next Group")},
     {MENU_End},
     {MENU_Popup, TEXT("&View")},
     {CMD_Dock, TEXT("&Docked")},
-    {MENU_Line},
+    {MENU_Separator},
     {MENU_Popup, TEXT("Set Size")},
     GetRow(Zooms[0]),
     GetRow(Zooms[1]),
@@ -65,7 +65,7 @@ static constexpr FMenuRow ContextMenu[] = {
     {CMD_TextureProperties, TEXT("&Properties")},
     {CMD_TextureDelete, TEXT("&Delete")},
     {CMD_TextureRename, TEXT("&Rename...")},
-    {MENU_Line},
+    {MENU_Separator},
     {CMD_TextureExport, TEXT("&Export to PCX...")},
     {MENU_End},
 };
@@ -88,7 +88,7 @@ static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Texture Package"
                                         .SaveTitle = TEXT("Save Texture Package"),
                                         .Kinds = PackageKinds,
                                         .Extension = TEXT("kvtx"),
-                                        .LastDir = DIR_Textures,
+                                        .FolderIndex = DIR_Textures,
                                         .bShowsFirst = 1};
 
 static const FBrowserCommand Commands[] = {{CMD_TextureNew, &WBrowserTexture::OnNew},
@@ -239,7 +239,7 @@ void WBrowserTexture::OnVScroll()
     RefreshList();
 }
 
-void WBrowserTexture::NoteTexture()
+void WBrowserTexture::OnTextureChange()
 {
     SetCaption();
     RefreshScrollBar();
@@ -255,13 +255,13 @@ static constexpr FFrameAction Actions[] = {
      [](INT)
      {
          if (GetBrowser())
-             GetBrowser()->NoteTexture();
+             GetBrowser()->OnTextureChange();
      }},
     {REPORT_TextureMenu,
      [](INT)
      {
          if (GetBrowser())
-             FMenu::Track(std::make_unique<FMenu>(ContextMenuID), *GetBrowser());
+             FMenu::OpenContextMenu(std::make_unique<FMenu>(ContextMenuID), *GetBrowser());
      }},
 };
 static const FFrameTables FrameTables({}, Actions);

@@ -21,7 +21,7 @@ public:
     // with the text Tail, which this function ignores.
     void SetCaption(const TCHAR* Tail = TEXT("")) override;
 
-    void NoteTexture(); // call this after the current texture or the scroll position has changed
+    void OnTextureChange(); // call this after the current texture or the scroll position has changed
 
     // Functions that run the texture browser's commands
     void OnNew();
@@ -41,7 +41,7 @@ private:
     void RefreshScrollBar();
     void OnVScroll();
 
-    FInnerView View;
+    FEmbeddedViewport View;
     WLabel FilterLabel;
     WEdit FilterEdit;
     WVScrollBar ScrollBar;

@@ -16,12 +16,12 @@ static constexpr FDialogItem RenameItems[] = {
 
 // The dialog with a texture's properties has no default button. Otherwise Enter after typing a value would
 // press "Clear" and erase the texture.
-static constexpr INT PropsPlace = 1078, ViewPlace = 1079;
+static constexpr INT PropertiesPlaceholder = 1078, ViewPlaceholder = 1079;
 static constexpr FDialogItem TexPropItems[] = {
     {ITEM_GroupBox, 0, 2, 2, 182, 174, TEXT("Texture")},
     {ITEM_GroupBox, 0, 191, 2, 253, 174, TEXT("Properties")},
-    {ITEM_Label, PropsPlace, 196, 12, 244, 159},
-    {ITEM_Label, ViewPlace, 8, 13, 83, 60, TEXT(""), CONTROL_Hidden},
+    {ITEM_Label, PropertiesPlaceholder, 196, 12, 244, 159},
+    {ITEM_Label, ViewPlaceholder, 8, 13, 83, 60, TEXT(""), CONTROL_Hidden},
     {ITEM_Button, 1070, 2, 180, 51, 14, TEXT("Clear")},
 };
 
@@ -116,11 +116,11 @@ void WDlgTexProp::OnInitDialog()
 {
     guard(WDlgTexProp::OnInitDialog);
     constexpr INT MaxSize = 256;
-    Props.OpenChildWindow(PropsPlace);
+    Props.OpenChildWindow(PropertiesPlaceholder);
     UObject* Shown = Texture;
     Props.Root.SetObjects(&Shown, 1);
     Props.SetNotifyHook(GEditor);
-    const FWindowRect Rect = GetControl(ViewPlace)->GetWindowRect();
+    const FWindowRect Rect = GetControl(ViewPlaceholder)->GetWindowRect();
     View.OpenTexture(*this, Texture, {Rect.X, Rect.Y, MaxSize, MaxSize});
     SetText(*FString::Printf(TEXT("Texture Properties - %s (%dx%d)"), Texture->GetPathName(), Texture->USize,
                              Texture->VSize));

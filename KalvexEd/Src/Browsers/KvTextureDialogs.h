@@ -39,7 +39,7 @@ private:
 
     WButton ClearButton;
     WObjectProperties Props;
-    FInnerView View;
+    FEmbeddedViewport View;
     UTexture* Texture;
 };
 

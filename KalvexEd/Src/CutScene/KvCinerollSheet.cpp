@@ -134,10 +134,10 @@ private:
     void OpenView()
     {
         constexpr DWORD ShowFlags = 0x280;
-        const FWindowRect Room = GetControl(ID_CutSceneView)->GetWindowRect();
-        const INT XL = Min(Room.XL, Room.YL * 4 / 3), YL = XL * 3 / 4;
+        const FWindowRect ViewArea = GetControl(ID_CutSceneView)->GetWindowRect();
+        const INT XL = Min(ViewArea.XL, ViewArea.YL * 4 / 3), YL = XL * 3 / 4;
         View.Open(*this, VIEW_CutScene, ShowFlags,
-                  {Room.X + (Room.XL - XL) / 2, Room.Y + (Room.YL - YL) / 2, XL, YL});
+                  {ViewArea.X + (ViewArea.XL - XL) / 2, ViewArea.Y + (ViewArea.YL - YL) / 2, XL, YL});
     }
 
     void RefreshScrollBar()
@@ -194,7 +194,7 @@ private:
         unguard;
     }
 
-    FInnerView View{TEXT("CinerollIP")};
+    FEmbeddedViewport View{TEXT("CinerollIP")};
     TArray<FPosition> Positions;
 };
 
@@ -210,8 +210,8 @@ public:
         , PropSheet(NAME_None, this)
         , GeneralPage(&PropSheet)
     {
-        PerformCreateWindowEx(TEXT("Cineroll Controls"), WS_Tool, WINDOW_AnyPlace, WINDOW_AnyPlace, 0, 0,
-                              OwnerWindow->hWnd);
+        PerformCreateWindowEx(TEXT("Cineroll Controls"), WS_Tool, WINDOW_DefaultPosition,
+                              WINDOW_DefaultPosition, 0, 0, OwnerWindow->hWnd);
     }
 
     void OnCreate() override
@@ -224,7 +224,7 @@ public:
         MoveWindow(Now.X, Now.Y, Page.XL + 288, Page.YL + 64);
         unguard;
     }
-    void OnDestroy() override { GiveBack(); }
+    void OnDestroy() override { UndockProperties(); }
 
     // Leaves the cut scene mode when the user closes the window. The main window then hides this window,
     // which is shown only in that mode.
@@ -242,11 +242,11 @@ public:
         guard(WCinerollSheet::OnShowWindow);
         if (bShown)
         {
-            ChooseFirstPlace();
-            return TakeProperties();
+            ChooseInitialPosition();
+            return DockProperties();
         }
         GeneralPage.OnStop(); // stops the camera's ride, because the stop button is hidden with this window
-        GiveBack();
+        UndockProperties();
         unguard;
     }
 
@@ -267,36 +267,36 @@ public:
     void ShowActorProperties() override
     {
         if (bShow)
-            TakeProperties();
+            DockProperties();
     }
 
 private:
     // When the cut scene window is first shown, places it so that it covers neither menu nor bars. After
     // that, it stays where the user has moved it.
-    void ChooseFirstPlace()
+    void ChooseInitialPosition()
     {
         if (std::exchange(bPlaced, 1))
             return;
         constexpr INT Margin = 20, Top = 80;
-        const FWindowRect Around = GEditorFrame->GetWindowRect(), Now = GetWindowRect();
-        MoveWindow(Around.X + Around.XL - Now.XL - Margin, Around.Y + Top, Now.XL, Now.YL);
+        const FWindowRect MainWindow = GEditorFrame->GetWindowRect(), Now = GetWindowRect();
+        MoveWindow(MainWindow.X + MainWindow.XL - Now.XL - Margin, MainWindow.Y + Top, Now.XL, Now.YL);
     }
 
-    void TakeProperties()
+    void DockProperties()
     {
         WWindow* Window = GEditor->ActorPropertiesWindow;
-        if (!Window || Properties == Window->hWnd)
+        if (!Window || PropertiesWindow == Window->hWnd)
             return;
-        Properties = Window->hWnd;
+        PropertiesWindow = Window->hWnd;
         Window->SetParent(PropSheet.hWnd);
         AlignPropertiesWindow();
     }
 
     // Undocks the actor property window from the cut scene window. Closes it if the cut scene window has
     // opened it.
-    void GiveBack()
+    void UndockProperties()
     {
-        WWindow* Window = Find(std::exchange(Properties, 0));
+        WWindow* Window = Find(std::exchange(PropertiesWindow, 0));
         const UBOOL bClose = std::exchange(bOpenedProperties, 0);
         if (!Window)
             return;
@@ -310,13 +310,14 @@ private:
     {
         constexpr INT Width = 256, Right = 16, Top = 32, Bottom = 12;
         const FWindowRect Rect = GetClientRect();
-        if (WWindow* Window = Find(Properties))
+        if (WWindow* Window = Find(PropertiesWindow))
             Window->MoveWindow(Rect.XL - Width - Right, Top, Width, Rect.YL - Top - Bottom);
     }
 
     WPropertySheet PropSheet;
     WPageCnrGeneral GeneralPage;
-    FWindowHandle Properties = 0; // handle of the actor property window, which the user may close at any time
+    FWindowHandle PropertiesWindow =
+        0; // handle of the actor property window, which the user may close at any time
     UBOOL bOpenedProperties = 0;
     UBOOL bPlaced = 0;
 };

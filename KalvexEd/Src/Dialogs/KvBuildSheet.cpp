@@ -39,11 +39,11 @@ static constexpr FDialogItem OptionsItems[] = {
 };
 
 // A control of the build options that is enabled only while the check box Box is checked
-struct FDependence
+struct FControlDependency
 {
     INT Box, Control;
 };
-static constexpr FDependence Dependences[] = {
+static constexpr FControlDependency Dependencies[] = {
     {ID_BuildGeometry, ID_BuildVisibleOnly},
     {ID_BuildBsp, ID_BspOptimization},
     {ID_BuildBsp, ID_BspLame},
@@ -85,7 +85,7 @@ public:
 
     void OnCommand(INT Command) override
     {
-        for (const FDependence& Row : Dependences)
+        for (const FControlDependency& Row : Dependencies)
             if (Row.Box == Command)
                 GetControl(Row.Control)->EnableWindow(IsChecked(Command));
         if (Command != WC_Click)
@@ -96,7 +96,7 @@ public:
             CreatePaths();
     }
 
-    // The back-end's command for each part of a build
+    // The text command for each part of a build, which the editor engine runs
     static constexpr const TCHAR* PathsCommand = TEXT("PATHS DEFINE");
     FString GetGeometryCommand()
     {
@@ -108,7 +108,8 @@ public:
                                IsChecked(ID_BuildSelectedOnly), IsChecked(ID_BuildVisibleOnly));
     }
 
-    // Returns the back-end's commands for all checked parts of the build, in build order.
+    // Returns the text commands for all parts of the build that the user has checked, in build order. The
+    // editor engine runs them.
     TArray<FString> GetCommands()
     {
         TArray<FString> Lines;
@@ -243,7 +244,7 @@ static const FProgramTables Tables({.Dialogs = Dialogs});
 
 // Runs the build commands as one undo step. If one fails, undoes them all. Returns the error message, or an
 // empty text.
-static FString RunTogether(const TArray<FString>& Commands)
+static FString RunAsUndoStep(const TArray<FString>& Commands)
 {
     const FSlowTask Task(TEXT("Building"));
     FUndoStep Step(GEditor->UndoTracker, TEXT("Build"));
@@ -276,7 +277,7 @@ public:
         guard(BuildSheet::Build);
         if (!GEditor)
             return;
-        const FString Error = RunTogether(OptionsPage.GetCommands());
+        const FString Error = RunAsUndoStep(OptionsPage.GetCommands());
         GEditor->NoteLevelChange(GEditor->EditLevel);
         RefreshStats();
         if (Error)

@@ -45,10 +45,10 @@ public:
     // level. Limits how often it paints, so tasks can call this in every step.
     void Update(const TCHAR* Text, INT Percent) override
     {
-        constexpr FLOAT Moment = 0.05f;
-        if (!IsLong() || (Painted == Text && (appSeconds() - LastPaint).GetFloat() < Moment))
+        constexpr FLOAT MinInterval = 0.05f;
+        if (!IsLong() || (ShownText == Text && (appSeconds() - LastPaint).GetFloat() < MinInterval))
             return;
-        Painted = Text;
+        ShownText = Text;
         GetControl(ID_Text)->SetText(Text);
         GetItem<WProgressBar>(ID_Bar).SetPos(Percent);
         if (!bShow)
@@ -78,7 +78,7 @@ private:
 
     WButton CancelButton;
     FTime Start, LastPaint;
-    FString Painted;
+    FString ShownText;
     UBOOL bWorking = 0;
 };
 

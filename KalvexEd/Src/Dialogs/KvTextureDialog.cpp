@@ -29,7 +29,7 @@ class FTextureChoice
 public:
     FTextureChoice(WDialog* InDialog, INT SetId, INT LabelId, INT InFrameId, const TCHAR* InView)
         : Dialog(InDialog)
-        , SetButton(InDialog, SetId, FDelegate(this, &FTextureChoice::TakeCurrent))
+        , SetButton(InDialog, SetId, FDelegate(this, &FTextureChoice::UseCurrentTexture))
         , Label(InDialog, LabelId)
         , FrameId(InFrameId)
         , View(InView)
@@ -38,7 +38,7 @@ public:
 
     UTexture* Texture = nullptr;
 
-    void TakeCurrent() { Set(GEditor->CurrentTexture); }
+    void UseCurrentTexture() { Set(GEditor->CurrentTexture); }
     void Set(UTexture* InTexture)
     {
         constexpr INT Prefix = 8; // length of "Texture ", with which GetFullName begins
@@ -57,7 +57,7 @@ private:
     WButton SetButton;
     WLabel Label;
     const INT FrameId;
-    FInnerView View;
+    FEmbeddedViewport View;
 };
 
 class WDlgTexReplace : public WDialog, public FEditorListener

@@ -20,7 +20,7 @@ static UBOOL AddActor(const TCHAR* Class)
 static void AddCurrentClass(INT)
 {
     if (GEditor->CurrentClass && AddActor(GEditor->CurrentClass->GetName()))
-        NoteFavorite(GEditor->CurrentClass);
+        CountFavoriteUse(GEditor->CurrentClass);
 }
 
 static void AddFavorite(INT Slot)

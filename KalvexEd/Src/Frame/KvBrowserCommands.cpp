@@ -6,7 +6,7 @@
 
 // Replaces a browser by a new one, which is docked or floating. Deletes the old browser, even if that has
 // sent this command.
-static void MakeBrowserAnew(UBOOL bDocked)
+static void RecreateBrowser(UBOOL bDocked)
 {
     const INT Index = WWindow::GetCommandValue();
     const FBrowserKind* Kind = FBrowserEntry::Find(Index);
@@ -23,14 +23,14 @@ static void MakeBrowserAnew(UBOOL bDocked)
 static void DockBrowser(INT)
 {
     guard(WM_BROWSER_DOCK);
-    MakeBrowserAnew(1);
+    RecreateBrowser(1);
     unguard;
 }
 
 static void UndockBrowser(INT)
 {
     guard(WM_BROWSER_UNDOCK);
-    MakeBrowserAnew(0);
+    RecreateBrowser(0);
     GBrowserMaster->RefreshBrowserTabs();
     unguard;
 }

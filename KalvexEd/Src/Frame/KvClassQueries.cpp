@@ -34,14 +34,16 @@ static FString ListChildren(const UClass* Parent)
     return Result;
 }
 
-static FString ListFamily(const UClass* Head, UBOOL bConcrete)
+static FString ListClassAndSubclasses(const UClass* BaseClass, UBOOL bConcrete)
 {
-    std::vector<UClass*> Family = FindClasses(
-        [=](const UClass* Each)
-        { return Head && Each->IsChildOf(Head) && !(bConcrete && (Each->ClassFlags & CLASS_Abstract)); });
-    std::ranges::sort(Family, [](const UClass* A, const UClass* B) { return ClassNameCompare(A, B) < 0; });
+    std::vector<UClass*> Classes = FindClasses(
+        [=](const UClass* Each) {
+            return BaseClass && Each->IsChildOf(BaseClass) &&
+                   !(bConcrete && (Each->ClassFlags & CLASS_Abstract));
+        });
+    std::ranges::sort(Classes, [](const UClass* A, const UClass* B) { return ClassNameCompare(A, B) < 0; });
     FString Result;
-    for (const UClass* Class : Family)
+    for (const UClass* Class : Classes)
         AddName(Result, Class->GetName());
     return Result;
 }
@@ -55,7 +57,7 @@ void Query(ULevel*, const TCHAR* Item, FString* Output)
     {
         UBOOL bConcrete = 0;
         ParseUBOOL(Item, TEXT("CONCRETE="), bConcrete);
-        *Output = ListFamily(ParseClass(Item, TEXT("CLASS=")), bConcrete);
+        *Output = ListClassAndSubclasses(ParseClass(Item, TEXT("CLASS=")), bConcrete);
     }
     unguard;
 }
@@ -73,17 +75,17 @@ void ParseStringToArray(const TCHAR* Delimiter, const FString& Text, TArray<FStr
     Array->AddItem(Piece);
 }
 
-TArray<FString> SplitNames(const FString& Text, const TCHAR* Between)
+TArray<FString> SplitNames(const FString& Text, const TCHAR* Separator)
 {
     TArray<FString> Names;
     if (Text)
-        ParseStringToArray(Between, Text, &Names);
+        ParseStringToArray(Separator, Text, &Names);
     return Names;
 }
 
-void AddName(FString& List, const FString& Name, const TCHAR* Between)
+void AddName(FString& List, const FString& Name, const TCHAR* Separator)
 {
-    List += (List ? FString(Between) : FString()) + Name;
+    List += (List ? FString(Separator) : FString()) + Name;
 }
 
 FString GetFilenameOnly(FString Path)

@@ -16,8 +16,8 @@ INT ClassNameCompare(const UClass* A, const UClass* B);
 void ParseStringToArray(const TCHAR* Delimiter, const FString& Text, TArray<FString>* Array);
 
 // Splits a list of names. An empty text gives an empty array.
-TArray<FString> SplitNames(const FString& Text, const TCHAR* Between = TEXT(","));
-void AddName(FString& List, const FString& Name, const TCHAR* Between = TEXT(","));
+TArray<FString> SplitNames(const FString& Text, const TCHAR* Separator = TEXT(","));
+void AddName(FString& List, const FString& Name, const TCHAR* Separator = TEXT(","));
 
 // Returns the name without its folders and without everything from the first dot on.
 FString GetFilenameOnly(FString Path);

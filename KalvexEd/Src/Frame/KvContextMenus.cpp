@@ -43,7 +43,7 @@ void ShowSurfaceMenu()
         Menu->SetText(CMD_ApplyTexture,
                       *FString::Printf(TEXT("&Apply Texture : %s"), *GetMenuName(GEditor->CurrentTexture)));
     NameFavorites(*Menu, CMD_AddFavoriteOnSurface);
-    FMenu::Track(std::move(Menu), *GEditorFrame);
+    FMenu::OpenContextMenu(std::move(Menu), *GEditorFrame);
     unguard;
 }
 
@@ -71,7 +71,7 @@ void ShowActorMenu()
     Menu->Enable(CMD_ActorEditScript, Info.Class != nullptr);
     Menu->Enable(CMD_ActorMakeClassCurrent, Info.Class != nullptr);
     MarkKeys(*Menu);
-    FMenu::Track(std::move(Menu), *GEditorFrame);
+    FMenu::OpenContextMenu(std::move(Menu), *GEditorFrame);
     unguard;
 }
 
@@ -81,6 +81,6 @@ void ShowLevelMenu()
     auto Menu = std::make_unique<FMenu>(106);
     NameCurrentClass(*Menu, CMD_AddClassAtPoint, TEXT("&Add %s here"));
     NameFavorites(*Menu, CMD_AddFavorite);
-    FMenu::Track(std::move(Menu), *GEditorFrame);
+    FMenu::OpenContextMenu(std::move(Menu), *GEditorFrame);
     unguard;
 }

@@ -3,12 +3,12 @@
 #include "KvFrameCommands.h"
 #include "KvPlatform.h"
 
-FString ToReadableFile(const FString& File)
+FString ToDisplayPath(const FString& File)
 {
     return File ? FString(appToUtf16(appToHostPath(*File)).c_str()) : FString();
 }
 
-FString ToFullFile(const FString& File)
+FString ToAbsolutePath(const FString& File)
 {
     std::error_code Error;
     const std::filesystem::path Path = std::filesystem::absolute(appToHostPath(*File), Error);
@@ -24,16 +24,16 @@ FString ToMenuText(const FString& Text)
     return FString(Result.c_str());
 }
 
-static FString FindFault(const FString& File)
+static FString GetFileNameError(const FString& File)
 {
     // Each of these characters would end a file name within a command to the back-end.
     for (const TCHAR* Ending : {TEXT("\""), TEXT("\r"), TEXT("\n")})
         if (File.InStr(Ending) != INDEX_NONE)
-            return FString::Printf(LocalizeError("FileName", TEXT("KalvexEd")), *ToReadableFile(File));
+            return FString::Printf(LocalizeError("FileName", TEXT("KalvexEd")), *ToDisplayPath(File));
     return FString();
 }
 
-static UBOOL TellError(const FString& Error)
+static UBOOL ShowErrorIfAny(const FString& Error)
 {
     if (Error)
         ShowError(*Error);
@@ -42,22 +42,22 @@ static UBOOL TellError(const FString& Error)
 
 UBOOL CheckFileName(const FString& File)
 {
-    return TellError(FindFault(File));
+    return ShowErrorIfAny(GetFileNameError(File));
 }
 
-FString ExecFile(const TCHAR* Command, const FString& File, const FString& More)
+FString ExecFile(const TCHAR* Command, const FString& File, const FString& Options)
 {
-    if (const FString Fault = FindFault(File))
-        return Fault;
-    GEditor->Exec(*(FString(Command) + TEXT(" FILE=\"") + File + TEXT("\"") + More), *GLog);
+    if (const FString NameError = GetFileNameError(File))
+        return NameError;
+    GEditor->Exec(*(FString(Command) + TEXT(" FILE=\"") + File + TEXT("\"") + Options), *GLog);
     const FString Error = GEditor->LastError;
     FString Before, Behind;
-    return Error.Split(File, &Before, &Behind) ? Before + ToReadableFile(File) + Behind : Error;
+    return Error.Split(File, &Before, &Behind) ? Before + ToDisplayPath(File) + Behind : Error;
 }
 
-UBOOL SendFile(const TCHAR* Command, const FString& File, const FString& More)
+UBOOL SendFile(const TCHAR* Command, const FString& File, const FString& Options)
 {
-    return TellError(ExecFile(Command, File, More));
+    return ShowErrorIfAny(ExecFile(Command, File, Options));
 }
 
 void RememberFolder(ELastDir Dir, const FString& File)

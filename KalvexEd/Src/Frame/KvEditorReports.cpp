@@ -21,7 +21,7 @@ FEditorListener::~FEditorListener()
 // Calls a function of every window that listens to the back-end. A call may delete other listeners: these are
 // skipped.
 template<class... TParms, class... TArgs>
-static void Tell(void (FEditorWindows::*Call)(TParms...), TArgs... Args)
+static void NotifyListeners(void (FEditorWindows::*Call)(TParms...), TArgs... Args)
 {
     const std::vector<FEditorListener*> Told = GetListeners();
     for (FEditorListener* Listener : Told)
@@ -50,20 +50,23 @@ public:
             Report == REPORT_UseCurrent || Report == REPORT_Repaint || Report == REPORT_Viewport;
         (bSent ? WWindow::SendCommand : WWindow::PostCommand)(ReportWindow, Report, INT(size_t(Value)));
     }
-    void ShowActorProperties() override { Tell(&FEditorWindows::ShowActorProperties); }
-    void ShowClassProperties(UClass* Class) override { Tell(&FEditorWindows::ShowClassProperties, Class); }
-    void RefreshProperties() override { Tell(&FEditorWindows::RefreshProperties); }
+    void ShowActorProperties() override { NotifyListeners(&FEditorWindows::ShowActorProperties); }
+    void ShowClassProperties(UClass* Class) override
+    {
+        NotifyListeners(&FEditorWindows::ShowClassProperties, Class);
+    }
+    void RefreshProperties() override { NotifyListeners(&FEditorWindows::RefreshProperties); }
     TArray<UObject*> GetEditedObjects(void* Window) override
     {
         return static_cast<WProperties*>(Window)->GetRoot()->GetObjects();
     }
-    void SetAskedValue(const TCHAR* ObjectPath) override { WProperties::SetAskedValue(ObjectPath); }
-    void FinishTyping() override { Tell(&FEditorWindows::FinishTyping); }
+    void AssignChosenObject(const TCHAR* ObjectPath) override { WProperties::AssignChosenObject(ObjectPath); }
+    void FinishTyping() override { NotifyListeners(&FEditorWindows::FinishTyping); }
     void ShowMapFile(const FString& File) override { SetMapFilename(File); }
-    void ForgetLevel() override { Tell(&FEditorWindows::ForgetLevel); }
-    void ForgetBuilders() override { Tell(&FEditorWindows::ForgetBuilders); }
-    void RecreateBuilders() override { Tell(&FEditorWindows::RecreateBuilders); }
-    void ForgetObject(UObject* Object) override { Tell(&FEditorWindows::ForgetObject, Object); }
+    void ForgetLevel() override { NotifyListeners(&FEditorWindows::ForgetLevel); }
+    void ForgetBuilders() override { NotifyListeners(&FEditorWindows::ForgetBuilders); }
+    void RecreateBuilders() override { NotifyListeners(&FEditorWindows::RecreateBuilders); }
+    void ForgetObject(UObject* Object) override { NotifyListeners(&FEditorWindows::ForgetObject, Object); }
 };
 } // namespace
 

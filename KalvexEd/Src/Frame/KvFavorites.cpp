@@ -6,7 +6,7 @@
 static FString GFavoriteClasses[FavoriteCount];
 static INT GFavoriteUses[FavoriteCount];
 
-void NoteFavorite(const UClass* Class)
+void CountFavoriteUse(const UClass* Class)
 {
     const FString Path = Class->GetPathName();
     for (INT i = 0; i < FavoriteCount; i++)

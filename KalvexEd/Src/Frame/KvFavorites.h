@@ -5,6 +5,6 @@
 
 constexpr INT FavoriteCount = 5;
 
-void NoteFavorite(const UClass* Class);
+void CountFavoriteUse(const UClass* Class);
 FString GetFavoriteName(INT Slot); // the favourite class's name; empty if the slot is free
 UClass* UseFavorite(INT Slot);     // null if the slot is free; throws a message if loading the class fails

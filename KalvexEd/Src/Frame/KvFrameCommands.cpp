@@ -5,7 +5,7 @@
 
 const FFrameTables* FFrameTables::First = nullptr;
 
-FFrameTables::FFrameTables(std::span<const FFrameText> InTexts, std::span<const FFrameAction> InActions)
+FFrameTables::FFrameTables(std::span<const FTextCommand> InTexts, std::span<const FFrameAction> InActions)
     : Texts(InTexts)
     , Actions(InActions)
     , Next(First)
@@ -17,7 +17,7 @@ UBOOL RunFrameCommand(INT Id)
 {
     for (const FFrameTables* Tables = FFrameTables::First; Tables; Tables = Tables->Next)
     {
-        for (const FFrameText& Row : Tables->Texts)
+        for (const FTextCommand& Row : Tables->Texts)
             if (Row.Id == Id)
             {
                 SendToEditor(Row.Text);

@@ -9,7 +9,7 @@
 
 // A command of the main window that is passed on to the editor's back-end (UEditorEngine). Text is the
 // back-end's name for the command, such as "BRUSH ADD".
-struct FFrameText
+struct FTextCommand
 {
     INT Id;
     const TCHAR* Text;
@@ -30,9 +30,10 @@ struct FFrameAction
 class FFrameTables
 {
 public:
-    explicit FFrameTables(std::span<const FFrameText> InTexts, std::span<const FFrameAction> InActions = {});
+    explicit FFrameTables(std::span<const FTextCommand> InTexts,
+                          std::span<const FFrameAction> InActions = {});
 
-    const std::span<const FFrameText> Texts;
+    const std::span<const FTextCommand> Texts;
     const std::span<const FFrameAction> Actions;
     const FFrameTables* const Next;
     static const FFrameTables* First;

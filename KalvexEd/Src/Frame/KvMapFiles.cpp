@@ -16,7 +16,7 @@ void SetMapFilename(const FString& File)
     if (!GLevelFrame)
         return;
     GLevelFrame->MapFilename = File;
-    const FString Name = ToReadableFile(File);
+    const FString Name = ToDisplayPath(File);
     GLevelFrame->SetText(*Name);
     GEditorFrame->ShowTitle(*Name);
 }
@@ -90,7 +90,7 @@ UBOOL AskSaveChanges()
     if (!GLevelFrame || !GEditor->UndoTracker->IsChanged())
         return 1;
     const FString Question =
-        FString(TEXT("Save changes to ")) + ToReadableFile(GLevelFrame->MapFilename) + TEXT("?");
+        FString(TEXT("Save changes to ")) + ToDisplayPath(GLevelFrame->MapFilename) + TEXT("?");
     if (!GDesktop->MessageBox(*Question, TEXT("KalvexEd"), MESSAGEBOX_MustAnswer))
         // The user has answered "No", so the caller may continue without saving. But the message box also
         // closes, unanswered, when the program is told to exit. Then this function returns 0, so that the
@@ -105,7 +105,7 @@ UBOOL AskSaveChanges()
 static UBOOL AskSavePackages()
 {
     guard(AskSavePackages);
-    const TArray<UPackage*> Packages = GEditor->UnsavedPackages();
+    const TArray<UPackage*> Packages = GEditor->GetUnsavedPackages();
     if (!Packages.Num())
         return 1;
     FString Names;
@@ -121,7 +121,7 @@ static UBOOL AskSavePackages()
     unguard;
 }
 
-UBOOL AskToLeave()
+UBOOL ConfirmExit()
 {
     return AskSaveChanges() && AskSavePackages();
 }
@@ -171,21 +171,21 @@ UBOOL OpenMap(const FString& File)
 
 // ---- After a crash -----------------------------------------------------------------------------------------
 
-void TellOfLeftCopies()
+void ReportAbandonedCopies()
 {
-    guard(TellOfLeftCopies);
+    guard(ReportAbandonedCopies);
     constexpr const TCHAR *Section = TEXT("Start"), *Key = TEXT("KnownCopies");
-    const FString Mark = TEXT("/"); // separates the names: no file name contains it
-    const FString Known = GetSetting(Section, Key, *Mark);
-    FString All = Mark, New;
-    for (const FString& File : FindLeftCopies(*GEditor))
+    const FString Separator = TEXT("/"); // separates the names: no file name contains it
+    const FString Known = GetSetting(Section, Key, *Separator);
+    FString All = Separator, New;
+    for (const FString& File : FindAbandonedCopies(*GEditor))
     {
-        const FString Name = FString(appGetFilePart(*File)) + Mark;
+        const FString Name = FString(appGetFilePart(*File)) + Separator;
         All += Name;
-        if (Known.InStr(Mark + Name) != INDEX_NONE)
+        if (Known.InStr(Separator + Name) != INDEX_NONE)
             continue;
         RememberMap(File);
-        AddName(New, ToReadableFile(File), TEXT("\n"));
+        AddName(New, ToDisplayPath(File), TEXT("\n"));
     }
     if (!(All == Known))
         GConfig->SetString(Section, Key, *All, GetEditorIni());

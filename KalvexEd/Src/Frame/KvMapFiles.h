@@ -8,7 +8,7 @@ UBOOL AskSaveChanges();
 
 // Asks whether to save the open map and the changed packages, before the editor closes. Returns 0 if saving
 // failed or was cancelled.
-UBOOL AskToLeave();
+UBOOL ConfirmExit();
 
 void FileOpen();
 UBOOL OpenMap(const FString& File); // asks to save changes first; if loading fails, the old map stays open
@@ -17,7 +17,7 @@ UBOOL SaveMapAs();
 
 // At the start: lists the autosave files that a crash or a power cut has left, in a message and among the
 // recent maps. Each file is listed at one start only.
-void TellOfLeftCopies();
+void ReportAbandonedCopies();
 
 // Sets the map file that "Save" writes, and shows its name in the titles. If it is empty, "Save" asks for a
 // name.

@@ -7,7 +7,7 @@
 #include "Main/KvCommandIds.h"
 
 // Sets the property window's default position, which covers no menu, unless the user's own position is saved.
-static void ChooseFirstPlace(const TCHAR* Name)
+static void ChooseInitialPosition(const TCHAR* Name)
 {
     INT X;
     if (GConfig->GetInt(Name, TEXT("X"), X))
@@ -24,7 +24,7 @@ static WObjectProperties& Open(WObjectProperties*& Window, const TCHAR* Name, co
 {
     if (!Window)
     {
-        ChooseFirstPlace(Name);
+        ChooseInitialPosition(Name);
         Window = new WObjectProperties(Name, 1, Title, nullptr, 1);
         Window->OpenWindow(GEditorFrame->hWnd);
         Window->SetNotifyHook(GEditor);
@@ -71,7 +71,7 @@ static void ShowPreferences(INT)
     WConfigProperties*& Window = GEditorFrame->Preferences;
     if (!Window)
     {
-        ChooseFirstPlace(TEXT("Preferences"));
+        ChooseInitialPosition(TEXT("Preferences"));
         Window = new WConfigProperties(TEXT("Preferences"),
                                        LocalizeGeneral("AdvancedOptionsTitle", TEXT("Window")));
         Window->OpenWindow(GEditorFrame->hWnd);

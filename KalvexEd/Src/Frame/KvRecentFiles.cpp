@@ -7,7 +7,7 @@
 // folder as it is, because packages are searched in several folders.
 static FString GetEntry(const FString& Item)
 {
-    return Item.InStr(TEXT("\\")) == INDEX_NONE ? Item : ToFullFile(Item);
+    return Item.InStr(TEXT("\\")) == INDEX_NONE ? Item : ToAbsolutePath(Item);
 }
 
 void MRUList::ReadINI()
@@ -46,16 +46,16 @@ void MRUList::AddToMenu(FMenu& Menu, UBOOL bHasExit) const
 {
     guard(MRUList::AddToMenu);
     Menu.Remove(CMD_Exit);
-    Menu.Remove(CMD_RecentLine);
+    Menu.Remove(CMD_RecentSeparator);
     for (INT i = 0; i < MaxEntries; i++)
         Menu.Remove(CMD_FirstRecent + i);
     for (INT i = 0; i < EntryCount; i++)
         Menu.Append(CMD_FirstRecent + i,
-                    *FString::Printf(TEXT("&%d %s"), i + 1, *ToMenuText(ToReadableFile(Entries[i]))));
+                    *FString::Printf(TEXT("&%d %s"), i + 1, *ToMenuText(ToDisplayPath(Entries[i]))));
     if (!bHasExit)
         return;
     if (EntryCount > 0)
-        Menu.AppendLine(CMD_RecentLine);
+        Menu.AppendSeparator(CMD_RecentSeparator);
     Menu.Append(CMD_Exit, TEXT("Exit"));
     unguard;
 }

@@ -24,7 +24,7 @@ static FString GetPath(const UObject* Object)
 }
 
 template<EBrowser Browser>
-static FString GetBrowsed()
+static FString GetBrowserSelection()
 {
     return GBrowsers[Browser] ? GBrowsers[Browser]->GetCurrentPathName() : FString();
 }
@@ -33,10 +33,10 @@ static constexpr FBrowseClass BrowseClasses[] = {
     {TEXT("Texture"), BROWSER_Texture, [] { return GetPath(GEditor->CurrentTexture); }},
     {TEXT("Palette"), BROWSER_Texture,
      [] { return GetPath(GEditor->CurrentTexture ? GEditor->CurrentTexture->Palette : nullptr); }},
-    {TEXT("Sound"), BROWSER_Sound, GetBrowsed<BROWSER_Sound>},
-    {TEXT("Music"), BROWSER_Music, GetBrowsed<BROWSER_Music>},
+    {TEXT("Sound"), BROWSER_Sound, GetBrowserSelection<BROWSER_Sound>},
+    {TEXT("Music"), BROWSER_Music, GetBrowserSelection<BROWSER_Music>},
     {TEXT("Class"), BROWSER_Actor, [] { return GetPath(GEditor->CurrentClass); }},
-    {TEXT("Mesh"), BROWSER_Mesh, GetBrowsed<BROWSER_Mesh>},
+    {TEXT("Mesh"), BROWSER_Mesh, GetBrowserSelection<BROWSER_Mesh>},
 };
 
 static const FBrowseClass* FindBrowseClass()
@@ -72,7 +72,7 @@ static void RepaintViews(INT)
                 Frame->UpdateWindow();
 }
 
-static void NoteViewport(INT)
+static void OnViewportChange(INT)
 {
     const DWORD Viewport = WWindow::GetCommandValue();
     if (!GLevelFrame)
@@ -88,7 +88,7 @@ static void NoteViewport(INT)
 }
 
 // Updates the bars and the cut scene window after the edit mode or the selection has changed.
-static void NoteMode(INT)
+static void OnModeChange(INT)
 {
     if (GButtonBar)
     {
@@ -106,7 +106,7 @@ static void NoteMode(INT)
     GCinerollSheet->Show(bCutScene);
 }
 
-static void NoteSettings(INT)
+static void OnSettingsChange(INT)
 {
     RedrawLevel();
     RefreshBars();
@@ -139,11 +139,11 @@ static constexpr FFrameAction Actions[] = {
     {REPORT_UseCurrent, UseCurrent},
     {REPORT_Surfaces, RefreshSurfaces},
     {REPORT_Actors, RefreshActors},
-    {CMD_Ignored, [](INT) {}},
+    {CMD_UnusedReport, [](INT) {}},
     {REPORT_Repaint, RepaintViews},
-    {REPORT_Mode, NoteMode},
-    {REPORT_Viewport, NoteViewport},
-    {REPORT_Settings, NoteSettings},
+    {REPORT_Mode, OnModeChange},
+    {REPORT_Viewport, OnViewportChange},
+    {REPORT_Settings, OnSettingsChange},
     {REPORT_CutScene, RefreshCutScene},
 };
 static const FFrameTables Tables({}, Actions);

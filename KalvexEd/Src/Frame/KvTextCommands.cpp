@@ -3,7 +3,7 @@
 #include "KvFrameCommands.h"
 #include "Main/KvCommandIds.h"
 
-static constexpr FFrameText Texts[] = {
+static constexpr FTextCommand Texts[] = {
     // Commands that edit and select
     {CMD_Undo, TEXT("TRANSACTION UNDO")},
     {CMD_Redo, TEXT("TRANSACTION REDO")},

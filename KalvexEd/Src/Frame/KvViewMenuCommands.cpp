@@ -100,7 +100,7 @@ static void ClearBackground(INT)
         GLevelFrame->ClearBackgroundImage();
 }
 
-static void PlaceBackground(INT Mode)
+static void ChooseBackgroundMode(INT Mode)
 {
     if (GLevelFrame)
         GLevelFrame->SetBackgroundMode(Mode);
@@ -122,7 +122,7 @@ static constexpr FFrameAction Actions[] = {
     {CMD_ViewportNew, OpenViewport},
     {CMD_BackgroundOpen, OpenBackground},
     {CMD_BackgroundClear, ClearBackground},
-    {CMD_BackgroundCenter, PlaceBackground, 3},
+    {CMD_BackgroundCenter, ChooseBackgroundMode, 3},
     {CMD_ViewportsConfigure, ConfigureViewports},
     {CMD_ViewportsClose, CloseViewports},
     {CMD_ViewportsNotImplemented, [](INT) { appMsgf(TEXT("Not implemented yet.")); }},

@@ -162,15 +162,15 @@ struct FTurnButton
     INT Id;
     FLOAT Cos, Sin;
 };
-constexpr FLOAT HalfRoot = 0.70710678f;
-static constexpr FTurnButton Turns[] = {{ID_SurfaceTurn90, 0, 1}, {ID_SurfaceTurn45, HalfRoot, HalfRoot}};
+constexpr FLOAT Cos45 = 0.70710678f;
+static constexpr FTurnButton Turns[] = {{ID_SurfaceTurn90, 0, 1}, {ID_SurfaceTurn45, Cos45, Cos45}};
 
-struct FTextButton
+struct FCommandButton
 {
     INT Id;
     const TCHAR* Command;
 };
-static constexpr FTextButton Texts[] = {
+static constexpr FCommandButton CommandButtons[] = {
     {ID_SurfaceFlipU, TEXT("POLY TEXMULT UU=-1 VV=1")},
     {ID_SurfaceFlipV, TEXT("POLY TEXMULT UU=1 VV=-1")},
     {ID_SurfaceAlignFloor, TEXT("POLY TEXALIGN FLOOR")},
@@ -217,7 +217,7 @@ public:
             if (Row.Id == Id)
                 SendToEditor(*FString::Printf(TEXT("POLY TEXMULT UU=%f VV=%f UV=%f VU=%f"), Row.Cos, Row.Cos,
                                               Sign * Row.Sin, -Sign * Row.Sin));
-        for (const FTextButton& Row : Texts)
+        for (const FCommandButton& Row : CommandButtons)
             if (Row.Id == Id)
                 SendToEditor(Row.Command);
         if (Id == ID_SurfaceApplyScaleUV)

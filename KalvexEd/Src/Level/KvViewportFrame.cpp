@@ -22,7 +22,7 @@ void WViewportFrame::OpenWindow(UBOOL bFixed)
                           200, OwnerWindow->hWnd);
     ToolBar.OpenWindow();
     SetFixed(bFixed);
-    Given = GetWindowRect();
+    FittedRect = GetWindowRect();
     unguard;
 }
 
@@ -42,7 +42,7 @@ void WViewportFrame::OnDestroy()
     const UBOOL bWasCurrent = IsCurrent();
     delete std::exchange(Viewport, nullptr);
     if (bWasCurrent)
-        Level->FindCurrent();                 // GCurrentViewport must not keep the deleted viewport's address
+        Level->SelectAnotherView();           // GCurrentViewport must not keep the deleted viewport's address
     GEditor->RedrawViews(GEditor->EditLevel); // removes the closed view's camera from the orthogonal views
 }
 
@@ -67,9 +67,10 @@ void WViewportFrame::ComputePositionData(const FWindowRect& Area)
     if (bIsFixed || !hWnd || !Area.XL || !Area.YL || IsMaximized() || IsMinimized())
         return;
     const FWindowRect Rect = GetWindowRect();
-    Place.MeasureShares(Rect, Area);
-    if (Rect.X != Given.X || Rect.Y != Given.Y || Rect.XL != Given.XL || Rect.YL != Given.YL)
-        Place.SetPixels(Rect);
+    Placement.SetFractions(Rect, Area);
+    if (Rect.X != FittedRect.X || Rect.Y != FittedRect.Y || Rect.XL != FittedRect.XL ||
+        Rect.YL != FittedRect.YL)
+        Placement.SetPixels(Rect);
 }
 
 static void Move(WWindow& Window, const FWindowRect& Rect)
@@ -83,19 +84,19 @@ void WViewportFrame::FitInto(const FWindowRect& Area)
         return;
     if (IsMinimized())
     {
-        FViewportPlace Title;
+        FViewportPlacement Title;
         Title.SetPixels(GetWindowRect());
-        return Move(*this, Title.GetFloating(Area));
+        return Move(*this, Title.GetFloatingRect(Area));
     }
     const UBOOL bMaximized = IsMaximized();
     if (bMaximized)
         SetMaximized(0);
     ComputePositionData(Area);
-    const FWindowRect Rect = bIsFixed ? Place.GetFixed(Area) : Place.GetFloating(Area);
+    const FWindowRect Rect = bIsFixed ? Placement.GetFixedRect(Area) : Placement.GetFloatingRect(Area);
     Move(*this, Rect);
-    Given = GetWindowRect();
+    FittedRect = GetWindowRect();
     if (bIsFixed)
-        Place.SetPixels(Rect);
+        Placement.SetPixels(Rect);
     if (bMaximized)
         SetMaximized(1);
 }
@@ -160,28 +161,28 @@ static constexpr FMenuRow MenuRows[] = {
     {CMD_ViewTop, TEXT("Top")},
     {CMD_ViewFront, TEXT("Front")},
     {CMD_ViewSide, TEXT("Side")},
-    {MENU_Line},
+    {MENU_Separator},
     {CMD_ViewWireframe, TEXT("Perspective")},
     {CMD_ViewTextureUse, TEXT("Texture Usage")},
     {CMD_ViewBspCuts, TEXT("BSP Cuts")},
     {CMD_ViewTextured, TEXT("Textured")},
     {CMD_ViewLit, TEXT("Dynamic Lighting")},
     {CMD_ViewZones, TEXT("Zones/Portals")},
-    {MENU_Line},
+    {MENU_Separator},
     {255, TEXT("&Full Actor View")},
     {CMD_ViewActorIcons, TEXT("&Icon View")},
     {CMD_ViewActorRadii, TEXT("&Radii View")},
     {CMD_ViewHideActors, TEXT("&Hide Actors")},
-    {MENU_Line},
+    {MENU_Separator},
     {212, TEXT("Show Active &Brush")},
     {CMD_ViewMovers, TEXT("Show &Moving Brushes")},
     {253, TEXT("Show Bac&kdrop")},
     {CMD_ViewCoordinates, TEXT("Show &Coordinates")},
     {CMD_ViewPaths, TEXT("Show Paths")},
-    {MENU_Line},
+    {MENU_Separator},
     {CMD_ViewColor16, TEXT("16-Bit Color")},
     {CMD_ViewColor32, TEXT("32-Bit Color")},
-    {MENU_Line},
+    {MENU_Separator},
     {CMD_ViewSoftware, TEXT("&Software")},
     {CMD_ViewGraphicsCard, TEXT("&Direct3D")},
     {MENU_End},
@@ -194,18 +195,18 @@ struct FMenuValue
     INT Command;
     DWORD Value;
 };
-static constexpr FMenuValue Shown[] = {{CMD_ViewCoordinates, SHOW_Coords},
-                                       {212, SHOW_Brush},
-                                       {253, SHOW_Backdrop},
-                                       {CMD_ViewMovers, SHOW_Movers},
-                                       {CMD_ViewPaths, SHOW_Paths}};
+static constexpr FMenuValue ShowFlagRows[] = {{CMD_ViewCoordinates, SHOW_Coords},
+                                              {212, SHOW_Brush},
+                                              {253, SHOW_Backdrop},
+                                              {CMD_ViewMovers, SHOW_Movers},
+                                              {CMD_ViewPaths, SHOW_Paths}};
 // In the view's menu, the first of these rows whose flags are all set gets the check mark.
 static constexpr FMenuValue ActorViews[] = {{CMD_ViewActorIcons, SHOW_Actors | SHOW_ActorIcons},
                                             {CMD_ViewActorRadii, SHOW_Actors | SHOW_ActorRadii},
                                             {255, SHOW_Actors},
                                             {CMD_ViewHideActors, 0}};
 static constexpr DWORD ActorViewFlags = SHOW_Actors | SHOW_ActorIcons | SHOW_ActorRadii;
-static constexpr FMenuValue Depths[] = {{CMD_ViewColor16, 2}, {CMD_ViewColor32, 4}};
+static constexpr FMenuValue ColorDepths[] = {{CMD_ViewColor16, 2}, {CMD_ViewColor32, 4}};
 
 struct FMenuDevice
 {
@@ -231,15 +232,15 @@ void WViewportFrame::ShowMenu()
     auto Menu = std::make_unique<FMenu>(156);
     for (const FViewMode& Row : GetViewModes())
         Menu->Check(Row.Command, Row.Mode == Viewport->Actor->RendMap);
-    for (const FMenuValue& Row : Shown)
+    for (const FMenuValue& Row : ShowFlagRows)
         Menu->Check(Row.Command, (Flags & Row.Value) != 0);
     for (const FMenuValue& Row : ActorViews)
         Menu->Check(Row.Command, &Row == ActorView);
-    for (const FMenuValue& Row : Depths)
+    for (const FMenuValue& Row : ColorDepths)
         Menu->Check(Row.Command, Viewport->RenDev && DWORD(Viewport->ColorBytes) == Row.Value);
     for (const FMenuDevice& Row : Devices)
         Menu->Check(Row.Command, GetDevice() == Row.ClassName);
-    FMenu::Track(std::move(Menu), *this);
+    FMenu::OpenContextMenu(std::move(Menu), *this);
     unguard;
 }
 
@@ -249,7 +250,7 @@ void WViewportFrame::TryDevice(const TCHAR* ClassName)
         Viewport->TryRenderDevice(ClassName, Viewport->SizeX, Viewport->SizeY, INDEX_NONE, 0);
 }
 
-void WViewportFrame::ChangeDepth(INT ColorBytes)
+void WViewportFrame::ChangeColorDepth(INT ColorBytes)
 {
     if (Viewport->RenDev)
         Viewport->RenDev->ChangeResolution(Viewport->SizeX, Viewport->SizeY, ColorBytes, 0);
@@ -264,15 +265,15 @@ void WViewportFrame::OnCommand(INT Command)
         if (Row.Command == Command && Row.Mode)
             ChooseMode(Row.Mode);
     INT& Flags = Viewport->Actor->ShowFlags;
-    for (const FMenuValue& Row : Shown)
+    for (const FMenuValue& Row : ShowFlagRows)
         if (Row.Command == Command)
             Flags ^= Row.Value;
     for (const FMenuValue& Row : ActorViews)
         if (Row.Command == Command)
             Flags = (Flags & ~ActorViewFlags) | Row.Value;
-    for (const FMenuValue& Row : Depths)
+    for (const FMenuValue& Row : ColorDepths)
         if (Row.Command == Command)
-            ChangeDepth(Row.Value);
+            ChangeColorDepth(Row.Value);
     Viewport->RequestRepaint(1);
     for (const FMenuDevice& Row : Devices)
         if (Row.Command == Command)

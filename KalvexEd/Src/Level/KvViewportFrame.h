@@ -19,7 +19,7 @@ public:
     void SetFixed(UBOOL bInFixed);
     void FitInto(const FWindowRect& Area); // places the view; Area is the client area of the level frame
     void ComputePositionData(const FWindowRect& Area);
-    FViewportPlace Place;
+    FViewportPlacement Placement;
 
     // Functions for the view's render modes and options
     void ButtonClicked(INT Command);
@@ -38,11 +38,12 @@ public:
 
 private:
     void ChooseMode(INT Mode);
-    void ChangeDepth(INT ColorBytes);
+    void ChangeColorDepth(INT ColorBytes);
 
     WLevelFrame* const Level;
     WVFToolBar ToolBar;
     UBOOL bIsFixed = 0;
     std::vector<INT> KeysDown; // keys that were pressed in this view and act on release
-    FWindowRect Given = {}; // the position that FitInto has set; if the window differs, the user has moved it
+    FWindowRect FittedRect =
+        {}; // the position that FitInto has set; if the window differs, the user has moved it
 };

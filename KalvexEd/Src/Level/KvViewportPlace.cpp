@@ -1,20 +1,20 @@
 #include "KvViewportPlace.h"
 #include "Main/KvEditorGlobals.h"
 
-static FLOAT CutToPercent(FLOAT Share)
+static FLOAT RoundToPercent(FLOAT Fraction)
 {
-    return std::nearbyint(Share * 100) / 100;
+    return std::nearbyint(Fraction * 100) / 100;
 }
 
-void FViewportPlace::MeasureShares(const FWindowRect& Rect, const FWindowRect& Area)
+void FViewportPlacement::SetFractions(const FWindowRect& Rect, const FWindowRect& Area)
 {
-    PctLeft = CutToPercent(FLOAT(Rect.X) / Area.XL);
-    PctTop = CutToPercent(FLOAT(Rect.Y) / Area.YL);
-    PctRight = CutToPercent(FLOAT(Rect.XL) / Area.XL);
-    PctBottom = CutToPercent(FLOAT(Rect.YL) / Area.YL);
+    PctLeft = RoundToPercent(FLOAT(Rect.X) / Area.XL);
+    PctTop = RoundToPercent(FLOAT(Rect.Y) / Area.YL);
+    PctRight = RoundToPercent(FLOAT(Rect.XL) / Area.XL);
+    PctBottom = RoundToPercent(FLOAT(Rect.YL) / Area.YL);
 }
 
-void FViewportPlace::SetPixels(const FWindowRect& Rect)
+void FViewportPlacement::SetPixels(const FWindowRect& Rect)
 {
     Left = FLOAT(Rect.X);
     Top = FLOAT(Rect.Y);
@@ -23,20 +23,20 @@ void FViewportPlace::SetPixels(const FWindowRect& Rect)
 }
 
 // Rounds the edges instead of the size, so that neighbouring views touch without a gap.
-FWindowRect FViewportPlace::GetFixed(const FWindowRect& Area) const
+FWindowRect FViewportPlacement::GetFixedRect(const FWindowRect& Area) const
 {
     const INT X = appRound(Area.XL * PctLeft), Y = appRound(Area.YL * PctTop);
     return {X, Y, appRound(Area.XL * (PctLeft + PctRight)) - X, appRound(Area.YL * (PctTop + PctBottom)) - Y};
 }
 
 // The part of a floating view's title bar that must stay visible, in pixels
-constexpr INT Reach = 80, TitleHeight = 24;
+constexpr INT MinVisibleWidth = 80, TitleHeight = 24;
 
-FWindowRect FViewportPlace::GetFloating(const FWindowRect& Area) const
+FWindowRect FViewportPlacement::GetFloatingRect(const FWindowRect& Area) const
 {
     FWindowRect Rect = {INT(Left), INT(Top), INT(Right), INT(Bottom)};
-    const INT Seen = Min(Rect.X + Rect.XL, Area.XL) - Max(Rect.X, 0);
-    if (Seen < Min(Reach, Rect.XL))
+    const INT VisibleWidth = Min(Rect.X + Rect.XL, Area.XL) - Max(Rect.X, 0);
+    if (VisibleWidth < Min(MinVisibleWidth, Rect.XL))
         Rect.X = Clamp(Rect.X, 0, Max(Area.XL - Rect.XL, 0));
     if (Rect.Y < 0 || Rect.Y + TitleHeight > Area.YL)
         Rect.Y = Clamp(Rect.Y, 0, Max(Area.YL - Rect.YL, 0));
@@ -45,16 +45,16 @@ FWindowRect FViewportPlace::GetFloating(const FWindowRect& Area) const
 
 // ---- Settings ----------------------------------------------------------------------------------------------
 
-struct FPlaceKey
+struct FPlacementKey
 {
     const TCHAR* Name;
-    FLOAT FViewportPlace::*Value;
+    FLOAT FViewportPlacement::*Value;
 };
-static constexpr FPlaceKey Keys[] = {
-    {TEXT("PctLeft"), &FViewportPlace::PctLeft},   {TEXT("PctTop"), &FViewportPlace::PctTop},
-    {TEXT("PctRight"), &FViewportPlace::PctRight}, {TEXT("PctBottom"), &FViewportPlace::PctBottom},
-    {TEXT("Left"), &FViewportPlace::Left},         {TEXT("Top"), &FViewportPlace::Top},
-    {TEXT("Right"), &FViewportPlace::Right},       {TEXT("Bottom"), &FViewportPlace::Bottom},
+static constexpr FPlacementKey Keys[] = {
+    {TEXT("PctLeft"), &FViewportPlacement::PctLeft},   {TEXT("PctTop"), &FViewportPlacement::PctTop},
+    {TEXT("PctRight"), &FViewportPlacement::PctRight}, {TEXT("PctBottom"), &FViewportPlacement::PctBottom},
+    {TEXT("Left"), &FViewportPlacement::Left},         {TEXT("Top"), &FViewportPlacement::Top},
+    {TEXT("Right"), &FViewportPlacement::Right},       {TEXT("Bottom"), &FViewportPlacement::Bottom},
 };
 
 // Returns whether a view with this start and size, as fractions of the frame, is visible.
@@ -70,27 +70,27 @@ static UBOOL IsPixelSize(FLOAT Size, INT Least)
 
 // Reads the view's position from the settings. Replaces invalid values by the defaults: the user couldn't
 // reach a view outside the frame or without a size.
-void FViewportPlace::Read(const TCHAR* Section)
+void FViewportPlacement::Read(const TCHAR* Section)
 {
-    for (const FPlaceKey& Key : Keys)
+    for (const FPlacementKey& Key : Keys)
         GConfig->GetFloat(Section, Key.Name, this->*Key.Value, GetEditorIni());
-    const FViewportPlace New;
+    const FViewportPlacement Defaults;
     if (!IsShown(PctLeft, PctRight) || !IsShown(PctTop, PctBottom))
     {
-        PctLeft = New.PctLeft;
-        PctTop = New.PctTop;
-        PctRight = New.PctRight;
-        PctBottom = New.PctBottom;
+        PctLeft = Defaults.PctLeft;
+        PctTop = Defaults.PctTop;
+        PctRight = Defaults.PctRight;
+        PctBottom = Defaults.PctBottom;
     }
-    if (!IsPixelSize(Right, Reach) || !IsPixelSize(Bottom, TitleHeight))
+    if (!IsPixelSize(Right, MinVisibleWidth) || !IsPixelSize(Bottom, TitleHeight))
     {
-        Right = New.Right;
-        Bottom = New.Bottom;
+        Right = Defaults.Right;
+        Bottom = Defaults.Bottom;
     }
 }
 
-void FViewportPlace::Write(const TCHAR* Section) const
+void FViewportPlacement::Write(const TCHAR* Section) const
 {
-    for (const FPlaceKey& Key : Keys)
+    for (const FPlacementKey& Key : Keys)
         GConfig->SetFloat(Section, Key.Name, this->*Key.Value, GetEditorIni());
 }

@@ -12,8 +12,8 @@ enum EEditorCommand : int
     CMD_MapSaveAs = 40008,
     CMD_MapImport = 40074,
     CMD_MapExport = 40017,
-    CMD_RecentLine = 20000,  // the menu line above the recent files
-    CMD_FirstRecent = 20001, // opens the latest of the recent files; the next numbers open the others
+    CMD_RecentSeparator = 20000, // the menu line above the recent files
+    CMD_FirstRecent = 20001,     // opens the latest of the recent files; the next numbers open the others
     CMD_Exit = 40300,
     CMD_PlayMap = 40015,
 
@@ -211,7 +211,7 @@ enum EEditorCommand : int
 
     // An unused number among those of the back-end's reports (EEditorReport). The main window has an empty
     // action for it, because a test requires an action for each number in their range.
-    CMD_Ignored = 1961,
+    CMD_UnusedReport = 1961,
 
     // Commands of a view's tool bar and menu
     CMD_ViewRealtime = 40296,

@@ -14,24 +14,24 @@ UViewport* MakeViewport(const TCHAR* Name, INT RendMap, DWORD ShowFlags)
     unguard;
 }
 
-void FInnerView::Open(const WWindow& Owner, EViewMode RendMap, DWORD ShowFlags, const FWindowRect& Rect,
-                      UObject* ShownObject)
+void FEmbeddedViewport::Open(const WWindow& Owner, EViewMode RendMap, DWORD ShowFlags,
+                             const FWindowRect& Rect, UObject* ShownObject)
 {
-    guard(FInnerView::Open);
+    guard(FEmbeddedViewport::Open);
     Viewport = MakeViewport(*Name, RendMap, ShowFlags);
     Viewport->ShownObject = ShownObject;
     Viewport->OpenWindow(Owner.hWnd, 0, Max(Rect.XL, 1), Max(Rect.YL, 1), Rect.X, Rect.Y);
     unguard;
 }
 
-void FInnerView::OpenTexture(const WWindow& Owner, UTexture* Texture, const FWindowRect& Room)
+void FEmbeddedViewport::OpenTexture(const WWindow& Owner, UTexture* Texture, const FWindowRect& MaxArea)
 {
     constexpr DWORD ShowFlags = 0x6280;
     Open(Owner, VIEW_Texture, ShowFlags,
-         {Room.X, Room.Y, Min(Texture->USize, Room.XL), Min(Texture->VSize, Room.YL)}, Texture);
+         {MaxArea.X, MaxArea.Y, Min(Texture->USize, MaxArea.XL), Min(Texture->VSize, MaxArea.YL)}, Texture);
 }
 
-void FInnerView::Close()
+void FEmbeddedViewport::Close()
 {
     if (!Viewport)
         return;
@@ -39,14 +39,14 @@ void FInnerView::Close()
     delete std::exchange(Viewport, nullptr);
 }
 
-void FInnerView::MoveWindow(const FWindowRect& Rect)
+void FEmbeddedViewport::MoveWindow(const FWindowRect& Rect)
 {
     if (WWindow* Window = Viewport ? WWindow::Find(Viewport->GetWindowHandle()) : nullptr)
         Window->MoveWindow(Rect.X, Rect.Y, Max(Rect.XL, 1), Max(Rect.YL, 1));
     Redraw();
 }
 
-void FInnerView::Redraw()
+void FEmbeddedViewport::Redraw()
 {
     if (Viewport)
         Viewport->RequestRepaint(1);

@@ -7,21 +7,21 @@
 UViewport* MakeViewport(const TCHAR* Name, INT RendMap, DWORD ShowFlags);
 
 // A viewport inside a browser, dialog or sheet. Don't keep pointers to its camera: opening a map replaces it.
-class FInnerView
+class FEmbeddedViewport
 {
 public:
-    explicit FInnerView(const FString& InName) : Name(InName) {}
-    ~FInnerView() { Close(); }
-    FInnerView(const FInnerView&) = delete;
-    FInnerView& operator=(const FInnerView&) = delete;
+    explicit FEmbeddedViewport(const FString& InName) : Name(InName) {}
+    ~FEmbeddedViewport() { Close(); }
+    FEmbeddedViewport(const FEmbeddedViewport&) = delete;
+    FEmbeddedViewport& operator=(const FEmbeddedViewport&) = delete;
 
     // RendMap is the kind of view. ShownObject is the object to show; null if a "CAMERA UPDATE" command names
     // it.
     void Open(const WWindow& Owner, EViewMode RendMap, DWORD ShowFlags, const FWindowRect& Rect,
               UObject* ShownObject = nullptr);
     void OpenTexture(const WWindow& Owner, UTexture* Texture,
-                     const FWindowRect& Room); // shows the texture at its own size, limited to Room
-    void Close();                              // call this before the owner's window is destroyed
+                     const FWindowRect& MaxArea); // shows the texture at its own size, limited to MaxArea
+    void Close();                                 // call this before the owner's window is destroyed
     void MoveWindow(const FWindowRect& Rect);
     void Redraw();
 

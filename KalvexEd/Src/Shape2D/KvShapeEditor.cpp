@@ -36,27 +36,27 @@ static constexpr FMenuRow EditorRows[] = {
     {CMD_ShapeOpen, TEXT("&Open...")},
     {CMD_ShapeSave, TEXT("&Save")},
     {CMD_ShapeSaveAs, TEXT("Save &As...")},
-    {MENU_Line},
+    {MENU_Separator},
     {MENU_Popup, TEXT("&Image")},
     {CMD_ShapePictureOpen, TEXT("&Open From Disk...")},
     {CMD_ShapePictureFromTexture, TEXT("&Get From Current Texture")},
     {CMD_ShapePictureDelete, TEXT("&Delete")},
     {MENU_End},
-    {MENU_Line},
+    {MENU_Separator},
     {CMD_Exit, TEXT("E&xit")},
     {MENU_End},
     {MENU_Popup, TEXT("&Edit")},
     {CMD_ShapeInsert, TEXT("&Insert New Shape")},
     {CMD_ShapeSplitSide, TEXT("&Split Side\tCtrl+I")},
     {CMD_ShapeDelete, TEXT("&Delete\tDel")},
-    {MENU_Line},
+    {MENU_Separator},
     {CMD_ShapeScaleUp, TEXT("Scale &Up")},
     {CMD_ShapeScaleDown, TEXT("Scale &Down")},
     {CMD_ShapeRotate45, TEXT("Rotate &45")},
     {CMD_ShapeRotate90, TEXT("Rotate &90")},
     {CMD_ShapeFlipHorizontally, TEXT("Flip &Horizontally")},
     {CMD_ShapeFlipVertically, TEXT("Flip &Vertically")},
-    {MENU_Line},
+    {MENU_Separator},
     KV_SHAPE_ROWS,
     {MENU_End},
     {MENU_Popup, TEXT("&View")},
@@ -76,10 +76,10 @@ static constexpr FMenuRow EditorRows[] = {
 static constexpr FMenuRow ContextRows[] = {
     {MENU_Popup, TEXT("")},
     {CMD_ShapeSetOrigin, TEXT("Set &Origin")},
-    {MENU_Line},
+    {MENU_Separator},
     {CMD_ShapeSplitSide, TEXT("&Split Side\tCtrl+I")},
     {CMD_ShapeDelete, TEXT("&Delete\tDel")},
-    {MENU_Line},
+    {MENU_Separator},
     KV_SHAPE_ROWS,
     {MENU_End},
 };
@@ -135,7 +135,7 @@ static constexpr struct
     {CMD_ShapeSave, [](W2DShapeEditor& Editor) { Editor.Save(); }},
     {CMD_ShapeSaveAs, [](W2DShapeEditor& Editor) { Editor.SaveAs(); }},
     {CMD_ShapePictureOpen, [](W2DShapeEditor& Editor) { Editor.OpenPicture(); }},
-    {CMD_ShapePictureFromTexture, [](W2DShapeEditor& Editor) { Editor.TakeCurrentTexture(); }},
+    {CMD_ShapePictureFromTexture, [](W2DShapeEditor& Editor) { Editor.UseCurrentTexture(); }},
     {CMD_ShapePictureDelete, [](W2DShapeEditor& Editor) { Editor.DeletePicture(); }},
     {CMD_Exit, [](W2DShapeEditor& Editor) { Editor._CloseWindow(); }},
     {CMD_ShapeInsert, [](W2DShapeEditor& Editor) { Editor.Drawing.InsertNewShape(); }},
@@ -157,7 +157,7 @@ static constexpr struct
      }},
     {CMD_ShapeZoomIn, [](W2DShapeEditor& Editor) { Editor.Magnify(2); }},
     {CMD_ShapeZoomOut, [](W2DShapeEditor& Editor) { Editor.Magnify(0.5f); }},
-    {CMD_ShapePicturePixels, [](W2DShapeEditor& Editor) { Editor.ShowPixels(); }},
+    {CMD_ShapePicturePixels, [](W2DShapeEditor& Editor) { Editor.ResizeViewToTexture(); }},
     {CMD_ShapeSaveAsBitmap, [](W2DShapeEditor& Editor) { Editor.SaveView(); }},
     {CMD_ShapeSheet, [](W2DShapeEditor& Editor) { Editor.ProcessSheet(); }},
     {CMD_ShapeExtrude, [](W2DShapeEditor& Editor) { Editor.ProcessExtrude(); }},
@@ -195,14 +195,14 @@ void W2DShapeEditor::OpenWindow()
 
 void W2DShapeEditor::UpdateCaption()
 {
-    SetText(*FString::Printf(TEXT("2D Shape Editor - [%s]"), *ToReadableFile(ShapeFilename)));
+    SetText(*FString::Printf(TEXT("2D Shape Editor - [%s]"), *ToDisplayPath(ShapeFilename)));
 }
 
 void W2DShapeEditor::OnCreate()
 {
     guard(W2DShapeEditor::OnCreate);
     SetMenu(std::make_unique<FMenu>(IDMENU_Editor));
-    LoadPlace(GetEditorIni()); // restores the window's saved position
+    LoadPlacement(GetEditorIni()); // restores the window's saved position
     SetPointer(POINTER_Cross);
     ToolBar.OpenWindow();
     ToolBar.SetButtons(Tools, LoadPicture(PICTURE_ShapeTools), 18);
@@ -294,7 +294,7 @@ void W2DShapeEditor::OnRightButtonUp(DWORD Flags, INT X, INT Y)
     auto Menu = std::make_unique<FMenu>(IDMENU_Context);
     for (INT i = 0; i < NumGrids; i++)
         Menu->Check(FirstGrid + i, FShapeDrawing::GridSize == 1 << i);
-    FMenu::Track(std::move(Menu), *this);
+    FMenu::OpenContextMenu(std::move(Menu), *this);
     unguard;
 }
 
@@ -342,7 +342,7 @@ void W2DShapeEditor::Open()
     if (!File)
         return;
     if (const TCHAR* Error = Drawing.ReadShapeFile(*File))
-        return ShowError(*FString::Printf(TEXT("%s: %s"), *ToReadableFile(File), Error));
+        return ShowError(*FString::Printf(TEXT("%s: %s"), *ToDisplayPath(File), Error));
     Pan = {0, 0};
     ShapeFilename = File;
     RememberFolder(DIR_Shapes, File);
@@ -355,7 +355,7 @@ UBOOL W2DShapeEditor::WriteTo(const FString& File)
 {
     const TCHAR* Error = Drawing.WriteShapeFile(*File);
     if (Error)
-        ShowError(*FString::Printf(TEXT("%s: %s"), *ToReadableFile(File), Error));
+        ShowError(*FString::Printf(TEXT("%s: %s"), *ToDisplayPath(File), Error));
     return !Error;
 }
 
@@ -401,9 +401,9 @@ void W2DShapeEditor::OpenPicture()
     unguard;
 }
 
-void W2DShapeEditor::TakeCurrentTexture()
+void W2DShapeEditor::UseCurrentTexture()
 {
-    guard(W2DShapeEditor::TakeCurrentTexture);
+    guard(W2DShapeEditor::UseCurrentTexture);
     UTexture* Texture = GEditor ? GEditor->CurrentTexture : nullptr;
     if (!Texture)
         return ShowError(TEXT("Select a texture in the browser first."));
@@ -449,9 +449,9 @@ void W2DShapeEditor::SetOrigin()
 
 // Resizes the window so that the area below the tool bar has the size of a texture, 256 x 256 pixels.
 // SaveView can then save it as a picture.
-void W2DShapeEditor::ShowPixels()
+void W2DShapeEditor::ResizeViewToTexture()
 {
-    guard(W2DShapeEditor::ShowPixels);
+    guard(W2DShapeEditor::ResizeViewToTexture);
     constexpr INT Size = 256;
     Zoom = 1;
     Pan = {0, (ToolBarHeight + 1) / 2};
@@ -482,7 +482,7 @@ void W2DShapeEditor::SaveView()
                                               .Extension = TEXT("bmp"),
                                               .Name = TEXT("viewport.bmp")});
     if (File.Len() && !View.SaveFile(*File))
-        ShowError(*FString::Printf(TEXT("%s can't be written"), *ToReadableFile(File)));
+        ShowError(*FString::Printf(TEXT("%s can't be written"), *ToDisplayPath(File)));
     unguard;
 }
 
@@ -498,9 +498,9 @@ void W2DShapeEditor::Process(const std::function<FString()>& MakeBrush)
     {
         Brush = MakeBrush();
     }
-    catch (const TCHAR* Refusal)
+    catch (const TCHAR* Error)
     {
-        return ShowError(*FString(Refusal));
+        return ShowError(*FString(Error));
     }
     SendToEditor(*Brush);
     unguard;

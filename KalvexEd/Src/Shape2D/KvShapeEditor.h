@@ -33,12 +33,12 @@ public:
     void Save();
     void SaveAs();
     void OpenPicture();
-    void TakeCurrentTexture();
+    void UseCurrentTexture();
     void DeletePicture();
 
     void Magnify(FLOAT Factor);
     void SetOrigin(); // moves the shape's origin to the point where the context menu was opened
-    void ShowPixels();
+    void ResizeViewToTexture();
     void SaveView();
 
     void ProcessSheet();

@@ -82,8 +82,8 @@ private:
     void AddNode(INT iNode)
     {
         const FTreeNode& TreeNode = Tree.Nodes[iNode];
-        if (TreeNode.IsCorrection())
-            Nodes(iNode) = MakeCorrection(TreeNode);
+        if (TreeNode.IsExtra())
+            Nodes(iNode) = MakeExtraNode(TreeNode);
         INT iLast = INDEX_NONE;
         for (const FWall& Wall : TreeNode.Walls)
             for (size_t iFirst = 1; iFirst + 1 < Wall.Shape.Corners.size(); iFirst += FPoly::MAX_VERTICES - 2)
@@ -101,7 +101,7 @@ private:
                 continue;
             if (TreeNode.Leaf[Side] != INDEX_NONE)
                 SetLeaf(Nodes(iNode), Side, Tree.Leaves[TreeNode.Leaf[Side]]);
-            else if (TreeNode.Outside[Side])
+            else if (TreeNode.IsOpenByWalls[Side])
                 // This side of the node is open space, but so thin that it has no leaf. It gets the zone of
                 // an open leaf nearby, because zone 0 would mean solid space.
                 Nodes(iNode).iZone[Side] = BYTE(FindZone(iNode));
@@ -133,11 +133,11 @@ private:
     // with IsCut divides a solid leaf that has too many planes for collision checks. It gets the plane of
     // this cut. Any other node without walls only stores a leaf for its parent, and must not divide it. So
     // its plane lies far outside of the world, and the whole leaf is on one side of the plane.
-    FBspNode MakeCorrection(const FTreeNode& TreeNode)
+    FBspNode MakeExtraNode(const FTreeNode& TreeNode)
     {
         constexpr FLOAT BeyondWorld = 1e7f;
         const FLOAT W = TreeNode.Leaf[1] != INDEX_NONE ? -BeyondWorld : BeyondWorld;
-        if (iCorrectionSurf == INDEX_NONE)
+        if (iExtraSurf == INDEX_NONE)
         {
             FBspSurf Surf{};
             Surf.PolyFlags = PF_Invisible;
@@ -146,16 +146,16 @@ private:
             Surf.iTextureU = Vectors.Add(FVector(1.f, 0.f, 0.f));
             Surf.iTextureV = Vectors.Add(FVector(0.f, 1.f, 0.f));
             Surf.iLightMap = Surf.iBrushPoly = INDEX_NONE;
-            iCorrectionSurf = Surfs.AddItem(Surf);
-            iCorrectionVert = Verts.Num();
+            iExtraSurf = Surfs.AddItem(Surf);
+            iExtraVert = Verts.Num();
             for (INT i = 0; i < 3; i++)
                 Verts.AddItem({Surf.iBase, INDEX_NONE});
         }
         FBspNode Node =
             EmptyNode(TreeNode.IsCut ? FPlane(TreeNode.CutPlane.Normal.ToFloat(), FLOAT(TreeNode.CutPlane.W))
                                      : FPlane(0.f, 0.f, 1.f, W));
-        Node.iSurf = iCorrectionSurf;
-        Node.iFirstVert = iCorrectionVert;
+        Node.iSurf = iExtraSurf;
+        Node.iFirstVert = iExtraVert;
         Node.NumVertices = 3;
         Node.NodeFlags = TreeNode.IsCut ? NF_Unseen | NF_NotSolid : NF_Unseen;
         return Node;
@@ -176,8 +176,8 @@ private:
     {
         Node.iCollisionHull = Model->LeafHulls.Num();
         for (const FCell::FSide& Side : Leaf.Cell.Sides)
-            if (Side.Tag != INDEX_NONE)
-                Model->LeafHulls.AddItem(Side.Tag);
+            if (Side.PlaneId != INDEX_NONE)
+                Model->LeafHulls.AddItem(Side.PlaneId);
         for (const INT Plane : Leaf.PlanesNearby)
             Model->LeafHulls.AddItem(Plane);
         Model->LeafHulls.AddItem(INDEX_NONE);
@@ -273,7 +273,7 @@ private:
     TArray<FBspSurf> Surfs;
     std::vector<INT> SurfOfFace;
     FVectorPool Points{0.002}, Vectors{1e-6};
-    INT iCorrectionSurf = INDEX_NONE, iCorrectionVert = INDEX_NONE;
+    INT iExtraSurf = INDEX_NONE, iExtraVert = INDEX_NONE;
 };
 
 void WriteModel(UModel* Model, const TArray<FBuildBrush>& Brushes, const FBrushSpace& Space,

@@ -26,42 +26,42 @@ UBOOL FExactBox::Touches(const FExactBox& Box) const
            Meet(Box.Min.Y, Max.Y) && Meet(Min.Z, Box.Max.Z) && Meet(Box.Min.Z, Max.Z);
 }
 
-UBOOL FExactBox::Holds(const FExactVector& P) const
+UBOOL FExactBox::Contains(const FExactVector& P) const
 {
     return P.X >= Min.X && P.X <= Max.X && P.Y >= Min.Y && P.Y <= Max.Y && P.Z >= Min.Z && P.Z <= Max.Z;
 }
 
 FBoxTree::FBoxTree(std::vector<FExactBox> InBoxes) : Boxes(std::move(InBoxes))
 {
-    std::vector<INT> Numbers(Boxes.size());
-    std::iota(Numbers.begin(), Numbers.end(), 0);
-    AddNode(std::move(Numbers));
+    std::vector<INT> BoxIndexes(Boxes.size());
+    std::iota(BoxIndexes.begin(), BoxIndexes.end(), 0);
+    AddNode(std::move(BoxIndexes));
 }
 
 // Adds a node for the boxes with these numbers. More than eight boxes are divided into two groups of equal
 // size, by their position along the longest axis of their common bounding box. Each group gets a child node.
-void FBoxTree::AddNode(std::vector<INT> Numbers)
+void FBoxTree::AddNode(std::vector<INT> BoxIndexes)
 {
-    constexpr size_t MaxTogether = 8;
+    constexpr size_t MaxBoxesPerNode = 8;
     const size_t iNode = Nodes.size();
     FExactBox Bounds;
-    for (const INT Number : Numbers)
-        Bounds.Add(Boxes[Number]);
+    for (const INT iBox : BoxIndexes)
+        Bounds.Add(Boxes[iBox]);
     Nodes.push_back({Bounds, 0, {}});
-    if (Numbers.size() <= MaxTogether)
-        Nodes[iNode].Numbers = std::move(Numbers);
+    if (BoxIndexes.size() <= MaxBoxesPerNode)
+        Nodes[iNode].BoxIndexes = std::move(BoxIndexes);
     else
     {
         const FExactVector Size = Bounds.Max - Bounds.Min;
         const auto Axis = Size.X >= std::max(Size.Y, Size.Z) ? &FExactVector::X
                           : Size.Y >= Size.Z                 ? &FExactVector::Y
                                                              : &FExactVector::Z;
-        const auto Place = [&](INT Number) { return Boxes[Number].Min.*Axis + Boxes[Number].Max.*Axis; };
-        const auto Middle = Numbers.begin() + Numbers.size() / 2;
-        std::nth_element(Numbers.begin(), Middle, Numbers.end(),
-                         [&](INT A, INT B) { return Place(A) < Place(B); });
-        AddNode({Numbers.begin(), Middle});
-        AddNode({Middle, Numbers.end()});
+        const auto GetPosition = [&](INT iBox) { return Boxes[iBox].Min.*Axis + Boxes[iBox].Max.*Axis; };
+        const auto Middle = BoxIndexes.begin() + BoxIndexes.size() / 2;
+        std::nth_element(BoxIndexes.begin(), Middle, BoxIndexes.end(),
+                         [&](INT A, INT B) { return GetPosition(A) < GetPosition(B); });
+        AddNode({BoxIndexes.begin(), Middle});
+        AddNode({Middle, BoxIndexes.end()});
     }
     Nodes[iNode].Next = Nodes.size();
 }
@@ -76,9 +76,9 @@ std::vector<INT> FBoxTree::FindTouching(const FExactBox& Box) const
             i = Nodes[i].Next;
             continue;
         }
-        for (const INT Number : Nodes[i].Numbers)
-            if (Boxes[Number].Touches(Box))
-                Found.push_back(Number);
+        for (const INT iBox : Nodes[i].BoxIndexes)
+            if (Boxes[iBox].Touches(Box))
+                Found.push_back(iBox);
         i++;
     }
     std::sort(Found.begin(), Found.end());
@@ -255,7 +255,7 @@ FCell FCell::Behind(const FSide& Cap) const
         case SIDE_Back: Result.Sides.push_back(Side); break;
         case SIDE_Both:
         {
-            FSide Part{{}, Side.Plane, Side.Tag};
+            FSide Part{{}, Side.Plane, Side.PlaneId};
             FFace Front;
             Side.Face.Cut(Cap.Plane, Front, Part.Face);
             if (!Part.Face.IsSliver())

@@ -49,7 +49,7 @@ struct FExactBox
     void Add(const FExactVector& P);
     void Add(const FExactBox& Box);
     UBOOL Touches(const FExactBox& Box) const;
-    UBOOL Holds(const FExactVector& P) const;
+    UBOOL Contains(const FExactVector& P) const;
 };
 
 // A bounding volume hierarchy: finds the boxes that touch a region.
@@ -60,15 +60,15 @@ public:
     std::vector<INT> FindTouching(const FExactBox& Box) const; // sorted indexes of the boxes that touch Box
 
 private:
-    // A node of the tree. The array Nodes contains each node before its descendants. In a leaf node, Numbers
+    // A node of the tree. The array Nodes contains each node before its descendants. In a leaf node, BoxIndexes
     // contains the indexes of its boxes; in other nodes it is empty.
     struct FNode
     {
         FExactBox Bounds;
         size_t Next; // index of the node that follows the last descendant
-        std::vector<INT> Numbers;
+        std::vector<INT> BoxIndexes;
     };
-    void AddNode(std::vector<INT> Numbers);
+    void AddNode(std::vector<INT> BoxIndexes);
 
     std::vector<FExactBox> Boxes;
     std::vector<FNode> Nodes;
@@ -129,7 +129,7 @@ struct FCell
         // Identifies the plane on which this side lies. The code that cuts the cell chooses the number: it is
         // an index in the plane table, or the index of a BSP node. INDEX_NONE means that the side belongs to
         // the box with which the cutting began.
-        INT Tag;
+        INT PlaneId;
     };
     std::vector<FSide> Sides;
 

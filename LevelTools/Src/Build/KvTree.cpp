@@ -69,7 +69,7 @@ INT FSpaceTree::ChoosePlane(const std::vector<FWall>& Walls, INT Depth) const
 
 // ---- Nodes -------------------------------------------------------------------------------------------------
 
-INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT Depth)
+INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL IsOpenByWalls, INT Depth)
 {
     GWarn->StatusUpdatef(NumPlaced, NumWalls, TEXT("Building geometry: tree"));
     const INT Chosen = ChoosePlane(Walls, Depth);
@@ -122,12 +122,12 @@ INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT 
     Nodes[iNode].Section = Section;
     for (const INT Side : {1, 0})
     {
-        const UBOOL SideOutside = Nodes[iNode].Outside[Side] = IsSolid ? Side : Outside;
+        const UBOOL IsSideOpen = Nodes[iNode].IsOpenByWalls[Side] = IsSolid ? Side : IsOpenByWalls;
         if (Sides[Side].empty())
-            AddLeaf(iNode, Side, std::move(Parts[Side]), SideOutside);
+            AddLeaf(iNode, Side, std::move(Parts[Side]), IsSideOpen);
         else
         {
-            const INT iChild = Divide(std::move(Parts[Side]), std::move(Sides[Side]), SideOutside, Depth + 1);
+            const INT iChild = Divide(std::move(Parts[Side]), std::move(Sides[Side]), IsSideOpen, Depth + 1);
             Nodes[iNode].Child[Side] = iChild;
         }
     }
@@ -137,7 +137,7 @@ INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT 
 static INT CountPlanes(const FCell& Cell)
 {
     return INT(std::count_if(Cell.Sides.begin(), Cell.Sides.end(),
-                             [](const FCell::FSide& Side) { return Side.Tag != INDEX_NONE; }));
+                             [](const FCell::FSide& Side) { return Side.PlaneId != INDEX_NONE; }));
 }
 
 // Returns additional collision planes for one part of a solid leaf that was divided, such as one half of a
@@ -151,28 +151,28 @@ static std::vector<INT> FindPlanesNearby(const FCell& Part, const FCell& Uncut)
     std::vector<std::pair<DOUBLE, INT>> Found;
     for (const FCell::FSide& Side : Uncut.Sides)
     {
-        if (Side.Tag == INDEX_NONE ||
+        if (Side.PlaneId == INDEX_NONE ||
             std::any_of(Part.Sides.begin(), Part.Sides.end(),
-                        [&](const FCell::FSide& Own) { return Own.Tag == Side.Tag; }))
+                        [&](const FCell::FSide& Own) { return Own.PlaneId == Side.PlaneId; }))
             continue;
         DOUBLE Gap = Reach;
         for (const FCell::FSide& Own : Part.Sides)
             for (const FExactVector& Corner : Own.Face.Corners)
                 Gap = std::min(Gap, -Side.Plane.Distance(Corner));
         if (Gap < Reach)
-            Found.push_back({Gap, Side.Tag});
+            Found.push_back({Gap, Side.PlaneId});
     }
     std::sort(Found.begin(), Found.end());
     Found.resize(Min(Found.size(), size_t(Max(UModel::MAX_HULL_PLANES - CountPlanes(Part), 0))));
     std::vector<INT> Planes;
-    for (const auto& [Gap, Tag] : Found)
-        Planes.push_back(Tag);
+    for (const auto& [Gap, PlaneId] : Found)
+        Planes.push_back(PlaneId);
     return Planes;
 }
 
 // Divides a solid leaf, such as a sphere, if its hull has more planes than collision traces read. Returns
 // whether the leaf was divided.
-UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside, const FCell& Uncut)
+UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL IsOpenByWalls, const FCell& Uncut)
 {
     const INT NumPlanes = CountPlanes(Cell), iCut = INT(Nodes.size());
     if (NumPlanes <= UModel::MAX_HULL_PLANES)
@@ -202,8 +202,8 @@ UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside,
     Nodes[iCut].CutPlane = BestPlane;
     for (const INT Part : {1, 0})
     {
-        Nodes[iCut].Outside[Part] = Outside;
-        AddLeaf(iCut, Part, std::move(Best[Part]), Outside, &Uncut);
+        Nodes[iCut].IsOpenByWalls[Part] = IsOpenByWalls;
+        AddLeaf(iCut, Part, std::move(Best[Part]), IsOpenByWalls, &Uncut);
     }
     return 1;
 }
@@ -213,19 +213,19 @@ UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside,
 // walls in the tree tell that this side is open, but the leaf is solid, or the other way round. This happens
 // because very thin walls are missing from the tree. The second case: the leaf is solid, and the node already
 // stores another solid leaf. A node has room for the collision hull of only one leaf.
-void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside, const FCell* Uncut)
+void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL IsOpenByWalls, const FCell* Uncut)
 {
     if (Cell.IsFlat())
         return;
     FTreeLeaf Leaf{std::move(Cell), iNode, Side, 0, 0, {}};
     Leaf.IsOpen = Space.IsOpen(Leaf.Cell.Centre());
-    if (!Leaf.IsOpen && CutLeaf(iNode, Side, Leaf.Cell, Outside, Uncut ? *Uncut : Leaf.Cell))
+    if (!Leaf.IsOpen && CutLeaf(iNode, Side, Leaf.Cell, IsOpenByWalls, Uncut ? *Uncut : Leaf.Cell))
         return;
     if (!Leaf.IsOpen && Uncut)
         Leaf.PlanesNearby = FindPlanesNearby(Leaf.Cell, *Uncut);
     const INT iOther = Nodes[iNode].Leaf[!Side];
     const UBOOL HasHull = iOther != INDEX_NONE && !Leaves[iOther].IsOpen;
-    if (Leaf.IsOpen != Outside || (!Leaf.IsOpen && HasHull))
+    if (Leaf.IsOpen != IsOpenByWalls || (!Leaf.IsOpen && HasHull))
     {
         Nodes[iNode].Child[Side] = INT(Nodes.size());
         Leaf.iNode = INT(Nodes.size());

@@ -27,23 +27,23 @@ struct FTreeNode
     INT Child[2] = {INDEX_NONE, INDEX_NONE}; // the nodes [0] behind the plane, [1] in front of it
     INT Leaf[2] = {INDEX_NONE, INDEX_NONE};
     FFace Section; // the plane's polygon within the node's region
-    // Whether the space behind the plane (Outside[0]) and in front of it (Outside[1]) is open, judged by the
+    // Whether the space behind the plane (IsOpenByWalls[0]) and in front of it (IsOpenByWalls[1]) is open, judged by the
     // walls in the tree. Very thin walls are missing from the tree, so this can be wrong for a leaf.
     // FTreeLeaf::IsOpen is always right.
-    UBOOL Outside[2] = {0, 0};
+    UBOOL IsOpenByWalls[2] = {0, 0};
 
     // Returns whether this is an extra node, which has no walls. A node with IsCut divides a solid leaf that
     // has too many planes for collision checks. Any other extra node stores one leaf that its parent can't
     // store. There are two reasons for this. The parent has room for only one solid leaf. And if its value in
-    // Outside is wrong for the leaf, the leaf needs a node that corrects the value. The plane of such a node
+    // IsOpenByWalls is wrong for the leaf, the leaf needs a node that corrects the value. The plane of such a node
     // lies outside of the world, so it divides nothing.
-    UBOOL IsCorrection() const { return Walls.empty(); }
+    UBOOL IsExtra() const { return Walls.empty(); }
     UBOOL IsCut = 0;
     FExactPlane CutPlane;
 };
 
 // A portal between two zones
-struct FDoor
+struct FZonePortal
 {
     FFace Shape;
     FExactPlane Plane;
@@ -66,12 +66,12 @@ public:
     QWORD Visibility[MAX_ZONES] = {};   // bit mask of the zones that are visible from each zone
 
 private:
-    INT Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT Depth);
+    INT Divide(FCell Cell, std::vector<FWall> Walls, UBOOL IsOpenByWalls, INT Depth);
     INT ChoosePlane(const std::vector<FWall>& Walls, INT Depth) const;
-    void AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside, const FCell* Uncut = nullptr);
-    UBOOL CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside, const FCell& Uncut);
+    void AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL IsOpenByWalls, const FCell* Uncut = nullptr);
+    UBOOL CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL IsOpenByWalls, const FCell& Uncut);
     void SeparateZones();
-    void FindVisibleZones(const std::vector<FDoor>& Doors);
+    void FindVisibleZones(const std::vector<FZonePortal>& ZonePortals);
     void CutWallsAtZones(INT iNode);
 
     const FBrushSpace& Space;

@@ -185,19 +185,19 @@ static std::vector<FConvexPart> DivideBrush(const FPlaneTable& Planes, const std
     if (!Divider.IsClosed)
         return Parts;
     // Maps the index of a plane in the plane table to the number of this plane in FConvexPart::Planes.
-    std::unordered_map<INT, INT> FaceOfPlane;
+    std::unordered_map<INT, INT> NumberOfPlane;
     for (size_t i = 0; i < Faces.size(); i++)
     {
-        FaceOfPlane.emplace(Faces[i].Plane, INT(2 * i));
-        FaceOfPlane.emplace(FPlaneTable::Flip(Faces[i].Plane), INT(2 * i + 1));
+        NumberOfPlane.emplace(Faces[i].Plane, INT(2 * i));
+        NumberOfPlane.emplace(FPlaneTable::Flip(Faces[i].Plane), INT(2 * i + 1));
     }
     for (const FCell& Cell : Divider.Inside)
     {
         FConvexPart& Part = Parts.emplace_back();
         Part.Bounds = Cell.Bounds();
         for (const FCell::FSide& Side : Cell.Sides)
-            if (Side.Tag != INDEX_NONE)
-                Part.Planes.push_back(FaceOfPlane.at(Side.Tag));
+            if (Side.PlaneId != INDEX_NONE)
+                Part.Planes.push_back(NumberOfPlane.at(Side.PlaneId));
     }
     return Parts;
 }
@@ -205,18 +205,18 @@ static std::vector<FConvexPart> DivideBrush(const FPlaneTable& Planes, const std
 // Caches the convex parts of large brushes between builds. The key consists of everything that the division
 // depends on: the corners of all faces in world coordinates, and their planes in this build. So a changed
 // brush is divided again, and undoing the change finds the old parts.
-class FKeptParts
+class FConvexPartCache
 {
 public:
     const std::vector<FConvexPart>& Find(const FPlaneTable& Planes, const std::vector<FBrushFace>& Faces)
     {
-        const auto [It, IsNew] = Brushes.try_emplace(Describe(Planes, Faces));
+        const auto [It, IsNew] = Brushes.try_emplace(MakeKey(Planes, Faces));
         It->second.LastUse = ++NumUses;
         if (IsNew)
         {
             It->second.Parts = DivideBrush(Planes, Faces);
             Size += It->first.size();
-            Limit();
+            RemoveOldest();
         }
         return It->second.Parts;
     }
@@ -224,37 +224,37 @@ public:
 private:
     // Stores floating-point numbers as their bits, because comparing the numbers would treat 0 and -0 as
     // equal.
-    using FShape = std::vector<QWORD>;
+    using FKey = std::vector<QWORD>;
     struct FBrush
     {
         std::vector<FConvexPart> Parts;
         QWORD LastUse = 0;
     };
 
-    static FShape Describe(const FPlaneTable& Planes, const std::vector<FBrushFace>& Faces)
+    static FKey MakeKey(const FPlaneTable& Planes, const std::vector<FBrushFace>& Faces)
     {
-        FShape Shape;
-        const auto Add = [&Shape](std::initializer_list<DOUBLE> Values)
+        FKey Key;
+        const auto Add = [&Key](std::initializer_list<DOUBLE> Values)
         {
             for (const DOUBLE Value : Values)
-                Shape.push_back(std::bit_cast<QWORD>(Value));
+                Key.push_back(std::bit_cast<QWORD>(Value));
         };
         std::unordered_map<INT, size_t> Numbers; // numbers the planes in the order of the faces
         for (const FBrushFace& Face : Faces)
         {
             const FExactPlane& Plane = Planes[Face.Plane];
-            Shape.push_back(2 * Numbers.emplace(Face.Plane & ~1, Numbers.size()).first->second +
-                            (Face.Plane & 1));
-            Shape.push_back(Face.Shape.Corners.size());
+            Key.push_back(2 * Numbers.emplace(Face.Plane & ~1, Numbers.size()).first->second +
+                          (Face.Plane & 1));
+            Key.push_back(Face.Shape.Corners.size());
             Add({Plane.Normal.X, Plane.Normal.Y, Plane.Normal.Z, Plane.W});
             for (const FExactVector& Corner : Face.Shape.Corners)
                 Add({Corner.X, Corner.Y, Corner.Z});
         }
-        return Shape;
+        return Key;
     }
 
     // Removes the least recently used brushes from the cache of convex parts while the cache is too large.
-    void Limit()
+    void RemoveOldest()
     {
         // The largest total size of the cache's keys: 16 MB, counted in units of 8 bytes. This is enough for
         // about seventy hills with two thousand triangles each.
@@ -269,7 +269,7 @@ private:
         }
     }
 
-    std::map<FShape, FBrush> Brushes;
+    std::map<FKey, FBrush> Brushes;
     size_t Size = 0; // total length of all keys in the cache, in numbers of 8 bytes
     QWORD NumUses = 0;
 };
@@ -337,11 +337,11 @@ void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)
         }
     };
     constexpr size_t ManyFaces = 32; // smaller brushes aren't cached, as dividing them again is as fast
-    static FKeptParts Kept;
+    static FConvexPartCache Cache;
     if (Closed.size() < ManyFaces)
         AddParts(DivideBrush(Planes, Closed));
     else
-        AddParts(Kept.Find(Planes, Closed));
+        AddParts(Cache.Find(Planes, Closed));
 }
 
 UBOOL FBrushSpace::IsOpen(const FExactVector& Point) const
@@ -349,7 +349,7 @@ UBOOL FBrushSpace::IsOpen(const FExactVector& Point) const
     for (const INT i : BodyTree->FindTouching({Point, Point}))
     {
         const FBody& Body = Bodies[i];
-        if (Body.Bounds.Holds(Point) &&
+        if (Body.Bounds.Contains(Point) &&
             std::all_of(Body.Planes.begin(), Body.Planes.end(),
                         [&](INT Plane) { return Planes[Plane].Distance(Point) <= 0; }))
             return IsBrushOpen(Body.iBrush);
@@ -368,23 +368,23 @@ class FWallCutter
 public:
     // Finds the walls on the face with the index InFace. Semisolid brushes block players like solid ones, but
     // must not cut the walls of solid brushes. So the faces of solid brushes are searched twice. The first
-    // search ignores semisolid brushes. The second one, with InOfSemisolids, finds the walls that exist only
+    // search ignores semisolid brushes. The second one, with bInSemisolidSearch, finds the walls that exist only
     // because of a semisolid brush, and makes them semisolid. An example is a hole in a semisolid brush: its
     // sides are faces of the brush that was subtracted there.
-    FWallCutter(const FBrushSpace& InSpace, INT InFace, UBOOL InOfSemisolids)
+    FWallCutter(const FBrushSpace& InSpace, INT InFace, UBOOL bInSemisolidSearch)
         : Space(InSpace)
         , iFace(InFace)
         , Face(Space.Faces[iFace])
-        , bOfSemisolids(InOfSemisolids)
+        , bSemisolidSearch(bInSemisolidSearch)
     {
         UBOOL HasSemisolids = 0;
         for (const INT i : Space.BodyTree->FindTouching(Face.Shape.Bounds()))
-            if (const FBrushSpace::FBody& Body = Space.Bodies[i]; CanMatter(Body))
+            if (const FBrushSpace::FBody& Body = Space.Bodies[i]; CanAffectFace(Body))
             {
                 Bodies.push_back(&Body);
                 HasSemisolids |= Body.IsSemisolid;
             }
-        if (HasSemisolids || !bOfSemisolids)
+        if (HasSemisolids || !bSemisolidSearch)
             Divide(Face.Shape, 0, 0, {});
     }
 
@@ -397,12 +397,13 @@ private:
         PART_Buried = 1, // the part is inside solid space; a neighbouring wall may cover it, unseen
         PART_Front = 2,  // the part becomes a wall with the same normal as the brush's face
         PART_Back = 4,   // a wall that points against the face's direction
-        PART_Barred = 8, // no wall may cover the part: it is in open space, or another face has the wall
+        PART_NoWallAllowed =
+            8, // no wall may cover the part: it is in open space, or another face has the wall
     };
     // Where brushes overlap, the last one in build order decides whether space is solid. Stores the last
     // brush that contains the space behind a part of the face, and the last one that contains the space in
     // front of it. INDEX_NONE: no brush contains the space.
-    struct FHolders
+    struct FSideBrushes
     {
         static constexpr INT Unknown = -2;
         INT Behind = Unknown, Front = Unknown;
@@ -417,18 +418,18 @@ private:
         }
         INT Last() const { return Max(Max(Behind, Front), INDEX_NONE); }
     };
-    struct FPartHolders
+    struct FPartBrushes
     {
         // The brushes on both sides of a part of the face. For All, every brush counts. For Solid, semisolid
         // brushes are ignored.
-        FHolders All, Solid;
+        FSideBrushes All, Solid;
     };
 
     // Returns whether a body (a convex part of a brush) can affect the face. Semisolid brushes don't cut
     // solid faces, except on a common plane.
-    UBOOL CanMatter(const FBrushSpace::FBody& Body) const
+    UBOOL CanAffectFace(const FBrushSpace::FBody& Body) const
     {
-        return !Body.IsSemisolid || Face.Kind != WALL_Solid || bOfSemisolids || Has(Body, Face.Plane) ||
+        return !Body.IsSemisolid || Face.Kind != WALL_Solid || bSemisolidSearch || Has(Body, Face.Plane) ||
                Has(Body, FPlaneTable::Flip(Face.Plane));
     }
     static UBOOL Has(const FBrushSpace::FBody& Body, INT Plane)
@@ -436,37 +437,37 @@ private:
         return std::find(Body.Planes.begin(), Body.Planes.end(), Plane) != Body.Planes.end();
     }
 
-    DWORD Divide(const FFace& Part, size_t iBody, size_t iPlane, FPartHolders Holders)
+    DWORD Divide(const FFace& Part, size_t iBody, size_t iPlane, FPartBrushes PartBrushes)
     {
         const FExactBox Bounds = Part.Bounds();
-        for (; iBody < Bodies.size() && !Holders.Solid.AreKnown(); iBody++, iPlane = 0)
+        for (; iBody < Bodies.size() && !PartBrushes.Solid.AreKnown(); iBody++, iPlane = 0)
         {
             const FBrushSpace::FBody& Body = *Bodies[iBody];
             if (!Body.Bounds.Touches(Bounds))
                 continue;
-            UBOOL HoldsPart = 1;
-            for (; iPlane < Body.Planes.size() && HoldsPart; iPlane++)
+            UBOOL ContainsPart = 1;
+            for (; iPlane < Body.Planes.size() && ContainsPart; iPlane++)
             {
                 const INT Plane = Body.Planes[iPlane];
                 if (FPlaneTable::AreSame(Plane, Face.Plane))
                     continue;
                 const ESide Side = Part.SideOf(Space.Planes[Plane]);
                 if (Side == SIDE_Both)
-                    return DivideAt(Part, iBody, iPlane, Holders);
-                HoldsPart = Side == SIDE_Back;
+                    return DivideAt(Part, iBody, iPlane, PartBrushes);
+                ContainsPart = Side == SIDE_Back;
             }
-            if (!HoldsPart)
+            if (!ContainsPart)
                 continue;
             // The part of the face touches the body, which is a convex part of a brush. If a side of the body
             // lies on the face's plane, the body contains the space on only one side of the face. Otherwise
             // the face runs through the body, which then contains the space on both sides.
             const UBOOL IsBehind = !Has(Body, FPlaneTable::Flip(Face.Plane)),
                         IsInFront = !Has(Body, Face.Plane);
-            Holders.All.Add(Body.iBrush, IsBehind, IsInFront);
+            PartBrushes.All.Add(Body.iBrush, IsBehind, IsInFront);
             if (!Body.IsSemisolid)
-                Holders.Solid.Add(Body.iBrush, IsBehind, IsInFront);
+                PartBrushes.Solid.Add(Body.iBrush, IsBehind, IsInFront);
         }
-        const DWORD Kind = Part.IsSliver() ? PART_Buried : KindOf(Holders);
+        const DWORD Kind = Part.IsSliver() ? PART_Buried : KindOf(PartBrushes);
         if (Kind == PART_Front || Kind == PART_Back)
             AddWall(Part, Kind);
         return Kind;
@@ -477,18 +478,19 @@ private:
     // space, where nobody sees it. Then a single wall that covers the whole part replaces them, which saves
     // polygon cuts. But if the walls cover less than a quarter of the part, they stay separate. The single
     // wall would be much larger than they are, and other planes of the BSP tree would cut it many times.
-    DWORD DivideAt(const FFace& Part, size_t iBody, size_t iPlane, const FPartHolders& Holders)
+    DWORD DivideAt(const FFace& Part, size_t iBody, size_t iPlane, const FPartBrushes& PartBrushes)
     {
         FFace Front, Back;
         Part.Cut(Space.Planes[Bodies[iBody]->Planes[iPlane]], Front, Back);
         const size_t OldNum = Walls.size();
-        const DWORD Kinds = Divide(Front, iBody + 1, 0, Holders) | Divide(Back, iBody, iPlane + 1, Holders);
+        const DWORD Kinds =
+            Divide(Front, iBody + 1, 0, PartBrushes) | Divide(Back, iBody, iPlane + 1, PartBrushes);
         const DWORD Kind = Kinds & ~PART_Buried;
-        constexpr DOUBLE LeastShare = 0.25;
-        DOUBLE Seen = 0;
+        constexpr DOUBLE MinWallShare = 0.25;
+        DOUBLE WallArea = 0;
         for (size_t i = OldNum; i < Walls.size(); i++)
-            Seen += Walls[i].Shape.AreaVector().Size();
-        if ((Kind == PART_Front || Kind == PART_Back) && Seen >= LeastShare * Part.AreaVector().Size())
+            WallArea += Walls[i].Shape.AreaVector().Size();
+        if ((Kind == PART_Front || Kind == PART_Back) && WallArea >= MinWallShare * Part.AreaVector().Size())
         {
             Walls.resize(OldNum);
             AddWall(Part, Kind);
@@ -496,35 +498,36 @@ private:
         return Kinds;
     }
 
-    DWORD KindOf(const FPartHolders& Holders) const
+    DWORD KindOf(const FPartBrushes& PartBrushes) const
     {
         const auto IsOpen = [&](INT iBrush) { return Space.IsBrushOpen(Max(iBrush, INDEX_NONE)); };
-        const UBOOL Behind = IsOpen(Holders.All.Behind), Front = IsOpen(Holders.All.Front);
+        const UBOOL Behind = IsOpen(PartBrushes.All.Behind), Front = IsOpen(PartBrushes.All.Front);
         if (Face.Kind == WALL_NotSolid)
-            return Behind && Front ? PART_Front : Behind || Front ? PART_Barred : PART_Buried;
+            return Behind && Front ? PART_Front : Behind || Front ? PART_NoWallAllowed : PART_Buried;
 
         // If several faces coincide, the face of the last brush is used.
-        const UBOOL IsWall = Behind != Front, IsOurs = Holders.All.Last() == Face.iBrush;
-        const UBOOL SolidBehind = IsOpen(Holders.Solid.Behind), SolidFront = IsOpen(Holders.Solid.Front);
+        const UBOOL IsWall = Behind != Front, IsOurs = PartBrushes.All.Last() == Face.iBrush;
+        const UBOOL SolidBehind = IsOpen(PartBrushes.Solid.Behind),
+                    SolidFront = IsOpen(PartBrushes.Solid.Front);
         const UBOOL IsSolidWall = SolidBehind != SolidFront;
-        if (Face.Kind == WALL_Solid && !bOfSemisolids)
+        if (Face.Kind == WALL_Solid && !bSemisolidSearch)
         {
             if (!IsSolidWall)
-                return SolidFront ? PART_Barred : PART_Buried;
-            if (Holders.Solid.Last() != Face.iBrush || (IsWall && !IsOurs))
-                return PART_Barred;
+                return SolidFront ? PART_NoWallAllowed : PART_Buried;
+            if (PartBrushes.Solid.Last() != Face.iBrush || (IsWall && !IsOurs))
+                return PART_NoWallAllowed;
             return SolidFront ? PART_Front : PART_Back;
         }
         if (!IsWall)
-            return Front ? PART_Barred : PART_Buried;
-        if (!IsOurs || (bOfSemisolids && IsSolidWall))
-            return PART_Barred;
+            return Front ? PART_NoWallAllowed : PART_Buried;
+        if (!IsOurs || (bSemisolidSearch && IsSolidWall))
+            return PART_NoWallAllowed;
         return Front ? PART_Front : PART_Back;
     }
 
     void AddWall(const FFace& Part, DWORD Kind)
     {
-        FWall Wall{Part, Face.Plane, iFace, bOfSemisolids ? WALL_Semisolid : Face.Kind,
+        FWall Wall{Part, Face.Plane, iFace, bSemisolidSearch ? WALL_Semisolid : Face.Kind,
                    Face.Kind == WALL_NotSolid && (Face.PolyFlags & PF_Portal)};
         if (Kind == PART_Back)
         {
@@ -537,16 +540,16 @@ private:
     const FBrushSpace& Space;
     INT iFace;
     const FBrushFace& Face;
-    UBOOL bOfSemisolids;
+    UBOOL bSemisolidSearch;
     std::vector<const FBrushSpace::FBody*> Bodies;
 };
 
 std::vector<FWall> FBrushSpace::MakeWalls() const
 {
     std::vector<FWall> Walls;
-    const auto Add = [&](INT iFace, UBOOL bOfSemisolids)
+    const auto Add = [&](INT iFace, UBOOL bSemisolidSearch)
     {
-        FWallCutter Cutter(*this, iFace, bOfSemisolids);
+        FWallCutter Cutter(*this, iFace, bSemisolidSearch);
         std::move(Cutter.Walls.begin(), Cutter.Walls.end(), std::back_inserter(Walls));
     };
     const UBOOL HasSemisolids =

@@ -47,16 +47,16 @@ static UBOOL CutToSight(FFace& Target, const FFace& First, const FFace& Second, 
 class FZoneSight
 {
 public:
-    FZoneSight(const std::vector<FDoor>& InDoors, INT InStart, QWORD InAll)
+    FZoneSight(const std::vector<FZonePortal>& InZonePortals, INT InStart, QWORD InAll)
         : Seen(QWORD(1) << InStart)
-        , Doors(InDoors)
+        , ZonePortals(InZonePortals)
         , Start(InStart)
         , All(InAll)
     {
-        for (const FDoor& Door : Doors)
+        for (const FZonePortal& Portal : ZonePortals)
             for (INT Side = 0; Side < 2; Side++)
-                if (Door.Zone[!Side] == Start && Door.Zone[Side] != Start)
-                    Walk(Door.Zone[Side], Door.Shape, PlaneTo(Door, Side), nullptr);
+                if (Portal.Zone[!Side] == Start && Portal.Zone[Side] != Start)
+                    Walk(Portal.Zone[Side], Portal.Shape, PlaneTo(Portal, Side), nullptr);
     }
 
     QWORD Seen;
@@ -65,7 +65,10 @@ private:
     // Limits of the search from each start zone. If a limit is exceeded, all zones count as visible.
     static constexpr INT MaxSteps = 2000, MaxDepth = 100;
 
-    static FExactPlane PlaneTo(const FDoor& Door, INT Side) { return Side ? Door.Plane : -Door.Plane; }
+    static FExactPlane PlaneTo(const FZonePortal& Portal, INT Side)
+    {
+        return Side ? Portal.Plane : -Portal.Plane;
+    }
 
     // Continues the search from this zone into the next ones. First is the portal out of the start zone, Last
     // the portal that led into this zone.
@@ -75,32 +78,32 @@ private:
         if (++NumSteps > MaxSteps || Depth > MaxDepth)
             Seen = All;
         const TScopedValue<INT> Deeper(Depth, Depth + 1);
-        for (const FDoor& Door : Doors)
+        for (const FZonePortal& Portal : ZonePortals)
             for (INT Side = 0; Side < 2 && Seen != All; Side++)
-                if (Door.Zone[!Side] == iZone && Door.Zone[Side] != iZone && Door.Zone[Side] != Start)
-                    Enter(Door, Side, First, FirstPlane, Last);
+                if (Portal.Zone[!Side] == iZone && Portal.Zone[Side] != iZone && Portal.Zone[Side] != Start)
+                    Enter(Portal, Side, First, FirstPlane, Last);
     }
-    void Enter(const FDoor& Door, INT Side, const FFace& First, const FExactPlane& FirstPlane,
+    void Enter(const FZonePortal& Portal, INT Side, const FFace& First, const FExactPlane& FirstPlane,
                const FFace* Last)
     {
-        const FExactPlane Plane = PlaneTo(Door, Side);
-        FFace Opening = Door.Shape, Origin = First;
+        const FExactPlane Plane = PlaneTo(Portal, Side);
+        FFace Opening = Portal.Shape, Origin = First;
         if (!KeepInFront(Opening, FirstPlane) || !KeepBehind(Origin, Plane))
             return;
         if (IsBehind(Opening, FirstPlane, 2 * Tolerance) || IsBehind(Origin, -Plane, 2 * Tolerance))
             return; // no line of sight: the portals are on one plane, or are the two sides of one portal
         if (Last && (!CutToSight(Opening, Origin, *Last, 0) || !CutToSight(Opening, *Last, Origin, 1)))
             return;
-        Walk(Door.Zone[Side], Origin, FirstPlane, &Opening);
+        Walk(Portal.Zone[Side], Origin, FirstPlane, &Opening);
     }
 
-    const std::vector<FDoor>& Doors;
+    const std::vector<FZonePortal>& ZonePortals;
     INT Start;
     QWORD All;
     INT NumSteps = 0, Depth = 0;
 };
 
-void FSpaceTree::FindVisibleZones(const std::vector<FDoor>& Doors)
+void FSpaceTree::FindVisibleZones(const std::vector<FZonePortal>& ZonePortals)
 {
     QWORD All = 0;
     for (INT i = 1; i < NumZones; i++)
@@ -108,7 +111,7 @@ void FSpaceTree::FindVisibleZones(const std::vector<FDoor>& Doors)
     for (INT i = 1; i < NumZones; i++)
     {
         GWarn->StatusUpdatef(i, NumZones, TEXT("Building geometry: sight"));
-        Visibility[i] = FZoneSight(Doors, i, All).Seen;
+        Visibility[i] = FZoneSight(ZonePortals, i, All).Seen;
     }
     for (INT i = 1; i < NumZones; i++)
         for (INT k = 1; k < i; k++)

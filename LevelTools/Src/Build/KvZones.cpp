@@ -15,7 +15,7 @@ static void ForEachLeaf(const FSpaceTree& Tree, const FPlaneTable& Planes, const
     if (iChild == INDEX_NONE)
         return Visit(Tree.Nodes[iNode].Leaf[Side], Face);
     const FTreeNode& Child = Tree.Nodes[iChild];
-    if (Child.IsCorrection())
+    if (Child.IsExtra())
         return Visit(Max(Child.Leaf[0], Child.Leaf[1]), Face);
     const ESide FaceSide = Face.SideOf(Planes[Child.Plane]);
     if (FaceSide != SIDE_Both)
@@ -100,11 +100,11 @@ static void CutAtZones(const FSpaceTree& Tree, const FPlaneTable& Planes, const 
                        INT Side, std::vector<FZonePart>& Parts)
 {
     const INT iChild = Tree.Nodes[iNode].Child[Side];
-    const UBOOL IsCorrection = iChild != INDEX_NONE && Tree.Nodes[iChild].IsCorrection();
-    if (iChild == INDEX_NONE || IsCorrection)
+    const UBOOL IsExtra = iChild != INDEX_NONE && Tree.Nodes[iChild].IsExtra();
+    if (iChild == INDEX_NONE || IsExtra)
     {
-        const INT iLeaf = IsCorrection ? Max(Tree.Nodes[iChild].Leaf[0], Tree.Nodes[iChild].Leaf[1])
-                                       : Tree.Nodes[iNode].Leaf[Side];
+        const INT iLeaf = IsExtra ? Max(Tree.Nodes[iChild].Leaf[0], Tree.Nodes[iChild].Leaf[1])
+                                  : Tree.Nodes[iNode].Leaf[Side];
         Parts.push_back({Face, iLeaf == INDEX_NONE ? 0 : Tree.Leaves[iLeaf].Zone});
         return;
     }
@@ -129,7 +129,7 @@ static void CutAtZones(const FSpaceTree& Tree, const FPlaneTable& Planes, const 
 }
 
 // Finds open leaves that touch each other across a node's plane. If a portal separates them, records the
-// connection in Doors; otherwise joins them into one zone.
+// connection in ZonePortals; otherwise joins them into one zone.
 class FLeafJoiner
 {
 public:
@@ -142,13 +142,14 @@ public:
         {
             if (i % 64 == 0)
                 GWarn->StatusUpdatef(i, INT(Tree.Nodes.size()), TEXT("Building geometry: zones"));
-            if (!Tree.Nodes[i].IsCorrection() && !Tree.Nodes[i].Section.IsSliver())
+            if (!Tree.Nodes[i].IsExtra() && !Tree.Nodes[i].Section.IsSliver())
                 JoinAcross(i);
         }
     }
 
     FLeafGroups Groups;
-    std::vector<FDoor> Doors; // until the zones are numbered, FDoor::Zone contains leaf indexes
+    std::vector<FZonePortal>
+        ZonePortals; // until the zones are numbered, FZonePortal::Zone contains leaf indexes
 
 private:
     void JoinAcross(INT iNode)
@@ -171,7 +172,7 @@ private:
         if (Opening.IsSliver())
             return;
         if (IsCovered(Opening, Node.Walls))
-            Doors.push_back({Opening, Planes[Node.Plane], {iBack, iFront}});
+            ZonePortals.push_back({Opening, Planes[Node.Plane], {iBack, iFront}});
         else
             Groups.Join(iFront, iBack);
     }
@@ -208,14 +209,14 @@ void FSpaceTree::SeparateZones()
         GLog->Logf(NAME_Warning, TEXT("%i zones are too many: the last ones share number %i"), NumFound,
                    MAX_ZONES - 1);
     NumZones = Min(NumFound + 1, MAX_ZONES);
-    for (FDoor& Door : Joiner.Doors)
+    for (FZonePortal& Portal : Joiner.ZonePortals)
     {
-        for (INT& Side : Door.Zone)
+        for (INT& Side : Portal.Zone)
             Side = Leaves[Side].Zone;
-        Connectivity[Door.Zone[0]] |= QWORD(1) << Door.Zone[1];
-        Connectivity[Door.Zone[1]] |= QWORD(1) << Door.Zone[0];
+        Connectivity[Portal.Zone[0]] |= QWORD(1) << Portal.Zone[1];
+        Connectivity[Portal.Zone[1]] |= QWORD(1) << Portal.Zone[0];
     }
-    FindVisibleZones(Joiner.Doors);
+    FindVisibleZones(Joiner.ZonePortals);
 }
 
 // Cuts the walls so that each part has only one zone on each side. The back of a solid wall always has zone

@@ -9,7 +9,7 @@ UBOOL IsStoredInText(const UProperty* Property)
 
 // Returns whether ExportActors itself writes this variable of an actor into the map's text.
 // DescribeVariables, which writes all other variables, must then leave it out.
-static UBOOL IsToldApart(const UProperty* Property)
+static UBOOL IsWrittenSeparately(const UProperty* Property)
 {
     return Property->GetFName() == FName(TEXT("Location")) ||
            Property->GetFName() == FName(TEXT("BrushOperation"));
@@ -21,7 +21,7 @@ static FString DescribeVariables(AActor* Actor)
     UClass* Class = Actor->GetClass();
     for (TFieldCursor<UProperty> It(Class); It; ++It)
     {
-        if (!IsStoredInText(*It) || IsToldApart(*It))
+        if (!IsStoredInText(*It) || IsWrittenSeparately(*It))
             continue;
         for (INT i = 0; i < It->ArrayDim; i++)
         {

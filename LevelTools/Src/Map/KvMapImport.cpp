@@ -22,7 +22,7 @@ static UBOOL IsVariable(const FString& Key)
 // ---- Actors ------------------------------------------------------------------------------------------------
 
 // Converts a struct value such as (1,2,3) to the form that properties import: (X=1,Y=2,Z=3).
-static FString WithNames(const UProperty* Property, const FString& Value)
+static FString AddMemberNames(const UProperty* Property, const FString& Value)
 {
     const UStructProperty* Struct = Cast<UStructProperty>(Property);
     if (!Struct || Value.InStr(TEXT("=")) >= 0 || (*Value)[0] != '(')
@@ -51,20 +51,20 @@ static void SetVariable(AActor* Actor, const FMapValue& Value, const FTextActors
     if (Index >= Property->ArrayDim)
         appThrowf(TEXT("%s has the elements 0 to %i"), *Value.Key, Property->ArrayDim - 1);
     BYTE* Address = reinterpret_cast<BYTE*>(Actor) + Property->Offset + Index * Property->ElementSize;
-    const FString Text = ResolveReferences(Actor->XLevel, Others, WithNames(Property, Value.Value));
+    const FString Text = ResolveReferences(Actor->XLevel, Others, AddMemberNames(Property, Value.Value));
     const TCHAR* End = Property->ImportText(*Text, Address, PORT_Delimited);
     if (!End || *End)
         appThrowf(TEXT("%s can't be %s"), *Value.Key, *Value.Value.Left(200));
 }
 
-static FVector ReadPlace(const FMapLine& Line)
+static FVector ReadLocation(const FMapLine& Line)
 {
-    const TArray<FLOAT> Place = Line.GetNumbers(TEXT("Location"));
-    return Place.Num() == 3 ? FVector(Place(0), Place(1), Place(2)) : FVector(0, 0, 0);
+    const TArray<FLOAT> Numbers = Line.GetNumbers(TEXT("Location"));
+    return Numbers.Num() == 3 ? FVector(Numbers(0), Numbers(1), Numbers(2)) : FVector(0, 0, 0);
 }
 
 // Replaces -0 by 0, because texts don't keep the sign of zero.
-static void DropSigns(FPoly& Poly)
+static void ClearNegativeZeros(FPoly& Poly)
 {
     const FVector Zero(0, 0, 0);
     for (FVector* Vector : {&Poly.Base, &Poly.Normal, &Poly.TextureU, &Poly.TextureV})
@@ -73,15 +73,15 @@ static void DropSigns(FPoly& Poly)
         Poly.Vertex[i] += Zero;
 }
 
-// Gives a brush its polygons. HasPlace tells whether the map's text contains a location for the brush. A
+// Gives a brush its polygons. HasLocation tells whether the map's text contains a location for the brush. A
 // mover without a location is placed at the centre of its polygons.
-static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
+static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasLocation)
 {
     const FVector Point = Brush->Location;
     // The constructor resets the brush's location, so the location is restored afterwards.
     UModel* Model = new (Brush->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1);
     Brush->Location = Point;
-    if (!Brush->bStatic && !HasPlace)
+    if (!Brush->bStatic && !HasLocation)
     {
         FBox Box(0);
         for (const FPoly& Poly : Polys)
@@ -100,7 +100,7 @@ static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
     for (INT i = 0; i < Polys.Num(); i++)
     {
         Polys(i).iLink = i;
-        DropSigns(Polys(i));
+        ClearNegativeZeros(Polys(i));
         Model->Polys->PolyArray.AddItem(Polys(i));
     }
     Model->BuildBound();
@@ -125,7 +125,7 @@ static AActor* PlaceActor(ULevel* Level, UClass* Class, const FMapLine& Line, TA
         Polys = MakeShape(Line);
     const FString Name = Line.Get(TEXT("Name"));
     AActor* Actor = Level->SpawnActor(Class, Name.Len() ? FName(*Name) : FName(NAME_None), nullptr, nullptr,
-                                      ReadPlace(Line), FRotator(0, 0, 0), nullptr, 1);
+                                      ReadLocation(Line), FRotator(0, 0, 0), nullptr, 1);
     if (!Actor)
         appThrowf(TEXT("a %s can't be placed"), Class->GetName());
     if (ABrush* Brush = Cast<ABrush>(Actor); Brush && Polys.Num())
@@ -165,9 +165,9 @@ static void SetVariables(AActor* Actor, const FMapLine& Line, const FTextActors&
 class FMapReader
 {
 public:
-    FMapReader(ULevel* InLevel, UBOOL bInAdds, TArray<FMapMistake>& InMistakes)
+    FMapReader(ULevel* InLevel, UBOOL bInAddsToLevel, TArray<FMapMistake>& InMistakes)
         : Level(InLevel)
-        , bAdds(bInAdds)
+        , bAddsToLevel(bInAddsToLevel)
         , Mistakes(InMistakes)
     {
     }
@@ -184,7 +184,7 @@ public:
         }
         FinishActor();
         TArray<AActor*> Result;
-        for (const FMade& Each : Made)
+        for (const FCreatedActor& Each : CreatedActors)
         {
             Number = Each.Line.GetLine();
             if (Try([&] { SetVariables(Each.Actor, Each.Line, Names); }))
@@ -209,7 +209,7 @@ private:
         catch (const TCHAR* Message)
         {
             Mistakes.AddItem({Number, 1, FString(Message)});
-            Open.reset();
+            ActorLine.reset();
             return 0;
         }
     }
@@ -221,12 +221,12 @@ private:
         if (!Line.GetValues().Num())
             return;
         FinishActor();
-        Open = Line;
+        ActorLine = Line;
     }
     void FinishActor()
     {
-        const std::optional<FMapLine> Line = std::exchange(Open, std::nullopt);
-        const INT Now = std::exchange(Number, Line ? Line->GetLine() : Number);
+        const std::optional<FMapLine> Line = std::exchange(ActorLine, std::nullopt);
+        const INT SavedNumber = std::exchange(Number, Line ? Line->GetLine() : Number);
         const auto Finish = [&]
         {
             const TArray<FPoly> Polys = Polygons.Take();
@@ -234,24 +234,24 @@ private:
                 MakeActor(*Line, Polys);
         };
         Try(Finish);
-        Number = Now;
+        Number = SavedNumber;
     }
     void MakeActor(const FMapLine& Line, const TArray<FPoly>& Polys)
     {
         UClass* Class = FindActorClass(Line);
         const UBOOL IsInfo = Class->IsChildOf(ALevelInfo::StaticClass());
         const FString Name = Line.Get(TEXT("Name"));
-        if (IsInfo && bAdds)
+        if (IsInfo && bAddsToLevel)
             return;
         if (Names.Find(Name))
             appThrowf(TEXT("there is a %s already"), *Name);
         AActor* Actor = IsInfo ? Level->GetLevelInfo() : PlaceActor(Level, Class, Line, Polys);
-        Made.AddItem({Line, Actor});
+        CreatedActors.AddItem({Line, Actor});
         if (Name.Len())
             Names.Set(Name, Actor);
     }
 
-    struct FMade
+    struct FCreatedActor
     {
         FMapLine Line;
         AActor* Actor;
@@ -259,12 +259,12 @@ private:
 
     ULevel* Level;
     // whether the actors are added to an existing level; the text's LevelInfo is then ignored
-    const UBOOL bAdds;
+    const UBOOL bAddsToLevel;
     TArray<FMapMistake>& Mistakes;
     INT Number = 0;
-    std::optional<FMapLine> Open; // the current actor's line; its polygons may follow
+    std::optional<FMapLine> ActorLine; // the current actor's line; its polygons may follow
     FPolygonReader Polygons;
-    TArray<FMade> Made;
+    TArray<FCreatedActor> CreatedActors;
     FTextActors Names;
 };
 
@@ -284,7 +284,7 @@ TArray<AActor*> AddMapText(ULevel* Level, const FString& Text, TArray<FMapMistak
 {
     guard(AddMapText);
     const TArray<AActor*> Actors = FMapReader(Level, 1, Mistakes).Read(Text);
-    PartTags(Level, Actors);
+    MakeTagsUnique(Level, Actors);
     return Actors;
     unguard;
 }

@@ -59,7 +59,7 @@ FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FStrin
 // ---- Tags --------------------------------------------------------------------------------------------------
 
 // Returns whether a name variable can be a tag that connects actors. The variables listed here never are.
-static UBOOL IsLink(const UProperty* Property)
+static UBOOL CanBeTag(const UProperty* Property)
 {
     for (const TCHAR* Other : {TEXT("InitialState"), TEXT("GroupName"), TEXT("AnimSequence")})
         if (Property->GetFName() == FName(Other))
@@ -69,10 +69,10 @@ static UBOOL IsLink(const UProperty* Property)
 
 // Calls Visit for each tag that the actor has or refers to. Visit may change the tag.
 template<class T>
-static void ForTags(AActor* Actor, T Visit)
+static void ForEachTag(AActor* Actor, T Visit)
 {
     for (TFieldCursor<UNameProperty> It(Actor->GetClass()); It; ++It)
-        if (IsLink(*It))
+        if (CanBeTag(*It))
             for (INT i = 0; i < It->ArrayDim; i++)
                 Visit(*reinterpret_cast<FName*>(reinterpret_cast<BYTE*>(Actor) + It->Offset +
                                                 i * It->ElementSize));
@@ -86,38 +86,39 @@ static void ForTags(AActor* Actor, T Visit)
     }
 }
 
-void PartTags(ULevel* Level, const TArray<AActor*>& NewActors)
+void MakeTagsUnique(ULevel* Level, const TArray<AActor*>& NewActors)
 {
     const std::set<const AActor*> New(NewActors.begin(), NewActors.end());
-    TMap<FName, INT> Sought, Taken; // Sought: tags that new actors refer to; Taken: tags of all other actors
+    TMap<FName, INT> ReferencedTags,
+        ExistingTags; // ReferencedTags: tags that new actors refer to; ExistingTags: tags of all other actors
     for (AActor* Actor : NewActors)
-        ForTags(Actor,
-                [&](FName& Tag)
-                {
-                    if (&Tag != &Actor->Tag)
-                        Sought.Set(Tag, 1);
-                });
+        ForEachTag(Actor,
+                   [&](FName& Tag)
+                   {
+                       if (&Tag != &Actor->Tag)
+                           ReferencedTags.Set(Tag, 1);
+                   });
     for (const AActor* Actor : Level->Actors)
         if (Actor && !New.count(Actor))
-            Taken.Set(Actor->Tag, 1);
+            ExistingTags.Set(Actor->Tag, 1);
 
     TMap<FName, FName> NewTags;
     for (const AActor* Actor : NewActors)
     {
         const FName Tag = Actor->Tag;
-        if (Tag == NAME_None || !Sought.Find(Tag) || !Taken.Find(Tag) || NewTags.Find(Tag))
+        if (Tag == NAME_None || !ReferencedTags.Find(Tag) || !ExistingTags.Find(Tag) || NewTags.Find(Tag))
             continue;
         FName Free = Tag;
-        for (INT Number = 2; Taken.Find(Free) || Sought.Find(Free); Number++)
+        for (INT Number = 2; ExistingTags.Find(Free) || ReferencedTags.Find(Free); Number++)
             Free = FName(*(FString(*Tag).Left(NAME_SIZE - 12) + FString::Printf(TEXT("%i"), Number)));
         NewTags.Set(Tag, Free);
-        Taken.Set(Free, 1);
+        ExistingTags.Set(Free, 1);
     }
     for (AActor* Actor : NewActors)
-        ForTags(Actor,
-                [&](FName& Tag)
-                {
-                    if (const FName* Free = NewTags.Find(Tag))
-                        Tag = *Free;
-                });
+        ForEachTag(Actor,
+                   [&](FName& Tag)
+                   {
+                       if (const FName* Free = NewTags.Find(Tag))
+                           Tag = *Free;
+                   });
 }

@@ -16,4 +16,4 @@ FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FStrin
 
 // Renames tags that connect the new actors if the level already uses them. So each copy of a lift reacts only
 // to its own trigger.
-void PartTags(ULevel* Level, const TArray<AActor*>& NewActors);
+void MakeTagsUnique(ULevel* Level, const TArray<AActor*>& NewActors);

@@ -72,7 +72,7 @@ void FPolygonReader::End()
     if (Poly.NumVertices < 3 || Poly.CalcNormal(1))
         appThrowf(TEXT("the polygon has no area"));
     if (!bHasTexture && !bIsSketch)
-        LayTexture(Poly, 0, 0);
+        AlignTexture(Poly, 0, 0);
     Polys.AddItem(Poly);
 }
 

@@ -13,7 +13,7 @@ constexpr FLOAT TexelsPerUnit = 2;
 
 // ---- Outlines ----------------------------------------------------------------------------------------------
 
-static FLOAT GetTurn(const FVector& A, const FVector& B, const FVector& C)
+static FLOAT GetCrossProduct(const FVector& A, const FVector& B, const FVector& C)
 {
     return (B.X - A.X) * (C.Y - A.Y) - (B.Y - A.Y) * (C.X - A.X);
 }
@@ -21,7 +21,8 @@ static FLOAT GetTurn(const FVector& A, const FVector& B, const FVector& C)
 static UBOOL IsConvex(const FOutline& Outline)
 {
     for (INT i = 0; i < Outline.Num(); i++)
-        if (GetTurn(Outline(i), Outline((i + 1) % Outline.Num()), Outline((i + 2) % Outline.Num())) < 0)
+        if (GetCrossProduct(Outline(i), Outline((i + 1) % Outline.Num()), Outline((i + 2) % Outline.Num())) <
+            0)
             return 0;
     return 1;
 }
@@ -32,11 +33,11 @@ static UBOOL IsEar(const FOutline& Outline, INT i)
 {
     const INT Num = Outline.Num();
     const FVector &A = Outline((i + Num - 1) % Num), &B = Outline(i), &C = Outline((i + 1) % Num);
-    if (GetTurn(A, B, C) <= 0)
+    if (GetCrossProduct(A, B, C) <= 0)
         return 0;
     for (const FVector& P : Outline)
-        if (P != A && P != B && P != C && GetTurn(A, B, P) >= 0 && GetTurn(B, C, P) >= 0 &&
-            GetTurn(C, A, P) >= 0)
+        if (P != A && P != B && P != C && GetCrossProduct(A, B, P) >= 0 && GetCrossProduct(B, C, P) >= 0 &&
+            GetCrossProduct(C, A, P) >= 0)
             return 0;
     return 1;
 }
@@ -78,14 +79,14 @@ static void AddPoly(TArray<FPoly>& Polys, const TArray<FVector>& Corners)
         Polys.AddItem(Poly);
 }
 
-// Extrudes an outline along the third axis. Place converts a corner and its distance along that axis to world
+// Extrudes an outline along the third axis. ToWorld converts a corner and its distance along that axis to world
 // coordinates.
-template<class TPlace>
-static TArray<FPoly> Extrude(FOutline Outline, FLOAT From, FLOAT To, TPlace Place)
+template<class TToWorld>
+static TArray<FPoly> Extrude(FOutline Outline, FLOAT From, FLOAT To, TToWorld ToWorld)
 {
     FLOAT Area = 0;
     for (INT i = 1; i + 1 < Outline.Num(); i++)
-        Area += GetTurn(Outline(0), Outline(i), Outline(i + 1));
+        Area += GetCrossProduct(Outline(0), Outline(i), Outline(i + 1));
     if (Outline.Num() < 3 || Area == 0 || From == To)
         appThrowf(TEXT("the shape holds no space"));
     if (Area < 0)
@@ -97,8 +98,8 @@ static TArray<FPoly> Extrude(FOutline Outline, FLOAT From, FLOAT To, TPlace Plac
         TArray<FVector> Near, Far;
         for (INT i = 0; i < Piece.Num(); i++)
         {
-            Near.AddItem(Place(Piece(i), Min(From, To)));
-            Far.AddItem(Place(Piece(i), Max(From, To)));
+            Near.AddItem(ToWorld(Piece(i), Min(From, To)));
+            Far.AddItem(ToWorld(Piece(i), Max(From, To)));
         }
         std::reverse(Near.begin(), Near.end());
         AddPoly(Polys, Near);
@@ -108,17 +109,17 @@ static TArray<FPoly> Extrude(FOutline Outline, FLOAT From, FLOAT To, TPlace Plac
     {
         const FVector &A = Outline(i), &B = Outline((i + 1) % Outline.Num());
         TArray<FVector> Side;
-        Side.AddItem(Place(A, Min(From, To)));
-        Side.AddItem(Place(B, Min(From, To)));
-        Side.AddItem(Place(B, Max(From, To)));
-        Side.AddItem(Place(A, Max(From, To)));
+        Side.AddItem(ToWorld(A, Min(From, To)));
+        Side.AddItem(ToWorld(B, Min(From, To)));
+        Side.AddItem(ToWorld(B, Max(From, To)));
+        Side.AddItem(ToWorld(A, Max(From, To)));
         AddPoly(Polys, Side);
     }
 
-    // Reverses polygons if necessary: normals must point outwards, even if Place mirrors the shape.
+    // Reverses polygons if necessary: normals must point outwards, even if ToWorld mirrors the shape.
     FVector Middle(0, 0, 0);
     for (const FVector& Corner : Outline)
-        Middle += Place(Corner, (From + To) * 0.5f) / FLOAT(Outline.Num());
+        Middle += ToWorld(Corner, (From + To) * 0.5f) / FLOAT(Outline.Num());
     if (IsConvex(Outline) && ((Polys(0).Vertex[0] - Middle) | Polys(0).Normal) < 0)
         for (FPoly& Poly : Polys)
             Poly.Reverse();
@@ -134,7 +135,7 @@ static FOutline MakeRectangle(FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2)
     return Outline;
 }
 
-static FVector PlaceUpright(const FVector& Corner, FLOAT Height)
+static FVector ToWorldUpright(const FVector& Corner, FLOAT Height)
 {
     return FVector(Corner.X, Corner.Y, Height);
 }
@@ -151,7 +152,7 @@ static TArray<FPoly> MakeColumn(const TArray<FLOAT>& Numbers)
         Outline.AddItem(FVector(FLOAT(Numbers(0) + Numbers(2) * appCos(Angle)),
                                 FLOAT(Numbers(1) + Numbers(2) * appSin(Angle)), 0));
     }
-    return Extrude(Outline, Numbers(3), Numbers(4), PlaceUpright);
+    return Extrude(Outline, Numbers(3), Numbers(4), ToWorldUpright);
 }
 
 static TArray<FPoly> MakeOutline(const FMapLine& Line, const TArray<FLOAT>& Numbers)
@@ -252,7 +253,7 @@ UTexture* FindTexture(const FString& Name)
     return Texture;
 }
 
-void LayTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted)
+void AlignTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted)
 {
     const FVector Normal(std::abs(Poly.Normal.X), std::abs(Poly.Normal.Y), std::abs(Poly.Normal.Z));
     const FVector Look = IsRoom ? Poly.Normal : -Poly.Normal; // view direction towards the face
@@ -308,7 +309,7 @@ TArray<FPoly> MakeShape(const FMapLine& Line)
     if (Box.Num())
         Polys = IsSheet
                     ? MakeSheet(Box)
-                    : Extrude(MakeRectangle(Box(0), Box(1), Box(3), Box(4)), Box(2), Box(5), PlaceUpright);
+                    : Extrude(MakeRectangle(Box(0), Box(1), Box(3), Box(4)), Box(2), Box(5), ToWorldUpright);
     else if (Column.Num())
         Polys = MakeColumn(Column);
     else if (Outline.Num())
@@ -324,7 +325,7 @@ TArray<FPoly> MakeShape(const FMapLine& Line)
         Poly.PolyFlags = ReadPolyFlags(Line.Get(*(FString(Kind) + TEXT("Flags")), Default)) |
                          (IsSheet ? DWORD(PF_NotSolid) : 0);
         Poly.ItemName = FName(Kind);
-        LayTexture(Poly, IsRoom, IsFitted);
+        AlignTexture(Poly, IsRoom, IsFitted);
     }
     return Polys;
 }

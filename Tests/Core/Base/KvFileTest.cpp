@@ -48,7 +48,7 @@ TEST_F(FFilesTest, TextsKeepTheirCharactersInTheNarrowestForm)
     EXPECT_EQ(appToUtf8(*Kept), "kept");
     EXPECT_FALSE(appSaveStringToFile(FString(), TEXT("Empty")));
     EXPECT_FALSE(appSaveStringToFile(Kept, TEXT("Missing\\File")));
-    EXPECT_THAT(Tree(), ElementsAre("System", "System/Saved", "System/Text"));
+    EXPECT_THAT(ListFiles(), ElementsAre("System", "System/Saved", "System/Text"));
 }
 
 TEST_F(FFilesTest, TemporaryNamesAreFree)

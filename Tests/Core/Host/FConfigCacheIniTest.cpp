@@ -106,8 +106,9 @@ TEST_F(FConfigCacheTest, NamesStandForFiles)
          {TEXT("System"), TEXT("user.INI"), TEXT("Other"), TEXT("Core.int"), TEXT("a.b"), *Long})
         Config.SetString(TEXT("S"), TEXT("Name"), Name, Name);
     Config.Flush(0, nullptr);
-    EXPECT_THAT(Tree(), ElementsAre("Home", "Home/Me.ini", "System", "System/Core.int", "System/Game.ini",
-                                    "System/Other.ini", "System/a.b.ini", "System/" + LongName));
+    EXPECT_THAT(ListFiles(),
+                ElementsAre("Home", "Home/Me.ini", "System", "System/Core.int", "System/Game.ini",
+                            "System/Other.ini", "System/a.b.ini", "System/" + LongName));
     EXPECT_EQ(Get(TEXT("S"), TEXT("Name")), "System");
     EXPECT_EQ(ReadFile("Home/Me.ini"), "[S]\r\nName=user.INI\r\n\r\n");
 }
@@ -125,7 +126,7 @@ TEST_F(FConfigCacheTest, OnlyChangesAreWritten)
     EXPECT_EQ(Config.GetSectionPrivate(TEXT("S"), 0, 1, nullptr)->Num(), 1);
     Config.Flush(0, nullptr);
     EXPECT_EQ(ReadFile("System/Game.ini"), Original);
-    EXPECT_THAT(Tree(), ElementsAre("System", "System/Game.ini"));
+    EXPECT_THAT(ListFiles(), ElementsAre("System", "System/Game.ini"));
 
     // GetSectionPrivate marks a section as changed if it returns the section for writing.
     Config.GetSectionPrivate(TEXT("S"), 0, 0, nullptr)->Add(TEXT("Key"), TEXT("2"));
@@ -174,7 +175,7 @@ TEST_F(FConfigCacheTest, AFullDiskLosesNothing)
     EXPECT_THAT(Log.Of(NAME_Warning), testing::Contains("Can't save ..\\disk\\GAME.ini"));
     EXPECT_EQ(ReadFile("Disk/Game.ini"), Old);
     EXPECT_EQ(std::filesystem::last_write_time(Scratch / "Disk/Game.ini"), OldTime);
-    EXPECT_THAT(Tree(), ElementsAre("Disk", "Disk/Filler", "Disk/Game.ini", "System"));
+    EXPECT_THAT(ListFiles(), ElementsAre("Disk", "Disk/Filler", "Disk/Game.ini", "System"));
     EXPECT_EQ(Get(TEXT("S"), TEXT("Key")), Value);
 
     Disk.Clear();

@@ -42,15 +42,15 @@ TEST_F(FFilesTest, FindsEverythingWhateverItsLetterCase)
     EXPECT_TRUE(GFileManager->Copy(TEXT("..\\MAPS\\Copy.kvnr"), TEXT("..\\Maps\\OLD\\ENTRY.KVNR")));
     EXPECT_TRUE(GFileManager->Move(TEXT("..\\maps\\OLD\\Entry.kvnr"), TEXT("..\\maps\\COPY.KVNR")));
     EXPECT_TRUE(GFileManager->MakeDirectory(TEXT("..\\maps\\OLD\\Sub\\sub"), 1));
-    EXPECT_THAT(Tree(), ElementsAre("Maps", "Maps/Old", "Maps/Old/Entry.KVNR", "Maps/Old/Sub",
-                                    "Maps/Old/Sub/sub", "System"));
+    EXPECT_THAT(ListFiles(), ElementsAre("Maps", "Maps/Old", "Maps/Old/Entry.KVNR", "Maps/Old/Sub",
+                                         "Maps/Old/Sub/sub", "System"));
     EXPECT_EQ(ReadFile("Maps/Old/Entry.KVNR"), "new");
 
     EXPECT_TRUE(GFileManager->SetDefaultDirectory(TEXT("..\\MAPS")));
     EXPECT_EQ(appToUtf8(*GFileManager->GetDefaultDirectory().Right(5)), "\\Maps");
     EXPECT_TRUE(GFileManager->Delete(TEXT("old\\entry.kvnr"), 1));
     EXPECT_TRUE(GFileManager->DeleteDirectory(TEXT("OLD"), 1, 1));
-    EXPECT_THAT(Tree(), ElementsAre("Maps", "System"));
+    EXPECT_THAT(ListFiles(), ElementsAre("Maps", "System"));
 }
 
 TEST_F(FFilesTest, ReadsThroughItsBufferAtTheRightPlace)
@@ -188,7 +188,7 @@ TEST_F(FFilesTest, KeepsWhatItMayNotReplace)
     EXPECT_TRUE(WriteAll(TEXT("Old"), "x", FILEWRITE_EvenIfReadOnly));
     chmod("Old", 0444);
     EXPECT_TRUE(GFileManager->Delete(TEXT("Old"), 1, 1));
-    EXPECT_THAT(Tree(), ElementsAre("System", "System/New"));
+    EXPECT_THAT(ListFiles(), ElementsAre("System", "System/New"));
 }
 
 TEST_F(FFilesTest, AMissingFileIsAnAnswerUnlessItMustExist)
@@ -225,7 +225,7 @@ TEST_F(FFilesTest, MakesAndDeletesTrees)
     WriteFile("Elsewhere/Precious", "");
     std::filesystem::create_directory_symlink(Scratch / "Elsewhere", Scratch / "Save/Link");
     EXPECT_TRUE(GFileManager->DeleteDirectory(TEXT("..\\Save"), 0, 1));
-    EXPECT_THAT(Tree(), ElementsAre("Elsewhere", "Elsewhere/Precious", "System"));
+    EXPECT_THAT(ListFiles(), ElementsAre("Elsewhere", "Elsewhere/Precious", "System"));
 }
 
 TEST_F(FFilesTest, WildcardsMatchAsNamesDo)
@@ -289,7 +289,7 @@ TEST_F(FFilesTest, CopiesWithProgress)
     EXPECT_THAT(All.Fractions, ElementsAre(0.f, 0.f, 0.25f, 0.5f, 0.75f, 1.f));
     EXPECT_FALSE(GFileManager->Copy(TEXT("Stopped"), TEXT("Data"), 1, 0, 0, &Half));
     EXPECT_THAT(Half.Fractions, ElementsAre(0.f, 0.f, 0.25f, 0.5f, 1.f));
-    EXPECT_THAT(Tree(), ElementsAre("System", "System/Copy", "System/Data"));
+    EXPECT_THAT(ListFiles(), ElementsAre("System", "System/Copy", "System/Data"));
 }
 
 TEST_F(FFilesTest, AFullDiskCostsNothingButTheNewFile)
@@ -307,7 +307,7 @@ TEST_F(FFilesTest, AFullDiskCostsNothingButTheNewFile)
     EXPECT_FALSE(GFileManager->Move(TEXT("..\\Disk\\Old"), TEXT("New")));
     TArray<BYTE> Bytes(20000);
     EXPECT_FALSE(appSaveArrayToFile(Bytes, TEXT("..\\Disk\\Old")));
-    EXPECT_THAT(Tree(),
+    EXPECT_THAT(ListFiles(),
                 ElementsAre("Disk", "Disk/Direct", "Disk/Filler", "Disk/Old", "System", "System/New"));
     EXPECT_EQ(ReadFile("Disk/Old"), "old");
     EXPECT_EQ(ReadFile("System/New").size(), 20000u);

@@ -8,7 +8,7 @@ protected:
     // Saves two packages: Types with class Base, and Kids with its subclass Derived.
     static void SaveClasses(std::initializer_list<const TCHAR*> Members)
     {
-        InProcess(
+        RunInChildProcess(
             [&]
             {
                 UClass* Base =
@@ -84,7 +84,7 @@ TEST_F(FClassReloadTest, RunningFunctionsStay)
 {
     constexpr INT AskNumber = 3000;
     GRegisterNative(AskNumber, &AskForBase);
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             using namespace KvCode;
@@ -110,7 +110,7 @@ TEST_F(FClassReloadTest, RunningFunctionsStay)
 
 TEST_F(FClassReloadTest, StateCodeGoesOnWhereItWas)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             using namespace KvCode;

@@ -12,7 +12,7 @@ TEST_F(FClassTest, AClassCanDeriveFromOneThatWasNeverLaidOut)
     UClass* Base = new (Package, TEXT("Base")) UClass(UObject::StaticClass());
     UClass* Class = new (Package, TEXT("Subclass")) UClass(Base);
     UProperty* Level = Add<UByteProperty>(Class, TEXT("Level"));
-    Linked(Class);
+    LinkStruct(Class);
     EXPECT_EQ(Level->Offset, 40);
     EXPECT_EQ(Class->PropertiesSize, 44);
 }
@@ -58,7 +58,7 @@ TEST_F(FClassTest, ALoadedClassTakesThePlaceOfANativeOne)
     UProperty* Second = Add<UIntProperty>(Class, TEXT("Second"), 1, PROP_Config);
     UFunction* Jump = new (Class, TEXT("Jump")) UFunction(nullptr);
     Second->Next = Jump;
-    Linked(Class);
+    LinkStruct(Class);
     Class->PostLoad();
     UClass* Subclass = UMoreNativeFlags::StaticClass();
     EXPECT_EQ(Subclass->PropertyLink, First);
@@ -71,14 +71,14 @@ TEST_F(FClassTest, AStateFindsItsOwnFunctionsBeforeInheritedOnes)
     UClass* Base = new (Package, TEXT("actor")) UClass(UObject::StaticClass());
     UFunction* Inherited = new (Base, TEXT("Jump")) UFunction(nullptr);
     Base->Children = Inherited;
-    Linked(Base);
+    LinkStruct(Base);
     UClass* Class = new (Package, TEXT("Hero")) UClass(Base);
     UState* State = new (Class, TEXT("Flying")) UState(nullptr);
     UFunction* InState = new (State, TEXT("Jump")) UFunction(nullptr);
     State->Children = InState;
     Class->Children = State;
-    Linked(State);
-    Linked(Class);
+    LinkStruct(State);
+    LinkStruct(Class);
     EXPECT_EQ(appToUtf8(Class->GetNameCPP()), "AHero");
 
     UObject* Hero = UObject::StaticConstructObject(Class, Package);
@@ -110,7 +110,7 @@ TEST_F(FClassTest, AFunctionKnowsItsParameterBlock)
     UBoolProperty* Second = Add<UBoolProperty>(Function, TEXT("bB"), 1, PROP_Parm);
     UProperty* Return = Add<UByteProperty>(Function, TEXT("ReturnValue"), 1, PROP_Parm | PROP_ReturnParm);
     Add<UStrProperty>(Function, TEXT("Local"));
-    Linked(Function);
+    LinkStruct(Function);
     Function->LinkParameters();
     EXPECT_EQ(Second->Offset, 4);
     EXPECT_EQ(Second->BitMask, 1u);
@@ -122,7 +122,7 @@ TEST_F(FClassTest, AFunctionKnowsItsParameterBlock)
 
     Add<UIntProperty>(Function, TEXT("Numbers"), 0x4000, PROP_Parm);
     Function->Children = FindField(Function, TEXT("Numbers"));
-    Linked(Function);
+    LinkStruct(Function);
     EXPECT_THROW(Function->LinkParameters(), const TCHAR*) << "larger than a function can tell";
 }
 

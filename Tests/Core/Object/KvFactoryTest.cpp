@@ -168,7 +168,7 @@ TEST_F(FFactoryTest, ATextFileBecomesATextBuffer)
 
     EXPECT_EQ(Import<UTextBuffer>(TEXT("Missing.txt")), nullptr);
     EXPECT_EQ(Import<UTextBuffer>(TEXT("")), nullptr);
-    EXPECT_THAT(User.Take(), ElementsAre("NoFindImport", "NoFindImport"));
+    EXPECT_THAT(Warn.Take(), ElementsAre("NoFindImport", "NoFindImport"));
 }
 
 TEST_F(FFactoryTest, FactoriesAreTriedByPriorityUntilOneMakesTheObject)
@@ -205,7 +205,7 @@ TEST_F(FFactoryTest, AnExporterIsChosenByClassAndFileType)
     EXPECT_TRUE(UExporter::FindExporter(Buffer, TEXT("pix"))->IsA(UAnyTextExporter::StaticClass()));
     EXPECT_EQ(UExporter::FindExporter(Picture, TEXT("txt")), nullptr);
     EXPECT_FALSE(UExporter::ExportToFile(Picture, nullptr, TEXT("Picture.txt")));
-    EXPECT_THAT(User.Take(), ElementsAre("No txt exporter found for Picture TestPackage.Picture"));
+    EXPECT_THAT(Warn.Take(), ElementsAre("No txt exporter found for Picture TestPackage.Picture"));
 
     UExporter* Given = UExporter::FindExporter(Buffer, TEXT("txt"));
     Given->TextIndent = 7;
@@ -255,23 +255,23 @@ TEST_F(FFactoryTest, ExportsReplaceOnlyFilesThatDiffer)
         const auto Export = [&](UBOOL Prompt)
         { return UExporter::ExportToFile(Case.Object, nullptr, Case.Filename, 1, Prompt); };
 
-        User.Answer = 0;
+        Warn.Answer = 0;
         // Export asks whether to overwrite the file, without checking that the file exists. The answer here
         // is no, so no file is written.
         EXPECT_TRUE(Export(1));
         EXPECT_FALSE(Exists(Name));
-        EXPECT_THAT(User.Take(), ElementsAre("Overwrite"));
+        EXPECT_THAT(Warn.Take(), ElementsAre("Overwrite"));
         EXPECT_TRUE(Export(0));
         EXPECT_EQ(ReadFile(Name), Case.Content);
         Log.Lines.clear();
         EXPECT_TRUE(Export(1));
         EXPECT_THAT(Log.Of(NAME_Log), ElementsAre("Not replacing " + Name + " because identical"));
         WriteFile(Name, Case.Changed);
-        User.Answer = 1;
+        Warn.Answer = 1;
         EXPECT_TRUE(Export(1));
         EXPECT_EQ(ReadFile(Name), Case.Content);
-        User.Take();
+        Warn.Take();
     }
     EXPECT_FALSE(UExporter::ExportToFile(Buffer, nullptr, TEXT("NoFolder\\Out.txt")));
-    EXPECT_THAT(User.Take(), ElementsAre("ExportOpen"));
+    EXPECT_THAT(Warn.Take(), ElementsAre("ExportOpen"));
 }

@@ -44,7 +44,8 @@ protected:
         UStruct* Struct = NewStruct(StructName);
         for (const TCHAR* Member : Members)
             Add<T>(Struct, Member);
-        return AddStruct(NewStruct(*(FString(StructName) + TEXT("Owner"))), TEXT("Value"), Linked(Struct));
+        return AddStruct(NewStruct(*(FString(StructName) + TEXT("Owner"))), TEXT("Value"),
+                         LinkStruct(Struct));
     }
 
     UTestPackageMap* Map = new (Package, TEXT("Map")) UTestPackageMap;
@@ -129,7 +130,7 @@ TEST_F(FNetValuesTest, OtherStructsSendTheMembersThatBothEndsKnow)
     UObjectProperty* Object = Add<UObjectProperty>(Struct, TEXT("Object"));
     Object->PropertyClass = UPackage::StaticClass();
     AddArray<UIntProperty>(Struct, TEXT("Array"));
-    Linked(Struct);
+    LinkStruct(Struct);
     UProperty* Property = AddStruct(NewStruct(TEXT("Owner")), TEXT("Value"), Struct);
     Map->Stranger = FindField(Struct, TEXT("Unknown"));
 

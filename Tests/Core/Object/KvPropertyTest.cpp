@@ -37,7 +37,7 @@ TEST_F(FPropertyTest, LinkingAgreesWithTheCompiler)
         Add<UByteProperty>(Struct, TEXT("Fourth")),   Add<UNameProperty>(Struct, TEXT("Name")),
         Add<UByteProperty>(Struct, TEXT("Last")),
     };
-    Linked(Struct);
+    LinkStruct(Struct);
 
     FMixed Mixed;
     std::memset(static_cast<void*>(&Mixed), 0, sizeof(Mixed));
@@ -70,7 +70,7 @@ TEST_F(FPropertyTest, BooleansShareWordsOfThirtyTwo)
         Last = Add<UBoolProperty>(Struct, *FString::Printf(TEXT("b%i"), i));
     UBoolProperty* Array = Add<UBoolProperty>(Struct, TEXT("Array"), 2);
     UBoolProperty* After = Add<UBoolProperty>(Struct, TEXT("After"));
-    Linked(Struct);
+    LinkStruct(Struct);
     EXPECT_EQ(Last->Offset, 4);
     EXPECT_EQ(Last->BitMask, 1u);
     EXPECT_EQ(Array->Offset, 8) << "an array shares its words with nobody";
@@ -89,11 +89,11 @@ TEST_F(FPropertyTest, SmallStructsAlignToTheirSize)
         UStruct* Inner = NewStruct(*FString::Printf(TEXT("Inner%i"), Case.Bytes));
         Add<UByteProperty>(Inner, TEXT("Bytes"), Case.Bytes);
         // simulates a file that was saved with a smaller alignment
-        Linked(Inner)->PropertiesSize = Case.Bytes;
+        LinkStruct(Inner)->PropertiesSize = Case.Bytes;
         UStruct* Outer = NewStruct(*FString::Printf(TEXT("Outer%i"), Case.Bytes));
         Add<UByteProperty>(Outer, TEXT("Before"));
         UProperty* Property = AddStruct(Outer, TEXT("Value"), Inner);
-        Linked(Outer);
+        LinkStruct(Outer);
         EXPECT_EQ(Property->Offset, Case.Offset);
     }
     EXPECT_EQ(sizeof(FTwoBytes), 4u);
@@ -133,7 +133,7 @@ TEST_F(FPropertyTest, WhatCanHaveNoLayoutIsRefused)
     {
         UStruct* Struct = NewStruct(*FString::Printf(TEXT("Struct%i"), i++));
         Build(Struct);
-        EXPECT_THROW(Linked(Struct), const TCHAR*) << Name;
+        EXPECT_THROW(LinkStruct(Struct), const TCHAR*) << Name;
     }
 }
 
@@ -144,11 +144,11 @@ TEST_F(FPropertyTest, ValuesAreCopiedDeeplyAndDestroyedOnce)
     Add<UStrProperty>(Item, TEXT("Name"), 2);
     AddArray<UStrProperty>(Item, TEXT("Tags"));
     UBoolProperty* On = Add<UBoolProperty>(Item, TEXT("bOn"));
-    Linked(Item);
+    LinkStruct(Item);
     UStruct* Box = NewStruct(TEXT("Box"));
     UArrayProperty* Items = AddArray<UStructProperty>(Box, TEXT("Items"));
     static_cast<UStructProperty*>(Items->Inner)->Struct = Item;
-    Linked(Box);
+    LinkStruct(Box);
 
     struct FItem
     {
@@ -214,14 +214,14 @@ TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
     UFixedArrayProperty* Fixed = Add<UFixedArrayProperty>(Inner, TEXT("Pair"));
     Fixed->Inner = new (Fixed, TEXT("Object")) UObjectProperty;
     Fixed->Count = 2;
-    Linked(Inner);
+    LinkStruct(Inner);
     UStruct* Holder = NewStruct(TEXT("Holder"));
     Add<UObjectProperty>(Holder, TEXT("Direct"), 2);
     AddStruct(Holder, TEXT("In"), Inner);
     static_cast<UStructProperty*>(AddArray<UStructProperty>(Holder, TEXT("More"))->Inner)->Struct = Inner;
     AddArray<UIntProperty>(Holder, TEXT("Numbers"));
     Add<UObjectProperty>(Holder, TEXT("Target"), 1, PROP_Native);
-    Linked(Holder);
+    LinkStruct(Holder);
 
     struct FInner
     {
@@ -276,7 +276,7 @@ TEST_F(FPropertyTest, APlainBlockHoldsWhatIsStoredOnly)
     Add<UIntProperty>(Struct, TEXT("Native"), 1, PROP_Native);
     Add<UIntProperty>(Struct, TEXT("Transient"), 1, PROP_Transient);
     Add<UIntProperty>(Struct, TEXT("Last"));
-    Linked(Struct);
+    LinkStruct(Struct);
 
     const struct
     {

@@ -31,7 +31,7 @@ protected:
         UStruct* Vector = NewStruct(TEXT("Vector"));
         for (const TCHAR* Name : {TEXT("X"), TEXT("Y"), TEXT("Z")})
             Add<UFloatProperty>(Vector, Name);
-        return Linked(Vector);
+        return LinkStruct(Vector);
     }
     // Imports a value. Returns the number of characters read, or -1 if the text is refused.
     static INT Import(FBlock& Block, const TCHAR* Name, const std::string& Text, INT Flags = 0)
@@ -66,7 +66,7 @@ TEST_F(FPropertyTextTest, EachTypeReadsAndWritesItsForm)
     Add<UFloatProperty>(Struct, TEXT("Float"));
     Add<UNameProperty>(Struct, TEXT("Name"));
     Add<UStrProperty>(Struct, TEXT("Str"));
-    Linked(Struct);
+    LinkStruct(Struct);
     appStrcpy(GTrue, TEXT("Wahr"));
 
     const struct
@@ -124,7 +124,7 @@ TEST_F(FPropertyTextTest, StructsNameTheMembersThatDiffer)
 {
     UStruct* Struct = NewStruct(TEXT("Struct"));
     AddStruct(Struct, TEXT("V"), NewVector());
-    Linked(Struct);
+    LinkStruct(Struct);
     FBlock Block(Struct);
     EXPECT_EQ(Export(Block, TEXT("V")), "(default)");
     EXPECT_EQ(Import(Block, TEXT("V"), "(X=1,Z=3)"), 9);
@@ -162,7 +162,7 @@ TEST_F(FPropertyTextTest, ArraysReadBackWhatTheyWrote)
     AddArray<UStrProperty>(Struct, TEXT("Names"));
     UFixedArrayProperty* Fixed = Add<UFixedArrayProperty>(Struct, TEXT("Fixed"));
     Fixed->AddCppProperty(new (Fixed, TEXT("Inner")) UIntProperty, 3);
-    Linked(Struct);
+    LinkStruct(Struct);
 
     FBlock Block(Struct), Default(Struct);
     EXPECT_EQ(Import(Block, TEXT("Fixed"), "(1,2,3)"), 7);
@@ -191,7 +191,7 @@ TEST_F(FPropertyTextTest, ReferencesAreFoundAndHaveTheirClass)
     UClassProperty* Class = Add<UClassProperty>(Struct, TEXT("Class"));
     Class->PropertyClass = UClass::StaticClass();
     Class->MetaClass = UField::StaticClass();
-    Linked(Struct);
+    LinkStruct(Struct);
     new (Package, TEXT("Notes"), RF_Public) UTextBuffer(TEXT(""));
 
     const struct

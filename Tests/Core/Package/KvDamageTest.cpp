@@ -101,7 +101,7 @@ public:
 protected:
     FDamageTest()
     {
-        InProcess([&] { MakePackages(); });
+        RunInChildProcess([&] { MakePackages(); });
         Original = ReadFile("Types.kv");
     }
 
@@ -118,7 +118,7 @@ protected:
         const itimerval Limit{{}, {20, 0}}; // seconds of CPU time, which don't depend on the machine's load
         while (*Next < Count)
         {
-            const INT Status = StatusOf(
+            const INT Status = GetExitStatus(
                 [&]
                 {
                     while (*Next < Count)
@@ -203,7 +203,7 @@ INSTANTIATE_TEST_SUITE_P(Share, FDamageTest, testing::Range(0, FDamageTest::Shar
 
 TEST_F(FPackageTest, AnObjectIsNotReadFromTheDataOfTheNext)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             UPackage* Types = NewPackage(TEXT("Types"));
@@ -238,7 +238,7 @@ public:
 
 TEST_F(FPackageTest, AfterAServersDamagedObjectsAGuestCanLoadItsOwn)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             UPackage* Rows = NewPackage(TEXT("Rows"));

@@ -18,7 +18,7 @@ protected:
     // Saves package World, whose objects User and Late refer to Stock.Good.
     static void SaveWorld()
     {
-        InProcess(
+        RunInChildProcess(
             []
             {
                 UProbe* Good = SaveOne(TEXT("Stock"), TEXT("Good"));
@@ -41,8 +41,8 @@ TEST_F(FImportTest, WhatIsMissingRefusesThePackageOrIsNone)
     for (const DWORD Flags : {0, INT(RF_Public)})
     {
         SaveWorld();
-        InProcess([&] { SaveOne(TEXT("Stock"), Flags ? TEXT("Other") : TEXT("Good"), Flags); });
-        InProcess(
+        RunInChildProcess([&] { SaveOne(TEXT("Stock"), Flags ? TEXT("Other") : TEXT("Good"), Flags); });
+        RunInChildProcess(
             [&]
             {
                 EXPECT_FALSE(LoadWorld());
@@ -74,7 +74,7 @@ TEST_F(FImportTest, AClosedPackageIsOpenedAgainWhenItIsNeeded)
 
 TEST_F(FImportTest, AReaderThatWasRefusedLateForgetsClosedOnes)
 {
-    InProcess(
+    RunInChildProcess(
         []
         {
             NewProbe(NewPackage(TEXT("World")), TEXT("User"), SaveOne(TEXT("Stock"), TEXT("Good")));
@@ -96,7 +96,7 @@ TEST_F(FImportTest, AReaderThatWasRefusedLateForgetsClosedOnes)
 TEST_F(FImportTest, ObjectsThatExistInMemoryAloneAreFoundInEveryBatch)
 {
     SaveWorld();
-    InProcess([&] { SaveOne(TEXT("Stock"), TEXT("Other")); });
+    RunInChildProcess([&] { SaveOne(TEXT("Stock"), TEXT("Other")); });
     UProbe* Made = NewProbe(NewPackage(TEXT("Stock")), TEXT("Good"));
     EXPECT_EQ(Load(TEXT("World.User"))->Partner, Made);
     EXPECT_EQ(Load(TEXT("World.Late"))->Partner, Made);
@@ -104,7 +104,7 @@ TEST_F(FImportTest, ObjectsThatExistInMemoryAloneAreFoundInEveryBatch)
 
 TEST_F(FImportTest, OldNamesOfPackagesAndClassesAreUnderstood)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             UClass* Mesh = DeclareClass(NewPackage(TEXT("Types")), TEXT("Mesh"), UProbe::StaticClass());
@@ -116,7 +116,7 @@ TEST_F(FImportTest, OldNamesOfPackagesAndClassesAreUnderstood)
             EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))));
             EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
         });
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             SaveOne(TEXT("KalvexShare"), TEXT("Moved"));
@@ -137,9 +137,9 @@ TEST_F(FImportTest, OldNamesOfPackagesAndClassesAreUnderstood)
                   "LodMesh Stock.Cube");
     };
     std::filesystem::remove("KalvexI.kv");
-    InProcess(ExpectBoth);
-    InProcess([&] { EXPECT_TRUE(Save(NewPackage(TEXT("KalvexI")))); });
-    InProcess(ExpectBoth);
+    RunInChildProcess(ExpectBoth);
+    RunInChildProcess([&] { EXPECT_TRUE(Save(NewPackage(TEXT("KalvexI")))); });
+    RunInChildProcess(ExpectBoth);
 }
 
 TEST_F(FImportTest, AnObjectIsFoundInItsOwnGroup)
@@ -149,7 +149,7 @@ TEST_F(FImportTest, AnObjectIsFoundInItsOwnGroup)
         const TCHAR *User, *Place;
     } References[] = {
         {TEXT("A"), TEXT("Stock")}, {TEXT("B"), TEXT("Stock.Group")}, {TEXT("C"), TEXT("Stock.Stock")}};
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             for (const auto& [User, Place] : References)

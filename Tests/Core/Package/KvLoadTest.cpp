@@ -11,7 +11,7 @@ KV_IMPLEMENT_CLASS(UProbe)
 
 TEST_F(FSamplePackagesTest, EveryKindOfValueComesBackAndIsSavedTheSame)
 {
-    InProcess([&] { MakePackages(); });
+    RunInChildProcess([&] { MakePackages(); });
 
     UPackage* World = Cast<UPackage>(UObject::LoadPackage(nullptr, TEXT("World")));
     ASSERT_TRUE(World);
@@ -60,7 +60,7 @@ TEST_F(FPackageTest, ObjectsOutliveAChangeOfTheirClass)
         EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
         return Class;
     };
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             UClass* Row = SaveClass({TEXT("int A"), TEXT("string B"), TEXT("int C")});
@@ -74,7 +74,7 @@ TEST_F(FPackageTest, ObjectsOutliveAChangeOfTheirClass)
             }
             EXPECT_TRUE(Save(Table));
         });
-    InProcess([&] { SaveClass({TEXT("float C"), TEXT("int A")}); });
+    RunInChildProcess([&] { SaveClass({TEXT("float C"), TEXT("int A")}); });
 
     UObject* Table = UObject::LoadPackage(nullptr, TEXT("Table"));
     ASSERT_TRUE(Table);
@@ -96,7 +96,7 @@ TEST_F(FPackageTest, ObjectsOutliveAChangeOfTheirClass)
 
 TEST_F(FProbeTest, ObjectsAreReadInTheOrderOfTheirFiles)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             UPackage* Far = NewPackage(TEXT("Far"));
@@ -119,7 +119,7 @@ TEST_F(FProbeTest, ObjectsAreReadInTheOrderOfTheirFiles)
 
 TEST_F(FProbeTest, NamesLeadThroughPackagesAndGroups)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             UPackage* World = NewPackage(TEXT("World"));
@@ -189,7 +189,7 @@ TEST_F(FProbeTest, TheCallerDecidesWhatAFailureDoes)
 
 TEST_F(FProbeTest, LazyDataWaitsForItsUseOrItsReadersEnd)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             UPackage* World = NewPackage(TEXT("World"));
@@ -217,7 +217,7 @@ TEST_F(FProbeTest, LazyDataWaitsForItsUseOrItsReadersEnd)
 
 TEST_F(FProbeTest, APackageGoesWithItsLastObject)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             NewProbe(NewPackage(TEXT("World")), TEXT("A"));
@@ -236,7 +236,7 @@ TEST_F(FProbeTest, APackageGoesWithItsLastObject)
 
 TEST_F(FSamplePackagesTest, CollectingFreesLoadedClassesWithTheirObjectsAndReaders)
 {
-    InProcess([&] { MakePackages(); });
+    RunInChildProcess([&] { MakePackages(); });
     GSys->AddToRoot(); // keeps GSys from being collected: it contains the search paths of packages
     const INT OldLoaders = UObject::GObjLoaders.Num();
     for (INT Times = 0; Times < 2; Times++)
@@ -268,7 +268,7 @@ TEST_F(FProbeTest, AClassFromAFileHasRoomForItsNativeCode)
 {
     const auto SaveClass = [&](std::initializer_list<const TCHAR*> Properties)
     {
-        InProcess(
+        RunInChildProcess(
             [&]
             {
                 UPackage* Native = NewPackage(TEXT("PackageTest"));
@@ -278,7 +278,7 @@ TEST_F(FProbeTest, AClassFromAFileHasRoomForItsNativeCode)
             });
     };
     SaveClass({TEXT("int Count")});
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             EXPECT_EQ(Fatal([] { UObject::LoadPackage(nullptr, TEXT("PackageTest")); }),
@@ -295,7 +295,7 @@ TEST_F(FProbeTest, AClassFromAFileHasRoomForItsNativeCode)
 
 TEST_F(FPackageTest, ClassesBelowAnAbstractNativeOneAreAbstract)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             UPackage* Types = NewPackage(TEXT("Types"));
@@ -315,7 +315,7 @@ TEST_F(FPackageTest, ClassesBelowAnAbstractNativeOneAreAbstract)
 
 TEST_F(FPackageTest, AFunctionOutsideOfAnyClassIsRefused)
 {
-    InProcess(
+    RunInChildProcess(
         []
         {
             UPackage* Types = NewPackage(TEXT("Types"));
@@ -334,7 +334,7 @@ TEST_F(FPackageTest, AFunctionOutsideOfAnyClassIsRefused)
 // copy its strings, and the garbage collector would miss its references.
 TEST_F(FPackageTest, MembersOfScriptBelongToScript)
 {
-    InProcess(
+    RunInChildProcess(
         []
         {
             UPackage* Types = NewPackage(TEXT("Types"));

@@ -93,8 +93,8 @@ TEST_F(FPropertyTest, OldFieldsTellMoreOrLess)
     for (const INT Version : {61, 62})
     {
         FOldFile File(Version);
-        Read(Height, File.Put(1, Flags | PROP_DroppedByOldFiles, _WORD(5)));
-        EXPECT_EQ(Height->PropertyFlags, Version == 61 ? Flags : Flags | PROP_DroppedByOldFiles);
+        Read(Height, File.Put(1, Flags | PROP_ClearedInOldPackages, _WORD(5)));
+        EXPECT_EQ(Height->PropertyFlags, Version == 61 ? Flags : Flags | PROP_ClearedInOldPackages);
         EXPECT_EQ(Height->RepOffset, 5);
     }
 

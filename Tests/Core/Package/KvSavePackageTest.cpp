@@ -96,7 +96,7 @@ TEST_F(FSaveTest, OnlyWhatCanBeFoundAgainIsReferredTo)
     EXPECT_EQ(ReadFile("World.kv"), Original);
     EXPECT_EQ(GFileManager->FindFiles(TEXT("*.tmp"), 1, 0).Num(), 0);
 
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             delete User;
@@ -113,7 +113,7 @@ TEST_F(FSaveTest, ObjectsAreLoadedWhereTheyAreMeantFor)
     NewProbe(World, TEXT("ForAll"), ForServers);
     ASSERT_TRUE(Save(World));
     for (UBOOL* Context : {&GIsClient, &GIsServer})
-        InProcess(
+        RunInChildProcess(
             [&]
             {
                 for (UProbe* Saved : {ForServers, FindObject<UProbe>(World, TEXT("ForAll"))})

@@ -13,7 +13,7 @@ TEST_F(FValuesTest, TagsHaveTheirStatedBytes)
     Add<UBoolProperty>(Struct, TEXT("Vector"));      // the property's name is stored as number 28 (0x1C)
     Add<UIntProperty>(Struct, TEXT("Rotator"), 201); // the property's name is stored as number 29 (0x1D)
     Add<UStrProperty>(Struct, TEXT("Plane"));        // the property's name is stored as number 31 (0x1F)
-    Linked(Struct);
+    LinkStruct(Struct);
 
     FBlock Block(Struct);
     EXPECT_EQ(Hex(Save(Block)), "00") << "what equals the defaults isn't stored";
@@ -49,7 +49,7 @@ TEST_F(FValuesTest, FalseIsStoredWhereTheDefaultIsTrue)
 {
     UClass* Class = new (Package, TEXT("Switch")) UClass(UObject::StaticClass());
     const UBoolProperty* Property = Add<UBoolProperty>(Class, TEXT("Vector"));
-    Linked(Class);
+    LinkStruct(Class);
     Class->Defaults.AddZeroed(Class->PropertiesSize);
     reinterpret_cast<DWORD&>(Class->Defaults(Property->Offset)) = 1;
 
@@ -64,7 +64,7 @@ TEST_F(FValuesTest, AChangedClassTakesWhatStillFits)
 {
     UStruct* Small = NewStruct(TEXT("Small"));
     Add<UIntProperty>(Small, TEXT("One"));
-    Linked(Small);
+    LinkStruct(Small);
 
     UStruct* Old = NewStruct(TEXT("Old"));
     Add<UIntProperty>(Old, TEXT("Kept"));
@@ -75,7 +75,7 @@ TEST_F(FValuesTest, AChangedClassTakesWhatStillFits)
     Add<UIntProperty>(Old, TEXT("Hidden"));
     Add<UIntProperty>(Old, TEXT("XLevel"));
     Add<UStrProperty>(Old, TEXT("Last"));
-    Linked(Old);
+    LinkStruct(Old);
     FBlock Saved(Old);
     Saved.At<INT>(TEXT("Kept")) = 1;
     Saved.At<FString>(TEXT("Gone")) = TEXT("abc");
@@ -89,7 +89,7 @@ TEST_F(FValuesTest, AChangedClassTakesWhatStillFits)
 
     UStruct* Other = NewStruct(TEXT("Other"));
     Add<UIntProperty>(Other, TEXT("One"));
-    Linked(Other);
+    LinkStruct(Other);
     UStruct* New = NewStruct(TEXT("New"));
     Add<UStrProperty>(New, TEXT("Last"));
     Add<UFloatProperty>(New, TEXT("Retyped"));
@@ -98,7 +98,7 @@ TEST_F(FValuesTest, AChangedClassTakesWhatStillFits)
     Add<UIntProperty>(New, TEXT("Hidden"), 1, PROP_Transient);
     Add<UIntProperty>(New, TEXT("XLevel"), 1, PROP_Transient);
     Add<UIntProperty>(New, TEXT("Kept"));
-    Linked(New);
+    LinkStruct(New);
     FBlock Loaded(New);
     Loaded.At<FLOAT>(TEXT("Retyped")) = 0.5f;
     Load(Loaded, Save(Saved));
@@ -130,11 +130,11 @@ TEST_F(FValuesTest, AStructThatGrewOrShrankLeavesTheNextValueWhole)
         Add<UNameProperty>(Inner, TEXT("A"), Members);
         if (Members > 1)
             Add<UStrProperty>(Inner, TEXT("B"));
-        Linked(Inner);
+        LinkStruct(Inner);
         UStruct* Outer = NewStruct(Name);
         AddStruct(Outer, TEXT("In"), Inner);
         Add<UIntProperty>(Outer, TEXT("Next"));
-        return Linked(Outer);
+        return LinkStruct(Outer);
     };
     FBlock Short(Build(TEXT("Short"), 1)), Long(Build(TEXT("Long"), 2));
     Short.At<FName>(TEXT("In")) = NAME_Vector;
@@ -168,7 +168,7 @@ TEST_F(FValuesTest, OldStringsAreConverted)
     // Strings in the old format are loaded even into transient properties.
     Add<UStrProperty>(Struct, TEXT("Vector"), 1, PROP_Transient);
     Add<UIntProperty>(Struct, TEXT("Rotator"));
-    Linked(Struct);
+    LinkStruct(Struct);
     FBlock Block(Struct);
     Load(Block,
          BytesOf({0x1C, 0x27, 'a', 'b', 'c', 0, 0x1D, 0x27, 'a', 'b', 'c', 0, 0x1D, 0x22, 7, 0, 0, 0, 0}));
@@ -183,7 +183,7 @@ TEST_F(FValuesTest, DamagedStreamsEndWithAnError)
     UStruct* Struct = NewStruct(TEXT("Struct"));
     AddArray<UStrProperty>(Struct, TEXT("Vector"));
     Add<UIntProperty>(Struct, TEXT("Rotator"));
-    Linked(Struct);
+    LinkStruct(Struct);
     const TArray<BYTE> Cases[] = {
         BytesOf({0x1D, 0x72, 0xFF, 0xFF, 0xFF, 0xFF, 1, 0}), // a property value whose size is -1
         BytesOf({0x1D, 0x72, 0xFF, 0xFF, 0xFF, 0x7F, 1, 0}), // a property value that is larger than the data
@@ -235,7 +235,7 @@ TEST_F(FValuesTest, ThePersistentFormStoresEveryValueInAnyArchive)
     Add<UNameProperty>(Struct, TEXT("Name"), 2);
     Add<UStrProperty>(Struct, TEXT("AuxAnims"));
     Add<UIntProperty>(Struct, TEXT("Number"));
-    Linked(Struct);
+    LinkStruct(Struct);
     FBlock Saved(Struct);
     Saved.At<FName>(TEXT("Name"), 1) = FName(TEXT("ALongName"));
     TArray<BYTE> Bytes;
@@ -244,7 +244,7 @@ TEST_F(FValuesTest, ThePersistentFormStoresEveryValueInAnyArchive)
 
     UStruct* WithoutName = NewStruct(TEXT("WithoutName"));
     Add<UIntProperty>(WithoutName, TEXT("Number"));
-    Linked(WithoutName);
+    LinkStruct(WithoutName);
     for (UStruct* Target : {Struct, WithoutName})
     {
         FBlock Loaded(Target);
@@ -268,15 +268,15 @@ TEST_F(FValuesTest, LoadingThePersistentFormLeavesReferencesAlone)
 {
     UStruct *Point = NewStruct(TEXT("Point")), *Stop = NewStruct(TEXT("Stop"));
     Add<UIntProperty>(Point, TEXT("X"));
-    Linked(Point);
+    LinkStruct(Point);
     Add<UStructProperty>(Stop, TEXT("Place"))->Struct = Point;
-    Linked(Stop);
+    LinkStruct(Stop);
     UStruct* Struct = NewStruct(TEXT("Struct"));
     Add<UObjectProperty>(Struct, TEXT("Friend"))->PropertyClass = UObject::StaticClass();
     UArrayProperty* Friends = AddArray<UObjectProperty>(Struct, TEXT("Friends"));
     static_cast<UObjectProperty*>(Friends->Inner)->PropertyClass = UObject::StaticClass();
     static_cast<UStructProperty*>(AddArray<UStructProperty>(Struct, TEXT("Stops"))->Inner)->Struct = Stop;
-    Linked(Struct);
+    LinkStruct(Struct);
     FBlock Saved(Struct), Loaded(Struct);
     for (FBlock* Block : {&Saved, &Loaded})
     {
@@ -300,7 +300,7 @@ TEST_F(FValuesTest, OfABooleanArrayOnlyTheFirstElementIsStored)
 {
     UStruct* Struct = NewStruct(TEXT("Struct"));
     Add<UBoolProperty>(Struct, TEXT("Vector"), 3);
-    Linked(Struct);
+    LinkStruct(Struct);
     FBlock Block(Struct);
     Block.At<DWORD>(TEXT("Vector"), 0) = Block.At<DWORD>(TEXT("Vector"), 2) = 1;
     EXPECT_EQ(Hex(Save(Block)), "1C D3 00 00");

@@ -6,13 +6,13 @@
 using testing::ElementsAre;
 
 // Records the calls of the native functions that the test scripts use.
-static std::vector<INT> Heard;
+static std::vector<INT> RecordedValues;
 
-static void Hear(UObject* Context, FFrame& Stack, void* Result)
+static void RecordParms(UObject* Context, FFrame& Stack, void* Result)
 {
     const INT A = Stack.Parm<INT>(1), B = Stack.Parm<INT>(2), C = Stack.Parm<INT>(3);
     Stack.FinishParms();
-    Heard.push_back(A * 100 + B * 10 + C);
+    RecordedValues.push_back(A * 100 + B * 10 + C);
 }
 
 static void Collect(UObject* Context, FFrame& Stack, void* Result)
@@ -44,15 +44,15 @@ class FCallTest : public FScriptTest
 protected:
     FCallTest()
     {
-        GRegisterNative(HearNumber, &Hear);
+        GRegisterNative(RecordParmsNumber, &RecordParms);
         GRegisterNative(CollectNumber, &Collect);
         Class = DeclareClass(Package, TEXT("Caller"), URemote::StaticClass(),
                              {TEXT("int X"), TEXT("int Y"), TEXT("Caller Other")});
         Caller = New(Class);
-        Heard.clear();
+        RecordedValues.clear();
     }
 
-    static constexpr INT HearNumber = 3000, CollectNumber = 3001;
+    static constexpr INT RecordParmsNumber = 3000, CollectNumber = 3001;
     UObject* Caller;
 };
 
@@ -62,39 +62,44 @@ TEST_F(FCallTest, ParametersLeftOut)
         FCode(EX_DebugInfo).Put<INT>(DEBUGINFO_VERSION).Put<INT>(1).Put<INT>(2).Put<BYTE>('x').Put<BYTE>(0);
     const FCode OtherVersion = FCode(EX_DebugInfo).Put<INT>(99).Put<INT>(1).Put<INT>(2).Put<BYTE>(0);
     FFunctionBuilder Test(Class, TEXT("int Test(int A, int B, int C)"));
-    Test.Finish(Native(HearNumber, {Test(TEXT("A")), Test(TEXT("B")), Test(TEXT("C"))}) + Return(Int(9)));
+    Test.Finish(Native(RecordParmsNumber, {Test(TEXT("A")), Test(TEXT("B")), Test(TEXT("C"))}) +
+                Return(Int(9)));
     FFunctionBuilder(Class, TEXT("void Main()"))
-        .Finish(Native(HearNumber, {}) + Debug + Native(HearNumber, {Int(5)}) + OtherVersion +
-                Native(HearNumber, {Nothing(), Int(6)}) + Call(TEXT("Test"), {Nothing(), Int(7)}) + Debug +
-                Call(TEXT("Test"), {}) + Native(HearNumber, {Call(TEXT("Test"), {Int(1), Int(1), Int(1)})}));
+        .Finish(Native(RecordParmsNumber, {}) + Debug + Native(RecordParmsNumber, {Int(5)}) + OtherVersion +
+                Native(RecordParmsNumber, {Nothing(), Int(6)}) + Call(TEXT("Test"), {Nothing(), Int(7)}) +
+                Debug + Call(TEXT("Test"), {}) +
+                Native(RecordParmsNumber, {Call(TEXT("Test"), {Int(1), Int(1), Int(1)})}));
     Run(Caller, TEXT("Main"));
-    EXPECT_THAT(Heard, ElementsAre(123, 523, 163, 70, 0, 111, 923));
+    EXPECT_THAT(RecordedValues, ElementsAre(123, 523, 163, 70, 0, 111, 923));
 }
 
-class FHearingDebugger : public UDebugger
+class FRecordingDebugger : public UDebugger
 {
-    void DebugInfo(UObject*, FFrame*, const FString&, INT Line, INT) override { Heard.push_back(Line); }
+    void DebugInfo(UObject*, FFrame*, const FString&, INT Line, INT) override
+    {
+        RecordedValues.push_back(Line);
+    }
 };
 
 // Debug information that follows a call inside an expression must reach the debugger. Usually the call reads
 // it. If the call is skipped, or is an operator && or ||, the enclosing expression reads it.
 TEST_F(FCallTest, DebugInformationInsideOfExpressions)
 {
-    FHearingDebugger Debugger;
+    FRecordingDebugger Debugger;
     GDebugger = &Debugger;
     const auto At = [](INT Line)
     { return FCode(EX_DebugInfo).Put<INT>(DEBUGINFO_VERSION).Put(Line).Put<INT>(0).Put<BYTE>(0); };
     const FCode Yes = Bool(1), No = Bool(0);
     FFunctionBuilder(Class, TEXT("int Test()")).Finish();
     FFunctionBuilder(Class, TEXT("void Main()"))
-        .Finish(Native(HearNumber, {And(And(Yes, Yes) + At(1), Or(No, Yes) + At(2)) + At(3), Int(7),
-                                    In(Of(TEXT("Other")), Call(TEXT("Test"), {}, 4)) + At(4)}) +
-                At(5) + Native(HearNumber, {And(No, Yes) + At(6)}) +
+        .Finish(Native(RecordParmsNumber, {And(And(Yes, Yes) + At(1), Or(No, Yes) + At(2)) + At(3), Int(7),
+                                           In(Variable(TEXT("Other")), Call(TEXT("Test"), {}, 4)) + At(4)}) +
+                At(5) + Native(RecordParmsNumber, {And(No, Yes) + At(6)}) +
                 If(Native(NATIVE_Less_StringString, {Str(TEXT("b")), Str(TEXT("a"))}) + At(8), At(99)) +
                 Return() + At(7));
     Run(Caller, TEXT("Main"));
     GDebugger = nullptr;
-    EXPECT_THAT(Heard, ElementsAre(1, 2, 3, 4, 5, 170, 6, 23, 8, 7));
+    EXPECT_THAT(RecordedValues, ElementsAre(1, 2, 3, 4, 5, 170, 6, 23, 8, 7));
 }
 
 TEST_F(FCallTest, OutParametersGoBackLastFirst)
@@ -105,16 +110,18 @@ TEST_F(FCallTest, OutParametersGoBackLastFirst)
                  Let(Split(TEXT("Text")), Str(TEXT("long enough to own memory"))));
     FFunctionBuilder Main(Class, TEXT("string Main()"));
     Main.Local(TEXT("string Text"));
-    Main.Finish(Let(Of(TEXT("X")), Int(10)) +
-                Call(TEXT("Split"), {Of(TEXT("X")), Of(TEXT("Y")), Main(TEXT("Text"))}) +
-                Call(TEXT("Split"), {Native(NATIVE_Add_IntInt, {Of(TEXT("X")), Of(TEXT("X"))}), Int(5)}) +
-                Return(Main(TEXT("Text"))));
+    Main.Finish(
+        Let(Variable(TEXT("X")), Int(10)) +
+        Call(TEXT("Split"), {Variable(TEXT("X")), Variable(TEXT("Y")), Main(TEXT("Text"))}) +
+        Call(TEXT("Split"), {Native(NATIVE_Add_IntInt, {Variable(TEXT("X")), Variable(TEXT("X"))}), Int(5)}) +
+        Return(Main(TEXT("Text"))));
     FString Text;
     Run(Caller, TEXT("Main"), Text);
     EXPECT_EQ(Text, TEXT("long enough to own memory"));
     EXPECT_EQ(Field<INT>(Caller, TEXT("X")), 11);
     EXPECT_EQ(Field<INT>(Caller, TEXT("Y")), 2);
-    FFunctionBuilder(Class, TEXT("void Same()")).Finish(Call(TEXT("Split"), {Of(TEXT("X")), Of(TEXT("X"))}));
+    FFunctionBuilder(Class, TEXT("void Same()"))
+        .Finish(Call(TEXT("Split"), {Variable(TEXT("X")), Variable(TEXT("X"))}));
     Run(Caller, TEXT("Same"));
     EXPECT_EQ(Field<INT>(Caller, TEXT("X")), 12);
 }
@@ -167,11 +174,11 @@ TEST_F(FCallTest, AGuestsOwnScriptHasLimitsOfItsOwn)
     const FCode Times = Loop(TEXT("Times"));
     Loop.Finish(While(Native(NATIVE_Less_IntInt, {Times, Int(3000000)}), Native(NATIVE_AddAdd_Int, {Times})));
     // Each call of Loop uses more than half of the permitted jumps. So the second call succeeds only because
-    // FOwnScript resets the number of jumps.
+    // FLocalScriptScope resets the number of jumps.
     FVisit::Begin();
     EXPECT_EQ(Fatal([&] { Run(Caller, TEXT("Loop")); }), "(none)");
     {
-        const FVisit::FOwnScript Own;
+        const FVisit::FLocalScriptScope Own;
         EXPECT_EQ(Fatal([&] { Run(Caller, TEXT("Loop")); }), "(none)");
     }
     FVisit::End();
@@ -180,10 +187,10 @@ TEST_F(FCallTest, AGuestsOwnScriptHasLimitsOfItsOwn)
 TEST_F(FCallTest, SingularFunctionsDontReenterTheirObject)
 {
     FFunctionBuilder(Class, TEXT("singular void Touch()"))
-        .Finish(
-            Native(NATIVE_AddAdd_Int, {Of(TEXT("X"))}) + Call(TEXT("Touch"), {}) +
-            If(Native(NATIVE_NotEqual_IntInt, {Of(TEXT("Y")), Int(0)}), Assert(12, Bool(0))) +
-            If(Convert(EX_ObjectToBool, Of(TEXT("Other"))), In(Of(TEXT("Other")), Call(TEXT("Touch"), {}))));
+        .Finish(Native(NATIVE_AddAdd_Int, {Variable(TEXT("X"))}) + Call(TEXT("Touch"), {}) +
+                If(Native(NATIVE_NotEqual_IntInt, {Variable(TEXT("Y")), Int(0)}), Assert(12, Bool(0))) +
+                If(Convert(EX_ObjectToBool, Variable(TEXT("Other"))),
+                   In(Variable(TEXT("Other")), Call(TEXT("Touch"), {}))));
     UObject* Other = New(Class);
     Field<UObject*>(Caller, TEXT("Other")) = Other;
     Run(Caller, TEXT("Touch"));
@@ -227,7 +234,7 @@ TEST_F(FCallTest, EventsThatDontRun)
     EXPECT_EQ(Remote->Calls, 1);
 
     // Removes all code of the function Timer: calling it must do nothing.
-    Caller->FindFunction(TEXT("Timer"))->SizeScript(0);
+    Caller->FindFunction(TEXT("Timer"))->AllocateScript(0);
     EXPECT_EQ(ValueOf<INT>(Caller, TEXT("int"), Call(TEXT("Timer"), {})), 0);
 }
 
@@ -237,7 +244,7 @@ TEST_F(FCallTest, ParametersThatNobodyGivesAreEmpty)
 {
     FFunctionBuilder Test(Class, TEXT("void Test(int A, string Text)"));
     Test.Finish(Let(Test(TEXT("Text")), Str(TEXT("a text of its own"))) +
-                Let(Of(TEXT("X")), Test(TEXT("A"))));
+                Let(Variable(TEXT("X")), Test(TEXT("A"))));
     Field<INT>(Caller, TEXT("X")) = 7;
     Caller->ProcessEvent(Caller->FindFunction(TEXT("Test")), nullptr);
     EXPECT_EQ(Field<INT>(Caller, TEXT("X")), 0);
@@ -307,8 +314,8 @@ TEST_F(FCallTest, TheCollectorWaitsForRunningScript)
     const INT Index = Other->GetIndex();
     Field<UObject*>(Caller, TEXT("Other")) = Other;
     FFunctionBuilder Drop(Class, TEXT("int Drop()"));
-    Drop.Finish(Let(Of(TEXT("Other")), Object(nullptr)) + Native(CollectNumber, {}) + Return(Int(7)));
-    Do(Caller, Let(In(Of(TEXT("Other")), Of(TEXT("X"))), Call(TEXT("Drop"), {})));
+    Drop.Finish(Let(Variable(TEXT("Other")), Object(nullptr)) + Native(CollectNumber, {}) + Return(Int(7)));
+    Do(Caller, Let(In(Variable(TEXT("Other")), Variable(TEXT("X"))), Call(TEXT("Drop"), {})));
     ASSERT_EQ(UObject::GetIndexedObject(Index), Other);
     EXPECT_EQ(Field<INT>(Other, TEXT("X")), 7);
     UObject::StaticTick();

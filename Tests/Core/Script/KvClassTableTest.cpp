@@ -85,9 +85,9 @@ protected:
     // Calls the native function Find; Found is the name of the variable for its result.
     UBOOL Find(const FCode& Number, const TCHAR* Found)
     {
-        return ValueOf<UBOOL>(
-            Object, TEXT("bool"),
-            Native(UEveryRow::NATIVE_Find, {Number, Of(Found), Of(TEXT("bOut")), Of(TEXT("Index"))}));
+        return ValueOf<UBOOL>(Object, TEXT("bool"),
+                              Native(UEveryRow::NATIVE_Find, {Number, Variable(Found), Variable(TEXT("bOut")),
+                                                              Variable(TEXT("Index"))}));
     }
 
     UEveryRow* Object;
@@ -142,7 +142,7 @@ TEST_F(FClassTableTest, NativesTakeAndGiveWhatTheyDeclare)
     const auto Count = [&](const TCHAR* Array)
     {
         return ValueOf<INT>(Object, TEXT("int"),
-                            Native(UEveryRow::NATIVE_CountLines, {Of(Array), Str(TEXT("one"))}));
+                            Native(UEveryRow::NATIVE_CountLines, {Variable(Array), Str(TEXT("one"))}));
     };
     EXPECT_EQ(Count(TEXT("Lines")), 2);
     EXPECT_EQ(Object->Lines.Num(), 3);
@@ -153,8 +153,8 @@ TEST_F(FClassTableTest, NativesTakeAndGiveWhatTheyDeclare)
         Packages++;
     const auto CountPackages = [&](const TCHAR* Found)
     {
-        Do(Object, ForEach(Native(UEveryRow::NATIVE_AllPackages, {Of(Found)}),
-                           Native(NATIVE_AddAdd_Int, {Of(TEXT("Count"))})));
+        Do(Object, ForEach(Native(UEveryRow::NATIVE_AllPackages, {Variable(Found)}),
+                           Native(NATIVE_AddAdd_Int, {Variable(TEXT("Count"))})));
     };
     CountPackages(TEXT("Found"));
     EXPECT_EQ(Field<INT>(Object, TEXT("Count")), Packages);
@@ -170,10 +170,11 @@ TEST_F(FClassTableTest, EventsReachScript)
     FFunctionBuilder Weigh(Class, TEXT("float Weigh(byte B, bool bC, out Spark S, string T, name N)"));
     const FCode Heat =
         Member(Weigh(TEXT("S")), FindField(FindObject<UStruct>(ANY_OUTER, TEXT("Spark")), TEXT("Heat")));
-    Weigh.Finish(Let(Of(TEXT("Label")), Weigh(TEXT("N"))) + Let(Of(TEXT("Text")), Weigh(TEXT("T"))) +
-                 Let(Of(TEXT("bOut")), Weigh(TEXT("bC"))) + Let(Heat, Float(2.5f)) +
+    Weigh.Finish(Let(Variable(TEXT("Label")), Weigh(TEXT("N"))) +
+                 Let(Variable(TEXT("Text")), Weigh(TEXT("T"))) +
+                 Let(Variable(TEXT("bOut")), Weigh(TEXT("bC"))) + Let(Heat, Float(2.5f)) +
                  Return(Convert(EX_ByteToFloat, Weigh(TEXT("B")))));
-    FFunctionBuilder(Class, TEXT("void Timer()")).Finish(Let(Of(TEXT("Count")), Int(5)));
+    FFunctionBuilder(Class, TEXT("void Timer()")).Finish(Let(Variable(TEXT("Count")), Int(5)));
     EXPECT_EQ(Object->eventWeigh(3, 1, Spark, TEXT("text"), NAME_Begin), 3.f);
     EXPECT_EQ(Spark.Heat, 2.5f);
     EXPECT_EQ(Spark.Glow, GLOW_Dim);

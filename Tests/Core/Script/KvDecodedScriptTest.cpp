@@ -31,7 +31,7 @@ TEST_F(FDecodedScriptTest, CodeAndClassesChange)
 {
     FFunctionBuilder Sum(Class, TEXT("int Sum(int Count)"));
     Sum.Local(TEXT("int i"));
-    const FCode i = Sum(TEXT("i")), Total = Of(TEXT("Total"));
+    const FCode i = Sum(TEXT("i")), Total = Variable(TEXT("Total"));
     const auto Loop = [&](const FCode& Body)
     {
         return Let(Total, Int(0)) +
@@ -63,7 +63,8 @@ TEST_F(FDecodedScriptTest, CodeAndClassesChange)
 // fail with an error if the function uses a variable that the object doesn't have.
 TEST_F(FDecodedScriptTest, ObjectsOfOtherClasses)
 {
-    UFunction* Reset = FFunctionBuilder(Class, TEXT("void Reset()")).Finish(Let(Of(TEXT("Total")), Int(7)));
+    UFunction* Reset =
+        FFunctionBuilder(Class, TEXT("void Reset()")).Finish(Let(Variable(TEXT("Total")), Int(7)));
     Run(Adder, TEXT("Reset"));
     EXPECT_EQ(Field<INT>(Adder, TEXT("Total")), 7);
 
@@ -107,7 +108,7 @@ TEST_F(FDecodedScriptTest, TakesLittleMemory)
 {
     FCode Body;
     for (INT i = 0; i < 200; i++)
-        Body.Put(Let(Of(TEXT("Total")), Native(NATIVE_Max, {Of(TEXT("Total")), Int(i)})));
+        Body.Put(Let(Variable(TEXT("Total")), Native(NATIVE_Max, {Variable(TEXT("Total")), Int(i)})));
     const UFunction* Function = FFunctionBuilder(Class, TEXT("void Raise()")).Finish(Body);
 
     FCountingMalloc Malloc;

@@ -12,7 +12,7 @@ struct FOperation
     INT Number;
     std::string Name, Declaration;
 
-    UBOOL Gives(const std::string& Type) const
+    UBOOL HasReturnType(const std::string& Type) const
     {
         return Declaration.substr(0, Declaration.find('(')) == Type;
     }
@@ -37,10 +37,10 @@ static const FOperation AllOperations[] = {
 #undef KV_NATIVE
 };
 
-class FRoadsTest : public FScriptTest
+class FInterpreterTest : public FScriptTest
 {
 protected:
-    FRoadsTest()
+    FInterpreterTest()
     {
         for (const FOperation& Operation : AllOperations)
             if (Operation.Number >= EX_FirstConversion && Operation.Name.find("Rand") == std::string::npos)
@@ -91,7 +91,7 @@ protected:
 
         std::vector<const FOperation*> Fitting;
         for (const FOperation& Operation : Operations)
-            if (Operation.Gives(Type))
+            if (Operation.HasReturnType(Type))
                 Fitting.push_back(&Operation);
         if (Fitting.empty())
             return Variable(Type == "class" ? "object" : Type);
@@ -189,7 +189,7 @@ protected:
     FName Previous = NAME_None; // the last function that was made: the next one may call it
 };
 
-TEST_F(FRoadsTest, RandomPrograms)
+TEST_F(FInterpreterTest, RandomPrograms)
 {
     constexpr INT Count = 120;
     const auto NameOf = [](INT i) { return FString::Printf(TEXT("Walk%i"), i); };

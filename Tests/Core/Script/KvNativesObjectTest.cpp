@@ -31,8 +31,8 @@ protected:
 
     UObject* Make(const FCode& Outer, const FCode& Name, INT Flags)
     {
-        Do(Door,
-           Let(Of(TEXT("Made")), FCode(EX_New).Put(Outer).Put(Name).Put(Int(Flags)).Put(Object(Class))));
+        Do(Door, Let(Variable(TEXT("Made")),
+                     FCode(EX_New).Put(Outer).Put(Name).Put(Int(Flags)).Put(Object(Class))));
         return Field<UObject*>(Door, TEXT("Made"));
     }
 
@@ -58,11 +58,11 @@ TEST_F(FObjectNativesTest, ReplacedObjects)
 {
     const auto Replace = [&](const UObject* Old)
     {
-        Do(Door, Let(Of(TEXT("Made")), FCode(EX_New)
-                                           .Put(Object(Old->GetOuter()))
-                                           .Put(Name(Old->GetFName()))
-                                           .Put(Int(0))
-                                           .Put(Object(Old->GetClass()))));
+        Do(Door, Let(Variable(TEXT("Made")), FCode(EX_New)
+                                                 .Put(Object(Old->GetOuter()))
+                                                 .Put(Name(Old->GetFName()))
+                                                 .Put(Int(0))
+                                                 .Put(Object(Old->GetClass()))));
         return Field<UObject*>(Door, TEXT("Made"));
     };
     UObject* Lock = NewObject(Class, Door, TEXT("Lock"));
@@ -101,13 +101,14 @@ TEST_F(FObjectNativesTest, Tests)
     };
     for (const auto& Case : Cases)
     {
-        Do(Door, Let(Of(TEXT("bYes")), Case.Code));
+        Do(Door, Let(Variable(TEXT("bYes")), Case.Code));
         EXPECT_EQ(Field<DWORD>(Door, TEXT("bYes")), DWORD(Case.Expected)) << &Case - Cases;
     }
 
     for (const auto& [Index, Expected] : {std::pair(1, "Green"), {2, "None"}, {-1, "None"}})
     {
-        Do(Door, Let(Of(TEXT("Label")), Call(TEXT("GetEnum"), {Object(Colors), Int(Index)}, sizeof(FName))));
+        Do(Door,
+           Let(Variable(TEXT("Label")), Call(TEXT("GetEnum"), {Object(Colors), Int(Index)}, sizeof(FName))));
         EXPECT_EQ(appToUtf8(*Field<FName>(Door, TEXT("Label"))), Expected);
     }
 }
@@ -116,8 +117,9 @@ TEST_F(FObjectNativesTest, PropertiesByName)
 {
     const auto Set = [&](const TCHAR* Property)
     {
-        Do(Door, Call(TEXT("SetPropertyText"), {Str(Property), Str(TEXT("7"))}) +
-                     Let(Of(TEXT("Text")), Call(TEXT("GetPropertyText"), {Str(Property)}, sizeof(FString))));
+        Do(Door,
+           Call(TEXT("SetPropertyText"), {Str(Property), Str(TEXT("7"))}) +
+               Let(Variable(TEXT("Text")), Call(TEXT("GetPropertyText"), {Str(Property)}, sizeof(FString))));
         return appToUtf8(*Field<FString>(Door, TEXT("Text")));
     };
     EXPECT_EQ(Set(TEXT("WIDTH")), "7");
@@ -153,12 +155,12 @@ TEST_F(FObjectNativesTest, ObjectsAreLoadedByName)
         new (Keys, TEXT("Note"), RF_Public | RF_KeepUnref) UTextBuffer(TEXT("Turn left"));
         EXPECT_TRUE(Save(Keys));
     };
-    InProcess(SaveKey);
+    RunInChildProcess(SaveKey);
 
     const auto Load = [&](const TCHAR* Name, const FCode& MayFail)
     {
         Log.Lines.clear();
-        Do(Door, Let(Of(TEXT("Made")),
+        Do(Door, Let(Variable(TEXT("Made")),
                      Call(TEXT("DynamicLoadObject"), {Str(Name), Object(UTextBuffer::StaticClass()), MayFail},
                           sizeof(UObject*))));
         return Field<UObject*>(Door, TEXT("Made"));

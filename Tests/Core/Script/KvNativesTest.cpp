@@ -292,7 +292,7 @@ TEST_F(FNativesTest, Assignments)
     const struct
     {
         INT Number;
-        BYTE Start, Operand, Yields, Leaves;
+        BYTE Start, Operand, Result, NewValue;
     } Bytes[] = {
         {NATIVE_AddAdd_PreByte, 255, 0, 0, 0},
         {NATIVE_AddAdd_Byte, 255, 0, 255, 0},
@@ -302,7 +302,7 @@ TEST_F(FNativesTest, Assignments)
         {NATIVE_DivideEqual_ByteByte, 200, 3, 66, 66},
         {NATIVE_DivideEqual_ByteByte, 200, 0, 0, 200},
     };
-    const FCode ByteVariable = Of(TEXT("Byte"));
+    const FCode ByteVariable = Variable(TEXT("Byte"));
     for (const auto& Case : Bytes)
     {
         Field<BYTE>(Object, TEXT("Byte")) = Case.Start;
@@ -310,8 +310,8 @@ TEST_F(FNativesTest, Assignments)
             Case.Number >= NATIVE_AddAdd_PreByte && Case.Number <= NATIVE_SubtractSubtract_Byte;
         const FCode Code = IsStep ? Native(Case.Number, {ByteVariable})
                                   : Native(Case.Number, {ByteVariable, KvCode::Byte(Case.Operand)});
-        EXPECT_EQ(Run<BYTE>(Code), Case.Yields) << "native " << Case.Number;
-        EXPECT_EQ(Field<BYTE>(Object, TEXT("Byte")), Case.Leaves) << "native " << Case.Number;
+        EXPECT_EQ(Run<BYTE>(Code), Case.Result) << "native " << Case.Number;
+        EXPECT_EQ(Field<BYTE>(Object, TEXT("Byte")), Case.NewValue) << "native " << Case.Number;
     }
 
     const struct
@@ -327,7 +327,7 @@ TEST_F(FNativesTest, Assignments)
     for (const auto& Case : Ints)
     {
         Field<INT>(Object, TEXT("Int")) = Case.Start;
-        EXPECT_EQ(Run<INT>(Native(Case.Number, {Of(TEXT("Int")), Float(Case.Operand)})), Case.Result);
+        EXPECT_EQ(Run<INT>(Native(Case.Number, {Variable(TEXT("Int")), Float(Case.Operand)})), Case.Result);
         EXPECT_EQ(Field<INT>(Object, TEXT("Int")), Case.Result);
     }
 
@@ -341,13 +341,13 @@ TEST_F(FNativesTest, Assignments)
               "0.500,1.000,2.000");
 
     Field<FRotator>(Object, TEXT("Rotator")) = FRotator(1, 2, 3);
-    Do(Object, Native(NATIVE_MultiplyEqual_RotatorFloat, {Of(TEXT("Rotator")), Float(-2)}));
+    Do(Object, Native(NATIVE_MultiplyEqual_RotatorFloat, {Variable(TEXT("Rotator")), Float(-2)}));
     EXPECT_EQ(Text(Field<FRotator>(Object, TEXT("Rotator"))), "-2,-4,-6");
 }
 
 TEST_F(FNativesTest, AxesGoToTheirVariables)
 {
-    const FCode X = Of(TEXT("X")), Y = Of(TEXT("Y")), Z = Of(TEXT("Z"));
+    const FCode X = Variable(TEXT("X")), Y = Variable(TEXT("Y")), Z = Variable(TEXT("Z"));
     const auto Axes = [&]
     {
         return Text(Field<FVector>(Object, TEXT("X"))) + " " + Text(Field<FVector>(Object, TEXT("Y"))) + " " +

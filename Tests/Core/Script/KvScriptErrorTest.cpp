@@ -39,28 +39,29 @@ TEST_F(FScriptErrorTest, WrongTypes)
         FCode Code;
         const char* Error;
     } Cases[] = {
-        {Let(Of(TEXT("X")), Str(TEXT("text"))), "Type mismatch: string where number belongs"},
-        {Let(Of(TEXT("Text")), Int(0x41414141)), "Type mismatch: number where string belongs"},
-        {Let(Of(TEXT("Text")), Native(NATIVE_Add_IntInt, {Int(1), Int(2)})),
+        {Let(Variable(TEXT("X")), Str(TEXT("text"))), "Type mismatch: string where number belongs"},
+        {Let(Variable(TEXT("Text")), Int(0x41414141)), "Type mismatch: number where string belongs"},
+        {Let(Variable(TEXT("Text")), Native(NATIVE_Add_IntInt, {Int(1), Int(2)})),
          "Type mismatch: number where string belongs"},
-        {Let(Of(TEXT("Text")), FCode(EX_ExtendedNative).Put(Int(1))),
+        {Let(Variable(TEXT("Text")), FCode(EX_ExtendedNative).Put(Int(1))),
          "Type mismatch: number where string belongs"},
-        {Let(Of(TEXT("Small")), Int(1)), "Type mismatch: number where byte belongs"},
-        {Let(Of(TEXT("Other")), Int(1)), "Type mismatch: number where object belongs"},
-        {Let(Of(TEXT("Spot")), Of(TEXT("Label"))), "Type mismatch: struct where struct belongs"},
-        {Let(Of(TEXT("Numbers")), Of(TEXT("Texts"))),
+        {Let(Variable(TEXT("Small")), Int(1)), "Type mismatch: number where byte belongs"},
+        {Let(Variable(TEXT("Other")), Int(1)), "Type mismatch: number where object belongs"},
+        {Let(Variable(TEXT("Spot")), Variable(TEXT("Label"))), "Type mismatch: struct where struct belongs"},
+        {Let(Variable(TEXT("Numbers")), Variable(TEXT("Texts"))),
          "Type mismatch: dynamic array where dynamic array belongs"},
-        {Let(Of(TEXT("X")), Of(TEXT("Four"))), "Type mismatch: array where number belongs"},
-        {Native(NATIVE_Add_IntInt, {Of(TEXT("Text")), Int(2)}), "Type mismatch: string where number belongs"},
-        {Native(NATIVE_AddEqual_IntInt, {Of(TEXT("Text")), Int(2)}),
+        {Let(Variable(TEXT("X")), Variable(TEXT("Four"))), "Type mismatch: array where number belongs"},
+        {Native(NATIVE_Add_IntInt, {Variable(TEXT("Text")), Int(2)}),
+         "Type mismatch: string where number belongs"},
+        {Native(NATIVE_AddEqual_IntInt, {Variable(TEXT("Text")), Int(2)}),
          "Type mismatch: string where number belongs"},
         {Call(TEXT("Take"), {Int(5)}), "Type mismatch: number where string belongs"},
         // the parameter is correct, but Take returns a string although it is declared to return an int
         {Call(TEXT("Take"), {Str(TEXT(""))}), "Type mismatch: string where number belongs"},
         {Call(TEXT("Take"), {Str(TEXT("")), Int(1), Int(2)}), "Too many parameters"},
         {Native(NATIVE_Add_IntInt, {Int(1), Int(2), Int(3)}), "Too many parameters"},
-        {Switch(Of(TEXT("Text")), {{Int(0), {}}}), "Type mismatch: a string switch over another type"},
-        {Equal(FindObject<UStruct>(ANY_OUTER, TEXT("Tag")), Of(TEXT("Spot")), Of(TEXT("Spot"))),
+        {Switch(Variable(TEXT("Text")), {{Int(0), {}}}), "Type mismatch: a string switch over another type"},
+        {Equal(FindObject<UStruct>(ANY_OUTER, TEXT("Tag")), Variable(TEXT("Spot")), Variable(TEXT("Spot"))),
          "Type mismatch: no Tag to compare"},
     };
     for (const auto& Case : Cases)
@@ -81,10 +82,10 @@ TEST_F(FScriptErrorTest, WrongOwners)
         const char* Error;
     } Cases[] = {
         {Var(Far), "IntProperty TestPackage.Stranger.Far doesn't belong here"},
-        {In(Of(TEXT("Other")), Var(Far)), "IntProperty TestPackage.Stranger.Far doesn't belong here"},
+        {In(Variable(TEXT("Other")), Var(Far)), "IntProperty TestPackage.Stranger.Far doesn't belong here"},
         {DefaultVar(Far), "IntProperty TestPackage.Stranger.Far doesn't belong here"},
         {Var(Take->Parms(0)), "StrProperty TestPackage.Victim.Take.Text doesn't belong here"},
-        {Member(Of(TEXT("Spot")), Text), "StrProperty Core.Object.Tag.Text doesn't belong here"},
+        {Member(Variable(TEXT("Spot")), Text), "StrProperty Core.Object.Tag.Text doesn't belong here"},
         {Member(Rotator(1, 2, 3), Text), "StrProperty Core.Object.Tag.Text doesn't belong here"},
         {FCode(EX_LocalVariable).Put<INT>(0), "No property"},
         {FCode(EX_FinalFunction).Put<INT>(0).Put<BYTE>(EX_EndFunctionParms), "No function"},
@@ -95,7 +96,7 @@ TEST_F(FScriptErrorTest, WrongOwners)
         {Native(NATIVE_Add_IntInt, {Native(3002, {}), Int(1)}), "No loaded class declares native 3002"},
         {Native(NATIVE_Add_IntInt, {Call(TEXT("Forged"), {}), Int(1)}),
          "No loaded class declares native 3002"},
-        {Let(Element(Of(TEXT("Texts")), Int(0)), Native(3002, {})),
+        {Let(Element(Variable(TEXT("Texts")), Int(0)), Native(3002, {})),
          "Type mismatch: none where string belongs"},
         {Native(256, {Float(1)}), "A native function of Sleeper was called on Victim TestPackage.Victim0"},
     };
@@ -118,7 +119,7 @@ TEST_F(FScriptErrorTest, MembersOfNativeCode)
     Take.Finish(Let(Take(TEXT("Value")), Int(1)));
     const FCode Cases[] = {
         Let(Own(TEXT("Handle")), Int(1)),
-        Let(In(Of(TEXT("Other")), Own(TEXT("Handle"))), Int(1)),
+        Let(In(Variable(TEXT("Other")), Own(TEXT("Handle"))), Int(1)),
         Let(DefaultVar(FindField(Native, TEXT("Handle"))), Int(1)),
         Let(Element(Own(TEXT("Handles")), Int(1)), Int(1)),
         Let(Member(Own(TEXT("Place")), Y), Float(1)),
@@ -134,7 +135,7 @@ TEST_F(FScriptErrorTest, MembersOfNativeCode)
 
 // Script that was downloaded from a server must not change const members and settings of installed classes,
 // even with bytecode that no compiler makes.
-TEST_F(FScriptErrorTest, MembersThatServersLeaveAlone)
+TEST_F(FScriptErrorTest, DownloadedScriptCantChangeConstMembers)
 {
     UClass* Device = DeclareClass(
         Package, TEXT("Device"), Class,
@@ -229,10 +230,10 @@ TEST_F(FScriptErrorTest, EventsWithOtherParameters)
 
 // Bytecode must cause an error if it uses a property that isn't in its class's list of fields, because such a
 // property has no offset.
-TEST_F(FScriptErrorTest, PropertiesWithoutAPlace)
+TEST_F(FScriptErrorTest, PropertiesWithoutAnOffset)
 {
     UIntProperty* Lost = new (Class, TEXT("Lost"), RF_Public) UIntProperty;
-    for (const FCode& Code : {Let(Var(Lost), Int(7)), Let(Of(TEXT("X")), Var(Lost))})
+    for (const FCode& Code : {Let(Var(Lost), Int(7)), Let(Variable(TEXT("X")), Var(Lost))})
         EXPECT_THAT(Fatal([&] { Do(Victim, Code); }), testing::EndsWith("Victim.Lost doesn't belong here"));
 }
 
@@ -263,7 +264,7 @@ TEST_F(FScriptErrorTest, FunctionsWithoutAnEnd)
 {
     FFunctionBuilder Open(Class, TEXT("int Open()"));
     UFunction* Function = Open.Finish();
-    Let(Of(TEXT("X")), Int(1)).Store(Function);
+    Let(Variable(TEXT("X")), Int(1)).Store(Function);
     INT Result = 3;
     EXPECT_THAT(Fatal([&] { Run(Victim, TEXT("Open"), Result); }), testing::EndsWith("No property"));
     FCode().Store(Function);

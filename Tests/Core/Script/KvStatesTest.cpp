@@ -70,7 +70,8 @@ protected:
 
     FCode Write(const TCHAR* Text) const
     {
-        return Let(Of(TEXT("Trace")), Native(NATIVE_Concat_StringString, {Of(TEXT("Trace")), Str(Text)}));
+        return Let(Variable(TEXT("Trace")),
+                   Native(NATIVE_Concat_StringString, {Variable(TEXT("Trace")), Str(Text)}));
     }
 
     // Adds a state that appends its BeginState and EndState events to Trace, and then runs OnBegin or OnEnd.
@@ -105,13 +106,13 @@ protected:
     }
 };
 
-class FTravelTest : public FStatesTest
+class FStateChangeTest : public FStatesTest
 {
 protected:
-    FTravelTest() { MakeClass(); }
+    FStateChangeTest() { MakeClass(); }
 };
 
-TEST_F(FTravelTest, TheLastChangeWins)
+TEST_F(FStateChangeTest, TheLastChangeWins)
 {
     AddState(TEXT("Home"), STATE_Auto, {}, GotoState(TEXT("Lost")));
     AddState(TEXT("Away"));
@@ -143,7 +144,7 @@ TEST_F(FTravelTest, TheLastChangeWins)
     EXPECT_EQ(StateOf(Traveller), "Traveller");
 }
 
-TEST_F(FTravelTest, ProbeEventsFollowTheState)
+TEST_F(FStateChangeTest, ProbeEventsFollowTheState)
 {
     FFunctionBuilder(Class, TEXT("void Touch()")).Finish(Write(TEXT("touched ")));
     FinishState(AddState(TEXT("Deaf")), Stop(), {NAME_Touch});
@@ -172,7 +173,7 @@ TEST_F(FTravelTest, ProbeEventsFollowTheState)
                                             "Enable: 'Sing' is not a probe function"));
 }
 
-TEST_F(FTravelTest, ScriptChangesAndAsksForStates)
+TEST_F(FStateChangeTest, ScriptChangesAndAsksForStates)
 {
     UState* Walk = AddState(TEXT("Walk"));
     FinishState(Walk, Label(FName(NAME_Begin)) + Write(TEXT("begin ")) + Stop() + Label(FName(TEXT("Turn"))) +
@@ -196,8 +197,8 @@ TEST_F(FTravelTest, ScriptChangesAndAsksForStates)
     EXPECT_EQ(Goto(Name(TEXT("Run")), Nothing()), "-Nap +Run begin ");
     EXPECT_TRUE(TakeWarnings().empty());
 
-    Do(Traveller, Let(Of(TEXT("State")), Native(NATIVE_GetStateName, {})) +
-                      Let(Of(TEXT("bWalks")), Native(NATIVE_IsInState, {Name(TEXT("Walk"))})));
+    Do(Traveller, Let(Variable(TEXT("State")), Native(NATIVE_GetStateName, {})) +
+                      Let(Variable(TEXT("bWalks")), Native(NATIVE_IsInState, {Name(TEXT("Walk"))})));
     EXPECT_EQ(appToUtf8(*Field<FName>(Traveller, TEXT("State"))), "Run");
     EXPECT_TRUE(Field<DWORD>(Traveller, TEXT("bWalks")));
 
@@ -218,9 +219,9 @@ TEST_F(FTravelTest, ScriptChangesAndAsksForStates)
 
 // A statement can change the state while it runs. The rest of the statement must still be read from the old
 // state's code.
-TEST_F(FTravelTest, AStatementMayLeaveItsState)
+TEST_F(FStateChangeTest, AStatementMayLeaveItsState)
 {
-    const FCode Count = Of(TEXT("Count")), One = Int(1);
+    const FCode Count = Variable(TEXT("Count")), One = Int(1);
     const auto LeaveFor = [&](const TCHAR* Function, const TCHAR* State)
     {
         FFunctionBuilder(Class, *FString::Printf(TEXT("int %s()"), Function))
@@ -249,7 +250,7 @@ TEST_F(FTravelTest, AStatementMayLeaveItsState)
     EXPECT_EQ(Field<INT>(Traveller, TEXT("Count")), 1);
 }
 
-TEST_F(FTravelTest, StateCodeCantGoRoundForEver)
+TEST_F(FStateChangeTest, StateCodeCantGoRoundForEver)
 {
     constexpr INT Times = 4999990; // just below the limit of jumps, as each iteration takes two
     FFunctionBuilder Spend(Class, TEXT("void Spend(int Times)"));
@@ -267,7 +268,7 @@ TEST_F(FTravelTest, StateCodeCantGoRoundForEver)
     }
 }
 
-TEST_F(FTravelTest, TheCollectorKeepsAnObjectWhoseStateCodeRuns)
+TEST_F(FStateChangeTest, TheCollectorKeepsAnObjectWhoseStateCodeRuns)
 {
     constexpr INT CollectNumber = 3002;
     GRegisterNative(CollectNumber,
@@ -295,7 +296,7 @@ static void CountToThree(UObject*, FFrame& Stack, void*)
             return;
 }
 
-TEST_F(FTravelTest, LoopsEndWithTheirStateCode)
+TEST_F(FStateChangeTest, LoopsEndWithTheirStateCode)
 {
     constexpr INT Number = 3000;
     GRegisterNative(Number, &CountToThree);
@@ -315,7 +316,7 @@ TEST_F(FTravelTest, LoopsEndWithTheirStateCode)
     EXPECT_EQ(Traveller->GetStateFrame()->Code, nullptr);
 }
 
-TEST_F(FStatesTest, AWaitOutlivesTheProgram)
+TEST_F(FStatesTest, ALatentActionContinuesAfterLoading)
 {
     const auto Wait = [&](UObject* Traveller)
     {
@@ -334,7 +335,7 @@ TEST_F(FStatesTest, AWaitOutlivesTheProgram)
         EXPECT_EQ(Wait(Traveller), "");
         EXPECT_TRUE(Save(static_cast<UPackage*>(Class->GetOuter())));
     };
-    InProcess(SaveWhileWaiting);
+    RunInChildProcess(SaveWhileWaiting);
 
     UObject::LoadPackage(nullptr, TEXT("States.kv"));
     UObject* Traveller = FindObject<USleeper>(nullptr, TEXT("States.Hero"));
@@ -359,7 +360,7 @@ TEST_F(FStatesTest, StateCodeSavesItself)
     const auto SaveFromState = [&]
     {
         MakeClass();
-        const FCode Count = Of(TEXT("Count")), SaveAll = Native(SaveNumber, {});
+        const FCode Count = Variable(TEXT("Count")), SaveAll = Native(SaveNumber, {});
         FinishState(AddState(TEXT("Saving")), Label(FName(NAME_Begin)) +
                                                   Let(Count, Native(NATIVE_Add_IntInt, {SaveAll, Int(1)})) +
                                                   Write(TEXT("saved ")) + Stop());
@@ -369,7 +370,7 @@ TEST_F(FStatesTest, StateCodeSavesItself)
         EXPECT_EQ(TakeTrace(Traveller), "+Saving saved ");
         EXPECT_EQ(Field<INT>(Traveller, TEXT("Count")), 2);
     };
-    InProcess(SaveFromState);
+    RunInChildProcess(SaveFromState);
 
     UObject::LoadPackage(nullptr, TEXT("States.kv"));
     UObject* Traveller = FindObject<USleeper>(nullptr, TEXT("States.Hero"));

@@ -6,7 +6,7 @@
 class FTestClass
 {
 protected:
-    FCode Of(const TCHAR* Name) const { return KvCode::Var(FindField(Class, Name)); }
+    FCode Variable(const TCHAR* Name) const { return KvCode::Var(FindField(Class, Name)); }
 
     // Runs statements in a new function of the object's class.
     static void Do(UObject* Object, const FCode& Statements)

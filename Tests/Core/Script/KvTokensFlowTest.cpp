@@ -17,7 +17,7 @@ protected:
     // Returns a statement that appends a digit to Trace.
     FCode Digit(const FCode& Value)
     {
-        const FCode Trace = Of(TEXT("Trace"));
+        const FCode Trace = Variable(TEXT("Trace"));
         return Let(Trace,
                    Native(NATIVE_Add_IntInt, {Native(NATIVE_Multiply_IntInt, {Trace, Int(10)}), Value}));
     }
@@ -89,7 +89,7 @@ TEST_F(FFlowTest, LoopsOverElements)
                             Digit(k)) +
                     Label(Behind) +
                     If(Native(NATIVE_EqualEqual_IntInt, {i, Int(5)}), ExitForEach() + Return(Int(-1)))) +
-        ForEach(In(Of(TEXT("Other")), Native(Number, {Int(3), i})), Digit(Int(7))) + Return(i));
+        ForEach(In(Variable(TEXT("Other")), Native(Number, {Int(3), i})), Digit(Int(7))) + Return(i));
     struct
     {
         INT Limit, Result;

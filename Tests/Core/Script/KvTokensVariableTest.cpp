@@ -22,10 +22,10 @@ protected:
     UObject* Holder;
 };
 
-TEST_F(FVariableTest, NoneGivesEmptyValuesAndTakesNothing)
+TEST_F(FVariableTest, AccessThroughNoneReadsEmptyValuesAndWritesNothing)
 {
     Field<INT>(Holder, TEXT("X")) = 7;
-    Do(Holder, Let(In(Of(TEXT("Other")), Of(TEXT("X"))), Int(5)));
+    Do(Holder, Let(In(Variable(TEXT("Other")), Variable(TEXT("X"))), Int(5)));
     EXPECT_EQ(Log.Of(NAME_ScriptWarning),
               (std::vector<std::string>{
                   "Holder TestPackage.Holder0 (Function TestPackage.Holder.Do0:0007) Accessed None: Other",
@@ -37,10 +37,10 @@ TEST_F(FVariableTest, NoneGivesEmptyValuesAndTakesNothing)
     Field<FVector>(Holder, TEXT("Spot")) = FVector(1, 2, 3);
     Field<FString>(Holder, TEXT("Text")) = TEXT("old");
     Field<UObject*>(Holder, TEXT("Other")) = nullptr;
-    Do(Holder, Let(Of(TEXT("Spot")), In(Of(TEXT("Other")), Of(TEXT("Spot")))) +
-                   Let(Of(TEXT("Text")), In(Of(TEXT("Other")), Of(TEXT("Text")))) +
-                   Let(Of(TEXT("Other")), In(Of(TEXT("Other")), Of(TEXT("Other")))) +
-                   Let(Of(TEXT("Best")), In(Of(TEXT("Other")), Of(TEXT("Best")))));
+    Do(Holder, Let(Variable(TEXT("Spot")), In(Variable(TEXT("Other")), Variable(TEXT("Spot")))) +
+                   Let(Variable(TEXT("Text")), In(Variable(TEXT("Other")), Variable(TEXT("Text")))) +
+                   Let(Variable(TEXT("Other")), In(Variable(TEXT("Other")), Variable(TEXT("Other")))) +
+                   Let(Variable(TEXT("Best")), In(Variable(TEXT("Other")), Variable(TEXT("Best")))));
     EXPECT_TRUE(Field<FVector>(Holder, TEXT("Spot")).IsZero());
     EXPECT_EQ(Field<FString>(Holder, TEXT("Text")), TEXT(""));
     EXPECT_EQ(Field<UObject*>(Holder, TEXT("Other")), nullptr);
@@ -50,9 +50,9 @@ TEST_F(FVariableTest, NoneGivesEmptyValuesAndTakesNothing)
     // returns None, and the script then reads a member of this result. So there is no variable to name. The
     // warning must not name Other, which is only the last variable that Find has read.
     FFunctionBuilder Find(Class, TEXT("Object Find(string Text)"));
-    Find.Finish(Return(Of(TEXT("Other"))));
-    Do(Holder, In(Call(TEXT("Find"), {Of(TEXT("Text"))}), Of(TEXT("X"))) +
-                   In(CastTo(Class, Of(TEXT("Other"))), Of(TEXT("X"))));
+    Find.Finish(Return(Variable(TEXT("Other"))));
+    Do(Holder, In(Call(TEXT("Find"), {Variable(TEXT("Text"))}), Variable(TEXT("X"))) +
+                   In(CastTo(Class, Variable(TEXT("Other"))), Variable(TEXT("X"))));
     EXPECT_THAT(TakeWarnings(), ElementsAre("Accessed None: Unknown", "Accessed None: Other"));
 }
 
@@ -89,7 +89,7 @@ TEST_F(FVariableTest, ArraysKeepTheirBounds)
     {
         SCOPED_TRACE(Case.Index);
         Value++;
-        Do(Holder, Let(Element(Of(Case.Array), Int(Case.Index)), Int(Value)));
+        Do(Holder, Let(Element(Variable(Case.Array), Int(Case.Index)), Int(Value)));
         EXPECT_EQ(TakeWarnings(), Case.Warnings);
         EXPECT_EQ(Grown.Num(), Case.Num);
         const INT* Data = Case.Num ? Grown.GetData() : &Field<INT>(Holder, TEXT("Fixed"));
@@ -106,16 +106,17 @@ TEST_F(FVariableTest, ArraysKeepTheirBounds)
 TEST_F(FVariableTest, ElementsFollowTheirArray)
 {
     FFunctionBuilder Grow(Class, TEXT("int Grow(out int Also)"));
-    const FCode Last = Element(Of(TEXT("Grown")), Int(99));
+    const FCode Last = Element(Variable(TEXT("Grown")), Int(99));
     Grow.Finish(Let(Last, Int(1)) + Let(Grow(TEXT("Also")), Int(7)) + Return(Int(5)));
     FFunctionBuilder GrowItems(Class, TEXT("string GrowItems()"));
-    GrowItems.Finish(Let(Member(Element(Of(TEXT("Items")), Int(99)),
+    GrowItems.Finish(Let(Member(Element(Variable(TEXT("Items")), Int(99)),
                                 FindField(FindObject<UStruct>(ANY_OUTER, TEXT("Item")), TEXT("Cost"))),
                          Int(1)) +
                      Return(Str(TEXT("new"))));
 
     TArray<INT>& Grown = Field<TArray<INT>>(Holder, TEXT("Grown"));
-    const FCode First = Element(Of(TEXT("Grown")), Int(0)), Second = Element(Of(TEXT("Grown")), Int(1));
+    const FCode First = Element(Variable(TEXT("Grown")), Int(0)),
+                Second = Element(Variable(TEXT("Grown")), Int(1));
     Do(Holder, Let(First, Call(TEXT("Grow"), {Second})));
     EXPECT_EQ(Grown(0), 5);
     EXPECT_EQ(Grown(1), 7);
@@ -124,15 +125,15 @@ TEST_F(FVariableTest, ElementsFollowTheirArray)
     EXPECT_EQ(Grown(0), 5);
 
     const UStruct* Item = FindObject<UStruct>(ANY_OUTER, TEXT("Item"));
-    Do(Holder,
-       Let(Member(Element(Of(TEXT("Items")), Int(0)), FindField(const_cast<UStruct*>(Item), TEXT("Label"))),
-           Call(TEXT("GrowItems"), {})));
+    Do(Holder, Let(Member(Element(Variable(TEXT("Items")), Int(0)),
+                          FindField(const_cast<UStruct*>(Item), TEXT("Label"))),
+                   Call(TEXT("GrowItems"), {})));
     EXPECT_EQ(*Field<TArray<FString>>(Holder, TEXT("Items")).GetData(), TEXT("new"));
 }
 
 // Out parameters must stay valid if their array moves: here they are elements of an array that is emptied
 // while the last parameter is evaluated.
-TEST_F(FVariableTest, AFormulaFindsAllOfItsPlaces)
+TEST_F(FVariableTest, OutParametersStayValidWhenTheirArrayMoves)
 {
     for (const TCHAR* Member : {TEXT("array<vector> Spots"), TEXT("array<vector> Clean")})
         DeclareProperty(Class, Member);
@@ -145,7 +146,7 @@ TEST_F(FVariableTest, AFormulaFindsAllOfItsPlaces)
     FFunctionBuilder Empty(Class, TEXT("int Empty()"));
     Empty.Finish(Let(Empty(TEXT("Spots")), Empty(TEXT("Clean"))) + Return(Int(1)));
 
-    const auto Spot = [&](const FCode& Index) { return Element(Of(TEXT("Spots")), Index); };
+    const auto Spot = [&](const FCode& Index) { return Element(Variable(TEXT("Spots")), Index); };
     Do(Holder, Native(NATIVE_GetAxes,
                       {Rotator(0, 0, 0), Spot(Int(0)), Spot(Int(20000)), Spot(Call(TEXT("Empty"), {}))}));
     const TArray<FVector>& Spots = Field<TArray<FVector>>(Holder, TEXT("Spots"));
@@ -159,12 +160,12 @@ TEST_F(FVariableTest, BooleansAreBitsOfTheirOwn)
 {
     FFunctionBuilder Set(Class, TEXT("void Set(out bool bFlag)"));
     Set.Finish(Let(Set(TEXT("bFlag")), Bool(1)));
-    Do(Holder, Let(Of(TEXT("bB")), Bool(1)) + Call(TEXT("Set"), {Of(TEXT("bC"))}));
+    Do(Holder, Let(Variable(TEXT("bB")), Bool(1)) + Call(TEXT("Set"), {Variable(TEXT("bC"))}));
     EXPECT_EQ(Field<DWORD>(Holder, TEXT("bA")), 6u);
-    Do(Holder, Let(Of(TEXT("bB")), Bool(0)));
+    Do(Holder, Let(Variable(TEXT("bB")), Bool(0)));
     EXPECT_EQ(Field<DWORD>(Holder, TEXT("bA")), 4u);
-    EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Of(TEXT("bC"))), 1);
-    EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Of(TEXT("bB"))), 0);
+    EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Variable(TEXT("bC"))), 1);
+    EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Variable(TEXT("bB"))), 0);
 
     // A bool parameter counts any value but 0 as true.
     FFunctionBuilder Echo(Class, TEXT("bool Echo(bool bFlag)"));
@@ -179,19 +180,20 @@ TEST_F(FVariableTest, StructMembers)
     UStruct* Item = FindObject<UStruct>(ANY_OUTER, TEXT("Item"));
     UProperty *Cost = FindField(Item, TEXT("Cost")), *Rare = FindField(Item, TEXT("bRare")),
               *Label = FindField(Item, TEXT("Label"));
-    Do(Holder, Let(Member(Of(TEXT("Best")), Cost), Int(12)) + Let(Member(Of(TEXT("Best")), Rare), Bool(1)) +
-                   Let(Member(Of(TEXT("Best")), Label), Str(TEXT("Sword"))));
+    Do(Holder, Let(Member(Variable(TEXT("Best")), Cost), Int(12)) +
+                   Let(Member(Variable(TEXT("Best")), Rare), Bool(1)) +
+                   Let(Member(Variable(TEXT("Best")), Label), Str(TEXT("Sword"))));
     UProperty* Yaw = FindField(FindObject<UStruct>(ANY_OUTER, TEXT("Rotator")), TEXT("Yaw"));
     FFunctionBuilder Get(Class, TEXT("Item GetBest()"));
-    Get.Finish(Return(Of(TEXT("Best"))));
+    Get.Finish(Return(Variable(TEXT("Best"))));
     const FCode Best = Call(TEXT("GetBest"), {});
     EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), Member(Best, Cost)), 12);
     EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Member(Best, Rare)), 1);
     EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Member(Best, FindField(Item, TEXT("bFree")))), 0);
     EXPECT_EQ(ValueOf<FString>(Holder, TEXT("string"), Member(Best, Label)), TEXT("Sword"));
     EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), Member(Rotator(1, 2, 3), Yaw)), 2);
-    EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Equal(Item, Best, Of(TEXT("Best")))), 1);
-    Do(Holder, Let(Member(Of(TEXT("Best")), Label), Str(TEXT("Shield"))) + Call(TEXT("GetBest"), {}));
+    EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Equal(Item, Best, Variable(TEXT("Best")))), 1);
+    Do(Holder, Let(Member(Variable(TEXT("Best")), Label), Str(TEXT("Shield"))) + Call(TEXT("GetBest"), {}));
     EXPECT_EQ(*Field<FString>(Holder, TEXT("Best")), std::u16string(TEXT("Shield")));
 }
 
@@ -199,8 +201,8 @@ TEST_F(FVariableTest, ClassDefaults)
 {
     *reinterpret_cast<INT*>(&Class->Defaults(FindField(Class, TEXT("X"))->Offset)) = 42;
     EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), DefaultVar(FindField(Class, TEXT("X")))), 42);
-    EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), InDefaults(Object(Class), Of(TEXT("X")))), 42);
-    EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), InDefaults(Object(nullptr), Of(TEXT("X")))), 0);
+    EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), InDefaults(Object(Class), Variable(TEXT("X")))), 42);
+    EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), InDefaults(Object(nullptr), Variable(TEXT("X")))), 0);
     EXPECT_THAT(TakeWarnings(), ElementsAre("Accessed null class context"));
 }
 
@@ -210,9 +212,10 @@ TEST_F(FVariableTest, StructsInStaticArrays)
     UProperty *Cost = FindField(Item, TEXT("Cost")), *Label = FindField(Item, TEXT("Label"));
     FFunctionBuilder Echo(Class, TEXT("Item Echo(Item Given)"));
     Echo.Finish(Return(Echo(TEXT("Given"))));
-    const FCode First = Element(Of(TEXT("Two")), Int(0)), Second = Element(Of(TEXT("Two")), Int(1));
-    Do(Holder, Let(Member(Of(TEXT("Best")), Label), Str(TEXT("Sword"))) +
-                   Let(Member(Of(TEXT("Best")), Cost), Int(3)) + Let(Second, Of(TEXT("Best"))) +
+    const FCode First = Element(Variable(TEXT("Two")), Int(0)),
+                Second = Element(Variable(TEXT("Two")), Int(1));
+    Do(Holder, Let(Member(Variable(TEXT("Best")), Label), Str(TEXT("Sword"))) +
+                   Let(Member(Variable(TEXT("Best")), Cost), Int(3)) + Let(Second, Variable(TEXT("Best"))) +
                    Let(First, Call(TEXT("Echo"), {Second})));
     EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), Member(First, Cost)), 3);
     EXPECT_EQ(ValueOf<FString>(Holder, TEXT("string"), Member(Second, Label)), TEXT("Sword"));
@@ -222,7 +225,7 @@ TEST_F(FVariableTest, StructsInStaticArrays)
 // this shortcut, even if X reads or changes Text.
 TEST_F(FVariableTest, AppendedTexts)
 {
-    const FCode Text = Of(TEXT("Text"));
+    const FCode Text = Variable(TEXT("Text"));
     const auto Join = [](const FCode& A, const FCode& B) {
         return Native(NATIVE_Concat_StringString, {A, B});
     };
@@ -235,7 +238,7 @@ TEST_F(FVariableTest, AppendedTexts)
     } Cases[] = {
         {Join(Text, Str(TEXT("b"))), TEXT("ab")},
         {Join(Join(Text, Str(TEXT("b"))), Text), TEXT("aba")},
-        {Native(NATIVE_At_StringString, {Text, Convert(EX_IntToString, Of(TEXT("X")))}), TEXT("a 0")},
+        {Native(NATIVE_At_StringString, {Text, Convert(EX_IntToString, Variable(TEXT("X")))}), TEXT("a 0")},
         {Join(Str(TEXT("b")), Text), TEXT("ba")},
         {Join(Text, Call(TEXT("Change"), {})), TEXT("a!")},
     };

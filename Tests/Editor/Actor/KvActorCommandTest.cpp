@@ -32,7 +32,7 @@ protected:
         INT Reported = 0, Refreshed = 0;
         void RefreshProperties() override { Refreshed++; }
         TArray<UObject*> GetEditedObjects(void*) override { return Edited; }
-        void SetAskedValue(const TCHAR* Path) override { Asked = Path; }
+        void AssignChosenObject(const TCHAR* Path) override { Asked = Path; }
         void Report(EEditorReport Report, void*) override { Reported = Report; }
     } Windows;
 };
@@ -85,12 +85,12 @@ TEST_F(FActorCommandTest, TheBuilderBrushIsNoActorYet)
     for (const TCHAR* Command :
          {TEXT("DUPLICATE"), TEXT("DELETE"), TEXT("EDIT CUT"), TEXT("EDIT COPY"), TEXT("MAP BRUSH GET"),
           TEXT("MAP SETBRUSH CSGOPER=2"), TEXT("ACTOR SETASDEFAULT"), TEXT("ACTOR SETTODEFAULT")})
-        EXPECT_NE(Fail(Command).InStr(TEXT("builder brush is no part of the level")), INDEX_NONE)
+        EXPECT_NE(ExpectFailure(Command).InStr(TEXT("builder brush is no part of the level")), INDEX_NONE)
             << appToUtf8(Command);
 }
 
 // The level info, the builder brush, cameras and hidden actors can't be selected.
-TEST_F(FActorCommandTest, SelectingTakesWhatIsShown)
+TEST_F(FActorCommandTest, OnlyVisibleActorsAreSelected)
 {
     const auto Count = [&](const TCHAR* Command)
     {
@@ -127,7 +127,7 @@ TEST_F(FActorCommandTest, SelectingTakesWhatIsShown)
 
 // Pastes a lift with its trigger and its navigation points twice into another map. Each trigger must call its
 // own lift, and each path must lead over one lift only.
-TEST_F(FActorCommandTest, CopiesHoldTogether)
+TEST_F(FActorCommandTest, CopiesReferToEachOther)
 {
     UObject::LoadPackage(nullptr, TEXT("VGame"), LOAD_Fatal);
     Run(TEXT("MAP NEW"));
@@ -190,21 +190,21 @@ TEST_F(FActorCommandTest, CopiesHoldTogether)
 
 TEST_F(FActorCommandTest, WhatIsNoMapIsNotPasted)
 {
-    const DWORD Before = GetState(Editor->EditLevel);
+    const DWORD Before = GetLevelChecksum(Editor->EditLevel);
     for (const TCHAR* Text :
          {TEXT(""), TEXT("Dear Sir or Madam,\n(unreadable)"), TEXT("Class=Nothing Name=Lift")})
     {
         appClipboardCopy(Text);
         Editor->Exec(TEXT("EDIT PASTE"));
         EXPECT_NE(Editor->LastError, TEXT(""));
-        EXPECT_EQ(GetState(Editor->EditLevel), Before);
+        EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), Before);
         EXPECT_FALSE(Editor->UndoTracker->CanUndo());
     }
 }
 
 // ---- Values ------------------------------------------------------------------------------------------------
 
-TEST_F(FActorCommandTest, DefaultsGoBothWays)
+TEST_F(FActorCommandTest, DefaultsAreSetFromActorsAndAppliedToThem)
 {
     MakeClass(TEXT("class Lamp expands Light;"));
     Run(TEXT("ACTOR ADD CLASS=Lamp"));
@@ -231,14 +231,14 @@ TEST_F(FActorCommandTest, DefaultsGoBothWays)
     EXPECT_NE(Editor->LastError, TEXT(""));
 }
 
-TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
+TEST_F(FActorCommandTest, EditingPropertiesIsOneUndoStepAndUpdatesGeometry)
 {
     Editor->Windows = &Windows;
     Run(TEXT("ACTOR SELECT OFCLASS CLASS=Brush"));
     for (AActor* Brush : GetSelected())
         Windows.Edited.AddItem(Brush);
     ASSERT_EQ(Windows.Edited.Num(), 2); // the brushes of the level: the room and its pillar
-    const DWORD Before = GetState(Editor->EditLevel);
+    const DWORD Before = GetLevelChecksum(Editor->EditLevel);
     Editor->NotifyPreChange(&Windows);
     for (UObject* Brush : Windows.Edited)
     {
@@ -253,7 +253,7 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     Windows.Refreshed = 0;
     Run(TEXT("TRANSACTION UNDO"));
     EXPECT_GT(Windows.Refreshed, 0) << "their lists show the values that were undone";
-    EXPECT_EQ(GetState(Editor->EditLevel), Before);
+    EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), Before);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 
     // If a brush isn't static any more, it no longer shapes the geometry. It doesn't become a mover either.

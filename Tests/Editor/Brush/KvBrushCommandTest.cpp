@@ -23,12 +23,12 @@ protected:
         return FString::Printf(TEXT("%s FILE=\"%s\""), Command, *appFromHostPath((Scratch / File).string()));
     }
     void RunWithFile(const TCHAR* Command, const char* File) { Run(*WithFile(Command, File)); }
-    void Refuses(const TCHAR* Command)
+    void ExpectFailureWithoutChange(const TCHAR* Command)
     {
-        const DWORD Before = GetState(Editor->EditLevel);
+        const DWORD Before = GetLevelChecksum(Editor->EditLevel);
         Editor->Exec(Command);
         EXPECT_NE(Editor->LastError, TEXT("")) << appToUtf8(Command);
-        EXPECT_EQ(GetState(Editor->EditLevel), Before) << appToUtf8(Command);
+        EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), Before) << appToUtf8(Command);
     }
     static std::vector<FVector> GetCorners(ABrush* Brush) // returns a brush's vertices in world coordinates
     {
@@ -85,7 +85,7 @@ TEST_F(FBrushCommandTest, OrderAndKindsDecideWhatIsSolid)
     }
     Run(TEXT("MAP SETBRUSH CSGOPER=2"));
     EXPECT_TRUE(IsOpen(Point));
-    Refuses(TEXT("MAP SETBRUSH CSGOPER=3"));
+    ExpectFailureWithoutChange(TEXT("MAP SETBRUSH CSGOPER=3"));
 }
 
 TEST_F(FBrushCommandTest, ShapesGoToTheBuilderBrushAndBack)
@@ -105,7 +105,7 @@ TEST_F(FBrushCommandTest, ShapesGoToTheBuilderBrushAndBack)
     EXPECT_TRUE(IsOpen(FVector(200, 0, 150)));
     EXPECT_FALSE(IsOpen(FVector(200, 0, 100)));
     Run(TEXT("SELECT NONE"));
-    Refuses(TEXT("MAP BRUSH GET"));
+    ExpectFailureWithoutChange(TEXT("MAP BRUSH GET"));
 }
 
 TEST_F(FBrushCommandTest, TheBuilderBrushHasALimitWhereverItsFacesComeFrom)
@@ -125,7 +125,7 @@ TEST_F(FBrushCommandTest, TheBuilderBrushHasALimitWhereverItsFacesComeFrom)
           WithFile(TEXT("BRUSH IMPORT MERGE=on"), "Many.t3d"),
           FString(TEXT("BRUSH SET\n\n")) + FString(appToUtf16(ReadFile("Many.t3d").c_str()).c_str())})
     {
-        Refuses(*Command);
+        ExpectFailureWithoutChange(*Command);
         EXPECT_NE(Editor->LastError.InStr(TEXT("at most 4096 faces")), INDEX_NONE)
             << appToUtf8(*Editor->LastError);
     }
@@ -153,13 +153,14 @@ TEST_F(FBrushCommandTest, TheBuilderBrushComesBackFromFiles)
     }
     const std::string Saved = ReadFile("Brush.kv3d");
     WriteFile("Half.kv3d", Saved.substr(0, Saved.size() / 2));
-    Refuses(*WithFile(TEXT("BRUSH LOAD"), "Half.kv3d"));
-    Refuses(*WithFile(TEXT("BRUSH LOAD"), "Nowhere.kv3d"));
-    Refuses(*WithFile(TEXT("BRUSH LOAD"), "Brush.t3d"));
-    Refuses(TEXT("BRUSH LOAD FILE=Engine.kv")); // refused: this package of classes is already loaded
-    Refuses(*WithFile(TEXT("BRUSH IMPORT"), "Nowhere.t3d"));
-    Refuses(*WithFile(TEXT("BRUSH SAVE"), "Nowhere/Brush.kv3d"));
-    Refuses(TEXT("BRUSH IMPORT"));
+    ExpectFailureWithoutChange(*WithFile(TEXT("BRUSH LOAD"), "Half.kv3d"));
+    ExpectFailureWithoutChange(*WithFile(TEXT("BRUSH LOAD"), "Nowhere.kv3d"));
+    ExpectFailureWithoutChange(*WithFile(TEXT("BRUSH LOAD"), "Brush.t3d"));
+    ExpectFailureWithoutChange(
+        TEXT("BRUSH LOAD FILE=Engine.kv")); // refused: this package of classes is already loaded
+    ExpectFailureWithoutChange(*WithFile(TEXT("BRUSH IMPORT"), "Nowhere.t3d"));
+    ExpectFailureWithoutChange(*WithFile(TEXT("BRUSH SAVE"), "Nowhere/Brush.kv3d"));
+    ExpectFailureWithoutChange(TEXT("BRUSH IMPORT"));
 }
 
 // ---- Texts of other programs -------------------------------------------------------------------------------
@@ -266,7 +267,7 @@ TEST_F(FBrushCommandTest, ShapesOfOtherProgramsAreSolid)
         Run(TEXT("TRANSACTION UNDO"));
     }
     WriteFile("Wrong.dxf", "0\nPOLYLINE\n70\n16\n71\n1000000\n72\n1000000\n0\nSEQEND\n");
-    Refuses(*WithFile(TEXT("BRUSH IMPORT"), "Wrong.dxf"));
+    ExpectFailureWithoutChange(*WithFile(TEXT("BRUSH IMPORT"), "Wrong.dxf"));
     WriteFile("Wrong.asc", "Vertex 0: X:1 Y:1 Z:1\nFace 0: A:0 B:1 C:2\n");
-    Refuses(*WithFile(TEXT("BRUSH IMPORT"), "Wrong.asc"));
+    ExpectFailureWithoutChange(*WithFile(TEXT("BRUSH IMPORT"), "Wrong.asc"));
 }

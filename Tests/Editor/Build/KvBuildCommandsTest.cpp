@@ -110,7 +110,7 @@ TEST_F(FBuildCommandsTest, AFailedBuildLeavesNoSettingsBehind)
     Editor->EditLevel->Actors(3)->bHiddenInEditor = 1;
     {
         const TScopedValue<FFeedbackContext*> Fails(GWarn, &Failure);
-        EXPECT_EQ(Fail(TEXT("MAP REBUILD VISIBLEONLY=1")), TEXT("out of walls"));
+        EXPECT_EQ(ExpectFailure(TEXT("MAP REBUILD VISIBLEONLY=1")), TEXT("out of walls"));
     }
     SetBox(FVector(300, 300, 0), FVector(400, 400, 100));
     Run(TEXT("BRUSH ADD"));
@@ -121,37 +121,38 @@ TEST_F(FBuildCommandsTest, AFailedBuildLeavesNoSettingsBehind)
 // already built.
 TEST_F(FBuildCommandsTest, NothingIsBuiltTwice)
 {
-    const auto CountChanges = [this]
+    const auto ChangesLevel = [this]
     {
         const INT State = Editor->UndoTracker->GetState();
         Run(TEXT("BSP REBUILD OPTIMAL OPTGEOM ZONES BALANCE=40 PORTALBIAS=70"));
         return Editor->UndoTracker->GetState() != State;
     };
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
-    EXPECT_TRUE(CountChanges()); // builds the geometry again, as the BALANCE setting has changed
-    EXPECT_FALSE(CountChanges());
+    EXPECT_TRUE(ChangesLevel()); // builds the geometry again, as the BALANCE setting has changed
+    EXPECT_FALSE(ChangesLevel());
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
-    EXPECT_FALSE(CountChanges());
+    EXPECT_FALSE(ChangesLevel());
     // returns to the geometry that was built with the old BALANCE setting
     Run(TEXT("TRANSACTION UNDO; TRANSACTION UNDO"));
-    EXPECT_TRUE(CountChanges());
+    EXPECT_TRUE(ChangesLevel());
 }
 
-TEST_F(FBuildCommandsTest, LightComesFromTheLightsThatAreMeant)
+TEST_F(FBuildCommandsTest, OnlySelectedLightsAreAppliedOnRequest)
 {
-    const auto Darkness = [this](const TCHAR* Command)
+    const auto IsDarkAfter = [this](const TCHAR* Command)
     {
         Run(Command);
         return !Editor->EditLevel->Model->LightBits.Num();
     };
-    EXPECT_FALSE(Darkness(TEXT("LIGHT APPLY SELECTED=0 VISIBLEONLY=0")));
-    EXPECT_TRUE(Darkness(TEXT("SELECT NONE; LIGHT APPLY SELECTED=1 VISIBLEONLY=0")));
-    EXPECT_FALSE(Darkness(TEXT("ACTOR SELECT OFCLASS CLASS=Light; LIGHT APPLY SELECTED=1 VISIBLEONLY=1")));
+    EXPECT_FALSE(IsDarkAfter(TEXT("LIGHT APPLY SELECTED=0 VISIBLEONLY=0")));
+    EXPECT_TRUE(IsDarkAfter(TEXT("SELECT NONE; LIGHT APPLY SELECTED=1 VISIBLEONLY=0")));
+    EXPECT_FALSE(IsDarkAfter(TEXT("ACTOR SELECT OFCLASS CLASS=Light; LIGHT APPLY SELECTED=1 VISIBLEONLY=1")));
 
     // When only selected lights are applied, a selected zone info stands for all lights in its zone.
     Editor->ClickLocation = FVector(200, 0, 100);
     Run(TEXT("ACTOR ADD CLASS=ZoneInfo; MAP REBUILD"));
-    EXPECT_FALSE(Darkness(TEXT("ACTOR SELECT OFCLASS CLASS=ZoneInfo; LIGHT APPLY SELECTED=1 VISIBLEONLY=0")));
+    EXPECT_FALSE(
+        IsDarkAfter(TEXT("ACTOR SELECT OFCLASS CLASS=ZoneInfo; LIGHT APPLY SELECTED=1 VISIBLEONLY=0")));
 }
 
 // A level without lights would be black, so its surfaces are shown at full brightness.
@@ -261,13 +262,13 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
             }
         return Nearest;
     };
-    const auto Move = [&](AActor* Actor, const FVector& Way)
+    const auto Move = [&](AActor* Actor, const FVector& Offset)
     {
         FUndoStep Step(Editor->UndoTracker, TEXT("Move"));
         Actor->Modify();
-        Actor->Location += Way;
+        Actor->Location += Offset;
         if (AMover* Mover = Cast<AMover>(Actor))
-            Mover->KeyBase += Way;
+            Mover->KeyBase += Offset;
         Actor->IsStaticBrush() ? Editor->NoteBrushChange() : Editor->NoteLightChange();
         Step.Keep();
     };
@@ -276,7 +277,7 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
         FVector Location;
         UBOOL bBrush;
         const TCHAR* Command;
-        FVector Way = FVector(0.f); // if Command is null, the test moves the actor by this vector instead
+        FVector Offset = FVector(0.f); // if Command is null, the test moves the actor by this vector instead
     };
     const FCase Cases[] = {
         {FVector(712, 0, 0), 1, nullptr, FVector(64, 32, 0)},
@@ -298,7 +299,7 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
         if (Case.Command)
             Run(Case.Command);
         else
-            Move(Actor, Case.Way);
+            Move(Actor, Case.Offset);
         FLight Light = GetLight();
         Run(TEXT("LIGHT APPLY"));
         INT NumPoints = 0, NumWrong = 0;
@@ -459,7 +460,7 @@ TEST_F(FBuildCommandsTest, LightThatAChangeDoesntReachIsNotComputed)
     EXPECT_EQ(CountMarked(2000), 6);
 }
 
-TEST_F(FBuildCommandsTest, Numbers)
+TEST_F(FBuildCommandsTest, QueriesReturnStatistics)
 {
     EXPECT_EQ(Ask(TEXT("MAP"), TEXT("BRUSHES")), TEXT("2"));
     EXPECT_EQ(Ask(TEXT("MAP"), TEXT("ZONES")), TEXT("1"));
@@ -473,7 +474,7 @@ TEST_F(FBuildCommandsTest, Numbers)
 
 // The navigation points that are placed automatically connect rooms through a narrow door, even if it is
 // closed.
-TEST_F(FBuildCommandsTest, PointsLeadFromRoomToRoom)
+TEST_F(FBuildCommandsTest, NavigationPointsConnectRooms)
 {
     SetBox(FVector(528, -512, 0), FVector(1552, 512, 256));
     Run(TEXT("BRUSH SUBTRACT"));

@@ -58,7 +58,7 @@ protected:
 
 // If a class gets a new variable, its existing objects can't be converted. So compiling the class saves the
 // level and loads it again.
-TEST_F(FScriptsTest, ANewVariableUnderALevel)
+TEST_F(FScriptsTest, AddingAVariableReloadsTheLevel)
 {
     const FString Before = ExportMap(Editor->EditLevel);
     const UClass* Crate = GetClass(TEXT("Crate"));
@@ -83,12 +83,12 @@ TEST_F(FScriptsTest, AMistakeChangesNothing)
     const INT Line = INT(std::ranges::count(appToUtf8(*GetText(TEXT("Hero"))), '\n')) + 1;
     AddText(TEXT("Hero"), TEXT("void F() { Foo = 3; }\nvoid G() { Bar(); }\n"));
     const FString First = FString::Printf(TEXT("Error in Hero, Line %i: there is no variable Foo"), Line);
-    EXPECT_EQ(Fail(TEXT("SCRIPT MAKE ALL")), First);
+    EXPECT_EQ(ExpectFailure(TEXT("SCRIPT MAKE ALL")), First);
     EXPECT_EQ(
         GetResults(),
         First + FString::Printf(TEXT("\r\nError in Hero, Line %i: there is no function Bar\r\n"), Line + 1));
     EXPECT_EQ(SaveMap(), Map);
-    const TArray<UPackage*> Unsaved = Editor->UnsavedPackages();
+    const TArray<UPackage*> Unsaved = Editor->GetUnsavedPackages();
     ASSERT_EQ(Unsaved.Num(), 1); // the package counts as changed, as the class has a new text
     EXPECT_EQ(FString(Unsaved(0)->GetName()), TEXT("VGame"));
 
@@ -97,7 +97,7 @@ TEST_F(FScriptsTest, AMistakeChangesNothing)
     SetText(TEXT("Hero"), Text.Left(Text.InStr(TEXT("void F()"))) + TEXT("int Foo;"));
     UObject* Hero = UObject::StaticConstructObject(GetClass(TEXT("Hero")));
     Hero->AddToRoot();
-    EXPECT_EQ(Fail(TEXT("SCRIPT MAKE")),
+    EXPECT_EQ(ExpectFailure(TEXT("SCRIPT MAKE")),
               FString::Printf(TEXT("Error in Hero, Line 1: its variables can't change while there is %s"),
                               Hero->GetPathName()));
     EXPECT_EQ(SaveMap(), Map);
@@ -114,7 +114,7 @@ TEST_F(FScriptsTest, TwoPackagesAtOnce)
               TEXT("int Main(string Parms) { return class'Hero'.Four(); }"));
     Run(TEXT("SCRIPT MAKE"));
     EXPECT_EQ(GetResults(), TEXT("Compiled Engine, Editor, VGame, Checks. There are no warnings."));
-    for (const UPackage* Package : Editor->UnsavedPackages())
+    for (const UPackage* Package : Editor->GetUnsavedPackages())
         Run(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=%s"), Package->GetName()));
     EXPECT_EQ(RunTool("Checks.Check"), 4);
 
@@ -168,11 +168,11 @@ TEST_F(FScriptsTest, NamesOfNewClasses)
     };
     const FString Crate = GetText(TEXT("Crate"));
     for (const auto& [Name, Package, Parent, Refusal] : Cases)
-        EXPECT_EQ(Fail(*FString::Printf(TEXT("CLASS NEW NAME=\"%s\" PACKAGE=\"%s\" PARENT=\"%s\""), Name,
-                                        Package, Parent)),
+        EXPECT_EQ(ExpectFailure(*FString::Printf(TEXT("CLASS NEW NAME=\"%s\" PACKAGE=\"%s\" PARENT=\"%s\""),
+                                                 Name, Package, Parent)),
                   Refusal);
     EXPECT_EQ(GetText(TEXT("Crate")), Crate);
-    EXPECT_EQ(Editor->UnsavedPackages().Num(), 0);
+    EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 0);
 }
 
 TEST_F(FScriptsTest, DeletingAClass)

@@ -17,11 +17,11 @@ protected:
         Point->bSelected = 0;
         return Point;
     }
-    static TArray<FPosition> GetPlaces()
+    static TArray<FPosition> GetPositions()
     {
-        TArray<FPosition> Places;
-        cnrGetPlaybackPositions(nullptr, &Places);
-        return Places;
+        TArray<FPosition> Positions;
+        cnrGetPlaybackPositions(nullptr, &Positions);
+        return Positions;
     }
     AActor* FindActor(const TCHAR* Class)
     {
@@ -37,12 +37,12 @@ protected:
     }
 };
 
-TEST_F(FCutScenesTest, TheRideIsThatOfTheGame)
+TEST_F(FCutScenesTest, PlaybackMatchesTheGame)
 {
     Run(TEXT("CLASS LOAD FILE=VGame; MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
     ULevel* Level = Editor->EditLevel;
     const std::string Before = GetText();
-    const TArray<FPosition> Places = GetPlaces();
+    const TArray<FPosition> Positions = GetPositions();
     EXPECT_GT(cnrGetLength(), 1000);
     EXPECT_EQ(GetText(), Before);
 
@@ -58,12 +58,12 @@ TEST_F(FCutScenesTest, TheRideIsThatOfTheGame)
                                                     FVector(0, 0, 300), FRotator(0, 0, 0), nullptr, 1));
     Ride->eventTrigger(Player, Player);
     INT Steps = 0;
-    for (; Steps < Places.Num() && Ride->bKeyInterpolating; Steps++)
+    for (; Steps < Positions.Num() && Ride->bKeyInterpolating; Steps++)
     {
-        ASSERT_LT((Ride->Location - Places(Steps).Location).Size(), 0.01f) << Steps;
+        ASSERT_LT((Ride->Location - Positions(Steps).Location).Size(), 0.01f) << Steps;
         Level->Tick(LEVELTICK_All, 0.01f);
     }
-    EXPECT_EQ(Steps, Places.Num());
+    EXPECT_EQ(Steps, Positions.Num());
     EXPECT_FALSE(Ride->bKeyInterpolating);
 }
 
@@ -90,7 +90,7 @@ TEST_F(FCutScenesTest, EffectsBeginAnewInTheGame)
     EXPECT_EQ(Effect->EmittedCount, 0);
 }
 
-TEST_F(FCutScenesTest, TheSelectedPointTellsWhichWayIsShown)
+TEST_F(FCutScenesTest, TheSelectedPointDecidesWhichPathIsShown)
 {
     for (INT i = 3; i > 0; i--) // the order in which the points of the camera's path are added doesn't matter
         AddPoint(TEXT("First"), i, FVector(100, -300 + 100.f * i, 100));
@@ -104,19 +104,19 @@ TEST_F(FCutScenesTest, TheSelectedPointTellsWhichWayIsShown)
     EXPECT_EQ(cnrGetCount(), 2);
     Other->bSelected = 0;
     EXPECT_EQ(cnrGetCount(), 2); // if no point of a camera path is selected, the last path stays visible
-    EXPECT_EQ(GetPlaces()(0).Location, Other->Location);
+    EXPECT_EQ(GetPositions()(0).Location, Other->Location);
 
     // The displayed camera path follows changes of its points, and of the actors that the camera looks at.
-    const INT Count = GetPlaces().Num();
+    const INT Count = GetPositions().Num();
     End->PauseTimes[0] = 1;
-    EXPECT_NEAR(GetPlaces().Num(), Count + 100, 3);
+    EXPECT_NEAR(GetPositions().Num(), Count + 100, 3);
     End->LookTags[0] = TEXT("PlayerStart");
     AActor* Start = FindActor(TEXT("PlayerStart"));
-    const FRotator Before = GetPlaces().Last().Rotation;
+    const FRotator Before = GetPositions().Last().Rotation;
     Start->Location.Z += 200;
-    EXPECT_FALSE(FRotator(GetPlaces().Last().Rotation) == Before);
+    EXPECT_FALSE(FRotator(GetPositions().Last().Rotation) == Before);
     Run(TEXT("MAP NEW"));
     EXPECT_EQ(cnrGetCount(), 0);
-    EXPECT_EQ(GetPlaces().Num(), 0);
+    EXPECT_EQ(GetPositions().Num(), 0);
     EXPECT_EQ(cnrGetLength(), 0);
 }

@@ -72,17 +72,18 @@ TEST_F(FLevelEditsTest, MovesAndBrightnessAreUndoneOneByOne)
     AActor* Light = FindActor(TEXT("Light"));
     Light->LightBrightness = 100;
     Run(TEXT("ACTOR SELECT OFCLASS CLASS=Light"));
-    const auto Look = [&] { return std::make_pair(Light->Location.X, INT(Light->LightBrightness)); };
-    const auto Before = Look();
+    const auto GetLocationAndBrightness = [&]
+    { return std::make_pair(Light->Location.X, INT(Light->LightBrightness)); };
+    const auto Before = GetLocationAndBrightness();
     {
         FUndoStep Step(Editor->UndoTracker, TEXT("Move"));
         Light->Modify();
         Light->Location.X += 32;
         Step.Keep();
     }
-    const auto Moved = Look();
+    const auto Moved = GetLocationAndBrightness();
     ScaleLights(*Editor, 50, 0);
-    const auto Scaled = Look();
+    const auto Scaled = GetLocationAndBrightness();
     EXPECT_EQ(Scaled.second, 150);
     for (const auto& [Command, Expected] : {std::pair{TEXT("TRANSACTION UNDO"), Moved},
                                             {TEXT("TRANSACTION UNDO"), Before},
@@ -90,7 +91,7 @@ TEST_F(FLevelEditsTest, MovesAndBrightnessAreUndoneOneByOne)
                                             {TEXT("TRANSACTION REDO"), Scaled}})
     {
         Run(Command);
-        EXPECT_EQ(Look(), Expected);
+        EXPECT_EQ(GetLocationAndBrightness(), Expected);
     }
 }
 

@@ -44,15 +44,15 @@ TEST_F(FMapCommandsTest, AFileWithoutALevelLeavesTheOldOne)
     WriteFile("Half.kvnr", ReadFile("Map.kvnr").substr(0, ReadFile("Map.kvnr").size() / 2));
     WriteFile("Letter.t3d", "Dear Sir or Madam,\n");
     const ULevel* Level = Editor->EditLevel;
-    const DWORD Before = GetState(Editor->EditLevel);
+    const DWORD Before = GetLevelChecksum(Editor->EditLevel);
     for (const TCHAR* Command :
          {TEXT("MAP LOAD"), TEXT("MAP LOAD FILE=@Nowhere.kvnr"), TEXT("MAP LOAD FILE=@Half.kvnr"),
           TEXT("MAP LOAD FILE=Engine.kv"), TEXT("MAP IMPORT FILE=@Nowhere.t3d"),
           TEXT("MAP IMPORT FILE=@Letter.t3d"), TEXT("MAP IMPORTADD FILE=@Letter.t3d")})
     {
-        Fail(Command);
+        ExpectFailure(Command);
         EXPECT_EQ(Editor->EditLevel, Level) << appToUtf8(Command);
-        EXPECT_EQ(GetState(Editor->EditLevel), Before) << appToUtf8(Command);
+        EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), Before) << appToUtf8(Command);
     }
     Run(TEXT("TRANSACTION UNDO; MAP SAVE FILE=@Map.kvnr"));
 }
@@ -83,8 +83,8 @@ TEST_F(FMapCommandsTest, AFullDiskLeavesTheOldFile)
     WriteFile("Disk/Map.kvnr", "old");
     Disk.Fill();
     Run(TEXT("BRUSH SUBTRACT"));
-    Fail(TEXT("MAP SAVE FILE=@Disk/Map.kvnr"));
-    Fail(TEXT("MAP EXPORT FILE=@Disk/Map.kvnr"));
+    ExpectFailure(TEXT("MAP SAVE FILE=@Disk/Map.kvnr"));
+    ExpectFailure(TEXT("MAP EXPORT FILE=@Disk/Map.kvnr"));
     EXPECT_EQ(ReadFile("Disk/Map.kvnr"), "old");
     EXPECT_TRUE(Editor->UndoTracker->IsChanged());
 }
@@ -94,7 +94,7 @@ TEST_F(FMapCommandsTest, AMapThatAnotherEditorSavedIsReplacedOnlyIfTheUserAgrees
     Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
     WriteFile("Map.kvnr", "theirs");
     Warn.Answer = 0;
-    Fail(TEXT("MAP SAVE FILE=@Map.kvnr"));
+    ExpectFailure(TEXT("MAP SAVE FILE=@Map.kvnr"));
     EXPECT_EQ(ReadFile("Map.kvnr"), "theirs");
     Warn.Answer = 1;
     Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
@@ -142,7 +142,7 @@ TEST_F(FMapCommandsTest, OneCopyOfUnsavedWork)
 
 // If the editor is killed, the map's file stays as it was last saved, and the automatic copy contains the
 // later changes.
-TEST_F(FMapCommandsTest, AKillTakesOnlyWhatIsUnderWay)
+TEST_F(FMapCommandsTest, AKilledEditorLosesOnlyTheRunningAction)
 {
     Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
     const FString Saved = ExportMap(Editor->EditLevel);
@@ -172,10 +172,10 @@ TEST_F(FMapCommandsTest, AKillTakesOnlyWhatIsUnderWay)
     };
     const struct
     {
-        std::function<void()> Do;
+        std::function<void()> Execute;
         UBOOL bSaves = 0;
-    } Deeds[] = {{Drag}, {Build}, {Save, 1}, {Save, 1}, {Save, 1}};
-    for (FLOAT Moment = 0.1f; const auto& Deed : Deeds)
+    } Actions[] = {{Drag}, {Build}, {Save, 1}, {Save, 1}, {Save, 1}};
+    for (FLOAT Delay = 0.1f; const auto& Action : Actions)
     {
         std::filesystem::remove_all(Copies);
         std::filesystem::remove(Scratch / "Ready");
@@ -184,19 +184,19 @@ TEST_F(FMapCommandsTest, AKillTakesOnlyWhatIsUnderWay)
             {
                 Run(TEXT("MAYBEAUTOSAVE"));
                 WriteFile("Ready", "");
-                Deed.Do();
+                Action.Execute();
             });
         while (!std::filesystem::exists(Scratch / "Ready"))
             appSleep(0.01f);
-        appSleep(Moment += 0.017f);
+        appSleep(Delay += 0.017f);
         kill(Process, SIGKILL);
-        EXPECT_TRUE(WIFSIGNALED(StatusOf(Process)));
-        InProcess(
+        EXPECT_TRUE(WIFSIGNALED(GetExitStatus(Process)));
+        RunInChildProcess(
             [&]
             {
                 const FString Map = Load(Scratch / "Map.kvnr");
-                EXPECT_TRUE(Map == Saved || (Deed.bSaves && Map == Work));
-                if (!Deed.bSaves)
+                EXPECT_TRUE(Map == Saved || (Action.bSaves && Map == Work));
+                if (!Action.bSaves)
                     EXPECT_TRUE(Load(Copies / ListFolder("Autosave").at(0)) == Work);
             });
     }
@@ -217,15 +217,15 @@ TEST_F(FMapCommandsTest, CopiesOfKilledEditorsStay)
     EXPECT_EQ(std::filesystem::file_size(File), 12u);
 }
 
-TEST_F(FMapCommandsTest, AMissingCopyIsToldOnce)
+TEST_F(FMapCommandsTest, AFailedAutosaveIsReportedOnce)
 {
     const std::filesystem::path Folder = std::filesystem::path(appToHostPath(appUserDir())) / "Autosave";
     std::ofstream(Folder) << "in the way";
     Run(TEXT("BRUSH SUBTRACT"));
     Warn.Take();
-    Fail(TEXT("MAYBEAUTOSAVE"));
+    ExpectFailure(TEXT("MAYBEAUTOSAVE"));
     EXPECT_THAT(Warn.Take(), testing::Contains(testing::HasSubstr("copy")));
-    Fail(TEXT("MAYBEAUTOSAVE"));
+    ExpectFailure(TEXT("MAYBEAUTOSAVE"));
     EXPECT_THAT(Warn.Take(), testing::IsEmpty());
     std::filesystem::remove(Folder);
     Run(TEXT("MAYBEAUTOSAVE"));
@@ -240,13 +240,13 @@ TEST_F(FMapCommandsTest, AFullDiskWhenTheSystemEndsLeavesTheLastCopy)
     const std::vector<std::string> Copies = ListFolder("Autosave");
     Disk.Fill();
     Run(TEXT("BRUSH SUBTRACT"));
-    Fail(TEXT("MAYBEAUTOSAVE LEAVE"));
+    ExpectFailure(TEXT("MAYBEAUTOSAVE LEAVE"));
     Disk.Clear();
-    InProcess([&] { Editor->ConditionalDestroy(); });
+    RunInChildProcess([&] { Editor->ConditionalDestroy(); });
     EXPECT_EQ(ListFolder("Autosave"), Copies);
 }
 
-// WithoutLevel saves the level to a temporary file, runs some code, and loads the level again. What the user
+// RunWithoutLevel saves the level to a temporary file, runs some code, and loads the level again. What the user
 // sees stays the same.
 TEST_F(FMapCommandsTest, WorkWithoutALevel)
 {
@@ -262,9 +262,9 @@ TEST_F(FMapCommandsTest, WorkWithoutALevel)
                 appThrowf(TEXT("a mistake"));
         };
         if (Fails)
-            EXPECT_THROW(Editor->WithoutLevel(Work), const TCHAR*);
+            EXPECT_THROW(Editor->RunWithoutLevel(Work), const TCHAR*);
         else
-            Editor->WithoutLevel(Work);
+            Editor->RunWithoutLevel(Work);
         EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
         EXPECT_EQ(Editor->EditLevel->GetPathName(), Name);
         EXPECT_EQ(GetSelection(Editor->EditLevel).Actors.Num(), 2);

@@ -13,11 +13,11 @@ public:
     FCountingMalloc() { GMalloc = this; }
     ~FCountingMalloc() { GMalloc = Real; }
 
-    void* Malloc(DWORD Size, const TCHAR* Tag) override { return Note(Real->Malloc(Size, Tag), Size); }
+    void* Malloc(DWORD Size, const TCHAR* Tag) override { return RecordBlock(Real->Malloc(Size, Tag), Size); }
     void* Realloc(void* Block, DWORD Size, const TCHAR* Tag) override
     {
         Forget(Block);
-        return Note(Real->Realloc(Block, Size, Tag), Size);
+        return RecordBlock(Real->Realloc(Block, Size, Tag), Size);
     }
     void Free(void* Block) override
     {
@@ -31,21 +31,21 @@ public:
 
     DWORD GetUsed()
     {
-        const std::lock_guard Lock(Busy);
+        const std::lock_guard Lock(Mutex);
         return Used;
     }
 
 private:
-    void* Note(void* Block, DWORD Size)
+    void* RecordBlock(void* Block, DWORD Size)
     {
-        const std::lock_guard Lock(Busy);
+        const std::lock_guard Lock(Mutex);
         if (Block)
             Used += Sizes[Block] = Size;
         return Block;
     }
     void Forget(void* Block)
     {
-        const std::lock_guard Lock(Busy);
+        const std::lock_guard Lock(Mutex);
         if (const auto Known = Sizes.find(Block); Known != Sizes.end())
         {
             Used -= Known->second;
@@ -54,7 +54,7 @@ private:
     }
 
     FMalloc* const Real = GMalloc;
-    std::mutex Busy;
+    std::mutex Mutex;
     std::unordered_map<void*, DWORD> Sizes;
     DWORD Used = 0;
 };
@@ -82,6 +82,6 @@ TEST_F(FMapMemoryTest, OldMapsLeaveNothing)
     OpenAll();
     const DWORD Used = Memory.GetUsed();
     OpenAll();
-    constexpr DWORD Crumbs = 4096; // bytes that new names may need; a leaked level would need far more
-    EXPECT_LT(Memory.GetUsed(), Used + Crumbs);
+    constexpr DWORD Tolerance = 4096; // bytes that new names may need; a leaked level would need far more
+    EXPECT_LT(Memory.GetUsed(), Used + Tolerance);
 }

@@ -20,9 +20,9 @@ protected:
     // Runs Work in a child process that ends without shutting down the editor, as in a crash. Loads the
     // packages VGame and VTextures first.
     template<class T>
-    void Start(T Work)
+    void RunAndCrash(T Work)
     {
-        InProcess(
+        RunInChildProcess(
             [&]
             {
                 Run(TEXT("OBJ LOAD FILE=VGame; OBJ LOAD FILE=VTextures"));
@@ -48,7 +48,7 @@ protected:
     std::vector<std::string> GetUnsaved()
     {
         std::vector<std::string> Names;
-        for (const UPackage* Package : Editor->UnsavedPackages())
+        for (const UPackage* Package : Editor->GetUnsavedPackages())
             Names.push_back(appToUtf8(Package->GetName()));
         std::ranges::sort(Names);
         return Names;
@@ -72,7 +72,7 @@ protected:
 // is in package Engine, so all other classes are compiled, too.
 TEST_F(FRecoveryTest, AKilledEditorLosesNoPackages)
 {
-    Start(
+    RunAndCrash(
         [&]
         {
             Import(TEXT("Walls"), TEXT("Brick"));
@@ -91,7 +91,7 @@ TEST_F(FRecoveryTest, AKilledEditorLosesNoPackages)
         });
     const std::string Game = ReadFile("System/VGame.kv"), Textures = ReadFile("Textures/VTextures.kvtx");
 
-    Start(
+    RunAndCrash(
         [&]
         {
             Load(FindCopy());
@@ -110,7 +110,7 @@ TEST_F(FRecoveryTest, AKilledEditorLosesNoPackages)
             EXPECT_EQ(Warn.Take().size(), 5u); // asks whether to save each package that the map uses
             EXPECT_THAT(GetUnsaved(), ElementsAre("Editor"));
         });
-    Start(
+    RunAndCrash(
         [&]
         {
             Run(TEXT("MAP LOAD FILE=@Maps/Home.kvnr; MAP EXPORT FILE=@Saved.t3d"));
@@ -126,7 +126,8 @@ TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
     Import(TEXT("Roofs"), TEXT("Slate"));
     Run(TEXT("MAYBEAUTOSAVE; MAP NEW; OBJ SAVEPACKAGE PACKAGE=Walls; MAYBEAUTOSAVE"));
     const FString Copy = FindCopy();
-    Fail(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *Copy)); // refused: package Roofs has unsaved changes
+    ExpectFailure(
+        *FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *Copy)); // refused: package Roofs has unsaved changes
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Roofs"));
     Load(Copy); // an editor can also load the autosave file that it has written itself
     EXPECT_THAT(GetUnsaved(), ElementsAre("Roofs"));
@@ -147,7 +148,7 @@ TEST_F(FRecoveryTest, CopiesFromBeforeARestartOfTheSystemAreFound)
         std::ofstream(Folder / Name) << "a map";
     std::filesystem::last_write_time(Folder / "Old-1.kvnr",
                                      std::filesystem::file_time_type::clock::now() - std::chrono::years(30));
-    const TArray<FString> Left = FindLeftCopies(*Editor);
+    const TArray<FString> Left = FindAbandonedCopies(*Editor);
     ASSERT_EQ(Left.Num(), 1);
     EXPECT_THAT(appToUtf8(*Left(0)), HasSubstr("Old-1"));
 }
@@ -159,7 +160,7 @@ TEST_F(FRecoveryTest, APackageThatAnotherEditorSavedIsReplacedOnlyIfTheUserAgree
 {
     const auto SaveTheirs = [&](const TCHAR* Texture)
     {
-        Start(
+        RunAndCrash(
             [&]
             {
                 Import(TEXT("Walls"), Texture);
@@ -170,7 +171,7 @@ TEST_F(FRecoveryTest, APackageThatAnotherEditorSavedIsReplacedOnlyIfTheUserAgree
     const auto SaveMine = [&](const std::string& Theirs)
     {
         Warn.Answer = 0;
-        Fail(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
+        ExpectFailure(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
         EXPECT_EQ(ReadFile("Textures/Walls.kvtx"), Theirs);
         EXPECT_THAT(GetUnsaved(), ElementsAre("Walls"));
         Warn.Answer = 1;
@@ -185,14 +186,14 @@ TEST_F(FRecoveryTest, APackageThatAnotherEditorSavedIsReplacedOnlyIfTheUserAgree
     Import(TEXT("Walls"), TEXT("Plaster"));
     SaveMine(SaveTheirs(TEXT("Slate")));
 
-    Start(
+    RunAndCrash(
         [&]
         {
             Import(TEXT("Walls"), TEXT("Moss"));
             Run(TEXT("MAYBEAUTOSAVE"));
         });
     const std::string Theirs = SaveTheirs(TEXT("Slate"));
-    Start(
+    RunAndCrash(
         [&]
         {
             Load(FindCopy());
@@ -202,7 +203,7 @@ TEST_F(FRecoveryTest, APackageThatAnotherEditorSavedIsReplacedOnlyIfTheUserAgree
 
 TEST_F(FRecoveryTest, TheCopyIsNeverOlderThanTheSavedMap)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Import(TEXT("Walls"), TEXT("Brick"));
@@ -218,7 +219,7 @@ TEST_F(FRecoveryTest, TheCopyIsNeverOlderThanTheSavedMap)
 // The editor crashes soon after the user has saved a package, before the next automatic copy.
 TEST_F(FRecoveryTest, TheCopyDoesntReplaceASavedPackage)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Import(TEXT("Walls"), TEXT("Brick"));
@@ -241,14 +242,14 @@ TEST_F(FRecoveryTest, AFileThatEndsTheEditorIsNamed)
     Import(TEXT("Walls"), TEXT("Brick"));
     Run(TEXT("OBJ LOAD FILE=VSounds"));
     EXPECT_STREQ(appToUtf8(GErrorAdvice).c_str(), "");
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             EXPECT_THROW(Editor->Exec(*InFolder(TEXT("MAP LOAD FILE=@Maps/Torn.kvnr"))), FFatalError);
             EXPECT_THAT(appToUtf8(GErrorAdvice), HasSubstr((Scratch / "Maps/Torn.kvnr").string()));
             EXPECT_THAT(appToUtf8(GErrorAdvice), HasSubstr(appToHostPath(*FindCopy())));
         });
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));

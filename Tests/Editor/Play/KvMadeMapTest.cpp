@@ -8,7 +8,7 @@
 class FMadeMapTest : public FGameTest
 {
 protected:
-    struct FMaker : FEditorTest
+    struct FMapMaker : FEditorTest
     {
         void TestBody() override {}
         using FEditorTest::Ask;
@@ -39,13 +39,13 @@ protected:
 
     // Returns the path of a map in the form that the game's command line needs. This is called before the
     // core has started, so it can't use the engine's functions.
-    std::u16string GetAddress(const char* Map) const
+    std::u16string GetMapArgument(const char* Map) const
     {
         std::string Path = (Scratch / Map).string();
         std::replace(Path.begin(), Path.end(), '/', '\\');
         return appToUtf16('"' + Path + '"');
     }
-    void Save(FMaker& Maker, const char* Map) const
+    void Save(FMapMaker& Maker, const char* Map) const
     {
         Maker.Run(*FString::Printf(TEXT("MAP SAVE FILE=\"%s\""), *appFromHostPath(Scratch / Map)));
     }
@@ -53,13 +53,13 @@ protected:
     void WalkThrough(const char* Map)
     {
         // -RECORD makes the game use the same random numbers each time
-        Play(GetAddress(Map) + u" -RECORD=Walk",
+        Play(GetMapArgument(Map) + u" -RECORD=Walk",
              [&]
              {
                  FGuide Guide(Game, [this](FLOAT Seconds) { TickUnseen(Seconds); });
                  Guide.OnPlace = [](const std::string&) {};
                  std::ifstream Text(WALK);
-                 EXPECT_EQ(Guide.Follow({std::istreambuf_iterator<char>(Text), {}}), "");
+                 EXPECT_EQ(Guide.RunCommands({std::istreambuf_iterator<char>(Text), {}}), "");
              });
     }
     APawn* FindProwler() const
@@ -91,16 +91,16 @@ static void MakeRooms(auto& Maker)
     Maker.Run(TEXT("LIGHT APPLY; PATHS BUILD"));
 }
 
-TEST_F(FMadeMapTest, AMapFromNothingIsAPlaceToPlayIn)
+TEST_F(FMadeMapTest, AMapMadeInTheEditorCanBePlayed)
 {
-    InProcess(
+    RunInChildProcess(
         [this]
         {
-            FMaker Maker;
+            FMapMaker Maker;
             MakeRooms(Maker);
             Save(Maker, "Made.kvnr");
         });
-    Play(GetAddress("Made.kvnr"),
+    Play(GetMapArgument("Made.kvnr"),
          [&]
          {
              APawn *Hero = Viewport->Actor, *Prowler = FindProwler();
@@ -117,10 +117,10 @@ TEST_F(FMadeMapTest, AMapFromNothingIsAPlaceToPlayIn)
 // door.
 TEST_F(FMadeMapTest, PoolsAndDoorsLetThePlayerPass)
 {
-    InProcess(
+    RunInChildProcess(
         [this]
         {
-            FMaker Maker;
+            FMapMaker Maker;
             UObject::LoadPackage(nullptr, TEXT("VGame"), LOAD_Fatal);
             Maker.Run(TEXT("MAP NEW"));
             for (const auto& [Min, Max] : {std::pair(FVector(-512, -256, 0), FVector(-16, 256, 256)),
@@ -141,17 +141,17 @@ TEST_F(FMadeMapTest, PoolsAndDoorsLetThePlayerPass)
             Maker.Add(TEXT("PlayerStart"), FVector(-200, 80, -50));
             Save(Maker, "Made.kvnr");
         });
-    Play(GetAddress("Made.kvnr"),
+    Play(GetMapArgument("Made.kvnr"),
          [&]
          {
              FGuide Guide(Game, [this](FLOAT Seconds) { TickUnseen(Seconds); });
-             EXPECT_EQ(
-                 Guide.Follow("wait 1\nis Hero.Location.Z < -10\n"
-                              "press W\npress Space\nuntil Hero.Location.X > -50\nrelease Space\nwait 1\n"
-                              "release W\npress Shift\npress A\nuntil Hero.Location.Y < 40\nrelease "
-                              "A\nrelease Shift\nwait 1\n"
-                              "press W\nuntil Hero.Location.X > 60\n"),
-                 "");
+             EXPECT_EQ(Guide.RunCommands(
+                           "wait 1\nis Hero.Location.Z < -10\n"
+                           "press W\npress Space\nuntil Hero.Location.X > -50\nrelease Space\nwait 1\n"
+                           "release W\npress Shift\npress A\nuntil Hero.Location.Y < 40\nrelease "
+                           "A\nrelease Shift\nwait 1\n"
+                           "press W\nuntil Hero.Location.X > 60\n"),
+                       "");
          });
 }
 
@@ -159,14 +159,14 @@ TEST_F(FMadeMapTest, PoolsAndDoorsLetThePlayerPass)
 // the map.
 TEST_F(FMadeMapTest, AChangedMapHasAllItsMonstersAgain)
 {
-    InProcess(
+    RunInChildProcess(
         [this]
         {
-            FMaker Maker;
+            FMapMaker Maker;
             MakeRooms(Maker);
             Save(Maker, "Made.kvnr");
         });
-    Play(GetAddress("Made.kvnr"),
+    Play(GetMapArgument("Made.kvnr"),
          [&]
          {
              const auto Return = [&]
@@ -194,10 +194,10 @@ TEST_F(FMadeMapTest, AChangedMapHasAllItsMonstersAgain)
 // Both files must be equal.
 TEST_F(FMadeMapTest, AMapThatWasOpenedAndSavedIsTheSame)
 {
-    InProcess(
+    RunInChildProcess(
         [this]
         {
-            FMaker Maker;
+            FMapMaker Maker;
             Maker.Run(TEXT("MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
             Save(Maker, "First.kvnr");
             Maker.Run(TEXT("ACTOR SELECT ALL; DELETE; TRANSACTION UNDO"));
@@ -211,10 +211,10 @@ TEST_F(FMadeMapTest, AMapThatWasOpenedAndSavedIsTheSame)
 // imports it.
 TEST_F(FMadeMapTest, AMapThatWasBuiltAnewIsPlayedAsBefore)
 {
-    InProcess(
+    RunInChildProcess(
         [this]
         {
-            FMaker Maker;
+            FMapMaker Maker;
             const auto Export = [&](const char* File)
             {
                 Maker.Run(*FString::Printf(TEXT("MAP EXPORT FILE=\"%s\""), *appFromHostPath(Scratch / File)));

@@ -100,8 +100,8 @@ TEST_F(FBrowserViewTest, ATextureIsNotMadeSmaller)
 
 TEST_F(FBrowserViewTest, AMeshStaysInViewThroughMapsAndTurns)
 {
-    LoadBuilt("Textures/VTextures.kvtx"); // loads the package with the mesh's textures
-    LoadBuilt("System/VMeshes.kv");
+    LoadGamePackage("Textures/VTextures.kvtx"); // loads the package with the mesh's textures
+    LoadGamePackage("System/VMeshes.kv");
     UViewport* Viewport = AddBrowser(TEXT("MeshViewer"), VIEW_Mesh);
     const auto Show = [&](INT Sequence, INT Frame)
     {
@@ -133,5 +133,5 @@ TEST_F(FBrowserViewTest, AMeshStaysInViewThroughMapsAndTurns)
     EXPECT_NE(ItemsOf(Draw(Viewport)), ItemsOf(Standing));
     Drag(Viewport, FVector(100, 100, 0), FVector(280, 100, 0));
     EXPECT_EQ(ItemsOf(Draw(Viewport)), ItemsOf(Standing));
-    Fail(TEXT("CAMERA UPDATE NAME=MeshViewer MESH=\"Brick\""));
+    ExpectFailure(TEXT("CAMERA UPDATE NAME=MeshViewer MESH=\"Brick\""));
 }

@@ -11,7 +11,7 @@ protected:
     }
 };
 
-TEST_F(FDeleteTest, WhoUsesItIsNamed)
+TEST_F(FDeleteTest, TheErrorNamesWhatUsesTheObject)
 {
     for (const TCHAR* Name : {TEXT("Wall"), TEXT("Sign"), TEXT("Frame1"), TEXT("Frame2"), TEXT("Free")})
         Import(TEXT("Stock"), Name);
@@ -35,7 +35,7 @@ TEST_F(FDeleteTest, WhoUsesItIsNamed)
 }
 
 // A texture can be deleted although the undo history, the editor's current texture and a view refer to it.
-TEST_F(FDeleteTest, TheEditorItselfLetsGo)
+TEST_F(FDeleteTest, ReferencesOfTheEditorDontPreventDeleting)
 {
     Import(TEXT("Stock"), TEXT("Old"));
     Import(TEXT("Stock"), TEXT("New"));
@@ -55,7 +55,7 @@ TEST_F(FDeleteTest, TheEditorItselfLetsGo)
     EXPECT_FALSE(FindObject<UTexture>(nullptr, TEXT("Stock.Old")));
 }
 
-TEST_F(FDeleteTest, OfTwoNamesakesTheRightOneGoes)
+TEST_F(FDeleteTest, TexturesOfTheSameNameAreToldApartByGroup)
 {
     WritePicture("Picture.pcx");
     for (const TCHAR* Group : {TEXT("Left"), TEXT("Right")})
@@ -67,7 +67,7 @@ TEST_F(FDeleteTest, OfTwoNamesakesTheRightOneGoes)
     EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Texture PACKAGE=Stock")), TEXT("Right.Door"));
 }
 
-TEST_F(FDeleteTest, AClassGoesWhenNothingIsMadeOfIt)
+TEST_F(FDeleteTest, OnlyUnusedClassesAreDeleted)
 {
     Run(TEXT("CLASS NEW NAME=Lantern PACKAGE=Lamps PARENT=Light; CLASS NEW NAME=BlueLantern PACKAGE=Lamps "
              "PARENT=Lantern"));

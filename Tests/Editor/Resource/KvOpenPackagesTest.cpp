@@ -13,7 +13,7 @@ protected:
         Run(TEXT("POLY SETTEXTURE"));
         Run(TEXT("MAP SAVE FILE=\"@Maps/Cellar.kvnr\""));
     }
-    std::string GetWall() const
+    std::string GetWallTexture() const
     {
         const UTexture* Texture = Editor->EditLevel->Model->Surfs(0).Texture;
         return Texture ? appToUtf8(Texture->GetPathName()) : "bare";
@@ -29,7 +29,7 @@ protected:
 // The files are made in another process, so that their objects aren't loaded in this one.
 TEST_F(FOpenPackagesTest, WhatAMapDoesNotUseSurvivesSaving)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             for (INT i = 0; i < 30; i++)
@@ -37,7 +37,7 @@ TEST_F(FOpenPackagesTest, WhatAMapDoesNotUseSurvivesSaving)
             Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
             SaveMap(TEXT("Walls.Wall7"));
         });
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Run(TEXT("MAP LOAD FILE=\"@Maps/Cellar.kvnr\""));
@@ -54,39 +54,40 @@ TEST_F(FOpenPackagesTest, AMapGetsItsUnsavedTextures)
 {
     for (const UBOOL bSaves : {0, 1})
     {
-        InProcess(
+        RunInChildProcess(
             [&]
             {
                 Import(TEXT("Walls"), TEXT("Brick"));
-                EXPECT_EQ(Editor->UnsavedPackages().Num(), 1);
-                EXPECT_EQ(Editor->UnsavedPackages(Editor->EditLevel).Num(), 0); // the map uses no package yet
+                EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 1);
+                EXPECT_EQ(Editor->GetUnsavedPackages(Editor->EditLevel).Num(),
+                          0); // the map uses no package yet
                 Warn.Answer = bSaves;
                 SaveMap(TEXT("Walls.Brick"));
                 EXPECT_EQ(Warn.Take().size(), 1u); // asks whether to save the package
-                EXPECT_EQ(Editor->UnsavedPackages(Editor->EditLevel).Num(), !bSaves);
+                EXPECT_EQ(Editor->GetUnsavedPackages(Editor->EditLevel).Num(), !bSaves);
                 Run(TEXT("MAP NEW"));
                 Run(TEXT("MAP LOAD FILE=\"@Maps/Cellar.kvnr\""));
-                EXPECT_EQ(GetWall(), "Walls.Brick");
+                EXPECT_EQ(GetWallTexture(), "Walls.Brick");
             });
         EXPECT_EQ(Exists("Textures/Walls.kvtx"), bSaves);
-        InProcess(
+        RunInChildProcess(
             [&]
             {
                 Run(TEXT("MAP LOAD FILE=\"@Maps/Cellar.kvnr\""));
-                EXPECT_EQ(GetWall(), bSaves ? "Walls.Brick" : "bare");
+                EXPECT_EQ(GetWallTexture(), bSaves ? "Walls.Brick" : "bare");
             });
     }
 }
 
 // If a package can't be saved, the map isn't saved either, and the user is told so.
-TEST_F(FOpenPackagesTest, AMapWaitsForItsPackage)
+TEST_F(FOpenPackagesTest, AMapIsntSavedIfItsPackageCantBeSaved)
 {
     Import(TEXT("Walls"), TEXT("Brick"));
     // a folder with the package's name prevents saving it
     std::filesystem::create_directories(Scratch / "Textures/Walls.kvtx");
     Editor->CurrentTexture = FindObject<UTexture>(nullptr, TEXT("Walls.Brick"));
     Run(TEXT("POLY SELECT ALL; POLY SETTEXTURE"));
-    Fail(TEXT("MAP SAVE FILE=\"@Maps/Cellar.kvnr\""));
+    ExpectFailure(TEXT("MAP SAVE FILE=\"@Maps/Cellar.kvnr\""));
     EXPECT_FALSE(Exists("Maps/Cellar.kvnr"));
     Warn.Answer = 0;
     Run(TEXT("MAP SAVE FILE=\"@Maps/Cellar.kvnr\""));
@@ -121,7 +122,7 @@ TEST_F(FOpenPackagesTest, AnEmptiedPackageStaysOpen)
 {
     for (const UBOOL bOpened : {0, 1})
     {
-        InProcess(
+        RunInChildProcess(
             [&]
             {
                 if (bOpened)
@@ -133,7 +134,7 @@ TEST_F(FOpenPackagesTest, AnEmptiedPackageStaysOpen)
                 Run(TEXT("MAP NEW"));
                 EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("DELETE CLASS=TEXTURE OBJECT=Brick")), TEXT(""));
                 Run(TEXT("MAP LOAD FILE=\"@Maps/Cellar.kvnr\""));
-                EXPECT_EQ(GetWall(), "bare");
+                EXPECT_EQ(GetWallTexture(), "bare");
                 Import(TEXT("Walls"), TEXT("Plaster"));
                 EXPECT_EQ(CountTextures(TEXT("Walls")), 1);
             });
@@ -168,15 +169,15 @@ TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
         TEXT("MAP SAVE FILE=\"@Maps/Walls.kvnr\""),
     };
     for (const TCHAR* Cmd : Refused)
-        Fail(Cmd);
-    EXPECT_EQ(Editor->UnsavedPackages().Num(), 0);
+        ExpectFailure(Cmd);
+    EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 0);
     EXPECT_EQ(CountTextures(TEXT("Walls")), 1);
 }
 
 TEST_F(FOpenPackagesTest, CopiesLeaveThePackageAsItWas)
 {
-    Fail(TEXT("TEXTURE IMPORT FILE=\"@Nothing.pcx\" NAME=Stone PACKAGE=Walls"));
-    InProcess(
+    ExpectFailure(TEXT("TEXTURE IMPORT FILE=\"@Nothing.pcx\" NAME=Stone PACKAGE=Walls"));
+    RunInChildProcess(
         [&]
         {
             Import(TEXT("Walls"), TEXT("Brick"));
@@ -188,10 +189,10 @@ TEST_F(FOpenPackagesTest, CopiesLeaveThePackageAsItWas)
     for (const TCHAR* File : {TEXT("@Old/Walls.kvtx"), TEXT("@Textures/Ruins.kvtx")})
     {
         Run(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls FILE=\"%s\""), File));
-        EXPECT_EQ(Editor->UnsavedPackages().Num(), 1);
+        EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 1);
     }
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
-    EXPECT_EQ(Editor->UnsavedPackages().Num(), 0);
+    EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 0);
     EXPECT_EQ(ReadFile("Textures/Walls.kvtx"), ReadFile("Old/Walls.kvtx"));
 }
 
@@ -204,7 +205,7 @@ TEST_F(FOpenPackagesTest, WithoutChangesAPackageHasTheSameBytes)
                                      {u"VMeshes", "System/VMeshes.kv"},
                                      {u"VGame", "System/VGame.kv"}})
     {
-        LoadBuilt(File);
+        LoadGamePackage(File);
         Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Sound"));
         Run(TEXT("MAP NEW"));
         Run(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=%s FILE=\"@Copy.kv\""), Name));

@@ -44,7 +44,7 @@ protected:
     }
 
     // Lets the audio device play for half a second. Returns the peak volume of the second half of this time.
-    INT Listen()
+    INT GetPeakVolume()
     {
         constexpr INT NumTicks = 50, SamplesPerTick = SampleRate / 2 / NumTicks;
         INT Loudest = 0;
@@ -98,9 +98,9 @@ protected:
     }
 };
 
-TEST_F(FPreviewSoundTest, OneSoundAtATimeIsHeardAndNoLevel)
+TEST_F(FPreviewSoundTest, PreviewsPlayWithoutTheLevelsSounds)
 {
-    LoadBuilt("Sounds/VSounds.kvax");
+    LoadGamePackage("Sounds/VSounds.kvax");
     const FString Names = Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Sound PACKAGE=VSounds"));
     USound* Longest = nullptr;
     for (FObjectCursor It(USound::StaticClass()); It; ++It)
@@ -109,12 +109,12 @@ TEST_F(FPreviewSoundTest, OneSoundAtATimeIsHeardAndNoLevel)
             Longest = Sound;
     FindActor(TEXT("Light"))->AmbientSound = Longest;
     Run(TEXT("AUDIO PLAY NAME=None"));
-    EXPECT_LT(Listen(), 100);
+    EXPECT_LT(GetPeakVolume(), 100);
     Run(*FString::Printf(TEXT("AUDIO PLAY NAME=\"%s\""), Longest->GetPathName()));
-    EXPECT_GT(Listen(), 500);
+    EXPECT_GT(GetPeakVolume(), 500);
     Run(TEXT("AUDIO PLAY NAME=None"));
-    EXPECT_LT(Listen(), 100);
-    Fail(TEXT("AUDIO PLAY NAME=VSounds.Nothing"));
+    EXPECT_LT(GetPeakVolume(), 100);
+    ExpectFailure(TEXT("AUDIO PLAY NAME=VSounds.Nothing"));
 }
 
 // Saving a map must also save the package of its song, although the level contains only the song's name.
@@ -140,7 +140,7 @@ TEST_F(FPreviewSoundTest, ImportedSongsAreHeard)
     WriteFile("Tone.ogg", EncodeTone());
     WriteFile("Broken.ogg", EncodeTone().substr(0, 60));
     WriteFile("Broken.mod", "no module");
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             for (const TCHAR* Song : {TEXT("Theme.mod"), TEXT("Calm.mp2"), TEXT("Tone.ogg")})
@@ -152,20 +152,20 @@ TEST_F(FPreviewSoundTest, ImportedSongsAreHeard)
                 Run(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=\"%s\""), *Name));
             }
             for (const TCHAR* Song : {TEXT("Broken.mod"), TEXT("Broken.ogg")})
-                Fail(*FString::Printf(
+                ExpectFailure(*FString::Printf(
                     TEXT("OBJ IMPORT STANDALONE TYPE=MUSIC FILE=\"@%s\" NAME=No PACKAGE=No"), Song));
             Run(TEXT("OBJ EXPORT TYPE=MUSIC PACKAGE=Tone NAME=Tone FILE=\"@Back.ogg\""));
             EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("QUERY TYPE=MUSIC")), TEXT("Calm Cellar Theme Tone Wyldmoor"));
             // Exporting this song fails, because it is a file of its own and not in a package.
-            Fail(TEXT("OBJ EXPORT TYPE=MUSIC PACKAGE=Cellar NAME=Cellar FILE=\"@No.ogg\""));
+            ExpectFailure(TEXT("OBJ EXPORT TYPE=MUSIC PACKAGE=Cellar NAME=Cellar FILE=\"@No.ogg\""));
         });
     EXPECT_EQ(ReadFile("Back.ogg"), EncodeTone());
     for (const TCHAR* Song : {TEXT("Theme"), TEXT("Tone"), TEXT("Wyldmoor")})
     {
         Run(*FString::Printf(TEXT("MUSIC PLAY NAME=\"%s\""), Song));
-        EXPECT_GT(Listen(), 500) << appToUtf8(Song);
+        EXPECT_GT(GetPeakVolume(), 500) << appToUtf8(Song);
     }
     Run(TEXT("MUSIC PLAY NAME=Calm"));
-    EXPECT_LT(Listen(), 100);
-    Fail(TEXT("MUSIC PLAY NAME=Nothing"));
+    EXPECT_LT(GetPeakVolume(), 100);
+    ExpectFailure(TEXT("MUSIC PLAY NAME=Nothing"));
 }

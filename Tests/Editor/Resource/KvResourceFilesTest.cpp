@@ -20,8 +20,8 @@ protected:
 // Exports and imports all textures, also those that hold the characters of fonts.
 TEST_F(FResourceFilesTest, EveryPictureComesBack)
 {
-    LoadBuilt("Textures/VTextures.kvtx");
-    LoadBuilt("System/VMeshes.kv");
+    LoadGamePackage("Textures/VTextures.kvtx");
+    LoadGamePackage("System/VMeshes.kv");
     TArray<UTexture*> Textures;
     for (FObjectCursor It(UTexture::StaticClass()); It; ++It)
         Textures.AddItem(static_cast<UTexture*>(*It));
@@ -58,14 +58,14 @@ TEST_F(FResourceFilesTest, TrueColourComesBack)
     EXPECT_EQ(ItemsOf(Back->Mips(0).DataArray), ItemsOf(Texture->Mips(0).DataArray));
 }
 
-TEST_F(FResourceFilesTest, RefusedPicturesTellWhichOnesAreTaken)
+TEST_F(FResourceFilesTest, ErrorsNameTheSupportedPictureFormats)
 {
     WriteFile("Photo.png", "\x89PNG" + std::string(200, 1));
     WritePicture("Odd.pcx", 100);
     for (const TCHAR* File : {TEXT("Photo.png"), TEXT("Odd.pcx")})
     {
         const FString Error =
-            Fail(*FString::Printf(TEXT("TEXTURE IMPORT FILE=\"@%s\" NAME=No PACKAGE=No"), File));
+            ExpectFailure(*FString::Printf(TEXT("TEXTURE IMPORT FILE=\"@%s\" NAME=No PACKAGE=No"), File));
         EXPECT_NE(Error.InStr(TEXT("PCX and BMP")), INDEX_NONE) << appToUtf8(*Error);
         EXPECT_NE(Error.InStr(TEXT("powers of two")), INDEX_NONE) << appToUtf8(*Error);
     }
@@ -73,7 +73,7 @@ TEST_F(FResourceFilesTest, RefusedPicturesTellWhichOnesAreTaken)
 
 TEST_F(FResourceFilesTest, EverySoundComesBack)
 {
-    LoadBuilt("Sounds/VSounds.kvax");
+    LoadGamePackage("Sounds/VSounds.kvax");
     const TArray<USound*> Sounds = GetAll<USound>(TEXT("VSounds"));
     ASSERT_GT(Sounds.Num(), 10);
     for (USound* Sound : Sounds)
@@ -91,10 +91,10 @@ TEST_F(FResourceFilesTest, EverySoundComesBack)
 
 TEST_F(FResourceFilesTest, CompressedSoundsAreDecodedForTheirFile)
 {
-    TArray<BYTE> Image;
-    Image.AddZeroed(WAVE_HEADER_BYTES + 44100);
-    MakeWaveHeader(Image, 1, 22050);
-    appSaveArrayToFile(Image, *InFolder(TEXT("@Tone.wav")));
+    TArray<BYTE> WavData;
+    WavData.AddZeroed(WAVE_HEADER_BYTES + 44100);
+    MakeWaveHeader(WavData, 1, 22050);
+    appSaveArrayToFile(WavData, *InFolder(TEXT("@Tone.wav")));
     Run(TEXT("AUDIO IMPORT FILE=\"@Tone.wav\" NAME=Tone PACKAGE=Tones"));
     EXPECT_EQ(Ask(TEXT("Sound"), TEXT("FILETYPE NAME=\"Tone\"")), TEXT("WAV"));
     ASSERT_TRUE(FindObject<USound>(nullptr, TEXT("Tones.Tone"))->CompressXA(*InFolder(TEXT("@Tone.wav"))));
@@ -131,7 +131,7 @@ TEST_F(FResourceFilesTest, ListsAreSplitAtTheirSeparators)
 // change.
 TEST_F(FResourceFilesTest, SequencesAreDescribed)
 {
-    LoadBuilt("System/VMeshes.kv");
+    LoadGamePackage("System/VMeshes.kv");
     EXPECT_NE((Ask(TEXT("OBJ"), TEXT("Query Type=Mesh")) + TEXT(" ")).InStr(TEXT(" Walker ")), INDEX_NONE);
     const INT Count = appAtoi(*Ask(TEXT("MESH"), TEXT("NUMANIMSEQS NAME=Walker")));
     EXPECT_GT(Count, 1);

@@ -20,7 +20,7 @@ protected:
     }
 
     // Loads a package of the installed game.
-    void LoadBuilt(const char* File)
+    void LoadGamePackage(const char* File)
     {
         const std::string Path = (std::filesystem::path(TREE) / File).string();
         Run(*FString::Printf(TEXT("OBJ LOAD FILE=\"%s\""), *appFromHostPath(Path)));

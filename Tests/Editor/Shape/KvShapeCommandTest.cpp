@@ -6,8 +6,8 @@
 class FShapeCommandTest : public FEditorTest
 {
 protected:
-    // A place in the room, and whether it is open or solid. FindPlaces leaves out places close to a wall.
-    struct FPlace
+    // A place in the room, and whether it is open or solid. TakeSamples leaves out places close to a wall.
+    struct FSample
     {
         FVector Location;
         UBOOL bOpen;
@@ -17,10 +17,10 @@ protected:
         FCheckResult Hit;
         return Editor->EditLevel->Model->PointCheck(Hit, nullptr, Point, FVector(0.f), 0);
     }
-    std::vector<FPlace> FindPlaces(INT Num, const FVector& Reach)
+    std::vector<FSample> TakeSamples(INT Num, const FVector& Reach)
     {
-        std::vector<FPlace> Places;
-        while (INT(Places.size()) < Num)
+        std::vector<FSample> Samples;
+        while (INT(Samples.size()) < Num)
         {
             const FVector Point(appFrand(-Reach.X, Reach.X), appFrand(-Reach.Y, Reach.Y),
                                 appFrand(-Reach.Z, Reach.Z));
@@ -34,14 +34,14 @@ protected:
                 bSure &= IsOpen(Next) == bOpen;
             }
             if (bSure)
-                Places.push_back({Point, bOpen});
+                Samples.push_back({Point, bOpen});
         }
-        return Places;
+        return Samples;
     }
-    INT CountWrong(const std::vector<FPlace>& Places)
+    INT CountWrong(const std::vector<FSample>& Samples)
     {
         INT Wrong = 0;
-        for (const FPlace& Each : Places)
+        for (const FSample& Each : Samples)
             Wrong += IsOpen(Each.Location) != Each.bOpen;
         return Wrong;
     }
@@ -89,11 +89,11 @@ TEST_F(FShapeCommandTest, TransformsAndFacesLeaveSpaceAsItIs)
         Step.Keep();
         NumFaces += GetPolys(Brush).Num();
     }
-    const std::vector<FPlace> Places = FindPlaces(1000, FVector(500.f));
+    const std::vector<FSample> Samples = TakeSamples(1000, FVector(500.f));
     Run(TEXT("ACTOR SELECT ALL"));
 
     Run(TEXT("ACTOR APPLYTRANSFORM"));
-    EXPECT_EQ(CountWrong(Places), 0);
+    EXPECT_EQ(CountWrong(Samples), 0);
     for (AActor* Actor : Level->Actors)
         if (const ABrush* Brush = Cast<ABrush>(Actor))
         {
@@ -107,15 +107,15 @@ TEST_F(FShapeCommandTest, TransformsAndFacesLeaveSpaceAsItIs)
         for (INT Round = 0; Round < 2; Round++)
         {
             Run(*FString::Printf(TEXT("ACTOR MIRROR %s=-1"), Axis));
-            std::vector<FPlace> Mirrored = Places;
-            for (FPlace& Each : Mirrored)
+            std::vector<FSample> Mirrored = Samples;
+            for (FSample& Each : Mirrored)
                 Each.Location.Component(*Axis - 'X') *= Round ? 1 : -1;
             EXPECT_EQ(CountWrong(Mirrored), 0) << appToUtf8(Axis) << Round;
         }
     Run(TEXT("ACTOR RESET PIVOT"));
-    EXPECT_EQ(CountWrong(Places), 0);
+    EXPECT_EQ(CountWrong(Samples), 0);
 
-    const auto EachBrush = [&](const auto& Change)
+    const auto ChangeEachBrush = [&](const auto& Change)
     {
         FUndoStep Step(Editor->UndoTracker, TEXT("Faces"));
         INT Num = 0;
@@ -128,18 +128,18 @@ TEST_F(FShapeCommandTest, TransformsAndFacesLeaveSpaceAsItIs)
         Step.Keep();
         return Num;
     };
-    const INT NumParts = EachBrush([&](UModel* Model) { Editor->ModelSeparateFaces(Model); });
+    const INT NumParts = ChangeEachBrush([&](UModel* Model) { Editor->ModelSeparateFaces(Model); });
     EXPECT_GT(NumParts, NumFaces);
-    EXPECT_EQ(CountWrong(Places), 0);
-    EXPECT_EQ(EachBrush([&](UModel* Model) { Editor->ModelMergeFaces(Model, 1, 1); }), NumFaces + 6);
-    EXPECT_EQ(CountWrong(Places), 0);
+    EXPECT_EQ(CountWrong(Samples), 0);
+    EXPECT_EQ(ChangeEachBrush([&](UModel* Model) { Editor->ModelMergeFaces(Model, 1, 1); }), NumFaces + 6);
+    EXPECT_EQ(CountWrong(Samples), 0);
 }
 
 // The builder brush is a column, and one half of it is inside a wall. The command BRUSH FROM INTERSECTION
 // must reduce the column to this half, and BRUSH FROM DEINTERSECTION to the other half. The wall is
 // invisible, but must count as solid. For INTERSECTION, the faces of the column point inwards, because some
 // brush builders make such columns, and the commands must accept them.
-TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
+TEST_F(FShapeCommandTest, IntersectionKeepsTheSolidPartOfTheBuilderBrush)
 {
     for (const TCHAR* Command : {TEXT("BRUSH FROM INTERSECTION"), TEXT("BRUSH FROM DEINTERSECTION")})
     {
@@ -157,7 +157,7 @@ TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
         Builder->Location = FVector(10, 20, 30);
         Builder->Rotation = FRotator(1000, 2000, 3000);
         const FCoords ToColumn = Builder->ToLocal();
-        const std::vector<FPlace> Places = FindPlaces(1000, FVector(150.f));
+        const std::vector<FSample> Samples = TakeSamples(1000, FVector(150.f));
         Run(Command);
         EXPECT_EQ(Builder->Location, FVector(10, 20, 30));
         Editor->ModelMergeFaces(Builder->Brush, 1, 1);
@@ -171,7 +171,7 @@ TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
         Editor->EditLevel->Brush()->Location = FVector(10, 20, 30);
         Run(TEXT("BRUSH ADD"));
         INT Wrong = 0, NumIn = 0;
-        for (const FPlace& Each : Places)
+        for (const FSample& Each : Samples)
         {
             const FVector Own = Each.Location.TransformPointBy(ToColumn);
             FLOAT Out = std::abs(Own.Z) - 100;
@@ -223,7 +223,7 @@ TEST_F(FShapeCommandTest, FacesJoinWhereTheyLookAlike)
 // The command ACTOR APPLYTRANSFORM rotates the mover's polygons permanently, so that the mover's own rotation
 // at keyframe 0 becomes zero. Here the command runs while the mover is shown at keyframe 2. At each keyframe,
 // the polygons must stay where they were.
-TEST_F(FShapeCommandTest, MoversMoveTheKeyThatTheyShow)
+TEST_F(FShapeCommandTest, MovingAMoverChangesItsShownKeyframe)
 {
     CutRoom();
     SetBox(FVector(-64, -8, -64), FVector(64, 8, 64));
@@ -232,11 +232,11 @@ TEST_F(FShapeCommandTest, MoversMoveTheKeyThatTheyShow)
     ASSERT_TRUE(Mover);
     EXPECT_GT(Mover->Brush->Nodes.Num(), 0);
     Mover->bSelected = 1;
-    const auto MoveBy = [&](const FVector& Way, INT Yaw)
+    const auto MoveBy = [&](const FVector& Offset, INT Yaw)
     {
         FUndoStep Step(Editor->UndoTracker, TEXT("Move"));
         Mover->Modify();
-        Mover->Location += Way;
+        Mover->Location += Offset;
         Mover->Rotation.Yaw += Yaw;
         Mover->PostEditMove();
         Step.Keep();

@@ -34,7 +34,7 @@ protected:
         return Reader.Take();
     }
 
-    void Check(const FString& Text, const FPlaceTest& Test, const std::string& What)
+    void Check(const FString& Text, const FPointClassifier& Test, const std::string& What)
     {
         SCOPED_TRACE(What);
         const TArray<FPoly> Polys = Read(Text);
@@ -55,7 +55,7 @@ protected:
             for (INT i = 0; i < 300; i++)
             {
                 const auto Between = [&](FLOAT Min, FLOAT Max)
-                { return Min + 1 + (Max - Min - 2) * Maker.Number(0, 10000) / 10000; };
+                { return Min + 1 + (Max - Min - 2) * Maker.GetRandom(0, 10000) / 10000; };
                 const FVector P(Between(Box.Min.X, Box.Max.X), Between(Box.Min.Y, Box.Max.Y),
                                 Between(Box.Min.Z, Box.Max.Z));
                 const EPlace Place = Test(P);
@@ -74,7 +74,8 @@ TEST_F(FSolidsTest, HoldTheSpaceThatTheirOutlinesShow)
 {
     for (INT i = 0; i < 60; i++)
     {
-        FRing Ring = i % 3 == 0 ? Maker.Cells(Maker.Number(1, 20), 0.4) : Maker.Tangle(Maker.Number(4, 12));
+        FRing Ring = i % 3 == 0 ? Maker.MakePatchOutline(Maker.GetRandom(1, 20), 0.4)
+                                : Maker.MakeRandomOutline(Maker.GetRandom(4, 12));
         if (i % 3 == 2)
             Ring = Maker.Bend(Ring);
         if (Ring.empty())

@@ -30,7 +30,7 @@ protected:
 
 // The small level has ten surfaces: six of the room, and the four sides of a pillar that reaches from the
 // floor to the ceiling.
-TEST_F(FSurfaceTest, SelectionsGrow)
+TEST_F(FSurfaceTest, CommandsSelectMatchingSurfaces)
 {
     AActor *const Room = Editor->EditLevel->Actors(2), *const Pillar = Editor->EditLevel->Actors(3);
     const struct
@@ -172,7 +172,7 @@ TEST_F(FSurfaceTest, TexturesGoOnFromWallToWall)
                   Moved = Place - FVector(0, 0, 40);
     const FBspSurf* Surf = FindSurf(Room, -Out.SafeNormal());
     const FVector Before = GetTexel(*Surf, Place);
-    Drag(Eye, Find(Eye, Place), Find(Eye, Moved));
+    Drag(Eye, ProjectPoint(Eye, Place), ProjectPoint(Eye, Moved));
     // The texture has moved with the mouse, by whole texels.
     EXPECT_LT((GetTexel(*Surf, Moved) - Before).Size(), 1.5f);
     EXPECT_EQ(CountGaps(), 1);
@@ -182,7 +182,8 @@ TEST_F(FSurfaceTest, TexturesGoOnFromWallToWall)
     // Rotating the texture keeps the texel at which the drag began in place.
     Editor->SetEditMode(EDIT_TextureRotate);
     const FVector Side = GetTexel(*Surf, Place + FVector(0, 0, -32)) - Before;
-    Drag(Eye, Find(Eye, Place), Find(Eye, Place) + FVector(128, 0, 0)); // rotates the texture by 90 degrees
+    Drag(Eye, ProjectPoint(Eye, Place),
+         ProjectPoint(Eye, Place) + FVector(128, 0, 0)); // rotates the texture by 90 degrees
     EXPECT_LT((GetTexel(*Surf, Place) - Before).Size(), 0.1f);
     const FVector Turned = GetTexel(*Surf, Place + FVector(0, 0, -32)) - Before;
     EXPECT_LT(std::abs(Turned | Side), 0.1f);

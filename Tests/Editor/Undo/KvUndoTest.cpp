@@ -31,20 +31,20 @@ TEST_F(FUndoTest, BringsBackEveryValue)
             Run(*Prepare);
         else
             Change = Row;
-        const DWORD Before = GetState(Editor->EditLevel);
+        const DWORD Before = GetLevelChecksum(Editor->EditLevel);
         const UBOOL WasChanged = Editor->UndoTracker->IsChanged();
         Run(*Change);
-        const DWORD After = GetState(Editor->EditLevel);
+        const DWORD After = GetLevelChecksum(Editor->EditLevel);
         EXPECT_NE(After, Before);
         for (INT Round = 0; Round < 2; Round++)
         {
             Run(TEXT("TRANSACTION UNDO"));
             Collect();
-            EXPECT_EQ(GetState(Editor->EditLevel), Before);
+            EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), Before);
             EXPECT_EQ(Editor->UndoTracker->IsChanged(), WasChanged);
             Run(TEXT("TRANSACTION REDO"));
             Collect();
-            EXPECT_EQ(GetState(Editor->EditLevel), After);
+            EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), After);
         }
         UndoAll();
     }
@@ -56,7 +56,7 @@ TEST_F(FUndoTest, GoesBackThroughFiveHundredChanges)
     constexpr INT MaxActors = 60;
     const auto Anywhere = [] { return FVector(appFrand(-500, 500), appFrand(-500, 500), appFrand(0, 250)); };
     appSRand(1);
-    const DWORD Start = GetState(Editor->EditLevel);
+    const DWORD Start = GetLevelChecksum(Editor->EditLevel);
     for (INT i = 0; i < 500; i++)
     {
         const FVector Corner = Anywhere();
@@ -73,13 +73,13 @@ TEST_F(FUndoTest, GoesBackThroughFiveHundredChanges)
             Editor->Exec(*InFolder(*Command));
         }
     }
-    const DWORD End = GetState(Editor->EditLevel);
+    const DWORD End = GetLevelChecksum(Editor->EditLevel);
     UndoAll();
-    EXPECT_EQ(GetState(Editor->EditLevel), Start);
+    EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), Start);
     Collect();
     while (Editor->UndoTracker->CanRedo())
         Run(TEXT("TRANSACTION REDO"));
-    EXPECT_EQ(GetState(Editor->EditLevel), End);
+    EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), End);
     const FString Map = ExportMap(Editor->EditLevel);
     Run(TEXT("MAP SAVE FILE=@Random.kvnr; MAP LOAD FILE=@Random.kvnr"));
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
@@ -88,7 +88,7 @@ TEST_F(FUndoTest, GoesBackThroughFiveHundredChanges)
 TEST_F(FUndoTest, AChangeIsWholeOrNothing)
 {
     Run(TEXT("ACTOR SELECT ALL"));
-    const DWORD Before = GetState(Editor->EditLevel);
+    const DWORD Before = GetLevelChecksum(Editor->EditLevel);
     try
     {
         FUndoStep Step(Editor->UndoTracker, TEXT("Fails"));
@@ -98,7 +98,7 @@ TEST_F(FUndoTest, AChangeIsWholeOrNothing)
     catch (const TCHAR*)
     {
     }
-    EXPECT_EQ(GetState(Editor->EditLevel), Before);
+    EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), Before);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 }
 
@@ -154,18 +154,18 @@ TEST_F(FUndoTest, BringsBackTheFriendsOfADeletedActor)
         Run(TEXT("SELECT NONE"));
         for (AActor* Actor : Chosen)
             Actor->bSelected = 1;
-        const DWORD Before = GetState(Editor->EditLevel);
+        const DWORD Before = GetLevelChecksum(Editor->EditLevel);
         Run(TEXT("ACTOR DELETE"));
         EXPECT_FALSE(Other(Friends[0]) && Chosen[0] == Friends[1]);
-        const DWORD After = GetState(Editor->EditLevel);
+        const DWORD After = GetLevelChecksum(Editor->EditLevel);
         for (INT Round = 0; Round < 2; Round++)
         {
             Collect();
             Run(TEXT("TRANSACTION UNDO"));
-            EXPECT_EQ(GetState(Editor->EditLevel), Before);
+            EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), Before);
             EXPECT_EQ(Friends[2]->Owner, Friends[1]);
             Run(TEXT("TRANSACTION REDO"));
-            EXPECT_EQ(GetState(Editor->EditLevel), After);
+            EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), After);
         }
         Run(TEXT("TRANSACTION UNDO"));
     }

@@ -33,7 +33,7 @@ protected:
         Brush->bSelected = 1;
         return Brush;
     }
-    static void LookFrom(EViewMode Mode, UViewport* Viewport)
+    static void SetUpView(EViewMode Mode, UViewport* Viewport)
     {
         Viewport->Actor->RendMap = Mode;
         Viewport->Actor->ShowFlags &= ~SHOW_Brush;
@@ -92,10 +92,10 @@ TEST_F(FBrushShapeTest, MovedCornersMakeTheShapeThatOneSees)
             SCOPED_TRACE(Round);
             Editor->SnapFlags = Round < 25 ? DWORD(SNAP_Grid) : 0;
             Editor->SetEditMode(EDIT_Vertex); // no vertex is selected at first
-            LookFrom(EViewMode(VIEW_Top + Round % 3), View);
+            SetUpView(EViewMode(VIEW_Top + Round % 3), View);
             ASSERT_GT(Polys.Num(), 3);
             const FPoly& Poly = Polys(appRand() % Polys.Num());
-            const FVector From = Find(View, Poly.Vertex[appRand() % Poly.NumVertices]),
+            const FVector From = ProjectPoint(View, Poly.Vertex[appRand() % Poly.NumVertices]),
                           To = From + GetRandom(50);
             Drag(View, From, FVector(Clamp(To.X, 60.f, 340.f), Clamp(To.Y, 10.f, 290.f), 0));
             INT Wrong = 0;
@@ -118,8 +118,8 @@ TEST_F(FBrushShapeTest, PartsOfABrushFillIt)
         {
             SCOPED_TRACE(Round);
             ABrush* Brush = PlaceAlone(Shape);
-            LookFrom(VIEW_Top, View);
-            LookFrom(VIEW_Front, Front);
+            SetUpView(VIEW_Top, View);
+            SetUpView(VIEW_Front, Front);
             const FVector Offsets = GetRandom(30);
             FVector A(Offsets.X, -25, 0), B(Offsets.Y, 25, 0), C(0, 0, 0);
             if (Round & 2)
@@ -143,27 +143,27 @@ TEST_F(FBrushShapeTest, PartsOfABrushFillIt)
             const auto DrawCut = [&]
             {
                 Editor->SetEditMode(EDIT_BrushClip);
-                Drag(View, Find(View, A), Find(View, B));
+                Drag(View, ProjectPoint(View, A), ProjectPoint(View, B));
                 if (bTipped)
-                    Click(Front, Find(Front, C = FVector(40, 0, 60)));
+                    Click(Front, ProjectPoint(Front, C = FVector(40, 0, 60)));
             };
             DrawCut();
             const FPlane Plane(A, ((B - A) ^ (bTipped ? C - A : FVector(0, 0, 1))).SafeNormal());
-            std::vector<std::pair<FVector, UBOOL>> Places;
+            std::vector<std::pair<FVector, UBOOL>> Samples;
             for (INT i = 0; i < 400; i++)
                 if (const FVector Point = GetRandom(140); std::abs(Plane.PlaneDot(Point)) > 0.5f)
-                    Places.push_back({Point, IsSolid(Point)});
+                    Samples.push_back({Point, IsSolid(Point)});
 
             INT WrongInBoth = 0, WrongInOne = 0;
             Brush->Tag = FName(TEXT("Lid"));
             Run(TEXT("BRUSHCLIP SPLIT"));
             EXPECT_EQ(Editor->EditLevel->Actors.Last()->Tag, Brush->Tag);
-            for (const auto& [Place, WasSolid] : Places)
+            for (const auto& [Place, WasSolid] : Samples)
                 WrongInBoth += IsSolid(Place) != WasSolid;
             Run(TEXT("TRANSACTION UNDO"));
             DrawCut();
             Run(TEXT("BRUSHCLIP"));
-            for (const auto& [Place, WasSolid] : Places)
+            for (const auto& [Place, WasSolid] : Samples)
                 WrongInOne += IsSolid(Place) != (WasSolid && Plane.PlaneDot(Place) < 0);
             EXPECT_EQ(WrongInBoth, 0);
             EXPECT_EQ(WrongInOne, 0);

@@ -5,14 +5,14 @@
 
 using FMapViewsTest = FEditorViewTest;
 
-TEST_F(FMapViewsTest, AMapIsSeenFromItsStartAndThenFromWhereOneWent)
+TEST_F(FMapViewsTest, ViewsBeginAtThePlayerStartAndStayWhenTheLevelIsReloaded)
 {
     const FVector Start = FindActor(TEXT("PlayerStart"))->Location, Place(-40, 0, 90);
     View->Actor->Location = Place;
     Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr"));
     EXPECT_THAT(View->Actor->Location, IsNear(Start));
     View->Actor->Location = Place;
-    Editor->WithoutLevel([] {}); // closes and reopens the level, as compiling classes does
+    Editor->RunWithoutLevel([] {}); // closes and reopens the level, as compiling classes does
     EXPECT_THAT(View->Actor->Location, IsNear(Place));
 }
 
@@ -35,7 +35,7 @@ TEST_F(FMapViewsTest, ARoomKeepsItsLightWhileAnotherOneIsBuilt)
         return Picture;
     };
     const std::vector<BYTE> Before = LookRound();
-    const auto CountOthers = [&]
+    const auto CountChangedPixels = [&]
     {
         INT Count = 0;
         const std::vector<BYTE> Now = LookRound();
@@ -47,7 +47,7 @@ TEST_F(FMapViewsTest, ARoomKeepsItsLightWhileAnotherOneIsBuilt)
     const INT Few = INT(Before.size()) / 1000;
     SetBox(FVector(-2000, -512, 0), FVector(-976, 512, 256));
     Run(TEXT("BRUSH SUBTRACT"));
-    EXPECT_LE(CountOthers(), Few);
+    EXPECT_LE(CountChangedPixels(), Few);
     Run(TEXT("TRANSACTION UNDO"));
-    EXPECT_LE(CountOthers(), Few);
+    EXPECT_LE(CountChangedPixels(), Few);
 }

@@ -12,7 +12,7 @@ TEST_F(FViewMouseTest, ClicksChooseAndMenusAreForWhatIsThere)
     AActor* const Light = FindActor(TEXT("Light"));
     AActor* const Start = FindActor(TEXT("PlayerStart"));
     AActor* const Point = FindActor(TEXT("PathNode"));
-    const auto At = [&](const AActor* Actor) { return Find(View, Actor->Location); };
+    const auto At = [&](const AActor* Actor) { return ProjectPoint(View, Actor->Location); };
     View->Actor->Location = Light->Location;
     using namespace testing;
 
@@ -51,7 +51,7 @@ TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
     // The pillar was made from the builder brush, which is still at the same place. So both brushes have the
     // same edges, and a click on an edge hits both.
     ABrush* const Builder = Editor->EditLevel->Brush();
-    const FVector Edge = Find(View, FVector(64, 20, 0));
+    const FVector Edge = ProjectPoint(View, FVector(64, 20, 0));
     Click(View, Edge);
     // Of overlapping brushes, the first click selects the builder brush, so that a drag doesn't move the
     // pillar by mistake.
@@ -70,7 +70,7 @@ TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
     // mover's menu.
     Run(TEXT("BRUSH ADDMOVER"));
     AActor* const Mover = FindActor(TEXT("Mover"));
-    Click(View, Find(View, FVector(64, -30, 0)), CLICK_Right);
+    Click(View, ProjectPoint(View, FVector(64, -30, 0)), CLICK_Right);
     EXPECT_THAT(GetSelected(), testing::ElementsAre(Mover));
     EXPECT_EQ(Windows.Take().back(), REPORT_ActorMenu);
     Run(TEXT("DELETE"));
@@ -127,7 +127,7 @@ TEST_F(FViewMouseTest, SurfacesAreClickedInViewsWithDepth)
             Count += (Surf.PolyFlags & PF_Selected) != 0;
         return Count;
     };
-    const FVector Pillar = Find(Eye, FVector(-64, 10, 120));
+    const FVector Pillar = ProjectPoint(Eye, FVector(-64, 10, 120));
     Click(Eye, Pillar);
     EXPECT_EQ(CountSurfaces(), 1);
     EXPECT_EQ(Editor->ClickLocation.X, -64);
@@ -142,9 +142,9 @@ TEST_F(FViewMouseTest, SurfacesAreClickedInViewsWithDepth)
     EXPECT_EQ(GetSelected().size(), 1u);
 
     // An actor that is added in an orthographic view gets its depth from the last click in another view.
-    Click(Eye, Find(Eye, FVector(-100, 120, 0)), CLICK_Right);
+    Click(Eye, ProjectPoint(Eye, FVector(-100, 120, 0)), CLICK_Right);
     EXPECT_EQ(Windows.Take().back(), REPORT_SurfaceMenu);
-    Click(View, Find(View, FVector(150, -100, 0)), CLICK_Right);
+    Click(View, ProjectPoint(View, FVector(150, -100, 0)), CLICK_Right);
     EXPECT_EQ(Editor->ClickLocation, FVector(150, -100, 0));
 }
 
@@ -157,7 +157,7 @@ TEST_F(FViewMouseTest, DragsMoveTheSelectionOntoTheGrid)
     const FVector Old = Light->Location, Beside = Point->Location - Old;
     const struct
     {
-        FVector Way;
+        FVector Offset;
         DWORD Keys;
         FVector Moved;
     } Cases[] = {
@@ -174,8 +174,8 @@ TEST_F(FViewMouseTest, DragsMoveTheSelectionOntoTheGrid)
         Light->bSelected = Point->bSelected = 1;
         const FVector Start = Light->Location;
         // Starts the drag next to the light, not on it.
-        const FVector From = Find(View, Start) + FVector(9, -7, 0);
-        Drag(View, From, From + Case.Way, Case.Keys);
+        const FVector From = ProjectPoint(View, Start) + FVector(9, -7, 0);
+        Drag(View, From, From + Case.Offset, Case.Keys);
         EXPECT_EQ(Light->Location - Start, Case.Moved);
         EXPECT_EQ(Point->Location - Light->Location, Beside);
         Run(TEXT("TRANSACTION UNDO"));
@@ -192,17 +192,17 @@ TEST_F(FViewMouseTest, DragsLandOnCornersOfTheLevel)
     Editor->SnapFlags = SNAP_Grid | SNAP_Vertex;
     Light->Location = FVector(-100, -100, 60);
     Light->bSelected = 1;
-    Drag(View, Find(View, Light->Location), Find(View, FVector(-59, -66, 0)));
+    Drag(View, ProjectPoint(View, Light->Location), ProjectPoint(View, FVector(-59, -66, 0)));
     EXPECT_EQ(Light->Location, FVector(-64, -64, 60)); // the light has snapped to a corner of the pillar
 
     // A brush doesn't snap to its own old vertices.
     Run(TEXT("SELECT NONE"));
     AActor* const Pillar = Editor->EditLevel->Actors(3);
     Pillar->bSelected = 1;
-    Drag(View, Find(View, FVector(60, 0, 0)), Find(View, FVector(66, 0, 0)));
+    Drag(View, ProjectPoint(View, FVector(60, 0, 0)), ProjectPoint(View, FVector(66, 0, 0)));
     EXPECT_EQ(Pillar->Location, FVector(0, 0, 0)); // the pillar has snapped to the grid, not to a vertex
     Editor->SnapFlags = SNAP_Vertex;
-    Drag(View, Find(View, FVector(60, 0, 0)), Find(View, FVector(66, 0, 0)));
+    Drag(View, ProjectPoint(View, FVector(60, 0, 0)), ProjectPoint(View, FVector(66, 0, 0)));
     EXPECT_EQ(Pillar->Location, FVector(6, 0, 0));
 }
 
@@ -219,22 +219,23 @@ TEST_F(FViewMouseTest, MoversAreReshapedLikeOthers)
     Editor->DeselectAll(Editor->EditLevel, 0);
     Mover->bSelected = 1;
     Editor->SetEditMode(EDIT_Vertex);
-    const DWORD Before = GetState(Editor->EditLevel);
+    const DWORD Before = GetLevelChecksum(Editor->EditLevel);
     for (const UBOOL bEnds : {0, 1})
     {
-        Drag(View, Find(View, FVector(32, 132, 0)), Find(View, FVector(64, 132, 0)), CLICK_Left, bEnds);
+        Drag(View, ProjectPoint(View, FVector(32, 132, 0)), ProjectPoint(View, FVector(64, 132, 0)),
+             CLICK_Left, bEnds);
         if (!bEnds)
         {
             Editor->InputEvent(View, IK_Escape, IST_Press);
             Release(View, FVector(0, 0, 0), CLICK_Left);
-            EXPECT_EQ(GetState(Editor->EditLevel), Before);
+            EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), Before);
         }
     }
     FCheckResult Hit;
     // this point is inside of the mover since the mover was reshaped
     EXPECT_FALSE(Mover->Brush->PointCheck(Hit, Mover, FVector(40, 130, 60), FVector(0, 0, 0), 0));
     Run(TEXT("TRANSACTION UNDO"));
-    EXPECT_EQ(GetState(Editor->EditLevel), Before);
+    EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), Before);
 
     // Rotating a gate rotates its keyframes, too, so that it still slides along its wall.
     FVector& Opened = static_cast<AMover*>(Mover)->KeyOffsets[1];
@@ -242,7 +243,7 @@ TEST_F(FViewMouseTest, MoversAreReshapedLikeOthers)
     Editor->SetEditMode(EDIT_BrushRotate);
     Editor->ClickLocation = FVector(0, 0, 0);
     Run(TEXT("PIVOT HERE"));
-    Drag(View, Find(View, FVector(100, 0, 0)), Find(View, FVector(0, 100, 0)));
+    Drag(View, ProjectPoint(View, FVector(100, 0, 0)), ProjectPoint(View, FVector(0, 100, 0)));
     EXPECT_EQ(Opened, FVector(0, 64, 0));
 }
 
@@ -259,17 +260,17 @@ TEST_F(FViewMouseTest, WhateverInterruptsADragTakesItBack)
         AActor* Light = FindActor(TEXT("Light"));
         Light->Location = FVector(-96, 96, 64);
         Light->bSelected = 1;
-        const FVector Old = Light->Location, From = Find(View, Old);
-        const DWORD Before = GetState(Editor->EditLevel);
+        const FVector Old = Light->Location, From = ProjectPoint(View, Old);
+        const DWORD Before = GetLevelChecksum(Editor->EditLevel);
         Drag(View, From, From + FVector(-60, 30, 0), CLICK_Left, 0);
-        EXPECT_NE(GetState(Editor->EditLevel), Before);
+        EXPECT_NE(GetLevelChecksum(Editor->EditLevel), Before);
         if (!appStrcmp(Line, TEXT("ESCAPE")))
             EXPECT_TRUE(Editor->InputEvent(View, IK_Escape, IST_Press));
         else
             Run(Line);
         if (FindActor(TEXT("Light")))
         {
-            EXPECT_EQ(GetState(Editor->EditLevel), Before);
+            EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), Before);
             EXPECT_FALSE(Editor->UndoTracker->CanUndo());
         }
         Move(View, From + FVector(-80, 50, 0), CLICK_Left);
@@ -282,7 +283,7 @@ TEST_F(FViewMouseTest, WhateverInterruptsADragTakesItBack)
         View->Actor->Location = FVector(0, 0, 0);
         Light = FindActor(TEXT("Light"));
         const FVector Start = Light->Location;
-        Drag(View, Find(View, Start), Find(View, Start) + FVector(64, 0, 0));
+        Drag(View, ProjectPoint(View, Start), ProjectPoint(View, Start) + FVector(64, 0, 0));
         EXPECT_EQ(Light->Location - Start, FVector(64, 0, 0));
         Run(TEXT("TRANSACTION UNDO"));
     }
@@ -360,17 +361,17 @@ TEST_F(FViewMouseTest, SidesArePulledOntoTheGrid)
     for (const auto& Case : Cases)
     {
         Brush->bSelected = 1;
-        const DWORD Before = GetState(Editor->EditLevel);
-        Drag(View, Find(View, Case.From), Find(View, Case.To));
+        const DWORD Before = GetLevelChecksum(Editor->EditLevel);
+        Drag(View, ProjectPoint(View, Case.From), ProjectPoint(View, Case.To));
         EXPECT_EQ(GetBounds().Min, Case.Min);
         EXPECT_EQ(GetBounds().Max, Case.Max);
         Run(TEXT("TRANSACTION UNDO"));
-        EXPECT_EQ(GetState(Editor->EditLevel), Before);
+        EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), Before);
     }
 
     // Resizing a rotated brush keeps its right angles, and its opposite side stays in place.
     Brush->Rotation.Yaw = 8192;
-    Drag(View, Find(View, FVector(50, 50, 0)), Find(View, FVector(90, 90, 0)));
+    Drag(View, ProjectPoint(View, FVector(50, 50, 0)), ProjectPoint(View, FVector(90, 90, 0)));
     FBox Own(0);
     for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
         for (INT i = 0; i < Poly.NumVertices; i++)
@@ -390,10 +391,12 @@ TEST_F(FViewMouseTest, FramesAddActors)
     // of the pillar, and the light is hidden behind the pillar.
     Start->Location = FVector(-150, 30, 100);
     View->Actor->ShowFlags &= ~SHOW_Brush;
-    Drag(View, Find(View, FVector(-160, 10, 0)), Find(View, FVector(160, 50, 0)), CLICK_Left | CLICK_Ctrl);
+    Drag(View, ProjectPoint(View, FVector(-160, 10, 0)), ProjectPoint(View, FVector(160, 50, 0)),
+         CLICK_Left | CLICK_Ctrl);
     // The pillar isn't selected, because it is only partly inside of the selection rectangle.
     EXPECT_THAT(GetSelected(), testing::UnorderedElementsAre(Light, Start));
-    Drag(View, Find(View, FVector(-70, -70, 0)), Find(View, FVector(70, 70, 0)), CLICK_Left | CLICK_Ctrl);
+    Drag(View, ProjectPoint(View, FVector(-70, -70, 0)), ProjectPoint(View, FVector(70, 70, 0)),
+         CLICK_Left | CLICK_Ctrl);
     EXPECT_EQ(GetSelected().size(), 3u);
 
     Editor->DeselectAll(Editor->EditLevel, 0);
@@ -475,10 +478,11 @@ TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
     {
         SCOPED_TRACE(X);
         UViewport* const Eye = AddView(VIEW_Textured, FVector(X, 0, 100));
-        Click(Eye, Find(Eye, FVector(-64, 50, 130)));
-        Click(Eye, Find(Eye, FVector(-64, -50, 130)));
-        Fail(TEXT("BRUSHCLIP"));
-        Click(Eye, Find(Eye, FVector(-225, 10, 0))); // all three markers of the cut's plane snap to the grid
+        Click(Eye, ProjectPoint(Eye, FVector(-64, 50, 130)));
+        Click(Eye, ProjectPoint(Eye, FVector(-64, -50, 130)));
+        ExpectFailure(TEXT("BRUSHCLIP"));
+        Click(Eye, ProjectPoint(
+                       Eye, FVector(-225, 10, 0))); // all three markers of the cut's plane snap to the grid
         Run(TEXT("BRUSHCLIP FLIP"));
         Run(TEXT("BRUSHCLIP"));
         FBox Box(0);
@@ -487,7 +491,7 @@ TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
                 Box += Poly.Vertex[i];
         EXPECT_EQ(Box.Min, FVector(-64, -64, 0));
         EXPECT_NEAR(Box.Max.Z, 230.4f, 0.01f); // only the part of the pillar below the cut is left
-        Fail(TEXT("BRUSHCLIP"));               // refused: the first cut has removed the markers of its plane
+        ExpectFailure(TEXT("BRUSHCLIP"));      // refused: the first cut has removed the markers of its plane
         Run(TEXT("TRANSACTION UNDO"));
     }
 }
@@ -505,7 +509,7 @@ TEST_F(FViewMouseTest, ALevelIsMadeWithTheMouse)
         Viewport->Actor->ViewZoom = 400 * 15 * 4; // zooms out until a pixel is four units wide
         Viewport->Actor->Location = FVector(0, 0, 0);
     }
-    const DWORD Before = GetState(Editor->EditLevel);
+    const DWORD Before = GetLevelChecksum(Editor->EditLevel);
     INT NumSteps = 0;
     const auto At = [&](UViewport* Viewport, const FVector& Point)
     { return FVector(200 + Point.X / 4, 150 + (Viewport == View ? Point.Y : -Point.Z) / 4, 0); };
@@ -563,6 +567,6 @@ TEST_F(FViewMouseTest, ALevelIsMadeWithTheMouse)
 
     for (; NumSteps; NumSteps--)
         Run(TEXT("TRANSACTION UNDO"));
-    EXPECT_EQ(GetState(Editor->EditLevel), Before);
+    EXPECT_EQ(GetLevelChecksum(Editor->EditLevel), Before);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 }

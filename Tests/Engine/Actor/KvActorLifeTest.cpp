@@ -9,7 +9,7 @@ class FActorLifeTest : public FEngineTest
 {
 protected:
     // Returns what scripts have logged since the last call.
-    std::vector<std::string> TakeWords()
+    std::vector<std::string> TakeScriptLog()
     {
         std::vector<std::string> Words = Log.Of(NAME_ScriptLog);
         Log.Lines.clear();
@@ -50,7 +50,7 @@ TEST_F(FActorLifeTest, EventsComeOnceAndInTheirOrder)
     const auto Tick = [&]
     {
         Level.Run(0.02f, 0.02f);
-        return TakeWords();
+        return TakeScriptLog();
     };
     EXPECT_THAT(Tick(), ElementsAre("Spawned", "PreBeginPlay", "BeginPlay", "PostBeginPlay", "BeginState"));
     EXPECT_THAT(Tick(), ElementsAre());
@@ -59,7 +59,7 @@ TEST_F(FActorLifeTest, EventsComeOnceAndInTheirOrder)
     EXPECT_THAT(Tick(), ElementsAre());
 }
 
-TEST_F(FActorLifeTest, RefusalsAreTold)
+TEST_F(FActorLifeTest, RefusedSpawnsAreLogged)
 {
     UClass* Fixed = MakeClass(TEXT("class Fixed expands Actor;\ndefault\n{\n    bNoDelete=True\n}\n"));
     UClass* Solid = MakeClass(TEXT("class Solid expands Actor;\ndefault\n{\n    bCollideWorld=True\n}\n"));
@@ -133,15 +133,15 @@ TEST_F(FActorLifeTest, BasesCarryTheirRiders)
     FTestLevel Level(Engine);
     AActor* Base = Level.Spawn(FVector(0, 0, 0), Raft);
     AActor* Rider = Level.Spawn(FVector(100, 0, 50), Raft);
-    TakeWords();
+    TakeScriptLog();
     Rider->SetBase(Base, 1);
     Base->SetBase(Rider, 1);
-    EXPECT_THAT(TakeWords(), ElementsAre("Attach", "BaseChange"));
+    EXPECT_THAT(TakeScriptLog(), ElementsAre("Attach", "BaseChange"));
     FCheckResult Hit;
     Level->MoveActor(Base, FVector(10, 0, 0), FRotator(0, 16384, 0), Hit);
     EXPECT_LT((Rider->Location - FVector(10, 100, 50)).Size(), 0.1f);
     EXPECT_EQ(Rider->Rotation.Yaw, 16384);
     Level->DestroyActor(Base);
-    EXPECT_THAT(TakeWords(), ElementsAre("Detach", "BaseChange"));
+    EXPECT_THAT(TakeScriptLog(), ElementsAre("Detach", "BaseChange"));
     EXPECT_FALSE(Rider->Base);
 }

@@ -8,7 +8,7 @@ using testing::ElementsAre;
 class FLevelTest : public FEngineTest
 {
 protected:
-    std::vector<std::string> TakeWords()
+    std::vector<std::string> TakeScriptLog()
     {
         std::vector<std::string> Words = Log.Of(NAME_ScriptLog);
         Log.Lines.clear();
@@ -46,7 +46,7 @@ TEST_F(FLevelTest, PausedAndFrozenLevelsTickOnlyWhoAsksForIt)
     const auto Tick = [&](ELevelTick Type = LEVELTICK_All)
     {
         Level->Tick(Type, 0.02f);
-        return TakeWords();
+        return TakeScriptLog();
     };
     EXPECT_THAT(Tick(), ElementsAre("Plain", "Paused", "Frozen"));
     EXPECT_THAT(Tick(LEVELTICK_TimeOnly), ElementsAre());
@@ -73,9 +73,9 @@ TEST_F(FLevelTest, AnimationsEndOnceAndStateCodeWaitsForThem)
             Actor->AnimEndPosition = 0.9f;
             Actor->bAnimLooping = IsLooping;
             Level.Run(0.4f, 1 / Rate);
-            EXPECT_THAT(TakeWords(), ElementsAre());
+            EXPECT_THAT(TakeScriptLog(), ElementsAre());
             Level.Run(1, 1 / Rate);
-            EXPECT_THAT(TakeWords(), ElementsAre("AnimEnd", "Finished")) << IsLooping << Rate;
+            EXPECT_THAT(TakeScriptLog(), ElementsAre("AnimEnd", "Finished")) << IsLooping << Rate;
         }
 }
 

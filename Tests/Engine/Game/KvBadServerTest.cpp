@@ -32,7 +32,7 @@ protected:
         {"particles without end", INDEX_NONE},
     };
 
-    TArray<FClassSource> GetTrap() override
+    TArray<FClassSource> GetServerClasses() override
     {
         TArray<FClassSource> Sources;
         Sources.AddItem({TEXT("Ballast"), TEXT(R"(class Ballast expands Object;
@@ -194,7 +194,7 @@ TEST_F(FBadServerTest, ErrorsInAServersScriptDontEndTheGame)
 class FMinedMapTest : public FServerVisit
 {
 protected:
-    TArray<FClassSource> GetTrap() override
+    TArray<FClassSource> GetServerClasses() override
     {
         TArray<FClassSource> Sources;
         Sources.AddItem({TEXT("Spy"), TEXT("class Spy expands ReplicationInfo;")});
@@ -245,7 +245,7 @@ TEST_F(FMinedMapTest, AnEndlessLoopAtTheLevelsStartLeadsBackToTheEntryLevel)
 class FDamagedMapTest : public FServerVisit
 {
 protected:
-    TArray<FClassSource> GetTrap() override
+    TArray<FClassSource> GetServerClasses() override
     {
         TArray<FClassSource> Sources;
         Sources.AddItem({TEXT("Spy"), TEXT("class Spy expands ReplicationInfo;")});

@@ -44,7 +44,7 @@ protected:
     // Records a walk, and writes the player's location in each frame to the file "places".
     void RecordWalk()
     {
-        std::vector<FVector> Places;
+        std::vector<FVector> Locations;
         EXPECT_THAT(Exec(TEXT("DEMOREC ")), testing::HasSubstr("started"));
         for (INT i = 0; i < 300; i++)
         {
@@ -57,17 +57,17 @@ protected:
                 Travel(TEXT("Cellar"));
             }
             TickLevel();
-            Places.push_back(Viewport->Actor->Location);
+            Locations.push_back(Viewport->Actor->Location);
         }
         EXPECT_THAT(Exec(TEXT("DEMOPLAY Other")), testing::HasSubstr("active"));
         EXPECT_THAT(Exec(TEXT("STOPDEMO")), testing::HasSubstr("(300 frames)"));
         EXPECT_FALSE(GetDemo());
-        FLOAT Way = 0;
-        for (size_t i = 1; i < Places.size(); i++)
-            Way += (Places[i] - Places[i - 1]).Size();
-        EXPECT_GT(Way, 100);
-        WriteFile("places",
-                  std::string(reinterpret_cast<const char*>(Places.data()), Places.size() * sizeof(FVector)));
+        FLOAT Distance = 0;
+        for (size_t i = 1; i < Locations.size(); i++)
+            Distance += (Locations[i] - Locations[i - 1]).Size();
+        EXPECT_GT(Distance, 100);
+        WriteFile("places", std::string(reinterpret_cast<const char*>(Locations.data()),
+                                        Locations.size() * sizeof(FVector)));
     }
     void StartWatching(const TCHAR* Options)
     {
@@ -88,7 +88,7 @@ protected:
         // the demo begins with frame 0 and time 0
         EXPECT_EQ(ReadFile("Walk.dem").substr(0, 12), std::string(12, '\0'));
         const std::string Bytes = ReadFile("places");
-        const FVector* Places = reinterpret_cast<const FVector*>(Bytes.data());
+        const FVector* Locations = reinterpret_cast<const FVector*>(Bytes.data());
         StartWatching(TEXT("?noframecap"));
         INT NumCompared = 0;
         for (INT i = 0; i < 400 && !GetDemo()->DemoEnded; i++)
@@ -99,7 +99,7 @@ protected:
             ASSERT_EQ(Viewport->Actor->XLevel, Game->GLevel);
             ASSERT_EQ(Viewport->PendingTravelURL, TEXT(""));
             const INT Frame = GetDemo()->FrameNum;
-            ASSERT_LT((Viewport->Actor->Location - Places[Frame - 1]).Size(), 1) << Frame;
+            ASSERT_LT((Viewport->Actor->Location - Locations[Frame - 1]).Size(), 1) << Frame;
             NumCompared++;
         }
         EXPECT_GT(NumCompared, 150);
@@ -110,7 +110,7 @@ protected:
 
 TEST_F(FDemoTest, AWalkPassesTheSamePlacesAtTheSameFrames)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Play(u"Wyldmoor",
@@ -145,7 +145,7 @@ TEST_F(FDemoTest, AClientRecordsWhatItsServerShows)
     const pid_t Server = StartProcess([&] { Play(u"Wyldmoor", Serve, 1); });
     while (!Exists("ready"))
         usleep(10000);
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Play(u"Entry",
@@ -161,7 +161,7 @@ TEST_F(FDemoTest, AClientRecordsWhatItsServerShows)
                      RecordWalk();
                  });
         });
-    EXPECT_EQ(StatusOf(Server), 0);
+    EXPECT_EQ(GetExitStatus(Server), 0);
     Play(u"Entry", [&] { WatchWalk(); });
 }
 
@@ -170,7 +170,7 @@ TEST_F(FDemoTest, AClientRecordsWhatItsServerShows)
 // last record, and then start again.
 TEST_F(FDemoTest, ADemoEndsWithItsLevelAndBeginsAgain)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Play(u"Wyldmoor",
@@ -241,7 +241,7 @@ TEST_F(FDemoTest, AnEmptyServerIsRecordedAndWatchedElsewhere)
         EXPECT_THAT(Run("DEMOPLAY"), testing::HasSubstr("failed"));
         Tick(2);
     };
-    InProcess([&] { Play(u"Wyldmoor", Serve, 1); });
+    RunInChildProcess([&] { Play(u"Wyldmoor", Serve, 1); });
     Play(u"Entry",
          [&]
          {
@@ -288,7 +288,7 @@ TEST_F(FDemoTest, BadFilesAndAFullDiskEndWithAMessage)
 // Playing a damaged demo file must not crash or stop the game.
 TEST_F(FDemoTest, WrongBytesNeverStopTheGame)
 {
-    InProcess([&] { Play(u"Wyldmoor", [&] { RecordWalk(); }); });
+    RunInChildProcess([&] { Play(u"Wyldmoor", [&] { RecordWalk(); }); });
     const std::string Good = ReadFile("Walk.dem");
     constexpr INT Beginning = 1200; // the undamaged first bytes, which name the packages and the map
     Play(u"Entry",

@@ -40,9 +40,10 @@ TEST_F(FEffectsTest, FlamesAndMarksAreSeen)
              Tick(10); // waits until the player has landed
              Player->ViewRotation = FRotator(-8192, Player->ViewRotation.Yaw, 0);
              const FVector Eye = Player->Location + FVector(0, 0, Player->EyeHeight),
-                           Way = Player->ViewRotation.Vector();
+                           Direction = Player->ViewRotation.Vector();
              FCheckResult Floor;
-             ASSERT_FALSE(Game->GLevel->SingleLineCheck(Floor, Player, Eye + Way * 500, Eye, TRACE_Level));
+             ASSERT_FALSE(
+                 Game->GLevel->SingleLineCheck(Floor, Player, Eye + Direction * 500, Eye, TRACE_Level));
              const INT Plain = GetBrightness();
              AActor* Mark =
                  Spawn(TEXT("VGame.ScorchMark"), Floor.Location + Floor.Normal * 4, Floor.Normal.Rotation());
@@ -50,7 +51,7 @@ TEST_F(FEffectsTest, FlamesAndMarksAreSeen)
              Game->GLevel->DestroyActor(Mark);
              EXPECT_NEAR(GetBrightness(), Plain, Plain / 5);
 
-             Spawn(TEXT("VGame.Flame"), Eye + Way * 50, FRotator(0, 0, 0));
+             Spawn(TEXT("VGame.Flame"), Eye + Direction * 50, FRotator(0, 0, 0));
              Tick(10);
              EXPECT_GT(GetBrightness(), Plain + 20);
          });

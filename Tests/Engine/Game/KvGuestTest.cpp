@@ -31,7 +31,7 @@ constexpr FStep Steps[] = {
 constexpr INT NumSteps = INT(std::size(Steps)), NumThings = 4;
 
 // Memory that the processes of the two players share
-struct FBoard
+struct FSharedState
 {
     // In each step of the test, the processes of the two players wait for each other at four checkpoints.
     // NumReady counts the processes that have arrived at each checkpoint.
@@ -40,29 +40,29 @@ struct FBoard
     std::atomic<INT> NumTicks[2]; // frames run by each process; MAXINT after it has ended
     // Locations of Ann, Bob, the lift and the crate after each step. The second index selects the process
     // that has stored them: 0 for Ann's, 1 for Bob's.
-    FVector Places[NumSteps][2][NumThings];
+    FVector Locations[NumSteps][2][NumThings];
 };
 } // namespace
 
 class FGuestTest : public FGameTest
 {
 protected:
-    void Live(INT Who)
+    void PlaySteps(INT Who)
     {
-        Board.IsOpen = 1; // tells Bob's process that it can connect
+        SharedState.IsOpen = 1; // tells Bob's process that it can connect
         FTime Last = appSeconds();
         const auto Tick = [&](FLOAT Seconds)
         {
             appSleep(Max(Seconds - (appSeconds() - Last).GetFloat(), 0.f));
             Last = appSeconds();
             TickUnseen(Seconds);
-            KeepStep(Who);
+            WaitForOtherProcess(Who);
         };
-        const auto Meet = [&](std::atomic<INT>& NumReady)
+        const auto WaitAtCheckpoint = [&](std::atomic<INT>& NumReady)
         {
-            constexpr FLOAT Patience = 60;
+            constexpr FLOAT Timeout = 60;
             NumReady++;
-            for (FLOAT Seconds = 0; NumReady < 2 && Seconds < Patience; Seconds += 1 / 30.f)
+            for (FLOAT Seconds = 0; NumReady < 2 && Seconds < Timeout; Seconds += 1 / 30.f)
                 Tick(1 / 30.f);
         };
         FGuide Guide(Game, Tick);
@@ -70,34 +70,35 @@ protected:
         {
             if (Who == 0)
                 Prepare(i, Guide);
-            Meet(Board.NumReady[i][0]);
-            EXPECT_EQ(Guide.Follow(Who == 0 ? Steps[i].Ann : Steps[i].Bob), "") << (Who == 0 ? "Ann" : "Bob");
-            Meet(Board.NumReady[i][1]);
+            WaitAtCheckpoint(SharedState.NumReady[i][0]);
+            EXPECT_EQ(Guide.RunCommands(Who == 0 ? Steps[i].Ann : Steps[i].Bob), "")
+                << (Who == 0 ? "Ann" : "Bob");
+            WaitAtCheckpoint(SharedState.NumReady[i][1]);
             for (INT Ticks = 0; Ticks < 30; Ticks++)
                 Tick(1 / 30.f);
-            Meet(Board.NumReady[i][2]);
+            WaitAtCheckpoint(SharedState.NumReady[i][2]);
             const char* Things[] = {Who == 0 ? "Hero" : "Other", Who == 0 ? "Other" : "Hero", "Lift",
                                     "Crate"};
             for (INT iThing = 0; iThing < NumThings; iThing++)
                 if (const AActor* Actor = Guide.FindActor(Things[iThing]))
-                    Board.Places[i][Who][iThing] = Actor->Location;
+                    SharedState.Locations[i][Who][iThing] = Actor->Location;
             // Waits until the other process has stored the actors' locations, too, because the next commands
             // move the actors.
-            Meet(Board.NumReady[i][3]);
+            WaitAtCheckpoint(SharedState.NumReady[i][3]);
         }
-        Meet(Board.NumReadyToLeave);
-        Board.NumTicks[Who] = MAXINT;
+        WaitAtCheckpoint(SharedState.NumReadyToLeave);
+        SharedState.NumTicks[Who] = MAXINT;
     }
 
     // Waits until the other process has run as many frames as this one, so that game time passes equally fast
     // in both.
-    void KeepStep(INT Who)
+    void WaitForOtherProcess(INT Who)
     {
-        constexpr INT Patience = 120000; // milliseconds, after which the other process counts as crashed
-        std::atomic<INT>& Others = Board.NumTicks[1 - Who];
-        const INT Mine = ++Board.NumTicks[Who];
+        constexpr INT Timeout = 120000; // milliseconds, after which the other process counts as crashed
+        std::atomic<INT>& Others = SharedState.NumTicks[1 - Who];
+        const INT Mine = ++SharedState.NumTicks[Who];
         for (INT Waited = 0; Others < Mine; Waited++)
-            if (Waited < Patience)
+            if (Waited < Timeout)
                 usleep(1000);
             else
                 Others = MAXINT;
@@ -118,34 +119,36 @@ protected:
         EXPECT_TRUE(Game->GLevel->FarMoveActor(Guide.FindActor("Other"), FVector(1296, 36, 60)));
     }
 
-    FBoard& Board = *static_cast<FBoard*>(
-        mmap(nullptr, sizeof(FBoard), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    FSharedState& SharedState = *static_cast<FSharedState*>(
+        mmap(nullptr, sizeof(FSharedState), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
 };
 
 TEST_F(FGuestTest, TwoPushACrateRideTheLiftAndSeeEachOthersSparks)
 {
-    const pid_t Ann = StartProcess([&] { Play(u"Wyldmoor?listen?Name=Ann", [&] { Live(0); }); });
+    const pid_t Ann = StartProcess([&] { Play(u"Wyldmoor?listen?Name=Ann", [&] { PlaySteps(0); }); });
     const pid_t Bob = StartProcess(
         [&]
         {
             const std::filesystem::path Home = Scratch / "Bob";
             std::filesystem::create_directory(Home);
             setenv("HOME", Home.c_str(), 1);
-            for (INT Tenths = 600; !Board.IsOpen && Tenths; Tenths--)
+            for (INT Tenths = 600; !SharedState.IsOpen && Tenths; Tenths--)
                 usleep(100000);
-            Play(u"127.0.0.1?Name=Bob", [&] { Live(1); });
+            Play(u"127.0.0.1?Name=Bob", [&] { PlaySteps(1); });
         });
-    EXPECT_EQ(StatusOf(Ann), 0);
-    EXPECT_EQ(StatusOf(Bob), 0);
+    EXPECT_EQ(GetExitStatus(Ann), 0);
+    EXPECT_EQ(GetExitStatus(Bob), 0);
     for (INT Step = 1; Step < NumSteps; Step++)
         for (INT Thing = 0; Thing < NumThings; Thing++)
         {
-            const FVector &Hers = Board.Places[Step][0][Thing], &His = Board.Places[Step][1][Thing];
+            const FVector &AnnsLocation = SharedState.Locations[Step][0][Thing],
+                          &BobsLocation = SharedState.Locations[Step][1][Thing];
             const UBOOL IsFarAway = Thing == 3 && Step > 2; // too far from Bob: his crate isn't updated
-            // Hers and His are the locations of the same actor in Ann's process and in Bob's process. A
+            // AnnsLocation and BobsLocation are the locations of the same actor in Ann's process and in Bob's process. A
             // location is zero if the process didn't find the actor.
-            EXPECT_TRUE(IsFarAway || (!Hers.IsZero() && (Hers - His).Size() < 5))
-                << "Step " << Step << ", thing " << Thing << ": " << Hers.X << " " << Hers.Y << " " << Hers.Z
-                << ", " << His.X << " " << His.Y << " " << His.Z;
+            EXPECT_TRUE(IsFarAway || (!AnnsLocation.IsZero() && (AnnsLocation - BobsLocation).Size() < 5))
+                << "Step " << Step << ", thing " << Thing << ": " << AnnsLocation.X << " " << AnnsLocation.Y
+                << " " << AnnsLocation.Z << ", " << BobsLocation.X << " " << BobsLocation.Y << " "
+                << BobsLocation.Z;
         }
 }

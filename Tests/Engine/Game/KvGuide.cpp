@@ -43,11 +43,11 @@ void FGuide::MoveMouse(FLOAT X, FLOAT Y)
 void FGuide::Look(const FVector& Point)
 {
     const APlayerPawn* Hero = GetHero();
-    const FRotator Way = (Point - Hero->Location - FVector(0, 0, Hero->EyeHeight)).Rotation();
-    MoveMouse(SWORD(Way.Yaw - Hero->ViewRotation.Yaw), SWORD(Way.Pitch - Hero->ViewRotation.Pitch));
+    const FRotator Rotation = (Point - Hero->Location - FVector(0, 0, Hero->EyeHeight)).Rotation();
+    MoveMouse(SWORD(Rotation.Yaw - Hero->ViewRotation.Yaw), SWORD(Rotation.Pitch - Hero->ViewRotation.Pitch));
 }
 
-// ---- Deeds -------------------------------------------------------------------------------------------------
+// ---- Commands -------------------------------------------------------------------------------------------------
 
 // Returns a living monster close to the player, or null.
 APawn* FGuide::FindBlocker() const
@@ -60,44 +60,45 @@ APawn* FGuide::FindBlocker() const
     return nullptr;
 }
 
-void FGuide::Go(const std::string& Way, std::istream& Words)
+void FGuide::Go(const std::string& Movement, std::istream& Words)
 {
-    constexpr FLOAT Patience = 20, Near = 20, Hop = 1.2f, Journey = 150, GroundFriction = 4, Held = 1;
-    const UBOOL IsSwimming = Way == "swim";
+    constexpr FLOAT Timeout = 20, Near = 20, JumpPeriod = 1.2f, TeleportDistance = 150, GroundFriction = 4,
+                    StuckSeconds = 1;
+    const UBOOL IsSwimming = Movement == "swim";
     FVector Point(0, 0, 0);
     Words >> Point.X >> Point.Y;
     if (IsSwimming)
         Words >> Point.Z;
-    if (Way == "creep")
+    if (Movement == "creep")
         Press(IK_Shift, 1);
-    FLOAT Seconds = 0, Left = 0, Still = 0;
+    FLOAT Seconds = 0, Left = 0, StillSeconds = 0;
     FVector Last = GetHero()->Location;
-    for (; Seconds < Patience; Seconds += FrameTime)
+    for (; Seconds < Timeout; Seconds += FrameTime)
     {
         const APlayerPawn* Hero = GetHero();
         const FVector Rest = Point - Hero->Location;
-        if ((Hero->Location - Last).Size() > Journey)
+        if ((Hero->Location - Last).Size() > TeleportDistance)
         {
             Left = 0;
             break;
         }
-        Still = Hero->Location == Last ? Still + FrameTime : 0;
-        if (const APawn* Blocker = Still > Held ? FindBlocker() : nullptr)
+        StillSeconds = Hero->Location == Last ? StillSeconds + FrameTime : 0;
+        if (const APawn* Blocker = StillSeconds > StuckSeconds ? FindBlocker() : nullptr)
         {
             Press(IK_W, 0);
             Fight(appToUtf8(Blocker->GetName()));
-            Still = 0;
+            StillSeconds = 0;
         }
         Last = Hero->Location;
         Left = IsSwimming ? Max(Rest.Size2D(), std::abs(Rest.Z) / 2) : Rest.Size2D();
-        const FLOAT Slide = IsSwimming ? 0 : Hero->Velocity.Size2D() / GroundFriction;
-        if (Left < Near && Slide < Near / 2)
+        const FLOAT StoppingDistance = IsSwimming ? 0 : Hero->Velocity.Size2D() / GroundFriction;
+        if (Left < Near && StoppingDistance < Near / 2)
             break;
-        Press(IK_W, Left > Max(Slide, Near));
+        Press(IK_W, Left > Max(StoppingDistance, Near));
         if (Left > Near) // doesn't turn near the target: after passing it, the player would turn round
             Look(IsSwimming ? Point : FVector(Point.X, Point.Y, Hero->Location.Z + Hero->EyeHeight));
-        if (Way == "jump")
-            Press(IK_Space, std::fmod(Seconds, Hop) > Hop / 2);
+        if (Movement == "jump")
+            Press(IK_Space, std::fmod(Seconds, JumpPeriod) > JumpPeriod / 2);
         Tick();
     }
     for (const EInputKey Key : {IK_W, IK_Space, IK_Shift})
@@ -108,8 +109,8 @@ void FGuide::Go(const std::string& Way, std::istream& Words)
 
 void FGuide::Fight(const std::string& Name)
 {
-    constexpr FLOAT Patience = 40;
-    for (FLOAT Seconds = 0; Seconds < Patience; Seconds += FrameTime)
+    constexpr FLOAT Timeout = 40;
+    for (FLOAT Seconds = 0; Seconds < Timeout; Seconds += FrameTime)
     {
         APawn* Enemy = Cast<APawn>(FindActor(Name));
         if (!Enemy || Enemy->Health <= 0)
@@ -195,7 +196,7 @@ FVector FGuide::ReadPlace(std::istream& Words) const
     return Point;
 }
 
-void FGuide::Expect(std::istream& Words, FLOAT Patience)
+void FGuide::Expect(std::istream& Words, FLOAT Timeout)
 {
     std::string Name, Value, Found;
     char Relation = 0;
@@ -210,7 +211,7 @@ void FGuide::Expect(std::istream& Words, FLOAT Patience)
             : Relation == '<' ? Difference < 0
                               : Difference > 0)
             return;
-        if (Seconds >= Patience)
+        if (Seconds >= Timeout)
             Fail("it is " + Found);
         Tick();
     }
@@ -218,40 +219,40 @@ void FGuide::Expect(std::istream& Words, FLOAT Patience)
 
 // ---- The text ----------------------------------------------------------------------------------------------
 
-std::string FGuide::Follow(const std::string& Text)
+std::string FGuide::RunCommands(const std::string& Text)
 {
-    constexpr FLOAT Patience = 30;
+    constexpr FLOAT Timeout = 30;
     std::istringstream Lines(Text);
     std::string Line;
     for (INT Number = 1; std::getline(Lines, Line); Number++)
     {
         std::istringstream Words(Line.substr(0, Line.find("//")));
-        std::string Deed, Name;
-        Words >> Deed;
+        std::string Command, Name;
+        Words >> Command;
         try
         {
-            if (Deed == "go" || Deed == "creep" || Deed == "jump" || Deed == "swim")
-                Go(Deed, Words);
-            else if (Deed == "until" || Deed == "is")
-                Expect(Words, Deed == "is" ? 0 : Patience);
-            else if (Deed == "draw")
+            if (Command == "go" || Command == "creep" || Command == "jump" || Command == "swim")
+                Go(Command, Words);
+            else if (Command == "until" || Command == "is")
+                Expect(Words, Command == "is" ? 0 : Timeout);
+            else if (Command == "draw")
                 Draw(Words);
-            else if (Deed == "fight" && Words >> Name)
+            else if (Command == "fight" && Words >> Name)
                 Fight(Name);
-            else if (Deed == "tell" && Words >> Name)
+            else if (Command == "tell" && Words >> Name)
                 std::cout << Name << " is " << GetValue(Name) << std::endl;
-            else if (Deed == "place" && Words >> Name)
+            else if (Command == "place" && Words >> Name)
                 OnPlace(Name);
-            else if ((Deed == "press" || Deed == "release") && Words >> Name)
-                Press(Name, Deed == "press");
-            else if (FLOAT Seconds; Deed == "wait" && Words >> Seconds)
+            else if ((Command == "press" || Command == "release") && Words >> Name)
+                Press(Name, Command == "press");
+            else if (FLOAT Seconds; Command == "wait" && Words >> Seconds)
                 Wait(Seconds);
-            else if (Deed == "look")
+            else if (Command == "look")
             {
                 Look(ReadPlace(Words));
                 Tick();
             }
-            else if (Deed.size())
+            else if (Command.size())
                 Fail("that is no deed");
         }
         catch (const std::runtime_error& Error)

@@ -35,7 +35,7 @@ public:
     }
 
     // Executes the commands in Text. Returns an error message, or an empty string.
-    std::string Follow(const std::string& Text);
+    std::string RunCommands(const std::string& Text);
     std::function<void(const std::string& Name)> OnPlace;
 
     AActor* FindActor(const std::string& Name) const;
@@ -44,13 +44,13 @@ private:
     APawn* FindBlocker() const;
 
     // Each of these functions executes one kind of command from the list at the start of this file.
-    void Go(const std::string& Way, std::istream& Words);
+    void Go(const std::string& Movement, std::istream& Words);
     void Look(const FVector& Point);
     void Fight(const std::string& Name);
     void Draw(std::istream& Words);
     void Press(const std::string& Key, UBOOL bDown);
     void Wait(FLOAT Seconds);
-    void Expect(std::istream& Words, FLOAT Patience);
+    void Expect(std::istream& Words, FLOAT Timeout);
 
     // ReadPlace reads a location from a command: three coordinates, or the name of an actor. GetValue returns
     // the current value of an actor's variable, such as "Hero.Health", as text.

@@ -3,7 +3,7 @@
 #include "Game/KvInput.h"
 #include "KvGameFixture.h"
 
-TEST_F(FGameTest, AxesShowSpeeds)
+TEST_F(FGameTest, AxisValuesDontDependOnTheFrameRate)
 {
     Play(u"Entry",
          [&]

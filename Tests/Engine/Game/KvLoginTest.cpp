@@ -90,7 +90,7 @@ TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)
 }
 
 // A client must learn that its player was removed, even if the connection loses all packets at that moment.
-TEST_F(FLoginTest, WhoIsSentAwayHearsOfIt)
+TEST_F(FLoginTest, ARemovedPlayerIsTold)
 {
     Host(
         [&]
@@ -157,8 +157,8 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
             for (const auto& Case : Cases)
             {
                 SCOPED_TRACE(Case.Lines.back());
-                FLineKeeper Heard;
-                UMemoryNetDriver* Driver = UMemoryNetDriver::Connect(&Heard);
+                FTestNotify Received;
+                UMemoryNetDriver* Driver = UMemoryNetDriver::Connect(&Received);
                 // runs the level without drawing
                 const auto RunLevel = [&] { Level->Tick(LEVELTICK_All, 0.1f); };
                 const auto RunBoth = [&](INT NumTicks)
@@ -170,18 +170,19 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
                         RunLevel();
                     }
                 };
-                for (const std::string& Said : Case.Lines)
+                for (const std::string& SentLine : Case.Lines)
                 {
-                    FString Line = appFromUtf8(Said.c_str());
+                    FString Line = appFromUtf8(SentLine.c_str());
                     INT Challenge;
-                    if (Said.starts_with("LOGIN URL") && Heard.Lines.size() &&
-                        Parse(*FString(appFromUtf8(Heard.Lines[0].c_str())), TEXT("CHALLENGE="), Challenge))
+                    if (SentLine.starts_with("LOGIN URL") && Received.Lines.size() &&
+                        Parse(*FString(appFromUtf8(Received.Lines[0].c_str())), TEXT("CHALLENGE="),
+                              Challenge))
                         Line += FString::Printf(TEXT(" RESPONSE=%i"), Game->ChallengeResponse(Challenge));
                     Driver->ServerConnection->Log(*Line);
                     RunBoth(3);
                 }
                 RunBoth(3);
-                EXPECT_EQ(Heard.Lines.size() ? Heard.Lines.back() : "", Case.Answer);
+                EXPECT_EQ(Received.Lines.size() ? Received.Lines.back() : "", Case.Answer);
                 EXPECT_EQ(CountPlayers(), 1 + Case.Joins);
                 delete Driver;
                 for (INT i = 0; i < 5; i++)
@@ -196,7 +197,7 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
 // While a client logs in, the server sends it lines of text. The client ignores lines that it doesn't
 // understand. Other lines make it impossible to join, for example one that names an invalid package. The
 // login then ends with an error message.
-TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
+TEST_F(FLoginTest, ClientsRefuseInvalidLines)
 {
     const struct
     {
@@ -235,8 +236,8 @@ TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
          [&]
          {
              UMemoryNetDriver::UseForLevels();
-             FLineKeeper Heard;
-             UMemoryNetDriver* Server = UMemoryNetDriver::Listen(&Heard);
+             FTestNotify Received;
+             UMemoryNetDriver* Server = UMemoryNetDriver::Listen(&Received);
              for (const auto& [Lines, Error] : Cases)
              {
                  SCOPED_TRACE(appToUtf8(Lines.back()));
@@ -271,8 +272,8 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
          [&]
          {
              UMemoryNetDriver::UseForLevels();
-             FLineKeeper Heard;
-             UMemoryNetDriver* Server = UMemoryNetDriver::Listen(&Heard);
+             FTestNotify Received;
+             UMemoryNetDriver* Server = UMemoryNetDriver::Listen(&Received);
              Server->AddToRoot(); // loading a map collects garbage, which would free Server
              const auto Answer = [&](const std::vector<FString>& Lines)
              {
@@ -297,7 +298,8 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
              const FString Challenge = TEXT("CHALLENGE VER=433 CHALLENGE=7 STATS=1");
              GConfig->SetString(TEXT("Engine.PlayerPawn"), TEXT("StatsSecret"), TEXT("Sesame"));
              Answer({Challenge, Challenge, TEXT("FAILURE Go away")});
-             EXPECT_THAT(Heard.Lines.back(), EndsWith("?Name=Ann?Checksum=509c516fbe6f51035f8f06f2c8fcb783"));
+             EXPECT_THAT(Received.Lines.back(),
+                         EndsWith("?Name=Ann?Checksum=509c516fbe6f51035f8f06f2c8fcb783"));
              EXPECT_EQ(Game->GLevel, Entry);
              EXPECT_FALSE(Game->GPendingLevel);
              EXPECT_EQ(Viewport->Actor->ProgressLines[1],
@@ -327,15 +329,15 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
              EXPECT_FALSE(Game->GPendingLevel);
              EXPECT_FALSE(Game->GLevel->NetDriver);
              EXPECT_EQ(Viewport->Actor->XLevel, Game->GLevel);
-             EXPECT_THAT(Heard.Lines, Contains("HAVE GUID=" + appToUtf8(*Guid) + " GEN=1"));
-             EXPECT_THAT(Heard.Lines, Not(Contains("JOIN")));
+             EXPECT_THAT(Received.Lines, Contains("HAVE GUID=" + appToUtf8(*Guid) + " GEN=1"));
+             EXPECT_THAT(Received.Lines, Not(Contains("JOIN")));
              Server->RemoveFromRoot();
              delete Server;
          });
 }
 
 // Checks the settings of a dedicated server whose players are on a fast local network.
-TEST_F(FLoginTest, AServerGoesByItsSettings)
+TEST_F(FLoginTest, AServerUsesItsSettings)
 {
     Play(
         u"Cellar -lanplay",

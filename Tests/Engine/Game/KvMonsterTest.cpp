@@ -60,10 +60,10 @@ TEST_F(FMonsterTest, TheyHearARunnerButNotWhoCreeps)
              ASSERT_TRUE(Game->GLevel->FarMoveActor(Viewport->Actor, FVector(1024, -200, 45)));
              FGuide Guide(Game, [&](FLOAT Seconds) { Game->GLevel->Tick(LEVELTICK_All, Seconds); });
              const std::string Back = " 1024 -270\n", Forth = " 1024 -200\n";
-             EXPECT_EQ(
-                 Guide.Follow("creep" + Back + "creep" + Forth + "creep" + Back + "is Prowler1.Enemy = None"),
-                 "");
-             EXPECT_EQ(Guide.Follow("go" + Forth + "until Prowler1.Enemy ! None"), "");
+             EXPECT_EQ(Guide.RunCommands("creep" + Back + "creep" + Forth + "creep" + Back +
+                                         "is Prowler1.Enemy = None"),
+                       "");
+             EXPECT_EQ(Guide.RunCommands("go" + Forth + "until Prowler1.Enemy ! None"), "");
          });
 }
 
@@ -74,7 +74,7 @@ TEST_F(FMonsterTest, TheHurtOneDrinksATonic)
          {
              CastChecked<APawn>(Find(TEXT("Prowler1")))->Health = 20;
              FGuide Guide(Game, [&](FLOAT Seconds) { Game->GLevel->Tick(LEVELTICK_All, Seconds); });
-             EXPECT_EQ(Guide.Follow("until Prowler1.Health > 20"), "");
+             EXPECT_EQ(Guide.RunCommands("until Prowler1.Health > 20"), "");
          });
 }
 

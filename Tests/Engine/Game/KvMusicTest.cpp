@@ -5,9 +5,9 @@
 // The music of the first map must start by itself, so the test sends no input to the game.
 TEST_F(FGameTest, TheFirstMapHasItsMusic)
 {
-    const std::filesystem::path Heard = Scratch / "Heard.wav";
+    const std::filesystem::path Recording = Scratch / "Heard.wav";
     WriteFile("alsoft.conf", "[general]\nchannels=stereo\nfrequency=11025\nsample-type=int16\n[wave]\nfile=" +
-                                 Heard.string() + "\n");
+                                 Recording.string() + "\n");
     setenv("ALSOFT_CONF", (Scratch / "alsoft.conf").c_str(), 1);
     setenv("ALSOFT_DRIVERS", "wave", 1);
     Play(u"Cellar",
@@ -17,7 +17,7 @@ TEST_F(FGameTest, TheFirstMapHasItsMusic)
              constexpr size_t FirstSounds = 3 * 11025 * 4;
              const auto CountLoud = [&]
              {
-                 const std::string File = std::filesystem::exists(Heard) ? ReadFile("Heard.wav") : "";
+                 const std::string File = std::filesystem::exists(Recording) ? ReadFile("Heard.wav") : "";
                  INT NumLoud = 0;
                  for (size_t i = FirstSounds; i + 1 < File.size(); i += 2)
                      NumLoud += std::abs(SWORD(BYTE(File[i]) | BYTE(File[i + 1]) << 8)) > 500;

@@ -12,7 +12,7 @@
 class FNetworkGameTest : public FGameTest
 {
 protected:
-    enum EWho
+    enum EProcess
     {
         Ann,
         Bob,
@@ -33,39 +33,39 @@ protected:
     };
 
     // Memory that the processes of the server and the two players share
-    struct FPlace
+    struct FPlayerLocation
     {
-        std::atomic<UBOOL> IsTaken;
+        std::atomic<UBOOL> IsKnown;
         std::atomic<FLOAT> X, Y, Z;
     };
     struct FView
     {
-        FPlace Places[2]; // the locations of Ann and Bob
+        FPlayerLocation Players[2]; // the locations of Ann and Bob
         std::atomic<INT> NumGreetings;
         std::atomic<FLOAT> GateHeight;
         std::atomic<UBOOL> IsBeaconLit;
         // Whether the address of the current map has the option Listen, which lets other players join. The
         // next map that this process opens inherits the option.
-        std::atomic<UBOOL> WouldListen;
+        std::atomic<UBOOL> HasListenOption;
     };
-    struct FBoard
+    struct FSharedState
     {
         std::atomic<INT> Step;
         FView Views[3]; // what the server and each of the two players see
     };
-    FBoard& Board = *static_cast<FBoard*>(
-        mmap(nullptr, sizeof(FBoard), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    FSharedState& SharedState = *static_cast<FSharedState*>(
+        mmap(nullptr, sizeof(FSharedState), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
 
     void TearDown() override
     {
-        Board.Step = End;
+        SharedState.Step = End;
         for (const pid_t Process : Processes)
-            EXPECT_EQ(StatusOf(Process), 0);
+            EXPECT_EQ(GetExitStatus(Process), 0);
     }
 
     // ---- A process
 
-    void Start(EWho Who, const std::u16string& Address)
+    void Start(EProcess Who, const std::u16string& Address)
     {
         const auto Run = [&]
         {
@@ -73,41 +73,42 @@ protected:
             std::filesystem::create_directory(Home);
             setenv("HOME", Home.c_str(), 1);
             Play(
-                Address, [&] { Live(Who); }, Who == Server && Address.find(u"Listen") == Address.npos);
+                Address, [&] { RunFrames(Who); }, Who == Server && Address.find(u"Listen") == Address.npos);
         };
         Processes.push_back(StartProcess(Run));
     }
 
-    void Live(EWho Who)
+    void RunFrames(EProcess Who)
     {
         INT Step = Meet;
         if (Who == Server)
             RemoveMonsters();
         FTime Last = appSeconds();
-        while (Board.Step != End && getppid() == Parent && !(Who == Bob && Step == BobLeaves))
+        while (SharedState.Step != End && getppid() == Parent && !(Who == Bob && Step == BobLeaves))
         {
             const FTime Now = appSeconds();
             Game->Tick((Now - Last).GetFloat());
             Last = Now;
-            Look(Board.Views[Who]);
-            if (Step != Board.Step)
-                Who == Server ? Serve(EStep(Step = Board.Step)) : Act(Who, EStep(Step = Board.Step));
+            RecordView(SharedState.Views[Who]);
+            if (Step != SharedState.Step)
+                Who == Server ? Serve(EStep(Step = SharedState.Step))
+                              : Act(Who, EStep(Step = SharedState.Step));
             appSleep(Max(1 / 30.f - (appSeconds() - Now).GetFloat(), 0.f));
         }
     }
 
-    void Look(FView& View)
+    void RecordView(FView& View)
     {
-        for (const EWho Who : {Ann, Bob})
+        for (const EProcess Who : {Ann, Bob})
         {
             const APlayerPawn* Pawn = FindPlayer(Who == Ann ? TEXT("Ann") : TEXT("Bob"));
-            FPlace& Place = View.Places[Who];
-            Place.IsTaken = Pawn != nullptr;
+            FPlayerLocation& Location = View.Players[Who];
+            Location.IsKnown = Pawn != nullptr;
             if (!Pawn)
                 continue;
-            Place.X = Pawn->Location.X;
-            Place.Y = Pawn->Location.Y;
-            Place.Z = Pawn->Location.Z;
+            Location.X = Pawn->Location.X;
+            Location.Y = Pawn->Location.Y;
+            Location.Z = Pawn->Location.Z;
         }
         INT NumGreetings = 0;
         for (INT i = 0; Viewport && i < 64; i++)
@@ -117,10 +118,10 @@ protected:
             View.GateHeight = Gate->Location.Z;
         const auto* Fire = Find<AParticleFX>(TEXT("FireFlame"));
         View.IsBeaconLit = Fire && Fire->bEmitting;
-        View.WouldListen = Game->LastBrowseURL.HasOption(TEXT("Listen"));
+        View.HasListenOption = Game->LastBrowseURL.HasOption(TEXT("Listen"));
     }
 
-    void Act(EWho Who, EStep Step)
+    void Act(EProcess Who, EStep Step)
     {
         if (Step == Walk || Step == Stand)
             Game->InputEvent(Viewport, EInputKey(Who == Ann ? 'W' : 'A'),
@@ -152,11 +153,14 @@ protected:
                 return 1;
         return 0;
     }
-    const FPlace& Place(EWho Viewer, EWho Player) const { return Board.Views[Viewer].Places[Player]; }
+    const FPlayerLocation& GetLocation(EProcess Viewer, EProcess Player) const
+    {
+        return SharedState.Views[Viewer].Players[Player];
+    }
     UBOOL AllSeeAll() const
     {
-        for (const EWho Viewer : {Ann, Bob, Server})
-            if (!Place(Viewer, Ann).IsTaken || !Place(Viewer, Bob).IsTaken)
+        for (const EProcess Viewer : {Ann, Bob, Server})
+            if (!GetLocation(Viewer, Ann).IsKnown || !GetLocation(Viewer, Bob).IsKnown)
                 return 0;
         return 1;
     }
@@ -164,10 +168,11 @@ protected:
     // so small differences don't count.
     UBOOL AllAgree() const
     {
-        for (const EWho Player : {Ann, Bob})
-            for (const EWho Viewer : {Ann, Bob})
+        for (const EProcess Player : {Ann, Bob})
+            for (const EProcess Viewer : {Ann, Bob})
             {
-                const FPlace &Here = Place(Viewer, Player), &There = Place(Server, Player);
+                const FPlayerLocation &Here = GetLocation(Viewer, Player),
+                                      &There = GetLocation(Server, Player);
                 if (std::hypot(Here.X - There.X, Here.Y - There.Y, Here.Z - There.Z) > 3)
                     return 0;
             }
@@ -190,50 +195,52 @@ TEST_F(FNetworkGameTest, PlayersMeetOnABadLine)
     ASSERT_TRUE(Wait([&] { return AllSeeAll(); }));
     EXPECT_TRUE(Exists(std::to_string(Ann) + "/Cache/cache.ini"));
 
-    const FLOAT AnnsX = Place(Server, Ann).X, BobsY = Place(Server, Bob).Y;
-    Board.Step = Walk;
-    EXPECT_TRUE(Wait([&] { return Place(Server, Ann).X > AnnsX + 50 && Place(Server, Bob).Y < BobsY - 50; }));
-    Board.Step = Stand;
+    const FLOAT AnnsX = GetLocation(Server, Ann).X, BobsY = GetLocation(Server, Bob).Y;
+    SharedState.Step = Walk;
+    EXPECT_TRUE(Wait(
+        [&] { return GetLocation(Server, Ann).X > AnnsX + 50 && GetLocation(Server, Bob).Y < BobsY - 50; }));
+    SharedState.Step = Stand;
     sleep(1);
     EXPECT_TRUE(Wait([&] { return AllAgree(); }));
 
-    Board.Step = Talk;
-    EXPECT_TRUE(Wait([&] { return Board.Views[Ann].NumGreetings && Board.Views[Bob].NumGreetings; }));
+    SharedState.Step = Talk;
+    EXPECT_TRUE(
+        Wait([&] { return SharedState.Views[Ann].NumGreetings && SharedState.Views[Bob].NumGreetings; }));
     sleep(1);
-    EXPECT_EQ(Board.Views[Ann].NumGreetings, 1);
-    EXPECT_EQ(Board.Views[Bob].NumGreetings, 1);
+    EXPECT_EQ(SharedState.Views[Ann].NumGreetings, 1);
+    EXPECT_EQ(SharedState.Views[Bob].NumGreetings, 1);
 
-    Board.Step = Restart;
-    EXPECT_TRUE(Wait([&] { return !Place(Server, Ann).IsTaken && !Place(Server, Bob).IsTaken; }));
+    SharedState.Step = Restart;
+    EXPECT_TRUE(Wait([&] { return !GetLocation(Server, Ann).IsKnown && !GetLocation(Server, Bob).IsKnown; }));
     EXPECT_TRUE(Wait([&] { return AllSeeAll(); }));
 
-    Board.Step = BobLeaves;
-    EXPECT_TRUE(Wait([&] { return !Place(Server, Bob).IsTaken && !Place(Ann, Bob).IsTaken; }));
-    EXPECT_TRUE(Place(Server, Ann).IsTaken);
+    SharedState.Step = BobLeaves;
+    EXPECT_TRUE(Wait([&] { return !GetLocation(Server, Bob).IsKnown && !GetLocation(Ann, Bob).IsKnown; }));
+    EXPECT_TRUE(GetLocation(Server, Ann).IsKnown);
 }
 
 TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesWhatGoesOn)
 {
     Start(Server, u"Wyldmoor?Listen?Name=Bob");
     Start(Ann, u"127.0.0.1?Name=Ann");
-    ASSERT_TRUE(Wait([&] { return Place(Ann, Ann).IsTaken && Place(Server, Ann).IsTaken; }));
-    const FLOAT BobsY = Place(Server, Bob).Y;
-    Board.Step = Walk;
-    EXPECT_TRUE(Wait([&] { return Place(Ann, Bob).IsTaken && Place(Ann, Bob).Y < BobsY - 50; }));
+    ASSERT_TRUE(Wait([&] { return GetLocation(Ann, Ann).IsKnown && GetLocation(Server, Ann).IsKnown; }));
+    const FLOAT BobsY = GetLocation(Server, Bob).Y;
+    SharedState.Step = Walk;
+    EXPECT_TRUE(Wait([&] { return GetLocation(Ann, Bob).IsKnown && GetLocation(Ann, Bob).Y < BobsY - 50; }));
 
-    const FLOAT Height = Board.Views[Ann].GateHeight;
-    Board.Step = OpenGate;
-    for (const EWho Viewer : {Server, Ann})
-        EXPECT_TRUE(Wait([&] { return Board.Views[Viewer].GateHeight > Height + 50; })) << Viewer;
-    EXPECT_FALSE(Board.Views[Ann].IsBeaconLit);
-    Board.Step = LightBeacon;
-    EXPECT_TRUE(Wait([&] { return Board.Views[Ann].IsBeaconLit != 0; }));
+    const FLOAT Height = SharedState.Views[Ann].GateHeight;
+    SharedState.Step = OpenGate;
+    for (const EProcess Viewer : {Server, Ann})
+        EXPECT_TRUE(Wait([&] { return SharedState.Views[Viewer].GateHeight > Height + 50; })) << Viewer;
+    EXPECT_FALSE(SharedState.Views[Ann].IsBeaconLit);
+    SharedState.Step = LightBeacon;
+    EXPECT_TRUE(Wait([&] { return SharedState.Views[Ann].IsBeaconLit != 0; }));
 
-    Board.Step = Travel;
-    EXPECT_TRUE(Wait([&] { return !Place(Server, Ann).IsTaken; }));
-    EXPECT_TRUE(Wait([&] { return Place(Server, Ann).IsTaken && Place(Ann, Bob).IsTaken; }));
-    EXPECT_TRUE(Board.Views[Server].WouldListen);
-    EXPECT_FALSE(Board.Views[Ann].WouldListen);
+    SharedState.Step = Travel;
+    EXPECT_TRUE(Wait([&] { return !GetLocation(Server, Ann).IsKnown; }));
+    EXPECT_TRUE(Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Bob).IsKnown; }));
+    EXPECT_TRUE(SharedState.Views[Server].HasListenOption);
+    EXPECT_FALSE(SharedState.Views[Ann].HasListenOption);
 }
 
 // Server and client refer to a map's objects by their index in the file. So a client can join with an older
@@ -253,9 +260,9 @@ TEST_F(FNetworkGameTest, AnOlderMapWillDo)
         EXPECT_TRUE(UObject::SavePackage(Package, Level, RF_KeepUnref, appToUtf16(Map).c_str(), GError,
                                          Level->GetLinker()));
     };
-    ASSERT_EQ(StatusOf([&] { Play(u"Entry", AddToMap, 1); }), 0);
+    ASSERT_EQ(GetExitStatus([&] { Play(u"Entry", AddToMap, 1); }), 0);
 
     Start(Server, appToUtf16(Map));
     Start(Ann, u"127.0.0.1?Name=Ann");
-    EXPECT_TRUE(Wait([&] { return Place(Server, Ann).IsTaken && Place(Ann, Ann).IsTaken; }));
+    EXPECT_TRUE(Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Ann).IsKnown; }));
 }

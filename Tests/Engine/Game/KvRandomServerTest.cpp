@@ -25,7 +25,7 @@ protected:
     const char* GetMapName() const override { return "Wyldmoor"; }
     static constexpr INT NumSeconds = 10;
 
-    TArray<FClassSource> GetTrap() override
+    TArray<FClassSource> GetServerClasses() override
     {
         TArray<FClassSource> Sources;
         Sources.AddItem({TEXT("Spy"), TEXT("class Spy expands ReplicationInfo;\n"
@@ -33,7 +33,7 @@ protected:
         return Sources;
     }
 
-    void SetWild(const UProperty* Property, BYTE* Value)
+    void SetRandomValue(const UProperty* Property, BYTE* Value)
     {
         static constexpr FLOAT Floats[] = {NAN,    INFINITY, -INFINITY, 3e38f,    -3e38f,
                                            1e-40f, 0,        -1,        65536.5f, 3e9f};
@@ -53,7 +53,7 @@ protected:
             *reinterpret_cast<UObject**>(Value) = GetObject(static_cast<const UObjectProperty*>(Property));
         else if (Property->IsA(UStructProperty::StaticClass()))
             for (TFieldCursor<UProperty> It(static_cast<const UStructProperty*>(Property)->Struct); It; ++It)
-                SetWild(*It, Value + It->Offset);
+                SetRandomValue(*It, Value + It->Offset);
     }
 
     // Changes members of the guest's actors, as the server's script may.
@@ -68,7 +68,7 @@ protected:
                 if (!(It->PropertyFlags & (PROP_Const | PROP_Native | PROP_Guarded)))
                     Members.AddItem(*It);
             const UProperty* Member = Members(Random() % Members.Num());
-            SetWild(Member, reinterpret_cast<BYTE*>(Actor) + Member->Offset);
+            SetRandomValue(Member, reinterpret_cast<BYTE*>(Actor) + Member->Offset);
         }
     }
 
@@ -81,7 +81,7 @@ protected:
         return Found.Num() ? Found(Random() % Found.Num()) : nullptr;
     }
 
-    void SendWild(UActorChannel* Channel)
+    void SendRandomValue(UActorChannel* Channel)
     {
         AActor* Actor = Channel->Actor;
         const TArray<FRepElement>& Elements = Channel->ActorClass->ReplicatedElements;
@@ -96,7 +96,7 @@ protected:
         TArray<BYTE> Old;
         Old.Add(Property->ElementSize);
         appMemcpy(Old.GetData(), Value, Old.Num());
-        SetWild(Property, Value);
+        SetRandomValue(Property, Value);
         // While the server sends an actor, it follows the chain of owners: the owner, the owner's owner, and
         // so on. In a cycle, this would never end. So the test removes an owner that is the actor itself, or
         // that has an owner of its own.
@@ -117,7 +117,7 @@ protected:
                     [&](UChannel* Channel)
                     {
                         if (UActorChannel* Sent = Cast<UActorChannel>(Channel); Sent && Random() % 2 == 0)
-                            SendWild(Sent);
+                            SendRandomValue(Sent);
                     });
     }
 
@@ -219,7 +219,7 @@ protected:
                "(" + Values + ")" + (IsLoop ? "\n        Wreck();\n" : ";\n") + "}\n";
     }
 
-    TArray<FClassSource> GetTrap() override
+    TArray<FClassSource> GetServerClasses() override
     {
         TArray<UFunction*> Functions;
         for (FObjectCursor It(UFunction::StaticClass()); It; ++It)
@@ -231,18 +231,18 @@ protected:
                 ((Function->FunctionFlags & FUNC_Native) || Random() % 4 == 0))
                 Functions.AddItem(Function);
         }
-        std::map<INT, std::string> Calls;
+        std::map<INT, std::string> FunctionTexts;
         for (INT i = 1; i <= NumCalls; i++)
-            Calls[i] = GetCall(Functions(Random() % Functions.Num()), i);
-        while (DropFaulty(Calls))
+            FunctionTexts[i] = GetCall(Functions(Random() % Functions.Num()), i);
+        while (RemoveFaultyFunctions(FunctionTexts))
             ;
-        return GetSources(Calls);
+        return GetSources(FunctionTexts);
     }
 
-    static TArray<FClassSource> GetSources(const std::map<INT, std::string>& Calls)
+    static TArray<FClassSource> GetSources(const std::map<INT, std::string>& FunctionTexts)
     {
         std::string Text = Head, Cases;
-        for (const auto& [Number, Call] : Calls)
+        for (const auto& [Number, Call] : FunctionTexts)
         {
             Text += Call;
             Cases += "case " + std::to_string(Number) + ": Call" + std::to_string(Number) + "(); break;\n";
@@ -254,23 +254,24 @@ protected:
         return Sources;
     }
 
-    // Removes the script functions with compiler errors from the map Calls. These functions were generated at
+    // Removes the script functions with compiler errors from the map FunctionTexts. These functions were generated at
     // random, so some of them are invalid. Returns whether any function was removed.
-    static UBOOL DropFaulty(std::map<INT, std::string>& Calls)
+    static UBOOL RemoveFaultyFunctions(std::map<INT, std::string>& FunctionTexts)
     {
         const auto CountLines = [](const std::string& Text) { return INT(std::ranges::count(Text, '\n')); };
         UPackage* Package = UObject::CreatePackage(nullptr, TEXT("Draft"));
         std::set<INT> Faulty;
-        for (const FCompilerMessage& Message : CompileClasses(Package, GetSources(Calls), {&Package, 1}))
+        for (const FCompilerMessage& Message :
+             CompileClasses(Package, GetSources(FunctionTexts), {&Package, 1}))
         {
             INT Line = CountLines(Head);
-            for (const auto& [Number, Call] : Calls)
+            for (const auto& [Number, Call] : FunctionTexts)
                 if (const INT Start = std::exchange(Line, Line + CountLines(Call));
                     !Message.IsWarning && Message.Line > Start && Message.Line <= Line)
                     Faulty.insert(Number);
         }
         for (const INT Number : Faulty)
-            Calls.erase(Number);
+            FunctionTexts.erase(Number);
         return !Faulty.empty();
     }
 

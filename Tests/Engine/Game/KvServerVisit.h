@@ -13,7 +13,7 @@ class FServerVisit : public FGameTest
 protected:
     // Returns the script classes of package Trap, which the server's guests download. One of them must have
     // the name Spy: the server creates an actor of this class and sends it to each guest.
-    virtual TArray<FClassSource> GetTrap() = 0;
+    virtual TArray<FClassSource> GetServerClasses() = 0;
     virtual void Visit() = 0; // what the player does who joins the server
     virtual const char* GetMapName() const { return "Cellar"; }
     virtual void PrepareServer() {} // runs on the server before the first player joins
@@ -21,28 +21,28 @@ protected:
 
     void RunVisit()
     {
-        ASSERT_EQ(StatusOf(InHome("Maker",
-                                  [&]
-                                  {
-                                      Play(
-                                          u"Entry", [&] { MakePackage(); }, 1);
-                                  })),
+        ASSERT_EQ(GetExitStatus(StartInHome("Maker",
+                                            [&]
+                                            {
+                                                Play(
+                                                    u"Entry", [&] { MakePackage(); }, 1);
+                                            })),
                   0);
-        const pid_t Server = InHome("Mallory",
-                                    [&]
-                                    {
-                                        Play(
-                                            u"Entry", [&] { Serve(); }, 1);
-                                    });
-        const pid_t Guest = InHome("Ann", [&] { Play(u"Entry?Name=Ann", [&] { Visit(); }); });
-        EXPECT_EQ(StatusOf(Guest), 0);
-        Board.IsOver = 1;
-        EXPECT_EQ(StatusOf(Server), 0);
+        const pid_t Server = StartInHome("Mallory",
+                                         [&]
+                                         {
+                                             Play(
+                                                 u"Entry", [&] { Serve(); }, 1);
+                                         });
+        const pid_t Guest = StartInHome("Ann", [&] { Play(u"Entry?Name=Ann", [&] { Visit(); }); });
+        EXPECT_EQ(GetExitStatus(Guest), 0);
+        SharedState.IsOver = 1;
+        EXPECT_EQ(GetExitStatus(Server), 0);
     }
 
     void WaitForServer()
     {
-        while (!Board.IsOpen && getppid() == Parent)
+        while (!SharedState.IsOpen && getppid() == Parent)
             appSleep(0.1f);
     }
 
@@ -80,12 +80,12 @@ protected:
     }
 
 private:
-    struct FBoard
+    struct FSharedState
     {
         std::atomic<INT> IsOpen, IsOver;
     };
 
-    pid_t InHome(const char* Name, const std::function<void()>& Run)
+    pid_t StartInHome(const char* Name, const std::function<void()>& Run)
     {
         std::filesystem::create_directory(Scratch / Name);
         return StartProcess(
@@ -99,7 +99,7 @@ private:
     void MakePackage()
     {
         UPackage* Package = UObject::CreatePackage(nullptr, TEXT("Trap"));
-        for (const FCompilerMessage& Message : CompileClasses(Package, GetTrap(), {&Package, 1}))
+        for (const FCompilerMessage& Message : CompileClasses(Package, GetServerClasses(), {&Package, 1}))
             ADD_FAILURE() << appToUtf8(*Message.Text) << " " << Message.Line;
         EXPECT_TRUE(UObject::SavePackage(Package, nullptr, RF_KeepUnref, *InScratch("Trap.kv")));
     }
@@ -112,13 +112,13 @@ private:
         std::filesystem::copy(std::string(TREE "/Maps/") + GetMapName() + ".kvnr", Scratch / "Lair.kvnr");
         Game->Exec(*(FString(TEXT("open ")) + InScratch("Lair.kvnr")));
         PrepareServer();
-        Board.IsOpen = 1;
-        while (!Board.IsOver && getppid() == Parent)
+        SharedState.IsOpen = 1;
+        while (!SharedState.IsOver && getppid() == Parent)
             TickServer();
     }
 
-    FBoard& Board = *static_cast<FBoard*>(
-        mmap(nullptr, sizeof(FBoard), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    FSharedState& SharedState = *static_cast<FSharedState*>(
+        mmap(nullptr, sizeof(FSharedState), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
     const pid_t Parent = getpid();
     FTime LastTick = appSeconds();
 };

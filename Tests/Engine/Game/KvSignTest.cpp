@@ -38,8 +38,8 @@ protected:
         };
         Viewport->Exec(*FString::Printf(TEXT("open 127.0.0.1:%i?Name=Ann"), Port));
         FGuide Guide(Game, TickInTime);
-        EXPECT_EQ(Guide.Follow("until Hero.Location.X > 1100\n"
-                               "draw 0,0 0,1 1,1\n"),
+        EXPECT_EQ(Guide.RunCommands("until Hero.Location.X > 1100\n"
+                                    "draw 0,0 0,1 1,1\n"),
                   "");
         while (!Exists("end"))
             TickInTime(1 / 30.f);
@@ -57,10 +57,10 @@ TEST_F(FSignTest, AClientsSignOpensTheServersGate)
     while (!Exists("ready"))
         usleep(10000);
     Play(u"Entry", [&] { Draw(); });
-    EXPECT_EQ(StatusOf(Server), 0);
+    EXPECT_EQ(GetExitStatus(Server), 0);
 }
 
-TEST_F(FSignTest, WhoDrawsTooFarAwayIsTold)
+TEST_F(FSignTest, GesturesTooFarFromTheGateGiveAMessage)
 {
     Play(u"Wyldmoor",
          [&]
@@ -70,7 +70,7 @@ TEST_F(FSignTest, WhoDrawsTooFarAwayIsTold)
              {
                  Viewport->Actor->ProgressLines[0].Empty();
                  EXPECT_TRUE(Game->GLevel->FarMoveActor(Viewport->Actor, FVector(X, 0, 45)));
-                 EXPECT_EQ(Guide.Follow(Sign), "");
+                 EXPECT_EQ(Guide.RunCommands(Sign), "");
                  return Viewport->Actor->ProgressLines[0].InStr(TEXT("too far")) != INDEX_NONE;
              };
              EXPECT_TRUE(DrawAt(700, "draw 0,0 0,1 1,1"));

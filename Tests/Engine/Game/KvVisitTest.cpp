@@ -13,7 +13,7 @@ protected:
     // The number is repeated in the script of Spy.
     static constexpr INT NumRounds = 5;
 
-    TArray<FClassSource> GetTrap() override
+    TArray<FClassSource> GetServerClasses() override
     {
         TArray<FClassSource> Sources;
         Sources.AddItem({TEXT("Thief"), TEXT(R"(perobjectconfig config(System) class Thief expands Object;

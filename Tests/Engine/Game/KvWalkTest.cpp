@@ -17,7 +17,7 @@ protected:
     }
 
     // Saves all pictures in one image file, four in each row.
-    UBOOL SaveSheet(const TArray<TArray<FColor>>& Pictures)
+    UBOOL SaveOverview(const TArray<TArray<FColor>>& Pictures)
     {
         constexpr INT Columns = 4;
         const INT SizeX = Viewport->ThumbnailX, SizeY = Viewport->ThumbnailY;
@@ -44,7 +44,7 @@ protected:
         Guide.OnPlace = [&](const std::string& Name)
         { Places << Game->InputReplay.GetFrameNum() << " " << Name << "\n"; };
         std::ifstream Text(WALK);
-        EXPECT_EQ(Guide.Follow({std::istreambuf_iterator<char>(Text), {}}), "");
+        EXPECT_EQ(Guide.RunCommands({std::istreambuf_iterator<char>(Text), {}}), "");
     }
     void Replay()
     {
@@ -71,12 +71,12 @@ protected:
             Pictures.AddItem(Viewport->Thumbnail);
         }
         EXPECT_TRUE(FirstFire);
-        EXPECT_TRUE(SaveSheet(Pictures));
+        EXPECT_TRUE(SaveOverview(Pictures));
     }
 };
 
 TEST_F(FWalkTest, TheBeaconBurnsAgain)
 {
-    EXPECT_EQ(StatusOf([&] { Play(u"Wyldmoor -RECORD=Walk", [&] { Record(); }); }), 0);
+    EXPECT_EQ(GetExitStatus([&] { Play(u"Wyldmoor -RECORD=Walk", [&] { Record(); }); }), 0);
     Play(u"-REPLAY=Walk", [&] { Replay(); });
 }

@@ -45,7 +45,7 @@ TEST_F(FMeshTest, TweensTakeTheirTimeAtAnyRate)
     }
 }
 
-TEST_F(FMeshTest, LungesLeadAsFarAsTheyAreDrawn)
+TEST_F(FMeshTest, AnimationsOfTheRootBoneMoveTheActor)
 {
     for (const INT Rate : {7, 30, 200})
     {
@@ -104,7 +104,7 @@ TEST_F(FMeshTest, AChannelMovesItsBonesAlone)
 }
 
 // Object indices are reused: the pose that is cached for a destroyed actor must not apply to a new one.
-TEST_F(FMeshTest, NobodyBeginsInTheDeadOnesPose)
+TEST_F(FMeshTest, NewActorsDontGetTheCachedPoseOfADestroyedOne)
 {
     UClass* Class = Actor->GetClass();
     for (INT Round = 0; Round < 2; Round++)

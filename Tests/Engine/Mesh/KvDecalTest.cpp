@@ -83,7 +83,7 @@ TEST_F(FDecalTest, AMarkListsTheNodesThatItOverlaps)
     EXPECT_GE(MostNodes, 2u);
 }
 
-TEST_F(FDecalTest, MarksGoWithoutATrace)
+TEST_F(FDecalTest, DestroyedDecalsLeaveNoMarks)
 {
     INT NumSeen = 0;
     for (INT i = 0; i < 1000; i++)

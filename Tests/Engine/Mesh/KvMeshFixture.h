@@ -41,12 +41,16 @@ protected:
     }
 
     // Returns the angle of an actor's lower arm, in degrees.
-    FLOAT GetBend(AActor* Of) { return Arm->GetBoneCoords(Of, 1).OrthoRotation().Yaw * 360.f / 65536.f; }
+    FLOAT GetBend(AActor* Owner)
+    {
+        return Arm->GetBoneCoords(Owner, 1).OrthoRotation().Yaw * 360.f / 65536.f;
+    }
 
-    static std::vector<FVector> GetPoints(UMesh* Mesh, AActor* Of, const FCoords& Coords = GMath.UnitCoords)
+    static std::vector<FVector> GetPoints(UMesh* Mesh, AActor* Owner,
+                                          const FCoords& Coords = GMath.UnitCoords)
     {
         std::vector<FVector> Points(Mesh->FrameVerts, FVector(0.f));
-        Mesh->GetFrame(Points.data(), sizeof(FVector), Coords, Of);
+        Mesh->GetFrame(Points.data(), sizeof(FVector), Coords, Owner);
         return Points;
     }
     static FLOAT GetDistance(const std::vector<FVector>& Points, const FVector& Location)

@@ -7,13 +7,13 @@ static UMesh* MakeSlider(UPackage* Package)
     FMeshShape Shape;
     Shape.Box(FVector(0, 0, 0), FVector(4, 2, 1));
     Shape.SetMaterial(nullptr, PF_TwoSided);
-    Shape.Turn({FVector(0, 0, 2), FVector(3, 0, 3), FVector(0, 0, 4)}, 12);
+    Shape.Revolve({FVector(0, 0, 2), FVector(3, 0, 3), FVector(0, 0, 4)}, 12);
     return MakeLodMesh(Shape, Package, TEXT("Slider"),
                        {{TEXT("Up"), 4, 8,
                          [](FLOAT Time, const FVector& Point) { return Point + FVector(0, 0, 16 * Time); }}});
 }
 
-TEST_F(FMeshTest, PackedPlacesKeepTheirSigns)
+TEST_F(FMeshTest, PackedVerticesKeepTheirSigns)
 {
     for (const auto& [Bits, Place] : {std::pair(0xFFFFFFFFu, FVector(-1, -1, -1)),
                                       {1023u, FVector(1023, 0, 0)},
@@ -26,7 +26,7 @@ TEST_F(FMeshTest, PackedPlacesKeepTheirSigns)
 }
 
 // Vertices are interpolated between frames, and from the last frame to the first.
-TEST_F(FMeshTest, VertexMeshesGoFromFrameToFrame)
+TEST_F(FMeshTest, VertexMeshesInterpolateBetweenFrames)
 {
     UMesh* Mesh = MakeSlider(Package);
     Actor->Mesh = Mesh;
@@ -107,7 +107,7 @@ public:
     using FArchive::operator<<;
 };
 
-static TArray<BYTE> ToStored(UObject* Object, INT Version = PACKAGE_FILE_VERSION)
+static TArray<BYTE> SaveToBytes(UObject* Object, INT Version = PACKAGE_FILE_VERSION)
 {
     TArray<BYTE> Bytes;
     TNumberArchive<FByteArrayWriter> Writer(Bytes, Version);
@@ -115,7 +115,7 @@ static TArray<BYTE> ToStored(UObject* Object, INT Version = PACKAGE_FILE_VERSION
     return Bytes;
 }
 
-static UObject* FromStored(UObject* Like, TArray<BYTE>& Bytes, INT Version = PACKAGE_FILE_VERSION)
+static UObject* LoadFromBytes(UObject* Like, TArray<BYTE>& Bytes, INT Version = PACKAGE_FILE_VERSION)
 {
     UObject* Object = UObject::StaticConstructObject(Like->GetClass(), Like->GetOuter());
     TNumberArchive<FBufferReader> Reader(Bytes, Version);
@@ -137,32 +137,35 @@ TEST_F(FMeshTest, WhatIsStoredComesBack)
                             static_cast<UObject*>(Arm->DefaultAnim)})
         for (const INT Version : {61, 65, 66, PACKAGE_FILE_VERSION})
         {
-            TArray<BYTE> Bytes = ToStored(Object, Version);
-            EXPECT_TRUE(AreSame(ToStored(FromStored(Object, Bytes, Version), Version), Bytes))
+            TArray<BYTE> Bytes = SaveToBytes(Object, Version);
+            EXPECT_TRUE(AreSame(SaveToBytes(LoadFromBytes(Object, Bytes, Version), Version), Bytes))
                 << appToUtf8(Object->GetName()) << " " << Version;
         }
 }
 
 // Writes a mesh's fields one by one, in the format of the package version InVersion.
-class FFields
+class FMeshWriter
 {
 public:
-    explicit FFields(INT InVersion) : Writer(Bytes, InVersion), Version(InVersion) { Put(FName(NAME_None)); }
+    explicit FMeshWriter(INT InVersion) : Writer(Bytes, InVersion), Version(InVersion)
+    {
+        Put(FName(NAME_None));
+    }
 
     template<class... T>
-    FFields& Put(T... Values)
+    FMeshWriter& Put(T... Values)
     {
         ((Writer << Values), ...);
         return *this;
     }
-    FFields& Count(INT Num)
+    FMeshWriter& Count(INT Num)
     {
         Writer << AR_INDEX(Num);
         return *this;
     }
     // Writes a lazy array, which the loader may skip and read later.
     template<class... T>
-    FFields& Lazy(INT Num, T... Values)
+    FMeshWriter& Lazy(INT Num, T... Values)
     {
         const INT Start = Bytes.Num();
         if (Version > 61)
@@ -173,7 +176,7 @@ public:
             std::memcpy(&Bytes(Start), &End, sizeof(INT));
         return *this;
     }
-    FFields& Sphere(FLOAT Radius)
+    FMeshWriter& Sphere(FLOAT Radius)
     {
         Put(0.f, 0.f, 0.f);
         return Version > 61 ? Put(Radius) : *this;
@@ -192,7 +195,7 @@ static TArray<BYTE> WriteSkeletalMesh(INT Version)
 {
     using W = _WORD;
     const FVector Low(-1, -2, -3), High(1, 2, 3);
-    FFields File(Version);
+    FMeshWriter File(Version);
     File.Put(Low, High, BYTE(1)).Sphere(4); // the fields of the base class UPrimitive
     File.Lazy(1, DWORD(1023)).Lazy(0).Count(1).Put(FName(TEXT("Walk")), FName(TEXT("Group")), INT(0), INT(1));
     File.Count(1).Put(0.5f, FName(TEXT("Step"))).Put(15.f).Lazy(1, INT(5), INT(6));
@@ -223,7 +226,7 @@ static TArray<BYTE> WriteSkeletalMesh(INT Version)
 
 static TArray<BYTE> WriteAnimation(INT Version)
 {
-    FFields File(Version);
+    FMeshWriter File(Version);
     File.Count(1).Put(FName(TEXT("Root")), INT(1), INT(0));
     File.Count(1).Put(INT(2), INT(3), INT(4), 8.f, INT(5), INT(6)).Count(1).Put(INT(7)).Count(1);
     File.Put(INT(8)).Count(2).Count(1).Count(2).Put(9.f, 0.5f);
@@ -238,8 +241,8 @@ TEST_F(FMeshTest, FilesOfAllVersionsAreRead)
     for (const INT Version : {61, 65, 66, PACKAGE_FILE_VERSION})
     {
         TArray<BYTE> Bytes = WriteSkeletalMesh(Version);
-        USkeletalMesh* Mesh = CastChecked<USkeletalMesh>(FromStored(Arm, Bytes, Version));
-        EXPECT_TRUE(AreSame(ToStored(Mesh, Version), Bytes)) << Version;
+        USkeletalMesh* Mesh = CastChecked<USkeletalMesh>(LoadFromBytes(Arm, Bytes, Version));
+        EXPECT_TRUE(AreSame(SaveToBytes(Mesh, Version), Bytes)) << Version;
         EXPECT_EQ(std::tuple(Mesh->AnimSeqs(0).Rate, Mesh->VertConnects(0).iFirst, Mesh->VertLinks(0),
                              Mesh->FlagsSet, Mesh->OriginRotation.Roll, Mesh->ToolValue1),
                   std::tuple(15.f, 6, 7, 9u, 12, 14));
@@ -253,13 +256,13 @@ TEST_F(FMeshTest, FilesOfAllVersionsAreRead)
         EXPECT_EQ(Mesh->MeanBox.Max, FVector(1, 2, 3));
 
         Bytes = WriteAnimation(Version);
-        UAnimation* Set = CastChecked<UAnimation>(FromStored(Arm->DefaultAnim, Bytes, Version));
+        UAnimation* Set = CastChecked<UAnimation>(LoadFromBytes(Arm->DefaultAnim, Bytes, Version));
         const MotionChunk& Chunk = *Set->GetMovement(TEXT("Walk"));
         // Time 1 of the animation is halfway between its start and the key at time 2.
         const FPlace Place = Chunk.Tracks(0).GetPlace(1, Chunk.Duration);
         EXPECT_NEAR(Place.Orientation.Z, std::sqrt(0.5f), 0.001f);
         EXPECT_NEAR(Place.Position.Z, -9, 0.001f);
-        EXPECT_TRUE(AreSame(ToStored(Set, Version), Bytes)) << Version;
+        EXPECT_TRUE(AreSame(SaveToBytes(Set, Version), Bytes)) << Version;
     }
 }
 
@@ -270,7 +273,7 @@ TEST_F(FMeshTest, DamagedMeshesDoNoHarm)
     for (UObject* Object : {static_cast<UObject*>(MakeSlider(Package)), static_cast<UObject*>(Arm),
                             static_cast<UObject*>(Arm->DefaultAnim)})
     {
-        const TArray<BYTE> Bytes = ToStored(Object);
+        const TArray<BYTE> Bytes = SaveToBytes(Object);
         const INT Step = Bytes.Num() / 300 + 1;
         // Damages only the bytes after the object's properties.
         for (INT i = sizeof(INT); i < Bytes.Num(); i += Step)
@@ -279,7 +282,7 @@ TEST_F(FMeshTest, DamagedMeshesDoNoHarm)
             Damaged(i) ^= 0x7F;
             try
             {
-                UObject* Loaded = FromStored(Object, Damaged);
+                UObject* Loaded = LoadFromBytes(Object, Damaged);
                 USkeletalMesh* Skeleton = Cast<USkeletalMesh>(Loaded);
                 if (Skeleton)
                     Skeleton->DefaultAnim = Arm->DefaultAnim; // replaces the animation, which may be damaged

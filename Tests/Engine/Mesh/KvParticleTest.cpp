@@ -15,7 +15,7 @@ protected:
     }
     // Runs the level, with the particle system in view in every frame. Returns the smallest and the largest
     // number of particles.
-    std::pair<INT, INT> Watch(AParticleFX* System, FLOAT Seconds, FLOAT FrameTime)
+    std::pair<INT, INT> RunInView(AParticleFX* System, FLOAT Seconds, FLOAT FrameTime)
     {
         std::pair<INT, INT> Range(MAXINT, 0);
         for (INT i = appRound(Seconds / FrameTime); i > 0 && !System->bDeleteMe; i--)
@@ -43,7 +43,7 @@ TEST_F(FParticleTest, AFountainIsAsFullAtEveryFrameRate)
         {
             if (bWasAway)
                 Level.Run(5, 0.1f);
-            const auto [Least, Most] = Watch(Jet, 2.2f, 1 / Rate);
+            const auto [Least, Most] = RunInView(Jet, 2.2f, 1 / Rate);
             EXPECT_GE(Least, 98) << Rate << " " << bWasAway;
             EXPECT_LE(Most, 101) << Rate << " " << bWasAway;
         }
@@ -56,9 +56,9 @@ TEST_F(FParticleTest, ABurstEndsItself)
 {
     const TCHAR* Burst = TEXT("TotalParticles=10\nEmitRate=(Base=5)\nParticleLifetime=(Base=1)");
     AParticleFX* Seen = MakeSystem(Burst);
-    EXPECT_EQ(Watch(Seen, 2.5f, 1 / 30.f).second, 5);
+    EXPECT_EQ(RunInView(Seen, 2.5f, 1 / 30.f).second, 5);
     EXPECT_FALSE(Seen->bDeleteMe);
-    Watch(Seen, 0.6f, 1 / 30.f);
+    RunInView(Seen, 0.6f, 1 / 30.f);
     EXPECT_TRUE(Seen->bDeleteMe);
 
     AParticleFX* Unseen = MakeSystem(Burst);
@@ -74,16 +74,16 @@ TEST_F(FParticleTest, RareParticlesAppear)
     AParticleFX* Drip = MakeSystem(TEXT("EmitRate=(Base=0.5)\nParticleLifetime=(Base=0.5)"));
     // A particle is born every 2 seconds. The particle system's clock starts at 0.5, so this run ends at 3.9,
     // just before the second birth at 4.
-    Watch(Drip, 3.4f, 0.05f);
-    Watch(Drip, 0.2f, 0.05f);
+    RunInView(Drip, 3.4f, 0.05f);
+    RunInView(Drip, 0.2f, 0.05f);
     EXPECT_EQ(Drip->EmittedCount, 2);
     Drip->EmitRate.Base = 0;
-    EXPECT_EQ(Watch(Drip, 1, 0.05f).second, 1);
+    EXPECT_EQ(RunInView(Drip, 1, 0.05f).second, 1);
     EXPECT_EQ(Drip->EmittedCount, 2);
     EXPECT_FALSE(appIsNan(Drip->EmitRemainder));
 }
 
-TEST_F(FParticleTest, AWalkGoesOnBehindWhatItRemoves)
+TEST_F(FParticleTest, ParticlesCanBeRemovedDuringIteration)
 {
     UParticleList* List = MakeSystem(TEXT("EmitRate=(Base=0)"))->ParticleList;
     UParticle Particle;
@@ -141,7 +141,7 @@ TEST_F(FParticleTest, ShapesSayWhereParticlesAreBorn)
     AParticleFX* Shine = MakeSystem(Still);
     Shine->EmitShape = AParticleFX::EMIT_Mesh;
     Shine->SetOwner(Owner);
-    EXPECT_GT(Watch(Shine, 0.5f, 0.1f).second, 40);
+    EXPECT_GT(RunInView(Shine, 0.5f, 0.1f).second, 40);
     const FBox Body = FBox(Owner->Mesh->GetRenderBoundingBox(Owner, 0)).ExpandBy(1);
     EXPECT_TRUE((Body + Shine->ParticleList->Bounds).Min == Body.Min);
     EXPECT_TRUE((Body + Shine->ParticleList->Bounds).Max == Body.Max);
@@ -152,9 +152,9 @@ TEST_F(FParticleTest, ShapesSayWhereParticlesAreBorn)
     Sign->PathStart = 0.5f;
     Sign->PathSpan = 3;
     Sign->EmitPath->Points.AddItem(FVector(0.5f, 0.5f, 0));
-    EXPECT_EQ(Watch(Sign, 0.5f, 0.1f).second, 0); // no particles are born, as a path needs two points
+    EXPECT_EQ(RunInView(Sign, 0.5f, 0.1f).second, 0); // no particles are born, as a path needs two points
     Sign->EmitPath->Points.AddItem(FVector(1, 0, 0));
-    EXPECT_GT(Watch(Sign, 0.5f, 0.1f).second, 40);
+    EXPECT_GT(RunInView(Sign, 0.5f, 0.1f).second, 40);
     const FBox Line = Sign->ParticleList->Bounds;
     EXPECT_GE(Line.Min.Z, 124.9f); // particles are born on the path's second half only
     EXPECT_NEAR(Line.Max.Y, 50, 0.1f);

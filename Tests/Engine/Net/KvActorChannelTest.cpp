@@ -16,7 +16,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 // A level with a net driver, for a server or a client. A server lets every client in.
-class FNetLevel : public FTestLevel, public FLineKeeper
+class FNetLevel : public FTestLevel, public FTestNotify
 {
 public:
     FNetLevel(UEngine* Engine, ENetMode Mode, const std::vector<std::u16string>& Plan)
@@ -42,16 +42,16 @@ protected:
         MakeClasses(Texts);
         if (!UObject::SavePackage(Package, nullptr, RF_KeepUnref, *File))
             throw std::runtime_error("can't save the classes");
-        Wire = UObject::LoadPackage(UObject::CreatePackage(nullptr, TEXT("Wire")), *File, LOAD_Fatal);
-        Wire->AddToRoot();
+        SentPackage = UObject::LoadPackage(UObject::CreatePackage(nullptr, TEXT("Wire")), *File, LOAD_Fatal);
+        SentPackage->AddToRoot();
 
         UTestClient* Client = new (UObject::GetTransientPackage()) UTestClient;
         Engine->Client = Client;
         UViewport* Viewport = new (Client) UTestViewport;
         Viewport->Input->Init(Viewport);
         Server = std::make_unique<FNetLevel>(Engine, NET_Dedicated, Plan);
-        Here = std::make_unique<FNetLevel>(Engine, NET_Client, Plan);
-        ToServer = Here->Get()->NetDriver->ServerConnection;
+        ClientLevel = std::make_unique<FNetLevel>(Engine, NET_Client, Plan);
+        ToServer = ClientLevel->Get()->NetDriver->ServerConnection;
         ToServer->Log(TEXT("HELLO"));
         while (!Server->Get()->NetDriver->ClientConnections.Num())
             Run(1);
@@ -69,26 +69,27 @@ protected:
         Pawn->SetPlayer(ToClient);
         ToClient->State = USOCK_Open;
     }
-    UClass* GetClass(const TCHAR* Name) { return FindObject<UClass>(Wire, Name); }
+    UClass* GetClass(const TCHAR* Name) { return FindObject<UClass>(SentPackage, Name); }
 
     void Run(INT NumTicks)
     {
         for (; NumTicks; NumTicks--)
         {
             Server->Run(0.05f, 0.05f);
-            Here->Run(0.05f, 0.05f);
+            ClientLevel->Run(0.05f, 0.05f);
         }
     }
-    // Runs the server's and the client's level until IsSo returns true, for two minutes of game time at most.
+    // Runs the server's and the client's level until Condition returns true, for two minutes of game time at most.
     // Returns whether it did.
     template<class T>
-    UBOOL RunUntil(T&& IsSo)
+    UBOOL RunUntil(T&& Condition)
     {
-        for (INT i = 0; i < 2400 && !IsSo(); i++)
+        for (INT i = 0; i < 2400 && !Condition(); i++)
             Run(1);
-        return IsSo();
+        return Condition();
     }
-    static constexpr INT NumKept = 3; // how many channels stay open: control, pawn, replication info
+    static constexpr INT NumPermanentChannels =
+        3; // how many channels stay open: control, pawn, replication info
     INT Count(FNetLevel& Level, UClass* Class)
     {
         INT Num = 0;
@@ -96,8 +97,8 @@ protected:
             Num += Actor && Actor->IsA(Class);
         return Num;
     }
-    APlayerPawn* GetPawnHere() { return ToServer->Actor; }
-    std::vector<std::string> TakeWords()
+    APlayerPawn* GetClientPawn() { return ToServer->Actor; }
+    std::vector<std::string> TakeScriptLog()
     {
         std::vector<std::string> Words = Log.Of(NAME_ScriptLog);
         Log.Lines.clear();
@@ -105,8 +106,8 @@ protected:
     }
 
     std::vector<std::u16string> Plan; // floor plan of the server's and the client's level
-    UObject* Wire;
-    std::unique_ptr<FNetLevel> Server, Here;
+    UObject* SentPackage;
+    std::unique_ptr<FNetLevel> Server, ClientLevel;
     UNetConnection *ToClient, *ToServer;
     APlayerPawn* Pawn; // the player's pawn on the server
 };
@@ -130,8 +131,8 @@ TEST_F(FActorChannelTest, ActorsAppearOnceAndGoAgainOverABadLine)
     GMemoryLine.LossPercent = 30;
     GMemoryLine.CopyPercent = 10;
     GMemoryLine.MaxDelay = 3;
-    ASSERT_TRUE(RunUntil([&] { return GetPawnHere() != nullptr; }));
-    TakeWords();
+    ASSERT_TRUE(RunUntil([&] { return GetClientPawn() != nullptr; }));
+    TakeScriptLog();
 
     UClass* Thing = GetClass(TEXT("Thing"));
     constexpr INT NumBatches = 4, NumInBatch = 500;
@@ -144,17 +145,17 @@ TEST_F(FActorChannelTest, ActorsAppearOnceAndGoAgainOverABadLine)
             Things.push_back(Server->Spawn(FVector(i, 0, 0), Thing));
             Field<INT>(Things.back(), TEXT("Number")) = 1 + Batch * NumInBatch + i;
         }
-        EXPECT_TRUE(RunUntil([&] { return Count(*Here, Thing) == NumInBatch; }));
-        for (const std::string& Word : TakeWords())
+        EXPECT_TRUE(RunUntil([&] { return Count(*ClientLevel, Thing) == NumInBatch; }));
+        for (const std::string& Word : TakeScriptLog())
             EXPECT_TRUE(Seen.insert(Word).second) << Word;
         for (AActor* Actor : Things)
             Server->Get()->DestroyActor(Actor);
-        EXPECT_TRUE(RunUntil([&] { return Count(*Here, Thing) == 0; }));
+        EXPECT_TRUE(RunUntil([&] { return Count(*ClientLevel, Thing) == 0; }));
     }
     EXPECT_EQ(Seen.size(), NumBatches * NumInBatch);
     EXPECT_FALSE(Seen.contains("Thing 0"));
-    EXPECT_TRUE(RunUntil([&] { return ToClient->OpenChannels.Num() == NumKept; }));
-    EXPECT_EQ(ToServer->OpenChannels.Num(), NumKept);
+    EXPECT_TRUE(RunUntil([&] { return ToClient->OpenChannels.Num() == NumPermanentChannels; }));
+    EXPECT_EQ(ToServer->OpenChannels.Num(), NumPermanentChannels);
 }
 
 // The server sends an actor with bNetTemp in a single message, and never updates it afterwards. If this
@@ -171,8 +172,8 @@ TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
                         "}\n")});
     GMemoryLine.LossPercent = 30;
     GMemoryLine.CopyPercent = 10;
-    ASSERT_TRUE(RunUntil([&] { return GetPawnHere() != nullptr; }));
-    TakeWords();
+    ASSERT_TRUE(RunUntil([&] { return GetClientPawn() != nullptr; }));
+    TakeScriptLog();
     constexpr INT NumSparks = 500;
     for (INT i = 0; i < NumSparks; i++)
     {
@@ -184,19 +185,19 @@ TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
     std::set<std::string> Seen;
     const auto HaveAllCome = [&]
     {
-        for (const std::string& Word : TakeWords())
+        for (const std::string& Word : TakeScriptLog())
             Seen.insert(Word);
         return Seen.size() == NumSparks;
     };
     EXPECT_TRUE(RunUntil(HaveAllCome));
-    EXPECT_TRUE(RunUntil([&] { return ToClient->OpenChannels.Num() == NumKept; }));
+    EXPECT_TRUE(RunUntil([&] { return ToClient->OpenChannels.Num() == NumPermanentChannels; }));
 
     // The server remembers by their addresses which of these actors it has sent. Here the message with an
     // actor gets lost, and the actor is destroyed. The next actor is created at the same address. The server
     // must not mistake it for the old one, but send it.
     GMemoryLine = FMemoryLine();
     Run(20);
-    TakeWords();
+    TakeScriptLog();
     GMemoryLine.LossPercent = 100;
     AActor* Lost = Server->Spawn(FVector(0, 0, 0), GetClass(TEXT("Spark")));
     Run(1);
@@ -210,10 +211,10 @@ TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
     ASSERT_EQ(Next, Lost);
 #endif
     Run(20);
-    EXPECT_THAT(TakeWords(), ElementsAre("Spark 0"));
+    EXPECT_THAT(TakeScriptLog(), ElementsAre("Spark 0"));
 }
 
-TEST_F(FActorChannelTest, ClientsMayAskWhatTheirServerDoes)
+TEST_F(FActorChannelTest, ClientsCanRequestServerStatistics)
 {
     Start({TEXT("class Runner expands PlayerPawn;\n"
                 "void PlayerTick(float DeltaTime) {}\n"
@@ -225,17 +226,18 @@ TEST_F(FActorChannelTest, ClientsMayAskWhatTheirServerDoes)
                 "    bCollideWorld=False\n"
                 "    bCollideActors=False\n"
                 "}\n")});
-    ASSERT_TRUE(RunUntil([&] { return GetPawnHere() != nullptr; }));
+    ASSERT_TRUE(RunUntil([&] { return GetClientPawn() != nullptr; }));
     Server->Get()->GetLevelInfo()->Title = TEXT("Hall");
     Run(10);
-    EXPECT_THAT(TakeWords(), IsEmpty());
+    EXPECT_THAT(TakeScriptLog(), IsEmpty());
     ToClient->UserFlagWord = 3;
     Run(30);
     EXPECT_THAT(Log.Of(NAME_Title), Contains(ContainsRegex("^Hall \\(.*\\): 1 players$")));
-    EXPECT_THAT(TakeWords(), AllOf(Contains(ContainsRegex(
-                                       "^r=[0-9]+ cli=1 act=[0-9]+\\.[0-9] \\([0-9]+\\) net=[0-9]+\\.[0-9] "
-                                       "pv/c=[1-9][0-9]* rep/c=[0-9]+ rpc/c=[0-9]+$")),
-                                   Contains(ContainsRegex("^snd=[0-9]+\\.[0-9] recv=[0-9]+\\.[0-9]$"))));
+    EXPECT_THAT(
+        TakeScriptLog(),
+        AllOf(Contains(ContainsRegex("^r=[0-9]+ cli=1 act=[0-9]+\\.[0-9] \\([0-9]+\\) net=[0-9]+\\.[0-9] "
+                                     "pv/c=[1-9][0-9]* rep/c=[0-9]+ rpc/c=[0-9]+$")),
+              Contains(ContainsRegex("^snd=[0-9]+\\.[0-9] recv=[0-9]+\\.[0-9]$"))));
 }
 
 TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
@@ -269,18 +271,18 @@ TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
     Pawn->ViewRotation.Yaw = 1024;
     GMemoryLine.LossPercent = 30;
     GMemoryLine.MaxDelay = 2;
-    ASSERT_TRUE(RunUntil([&] { return GetPawnHere() && Count(*Here, Pawn->GetClass()) == 2; }));
+    ASSERT_TRUE(RunUntil([&] { return GetClientPawn() && Count(*ClientLevel, Pawn->GetClass()) == 2; }));
     Run(20);
-    TakeWords();
+    TakeScriptLog();
 
     // Role says what this machine does with an actor, and RemoteRole what the other one does. The client
     // therefore receives the two values exchanged. It predicts the moves of its own player's pawn, whose Role
     // is ROLE_Autonomous there. The pawns of other players are only simulated.
-    APlayerPawn* Mine = GetPawnHere();
+    APlayerPawn* Mine = GetClientPawn();
     EXPECT_EQ(Mine->Role, ROLE_Autonomous);
     EXPECT_EQ(Mine->RemoteRole, ROLE_Authority);
     EXPECT_EQ(Field<INT>(Mine, TEXT("Mine")), 5);
-    for (AActor* Actor : Here->Get()->Actors)
+    for (AActor* Actor : ClientLevel->Get()->Actors)
         if (Actor && Actor->IsA(Pawn->GetClass()) && Actor != Mine)
         {
             EXPECT_EQ(Actor->Role, ROLE_Simulated);
@@ -290,9 +292,9 @@ TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
 
     // Calling a replicated function runs it once, on the other end of the connection.
     Mine->ProcessEvent(Mine->FindFunction(TEXT("Act1")), nullptr);
-    EXPECT_THAT(TakeWords(), ElementsAre("Stay 3"));
+    EXPECT_THAT(TakeScriptLog(), ElementsAre("Stay 3"));
     Run(60);
-    EXPECT_THAT(TakeWords(), ElementsAre("Ask 7 0.000000 Well? 4 True", "Answer 0 Yes 3"));
+    EXPECT_THAT(TakeScriptLog(), ElementsAre("Ask 7 0.000000 Well? 4 True", "Answer 0 Yes 3"));
 
     // The client may change only variables whose replication condition allows it.
     Mine->Password = TEXT("Open");
@@ -302,7 +304,7 @@ TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
     EXPECT_EQ(Pawn->Health, 100);
     EXPECT_EQ(ToServer->State, USOCK_Open);
     Server->Get()->DestroyActor(Other);
-    EXPECT_TRUE(RunUntil([&] { return Count(*Here, Pawn->GetClass()) == 1; }));
+    EXPECT_TRUE(RunUntil([&] { return Count(*ClientLevel, Pawn->GetClass()) == 1; }));
 }
 
 // Tests values that are hard to send: config variables that are empty only on the server, references to
@@ -330,12 +332,12 @@ TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
     Field<INT>(Thing, TEXT("Many"), 2) = 5;
     for (INT i = 0; i < 600; i++)
         Field<FString>(Thing, TEXT("Epic")) += TEXT("x");
-    ASSERT_TRUE(RunUntil([&] { return Count(*Here, Class) == 1; }));
+    ASSERT_TRUE(RunUntil([&] { return Count(*ClientLevel, Class) == 1; }));
     Field<AActor*>(Thing, TEXT("Friend")) = Server->Spawn(FVector(10, 0, 0), Class);
     Run(60);
 
     AActor* Copy = nullptr;
-    for (AActor* Actor : Here->Get()->Actors)
+    for (AActor* Actor : ClientLevel->Get()->Actors)
         if (Actor && Actor->IsA(Class) && Actor->Location.X == 9)
             Copy = Actor;
     ASSERT_TRUE(Copy);
@@ -346,12 +348,12 @@ TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
     EXPECT_EQ(Field<FString>(Copy, TEXT("Epic")), TEXT(""));
     const AActor* Friend = Field<AActor*>(Copy, TEXT("Friend"));
     ASSERT_TRUE(Friend);
-    EXPECT_EQ(Friend->XLevel, Here->Get());
+    EXPECT_EQ(Friend->XLevel, ClientLevel->Get());
     EXPECT_EQ(Friend->Location.X, 10);
 }
 
 // Actors that go out of sight stay on the client for some seconds.
-TEST_F(FActorChannelTest, ClientsHearOfWhatMattersToThem)
+TEST_F(FActorChannelTest, ClientsReceiveOnlyRelevantActors)
 {
     Plan = {u"##########", u"#A..B#..C#", u"##########"};
     Start({Runner,
@@ -371,22 +373,22 @@ TEST_F(FActorChannelTest, ClientsHearOfWhatMattersToThem)
            *Secret = GetClass(TEXT("Secret"));
     for (UClass* Class : {Thing, Notice, Secret})
         Server->Spawn('C', Class);
-    ASSERT_TRUE(RunUntil([&] { return Count(*Here, Notice) == 1; }));
+    ASSERT_TRUE(RunUntil([&] { return Count(*ClientLevel, Notice) == 1; }));
     Run(20);
-    EXPECT_EQ(Count(*Here, Thing) + Count(*Here, Secret), 0);
+    EXPECT_EQ(Count(*ClientLevel, Thing) + Count(*ClientLevel, Secret), 0);
 
     AActor* Moving = Server->Spawn('B', Thing);
     Run(10);
-    EXPECT_EQ(Count(*Here, Thing), 1);
+    EXPECT_EQ(Count(*ClientLevel, Thing), 1);
     Server->Get()->FarMoveActor(Moving, Server->GetPlace('C') + FVector(0, 0, 40));
     const INT KeptTicks = appRound(Server->Get()->NetDriver->RelevantTimeout / 0.05f);
     Run(KeptTicks - 10);
-    EXPECT_EQ(Count(*Here, Thing), 1);
+    EXPECT_EQ(Count(*ClientLevel, Thing), 1);
     Run(30);
-    EXPECT_EQ(Count(*Here, Thing), 0);
+    EXPECT_EQ(Count(*ClientLevel, Thing), 0);
     Server->Get()->FarMoveActor(Moving, Server->GetPlace('B') + FVector(0, 0, 40));
     Run(10);
-    EXPECT_EQ(Count(*Here, Thing), 1);
+    EXPECT_EQ(Count(*ClientLevel, Thing), 1);
 
     // A player receives the actors that he owns wherever they are, but nothing while his connection is
     // saturated.
@@ -394,10 +396,10 @@ TEST_F(FActorChannelTest, ClientsHearOfWhatMattersToThem)
     ToClient->SendDebt = 1000000;
     Server->Spawn('C', Secret)->SetOwner(Pawn);
     Run(10);
-    EXPECT_EQ(Count(*Here, Secret), 0);
+    EXPECT_EQ(Count(*ClientLevel, Secret), 0);
     ToClient->SendDebt = 0;
     Run(10);
-    EXPECT_EQ(Count(*Here, Secret), 1);
+    EXPECT_EQ(Count(*ClientLevel, Secret), 1);
 }
 
 // The texts of a game replication info fill several packets. Some of them are only sent in the first update.
@@ -414,9 +416,9 @@ TEST_F(FActorChannelTest, WhatTakesMoreThanOnePacketArrivesWhole)
         while (Text->Len() < 200)
             *Text += TEXT("Welcome. ");
     Info->RemainingTime = 7;
-    ASSERT_TRUE(RunUntil([&] { return GetPawnHere() && Count(*Here, Info->GetClass()) == 1; }));
+    ASSERT_TRUE(RunUntil([&] { return GetClientPawn() && Count(*ClientLevel, Info->GetClass()) == 1; }));
     Run(60);
-    AActor* const* Found = std::ranges::find_if(Here->Get()->Actors, [&](AActor* Actor)
+    AActor* const* Found = std::ranges::find_if(ClientLevel->Get()->Actors, [&](AActor* Actor)
                                                 { return Actor && Actor->IsA(Info->GetClass()); });
     auto* Copy = static_cast<AGameReplicationInfo*>(*Found);
     for (size_t i = 0; i < GetTexts(Info).size(); i++)
@@ -439,16 +441,16 @@ TEST_F(FActorChannelTest, PlayersKnowWhatTheyCarry)
         Each->Weapon = Rod;
     }
     GMemoryLine.LossPercent = 30;
-    ASSERT_TRUE(RunUntil([&] { return GetPawnHere() && Count(*Here, Pawn->GetClass()) == 2; }));
+    ASSERT_TRUE(RunUntil([&] { return GetClientPawn() && Count(*ClientLevel, Pawn->GetClass()) == 2; }));
     Run(60);
 
-    const APlayerPawn* Mine = GetPawnHere();
+    const APlayerPawn* Mine = GetClientPawn();
     ASSERT_TRUE(Mine->Weapon && Mine->Weapon->AmmoType);
     EXPECT_EQ(Mine->Weapon->Owner, Mine);
     EXPECT_EQ(Mine->Inventory, Mine->Weapon);
     EXPECT_EQ(Mine->Weapon->Inventory, Mine->Weapon->AmmoType);
-    EXPECT_EQ(Count(*Here, GetClass(TEXT("Rod"))), 2);
-    EXPECT_EQ(Count(*Here, GetClass(TEXT("Charge"))), 1);
+    EXPECT_EQ(Count(*ClientLevel, GetClass(TEXT("Rod"))), 2);
+    EXPECT_EQ(Count(*ClientLevel, GetClass(TEXT("Charge"))), 1);
     Pawn->Weapon->AmmoType->AmmoAmount--;
     Run(60);
     EXPECT_EQ(Mine->Weapon->AmmoType->AmmoAmount, 4);
@@ -478,11 +480,11 @@ TEST_F(FActorChannelTest, ForgedBunchesChangeNothing)
                 "    bCollideWorld=False\n"
                 "    bCollideActors=False\n"
                 "}\n")});
-    ASSERT_TRUE(RunUntil([&] { return GetPawnHere() != nullptr; }));
+    ASSERT_TRUE(RunUntil([&] { return GetClientPawn() != nullptr; }));
     Run(5);
-    TakeWords();
+    TakeScriptLog();
 
-    UActorChannel* Channel = *ToServer->ActorChannelMap.Find(GetPawnHere());
+    UActorChannel* Channel = *ToServer->ActorChannelMap.Find(GetClientPawn());
     FClassNetCache* Cache = ToServer->PackageMap->GetClassNetCache(Pawn->GetClass());
     FOutBunch Bunch(Channel, 0);
     const auto Write = [&](const TCHAR* Name, INT Value)
@@ -501,7 +503,7 @@ TEST_F(FActorChannelTest, ForgedBunchesChangeNothing)
     Bunch.bReliable = 1;
     Channel->SendBunch(&Bunch, 0);
     Run(5);
-    EXPECT_THAT(TakeWords(), ElementsAre("Ask 2"));
+    EXPECT_THAT(TakeScriptLog(), ElementsAre("Ask 2"));
     EXPECT_EQ(Pawn->Health, 100);
 
     // Server and client send random bits to each other.

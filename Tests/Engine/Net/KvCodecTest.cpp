@@ -2,8 +2,8 @@
 #include "Net/KvCodec.h"
 
 // Runs an operation of a codec. Returns the resulting bytes, or "refused" if it fails.
-static std::string Code(FCodec& Codec, auto Operation, std::string_view Text,
-                        FCodecProgress* Progress = nullptr)
+static std::string RunCodec(FCodec& Codec, auto Operation, std::string_view Text,
+                            FCodecProgress* Progress = nullptr)
 {
     TArray<BYTE> Input(INT(Text.size())), Output;
     std::ranges::copy(Text, Input.begin());
@@ -18,14 +18,14 @@ template<class TCodec>
 static std::string Encode(std::string_view Text)
 {
     TCodec Codec;
-    return Code(Codec, &FCodec::Encode, Text);
+    return RunCodec(Codec, &FCodec::Encode, Text);
 }
 
 template<class TCodec>
 static std::string Decode(std::string_view Text)
 {
     TCodec Codec;
-    return Code(Codec, &FCodec::Decode, Text);
+    return RunCodec(Codec, &FCodec::Decode, Text);
 }
 
 // A string literal that may hold zero bytes
@@ -72,8 +72,8 @@ TEST_F(FCodecTest, ChainsGiveBackWhatTheyGot)
         {
             FCodecFull Codec;
             ASSERT_TRUE(Codec.AddDownloadCodecs(Kind));
-            const std::string Encoded = Code(Codec, &FCodec::Encode, Input);
-            EXPECT_TRUE(Code(Codec, &FCodec::Decode, Encoded) == Input) << Kind << ", " << Input.size();
+            const std::string Encoded = RunCodec(Codec, &FCodec::Encode, Input);
+            EXPECT_TRUE(RunCodec(Codec, &FCodec::Decode, Encoded) == Input) << Kind << ", " << Input.size();
             if (Input == Page)
             {
                 EXPECT_LT(Encoded.size(), Input.size() / 5);
@@ -110,8 +110,8 @@ TEST_F(FCodecTest, DecodedSizesAreBounded)
     FCodecFull Codec;
     Codec.AddCodec(new FCodecHuffman);
     Codec.MaxDecodedSize = 100000;
-    EXPECT_EQ(Code(Codec, &FCodec::Decode, "\x50\xC3\0\0\0\0"_b).size(), 50000u);
-    EXPECT_EQ(Code(Codec, &FCodec::Decode, "\xFF\xFF\xFF\x7F\0\0"_b), "refused");
+    EXPECT_EQ(RunCodec(Codec, &FCodec::Decode, "\x50\xC3\0\0\0\0"_b).size(), 50000u);
+    EXPECT_EQ(RunCodec(Codec, &FCodec::Decode, "\xFF\xFF\xFF\x7F\0\0"_b), "refused");
 }
 
 TEST_F(FCodecTest, ProgressCoversTheWholeChainAndStopsIt)
@@ -122,17 +122,17 @@ TEST_F(FCodecTest, ProgressCoversTheWholeChainAndStopsIt)
         {
             EXPECT_GE(Fraction, Last);
             Last = Fraction;
-            return Fraction < Patience;
+            return Fraction < CancelAt;
         }
-        FLOAT Last = 0, Patience = 2;
+        FLOAT Last = 0, CancelAt = 2;
     };
     FCodecFull Codec;
     Codec.AddDownloadCodecs(DOWNLOAD_Sorted);
-    const std::string Encoded = Code(Codec, &FCodec::Encode, "Some text");
+    const std::string Encoded = RunCodec(Codec, &FCodec::Encode, "Some text");
     FUser Patient, Impatient;
-    EXPECT_EQ(Code(Codec, &FCodec::Decode, Encoded, &Patient), "Some text");
+    EXPECT_EQ(RunCodec(Codec, &FCodec::Decode, Encoded, &Patient), "Some text");
     EXPECT_EQ(Patient.Last, 1);
-    Impatient.Patience = 0.3f;
-    EXPECT_EQ(Code(Codec, &FCodec::Decode, Encoded, &Impatient), "refused");
+    Impatient.CancelAt = 0.3f;
+    EXPECT_EQ(RunCodec(Codec, &FCodec::Decode, Encoded, &Impatient), "refused");
     EXPECT_LT(Impatient.Last, 0.32f);
 }

@@ -43,8 +43,8 @@ class FConnectionTest : public FEngineTest
 protected:
     FConnectionTest()
     {
-        Server = UMemoryNetDriver::Listen(&AtServer);
-        Client = UMemoryNetDriver::Connect(&AtClient);
+        Server = UMemoryNetDriver::Listen(&ServerNotify);
+        Client = UMemoryNetDriver::Connect(&ClientNotify);
     }
     void Run(INT NumTicks)
     {
@@ -58,11 +58,11 @@ protected:
         }
     }
     // Returns the server's connection, which the client's first packet creates.
-    UNetConnection* Meet()
+    UNetConnection* ConnectClient()
     {
         Client->ServerConnection->Log(TEXT("HELLO"));
         Run(5);
-        AtServer.Lines.clear();
+        ServerNotify.Lines.clear();
         return Server->ClientConnections(0);
     }
     static UNumberChannel* Open(UNetConnection* Connection)
@@ -70,7 +70,7 @@ protected:
         return static_cast<UNumberChannel*>(Connection->CreateChannel(UNumberChannel::Type, 1));
     }
 
-    FLineKeeper AtServer, AtClient;
+    FTestNotify ServerNotify, ClientNotify;
     UMemoryNetDriver *Server, *Client;
 };
 
@@ -92,7 +92,7 @@ TEST_F(FConnectionTest, LinesOfATickTravelTogether)
     ToServer->Log(FString::Printf(TEXT("%600i"), 1)); // this text is too long for a packet
     EXPECT_EQ(Log.Of(NAME_DevNet), std::vector<std::string>{"Control channel bunch overflowed"});
     Run(30); // waits until the first packet has been sent
-    EXPECT_EQ(AtServer.Lines, (std::vector<std::string>{"HELLO", "Zwölf 三", ""}));
+    EXPECT_EQ(ServerNotify.Lines, (std::vector<std::string>{"HELLO", "Zwölf 三", ""}));
 }
 
 TEST_F(FConnectionTest, ABadLineLosesNothing)
@@ -103,7 +103,7 @@ TEST_F(FConnectionTest, ABadLineLosesNothing)
     constexpr INT NumLines = 10000;
     std::vector<std::string> Expected;
     UNetConnection* ToServer = Client->ServerConnection;
-    for (INT Tick = 0; Tick < 20000 && AtServer.Lines.size() < NumLines; Tick++)
+    for (INT Tick = 0; Tick < 20000 && ServerNotify.Lines.size() < NumLines; Tick++)
     {
         for (INT i = 0; i < 60 && Expected.size() < NumLines && ToServer->Channels[0]->IsNetReady(1); i++)
         {
@@ -113,7 +113,7 @@ TEST_F(FConnectionTest, ABadLineLosesNothing)
         }
         Run(1);
     }
-    EXPECT_TRUE(AtServer.Lines == Expected) << AtServer.Lines.size();
+    EXPECT_TRUE(ServerNotify.Lines == Expected) << ServerNotify.Lines.size();
     EXPECT_GT(ToServer->OutLossPercent, 10);
 }
 
@@ -126,7 +126,7 @@ TEST_F(FConnectionTest, ABadLineCanBeSimulated)
         FLOAT Arriving; // packets that arrive, as a share of those sent
     } Cases[] = {{30, 0, 0, 0, 0.7f}, {30, 1, 0, 0, 0.7f}, {0, 0, 100, 0, 2}, {0, 0, 0, 5, 1}};
     appSRand(1); // fixed seed: with so few packets, random losses would vary too much
-    Meet();
+    ConnectClient();
     auto* ToServer = static_cast<UMemoryNetConnection*>(Client->ServerConnection);
     for (const auto& [Loss, Order, Copies, Lag, Arriving] : Cases)
     {
@@ -135,10 +135,10 @@ TEST_F(FConnectionTest, ABadLineCanBeSimulated)
         ToServer->PktDup = Copies;
         ToServer->PktLag = Lag;
         ToServer->NumSent = 0;
-        AtServer.Lines.clear();
+        ServerNotify.Lines.clear();
         std::vector<std::string> Expected;
         const INT FirstPacket = ToServer->NextOutPacketId;
-        for (INT i = 0; i < 300 || (i < 3000 && AtServer.Lines.size() < Expected.size()); i++)
+        for (INT i = 0; i < 300 || (i < 3000 && ServerNotify.Lines.size() < Expected.size()); i++)
         {
             if (i < 200)
             {
@@ -148,7 +148,7 @@ TEST_F(FConnectionTest, ABadLineCanBeSimulated)
             Run(1);
             usleep(Lag * 100);
         }
-        EXPECT_EQ(AtServer.Lines, Expected);
+        EXPECT_EQ(ServerNotify.Lines, Expected);
         EXPECT_NEAR(FLOAT(ToServer->NumSent) / (ToServer->NextOutPacketId - FirstPacket), Arriving, 0.1f);
     }
 }
@@ -157,7 +157,7 @@ TEST_F(FConnectionTest, ABadLineCanBeSimulated)
 
 TEST_F(FConnectionTest, ChannelsMayFollowEachOtherOnABadLine)
 {
-    UNetConnection* ToClient = Meet();
+    UNetConnection* ToClient = ConnectClient();
     GMemoryLine.LossPercent = 30;
     GMemoryLine.CopyPercent = 20;
     GMemoryLine.MaxDelay = 3;
@@ -191,7 +191,7 @@ TEST_F(FConnectionTest, ChannelsMayFollowEachOtherOnABadLine)
 
 TEST_F(FConnectionTest, OnlyReliableBunchesAreSentAgain)
 {
-    UNumberChannel* Channel = Open(Meet());
+    UNumberChannel* Channel = Open(ConnectClient());
     Channel->Send(1);
     Run(5);
     Channel->Send(2, 0);
@@ -204,7 +204,7 @@ TEST_F(FConnectionTest, OnlyReliableBunchesAreSentAgain)
 
 TEST_F(FConnectionTest, ChannelsForOneUnreliableBunchEndWithIt)
 {
-    UNetConnection* ToClient = Meet();
+    UNetConnection* ToClient = ConnectClient();
     GMemoryLine.LossPercent = 50;
     for (INT i = 0; i < 1200; i++)
     {
@@ -219,9 +219,9 @@ TEST_F(FConnectionTest, ChannelsForOneUnreliableBunchEndWithIt)
     EXPECT_GT(UNumberChannel::Received.size(), 300);
 }
 
-TEST_F(FConnectionTest, AFullChannelTakesOnlyItsEnd)
+TEST_F(FConnectionTest, AFullChannelCanOnlyBeClosed)
 {
-    UNumberChannel* Channel = Open(Meet());
+    UNumberChannel* Channel = Open(ConnectClient());
     for (INT i = 1; i <= 200; i++)
     {
         Channel->Send(i);
@@ -275,9 +275,9 @@ struct FForgedPacket : FBitWriter
     }
 };
 
-TEST_F(FConnectionTest, NumbersOfPacketsAreWidened)
+TEST_F(FConnectionTest, PacketNumbersGoOnAfterTheirMaximum)
 {
-    UNetConnection* Connection = Meet();
+    UNetConnection* Connection = ConnectClient();
     Connection->LastInPacketId = 16380;
     Connection->InLossCount = Connection->InOrderCount = 0;
     FForgedPacket(16383).Arrive(Connection);
@@ -298,7 +298,7 @@ TEST_F(FConnectionTest, NumbersOfPacketsAreWidened)
 
 TEST_F(FConnectionTest, ReliableBunchesWaitForEachOther)
 {
-    UNetConnection* Connection = Meet();
+    UNetConnection* Connection = ConnectClient();
     INT Id = Connection->LastInPacketId;
     constexpr INT Type = UNumberChannel::Type;
     FForgedPacket(++Id).Bunch(9, 1, Type, 1, 0, 1).Arrive(Connection);
@@ -327,7 +327,7 @@ static void Damage(std::vector<BYTE>& Data, std::mt19937& Random)
 
 TEST_F(FConnectionTest, LateBunchesOfOtherChannelsAreSkipped)
 {
-    UNetConnection* Connection = Meet();
+    UNetConnection* Connection = ConnectClient();
     const INT Id = Connection->LastInPacketId;
     constexpr INT Type = UNumberChannel::Type;
     FForgedPacket(Id + 5).Bunch(9, 2, Type, 0, 0, 2).Arrive(Connection);
@@ -359,9 +359,9 @@ TEST_F(FConnectionTest, LateBunchesOfOtherChannelsAreSkipped)
 
 // The server stores each bunch until the client acknowledges it. If a client never does, the server must
 // close the connection at some point.
-TEST_F(FConnectionTest, WhoClosesAllAndAcknowledgesNothingIsLeft)
+TEST_F(FConnectionTest, APeerThatNeverAcknowledgesIsDisconnected)
 {
-    UNetConnection* Connection = Meet();
+    UNetConnection* Connection = ConnectClient();
     const INT Id = Connection->LastInPacketId;
     INT Closed = 0;
     while (Connection->State != USOCK_Closed && Closed < 10000)
@@ -376,11 +376,11 @@ TEST_F(FConnectionTest, WhoClosesAllAndAcknowledgesNothingIsLeft)
 
 TEST_F(FConnectionTest, DamagedPacketsHarmNobodyElse)
 {
-    const UNetConnection* Good = Meet();
+    const UNetConnection* Good = ConnectClient();
     std::mt19937 Random;
     for (INT i = 0; i < 30; i++)
     {
-        UMemoryNetDriver* Stranger = UMemoryNetDriver::Connect(&AtClient);
+        UMemoryNetDriver* Stranger = UMemoryNetDriver::Connect(&ClientNotify);
         Stranger->ServerConnection->Log(TEXT("Let me in"));
         UNumberChannel* Channel = Open(Stranger->ServerConnection);
         for (INT Number = 1; Number < 100; Number++)
@@ -398,19 +398,19 @@ TEST_F(FConnectionTest, DamagedPacketsHarmNobodyElse)
         }
         delete Stranger;
     }
-    AtServer.Lines.clear();
+    ServerNotify.Lines.clear();
     Client->ServerConnection->Log(TEXT("Still here"));
     Run(10);
     EXPECT_EQ(Good->State, USOCK_Pending);
-    EXPECT_THAT(AtServer.Lines, testing::Contains("Still here"));
+    EXPECT_THAT(ServerNotify.Lines, testing::Contains("Still here"));
 }
 
 // ---- Ends --------------------------------------------------------------------------------------------------
 
 TEST_F(FConnectionTest, ConnectionsEndWithTheirOtherEnd)
 {
-    UNetConnection* Gone = Meet();
-    UMemoryNetDriver* Silent = UMemoryNetDriver::Connect(&AtClient);
+    UNetConnection* Gone = ConnectClient();
+    UMemoryNetDriver* Silent = UMemoryNetDriver::Connect(&ClientNotify);
     Silent->ServerConnection->Log(TEXT("HELLO"));
     Silent->TickFlush();
     Run(2);
@@ -441,7 +441,7 @@ TEST_F(FConnectionTest, APawnGoesWithItsConnection)
     FTestLevel Level(Engine);
     APlayerPawn* Pawn = Level.Spawn<APlayerPawn>(FVector(0, 0, 0));
     GIsRunning = 1;
-    Pawn->SetPlayer(Meet());
+    Pawn->SetPlayer(ConnectClient());
     EXPECT_FALSE(Level->DestroyActor(Pawn));
     EXPECT_FALSE(Pawn->bDeleteMe);
     Run(10);
@@ -449,9 +449,9 @@ TEST_F(FConnectionTest, APawnGoesWithItsConnection)
     EXPECT_EQ(Client->ServerConnection->State, USOCK_Closed) << "he is told";
 }
 
-TEST_F(FConnectionTest, WhoDoesNotAdmitThatHeWasSentAwayTimesOut)
+TEST_F(FConnectionTest, AClosedConnectionTimesOutWithoutAcknowledgement)
 {
-    UNetConnection* Connection = Meet();
+    UNetConnection* Connection = ConnectClient();
     const INT Id = Connection->LastInPacketId;
     Connection->Channels[0]->Close();
     for (INT Seconds = 1; Seconds < 100 && Server->ClientConnections.Num(); Seconds++)
@@ -466,7 +466,7 @@ TEST_F(FConnectionTest, WhoDoesNotAdmitThatHeWasSentAwayTimesOut)
 // The garbage collector destroys the channels of a connection before their net driver.
 TEST_F(FConnectionTest, ForgottenDriversAreCollected)
 {
-    Open(Meet())->Send(1);
+    Open(ConnectClient())->Send(1);
     Run(5);
     UObject::CollectGarbage(RF_Native);
     EXPECT_FALSE(FObjectCursor(UNetDriver::StaticClass()) || FObjectCursor(UNetConnection::StaticClass()) ||
@@ -478,7 +478,7 @@ TEST_F(FConnectionTest, ForgottenDriversAreCollected)
 TEST_F(FConnectionTest, PlayersTellTheServerTheirSpeed)
 {
     FTestLevel Level(Engine);
-    Meet();
+    ConnectClient();
     Level->NetDriver = Client;
     UTestViewport* Viewport = new (ConstructObject<UTestClient>(UTestClient::StaticClass())) UTestViewport;
     Level.Spawn<APlayerPawn>(FVector(0, 0, 0))->SetPlayer(Viewport);
@@ -490,6 +490,6 @@ TEST_F(FConnectionTest, PlayersTellTheServerTheirSpeed)
     EXPECT_EQ(Viewport->CurrentNetSpeed, 25000);
     EXPECT_EQ(Answer.Of(NAME_Log), std::vector<std::string>{"Injecting: A B"});
     Run(3);
-    EXPECT_EQ(AtServer.Lines, (std::vector<std::string>{"NETSPEED 30000", "A B"}));
+    EXPECT_EQ(ServerNotify.Lines, (std::vector<std::string>{"NETSPEED 30000", "A B"}));
     Level->NetDriver = nullptr;
 }

@@ -4,7 +4,7 @@
 #include "Net/KvDownload.h"
 
 // Records the result of each download, and then requests the next file.
-class FFileKeeper : public FLineKeeper
+class FDownloadNotify : public FTestNotify
 {
 public:
     std::vector<std::string> Files;
@@ -42,8 +42,8 @@ protected:
     {
         GSys->CachePath = appFromHostPath((Scratch / "Cache").string());
         GSys->CacheExt = TEXT(".kvxx");
-        Server = UMemoryNetDriver::Listen(&AtServer);
-        Client = UMemoryNetDriver::Connect(&AtClient);
+        Server = UMemoryNetDriver::Listen(&ServerNotify);
+        Client = UMemoryNetDriver::Connect(&ClientNotify);
         Client->ServerConnection->Logf(TEXT("HELLO"));
         Run(3);
         Sender = Server->ClientConnections(0);
@@ -71,7 +71,7 @@ protected:
     void Receive()
     {
         Receiver->ReceiveFile(0);
-        for (INT i = 0; i < 500 && AtClient.Files.empty(); i++)
+        for (INT i = 0; i < 500 && ClientNotify.Files.empty(); i++)
             Run(1);
     }
     std::vector<std::string> GetCache() const
@@ -89,7 +89,7 @@ protected:
         return std::string(Bytes.begin(), Bytes.end());
     }
 
-    FFileKeeper AtServer, AtClient;
+    FDownloadNotify ServerNotify, ClientNotify;
     UMemoryNetDriver *Server, *Client;
     UNetConnection *Sender, *Receiver;
 };
@@ -98,12 +98,12 @@ TEST_F(FDownloadTest, PackagesComeOneByOneIntoTheCache)
 {
     GMemoryLine.LossPercent = 10;
     GMemoryLine.MaxDelay = 2;
-    AtClient.NumWanted = 2;
+    ClientNotify.NumWanted = 2;
     Receive();
-    for (INT i = 0; i < 500 && AtClient.Files.size() < 2; i++)
+    for (INT i = 0; i < 500 && ClientNotify.Files.size() < 2; i++)
         Run(1);
-    EXPECT_EQ(AtClient.Files, (std::vector<std::string>{"0 ", "1 "}));
-    EXPECT_EQ(AtClient.Progress, "Success: Received 'Core'");
+    EXPECT_EQ(ClientNotify.Files, (std::vector<std::string>{"0 ", "1 "}));
+    EXPECT_EQ(ClientNotify.Progress, "Success: Received 'Core'");
     EXPECT_EQ(GetCache().size(), 3u);
     for (const FPackageInfo& Info : Sender->PackageMap->List)
     {
@@ -127,7 +127,7 @@ TEST_F(FDownloadTest, FailuresLeaveNothingBehind)
         std::function<void()> Spoil;
     } Cases[] = {
         {"0 The server doesn't send VGame", [&] { Server->AllowDownloads = 0; }},
-        {"0 The server doesn't send VGame", [&] { AtServer.IsSending = 0; }},
+        {"0 The server doesn't send VGame", [&] { ServerNotify.IsSending = 0; }},
         {"0 The server doesn't send VGame", [&] { Server->MaxDownloadSize = 1000; }},
         {"0 The server doesn't send VGame", [&] { Announced.Guid.A++; }},
         {"0 The server doesn't send VGame", [&] { Sent.FileName.Empty(); }},
@@ -144,13 +144,13 @@ TEST_F(FDownloadTest, FailuresLeaveNothingBehind)
     {
         Spoil();
         Receive();
-        EXPECT_EQ(AtClient.Files, std::vector<std::string>{Error});
+        EXPECT_EQ(ClientNotify.Files, std::vector<std::string>{Error});
         EXPECT_EQ(GetCache(), std::vector<std::string>{});
         Run(10);
         EXPECT_EQ(Receiver->OpenChannels.Num(), 1);
         EXPECT_EQ(Receiver->ActiveDownload, nullptr);
-        AtClient.Files.clear();
-        Server->AllowDownloads = AtServer.IsSending = 1;
+        ClientNotify.Files.clear();
+        Server->AllowDownloads = ServerNotify.IsSending = 1;
         Server->MaxDownloadSize = 0;
         Sent = Announced = Good;
     }
@@ -205,7 +205,7 @@ TEST_F(FDownloadTest, OnlyOptionalPackagesAreSkippedAndOnlyBeforeTheGame)
 {
     for (const ELoginStep Step : {LOGIN_Joined, LOGIN_Welcomed})
     {
-        AtClient.Files.clear();
+        ClientNotify.Files.clear();
         Sender->LoginStep = Step;
         Receiver->PackageMap->List(0).PackageFlags &= ~PKG_Optional;
         Receiver->ReceiveFile(0);
@@ -214,7 +214,7 @@ TEST_F(FDownloadTest, OnlyOptionalPackagesAreSkippedAndOnlyBeforeTheGame)
         Receiver->ActiveDownload->Info.PackageFlags |= PKG_Optional;
         EXPECT_TRUE(Receiver->ActiveDownload->TrySkipFile());
         Run(4);
-        EXPECT_EQ(AtClient.Files, std::vector<std::string>{"0 skipped"});
+        EXPECT_EQ(ClientNotify.Files, std::vector<std::string>{"0 skipped"});
         EXPECT_EQ(Sender->PackageMap->List.Num(), Step == LOGIN_Joined ? 2 : 1);
         EXPECT_EQ(GetCache(), std::vector<std::string>{});
     }
@@ -222,12 +222,12 @@ TEST_F(FDownloadTest, OnlyOptionalPackagesAreSkippedAndOnlyBeforeTheGame)
 
 TEST_F(FDownloadTest, ClosedConnectionsBeginNoOtherFile)
 {
-    AtClient.NumWanted = 2;
+    ClientNotify.NumWanted = 2;
     Receiver->ReceiveFile(0);
     Run(4);
     EXPECT_EQ(GetCache().size(), 1u);
     delete Receiver;
-    EXPECT_EQ(AtClient.Files, std::vector<std::string>{});
+    EXPECT_EQ(ClientNotify.Files, std::vector<std::string>{});
     EXPECT_EQ(GetCache(), std::vector<std::string>{});
 }
 
@@ -237,7 +237,7 @@ TEST_F(FDownloadTest, TheCollectorEndsDownloadsWithTheirConnections)
     Run(4);
     Engine->AddToRoot();
     UObject::CollectGarbage(RF_Native);
-    EXPECT_EQ(AtClient.Files, std::vector<std::string>{});
+    EXPECT_EQ(ClientNotify.Files, std::vector<std::string>{});
     EXPECT_EQ(GetCache(), std::vector<std::string>{});
 }
 
@@ -273,12 +273,12 @@ TEST_F(FDownloadTest, CompressedFilesAreUnpacked)
         Receive();
         Sent = Good;
         const UBOOL IsKnown = Kind != 1;
-        EXPECT_EQ(AtClient.Files, std::vector<std::string>{IsKnown ? "0 " : "0 The file is damaged"});
+        EXPECT_EQ(ClientNotify.Files, std::vector<std::string>{IsKnown ? "0 " : "0 The file is damaged"});
         const std::string Cached = "Cache/" + appToUtf8(*(Sent.Guid.String() + TEXT(".kvxx")));
         EXPECT_TRUE(ReadFile(Cached) == (IsKnown ? Content : "(no file)"));
         EXPECT_EQ(GetCache().size(), IsKnown ? 2 : 1) << "with the index";
         std::filesystem::remove(Scratch / Cached);
-        AtClient.Files.clear();
+        ClientNotify.Files.clear();
     }
 }
 

@@ -68,13 +68,13 @@ TEST_F(FNetReceiveTest, OtherPlayersPawnsMoveSmoothly)
     Pawn->Role = ROLE_Simulated;
     struct
     {
-        FLOAT Speed, Error, Way;
+        FLOAT Speed, Error, Distance;
     } constexpr Cases[] = {{100, 20, 3}, {100, 80, 28}, {100, 120, 120}, {0, 20, 20}};
-    for (const auto& [Speed, Error, Way] : Cases)
+    for (const auto& [Speed, Error, Distance] : Cases)
     {
         Pawn->Velocity = FVector(Speed, 0, 0);
         const FLOAT Start = Pawn->Location.X;
         Receive(Pawn, [&] { Pawn->Location.X += Error; });
-        EXPECT_NEAR(Pawn->Location.X - Start, Way, 0.01f) << Speed << " " << Error;
+        EXPECT_NEAR(Pawn->Location.X - Start, Distance, 0.01f) << Speed << " " << Error;
     }
 }

@@ -81,7 +81,7 @@ TEST_F(FReplicationListsTest, EachMemberOfNativeClassesIsSentWhenItChanges)
         for (INT i = 0; i < Class->ReplicatedElements.Num(); i++)
         {
             std::set<INT> Listed;
-            const auto Ask = [&](ENetRole Role, EDrawType DrawType)
+            const auto CollectListed = [&](ENetRole Role, EDrawType DrawType)
             {
                 Each->Role = Role;
                 Each->RemoteRole = Role == ROLE_Authority ? ROLE_Simulated : ROLE_Authority;
@@ -92,8 +92,8 @@ TEST_F(FReplicationListsTest, EachMemberOfNativeClassesIsSentWhenItChanges)
                     Listed.insert(Number);
             };
             for (const EDrawType DrawType : {DT_Mesh, DT_Sprite, DT_Brush})
-                Ask(ROLE_Authority, DrawType);
-            Ask(ROLE_Autonomous, DT_Mesh);
+                CollectListed(ROLE_Authority, DrawType);
+            CollectListed(ROLE_Autonomous, DT_Mesh);
             EXPECT_THAT(Listed, ElementsAre(i))
                 << appToUtf8(Class->GetName()) << "."
                 << appToUtf8(Class->ReplicatedElements(i).Property->GetName());
@@ -103,7 +103,7 @@ TEST_F(FReplicationListsTest, EachMemberOfNativeClassesIsSentWhenItChanges)
 
 // After its first update, an actor sends only a short list of variables, which depends on its class, role and
 // flags.
-TEST_F(FReplicationListsTest, MostPassesTellOfLittle)
+TEST_F(FReplicationListsTest, LaterUpdatesListFewVariables)
 {
     constexpr const TCHAR* Flags[] = {TEXT("bNetFirstUpdate"), TEXT("bNetOwner"),
                                       TEXT("bReplicateOnChangeOnly"), TEXT("bSimulateFalling")};
@@ -180,20 +180,20 @@ TEST_F(FReplicationListsTest, MoversMoveAsOnTheirServer)
                           });
     };
     FTestLevel Levels[] = {MakeLevel(), MakeLevel(), MakeLevel()};
-    AMover *Theirs = Movers[0], *Ours = Movers[1], *Late = Movers[2];
+    AMover *ServerMover = Movers[0], *ClientMover = Movers[1], *LateClientMover = Movers[2];
     const auto Send = [&](AMover* To, UBOOL IsFirst)
     {
         Compare(To);
-        Actor = Theirs;
+        Actor = ServerMover;
         Actor->bNetFirstUpdate = IsFirst;
         To->PreNetReceive();
         for (const INT Number : GetList(0))
         {
-            const auto& [Property, Index] = Theirs->GetClass()->ReplicatedElements(Number);
+            const auto& [Property, Index] = ServerMover->GetClass()->ReplicatedElements(Number);
             const INT Position = Property->Offset + Index * Property->ElementSize;
             if (Property->IsA(UStructProperty::StaticClass()) || Property->IsA(UIntProperty::StaticClass()))
                 Property->CopySingleValue(reinterpret_cast<BYTE*>(To) + Position,
-                                          reinterpret_cast<BYTE*>(Theirs) + Position);
+                                          reinterpret_cast<BYTE*>(ServerMover) + Position);
         }
         To->PostNetReceive();
     };
@@ -203,18 +203,18 @@ TEST_F(FReplicationListsTest, MoversMoveAsOnTheirServer)
             Level.Run(0.4f, 0.05f);
         for (const AMover* Copy : Copies)
         {
-            EXPECT_NEAR(Copy->Location.Z, Theirs->Location.Z, 0.1f);
-            EXPECT_NEAR(Copy->Rotation.Yaw, Theirs->Rotation.Yaw, 20);
+            EXPECT_NEAR(Copy->Location.Z, ServerMover->Location.Z, 0.1f);
+            EXPECT_NEAR(Copy->Rotation.Yaw, ServerMover->Rotation.Yaw, 20);
         }
     };
     for (INT Key : {1, 0})
     {
-        Theirs->ProcessEvent(Theirs->FindFunction(TEXT("MoveToKey")), &Key);
-        Send(Ours, 0);
-        RunAndCompare({Ours});
-        Send(Late, 1);
+        ServerMover->ProcessEvent(ServerMover->FindFunction(TEXT("MoveToKey")), &Key);
+        Send(ClientMover, 0);
+        RunAndCompare({ClientMover});
+        Send(LateClientMover, 1);
         for (INT i = 0; i < 2; i++)
-            RunAndCompare({Ours, Late});
-        EXPECT_EQ(Theirs->Location.Z, 8 + 100 * Key);
+            RunAndCompare({ClientMover, LateClientMover});
+        EXPECT_EQ(ServerMover->Location.Z, 8 + 100 * Key);
     }
 }

@@ -53,7 +53,7 @@ TEST_F(FURLTest, AddressesAreRead)
         EXPECT_EQ(Describe(FURL(nullptr, Text, TRAVEL_Absolute)), Expected) << appToUtf8(Text);
 }
 
-TEST_F(FURLTest, JourneysKeepWhatTheirKindSays)
+TEST_F(FURLTest, TheTravelTypeDecidesWhatIsKept)
 {
     FURL Base(nullptr, TEXT("10.0.0.1:99/Hall?Name=Ann?Team=2?push#East"), TRAVEL_Absolute);
     EXPECT_EQ(Describe(FURL(&Base, TEXT("?Team=3"), TRAVEL_Relative)),

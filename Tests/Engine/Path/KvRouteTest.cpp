@@ -45,7 +45,7 @@ static INT GetCost(ULevel* Level, ANavigationPoint* Start, const ANavigationPoin
     return INDEX_NONE;
 }
 
-TEST_F(FRouteTest, RoutesCostWhatTheShortestWayDoes)
+TEST_F(FRouteTest, FoundRoutesAreTheShortest)
 {
     constexpr INT NumPoints = 400;
     FTestLevel Level(Engine);

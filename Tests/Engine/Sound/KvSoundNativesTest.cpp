@@ -22,31 +22,32 @@ public:
     void PlaySound(AActor* Actor, INT Id, USound*, FVector, FLOAT Volume, FLOAT Radius, FLOAT Pitch,
                    INT Flags, INT, INT) override
     {
-        Note(TEXT("play %i %.2f %.0f %.2f %x"), Id - Actor->GetIndex() * 16, Volume, Radius, Pitch, Flags);
+        RecordCall(TEXT("play %i %.2f %.0f %.2f %x"), Id - Actor->GetIndex() * 16, Volume, Radius, Pitch,
+                   Flags);
     }
     void StopSound(AActor* Actor, INT Id, FLOAT FadeTime, INT) override
     {
-        Note(TEXT("stop %i %.1f"), Id - Actor->GetIndex() * 16, FadeTime);
+        RecordCall(TEXT("stop %i %.1f"), Id - Actor->GetIndex() * 16, FadeTime);
     }
     UBOOL ModifySound(AActor* Actor, INT Id, FLOAT Seconds, INT What, FLOAT Value) override
     {
-        Note(TEXT("modify %i %i %.1f %.1f"), Id - Actor->GetIndex() * 16, What, Value, Seconds);
+        RecordCall(TEXT("modify %i %i %.1f %.1f"), Id - Actor->GetIndex() * 16, What, Value, Seconds);
         return 1;
     }
     INT PlayMusic(FString Song, FLOAT FadeTime) override
     {
-        Note(TEXT("song %s %.1f"), *Song, FadeTime);
+        RecordCall(TEXT("song %s %.1f"), *Song, FadeTime);
         return 7;
     }
-    void StopMusic(INT Handle, FLOAT FadeTime) override { Note(TEXT("end %i %.1f"), Handle, FadeTime); }
-    void StopAllMusic(FLOAT FadeTime) override { Note(TEXT("end all %.1f"), FadeTime); }
+    void StopMusic(INT Handle, FLOAT FadeTime) override { RecordCall(TEXT("end %i %.1f"), Handle, FadeTime); }
+    void StopAllMusic(FLOAT FadeTime) override { RecordCall(TEXT("end all %.1f"), FadeTime); }
 
     template<class... T>
-    void Note(const TCHAR* Format, const T&... Args)
+    void RecordCall(const TCHAR* Format, const T&... Args)
     {
-        Notes.push_back(appToUtf8(*FString::Printf(Format, Args...)));
+        Calls.push_back(appToUtf8(*FString::Printf(Format, Args...)));
     }
-    std::vector<std::string> Notes;
+    std::vector<std::string> Calls;
 };
 KV_IMPLEMENT_CLASS(UTestAudio)
 
@@ -95,9 +96,9 @@ protected:
     }
     std::vector<std::string> Run(const TCHAR* Function)
     {
-        Audio->Notes.clear();
+        Audio->Calls.clear();
         Bell->ProcessEvent(Bell->FindFunctionChecked(Function), nullptr);
-        return Audio->Notes;
+        return Audio->Calls;
     }
 
     ULevel* Level;

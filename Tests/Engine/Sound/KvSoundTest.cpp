@@ -114,7 +114,7 @@ TEST_F(FSoundTest, OtherSamplesAreRefused)
 
 TEST_F(FSoundTest, SoundsAreSavedAndLoaded)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Import(MakeWave(MakeVoice(2000)), TEXT("Lipsync=lipsync"));
@@ -227,7 +227,7 @@ TEST_F(FSoundPackageTest, MistakesLeaveNoPackage)
 
 // Imports a sound while the program that compresses it is missing, fails, or writes no file. The sound must
 // stay uncompressed.
-TEST_F(FSoundPackageTest, TheImageStaysWithoutAConverter)
+TEST_F(FSoundPackageTest, SoundsStayUncompressedWithoutAConverter)
 {
     Programs = Scratch / "tree";
     std::filesystem::create_directories(Programs / "System");

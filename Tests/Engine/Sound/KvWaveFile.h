@@ -10,14 +10,15 @@ inline FFileBytes MakeWave(const std::vector<INT>& Samples, INT Rate = 22050, IN
 {
     FFileBytes Data;
     for (const INT Sample : Samples)
-        Data.Number(Sample, Bits / 8);
+        Data.AddNumber(Sample, Bits / 8);
     const std::string Padding(Data.size() % 2, '\0');
     FFileBytes File("RIFF");
-    File.Number(36 + Before.size() + Data.size() + Padding.size() + After.size(), 4) +=
+    File.AddNumber(36 + Before.size() + Data.size() + Padding.size() + After.size(), 4) +=
         "WAVE" + Before + "fmt ";
-    File.Number(16, 4).Number(1, 2).Number(Channels, 2).Number(Rate, 4);
-    File.Number(Rate * Channels * Bits / 8, 4).Number(Channels * Bits / 8, 2).Number(Bits, 2) += "data";
-    File.Number(Data.size(), 4) += Data + Padding + After;
+    File.AddNumber(16, 4).AddNumber(1, 2).AddNumber(Channels, 2).AddNumber(Rate, 4);
+    File.AddNumber(Rate * Channels * Bits / 8, 4).AddNumber(Channels * Bits / 8, 2).AddNumber(Bits, 2) +=
+        "data";
+    File.AddNumber(Data.size(), 4) += Data + Padding + After;
     return File;
 }
 

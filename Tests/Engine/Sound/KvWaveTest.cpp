@@ -35,7 +35,7 @@ protected:
 
 TEST_F(FWaveTest, ChunksAreFoundWhereverTheyStand)
 {
-    const std::string List = FFileBytes("LIST").Number(3, 4) + "abc" + '\0';
+    const std::string List = FFileBytes("LIST").AddNumber(3, 4) + "abc" + '\0';
     std::string File = MakeWave({1, 2, 3}, 11025, 16, 1, List);
     File.replace(0, 4, "????");
     Read(File);
@@ -87,8 +87,8 @@ TEST_F(FWaveTest, SamplesAreReducedInPlace)
 TEST_F(FWaveTest, LoopsFollowTheSamples)
 {
     FFileBytes Sampler("smpl");
-    Sampler.Number(36 + 24, 4).Number(0, 28).Number(1, 4).Number(0, 4);
-    Sampler.Number(0, 8).Number(2, 4).Number(6, 4).Number(0, 8);
+    Sampler.AddNumber(36 + 24, 4).AddNumber(0, 28).AddNumber(1, 4).AddNumber(0, 4);
+    Sampler.AddNumber(0, 8).AddNumber(2, 4).AddNumber(6, 4).AddNumber(0, 8);
     const std::vector<INT> Samples = {1, 2, 3, 4, 5, 6, 7, 8};
     const auto GetLoop = [&]
     {
@@ -149,7 +149,7 @@ TEST_F(FWaveTest, WindowsGiveTheLoudestSample)
 TEST_F(FWaveTest, DamagedImagesAreHandledInTheirBounds)
 {
     FFileBytes Sampler("smpl");
-    Sampler.Number(60, 4).Number(0, 28).Number(1, 4).Number(0, 28);
+    Sampler.AddNumber(60, 4).AddNumber(0, 28).AddNumber(1, 4).AddNumber(0, 28);
     const std::string File = MakeWave(MakeVoice(400), 22050, 16, 1, "", Sampler);
     const size_t LoopCount = File.size() - 32;
     const std::string Bytes = MakeWave(std::vector<INT>(300, 150), 8000, 8, 2);

@@ -13,7 +13,7 @@ public:
 protected:
     FResourceDamageTest()
     {
-        InProcess([] { MakePackage(); });
+        RunInChildProcess([] { MakePackage(); });
         Original = ReadFile("Things.kv");
     }
 
@@ -86,7 +86,7 @@ protected:
             mmap(nullptr, sizeof(INT), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
         for (*Next = GetParam(); *Next < Count;)
         {
-            const INT Status = StatusOf(
+            const INT Status = GetExitStatus(
                 [&]
                 {
                     while (*Next < Count)

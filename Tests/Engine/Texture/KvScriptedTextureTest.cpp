@@ -24,7 +24,7 @@ protected:
         Drawn->PostLoad();
         Drawn->Update(appSeconds() + 1.);
     }
-    BYTE At(INT U, INT V) const { return Drawn->Mips(0).DataArray(V * Side + U); }
+    BYTE GetTexel(INT U, INT V) const { return Drawn->Mips(0).DataArray(V * Side + U); }
     void DrawTile(FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL,
                   UBOOL Masked = 0) const
     {
@@ -42,7 +42,7 @@ TEST_F(FScriptedTextureTest, TheBaseIsEnlarged)
     INT Wrong = 0;
     for (INT V = 0; V < Side; V++)
         for (INT U = 0; U < Side; U++)
-            Wrong += At(U, V) != Base->Mips(0).DataArray(V / 2 * 64 + U / 2);
+            Wrong += GetTexel(U, V) != Base->Mips(0).DataArray(V / 2 * 64 + U / 2);
     EXPECT_EQ(Wrong, 0);
     EXPECT_EQ(Drawn->Palette, Base->Palette);
 
@@ -62,9 +62,9 @@ TEST_F(FScriptedTextureTest, TilesLeaveTheLastColumnAndRowAlone)
     for (BYTE& Texel : Base->Mips(0).DataArray)
         Texel = 5;
     DrawTile(0, 0, Side, Side, 0, 0, 64, 64);
-    EXPECT_EQ(At(126, 126), 5);
-    EXPECT_EQ(At(127, 0), 0);
-    EXPECT_EQ(At(0, 127), 0);
+    EXPECT_EQ(GetTexel(126, 126), 5);
+    EXPECT_EQ(GetTexel(127, 0), 0);
+    EXPECT_EQ(GetTexel(0, 127), 0);
 }
 
 TEST_F(FScriptedTextureTest, SourcesWrapAround)
@@ -75,7 +75,7 @@ TEST_F(FScriptedTextureTest, SourcesWrapAround)
     {
         appMemset(Drawn->Mips(0).DataArray.GetData(), 99, Side);
         DrawTile(X, 0, XL, 1, U, 64, UL, 1, Masked);
-        return std::vector{At(0, 0), At(1, 0), At(2, 0), At(3, 0), At(4, 0)};
+        return std::vector{GetTexel(0, 0), GetTexel(1, 0), GetTexel(2, 0), GetTexel(3, 0), GetTexel(4, 0)};
     };
     EXPECT_THAT(Draw(0, 4, 62, 4), ElementsAre(62, 63, 0, 1, 99));
     EXPECT_THAT(Draw(0, 4, 62, 4, 1), ElementsAre(62, 63, 99, 1, 99)); // masked: colour 0 is transparent
@@ -91,7 +91,7 @@ TEST_F(FScriptedTextureTest, SourcesWrapAround)
 // texture's address, so a new texture at this address would get the old colours.
 TEST_F(FScriptedTextureTest, DrawnTexturesOutliveTheCollection)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Drawn->AddToRoot();
@@ -122,8 +122,8 @@ protected:
         UClass* Painter = DeclareClass(Package, TEXT("Painter"), AActor::StaticClass(),
                                        {TEXT("Color Ink"), TEXT("float Width"), TEXT("float Height")});
         FFunctionBuilder Render(Painter, TEXT("void RenderTexture(ScriptedTexture Tex)"));
-        const auto Of = [&](const TCHAR* Name) { return Var(FindField(Painter, Name)); };
-        Render.Finish(MakeCode(Render(TEXT("Tex")), Of));
+        const auto Variable = [&](const TCHAR* Name) { return Var(FindField(Painter, Name)); };
+        Render.Finish(MakeCode(Render(TEXT("Tex")), Variable));
         Drawn->RenderActor = static_cast<AActor*>(UObject::StaticConstructObject(Painter, Package));
         Drawn->RenderActor->Level = new (Package) ALevelInfo;
         Drawn->RenderActor->Level->bPlayStarted = 1;
@@ -149,15 +149,15 @@ TEST_F(FPaintedTextureTest, FontsPrintInTheNearestColour)
     // "g" without a gap.
     const TCHAR* Text = u"g\u2603H";
     Paint(
-        [&](const FCode& Tex, auto Of)
+        [&](const FCode& Tex, auto Variable)
         {
-            FCode Code = In(
-                Tex, Native(UScriptedTexture::NATIVE_TextSize,
-                            {Str(Text), Of(TEXT("Width")), Of(TEXT("Height")), Object(GetFont(Names[3]))}));
+            FCode Code = In(Tex, Native(UScriptedTexture::NATIVE_TextSize,
+                                        {Str(Text), Variable(TEXT("Width")), Variable(TEXT("Height")),
+                                         Object(GetFont(Names[3]))}));
             for (INT i = 0; i < 4; i++)
                 Code.Put(In(Tex, Native(UScriptedTexture::NATIVE_DrawColoredText,
                                         {Float(4), Float(30.f * i), Str(Text), Object(GetFont(Names[i])),
-                                         Of(TEXT("Ink"))})));
+                                         Variable(TEXT("Ink"))})));
             return Code;
         });
     EXPECT_THAT(TakeWarnings(), testing::IsEmpty());
@@ -175,7 +175,7 @@ TEST_F(FPaintedTextureTest, FontsPrintInTheNearestColour)
         {
             INT Height = 0;
             for (INT V = 30 * i; V < 30 * i + H.VSize; V++)
-                Height += At(U, V) == 77;
+                Height += GetTexel(U, V) == 77;
             if (Height > H.VSize / 3)
                 Stems.push_back(Height);
         }
@@ -200,7 +200,7 @@ TEST_F(FPaintedTextureTest, MistakesAreScriptWarnings)
                        Object(Tex), Bool(0)});
     };
     Paint(
-        [&](const FCode& Tex, auto Of)
+        [&](const FCode& Tex, auto Variable)
         {
             FCode Code;
             for (UTexture* Texture :
@@ -241,7 +241,7 @@ TEST_F(FScriptedTextureTest, CharactersAreRemapped)
 
 TEST_F(FScriptedTextureTest, FontsAreSavedAndLoaded)
 {
-    InProcess(
+    RunInChildProcess(
         []
         {
             UPackage* Out = NewPackage(TEXT("Fonts"));

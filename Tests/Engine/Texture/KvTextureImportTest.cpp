@@ -17,12 +17,12 @@ protected:
     {
         FFileBytes File("BM");
         const INT DataOffset = 14 + HeaderBytes + ColorCount * 4;
-        File.Number(DataOffset + Side * Side, 4).Number(0, 4).Number(DataOffset, 4);
-        File.Number(HeaderBytes, 4).Number(Side, 4).Number(Side, 4).Number(1, 2).Number(8, 2);
-        File.Number(0, 16).Number(ColorCount, 4).Number(0, 4);
+        File.AddNumber(DataOffset + Side * Side, 4).AddNumber(0, 4).AddNumber(DataOffset, 4);
+        File.AddNumber(HeaderBytes, 4).AddNumber(Side, 4).AddNumber(Side, 4).AddNumber(1, 2).AddNumber(8, 2);
+        File.AddNumber(0, 16).AddNumber(ColorCount, 4).AddNumber(0, 4);
         File.resize(14 + HeaderBytes);
         for (INT i = 0; i < ColorCount; i++)
-            File.Number(ColorAt(i).TrueColor(), 4);
+            File.AddNumber(ColorAt(i).TrueColor(), 4);
         for (INT V = Side - 1; V >= 0; V--)
             for (INT U = 0; U < Side; U++)
                 File.push_back(char(TexelAt(U, V)));
@@ -33,11 +33,11 @@ protected:
     static FFileBytes MakePcx(INT LineBytes)
     {
         FFileBytes File;
-        File.Number(0x08010510, 4).Number(0, 4).Number(Side - 1, 2).Number(Side - 1, 2);
+        File.AddNumber(0x08010510, 4).AddNumber(0, 4).AddNumber(Side - 1, 2).AddNumber(Side - 1, 2);
         File[0] = 10;
         File[3] = 8;
         File.resize(65);
-        File.Number(1, 1).Number(LineBytes, 2);
+        File.AddNumber(1, 1).AddNumber(LineBytes, 2);
         File.resize(128);
         for (INT V = 0; V < Side; V++)
             for (INT U = 0; U < LineBytes; U++)
@@ -81,7 +81,7 @@ TEST_F(FTextureImportTest, OnePictureComesTheSameFromEachKindOfFile)
 
 TEST_F(FTextureImportTest, NumberedFramesAreLinkedInAnyOrder)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             UPackage* Water = NewPackage(TEXT("Water"));
@@ -90,7 +90,7 @@ TEST_F(FTextureImportTest, NumberedFramesAreLinkedInAnyOrder)
                 Import(MakeBmp(40), Name, Water);
             EXPECT_TRUE(Save(Water));
         });
-    InProcess(
+    RunInChildProcess(
         []
         {
             UTexture* First = LoadObject<UTexture>(nullptr, TEXT("Water.Water_A00"));
@@ -114,8 +114,14 @@ TEST_F(FTextureImportTest, MagentaIsClearWhereItIsUsed)
 TEST_F(FTextureImportTest, TrueColourRowsArePadded)
 {
     FFileBytes File("BM");
-    File.Number(0, 8).Number(54, 4).Number(40, 4).Number(2, 4).Number(2, 4).Number(1, 2).Number(24, 2).Number(
-        0, 24);
+    File.AddNumber(0, 8)
+        .AddNumber(54, 4)
+        .AddNumber(40, 4)
+        .AddNumber(2, 4)
+        .AddNumber(2, 4)
+        .AddNumber(1, 2)
+        .AddNumber(24, 2)
+        .AddNumber(0, 24);
     File += "abcdef__ghijkl__";
     UTexture* Texture = Import(File);
     EXPECT_EQ(Texture->Format, TEXFMT_BGRA8);

@@ -65,7 +65,7 @@ TEST_F(FTextureTest, PalettesAreSearchedAndShared)
 
 TEST_F(FTextureTest, TexturesAreSavedAndLoaded)
 {
-    InProcess(
+    RunInChildProcess(
         []
         {
             UPackage* Out = NewPackage(TEXT("Pictures"));
@@ -83,7 +83,7 @@ TEST_F(FTextureTest, TexturesAreSavedAndLoaded)
             EXPECT_TRUE(Save(Out));
             EXPECT_THAT(TexelsOf(Generated, 0), ElementsAreArray(std::vector<BYTE>(64, 0)));
         });
-    InProcess(
+    RunInChildProcess(
         []
         {
             GLazyLoad = 1;

@@ -59,7 +59,7 @@ TEST_F(FLevelTest, ATraceStopsAtWhatItsFlagsName)
         {TRACE_Level, LevelInfo, LevelInfo},
         {TRACE_Movers | TRACE_Level, Door, Door},
         {TRACE_Blocking | TRACE_Movers, Blocker, Door},
-        {TRACE_Others, Ghost, Tracer},
+        {TRACE_NonBlocking, Ghost, Tracer},
         {TRACE_ZoneInfos, nullptr, nullptr},
     };
     for (const auto& Case : Cases)

@@ -2,7 +2,7 @@
 #include "KvPointerArchive.h"
 #include "KvWorldFixture.h"
 
-static TArray<BYTE> ToStored(UObject* Object)
+static TArray<BYTE> SaveToBytes(UObject* Object)
 {
     TArray<BYTE> Bytes;
     TPointerArchive<FByteArrayWriter> Writer(Bytes);
@@ -51,8 +51,8 @@ TEST_F(FWorldTest, OldPackagesKeepTheArraysOfAModelInObjectsOfTheirOwn)
     };
     const auto PutItems = [](FArchive& Ar, auto& Array)
     {
-        INT Num = Array.Num(), Room = 12345;
-        Ar << Num << Room;
+        INT Num = Array.Num(), Capacity = 12345;
+        Ar << Num << Capacity;
         for (auto& Item : Array)
             Ar << Item;
     };
@@ -88,7 +88,7 @@ TEST_F(FWorldTest, OldPackagesKeepTheArraysOfAModelInObjectsOfTheirOwn)
         });
 
     FOldReader(Objects, Old);
-    EXPECT_THAT(ItemsOf(ToStored(Old)), testing::ElementsAreArray(ItemsOf(ToStored(Current))));
+    EXPECT_THAT(ItemsOf(SaveToBytes(Old)), testing::ElementsAreArray(ItemsOf(SaveToBytes(Current))));
     Old->PostLoad();
     EXPECT_EQ(ItemsOf(Old->Surfs(0).Nodes), ItemsOf(Current->Surfs(0).Nodes));
 }
@@ -102,7 +102,7 @@ TEST_F(FWorldTest, DamagedModelsAreRefused)
     {
         UModel* Model = Build();
         Damage(Model);
-        TArray<BYTE> Bytes = ToStored(Model);
+        TArray<BYTE> Bytes = SaveToBytes(Model);
         TPointerArchive<FBufferReader> Reader(Bytes);
         try
         {

@@ -27,11 +27,11 @@ protected:
     static FLOAT Reach(AActor* Actor, FVector Start, const FVector& Extent = FVector(0.f))
     {
         FCheckResult Hit;
-        const FVector Way(200, 0, 0);
-        if (Actor->GetPrimitive()->LineCheck(Hit, Actor, Start + Way, Start, Extent, 0))
+        const FVector Movement(200, 0, 0);
+        if (Actor->GetPrimitive()->LineCheck(Hit, Actor, Start + Movement, Start, Extent, 0))
             return -1;
         EXPECT_EQ(Hit.Actor, Actor);
-        return Hit.Time * Way.X;
+        return Hit.Time * Movement.X;
     }
 };
 

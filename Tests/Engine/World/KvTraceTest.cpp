@@ -1,6 +1,6 @@
 #include "KvLevelFixture.h"
 
-static const FVector Point(0.f);
+static const FVector NoExtent(0.f);
 
 // ---- Models without brushes --------------------------------------------------------------------------------
 
@@ -30,7 +30,7 @@ TEST_F(FWorldTest, APlaneBelongsToItsFront)
     EXPECT_TRUE(Model->FastLineCheck(OnFloor, FVector(10, 10, 50)));
     EXPECT_TRUE(Model->FastLineCheck(FVector(20, 20, 0), OnFloor));
     // Unlike a line check, a point check counts the floor as solid.
-    EXPECT_FALSE(Model->PointCheck(Hit, nullptr, OnFloor, Point, 0));
+    EXPECT_FALSE(Model->PointCheck(Hit, nullptr, OnFloor, NoExtent, 0));
 }
 
 // ---- Lines and boxes ---------------------------------------------------------------------------------------
@@ -52,14 +52,14 @@ TEST_F(FWorldTest, LinesStopHalfAUnitBeforeTheWall)
     EXPECT_EQ(Trace(Model, Outside, Outside)->Time, 0);
     EXPECT_EQ(Trace(Model, Outside, Start)->Time, 0);
     FCheckResult FromSolid;
-    EXPECT_TRUE(Model->LineCheck(FromSolid, nullptr, Start, Outside, Point, 0x10));
-    EXPECT_FALSE(Model->LineCheck(FromSolid, nullptr, FVector(200, 0, 50), Outside, Point, 0x10));
+    EXPECT_TRUE(Model->LineCheck(FromSolid, nullptr, Start, Outside, NoExtent, 0x10));
+    EXPECT_FALSE(Model->LineCheck(FromSolid, nullptr, FVector(200, 0, 50), Outside, NoExtent, 0x10));
     EXPECT_NEAR(FromSolid.Location.X, 99.5f, 0.01f);
 
     // BspNode expects the index of a BSP node in Item. A point check stores the number of a leaf of the BSP
     // tree there, which can be larger than the index of any node. In this case, BspNode must return null.
     FCheckResult InLeaf;
-    Model->PointCheck(InLeaf, nullptr, Start, Point, 0);
+    Model->PointCheck(InLeaf, nullptr, Start, NoExtent, 0);
     InLeaf.Item = Model->Nodes.Num();
     EXPECT_EQ(InLeaf.BspNode(0), nullptr);
 }
@@ -104,8 +104,8 @@ TEST_F(FLevelTest, AScaledBrushIsHitWhereItStands)
                     IsNear(FVector(100, 20.5f + Extent.Y, 0)));
     }
     FCheckResult Hit;
-    EXPECT_FALSE(Door->Brush->PointCheck(Hit, Door, FVector(118, 0, 0), Point, 0));
-    EXPECT_TRUE(Door->Brush->PointCheck(Hit, Door, FVector(122, 0, 0), Point, 0));
+    EXPECT_FALSE(Door->Brush->PointCheck(Hit, Door, FVector(118, 0, 0), NoExtent, 0));
+    EXPECT_TRUE(Door->Brush->PointCheck(Hit, Door, FVector(122, 0, 0), NoExtent, 0));
     const FBox Box = Door->Brush->GetRenderBoundingBox(Door, 1);
     EXPECT_THAT(Box.Max, IsNear(FVector(120, 20, 30)));
 }

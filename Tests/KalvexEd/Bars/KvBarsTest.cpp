@@ -55,7 +55,7 @@ TEST_F(FEditorWindowsTest, ButtonsSendTheirCommandsAndShowTheMode)
             for (const FButton& Button : Buttons)
             {
                 Bar.Press(Button.Id);
-                EXPECT_THAT(TakeNotes(), ElementsAre(Button.Command)) << Button.Id;
+                EXPECT_THAT(TakeCommands(), ElementsAre(Button.Command)) << Button.Id;
             }
             for (const auto& [Id, Mode] : Modes)
             {
@@ -64,16 +64,16 @@ TEST_F(FEditorWindowsTest, ButtonsSendTheirCommandsAndShowTheMode)
                 for (const auto& Other : Modes)
                     EXPECT_EQ(qobject_cast<QAbstractButton*>(Bar.Find(Other[0]))->isChecked(), Other[0] == Id)
                         << Id << " " << Other[0];
-                TakeNotes();
+                TakeCommands();
             }
             Bar.Press(ID_AddMover, Qt::RightButton);
             Bar.Choose(ID_FirstMoverType);
-            EXPECT_THAT(TakeNotes(), ElementsAre("BRUSH ADDMOVER CLASS=Mover"));
+            EXPECT_THAT(TakeCommands(), ElementsAre("BRUSH ADDMOVER CLASS=Mover"));
 
             const FUser Top(*GTopBar);
             for (const INT Id : {CMD_Undo, CMD_Redo, CMD_PlayMap})
                 Top.Press(Id);
-            EXPECT_THAT(TakeNotes(), ElementsAre("TRANSACTION UNDO", "TRANSACTION REDO", "HOOK PLAYMAP"));
+            EXPECT_THAT(TakeCommands(), ElementsAre("TRANSACTION UNDO", "TRANSACTION REDO", "HOOK PLAYMAP"));
 
             const FUser Bottom(*GBottomBar);
             const DWORD Flags = GEditor->SnapFlags;
@@ -99,7 +99,7 @@ TEST_F(FEditorWindowsTest, TheCommandLineSendsWhatIsEntered)
             const std::string Long(300, 'x');
             for (const char* Text : {"MAP GRID X=16\n", "DELETE\n", "map grid x=16\n"})
                 Bar.Type(ID_CommandLine, Text);
-            EXPECT_THAT(TakeNotes(), ElementsAre("MAP GRID X=16", "DELETE", "map grid x=16"));
+            EXPECT_THAT(TakeCommands(), ElementsAre("MAP GRID X=16", "DELETE", "map grid x=16"));
             EXPECT_THAT(Bar.GetList(ID_CommandLine), ElementsAre("MAP GRID X=16", "DELETE"));
 
             Bar.Key("Up");
@@ -109,11 +109,11 @@ TEST_F(FEditorWindowsTest, TheCommandLineSendsWhatIsEntered)
             Bar.Press(ID_DragGrid);
             GEditorFrame->SetFocus();
             PumpMessages();
-            EXPECT_THAT(TakeNotes(), ElementsAre());
+            EXPECT_THAT(TakeCommands(), ElementsAre());
 
             Bar.Pick(ID_CommandLine, "DELETE");
             Bar.Type(ID_CommandLine, (Long + "\n").c_str());
-            EXPECT_THAT(TakeNotes(), ElementsAre("DELETE", Long.substr(0, 255)));
+            EXPECT_THAT(TakeCommands(), ElementsAre("DELETE", Long.substr(0, 255)));
             for (INT i = 0; i < 16; i++)
                 Bar.Type(ID_CommandLine, ("C" + std::to_string(i) + "\n").c_str());
             EXPECT_EQ(Bar.GetList(ID_CommandLine).size(), 16u);
@@ -121,7 +121,7 @@ TEST_F(FEditorWindowsTest, TheCommandLineSendsWhatIsEntered)
         });
 }
 
-TEST_F(FEditorWindowsTest, TheLogComesAtItsLatestLines)
+TEST_F(FEditorWindowsTest, ShowingTheLogScrollsToItsEnd)
 {
     RunWithStandIn(
         []
@@ -131,12 +131,12 @@ TEST_F(FEditorWindowsTest, TheLogComesAtItsLatestLines)
             for (INT i = 0; i < 100; i++)
                 GLog->Logf(TEXT("%i"), i);
             PumpMessages();
-            QScrollBar* Place =
+            QScrollBar* ScrollBar =
                 QApplication::activeWindow()->findChild<QPlainTextEdit*>()->verticalScrollBar();
-            Place->setValue(0);
+            ScrollBar->setValue(0);
             Bar.Press(ID_ShowLog);
-            EXPECT_GE(Place->value(), 50);
-            EXPECT_EQ(Place->value(), Place->maximum());
+            EXPECT_GE(ScrollBar->value(), 50);
+            EXPECT_EQ(ScrollBar->value(), ScrollBar->maximum());
         });
 }
 
@@ -241,14 +241,14 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             {
                 QWidget* Header = nullptr;
                 for (QWidget* Each : QApplication::allWidgets())
-                    if (Each->property("Id") == ID_FoldGroup && Each->toolTip() == Group)
+                    if (Each->property("Id") == ID_CollapseGroup && Each->toolTip() == Group)
                         Header = Each;
                 return Header;
             };
             const auto GetTop = [&](const char* Group) { return FindHeader(Group)->parentWidget()->y(); };
             const auto Fold = [&](const char* Group)
             { QTest::mouseClick(FindHeader(Group), Qt::LeftButton); };
-            const auto Turn = [&](INT Steps) // turns the mouse wheel over a button
+            const auto TurnWheel = [&](INT Steps) // turns the mouse wheel over a button
             {
                 QWheelEvent Wheel({5, 5}, {5, 5}, {}, {0, Steps * 120}, {}, {}, Qt::NoScrollPhase, false);
                 // without this flag, Qt sends the event only to the button and not to the bar around it
@@ -269,9 +269,9 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             EXPECT_EQ(GetTop("Builders") - GetTop("Clipping"), 84);
             EXPECT_EQ(IsFolded(TEXT("Clipping")), 0);
 
-            Turn(-1);
+            TurnWheel(-1);
             EXPECT_EQ(GetTop("Modes"), -64);
-            Turn(-100);
+            TurnWheel(-100);
             // Only the header of the last group is visible, as that group has no buttons.
             EXPECT_EQ(GetTop("UserDefined"), Height - Header);
             for (const char* Group : {"Builders", "CSG", "Misc", "Clipping"})
@@ -279,7 +279,7 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             EXPECT_EQ(GetTop("Modes"), 0); // the bar is tall enough for all groups of buttons
             EXPECT_EQ(GetTop("UserDefined"), Modes + 4 * Header);
             EXPECT_EQ(IsFolded(TEXT("CSG")), 1);
-            Turn(-1);
+            TurnWheel(-1);
             EXPECT_EQ(GetTop("Modes"), 0);
         });
     // The settings also list groups of buttons that were never folded.

@@ -49,7 +49,7 @@ protected:
     static const UClass* FindClass(const TCHAR* Name) { return FindObject<UClass>(ANY_OUTER, Name); }
 };
 
-TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
+TEST_F(FActorBrowserTest, TheTreeSelectsAndOpensClasses)
 {
     RunInBrowser(
         [](const FUser& User)
@@ -146,7 +146,7 @@ TEST_F(FActorBrowserTest, ANewClassIsMadeAndSaved)
         });
 }
 
-TEST_F(FActorBrowserTest, AClassThatHasActorsStays)
+TEST_F(FActorBrowserTest, AClassWithActorsCantBeDeleted)
 {
     RunInBrowser(
         [](const FUser& User)

@@ -17,7 +17,7 @@ using testing::Not;
 static constexpr INT Count = INT(std::size(GBrowsers));
 
 // The expected state and location of all browsers
-class FBrowserPlaces
+class FExpectedBrowsers
 {
 public:
     void Toggle(INT Index)
@@ -73,17 +73,17 @@ private:
     INT Tab = INDEX_NONE;
 };
 
-TEST_F(FEditorWindowsTest, BrowsersDockAndStandThereAgain)
+TEST_F(FEditorWindowsTest, BrowsersKeepTheirStateAfterARestart)
 {
-    const std::vector<INT> All = FBrowserPlaces::GetAll();
-    std::vector<INT> Series = All;
+    const std::vector<INT> All = FExpectedBrowsers::GetAll();
+    std::vector<INT> ToggledBrowsers = All;
     std::minstd_rand Random(7);
-    std::generate_n(std::back_inserter(Series), 50, [&] { return All[Random() % All.size()]; });
-    FBrowserPlaces Places;
-    InProcess(
+    std::generate_n(std::back_inserter(ToggledBrowsers), 50, [&] { return All[Random() % All.size()]; });
+    FExpectedBrowsers Expected;
+    RunInChildProcess(
         [&]
         {
-            FBrowserPlaces Now;
+            FExpectedBrowsers ExpectedNow;
             RunWithStandIn(
                 [&]
                 {
@@ -96,27 +96,27 @@ TEST_F(FEditorWindowsTest, BrowsersDockAndStandThereAgain)
                                                GetEditorIni());
                         ShowBrowser(i);
                     }
-                    for (size_t Step = 0; Step < Series.size(); Step++)
+                    for (size_t Step = 0; Step < ToggledBrowsers.size(); Step++)
                     {
-                        const INT i = Series[Step];
+                        const INT i = ToggledBrowsers[Step];
                         if (GBrowsers[i]->bDocked)
                             FUser(*GBrowserMaster)
                                 .ClickTab(ID_BrowserTabs, appToUtf8(GBrowsers[i]->Kind.Description).c_str());
                         FUser(*GBrowsers[i]).PressTool(CMD_Dock);
-                        Now.Toggle(i);
+                        ExpectedNow.Toggle(i);
                         // The first steps dock or undock each browser once, which creates it anew and makes
                         // it read the settings file. Only then can the browsers be checked.
                         if (Step >= All.size())
-                            Now.Check();
+                            ExpectedNow.Check();
                     }
                 });
         });
-    for (const INT i : Series)
-        Places.Toggle(i);
+    for (const INT i : ToggledBrowsers)
+        Expected.Toggle(i);
     RunWithStandIn(
         [&]
         {
-            Places.Check();
+            Expected.Check();
             EXPECT_EQ(GBrowserMaster->IsVisible(), GBrowserMaster->GetCurrent() != INDEX_NONE);
         });
 }
@@ -128,18 +128,18 @@ TEST_F(FEditorWindowsTest, DeleteInABrowserDeletesNoActors)
         []
         {
             for (const UBOOL bDocked : {0, 1})
-                for (const INT i : FBrowserPlaces::GetAll())
+                for (const INT i : FExpectedBrowsers::GetAll())
                 {
                     SCOPED_TRACE(appToUtf8(GBrowsers[i]->Kind.Name));
                     ShowBrowser(i);
                     if (bDocked)
                         FUser(*GBrowsers[i]).PressTool(CMD_Dock);
-                    TakeNotes();
+                    TakeCommands();
                     FUser::Key("Del");
-                    EXPECT_THAT(TakeNotes(), Each(Not(HasSubstr("DELETE"))));
+                    EXPECT_THAT(TakeCommands(), Each(Not(HasSubstr("DELETE"))));
                 }
             GEditorFrame->BringWindowToTop();
             FUser::Key("Del");
-            EXPECT_THAT(TakeNotes(), Contains(HasSubstr("DELETE")));
+            EXPECT_THAT(TakeCommands(), Contains(HasSubstr("DELETE")));
         });
 }

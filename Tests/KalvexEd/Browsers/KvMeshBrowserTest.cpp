@@ -12,7 +12,7 @@ using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
 
-TEST_F(FEditorWindowsTest, AMeshPlaysAndStandsFrameByFrame)
+TEST_F(FEditorWindowsTest, AnimationsPlayAndStepFrameByFrame)
 {
     RunWithStandIn(
         []
@@ -22,16 +22,16 @@ TEST_F(FEditorWindowsTest, AMeshPlaysAndStandsFrameByFrame)
             User.Pick(ID_Meshes, "Crawler");
             EXPECT_EQ(GBrowserMesh->GetText(), TEXT("Mesh Browser - Crawler"));
             const std::string Second = User.GetList(ID_MeshSequences).at(1);
-            TakeNotes();
+            TakeCommands();
             User.PressTool(CMD_MeshPlay);
             User.ClickRow(ID_MeshSequences, Second.c_str());
             User.PressTool(CMD_MeshStop);
             User.PressTool(CMD_MeshStop);
             const std::string Start = "CAMERA UPDATE NAME=MeshViewer MESH=\"Crawler\" FLAGS=";
-            EXPECT_THAT(TakeNotes(), ElementsAre(Start + "25220 REN=18 MISC1=0 MISC2=-1",
-                                                 Start + "25220 REN=18 MISC1=1 MISC2=-1",
-                                                 Start + "8832 REN=18 MISC1=1 MISC2=0",
-                                                 Start + "8832 REN=18 MISC1=1 MISC2=1"));
+            EXPECT_THAT(TakeCommands(), ElementsAre(Start + "25220 REN=18 MISC1=0 MISC2=-1",
+                                                    Start + "25220 REN=18 MISC1=1 MISC2=-1",
+                                                    Start + "8832 REN=18 MISC1=1 MISC2=0",
+                                                    Start + "8832 REN=18 MISC1=1 MISC2=1"));
 
             const FWindowRect Browser = GBrowserMesh->GetWindowRect();
             FUser::InNextDialog(

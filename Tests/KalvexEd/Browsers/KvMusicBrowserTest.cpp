@@ -24,13 +24,13 @@ TEST_F(FEditorWindowsTest, SongsArePlayedByTheirNames)
             User.ClickRow(ID_Songs, "Cellar");
             User.PressTool(CMD_MusicPlay);
             User.PressTool(CMD_MusicStop);
-            EXPECT_THAT(TakeNotes(), ElementsAre("MUSIC PLAY NAME=\"Wyldmoor\"", "MUSIC PLAY NAME=\"Cellar\"",
-                                                 "MUSIC PLAY NAME=None"));
+            EXPECT_THAT(TakeCommands(), ElementsAre("MUSIC PLAY NAME=\"Wyldmoor\"",
+                                                    "MUSIC PLAY NAME=\"Cellar\"", "MUSIC PLAY NAME=None"));
 
             GFileManager->SetDefaultDirectory(*appFromHostPath((Scratch / "System").string()));
             GBrowserMusic->RefreshAll();
             User.DoubleClickRow(ID_Songs, "Rain at night");
-            EXPECT_THAT(TakeNotes(), ElementsAre("MUSIC PLAY NAME=\"Rain at night\""));
+            EXPECT_THAT(TakeCommands(), ElementsAre("MUSIC PLAY NAME=\"Rain at night\""));
         });
 }
 
@@ -40,7 +40,7 @@ TEST_F(FEditorWindowsTest, ASongIsImportedSavedAndOpenedAgain)
         FUser::InNextDialog([=, this](const FUser& User)
                             { User.ChooseFile((Scratch / Name).c_str(), Button); });
     };
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Run(

@@ -41,16 +41,16 @@ protected:
     static UTexture* FindTexture(const TCHAR* Path) { return FindObject<UTexture>(nullptr, Path); }
 };
 
-TEST_F(FTextureBrowserTest, CommandsSayWhatIsShown)
+TEST_F(FTextureBrowserTest, BrowserSettingsUpdateTheView)
 {
     RunWithStandIn(
         []
         {
             const FUser User = Open();
             User.Pick(ID_Packages, "VTextures");
-            TakeNotes();
+            TakeCommands();
             const auto ExpectUpdate = [](const char* Text)
-            { EXPECT_THAT(TakeNotes(), ElementsAre(std::string("CAMERA UPDATE FLAGS=8832 ") + Text)); };
+            { EXPECT_THAT(TakeCommands(), ElementsAre(std::string("CAMERA UPDATE FLAGS=8832 ") + Text)); };
             Command(CMD_TextureZoomHalf);
             ExpectUpdate("MISC1=1050 MISC2=0 REN=17 NAME=TextureBrowser PACKAGE=\"VTextures\" GROUP=\"\" "
                          "NAMEFILTER=\"\"");
@@ -62,7 +62,7 @@ TEST_F(FTextureBrowserTest, CommandsSayWhatIsShown)
                 "NAMEFILTER=\"\"");
             EXPECT_FALSE(User.Find(ID_Groups)->isEnabled());
             User.Type(ID_TextureFilter, "s\"");
-            EXPECT_THAT(TakeNotes(), Contains(EndsWith("NAMEFILTER=\"s\"")));
+            EXPECT_THAT(TakeCommands(), Contains(EndsWith("NAMEFILTER=\"s\"")));
         });
 }
 
@@ -74,9 +74,9 @@ TEST_F(FTextureBrowserTest, EnterErasesNoTexture)
             Open();
             GEditor->CurrentTexture = FindObject<UTexture>(ANY_OUTER, TEXT("Stone"));
             Command(CMD_TextureProperties);
-            TakeNotes();
+            TakeCommands();
             FUser::Key("Return");
-            EXPECT_THAT(TakeNotes(), IsEmpty());
+            EXPECT_THAT(TakeCommands(), IsEmpty());
         });
 }
 
@@ -93,7 +93,7 @@ TEST_F(FTextureBrowserTest, PicturesAreImportedAndPackagesOpenAgain)
         std::ranges::sort(Names);
         return Names;
     };
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Run(
@@ -165,7 +165,7 @@ TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
     // package where the game finds it.
     const auto RefuseOffer = [] { FUser::InNextDialog([](const FUser& User) { User.PressText("No"); }); };
     std::string Message;
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Run(

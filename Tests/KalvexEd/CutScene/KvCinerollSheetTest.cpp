@@ -26,12 +26,12 @@ static UViewport* FindView(EViewMode Mode)
 }
 
 // Moves the actor up in the front view, after centring the view on the actor.
-static void DragUp(const AActor* Actor, FLOAT Way)
+static void DragUp(const AActor* Actor, FLOAT Distance)
 {
     UViewport* const View = FindView(VIEW_Front);
     View->Actor->Location = Actor->Location;
     View->RequestRepaint(1);
-    const INT Pixels = appRound(Way * View->SizeX * 15 / View->Actor->ViewZoom);
+    const INT Pixels = appRound(Distance * View->SizeX * 15 / View->Actor->ViewZoom);
     const FWindowPoint Middle{View->SizeX / 2, View->SizeY / 2};
     const FUser User(*WWindow::Find(View->GetWindowHandle()));
     User.ClickAt(Middle);
@@ -79,10 +79,11 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
             GEditor->Exec(TEXT("MODE CINEROLL"));
             Tick();
             EXPECT_TRUE(GCinerollSheet->IsVisible() && Properties->IsVisible());
-            const FWindowRect Docked = Properties->GetWindowRect(), Room = GCinerollSheet->GetClientRect();
+            const FWindowRect Docked = Properties->GetWindowRect(),
+                              SheetArea = GCinerollSheet->GetClientRect();
             EXPECT_EQ(Docked.XL, 256);
-            EXPECT_EQ(Docked.X + Docked.XL + 16, Room.XL);
-            EXPECT_EQ(Docked.Y + Docked.YL + 12, Room.YL);
+            EXPECT_EQ(Docked.X + Docked.XL + 16, SheetArea.XL);
+            EXPECT_EQ(Docked.Y + Docked.YL + 12, SheetArea.YL);
             const UViewport* Picture = FindView(VIEW_CutScene);
             EXPECT_GE(Picture->SizeX, 320);
             EXPECT_NEAR(Picture->SizeX * 3, Picture->SizeY * 4, 4);
@@ -138,7 +139,7 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
         });
 }
 
-TEST_F(FEditorWindowsTest, PropertiesComeBackFromTheSheetAlsoWhenTheEditorEnds)
+TEST_F(FEditorWindowsTest, ADockedPropertyWindowIsRestoredAtTheNextStart)
 {
     constexpr FWindowRect Rect{140, 150, 330, 260};
     const auto Open = []
@@ -147,7 +148,7 @@ TEST_F(FEditorWindowsTest, PropertiesComeBackFromTheSheetAlsoWhenTheEditorEnds)
         GEditor->Exec(TEXT("HOOK ACTORPROPERTIES"));
         return GEditor->ActorPropertiesWindow;
     };
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Run(
@@ -169,7 +170,7 @@ TEST_F(FEditorWindowsTest, PropertiesComeBackFromTheSheetAlsoWhenTheEditorEnds)
 }
 
 // Without a selection there are no properties to show, so no empty window opens.
-TEST_F(FEditorWindowsTest, PropertiesAreShownWhereThereIsSomethingToShow)
+TEST_F(FEditorWindowsTest, NoEmptyPropertyWindowOpens)
 {
     Run(
         []

@@ -8,7 +8,7 @@
 
 using testing::ElementsAre;
 
-TEST_F(FEditorWindowsTest, BoxesTellWhatIsBuilt)
+TEST_F(FEditorWindowsTest, CheckBoxesSelectWhatIsBuilt)
 {
     RunWithStandIn(
         []
@@ -18,7 +18,7 @@ TEST_F(FEditorWindowsTest, BoxesTellWhatIsBuilt)
             const auto Build = [&]
             {
                 Sheet.Press(ID_Build);
-                return TakeNotes();
+                return TakeCommands();
             };
             EXPECT_THAT(Build(), ElementsAre("MAP REBUILD VISIBLEONLY=0",
                                              "BSP REBUILD OPTIMAL OPTGEOM ZONES BALANCE=15 PORTALBIAS=70",
@@ -41,15 +41,15 @@ TEST_F(FEditorWindowsTest, BoxesTellWhatIsBuilt)
                 FUser::InNextDialog([=](const FUser& Question) { Question.PressText(Answer); });
                 Sheet.Press(ID_BuildNewPaths);
             }
-            EXPECT_THAT(TakeNotes(), ElementsAre("PATHS BUILD"));
+            EXPECT_THAT(TakeCommands(), ElementsAre("PATHS BUILD"));
 
             // The build dialog keeps its settings after it was closed.
             Sheet.Press(ID_Cancel);
             EXPECT_FALSE(GBuildSheet->IsVisible());
             FUser(*GEditorFrame).Choose(CMD_BuildAll);
-            EXPECT_THAT(TakeNotes(), ElementsAre());
+            EXPECT_THAT(TakeCommands(), ElementsAre());
             FUser(*GEditorFrame).Choose(CMD_BuildGeometry);
-            EXPECT_THAT(TakeNotes(), ElementsAre("MAP REBUILD VISIBLEONLY=1"));
+            EXPECT_THAT(TakeCommands(), ElementsAre("MAP REBUILD VISIBLEONLY=1"));
         });
 }
 
@@ -69,7 +69,7 @@ struct FFailure : FProgressDialog
 };
 
 // Light and paths are undone together with the geometry that they were built for.
-TEST_F(FEditorWindowsTest, ABuildIsOneChange)
+TEST_F(FEditorWindowsTest, ABuildIsOneUndoStep)
 {
     Run(
         []
@@ -141,7 +141,7 @@ TEST_F(FEditorWindowsTest, ABuildIsOneChange)
         });
 }
 
-TEST_F(FEditorWindowsTest, LongWorkIsShownAndLetsNothingHappen)
+TEST_F(FEditorWindowsTest, LongTasksShowProgressAndBlockInput)
 {
     RunWithStandIn(
         []
@@ -172,8 +172,8 @@ TEST_F(FEditorWindowsTest, LongWorkIsShownAndLetsNothingHappen)
             EXPECT_THROW(Work(1), const TCHAR*);
             EXPECT_FALSE(GDlgProgress->IsVisible());
             PumpMessages();
-            TakeNotes();
+            TakeCommands();
             Sheet.Press(ID_Build);
-            EXPECT_EQ(TakeNotes().size(), 4u);
+            EXPECT_EQ(TakeCommands().size(), 4u);
         });
 }

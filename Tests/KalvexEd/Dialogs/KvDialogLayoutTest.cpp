@@ -72,7 +72,7 @@ TEST_F(FWindowTest, DialogsHaveRoomForTheirTexts)
                 QFont Font = QApplication::font();
                 Font.setPointSize(Points);
                 QApplication::setFont(Font);
-                for (const FWindowTables* Tables = hInstance; Tables; Tables = Tables->Next)
+                for (const FWindowTables* Tables = FirstProgramTables; Tables; Tables = Tables->Next)
                     for (const FDialogTemplate& Template : Tables->Dialogs)
                     {
                         WDialog Dialog(NAME_None, Template.Id);

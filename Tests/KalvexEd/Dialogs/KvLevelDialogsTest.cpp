@@ -20,7 +20,7 @@ static void AddRoom()
     GEditor->Exec(TEXT("BRUSH SUBTRACT"));
 }
 
-TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
+TEST_F(FEditorWindowsTest, ActorsAreFoundAndLightsScaled)
 {
     Run(
         []
@@ -72,7 +72,7 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
         });
 }
 
-TEST_F(FEditorWindowsTest, TexturesToReplaceComeAndGo)
+TEST_F(FEditorWindowsTest, TexturesAreSelectedAndReplaced)
 {
     Run(
         []

@@ -15,10 +15,10 @@ TEST_F(FEditorWindowsTest, PresetsOfSpecialBrushesSendTheirFlags)
             const FUser User(*GDlgAddSpecial);
             const auto Send = [&]
             {
-                TakeNotes();
+                TakeCommands();
                 User.Press(ID_Ok);
-                const std::vector<std::string> Notes = TakeNotes();
-                return Notes.size() == 1 ? Notes[0] : std::to_string(Notes.size()) + " commands";
+                const std::vector<std::string> Commands = TakeCommands();
+                return Commands.size() == 1 ? Commands[0] : std::to_string(Commands.size()) + " commands";
             };
             // The dialog opens with the preset "Masked Decoration". Its flags are PF_Masked (2) and
             // PF_NotSolid (8).

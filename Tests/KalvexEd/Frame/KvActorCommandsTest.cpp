@@ -29,22 +29,22 @@ TEST_F(FEditorWindowsTest, FacesAreChangedInOneStep)
             Exec(TEXT("BRUSH ADDMOVER"));
             Exec(TEXT("ACTOR SELECT ALL"));
 
-            std::vector<DWORD> States = {GetState(GEditor->EditLevel)};
+            std::vector<DWORD> States = {GetLevelChecksum(GEditor->EditLevel)};
             for (const INT Command : {CMD_SeparateFaces, CMD_MirrorX, CMD_MergeFaces})
             {
                 Choose(Command);
-                States.push_back(GetState(GEditor->EditLevel));
+                States.push_back(GetLevelChecksum(GEditor->EditLevel));
                 EXPECT_NE(States.back(), States[States.size() - 2]) << Command;
             }
             for (size_t i = States.size() - 1; i-- > 0;)
             {
                 Exec(TEXT("TRANSACTION UNDO"));
-                EXPECT_EQ(GetState(GEditor->EditLevel), States[i]) << i;
+                EXPECT_EQ(GetLevelChecksum(GEditor->EditLevel), States[i]) << i;
             }
             for (size_t i = 1; i < States.size(); i++)
             {
                 Exec(TEXT("TRANSACTION REDO"));
-                EXPECT_EQ(GetState(GEditor->EditLevel), States[i]) << i;
+                EXPECT_EQ(GetLevelChecksum(GEditor->EditLevel), States[i]) << i;
             }
         });
 }

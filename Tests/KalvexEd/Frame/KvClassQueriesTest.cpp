@@ -6,7 +6,7 @@
 
 using testing::ElementsAre;
 
-TEST_F(FEngineTest, ClassesAreListedWithWhatLiesBelowThem)
+TEST_F(FEngineTest, QueriesListSubclasses)
 {
     MakeClasses({TEXT("class Lamp expands Actor;"), TEXT("class Torch expands Lamp;"),
                  TEXT("class Beacon expands Lamp;"), TEXT("class Lantern expands Torch;")});

@@ -48,7 +48,7 @@ protected:
 };
 } // namespace
 
-TEST_F(FContextMenuTest, RowsTellWhatIsSelected)
+TEST_F(FContextMenuTest, MenuTextsDescribeTheSelection)
 {
     Run(
         []

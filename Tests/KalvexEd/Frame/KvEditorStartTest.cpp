@@ -12,7 +12,7 @@
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-TEST_F(FEditorWindowsTest, MenusAndKeysReachTheBackEnd)
+TEST_F(FEditorWindowsTest, MenusAndKeysSendCommands)
 {
     RunWithStandIn(
         []
@@ -21,7 +21,7 @@ TEST_F(FEditorWindowsTest, MenusAndKeysReachTheBackEnd)
             User.Choose(CMD_Undo);
             GEditorFrame->SetFocus();
             User.Key("Ctrl+S");
-            EXPECT_THAT(TakeNotes(), ElementsAre("TRANSACTION UNDO", "BRUSH SUBTRACT"));
+            EXPECT_THAT(TakeCommands(), ElementsAre("TRANSACTION UNDO", "BRUSH SUBTRACT"));
             for (const QWidget* Each : QApplication::allWidgets())
                 if (const QMenu* Menu = qobject_cast<const QMenu*>(Each))
                     EXPECT_EQ(Menu->menuAction()->isEnabled(), Menu->title() != "&Level Plug-ins")
@@ -42,7 +42,7 @@ TEST_F(FEditorWindowsTest, TheLogStaysBeforeTheMainWindow)
         TEXT("test -log"));
 }
 
-TEST_F(FEditorWindowsTest, AnEngineOfAnotherKindIsNamed)
+TEST_F(FEditorWindowsTest, AWrongEngineClassIsReported)
 {
     std::string Message;
     const auto Main = [&]
@@ -65,7 +65,7 @@ TEST_F(FEditorWindowsTest, ANewcomerSeesFourViewsAndComesBackToHisMap)
 {
     const char* Name = "First & only.kvnr";
     const std::string Map = Scratch / Name;
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Run(
@@ -96,7 +96,7 @@ TEST_F(FEditorWindowsTest, ANewcomerSeesFourViewsAndComesBackToHisMap)
 
 TEST_F(FEditorWindowsTest, TheStartAfterACrashLeadsToTheUnsavedWork)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             Run(
@@ -118,7 +118,7 @@ TEST_F(FEditorWindowsTest, TheStartAfterACrashLeadsToTheUnsavedWork)
         };
         RunProgram({.CommandLine = TEXT("test -server"), .Package = EditorSettingsPackage, .Main = Main});
     };
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             std::string Message;

@@ -16,7 +16,7 @@ std::map<INT, INT> CountRows()
     std::map<INT, INT> Rows;
     for (const FFrameTables* Tables = FFrameTables::First; Tables; Tables = Tables->Next)
     {
-        for (const FFrameText& Row : Tables->Texts)
+        for (const FTextCommand& Row : Tables->Texts)
             Rows[Row.Id]++;
         for (const FFrameAction& Row : Tables->Actions)
             for (INT i = 0; i < Row.Count; i++)
@@ -30,7 +30,7 @@ std::set<INT> FindCommands()
 {
     constexpr INT LastMenu = 108; // menus with higher numbers belong to other windows
     std::set<INT> Commands;
-    for (const FWindowTables* Tables = hInstance; Tables; Tables = Tables->Next)
+    for (const FWindowTables* Tables = FirstProgramTables; Tables; Tables = Tables->Next)
     {
         for (const FMenuTemplate& Menu : Tables->Menus)
             for (const FMenuRow& Row : Menu.Rows)
@@ -71,11 +71,11 @@ TEST_F(FEditorWindowsTest, TheLevelStaysAsItIsWhileScriptsAndShapesAreEdited)
         {
             const auto PressKeys = []
             {
-                TakeNotes();
+                TakeCommands();
                 for (const char* Key : {"Ctrl+S", "Ctrl+Z", "Ctrl+Z", "Ctrl+Y", "Ctrl+N", "Ctrl+A", "Ctrl+D",
                                         "Ctrl+W", "Ctrl+X", "Ctrl+V", "Ctrl+P"})
                     FUser::Key(Key);
-                return TakeNotes();
+                return TakeCommands();
             };
             const auto OnlyPlays = testing::ElementsAre("HOOK PLAYMAP");
             GCodeFrame->AddClass(FindObject<UClass>(ANY_OUTER, TEXT("PlayerPawn")), -1, -1);
@@ -90,7 +90,7 @@ TEST_F(FEditorWindowsTest, TheLevelStaysAsItIsWhileScriptsAndShapesAreEdited)
         });
 }
 
-TEST_F(FEditorWindowsTest, BuildingAsksTheSheet)
+TEST_F(FEditorWindowsTest, BuildCommandsUseTheSheetsSettings)
 {
     RunWithStandIn(
         []
@@ -99,7 +99,7 @@ TEST_F(FEditorWindowsTest, BuildingAsksTheSheet)
             FUser(*GBuildSheet).Press(ID_BuildSelectedOnly);
             for (const INT Command : {CMD_BuildGeometry, CMD_BuildLighting, CMD_BuildPaths})
                 FUser(*GEditorFrame).Choose(Command);
-            EXPECT_THAT(TakeNotes(),
+            EXPECT_THAT(TakeCommands(),
                         testing::ElementsAre("MAP REBUILD VISIBLEONLY=0",
                                              "LIGHT APPLY SELECTED=1 VISIBLEONLY=0", "PATHS DEFINE"));
         });

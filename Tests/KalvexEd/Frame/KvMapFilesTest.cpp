@@ -23,10 +23,10 @@ protected:
         FUser::InNextDialog([=](const FUser& Question) { Question.PressText(Button); });
     }
     static void Change() { GEditor->Exec(TEXT("ACTOR ADD CLASS=Light")); }
-    static void Leave(INT Way)
+    static void ChooseCommand(INT Command)
     {
-        if (Way)
-            FUser(*GEditorFrame).Choose(Way);
+        if (Command)
+            FUser(*GEditorFrame).Choose(Command);
         else
             GEditorFrame->_CloseWindow();
         PumpMessages();
@@ -37,7 +37,7 @@ protected:
 };
 } // namespace
 
-TEST_F(FMapFilesTest, EveryWayOutAsks)
+TEST_F(FMapFilesTest, ClosingAMapAsksWhetherToSaveIt)
 {
     Run(
         [&]
@@ -45,7 +45,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
             SetMapFilename(MapName());
             ASSERT_TRUE(SaveMap());
             constexpr INT Close = 0;
-            for (const INT Way :
+            for (const INT Command :
                  std::initializer_list<INT>{CMD_MapNew, CMD_MapOpen, CMD_FirstRecent, CMD_Exit, Close})
             {
                 // The user answers "Yes" when asked whether to save the map, but saving fails: nothing
@@ -55,17 +55,17 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
                 const ULevel* Level = GEditor->EditLevel;
                 Answer("Yes");
                 Answer("OK");
-                Leave(Way);
-                EXPECT_EQ(GEditor->EditLevel, Level) << Way;
-                EXPECT_TRUE(GEditor->UndoTracker->IsChanged()) << Way;
-                ASSERT_FALSE(GIsRequestingExit) << Way;
+                ChooseCommand(Command);
+                EXPECT_EQ(GEditor->EditLevel, Level) << Command;
+                EXPECT_TRUE(GEditor->UndoTracker->IsChanged()) << Command;
+                ASSERT_FALSE(GIsRequestingExit) << Command;
             }
 
             // The user answers "Yes" when asked whether to save the map, and saving succeeds.
             SetMapFilename(MapName());
             std::filesystem::remove(Map);
             Answer("Yes");
-            Leave(CMD_MapNew);
+            ChooseCommand(CMD_MapNew);
             EXPECT_TRUE(std::filesystem::exists(Map));
             EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
 
@@ -78,10 +78,10 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
                     Question.Key("Escape");
                     Question.PressText("No");
                 });
-            Leave(CMD_FirstRecent);
+            ChooseCommand(CMD_FirstRecent);
             EXPECT_EQ(GLevelFrame->MapFilename, MapName());
 
-            Leave(CMD_Exit); // the editor doesn't ask whether to save, as nothing has changed
+            ChooseCommand(CMD_Exit); // the editor doesn't ask whether to save, as nothing has changed
             EXPECT_TRUE(GIsRequestingExit);
         });
 }
@@ -94,7 +94,7 @@ TEST_F(FMapFilesTest, TheSystemEndsDuringAQuestion)
         {
             Change();
             FUser::InNextDialog([](const FUser&) { GIsRequestingExit = 1; });
-            Leave(0);
+            ChooseCommand(0);
         });
     EXPECT_FALSE(std::filesystem::is_empty(Scratch / "Documents/Veltharn Saga/Autosave"));
 }
@@ -110,9 +110,9 @@ TEST_F(FMapFilesTest, AFileThatIsNoMapChangesNothing)
             ASSERT_TRUE(SaveMap());
             FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Bad.kvnr", "Open"); });
             Answer("OK");
-            Leave(CMD_MapOpen);
+            ChooseCommand(CMD_MapOpen);
             std::filesystem::remove(Map);
-            Leave(CMD_MapSave);
+            ChooseCommand(CMD_MapSave);
             EXPECT_TRUE(std::filesystem::exists(Map));
             EXPECT_EQ(std::filesystem::file_size(Bad), 19u);
             EXPECT_EQ(GRecentMaps->EntryCount, 1);
@@ -122,7 +122,7 @@ TEST_F(FMapFilesTest, AFileThatIsNoMapChangesNothing)
 
 // A map can also be opened by a command that was typed or sent by a button. "Save" must then write this map
 // to its own file.
-TEST_F(FMapFilesTest, CommandsThatBringAMapBringItsName)
+TEST_F(FMapFilesTest, OpeningAMapByCommandSetsItsFileName)
 {
     Run(
         [&]
@@ -146,7 +146,7 @@ TEST_F(FMapFilesTest, CommandsThatBringAMapBringItsName)
 
 // After the user has opened an autosave, "Save" must propose neither its name nor the autosave folder, whose
 // files get deleted.
-TEST_F(FMapFilesTest, ARecoveredMapIsSavedAmongTheOthers)
+TEST_F(FMapFilesTest, ARecoveredMapIsntSavedInTheAutosaveFolder)
 {
     Run(
         [&]
@@ -159,7 +159,7 @@ TEST_F(FMapFilesTest, ARecoveredMapIsSavedAmongTheOthers)
             const std::string Copy = appToHostPath(*(Folder * Copies(0)));
             Answer("No");
             FUser::InNextDialog([=](const FUser& User) { User.ChooseFile(Copy.c_str(), "Open"); });
-            Leave(CMD_MapOpen);
+            ChooseCommand(CMD_MapOpen);
             EXPECT_TRUE(GEditor->UndoTracker->IsChanged());
             EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
             EXPECT_EQ(GLastDirs[DIR_Maps], MapFolder);
@@ -170,7 +170,7 @@ TEST_F(FMapFilesTest, ARecoveredMapIsSavedAmongTheOthers)
 
 // The settings must store a map's full file name: for an editor that is started in another folder, a relative
 // name would mean another map.
-TEST_F(FMapFilesTest, AMapHasOneFullNameAndOneRow)
+TEST_F(FMapFilesTest, RecentMapsHaveFullNamesAndNoDuplicates)
 {
     Run(
         [&]
@@ -192,13 +192,13 @@ TEST_F(FMapFilesTest, AMapHasOneFullNameAndOneRow)
 
             GLastDirs[DIR_Maps] = TEXT("..\\maps"); // file dialogs open in this folder at first
             FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Cellar", "Open"); });
-            Leave(CMD_MapOpen);
+            ChooseCommand(CMD_MapOpen);
             EXPECT_EQ(GLevelFrame->MapFilename, Cellar);
             EXPECT_EQ(GRecentMaps->EntryCount, 2);
         });
 }
 
-TEST_F(FMapFilesTest, ImportsAskHow)
+TEST_F(FMapFilesTest, ImportDialogsSetTheOptionsOfTheCommand)
 {
     std::ofstream(Scratch / "Part.t3d") << "text";
     RunWithStandIn(
@@ -217,7 +217,7 @@ TEST_F(FMapFilesTest, ImportsAskHow)
                         Dialog.Press(Button);
                     });
                 FUser(*GEditorFrame).Choose(Command);
-                return TakeNotes();
+                return TakeCommands();
             };
             EXPECT_THAT(Import(CMD_MapImport, {ID_ImportIntoMap}), Contains("MAP IMPORTADD " + File));
             EXPECT_THAT(Import(CMD_MapImport, {}), Contains("MAP IMPORT " + File));

@@ -53,7 +53,7 @@ TEST_F(FEditorWindowsTest, SelectedActorsAreEditedTogether)
         });
 }
 
-TEST_F(FEditorWindowsTest, KeysOfCommandsFindWhatWasTypedBefore)
+TEST_F(FEditorWindowsTest, ShortcutsApplyTheTypedValueFirst)
 {
     Run(
         []
@@ -74,7 +74,7 @@ TEST_F(FEditorWindowsTest, KeysOfCommandsFindWhatWasTypedBefore)
 
 // The user can compile scripts while he types a value in the property window. Compiling creates the edited
 // actor anew, but must not lose the typed value.
-TEST_F(FEditorWindowsTest, CompilingTakesWhatIsBeingTyped)
+TEST_F(FEditorWindowsTest, CompilingKeepsAValueBeingTyped)
 {
     Run(
         []

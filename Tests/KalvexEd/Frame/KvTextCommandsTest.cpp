@@ -14,20 +14,20 @@ namespace
 // The commands that the window's buttons send
 std::vector<std::string> PressAll(const WWindow& Window)
 {
-    UEditorStandIn::Notes.clear();
+    UEditorStandIn::Commands.clear();
     for (QWidget* Frame : QApplication::allWidgets())
         if (Frame->property("Handle") == Window.hWnd)
             for (QAbstractButton* Button : Frame->findChildren<QAbstractButton*>())
                 Button->click();
     PumpMessages();
-    return std::exchange(UEditorStandIn::Notes, {});
+    return std::exchange(UEditorStandIn::Commands, {});
 }
 
 std::set<std::string> FindTexts()
 {
     std::set<std::string> Texts;
     for (const FFrameTables* Tables = FFrameTables::First; Tables; Tables = Tables->Next)
-        for (const FFrameText& Row : Tables->Texts)
+        for (const FTextCommand& Row : Tables->Texts)
             Texts.insert(appToUtf8(Row.Text));
     for (INT i = 0; i < BROWSER_Count; i++)
         if (const FPackageFiles* Files = FBrowserEntry::Find(i)->Files)
@@ -69,7 +69,7 @@ UBOOL IsKnown(const std::string& Text)
 }
 } // namespace
 
-TEST_F(FEditorWindowsTest, TheBackEndKnowsWhatWindowsSend)
+TEST_F(FEditorWindowsTest, TheEngineKnowsAllCommandsOfTheWindows)
 {
     RunWithStandIn(
         []
@@ -77,7 +77,7 @@ TEST_F(FEditorWindowsTest, TheBackEndKnowsWhatWindowsSend)
             const std::set<std::string> Texts = FindTexts();
             EXPECT_TRUE(Texts.contains("TRANSACTION UNDO") && Texts.contains("ACTOR UNHIDE ALL") &&
                         Texts.contains("POLY TEXMULT UU=-1 VV=1"));
-            UEditorStandIn::bNotes = 0;
+            UEditorStandIn::bRecordsOnly = 0;
             for (const std::string& Text : Texts)
                 EXPECT_TRUE(IsKnown(Text)) << Text;
         });

@@ -27,13 +27,13 @@ protected:
         PumpMessages();
         FUser(View).Choose(Command);
     }
-    static std::vector<FWindowRect> GetPlaces()
+    static std::vector<FWindowRect> GetViewRects()
     {
-        std::vector<FWindowRect> Places;
+        std::vector<FWindowRect> Rects;
         for (const auto& Frame : GLevelFrame->Frames)
             if (Frame->hWnd)
-                Places.push_back(Frame->GetWindowRect());
-        return Places;
+                Rects.push_back(Frame->GetWindowRect());
+        return Rects;
     }
     static std::string ToText(const FWindowRect& Rect)
     {
@@ -42,18 +42,18 @@ protected:
     }
 
     // Checks that the views don't overlap and fill the frame, except for a pixel here and there.
-    static void CheckFixed()
+    static void CheckViewsFillFrame()
     {
         const FWindowRect Area = GLevelFrame->GetClientRect();
-        const std::vector<FWindowRect> Places = GetPlaces();
+        const std::vector<FWindowRect> Rects = GetViewRects();
         INT Covered = 0;
-        for (size_t i = 0; i < Places.size(); i++)
+        for (size_t i = 0; i < Rects.size(); i++)
         {
-            const FWindowRect& A = Places[i];
+            const FWindowRect& A = Rects[i];
             Covered += A.XL * A.YL;
             for (size_t k = 0; k < i; k++)
             {
-                const FWindowRect& B = Places[k];
+                const FWindowRect& B = Rects[k];
                 EXPECT_FALSE(A.X < B.X + B.XL && B.X < A.X + A.XL && A.Y < B.Y + B.YL && B.Y < A.Y + A.YL)
                     << ToText(A) << " / " << ToText(B);
             }
@@ -77,22 +77,22 @@ TEST_F(FLevelFrameTest, FixedViewsFillTheFrame)
                 {
                     GLevelFrame->MoveWindow(0, 0, Size.XL, Size.YL);
                     if (Size.XL)
-                        CheckFixed();
+                        CheckViewsFillFrame();
                 }
                 FUser(*GBottomBar).Press(ID_Maximize);
                 GLevelFrame->MoveWindow(0, 0, 801, 603);
                 EXPECT_TRUE(WWindow::Find(GCurrentViewportFrameWindow)->IsMaximized());
                 FUser(*GBottomBar).Press(ID_Maximize);
-                CheckFixed();
+                CheckViewsFillFrame();
                 GLevelFrame->CreateNewViewports(0, Config);
-                CheckFixed(); // floating views start where the fixed ones were
+                CheckViewsFillFrame(); // floating views start where the fixed ones were
             }
         });
 }
 
 TEST_F(FLevelFrameTest, FloatingViewsComeBackWhereTheyCanBeReached)
 {
-    InProcess(
+    RunInChildProcess(
         [this]
         {
             RunWithStandIn(
@@ -120,12 +120,12 @@ TEST_F(FLevelFrameTest, FloatingViewsComeBackWhereTheyCanBeReached)
             for (const auto& Frame : GLevelFrame->Frames)
                 Modes.push_back(Frame->Viewport->Actor->RendMap);
             EXPECT_THAT(Modes, ElementsAre(4, 5, 6, 13, 14));
-            EXPECT_EQ(ToText(GetPlaces().front()), "5 7 390 280");
+            EXPECT_EQ(ToText(GetViewRects().front()), "5 7 390 280");
 
             const auto CheckReach = []
             {
                 const FWindowRect Area = GLevelFrame->GetClientRect();
-                for (const FWindowRect& Rect : GetPlaces())
+                for (const FWindowRect& Rect : GetViewRects())
                 {
                     EXPECT_GE(Min(Rect.X + Rect.XL, Area.XL) - Max(Rect.X, 0), 80) << ToText(Rect);
                     EXPECT_TRUE(Rect.Y >= 0 && Rect.Y + 24 <= Area.YL) << ToText(Rect);
@@ -134,19 +134,19 @@ TEST_F(FLevelFrameTest, FloatingViewsComeBackWhereTheyCanBeReached)
             GLevelFrame->MoveWindow(0, 0, 700, 500);
             CheckReach();
             GLevelFrame->MoveWindow(0, 0, 1800, 1000);
-            EXPECT_EQ(ToText(GetPlaces().back()), "1400 630 400 300");
+            EXPECT_EQ(ToText(GetViewRects().back()), "1400 630 400 300");
         });
 }
 
-TEST_F(FLevelFrameTest, AMaximisedViewIsOneOfFourTheNextDay)
+TEST_F(FLevelFrameTest, AMaximisedViewIsOneOfFourAfterARestart)
 {
-    InProcess([this] { RunWithStandIn([] { FUser(*GBottomBar).Press(ID_Maximize); }); });
+    RunInChildProcess([this] { RunWithStandIn([] { FUser(*GBottomBar).Press(ID_Maximize); }); });
     RunWithStandIn(
         []
         {
             EXPECT_EQ(GLevelFrame->Frames.size(), 4u);
             GLevelFrame->MoveWindow(0, 0, 801, 603);
-            CheckFixed();
+            CheckViewsFillFrame();
         });
 }
 
@@ -168,7 +168,7 @@ TEST_F(FLevelFrameTest, ViewsWithBadSettingsCanBeReached)
             {
                 if (Floating)
                     FUser(*GEditorFrame).Choose(CMD_ViewportsFloating);
-                for (const FWindowRect& Rect : GetPlaces())
+                for (const FWindowRect& Rect : GetViewRects())
                 {
                     EXPECT_GE(Min(Rect.X + Rect.XL, 800) - Max(Rect.X, 0), 80) << ToText(Rect);
                     EXPECT_TRUE(Rect.YL >= 24 && Rect.Y >= 0 && Rect.Y + 24 <= 600) << ToText(Rect);
@@ -179,17 +179,17 @@ TEST_F(FLevelFrameTest, ViewsWithBadSettingsCanBeReached)
         });
 }
 
-TEST_F(FLevelFrameTest, SomebodyAlwaysHasTheKeys)
+TEST_F(FLevelFrameTest, OneWindowAlwaysHasTheKeyboardFocus)
 {
     RunWithStandIn(
         []
         {
             const auto PressKeys = []
             {
-                TakeNotes();
+                TakeCommands();
                 for (const char* Key : {"Delete", "F4"})
                     FUser::Key(Key);
-                return TakeNotes();
+                return TakeCommands();
             };
             const auto Once = ElementsAre("DELETE", "HOOK ACTORPROPERTIES");
             InView(1).ClickAt({20, 20});
@@ -200,7 +200,7 @@ TEST_F(FLevelFrameTest, SomebodyAlwaysHasTheKeys)
             FUser::Key("Escape");
             EXPECT_THAT(PressKeys(), Once);
             FUser::Key("F7");
-            EXPECT_THAT(TakeNotes(), ElementsAre("SCRIPT MAKE"));
+            EXPECT_THAT(TakeCommands(), ElementsAre("SCRIPT MAKE"));
             FUser::Key("F8");
             EXPECT_TRUE(GBuildSheet->bShow);
             FUser::Key("Escape");
@@ -230,7 +230,7 @@ TEST_F(FLevelFrameTest, SomebodyAlwaysHasTheKeys)
             EXPECT_THAT(PressKeys(), Once);
             FUser(*GEditorFrame).Choose(CMD_ViewportsClose);
             FUser::Key("Ctrl+Z");
-            EXPECT_THAT(TakeNotes(), ElementsAre("TRANSACTION UNDO"));
+            EXPECT_THAT(TakeCommands(), ElementsAre("TRANSACTION UNDO"));
         });
 }
 

@@ -95,19 +95,19 @@ TEST_F(FEditorWindowsTest, TexturesMoveTurnAndGrow)
     RunWithStandIn(
         []
         {
-            UEditorStandIn::bNotes = 0;
+            UEditorStandIn::bRecordsOnly = 0;
             GEditor->Exec(TEXT("BRUSH SUBTRACT"));
-            UEditorStandIn::bNotes = 1;
+            UEditorStandIn::bRecordsOnly = 1;
             Select(2);
             FUser(*GEditorFrame).Choose(CMD_ShowSurfaceProperties);
             GSurfaceSheet->SetCurrent(1);
             PumpMessages();
-            TakeNotes();
+            TakeCommands();
             const FUser Sheet(*GSurfaceSheet);
             for (const INT Id : {ID_SurfacePanU16, ID_SurfacePanV64, ID_SurfaceTurn90, ID_SurfaceTurn45,
                                  ID_SurfaceFlipU, ID_SurfaceAlignFloor})
                 Sheet.Press(Id);
-            EXPECT_THAT(TakeNotes(),
+            EXPECT_THAT(TakeCommands(),
                         ElementsAre("POLY TEXPAN U=16.000000", "POLY TEXPAN V=64.000000",
                                     "POLY TEXMULT UU=0.000000 VV=0.000000 UV=1.000000 VU=-1.000000",
                                     "POLY TEXMULT UU=0.707107 VV=0.707107 UV=0.707107 VU=-0.707107",
@@ -118,7 +118,7 @@ TEST_F(FEditorWindowsTest, TexturesMoveTurnAndGrow)
                 Sheet.Type(ID_SurfaceScaleU, U);
                 Sheet.Type(ID_SurfaceScaleV, V);
                 Sheet.Press(ID_SurfaceApplyScaleUV);
-                return TakeNotes();
+                return TakeCommands();
             };
             for (const char* Bad : {"0", "wide", "10000000", ""})
                 EXPECT_THAT(Scale("2", Bad), ElementsAre()) << Bad;
@@ -127,6 +127,6 @@ TEST_F(FEditorWindowsTest, TexturesMoveTurnAndGrow)
             Sheet.Press(ID_SurfaceScaleRelative);
             Sheet.Pick(ID_SurfaceScale, "0.5");
             Sheet.Press(ID_SurfaceApplyScale);
-            EXPECT_THAT(TakeNotes(), ElementsAre("POLY TEXSCALE RELATIVE UU=2.000000 VV=2.000000"));
+            EXPECT_THAT(TakeCommands(), ElementsAre("POLY TEXSCALE RELATIVE UU=2.000000 VV=2.000000"));
         });
 }

@@ -21,7 +21,7 @@ protected:
     static FUser In(UViewport* View) { return FUser(*WWindow::Find(View->GetWindowHandle())); }
 
     // Returns the pixel at which an orthographic view shows Point.
-    static FWindowPoint Find(const UViewport* View, const FVector& Point)
+    static FWindowPoint ProjectPoint(const UViewport* View, const FVector& Point)
     {
         const APlayerPawn* Camera = View->Actor;
         const FVector Off = (Point - Camera->Location) * (View->SizeX * 15.f / Camera->ViewZoom);
@@ -31,7 +31,7 @@ protected:
     }
     static void Drag(UViewport* View, const FVector& From, const FVector& To)
     {
-        const FWindowPoint A = Find(View, From), B = Find(View, To);
+        const FWindowPoint A = ProjectPoint(View, From), B = ProjectPoint(View, To);
         In(View).Drag({A, {(A.X + B.X) / 2, (A.Y + B.Y) / 2}, B});
         Tick();
     }
@@ -60,7 +60,7 @@ TEST_F(FViewWindowsTest, AFirstRoomIsMadeWithTheMouse)
             ASSERT_EQ(GetBox(Builder).Max.X - GetBox(Builder).Min.X, 256);
             const FVector Corner = GetBox(Builder).Max;
 
-            In(Top).ClickAt(Find(Top, FVector(Corner.X, 0, 0)));
+            In(Top).ClickAt(ProjectPoint(Top, FVector(Corner.X, 0, 0)));
             EXPECT_TRUE(Builder->bSelected);
             GEditor->SetEditMode(EDIT_BrushScale);
             Drag(Top, Corner, Corner + FVector(64, 32, 0));

@@ -49,7 +49,7 @@ static std::array<FLOAT, Count> ReadNumbers(std::istream& Words)
     return Numbers;
 }
 // Reads three coordinates, or the name of an actor in the level.
-static FVector ReadPlace(std::istream& Words)
+static FVector ReadLocation(std::istream& Words)
 {
     if (std::isalpha((Words >> std::ws).peek()))
     {
@@ -91,7 +91,7 @@ void FBuilderGuide::Press(std::istream& Words)
 {
     PressButton(ReadRest(Words));
 }
-void FBuilderGuide::Ask(std::istream& Words)
+void FBuilderGuide::RightClick(std::istream& Words)
 {
     PressButton(ReadRest(Words), Qt::RightButton);
 }
@@ -292,7 +292,7 @@ static FUser In(const UViewport* View)
 }
 
 // Returns the pixel at which View shows Point.
-static FWindowPoint Find(const UViewport* View, const FVector& Point)
+static FWindowPoint ProjectPoint(const UViewport* View, const FVector& Point)
 {
     const APlayerPawn* Camera = View->Actor;
     const FVector Off = Point - Camera->Location;
@@ -307,7 +307,7 @@ static FWindowPoint Find(const UViewport* View, const FVector& Point)
             View->SizeY / 2 + appRound(Seen.Y / Seen.Z * Scale)};
 }
 
-void FBuilderGuide::ShowFlat(std::istream& Words)
+void FBuilderGuide::SetOrthographicViews(std::istream& Words)
 {
     const auto [X, Y, Z, Width] = ReadNumbers<4>(Words);
     for (const auto& Frame : GLevelFrame->Frames)
@@ -319,12 +319,12 @@ void FBuilderGuide::ShowFlat(std::istream& Words)
     GEditor->RedrawViews(GEditor->EditLevel);
 }
 
-void FBuilderGuide::Look(std::istream& Words)
+void FBuilderGuide::TurnCamera(std::istream& Words)
 {
     std::istringstream Depth("Depth");
     APlayerPawn* Camera = FindView(Depth)->Actor;
-    Camera->Location = ReadPlace(Words);
-    Camera->Rotation = (ReadPlace(Words) - Camera->Location).Rotation();
+    Camera->Location = ReadLocation(Words);
+    Camera->Rotation = (ReadLocation(Words) - Camera->Location).Rotation();
     GEditor->RedrawViews(GEditor->EditLevel);
 }
 
@@ -343,12 +343,12 @@ void FBuilderGuide::ChooseTexture(std::istream& Words)
 void FBuilderGuide::Click(std::istream& Words)
 {
     const UViewport* View = FindView(Words);
-    In(View).ClickAt(Find(View, ReadPlace(Words)));
+    In(View).ClickAt(ProjectPoint(View, ReadLocation(Words)));
 }
 void FBuilderGuide::OpenMenu(std::istream& Words)
 {
     const UViewport* View = FindView(Words);
-    In(View).ClickAt(Find(View, ReadPlace(Words)), Qt::RightButton);
+    In(View).ClickAt(ProjectPoint(View, ReadLocation(Words)), Qt::RightButton);
 }
 
 void FBuilderGuide::Add(std::istream& Words)
@@ -369,8 +369,8 @@ static void DragFrom(const FUser& User, const FWindowPoint& From, const FWindowP
 void FBuilderGuide::Drag(std::istream& Words)
 {
     const UViewport* View = FindView(Words);
-    const FWindowPoint From = Find(View, ReadPlace(Words));
-    DragFrom(In(View), From, Find(View, ReadPlace(Words)));
+    const FWindowPoint From = ProjectPoint(View, ReadLocation(Words));
+    DragFrom(In(View), From, ProjectPoint(View, ReadLocation(Words)));
 }
 
 void FBuilderGuide::DragCorner(std::istream& Words)
@@ -387,7 +387,7 @@ void FBuilderGuide::DragCorner(std::istream& Words)
 
 // ---- What comes of it --------------------------------------------------------------------------------------
 
-void FBuilderGuide::Expect(std::istream& Words)
+void FBuilderGuide::ExpectAnswer(std::istream& Words)
 {
     std::string Topic, Item, Value;
     Words >> Topic >> Item >> Value;
@@ -437,27 +437,27 @@ static pid_t FindGame(std::filesystem::path& Map)
 
 void FBuilderGuide::Play(std::istream&)
 {
-    constexpr INT Patience = 60;
+    constexpr INT Timeout = 60;
     PressButton("Play Map!");
-    const pid_t Process = FindGame(Played);
+    const pid_t Process = FindGame(PlayedMap);
     ASSERT_TRUE(Process) << "No game has started";
-    const std::string Begun = "Bringing Level " + Played.stem().string();
+    const std::string LoadedMessage = "Bringing Level " + PlayedMap.stem().string();
     std::string Log;
-    for (INT Seconds = 0; Seconds < Patience && Log.find(Begun) == Log.npos; Seconds++)
+    for (INT Seconds = 0; Seconds < Timeout && Log.find(LoadedMessage) == Log.npos; Seconds++)
     {
         sleep(1);
         Log = ReadFile("Documents/Veltharn Saga/Game.log");
     }
     kill(Process, SIGKILL);
-    EXPECT_NE(Log.find(Begun), Log.npos) << Log;
+    EXPECT_NE(Log.find(LoadedMessage), Log.npos) << Log;
 }
 
 // ---- The text ----------------------------------------------------------------------------------------------
 
-const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
+const FBuilderGuide::FGuideCommand FBuilderGuide::Commands[] = {
     {"build", &FBuilderGuide::Build},
     {"press", &FBuilderGuide::Press},
-    {"ask", &FBuilderGuide::Ask},
+    {"ask", &FBuilderGuide::RightClick},
     {"pick", &FBuilderGuide::Pick},
     {"mark", &FBuilderGuide::Mark},
     {"choose", &FBuilderGuide::Choose},
@@ -476,13 +476,13 @@ const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
     {"add", &FBuilderGuide::Add},
     {"set", &FBuilderGuide::SetProperties},
     {"level", &FBuilderGuide::SetLevelProperties},
-    {"view", &FBuilderGuide::ShowFlat},
-    {"look", &FBuilderGuide::Look},
+    {"view", &FBuilderGuide::SetOrthographicViews},
+    {"look", &FBuilderGuide::TurnCamera},
     {"click", &FBuilderGuide::Click},
     {"menu", &FBuilderGuide::OpenMenu},
     {"drag", &FBuilderGuide::Drag},
     {"corner", &FBuilderGuide::DragCorner},
-    {"is", &FBuilderGuide::Expect},
+    {"is", &FBuilderGuide::ExpectAnswer},
     {"has", &FBuilderGuide::ExpectValue},
     {"picture", &FBuilderGuide::TakePicture},
     {"play", &FBuilderGuide::Play},
@@ -490,7 +490,7 @@ const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
 
 // Called at regular intervals. Closes a dialog that was already open at the last call: no command has
 // answered it, so it would block the test forever.
-static void RefuseQuestions()
+static void CloseUnansweredDialogs()
 {
     // The dialog that was open at the last call. A QPointer becomes null when the dialog is destroyed, while
     // a plain pointer could match a new dialog at the same address.
@@ -504,10 +504,10 @@ static void RefuseQuestions()
     }
 }
 
-void FBuilderGuide::Follow(std::istream& Text)
+void FBuilderGuide::RunCommands(std::istream& Text)
 {
     QTimer Timer;
-    QObject::connect(&Timer, &QTimer::timeout, RefuseQuestions);
+    QObject::connect(&Timer, &QTimer::timeout, CloseUnansweredDialogs);
     // Looks for unanswered dialogs every 5 seconds. At shorter intervals, it would close file dialogs too
     // early, because these can take seconds to open.
     Timer.start(5000);
@@ -518,11 +518,11 @@ void FBuilderGuide::Follow(std::istream& Text)
         std::istringstream Words(Line.substr(0, Line.find("//")));
         if (!(Words >> Name))
             continue;
-        const auto Deed = std::ranges::find(Deeds, Name, &FDeed::Name);
-        ASSERT_TRUE(Deed != std::end(Deeds)) << "That is no deed";
+        const auto Command = std::ranges::find(Commands, Name, &FGuideCommand::Name);
+        ASSERT_TRUE(Command != std::end(Commands)) << "That is no deed";
         try
         {
-            (this->*Deed->Do)(Words);
+            (this->*Command->Execute)(Words);
         }
         catch (const std::runtime_error& Error)
         {

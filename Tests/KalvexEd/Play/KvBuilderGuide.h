@@ -45,23 +45,23 @@ public:
     using FEditorWindowsTest::Scratch;
 
     // Runs the commands in Text, which the top of this file describes. Stops at the first failure.
-    void Follow(std::istream& Text);
+    void RunCommands(std::istream& Text);
     std::function<void(const QImage& Picture)> OnPicture;
-    std::filesystem::path Played; // the map that the game was started with
+    std::filesystem::path PlayedMap; // the map that the game was started with
 
 private:
     void TestBody() override {}
 
     // A command's name, and the function that executes it
-    struct FDeed
+    struct FGuideCommand
     {
         const char* Name;
-        void (FBuilderGuide::*Do)(std::istream& Words);
+        void (FBuilderGuide::*Execute)(std::istream& Words);
     };
-    static const FDeed Deeds[];
+    static const FGuideCommand Commands[];
     void Build(std::istream& Words);
     void Press(std::istream& Words);
-    void Ask(std::istream& Words);
+    void RightClick(std::istream& Words);
     void Pick(std::istream& Words);
     void Mark(std::istream& Words);
     void Choose(std::istream& Words);
@@ -80,13 +80,13 @@ private:
     void Add(std::istream& Words);
     void SetProperties(std::istream& Words);
     void SetLevelProperties(std::istream& Words);
-    void ShowFlat(std::istream& Words);
-    void Look(std::istream& Words);
+    void SetOrthographicViews(std::istream& Words);
+    void TurnCamera(std::istream& Words);
     void Click(std::istream& Words);
     void OpenMenu(std::istream& Words);
     void Drag(std::istream& Words);
     void DragCorner(std::istream& Words);
-    void Expect(std::istream& Words);
+    void ExpectAnswer(std::istream& Words);
     void ExpectValue(std::istream& Words);
     void TakePicture(std::istream& Words);
     void Play(std::istream& Words);

@@ -14,22 +14,22 @@ class FFirstLevelTest : public FGameTest
 protected:
     // Saves a picture for the overview image. Program is 'a' for the editor and 'b' for the game, so the
     // editor's pictures come first.
-    void Keep(char Program, const QImage& Picture)
+    void SavePicture(char Program, const QImage& Picture)
     {
         const std::string Name = Program + std::to_string(100 + NumPictures++) + ".png";
         EXPECT_TRUE(Picture.save(QString::fromStdString(Scratch / Name)));
     }
-    void SaveSheet() const
+    void SaveOverview() const
     {
         constexpr INT Columns = 3, SizeX = 640, SizeY = 512;
         std::set<std::filesystem::path> Files;
         for (const auto& Entry : std::filesystem::directory_iterator(Scratch))
             if (Entry.path().extension() == ".png")
                 Files.insert(Entry.path());
-        QImage Sheet(Columns * SizeX, (INT(Files.size()) + Columns - 1) / Columns * SizeY,
-                     QImage::Format_RGB32);
-        Sheet.fill(Qt::black);
-        QPainter Painter(&Sheet);
+        QImage Overview(Columns * SizeX, (INT(Files.size()) + Columns - 1) / Columns * SizeY,
+                        QImage::Format_RGB32);
+        Overview.fill(Qt::black);
+        QPainter Painter(&Overview);
         INT i = 0;
         for (const std::filesystem::path& File : Files)
         {
@@ -39,23 +39,23 @@ protected:
             i++;
         }
         Painter.end();
-        EXPECT_TRUE(Sheet.save(SHEET));
+        EXPECT_TRUE(Overview.save(SHEET));
     }
 
     void Build()
     {
         FBuilderGuide Builder;
-        Builder.OnPicture = [this](const QImage& Picture) { Keep('a', Picture); };
+        Builder.OnPicture = [this](const QImage& Picture) { SavePicture('a', Picture); };
         Builder.Run(
             [&]
             {
                 std::ifstream Text(DEEDS);
-                Builder.Follow(Text);
+                Builder.RunCommands(Text);
             });
-        if (Builder.Played.empty())
+        if (Builder.PlayedMap.empty())
             ADD_FAILURE() << "The game never had the level";
         else
-            std::filesystem::copy_file(Builder.Played, Scratch / "First.kvnr");
+            std::filesystem::copy_file(Builder.PlayedMap, Scratch / "First.kvnr");
     }
     void Walk()
     {
@@ -68,25 +68,25 @@ protected:
             Game->Draw(Viewport);
             ASSERT_TRUE(Viewport->MakeThumbnail(SizeX, SizeY, 1));
             const QImage Picture(&Viewport->Thumbnail(0).R, SizeX, SizeY, QImage::Format_RGB32);
-            Keep('b', Picture);
+            SavePicture('b', Picture);
         };
         std::ifstream Text(WALK);
-        EXPECT_EQ(Guide.Follow({std::istreambuf_iterator<char>(Text), {}}), "");
+        EXPECT_EQ(Guide.RunCommands({std::istreambuf_iterator<char>(Text), {}}), "");
     }
 
 private:
     INT NumPictures = 0;
 };
 
-TEST_F(FFirstLevelTest, AHeroWalksThroughWhatWasBuiltFromNothing)
+TEST_F(FFirstLevelTest, ALevelIsBuiltAndPlayedToItsEnd)
 {
-    const int Built = StatusOf([this] { Build(); });
-    if (Built == 0)
+    const int BuildStatus = GetExitStatus([this] { Build(); });
+    if (BuildStatus == 0)
     {
         std::string Map = (Scratch / "First.kvnr").string();
         std::replace(Map.begin(), Map.end(), '/', '\\');
         Play(appToUtf16('"' + Map + "\" -RECORD=Walk"), [this] { Walk(); }); // -RECORD fixes the random seed
     }
-    EXPECT_EQ(Built, 0);
-    SaveSheet();
+    EXPECT_EQ(BuildStatus, 0);
+    SaveOverview();
 }

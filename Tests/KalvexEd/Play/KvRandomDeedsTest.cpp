@@ -25,7 +25,10 @@ namespace
 class FRandomUser
 {
 public:
-    FRandomUser(INT Seed, std::string InFolder) : Chance(Seed), Folder(std::move(InFolder)) { Watch(); }
+    FRandomUser(INT Seed, std::string InFolder) : Random(Seed), Folder(std::move(InFolder))
+    {
+        WatchForDialogs();
+    }
 
     void Act()
     {
@@ -41,14 +44,14 @@ public:
     }
 
 private:
-    INT Pick(INT Count) { return std::uniform_int_distribution<INT>(0, Count - 1)(Chance); }
+    INT Pick(INT Count) { return std::uniform_int_distribution<INT>(0, Count - 1)(Random); }
     template<class T, size_t Count>
     const T& PickOf(const T (&Row)[Count])
     {
         return Row[Pick(Count)];
     }
 
-    static void Tell(const std::string& Deed) { std::cout << "  " << Deed << std::endl; }
+    static void PrintAction(const std::string& Action) { std::cout << "  " << Action << std::endl; }
     static std::string GetName(const QWidget& Widget)
     {
         QString Name = Widget.toolTip();
@@ -73,39 +76,39 @@ private:
         Kind < 5 ? Click(Part) : Kind < 7 ? Drag(Part) : Kind < 9 ? PressKey() : Type();
     }
 
-    QPoint PickPlace(const QWidget& Widget)
+    QPoint PickPoint(const QWidget& Widget)
     {
         return Widget.mapTo(Widget.window(), QPoint(Pick(Widget.width()), Pick(Widget.height())));
     }
     Qt::MouseButton PickButton() { return Pick(3) ? Qt::LeftButton : Qt::RightButton; }
-    Qt::KeyboardModifiers PickHeld()
+    Qt::KeyboardModifiers PickModifiers()
     {
-        static constexpr Qt::KeyboardModifier Held[] = {Qt::NoModifier, Qt::NoModifier, Qt::ControlModifier,
-                                                        Qt::ShiftModifier};
-        return PickOf(Held);
+        static constexpr Qt::KeyboardModifier Modifiers[] = {Qt::NoModifier, Qt::NoModifier,
+                                                             Qt::ControlModifier, Qt::ShiftModifier};
+        return PickOf(Modifiers);
     }
 
     // Clicks a random point of Widget. If pressing the button destroys the window, the button isn't released.
     void Click(const QWidget& Widget)
     {
-        Tell("click " + GetName(Widget));
+        PrintAction("click " + GetName(Widget));
         const QPointer<QWindow> Target = Widget.window()->windowHandle();
         const Qt::MouseButton Button = PickButton();
-        const Qt::KeyboardModifiers Held = PickHeld();
-        const QPoint Point = PickPlace(Widget);
-        QTest::mousePress(Target, Button, Held, Point);
+        const Qt::KeyboardModifiers Modifiers = PickModifiers();
+        const QPoint Point = PickPoint(Widget);
+        QTest::mousePress(Target, Button, Modifiers, Point);
         if (Target)
-            QTest::mouseRelease(Target, Button, Held, Point);
+            QTest::mouseRelease(Target, Button, Modifiers, Point);
     }
     void Drag(const QWidget& Widget)
     {
-        Tell("drag " + GetName(Widget));
+        PrintAction("drag " + GetName(Widget));
         const QPointer<QWindow> Target = Widget.window()->windowHandle();
         const Qt::MouseButton Button = PickButton();
-        const Qt::KeyboardModifiers Held = PickHeld();
-        const QPoint Way[] = {PickPlace(Widget), PickPlace(Widget), PickPlace(Widget)};
-        QTest::mousePress(Target, Button, Held, Way[0]);
-        for (const QPoint& Point : Way)
+        const Qt::KeyboardModifiers Modifiers = PickModifiers();
+        const QPoint Points[] = {PickPoint(Widget), PickPoint(Widget), PickPoint(Widget)};
+        QTest::mousePress(Target, Button, Modifiers, Points[0]);
+        for (const QPoint& Point : Points)
         {
             PumpMessages();
             if (Target)
@@ -114,7 +117,7 @@ private:
         if (!Pick(4))
             PressKey(); // presses a key while the mouse button is held
         if (Target)
-            QTest::mouseRelease(Target, Button, Held, Way[2]);
+            QTest::mouseRelease(Target, Button, Modifiers, Points[2]);
     }
 
     void PressKey()
@@ -126,7 +129,7 @@ private:
             "Ctrl+F", "Ctrl+M", "Shift+A", "Shift+S", "Shift+Z", "Shift+F", "Shift+J", "Shift+R",
             "F4",     "F5",     "F6",      "F7",      "F9",      "Alt+1",   "Alt+5",   "Alt+8"};
         const char* Name = PickOf(Keys);
-        Tell(std::string("key ") + Name);
+        PrintAction(std::string("key ") + Name);
         if (QWindow* Active = QApplication::focusWindow())
         {
             const QKeyCombination Key = QKeySequence(QString::fromLatin1(Name))[0];
@@ -139,7 +142,7 @@ private:
             "0",  "1",   "-16", "64", "1e30",           "nan", "",
             "ab", "A,B", "\"",  "%s", "None.None.None", "300", "Class x extends Light;"};
         const char* Text = PickOf(Texts);
-        Tell(std::string("type ") + Text);
+        PrintAction(std::string("type ") + Text);
         for (const char* Letter = Text; *Letter; Letter++)
             if (QWindow* Active = QApplication::focusWindow())
                 QTest::sendKeyEvent(QTest::Click, Active, Qt::Key_unknown, QChar(*Letter), Qt::NoModifier);
@@ -165,7 +168,7 @@ private:
         if (All.empty())
             return;
         QAction* Row = All[Pick(INT(All.size()))];
-        Tell("choose " + Row->text().toStdString());
+        PrintAction("choose " + Row->text().toStdString());
         Row->trigger();
     }
     void ChooseRow(const QWidget& Window)
@@ -188,7 +191,7 @@ private:
     {
         if (!Window.findChild<QMenuBar*>() || !Window.isAncestorOf(FUser(*GEditorFrame).Find(ID_CommandLine)))
         {
-            Tell("close " + GetName(Window));
+            PrintAction("close " + GetName(Window));
             Window.close();
         }
     }
@@ -197,12 +200,12 @@ private:
 
     // Answers open dialogs. Each call starts the next timer first, because answering a dialog can open
     // another one, which must be answered before this function returns.
-    void Watch()
+    void WatchForDialogs()
     {
         QTimer::singleShot(1, &Timers,
                            [this]
                            {
-                               Watch();
+                               WatchForDialogs();
                                const QPointer<QWidget> Dialog = QApplication::activeModalWidget();
                                if (!Dialog || GIsSlowTask || Dialog == Answered)
                                    return;
@@ -216,14 +219,14 @@ private:
         const INT Turn = Dialog.property("Turn").toInt();
         Dialog.setProperty("Turn", Turn + 1);
         if (!Turn)
-            Tell("answer " + FUser(Dialog).GetTexts());
+            PrintAction("answer " + FUser(Dialog).GetTexts());
         if (qobject_cast<QFileDialog*>(&Dialog))
             return AnswerFile(Dialog);
         const QList<QPushButton*> Buttons = Dialog.findChildren<QPushButton*>();
         EXPECT_LT(Turn, 60) << "This dialog stays: " << GetName(Dialog);
         if (Turn > 12)
         {
-            Tell("leave " + GetName(Dialog));
+            PrintAction("leave " + GetName(Dialog));
             Buttons.empty() || Turn % 2 ? void(Dialog.close()) : Click(*Buttons[Pick(INT(Buttons.size()))]);
         }
         else
@@ -235,7 +238,7 @@ private:
         if (QLineEdit* Field = Dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit")); Field && Pick(3))
         {
             const std::string Name = Folder + "/" + PickOf(Names);
-            Tell("file " + Name);
+            PrintAction("file " + Name);
             Field->setText(QString::fromStdString(Name));
             QMetaObject::invokeMethod(&Dialog, "accept");
         }
@@ -243,7 +246,7 @@ private:
             Dialog.close();
     }
 
-    std::mt19937 Chance;
+    std::mt19937 Random;
     std::string Folder;
     QObject Timers; // owns the timers, and stops them when it is destroyed
     QPointer<QWidget> Answered;

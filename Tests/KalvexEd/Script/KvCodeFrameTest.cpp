@@ -140,7 +140,7 @@ TEST_F(FCodeFrameTest, WordsAreFound)
             Open(TEXT("Crate"));
             FUser::Key("Ctrl+Home");
             const FUser Editor(*GCodeFrame);
-            const auto GetPlace = []
+            const auto GetCaret = []
             {
                 GCodeFrame->Save();
                 return GetClass(TEXT("Crate"))->ScriptText->Pos;
@@ -148,17 +148,17 @@ TEST_F(FCodeFrameTest, WordsAreFound)
             Editor.PressTool(CMD_ScriptFindNext); // without a search text, "find next" opens the dialog
             const FUser Dialog(GCodeFrame->FindReplaceDlg);
             Dialog.Type(ID_FindText, "wood");
-            std::vector<INT> Places;
+            std::vector<INT> Carets;
             for (INT i = 0; i < 5; i++)
             {
                 Dialog.Press(ID_FindNext);
-                Places.push_back(GetPlace());
+                Carets.push_back(GetCaret());
             }
-            EXPECT_THAT(Places, ElementsAre(0, 5, 10, 14, 23));
+            EXPECT_THAT(Carets, ElementsAre(0, 5, 10, 14, 23));
             ExpectMessage("End of text", [&] { Dialog.Press(ID_FindNext); });
             Dialog.Type(ID_FindText, "fire");
             Dialog.Press(ID_FindPrevious); // searches backwards for the text that was typed last
-            EXPECT_EQ(GetPlace(), 14);
+            EXPECT_EQ(GetCaret(), 14);
             Dialog.Type(ID_FindText, "WOOD");
             Dialog.Press(ID_FindMatchCase);
             FUser::Key("Ctrl+Home");
@@ -166,10 +166,10 @@ TEST_F(FCodeFrameTest, WordsAreFound)
             Dialog.Press(ID_CloseDialog);
             EXPECT_FALSE(GCodeFrame->FindReplaceDlg.bShow);
             Editor.PressTool(CMD_ScriptFindPrevious);
-            EXPECT_EQ(GetPlace(), 10);
+            EXPECT_EQ(GetCaret(), 10);
             ExpectMessage("Beginning of text", [&] { Editor.PressTool(CMD_ScriptFindPrevious); });
             Editor.PressTool(CMD_ScriptFind); // typing replaces the last search text
             FUser::TypeText("wood\n");
-            EXPECT_EQ(GetPlace(), 14);
+            EXPECT_EQ(GetCaret(), 14);
         });
 }

@@ -50,7 +50,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             EXPECT_EQ(FVector(Shape.Segments[2].Vertex[0]), FVector(128, -128, 0));
             User.Choose(CMD_ShapeNew);
 
-            TakeNotes();
+            TakeCommands();
             FUser::InNextDialog(
                 [](const FUser& Dialog)
                 {
@@ -61,10 +61,10 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
                     Dialog.Press(ID_Ok);
                 });
             User.Choose(CMD_ShapeExtrude);
-            const std::vector<std::string> Notes = TakeNotes();
-            ASSERT_EQ(Notes.size(), 1u);
-            EXPECT_THAT(Notes[0], StartsWith("BRUSH SET\n\nBegin Polygon Flags=0\nVertex   "));
-            EXPECT_THAT(Notes[0], HasSubstr("128.0, 32.0\n"));
+            const std::vector<std::string> Commands = TakeCommands();
+            ASSERT_EQ(Commands.size(), 1u);
+            EXPECT_THAT(Commands[0], StartsWith("BRUSH SET\n\nBegin Polygon Flags=0\nVertex   "));
+            EXPECT_THAT(Commands[0], HasSubstr("128.0, 32.0\n"));
 
             // A shape that is too large for a level is refused at once.
             Editor.Drawing.Origin = FVector(512, 0, 0);
@@ -77,7 +77,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
                     Dialog.Press(ID_Ok);
                 });
             User.Choose(CMD_ShapeRevolve);
-            EXPECT_THAT(TakeNotes(), ElementsAre());
+            EXPECT_THAT(TakeCommands(), ElementsAre());
 
             // Opening a file that can't be read leaves the drawing as it is.
             const FString File = FString(appUserDir()) + TEXT("Bad.2ds");

@@ -25,18 +25,18 @@ protected:
         const struct
         {
             FVector Start, End, Stop, Normal;
-        } Ways[] = {
+        } Movements[] = {
             {{-100, -300, 200}, {-100, -300, -200}, {-100, -300, 39.5f}, {0, 0, 1}},
             {{256, 0, 210}, {256, 0, -200}, {256, 0, 112}, {-0.447214f, 0, 0.894427f}},
             {{-300, 0, 100}, {300, 0, 100}, {-49.5f, 0, 100}, {-1, 0, 0}},
             {{300, 0, 200}, {-300, 0, 200}, {49.4f, 0, 200}, {1, 0, 0}},
         };
-        for (const auto& Way : Ways)
+        for (const auto& Movement : Movements)
         {
-            const auto Hit = Trace(Model, Way.Start, Way.End, Body);
+            const auto Hit = Trace(Model, Movement.Start, Movement.End, Body);
             ASSERT_TRUE(Hit);
-            EXPECT_THAT(Hit->Location, IsNear(Way.Stop));
-            EXPECT_THAT(Hit->Normal, IsNear(Way.Normal));
+            EXPECT_THAT(Hit->Location, IsNear(Movement.Stop));
+            EXPECT_THAT(Hit->Normal, IsNear(Movement.Normal));
         }
         EXPECT_EQ(Model->NumZones, 3);
         EXPECT_EQ(ZoneAt(Model, FVector(0, 0, 100)), 0);
@@ -48,7 +48,7 @@ protected:
 
 TEST_F(FRoomTest, StopsWhoeverMovesThroughItAlsoOnceItIsLoaded)
 {
-    InProcess(
+    RunInChildProcess(
         [&]
         {
             UPackage* Map = NewPackage(TEXT("Map"));
@@ -83,7 +83,7 @@ public:
         FStep Step;
         TUndoArchive<FByteArrayWriter> Writer(Step.Bytes);
         Object->Serialize(Writer);
-        Step.TakeBack = [Object](TArray<BYTE>& Bytes)
+        Step.Restore = [Object](TArray<BYTE>& Bytes)
         {
             TUndoArchive<FBufferReader> Reader(Bytes);
             Object->Serialize(Reader);
@@ -101,7 +101,7 @@ public:
             for (INT i = Index; i < Index + Count; i++)
                 Serializer(Writer, At(i));
         }
-        Step.TakeBack = [=](TArray<BYTE>& Bytes)
+        Step.Restore = [=](TArray<BYTE>& Bytes)
         {
             if (Oper > 0)
             {
@@ -124,14 +124,14 @@ public:
     void Apply() override
     {
         for (; !Steps.empty(); Steps.pop_back())
-            Steps.back().TakeBack(Steps.back().Bytes);
+            Steps.back().Restore(Steps.back().Bytes);
     }
 
 private:
     struct FStep
     {
         TArray<BYTE> Bytes;
-        std::function<void(TArray<BYTE>&)> TakeBack;
+        std::function<void(TArray<BYTE>&)> Restore;
     };
     std::vector<FStep> Steps;
 };

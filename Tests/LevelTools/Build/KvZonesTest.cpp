@@ -97,11 +97,12 @@ TEST_F(FZonesTest, ZonesThatSeeEachOtherKnowIt)
     ASSERT_EQ(Model->NumZones, NumRooms * NumRooms + 1);
 
     const auto CanSee = [&](INT From, INT To) { return (Model->Zones[From].Visibility >> To & 1) != 0; };
-    const auto GetPlace = [] { return FVector(appFrand(9, 1015), appFrand(9, 1015), appFrand(1, 127)); };
+    const auto GetRandomLocation = []
+    { return FVector(appFrand(9, 1015), appFrand(9, 1015), appFrand(1, 127)); };
     INT NumClear = 0;
     for (INT i = 0; i < 20000; i++)
     {
-        const FVector A = GetPlace(), B = GetPlace();
+        const FVector A = GetRandomLocation(), B = GetRandomLocation();
         const INT ZoneA = ZoneAt(Model, A), ZoneB = ZoneAt(Model, B);
         if (!ZoneA || !ZoneB || ZoneA == ZoneB || !Model->FastLineCheck(A, B))
             continue;

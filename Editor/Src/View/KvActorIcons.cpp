@@ -1,9 +1,9 @@
-// Draws signs for actors without a picture, such as lights, player starts and triggers. A sign is a small
-// icon with a fixed size on the screen.
+// Draws icons for actors without a picture, such as lights, player starts and triggers. An icon has a fixed
+// size on the screen.
 
 #include "KvMarks.h"
 
-struct FSign
+struct FActorIcon
 {
     // Class of the actors for which the editor draws this icon. Subclasses without an icon of their own use
     // it, too.
@@ -12,10 +12,10 @@ struct FSign
     const char* Rows[9];
 };
 
-static constexpr INT SignSize = 9;
+static constexpr INT IconSize = 9;
 
 // clang-format off
-static const FSign Signs[] = {
+static const FActorIcon Icons[] = {
     {TEXT("Light"), FVector(1.f, 0.9f, 0.3f), {
         "#...#...#",
         ".#..#..#.",
@@ -96,16 +96,16 @@ static const FSign Signs[] = {
 };
 // clang-format on
 
-static const FSign& FindSign(const AActor* Actor)
+static const FActorIcon& FindIcon(const AActor* Actor)
 {
     for (const UClass* Class = Actor->GetClass(); Class; Class = Class->GetSuperClass())
-        for (const FSign& Sign : Signs)
-            if (!appStricmp(Class->GetName(), Sign.Class))
-                return Sign;
-    return Signs[std::size(Signs) - 1];
+        for (const FActorIcon& Icon : Icons)
+            if (!appStricmp(Class->GetName(), Icon.Class))
+                return Icon;
+    return Icons[std::size(Icons) - 1];
 }
 
-UBOOL NeedsSign(const UViewport* Viewport, AActor* Actor)
+UBOOL NeedsIcon(const UViewport* Viewport, AActor* Actor)
 {
     const UBOOL bMeshes = !(Viewport->Actor->ShowFlags & SHOW_ActorIcons);
     return !Actor->IsA(ABrush::StaticClass()) && !(bMeshes && Actor->DrawType == DT_Mesh && Actor->Mesh) &&
@@ -114,15 +114,16 @@ UBOOL NeedsSign(const UViewport* Viewport, AActor* Actor)
 
 // Draws an actor's icon on a black square. The square makes the icon easy to see in front of lines and
 // textures. It also receives clicks on the gaps of the icon, which would otherwise hit objects behind it.
-static void DrawSign(FSceneNode* Frame, const FSign& Sign, const FVector& Color, const FVector& Middle)
+static void DrawActorIcon(FSceneNode* Frame, const FActorIcon& Icon, const FVector& Color,
+                          const FVector& Middle)
 {
     URenderDevice* Device = Frame->Viewport->RenDev;
-    const FLOAT X = std::floor(Middle.X - SignSize / 2), Y = std::floor(Middle.Y - SignSize / 2),
+    const FLOAT X = std::floor(Middle.X - IconSize / 2), Y = std::floor(Middle.Y - IconSize / 2),
                 Z = Middle.Z;
-    Device->Draw2DPoint(Frame, FPlane(FVector(0.f)), 0, X - 1, Y - 1, X + SignSize, Y + SignSize, Z);
-    for (INT Row = 0; Row < SignSize; Row++)
-        for (INT i = 0, First = 0; i <= SignSize; i++)
-            if (i == SignSize || Sign.Rows[Row][i] != '#')
+    Device->Draw2DPoint(Frame, FPlane(FVector(0.f)), 0, X - 1, Y - 1, X + IconSize, Y + IconSize, Z);
+    for (INT Row = 0; Row < IconSize; Row++)
+        for (INT i = 0, First = 0; i <= IconSize; i++)
+            if (i == IconSize || Icon.Rows[Row][i] != '#')
             {
                 if (i > First)
                     Device->Draw2DPoint(Frame, FPlane(Color), 0, X + FLOAT(First), Y + FLOAT(Row),
@@ -131,15 +132,15 @@ static void DrawSign(FSceneNode* Frame, const FSign& Sign, const FVector& Color,
             }
 }
 
-void DrawSigns(const UEditorEngine& Editor, FSceneNode* Frame)
+void DrawActorIcons(const UEditorEngine& Editor, FSceneNode* Frame)
 {
     UViewport* Viewport = Frame->Viewport;
-    const FViewMap Map(Viewport);
+    const FViewProjection Projection(Viewport);
     for (AActor* Actor : Editor.EditLevel->Actors)
     {
         if (!IsShown(Editor, Viewport, Actor) || Actor->IsA(ABrush::StaticClass()))
             continue;
-        // Draws a line in the direction of each selected actor, because the actor's sign doesn't turn with
+        // Draws a line in the direction of each selected actor, because the actor's icon doesn't turn with
         // it.
         if (Actor->bSelected && !Viewport->HitTesting)
         {
@@ -147,13 +148,13 @@ void DrawSigns(const UEditorEngine& Editor, FSceneNode* Frame)
             Viewport->RenDev->Draw3DLine(Frame, FPlane(ColorOfSelected), 0, Actor->Location,
                                          Actor->Location + Actor->Rotation.Vector() * Length);
         }
-        if (!NeedsSign(Viewport, Actor) || !Map.Shows(Actor->Location))
+        if (!NeedsIcon(Viewport, Actor) || !Projection.Shows(Actor->Location))
             continue;
-        const FSign& Sign = FindSign(Actor);
+        const FActorIcon& Icon = FindIcon(Actor);
         if (Viewport->HitTesting)
             Viewport->PushHit(HActor(Actor), sizeof(HActor));
-        DrawSign(Frame, Sign, Actor->bSelected ? ColorOfSelected : Sign.Color,
-                 Map.ToPicture(Actor->Location));
+        DrawActorIcon(Frame, Icon, Actor->bSelected ? ColorOfSelected : Icon.Color,
+                      Projection.ToPicture(Actor->Location));
         if (Viewport->HitTesting)
             Viewport->PopHit(0);
     }
