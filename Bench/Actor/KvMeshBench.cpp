@@ -1,4 +1,6 @@
-// Measures posing and skinning a hundred walking figures in each frame, compared with copying as many bytes.
+// Measures how long it takes to compute the vertices of a hundred animated figures, which the game does for
+// each frame. For comparison, the benchmark CopyPoints measures how long it takes just to copy about as many
+// vertices.
 
 #include <benchmark/benchmark.h>
 #include "KvBenchEngine.h"

@@ -58,8 +58,9 @@ private:
     }
 };
 
-// Returns the start and the goal of a route. They are only about a hundred points apart, because the engine
-// stops a search after a thousand points.
+// Returns the start and the goal of a route, as indices of the network's points. The start is 700 points
+// before the goal. On a longer route, the engine's search would fail: it gives up after it has visited 1000
+// points.
 static std::pair<INT, INT> PickRoute(INT Turn)
 {
     const INT Goal = Turn * 7919 % NumPoints;
@@ -128,8 +129,9 @@ static void FindRoutePlain(benchmark::State& State)
 }
 BENCHMARK(FindRoutePlain)->Unit(benchmark::kMicrosecond);
 
-// Measures one frame's share of the sight and reachability tests that each pawn makes once a second. All
-// pawns watch for the same player.
+// Measures what 200 pawns that watch for the same player cost in one frame. In each frame, every pawn tests
+// whether it can see the player. Once a second, each pawn also searches a route to the player, and tests
+// whether it can reach him directly. So only about one pawn in sixty does this in a frame.
 static void ThinkForAFrame(benchmark::State& State)
 {
     std::vector<std::u16string> Plan(40, std::u16string(40, u'.'));

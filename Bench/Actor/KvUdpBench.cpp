@@ -1,6 +1,7 @@
-// Measures reliable messages of 100 bytes from a client to its server, over UDP on this machine: one per
-// tick, and twenty at once. Compares them with a plain UDP library. CompareSenders reports the ratio of the
-// two times, and how the game's time grows with the number of messages.
+// Measures how long a client takes to send reliable messages of 100 bytes to a server on the same machine. It
+// sends either one message in each frame or twenty. The game's network driver is compared with an independent
+// UDP library: CompareSenders divides the driver's time by the library's time. It also shows how much longer
+// the driver takes for twice as many messages.
 
 #include <chrono>
 
@@ -50,7 +51,8 @@ private:
 
     UUdpNetDriver* Server = new (UObject::GetTransientPackage()) UUdpNetDriver;
     UUdpNetDriver* Client = new (UObject::GetTransientPackage()) UUdpNetDriver;
-    // MessageSize also counts the bytes for the text's length and for its terminating zero.
+    // The text is two characters shorter than MessageSize, because the message also contains the text's
+    // length and a terminating zero.
     const FString Line = FString().RightPad(MessageSize - 2);
 };
 

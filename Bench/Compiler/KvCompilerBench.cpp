@@ -11,7 +11,9 @@
 
 TCHAR GPackage[64] = TEXT("CompilerBench");
 
-// Appends a number to all class names, so that each copy has classes of its own.
+// Returns a copy of a source text in which all names of classes end with the number Copy. For example, "Pawn"
+// becomes "Pawn3". The benchmark compiles many copies of the same source texts into one package, so the
+// classes of each copy need names of their own.
 static std::string NumberClasses(const std::string& Text, const std::map<std::string, std::string>& Classes,
                                  INT Copy)
 {

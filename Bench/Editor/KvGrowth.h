@@ -7,8 +7,10 @@
 #include <string>
 #include "Engine.h"
 
-// The counter "Growth" is the time divided by the time for the next smaller size with the same Name. Reset
-// undoes the work after each pass, and isn't measured.
+// Measures the time that Work takes. A benchmark runs with several sizes, such as 1000 and 10000 lights, and
+// calls this function with the same Name for each size. The counter "Growth" is the time for the current
+// size, divided by the time for the next smaller size. Reset undoes the work after each iteration, and its
+// time isn't counted.
 inline void MeasureGrowth(
     benchmark::State& State, const std::string& Name, const std::function<void()>& Work,
     const std::function<void()>& Reset = [] {})

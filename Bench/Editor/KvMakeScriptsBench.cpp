@@ -41,8 +41,10 @@ static DOUBLE CompileAll()
     return (appSeconds() - Start).GetDouble();
 }
 
-// The time that compiling all scripts takes in a separate process. It is measured before this process starts
-// the engine's core.
+// The seconds that compiling all scripts takes in a separate process, without the editor.
+// MeasureCompilerAlone makes this process as a copy of the current one. The copy must start the engine's core
+// itself, which is possible only once in a process. So the copy is made before the current process starts the
+// core.
 static DOUBLE SecondsAlone = 0;
 
 void MeasureCompilerAlone()

@@ -108,8 +108,9 @@ static void PlayersView(benchmark::State& State)
 }
 BENCHMARK(PlayersView)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 
-// Measures one step of dragging a brush while four views are open. Together, they are as large as the single
-// view that PlayersView draws.
+// Measures one mouse movement while the user drags a brush and four views are open. The editor then draws all
+// four views again. Together, they have as many pixels as the single view in the benchmark PlayersView, so
+// the two times can be compared.
 static void DragInFourViews(benchmark::State& State)
 {
     constexpr DWORD ShowFlags = SHOW_Actors | SHOW_Brush | SHOW_Movers | SHOW_Backdrop;

@@ -1,4 +1,6 @@
-// Measures one simulation step of many particles, compared with copying as many bytes.
+// Measures one simulation step of 10,000 particles. For comparison, also measures how long it takes to copy
+// the memory of these particles. The simulation reads and writes the same memory, so it can hardly be faster
+// than the copy.
 
 #include <benchmark/benchmark.h>
 #include "Engine.h"

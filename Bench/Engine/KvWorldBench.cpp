@@ -1,5 +1,6 @@
-// Measures building a level, and moving lines and boxes through it, compared with a physics library on the
-// same polygons.
+// Measures how fast a level is built. Also measures line traces and box sweeps, which find the first wall
+// that a moving point or a moving box hits. For comparison, a physics library does the same traces and sweeps
+// with the same polygons.
 
 #include <memory>
 #include <benchmark/benchmark.h>
@@ -44,7 +45,7 @@ static void BuildBrushes(benchmark::State& State)
 }
 BENCHMARK(BuildBrushes)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond);
 
-// ---- Lines through it ---------------------------------------------------------------------------------------
+// ---- Line traces and box sweeps ----------------------------------------------------------------------------
 
 struct FTraceLine
 {
@@ -110,7 +111,7 @@ static void LookAlongLines(benchmark::State& State)
     State.SetItemsProcessed(State.iterations() * Hall.Lines.size());
 }
 
-// ---- The same in Bullet ------------------------------------------------------------------------------------
+// ---- The same with a physics library -----------------------------------------------------------------------
 
 class FBulletHall
 {

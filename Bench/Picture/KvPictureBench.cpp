@@ -1,4 +1,5 @@
-// Measures rendering pictures of 1024 x 768, compared with copying as many pixels.
+// Measures rendering pictures of 1024 x 768 pixels. For comparison, also measures how long it takes to copy
+// the same number of pixels.
 
 #include <benchmark/benchmark.h>
 #include <cstring>
@@ -118,6 +119,8 @@ static void DrawFrame(UViewport* Viewport)
 }
 
 // Makes a hall with pillars, and a row of rooms around a corner. The rooms are never visible in the picture.
+// The benchmark draws the level with 5 and with 50 of them, which shows how much time the renderer spends on
+// hidden parts of a level.
 static ULevel* MakeLevel(INT NumRooms)
 {
     UObject* Outer = UObject::GetTransientPackage();

@@ -23,14 +23,22 @@ struct FCompilerMessage
     UBOOL IsInHeader = 0; // the error is in a class header, and may cause errors in other class texts
 };
 
-// Compiles the classes into the package, which may already contain native classes. The texts can use all
-// classes in memory, and packages from the folder of the code modules. OtherCompiledPackages are packages that the same
-// run compiles: their old files, this package's old file, and all files that depend on these are ignored.
+// Compiles the source texts of classes, adds the classes to Package, and returns the errors and warnings.
+// Package may already contain native classes.
 //
-// Messages are sorted by file and position, but those about class headers ("class Hero expands Pawn;") come
-// first. If there is any error, the classes are unusable and the package must not be saved.
+// The source texts can use all classes in memory. If a class isn't in memory, the compiler looks for it in
+// the package files beside the program's shared libraries (appBaseDir).
 //
-// PresetDefaults can set default values of a class before those in its text are applied.
+// OtherCompiledPackages are the packages that are compiled together with this one. The files of all these
+// packages still contain the old classes, so the compiler doesn't load them. It also doesn't load files that
+// depend on them; KvUsablePackages.h describes an exception.
+//
+// The returned messages are sorted by file and position. Messages about class headers, such as "class Hero
+// expands Pawn;", come first, because an error there can cause errors in other texts. If there is any error,
+// the classes are unusable and the package must not be saved.
+//
+// PresetDefaults is called for each class before the default values in its source text are applied. It can
+// set other default values, such as those that the class had before it was recompiled.
 TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources,
                                         std::span<UPackage* const> OtherCompiledPackages = {},
                                         const std::function<void(UClass*)>& PresetDefaults = {});

@@ -37,8 +37,9 @@ static DWORD GetLayout(UStruct* Struct)
 
 // ---- The old classes ---------------------------------------------------------------------------------------
 
-// Returns whether the class will be recompiled. This is possible only for classes with a source text, and for
-// native classes.
+// Returns whether the class will be recompiled. It must belong to one of the packages. A class that exists
+// only in script also needs a source text. A native class doesn't need one, because its members are declared
+// in C++.
 static UBOOL IsRecompiled(const UClass* Class, const TArray<UPackage*>& Packages)
 {
     return Packages.IndexOf(Class->GetOuterUPackage()) != INDEX_NONE && !(Class->GetFlags() & RF_Transient) &&
@@ -77,8 +78,10 @@ FClassSwap::FClassSwap(const TArray<UPackage*>& InPackages) : Packages(InPackage
     unguard;
 }
 
-// Moves the class's contents into a new class, and returns the new class. The emptied class keeps its
-// address, and the members that native code has set.
+// Moves the contents of a class, such as its members and its code, into a new temporary class, and returns
+// the temporary class. The compiler can then fill the original class again. If the compile fails, the old
+// contents are moved back. The original class stays at its address, so pointers to it remain valid. It also
+// keeps what C++ code has set, such as the constructor.
 static UClass* MoveContents(UClass* Class)
 {
     UClass* Old = new (UObject::GetTransientPackage()) UClass(nullptr);
@@ -136,7 +139,7 @@ FClassSwap::~FClassSwap()
         RestoreOldClasses();
 }
 
-// ---- The new ones ------------------------------------------------------------------------------------------
+// ---- Compiling ---------------------------------------------------------------------------------------------
 
 void FClassSwap::LoadOldDefaults(UClass* Class)
 {
@@ -182,7 +185,7 @@ TArray<FCompilerMessage> FClassSwap::Compile()
     unguard;
 }
 
-// ---- What stays --------------------------------------------------------------------------------------------
+// ---- References to old members -----------------------------------------------------------------------------
 
 UBOOL FClassSwap::IsOld(const UObject* Object) const
 {
@@ -230,8 +233,9 @@ private:
     const FReplace Replace;
 };
 
-// Visits the references to old members in all classes that aren't recompiled. User is the class member that
-// contains the reference.
+// Finds references to old members, which are the members that a class had before it was recompiled. Searches
+// all classes that aren't recompiled themselves. Calls Replace for each reference, and stores the result in
+// place of the old member. User is the function or other class member that contains the reference.
 void FClassSwap::ForEachReference(const std::function<UObject*(UObject* User, UObject* Old)>& Replace)
 {
     for (FObjectCursor It(UField::StaticClass()); It; ++It)
@@ -280,9 +284,11 @@ FClassSwap::FConflict FClassSwap::FindConflict()
     unguard;
 }
 
-// ---- Keeping -----------------------------------------------------------------------------------------------
+// ---- Replacing the old classes -----------------------------------------------------------------------------
 
-// Keeps each object in its state if the new class still has a state of that name. Stops running state code.
+// Moves objects of recompiled classes from their old states to the new states of the same names. If a new
+// class has no state of that name, its objects are in no state afterwards. In both cases, the state code that
+// the objects were running stops, because its position in the old bytecode doesn't fit the new bytecode.
 void FClassSwap::MoveStateFrames()
 {
     const auto FindNewState = [this](UObject* Object, UStruct* Node)
@@ -340,7 +346,9 @@ void FClassSwap::Commit()
         UClass *Class = Entry.Class, *Old = Entry.Old;
         Class->UniqueNameCounter = Old->UniqueNameCounter;
         Class->FinishReload();
-        if (Class->ScriptText && Old->ScriptText) // keeps the caret and scroll position of the script editor
+        // Copies the caret and the scroll position from the old source text, so that the script editor shows
+        // the same lines as before the compile.
+        if (Class->ScriptText && Old->ScriptText)
         {
             Class->ScriptText->Pos = Old->ScriptText->Pos;
             Class->ScriptText->Top = Old->ScriptText->Top;

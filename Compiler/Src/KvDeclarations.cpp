@@ -183,7 +183,8 @@ void FDeclarationReader::TakeClassWord()
     const FModifier* Modifier = IsWord() ? Find(ClassModifiers, Peek().Name) : nullptr;
     if (!Modifier && SkipForeignWord())
         return;
-    // The header starts with a word of another language, as in "using Engine;".
+    // The source text begins with a statement of another programming language, such as "using Engine;".
+    // Reports it and skips its line, so that the class header can still be read.
     if (const FToken& Word = Peek(); !Modifier && IsWord() && GetAdvice(Word.Name))
     {
         Text.Report(Word, TEXT("there is no word %s%s"), *Text.Describe(Word), *GetAdvice(Word.Name));
@@ -259,9 +260,12 @@ void FDeclarationReader::ReadMember(FStateDeclaration* State)
         ReadVariables(Class.Variables, Type);
 }
 
-// Reports a declaration without a name: often a statement outside of a function, or a declaration without its
-// type. First is the index of the declaration's first token. The reader is already past the word that it took
-// for the type.
+// Reports a declaration that has no name. First is the index of its first token.
+//
+// A declaration begins with a type and a name, as in "int Count;". Here, the first word was read as the type,
+// but no name follows it. Usually the text is something else: a statement outside of a function, such as
+// "Count = 3;", or a function without a result type, such as "Jump() {". The error message names the probable
+// mistake.
 void FDeclarationReader::FailNameless(INT First, UBOOL IsInState)
 {
     const FToken& Begin = Text.Tokens(First);
@@ -287,8 +291,10 @@ void FDeclarationReader::FailNameless(INT First, UBOOL IsInState)
     Text.Fail(Begin, TEXT("statements stand in functions: is there a '}' too many above?"));
 }
 
-// Returns whether a block follows, as in "state Hunting {" or "state Hunting expands Roaming {". Also accepts
-// a wrong word instead of "expands".
+// Returns whether the word "state" or "struct" begins a declaration with a block, as in "state Hunting {" or
+// "state Hunting expands Roaming {". Otherwise, the word is the name of a class, as in the variable "State
+// Current;". Also accepts a wrong word in place of "expands", such as "extends". The declaration is then read
+// normally, and the error message is about this word only.
 UBOOL FDeclarationReader::HasBlock() const
 {
     return IsWord(1) && (Is("{", 2) || Is(NAME_Expands, 2) || (IsWord(3) && Is("{", 4)));
@@ -529,7 +535,8 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
     // "function" is read as a type, because there is a class Function
     if (Type.Names[0]->Name == NAME_Function)
         Text.Fail(*Type.Names[0], TEXT("a function begins with the type of its result, or with 'void'"));
-    // The function is a constructor as in other languages: "public Hero() {".
+    // In other programming languages, a function like "public Hero() {" is a constructor. Script classes have
+    // no constructors, so this is reported as an error.
     if (Peek().Name == Class.Name->Name && GetAdvice(Type.Names[0]->Name))
         FailConstructor(Peek());
     FFunctionDeclaration Function = {

@@ -122,7 +122,9 @@ void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefault
 // A reference such as Sound'VSounds.Step' in the text of a default value
 struct FObjectReference
 {
-    const TCHAR *Start, *Quote, *End; // where the class's name, its opening quote and the closing quote are
+    // In the text Sound'VSounds.Step', Start points to the first letter, Quote to the first quote, and End to
+    // the last quote.
+    const TCHAR *Start, *Quote, *End;
 
     FString GetClass() const { return FString(INT(Quote - Start), Start); }
     FString GetText() const { return FString(INT(End + 1 - Start), Start); }
@@ -138,7 +140,7 @@ struct FObjectReference
 static std::vector<FObjectReference> FindReferences(const TCHAR* Value)
 {
     std::vector<FObjectReference> Result;
-    const TCHAR* Rest = Value; // the part of Value after the last reference found so far
+    const TCHAR* Rest = Value; // the text after the last object reference that was found
     UBOOL IsQuoted = 0;
     for (const TCHAR* c = Value; *c; c++)
     {

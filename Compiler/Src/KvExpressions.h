@@ -6,7 +6,8 @@
 
 using KvCode::FOperands;
 
-// The text, class, state and function that code belongs to
+// The context of the code that is being compiled: the source text that contains it, and its class, state and
+// function.
 struct FCodeContext
 {
     const FTokenizedText& Text;
@@ -119,9 +120,9 @@ private:
     // How a call finds its function
     enum ECallKind
     {
-        CALL_Virtual, // the object's state and class choose the function
-        CALL_Global,  // the object's class chooses the function, ignoring states
-        CALL_Exact    // calls this function, even if it is overridden
+        CALL_Virtual, // calls the function that the object has in its current state, or else in its class
+        CALL_Global,  // calls the function of the object's class, even if its state overrides it
+        CALL_Exact    // calls this function, even if a subclass or a state overrides it
     };
     static FValue CallWith(UFunction* Function, FOperands Parms, ECallKind CallKind = CALL_Virtual);
     FValue ApplyUnary(const FOperator& Operator, EOperatorForm Form, const FValue& Value,
@@ -142,9 +143,9 @@ private:
 
     INT Depth = 0;
 
-    // The first token of the call argument that was entered last, and the type that the function expects
-    // there. While "F(A, G(B))" is read, the token is first A, then G, then B. If it is an unknown word, the
-    // error message can suggest how to write a value of that type.
+    // While the parser reads a function argument, these are the argument's first token, and the type that the
+    // function expects for it. In "F(A, G(B))", the token is first A, then G, and then B. If the token is an
+    // unknown word, the error message can suggest how to write a value of the expected type.
     const FToken* CurrentArgument = nullptr;
     FType ArgumentType;
 };

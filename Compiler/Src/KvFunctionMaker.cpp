@@ -226,7 +226,8 @@ void FPackageMaker::MakeBody(FClassDeclaration& Class, UState* State, FFunctionD
     Store(Class, Code + KvCode::Return(), Function, *Declaration.Name);
     Function->Bind();
 
-    // The engine calls only events whose bit is set in ProbeMask. An event without code needs no call.
+    // The engine calls an event only if the event's bit in ProbeMask is set. An event with an empty body
+    // doesn't get the bit, because calling it would be useless.
     if (Code.Length())
         (State ? State : Class.Class)->ProbeMask |= GetProbeBit(Function->GetFName());
 }
@@ -308,8 +309,10 @@ void FPackageMaker::Replicate(const FClassDeclaration& Class, const FToken& Name
     Function->RepOffset = Offset;
 }
 
-// Copies function flags and probe events from super classes and states. All code must have been compiled
-// before.
+// Adds to a class and its states what they inherit. Their ProbeMask gets the bits of the super class or super
+// state. Functions that override others get the flags of these others for replication and console commands.
+// Call this only after the code of all classes has been compiled, because compiling sets these bits and
+// flags.
 void FPackageMaker::Inherit(UClass* Class)
 {
     constexpr DWORD InheritedFlags = FUNC_Net | FUNC_Reliable | FUNC_Exec;

@@ -75,7 +75,8 @@ private:
     void Store(const FClassDeclaration& Class, const FCode& Code, UStruct* Owner, const FToken& Token);
     void Inherit(UClass* Class);
 
-    // Set default values, and store data for the editor
+    // These functions set the default values of the classes. They also store in each class what the editor
+    // needs: its source text, and the list of classes that it depends on.
     TArray<UClass*> GetClasses() const; // all classes of the package, each after its super class
     void MakeDefaults(UClass* Class);
     void ImportDefault(const FClassDeclaration& Class, const FDefaultLine& Line);
@@ -91,5 +92,7 @@ private:
     const std::function<void(UClass*)>& PresetDefaults;
     TArray<FClassDeclaration*> SortedClasses;     // declarations of all classes, each after its super class
     TMap<FName, FClassDeclaration*> Declarations; // the class declarations, by class name
-    TMap<UField*, FStructDeclaration*> IncompleteStructs; // structs whose members aren't complete yet
+    // Structs that were created, but don't have their members yet. The map's values are the declarations from
+    // which CompleteStruct adds the members.
+    TMap<UField*, FStructDeclaration*> IncompleteStructs;
 };

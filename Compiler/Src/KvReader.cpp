@@ -202,9 +202,10 @@ void FReader::ExpectEnd()
     Text.Report(Peek(), TEXT("';' is missing before %s"), *Text.Describe(Peek()));
 }
 
-// Finds all names that a failed declaration would have declared, so that their uses aren't reported as
-// errors, too. Recognises them by their position: words before another word or next to "<" and ">" are types
-// and modifiers, and words in parentheses are parameters.
+// Stores the names that a failed declaration would have declared. The compiler then doesn't report their uses
+// as further errors. A word counts as a declared name if it isn't followed by another word, "<" or ">". For
+// example, the declaration "class<Pawn> First, Second" declares First and Second. Words in parentheses are
+// skipped, because they belong to parameters.
 void FReader::AddFailedNames(INT First) const
 {
     const FToken& Begin = Text.Tokens(First);

@@ -26,10 +26,12 @@ enum ETypeKind : BYTE
 struct FType
 {
     ETypeKind Kind = TYPE_None;
-    UBOOL IsArray = 0;            // a dynamic array; the other members describe its elements
-    INT Dim = 1;                  // number of elements of a static array
-    UField* TypeObject = nullptr; // the struct, the object's class or the byte's enumeration
-    UClass* MetaClass = nullptr;  // for class references: the required base class
+    UBOOL IsArray = 0; // a dynamic array; the other members describe its elements
+    INT Dim = 1;       // number of elements of a static array
+    // Says more about the type than Kind: the struct for TYPE_Struct, the object's class for TYPE_Object, and
+    // the enumeration for TYPE_Byte. Null for a plain byte and for all other kinds.
+    UField* TypeObject = nullptr;
+    UClass* MetaClass = nullptr; // for class references: the required base class
 
     FType() = default;
     FType(ETypeKind InKind, UField* InTypeObject = nullptr, UClass* InMetaClass = nullptr)
@@ -56,8 +58,8 @@ UBOOL IsActor(UClass* Class); // whether objects of the class are actors
 
 ETypeKind FindBuiltInType(FName Word); // returns TYPE_None if the word isn't a built-in type such as "int"
 
-// Returns the byte code token that converts between the types. Returns 0 if no conversion is needed,
-// INDEX_NONE if there is none.
+// Returns the byte code token that converts values of the type From to the type To. Returns 0 if the values
+// need no conversion, and INDEX_NONE if they can't be converted.
 INT FindConversion(const FType& From, const FType& To);
 
 // ---- Operators ---------------------------------------------------------------------------------------------
@@ -126,7 +128,9 @@ struct FEnumValue
 FName GetObjectName(const FString& Path);
 FString AdvisePath(const UClass* Kind, const FString& Path);
 
-// A hint for messages about invalid default values
+// Returns a hint that tells the user how to correct an invalid default value, such as ": leave out the
+// quotes". It is appended to the error message. Type is the variable's type, and Value is the text that the
+// user wrote. The hint is empty if the mistake isn't a common one.
 FString AdviseDefault(const FType& Type, const FString& Value);
 
 // The symbol table: everything declared in loaded packages and in the package that is compiled.

@@ -83,8 +83,9 @@ struct FCompileError
 {
 };
 
-// Collects the messages for all texts. Names whose declaration failed are marked as lost: their uses aren't
-// reported as further errors.
+// Collects the errors and warnings that the compiler finds in all source texts of a package. Also stores the
+// names whose declaration has an error. The compiler doesn't report the uses of such a name as further
+// errors, because only the declaration must be corrected.
 class FMessages
 {
 public:
@@ -107,14 +108,17 @@ FString GetAdvice(FName Word);
 
 // ---- Names -------------------------------------------------------------------------------------------------
 
-// Keeps the spelling of names stable. Names ignore case, and the name table keeps the first spelling. If only
-// the user's settings have brought a name into memory, the source text decides its spelling. Otherwise equal
-// texts could make different packages.
+// Decides in which letter case names are stored. "Count" and "COUNT" are the same name, and the name table
+// stores only the spelling that it got first. This can be a spelling from the user's settings files. Then the
+// same source texts would give different packages on different machines. To prevent this, a name gets the
+// spelling of its first use in the source texts. Only names that loaded packages or native classes already
+// use keep their spelling.
 class FSpelling
 {
 public:
-    // Protects the names in loaded packages and native classes: if a source text writes such a name in other
-    // letter case, the name doesn't change.
+    // Collects the names that loaded packages and native classes use. The spelling of these names must not
+    // change. All packages share one name table, so a source text that writes such a name in other letter
+    // case would change it for every package.
     FSpelling();
     FName GetName(const TCHAR* Word);
 
@@ -168,8 +172,9 @@ public:
     INT DefaultsStart; // where the block of default values starts in Text
     FMessages& Messages;
 
-    // Chooses between upper and lower case when a name from this text is stored. Null if the text isn't
-    // compiled as a class, such as the value of a constant.
+    // The object that decides in which letter case the name table stores the words of this text. It is needed
+    // for the source text of a class, because this text declares new names. For other texts, such as the
+    // value of a constant, it is null.
     FSpelling* Spelling;
     INT LastHeaderLine = 1; // last line of the class header; 1 until the header is read
 };
@@ -205,7 +210,9 @@ protected:
     // Takes a word. If the next token is no word, the error message says that Meaning is missing, such as "a
     // name".
     const FToken& TakeWord(const TCHAR* Meaning);
-    const FToken& TakeName(const TCHAR* Meaning = TEXT("a name")); // takes the name in a declaration
+    // Does the same as TakeWord, but also refuses the word "none". Use it to read the name of something that
+    // is being declared.
+    const FToken& TakeName(const TCHAR* Meaning = TEXT("a name"));
     UBOOL Accept(FPunctuator Punctuator) { return AdvanceIf(Is(Punctuator)); }
     UBOOL Accept(FName Word) { return AdvanceIf(Is(Word)); }
     void Expect(FPunctuator Punctuator);

@@ -14,7 +14,9 @@
 class FUsablePackages
 {
 public:
-    FUsablePackages() = default; // for use while no package is being compiled
+    // Use this constructor while no package is being compiled. All package files may be loaded then, because
+    // only files that depend on a package being compiled are excluded.
+    FUsablePackages() = default;
     FUsablePackages(UPackage* CompiledPackage, std::span<UPackage* const> OtherCompiledPackages);
 
     UBOOL Contains(FName Package); // whether the package has a file and may be used
@@ -25,7 +27,10 @@ public:
     UObject* LoadOwner(FName Type);
 
 private:
-    enum EUse : BYTE // whether a package can be used; later values are more restrictive
+    // How a package can be used. The values are sorted by how much they restrict the packages that depend on
+    // this one. To find out whether a package can be used, GetUse looks for the highest value among its
+    // dependencies.
+    enum EUse : BYTE
     {
         Missing,
         Usable,

@@ -108,8 +108,9 @@ FValue FExpressionReader::Reference(const FToken& ClassName)
 
 // ---- Words -------------------------------------------------------------------------------------------------
 
-// Reads a value that starts with a word. Most keywords are ordinary names unless the syntax gives them a
-// meaning.
+// Reads a value that begins with a word: a variable, a constant, a function call, a conversion, or a keyword
+// such as "self". Most keywords have their special meaning only in certain positions. For example, "vect"
+// makes a vector only if a parenthesis follows. Otherwise it is an ordinary name, which a variable can have.
 FValue FExpressionReader::Identifier()
 {
     const FToken& Token = Take();
@@ -165,8 +166,8 @@ FValue FExpressionReader::NamedVariable(const FToken& Name) const
     return {FType(TYPE_Byte, Value->Enum), Byte(BYTE(Value->Value))};
 }
 
-// Reports an error if the function is static. The expression at Token needs the object on which a function
-// runs, and a static function has none.
+// Reports an error if the code at Token belongs to a static function. The expression there needs the object
+// on which the function runs, but a static function runs without an object.
 void FExpressionReader::CheckObject(const FToken& Token) const
 {
     if (Context.Function && (Context.Function->FunctionFlags & FUNC_Static))

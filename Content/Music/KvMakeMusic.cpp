@@ -1,8 +1,9 @@
 // MakeMusic SONG FILE: renders a song of the game to an Ogg Vorbis file of one minute. The file loops without
 // a gap: notes that sound beyond its end continue at its beginning.
 //
-// Rendering takes long. In a program of its own, it is repeated only if the sources of this program have
-// changed.
+// Rendering takes long, so the build renders the songs again only if this program has changed. For this
+// reason MakeMusic is a separate program that doesn't contain the engine. Otherwise, each change of the
+// engine would make the build render all songs again.
 
 #include <algorithm>
 #include <cmath>

@@ -84,7 +84,9 @@ static UBOOL Make(UPackage* Package, const FString& Folder, const TArray<UPackag
     {
         if (!Package->DllHandle)
             GWarn->Logf(TEXT("There are no class texts in %s"), *appFromUtf8(appToHostPath(*Folder)));
-        return Package->DllHandle != nullptr; // a package with native code needs no class texts
+        // A package without source texts can still contain native classes, which are declared in C++. So
+        // missing texts are an error only if the package has no native code.
+        return Package->DllHandle != nullptr;
     }
     const TArray<FCompilerMessage> Messages = CompileClasses(Package, Texts, All);
     for (const FCompilerMessage& Message : Messages)

@@ -17,7 +17,8 @@ public:
 };
 KV_IMPLEMENT_CLASS(UMakePicturesCommandlet)
 
-// Draws a night sky over old stone, with a fire behind the hill.
+// Returns the colour of one pixel in a picture of a night sky over old stone, with a fire behind the hill. U
+// and V are the pixel's location in the picture, from 0 to 1.
 static FShade DrawNight(FLOAT U, FLOAT V)
 {
     const FLOAT Hill = 0.72f + 0.12f * (Noise(U * 0.5f, 0.25f, 8, 3) - 0.5f) + 0.2f * std::abs(U - 0.5f);
@@ -36,10 +37,13 @@ static FShade DrawStone(FLOAT U, FLOAT V)
            (0.5f + 2 * std::min(Edge, 0.25f));
 }
 
-// Draws the floor plan of a tower on a grid.
+// Returns the colour of one pixel in a picture that shows the floor plan of a tower, drawn on a grid. U and V
+// are the pixel's location in the picture, from 0 to 1.
 static FShade DrawPlan(FLOAT U, FLOAT V)
 {
-    const FLOAT X = U * 32, Y = V * 16; // the pixel's location, in cells of the grid
+    // The picture is divided into a grid of 32 x 16 cells. X and Y are the pixel's location, measured in
+    // cells.
+    const FLOAT X = U * 32, Y = V * 16;
     const auto GetLine = [](FLOAT Position, FLOAT Width)
     { return std::abs(Position - std::round(Position)) < Width ? 1.f : 0.f; };
     const FLOAT Grid =
@@ -51,8 +55,9 @@ static FShade DrawPlan(FLOAT U, FLOAT V)
            FShade::Hex(0x2C4870) * (0.4f * Grid) + FShade::Hex(0xFF9040) * (0.35f * Wall);
 }
 
-// Draws the background of a button of the launcher. Width and Height are the button's size in pixels, so that
-// its frame is equally thick on all sides.
+// Draws the background of a button in the launcher, with a bright frame. U and V are coordinates from 0 to 1.
+// Width and Height are the button's size in pixels. They are needed to convert the distance from the edge to
+// pixels, so that the frame is 3 pixels thick on all sides of a button that isn't square.
 template<INT Width, INT Height>
 static FShade DrawButton(FLOAT U, FLOAT V)
 {

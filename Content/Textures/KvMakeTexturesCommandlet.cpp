@@ -17,7 +17,9 @@ static void SetTexels(UTexture* Texture, const TArray<FColor>& Texels)
 {
     BYTE* Indices = Texture->Mips(0).DataArray.GetData();
     _WORD Words[UPalette::ColorCount] = {};
-    constexpr DWORD Magenta = 0xFFFF00FF; // magenta is the same colour in RGB and BGR order
+    // The colour of transparent texels as a 32-bit number. Red and blue are equal in it, so it doesn't matter
+    // which of them comes first.
+    constexpr DWORD Magenta = 0xFFFF00FF;
     const UBOOL IsMasked = Texels.IndexOf(FColor(255, 0, 255, 255)) != INDEX_NONE;
     HeckbertQuantize(Texels.GetData(), Indices, Words, QUANTIZE_RGB32, UPalette::ColorCount, Texture->USize,
                      Texture->VSize, IsMasked, Magenta, 0);
@@ -65,8 +67,8 @@ static UTexture* MakeTexture(UPackage* Package, const FPictureRecipe& Recipe, IN
     return Texture;
 }
 
-// Makes the gate's sign, the L that SignPicture shows, as a gesture template. Y points down, and both axes
-// run from 0 to 1.
+// Makes the gesture that opens the gate in the game: the player draws the letter L with the mouse. The
+// gesture is stored as a list of points along this line. Both axes run from 0 to 1, and Y points down.
 static void MakeGateSign(UPackage* Package)
 {
     constexpr INT NumSteps = 25;

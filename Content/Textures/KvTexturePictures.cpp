@@ -176,7 +176,8 @@ static FShade Clock(FLOAT U, FLOAT V, INT)
     return FShade::Hex(Edge < 0.05f ? 0x7AFFC0 : 0x0A1410);
 }
 
-// The letter L: the sign that opens the gate
+// Draws the letter L for a plate beside the gate. The plate shows the player which gesture opens the gate:
+// drawing an L with the mouse.
 static FShade SignPicture(FLOAT U, FLOAT V, INT)
 {
     const auto FromLine = [&](FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2)

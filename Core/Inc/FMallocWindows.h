@@ -67,8 +67,9 @@ private:
     // Granule. FindRegion finds the region that contains an address.
     struct FRegion
     {
-        // Start of the region. There is also a record for each granule (64 KB of addresses) that no region
-        // uses. In such a record, Base points to the next unused granule.
+        // The address where the region begins. The table RegionPages has an FRegion for every granule, which
+        // is a block of 64 KB of addresses. Granules that are reserved but not in use form a linked list:
+        // there, Base is the address of the next one.
         BYTE* Base;
         DWORD OsSize;
         INT UsedBytes;

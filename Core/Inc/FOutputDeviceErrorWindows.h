@@ -12,6 +12,8 @@ public:
     void HandleError() override; // shows the error history to the user
 
 private:
-    INT ErrorPos = 0; // where the message ends in the error history
+    // The length of the error message at the beginning of GErrorHist. The call history follows it: the names
+    // of the functions that were running when the error occurred.
+    INT ErrorPos = 0;
     EName ErrorType = NAME_None;
 };

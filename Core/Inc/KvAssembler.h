@@ -27,8 +27,8 @@ struct CORE_API FCodeLabel
     INT Id;
 };
 
-// A piece of script: its bytes, and its labels with their positions. Appending one piece to another shifts
-// the positions.
+// A piece of bytecode that is being built: its bytes, and the positions of its labels. When it is appended to
+// another piece, these positions are adjusted.
 class CORE_API FCode
 {
 public:
@@ -51,13 +51,15 @@ public:
     FCode operator+(const FCode& Next) const { return FCode(*this).Put(Next); }
 
     INT Length() const { return Bytes.Num(); }
-    UBOOL IsSame(const FCode& Other) const; // compares the code's bytes, but not its jump targets
+    // Returns whether both pieces of code consist of the same bytes. The targets of jumps aren't compared.
+    UBOOL IsSame(const FCode& Other) const;
 
-    // Stores the code as the script of a struct. In a state's script, the label table follows the code.
+    // Stores the code as the script of a function, a state or a class, which all derive from UStruct. For a
+    // state, also stores a table of its labels behind the code.
     void Store(UStruct* Struct) const;
 
-    // The type of the code's value. Operators need it when this code is their operand.
-    const UProperty* Variable = nullptr; // set if the code consists only of this variable
+    // The type of the value that this code computes. Other code needs it to use the value as an operand.
+    const UProperty* Variable = nullptr; // the variable that this code refers to; null for other code
     INT ValueSize = 0;
     INT Depth = 0; // nesting depth of the expressions
 
@@ -109,7 +111,7 @@ CORE_API FCode Byte(BYTE Value);
 CORE_API FCode Bool(UBOOL Value);
 CORE_API FCode Str(const TCHAR* Text);
 CORE_API FCode Name(FName Value);
-CORE_API FCode Object(UObject* Value); // refers to an object or a class; null makes None
+CORE_API FCode Object(UObject* Value); // makes a reference to an object or a class; null gives None
 CORE_API FCode Vector(FLOAT X, FLOAT Y, FLOAT Z);
 CORE_API FCode Rotator(INT Pitch, INT Yaw, INT Roll);
 CORE_API FCode Self();
@@ -126,10 +128,13 @@ CORE_API FCode Count(const FCode& Array);
 CORE_API FCode In(const FCode& Object, const FCode& Member);
 CORE_API FCode InDefaults(const FCode& Class, const FCode& Member);
 
-// Make code for function calls. ValueSize is the size of the call's result in bytes. It is needed only in two
-// cases:
-// - The result is the value that Switch compares.
-// - The function In (above) applies the call to another object. If that object is None when the script runs, the call is skipped, and its result is filled with zeros.
+// Make code for function calls. ValueSize is the size in bytes of the value that the function returns. You
+// can omit it, unless you pass the code of the call to one of these two functions:
+//
+// Switch() compares the returned value with its cases, and needs to know how many bytes to compare.
+//
+// In() makes the call on another object. If that object is None when the script runs, the function isn't
+// called. Its returned value is then replaced by zeros, and In() needs to know how many.
 CORE_API FCode Native(INT Number, FOperands Parms);
 // calls the function of that name in the object's current state, or else in its class
 CORE_API FCode Call(FName Function, FOperands Parms, INT ValueSize = 0);
@@ -140,7 +145,7 @@ CORE_API FCode Call(UFunction* Function, FOperands Parms);
 CORE_API FCode And(const FCode& A, const FCode& B);
 CORE_API FCode Or(const FCode& A, const FCode& B);
 
-// Make code for conversions, casts and comparisons of structs
+// Make code that converts a value to another type, casts an object or a class, or compares two structs
 CORE_API FCode Convert(EExprToken Token, const FCode& Value);
 CORE_API FCode CastTo(UClass* Class, const FCode& Object); // a null Class accepts every object
 CORE_API FCode CastToClass(UClass* MetaClass, const FCode& Class);
@@ -185,8 +190,8 @@ CORE_API FCode Stop();
 // layout.
 CORE_API UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags = 0);
 
-// The type of a property: Class is the property class, such as UIntProperty; TypeObject is the enumeration, struct or
-// class that the values refer to
+// The type of a property. Class is the class of the property object, such as UIntProperty. TypeObject is the
+// enumeration, struct or class that the property's values belong to, or null.
 struct FPropertyType
 {
     UClass* Class;

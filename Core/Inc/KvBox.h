@@ -44,9 +44,9 @@ public:
     FVector& GetExtrema(INT Index) { return Index ? Max : Min; }
     const FVector& GetExtrema(INT Index) const { return Index ? Max : Min; }
 
-    // Return the box as a coordinate system: its origin is the corner Min, and its axes are the edges of the
-    // box. GetCoords uses the box as it is. "Box << C" is for a box in the local coordinates of C, and
-    // converts the result to world coordinates.
+    // Return the box as a coordinate system in the world: its origin is the corner Min, and its axes are the
+    // edges of the box. Use GetCoords if Min and Max are world coordinates. Use "Box << C" if they are local
+    // coordinates of the system C, for example that of a rotated actor.
     FCoords GetCoords() const;
     friend CORE_API FCoords operator<<(const FBox& Box, const FCoords& C);
 

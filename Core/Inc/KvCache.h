@@ -18,7 +18,9 @@ public:
     {
     public:
         QWORD GetId() const { return Id; }
-        BYTE* GetData() const { return Data; } // the unaligned start of the item's data
+        // Returns where the item's memory begins. The data begins at the next address that has the alignment
+        // passed to Create.
+        BYTE* GetData() const { return Data; }
         INT GetSize() const { return INT(LinearNext->Data - Data); }
         INT GetCost() const { return Cost; }
         _WORD GetTime() const { return Time; }
@@ -54,11 +56,18 @@ public:
     BYTE* Get(QWORD Id, FCacheItem*& Item, INT Alignment);
     BYTE* Create(QWORD Id, FCacheItem*& Item, INT CreateSize, INT Alignment, INT SafetyPad = 0);
 
-    // Frees the item with this Id, or all items if Id is 0. If Mask isn't the default, frees every item whose
-    // id has the same lower 32 bits as Id, ignoring the bits that aren't set in Mask. A locked item is a
-    // fatal error unless IgnoreLocked is set.
+    // Frees the item with this id, or all items if Id is 0.
+    //
+    // With a Mask, frees all items whose ids equal Id in the bits that are set in Mask. For example, the ids
+    // of all poses of one actor differ only in their lowest 8 bits, so the mask 0xFFFFFF00 frees all these
+    // poses. An id has 64 bits and the mask only 32, so the upper half of the ids is ignored. This doesn't
+    // apply to the default mask, which stands for the whole id.
+    //
+    // Locked items aren't freed. If IgnoreLocked is 0, a locked item is a fatal error.
     void Flush(QWORD Id = 0, DWORD Mask = 0xFFFFFFFF, UBOOL IgnoreLocked = 1);
-    void Tick(); // lets the costs of unused items decay; call it once a frame
+    // Lowers the cost of all items that weren't used since the last call. The cache evicts items with a low
+    // cost first. Call this function once a frame.
+    void Tick();
 
     // Functions for the cache's console commands, statistics and checks
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar);

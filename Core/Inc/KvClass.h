@@ -11,14 +11,16 @@ class UTextBuffer;
 
 enum EClassFlagBits : DWORD
 {
-    CLASS_Abstract = 0x001,          // no object of the class can be made
-    CLASS_Compiled = 0x002,          // set on every native class
-    CLASS_Config = 0x004,            // the class has properties in the settings files
-    CLASS_Transient = 0x008,         // the class's objects are never saved
-    CLASS_Parsed = 0x010,            // set on every native class
-    CLASS_Localized = 0x020,         // the class has properties in the localisation files
-    CLASS_SafeReplace = 0x040,       // missing imported objects of the class are tolerated
-    CLASS_StaysLinked = 0x080,       // objects stay linked to their package file when the level is left
+    CLASS_Abstract = 0x001,    // no object of the class can be made
+    CLASS_Compiled = 0x002,    // set on every native class
+    CLASS_Config = 0x004,      // the class has properties in the settings files
+    CLASS_Transient = 0x008,   // the class's objects are never saved
+    CLASS_Parsed = 0x010,      // set on every native class
+    CLASS_Localized = 0x020,   // the class has properties in the localisation files
+    CLASS_SafeReplace = 0x040, // packages can be loaded even if an object of this class is missing
+    // When the game leaves a level for the entry level, the level's package file forgets which objects were
+    // loaded from it, and would load them again. It still remembers the objects of classes with this flag.
+    CLASS_StaysLinked = 0x080,
     CLASS_PerObjectConfig = 0x400,   // each object of the class has its own section in the settings files
     CLASS_NativeReplication = 0x800, // native code finds out which replicated properties have changed
     CLASS_Inherit = CLASS_Config | CLASS_Transient | CLASS_Localized | CLASS_SafeReplace | CLASS_StaysLinked |
@@ -121,11 +123,15 @@ class CORE_API KV_RECORD UStruct : public UField
     KV_OBJECT_CLASS(UStruct, UField, 0)
 public:
     UTextBuffer* ScriptText;
-    UField* Children;   // first of the struct's own fields; parameters precede local variables
+    // The first field that this struct declares itself; UField::Next leads to the others. Functions are
+    // structs, too: their fields are the parameters, followed by the local variables.
+    UField* Children;
     INT PropertiesSize; // size of one instance; for a function, of its parameters and locals
     INT MinAlignment;
     FName FriendlyName;
-    TArray<BYTE> Script; // the script's byte code, followed by 8 zero bytes
+    // The script's byte code. Behind the end of the array, the memory contains 8 zero bytes. They stop code
+    // that runs too far, because the script machine reports them as an error.
+    TArray<BYTE> Script;
     INT TextPos;
     INT Line;
 
@@ -152,7 +158,7 @@ public:
     void AddCppProperty(UProperty* Property) override;
     INT GetPropertiesSize() override { return PropertiesSize; }
 
-    // Resize, search and check the struct's script
+    // Allocate, search and check the bytecode in the member Script
     void AllocateScript(INT Size);     // allocates Size zeros for bytecode, and 8 more that stop runaway code
     INT FindStatement(INT CodeOffset); // offset of the first statement at or after CodeOffset, or INDEX_NONE
     void VerifyScript();               // checks that script from a package is safe to run
@@ -233,7 +239,9 @@ class CORE_API KV_RECORD UState : public UStruct
 {
     KV_OBJECT_CLASS(UState, UStruct, 0)
 public:
-    QWORD ProbeMask;  // probe events that the state handles: bit n stands for hardcoded name 197 + n
+    // The probe events for which this state has code. Probe events are those that a state can ignore, such as
+    // Touch. Bit n stands for the event with the hardcoded name 197 + n.
+    QWORD ProbeMask;
     QWORD IgnoreMask; // bits as in ProbeMask; the state ignores events whose bit is 0
     DWORD StateFlags;
     _WORD LabelTableOffset; // offset of the label table in Script, or NO_LABELS
@@ -305,7 +313,8 @@ public:
     UClass* ClassWithin;
     FName ClassConfigName;
     DWORD ScriptTextCrc; // checksum of the class's source text; 0 until first requested
-    // The replicated properties of this class and its super classes, one element for each array element.
+    // The replicated properties of this class and its super classes. A static array has one entry for each of
+    // its elements, because the elements are replicated separately.
     TArray<FRepElement> ReplicatedElements;
     TArray<UField*> ReplicatedFields; // this class's own replicated properties and functions
     TArray<FDependency> Dependencies;
@@ -316,8 +325,11 @@ public:
     void (*ClassConstructor)(void*);
     void (UObject::*ClassStaticConstructor)();
     FString ExtraText;
-    DWORD LoadedLayout;         // checksum of the class's members as loaded from a package
-    TArray<BYTE> SavedDefaults; // copy of Defaults while the super class is being reloaded
+    DWORD LoadedLayout; // checksum of the class's members as loaded from a package
+    // The default values while the super class is being loaded again. The new super class can have other
+    // members, which moves the properties of this class to other offsets. So each value is stored with the
+    // name of its property.
+    TArray<BYTE> SavedDefaults;
     TArray<BYTE> PackageConfig; // in the editor: config values from the package, without the user's settings
 
     explicit UClass(UClass* InSuperClass);
@@ -343,7 +355,10 @@ public:
     void InitDefaults();
     void ApplySettings(); // overrides the package's default values with the user's settings
     void DropDefaults();
-    void SaveSubclassDefaults(); // saves the subclasses' defaults; call this before reloading the class
+    // Saves the default values of the subclasses, together with the names of their properties. Call this
+    // before the class is loaded again. The new version can have other members, which moves the properties of
+    // the subclasses to other offsets.
+    void SaveSubclassDefaults();
     // Call this after the class was loaded again, possibly with other members. Adapts the memory layout of
     // the subclasses, and restores the default values that SaveSubclassDefaults has saved.
     void FinishReload();
@@ -377,7 +392,8 @@ private:
     using UObject::IsA; // private, so that nobody calls IsA instead of IsChildOf
 };
 
-// Iterates over the fields of class T: first a struct's own, then those of its super structs.
+// Iterates over the fields of a struct that are objects of class T, such as all its properties. The fields
+// that the struct declares itself come first, then those of its super structs.
 //     for (TFieldCursor<UProperty> It(Struct); It; ++It) ...
 template<class T>
 class TFieldCursor

@@ -1,5 +1,7 @@
 #pragma once
-// The member tables of native classes as data, and the functions that declare them to script.
+// Makes the member tables of native classes available at run time. A member table lists everything in a C++
+// class that script can use: members, functions and types. The functions in this file declare all this to
+// script.
 
 #include "KvClass.h"
 
@@ -21,17 +23,23 @@ struct FClassRow
 
     EKind Kind = End;
     const TCHAR* Name = nullptr;
-    const TCHAR* Text = nullptr; // a member's C++ type, a function's declaration, or a type's contents
-    const TCHAR* ModifiersOrSuper =
-        nullptr;   // modifiers of a member or function; in a Struct row: the super struct
-    INT Value = 0; // a member's offset, a function's number, a struct's size
+    // The meaning of Text depends on Kind. For a member, it is the C++ type. For a function or an event, it
+    // is the declaration, such as "bool(float Seconds)". For an enumeration, it lists the names of the
+    // values, and for a struct the members. For a constant, it is the value.
+    const TCHAR* Text = nullptr;
+    // Modifiers of a member or function; in a Struct row: the super struct.
+    const TCHAR* ModifiersOrSuper = nullptr;
+    // The meaning of Value depends on Kind. For a member or a flag, it is the offset in the object. For a
+    // function, it is the number in the table of native functions. For a struct, it is the size in bytes.
+    INT Value = 0;
     INT Size = 0;  // size of a member in bytes
-    INT Count = 1; // number of array elements, or of flags
+    INT Count = 1; // number of elements of a static array; in a row for bit flags, the number of flags
     INT FirstBit = 0;
     UBOOL IsHidden = 0; // script reserves the member's bytes but can't use it
 };
 
-// The member table of one class. Including KvDeclareClass.h defines and registers it.
+// The member table of one native class, as an array of rows. A source file defines this object by including
+// KvDeclareClass.h. The constructor adds the table to a list, in which Find searches.
 struct CORE_API FClassTable
 {
     FClassTable(UClass* InClass, const FClassRow* InRows);
@@ -72,8 +80,8 @@ struct TOffset
 
 // Checks the rows of a member table that declare bit flags. They must fill 32-bit words from the lowest bit
 // on and without gaps, because the C++ compiler arranges the flags in this way. Returns the offset of the
-// first wrong row, or INDEX_NONE if all are correct. End is the offset at which the table's members begin.
-// This is the size of the super class.
+// first wrong row, or INDEX_NONE if all are correct. End is the offset at which the members before the first
+// row end, which is the size of the super class.
 constexpr INT FindWrongFlag(const FClassRow* Row, INT End)
 {
     INT NextBit = 32;

@@ -5,8 +5,9 @@
 
 class FPlace;
 
-// Angles in 65536ths of a turn, applied as yaw, then pitch, then roll. Only the low 16 bits affect the
-// direction, but the values aren't normalised, and are compared in full.
+// A rotation, given by three angles in 65536ths of a turn. It is applied as yaw, then pitch, then roll. An
+// angle of 65536 is a whole turn, so it gives the same direction as 0. But operator== compares the numbers,
+// so two rotators with these angles aren't equal.
 class CORE_API KV_RECORD FRotator
 {
 public:
@@ -46,7 +47,9 @@ public:
     // Returns whether the rotator is the identity rotation.
     UBOOL IsZero() const { return ((Pitch | Yaw | Roll) & 0xFFFF) == 0; }
 
-    // Return a rounded rotator, or a direction vector
+    // Return the rotator with rounded angles, or its direction. Reduce removes whole turns, and rounds each
+    // angle down to a multiple of 4, which is the precision of the sine table (KvGlobalMath.h). GridSnap
+    // rounds each angle to a multiple of the same angle in Grid.
     FRotator Reduce() const { return FRotator(Pitch & 0xFFFC, Yaw & 0xFFFC, Roll & 0xFFFC); }
     FRotator GridSnap(const FRotator& Grid) const;
     FVector Vector() const; // the rotator's forward direction, a unit vector
@@ -55,11 +58,17 @@ public:
 };
 static_assert(sizeof(FRotator) == 12);
 
-// A coordinate system: an origin and three axes, which may have any length and needn't be perpendicular.
-// Coords * X converts it from world coordinates to the local coordinates of X, and Coords / X converts it
-// back. X can be another coordinate system. It can also be a rotation, a scale or a translation: its local
-// coordinates are those of an object that was rotated, scaled or moved in this way. For example, Coords * V
-// subtracts the vector V from the origin.
+// A coordinate system: an origin and three axes. The axes may have any length and needn't be perpendicular to
+// each other.
+//
+// The operators * and / convert a coordinate system A between world coordinates and the local coordinates of
+// an object. If B is the object's own coordinate system, A * B converts A from world coordinates to local
+// coordinates, and A / B converts A from local coordinates to world coordinates. For A * B, the axes of B
+// must be perpendicular and have the length 1.
+//
+// B can also be a rotation, a scale or a vector. It then stands for an object that was rotated, scaled or
+// moved in this way. For example, if an object was moved by the vector V, A * V subtracts V from the origin
+// of A.
 class CORE_API KV_RECORD FCoords
 {
 public:
@@ -98,9 +107,9 @@ public:
         return FCoords(*this) /= By;
     }
 
-    // Return the inverse system, which undoes the effect of this one. The operation A / B converts system A
-    // from the local coordinates of B to world coordinates. So C / C.Inverse() is the unit system. Transpose
-    // is faster than Inverse, but its result is correct only if the axes are orthonormal.
+    // Return the inverse of this coordinate system. It undoes a conversion with the operator /: if B is A /
+    // C, then B / C.Inverse() is A again. Transpose is faster than Inverse, but its result is correct only if
+    // the axes are perpendicular and have the length 1.
     FCoords Transpose() const;
     FCoords Inverse() const;
 
@@ -121,7 +130,10 @@ inline FVector FVector::TransformPointBy(const FCoords& Coords) const
     return (*this - Coords.Origin).TransformVectorBy(Coords);
 }
 
-// Separate coordinate systems for points and for directions.
+// Converts the geometry of an object, such as a brush, to another coordinate system. PointXform converts
+// points. VectorXform converts surface normals and texture axes. These need a system of their own if the
+// object is stretched in one direction: a normal that was converted like a point would no longer be
+// perpendicular to its surface.
 class CORE_API KV_RECORD FModelCoords
 {
 public:

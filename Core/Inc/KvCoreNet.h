@@ -86,8 +86,8 @@ public:
     virtual FClassNetCache* GetClassNetCache(UClass* Class);
     virtual UBOOL SupportsPackage(UObject* InOuter);
 
-    // Removes a linker that is about to be destroyed from the package map. The linker's package stays in the
-    // list.
+    // Removes all pointers to a linker from this package map. Call this before the linker is destroyed. The
+    // linker's package stays in List, because List must be the same at both ends of the network connection.
     void ForgetLinker(ULinkerLoad* Linker);
     void Copy(UPackageMap* Other);
     void CopyLinkers(UPackageMap* Other);

@@ -23,8 +23,10 @@ struct FPreferencesInfo
     UBOOL Immediate = 0;
 };
 
-// Marks the languages in the driver registry, which lists what is installed. To get the installed languages,
-// call GetRegistryObjects with this class as MetaClass. No objects of the class are created.
+// Represents the installed languages in the driver registry. The registry lists what is installed, such as
+// render devices and languages, and each entry names a class that tells its kind. ULanguage exists only for
+// this purpose, so no objects of it are created. To get the installed languages, call GetRegistryObjects with
+// this class as MetaClass.
 class CORE_API KV_RECORD ULanguage : public UObject
 {
     KV_ABSTRACT_CLASS(ULanguage, UObject, CLASS_Transient | CLASS_Abstract)

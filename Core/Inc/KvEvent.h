@@ -4,8 +4,10 @@
 #include <tuple>
 #include "KvScript.h"
 
-// The parameter block of an event, laid out like the function's properties. The template parameter lists the
-// types in order: UBOOL(AActor*, FVector&). Non-const references receive the changed values.
+// The parameter block of an event, which is a script function that C++ calls. The parameters have the same
+// offsets as the function's properties, so that script can read them. TSignature lists the types of the
+// result and the parameters, such as UBOOL(AActor*, FVector&). After the call, parameters that are non-const
+// references get the values that script has assigned to them.
 template<class TSignature>
 class TEventRecord;
 
@@ -68,7 +70,11 @@ private:
         (std::destroy_at(&Get<Index>()), ...);
     }
 
-    alignas(4) BYTE Data[Size + 4] = {}; // the 4 extra bytes are for FNothing, the result of a void event
+    // The bytes of the event's parameters, followed by its result. If the event returns nothing, an object of
+    // the empty type FNothing is stored instead of the result. In C++, even an empty object takes up some
+    // memory. The array is therefore 4 bytes longer than Size, so that this object has room behind the last
+    // parameter.
+    alignas(4) BYTE Data[Size + 4] = {};
 };
 
 template<class TSignature>

@@ -11,7 +11,7 @@ CORE_API UBOOL appLoadFileToArray(TArray<BYTE>& Result, const TCHAR* Filename,
 // character for each byte.
 CORE_API UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename,
                                    FFileManager* FileManager = GFileManager);
-CORE_API UBOOL appFileExists(const TCHAR* Filename); // returns 1 even if the file exists but can't be read
+CORE_API UBOOL appFileExists(const TCHAR* Filename); // whether the file exists, even if it can't be read
 
 // Save a file. An existing file is replaced only after all data was written, and stays unchanged if this
 // fails.
@@ -20,8 +20,9 @@ CORE_API UBOOL appSaveArrayToFile(const TArray<BYTE>& Array, const TCHAR* Filena
 CORE_API UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename,
                                    FFileManager* FileManager = GFileManager);
 
-// Returns a temporary name beside Filename, for a new file that appReplaceFile will put in its place. The
-// name is unique to this process; temporary files of killed processes are deleted.
+// Returns the name of a temporary file in the same folder as Filename. To replace a file, write its new
+// content to the temporary file, and then call appReplaceFile. Each process gets a temporary name of its own.
+// This function also deletes temporary files of Filename that were left behind by killed processes.
 CORE_API FString appReplacementName(const TCHAR* Filename);
 // Renames the new file over the old one. If the old one is write-protected, deletes the new file and fails.
 CORE_API UBOOL appReplaceFile(const TCHAR* Filename, const TCHAR* NewFile,

@@ -21,7 +21,8 @@ public:
     void Delete(const FString& Name);
     UBOOL Commit();
 
-    // Completes a transaction that was interrupted. Call it before you read the folder.
+    // Completes the changes to the files in Folder if the program was killed while Commit carried them out.
+    // Call this before you read files in this folder, because some of them may still be old.
     static void ApplyJournal(const FString& Folder);
 
 private:

@@ -4,8 +4,9 @@
 #include <bit>
 #include "KvCoords.h"
 
-// There is one instance, GMath. It is filled when the library is loaded and never changes, so any thread may
-// read it. Angles are in 65536ths of a turn; the tables hold 16384 steps.
+// Contains the lookup tables. The only object of this class is GMath. Its tables are filled when the core
+// library is loaded and never change, so any thread may read them. Angles are in 65536ths of a turn. The sine
+// table has 16384 entries for a whole turn, so there is one entry for every fourth angle.
 class CORE_API FGlobalMath
 {
 public:

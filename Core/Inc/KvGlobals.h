@@ -49,7 +49,8 @@ extern CORE_API USubsystem* GWindowManager;
 extern CORE_API UDebugger* GDebugger;
 extern CORE_API URenderDevice* GRenderDevice;
 
-// Statistics: the cycles spent in the host's allocators, then counters that the engine fills.
+// Performance counters. The first two count the processor cycles that the memory allocator and its log of
+// allocations have used. The engine fills the others, for example with the number of new particles.
 struct FStats
 {
     DWORD MallocCycles;
@@ -58,7 +59,8 @@ struct FStats
 };
 extern CORE_API FStats GStat;
 
-// A time in seconds that the console command GTIME shows
+// A time in seconds for debugging. Set it in the code that you examine, and the console command GTIME writes
+// it to the log.
 extern CORE_API FTime GTempTime;
 
 // Start and end the core

@@ -1,15 +1,22 @@
 #pragma once
 // Guards, assertions and thrown messages.
 //
-// A guard has no cost until an exception passes through it. Then the guard adds its own name to the error
-// history and throws the exception again. This includes hardware faults. Only thrown messages (const TCHAR*)
+// A guard is a block of code with a name. Usually it is the whole body of a function:
+//
+//     guard(UObject::Destroy);
+//     ...
+//     unguard;
+//
+// A guard has no cost until an exception passes through it. Then the guard adds its name to the error history
+// and throws the exception again. Hardware faults are exceptions, too. Only thrown messages (const TCHAR*)
 // pass without an entry in the history.
 
 #include "KvFormat.h"
 
 #define guard(Name) guardtext(#Name)
-// Begins a guard with its name in quotes: guardtext("FString<<"). Use it for names of operators, because
-// clang-format could insert blanks into guard(FString<<).
+// Begins a guard, which is a block that adds its name to the error history if an exception passes through it.
+// Unlike guard, this macro takes the name in quotes: guardtext("FString<<"). Use it if the name contains an
+// operator, because the code formatter could insert blanks into guard(FString<<).
 #define guardtext(Name)                                                                                      \
     {                                                                                                        \
         static constexpr const TCHAR* GuardName = u"" Name;                                                  \

@@ -14,7 +14,10 @@ public:
     virtual INT Unload() = 0;
 
     FArchive* SavedAr = nullptr;
-    INT SavedPos = 0; // file position of the data: positive while it isn't loaded, negative afterwards
+    // The position of the elements in the package file, or 0 if they can't be loaded from a file. While the
+    // elements are in memory, the position is stored as a negative number. This tells Load and Unload whether
+    // there is anything to do.
+    INT SavedPos = 0;
 };
 
 // An array whose elements are loaded at their first use. The archive holds a pointer to the array, so the

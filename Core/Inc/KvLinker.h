@@ -36,7 +36,9 @@ struct CORE_API FKalvexfileSummary
     INT ImportCount = 0;
     INT ImportOffset = 0;
     FGuid Guid;
-    TArray<FGenerationInfo> Generations; // table sizes at each earlier save, oldest first
+    // The number of objects and names in each version of this file, oldest first; the last entry is for the
+    // current version. Older versions are listed only if their table indices are still valid in this file.
+    TArray<FGenerationInfo> Generations;
 
     INT GetFileVersion() const { return FileVersion & 0xFFFF; }
     INT GetFileVersionLicensee() const { return FileVersion >> 16; }
@@ -55,7 +57,7 @@ struct CORE_API FObjectImport
 {
     FName ClassPackage;
     FName ClassName;
-    INT PackageIndex = 0; // the object's outer: another import, or 0 for a top-level package
+    INT PackageIndex = 0; // the object that contains this one: another import, or 0 for a top-level package
     FName ObjectName;
 
     // Members that are used only in memory, and aren't stored in the file
@@ -77,7 +79,7 @@ struct CORE_API FObjectExport
     // the object itself is a class.
     INT ClassIndex = 0;
     INT SuperIndex = 0;
-    INT PackageIndex = 0; // the object's outer: another export, or 0 for the package itself
+    INT PackageIndex = 0; // the object that contains this one: another export, or 0 for the package itself
     FName ObjectName;
     DWORD ObjectFlags = 0;
     INT SerialSize = 0;
@@ -128,8 +130,11 @@ public:
     UBOOL ImportsVerified;
     INT ExportBuckets[256]; // hash table by class and name: index of each chain's first export
     TArray<FLazyLoader*> LazyLoaderList;
-    FArchive* FileReader = nullptr;   // reads the package file; deleted with the linker
-    FArchive* StreamReader = nullptr; // second reader of the file, made when needed; deleted with the linker
+    FArchive* FileReader = nullptr; // reads the package file; deleted with the linker
+    // A second reader of the package file. It has a position of its own, so that data can be streamed from
+    // the file while FileReader loads objects. StreamAr makes this reader at the first call. It is deleted
+    // with the linker.
+    FArchive* StreamReader = nullptr;
 
     ULinkerLoad(UObject* InParent, const TCHAR* InFilename, DWORD InLoadFlags);
 
@@ -141,10 +146,12 @@ public:
     void Verify();
     void VerifyImport(INT i);
 
-    // Find and create the objects that this file contains
+    // Functions that find the objects in this file, and create them in memory. Several objects in a file can
+    // have the same name, if different objects contain them. So Create first searches among the objects that
+    // Group contains. If the wanted object isn't there, Create searches the whole file.
     INT FindExportIndex(FName ClassName, FName ClassPackage, FName ObjectName, INT ExportPackage);
     UObject* Create(UClass* ObjectClass, FName ObjectName, DWORD InLoadFlags, UBOOL Required,
-                    const UObject* Group = nullptr); // the wanted object's outer, if several have this name
+                    const UObject* Group = nullptr);
     UObject* CreateExport(INT Index);
     UObject* CreateImport(INT Index);
     UObject* IndexToObject(INT Index);

@@ -9,8 +9,9 @@ CORE_API const TCHAR* Localize(const TCHAR* Section, const TCHAR* Key, const TCH
 CORE_API const TCHAR* Localize(const ANSICHAR* Section, const ANSICHAR* Key, const TCHAR* Package,
                                const TCHAR* LangExt = nullptr, UBOOL Optional = 0);
 
-// Finds a text like Localize, but without a length limit. Returns 0 if there is no such text, and always
-// before the core has started.
+// Finds a text in the user's language, as Localize does, but the text may have any length. Returns 0 if the
+// text doesn't exist. Also returns 0 if the core hasn't started yet, because the localisation files can't be
+// read before that.
 CORE_API UBOOL FindLocalized(FString& Result, const TCHAR* Section, const TCHAR* Key, const TCHAR* Package,
                              const TCHAR* LangExt = nullptr);
 

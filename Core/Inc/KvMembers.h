@@ -26,9 +26,11 @@
 //                                                      them, so that the other members keep their offsets
 //     KV_SECOND_BASE(716, FOutputDevice)               the 4 bytes of a second base class
 //     KV_OPAQUE(720, TArray<FSpark>, Sparks)           a member that script can't use
-//     KV_UNSHARED()                                    the class isn't stored in its package. Needed if C++ code
-//                                                      adds members that the table doesn't list: a stored class
-//                                                      gets its size from the table, which would be too small
+//     KV_UNSHARED()                                    the class exists only in C++: the file of its package
+//                                                      doesn't contain it. Needed if C++ code adds members
+//                                                      that the table doesn't list. A class that is loaded
+//                                                      from a file gets its size from the table, and this
+//                                                      size would be too small
 //
 // Rows for types that the declarations in the table use:
 //

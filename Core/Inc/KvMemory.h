@@ -4,7 +4,8 @@
 #include <new>
 #include "KvTypes.h"
 
-// All heap allocations of the engine use the host's allocator. The tag names the purpose of an allocation.
+// The interface of the engine's memory allocator. The program provides the allocator, and all heap
+// allocations of the engine use it. The tag names the purpose of an allocation.
 class CORE_API FMalloc
 {
 public:
@@ -121,7 +122,8 @@ private:
 
 extern CORE_API FMemStack GMem;
 
-// A position in a memory stack. Pop marks in the reverse order of their creation.
+// A mark in a memory stack. It stores the stack's current position. Pop returns to this position, which frees
+// everything that was allocated since then. If a stack has several marks, pop the newest one first.
 class CORE_API FMemMark
 {
 public:

@@ -50,10 +50,14 @@ private:
 enum class ENativeForm
 {
     Function,
-    Formula, // a function that runs no script, so it can use the caller's variables in place
-    // A function that converts a value to another type, such as int to float. It runs no script, so it can
-    // use the caller's variables in place. Calls of other functions end with a token that marks the end of
-    // the parameters. A conversion needs no such token, because it always has exactly one parameter.
+    // A function that runs no script. Its out parameters are references to the caller's variables, because no
+    // script can move these variables during the call. Other functions get copies, which are written back at
+    // the end.
+    Formula,
+    // A function that converts a value to another type, such as int to float. In the bytecode of a call, a
+    // token normally marks the end of the parameters. The call of a conversion has no such token, because a
+    // conversion always has exactly one parameter. Like a Formula, a conversion runs no script, so it can use
+    // the caller's variable without copying it.
     Conversion
 };
 
@@ -152,9 +156,12 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
     FParms Parms(Stack);
     if constexpr (Form != ENativeForm::Conversion)
         Stack.FinishParms();
-    // Several out parameters may refer to elements of the same dynamic array, which script may have emptied.
-    // Get adds a missing element again, and this can move the array in memory. So Get is called for all
-    // parameters before the body takes their addresses.
+    // Several out parameters can be elements of the same dynamic array, as in the call F(A[0], A[9]). Script
+    // that ran while the parameters were read may have emptied this array. Each parameter has a function Get,
+    // which returns a reference to the element. If the element is missing, Get first adds it again. This can
+    // move the whole array in memory, and then references from earlier calls are invalid. So Get is called
+    // twice for each parameter: the first calls, here, add all missing elements. The second calls no longer
+    // move the array, and pass the references to the native function.
     constexpr bool HasSeveralOutParms = (0 + ... + int(IsOutParm<T>)) > 1;
     if constexpr (InPlace && HasSeveralOutParms)
         (void(static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Get()), ...);

@@ -24,29 +24,34 @@ enum EObjectFlagBits : DWORD
     RF_Unreached = 0x00000002,  // the garbage collector has not reached the object
     RF_Public = 0x00000004,     // the object is visible outside its package
     RF_ImportMark = 0x00000008, // imported by the package being saved, or written by a text export
-    RF_ExportMark = 0x00000010, // exported by the package being saved; unvisited in FArchiveTraceRoute
+    // SavePackage sets this flag on the objects that it writes to the package's file. FArchiveTraceRoute uses
+    // the same flag for another purpose: while it searches for references, the flag marks the objects that it
+    // hasn't visited yet.
+    RF_ExportMark = 0x00000010,
     // The object is running a script function with the modifier "singular". Until this function ends, the
     // object ignores calls of all functions with this modifier.
     RF_InSingular = 0x00000020,
-    RF_CollectTag = 0x00000040,        // the object existed when the garbage collection began
-    RF_NeedLoad = 0x00000200,          // the object's data must still be loaded
-    RF_DropRefs = 0x00000400,          // the garbage collector sets references to the object to null
-    RF_StateSwitched = 0x00001000,     // detects that script in BeginState or EndState has changed the state
-    RF_EndingState = 0x00002000,       // the object's EndState event is running
-    RF_Transient = 0x00004000,         // the object is never saved
-    RF_InPreload = 0x00008000,         // the object's data is being loaded
-    RF_LoadClient = 0x00010000,        // clients load the object
-    RF_LoadServer = 0x00020000,        // servers load the object
-    RF_LoadEditor = 0x00040000,        // the editor loads the object
-    RF_KeepUnref = 0x00080000,         // CollectGarbage keeps the object if KeepFlags contain this flag
-    RF_SkipClient = 0x00100000,        // clients don't load the object
-    RF_SkipServer = 0x00200000,        // servers don't load the object
-    RF_SkipEditor = 0x00400000,        // the editor doesn't load the object
-    RF_DestroyCalled = 0x00800000,     // Destroy was called for the object
-    RF_PostLoadDue = 0x01000000,       // PostLoad must still be called for the object
-    RF_HasStateFrame = 0x02000000,     // the object has a state frame, which is saved with the object
-    RF_Native = 0x04000000,            // the object is in static memory; on a name: the name is never freed
-    RF_CheckMark = 0x08000000,         // set by the console command OBJ MARK
+    RF_CollectTag = 0x00000040,    // the object existed when the garbage collection began
+    RF_NeedLoad = 0x00000200,      // the object's data hasn't been loaded yet
+    RF_DropRefs = 0x00000400,      // the garbage collector sets references to the object to null
+    RF_StateSwitched = 0x00001000, // detects that script in BeginState or EndState has changed the state
+    RF_EndingState = 0x00002000,   // the object's EndState event is running
+    RF_Transient = 0x00004000,     // the object is never saved
+    RF_InPreload = 0x00008000,     // the object's data is being loaded
+    RF_LoadClient = 0x00010000,    // clients load the object
+    RF_LoadServer = 0x00020000,    // servers load the object
+    RF_LoadEditor = 0x00040000,    // the editor loads the object
+    RF_KeepUnref = 0x00080000,     // CollectGarbage keeps the object if KeepFlags contain this flag
+    RF_SkipClient = 0x00100000,    // clients don't load the object
+    RF_SkipServer = 0x00200000,    // servers don't load the object
+    RF_SkipEditor = 0x00400000,    // the editor doesn't load the object
+    RF_DestroyCalled = 0x00800000, // Destroy was called for the object
+    RF_PostLoadDue = 0x01000000,   // PostLoad must still be called for the object
+    RF_HasStateFrame = 0x02000000, // the object has a state frame, which is saved with the object
+    RF_Native = 0x04000000,        // the object is in static memory; on a name: the name is never freed
+    // The console command OBJ MARK sets this flag on all objects. Later, OBJ MARKCHECK lists the objects
+    // without the flag, which are those that were created in the meantime.
+    RF_CheckMark = 0x08000000,
     RF_ErrorShutdownDone = 0x10000000, // ShutdownAfterError was called for the object
     RF_PostLoadRouted = 0x20000000,    // set by UObject::PostLoad, which every override must call
     RF_SerializeRouted = 0x40000000,
@@ -106,7 +111,9 @@ enum ENativeConstructor
     E_NativeConstructor
 };
 
-// Passed as the outer of a look-up: searches in all outers.
+// Passed to functions in place of an outer, which is the object that contains another one. Functions that
+// find objects then search in all outers. Functions that construct an object put it into the transient
+// package.
 #define ANY_OUTER reinterpret_cast<UObject*>(-1)
 
 // The type of functions that run a script token or a native function. TNativeFunc (KvScript.h) makes one from
@@ -218,16 +225,19 @@ public:
     virtual DWORD Release() { return 0; }
 };
 
-// The base class of all engine objects. All objects are listed in one table, are found by class, outer and
-// name, and are freed by the garbage collector. StaticAllocateObject initialises the header and the
-// properties before the constructor runs, so constructors must not touch them.
+// The base class of all engine objects. All objects are listed in one table, and are freed by the garbage
+// collector. An object is found by its class, its name and its outer, which is the object that contains it.
+// StaticAllocateObject initialises the header and the properties before the constructor runs, so constructors
+// must not touch them.
 class CORE_API KV_RECORD UObject : public FUnknown
 {
     KV_RECORD_BODY
 public:
     using Super = UObject;
-    using WithinClass = UObject;                   // the class that the outer of an object must have
-    static constexpr DWORD StaticClassFlags = 0x1; // CLASS_Abstract, which is defined later, in KvClass.h
+    using WithinClass = UObject; // the class that the outer of an object must have
+    // This is the value of CLASS_Abstract. The name can't be used here, because KvClass.h defines it, and
+    // that file includes this one.
+    static constexpr DWORD StaticClassFlags = 0x1;
     static UClass PrivateStaticClass;
     static UClass* StaticClass() { return &PrivateStaticClass; }
     static const TCHAR* StaticConfigName() { return TEXT("System"); }
@@ -254,7 +264,8 @@ public:
     virtual void Destroy();
     virtual void Serialize(FArchive& Ar);
     virtual UBOOL IsPendingKill();
-    // Changes the object's state. GotoLabel(NAME_Begin) then starts the new state's code.
+    // Changes the object's state, but doesn't start the code of the new state. To start it, call
+    // GotoLabel(NAME_Begin) afterwards.
     virtual EGotoState GotoState(FName StateName);
     virtual UBOOL GotoLabel(FName Label);
     virtual void InitExecution(); // creates the state frame, without which the object has no states
@@ -287,13 +298,15 @@ public:
     const TCHAR* GetFullName(TCHAR* Str = nullptr) const;
     static FName MakeUniqueObjectName(UObject* Outer, UClass* Class);
 
-    // Functions that test an object's class, outer and state
+    // Functions that test an object's class, outer and state. The outer is the object that contains this one,
+    // for example its package.
     UBOOL IsA(const UClass* SomeClass) const;
     UBOOL IsIn(const UObject* SomeOuter) const;
     UBOOL IsValid() const;
     UBOOL IsProbing(FName ProbeName) const;
 
-    // Functions that find objects. If InOuter is ANY_OUTER, they search in all outers.
+    // Functions that find objects by name or index. InOuter is the object that contains the wanted one. If it
+    // is ANY_OUTER, the wanted object can be anywhere.
     static UObject* StaticFindObject(UClass* Class, UObject* InOuter, const TCHAR* Name,
                                      UBOOL ExactClass = 0);
     static UObject* StaticFindObjectChecked(UClass* Class, UObject* InOuter, const TCHAR* Name,
@@ -417,8 +430,11 @@ public:
     template<auto Exec, class TResult, class... T>
     TResult NativeBody(T... Parms); // KV_FUNCTION specialises this template with a native function's body
 
-    // The object table. Free entries are null, and their indices are kept on a stack. The hash chains objects
-    // by name and outer, the newest first.
+    // The table of all objects, and a hash table that finds them by name.
+    // - GObjObjects contains all objects. Free entries are null, and GObjAvailable contains their indices.
+    // - GObjHash contains the first object of each hash chain. A chain is a linked list of the objects
+    //   whose name and outer give the same hash value. New objects are added at its beginning.
+    // - GObjRoot contains the objects that the garbage collector always keeps.
     static TArray<UObject*> GObjObjects;
     static TArray<INT> GObjAvailable;
     static UObject** GObjHash;
@@ -475,9 +491,12 @@ private:
     static void SafeLoadErrorText(DWORD LoadFlags, const TCHAR* Error, const TCHAR* Format,
                                   const FFormatArgs& Args);
 
-    // The object's header. While a native object waits for registration, Outer and Name hold pointers to
-    // texts, and _LinkerIndex refers to the next waiting object. After Destroy, _LinkerIndex holds the
-    // outer's index.
+    // The object's header. Some members have another meaning at the beginning and at the end of an object's
+    // life:
+    // - While a native object waits for its registration, Outer and Name are pointers to texts, and
+    //   _LinkerIndex is a pointer to the next waiting object.
+    // - After Destroy, _LinkerIndex is the index of the object's outer in the object table. The destructor
+    //   needs it to find the object in the hash. It can't ask the outer, which may already be deleted.
     INT Index;               // the object's slot in the object table, or -1
     UObject* HashNext;       // next object in the same chain of the object table's hash
     FStateFrame* StateFrame; // the object's state frame, deleted with the object

@@ -1,12 +1,17 @@
-// The natives of the root class: expression tokens, conversions, operators and functions. A native below 256
-// is called by one byte of script, the others through the HighNative prefixes. INDEX_NONE marks a native that
-// its script function finds by name. Compiled scripts contain these numbers: never change them.
+// Lists the tokens and the native functions of class Object, the root of all classes. A token is the first
+// byte of an expression in compiled script, and says what the expression does. Native functions are the
+// operators and functions that every script can call.
 //
-// The last column declares a function as script sees it. For a token, it is the type of the value; empty for
-// a token without a value, or with a value of any type.
+// The first column is a number. Compiled scripts contain these numbers, so never change them. A native
+// function with a number below 256 is called by one byte of script. Higher numbers take two bytes, of which
+// the first is one of the HighNative tokens. INDEX_NONE stands for a native function without a number, which
+// script finds by its name.
 //
-// Include this with KV_NATIVE(Number, Name, Declaration) defined, and KV_TOKEN too if tokens need other
-// treatment than functions.
+// For a native function, the last column is its declaration in script. For a token, it is the type of the
+// token's value. It is empty if the token has no value, or if the value can have any type.
+//
+// Before you include this file, define the macro KV_NATIVE(Number, Name, Declaration). The file uses it for
+// tokens, too, unless you also define KV_TOKEN, which has the same parameters.
 #ifndef KV_TOKEN
 #define KV_TOKEN KV_NATIVE
 #endif

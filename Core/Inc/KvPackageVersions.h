@@ -18,12 +18,14 @@
 class CORE_API FPackageVersions
 {
 public:
-    // Makes each package name refer to the version that the server uses. Server contains the list of packages
-    // that the server announced. The entries of this list are changed to point to these versions in memory.
+    // Makes the names of packages refer to the versions that the server uses. Server is the list of packages
+    // that the server has announced. Each entry of the list points to a package in memory, which can be
+    // another version than the server's. The constructor corrects these pointers, too.
+    //
     // If Server is null, the names refer to the installed files again.
     explicit FPackageVersions(UPackageMap* Server);
-    // Makes the package names refer to the same versions as before the constructor ran, unless Keep was
-    // called.
+    // Undoes the work of the constructor, unless Keep was called: each package name refers to the same
+    // version of its package as before.
     ~FPackageVersions();
     FPackageVersions(const FPackageVersions&) = delete;
     FPackageVersions& operator=(const FPackageVersions&) = delete;
@@ -31,7 +33,9 @@ public:
     void Keep() { Replaced.Empty(); }
 
 private:
-    TArray<UPackage*> Replaced; // packages that the server's versions have replaced for this game
+    // Packages that the constructor has replaced: their names now refer to other versions. The destructor
+    // makes the names refer to these packages again.
+    TArray<UPackage*> Replaced;
 };
 
 // Returns the linker that reads this version of a package; null if its file isn't open

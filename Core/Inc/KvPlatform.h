@@ -22,7 +22,7 @@ inline FString appFromUtf8(const std::string& Text)
 {
     return appToUtf16(Text).c_str();
 }
-CORE_API INT winGetSizeANSI(const TCHAR* Text); // size of the converted text, including the terminator
+CORE_API INT winGetSizeANSI(const TCHAR* Text); // size in bytes as UTF-8, including the terminating zero
 CORE_API INT winGetSizeUNICODE(const ANSICHAR* Text);
 CORE_API ANSICHAR* winToANSI(ANSICHAR* Dest, const TCHAR* Text, INT Count);
 CORE_API ANSICHAR* winToOEM(ANSICHAR* Dest, const TCHAR* Text, INT Count);
@@ -125,9 +125,10 @@ CORE_API const TCHAR* appGetSystemErrorMessage(INT Code = 0);
 CORE_API void appGetLastError();
 CORE_API void appEnableFastMath(UBOOL Enable);
 
-// Turns hardware faults into exceptions, so that guards can add the names of their functions, and reports
-// exceptions that no guard has caught. A program calls this once, on its main thread, before it enters its
-// outermost guard.
+// Turns hardware faults, such as an access through a null pointer, into exceptions. Each guard through which
+// such an exception passes adds its name to the error history (KvGuard.h). Also reports exceptions that no
+// guard has caught. A program calls this function once, on its main thread, before it enters its outermost
+// guard.
 CORE_API void appInstallFaultHandler();
 
 // Total and available memory, in kilobytes

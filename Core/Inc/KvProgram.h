@@ -1,6 +1,6 @@
 #pragma once
-// The main function of every program: starts the core with the host's services, runs the program's own part,
-// reports errors, and shuts the core down.
+// Runs a program: starts the engine's core, calls the program's own code, reports errors, and shuts the core
+// down. The main function of every program calls RunProgram for this.
 
 #include <functional>
 #include <string>
@@ -11,7 +11,8 @@
 #include "FOutputDeviceErrorWindows.h"
 #include "FOutputDeviceLogFile.h"
 
-// The services that the program provides to the core. Each program has one object of each type.
+// The services that the program provides to the core: the memory allocator, the log, error reports, messages
+// to the user, and access to files. Each program has one global object for each service.
 #if KV_SYSTEM_MALLOC
 using FProgramMalloc = FMallocSystem;
 #else
@@ -34,8 +35,10 @@ struct FProgram
     const TCHAR* Package = appPackage(); // name of the system ini file
     FMalloc* Malloc = &GProgramMalloc;
 
-    // The program's own part, which runs while the core is up and returns the exit code. If something must
-    // happen after all objects were destroyed, Main calls appPreExit itself.
+    // The program's own code. RunProgram starts the core, calls Main, and returns its result as the exit
+    // code. After Main, RunProgram calls appPreExit, which destroys all objects. If the program still has
+    // something to do after the objects were destroyed, Main can call appPreExit itself. RunProgram then
+    // doesn't call it again.
     std::function<INT()> Main;
 };
 

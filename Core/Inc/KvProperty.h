@@ -9,7 +9,7 @@ enum EPropertyFlagBits : DWORD
     PROP_Edit = 0x00000001,  // property windows show the property; text exports of levels contain it
     PROP_Const = 0x00000002, // SetPropertyText can't change the value; with PROP_Native, script can't either
     PROP_Input = 0x00000004, // the input system sets the value
-    PROP_ExportObject = 0x00000008,     // text exports of the owner contain the referenced object
+    PROP_ExportObject = 0x00000008,     // text exports include the object to which the property refers
     PROP_OptionalParm = 0x00000010,     // calls may omit the parameter
     PROP_Replicated = 0x00000020,       // the property has a replication condition
     PROP_Parm = 0x00000080,             // a function's parameter
@@ -37,8 +37,9 @@ enum EPortFlagBits : INT
     PORT_Exact = 0x4,
 };
 
-// Selects the constructor for properties that native code declares. Use it in the static constructor of the
-// class that has the member:
+// Selects the property constructor for members of C++ classes. The macro CPP_PROPERTY passes this tag to the
+// constructor, followed by the member's offset. Make such a property in the static constructor of the class
+// that has the member:
 //     new (GetClass(), TEXT("Count"), RF_Public) UIntProperty(CPP_PROPERTY(Count), TEXT("Options"), PROP_Config);
 enum ECppProperty
 {
@@ -68,7 +69,9 @@ enum EValueKind : BYTE
     VALUE_Array,  // a dynamic array
     VALUE_Bit,    // a boolean property: one bit of a 32-bit word
     VALUE_Other,
-    VALUE_Unknown, // return value of a native function that no loaded class has declared yet
+    // The type of a native function's result isn't known yet. The C++ code registers the function only by its
+    // number. The type becomes known when a class is loaded that declares the function to script.
+    VALUE_Unknown,
 
     VALUE_StaticArray = 0x80, // flag for a static array; the other bits are the kind of its elements
 };
@@ -89,7 +92,9 @@ public:
     _WORD RepIndex;  // the property's index in UClass::ReplicatedElements; for an array, that of element 0
     INT Offset;      // offset of the value in an instance of the owner
 
-    // Members that are set when the property's owner is linked
+    // The next property in each of the four lists that UStruct::Link builds for the struct, class or function
+    // to which this property belongs. The lists contain the arrays of object references, all properties, the
+    // config properties, and the properties whose values must be destroyed.
     UProperty* ArrayLinkNext;
     UProperty* PropertyLinkNext;
     UProperty* ConfigLinkNext;
@@ -105,7 +110,9 @@ public:
 
     void Serialize(FArchive& Ar) override;
 
-    // Computes ElementSize, and places the property behind the owner's other properties.
+    // Computes the size and the offset of the property's value. In the memory of an object, the value is
+    // placed behind the values of the owner's earlier properties. Prev is the property before this one,
+    // because neighbouring booleans can share a 32-bit word.
     virtual void Link(FArchive& Ar, UProperty* Prev);
 
     // Compares two values. A null B stands for the type's empty value, such as 0.
@@ -312,7 +319,8 @@ public:
     void Empty(FArray& Array, INT Slack = 0) const; // destroys the elements of one dynamic array
 };
 
-// A map member. Script can declare it, but its values are never compared, copied or stored.
+// A member that maps keys to values. Script can declare such a member, but its contents are never compared,
+// copied or stored.
 class CORE_API KV_RECORD UMapProperty : public UProperty
 {
     KV_OBJECT_CLASS(UMapProperty, UProperty, 0)

@@ -50,7 +50,9 @@ protected:
 };
 extern CORE_API INT GObjRefsSeen; // number of object references that the last mark phase has visited
 
-// How the search for a chain of references from a root reached an object.
+// FArchiveTraceRoute stores one such entry for each object that it finds. The entry describes the shortest
+// known path to the object from a root, which is an object that the garbage collector always keeps. Following
+// Referencer from entry to entry leads back to the root.
 struct FRootPathEntry
 {
     INT Depth;

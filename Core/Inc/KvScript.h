@@ -29,7 +29,8 @@ enum EExprToken : INT
 constexpr INT DEBUGINFO_VERSION = 100;
 constexpr INT CASE_Default = 0xFFFF; // marks the default case of a switch, in place of the next case's offset
 
-// Native numbers of the root class's operators and functions
+// Indices of the root class's operators and functions in the table GNatives. For example, the function at
+// index NATIVE_Add_IntInt adds two integers. Compiled script calls the functions by these numbers.
 enum ENativeNumber : INT
 {
 #define KV_TOKEN(Number, Name, Type)
@@ -41,14 +42,18 @@ enum ENativeNumber : INT
 // ---- Natives -----------------------------------------------------------------------------------------------
 
 extern CORE_API FNativeFunc GNatives[EX_Max];
-extern CORE_API INT GNativeDuplicate; // the last native number that was registered twice or is out of range
+// The index of the last native function that was registered wrongly: its index in the table GNatives is out
+// of range, or was already in use. 0 if there is no such function.
+extern CORE_API INT GNativeDuplicate;
 
-// Adds a native function to the table of natives. iNative is INDEX_NONE for a native that script finds by
-// name. Always returns 0, so that a static variable can be initialised with a call.
+// Adds a native function to the table GNatives, at the index iNative. Functions that script finds by name
+// aren't in the table: for them, iNative is INDEX_NONE. Always returns 0, so that a static variable can be
+// initialised with a call.
 CORE_API BYTE GRegisterNative(INT iNative, FNativeFunc Func);
 
-// Declares the return type of a native function that has a number. Script can use the function's result only
-// after this. Only the first declaration for each number counts.
+// Tells the script machine which type of value a native function returns. iNative is the function's index in
+// the table GNatives. Script can use the function's result only after this call. If there are several calls
+// for one index, only the first one counts.
 CORE_API void GDeclareNative(INT iNative, const UProperty* ReturnProperty);
 
 // TNativeFunc turns an exec member function into a plain function. Script can call a native function on any
@@ -130,7 +135,7 @@ public:
     FVariable(const FVariable&) = delete;
     FVariable& operator=(const FVariable&) = delete;
 
-    BYTE* GetAddress(); // returns the variable's address, or null if the expression wasn't a variable
+    BYTE* GetAddress(); // returns null if the expression wasn't a variable
     FValueType GetType() const { return {Kind, Property->ElementSize, Property}; }
 
     // Assigns an object to the variable. It is a fatal script error if the variable doesn't allow the
@@ -151,7 +156,9 @@ private:
     BYTE Kind = VALUE_None;      // kind of the property's value, or of one array element
     UBOOL IsForWriting = 0;      // the variable is used for assignment, not only read
     FElement* Element = nullptr; // the dynamic array elements that contain the variable, innermost first
-    FMemMark Mark;               // frees the Element records, which are on the memory stack
+    // Element points to a linked list on the memory stack. Mark is the position that the stack had before the
+    // list was allocated. The destructor returns to this position, which frees the list.
+    FMemMark Mark;
 };
 
 // Returns the value of a parameter that the caller left out: zero or an empty object.
@@ -310,8 +317,10 @@ private:
     static FRunningFunction* Innermost;
 };
 
-// An out parameter of a native function: the caller's variable, or a temporary if the caller didn't pass a
-// variable. A boolean is written back to the variable when the native returns.
+// An out parameter of a native function. It refers directly to the caller's variable, or to a temporary value
+// if the caller didn't pass a variable. Booleans are an exception: in script, a boolean variable is a single
+// bit, to which C++ can't refer. The native function therefore changes a copy, and the destructor writes the
+// copy back to the bit.
 template<class T>
 class TParmRef
 {
@@ -366,13 +375,22 @@ TParmRef<T> FFrame::ParmRef(T Default)
 
 // The frame of an object's state code. It exists as long as the object can run script.
 //
-// To make state code wait, a latent native stores the number of a poll native, which script can't call.
-// ProcessState of the object's class calls the poll native with the elapsed time until it ends the wait:
+// State code can wait, for example for some seconds. This takes two native functions. State code calls the
+// first one, which begins the wait: it stores the number of the second one in LatentAction. While the state
+// code waits, ProcessState of the object's class calls the second one in each tick, with the elapsed time.
+// The second function ends the wait by setting LatentAction to 0.
 //
-//     KV_FUNCTION(void, UClock, Sleep, (FLOAT Seconds)) // KV_LATENT(256, Sleep, "void(float Seconds)")
+// Both functions are declared in the class's member table (KvMembers.h):
+//
+//     KV_LATENT(256, Sleep, "void(float Seconds)")
+//     KV_POLL(384, PollSleep)
+//
+// A source file defines them:
+//
+//     KV_FUNCTION(void, UClock, Sleep, (FLOAT Seconds))
 //     {
 //         TimeLeft = Seconds;
-//         GetStateFrame()->LatentAction = NATIVE_PollSleep; // KV_POLL(384, PollSleep)
+//         GetStateFrame()->LatentAction = NATIVE_PollSleep;
 //     }
 //
 //     void UClock::execPollSleep(FFrame& Stack, void* Result)
@@ -423,16 +441,18 @@ struct CORE_API FStateFrame final : public FFrame
     static void operator delete(void* Block) { appFree(Block); }
 
 private:
-    // The temporary frame in which RunStatement is running a statement, else null. If the statement changes
-    // the state or jumps to a label, this becomes null, too. RunStatement then knows that Code already has a
-    // new position.
+    // The temporary frame in which RunStatement is running a statement, or null if it isn't running one. If
+    // the statement changes the state or jumps to a label, Continue stores the new position in Code, and sets
+    // Statement to null. When the statement ends, RunStatement sees the null. It then keeps the new position
+    // instead of going on with the next statement.
     const FFrame* Statement = nullptr;
 };
 
 constexpr INT PROBE_First = NAME_Spawned;
 constexpr INT PROBE_Last = NAME_All;
 
-// The loop of an iterator native. Make it after the native has read its parameters:
+// Runs the body of a foreach loop. Such a loop is controlled by an iterator, which is a native function that
+// finds the objects for the loop. The iterator first reads its parameters, and then creates an FIteratorLoop:
 //
 //     for (FIteratorLoop Loop(Stack); AActor* Next = FindNext();)
 //     {
@@ -441,7 +461,7 @@ constexpr INT PROBE_Last = NAME_All;
 //             return; // the script left the loop
 //     }
 //
-// When the native returns, the script continues behind the loop.
+// When the iterator returns, the script continues behind the loop.
 class CORE_API FIteratorLoop
 {
 public:
@@ -456,7 +476,9 @@ private:
     UBOOL IsStopped() const;
 
     FFrame& Stack;
-    FStateFrame* StateCode; // frame of the state code that contains the loop; null if a function does
+    // If the foreach loop is in state code, this is the frame of that state code. If the loop is in a
+    // function, this is null.
+    FStateFrame* StateCode;
     BYTE* Body;
     BYTE* End;
     UBOOL HasExited = 0;

@@ -4,25 +4,28 @@
 
 #include "KvScript.h"
 
-// ---- What it may do ----------------------------------------------------------------------------------------
+// ---- What script from servers may do -----------------------------------------------------------------------
 
 // The parts of the program that script can access outside of the level in which it runs. Script from a server
 // may use only some of these areas. A native function that gives access to an area first calls
 // appRefuseServerScript, which tells whether it must refuse the access.
 enum class EScriptArea : BYTE
 {
-    // Areas of the client program that script from servers may use
-    Keys,       // names and bindings of keys, for texts such as "press F"
-    Connection, // ping, packet losses and tick rates
+    // Features of the client program that script from servers may use
+    Keys,       // allowed for a server's script: names and bindings of keys, for texts such as "press F"
+    Connection, // allowed for a server's script: reading ping, packet losses and tick rates
     Travel,     // allowed for a server's script: opening maps by name, joining servers, and quitting the game
 
     // Parts of the program and of the player's computer that script from servers may not use
-    Player,    // the player's identity, and the text that he types
+    Player,    // forbidden for a server's script: changing the player's name and options, opening local files
     Settings,  // forbidden for a server's script: ini files, and new default values for installed classes
-    Files,     // access to saved games, logs, pictures and the download cache
-    Programs,  // starting other programs and command-line tools, and opening web pages
-    Clipboard, // access to the desktop's clipboard
-    Engine,    // access to the program's own objects and the entry level, which outlive the connection
+    Files,     // forbidden for a server's script: saved games, logs, pictures and the download cache
+    Programs,  // forbidden for a server's script: starting other programs and tools, and opening web pages
+    Clipboard, // forbidden for a server's script: the desktop's clipboard
+    // Forbidden for a server's script: the program's own objects, such as the console, and the entry level,
+    // to which the player returns from a server. Changes to them would remain after the player has left the
+    // server.
+    Engine,
 };
 constexpr EScriptArea FirstForbiddenArea = EScriptArea::Player;
 
@@ -48,10 +51,10 @@ inline constexpr FAllowedCommand AllowedCommands[] = {
     {TEXT("QUIT"), EScriptArea::Travel},
 };
 
-// Returns whether the caller must refuse an access by script to Area, one of the parts of the program that
-// EScriptArea lists. This is the case if the area is closed to script from servers, and if such script is
-// running. Not only the calling function counts, but every active function. If the access must be refused,
-// logs a warning with the text Subject, the name of the refused function or member.
+// Returns whether the caller must refuse a request by script. It must refuse the request if script from a
+// server is running, and if such script may not access Area. Any function on the call stack can be the one
+// from the server, not only the one that makes the request. If the request must be refused, logs a warning
+// with Subject, the name of the refused function or member.
 CORE_API UBOOL appRefuseServerScript(FFrame& Stack, EScriptArea Area, const TCHAR* Subject);
 
 // ---- Which script came from a server -----------------------------------------------------------------------

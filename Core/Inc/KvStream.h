@@ -11,7 +11,9 @@ enum EFileStreamType : INT
     FILESTREAM_Raw,
     FILESTREAM_Vorbis,
     FILESTREAM_VorbisLooping,
-    FILESTREAM_Adpcm, // compressed sound in ADPCM format, which must be in memory
+    // Sound that is compressed in ADPCM format. CreateStream accepts it only as an array in memory, not as a
+    // file.
+    FILESTREAM_Adpcm,
     FILESTREAM_AdpcmLooping
 };
 
@@ -30,13 +32,16 @@ struct FStream
     std::atomic<INT> Busy;
     UBOOL Used;
     UBOOL EndOfStream;
-    INT SampleCount; // number of samples in ADPCM data, without repetitions; -1 for other types
+    INT SampleCount; // number of samples that the ADPCM data contains; -1 for other types
     EFileStreamType Type;
 };
 
-// The streaming service. One thread reads while another one uses the streams; each stream's Busy flag is its
-// lock. The functions take the lock themselves, except Create, Destroy(Index) and Read, whose caller must
-// hold it.
+// The streaming service. A thread of its own reads the data of all streams, while the main thread requests
+// the data and fetches it. The array Streams has a slot for each stream. The slot's Busy flag is a lock: a
+// thread must hold it while it uses the slot.
+//
+// Most functions lock the slot themselves. Only Create, Destroy(Index) and Read don't. Their caller must
+// first lock the slot with Enter, and unlock it afterwards with Leave.
 class CORE_API FFileStream
 {
 public:
@@ -45,8 +50,9 @@ public:
     static void StartThread();
     static void Destroy();
 
-    // Create and destroy streams. Index -1 means no stream. A Vorbis decoder must be allocated with the
-    // engine's allocator, because the stream takes ownership of it.
+    // Create and destroy streams. CreateStream returns the index of the new stream, or -1 on failure. On
+    // success, the stream takes ownership of the Vorbis decoder, and later frees it with appFree. So the
+    // caller must allocate the decoder with appMalloc.
     INT CreateStream(const TCHAR* Filename, INT ChunkSize, INT InitialChunks, void* Buffer,
                      EFileStreamType Type, OggVorbis_File* VorbisFile);
     INT CreateStream(TLazyArray<BYTE>* Array, INT SampleCount, INT ChunkSize, INT InitialChunks, void* Buffer,

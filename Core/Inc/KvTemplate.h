@@ -55,9 +55,13 @@ protected:
     INT ArrayMax;
 };
 
-// An array that owns its elements. It moves them with memmove, so no element may contain a pointer to itself.
-// Elements whose address is registered elsewhere, such as lazy arrays, are moved one by one. To mark such a
-// type, declare its destructor noexcept(false).
+// An array that owns its elements. When the array grows, or when elements are inserted or removed, its
+// elements move to other addresses. Normally their memory is simply copied there, without calling any
+// constructor. So no element may contain a pointer to itself.
+//
+// Some types can't be moved in this way, because other objects know the address of each element. For example,
+// a linker keeps a pointer to each lazy array. Declare the destructor of such a type noexcept(false). The
+// array then calls the move constructor of each element, which can report the new address.
 template<class T>
 class TArray : public FArray
 {

@@ -139,8 +139,8 @@ inline FVector FVector::MirrorByPlane(const FPlane& Plane) const
     return *this - FVector(Plane) * (2.f * Plane.PlaneDot(*this));
 }
 
-// The direction of a scale's shear: the element of the unit axes to which the shear is added. SHEER_XY is the
-// Y component of XAxis.
+// The direction of a scale's shear, which tilts one axis towards another. For example, SHEER_XY tilts the X
+// axis towards the Y axis: the axis (1, 0, 0) becomes (1, S, 0), where S is the strength of the shear.
 KV_ENUM(ESheerAxis, SHEER_None, SHEER_XY, SHEER_XZ, SHEER_YX, SHEER_YZ, SHEER_ZX, SHEER_ZY)
 
 // A scale along the axes with one shear term.

@@ -17,8 +17,10 @@ public:
     // Returns the error that has ended the visit to the server, or an empty text.
     static const TCHAR* GetError() { return Error; }
 
-    // Ends the visit to the server because of an error. Outside of a visit, throws the message again. Native
-    // code that runs script passes thrown messages to this function:
+    // Handles a thrown error message, for example from script. If the player is visiting a server, stops all
+    // script and returns. The engine then leaves the server, and the program continues. If the player isn't
+    // visiting a server, throws the message again. Native code that runs script passes thrown messages to
+    // this function:
     //     try { ... } catch (const TCHAR* Message) { FVisit::Catch(Message); }
     static void Catch(const TCHAR* Message);
 
@@ -38,9 +40,10 @@ public:
         }
     }
 
-    // While an object of this class exists, script runs even if an error has ended the visit to the server.
-    // The limits for jumps and calls start anew, and memory isn't limited. Used for levels of this machine,
-    // such as the entry level.
+    // Lets script of this machine's own levels, such as the entry level, run while the player is visiting a
+    // server. An error in the server's level normally stops all script until the player has left the server.
+    // While an object of this class exists, script can run nevertheless, and can use any amount of memory.
+    // Creating the object also resets the counters that limit how many jumps and calls script can make.
     class CORE_API FLocalScriptScope
     {
     public:
@@ -53,20 +56,23 @@ public:
         const DWORD OldLimit;
     };
 
-    // Called for each fatal error, and for hardware faults that have damaged no memory. If the error occurs
-    // during a visit to a server, in script or in the function RunLevel, ends the visit and throws the
-    // message. Otherwise, returns.
+    // Called for each fatal error, and for hardware faults that have damaged no memory. Decides whether the
+    // error ends the whole program or only the visit to a server. The error ends only the visit if the player
+    // is visiting a server, and if it occurs in script or in a call of RunLevel. In this case, the function
+    // throws the message. In all other cases it returns, and the caller ends the program.
     static void CatchError(const TCHAR* Message);
 
-    // Called by the allocator with the number of bytes that it has mapped. Stops script that uses too much
-    // memory, because the system and the engine itself need the rest of the address space.
+    // Called by the allocator with the number of bytes that it has taken from the system. Stops script that
+    // uses too much memory, because the system and the engine itself need the rest of the address space.
     static void CheckMemory(DWORD Bytes)
     {
         if (Bytes > MemoryLimit) [[unlikely]]
             StopForMemory();
     }
     static constexpr DWORD MaxMemory = 1536u << 20, NoLimit = ~0u;
-    static DWORD MemoryLimit; // limit of mapped memory: MaxMemory during a visit to a server, else none
+    // The number of bytes that the allocator may take from the system before script is stopped. This is
+    // MaxMemory during a visit to a server, and NoLimit at other times.
+    static DWORD MemoryLimit;
 
 private:
     static UBOOL Fail(const TCHAR* Message);

@@ -54,8 +54,8 @@ private:
     ALCcontext_struct* Context = nullptr;
     UViewport* Viewport = nullptr;
     FEcho Echo;
-    TArray<FVoice*> Voices;            // the playing sounds, owned by this object
-    FVector ListenerLocation{0, 0, 0}; // position of the listener
+    TArray<FVoice*> Voices; // the playing sounds, owned by this object
+    FVector ListenerLocation{0, 0, 0};
     FTime LastUpdate;
     INT LastSong = 0;   // handle of the song that was started last
     INT NextTraced = 0; // index of the next voice to check for walls between it and the listener

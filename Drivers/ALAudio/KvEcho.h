@@ -20,5 +20,7 @@ private:
 
     ALuint Slot = 0, Effect = 0;
     UBOOL IsOn = 0;
-    const UI3DL2Listener* Current = nullptr; // reverb settings in use; only compared, as they may be deleted
+    // The reverb settings in use. SetZone compares this pointer with that of the new zone. Never read the
+    // object through it, because it may have been deleted.
+    const UI3DL2Listener* Current = nullptr;
 };

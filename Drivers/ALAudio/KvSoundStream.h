@@ -1,5 +1,5 @@
 #pragma once
-// Sounds that are played through the streaming service.
+// Plays songs and long sounds. A background thread (FFileStream) reads and decodes them piece by piece.
 
 #include <AL/al.h>
 
@@ -14,9 +14,11 @@ public:
     FSoundStream(const FSoundStream&) = delete;
     FSoundStream& operator=(const FSoundStream&) = delete;
 
-    // OpenSong and OpenSound return 0 if the data can't be played or the streaming service has no free
-    // stream.
-    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // opens a song's file or a package's song
+    // Open a song or a sound. OpenSong plays the object Music, which comes from a package. If Music is null,
+    // it plays the file Filename instead. Both functions return 0 if the data can't be played, or if too many
+    // streams are already open. FFileStream, which reads the data in the background, has a fixed number of
+    // streams.
+    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr);
     UBOOL OpenSound(USound* Sound, UBOOL IsLooping);
 
     INT GetIndex() const { return Stream; } // the stream's index in the streaming service, or INDEX_NONE
@@ -32,7 +34,7 @@ private:
     INT Stream = INDEX_NONE;
     TArray<BYTE> Chunk;
     UBOOL IsRequested = 0; // whether the streaming service is decoding a chunk
-    INT BytesLeft = 0;     // bytes until the sound ends; constant if it loops
+    INT BytesLeft = 0;     // bytes that must still be queued; never changes if the sound loops
     UBOOL IsLooped = 0;
     ALenum Format = 0;
     ALsizei Rate = 0;

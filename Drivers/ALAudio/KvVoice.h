@@ -48,15 +48,21 @@ public:
     FVoice(const FVoice&) = delete;
     FVoice& operator=(const FVoice&) = delete;
 
-    // Open and OpenSong return 0 if the sound can't be played. The sound becomes audible at the first Update.
+    // Open prepares the sound in the member Sound. OpenSong prepares the song Music, which comes from a
+    // package, or the file Filename if Music is null. Both functions return 0 if the sound can't be played.
+    // It becomes audible at the first Update.
     UBOOL Open(ALuint EchoSlot);
-    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // opens a song's file or a package's song
+    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr);
 
     void FadeIn(FLOAT Seconds);
     void FadeOut(FLOAT Seconds); // fades the sound out, then ends it
     UBOOL IsEnding() const { return Ending; }
-    UBOOL Modify(INT What, FLOAT Value, FLOAT Seconds); // changes the sound like UAudioSubsystem::ModifySound
-    void SetSurroundings(UBOOL IsAudible, FLOAT InZoneFactor); // walls muffle a sound, zones scale its range
+    // Changes the sound's volume (if What is 0), pitch (1) or radius (2) to Value. The change is gradual and
+    // takes the time Seconds. For any other value of What, the function changes nothing and returns 0.
+    UBOOL Modify(INT What, FLOAT Value, FLOAT Seconds);
+    // Sets how walls and the zone affect the sound. Walls muffle it if IsAudible is 0. InZoneFactor scales
+    // the distance at which it can be heard.
+    void SetSurroundings(UBOOL IsAudible, FLOAT InZoneFactor);
 
     void Update(FLOAT DeltaSeconds, FLOAT MasterVolume);
     void Feed(); // refills the queue of streamed sound data

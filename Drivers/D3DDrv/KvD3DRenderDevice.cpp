@@ -15,8 +15,10 @@ void UD3DRenderDevice::StaticConstructor()
 UBOOL UD3DRenderDevice::Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen)
 {
     guard(UD3DRenderDevice::Init);
-    // Without a viewport, Init only saves the graphics card's data. Deletes the old data first: if the driver
-    // crashes now, the settings must not keep the data of another card.
+    // A call without a viewport only detects the graphics card. Its IDs and the size of its memory are stored
+    // in the settings, where the game's menu reads them. Deletes the stored values first, because they may
+    // belong to a card that was replaced since. If the new card's driver crashes now, the wrong values would
+    // otherwise stay in the settings.
     if (!InViewport)
     {
         SaveCardInfo({});

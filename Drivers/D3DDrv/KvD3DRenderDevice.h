@@ -4,8 +4,9 @@
 #include "KvGlPainter.h"
 #include "KvSoftwareRenderDevice.h"
 
-// Inherits the recording of frames from the software device, but renders them with the graphics card. If the
-// card fails during the game, the processor renders all further frames.
+// Draws frames with the graphics card. The base class, the software device, collects the draw calls of a
+// frame. At the end of the frame, the function Paint executes them on the card. If the card fails during the
+// game, the processor draws all further frames.
 class KV_EXPORT KV_RECORD UD3DRenderDevice : public USoftwareRenderDevice
 {
     KV_OBJECT_CLASS(UD3DRenderDevice, USoftwareRenderDevice, CLASS_Config)
@@ -15,7 +16,8 @@ public:
 
     void StaticConstructor();
 
-    // Starts the render device. Without a viewport, only saves the graphics card's data in the settings.
+    // Starts the render device. If InViewport is null, only detects the graphics card, and stores its IDs and
+    // the size of its memory in the settings.
     UBOOL Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) override;
     void Exit() override;
 

@@ -18,7 +18,7 @@ public:
 
     bool MakeCurrent() const; // makes this the current OpenGL context; returns false if the card has failed
     const std::string& GetDeviceFile() const { return DeviceFile; }
-    INT GetVideoMemoryKB() const; // returns the size of the graphics card's memory; 0 if unknown
+    INT GetVideoMemoryKB() const; // 0 if unknown
 
 private:
     FGlContext() = default;

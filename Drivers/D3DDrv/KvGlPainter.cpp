@@ -168,14 +168,17 @@ void FGlPainter::PrepareTarget(INT SizeX, INT SizeY)
     glViewport(0, 0, SizeX, SizeY);
 }
 
-// ---- Batches -------------------------------------------------------------------------------------------------
+// ---- Batches -----------------------------------------------------------------------------------------------
 
 static auto GetKey(const FPictureState& State)
 {
     return std::tuple(State.Blend, State.bTwoSided, State.bSmooth);
 }
 
-// Returns whether a drawing step may change places with other steps. This is so for opaque polygons only.
+// Returns whether these polygons may be drawn earlier or later than they were recorded. SortBatches uses this
+// to draw polygons with the same texture together. Only opaque polygons may be moved, because the depth
+// buffer gives the same picture in any order. Transparent polygons are blended with what was drawn before
+// them, so their order matters.
 bool FGlPainter::FDrawBatch::CanBeReordered() const
 {
     return Draw->Kind == FPicture::DRAW_Polygons && Draw->State.Blend <= BLEND_Masked;

@@ -33,8 +33,10 @@ private:
         bool CanBeReordered() const;
     };
 
-    // Functions that create the vertices (KvGlPoints.cpp). Vertices of polygons are in view space. Vertices
-    // of tiles, lines and tints have pixel coordinates in X and Y, and the depth in Z.
+    // Functions that create the vertices for the recorded draw calls (KvGlPoints.cpp). Vertices of polygons
+    // are in view space. Tiles, lines and tints are drawn directly on the screen: their vertices have pixel
+    // coordinates in X and Y, and the depth in Z. A tile is a rectangle with a texture. A tint changes the
+    // colours of a whole view.
     void Collect(const FPicture& Picture);
     void AddPolygons(const FPicture& Picture, const FPicture::FDraw& Draw);
     void AddTile(const FPicture& Picture, const FPicture::FDraw& Draw);
@@ -57,7 +59,9 @@ private:
     DWORD Program, Layout, PointBuffer, IndexBuffer;
     DWORD Smooth, Coarse, Clamped; // OpenGL sampler objects, which choose the texture filter
     DWORD Framebuffer, Color, Depth;
-    DWORD PictureCopy; // a texture with a copy of the unfinished picture, for colour tints
+    // A texture with a copy of what was drawn so far. It is needed to change the colours of the whole view
+    // (AddTint), because a shader can't read the picture to which it is drawing.
+    DWORD PictureCopy;
     INT TargetX = 0, TargetY = 0;
     struct
     {

@@ -47,7 +47,9 @@ static void Subtract(const FPicturePoint& A, const FPicturePoint& B, FLOAT (&Res
 // wall lies on an edge of another.
 static void EnlargePolygon(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint* Out)
 {
-    constexpr FLOAT Overlap = 1.f / 32; // distance by which polygons are enlarged, in pixels
+    // The distance in pixels by which polygons are enlarged. Neighbours then overlap slightly, which hides
+    // the gaps that rounding would leave between them.
+    constexpr FLOAT Overlap = 1.f / 32;
     std::copy_n(In, Count, Out);
 
     // Finds the polygon's largest triangle that contains its first vertex. All gradients are computed from
@@ -135,8 +137,10 @@ void FGlPainter::AddPolygons(const FPicture& Picture, const FPicture::FDraw& Dra
     Batch.NumPoints = INT(Points.size()) - Batch.FirstPoint;
     if (!Batch.NumPoints)
         return;
-    // Enlarges only polygons that are drawn alone. The polygons of a list have common vertices, so there are
-    // no gaps between them.
+    // Enlarges a polygon slightly if it is drawn alone, such as a wall. Without this, rounding would leave
+    // gaps where a vertex of one wall lies on an edge of another. Polygons that are drawn together, such as
+    // the triangles of a mesh, have common vertices, so there are no gaps between them. Transparent polygons
+    // aren't enlarged, because their overlap would be visible.
     FPicturePoint* Added = &Points[Batch.FirstPoint];
     if (Draw.NumPoints == Draw.PointsPerPolygon && Draw.State.Blend <= BLEND_Masked)
         EnlargePolygon(Corners, Draw.NumPoints, Picture.GetViews()[Draw.View].ProjZ, Added);
@@ -191,7 +195,10 @@ void FGlPainter::AddLine(const FPicture& Picture, const FPicture::FDraw& Draw)
     AddBatch(Draw).NumPoints = 4;
     for (const auto& [Along, Side] : {std::pair(First, -0.5f), {Last, -0.5f}, {Last, 0.5f}, {First, 0.5f}})
     {
-        constexpr FLOAT Rounding = 1.f / 256; // offset that includes pixel centres exactly on the edge
+        // The line is drawn as a rectangle that is one pixel wide. If it runs exactly along the border
+        // between two rows of pixels, the pixel centres of both rows lie on the rectangle's edges. This
+        // offset moves the rectangle slightly, so that it covers only the row that FSoftPicture would fill.
+        constexpr FLOAT Rounding = 1.f / 256;
         const FLOAT Across = From.Y + (Along - From.X) * Slope + Side + Rounding;
         FPicturePoint& Point = Points.emplace_back(FPicturePoint{Along, Across, 1.f, 0.5f, 0.5f, {}});
         if (bSteep)
@@ -201,8 +208,9 @@ void FGlPainter::AddLine(const FPicture& Picture, const FPicture::FDraw& Draw)
     }
 }
 
-// Adds a rectangle that covers the whole view and changes its colours. Its texture is a copy of the picture
-// so far.
+// Changes the colours of a whole view, for example for a flash of light. Adds a rectangle that covers the
+// view. Its texture is a copy of what was drawn so far, because the graphics card can't read a picture while
+// it draws on it. The copied colours are multiplied by a factor, and another colour is added to them.
 void FGlPainter::AddTint(const FPicture& Picture, const FPicture::FDraw& Draw)
 {
     FDrawBatch& Batch = AddBatch(Draw);

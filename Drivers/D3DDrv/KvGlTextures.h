@@ -19,7 +19,7 @@ public:
         DWORD Page; // the OpenGL texture that contains the light map
         FLOAT U, V; // position of the light map's first texel in the texture Page, from 0 to 1
         FLOAT
-            TexelSize; // distance between neighbouring texels, as a fraction of the width of the texture Page
+        TexelSize; // distance between neighbouring texels, as a fraction of the width of the texture Page
     };
     FLightMapPosition GetLightMapPosition(const FTexels& Texels);
 
@@ -43,6 +43,9 @@ private:
     std::shared_ptr<FGlContext> Context;
     std::vector<DWORD> Pages;
     DWORD LightPagesVersion = 1;
-    INT PageSize = 0, NextX = 0, NextY = 0, RowHeight = 0; // next free place for a light map in the last page
+    // Many light maps share one large texture, called a page. They fill the page in rows, from left to right.
+    // The next light map goes to the position NextX, NextY of the last page. RowHeight is the height of the
+    // tallest light map in the current row. All values are in texels.
+    INT PageSize = 0, NextX = 0, NextY = 0, RowHeight = 0;
     std::vector<DWORD> BorderedTexels;
 };

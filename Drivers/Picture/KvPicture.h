@@ -12,7 +12,7 @@ enum EPictureBlend : BYTE
     BLEND_Translucent, // colours are added: black is transparent
     BLEND_Modulated,   // colours are multiplied: white is transparent
     BLEND_Depth,       // writes only depth, which hides what is drawn behind it later
-    BLEND_Hole,        // makes a hole in the picture, through which a later view is seen
+    BLEND_Hole,        // clears the pixels where another view, such as a mirror image, is drawn later
 };
 
 // A vertex in view space: X to the right, Y down, Z into the picture. U and V count texels of the first mip
@@ -26,7 +26,8 @@ struct FPicturePoint
     FLOAT Shade[3];
 };
 
-// The surface of a polygon. Its texels must not move until the picture is finished.
+// Describes how a polygon is drawn: its textures, and how it is blended with the picture. Keep the textures
+// in memory, unchanged, until the picture is finished, because this struct stores only pointers to them.
 struct FPictureState
 {
     const FTexels* Texture = nullptr;
@@ -37,11 +38,12 @@ struct FPictureState
     DWORD HitId = 0;
 };
 
-// The target of the following draws: a rectangle of the picture with a projection and an optional clipping
-// plane.
+// A rectangle of the picture that shows one view, with its projection and an optional clipping plane. All
+// draw calls after SetView apply to this view.
 //
-// A view through a hole (a mirror, a warp zone, the sky) multiplies its depths by HoleDepthScale, once for
-// each level of nesting. This puts everything in it behind the surrounding picture, in the right order.
+// A mirror, a warp zone or the sky shows another view inside the picture. The depths in that view are
+// multiplied by HoleDepthScale. Depths are 1/Z, so tiny depths are far away, and the other view lies behind
+// everything around it. For a mirror that is seen in a mirror, the depths are multiplied twice.
 struct FPictureView
 {
     static constexpr FLOAT HoleDepthScale = 1.f / (1 << 20); // a power of two, so scaling loses no precision
@@ -51,9 +53,9 @@ struct FPictureView
     FLOAT ProjZ = 1.f; // size in pixels of one world unit at distance 1
     FLOAT DepthScale = 1.f;
     bool bMirrored = false;    // the view is a mirror image, so the winding of polygons is reversed
-    bool bHasCutPlane = false; // clips everything behind the plane CutPlane
-    FLOAT CutPlane[4] =
-        {}; // a point is visible if X * CutPlane[0] + Y * CutPlane[1] + Z * CutPlane[2] >= CutPlane[3]
+    bool bHasCutPlane = false; // clips everything behind CutPlane
+    // A point is visible if X * CutPlane[0] + Y * CutPlane[1] + Z * CutPlane[2] >= CutPlane[3].
+    FLOAT CutPlane[4] = {};
 };
 
 class FPicture
@@ -69,8 +71,9 @@ public:
 
     void Begin(INT InSizeX, INT InSizeY, DWORD InClearColor = 0);
     void SetView(const FPictureView& View);
-    // Draws convex polygons. All have the same state and the same number of vertices, which are in clockwise
-    // order.
+    // Draws convex polygons. The parameter State describes their textures and how they are blended with the
+    // picture. Corners contains the vertices of all polygons, one polygon after the other. Each polygon has
+    // CornersPerPolygon vertices, in clockwise order.
     void DrawPolygons(const FPictureState& State, const FPicturePoint* Corners, INT NumCorners,
                       INT CornersPerPolygon);
     // Draws a rectangle. With a depth of 1 or less, it is in front of everything else. If the rectangle isn't

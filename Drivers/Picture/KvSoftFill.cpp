@@ -54,8 +54,10 @@ static __m128i MixTexels(const DWORD* Upper, INT RowTexels, __m128i Left, __m128
                          _mm_madd_epi16(_mm_unpackhi_epi8(Pairs, Zero), Right));
 }
 
-// Samples four pixels, two in each result, as 16-bit channels in units of 1 / 128. U and V are in 128ths of a
-// texel.
+// Reads the texture's colours for four pixels of the picture. The parameter First receives the colours of the
+// first two pixels, and the parameter Last those of the other two. Each colour channel is a 16-bit number in
+// units of 1 / 128, so 255 becomes 255 * 128. U and V are the pixels' positions in the texture, in 128ths of
+// a texel.
 static void SampleTexture(const FTexels::FLevel& Level, __m128i U, __m128i V, __m128i Fraction,
                           __m128i& First, __m128i& Last)
 {
@@ -145,8 +147,12 @@ static __m128i BlendModulated(__m128i Source, __m128i Behind)
 // once for the row, and Choose derives the distance at any column from them.
 struct FLevelChoice
 {
-    FLOAT Across; // squared distance in texels from one column of pixels to the next
-    FLOAT U, V;   // change of the texture coordinates from a pixel to the one below it, at column P.OriginX
+    FLOAT Across; // distance in texels between neighbouring columns, multiplied by (1/Z)^2, then squared
+    // U and V tell how much the two texture coordinates change from a pixel to the one below it, multiplied
+    // by (1/Z)^2. These values apply to the pixel in column P.OriginX. Thanks to the factor (1/Z)^2, they
+    // change evenly along the row: by UPerX and VPerX from each column to the next. So the values for any
+    // other column are easy to compute.
+    FLOAT U, V;
     FLOAT UPerX, VPerX; // change of U and V from one column to the next
 
     FLevelChoice(const FPrimitive& P, __m128 Base)
@@ -171,11 +177,17 @@ struct FLevelChoice
     INT Choose(FLOAT W, FLOAT X, INT NumLevels) const
     {
         const FLOAT UDown = U + UPerX * X, VDown = V + VPerX * X;
-        // The mip level is the binary logarithm of the distance in texels between neighbouring pixels: for a
-        // distance of 4 texels, it is level 2. The bits of a float, read as an integer, approximate its
-        // logarithm. DistanceLog is the logarithm of the squared distance, so the result is halved. The stored
-        // distances are multiplied by W * W, where W is 1/Z. To remove this factor, the code subtracts its
-        // logarithm, DepthLog. It does so twice, because the distance is squared.
+        // The mip level is log2(D), where D is the distance in texels between neighbouring pixels. For
+        // example, a distance of 4 texels gives level 2. D itself isn't known here, but another value that is
+        // easier to compute for each column of a row:
+        //     S = (D * W * W)^2, where W is 1/Z
+        // Across is S for the pixel to the right. The sum of the squares of UDown and VDown is S for the
+        // pixel below. The larger one counts. The mip level follows from it:
+        //     log2(D) = (log2(S) - 2 * log2(W * W)) / 2
+        // To compute logarithms quickly, the code reads the bits of a float as an integer. This integer,
+        // minus that of 1.0 (One), is about 2^23 times the logarithm. DistanceLog is the integer for S, and
+        // DepthLog is the integer for W * W. The shift by 24 bits divides by 2^23 and by 2. Adding 1 << 23
+        // before the shift rounds the result.
         const INT DistanceLog = std::bit_cast<INT>(Max(Across, UDown * UDown + VDown * VDown));
         const INT DepthLog = std::bit_cast<INT>(W * W);
         constexpr INT One = 0x3F800000; // the bits of 1.0f
@@ -211,7 +223,9 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
     const __m128i HalfTexel = _mm_set1_epi32(P.State->bSmooth ? 64 : 0);
 
     __m128i LightEnd = _mm_setzero_si128();
-    // LightEnd is the light at this column of the picture. If the next pixels begin there, they use it again.
+    // The light is computed for every fourth pixel of the row, and interpolated in between. LightEnd is the
+    // light at the end of the last group of four pixels, and LightColumn is the column of that end. If the
+    // next group begins at this column, it uses LightEnd again, so the same light isn't computed twice.
     INT LightColumn = MININT;
 
     for (INT Column = FirstColumn; Column < Right; Column += 8, Color += 8, Depth += 8)
@@ -256,8 +270,9 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
             continue;
         }
 
-        // Chooses the mip level at the nearest column inside of the polygon, because values that are
-        // extrapolated to the outside can be meaningless.
+        // Chooses one mip level for this block of eight pixels, from the texture coordinates at its middle
+        // column. If the polygon doesn't cover that column, uses the nearest column that it covers in this
+        // row. Outside of the polygon, the computed texture coordinates can be meaningless.
         const FLOAT InsideX = FLOAT(Clamp(Column + 4, Left, Right - 1)) + 0.5f - P.OriginX;
         const FTexels::FLevel& Level = Texture.GetLevel(
             NumLevels > 1

@@ -147,7 +147,8 @@ FPictureHit FSoftPicture::FindHit(INT X, INT Y, INT XL, INT YL)
         {
             const INT Offset = Target.GetOffset(Column, Row);
             const INT DX = 2 * Column + 1 - Left - Right, DY = 2 * Row + 1 - Top - Bottom;
-            // Of several hits at equal depth, prefers the one closest to the rectangle's centre.
+            // The user has clicked the centre of the searched rectangle. If several of its pixels have the
+            // same depth, the one closest to the centre counts as hit.
             const INT Distance = DX * DX + DY * DY;
             const FLOAT Depth = Target.Depth[Offset];
             if (!Target.Color[Offset] || Depth < Hit.Depth || (Depth == Hit.Depth && Distance >= HitDistance))

@@ -41,7 +41,7 @@ public:
         FLOAT Start[8], PerX[8], PerY[8];
         FLOAT OriginX,
             OriginY; // position in the picture, in pixels, at which the interpolated values are those in Start
-        FLOAT InverseDepthScale; // inverse of the view's depth scale
+        FLOAT InverseDepthScale;
         const FPictureState* State;
         INT FirstEdge, NumLeft, NumRight;
         INT Left, Right; // horizontal bounds of the polygon in pixels
@@ -51,7 +51,9 @@ public:
     {
         DWORD* Color;
         FLOAT* Depth;
-        INT Stride, X, Y;             // position of the first pixel; X is a multiple of 8
+        // Color and Depth contain rows of pixels. Each row has Stride elements. The first element belongs to
+        // the picture's pixel in column X and row Y, where X is a multiple of 8.
+        INT Stride, X, Y;
         INT Left, Top, Right, Bottom; // bounds of the pixels that may be written
         bool bHitIds;                 // for a hit test: writes HitIds instead of colours
 

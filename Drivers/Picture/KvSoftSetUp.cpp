@@ -68,9 +68,13 @@ static INT AddEdges(std::vector<FSoftPicture::FEdge>& Edges, const FLOAT* X, con
     return Num;
 }
 
-// Clips a polygon to the view, and returns the number of remaining vertices. If clipping changes the polygon,
-// the result is stored in Cut, which has room for MaxCorners, and In points to Cut afterwards. Clips at the
-// sides only if a vertex is so far outside that precision would suffer.
+// Clips a polygon, so that the rest can be projected and drawn. Returns the number of remaining vertices.
+// Removes what is too close to the camera, or behind the view's clipping plane. Parts beyond the sides of the
+// view usually stay, because only pixels inside the view are filled later. They are removed only if a vertex
+// can be so far outside that precision would suffer.
+//
+// If nothing must be clipped, the parameter In stays as it is. Otherwise the result is stored in Cut, which
+// has room for MaxCorners vertices, and In points to Cut afterwards.
 static INT ClipToView(const FPictureView& View, const FPicturePoint*& In, INT Count, FPicturePoint* Cut)
 {
     const FLOAT ToLeft = View.CenterX - FLOAT(View.Left), ToRight = FLOAT(View.Right) - View.CenterX;

@@ -8,9 +8,10 @@
 class FTexels
 {
 public:
-    // A mip level of the texture. Bilinear filtering reads blocks of two by two texels. Such a block can
-    // begin at the last column or row, so the level has an additional column and row, which repeat the first
-    // ones. In each array, all four elements are equal, because SSE instructions process four pixels at once.
+    // A mip level of the texture. Bilinear filtering mixes each texel with its neighbours to the right and
+    // below. As the texture repeats, the neighbours of the last column and row are the first ones. So the
+    // stored level has an additional column and row, which are copies of the first ones. Each array in this
+    // struct contains the same number four times, because SSE instructions process four pixels at once.
     struct alignas(16) FLevel
     {
         // Bit masks that wrap column and row numbers at the edges of the mip level, which makes the texture

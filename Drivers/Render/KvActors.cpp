@@ -101,7 +101,7 @@ void FViewDrawer::DrawActor(AActor* Actor)
 
 // ---- Light -------------------------------------------------------------------------------------------------
 
-// Light on actors that are selected in the editor.
+// The colour of the light in which the editor draws selected actors. This green light marks them as selected.
 static const FVector SelectionGlow(0.4f, 1.2f, 0.5f);
 
 FVector GetFullLight(const AActor* Actor)

@@ -6,9 +6,9 @@
 
 // ---- Lights ------------------------------------------------------------------------------------------------
 
-// The colour of a light, with components from 0 to 1, is multiplied by this factor. In the product, a
-// component of 1 shows a texture with its own brightness. So a strong light makes the surfaces near it
-// brighter than their textures.
+// Makes all lights stronger: the colour of a light, with components from 0 to 1, is multiplied by this
+// factor. Light of strength 1 shows a texture with its own brightness. As the factor is greater than 1, a
+// strong light can make surfaces brighter than their textures.
 static constexpr FLOAT Gain = 3.2f;
 
 // Returns smooth noise between 0 and 1, as a function of time. Lights with different seeds get different
@@ -126,9 +126,10 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
     const FLightGrid Grid(ToGrid);
     FindDynamicLights(iSurf, *Index, ToGrid, Grid);
 
-    // Collects the values from which the texels are computed, because the light map is recomputed only if one
-    // of them has changed. The light intensities stored in the level aren't among these values: they have a
-    // version number.
+    // The light map is recomputed only if something has changed from which its texels are computed. To find
+    // that out, the colours and locations of the lights are collected here, and compared below with those of
+    // the last time. The level also stores how strongly each light reaches each texel. These many numbers
+    // aren't collected. They have a common version number, Index->Version, which is compared instead.
     Inputs.clear();
     const auto AddInput = [this](const FVector& V) { Inputs.insert(Inputs.end(), {V.X, V.Y, V.Z}); };
     const FVector Ambient = GetAmbient(Node.iZone[Side]);

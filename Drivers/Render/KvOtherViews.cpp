@@ -109,9 +109,10 @@ void FViewDrawer::DrawHole(const FHole& Hole)
         Drawer.StartInZone(iZone, Hole.Rect);
     Drawer.Draw();
     Device.SetSceneNode(&Frame);
-    // The view in this mirror, warp zone or sky is finished. Its pixels have tiny depths, which count as far
-    // away, so the view in the next mirror could be drawn over them. To prevent that, this call gives them
-    // the depth of the surface that shows the view, such as the mirror's glass.
+    // The view in this mirror, warp zone or sky is finished. Its pixels have depths close to 0. The depth
+    // buffer contains 1/Z, so these pixels count as far away, and the view in the next mirror could be drawn
+    // over them. To prevent that, this call gives them the depth of the surface that shows the view, such as
+    // the mirror's glass.
     DrawPolygons(PF_Invisible);
     unguard;
 }

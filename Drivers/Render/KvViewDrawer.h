@@ -26,8 +26,9 @@ private:
     void DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags = 0);
     void DrawDecals(const FSeenPolygon& Seen);
 
-    // Functions that draw views through holes (KvOtherViews.cpp). A hole consists of all polygons that show
-    // the same view.
+    // Functions that draw the views in mirrors, warp zones and the sky (KvOtherViews.cpp). A surface that
+    // shows such a view is like a hole in the picture, through which the level is seen from another
+    // viewpoint. All polygons that show the same view form one hole.
     struct FHole
     {
         enum EKind
@@ -74,8 +75,8 @@ private:
     void DrawSkin(UTexture* Skin, DWORD PolyFlags);
     void DrawTriangles(FTextureInfo& Texture, DWORD PolyFlags, FLOAT Distance);
 
-    // Something translucent whose drawing is postponed until everything opaque is drawn. Postponed parts are
-    // sorted from far to near.
+    // A translucent object or surface. It is drawn after everything opaque, because that must shine through
+    // it. Translucent objects are drawn in order, from far to near.
     struct FPostponedDraw
     {
         FLOAT Distance;

@@ -50,7 +50,7 @@ public:
     // For views through mirrors and warp zones: starts the traversal in iZone, which is visible only within
     // Rect.
     void StartInZone(INT iZone, const FViewRect& Rect);
-    void ShowAllZones(); // makes all zones visible, as if there were no walls
+    void ShowAllZones(); // marks all zones of the level as visible, including those behind walls
 
     // Calls Draw(const FSeenPolygon&) for each visible polygon that faces the viewer or is two-sided. Also
     // calls it for portals to warp zones, unless the maximum nesting of views is reached.

@@ -6,9 +6,11 @@
 #include <memory>
 #include <unordered_map>
 
-// A cache of textures in the software renderer's format. Copies texels when a draw is recorded, because
-// script can change or free the texture before the frame is rendered. All viewports share the cache: a
-// changed texture has bContentChanged set only for the first viewport that locks it.
+// Holds copies of textures in the software renderer's format. A texture is copied when a draw call is
+// recorded, because script can change or free the texture before the frame is rendered. All viewports share
+// one cache. When a texture has changed, its flag bContentChanged is set only for the first viewport that
+// draws it again. If each viewport had a cache of its own, the other viewports would keep drawing the old
+// copy.
 class FTextureCache
 {
 public:

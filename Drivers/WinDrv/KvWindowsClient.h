@@ -1,5 +1,6 @@
 #pragma once
-// The client and its viewports in windows of the desktop.
+// Shows the engine's viewports in windows of the desktop, and passes the input of keyboard, mouse and
+// joystick to the engine. The class UWindowsClient owns all viewports of the program.
 
 #include <chrono>
 #include "Engine.h"
@@ -78,7 +79,9 @@ private:
 
     UWindowsViewport* const Viewport;
     DWORD ButtonsDown = 0; // pressed mouse buttons, as bits
-    INT Travel = 0;        // mouse movement since the first button was pressed
+    // Distance in pixels that the mouse has moved while at least one button was held. If it is short,
+    // releasing a button counts as a click.
+    INT Travel = 0;
 };
 
 class KV_EXPORT KV_RECORD UWindowsViewport : public UViewport
@@ -87,7 +90,9 @@ class KV_EXPORT KV_RECORD UWindowsViewport : public UViewport
 public:
     UWindowsViewport();
 
-    // Functions that show a frame or request a new one
+    // Functions for the picture in the window. Unlock ends the drawing of a picture, and shows it if Blit is
+    // set. RequestRepaint has the picture drawn again: at once in the game, and in the next tick in the
+    // editor.
     void Unlock(UBOOL Blit) override;
     void RequestRepaint(UBOOL Blit) override;
 
@@ -100,7 +105,7 @@ public:
                          UBOOL Fullscreen) override;
     void ToggleFullscreen();
     void DrawIfStale();
-    void FitToWindow(); // gives the rendered frame the size of the window, except in full screen
+    void FitToWindow(); // gives the rendered picture the size of the window, except in full screen
 
     // Functions that read the keyboard, the mouse and the joystick
     void ReadInput(FLOAT DeltaSeconds) override;

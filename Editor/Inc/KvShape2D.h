@@ -65,8 +65,10 @@ struct EDITOR_API FSegment
 // A closed outline. Each corner is stored in two sides, with the same position and selection flag. The sides
 // may be in any order.
 //
-// Tesselate makes a counter-clockwise ring of points and triangulates it. For each edge it finds the vertex
-// to its left that sees the edge under the largest angle; edges with the largest angles are processed first.
+// The function Tesselate divides the outline into triangles. It begins with the outline's edges, in
+// counter-clockwise order. For each edge, it looks for a third corner to the left of the edge. It chooses the
+// vertex from which the edge appears at the largest angle, which avoids long, thin triangles. The triangles
+// with the largest angles are added first.
 class EDITOR_API FShape
 {
 public:
@@ -106,20 +108,23 @@ private:
     struct FDelaunayQueueEntry
     {
         INT Edge, Apex;
-        DOUBLE Value; // twice the cosine of the triangle's angle at the apex: small for large angles
+        // Twice the cosine of the new triangle's angle at its third corner, Apex. The larger the angle, the
+        // smaller this value. Triangles with small values are added first. The factor 2 saves a division, and
+        // doesn't change the order.
+        DOUBLE Value;
     };
     struct FApexSearch;
 
     // A grid over the outline, to find nearby edges quickly. Each cell lists the edges that pass through it
-    // or close by, so that a line is compared only with the edges in its own cells.
+    // or close by. So a line is compared only with the edges in the cells through which it passes. The
+    // function IsAnyNear calls Test for these edges. It returns whether Test was true for any of them.
     class FEdgeGrid
     {
     public:
         void Make(const std::vector<FTessVertex>& Vertices);
         void Add(const FVector& Start, const FVector& End, INT Edge);
         template<class T>
-        UBOOL IsAnyNear(const FVector& Start, const FVector& End,
-                        const T& Test) const; // returns whether Test is true for any edge near the line
+        UBOOL IsAnyNear(const FVector& Start, const FVector& End, const T& Test) const;
 
     private:
         template<class T>

@@ -13,7 +13,8 @@
 class FViewKind
 {
 public:
-    // The constructor registers the kind for a range of view modes. Each kind has a single static object.
+    // Registers this kind of view. It then handles all views whose view mode is in the range from First to
+    // Last. Create exactly one static object of each derived class.
     explicit FViewKind(EViewMode First, EViewMode Last) : First(First), Last(Last), Next(List)
     {
         List = this;

@@ -136,8 +136,9 @@ struct ENGINE_API KV_RECORD FColor
     // brighten it.
     FColor Brighten(INT Amount) const;
 };
-// Returns the colour of a light. Hue, saturation and brightness go from 0 to 255; a saturation of 255 is
-// white.
+// Returns the colour of a light from its hue, saturation and brightness, which go from 0 to 255. Saturation
+// has the opposite of its usual meaning: 0 gives the pure colour, and 255 gives white. The same applies to
+// the property LightSaturation of actors.
 ENGINE_API FPlane FGetHSV(BYTE H, BYTE S, BYTE V);
 
 struct KV_RECORD FPointRegion

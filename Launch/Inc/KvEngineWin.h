@@ -5,9 +5,12 @@
 #include "KvProgram.h"
 #include "Window.h"
 
-// Creates and starts the engine that the settings name. Returns null if there is nothing to run, because the
-// command line asked for a single task or the user has left the game's menu. If the engine isn't of the class
-// Base, the program ends with an error message. Call FinishEngine before the core ends.
+// Creates and starts the engine that the settings name. The game shows its menu instead, unless the command
+// line starts a game directly. The user chooses a game there, and the menu starts it in a new process.
+//
+// Returns null if this process needs no engine. That is so after the menu, or if the command line asks for a
+// single task, such as a console command. If the engine isn't of the class Base, the program ends with an
+// error message. Call FinishEngine before the core ends.
 UEngine* InitEngine(UClass* Base = nullptr);
 void FinishEngine(UEngine* Engine);
 

@@ -1,5 +1,6 @@
 #pragma once
-// The game's menu. When the user chooses a game, it starts the program again with that game, and exits.
+// The menu that the program shows at its start. The user can begin a new game there, or continue a saved one.
+// The menu then starts the program again as a new process, which runs the game. The menu's own process ends.
 
 #include <array>
 #include "KvEngineWin.h"
@@ -8,14 +9,15 @@
 class FFrontEndSlot
 {
 public:
-    // Reads the state of the slot's folder. If the program was killed while it changed the folder, first
-    // completes or undoes that change.
+    // Reads the folder of the save slot with this number, and sets the variables below: whether the folder
+    // contains saved games, and whether a running game uses it. If the program was killed while it changed
+    // the folder, first completes or undoes that change.
     void Scan(INT Number);
 
     FString Path;
     CBitmap Thumbnail;
     UBOOL bEmpty = 1;   // the save slot contains no saved game
-    UBOOL bCanLoad = 0; // the save slot contains Save0, the saved game that the menu loads
+    UBOOL bCanLoad = 0; // the slot's folder contains "Save0.kvsa", the saved game that the menu loads
     UBOOL bInUse = 0;   // a running game uses the save slot
 
     // Moves the slot's old game aside, to make room for a new one. If the program is killed before
@@ -204,7 +206,9 @@ private:
 
 // ---- The display card --------------------------------------------------------------------------------------
 
-// Returns whether the graphics card is good enough to be offered. Copies its data to the game's settings.
+// Returns whether the graphics card is good enough for the game. If it isn't, the user can choose only the
+// software renderer. Also copies the card's highest resolution and its shadow setting to the game's settings,
+// if they are known.
 UBOOL QueryCardCaps();
 
 // Tests the graphics card in a separate process, as the driver could crash.

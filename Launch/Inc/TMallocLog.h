@@ -9,9 +9,10 @@
 #include <vector>
 #include "FMallocWindows.h"
 
-// Records every live allocation under the tag that was set when the memory was allocated. Tags form a tree
-// that mirrors the program's phases. The records use the C++ library's memory, so they aren't recorded
-// themselves. Never destroy this object, because other static objects free memory until the process ends.
+// Records every live allocation under a tag. A tag is a name for what the program was doing when the memory
+// was allocated, such as "InitEngine". Tags can be nested, so they form a tree. The records use the C++
+// library's memory, so they aren't recorded themselves. Never destroy this object, because other static
+// objects free memory until the process ends.
 class TMallocLog : public FMallocWindows
 {
 public:
@@ -32,7 +33,8 @@ private:
         INT Entries = 0; // number of nested SetTag calls with this tag
         std::vector<std::unique_ptr<FTag>> Children = {};
 
-        // Totals of the tag and its children, computed for a report
+        // The allocations under this tag and its children, added up for a report: their number, the bytes
+        // that were requested, and the bytes that they occupy
         INT Count = 0, Size = 0, MemSize = 0;
 
         void Add(INT InCount, INT InSize, INT InMemSize);

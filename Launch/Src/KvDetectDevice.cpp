@@ -35,7 +35,9 @@ void TestRenderDevice(const TCHAR* ClassName)
     UClass* Class = UObject::StaticLoadClass(URenderDevice::StaticClass(), nullptr, ClassName, nullptr,
                                              LOAD_NoWarnDevice);
     GConfig->SetInt(ClassName, TEXT("DescFlags"), 2);
-    if (!Class) // saves a result even if loading failed, so that the next start doesn't test the card again
+    // If the driver for the graphics card can't be loaded, saves a result all the same, so that the next
+    // start doesn't test the card again.
+    if (!Class)
     {
         GConfig->SetInt(ClassName, TEXT("dwVendorId"), 0);
         GConfig->SetInt(ClassName, TEXT("dwDeviceId"), 0);

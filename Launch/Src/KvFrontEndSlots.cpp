@@ -63,8 +63,10 @@ void FFrontEndSlot::PutOldGameBack()
     GFileManager->Move(*Path, *GetAsidePath(), 0, 0, 0);
 }
 
-// Deletes the old game that was moved aside. Renames its folder first, so that a partly deleted game is never
-// restored.
+// Deletes the old game of this save slot, because a new game has taken its place. SetOldGameAside has moved
+// the old game to another folder. If the program finds this folder at its next start, it may restore the old
+// game. So this function renames the folder before it deletes the files. Even if the program is killed
+// meanwhile, it won't restore a partly deleted game.
 void FFrontEndSlot::DropOldGame()
 {
     DeleteFolder(GetTrashPath());
@@ -80,7 +82,9 @@ void FFrontEndSlot::FinishNewGame()
     GFileManager->MakeDirectory(*Path, 0);
     const FFolderLock Lock(Path);
     if (!Lock)
-        return; // leaves the folder as it is, because the new game is running and uses it
+        // The new game is still running and uses the slot's folder. Only after its end is it clear whether it
+        // has saved anything. Until then, the old game is neither deleted nor restored.
+        return;
     FFileChanges::ApplyJournal(Path);
     if (HoldsSaves(Path))
         DropOldGame();

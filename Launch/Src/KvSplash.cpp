@@ -33,7 +33,7 @@ void ShowSplash(const TCHAR* Filename)
     HideSplash();
     Splash = new WSplash(SplashBitmap);
     constexpr FLOAT MaxWaitSeconds = 1.f,
-                    Step = 0.005f; // longest wait for the splash window to appear, in seconds
+                    Step = 0.005f; // longest wait for the splash window to appear
     for (FLOAT Waited = 0; !Splash->bPainted && Waited < MaxWaitSeconds; Waited += Step)
     {
         PumpMessages();

@@ -32,7 +32,9 @@ void StopSavingSettings()
         GConfig->Cancel(File);
 }
 
-// Shows the game's menu. Returns whether the game starts in this process.
+// Shows the game's menu, except in the editor, on a dedicated server, or if the command line starts a game
+// directly. Returns 1 if the menu wasn't shown, so that this process runs the engine itself. Returns 0 after
+// the menu: the chosen game runs in another process, or the user has quit.
 static UBOOL ShowFrontEnd()
 {
     guard(ConfigUI);

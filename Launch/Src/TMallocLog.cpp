@@ -122,16 +122,18 @@ void TMallocLog::ReportLine(const FTag& Tag, const TCHAR* Name, INT Depth)
                (Tag.MemSize - Tag.Size) / Megabyte, Tag.Count, Name);
 }
 
-// Prints a line for the tag, and below it a line for each of its children, the largest first. A child without
-// a name counts the allocations that belong to none of the named children. Its line repeats the tag's name,
-// as in this example:
+// Prints how much memory belongs to a tag. A tag names what the memory is used for, such as "Level". It can
+// have children, such as "Textures", which are printed below it, the largest first.
+//
+// Memory that belongs to the tag but to none of these children is counted by a child without a name. The line
+// of this child repeats the tag's name. In this example, 2 MB of the level's memory aren't used for textures:
 //
 //     5 MB Level
 //   + 3 MB Textures
 //   + 2 MB Level
 //
-// If no named child is large enough for a line, the line of the nameless child is omitted, too. It would tell
-// almost the same as the tag's own line.
+// If no other child is large enough for a line of its own, the child without a name gets no line, either. Its
+// line would show almost the same size as the line of the tag.
 void TMallocLog::Report(const FTag& Tag, const TCHAR* Name, INT Depth) const
 {
     ReportLine(Tag, Name, Depth);

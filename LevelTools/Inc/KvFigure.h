@@ -46,7 +46,9 @@ private:
     void Quad(const INT (&iPoints)[4], FLOAT U0 = 0, FLOAT V0 = 0, FLOAT U1 = 1, FLOAT V1 = 1);
 };
 
-// An animation of a vertex mesh. Move returns a point's position in a frame; Time runs from 0 to 1.
+// An animation of a vertex mesh. The function Move is called for each frame and each point of the mesh, and
+// returns the point's position in this frame. Time tells how much of the animation has passed, from 0 for the
+// first frame to almost 1 for the last.
 struct FShapeSequence
 {
     const TCHAR* Name;
@@ -66,7 +68,7 @@ public:
     explicit FPose(size_t NumBones) : Turns(NumBones, FRotator(0, 0, 0)), Moves(NumBones, FVector(0, 0, 0)) {}
 
     FRotator& Turn(INT Bone) { return Turns[Bone]; } // rotation about the bone's joint
-    FVector& Move(INT Bone) { return Moves[Bone]; }  // offset from the position at rest
+    FVector& Move(INT Bone) { return Moves[Bone]; }  // how far the bone is moved from its place in the figure
 
 private:
     std::vector<FRotator> Turns;
@@ -97,10 +99,13 @@ public:
     // axis is its barrel.
     void Hand(INT Bone, const FCoords& Offset);
 
-    // Adds an animation. Move sets the pose of each frame; Time runs from 0 to 1.
+    // Adds an animation with NumFrames frames. The function Move is called for each frame, and sets the
+    // positions of the bones in Pose. Its parameter Time tells how much of the animation has passed, from 0
+    // for the first frame to almost 1 for the last. Rate is the number of frames per second.
     void Sequence(const TCHAR* Name, INT NumFrames, FLOAT Rate,
                   const std::function<void(FLOAT Time, FPose& Pose)>& Move);
-    // Adds a call of a script function to the last added sequence. Time runs from 0 to 1.
+    // Makes the animation that was added last call a script function. Time tells when this happens, from 0
+    // for the start of the animation to 1 for its end.
     void Notify(FLOAT Time, const TCHAR* Function);
 
     // Moves the root bone up or down in each frame, so that the figure's lowest point keeps its height, as if

@@ -12,8 +12,9 @@ struct FMapValue
     INT Column = 1;
 };
 
-// Returns whether map texts contain this variable of actors: either users can edit it, or the next build of
-// the navigation network needs it.
+// Returns whether a map text contains the value of this variable. A map text is a level that was exported as
+// text. Of an actor's variables, it contains only those that users can edit, and one that the next build of
+// the navigation network needs.
 UBOOL IsStoredInText(const UProperty* Property);
 
 // Returns an object's name in the form that FMapLine::Get reads: quoted if it has blanks, quotes or
@@ -35,8 +36,9 @@ public:
     const FMapValue* Find(const TCHAR* Key) const;
     FString Get(const TCHAR* Key, const TCHAR* Default = TEXT("")) const; // the key's value without quotes
     TArray<FLOAT> GetNumbers(const TCHAR* Key) const; // reads numbers: "(1,2,3)"; none if the key is missing
-    // Returns the index of the key's value in Words, or 0 if the key is missing. Throws an error message if
-    // Words doesn't contain the value.
+    // Reads a value that must be one of the given words, and returns the index of this word in Words. If the
+    // line doesn't contain the key, returns 0, because the first word is the default. Throws an error message
+    // if the value is any other word.
     INT GetChoice(const TCHAR* Key, std::initializer_list<const TCHAR*> Words) const;
 
 private:

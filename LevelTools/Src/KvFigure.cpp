@@ -95,8 +95,9 @@ std::vector<FCoords> FFigure::GetBoneCoords(FPose& Pose) const
     return Frames;
 }
 
-// Converts a skin point's position to the parent's coordinates. Bones aren't rotated at rest, so an offset is
-// enough.
+// Converts the position of a skin point, a vertex of the figure's surface. The position is relative to the
+// point's bone, and the result is relative to the parent of this bone. At rest, no bone is rotated against
+// its parent. So it is enough to add the position of the bone.
 FVector FFigure::ToParentCoords(const FSkinPoint& Point, const FVector& Location) const
 {
     return Bones[Point.Bone].Location + Location;

@@ -111,9 +111,9 @@ public:
     }
 
 private:
-    // The bounding boxes of changed objects are enlarged by this distance. A light ray ends slightly in front
-    // of the surface that it lights, but it must also hit the box of an object that only touches this
-    // surface.
+    // After a change, a light ray must be traced again if it hits the bounding box of a changed object. The
+    // boxes are enlarged by this distance first. Otherwise a ray could miss an object that only touches the
+    // lit surface, because each ray ends slightly in front of the surface.
     static constexpr FLOAT Margin = 2.f;
 
     static std::vector<FExactBox> GetBoxes(const std::vector<FBox>& ShadowBoxes)
@@ -129,7 +129,8 @@ private:
     FBoxTree Tree;
 };
 
-// The level's light maps before a change, and the places that the change affects
+// The level's light maps from before a change, and the lights and objects that have changed since. Light that
+// the change can't affect is copied from these light maps.
 struct FOldLight
 {
     const FSavedLightMaps& Saved;
@@ -142,7 +143,7 @@ struct FOldLights
 
 // ---- Surfaces ----------------------------------------------------------------------------------------------
 
-// Finds the lights that reach a region.
+// Finds the lights that reach a given box, such as the bounding box of a surface.
 class FLightTree
 {
 public:
@@ -286,7 +287,7 @@ private:
         FLOAT Distance = FLT_MAX;
     };
 
-    // The old light map of one light, and which of its points are still valid
+    // The values of one light in the surface's old light map, and which of them are still valid
     struct FOldShares
     {
         FOldShares(const FSurfaceLighter& Lighter, const AActor* Light)
@@ -306,7 +307,8 @@ private:
         }
 
         UBOOL bIsUsable, bAllValid = 0;
-        const BYTE* Shares = nullptr; // the light's share at each point; null: it didn't reach the surface
+        // how much of the light reached each point of the old light map (0 to 255); null if it reached none
+        const BYTE* Shares = nullptr;
         // The regions between the light and the surface in which objects that cast shadows have changed.
         // Light rays through them must be traced again.
         std::vector<FBox> Changed;
@@ -323,8 +325,10 @@ private:
             Point.Location = Point.Location.TransformPointBy(World) + WorldNormal;
     }
 
-    // Places the grid points. A point outside of the polygon also affects its texels, so it is lit from the
-    // nearest position inside.
+    // Finds the positions at which the light on a polygon is computed. These are the points of the light
+    // map's grid, which covers the whole rectangle around the polygon. A grid point outside of the polygon
+    // matters, too, because its light is blended with that of the points inside. Such a point is moved to the
+    // nearest position inside the polygon, and its light is computed there.
     void FindGridPoints(const std::vector<FVector>& Corners)
     {
         FBox Flat(0);
@@ -344,7 +348,8 @@ private:
 
     FVector MoveInside(FVector Point, const std::vector<FVector>& Corners) const
     {
-        // Repeats the correction, because moving a point inside one edge can move it outside another one.
+        // If the point lies outside of an edge of the polygon, the loop moves it to the inner side of this
+        // edge. The point can then be outside of another edge, so the loop visits all edges several times.
         constexpr INT NumRounds = 4;
         for (INT Round = 0; Round < NumRounds; Round++)
             for (size_t i = 0; i < Corners.size(); i++)
@@ -389,7 +394,10 @@ private:
     std::vector<FGridPoint> Points;
     std::vector<BYTE> Shares; // how much of a light reaches each point: the result of the last Trace
 
-    const FOldLight* Old = nullptr; // the level's light maps before the change; set together with OldMap
+    // Parts of the surface's old light map may still be valid after a change of the level. Old contains all
+    // light maps from before the change, and OldMap is the one of this surface. Both are null if nothing can
+    // be reused.
+    const FOldLight* Old = nullptr;
     const FSavedLightMaps::FMap* OldMap = nullptr;
 };
 
@@ -409,8 +417,10 @@ public:
                 Movers.AddItem(Mover);
     }
 
-    // Records everything that lighting changes, for undo. Call this before the moving-brush tracker exists:
-    // the tracker adds surfaces, and undo refers to surfaces by index.
+    // Records everything that lighting changes, so that undo can restore it. Call this while the level has no
+    // moving-brush tracker. The tracker adds the surfaces of movers to the model while the level is drawn or
+    // lit, and removes them later. Undo finds each recorded surface by its index. So surfaces that exist only
+    // for a while must not be recorded.
     void Record(UBOOL bSurfaces = 1)
     {
         Model->UObject::Modify();
@@ -436,8 +446,10 @@ public:
                 Poly.iBrushPoly = INDEX_NONE;
     }
 
-    // Lights the surfaces, then the movers. Movers may cast shadows from one position and be lit at another
-    // one. Without OldLights, all light is computed anew.
+    // Lights the surfaces of the level, then the movers. The level's designer chooses two keyframes for each
+    // mover: one at which it casts its shadow on the level, and one at which it is lit itself. So all movers
+    // are placed at the first keyframe, and later at the second one. OldLights contains the light maps from
+    // before a change, from which unchanged light is copied. If it is null, all light is computed.
     void Light(const FOldLights* OldLights, SQWORD MaxRays)
     {
         Old = OldLights ? &OldLights->OfSurfaces : nullptr;
@@ -500,9 +512,10 @@ private:
 
     void LightSurfaces(SQWORD MaxRays)
     {
-        // NumRaysToBrightSurfaces counts the rays to surfaces that had no light map until now, and were therefore drawn
-        // fully bright. NumRaysToOtherSurfaces counts the rays to all other surfaces. The bright surfaces are lit only if
-        // MaxRays is enough for both groups.
+        // Counts the light rays that must be traced, because tracing more than MaxRays would take too long.
+        // Counts them separately for two groups of surfaces. The bright surfaces had no light map before this
+        // update, and were therefore drawn fully bright. They can stay like this, so the other surfaces come
+        // first. The bright surfaces are lit only if MaxRays is enough for the rays to all surfaces.
         SQWORD NumRaysToOtherSurfaces = 0, NumRaysToBrightSurfaces = 0;
         if (MaxRays != UnlimitedRays)
             ForEachSurface(
@@ -549,7 +562,9 @@ private:
     TArray<AActor*> Lights, SpecialLights;
     std::optional<FLightTree> LightTree, SpecialLightTree;
     TArray<AMover*> Movers;
-    const FOldLight* Old = nullptr; // old light maps of the surfaces or movers being lit; null: none
+    // The light maps from before a change, from which unchanged light is copied. If this is null, all light
+    // is computed.
+    const FOldLight* Old = nullptr;
 };
 
 UBOOL IsStaticLight(const AActor* Actor)

@@ -1,4 +1,5 @@
-// Builds triangle shapes and vertex meshes.
+// Builds shapes from triangles, such as boxes and solids of revolution, and makes meshes from them. These
+// meshes have no bones: an animation stores the position of each vertex in each frame.
 
 #include "KvShapeMesh.h"
 

@@ -63,11 +63,14 @@ protected:
             Audio->SetViewport(Viewport);
         return Audio;
     }
-    // Waits until Seconds more of sound have been written to the file. Starts counting after the first frame,
-    // because on a busy machine this frame writes all sound that is overdue.
+    // Waits until the audio device has written the given number of seconds of sound to the output file. If
+    // HasFrames is 1, also updates the device once for each game frame, as the engine does. Sound that is
+    // written before the end of the first frame doesn't count then. On a busy machine, this can be a lot,
+    // because the device catches up on overdue sound.
     void Play(FLOAT Seconds, UBOOL HasFrames = 1)
     {
-        constexpr INT FewestFrames = 20; // enough frames to fill the buffers of sound streams
+        // number of game frames after which the buffers of streamed sounds are full
+        constexpr INT FewestFrames = 20;
         INT End = HasFrames ? 0 : GetWrittenBytes() + INT(Seconds * Rate) * 4;
         const FTime Limit = appSeconds() + 60.;
         for (INT Frames = 0; GetWrittenBytes() < End || (HasFrames && Frames < FewestFrames); appSleep(0.01f))

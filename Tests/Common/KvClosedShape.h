@@ -41,8 +41,9 @@ inline DOUBLE GetWinding(const TArray<FPoly>& Polys, const FVector& Point)
     return Angle / (4 * M_PI);
 }
 
-// Returns the distance to the nearest plane of a face. Very close to a plane, rounding errors decide on which
-// side a point is.
+// Returns the distance between a point and the nearest of the planes on which the brush's faces lie. Tests
+// leave out points that are very close to such a plane. Rounding errors decide whether these points are
+// inside or outside of the brush.
 inline FLOAT GetPlaneDistance(const TArray<FPoly>& Polys, const FVector& Point)
 {
     FLOAT Least = 1e9f;

@@ -10,9 +10,13 @@
 
 #include <gtest/gtest.h>
 
-// Prepares a forked process for threads in the 32-bit emulator, QEMU 7. It treats a forked process as if no other
-// thread could run: when its buffer of translated code is full, it clears the buffer without stopping the other
-// threads, and they continue in the wrong code. Forking once more resets this state.
+// Prepares a forked process for threads. This avoids a fault in the emulator that runs 32-bit programs on
+// some machines. During a fork, the emulator sets a flag which means that no other thread is running.
+// Afterwards it clears the flag in the parent process, but not in the child process. If the child then starts
+// threads, the emulator changes its translated code while they are running, and they crash.
+//
+// So the child process calls this function, which forks once more. In this second fork, the process is the
+// parent, and the emulator clears its flag.
 inline void PrepareForThreads()
 {
     const pid_t Process = fork();
@@ -48,8 +52,9 @@ inline int GetExitStatus(const std::function<void()>& Code)
     return GetExitStatus(StartProcess(Code));
 }
 
-// Runs some code in a child process, and throws if a check fails there: for steps that the rest of the test
-// needs.
+// Runs some code in a child process, and waits for its end. Throws an exception if a check fails there, which
+// ends the whole test. Use this function if the rest of the test needs the results of the code, such as a
+// file that it writes.
 inline void RunInChildProcess(const std::function<void()>& Code)
 {
     if (const int Status = GetExitStatus(Code); WIFSIGNALED(Status))

@@ -18,7 +18,8 @@
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
 
-// The simulated line: the packets in transit between all memory drivers
+// Simulates the network line between all drivers of the class UMemoryNetDriver. Stores the packets that were
+// sent but haven't arrived yet.
 class FMemoryLine
 {
 public:

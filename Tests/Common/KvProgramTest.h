@@ -21,7 +21,9 @@ struct FProgramResult
 class FProgramTest : public testing::Test, protected FScratchFolder
 {
 protected:
-    // Runs a program in Folder, relative to the scratch folder. A name without a '/' is searched in PATH.
+    // Runs a program, and waits for its end. Folder becomes the program's current folder. It is a path
+    // relative to the test's scratch folder. If the program's name contains no '/', the folders in PATH are
+    // searched for it.
     FProgramResult Run(std::vector<std::string> Command, const std::filesystem::path& Folder = ".") const
     {
         std::vector<char*> Args;

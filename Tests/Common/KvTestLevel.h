@@ -54,7 +54,8 @@ public:
     ULevel* operator->() { return Level; }
     ULevel* Get() { return Level; }
 
-    // These functions add brushes. Call them only in Prepare.
+    // These functions add brushes. Call them only in the function Prepare, which is a parameter of the
+    // constructor. The constructor calls it before it builds the level from the brushes.
     ABrush* Cut(const FVector& Min, const FVector& Max)
     {
         return AddBrush(MakeBox(Min, Max), BRUSH_Subtract);
@@ -72,7 +73,8 @@ public:
         return Brush;
     }
 
-    // Adds a box-shaped mover. Call this only in Prepare.
+    // Adds a box-shaped mover. Call this only in the function Prepare, which is a parameter of the
+    // constructor. The constructor calls it before the level is built and starts to run.
     AMover* AddMover(const FVector& Point, const FVector& HalfSize, UClass* Class = AMover::StaticClass())
     {
         AMover* Mover = Spawn<AMover>(Point, Class);
@@ -84,7 +86,9 @@ public:
         return Mover;
     }
 
-    // Spawns an actor at a location, or on the floor of the cell that has this letter in the plan.
+    // Spawns an actor at a location in the level. The overload below takes a letter instead of a location. It
+    // searches the plan, which is the text that draws the level, for the cell with this letter, and places
+    // the actor on the floor there.
     template<class T = AActor>
     T* Spawn(const FVector& Point, UClass* Class = T::StaticClass())
     {
@@ -129,7 +133,9 @@ private:
         return Kind == '~' ? -PoolDepth : Kind >= '1' && Kind <= '9' ? (Kind - '0') * 8.f : 0.f;
     }
 
-    // Subtracts a box-shaped brush for each run of equal cells in a row of the plan.
+    // Makes the open space for one row of the plan, the text that draws the level. Each character of the text
+    // is a cell of the level. Neighbouring cells of the same kind become a single box, which is subtracted
+    // from the solid space.
     void CutRow(INT Row)
     {
         const std::u16string& Line = Plan[Row];

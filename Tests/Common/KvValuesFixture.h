@@ -1,5 +1,6 @@
 #pragma once
-// Property values in memory, and archives that number names and objects as a package file does.
+// Helps to test how property values are saved and loaded. The values are in a block of memory. The archives
+// store each name and each object as a number, as package files do.
 
 #include "KvClassDefaults.h"
 #include "KvPropertyFixture.h"

@@ -60,8 +60,10 @@ TEST_F(FLanguageTest, TheExamplesInTheDocumentationCompile)
         });
 }
 
-// A class can use types and objects of packages that aren't loaded yet. Loading these packages can load the
-// super class a second time, if its own package was closed. The class must compile nevertheless.
+// Compiles a class while its super class is loaded a second time. This happens if all packages were closed
+// before. For example, the new class is derived from Object, and uses a texture. The compiler loads the
+// package of the texture. This package needs package Core, so Core is opened again, and class Object is
+// loaded from it again. The new class must compile nevertheless.
 TEST_F(FLanguageTest, AClassCompilesWhileItsSuperClassIsLoadedAgain)
 {
     RunInCore(

@@ -19,8 +19,8 @@ protected:
         return Compile(*FString::Printf(TEXT("Alone%i"), Count++), {Text});
     }
 
-    // Compiles the row's source text between Before and After, and compares the compiler's messages with the
-    // expected ones.
+    // Puts the row's source text between the texts Before and After, which complete it to a whole class.
+    // Compiles this class, and compares the compiler's messages with the expected ones.
     static void Check(const FMistakeRow& Row, const std::string& Before, const std::string& After = "")
     {
         const std::string Messages = *Row.Messages ? std::string(Row.Messages) + "\n" : "";
@@ -296,8 +296,9 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:33: ')' is missing before ';'\n"
          "4:35: there is no function print: write 'Log'"},
 
-        // Source texts in which a ';' is missing before a word that other languages use, or before the end of
-        // the function
+        // Source texts in which a ';' is missing at the end of a line. Some of the next lines begin with a
+        // word that other programming languages use, such as "Print". For such a word, the compiler normally
+        // reports what to write instead. Here it must report the missing ';'.
         {"N = 5\nDistance = 3;\nN = 6\nPrint(N);\nreturn", "5:1: ';' is missing before 'Distance'\n"
                                                            "7:1: ';' is missing before 'Print'\n"
                                                            "9:1: ';' is missing before '}'"},

@@ -45,7 +45,9 @@ static std::string Change(const std::string& Text, std::mt19937& Random)
 
 TEST_F(FRandomTextsTest, EachGivesMessagesOrAPackageThatLoads)
 {
-    // the number of texts to compile; set this variable for a longer run
+    // The environment variable KV_RANDOM_TEXTS is the number of texts to compile. Set it for a longer test.
+    // The variable KV_RANDOM_FIRST is the number of the first text. Set it to begin with a text that has
+    // failed.
     const char* Wanted = std::getenv("KV_RANDOM_TEXTS");
     const char* First = std::getenv("KV_RANDOM_FIRST");
     const INT Start = First ? std::atoi(First) : 0, Count = Wanted ? std::atoi(Wanted) : 40;

@@ -59,8 +59,9 @@ TEST_F(FLayOutTest, EditedFilesAreKept)
     EXPECT_EQ(ReadFile("build/tree/Edited/Harbour_edited.kvnr"), "older than the game's");
     EXPECT_EQ(ReadFile("build/tree/Maps/Harbour.kvnr"), "first");
 
-    // Changes the game's sources first, and then the files that the editor saves. The saved files are newer
-    // than the sources, but the build must still notice that the game has new versions of these files.
+    // Changes the sources of the game's files. Then changes two files that the last build has made from them,
+    // as if the user had edited these in the level editor. The edited files are now newer than their sources,
+    // so they seem to be up to date. The next build must still notice that their sources have changed.
     WriteSources("second");
     WriteFile("build/tree/Maps/Harbour.kvnr", "my harbour");
     WriteFile("build/tree/System/VGame.kv", "my classes");
@@ -72,8 +73,9 @@ TEST_F(FLayOutTest, EditedFilesAreKept)
     EXPECT_THAT(Output, HasSubstr("Export All Scripts"));
     EXPECT_EQ(ReadFile("build/tree/Textures/VTextures.kvtx"), "second");
 
-    // An edited package is kept until its sources change again. It is then moved to the folder Edited,
-    // without replacing the one moved before.
+    // The user edits a package again. The next build must keep the edited package, because the package's
+    // sources haven't changed. After a change of the sources, a build replaces the package by a new one. It
+    // must then move the edited package to the folder Edited, beside the one that it has moved there before.
     WriteFile("build/tree/System/VGame.kv", "more classes");
     EXPECT_THAT(Build(), testing::Not(HasSubstr("was edited")));
     EXPECT_EQ(ReadFile("build/tree/System/VGame.kv"), "more classes");

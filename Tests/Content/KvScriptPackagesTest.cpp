@@ -65,8 +65,9 @@ TEST_F(FScriptPackagesTest, PackageCoreReplacesTheNativeClasses)
             EXPECT_TRUE(Object->GetLinker());
 
             // Loading package Core has replaced the native class Object by the class Object of the package.
-            // Class System is derived from Object, but isn't in the package. Its object GSys was created
-            // before the package was loaded. Both must now have the members of the loaded class Object.
+            // Class System is derived from Object, but isn't in the package. It existed before the package
+            // was loaded, and so did its object GSys. Class System and GSys must now have the members of the
+            // loaded class Object.
             EXPECT_FALSE(USystem::StaticClass()->GetLinker());
             EXPECT_EQ(Field<UClass*>(GSys, TEXT("Class")), USystem::StaticClass());
             EXPECT_EQ(Field<UObject*>(GSys, TEXT("Outer")), GSys->GetOuter());
@@ -79,8 +80,10 @@ TEST_F(FScriptPackagesTest, PackageCoreReplacesTheNativeClasses)
             UObject::StaticExec(TEXT("SET Object Outer None"), *GNull);
             EXPECT_TRUE(GSys->GetOuter());
 
-            // Calls a native function through ProcessEvent, as native code calls events. The function has no
-            // number, so it isn't in the table of native functions.
+            // Each native function in the loaded package must be connected with its C++ code. To check this,
+            // calls one of them through ProcessEvent, with which native code calls script functions.
+            // ProcessEvent ignores functions that have a number in the table of native functions. GetLanguage
+            // has none.
             FString Language;
             GSys->ProcessEvent(GSys->FindFunctionChecked(TEXT("GetLanguage")), &Language);
             EXPECT_EQ(Language, TEXT("int"));
@@ -248,7 +251,8 @@ TEST_F(FScriptPackagesTest, TheEditorFindsTextsAndDefaults)
         });
 }
 
-// The editor reloads packages after compiling them
+// Loads the script packages three times in the same process, and closes their files each time. Loading must
+// succeed every time.
 TEST_F(FScriptPackagesTest, PackagesAreLoadedAgain)
 {
     GIsEditor = 1;

@@ -38,7 +38,9 @@ TEST_F(FMallocLogTest, ShowsWhatEachPhaseOfTheProgramHolds)
         Allocator.Malloc(4096, *FString::Printf(TEXT("Small%i"), i));
     Allocator.SetTag(nullptr);
     Allocator.SetTag(nullptr);
-    Allocator.SetTag(nullptr); // the log's root tag can't be removed
+    // A tag is a label for the allocations that follow. SetTag(nullptr) removes the tag that was set last.
+    // Only two tags were set above, and both are removed already. So this third call must do nothing.
+    Allocator.SetTag(nullptr);
     Allocate(1, TEXT(""));
     EXPECT_THAT(Report(), ElementsAre("  8.012 MB alloc,  0.000 MB wasted,     7 allocs:  Total",
                                       "+  7.012 MB alloc,  0.000 MB wasted,     6 allocs:  Load",

@@ -15,8 +15,10 @@ TEST(GestureFile, ReadsWholeTemplatesOnly)
     {
         const char* What;
         std::string File;
-        int Points;        // expected number of points; -1 if loading must fail before the points are read
-        const char* Cells; // expected cells of the 3 x 3 grid; null if loading fails before they are read
+        int Points; // expected number of points; -1 if reading the points must fail
+        // The cells of a 3 x 3 grid that the template's gesture crosses, as digits from 1 to 9. Null if
+        // reading the points or the cells from File must fail.
+        const char* Cells;
     } Cases[] = {
         {"two points", TemplateFile(2, {0, 0, 1, 1}, Padded({1, 5, 9})), 2, "159"},
         {"no points, all cells used", TemplateFile(0, {}, std::vector<std::uint16_t>(32, 4)), 0,

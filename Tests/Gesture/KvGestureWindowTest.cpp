@@ -50,8 +50,9 @@ void operator delete(void* Memory, std::size_t) noexcept
 
 static const bool GOffscreen = qputenv("QT_QPA_PLATFORM", "offscreen");
 
-// The program's windows, and a user who chooses FileName in every file dialog, or cancels the dialog if
-// FileName is empty. He confirms every message.
+// The base of all tests in this file. It starts the toolkit, and simulates a user who draws with the mouse,
+// presses keys and answers dialogs. In a file dialog, he chooses FileName, or cancels the dialog if FileName
+// is empty. He answers each message with "Yes" or "OK".
 class GestureWindows : public testing::Test
 {
 protected:
@@ -90,7 +91,7 @@ protected:
     }
     void Ctrl(char Letter) { Key(Letter, Qt::ControlModifier); }
 
-    // Draws connected lines in GestureDraw.
+    // Simulates a user who draws connected lines from point to point in the program GestureDraw.
     void DrawChain(const std::vector<QPoint>& Points)
     {
         for (std::size_t i = 1; i < Points.size(); i++)
@@ -103,7 +104,8 @@ protected:
         }
     }
 
-    // Draws a stroke in GestureTest.
+    // Simulates a user who draws a stroke in the program GestureTest: he moves the mouse from point to point
+    // while he holds its button.
     void DrawStroke(const std::vector<QPoint>& Points)
     {
         Press(Points[0]);
@@ -132,8 +134,10 @@ private:
 
     void AnswerDialogs()
     {
-        // Starts the next timer before answering a dialog, because the answer can open another dialog, which
-        // must be answered before this function returns.
+        // Schedules the next call of this function before answering the open dialog, because the answer can
+        // open a second dialog. For example, a file dialog asks whether to replace an existing file. The next
+        // call must answer this question, because the current call doesn't return until the second dialog is
+        // closed.
         QTimer::singleShot(5, &Answers, [this] { AnswerDialogs(); });
         QWidget* Dialog = QApplication::activeModalWidget();
         if (auto* Box = qobject_cast<QMessageBox*>(Dialog))
@@ -236,7 +240,9 @@ TEST_F(GestureWindows, GestureIsTidied)
     Key(Qt::Key_F8);
     EXPECT_TRUE(IsBlack(50, 50) && IsBlack(250, 50));
 
-    // Only the mirrored lines are removed, although others were drawn after them.
+    // The command Reflect (F8) has added a mirrored copy of each line. The user now draws another line, and
+    // then turns Reflect off. This must remove only the mirrored copies, and not the line that was drawn
+    // after them.
     DrawChain({{20, 200}, {120, 200}});
     Key(Qt::Key_F8);
     EXPECT_TRUE(IsBlack(50, 50) && IsBlack(80, 70) && IsBlack(50, 200));
@@ -252,7 +258,9 @@ TEST_F(GestureWindows, GestureIsTidied)
     EXPECT_TRUE(IsBlack(180, 50) && IsBlack(121, 50) && IsBlack(81, 200));
     EXPECT_FALSE(IsBlack(182, 50));
 
-    // A new drawing keeps the Reflect setting, but has no mirrored lines to remove.
+    // The command Reflect (F8) is a switch. Turning it on adds a mirrored copy of each line, and turning it
+    // off removes these copies. The command New (Ctrl+N) leaves the switch on, but the new drawing contains
+    // no copies. So turning the switch off must not remove any line of the new drawing.
     Key(Qt::Key_F8);
     Ctrl('N');
     DrawChain({{20, 50}, {80, 50}});
@@ -261,7 +269,8 @@ TEST_F(GestureWindows, GestureIsTidied)
     Key(Qt::Key_F8);
     EXPECT_TRUE(IsBlack(50, 50) && IsBlack(250, 50));
 
-    // In a new drawing, the last line of the old one doesn't follow the mouse any more.
+    // While the user draws a line, its end follows the mouse. If he chooses the command New before the line
+    // is finished, this line must not appear in the new drawing.
     Press({20, 250});
     Move({180, 250});
     EXPECT_TRUE(IsBlack(120, 250));

@@ -47,7 +47,9 @@ TEST_F(FVisibilityTest, SeesThroughPortalsOnly)
     EXPECT_EQ(Sees(Hall, 0), "HR");
     EXPECT_EQ(Sees(Hall, 32768), "HL");
     EXPECT_EQ(Sees(Hall, 16384), "H");
-    EXPECT_EQ(Sees(Left, 0), "HLR"); // looks through both doorways
+    // From the left room, the camera looks through both doorways: into the hall, and into the right room
+    // behind it.
+    EXPECT_EQ(Sees(Left, 0), "HLR");
     EXPECT_EQ(Sees(FVector(-800, 390, 64), 0), "L");
     // Looks past the door frame into a corner of the hall.
     EXPECT_EQ(Sees(FVector(-800, 300, 64), 65536 - 3600), "HL");

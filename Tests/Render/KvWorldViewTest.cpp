@@ -20,7 +20,8 @@ protected:
                : Normal.Z > 0.5f  ? Floor
                                   : Ceiling;
     }
-    // Colours each face of the last brush according to the direction of its visible side.
+    // Colours the faces of the brush that was added last, and returns them. The colour of a face depends on
+    // the direction in which it faces, so each wall of a room gets a colour of its own.
     TArray<FPoly>& Paint(DWORD PolyFlags = 0)
     {
         TArray<FPoly>& Polys = Brushes(Brushes.Num() - 1).Polys;
@@ -70,10 +71,15 @@ TEST_F(FWorldViewTest, ClicksHitWhatALineMeets)
             ASSERT_EQ(Hits.Num(), 1);
             NumWrong += Hits(0)->iSurf != Level->Model->Nodes(RayHit->Item).iSurf;
         }
-    EXPECT_LE(NumWrong, 5); // click and ray may differ at pixels where two surfaces meet
+    // The loop has compared 999 clicks with rays from the camera through the clicked pixels. At the edge
+    // between two surfaces, a click can hit one of them and its ray the other, because of rounding. So up to
+    // 5 differences are allowed.
+    EXPECT_LE(NumWrong, 5);
 }
 
-// A click on a decal hits the wall behind it, even if this wall is selected.
+// A decal is a picture on a wall, such as a bullet hole. A click on it must hit the wall. The wall is
+// selected in this test, because the editor draws a highlight over selected surfaces, and a click must pass
+// through this highlight, too.
 TEST_F(FWorldViewTest, ClicksPassThroughDecals)
 {
     CutRoom();
@@ -124,7 +130,9 @@ TEST_F(FWorldViewTest, FlushedTexturesStayUntilTheirFrameIsDone)
     FSceneNode* Frame = Renderer->CreateMasterFrame(Viewport, FVector(0, 0, 64), FRotator(0, 0, 0), nullptr);
     Renderer->DrawWorld(Frame);
     OtherDevice->Flush(0);
-    std::vector<std::string> Others; // fills all freed memory with other data
+    // Fills all freed memory with other bytes. If the flush has wrongly freed a texture that the frame still
+    // needs, the picture now gets wrong colours, and the test fails.
+    std::vector<std::string> Others;
     for (size_t Size = 16; Size < 3000; Size += 8)
         Others.insert(Others.end(), 8, std::string(Size, '\1'));
     Viewport->RenDev->Unlock(1);

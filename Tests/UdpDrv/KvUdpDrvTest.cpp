@@ -53,7 +53,8 @@ protected:
         }
         return Condition();
     }
-    // Makes a packet with an empty bunch.
+    // Makes a network packet with a single bunch, which contains no data. A bunch is a piece of what is sent
+    // through a channel. If IsOpening is 1, the bunch opens its channel.
     static TArray<BYTE> MakePacket(UBOOL IsOpening, INT Channel = 0, INT Type = CHTYPE_Control)
     {
         FBitWriter Packet(UUdpNetConnection::MaxDatagram * 8);

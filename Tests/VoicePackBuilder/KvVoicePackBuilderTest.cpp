@@ -32,7 +32,9 @@ TEST_F(VoicePackBuilder, ImportsTheFolderAndReplacesThePackage)
         {"my \"best\" $(touch hit) 'takes'", "the; `touch hit` &\"out\" *",
          "the; `touch hit` &\"out\" */AllDialogint"},
     };
-    // the script sends an interrupt to VoicePackBuilder, which must ignore it
+    // VoicePackBuilder runs this script in place of the program kvcc. The script sends it an interrupt, as
+    // Ctrl+C would do. VoicePackBuilder must ignore the interrupt and wait for the script's end, because the
+    // new package is complete only then.
     InstallTool("sleep 0.1; kill -INT $PPID; echo new > \"$4.kvax\"");
     for (const auto& Case : Cases)
     {

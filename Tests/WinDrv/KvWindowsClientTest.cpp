@@ -292,7 +292,9 @@ TEST_F(FViewsTest, OverlappingViewsLeaveNoTracesInEachOther)
             Widget->resize(340, 260);
             EXPECT_EQ(CountStalePixels(), 0);
             for (UViewport* View : Engine->Client->Viewports)
-                View->Actor = nullptr; // the view must not try to destroy the actor, as there is no level
+                // A viewport that is closed removes its actor from the level. This test has no level, so it
+                // first takes the actors away from the viewports.
+                View->Actor = nullptr;
             OuterWindow.MaybeDestroy();
             // only the first viewport is left: the others were closed with their windows
             EXPECT_EQ(Engine->Client->Viewports.Num(), 1);

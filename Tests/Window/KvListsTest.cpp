@@ -22,7 +22,7 @@ public:
     void OnSelect() { Events.push_back("select"); }
     void OnOpen() { Events.push_back("open"); }
 
-    // Opens a control in the upper part of the window.
+    // Shows Control in the upper part of this window. Opens the window first, if it isn't open yet.
     template<class T>
     FUser Open(T& Control, DWORD Style = 0, INT YL = 100)
     {

@@ -294,7 +294,8 @@ TEST_F(FWindowTest, ValuesAreTypedOrPicked)
             List.User().Pick(2, "False");
             EXPECT_FALSE(Ball->bLit);
 
-            // Typing an invalid value into the list doesn't change the objects.
+            // The user types the name of an object that doesn't exist, and a word in place of a number. The
+            // property list must ignore both, and must not report a change of the edited objects.
             List.Hook.Take();
             List.Type("Story", "Nothing\n");
             List.Type("Weight", "much\n");
@@ -344,7 +345,9 @@ TEST_F(FWindowTest, AListGoesWithTheWindowThatItIsIn)
             PumpMessages();
             EXPECT_THAT(List.Hook.Take(), ElementsAre("pre", "post", "destroyed"));
             EXPECT_EQ(WWindow::_Windows.Num(), 0);
-            INT X = 0, XL = 0; // the settings contain the window's last position as a top-level window
+            // The property window was closed while it was inside of another window. The settings must contain
+            // the position and width that it had before, as a top-level window.
+            INT X = 0, XL = 0;
             GConfig->GetInt(TEXT("Things"), TEXT("X"), X);
             GConfig->GetInt(TEXT("Things"), TEXT("W"), XL);
             EXPECT_EQ(X, 30);

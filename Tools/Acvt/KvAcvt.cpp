@@ -1,7 +1,10 @@
 // acvt: compresses a recorded sound to 4-bit ADPCM blocks, the format in which the engine streams long
-// sounds.
+// sounds. The engine runs this program with the following command line when it imports such a sound:
 //
 //     acvt -rvqa_blk -raw IN -=OUT
+//
+// The options -rvqa_blk and -raw are accepted, but have no effect. The name of the output file, OUT, follows
+// "-=" without a space.
 //
 // IN is a WAVE file with 8-bit or 16-bit samples; several channels are mixed into one. OUT contains blocks of
 // 15 bytes without a file header: a byte with the prediction filter and the shift, then 28 samples of 4 bits.

@@ -38,8 +38,9 @@ std::string WriteGesture(const GesturePointList& Points, const GestureCells& Cel
     return File;
 }
 
-// Reads a coordinate from the front of File. Replaces infinite and invalid numbers by 0 or 1: templates of
-// straight strokes can contain results of a division by zero.
+// Reads a coordinate from the front of File. The template of an exactly horizontal or vertical line can
+// contain infinite or invalid coordinates: the line's height or width is 0, and its coordinates were divided
+// by that. Replaces positive infinity by 1, and negative infinity and invalid numbers by 0.
 static float TakeCoordinate(std::string_view& File)
 {
     const float Value = Take<float>(File);

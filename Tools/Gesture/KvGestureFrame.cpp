@@ -7,7 +7,8 @@
 #include <QHBoxLayout>
 #include <QPainter>
 
-// Draws the program's icon: a gesture on the 3x3 grid.
+// Draws the program's icon: a zigzag stroke on a grid of 3 x 3 cells. The program describes every gesture by
+// the cells of such a grid that it crosses.
 static QIcon FrameIcon()
 {
     constexpr int Size = 64;
@@ -38,8 +39,8 @@ GestureFrame::GestureFrame() : Area(new QWidget)
     setFixedSize(310, 348);
     move(100, 100);
 
-    // The drawing area is one pixel larger than its coordinates need, to include lines on its right and lower
-    // edge.
+    // Coordinates in the drawing area go from 0 to GestureArea, and both ends are included. So the area has
+    // GestureArea + 1 pixels in each direction.
     Area->setFixedSize(GestureArea + 1, GestureArea + 1);
 
     // The background is always white, whatever the desktop's theme, because drawings have fixed colours.
@@ -98,9 +99,9 @@ QString GestureFrame::AskForFile(QFileDialog::AcceptMode Mode)
     QFileDialog Dialog(this);
     Dialog.setAcceptMode(Mode);
     Dialog.setFileMode(Mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
-    // In a filter such as "All Files (*.*) (*)", the last parentheses contain the pattern for file names.
-    // This option hides them, so the user sees "All Files (*.*)". As a pattern, "*.*" would exclude names
-    // without a dot.
+    // In a filter such as "All Files (*.*) (*)", the last parentheses contain the pattern that selects the
+    // files. This option hides them, so the user sees "All Files (*.*)". The real pattern is "*", because
+    // "*.*" would leave out files without a dot in their names.
     Dialog.setOption(QFileDialog::HideNameFilterDetails);
     Dialog.setNameFilters({"VT Gestures (*.vtg) (*.vtg)", "All Files (*.*) (*)"});
     Dialog.setDefaultSuffix("vtg");

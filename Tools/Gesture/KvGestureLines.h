@@ -6,8 +6,9 @@
 #include <string>
 #include <vector>
 
-// Mouse gestures, as both gesture tools use them: lines in a square drawing area, their points normalised to
-// the unit square, and the cells of a 3x3 grid that they cross.
+// Types and functions for mouse gestures, which the programs GestureDraw and GestureTest share. A gesture is
+// drawn as lines in a square area. A template stores its points with coordinates from 0 to 1, and the cells
+// of a 3 x 3 grid that it crosses.
 
 constexpr int GestureArea = 300;
 
@@ -39,8 +40,10 @@ private:
     std::vector<GesturePoint> Points;
 };
 
-// The range of coordinates on one axis. A range that is completely outside of the drawing area is extended to
-// the area's edge, because stored templates were scaled in that way.
+// The range from the smallest to the largest coordinate of a drawing on one axis. It is used to scale the
+// drawing to coordinates from 0 to 1. If the whole drawing is beyond an edge of the drawing area, the range
+// also includes the space up to this edge. Existing templates are scaled in this way, and new ones must match
+// them.
 class GestureExtent
 {
 public:

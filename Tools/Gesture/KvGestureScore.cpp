@@ -15,7 +15,13 @@ GestureCells ExpectedCells(const GestureCells& Template, int Level)
     return Expected;
 }
 
-// Searches the drawn cells for the expected ones, in order. Additional and missing cells count as errors.
+// Compares the cells of the 3 x 3 grid that the user's stroke has crossed with the expected ones. Goes
+// through the drawn cells in order, and always looks for the next expected cell. Skips drawn cells that don't
+// match it. Each skipped cell is an error, and so is each expected cell that wasn't found.
+//
+// For example, "123" is expected. The stroke "1523" has one error, the skipped 5. The stroke "13" has three:
+// after the 1, the function looks for a 2 and doesn't find it. So the drawn 3 is skipped, and the expected 2
+// and 3 are missing.
 GestureScore CompareCells(const GestureCells& Drawn, const GestureCells& Expected)
 {
     std::size_t Matched = 0;

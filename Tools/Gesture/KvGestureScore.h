@@ -2,8 +2,8 @@
 
 #include "KvGestureLines.h"
 
-// The result of comparing a drawn stroke with a template: how far both cross the same cells of a 3 x 3 grid,
-// in the same order.
+// Tells how well a drawn stroke matches a template. The drawing area is divided into a grid of 3 x 3 cells.
+// If the stroke crosses exactly the cells that the template expects, in the same order, Percentage is 100.
 struct GestureScore
 {
     int Errors;

@@ -16,7 +16,8 @@ private:
     void LeftButtonUp(QPoint Point) override;
     bool event(QEvent* Event) override;
 
-    // Menu commands for the template file and the drawn strokes
+    // Menu commands. Open and Close are for the file with the gesture template, with which the user's strokes
+    // are compared. ClearPoints removes the drawn strokes.
     void Open();
     void Close();
     void ClearPoints();

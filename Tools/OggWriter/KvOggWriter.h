@@ -24,7 +24,8 @@ private:
 
     const FOut Out;
 
-    // The encoder's states, in the order of their construction
+    // The encoder's data structures. The constructor initialises them in this order, and the destructor frees
+    // them in the reverse order, because Dsp uses Info, and Block uses Dsp.
     vorbis_info Info;
     vorbis_comment Comment;
     vorbis_dsp_state Dsp;

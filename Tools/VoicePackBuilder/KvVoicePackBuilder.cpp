@@ -1,6 +1,7 @@
-// VoicePackBuilder: imports a folder of recorded dialogue into the sound package of one language. The
-// engine's command-line tool kvcc does the import; this program gives the package the name under which the
-// engine searches the language's variant of "AllDialog".
+// VoicePackBuilder: makes a package with the game's spoken dialogue in one language. The engine's
+// command-line tool kvcc first imports the recordings from a folder. Then this program renames the package's
+// file, for example to "AllDialog.deu_kvax" for German. If the player's language is German, the engine loads
+// this file instead of "AllDialog.kvax".
 
 #include <algorithm>
 #include <cerrno>
@@ -58,7 +59,8 @@ static EExitCode FailToLaunch()
     return Fail(EXIT_NoTool, "Failed to launch package creation tool\n");
 }
 
-// Runs kvcc and waits for it. Replaces the package only if kvcc reports success.
+// Runs kvcc, the engine's command-line tool, which imports the recordings into a new package. Waits until
+// kvcc has ended. Returns EXIT_Done if kvcc reports success.
 static EExitCode ImportSounds(const std::string& PackagePath, const std::string& SourceDir)
 {
     const char* Package = PackagePath.c_str();
@@ -71,8 +73,9 @@ static EExitCode ImportSounds(const std::string& PackagePath, const std::string&
     pid_t Tool;
     if (posix_spawnp(&Tool, Args[0], nullptr, nullptr, const_cast<char**>(Args), environ) != 0)
         return FailToLaunch();
-    // Ignores Ctrl+C, which kvcc receives, too. kvcc may end only when Ctrl+C is pressed a second time, and
-    // this program must wait for its end.
+    // When the user presses Ctrl+C, the terminal interrupts both this program and kvcc, the tool that it has
+    // started. The first Ctrl+C only asks kvcc to exit, which can take some time. This program must wait for
+    // that, so it ignores Ctrl+C itself.
     signal(SIGINT, SIG_IGN);
 
     int Status;

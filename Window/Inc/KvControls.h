@@ -4,26 +4,29 @@
 #include "KvDelegate.h"
 #include "KvPaint.h"
 
-// Additional style bits. The comments name the controls to which a bit applies.
+// Options for the look and behaviour of a control, in addition to those in EWindowStyle. Each comment first
+// names the kinds of control that have the option.
 enum EControlStyle : DWORD
 {
     CONTROL_Hidden = 0x100,
     CONTROL_Disabled = 0x200,
-    CONTROL_Default = 0x400,     // button: Enter presses it, whatever control has the focus
-    CONTROL_Radio = 0x800,       // check box: looks and acts like a radio button
-    CONTROL_MultiLine = 0x2000,  // edit field: has several lines
-    CONTROL_ReadOnly = 0x4000,   // edit field: the user can't change the text
-    CONTROL_Centred = 0x8000,    // label: the text is centred
-    CONTROL_OneLine = 0x10000,   // label: the text stays on a single line
-    CONTROL_Picture = 0x20000,   // button, check box: flat, with a picture set by SetBitmap
-    CONTROL_NoTabStop = 0x40000, // any control: doesn't take the keyboard focus when clicked
-    CONTROL_Vertical = 0x80000,  // scroll bar, track bar: vertical instead of horizontal
-    CONTROL_Button = 0x100000,   // check box: looks like a push button that stays pressed
+    CONTROL_Default = 0x400,     // for a button: Enter presses it, whatever control has the focus
+    CONTROL_Radio = 0x800,       // for a check box: makes it look and act like a radio button
+    CONTROL_MultiLine = 0x2000,  // for an edit field: allows several lines
+    CONTROL_ReadOnly = 0x4000,   // for an edit field: prevents the user from changing the text
+    CONTROL_Centred = 0x8000,    // for a label: centres the text
+    CONTROL_OneLine = 0x10000,   // for a label: keeps the text on a single line
+    CONTROL_Picture = 0x20000,   // for a button or check box: makes it flat, with a picture set by SetBitmap
+    CONTROL_NoTabStop = 0x40000, // with CONTROL_Picture: the Tab key doesn't move the focus to the control
+    CONTROL_Vertical = 0x80000,  // for a scroll bar or track bar: makes it vertical instead of horizontal
+    CONTROL_Button = 0x100000,   // for a check box: makes it look like a push button that stays pressed
 };
 
-// A control inside of its owner's window, such as a button. The control appears when OpenWindow is called. A
-// dialog does this itself for each item in its table. If the program has made a control object with the
-// item's number, the dialog uses this object for the item.
+// A control inside of its owner's window, such as a button. The control appears when OpenWindow is called.
+//
+// A dialog (WDialog) calls OpenWindow itself for its controls. They are described in a table, each with a
+// number. To access one of them from the program, create a WControl object with the same number before the
+// dialog opens. The dialog then uses this object.
 class WINDOW_API WControl : public WWindow
 {
 public:
@@ -91,7 +94,7 @@ public:
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
     static void ConnectClicks(void* Native);
-    virtual void NotifyOwner(); // notifies the owner of a click
+    virtual void NotifyOwner();
 };
 
 // A button filled by a picture, with the caption above it

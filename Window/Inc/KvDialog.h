@@ -46,8 +46,8 @@ struct FDialogTemplate
     std::span<const FDialogItem> Items;
 };
 
-// The tables from which windows are made. A table is defined beside the class that uses it. The constructor
-// of FProgramTables registers the tables:
+// A set of tables that describe dialogs, menus, keyboard shortcuts and pictures. Each source file defines
+// such a set for its own windows. The constructor of FProgramTables registers the set:
 //
 //     static const FProgramTables Tables({.Dialogs = Dialogs, .Menus = Menus});
 //
@@ -59,12 +59,15 @@ struct FWindowTables
     std::span<const FAccelerator> Accelerators = {};
     std::span<const struct FNumberedPicture> Pictures = {};
     std::span<const struct FDrawing> Drawings = {};
-    const FWindowTables* Next = nullptr; // next tables in the list of all window tables; null at its end
+    const FWindowTables* Next = nullptr; // next object in the linked list FirstProgramTables, or null
 };
-// The first element of the list of all tables that FProgramTables has registered.
+// The start of a linked list with all tables that the program has registered. They describe its dialogs,
+// menus, keyboard shortcuts and pictures.
 extern WINDOW_API const FWindowTables* FirstProgramTables;
-// This library's own tables, which describe the pages of the game's menu. They aren't part of the list that
-// begins with FirstProgramTables.
+// The tables that describe the dialogs of the game's main menu, which are part of this library. To open one
+// of these dialogs, pass this pointer to DoModal. Without it, DoModal searches only the list
+// FirstProgramTables. The main menu's tables aren't in that list, because the level editor uses some of the
+// same ids for its own dialogs.
 extern WINDOW_API const FWindowTables* hInstanceWindow;
 
 struct FProgramTables : FWindowTables
@@ -79,8 +82,9 @@ struct FProgramTables : FWindowTables
 // Buttons with the same meaning in every dialog: the first calls OnOk, the second OnClose.
 constexpr INT ID_Ok = 1, ID_Cancel = 2;
 
-// A dialog, made from a table of items. If a derived class has a member control with the number of an item,
-// this control represents the item. The dialog creates the controls for all other items.
+// A dialog window. Its controls are described by the items of an FDialogTemplate, and the dialog creates a
+// control for each item. If a derived class has a control with the item's number as a member, the dialog uses
+// this control instead.
 class WINDOW_API WDialog : public WWindow
 {
     KV_WINDOW_CLASS(WDialog, "Window")
@@ -127,7 +131,7 @@ private:
 
     const INT TemplateId;
     const FDialogTemplate* Template = nullptr;
-    TArray<WControl*> ItemControls; // all controls of the dialog, in the order of its table
+    TArray<WControl*> ItemControls; // the dialog's controls, in the same order as Template->Items
     TArray<WControl*> OwnControls;  // controls that the dialog created itself
     INT Result = 0;
     UBOOL bEnded = 0;

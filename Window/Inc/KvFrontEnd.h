@@ -42,8 +42,8 @@ public:
 
     WBitmapButton OkButton, BackButton;
 
-    // The dialog's background: the colour BackgroundColor while bUseBackgroundColor is set, or else the picture Background. If
-    // the picture is empty, the background is black.
+    // The dialog's background: BackgroundColor if bUseBackgroundColor is set, or else the picture Background.
+    // If the picture is empty, the background is black.
     CBitmap Background;
     UBOOL bUseBackgroundColor = 0;
     DWORD BackgroundColor = 0;

@@ -14,7 +14,8 @@ enum EInstanceAnswer
 // no window.
 WINDOW_API EInstanceAnswer SendToRunningInstance(const TCHAR* Program, const TCHAR* Text);
 
-// StartListening makes this process the one that receives command lines. Returns 0 if another process already
-// receives them. StopListening ends this.
+// Lets this process receive the command lines of all processes of the same program that are started later.
+// These send them with SendToRunningInstance, and OnText is called with each of them. Returns 0 if another
+// process receives the command lines already. To stop receiving them, call StopListening.
 WINDOW_API UBOOL StartListening(const TCHAR* Program, std::function<void(const TCHAR* Text)> OnText);
 WINDOW_API void StopListening();

@@ -18,7 +18,7 @@ public:
     KV_OPERATOR_NEW
 
     WProperties* const Window;
-    FTreeItem* const Parent; // the row around this one; null for the root
+    FTreeItem* const Parent; // the parent row; null for the root row
     const FString Caption;
     TArray<FTreeItem*> Children;
     UBOOL bFilled = 0; // whether the child rows have been created
@@ -26,16 +26,22 @@ public:
     void Expand(); // creates the child rows, if they don't exist yet
     void Empty();  // deletes the child rows
 
-    FString GetPath() const;               // returns the captions of this row and its parents
-    FTreeItem* FindRow(const TCHAR* Path); // finds a row below this one, or returns null
-    virtual void Serialize(FArchive& Ar);  // keeps referenced objects alive while the row exists
+    // Returns a text that identifies this row in its window: the captions of its parents, then its own
+    // caption.
+    FString GetPath() const;
+    // Returns the row whose GetPath is Path. Searches the child rows of this row, their child rows, and so
+    // on. Returns null if there is no such row.
+    FTreeItem* FindRow(const TCHAR* Path);
+    virtual void Serialize(FArchive& Ar); // keeps referenced objects alive while the row exists
 
     virtual UBOOL IsExpandable() const { return 1; }
     virtual FString GetText() const { return FString(); }
     virtual void SetText(const TCHAR* Text) {}
     virtual UBOOL IsEditable() const { return 0; }
     virtual TArray<FString> GetChoices() const { return {}; } // the valid values; empty if any text is valid
-    virtual FString GetObjectClass() const { return FString(); } // class of the values, for object references
+    // If the row's value is a reference to an object, returns the name of the class that this object must
+    // have. Otherwise returns an empty text.
+    virtual FString GetObjectClass() const { return FString(); }
 
     // GetObjects returns the objects that the child rows edit. GetChildValue returns the address of a child row's
     // value in one of these objects, or null behind the end of an array.
@@ -111,7 +117,7 @@ protected:
     void Fill() override;
 
 private:
-    UClass* GetBestClass() const; // the most derived common class of all objects
+    UClass* GetBestClass() const; // returns the most derived class that all edited objects have in common
 
     const UBOOL bByCategory;
     const FName Category;          // shows only properties of this category, or all if None
@@ -136,12 +142,15 @@ public:
     void ResizeList();    // call this after adding rows
     void SendToControl(); // applies typed text to the objects
 
-    // Asks the program for an object, by sending "BROWSECLASS CLASS=..." or "USECURRENT CLASS=..." to the
-    // notify hook. Rows for object references have a button for each of these commands.
+    // Asks the program to choose an object for a row whose value is a reference to an object. The row has two
+    // buttons for this. One sends "BROWSECLASS CLASS=..." to the notify hook, and the program opens a browser
+    // for such objects. The other sends "USECURRENT CLASS=...", and the program answers with the object that
+    // is selected in the browser.
     void AskForObject(const FTreeItem& Row, const TCHAR* Command);
 
-    // Answers the last AskForObject, at any later time, as if the user had typed the object's name into the
-    // row.
+    // Enters the name of an object into the row for which AskForObject was called last, as if the user had
+    // typed the name there. The program calls this function when an object has been chosen, which can be much
+    // later.
     static void AssignChosenObject(const TCHAR* Name);
 
     // Exists while a value is being changed. During that time, property windows keep their rows, because the

@@ -5,8 +5,10 @@
 
 class WPropertySheet;
 
-// A page: a dialog made from a table, whose caption is shown on the tab. The page is created together with
-// the sheet; OnShowWindow is called when the page becomes visible. Its controls notify the page.
+// A page of a property sheet. The page is a dialog, whose controls are described in an FDialogTemplate. The
+// dialog's caption is shown on the page's tab. AddPage creates the page with its controls, but the page
+// becomes visible only when the user selects its tab. OnShowWindow is called then. The controls send their
+// commands to the page, and not to the sheet.
 class WINDOW_API WPropertyPage : public WDialog
 {
     KV_WINDOW_CLASS(WPropertyPage, "Window")
@@ -15,7 +17,7 @@ public:
 
     virtual void Refresh() {} // updates the controls after changes made elsewhere
 
-    void OnClose() override; // passes Escape to the sheet
+    void OnClose() override; // closes the whole sheet, for example when the user presses Escape
 
 protected:
     WPropertySheet* const Sheet;
@@ -31,8 +33,9 @@ class WINDOW_API WPropertySheet : public WWindow
 public:
     using WWindow::WWindow;
 
-    // Both functions create the sheet hidden. OpenWindow makes a top-level window, which is only hidden when
-    // the user closes it. OpenChildWindow puts the sheet into its owner, which must position and show it.
+    // Both functions create the sheet's window, which is hidden at first. OpenWindow makes a top-level
+    // window. When the user closes this window, it is hidden again and not destroyed. OpenChildWindow puts
+    // the sheet into its owner's window, and the owner must position and show it.
     void OpenWindow(const TCHAR* Title);
     void OpenChildWindow();
 

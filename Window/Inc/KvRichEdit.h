@@ -7,7 +7,7 @@
 using FPaintText = std::function<void(INT Start, INT Length, DWORD Color, UBOOL Bold)>;
 
 // A function that colours one line of source code. State is the function's result for the previous line, or 0
-// for the first one.
+// for the first line. It can tell, for example, that the line begins inside of a comment.
 using FColorLine = std::function<INT(const TCHAR* Line, INT State, const FPaintText& Paint)>;
 
 struct FTextRange
@@ -38,7 +38,8 @@ public:
     INT GetTopLine();
     void ScrollToLine(INT Line); // scrolls the line to the top, if enough lines follow
 
-    // Finds the first occurrence between From and To. An empty text is never found. To -1 stands for the end.
+    // Finds the first occurrence of Text between the positions From and To. If the parameter To is -1,
+    // searches up to the end of the control's text. Returns 0 if there is no occurrence, or if Text is empty.
     UBOOL FindText(const TCHAR* Text, INT From, INT To, UBOOL MatchCase, FTextRange& Found);
 
     FDelegate ChangeDelegate;

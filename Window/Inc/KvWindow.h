@@ -33,8 +33,7 @@ enum EWindowStyle : DWORD
     WS_Caption = 0x40, // with WS_Child: has border and buttons, and can be moved inside of its parent
     WS_NoFocus = 0x80, // the window doesn't take the focus when it is shown or clicked
 };
-constexpr INT WINDOW_DefaultPosition =
-    MININT; // as a position: lets the desktop choose where to open the window
+constexpr INT WINDOW_DefaultPosition = MININT; // lets the desktop choose where to open the window
 
 // Flags of mouse events: pressed buttons and modifier keys
 enum EMouseFlags : DWORD
@@ -65,11 +64,11 @@ enum EPointer : INT
 enum EWindowFont : INT
 {
     FONT_Program, // the default font of all windows
-    FONT_Fixed,   // a monospaced font of the same size
+    FONT_Fixed,   // a monospaced font, as large as FONT_Program
 };
 
-// Initialises the window library. Call it once, after the core has started. Before that, GDesktop uses the
-// terminal.
+// Initialises the window library. Call it once, after the core has started. Until then, the program shows
+// messages and asks questions in the terminal. Afterwards, it uses message boxes.
 WINDOW_API void InitWindowing();
 
 // Overrides the desktop's colours for all windows
@@ -82,12 +81,14 @@ WINDOW_API FWindowRect GetScreenRect();
 // Returns whether one of this program's windows is active
 WINDOW_API UBOOL IsInForeground();
 
-// Handles all pending events and commands, then throws any error that a handler has thrown. Every event loop
-// must call this, and none may use the toolkit's own loops, which can't transport exceptions.
+// Handles all waiting events and posted commands. If an event handler has thrown an exception, throws it
+// again to the caller. Every event loop of the program must call this function. Never use the toolkit's own
+// event loops, because exceptions can't pass through them.
 WINDOW_API void PumpMessages();
 
-// Runs a nested event loop inside of a handler, such as that of a dialog, until IsDone returns 1 or the
-// program exits.
+// Handles events until IsDone returns 1 or the program exits. An event handler can call this function to wait
+// for something, while the program's windows keep working. For example, DoModal waits in this way until the
+// user has closed the dialog.
 WINDOW_API void PumpMessagesUntil(const std::function<UBOOL()>& IsDone);
 
 // Call this during long operations: it only repaints windows. Clicks and keys are discarded, and timers are
@@ -191,7 +192,7 @@ public:
     UBOOL IsFullscreen();
     void SetMaximized(UBOOL Maximized);
     UBOOL IsMaximized();
-    void SetMinimized(UBOOL Minimized); // restoring a window brings back its old size
+    void SetMinimized(UBOOL Minimized); // minimises the window, or restores it to its previous size
     UBOOL IsMinimized();
     void BringWindowToTop(); // activates the window, and restores it if it is minimised
     void SetFocus();
@@ -210,9 +211,12 @@ public:
     void SetToolTip(const TCHAR* Text);
     void SetCaptioned(UBOOL Captioned); // for windows with WS_Caption: adds or removes the border
 
-    // Moves a top-level window into the window Parent, without its border. If Parent is 0, makes it a
-    // top-level window again, with its old position and size. A child window is destroyed with its parent. A
-    // handler of the window's own input must not call this directly, but post a command that does.
+    // Moves a top-level window into the window Parent. There it has no border, and is destroyed together with
+    // Parent. If Parent is 0, makes it a top-level window again, with its old position and size.
+    //
+    // Never call this function directly in a handler of the window's own input. It replaces the toolkit's
+    // window, which the toolkit still uses until the handler has returned. Post a command instead, and call
+    // this function when the command is handled.
     void SetParent(FWindowHandle Parent);
 
     // Calls OnTimer periodically, until the window is destroyed or the time is set to 0. Each window has one
@@ -251,7 +255,6 @@ private:
 
     void* Native = nullptr; // the toolkit's QWidget
     std::unique_ptr<FMenu> Menu;
-    std::shared_ptr<struct FTopLevelState>
-        TopLevelState; // position and style as a top-level window, before SetParent
+    std::shared_ptr<struct FTopLevelState> TopLevelState; // position and style before SetParent
     UBOOL bDestroying = 0;
 };

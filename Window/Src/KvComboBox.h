@@ -58,7 +58,9 @@ private:
             return QComboBox::keyPressEvent(Event);
         const INT Row = currentIndex() == INDEX_NONE && Step < 0 ? count() - 1 : currentIndex() + Step;
         if (Row >= 0 && Row < count())
-            setCurrentIndex(Row); // shows the row's text, which Enter then reports
+            // An arrow key only puts the text of another row into the field. The program is notified when the
+            // user presses Enter.
+            setCurrentIndex(Row);
     }
 
     UBOOL bPicking = 0;

@@ -15,7 +15,9 @@
 
 static INT GetFreeId(const WWindow& Owner)
 {
-    constexpr INT FirstId = 0x10000; // greater than the control numbers that programs use
+    // The first number for controls that the program hasn't numbered itself. The program's own numbers are
+    // smaller, so the two kinds can't clash.
+    constexpr INT FirstId = 0x10000;
     return FirstId + Owner.Controls.Num();
 }
 

@@ -79,8 +79,8 @@ WControl* WDialog::OpenItem(const FDialogItem& Item)
     const DWORD Style = Item.Style | (Item.Kind == ITEM_PictureRadio ? CONTROL_Picture | CONTROL_Radio : 0);
     Control->OpenWindow(Item.Text, Style);
     const FDialogUnits Units(*FNative::Get(*this));
-    const INT X = Units.ToPixelsX(Item.X),
-              Y = Units.ToPixelsY(Item.Y); // rounds the edges, not the sizes, so that adjacent items touch
+    // Rounds the item's edges to pixels, not its size, so that adjacent items leave no gap.
+    const INT X = Units.ToPixelsX(Item.X), Y = Units.ToPixelsY(Item.Y);
     Control->MoveWindow(X, Y, Units.ToPixelsX(Item.X + Item.XL) - X, Units.ToPixelsY(Item.Y + Item.YL) - Y);
     return Control;
 }

@@ -80,7 +80,8 @@ EInstanceAnswer SendToRunningInstance(const TCHAR* Program, const TCHAR* Text)
                : INSTANCE_NoAnswer;
 }
 
-// The process of a program that receives the command lines of processes started later
+// Receives the command lines of later starts. The first process of a program has this listener. If the
+// program is started again, the new process sends its command line to the first one.
 
 struct FListener
 {

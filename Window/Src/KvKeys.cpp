@@ -88,7 +88,8 @@ INT GetKeyCode(const QKeyEvent& Event)
         return Key;
     if (Key >= Qt::Key_F1 && Key <= Qt::Key_F24)
         return WK_F1 + Key - Qt::Key_F1;
-    // Also finds the cursor keys of the number pad, while Num Lock is off.
+    // While Num Lock is off, the keys of the number pad send the codes of cursor keys, such as Left and Home.
+    // NamedKeys contains these codes, so here the number pad counts as cursor keys.
     if (const INT Named = FindKey(NamedKeys, Key))
         return Named;
     if (Event.modifiers() & Qt::KeypadModifier)

@@ -62,8 +62,9 @@ struct FNative
     static UBOOL IsHandlerRunning();
     static void CatchErrors(const std::function<void()>& Handler);
 
-    // Calls a handler of a native window's object, if it still exists, and stores its exception. Returns
-    // whether the event was handled.
+    // Calls Handler with the window object that belongs to Widget. Does nothing if this object doesn't exist
+    // any more. If Handler throws an exception, stores it, because exceptions must not pass through the
+    // toolkit. PumpMessages throws it again later. Returns whether the event was handled.
     using FHandler = std::function<void(WWindow& Window)>;
     static UBOOL Dispatch(const QWidget* Widget, INT Event, const FHandler& Handler);
 
@@ -83,7 +84,8 @@ struct FNative
     static void DeleteDestroyedWindows();
 };
 
-// The frame of a window with a menu, or of a child window with a border
+// A frame is a widget around the widget of a window. It adds a menu bar to a top-level window, or a border
+// with a title bar to a child window. TBase is the toolkit's class for the one or the other.
 template<class TBase>
 class TNativeFrame : public TBase
 {
@@ -102,7 +104,8 @@ protected:
 using FNativeFrame = TNativeFrame<QMainWindow>;
 using FNativeChildFrame = TNativeFrame<QMdiSubWindow>;
 
-// A plain window without a control
+// The toolkit's widget for a window that isn't a control, such as a dialog or a view of the level. Passes all
+// events to the handlers of the window's WWindow object.
 class FNativeWindow : public QWidget
 {
 public:
@@ -138,5 +141,7 @@ private:
     UBOOL bCaptured = 0;
     UBOOL bCentring = 0; // the pointer was moved back to the centre, and events from before are still pending
     QPoint MousePosition, PositionBeforeCapture;
-    INT WheelRemainder = 0; // movement of the wheel that is less than a step
+    // The mouse wheel's movement since its last full notch. It is added to the next movement, because
+    // touchpads report fractions of a notch.
+    INT WheelRemainder = 0;
 };

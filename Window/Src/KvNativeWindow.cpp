@@ -84,8 +84,9 @@ bool FNative::IsCommandKey(const QKeyEvent& Event)
            (Event.key() >= Qt::Key_F1 && Event.key() <= Qt::Key_F35);
 }
 
-// Passes a command key that a top-level window doesn't use on to its owner, such as the program's main
-// window. Does nothing while a modal dialog is open.
+// Sends a key press to the owner of a top-level window, such as the program's main window. Called for keys
+// that the window itself doesn't use. Only command keys are sent, such as F5 or Ctrl+S, and none while a
+// modal dialog is open.
 void FNative::PassKeyToOwner(QWidget* Window, QKeyEvent* Event)
 {
     QWidget* Owner = Window->parentWidget();
@@ -121,7 +122,9 @@ void FNativeWindow::keyReleaseEvent(QKeyEvent* Event)
 {
     if (Event->isAutoRepeat())
         return;
-    // Reports the release of the key that was pressed, even if its code has changed with Shift.
+    // Reports the release with the same key code as the press, which KeysDown has stored. The toolkit's code
+    // can change while the key is held. For example, the user presses 4 on the number pad, then Shift, and
+    // releases the 4. The toolkit now reports a release of the cursor key Left.
     const auto Held = KeysDown.find(Event->nativeScanCode());
     const INT Key = Held != KeysDown.end() ? Held->second : GetKeyCode(*Event);
     if (Held != KeysDown.end())
@@ -192,7 +195,8 @@ void FNativeWindow::mouseDoubleClickEvent(QMouseEvent* Event)
 
 void FNativeWindow::wheelEvent(QWheelEvent* Event)
 {
-    // Touchpads report parts of a mouse wheel's step, which are added up.
+    // A touchpad reports fractions of a mouse wheel's step. Adds them up, and reports only whole steps to the
+    // window.
     WheelRemainder += Event->angleDelta().y();
     const INT Steps = WheelRemainder / QWheelEvent::DefaultDeltasPerStep;
     WheelRemainder %= QWheelEvent::DefaultDeltasPerStep;
@@ -210,9 +214,15 @@ void FNativeWindow::mouseMoveEvent(QMouseEvent* Event)
                       { Window.OnMouseMove(GetMouseFlags(*Event), Point.x(), Point.y()); });
 }
 
-// Reports the relative movement of the captured mouse. Moves the pointer back to the centre when it comes
-// near the border. Pending events still have positions from before: they are recognised by being closer to
-// the last position than to the centre. Uses screen coordinates, as the window can move.
+// Reports the relative movement of the captured mouse. The user can move the mouse without limit, because
+// this function moves the pointer back to the window's centre before it reaches the border. This jump isn't
+// reported as a movement.
+//
+// After the jump, events from before it can still arrive. The first event after the jump is recognised by its
+// position, which is closer to the centre than to the position in the previous event. The movement is then
+// measured from the centre.
+//
+// Uses screen coordinates, because the window itself can move.
 void FNativeWindow::HandleCapturedMove(QPoint Point)
 {
     const QPoint Middle = mapToGlobal(rect().center());
@@ -248,8 +258,7 @@ void FNativeWindow::SetMouseCapture(UBOOL Capture)
     {
         releaseMouse();
         if (!isFullScreen())
-            QCursor::setPos(
-                PositionBeforeCapture); // moves the pointer back to its position before the capture
+            QCursor::setPos(PositionBeforeCapture);
         return;
     }
     MousePosition = PositionBeforeCapture = Point;

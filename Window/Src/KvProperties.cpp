@@ -250,8 +250,10 @@ public:
 
     void Submit() { Delegate->Submit(); }
 
-    // Changes the rows and restores the scroll position, the selection and the expanded rows by name.
-    // Expanded rows are remembered even while objects of another class are shown.
+    // Calls the function Change, which can delete and create rows of the property list. Then restores the
+    // scroll position, the selection and the expanded rows. Because the rows can be new objects, finds them
+    // by their captions. Expanded rows are remembered even while the list shows objects that don't have these
+    // rows.
     template<class T>
     void Reset(T Change)
     {
@@ -327,13 +329,15 @@ private:
     FPropertyModel Model;
     QTreeView* const Tree;
     FPropertyDelegate* const Delegate;
-    QSet<QString> ExpandedPaths; // paths of the expanded rows
+    QSet<QString> ExpandedPaths;
 };
 
 // ---- The windows -------------------------------------------------------------------------------------------
 
 static INT RunningEdits = 0;
-static FWindowHandle AskingWindow = 0; // the property window that has last asked the program for an object
+// The property window in which the user last pressed a button to choose an object for a property, for example
+// in a browser. AssignChosenObject passes the chosen object to this window.
+static FWindowHandle AskingWindow = 0;
 
 static FNativeProperties* GetNative(const WProperties& Window)
 {
@@ -385,8 +389,7 @@ void WProperties::OnDestroy()
 
 void WProperties::ForceRefresh()
 {
-    if (!hWnd ||
-        RunningEdits) // does nothing while a value is changed: FEditScope refreshes the window afterwards
+    if (!hWnd || RunningEdits) // FEditScope refreshes the window after the change
         return;
     GetNative(*this)->Reset([this] { GetRoot()->Empty(); });
     if (!Title.Len())

@@ -183,8 +183,8 @@ void FPropertyItem::SetText(const TCHAR* Text)
     FNotifyHook* const Hook = Window->NotifyHook;
     const UBOOL IsPath = Property->IsA(UObjectProperty::StaticClass()) && !appStrchr(Text, '\'');
     const UBOOL IsBareName = (IsPath || Property->IsA(UNameProperty::StaticClass())) && *Text != '"';
-    const FString Typed =
-        IsBareName ? FString::Printf(TEXT("\"%s\""), Text) : FString(Text); // quoted: names can have spaces
+    // Quoted: names can have spaces.
+    const FString Typed = IsBareName ? FString::Printf(TEXT("\"%s\""), Text) : FString(Text);
     UBOOL HasBegun = 0;
     std::exception_ptr Error;
     for (UObject* Object : TArray<UObject*>(GetObjects()))
@@ -336,7 +336,8 @@ void FObjectsItem::Fill()
 
 // ---- Preferences -------------------------------------------------------------------------------------------
 
-// An entry of the preferences tree: child entries first, then the settings of its class
+// A row in the tree of preferences, such as "Sound". Its child rows are the preferences that are registered
+// below it, followed by its own settings. These are the config variables of the class Info.Class.
 class FPreferenceItem : public FObjectsItem
 {
 public:

@@ -11,8 +11,10 @@
 
 // ---- While work goes on ------------------------------------------------------------------------------------
 
-// An event filter for the whole program. While it is closed, paint events pass, window events are postponed,
-// and user input is discarded.
+// An event filter for the whole program. PumpPainting closes it during a long operation, such as building the
+// level. The program's windows are then repainted, but the user can't start anything else. While the filter
+// is closed, it lets paint events pass, discards key presses and mouse clicks, and postpones window events,
+// such as changes of the size, until the operation has ended.
 class FEventGate : public QObject
 {
 public:
@@ -43,9 +45,10 @@ protected:
         case QEvent::MouseButtonDblClick:
         case QEvent::KeyPress: Dropped.insert(GetButton(*Event)); return true;
         case QEvent::MouseButtonRelease:
-        // If a key or mouse button was pressed before the long operation began, a window has handled the
-        // press and also needs the release. So the release is postponed until the operation ends. If the
-        // press was discarded, the release is discarded, too.
+        // This code runs only during a long operation, such as building the level. If a key or mouse button
+        // was pressed before the operation began, a window has handled the press and also needs the release.
+        // Its handler must not run in the middle of the operation, so the release is postponed until the end.
+        // If the press came during the operation, it was discarded, and its release is discarded, too.
         case QEvent::KeyRelease: return Dropped.erase(GetButton(*Event)) || Postpone(Target, *Event);
         case QEvent::MouseMove:
         case QEvent::Wheel:
@@ -54,9 +57,9 @@ protected:
         case QEvent::ContextMenu:
         case QEvent::InputMethod:
         case QEvent::Close: return true;
-        // Discards timer events, because their handlers could run code of the program during the long
-        // operation. Only timer events of native windows pass, because the toolkit needs them for painting on
-        // some desktops.
+        // Discards timer events during a long operation, such as building the level. Their handlers could
+        // change data with which the operation is working. Only timer events of native windows pass, because
+        // the toolkit needs them for painting on some desktops.
         case QEvent::Timer: return !Target->isWindowType();
         case QEvent::Resize:
         case QEvent::Move:
@@ -104,7 +107,9 @@ private:
     }
 
     std::vector<std::pair<QPointer<QObject>, std::unique_ptr<QEvent>>> PostponedEvents;
-    std::set<std::pair<INT, INT>> Dropped; // keys and buttons whose press was discarded
+    // The keys and mouse buttons whose press was discarded. They are remembered so that their release is
+    // discarded, too.
+    std::set<std::pair<INT, INT>> Dropped;
 };
 
 static FEventGate& GetGate()
@@ -125,8 +130,10 @@ QPoint FNative::GetMousePosition()
 
 // ---- The pump ----------------------------------------------------------------------------------------------
 
-// Widgets of windows that were destroyed while a handler was running. deleteLater would free them in a nested
-// event loop, while their own functions can still be running.
+// Widgets of windows that were destroyed while an event handler was running. The handler may have been called
+// by a function of such a widget, which continues afterwards. So the widget can't be deleted at once. Pump
+// deletes it as soon as no handler is running. The toolkit's function deleteLater would be too early: it also
+// deletes widgets while a handler waits in a nested event loop.
 static std::vector<QPointer<QWidget>> Discarded;
 
 static void Free(QWidget* Widget)
@@ -137,8 +144,13 @@ static void Free(QWidget* Widget)
 }
 
 static INT PumpDepth = 0;
-// PumpDepth is the number of nested calls of Pump. LongOperationDepth is this number at the last call of PumpPainting,
-// which long operations call. If Pump is called at a smaller depth, the long operation has ended.
+// The value that PumpDepth had during the last long operation, such as building the level. Pump uses it to
+// find out whether this operation has ended.
+//
+// PumpDepth counts the calls of Pump that are running inside of each other. For example, it is 2 if the user
+// starts the operation in a dialog: the first call belongs to the main window, and the second one to the
+// dialog. Neither call can return before the operation has ended. So if Pump is called later while PumpDepth
+// is less than 2, the operation has ended.
 static INT LongOperationDepth = 0;
 
 static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
@@ -146,11 +158,15 @@ static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
     guard(MessagePump);
     FEventGate& Gate = GetGate();
     if (Gate.bClosed && !PaintOnly)
-        QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers); // discards the remaining input
+        // Until now, a long operation has only painted windows. Before normal input is handled again, this
+        // call discards the keys and clicks that have arrived since the last painting. The user pressed them
+        // while the program was busy.
+        QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
     Gate.bClosed = PaintOnly;
     if (!PaintOnly && (!PumpDepth || PumpDepth < LongOperationDepth))
-        // Delivers the events that were postponed during a long operation. This must wait until the operation
-        // has ended. Before that, the operation may show a message box, which also calls this function.
+        // Delivers the events that were postponed during a long operation, but only if the operation has
+        // ended. While the operation is running, it can show a message box, which also calls this function.
+        // The events stay postponed then.
         Gate.DeliverPostponedEvents();
 
     struct FDepth

@@ -48,7 +48,8 @@ public:
         connect(document(), &QTextDocument::undoCommandAdded, this, &FNativeTextEdit::RecordUndoStep);
     }
 
-    // Scrolling works only after the editor has its size, so it is postponed until then.
+    // Scrolls to a line. Before the text control is first painted, it may not have its final size, and the
+    // scroll bar may not reach the line yet. So resizeEvent repeats the scrolling until then.
     void ScrollToLine(INT Line)
     {
         WantedLine = Line;
@@ -57,7 +58,7 @@ public:
     QString GetRawText() const { return document()->toRawText().replace(QChar::ParagraphSeparator, u'\n'); }
 
     INT MaxCharacters = MAXINT;
-    size_t MaxUndoSteps = SIZE_MAX; // maximum number of undo steps
+    size_t MaxUndoSteps = SIZE_MAX;
     std::unique_ptr<FLineColorer> Colorer;
 
 protected:
@@ -104,8 +105,10 @@ private:
                    0);
     }
 
-    // Called after each undo step. Stores the document's number of undo commands, to know where the oldest
-    // step begins that the user may undo. QTextDocument itself never discards old steps.
+    // Called after each change of the text that can be undone. The user may undo only the last MaxUndoSteps
+    // changes, but the toolkit's document has no such limit. So this function records the size of the
+    // document's undo stack after each change, and drops the oldest sizes. The first size that is left in
+    // UndoStackSizes is the limit: CanUndo refuses to undo more when the stack has shrunk to this size.
     void RecordUndoStep()
     {
         const INT StackSize = document()->availableUndoSteps();
@@ -121,10 +124,12 @@ private:
                document()->availableUndoSteps() > UndoStackSizes.front();
     }
 
-    // The number of commands on the document's undo stack after each of the last undo steps. One undo step
-    // can consist of several commands. If the list has more than MaxUndoSteps entries, the first entry is the
-    // number of commands that the user can't undo any more. For example, if MaxUndoSteps is 2 and the list is {3,
-    // 5, 8}, he can undo commands 8 to 4, but not the first 3.
+    // The size of the document's undo stack after each of the last changes, the oldest first. A single change
+    // can put several commands on the stack. The user may undo the last MaxUndoSteps changes. The list has
+    // one more entry, which is the size of the stack before these changes: undoing must stop there.
+    //
+    // Example: MaxUndoSteps is 2, and three changes have added 3, 2 and 3 commands. The list is {3, 5, 8}.
+    // The user can undo the last two changes, until 3 commands are left.
     std::deque<INT> UndoStackSizes;
     INT WantedLine = INDEX_NONE;
 };

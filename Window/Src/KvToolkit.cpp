@@ -15,9 +15,11 @@ static void LogToolkitMessage(QtMsgType, const QMessageLogContext&, const QStrin
         GLog->Log(FromNativeText(Text));
 }
 
-// Adjusts the toolkit's style: Alt alone doesn't activate the menu, as views use Alt together with other
-// keys. Scroll bars have no context menu, because it would run an event loop. Tool tips also appear while
-// another window of the program is active.
+// Adjusts the toolkit's style:
+// - The Alt key alone doesn't activate the menu, because the editor's views use Alt with other keys.
+// - Scroll bars have no context menu. While it is open, the toolkit would run an event loop of its own.
+//   If the program throws an error during such a loop, no window reacts until the loop ends.
+// - Tool tips also appear while another window of the program is active.
 class FProgramStyle : public QProxyStyle
 {
 public:
@@ -56,7 +58,9 @@ void StartToolkit()
     new QApplication(ArgCount, ArgList); // never deleted, as static objects can use it until the process ends
     setlocale(LC_NUMERIC, "C");          // restores the locale that the toolkit has changed
     QApplication::setQuitOnLastWindowClosed(false);
-    QApplication::setStartDragDistance(MAXINT); // disables dragging of text, which would run an event loop
+    // Disables dragging of text. Otherwise the toolkit would run an event loop of its own while the user
+    // drags. If the program throws an error during such a loop, no window reacts until the loop ends.
+    QApplication::setStartDragDistance(MAXINT);
     QApplication::setStyle(new FProgramStyle(QStringLiteral("Fusion")));
 }
 

@@ -39,7 +39,9 @@ protected:
 
 UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind)
 {
-    if (!HasScreen()) // without a display, nobody could answer
+    // Without a display, the user couldn't see or answer a message box. The base class prints the text to the
+    // terminal instead, and reads the answer there.
+    if (!HasScreen())
         return FDesktop::MessageBox(Text, Caption, Kind);
     struct FKind
     {

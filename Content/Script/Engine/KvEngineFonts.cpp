@@ -37,7 +37,9 @@ public:
         return INT(Face->glyph->advance.x >> 6);
     }
 
-    // Sets the texels of the loaded glyph, inside its rectangle.
+    // Draws the glyph that Load has read last into the texture of a font. Texels points to the upper left
+    // corner of the rectangle that the texture has for this glyph. Sets the texels that the glyph covers to
+    // 1, and leaves out those outside of the rectangle.
     void Draw(BYTE* Texels, INT Stride, INT Width) const
     {
         const FT_Bitmap& Bitmap = Face->glyph->bitmap;

@@ -8,7 +8,8 @@ KV_AT(76, FStringNoInit, HelpAddress, "localized")
 KV_ATS(88, FStringNoInit, HelpParm, 16, "localized")
 KV_ATS(280, FStringNoInit, HelpParmText, 16, "localized")
 
-// Settings that the tool's static constructor chooses; kvcc reads them before it calls Main
+// Settings for running the tool. Each tool is a subclass of Commandlet, and chooses these settings in its
+// static constructor. The command-line program kvcc reads them before it calls the tool's function Main.
 KV_BIT(472, 0, bLogToConsole, "")
 KV_BIT(472, 1, bServer, "")
 KV_BIT(472, 2, bClient, "")

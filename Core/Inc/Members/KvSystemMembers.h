@@ -7,6 +7,8 @@ KV_OPAQUE(60, FString, SaveSlotPath)
 KV_OPAQUE(72, FString, MapPath)
 KV_AT(84, FStringNoInit, CachePath, "config(Options)")
 KV_AT(96, FStringNoInit, CacheExt, "config(Options)")
-KV_AT(108, TArrayNoInit<FString>, Paths, "config(Options)")  // file patterns by which packages are found
-KV_AT(120, TArrayNoInit<FName>, Suppress, "config(Options)") // event names whose lines the log leaves out
+// search paths for packages, such as ..\Maps\*.kvnr
+KV_AT(108, TArrayNoInit<FString>, Paths, "config(Options)")
+// categories of log lines, such as DevLoad, that the log leaves out
+KV_AT(120, TArrayNoInit<FName>, Suppress, "config(Options)")
 KV_UNSHARED()

@@ -19,16 +19,20 @@ static void MergeBits(BYTE& Dest, INT DestBit, DWORD Bits, INT BitCount)
     Dest = BYTE((Dest & ~Mask) | Bits << DestBit);
 }
 
-// Copies whole bytes that start at bit Shift of the first source byte. Shift is 1 to 7.
+// Copies bytes from a source that begins in the middle of a byte, at its bit Shift (1 to 7).
 static void CopyShifted(BYTE* Dest, const BYTE* Src, INT Shift, INT Bytes)
 {
     INT i = 0;
     for (; i + 16 <= Bytes; i += 16) // the compiler turns the loop over four words into vector instructions
     {
-        // Shifts 16 bytes at a time, as four 32-bit words. A word that is shifted to the right lacks its
-        // highest bits. They are in the source byte behind the word. To get them, each word of Following is
-        // read one byte later than the word with the same index in Words. It is shifted to the left, and
-        // provides the missing bits.
+        // Copies 16 bytes at a time, as four 32-bit words. Each word is shifted to the right, which leaves a
+        // gap of Shift bits at its upper end. The missing bits are the lowest bits of the next source byte.
+        // To get them, Following contains the four words that begin one byte later in the source. Each of
+        // them has the next source byte at its upper end. Shifting it to the left by 8 - Shift bits moves the
+        // missing bits into the gap.
+        //
+        // After shifting, both words contain the same source bits at the same positions, or zeros. So OR can
+        // combine them.
         DWORD Words[4], Following[4];
         std::memcpy(Words, Src + i, sizeof(Words));
         std::memcpy(Following, Src + i + 1, sizeof(Following));

@@ -76,8 +76,13 @@ BYTE* FMemCache::Get(QWORD Id, FCacheItem*& Item, INT Alignment)
 
 // Functions that create items of the memory cache
 
-// Finds the run of adjacent unlocked cache items with the lowest total cost whose memory has room for Size
-// bytes. The run lies within one segment. Of runs with equal cost, returns the one that ends first.
+// Chooses the items that are dropped from the cache to make room for Size bytes. These items must be
+// unlocked, adjacent in memory and in the same segment. Of all groups of items that are large enough, chooses
+// the one with the lowest total cost. The cost of an item is high if it is large or was used recently. If
+// several groups have this cost, chooses the one that ends first.
+//
+// Returns the first item of the group, and sets LastItem to its last item. Returns null if no group is large
+// enough.
 FMemCache::FCacheItem* FMemCache::FindRoom(SQWORD Size, INT Alignment, FCacheItem*& LastItem)
 {
     FCacheItem* Best = nullptr;

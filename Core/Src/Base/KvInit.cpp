@@ -183,8 +183,9 @@ static void FindMapPath()
     }
 }
 
-// Stores the current save slot's directory in the settings. The last entry of Paths is the search path for
-// saved games.
+// Stores the current save slot's directory in two settings. The first is SavePath. The second is the search
+// path for saved games, which is the last value of the setting Paths. Replaces this value, or adds it if it
+// is missing.
 static void SaveSlotSettings()
 {
     const TCHAR* Section = TEXT("Core.System");

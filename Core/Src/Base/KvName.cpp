@@ -28,9 +28,12 @@ FNameEntry FName::HardcodedNames[NAME_HardcodedCount] = {
 };
 
 // The hash of a name is a checksum (CRC) of its characters, which are first converted to upper case. A
-// character has two bytes. Normally, the second byte can be looked up in GCRCTable only when the result for
-// the first byte is known. FirstByteTable avoids that: it contains the results for a first byte that is
-// followed by a zero byte. Both bytes can then be looked up at the same time, and XOR combines the results.
+// character has two bytes. Normally, the table lookup for the second byte must wait for the result of the
+// first one.
+//
+// This table avoids the wait. The CRC of two bytes A, B is the CRC of the bytes A, 0, combined by XOR with
+// the CRC of the bytes 0, B. FirstByteTable contains the first of these values for each A, and GCRCTable
+// contains the second one for each B. So both can be looked up at the same time.
 static DWORD FirstByteTable[256];
 
 static void FillHashTable()

@@ -2,8 +2,13 @@
 
 #include "Core.h"
 
-// Returns whether a log line is suppressed. Fatal errors are never suppressed, because the code that reports
-// them relies on Log not returning. A script frame reports its fatal errors as NAME_Critical.
+// Returns whether a text is left out of the output, because its event is switched off in the settings. An
+// event is the category of a log line, such as DevLoad. Fatal errors are never left out, because the code
+// that reports them relies on Log not returning.
+//
+// Every text that is sent to GError is a fatal error. A text with the event NAME_Critical is a fatal error,
+// too, because script functions report their fatal errors with this event to their frame (FFrame). The only
+// exception is the log (GLog), in which NAME_Critical marks an ordinary line.
 static UBOOL IsSuppressed(const FOutputDevice* Device, EName Event)
 {
     const UBOOL IsFatal = Device == GError || (Event == NAME_Critical && Device != GLog);

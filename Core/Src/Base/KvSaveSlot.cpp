@@ -19,9 +19,10 @@ const TCHAR* appSetSaveSlotDir(INT Slot)
 
 // ---- The cache ---------------------------------------------------------------------------------------------
 
-// The folder of the save slot from which this program last filled the slot's cache, a copy of the files for
-// the running game. Empty if the cache must be filled. This needs the lock on the slot, so GCachedSlot stays
-// empty while another program has locked the slot.
+// A save slot contains files with the state of actors. The running game works with copies of these files, in
+// the slot's sub-directory "cache". GCachedSlot is the directory of the slot whose files this program has
+// copied last. It is empty if the files must be copied again. Only the program that has locked the slot may
+// copy them. So GCachedSlot stays empty while another program has the lock.
 static FString GCachedSlot;
 
 // Whether all files of the save slot were copied to the cache. If not, saving deletes no files from the slot:
@@ -59,7 +60,7 @@ static void LoadCache()
         GIsCacheComplete &= CopyFile(Cache * Name, Slot * Name);
 }
 
-// ---- Whose slot it is --------------------------------------------------------------------------------------
+// ---- The lock of the save slot -----------------------------------------------------------------------------
 
 // The save slot's folder that this program has locked
 static struct
@@ -68,14 +69,16 @@ static struct
     FString Folder;
 } GLockedSlot;
 
-// Returns whether this program has locked the save slot, and tries to lock it if not. If the cache doesn't
-// contain this slot's game after locking, fills the cache from the slot.
+// Returns whether this program has locked the save slot. If it hasn't, first tries to lock the slot. After
+// locking it, copies the slot's files with the state of actors to the sub-directory "cache", unless this
+// program has already done so. The running game works with these copies.
 UBOOL appOwnsSaveSlot()
 {
     if (GLockedSlot.Lock && GLockedSlot.Folder == appSaveSlotDir())
         return 1;
     appReleaseSaveSlot();
-    // A program that is ending doesn't lock the save slot again, so that the next program can lock it.
+    // A program that restarts itself unlocks the save slot, so that the new process can lock it. While the
+    // old process is ending, it must not lock the slot again.
     if (GIsRequestingExit)
         return 0;
     GLockedSlot.Folder = appSaveSlotDir();
@@ -117,8 +120,9 @@ UBOOL AddPersistentActorCache(FFileChanges& Changes)
     return 1;
 }
 
-// Copies the cache to the save slot. All files change in one transaction, so the slot always holds one
-// complete save.
+// Saves the state of persistent actors. The running game keeps the files with this state in the slot's
+// sub-directory "cache". This function copies them to the save slot itself. All files change in one
+// transaction, so the slot always contains one complete save.
 void SavePersistentActorCache()
 {
     guard(SavePersistentActorCache);

@@ -36,8 +36,9 @@ void FString::Assign(const TCHAR* Text, INT Count)
     GetData()[Count] = 0;
 }
 
-// Grows the buffer by Count characters. Returns Text, adjusted if it is part of this string, which growing
-// can move.
+// Makes room for Count more characters, so that the caller can append Text to this string. This can move the
+// string in memory. Text can be a part of the same string, for example if a string is appended to itself. It
+// then moves, too, and the function returns its new address. Otherwise, the function returns Text unchanged.
 const TCHAR* FString::MakeRoom(const TCHAR* Text, INT Count)
 {
     const BYTE* OldData = reinterpret_cast<const BYTE*>(Data);

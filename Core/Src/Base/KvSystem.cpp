@@ -30,8 +30,9 @@ static void OverflowStack(const TCHAR* Cmd, FOutputDevice& Ar)
     Recurse(0);
 }
 
-// Allocates memory without writing to it, so that the process runs out of address space while other programs
-// keep their memory.
+// Allocates memory until the process has no address space left, to test how the program handles this error.
+// Never writes to the memory: the system provides memory only when it is written to, so other programs keep
+// theirs.
 static void EatMemory(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     Ar.Log(TEXT("Eating up all available memory"));

@@ -251,7 +251,9 @@ UBOOL appIsPureAnsi(const TCHAR* Text)
 
 UBOOL appIsPureAnsi(const TCHAR* Text, INT Count)
 {
-    constexpr INT Block = 8; // the compiler turns the loops over a block into vector instructions
+    // The loop below combines this many characters at a time. Because the number is constant, the compiler
+    // can use vector instructions, which process all of these characters at once.
+    constexpr INT Block = 8;
     TCHAR AllBits[Block] = {};
     INT i = 0;
     for (; i + Block <= Count; i += Block)

@@ -306,9 +306,10 @@ inline void FMallocWindows::UnlinkFreeBlock(FBlock* Block)
 }
 
 // Functions that manage memory regions. A region is a range of memory pages for one large allocation or for
-// many small ones. The address space is divided into granules of 64 KB, and each region starts at a new
-// granule. So the top 16 bits of an allocation's address are enough to find its region. The system itself
-// aligns memory only to pages, which are smaller than granules.
+// many small ones. The address space is divided into granules of 64 KB, and each region starts at the
+// beginning of a granule. So the top 16 bits of an allocation's address are enough to find its region. The
+// system's function mmap aligns memory only to pages, which are smaller than granules. MapAligned therefore
+// makes sure that new memory starts at a granule.
 
 static BYTE* MapPages(DWORD Size)
 {
@@ -316,7 +317,10 @@ static BYTE* MapPages(DWORD Size)
     return Start == MAP_FAILED ? nullptr : static_cast<BYTE*>(Start);
 }
 
-// Maps aligned memory. The system usually places mappings side by side, so most are aligned at the first try.
+// Maps memory whose address is a multiple of Alignment. First maps Size bytes at any address. The system
+// usually places new memory directly beside the memory that it mapped before, and almost all sizes are
+// multiples of Alignment. So the new address is usually a multiple, too. If it isn't, maps a larger range,
+// and unmaps the parts in front of the aligned memory and behind it.
 static BYTE* MapAligned(DWORD Size, DWORD Alignment)
 {
     BYTE* Start = MapPages(Size);

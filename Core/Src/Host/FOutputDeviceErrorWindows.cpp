@@ -59,9 +59,9 @@ void FOutputDeviceErrorWindows::HandleError()
     {
     }
 
-    // An error with the type NAME_FriendlyError has a cause that users understand, such as a missing render
-    // device. The message box then shows only its text. For other errors, it also shows the call history,
-    // which is cut off here.
+    // GErrorHist contains the error's text, followed by the call history. The message box normally shows
+    // both. But an error with the type NAME_FriendlyError has a cause that users understand, such as a
+    // missing render device. For such an error, the text is enough, so this removes the call history.
     if (ErrorType == NAME_FriendlyError)
         GErrorHist[ErrorPos] = 0;
     const UBOOL HasUser = GIsClient || GIsEditor || !GIsStarted;

@@ -25,11 +25,14 @@ FGlobalMath::FGlobalMath()
     for (INT i = 0; i < 16384; i++)
         SineTable[i] = appSin(DOUBLE(Step) * i);
 
-    // Fills the table from which SqrtApprox computes the square root of a float. The table contains the roots
-    // of the mantissas: the first 1024 entries are for floats whose stored exponent is even, the others for
-    // odd ones. SqrtApprox adds half of the float's stored exponent to the exponent of the entry. A stored
-    // exponent is 127 higher than the real one, so the result would be too high by a factor of about 2^64.
-    // The entries are therefore divided by 2^64.
+    // Fills the table from which SqrtApprox computes the square root of a float. The table contains the
+    // square roots of mantissas. SqrtApprox takes the entry for the float's mantissa, and adds half of the
+    // float's stored exponent to the exponent of this entry.
+    //
+    // A stored exponent is 127 higher than the real one. Half of it is therefore 63.5 too high. If the stored
+    // exponent is odd, its half is rounded down, and is only 63 too high. To compensate for that, the first
+    // 1024 entries, for even stored exponents, are divided by 2^63.5. The other 1024 entries, for odd ones,
+    // are divided by 2^63.
     for (INT i = 0; i < 1024; i++)
     {
         const FLOAT Root = std::ldexp(FLOAT(appSqrt(1.0 + i / 1024.0)), -64);

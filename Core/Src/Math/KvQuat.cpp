@@ -53,7 +53,8 @@ FQuat SlerpQuat(const FQuat& Q1, const FQuat& Q2, FLOAT Alpha)
     return Result;
 }
 
-// Converts a position and an orientation to a coordinate system.
+// Creates a coordinate system from a position, which becomes its origin, and an orientation, which gives the
+// directions of its axes.
 FCoords::FCoords(const FPlace& Place) : Origin(Place.Position)
 {
     const FQuat& Q = Place.Orientation;

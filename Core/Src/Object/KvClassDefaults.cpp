@@ -111,7 +111,8 @@ void UClass::ApplySettings()
 
 // ---- Followers ---------------------------------------------------------------------------------------------
 
-// An element of a property, which can be a fixed array
+// The position of one value in the memory of an object. This is the value of a property or, if the property
+// is a static array, one element of the array.
 struct FElement
 {
     const UProperty* Property;

@@ -1,6 +1,10 @@
-// Reloading a class, possibly with other members. Subclasses from packages get a new layout and keep their
-// default values. Existing objects of the class can't change their layout, but their state code continues in
-// the new scripts.
+// Loads a class again, for example because its package has changed. If the class has objects, its members
+// must be the same as before, because existing objects can't get another memory layout. Changed members are
+// then a fatal error. If the class has no objects, its members can change.
+//
+// Subclasses are adapted to the new members, and keep their default values. Some objects may be running state
+// code of the class, which is script that can continue over many frames. They go on at the same position of
+// the new script, if a statement begins there.
 
 #include "KvClassReload.h"
 #include "KvClassDefaults.h"
@@ -83,7 +87,7 @@ void UClass::SaveSubclassDefaults()
     const TArray<UClass*> Classes = FindSubclassesFromPackages(this);
     for (UClass* Class : Classes)
     {
-        if (!Class->Defaults.Num()) // an earlier call has already stored and dropped the defaults
+        if (!Class->Defaults.Num()) // an earlier call has already moved the default values to SavedDefaults
             continue;
         const FPackageValues Own(Class), Inherited(Class->GetSuperClass());
         FDefaultsWriter Writer(Class->SavedDefaults);

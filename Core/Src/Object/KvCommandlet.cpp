@@ -5,7 +5,6 @@
 #include "KvNativeFunction.h"
 #include "KvServerScript.h"
 
-// Sets no help texts: native tools set theirs in their own static constructors.
 void UCommandlet::StaticConstructor()
 {
     DeclareMembers(StaticClass());

@@ -1,6 +1,7 @@
-// Reads the section Public of all localisation files, where installable modules list the objects that they
-// offer and their entries in the preferences tree. A language counts as installed if the core has a
-// localisation file for it.
+// Lists what the installed modules offer, such as render devices, and their entries in the preferences tree.
+// Each module describes both in the section Public of its localisation file. Also lists the installed
+// languages. A language counts as installed if there is a localisation file of the core for it, such as
+// Core.int.
 
 #include "Core.h"
 

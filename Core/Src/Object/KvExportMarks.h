@@ -7,9 +7,13 @@
 class FExportMarks
 {
 public:
-    // Begins an export. While an object is exported, other exports can begin for the objects that it owns.
-    // Only the outermost export removes all old marks. It then marks Object as already written, so that a
-    // reference back to Object doesn't write it again.
+    // Begins the export of Object. Exports can be nested: while an object is exported, the objects that it
+    // owns are exported as parts of it. Each exported object is marked, so that another reference to it
+    // doesn't write it again.
+    //
+    // If this is the outermost export, the constructor removes the marks of earlier exports, and marks
+    // Object. A nested export changes no marks here: ExportOwnedObject has already marked the object that it
+    // exports.
     explicit FExportMarks(UObject* Object = nullptr)
     {
         if (Nesting++)

@@ -9,8 +9,8 @@ void UFactory::StaticConstructor()
     DeclareMembers(StaticClass());
 }
 
-// Empties the descriptions that the new object has copied from the default object: only the default object
-// needs them.
+// Clears the texts that describe the factory class. Each new factory gets copies of them from the default
+// object of its class, but only the default object needs them.
 UFactory::UFactory()
 {
     Description.Empty();
@@ -98,7 +98,7 @@ static TArray<UFactory*> MakeFactories(const UClass* Class)
 
 // ---- Importing ---------------------------------------------------------------------------------------------
 
-// An import: the object to make, and its source
+// The arguments of an import: which object to create, and from which file
 struct FImport
 {
     UClass* Class;

@@ -108,15 +108,17 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
 {
     for (const FRunningFunction* Running = Innermost; Running; Running = Running->Caller)
     {
-        // Passes both the running function and its object to the archive, so that the garbage collector keeps
-        // them. The function is needed to keep its class, too. A static function can run on the default
-        // object of a class, and the garbage collector doesn't follow the references of default objects. But
-        // it follows those of the function, which lead to the class.
+        // Reports the running function and its object to the garbage collector, which then keeps both, and
+        // everything to which they refer. The object alone isn't enough. A static function can run on the
+        // default object of its class, and the garbage collector ignores the references of default objects.
+        // It would then free the class while the function is running. The function's own references prevent
+        // this, because they lead to the class.
         UObject* Object = Running->Stack.Object;
         UObject* Function = Running->Stack.Node;
-        // The garbage collector frees an object that has the flag RF_DropRefs, and sets references to it to
-        // null. The running function still needs its object. So the flag is removed while the object is
-        // passed to the archive.
+        // The flag RF_DropRefs marks an object that is about to be freed: the garbage collector sets every
+        // reference to it to null. But the running function still needs its object. So this code removes the
+        // flag before it passes the object to the garbage collector, which is the archive Ar, and sets the
+        // flag again afterwards.
         const DWORD DropFlag = Object->GetFlags() & RF_DropRefs;
         Object->ClearFlags(DropFlag);
         Ar << Object << Function;
@@ -237,8 +239,10 @@ UBOOL UObject::IsReferenced(UObject*& Obj, DWORD KeepFlags, UBOOL IgnoreReferenc
     if (IgnoreReference)
         Obj = nullptr;
 
-    // The archive doesn't follow the references of an object without RF_CollectTag, but notes that it has
-    // reached the object.
+    // Searches for references to Object. References in Object itself must not count, because they can lead
+    // back to Object through other objects. So the flag RF_CollectTag is removed from Object. The search then
+    // doesn't start at Object, and doesn't continue through it. When the search finds a reference to Object,
+    // it only clears the flag RF_Unreached, which is checked below.
     FArchiveTagUsed Ar(Object);
     Object->ClearFlags(RF_CollectTag);
     SerializeRootSet(Ar, KeepFlags, RF_CollectTag);

@@ -1,5 +1,6 @@
-// Assigns network indices to the replicated fields of classes. They start with the root class's fields and
-// continue through the subclasses.
+// Assigns network indices to the replicated fields of classes, which are variables and functions. Both ends
+// of a connection refer to a field by this number. The fields of the root class have the lowest numbers, and
+// those of its subclasses follow.
 
 #include "Core.h"
 #include "KvCoreNet.h"
@@ -74,7 +75,10 @@ static void ListProperties(FClassNetCache& Cache)
             continue;
         if (Entry.ConditionIndex == INDEX_NONE)
         {
-            // Owner is null if the property belongs to a super class without network indices.
+            // All properties with the same replication condition share one condition index. RepOwner is one
+            // of these properties. The others copy the index from the cache entry of RepOwner. There is no
+            // such entry if RepOwner belongs to a super class that the other end of the connection doesn't
+            // know. In this case, the property gets a condition index of its own.
             const FFieldNetCache* Owner = Cache.GetFromField(Property->RepOwner);
             Entry.ConditionIndex = Owner ? Owner->ConditionIndex : Cache.RepConditionCount++;
         }

@@ -76,7 +76,9 @@ void UObject::ExitProperties(BYTE* Data, UClass* Class)
     unguard;
 }
 
-// Initialises the default values of a class, which form an object that isn't in the object table.
+// Turns this memory into the default object of a class, which contains the default values of the class's
+// members. At first, these are the default values of the super class. The default object isn't in the object
+// table, so code that goes through all objects doesn't find it.
 void UObject::InitClassDefaultObject(UClass* InClass)
 {
     guard(UObject::InitClassDefaultObject);
@@ -133,8 +135,10 @@ static INT GetSharedSize(const UClass* InClass, const UObject* Template)
     return Shared ? Shared->PropertiesSize : 0;
 }
 
-// The members of a class that survive its replacement: those set by native code, and the layout of its
-// objects.
+// Keeps some members of a class while it is replaced. A class is replaced if it is loaded or compiled again:
+// the new class is then created in the memory of the old one. It must take over the members that native code
+// has set. It also takes over LoadedLayout, which tells what memory layout the existing objects of the class
+// have.
 class FPreservedClassMembers
 {
 public:
@@ -338,7 +342,7 @@ void UObject::SetLinker(ULinkerLoad* Linker, INT LinkerIndex)
     _LinkerIndex = LinkerIndex;
 }
 
-// ---- What happens in between -------------------------------------------------------------------------------
+// ---- Registration, loading and changes ---------------------------------------------------------------------
 
 void UObject::ConditionalRegister()
 {

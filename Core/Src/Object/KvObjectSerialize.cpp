@@ -61,9 +61,11 @@ void UObject::Serialize(FArchive& Ar)
             Outer = NewOuter;
             HashObject();
             if (ObjectFlags & RF_DestroyRouted)
-                // After Destroy, _LinkerIndex contains the index of the outer object. The destructor uses
-                // this index to remove the object from the name hash, so it is updated when the outer
-                // changes.
+                // Destroy was already called for this object, and its destructor will follow. The destructor
+                // removes the object from the name hash. For this, it needs the index of the object's outer,
+                // which is the object that contains this one. The outer itself may already be deleted by
+                // then. So Destroy has stored the index in _LinkerIndex, which has no other use any more. The
+                // outer may have changed above, so the new outer's index is stored here.
                 _LinkerIndex = GetOuterIndex();
         }
     }

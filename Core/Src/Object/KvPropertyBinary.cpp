@@ -87,9 +87,10 @@ void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
     if (Ar.IsLoading())
     {
         Empty(Array);
-        // Some archives write nothing for a reference, so an array of references consists only of its element
-        // count. Such an array may have at most this many elements, because a damaged count could be any
-        // number.
+        // Some archives store nothing for an object reference. An array of references then consists only of
+        // its element count. CheckCount would refuse such an array, because it compares the count with the
+        // size of the remaining data. So the count is compared with this limit instead: in a damaged file, it
+        // could be any number.
         constexpr INT MaxNullReferences = 65536;
         const UBOOL HasOnlyCount =
             Ar.AtEnd() && Num <= MaxNullReferences && Inner->IsA(UObjectProperty::StaticClass());
@@ -108,7 +109,8 @@ void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
     unguardf((TEXT("(%s)"), GetFullName()));
 }
 
-// Does nothing, because map properties are never stored.
+// Does nothing. The value of a map property is a table of keys and values (TMap), and such values are never
+// stored.
 void UMapProperty::SerializeItem(FArchive& Ar, void* Value) const {}
 
 void UStructProperty::SerializeItem(FArchive& Ar, void* Value) const

@@ -298,7 +298,10 @@ static const TCHAR* ImportReference(const TCHAR* Buffer, UClass* Class, UObject*
     }
     Object = UObject::StaticFindObject(Class, ANY_OUTER, Token);
     if (Object && GScriptEntryTag && Object->IsIn(UObject::GetTransientPackage()))
-        Object = nullptr; // a server's script could otherwise get the program's own objects by name
+        // While script is running, refuses references to objects in the transient package. These are the
+        // program's own objects, such as its network driver. Script from a server must not get access to them
+        // by their names.
+        Object = nullptr;
     return Object ? Buffer : nullptr;
 }
 

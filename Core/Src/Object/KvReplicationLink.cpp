@@ -25,8 +25,8 @@ static FCondition GetCondition(UProperty* Property)
     return {&Class->Script(Start), size_t(End - Start)};
 }
 
-// Among the properties with the same replication condition, the last one represents them all. Sets the
-// RepOwner of each property to that one.
+// Finds the properties that have the same replication condition, so that it is evaluated only once for all of
+// them. The last of these properties represents them all: RepOwner of each property is set to it.
 void UStruct::LinkReplicationOwners()
 {
     if (GetClass() != UClass::StaticClass())
@@ -82,7 +82,9 @@ void UClass::LinkReplication()
         ReplicatedFields.AddItem(Field);
     }
     ReplicatedFields.Shrink();
-    // Sorts the replicated fields by their position in the package file. If the other end of the connection
-    // has a newer version of the package, that version's additional fields come last.
+    // Sorts the replicated fields by their position in the package file. Both ends of a connection number the
+    // fields in this order, even if one end has a newer version of the package. A newer version keeps the
+    // positions of the old fields, and its additional fields follow behind them. So the old fields have the
+    // same order at both ends.
     std::ranges::stable_sort(ReplicatedFields, {}, &UObject::GetLinkerIndex);
 }

@@ -31,8 +31,9 @@ void UField::Serialize(FArchive& Ar)
     if (!Ar.IsLoading())
         return;
     HashNext = nullptr;
-    // Refuses a struct whose super struct differs from the one in the package's export table, because the
-    // loader has checked only the export table.
+    // A package file names the super struct of a struct twice: in its export table, and in the struct's own
+    // data. When the file was opened, the loader checked that no struct derives from itself. But it checked
+    // only the export table. So a struct is refused if its data names another super struct than the table.
     if ((GetFlags() & RF_InPreload) && IsA(UStruct::StaticClass()) && SuperField != KnownSuper)
         appThrowf(TEXT("%s has two supers"), GetFullName());
     unguard;
@@ -150,10 +151,12 @@ void UState::Serialize(FArchive& Ar)
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
-// Returns whether C++ can construct objects of the class. For a script class, this is done by the constructor
-// of its closest native super class. If that native class is abstract in C++, it has no constructor function
-// of its own, and ClassConstructor is the function of its super class. The new objects would then have the
-// wrong virtual functions.
+// Returns whether C++ can construct objects of the class. ClassConstructor points to the C++ function that
+// does this. A script class uses the function of its closest native super class.
+//
+// A native class that is abstract in C++ has no function of its own, and inherits the pointer from its super
+// class. That function would construct an object of the super class, with the wrong virtual functions. So
+// objects can't be constructed if the native class has the same pointer as its super class.
 static UBOOL IsConstructible(const UClass* Class)
 {
     while (!Class->NativeSize && Class->GetSuperClass())

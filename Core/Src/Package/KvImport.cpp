@@ -59,7 +59,9 @@ void ULinkerLoad::VerifyImport(INT i)
     {
         FindSourceLinker(i);
         if (!ImportMap(i).SourceLinker)
-            return; // the package is missing, or this kind of program doesn't use it
+            // The package is missing, or this program doesn't need the object. For example, the game doesn't
+            // load objects that only the editor uses.
+            return;
         if (ImportMap(i).PackageIndex == 0 || FindInSource(i))
             return;
     }
@@ -111,7 +113,8 @@ static ULinkerLoad* OpenPackage(FName Name, DWORD LoadFlags)
     }
 }
 
-// Finds the linker of the package that contains the import.
+// Opens the package that contains the imported object, unless it is already open. Stores the package's
+// linker, which reads its file, in the import's SourceLinker.
 void ULinkerLoad::FindSourceLinker(INT i)
 {
     if (ImportMap(i).SourceLinker)
@@ -164,7 +167,9 @@ UBOOL ULinkerLoad::FindInSource(INT i)
 
     INT j = FindIn(ImportMap(-1 - Import.PackageIndex).SourceIndex + 1);
     if (j == INDEX_NONE)
-        j = FindIn(0); // the object may have left its group: searches the whole package
+        // The object may have been moved out of the object that contained it. So this line searches for it
+        // directly in the package.
+        j = FindIn(0);
     if (j != INDEX_NONE && !(Source.ExportMap(j).ObjectFlags & RF_Public))
     {
         FailImport(i, "FailedImportPrivate");

@@ -51,9 +51,9 @@ static INT FindExport(ULinkerLoad* Linker, const UClass* Class, FName ObjectName
                                    ExportPackage);
 }
 
-// Returns the number by which the objects in Group refer to it in the file: each of them stores this number
-// as its PackageIndex. Group is the package itself, whose number is 0, or another object that contains
-// objects. Returns INDEX_NONE if the file doesn't contain Group.
+// Returns the PackageIndex of the objects that Group contains. Each object in a package file stores this
+// number, which tells what contains the object: 0 stands for the package itself, and N for the Nth object in
+// the export table. Returns INDEX_NONE if the file doesn't contain Group.
 static INT GetPackageIndex(ULinkerLoad* Linker, const UObject* Group)
 {
     if (!Group || Group == Linker->LinkerRoot)
@@ -357,8 +357,9 @@ INT ULinkerLoad::Tell()
     return FileReader->Tell();
 }
 
-// While an object is read, the end of its data counts as the file's end, so that counts and sizes are checked
-// against it.
+// Returns the position at which the readable data ends. Normally this is the end of the file. While an object
+// is being read, it is the end of this object's data. So a damaged count or size can't make the object read
+// the data of others.
 INT ULinkerLoad::TotalSize()
 {
     return Tell() + DataLeft;

@@ -4,7 +4,7 @@
 #include "KvCoreNet.h"
 #include "KvServerScript.h"
 
-// Maximum nesting of groups and super classes
+// How deep objects can be nested in each other, and how many super classes a class can have
 static constexpr INT MaxChain = 256;
 
 void ULinkerLoad::FReadErrors::Serialize(const TCHAR* Text, EName Event)
@@ -134,13 +134,20 @@ void ULinkerLoad::ReadTables()
 
 // ---- Checking ----------------------------------------------------------------------------------------------
 
-// Returns whether every chain of entries ends after at most MaxChain entries. Next returns the entry that
-// follows another one, or INDEX_NONE.
+// Checks that the objects in a table of the package don't form endless chains. A chain leads, for example,
+// from an object to the object that contains it, then to the object that contains that one, and so on. In a
+// damaged file, an object can contain itself in this way, and code that follows the chain would never end.
+//
+// Count is the number of table entries. Next returns the entry that follows another one in its chain, or
+// INDEX_NONE at the chain's end. Returns 0 if a chain has more than MaxChain entries.
 template<class TNext>
 static UBOOL ChainsEnd(INT Count, TNext Next)
 {
-    // For each entry, the number of entries from there to the end of its chain; 0 if not known yet. A chain
-    // leads, for example, from an object to its outer, then to the outer of that object, and so on.
+    // The function Next leads from each table entry to another one, for example from an object to the object
+    // that contains it. So the entries form chains. For each entry, Lengths contains the number of entries
+    // from there to the end of its chain, or 0 while this number isn't known. Several chains can lead to the
+    // same entry, and are the same from there on. The number of that entry is then used again, so that no
+    // part of a chain is followed twice.
     TArray<INT> Lengths;
     Lengths.AddZeroed(Count);
     for (INT i = 0; i < Count; i++)
@@ -206,8 +213,9 @@ void ULinkerLoad::CheckTables()
         appThrowf(TEXT("Objects lie in or derive from themselves"));
 }
 
-// Reads the beginning of the data that the file stores for a member of a class, such as a property or a
-// function. Keeps the two values that are needed to compare the members of classes.
+// The beginning of the data that the file stores for a member of a class, such as a property or a function.
+// HasSameMembers reads it to compare a class in the file with the same class in memory. It needs only two
+// values: which member comes next in the class, and how many array elements a property has.
 struct FStoredField
 {
     FStoredField(ULinkerLoad& Linker, INT Export)

@@ -173,7 +173,8 @@ UObject* UObject::StaticLoadObject(UClass* ObjectClass, UObject* InOuter, const 
     BeginLoad();
     try
     {
-        const TCHAR* Resolved = *Name; // Name is a copy: creating packages reuses static text buffers
+        // copies the name, because InName can be in a static text buffer that creating a package overwrites
+        const TCHAR* Resolved = *Name;
         ResolveName(InOuter, Resolved, 1, 1);
         Name = FString(Resolved);
         UObject* const Group = InOuter;
@@ -305,8 +306,10 @@ struct FDataPosition
 };
 using FPendingObjects = std::multimap<FDataPosition, UObject*>;
 
-// Chooses the next object to read. Prefers objects of the same file behind the last one, then the first one
-// of that file, and then any other file, so that each file is read from beginning to end.
+// Chooses the object whose data is read next, so that each file is read from beginning to end. Last is the
+// position of the data that was read last. Chooses the object whose data follows next in the same file. If
+// there is none, starts again at the beginning of this file, because new objects can have been added there.
+// If the file has no more objects to read, continues with another file.
 static FPendingObjects::iterator FindNext(FPendingObjects& Pending, const FDataPosition& Last)
 {
     FDataPosition Start;
@@ -393,8 +396,12 @@ static void DropImportedObjects()
             }
 }
 
-// The outermost call reads the data of all pending objects. It decrements GObjBeginLoadCount only afterwards,
-// because reading can load more objects.
+// Ends a section of code that BeginLoad has begun. Such sections can be nested. The end of the outermost one
+// reads the data of all objects that were created meanwhile.
+//
+// Reading can create more objects, which calls BeginLoad and EndLoad again. These calls must not start to
+// read, too: their objects are added to the list that is already being read. GObjBeginLoadCount is therefore
+// decremented only after reading, so that they count as nested.
 void UObject::EndLoad()
 {
     guard(UObject::EndLoad);

@@ -33,9 +33,10 @@ FArchive& operator<<(FArchive& Ar, FPackageInfo& Info)
     return Ar << Info.Package << Info.Linker;
 }
 
-// Adds a package's linker to the package map, and the linkers of the packages that it imports. A package
-// whose linker was closed and opened again keeps its position in the list, because the other end of the
-// connection still has the same file.
+// Adds a package's linker to the package map, and the linkers of the packages that it imports. The network
+// indices of objects and names depend on the order of the packages in List. So a package keeps its position
+// if its linker was closed and opened again. Otherwise, the other end of the connection would use different
+// indices.
 INT UPackageMap::AddLinker(ULinkerLoad* Linker)
 {
     if (Linker->Summary.PackageFlags & PKG_NotMapped)
@@ -55,8 +56,8 @@ INT UPackageMap::AddLinker(ULinkerLoad* Linker)
 
     for (const FObjectImport& Import : Linker->ImportMap)
         if (Import.ClassName == NAME_Package && Import.PackageIndex == 0)
-            // Memory can contain several versions of a package. The look-up finds the one that currently has
-            // the name.
+            // Several versions of a package can be in memory, and all have the same name. FindObject returns
+            // the version that the game currently uses.
             if (ULinkerLoad* Loader = FindLoader(FindObject<UPackage>(nullptr, *Import.ObjectName)))
                 AddLinker(Loader);
     return Result;
@@ -99,8 +100,9 @@ void UPackageMap::CopyLinkers(UPackageMap* Other)
 
 // ---- Numbering ---------------------------------------------------------------------------------------------
 
-// Counts the objects and names of a package that get network indices. If the other end of the connection has
-// an older generation of the file, counts only the contents of that generation.
+// Counts the objects and names of a package that get network indices. The other end of the connection can
+// have an older version of the file, which is called a generation. In this case, counts only the contents of
+// the older version. They come first in the tables of the newer one.
 static void CountContents(FPackageInfo& Info)
 {
     const ULinkerLoad* Linker = Info.Linker;
@@ -142,10 +144,13 @@ void UPackageMap::Compute()
                 Number = Info.NameBase + j;
         }
     }
-    // The name None must have no network index, but the loop above can have given it one. When a package is
-    // loaded, None replaces each name that this kind of program doesn't use. For example, a client doesn't
-    // use names that only servers need. None would be sent with the index of such a name, and the server
-    // would receive that name instead. Without an index, None always arrives as None.
+    // The name None must have no network index. SerializeName then sends a special number for it, which
+    // always arrives as None.
+    //
+    // But the loop above can have given None an index. When a package is loaded, None replaces each name that
+    // this kind of program doesn't use. On a client, for example, it replaces the names that only servers
+    // need. None would then be sent with the index of such a name, and the server would receive that name
+    // instead.
     NetNameIndex(NAME_None) = INDEX_NONE;
     unguard;
 }
@@ -246,7 +251,8 @@ static FArchive& operator<<(FArchive& Ar, std::shared_ptr<FClassNetCache>&)
     return Ar;
 }
 
-// Package maps are never stored: Ar collects references or counts memory.
+// Passes the references of the package map to Ar, which is the garbage collector or counts memory. Package
+// maps are never stored in files, so the other members are left out.
 void UPackageMap::Serialize(FArchive& Ar)
 {
     guard(UPackageMap::Serialize);

@@ -11,7 +11,7 @@ struct FSearchFolder
 {
     FString Directory; // path of the folder; ends with "\"
     FString Extension; // file extension to try; begins with a dot, or is empty
-    FString CacheName; // the package's file name in the download cache; empty for other folders
+    FString CacheName; // the package's file name, if this folder is the download cache; otherwise empty
 };
 
 static TArray<FSearchFolder> GetSearchFolders(const FGuid* Guid)
@@ -105,14 +105,17 @@ static UBOOL FindByName(const FSearchFolder& Folder, const FString& Name, const 
     return TryPackageFile(File + Folder.Extension, Guid, Out);
 }
 
-// Searches a folder for a package's file without regard to letter case, which the file manager may
-// distinguish.
+// Searches a folder for a package's file without regard to letter case. This is needed if FindByName finds
+// nothing. FindByName asks GFileManager for a file of exactly this name, and some classes of file managers
+// distinguish upper and lower case.
 static UBOOL FindIgnoringCase(const FSearchFolder& Folder, const FString& Name, const FGuid* Guid,
                               TCHAR (&Out)[256])
 {
     const FString Wildcard = Folder.Directory + TEXT("*") + Folder.Extension;
     const TArray<FString> Files = GFileManager->FindFiles(*Wildcard, 1, 0);
-    for (INT i = Files.Num() - 1; i >= 0; i--) // if several files fit, uses the last one
+    // The names of several files can differ only in letter case. FindFiles sorts them, and the last one that
+    // fits is used. So the choice is always the same.
+    for (INT i = Files.Num() - 1; i >= 0; i--)
         if ((Files(i) == Name || Files(i) == Name + Folder.Extension) &&
             TryPackageFile(Folder.Directory + Files(i), Guid, Out))
         {

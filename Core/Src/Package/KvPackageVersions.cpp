@@ -23,7 +23,9 @@ static UBOOL HasObjects(const UPackage* Package)
     return 0;
 }
 
-// Moves the package to the front of its hash chain, so that look-ups by name find it.
+// Makes look-ups by name find this package. Several versions of a package can be in memory, and all have the
+// same name. A look-up returns the first one in the hash chain. So this function moves the package to the
+// front of its chain.
 static void MakeCurrent(UPackage* Package)
 {
     Package->UnhashObject(0);
@@ -32,7 +34,9 @@ static void MakeCurrent(UPackage* Package)
 
 // ---- The choice --------------------------------------------------------------------------------------------
 
-// Decides which packages in memory a game can use.
+// Decides which versions of packages the game can use. While the player is visiting a server, these are the
+// versions that the server uses. At other times, they are the installed versions, but not those that were
+// downloaded from a server.
 class FVersionChoice
 {
 public:
@@ -46,8 +50,9 @@ public:
         return nullptr;
     }
 
-    // Returns whether the game can use the package: it and everything that it imports must have the right
-    // version. An import refers to the version that was current when the package was opened.
+    // Returns whether the game can use the package. For this, the package must have the right version, and so
+    // must all packages that it imports, directly or indirectly. The imports are checked because an open
+    // package stays linked to certain versions of them: those that were in use when it was opened.
     UBOOL IsUsable(const UPackage* Package) const
     {
         std::set<const UPackage*> Seen{Package};

@@ -72,7 +72,10 @@ private:
 static INT& CountOf(TArray<INT>& Counts, INT Index)
 {
     if (Index >= Counts.Num())
-        Counts.AddZeroed(Index + 1 - Counts.Num()); // the object was created during saving
+        // Counts contains the number of uses of each object or name, by its index. Objects and names that
+        // were created during saving can have indices behind the end of this array. So the array is extended,
+        // and their numbers of uses begin at 0.
+        Counts.AddZeroed(Index + 1 - Counts.Num());
     return Counts(Index);
 }
 
@@ -182,8 +185,10 @@ static void TagNames(const TCHAR* Filename)
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
-// Copies of the tables of an older file. A conformal save writes a file in which the older file's indices
-// stay valid. Copies are needed because saving can close the older file's linker.
+// Copies of the tables of an older version of the file, for a conformal save. Such a save gives all objects
+// and names of the older version the same indices again. The network refers to objects and names by these
+// indices, so players with different versions can play together. Copies are needed because saving can close
+// the older file's linker.
 struct FOldFile
 {
     FOldFile(ULinkerLoad* Linker, const UObject* Package)
@@ -203,7 +208,7 @@ struct FOldFile
     FGuid Guid = appCreateGuid();
     TArray<FGenerationInfo> Generations;
     TArray<FName> Names;
-    TArray<FString> Exports; // full names of the older file's exported objects
+    TArray<FString> Exports; // full names of the objects in the older version's export table
 };
 
 // Sorts a table of the package file: the most used entries come first, as small indices take fewer bytes.
@@ -279,8 +284,9 @@ static void BuildImports(ULinkerSave& Linker)
     unguard;
 }
 
-// Builds the table of exported objects. Exports of the older file keep their indices; deleted ones leave
-// empty entries.
+// Builds the table of exported objects. If the new file must be compatible with an older version of it
+// (FOldFile), the objects of the older version keep their indices. Those that no longer exist leave empty
+// entries.
 static void BuildExports(ULinkerSave& Linker, const FOldFile& Old)
 {
     guard(BuildExports);
@@ -442,13 +448,17 @@ static UBOOL ReplaceFile(const TCHAR* Filename, const TCHAR* NewFile)
     return 0;
 }
 
-// Returns whether the package's open linker must be closed when the package is saved to this file. As long as
-// a linker is open, the package is loaded only from the linker's file. So the linker must be closed if the
-// new file replaces that file. In the editor, it is always closed, because the user can open the new file
-// next, whatever its name is.
+// Returns whether saving the package to this file must close the package's linker. The linker keeps the file
+// open from which the package was loaded, and reads all further objects from it. A package has only one
+// linker. So if a new file is loaded into the package while the old linker is still open, the objects are
+// read from the old file.
 //
-// In the game, a saved game is a file beside the map. The map's linker then stays open, because network
-// indices refer to it.
+// In the editor, any saved file can be loaded into the same package again, whatever the file's name is. So
+// the linker is always closed.
+//
+// In the game, a new file is loaded into the package only if it replaces the old one or has the package's
+// name. Only then is the linker closed. A saved game gets a file with another name. The map's linker then
+// stays open, because the network refers to objects by their indices in its tables.
 static UBOOL MustCloseLinker(const TCHAR* Filename, const ULinkerLoad* Reader)
 {
     return GIsEditor || Reader->Filename == Filename ||

@@ -170,9 +170,12 @@ static void WriteValue(FArchive& Ar, FPropertyTag Tag, UProperty* Property, BYTE
     Write(Written);
 }
 
-// Returns whether the files of persistent actors leave out the property. These files can't store references
-// to objects, so an array of references would be loaded full of None. Without it in the file, a loaded actor
-// keeps the array that its map contains.
+// Returns whether the property is left out when a persistent actor is saved. When the player leaves a map,
+// the values of its persistent actors are saved to a separate file. When the player returns, the actors are
+// loaded from the map, and the saved values then replace those from the map.
+//
+// The separate file can't store references to objects, so an array of references would be loaded full of
+// None. If the array is left out, the actor keeps the one from the map.
 static UBOOL IsNotPersistent(const UStruct* Struct, const UProperty* Property)
 {
     for (const UProperty* Array = Struct->ArrayLink; Array; Array = Array->ArrayLinkNext)
@@ -202,7 +205,9 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
             BYTE* Default = Position + It->ElementSize <= DefaultsSize ? Defaults + Position : nullptr;
             if (!Persistence && It->Identical(Data + Position, Default))
                 continue;
-            if (Bool && i > 0) // the tag of a boolean has no room for an array index
+            // Only the first element of an array of booleans can be saved, because the tag of a boolean has
+            // no room for an array index.
+            if (Bool && i > 0)
             {
                 GLog->Logf(NAME_Warning, TEXT("Element %i of %s is not saved"), i, It->GetFullName());
                 continue;
@@ -252,9 +257,10 @@ private:
             ArIsError = 1;
         return !ArIsError;
     }
-    // Serialises an object reference or a name. The source archive decides how many bytes it takes, so this
-    // function can't check beforehand whether the whole reference lies within the value. It only checks that
-    // the value has at least one unread byte. ReadValue compares the sizes afterwards.
+    // Reads an object reference or a name from the archive Source. This archive decides how many bytes a
+    // reference takes. So this function can't know beforehand whether all of these bytes still belong to the
+    // value that is being read. It only checks that at least one byte of the value is left. Afterwards,
+    // ReadValue compares the number of bytes that were read with the size of the value.
     template<class T>
     FArchive& Forward(T& Reference)
     {
@@ -269,8 +275,9 @@ private:
 
 static void ReadValue(FArchive& Ar, FPropertyTag& Tag, UProperty* Property, BYTE* Value)
 {
-    // A value without any bytes leaves the property unchanged: some archives write nothing for a reference.
-    // Booleans never have bytes, because the tag contains their value.
+    // If the file contains no bytes for the value, the property stays unchanged. This happens because some
+    // archives store nothing for an object reference. Booleans are an exception: they never have bytes,
+    // because the tag contains their value, so they must always be read.
     if (!Tag.Size && Tag.Type != NAME_BoolProperty)
         return;
     const INT Start = Ar.Tell();
@@ -416,8 +423,8 @@ void UStruct::SerializeTaggedProperties(FArchive& Ar, BYTE* Data, UClass* Defaul
     SerializeTags(this, Ar, Data, DefaultsClass, 0);
 }
 
-// Stores all values, even those equal to the defaults, because the object that loads them may have other
-// values before.
+// Also stores values that equal the defaults. The object that loads them can already contain other values,
+// which they must replace.
 void UStruct::SerializeTaggedPersistentProperties(FArchive& Ar, BYTE* Data, UClass* DefaultsClass)
 {
     SerializeTags(this, Ar, Data, DefaultsClass, 1);

@@ -40,7 +40,8 @@ UBOOL IsRunning(INT Process, SQWORD Time)
            GetStartTime(Process) <= Time + Rounding;
 }
 
-// Splits a command line at blanks outside of quotes. Arguments that are paths get the system's form.
+// Splits a command line into arguments, at blanks outside of quotes. An argument that contains a backslash is
+// a path in the engine's form. It is converted to the form of the operating system, which has slashes.
 static std::vector<std::string> SplitCommandLine(const FString& CommandLine)
 {
     std::vector<std::string> Result;
@@ -87,7 +88,9 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
     const pid_t Process = fork();
     if (Process == 0)
     {
-        sigset_t None; // unblocks the signals that the core blocks in its threads
+        // A new program inherits the list of blocked signals. The core blocks the signals that ask a program
+        // to end, so they would have no effect on the new program. Unblocks all signals to prevent this.
+        sigset_t None;
         sigemptyset(&None);
         sigprocmask(SIG_SETMASK, &None, nullptr);
         setsid();
@@ -95,7 +98,10 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
         const ssize_t Written = write(PipeEnds[1], "", 1);
         _exit(Written ? 127 : 126);
     }
-    // The pipe is closed when the program starts. The child writes to it only if starting fails.
+    // Finds out through the pipe whether the child process could start the new program. If execvp succeeds,
+    // the system closes the child's end of the pipe, and read returns 0. If it fails, the child writes one
+    // byte. This process must first close its own copy of that end, because read would otherwise wait
+    // forever.
     close(PipeEnds[1]);
     BYTE Failed;
     const UBOOL IsRunning = Process > 0 && TEMP_FAILURE_RETRY(read(PipeEnds[0], &Failed, 1)) == 0;

@@ -311,7 +311,9 @@ static UBOOL ReadVorbis(FStream& Stream, INT Bytes)
 {
     auto* Decoder = static_cast<OggVorbis_File*>(Stream.Decoder);
     constexpr INT LittleEndian = 0, WordSize = 2, Signed = 1;
-    UBOOL Rewound = 0; // nothing was read since rewinding, so rewinding again would never end
+    // Whether the stream was rewound and has returned no data since then. Such a stream is empty. It must not
+    // be rewound again, because that would never end.
+    UBOOL Rewound = 0;
     for (INT Done = 0; Done < Bytes;)
     {
         const INT Count = INT(ov_read(Decoder, reinterpret_cast<ANSICHAR*>(Stream.Dest) + Done, Bytes - Done,

@@ -44,7 +44,8 @@ struct FOutParm
     FVariable Variable;
 };
 
-// One activation of a function, from reading its parameters to its return. Its variables start as zero.
+// A running call of a script function, from reading the parameters until the function has returned. All
+// parameters and local variables start as zero.
 class FActivation
 {
 public:
@@ -158,8 +159,9 @@ KV_REGISTERS static BYTE* ReadParms(BYTE* Code, FFrame& Caller, FActivation& Cal
 
 // ---- The body of a function --------------------------------------------------------------------------------
 
-// Counts the nesting of function bodies, and marks the object while a singular function runs. The destructor
-// restores the count and the mark, also after an exception.
+// Counts the nested calls of script functions. If the function has the modifier "singular", also marks its
+// object. Until the function ends, the object ignores calls of all functions with this modifier. The
+// destructor restores the count and removes the mark, also after an exception.
 class FRunningBody
 {
 public:
@@ -189,7 +191,8 @@ static void ReturnValue(FFrame& Stack, void* Result, const UProperty* Property)
         Stack.RunStatement(); // the caller ignores the return value
 }
 
-// Returns whether a function may run. Only probe events can be disabled by a state.
+// Returns whether a function may run. Only probe events, such as Touch, can be switched off: a state can
+// ignore them, and script can disable them. All other functions always run.
 static UBOOL IsEnabled(const UObject* Object, const UFunction* Function)
 {
     const INT Name = Function->GetFName().GetIndex();
@@ -217,7 +220,7 @@ static KV_INLINE void RunBody(UObject* Object, FFrame& Stack, void* Result, UFun
     CountRepeat(Stack);
     if (*Stack.Code != EX_Return)
         FEvaluator::RunStatements(Stack);
-    if (!Stack.Code) // the code was stopped before the function returned
+    if (!Stack.Code) // a "stop" statement has ended the function, so there is no return value
         return;
 
     Stack.Code++;
@@ -333,7 +336,7 @@ public:
     FBorrowedParms(void* InParms, FActivation& Callee)
         : Parms(InParms)
         , Locals(Callee.Frame.Locals)
-        , Size(Parms ? Callee.Function->ParmsSize : 0) // if Parms is null, all parameters are empty
+        , Size(Parms ? Callee.Function->ParmsSize : 0) // if Parms is null, all parameters stay zero
     {
         Callee.BorrowedSize = Size;
         if (Size)

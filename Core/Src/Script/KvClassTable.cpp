@@ -147,8 +147,12 @@ void ExportNativeClass(UClass* Class)
 
 // ---- Packages ----------------------------------------------------------------------------------------------
 
-// Returns whether a class is stored in its package. A class without a member table is stored if its super
-// class is. Subclasses of tools and subsystems are never stored, because no file contains their objects.
+// Returns whether a native class is stored in its package, so that script can use it. A class with a member
+// table is stored, unless the table contains KV_UNSHARED.
+//
+// A class without a table is stored if its super class is stored, and if it adds no members of its own. There
+// is one exception: it isn't stored if the objects of its super class are never saved (CLASS_Transient). This
+// leaves out all command-line tools, for example.
 static UBOOL IsShared(const UClass* Class)
 {
     if (const FClassTable* Table = FClassTable::Find(Class))

@@ -5,7 +5,8 @@
 
 // ---- Types -------------------------------------------------------------------------------------------------
 
-// Returns whether single elements of two properties have the same type.
+// Returns whether two properties have the same type. If a property is a static array, only the type of its
+// elements counts, not their number.
 static UBOOL IsSameElement(const UProperty* A, const UProperty* B)
 {
     constexpr INT Kind = ~VALUE_StaticArray;

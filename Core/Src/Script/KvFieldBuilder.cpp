@@ -93,7 +93,9 @@ static void Append(UStruct* Owner, UField* Field)
     *End = Field;
 }
 
-// Creates a property. For the elements of an array, Name is None, and the property is named after its class.
+// Creates a property. If Name is None, the property gets a name that is made from its type, such as
+// IntProperty0. This is used for the property that describes the elements of an array, because the elements
+// have no name of their own.
 UProperty* MakeProperty(UField* Owner, FName Name, const FPropertyType& Type)
 {
     UClass* Class = Type.IsArray ? UArrayProperty::StaticClass() : Type.Class;
@@ -246,7 +248,8 @@ UConst* DeclareConst(UStruct* Owner, const TCHAR* Name, const TCHAR* Value)
 UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
                      std::initializer_list<const TCHAR*> Properties)
 {
-    // RF_KeepUnref saves the class even if nothing refers to it.
+    // The flag RF_KeepUnref keeps the class from being garbage collected, and makes SavePackage write it to
+    // the package's file, even if nothing refers to it.
     constexpr DWORD Flags = RF_Public | RF_KeepUnref;
     UClass* Class = new (Package, Name, Flags) UClass(Super);
     Class->ProbeMask = Super->ProbeMask;
@@ -385,8 +388,10 @@ UFunction* FFunctionBuilder::Finish(const FCode& Body)
     if (!IsFoundByName || Owner->GetOwnerClass()->GetOuterUPackage()->DllHandle)
         Function->Bind();
 
-    // Enters the function into the owner's function table. If it handles a probe event and isn't empty,
-    // enables this event in the owner and its subclasses.
+    // Adds the function to its owner, which is a class or a state. If the function handles a probe event,
+    // also sets the event's bit in the ProbeMask of the owner and its subclasses. Probe events are those that
+    // a state can ignore, such as Touch. The engine calls them only if their bit is set. For an empty
+    // function, the bit isn't set, because calling it would do nothing.
     Append(Owner, Function);
     Owner->Link(Ar, 0);
     const INT Event = Function->GetFName().GetIndex();

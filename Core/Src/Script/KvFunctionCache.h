@@ -30,7 +30,9 @@ private:
     {
         FName Name;
         const UClass* Class;
-        const UState* State; // the state in which the function was searched; null for the class alone
+        // The script state in which the object was during the look-up, because a state can override
+        // functions. Null if the look-up ignored the state.
+        const UState* State;
         UFunction* Function;
     };
     static const UState* GetState(const UObject* Object, UBOOL Global)

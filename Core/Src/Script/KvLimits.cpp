@@ -12,16 +12,21 @@ const void* GNativeStackEnd = AnyAddress;
 
 // ---- Endless loops -----------------------------------------------------------------------------------------
 
-// While the player visits a server, script may also use only MAX_SECONDS of processor time. The limits for
-// jumps and repeats aren't enough, because a single native function can take long. A repeat is a function
-// call or one pass of an iterator loop. The time is checked whenever script has made this many jumps, or this
-// many repeats.
+// The number of jumps after which the running time of script is checked while the player visits a server. The
+// same number applies to repeats, which are counted separately. A repeat is a function call or one pass of an
+// iterator loop.
+//
+// The numbers of jumps and repeats have limits of their own (KvLimits.h). But these limits aren't enough to
+// stop slow script, because a single native function can take long.
 constexpr INT TIME_CHECK_INTERVAL = 1000;
 constexpr DOUBLE MAX_SECONDS = 10; // most processor time that script may use between two ticks
-// How many jumps and repeats script has left when the current slice is used up. A slice is the number of
-// jumps or repeats, TIME_CHECK_INTERVAL, after which the running time of script is checked. A repeat is a function call or
-// one pass of an iterator loop. Both numbers are 0 if the player isn't visiting a server, because the time
-// isn't limited then.
+// Between two ticks, script may make at most MAX_JUMPS jumps and MAX_REPEATS repeats. While the player visits
+// a server, script doesn't get this whole allowance at once, but in portions of TIME_CHECK_INTERVAL. When a
+// portion is used up, the running time is checked before script gets the next one. These variables contain
+// the part of the allowance that is left for later portions.
+//
+// At other times, the running time isn't limited. Script then gets the whole allowance at once, and both
+// variables are 0.
 static INT JumpsLeft = 0, RepeatsLeft = 0;
 static DOUBLE StartSeconds = 0;
 // The error text for script that StopRunningScript has stopped. Script reports this error at its next jump or call.
@@ -48,9 +53,11 @@ void StopRunningScript(const TCHAR* Reason)
     JumpsLeft = RepeatsLeft = 0;
     GJumpCount = MAX_JUMPS + 1;
     GRepeatCount = MAX_REPEATS + 1;
-    // A call of a native function doesn't check the two counters above. It only checks that the native stack
-    // hasn't grown below the address GNativeStackEnd. This line sets that limit to the highest possible
-    // address. So the next check fails and calls MeasureNativeStack, which stops the script.
+    // All running script must stop as soon as possible. Jumps and calls of script functions check the two
+    // counters above, which now exceed their limits. Calls of native functions don't check these counters.
+    // But they check whether the native stack has grown below the address GNativeStackEnd, and call
+    // MeasureNativeStack if it has. This line sets GNativeStackEnd to the highest possible address, so that
+    // the next check calls MeasureNativeStack. That function looks at the counters, and stops the script.
     GNativeStackEnd = AnyAddress;
     if (Reason)
         StopReason = Reason;

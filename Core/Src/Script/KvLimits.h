@@ -15,8 +15,9 @@ inline void CountJump(FFrame& Stack, BYTE* Code)
     StopRunaway(Stack);
 }
 
-// Maximum number of script function calls and iterator loop passes between two ticks. They have a limit of
-// their own, because they can repeat code without a jump.
+// Maximum number of repeats between two ticks. A repeat is a call of a script function or one pass of an
+// iterator loop. Repeats are limited in addition to jumps (MAX_JUMPS), because recursive functions and
+// iterator loops can keep script running without any jump.
 constexpr INT MAX_REPEATS = 10000000;
 extern INT GRepeatCount;
 void StopRepeats(FFrame& Stack);
@@ -29,8 +30,9 @@ inline void CountRepeat(FFrame& Stack)
 // Stops all running script at its next jump or call. Reason is the text of the error.
 void StopRunningScript(const TCHAR* Reason = nullptr);
 
-// Stops script if the limits were used up. Call this where script can allocate much memory without a jump or a
-// call.
+// Reports a fatal error if script was told to stop (StopRunningScript), or has made more than MAX_REPEATS
+// repeats. Normally, script notices this at its next jump or call. Call CheckStopped where script can
+// allocate much memory before that, for example by copying arrays.
 void ReportStopped();
 inline void CheckStopped()
 {

@@ -13,8 +13,9 @@ static UBOOL MayReplace(const UObject* Old)
     return !Old->IsA(UField::StaticClass()) && !Old->IsA(ULinker::StaticClass()) && !Old->GetStateFrame();
 }
 
-// Returns whether objects of this class are parts of the program itself. Script from servers can't create
-// them.
+// Returns whether objects of this class are parts of the program itself. These are classes and their members,
+// the linkers that read package files, and subsystems such as render devices. Script from servers can't
+// create such objects.
 static UBOOL IsInternalClass(const UClass* Class)
 {
     return Class && (Class->IsChildOf(UField::StaticClass()) || Class->IsChildOf(ULinker::StaticClass()) ||
@@ -121,8 +122,10 @@ KV_FUNCTION(FString, UObject, GetPropertyText, (const FString& PropName))
     return Text;
 }
 
-// Returns whether script may set the property's value from a text. Script from servers may change neither
-// class defaults nor the text that the player is typing.
+// Returns whether script may change the property with SetPropertyText. No script can change const properties.
+// Script from a server also can't change the default values of classes, and members with the flag
+// PROP_Guarded. An example is the line that the player types into the console: the console runs it as a
+// command, with the player's permissions.
 static UBOOL MaySetText(FFrame& Stack, const UObject* Object, const UProperty* Property)
 {
     const UBOOL IsProtected = Object->GetIndex() == INDEX_NONE || (Property->PropertyFlags & PROP_Guarded);

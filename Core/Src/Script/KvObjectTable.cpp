@@ -40,7 +40,9 @@ struct FObjectHeader
         {FClassRow::Struct, TEXT("Color"), TEXT("edit byte R, edit byte G, edit byte B, edit byte A"),
          nullptr, 4},
 
-#define KV_TOKEN(Number, Name, Declaration) // bytecode tokens aren't declared as functions
+// KvObjectNatives.h lists bytecode tokens and functions. Only the functions are declared to script, so this
+// macro leaves out the tokens.
+#define KV_TOKEN(Number, Name, Declaration)
 #define KV_NATIVE(Number, Name, Declaration)                                                                 \
     {FClassRow::Function, TEXT(#Name), TEXT(Declaration), TEXT(""), Number},
 #include "KvObjectNatives.h"

@@ -1,12 +1,14 @@
 // Operators on numbers. Both implementations are generated from this list: the token handlers, and the
-// interpreter's inline code. Include it with these macros defined:
+// interpreter's inline code. Include this file with the following macros defined. Value is the expression
+// that computes the result from the operands A and B.
 //
-//     KV_UNARY(Name, Type, Value)               of a number A
-//     KV_BINARY(Name, Type, Value)              of two numbers A and B
-//     KV_ASSIGNMENT(Name, Type, TypeB, Value)   gives the variable A a new value
-//     KV_INCREMENT(Name, Type, Value, Yielded)       the same without B; yields the Old or the New value
+//     KV_UNARY(Name, Type, Value)                an operator with one operand, such as -A
+//     KV_BINARY(Name, Type, Value)               an operator with two operands, such as A + B
+//     KV_ASSIGNMENT(Name, Type, TypeB, Value)    changes the variable A, such as A += B; B has the type TypeB
+//     KV_INCREMENT(Name, Type, Value, Yielded)   adds 1 to the variable A or subtracts 1, such as A++. Yielded
+//                                                is the value of the whole expression: the Old or the New A
 //
-// Comparing with NaN gives "equal" and "less" at the same time.
+// If one of two floats is NaN, the operators ==, < and <= give true, and all other comparisons give false.
 
 KV_UNARY(Not_PreBool, INT, A == 0)
 KV_UNARY(Complement_PreInt, INT, ~A)

@@ -95,7 +95,8 @@ static constexpr INT MAX_DEPTH = 1000;
 void FScriptWalk::Fail(const TCHAR* Reason) const
 {
     GError->Logf(TEXT("Bad script of %s at %04X: %s"), Struct.GetFullName(), Code, Reason);
-    // reached if the error device returns because another error is being reported
+    // Logf of GError normally doesn't return. It can return only before appInit has set the program's error
+    // device. This function must not return even then, so it throws the error itself.
     appThrowf(TEXT("%s"), Reason);
 }
 

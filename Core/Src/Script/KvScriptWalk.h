@@ -38,8 +38,10 @@ constexpr INT MAX_OPERANDS = 4;
 // All operands of a token in order, filled up with OPERAND_None.
 using FTokenOperands = EOperand[MAX_OPERANDS];
 
-// Transfers expressions between a script and an archive. If the archive neither loads nor saves, the script
-// stays unchanged. Damaged code is a fatal error.
+// Walks over the bytecode of a script, and passes each byte and each reference to an archive. The archive
+// decides what happens with them. An archive for package files loads or saves the script. The garbage
+// collector's archive only follows the references. The base class FArchive does nothing, which is enough to
+// find the end of an expression. Damaged code is a fatal error.
 class FScriptWalk
 {
 public:

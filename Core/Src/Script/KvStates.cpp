@@ -120,8 +120,9 @@ void FStateFrame::RunStatement()
         LatentAction = 0;
 }
 
-// Returns the position of the state code. This is always the start of a statement, because saved games store
-// this position, and code can't continue in the middle of a statement.
+// Returns the position in the bytecode at which the object's state code continues. While a statement is
+// running, this is the start of the next statement. Saved games store this position, and state code can't
+// continue in the middle of a statement.
 INT FStateFrame::GetPosition() const
 {
     const BYTE* Next = Statement ? Statement->Code : Code;
@@ -176,7 +177,8 @@ void UObject::execStop(FFrame& Stack, void* Result)
 
 // ---- Probe events ------------------------------------------------------------------------------------------
 
-// Returns an event's bit in the probe masks, or 0 if it isn't a probe event.
+// Returns the bit that stands for an event in masks such as ProbeMask, or 0 if it isn't a probe event. Probe
+// events are those that a state can ignore and script can disable, such as Touch.
 static QWORD GetProbeBit(FName Event)
 {
     const INT Number = Event.GetIndex();

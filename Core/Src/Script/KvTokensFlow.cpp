@@ -133,7 +133,8 @@ void UObject::execCase(FFrame& Stack, void* Result)
 
 // ---- Loops over elements -----------------------------------------------------------------------------------
 
-// Position in the script code after the function call of the innermost iterator: the start of its loop.
+// Where the innermost running iterator loop begins in the bytecode: directly behind the call of its iterator
+// function. FIteratorLoop uses this position to detect iterator functions that are called outside of a loop.
 static BYTE* LoopStart = nullptr;
 
 // Runs a loop over elements: calls the iterator function, which executes the loop's body for each element.

@@ -17,12 +17,15 @@ public:
     void ReadWideConstant(FFrame& Stack);
     void Store(FString& Text) const;
 
-    // Optimises "Line = Line $ ...": if possible, leaves the old text in its variable, and Store appends to
-    // it.
+    // Speeds up assignments such as Line = Line $ Word, where $ joins two strings. Normally, the texts of
+    // Line and Word are both copied to a buffer, and the function Store then copies the result back to Line.
+    // If possible, this function leaves the text of Line where it is. Only Word is then copied to the buffer,
+    // and Store appends it to Line.
     void TryAppendInPlace(FFrame& Stack, const FString& Variable);
 
 private:
-    // Reserves room for more characters of the text, which the caller must fill at once
+    // Appends Count characters to the text and returns their address. The caller must fill them before the
+    // next call, which can move the text in memory.
     TCHAR* Add(INT Count)
     {
         if (Count > Capacity - Length) [[unlikely]]
@@ -171,7 +174,8 @@ void FTextBuilder::ReadWideConstant(FFrame& Stack)
         *Add(1) = Character;
 }
 
-// Writes the text to Result. Reuses the memory of the old text if it is large enough.
+// Writes the string that was built to the variable Result. If InPlaceOperand is set, Result keeps its old
+// text, and the new string is appended to it.
 void FTextBuilder::Store(FString& Result) const
 {
     const INT Start = InPlaceOperand ? Result.Len() : 0, End = Start + Length;

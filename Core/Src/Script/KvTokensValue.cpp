@@ -49,10 +49,10 @@ static UBOOL IsOfStruct(const FValueType& Type, const UStruct* Struct)
         return 0;
     if (Type.Property)
         return static_cast<const UStructProperty*>(Type.Property)->Struct->IsChildOf(Struct);
-    // Script compares this value with another one, and both must be structs of the type Struct. Here, the
-    // value is the result of a native function, so Type.Property is null, and only the value's size is known.
-    // Accepts the value if it has the size of Struct. But if Struct has members such as strings, refuses the
-    // value: comparing it would follow pointers that may be invalid.
+    // The value is the result of a native function. Its exact type isn't known, only its size. So any value
+    // of the right size is accepted as a struct of the type Struct. There is one exception: if Struct has
+    // members such as strings, which contain pointers, the value is refused. Its bytes may be something else
+    // than valid pointers, and comparing the structs would follow them.
     return Type.Size == Struct->PropertiesSize && !Struct->ConstructorLink;
 }
 
@@ -110,7 +110,7 @@ KV_CONVERSION(INT, BoolToInt, (UBOOL V), V & 1)
 KV_CONVERSION(FLOAT, BoolToFloat, (UBOOL V), FLOAT(V & 1))
 KV_CONVERSION(BYTE, FloatToByte, (FLOAT V), BYTE(appTrunc(V)))
 KV_CONVERSION(INT, FloatToInt, (FLOAT V), appTrunc(V))
-KV_CONVERSION(UBOOL, FloatToBool, (FLOAT V), std::islessgreater(V, 0.f)) // false for NaN
+KV_CONVERSION(UBOOL, FloatToBool, (FLOAT V), std::islessgreater(V, 0.f)) // converts NaN to false
 KV_CONVERSION(UBOOL, ObjectToBool, (const UObject* V), V != nullptr)
 KV_CONVERSION(UBOOL, NameToBool, (FName V), !(V == NAME_None))
 KV_CONVERSION(BYTE, StringToByte, (FString V), BYTE(appAtoi(*V)))

@@ -11,7 +11,9 @@ BYTE* GPropAddr = nullptr;
 
 struct FVariable::FElement
 {
-    FElement* Outer; // for an array inside an array: the outer array's element
+    // If the array lies inside an element of another dynamic array, Outer describes that element. Otherwise
+    // Outer is null.
+    FElement* Outer;
     FArray* Array;
     INT Index;
     const UProperty* Inner;
@@ -20,7 +22,8 @@ struct FVariable::FElement
     BYTE* Find();
 };
 
-// Returns an element of a dynamic array, growing the array if needed. Returns null if the index is too large.
+// Returns the address of an element of a dynamic array. If the array is too short, enlarges it until it has
+// this element. Returns null if the array would then be larger than MAX_ARRAY_SIZE, in bytes.
 static BYTE* GetElement(FArray& Array, INT Index, INT ElementSize)
 {
     if (Index >= Array.Num())
@@ -175,7 +178,8 @@ void FEvaluator::Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FT
     }
 }
 
-// Evaluates the object of a Context token. If it is None, skips the member expression.
+// Evaluates the object in an expression such as Target.Health, which reads a member of another object. If the
+// object is None, skips the member's name and makes the value of the whole expression zero.
 UObject* FEvaluator::ContextObject(UObject* Context, FFrame& Stack, FTarget& Values)
 {
     GProperty = nullptr;
@@ -274,8 +278,9 @@ static UBOOL HasMember(const FValueType& Type, const UProperty* Member)
            (Kind == VALUE_Byte || Kind == VALUE_Number || Kind == VALUE_Bit || Kind == VALUE_Plain);
 }
 
-// Finds a member of a struct. If the struct is a variable, the member can be accessed in place. If the struct
-// is a temporary value, copies the member's value to Values.
+// Finds a member of a struct. If the struct is a variable, makes Variable refer to the member, so that the
+// caller can read or write it in place. If the struct is a temporary value, such as the result of a function,
+// copies the member to the destination Values instead.
 void FEvaluator::LocateMember(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values)
 {
     const UProperty* Member = ReadProperty(Stack);

@@ -24,7 +24,9 @@ void FVisit::End()
     GInitRunaway();
 }
 
-// Ends the visit to a server because of an error. Returns 0 if there is no visit.
+// Handles an error while the player is in a server's level: stores the message and stops all script. The
+// engine then returns the player to the entry level. Returns 0 if the player isn't in a server's level. The
+// caller must then handle the error itself.
 UBOOL FVisit::Fail(const TCHAR* Message)
 {
     if (!IsActive())
@@ -50,8 +52,8 @@ FVisit::FLocalScriptScope::FLocalScriptScope() : OldLimit(MemoryLimit)
 {
     if (!IsActive())
         return;
-    // Removes the memory limit for script: NoLimit - 1 is more memory than any program can use. NoLimit
-    // itself would mean that the client isn't visiting a server (IsActive).
+    // Lets script use as much memory as it needs: no program can reach the limit NoLimit - 1. The value
+    // NoLimit can't be used here, because it also means that the player isn't in a server's level (IsActive).
     MemoryLimit = NoLimit - 1;
     if (*Error)
         GIsScriptable = OldScriptable;

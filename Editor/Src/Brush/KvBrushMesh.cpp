@@ -34,8 +34,9 @@ INT FBrushMesh::Find(const FVector& Point) const
     return INDEX_NONE;
 }
 
-// Adds corners of other faces that lie on an edge of this face, so that the edge follows when these corners
-// move. Such corners come from cut faces and from removed triangles without an area.
+// Adds to a face those corners of other faces that lie on its edges. When the user moves such a corner, the
+// edge then bends with it, and no gap opens between the faces. For example, the long edge of a wall can
+// border on two smaller faces. Their common corner lies in the middle of the long edge.
 void FBrushMesh::AddCornersOnEdges(FFace& Face) const
 {
     std::vector<INT> Result;

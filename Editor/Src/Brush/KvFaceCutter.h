@@ -1,5 +1,6 @@
 #pragma once
-// Converts faces with any number of corners into polygons.
+// Cuts a face into polygons that a brush can store. The face may be bent or concave, and have any number of
+// corners. The polygons are flat and convex, and have at most FPoly::MAX_VERTICES corners.
 
 #include <vector>
 #include "Engine.h"

@@ -70,7 +70,10 @@ static UBOOL LookAlike(const FPoly& A, const FPoly& B)
     {
         const FLOAT Away = ((B.Base - A.Base) | U) + FLOAT(Pan - OtherPan);
         return (U - OtherU).SizeSquared() <= 1e-6f * (U | U) &&
-               std::abs(std::remainder(Away, FLOAT(Size))) <= 1; // allows a shift of 1 texel, due to rounding
+               // If the texture continues from one polygon to the other, their texture coordinates at the
+               // same point differ by a multiple of the texture's size. Rounding can cause an error of up to
+               // 1 texel.
+               std::abs(std::remainder(Away, FLOAT(Size))) <= 1;
     };
     return Meet(A.TextureU, B.TextureU, A.PanU, B.PanU, Max(A.Texture->USize, 1)) &&
            Meet(A.TextureV, B.TextureV, A.PanV, B.PanV, Max(A.Texture->VSize, 1));

@@ -44,8 +44,9 @@ void UEditorEngine::ModelSeparateFaces(UModel* Model)
     unguard;
 }
 
-// ModelBuild, ModelRefresh and ModelBuildPolys do nothing. The editor's main window calls them, and then
-// ModelPrepareMover, to prepare the model of a mover. ModelPrepareMover does all the work.
+// Does nothing, like ModelRefresh and ModelBuildPolys below. The menu command "Show Polys" calls these three
+// functions before ModelPrepareMover. The calls have no effect, because ModelPrepareMover builds the whole
+// model of the mover by itself.
 void UEditorEngine::ModelBuild(UModel* Model, INT Effort, INT Balance, UBOOL bZones, INT PortalBias) {}
 
 void UEditorEngine::ModelRefresh(UModel* Model, UBOOL bRecord) {}

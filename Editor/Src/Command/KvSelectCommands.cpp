@@ -49,8 +49,9 @@ enum EBrushKind
     KIND_NotSolid,
 };
 
-// Returns the kind of a brush, which depends on the flags of its polygons. The brush's own flags apply to all
-// of them.
+// Returns whether a brush adds solid space, subtracts space, is semisolid or isn't solid. An adding brush
+// isn't solid if all of its polygons have the flag PF_NotSolid. It is semisolid if any polygon has the flag
+// PF_Semisolid. A flag of the brush itself counts for all of its polygons.
 static EBrushKind GetKind(const ABrush* Brush)
 {
     DWORD Some = 0, All = DWORD(PF_NotSolid);

@@ -104,8 +104,9 @@ static FRotator MirrorTurn(const FRotator& Turn, INT Axis)
                     Axis == 0 ? Turn.Roll : -Turn.Roll);
 }
 
-// Mirrors the view direction of an actor without a shape. The actor itself can't be mirrored, and stays
-// upright.
+// Returns the mirrored rotation of an actor that isn't a brush, such as a pawn. A brush can be mirrored with
+// its polygons, but the mesh of such an actor can't. So the actor only turns and looks in the mirrored
+// direction. It is never turned upside down, even if it is mirrored vertically.
 static FRotator MirrorViewDirection(const FRotator& Turn, INT Axis)
 {
     constexpr INT HalfTurn = 32768;
@@ -172,8 +173,9 @@ static FRotator GetTurn(const FRotator& From, const FRotator& To)
         .OrthoRotation();
 }
 
-// Applies the rotation of the mover's first key to its polygons, and makes the rotations of the other keys
-// relative to the first one.
+// Prepares a mover whose rotation will be applied to its polygons. A mover moves between several positions,
+// its keys, and each key has a rotation. The polygons get the rotation of the first key. So the rotations of
+// all keys become relative to the first one.
 static void ApplyMoverTurn(AMover* Mover)
 {
     const FRotator Base = Mover->KeyBaseRot + Mover->KeyTurns[0];

@@ -49,8 +49,11 @@ void FCutScenePath::RecordMovement(const TArray<AInterpolationPoint*>& Points)
             static_cast<AInterpolationPoint*>(Spawn(Point->GetClass(), nullptr, Point, Point));
         Copy->Tag = Point->Tag;
         Copy->Next = Copy->Prev = nullptr;
-        // The camera can look at actors while it moves. Copy is a point in a temporary level, which doesn't
-        // contain these actors. So the point refers to the actors of the edited level instead.
+        // At each point of its path, the camera can turn towards other actors. The function FindLookActor
+        // searches for these actors by their tags, in the level that contains the point. Copy is a copy of
+        // the point in a temporary level, which doesn't contain these actors. So this loop calls
+        // FindLookActor for the original point, in the edited level. It stores the actors in
+        // Copy->LookActors, where FindLookActor looks first when it is called for the copy.
         for (INT i = 0; i < INT(std::size(Copy->LookActors)); i++)
             Copy->LookActors[i] = Point->FindLookActor(i);
         Copies.AddItem(Copy);

@@ -56,8 +56,10 @@ TArray<FString> FindAbandonedCopies(const UEditorEngine& Editor)
     for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*.") + Editor.MapExtension), 1, 0))
     {
         const INT Process = appAtoi(*Name + Name.InStr(TEXT("-"), 1) + 1);
-        // An automatic copy with this process's own ID was left by an earlier editor, because this editor
-        // hasn't made a copy yet.
+        // Each editor writes its unsaved work to a file, the automatic copy, and deletes this file when it
+        // ends normally. The file's name contains the process ID of the editor. If no editor with this ID is
+        // running, the file was left behind, for example by a crash. A file with the ID of this process was
+        // left behind, too: this editor hasn't written a copy yet, so an earlier editor had the same ID.
         if (Process == getpid() || !IsRunning(Process, GFileManager->GetGlobalTime(*(Folder * Name))))
             Abandoned.AddItem(Folder * Name);
     }
@@ -98,8 +100,9 @@ UBOOL FAutoCopy::Try(const std::function<void()>& Write)
     }
 }
 
-// Writes copies of these packages beside the automatic copy of the map. Deletes the copies of packages that
-// were saved since, because loading the automatic copy would replace the newer packages by them.
+// Writes copies of these packages, which have unsaved changes, beside the automatic copy of the map. Skips
+// copies that are up to date. Deletes the copies of all other packages, because the user has saved these
+// packages in the meantime. A recovery would otherwise replace them by the older copies.
 void FAutoCopy::WritePackages(const TArray<UPackage*>& Packages)
 {
     const FString Folder = GetPackageFolder(File);
@@ -145,8 +148,8 @@ UBOOL FAutoCopy::Save()
         return 1;
     }
     const FString OldFile = std::exchange(File, ChooseFile());
-    // The automatic copy gets a new file if the map's name has changed, because the file name of a copy
-    // contains it.
+    // The file name of an automatic copy contains the map's name. So if the map's name has changed, the copy
+    // gets a new file.
     const UBOOL bIsNewFile = !(File == OldFile);
     if (bIsNewFile)
     {
@@ -180,8 +183,10 @@ void FAutoCopy::Tick()
 
 void FAutoCopy::NoteMapFile()
 {
-    // Marks the map in the automatic copy as outdated. So FAutoCopy::Save, which writes the automatic copy,
-    // writes the map again. If there is no unsaved work, it deletes the automatic copy instead.
+    // The user has saved the map or opened another one. In both cases, the automatic copy contains an
+    // outdated map, and State = 0 marks it as such. Other changes may still be unsaved, for example those of
+    // a texture package. The function Save then writes the automatic copy again, with the current map. If
+    // everything is saved, it deletes the automatic copy.
     State = 0;
     Save();
 }

@@ -1,8 +1,10 @@
 #pragma once
-// The automatic copy of unsaved work: a map file in the user's folder "Autosave", and beside it a folder with the packages
-// that have unsaved changes. "MAP LOAD" of the copy brings these back, too.
+// The automatic copy of unsaved work, from which the user can recover it after a crash. It is a map file in
+// the user's folder "Autosave". Beside the file is a folder with the packages that have unsaved changes. When
+// the user opens this map, the command "MAP LOAD" restores the packages, too.
 //
-// The copy exists only while there are unsaved changes. After a crash it stays.
+// The copy exists only while there are unsaved changes. The editor deletes it when it ends normally. After a
+// crash, the copy stays.
 
 #include "KvEditorEngine.h"
 
@@ -26,18 +28,22 @@ public:
 
     void Delete();
 
-    // Forgets the automatic copy without deleting its files. For a program that ends without asking the user
-    // to save.
+    // Leaves the files of the automatic copy on the disk: from now on, this object neither changes nor
+    // deletes them. Call this if the program ends without asking the user to save. The user can then recover
+    // the unsaved work from these files.
     void LeaveOnDisk() { File.Empty(); }
 
-    // Call before reading a file, because a damaged file can crash the program. Writes the automatic copy,
-    // and sets a crash message that names both files. EndReading clears the message. With bIsDrawn, it does
-    // so only after the views have drawn the objects that were read.
+    // Call BeginReading before reading a file, and EndReading afterwards, because a damaged file can crash
+    // the program. BeginReading saves the user's unsaved work as an automatic copy. It also prepares a
+    // message for the case of a crash, which names the damaged file and the automatic copy. EndReading clears
+    // this message. Set bIsDrawn if views will draw objects from the file, because that can crash the
+    // program, too. The message then stays until the views have been drawn.
     void BeginReading(const FString& DamagedFile);
     void EndReading(UBOOL bIsDrawn);
 
-    // IsCopy tells whether a map file is an automatic copy, of this editor or another one. FindPackages
-    // returns the package files that belong to the copy.
+    // IsCopy returns whether a map file is an automatic copy. It recognises copies of all editors: of this
+    // one, of others that are running, and of earlier ones that have crashed. FindPackages returns the
+    // package files that belong to the copy.
     static UBOOL IsCopy(const FString& MapFile);
     static TArray<FString> FindPackages(const FString& MapFile);
 
@@ -47,12 +53,15 @@ private:
     UBOOL Try(const std::function<void()>& Write);
 
     UEditorEngine& Editor;
-    FString File; // the automatic copy's map file; empty: there is no copy
+    FString File; // path of the map file that is the automatic copy; empty while there is no copy
     // Number of the level's undo state when the map was last written to the automatic copy. 0 means that the
     // copy contains no up-to-date map.
     INT State = 0;
     TArray<FString> UpToDatePackages; // names of packages whose automatic copies are up to date
     UBOOL bIsUserWarned = 0;          // the user was told that the automatic copy can't be written
-    UBOOL bIsDue = 0;                 // Save was postponed, because an undo step was under way
-    INT NumWatchedTicks = 0;          // number of ticks until GErrorAdvice, the crash message, is cleared
+    UBOOL bIsDue = 0; // Save was called during an undo step, when it can't write; Tick calls it again
+    // Number of ticks until the message in GErrorAdvice is cleared. The message names the file that was read
+    // last. The user sees it if the file is damaged and crashes the program. Once the file's objects have
+    // been drawn, such a crash is unlikely, and the message is cleared.
+    INT NumWatchedTicks = 0;
 };

@@ -133,8 +133,9 @@ void ShiftActor(AActor* Actor, const FVector& Offset)
     Actor->PostEditMove();
 }
 
-// Replaces the polygons of a brush. Resets their light map indices (iBrushPoly), which belong to the mover
-// that the polygons were copied from.
+// Replaces the polygons of a brush. The new polygons may be copied from another brush. If that brush is a
+// mover, each polygon contains the index of its light map (iBrushPoly). These light maps belong to the mover,
+// so the indices are reset.
 void SetShape(ABrush* Brush, const TArray<FPoly>& Polys)
 {
     UModel* Model = Brush->Brush;

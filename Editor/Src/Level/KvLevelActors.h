@@ -6,8 +6,8 @@
 
 // ---- Which ones
 
-// A "thing" is an actor that can be deleted, copied and hidden. The level info, the cameras and the builder
-// brush are no things. But the builder brush can be selected, moved and reshaped.
+// Placed actors can be deleted, copied and hidden. The level info, the cameras and the builder brush are no
+// placed actors. But the builder brush can be selected, moved and reshaped.
 UBOOL IsPlacedActor(ULevel* Level, const AActor* Actor);
 TArray<AActor*> GetSelectedPlacedActors(ULevel* Level);
 TArray<AActor*> GetSelected(ULevel* Level); // the selected actors, including the builder brush
@@ -18,9 +18,11 @@ TArray<AActor*> GetActorsToChange(ULevel* Level);
 
 // ---- Changing them
 
-// The values of an actor from which geometry and light are built. Comparing them shows whether a change needs
-// a rebuild. They include a light's location, but not its colour, which is applied only when a view is drawn.
-// For a mover, only the keys at which it is lit count.
+// The values of an actor that affect the level's geometry or light maps. If they differ before and after a
+// change, the level must be rebuilt. For example, they include the location of a light. They don't include
+// its colour, because light maps don't store it: it is applied when a view is drawn. A mover moves between
+// several key positions, but its light and shadows are computed at only two of them. So only these two are
+// included.
 class FBuildInputs
 {
 public:
@@ -35,11 +37,16 @@ public:
     };
     ERebuild Rebuild; // what must be rebuilt when the actor's values change
 
-    DWORD GetSum() const; // checksum of the actor's values that affect geometry or light, except bHidden
+    // Returns a checksum of the actor's values. It shows whether the actor's light or shadow has changed. It
+    // doesn't include bHidden, because a brush that was hidden still casts its shadow until the geometry is
+    // built again.
+    DWORD GetSum() const;
 
 private:
     std::vector<DOUBLE> Values;
-    UBOOL bHidden = 0; // the actor is hidden, which matters only for builds with the option bVisibleOnly
+    // Whether a brush is hidden in the editor. This matters only if the level's geometry is built from
+    // visible brushes only (FBuildOptions::bVisibleOnly).
+    UBOOL bHidden = 0;
 };
 
 // Call this for actors that were added, deleted or reshaped: geometry and light will be rebuilt.

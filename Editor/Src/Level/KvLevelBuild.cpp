@@ -40,7 +40,9 @@ void UEditorEngine::UpdateGeometry()
     unguard;
 }
 
-// Rebuilds the level's geometry and light if the change that is ending affects them.
+// Rebuilds the level's geometry and light if the current undo step has changed brushes, lights or movers.
+// Called just before the undo step ends. If bKeep is 0, the undo step will be rolled back, so nothing is
+// rebuilt.
 void UEditorEngine::FinishChange(UBOOL bKeep)
 {
     guard(UEditorEngine::FinishChange);

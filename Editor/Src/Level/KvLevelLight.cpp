@@ -32,8 +32,9 @@ static FBox GetShadowBox(ABrush* Brush)
     return Box;
 }
 
-// Returns a bounding box of the mover at a key frame. The box has room for every rotation of the mover,
-// because a key frame can also rotate it.
+// Returns a box that contains the mover at a key frame, which is one of the positions between which it moves.
+// At that key frame, the mover can be rotated differently than now. Instead of computing this rotation, the
+// function makes the box large enough for every rotation.
 static FBox GetShadowBox(AMover* Mover, INT Key)
 {
     const FBox Box = GetShadowBox(Mover);
@@ -76,9 +77,13 @@ static TArray<FLightCause> FindCauses(ULevel* Level, const std::function<UBOOL(c
     return Causes;
 }
 
-// Returns the actors that affect the light of a level just loaded. Omits brushes and lights to which the
-// model doesn't refer, because the last build may have left them out: brushes that were hidden then, and
-// lights that weren't chosen. So the next change treats these actors as new.
+// Returns the actors from which the light maps of a newly loaded level were computed: lights, movers and
+// static brushes. The level's file doesn't contain this list. But the level's model refers to each static
+// light and each static brush that was used. The function leaves out those to which the model doesn't refer,
+// for example brushes that were hidden when the level was built.
+//
+// The next update of the light compares its list of actors with this one. If an actor is missing here, the
+// update treats it as new, and computes its light or shadow.
 static TArray<FLightCause> FindLoadedCauses(ULevel* Level)
 {
     std::set<const AActor*> Known(Level->Model->Lights.begin(), Level->Model->Lights.end());
@@ -167,8 +172,14 @@ void FLevelLight::SetCauses(const TArray<FLightCause>& New)
     Causes += New;
 }
 
-// Returns the actors that affect the light now. Hiding or showing a brush has no effect before the next
-// build.
+// Returns the actors that affect the light now: lights, movers, and the brushes from which the level's
+// geometry was built. IsWanted chooses among the static lights; null means all of them.
+//
+// If the current undo step has built the geometry, the function finds out which brushes were used: hidden
+// brushes may have been left out. Otherwise, the geometry is still that of an earlier build, even if the user
+// has hidden or shown brushes since. The brushes of that build are in the list Causes, which contains the
+// actors from which the current light maps were computed. The function then returns only brushes in this
+// list.
 TArray<FLightCause> FLevelLight::FindCauses(const std::function<UBOOL(const AActor*)>& IsWanted) const
 {
     std::set<DWORD> Known;
@@ -259,7 +270,9 @@ void FDefaultsRelight::Finish()
     {
         FUndoStep Step(Editor.UndoTracker, TEXT("Change Defaults"));
         if (bReloaded)
-            Editor.ApplyLight(); // changed lights can't be found in a reloaded level: lights everything
+            // After the level was reloaded, nothing tells which lights had other values before. So all light
+            // is computed again.
+            Editor.ApplyLight();
         else
             Editor.NoteLightChange();
         Step.Keep();

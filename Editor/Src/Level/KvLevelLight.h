@@ -31,18 +31,27 @@ public:
     // created.
     explicit FLevelLight(const UEditorEngine& InEditor);
 
-    // Call KeepOldLight, Update and Build within an undo step. Undo then also restores Causes, the list of the
-    // actors from which the light maps were computed. KeepOldLight stores a copy of the current light maps, from
-    // which Update takes the light that hasn't changed. Call it before you change the flags of surfaces or
-    // build geometry. Set bBuilds if you build geometry.
+    // Stores a copy of the current light maps. The next call of Update computes only the light that has
+    // changed, and takes the rest from the copy.
+    // - Call KeepOldLight before you change the flags of surfaces or build the level's geometry,
+    //   because the copy must contain the old state.
+    // - Set bBuilds if you build the geometry. Update then finds out which brushes it contains now.
+    // - Call KeepOldLight, Update and Build only within an undo step. Undo can then restore the old
+    //   light maps.
     void KeepOldLight(UBOOL bBuilds = 0);
-    void DropOldLight(); // deletes the light maps that KeepOldLight has stored; call when the change ends
+    // Deletes the copy of the light maps that KeepOldLight has made. Called whenever the level has been
+    // changed and its light updated, just before the undo step of this change ends.
+    void DropOldLight();
 
-    // Updates the light maps that a change can have affected; call it after each change. Surfaces that need
-    // too many rays stay fully lit until an update with UnlimitedRays. A level without lights loses its light
-    // maps and so is fully lit: otherwise the first room of a new level would be black.
-    static constexpr SQWORD MaxQuickRays =
-        300000; // number of light rays traced in about a quarter of a second
+    // The function Update computes the light maps again that a change can have affected. Call it after each
+    // change. MaxRays limits the number of light rays, and so the time that the update takes. Surfaces for
+    // which this isn't enough stay fully lit until an update with UnlimitedRays. If the level has no lights,
+    // Update removes its light maps, so that it is fully lit: otherwise the first room of a new level would
+    // be black.
+    //
+    // The constant MaxQuickRays is the limit for updates during editing. Tracing 300000 rays takes about a
+    // quarter of a second.
+    static constexpr SQWORD MaxQuickRays = 300000;
     void Update(SQWORD MaxRays = MaxQuickRays);
     void Build(const std::function<UBOOL(const AActor*)>& IsWanted); // computes all light maps of the level
 
@@ -50,9 +59,10 @@ public:
     // after a change would have taken too long. Update(UnlimitedRays) lights them, however long it takes.
     UBOOL IsIncomplete() const { return HasBrightSurfaces(Level) && HasLights(); }
 
-    // Whether the values of lights or movers differ from those with which the light was computed. Undo can
-    // cause this: it doesn't restore default values of classes, and a change of these also changes the actors
-    // that use them.
+    // Returns whether lights or movers have other values now than when the light maps were computed. This can
+    // happen after an undo. Example: the user changes the default radius of a class of lamps, and the level
+    // is lit again. Undo then restores the old light maps, but not the old default radius. So the lamps keep
+    // the new radius, and the old light maps are wrong.
     UBOOL IsOutdated() const;
 
 private:
@@ -64,7 +74,8 @@ private:
     ULevel* const Level;
     TTransArray<FLightCause> Causes; // the actors from which the current light maps were computed
     std::unique_ptr<const FSavedLightMaps> OldLight;
-    UBOOL bNewSurfaces = 0; // the level's geometry was rebuilt during the open undo step
+    // whether the current undo step has built the level's geometry, which replaces all surfaces
+    UBOOL bNewSurfaces = 0;
 };
 
 // Relights the level if a change of default values has also changed lights of the level. A light has the
@@ -79,7 +90,9 @@ public:
 private:
     UEditorEngine& Editor;
     const DWORD Sum;
-    // Number of the level's undo state before the default values change. This change itself adds no undo
-    // step. So if the number is different afterwards, the level was reloaded, which clears the undo history.
+    // The number of the level's undo state when this object was created. Finish compares it with the current
+    // number, to find out whether the level was reloaded in the meantime. Reloading the level changes the
+    // number. Changing default values doesn't, and no other edits are made before Finish is called. If the
+    // level was reloaded, all of its light must be computed again.
     const INT State;
 };

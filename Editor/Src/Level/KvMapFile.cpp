@@ -112,7 +112,9 @@ struct FViewPlaces
     void Restore() const
     {
         for (const FPlace& Place : Places)
-            for (const UViewport* Viewport : Client->Viewports) // skips views that were closed meanwhile
+            // Searches for the view among those that exist now. It may have been closed while the level was
+            // unloaded.
+            for (const UViewport* Viewport : Client->Viewports)
                 if (Viewport == Place.Viewport && Viewport->Actor)
                 {
                     Viewport->Actor->Location = Place.Location;

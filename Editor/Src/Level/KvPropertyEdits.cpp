@@ -94,8 +94,10 @@ void UEditorEngine::NotifyPostChange(void* Src)
 
 // ---- Choosing objects --------------------------------------------------------------------------------------
 
-// Handles the buttons of properties that refer to objects, such as "BROWSECLASS CLASS=Texture" or "USECURRENT
-// CLASS=Texture".
+// Handles two buttons of the property window. They belong to each property that refers to an object, such as
+// a texture. The first button opens a browser, where the user can choose an object. The second one assigns
+// the object that is selected in the browser. When the user presses a button, the property window calls this
+// function. For a texture, Cmd is then "BROWSECLASS CLASS=Texture" or "USECURRENT CLASS=Texture".
 void UEditorEngine::NotifyExec(void* Src, const TCHAR* Cmd)
 {
     guard(UEditorEngine::NotifyExec);
@@ -104,8 +106,10 @@ void UEditorEngine::NotifyExec(void* Src, const TCHAR* Cmd)
     unguardf((TEXT("(%s)"), Cmd));
 }
 
-// Returns the kind of object that the browser lists for the property whose button was pressed: the property's
-// class, or the first of its parent classes that the browser can list.
+// Returns the kind of objects among which the user can choose a property's new value, such as "Texture". In a
+// property window, a property that refers to an object has a button that opens a browser with such objects.
+// BrowseClass is the class of the objects that the property accepts. If no browser lists exactly this class,
+// returns the closest parent class that a browser lists.
 static FString GetBrowseClass(UEditorEngine& Editor, const TCHAR* Parms)
 {
     const UClass* Class = FindObject<UClass>(ANY_OUTER, *Editor.BrowseClass);

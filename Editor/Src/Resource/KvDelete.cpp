@@ -62,8 +62,10 @@ static void Delete(UEditorEngine& Editor, UObject* Object)
     Editor.ReportChanges();
 }
 
-// Finds the object with this name. If several objects have it, accepts only the current texture, or an object
-// whose full path in the package is given.
+// Finds the object that the user wants to delete. If several objects have this name, the full path in the
+// package must be given. Otherwise throws a message, so that the wrong object isn't deleted. There is one
+// exception: the texture browser sends only the name of the current texture. So if the current texture has
+// this name, it is the one to delete.
 static UObject* FindObjectToDelete(const UEditorEngine& Editor, const UClass* Class, const FString& Name,
                                    const UPackage* Package)
 {

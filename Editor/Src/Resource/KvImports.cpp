@@ -6,7 +6,7 @@
 #include "Texture/KvTexture.h"
 #include "World/KvPoly.h"
 
-// ---- Places ------------------------------------------------------------------------------------------------
+// ---- Packages ---------------------------------------------------------------------------------------------
 
 static constexpr DWORD NewFlags = RF_Public | RF_KeepUnref;
 

@@ -99,8 +99,8 @@ UBOOL FOpenPackages::IsFoundByName(const UPackage* Package) const
 
 // ---- Names -------------------------------------------------------------------------------------------------
 
-// Throws a message if the name of a package, group or object contains a character that separates the elements
-// of lists or paths.
+// Throws a message if a package, group or object can't have this name. A name must not be empty or too long.
+// It also must not contain characters that separate the elements of lists or paths.
 void FOpenPackages::CheckName(const FString& Name)
 {
     if (!Name || Name == TEXT("None"))
@@ -226,8 +226,9 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
     unguardf((TEXT("(%s)"), *Name));
 }
 
-// Returns the name of the first object in the package file that wasn't loaded. Entries without a name belong
-// to deleted objects.
+// Returns the name of the first object in a package file that couldn't be loaded, or an empty text if all
+// objects were loaded. Ignores entries without a name in the file's table of objects, because they belong to
+// deleted objects.
 static FString FindMissing(ULinkerLoad* Reader)
 {
     for (INT i = 0; i < Reader->ExportMap.Num(); i++)
@@ -302,7 +303,10 @@ void FOpenPackages::Serialize(FArchive& Ar)
 
 // ---- Saving ------------------------------------------------------------------------------------------------
 
-// Throws a message if the file belongs to another open package, or if another file has the same name.
+// Throws a message if a package can't be saved in this file, because another package has the file's name.
+// Packages are found by name, without folder and extension. So the name must differ from those of all other
+// open packages. If the file is in a folder where packages are searched, it must also differ from the names
+// of all other files in such folders.
 void FOpenPackages::CheckFile(const FString& File, const UPackage* Package) const
 {
     const FString Name = GetPackageName(*File);
@@ -314,8 +318,9 @@ void FOpenPackages::CheckFile(const FString& File, const UPackage* Package) cons
         CheckNoFileHasName(Name, File);
 }
 
-// Throws a message if another package has the map's name: references to objects of that package would be
-// looked up in the map. Another map of the same name does no harm.
+// Throws a message if a package that isn't a map has the map's name. Other files refer to the objects of that
+// package by its name, and would then search for them in the map. Another map of the same name does no harm,
+// because no other file refers to the objects in a map.
 void FOpenPackages::CheckMapFile(const FString& File) const
 {
     const FString Name = GetPackageName(*File), Other = FindFile(Name);

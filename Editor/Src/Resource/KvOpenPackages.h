@@ -23,9 +23,9 @@ public:
     UPackage* Get(const FString& Name);  // throws a message if the package isn't open
     UPackage* FindOrMake(const FString& Name);
     UPackage* FindOrMakeGroup(UPackage* Package, const FString& Name);
-    // Returns whether packages with this file's extension may contain classes.
+    // Returns whether the package may contain classes, which depends on the extension of its file.
     UBOOL MayHoldClasses(const UPackage* Package) const;
-    static void CheckName(const FString& Name); // throws a message if no object can have this name
+    static void CheckName(const FString& Name); // throws a message if this isn't a valid name for an object
     static void CheckNameIsFree(const FString& Name, UObject* Outer);
 
     // Saves a package to its own file if File is empty, else to another file as a copy. If another program
@@ -39,8 +39,10 @@ public:
     TArray<UPackage*> GetUnsaved(ULevel* Level) const;
     void CheckMapFile(const FString& File) const; // throws a message if another package has the map's name
 
-    // Replaces open or installed packages by the ones in these files, and marks them as unsaved. No level may
-    // be loaded. If a file can't be read, tells the user and keeps the old package.
+    // Replaces packages by their versions in these files, which belong to an automatic copy of unsaved work.
+    // Only the packages in memory are replaced. They are marked as unsaved, because their own files still
+    // contain the old versions. Unload the level before you call this function. If a file can't be read,
+    // tells the user and keeps the old package.
     void Replace(const TArray<FString>& NewFiles);
     // Throws a message if a package that Replace would replace has unsaved changes.
     void CheckReplace(const TArray<FString>& NewFiles) const;

@@ -39,7 +39,10 @@ UAudioSubsystem& FPreviewSound::GetAudio()
     {
         Listener =
             static_cast<UViewport*>(UObject::StaticConstructObject(UListener::StaticClass(), Editor.Client));
-        Editor.Client->Viewports.RemoveItem(Listener); // keeps the client from drawing the listener viewport
+        // The audio device needs a viewport, because it plays sounds as they are heard from there. The
+        // viewport Listener exists only for this purpose and has no window. So it is removed from the list of
+        // viewports that the client draws.
+        Editor.Client->Viewports.RemoveItem(Listener);
         Listener->AddToRoot();
     }
     if (Editor.Audio->GetViewport() != Listener)

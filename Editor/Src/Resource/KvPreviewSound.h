@@ -12,8 +12,10 @@ public:
 
     // Play and PlaySong stop the last sound or song before they play the new one. They throw a message if no
     // sound can be played.
-    void Play(USound* Sound);           // if Sound is null, only stops the last sound
-    void PlaySong(const FString& Song); // Song: the song's name in the game; empty: only stops the last song
+    void Play(USound* Sound); // if Sound is null, only stops the last sound
+    // Song is the name of the song's file, without folder and extension. If Song is empty, PlaySong only
+    // stops the last song.
+    void PlaySong(const FString& Song);
     void Tick();
 
 private:

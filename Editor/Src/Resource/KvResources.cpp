@@ -23,8 +23,8 @@ static TArray<const UObject*> GetFontPages()
 
 // ---- Lists -------------------------------------------------------------------------------------------------
 
-// Whether browsers list an object. Objects of maps, native classes and classes without source text aren't
-// listed.
+// Returns whether browsers list an object. They don't list the objects that a map contains. They also don't
+// list classes that exist only in native code, and classes without source text.
 static UBOOL IsListed(const UObject* Object)
 {
     if (const UClass* Class = Cast<UClass>(Object); Class && !Class->ScriptText)

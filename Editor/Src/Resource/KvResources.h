@@ -1,6 +1,6 @@
 #pragma once
-// Finds textures, sounds, songs, meshes and classes in open packages, by the names that lists and commands
-// use.
+// Finds textures, sounds, songs, meshes and classes in open packages by name. The name can include the
+// object's package and group, as in "Walls.Stone.Brick".
 
 #include "KvOpenPackages.h"
 
@@ -11,8 +11,10 @@ UClass* FindResourceClass(const FString& Name);
 // textures, but users never choose them.
 TArray<UObject*> GetResources(const UClass* Class, const UPackage* Package = nullptr);
 
-// Returns all objects with this name, which may include the group and package. The current texture comes
-// first, because texture commands may omit the package. Then come objects that are in no group.
+// Returns all objects with this name. The name can include the package and the group, as in
+// "Walls.Stone.Brick". If it doesn't, several objects can have it, and most callers use the first one. So the
+// list begins with the object that the user most likely means: the current texture, and then objects that are
+// in no group.
 TArray<UObject*> FindResources(const UEditorEngine& Editor, const UClass* Class, const FString& Name,
                                const UPackage* Package = nullptr);
 

@@ -40,8 +40,9 @@ TArray<UObject*> FindUsers(UEditorEngine& Editor, const UObject* Object)
     const TScopedValue<FUndoTracker*> WithoutUndo(Editor.UndoTracker, nullptr);
     FUserSearch Search(Object);
     UObject::SerializeRootSet(Search, RF_Native | RF_KeepUnref, 0);
-    // Removes null from the list of users. Null stands for the root set, which only keeps objects in memory
-    // and doesn't use them.
+    // Search.Users contains the objects that refer to the given object. It can also contain null, which
+    // stands for the root set: the objects that the garbage collector always keeps. Being in the root set
+    // doesn't mean that an object is used, so null is removed.
     Search.Users.RemoveItem(nullptr);
     return Search.Users;
 }

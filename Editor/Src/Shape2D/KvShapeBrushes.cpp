@@ -177,8 +177,10 @@ UBOOL FShapeDrawing::IsBesideOrigin() const
 FString FShapeDrawing::MakeRevolution(INT SidesPer360, INT SidesUse) const
 {
     UBOOL bLeft, bRightOfOrigin;
-    FindSides(*this, bLeft,
-              bRightOfOrigin); // shapes right of the origin need the opposite vertex order (bRightOfOrigin)
+    // The shape is rotated about the vertical line through the origin. A shape to the right of this line
+    // moves in the opposite direction from a shape to the left. With the same vertex order, its faces would
+    // therefore point inwards. So bRightOfOrigin, which is set for shapes on the right, reverses the vertex order.
+    FindSides(*this, bLeft, bRightOfOrigin);
     const auto Turn = [=](const FVector& V, INT Step)
     {
         // The last step of a full turn uses exactly the first angle, so that both ends of the shape meet.

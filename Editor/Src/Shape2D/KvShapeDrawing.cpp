@@ -46,9 +46,10 @@ void FShapeDrawing::DeselectAllVerts()
     Origin.bSelected = 0;
 }
 
-// Toggles the selection of the point at this position, unless bTestOnly is set. The origin takes precedence
-// over the handles of shapes, and handles over corners and control points. If several corners and control
-// points are at this position, toggles all of them.
+// Toggles the selection of the point at this position. If bTestOnly is set, toggles nothing, and returns
+// whether there is a point. Unless bKeepSelection is set, deselects all points first. The origin takes
+// precedence over the handles of shapes, and handles over corners and control points. If several corners and
+// control points are at this position, toggles all of them.
 UBOOL FShapeDrawing::ProcessHits(INT X, INT Y, FLOAT Zoom, UBOOL bTestOnly, UBOOL bKeepSelection)
 {
     guard(FShapeDrawing::ProcessHits);
@@ -146,9 +147,10 @@ void FShapeDrawing::InsertNewShape()
     ComputeHandlePositions(0);
 }
 
-// Splits the selected sides in the middle. Each corner is stored in two sides, and both copies need the same
-// selection flag: otherwise the next drag would move only one of them and open the outline. So new corners
-// are unselected, and old ones keep their flag.
+// Splits the selected sides in the middle. Each corner is stored twice, in the two sides that meet there.
+// Both copies must have the same selection flag: otherwise the next drag would move only one of them and open
+// the outline. So the flag is copied together with the corner. The old corners keep their flags, and the new
+// ones aren't selected.
 void FShapeDrawing::SplitSides()
 {
     guard(FShapeDrawing::SplitSides);
@@ -179,8 +181,10 @@ static void DeleteSides(FShape& Shape)
         const FShapeVertex Start = Segments[i].Vertex[0], End = Segments[i].Vertex[1],
                            NewCorner(Middle.X, Middle.Y, Middle.Z);
         Segments.erase(Segments.begin() + i);
-        // Moves one side's copy of a corner. Stops after the first match, because other corners may have the
-        // same position.
+        // The deleted side led from Start to End. Its two neighbours must now meet at NewCorner. Move takes
+        // one end of a neighbour there. Old is the corner that the neighbour had in common with the deleted
+        // side. The neighbour begins (k = 0) or ends (k = 1) at this corner. Only the first side that matches
+        // is changed, because another corner of the shape can be at the same position, and must stay there.
         const auto Move = [&](INT k, const FShapeVertex& Old)
         {
             for (FSegment& Segment : Segments)
@@ -224,7 +228,9 @@ void FShapeDrawing::RotateShape(INT Degrees)
     unguard;
 }
 
-// Mirrors all shapes at the origin. Also reverses each side, so that the outline keeps its winding order.
+// Mirrors all shapes from left to right, or from top to bottom if bHorizontal is 0. The mirror axis passes
+// through the drawing's origin. Mirroring turns a clockwise outline into a counter-clockwise one. So the two
+// ends of each side are exchanged, which restores the old direction.
 void FShapeDrawing::Flip(UBOOL bHorizontal)
 {
     guard(FShapeDrawing::Flip);

@@ -113,9 +113,10 @@ INT FShape::FEdgeGrid::GetCell(DOUBLE Position, INT Axis) const
 template<class T>
 UBOOL FShape::FEdgeGrid::VisitCells(const FVector& Start, const FVector& End, const T& Visit) const
 {
-    // Cells within this distance of the line are visited, too. The test whether two lines cross is inexact,
-    // and also finds edges that only come very close to the line. The cells of these edges must not be
-    // missed.
+    // The grid divides the drawing into cells, and each cell lists the edges in it. To find the edges that
+    // cross a line, only the cells along the line are searched. Due to rounding, the test for crossing also
+    // accepts edges that merely come very close to the line. Such an edge can be in a neighbouring cell. So
+    // all cells within this distance of the line are searched, too.
     constexpr DOUBLE Near = 0.05;
     const DOUBLE DeltaX = DOUBLE(End.X) - Start.X, DeltaY = DOUBLE(End.Y) - Start.Y;
     const INT LastRow = GetCell(Max(Start.Y, End.Y) + Near, 1);

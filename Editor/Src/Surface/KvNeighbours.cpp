@@ -66,8 +66,9 @@ public:
 private:
     static constexpr FLOAT CellSize = 128, Slack = 0.5f;
 
-    // Calls Visit for the cells along an edge. Splits the edge into pieces no longer than a cell, and takes
-    // the cells in the bounding box of each piece.
+    // Calls Visit for each cell of the spatial grid through which an edge passes. A box around a long
+    // diagonal edge would contain far too many cells. So the edge is split into pieces that are no longer
+    // than a cell, and only the cells that touch the bounding box of a piece are visited.
     template<class T>
     static void ForEachCell(const FEdge& Edge, const T& Visit)
     {

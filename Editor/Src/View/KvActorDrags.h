@@ -25,7 +25,7 @@ protected:
     INT iGrabbed = INDEX_NONE;
 
     void Record();            // call before the first movement: records the actors for undo
-    void UpdateMovedActors(); // updates actors and their zones; call after each movement
+    void UpdateMovedActors(); // notifies the moved actors and updates their zones; call after each movement
     void Complete() override;
 
 private:

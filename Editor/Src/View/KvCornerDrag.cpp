@@ -64,8 +64,10 @@ private:
     FVector GrabbedPoint{0, 0, 0}, LastMovement{0, 0, 0};
 };
 
-// Drags the chosen corners. If the drag begins on a corner that isn't chosen, that corner is chosen first. If
-// it begins elsewhere, at least one chosen corner must be visible; otherwise returns null.
+// Begins to drag corners of brushes. The user chooses corners by clicking them, and all chosen corners move
+// together. If the mouse is on a corner that isn't chosen, chooses this corner instead of the others. If the
+// mouse isn't on a corner, at least one chosen corner must be visible in the view. Otherwise returns null,
+// and nothing is dragged.
 std::unique_ptr<FDrag> MakeCornerDrag(const FDragStart& Start)
 {
     const FViewProjection Projection(Start.Viewport);

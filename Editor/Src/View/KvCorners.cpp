@@ -55,7 +55,7 @@ void FCorners::Add(const std::function<UBOOL(const FVector& Point)>& IsWanted)
 // include corners in front of it and behind it. Returns an empty array if no corner is near the mouse.
 TArray<FBrushCorner> FCorners::Find(const FViewProjection& Projection, FLOAT X, FLOAT Y) const
 {
-    constexpr FLOAT Reach = 6; // maximum distance of the mouse from a corner, in pixels
+    constexpr FLOAT Reach = 6; // a corner can be clicked if the mouse is closer than this, in pixels
     FLOAT Best = Reach;
     FVector At(0.f);
     FindCorners(Editor.EditLevel,

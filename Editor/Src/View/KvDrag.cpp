@@ -26,7 +26,7 @@ void FDrag::Finish()
         Editor.UndoTracker->EndChange();
 }
 
-// ---- Ways --------------------------------------------------------------------------------------------------
+// ---- Movements --------------------------------------------------------------------------------------------
 
 // Returns 1 for each world axis along which the dragged point may move, and 0 for the others
 static FVector GetFreeAxes(const FViewProjection& Projection, const FVector& Movement, UBOOL bShift)

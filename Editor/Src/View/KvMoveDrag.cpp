@@ -42,7 +42,7 @@ void FActorDrag::UpdateMovedActors()
     {
         Item.Actor->PostEditMove();
         Editor.EditLevel->SetActorZone(Item.Actor,
-                                       1); // updates the actor's zone, by which views hide actors
+                                       1); // views draw an actor only if its zone is visible
     }
 }
 
@@ -124,9 +124,9 @@ public:
         }
         Editor.Mouse->GetPivot(Pivot);
 
-        // Finds the old angle of the grabbed actor in the plane of rotation, so that its new angle snaps to
-        // whole steps. Measures one of the actor's axes that isn't perpendicular to this plane, because a
-        // perpendicular axis has no angle there.
+        // While the user rotates the selection, the angle of the grabbed actor snaps to the rotation grid.
+        // This requires the actor's old angle in the plane of rotation, which is the angle of one of its axes
+        // there. An axis that is perpendicular to the plane has no angle in it, so another axis is used.
         const FCoords Axes = GMath.UnitCoords / OldStates[iGrabbed].Rotation;
         for (const FVector& Axis : {Axes.YAxis, Axes.ZAxis, Axes.XAxis})
             if (std::hypot(Axis | From, Axis | To) > 0.5f)
@@ -141,8 +141,9 @@ public:
     }
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override
     {
-        // The rotation angle changes in steps: Step with the rotation grid, else FinestStep, because the sine
-        // table has no finer angles.
+        // Rounds the new angle of the grabbed actor. If the rotation grid is switched on, the angle becomes a
+        // multiple of Step. Otherwise it becomes a multiple of FinestStep, because the sine table has no
+        // finer angles. A full turn is 65536.
         constexpr INT Step = 65536 / 32, FinestStep = 4;
         const INT Grid = Editor.RotGridSwitch ? Step : FinestStep;
         const INT Turn = appRound(FLOAT(OldAngle + GetTurn(X, Y)) / Grid) * Grid - OldAngle;

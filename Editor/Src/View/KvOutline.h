@@ -39,5 +39,6 @@ void ForEachEdge(AActor* Actor, const T& Visit)
         Visit(Actor->Location - Half, Actor->Location + Half);
 }
 
-// Returns the bounding box of the actors' corners and locations; invalid if there are no actors
+// Returns a box around the actors. For a brush, the box contains all corners of its polygons. For any other
+// actor, it contains only the actor's location. The box is invalid if there are no actors.
 FBox GetBox(const TArray<AActor*>& Actors);

@@ -47,8 +47,9 @@ void ClickProxy(UEditorEngine& Editor, FHitObserver& Observer, UViewport* Viewpo
 
 FPicked Pick(UEditorEngine& Editor, UViewport* Viewport, FLOAT X, FLOAT Y)
 {
-    std::optional<FMoversInModel>
-        Movers; // keeps the movers' surfaces in the model until the hit is looked up
+    // Adds the movers to the level's BSP model, and removes them again at the end of this function. The view
+    // needs them there to draw them, and Picker needs them to look up the surface under the mouse.
+    std::optional<FMoversInModel> Movers;
     if (Viewport->Actor->ShowFlags & SHOW_Movers)
         Movers.emplace(Editor.EditLevel);
     FPicker Picker(Editor.EditLevel->Model);

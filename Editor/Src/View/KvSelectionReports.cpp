@@ -2,8 +2,9 @@
 
 #include "KvViewMouse.h"
 
-// A hash function: changing one bit of the value changes about half of the result's bits. Without it, equal
-// changes of several objects could cancel each other out in a sum.
+// Adds a value to a hash. Changing one bit of the value changes about half of the hash's bits. The checksum
+// of a selection is the sum of such hashes, one for each selected object. If the objects' plain addresses
+// were added instead, different selections could easily have the same sum, as 1 + 4 and 2 + 3 do.
 static DWORD Mix(DWORD Sum, size_t Value)
 {
     Sum ^= DWORD(Value);
@@ -12,8 +13,9 @@ static DWORD Mix(DWORD Sum, size_t Value)
     return Sum ^ Sum >> 16;
 }
 
-// Checksums of the selection. They don't depend on the order of actors and surfaces, because builds renumber
-// surfaces.
+// Functions that return checksums of the selected actors and surfaces. The order of actors and surfaces
+// doesn't affect the checksums. It can change when the level's geometry is built, although the same objects
+// are still selected.
 static DWORD SumActors(const ULevel* Level)
 {
     DWORD Sum = 0;

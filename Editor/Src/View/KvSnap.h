@@ -11,8 +11,10 @@ public:
     // InMoving: the dragged actors. Points don't snap to their corners.
     FSnap(const UEditorEngine& InEditor, const UViewport* InViewport, const TArray<AActor*>& InMoving = {});
 
-    // Returns the location to which a point snaps. Free is 1 for each world axis along which the point may
-    // move to a corner; OnGrid is 1 for each axis that snaps to the grid.
+    // Returns the location to which a point snaps. If a corner of the level is close to the point in the
+    // picture, the point takes over the corner's coordinates, but only on the axes where Free is 1. If no
+    // corner is close and the grid is switched on, the point's coordinates are rounded to the grid, but only
+    // on the axes where OnGrid is 1. All other coordinates stay the same.
     FVector SnapPoint(const FVector& Point, const FVector& Free, const FVector& OnGrid) const;
 
     UBOOL FindCorner(const FVector& Near, FVector& Found) const; // returns 0 if no corner is near

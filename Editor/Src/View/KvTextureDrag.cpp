@@ -151,8 +151,10 @@ static UBOOL IsSelectionShown(const FViewProjection& Projection, const UModel* M
     return 0;
 }
 
-// Begins a texture drag. Returns null if no selected surface is visible. The surface under the mouse is
-// tested separately, because all edges of a large wall may be outside of the picture.
+// Begins a drag that moves or rotates the textures of the selected surfaces. Returns null if no selected
+// surface is visible in the view. A surface counts as visible if a part of its edges is in the picture. But a
+// large wall can fill the whole picture, so that all of its edges are outside. So a selected surface under
+// the mouse counts as visible, too.
 std::unique_ptr<FDrag> MakeTextureDrag(const FDragStart& Start)
 {
     const UModel* Model = Start.Editor.EditLevel->Model;

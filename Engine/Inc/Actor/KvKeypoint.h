@@ -35,14 +35,15 @@ public:
 #define KV_MEMBERS "Members/KvInterpolationPointMembers.h"
 #include "KvMembers.h"
 
-    // Returns the position and rotation on the curve from the previous interpolation point to this one. Alpha
-    // goes from 0 to 1.
+    // Returns the position and rotation on the curve that leads from the previous interpolation point to this
+    // one. Alpha is 0 at the previous point and 1 at this one. On the way, a camera already turns towards the
+    // actor at which it looks when it stops at this point. Position is the number of that stop.
     FCoords GetInterpolatedPosition(FCoords Prev, FVector PrevOutTangent, FLOAT Alpha, INT Position);
 
-    // An interpolation point can have several stops (pauses), each with an actor at which the camera looks.
-    // Returns the rotation with which a camera at Location looks at the actor of one stop. Position is the
-    // index of a stop of this point, and Offset the number of stops from there to the wanted one, which may
-    // belong to a neighbouring point of the path.
+    // Returns the rotation of a camera at Location during one of its stops. A camera can stop several times
+    // at this point of its path, and looks at another actor each time. Position is the number of such a stop,
+    // starting at 0. Offset selects this stop (0), a later one (1 is the next stop), or an earlier one (-1 is
+    // the previous stop). The stops at the neighbouring points of the path count, too.
     FRotator GetDesiredRotationAtPosition(INT Offset, INT Position, FVector Location);
     FRotator GetDesiredRotationAtPause(INT Position, FVector Location);
     AActor* FindLookActor(INT Position);

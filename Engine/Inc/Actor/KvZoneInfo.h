@@ -23,7 +23,8 @@ class ENGINE_API KV_RECORD ASkyZoneInfo : public AZoneInfo
 };
 static_assert(sizeof(ASkyZoneInfo) == 1028);
 
-// A zone that connects to another zone elsewhere in the level.
+// A zone that leads to a distant place in the level. Players see and walk through its portal as if that place
+// were right behind it. OtherSide names the warp zone at the other end.
 class ENGINE_API KV_RECORD AWarpZoneInfo : public AZoneInfo
 {
     KV_OBJECT_CLASS(AWarpZoneInfo, AZoneInfo, 0)

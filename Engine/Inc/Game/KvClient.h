@@ -26,11 +26,15 @@ public:
     INT WindowedViewportX, WindowedViewportY, WindowedColorBits;
     INT FullscreenViewportX, FullscreenViewportY, FullscreenColorBits;
     FLOAT Brightness; // brightness of the picture, from 0 to 1; 0.5 leaves the colours unchanged
-    FLOAT MipFactor;  // texture detail, from -3 to 3; higher values select coarser mip levels
+    // A setting for renderers, from -3 to 3: above 0, they use coarser mip levels of textures, and below 0
+    // finer ones. The renderer of this project ignores it.
+    FLOAT MipFactor;
     INT SpareDetail;
     EDetail TextureDetail, SkinDetail;
     BYTE MoreSpareDetail[24];
-    FLOAT MinDesiredFrameRate; // renderers reduce details when the frame rate falls below this
+    // A setting for renderers: they may leave out details while the frame rate is lower than this. The
+    // renderer of this project ignores it.
+    FLOAT MinDesiredFrameRate;
     INT ParticleDensity;
 
     void StaticConstructor();

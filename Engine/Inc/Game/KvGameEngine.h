@@ -25,7 +25,7 @@ public:
     FReplay InputReplay;
     UBOOL bInDraw;
     UBOOL bWasPaused; // whether the mouse is released because the game is paused or a menu is open
-    TArray<FString> DeferredCommands; // commands from script, which run when no script is running
+    TArray<FString> DeferredCommands; // console commands that must wait until no script is running
 
     UGameEngine();
     void StaticConstructor();

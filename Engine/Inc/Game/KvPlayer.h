@@ -20,8 +20,9 @@ public:
     // reads the player's input; called once in each tick of the level
     virtual void ReadInput(FLOAT DeltaSeconds) = 0;
 
-    // Returns whether the player's pawn may be destroyed now. A viewport always returns 0. A network
-    // connection also returns 0, but starts to close, and destroys the pawn when it has closed.
+    // Called when the player's pawn is to be destroyed. The result 0 refuses that, because the player still
+    // uses the pawn. A network connection refuses it, too, but starts to close. When it has closed, it
+    // destroys the pawn itself.
     virtual UBOOL ReleasePawn()
     {
         return 0;

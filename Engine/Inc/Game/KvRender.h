@@ -15,7 +15,7 @@ enum EViewMode : INT
 {
     VIEW_Wire = 1,
     VIEW_Zones = 2,      // draws each zone in a colour of its own, and portals in another one
-    VIEW_TextureUse = 3, // draws all surfaces with the same texture in one colour
+    VIEW_TextureUse = 3, // draws a plain colour in place of each texture; each texture has its own colour
     VIEW_BspCuts = 4,    // draws the polygon of each BSP node in a colour of its own
     VIEW_Lit = 5,
     VIEW_Textured = 6, // draws the level textured, without lighting
@@ -31,7 +31,7 @@ enum EViewMode : INT
 // What a view draws: bits of APlayerPawn::ShowFlags
 enum EShowFlags : DWORD
 {
-    SHOW_ActorRadii = 0x2, // draws the radii of actors; needs SHOW_Actors
+    SHOW_ActorRadii = 0x2, // draws the collision cylinder or box of each actor; needs SHOW_Actors
     SHOW_Backdrop = 0x4,   // draws the sky
     SHOW_Actors = 0x8,
     SHOW_Coords = 0x10,
@@ -60,15 +60,16 @@ struct ENGINE_API FSceneNode
 
     // Nested views: a mirror, warp zone or sky surface shows another view. DepthScale puts that view's depths
     // behind everything in the enclosing view.
-    FSceneNode* Outer = nullptr; // the enclosing view
+    FSceneNode* Outer = nullptr; // view that contains the mirror, warp zone or sky; null for the main view
     ULevel* Level = nullptr;
-    INT NumOuter = 0; // number of views that enclose this one
-    // Factor for the depth values (1/Z) of this view. In a nested view it is much smaller than 1, so
-    // everything there is behind the enclosing view.
+    INT NumOuter = 0; // nesting depth: 0 for the main view, 1 for a view in a mirror, and so on
+    // Factor for the depth values (1/Z) of this view: 1 for the main view. For a view in a mirror, warp zone
+    // or sky surface it is much smaller. So everything in that view counts as farther away than the view
+    // around it.
     FLOAT DepthScale = 1.f;
     UBOOL bMirrored = 0;    // the view is a mirror image, which also reverses the winding of polygons
     UBOOL bHasCutPlane = 0; // whether the view clips everything behind CutPlane
-    FPlane CutPlane{0.f};   // the clipping plane for bHasCutPlane, in view space
+    FPlane CutPlane{0.f};   // the clipping plane in view space; used only if bHasCutPlane is set
     INT Spare44[2] = {};
 
     // Coordinate systems of the camera
@@ -84,7 +85,9 @@ struct ENGINE_API FSceneNode
     FLOAT FX15, FY15;
     FLOAT FX2, FY2; // half of the view's size, in pixels
     FLOAT Zoom;     // in orthographic views: world units per pixel
-    FVector Proj;   // projection; Proj.Z is the size in pixels of one world unit at distance 1
+    // Values for the perspective projection. Z is the size in pixels of one world unit at distance 1. X and Y
+    // are the position of the view's upper left pixel, relative to the view's centre.
+    FVector Proj;
     FVector RProj;
     FLOAT PrjXM, PrjYM, PrjXP, PrjYP; // a point is in view if -X < Z * PrjXM, X < Z * PrjXP and so on
     FVector ViewSides[4];             // the edges of the view frustum

@@ -62,7 +62,7 @@ private:
     UBOOL bRecording = 0;
     UBOOL bInReplay = 0;
     UBOOL bPaused = 0;
-    INT StepFrames = 0; // number of frames that still run although the replay is paused
+    INT StepFrames = 0; // number of frames to play before the replay pauses again, for single steps
     INT FrameNum = 0;
     FLOAT NextFrameDelta = 0;
 };

@@ -21,7 +21,7 @@ class ENGINE_API KV_RECORD ULevelBase : public UObject, public FNetworkNotify
 {
     KV_ABSTRACT_CLASS(ULevelBase, UObject, CLASS_Abstract)
 public:
-    TTransArray<AActor*> Actors; // the level info, the builder brush, then all others; entries can be null
+    TTransArray<AActor*> Actors; // level info, builder brush, then all other actors; entries can be null
     UNetDriver* NetDriver;       // NetDriver and DemoRecDriver are owned by the level
     UEngine* Engine;
     FURL URL; // the address from which the level was loaded
@@ -62,7 +62,9 @@ public:
     INT FirstDynamicActor;
     INT FirstReplicatedActor;
     INT RelevancyPass;
-    BYTE ZoneDist[64][64]; // number of portals between two zones; 255 if they aren't connected
+    // Number of portals on the shortest way from one zone to another, or 255 if there is no way. Zones are
+    // parts of the level that portals separate from each other.
+    BYTE ZoneDist[64][64];
     UBOOL bFreezeActors;
     FTime ZoneDrawTimes[64]; // when the renderer last drew each zone
 
@@ -179,7 +181,9 @@ public:
     void SavePersistentActors(const FString& MapName);
     void LoadPersistentActors(const FString& MapName);
 
-    FPointRegion GetDefaultRegion(); // returns the region of actors that aren't in any particular zone
+    // Returns the initial value of an actor's Region, which tells in which zone the actor is. Until the
+    // actual zone is found, the level info stands for it, with its gravity and other zone properties.
+    FPointRegion GetDefaultRegion();
 
     // Notifications from the level's network driver
     EAcceptConnection NotifyAcceptingConnection() override;

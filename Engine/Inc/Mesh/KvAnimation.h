@@ -10,8 +10,9 @@ class ENGINE_API FAnimVec
 public:
     SWORD X, Y, Z;
 
-    // Functions for positions. The components of V, multiplied by Scale, must be in the range from -1 to 1.
-    // To get the position back, pass the reciprocal of that Scale to Vector.
+    // Functions that pack a position, and unpack it again. Init multiplies V by Scale and stores each
+    // component as a 16-bit integer. After this multiplication, the components must be in the range from -1
+    // to 1. Vector unpacks the position: pass it 1 / Scale, with the Scale that was passed to Init.
     FAnimVec() {}
     FAnimVec(FVector V, FLOAT Scale) { Init(V, Scale); }
     void Init(const FVector& V, FLOAT Scale);
@@ -45,9 +46,11 @@ struct ENGINE_API FSkelTrack
     INT Flags;
     TRefArray<FAnimVec> RotKeyRef;
     TRefArray<FAnimVec> PosKeyRef; // the bone's position keys: a single one, or as many as rotation keys
-    TRefArray<BYTE> KeyTimeRef;    // for each key, time steps since the previous key; the first is unused
+    TRefArray<BYTE> KeyTimeRef;    // time since the previous key, divided by TimeQuantum; the first is unused
     FLOAT PosScale;
-    FLOAT TimeQuantum; // length of a time step, in the unit of MotionChunk::Duration
+    // KeyTimeRef contains times as whole numbers. Multiplying them by TimeQuantum gives times in the same
+    // unit as MotionChunk::Duration.
+    FLOAT TimeQuantum;
 
     // Returns the bone's position and rotation, interpolated between two keys. After the last key,
     // interpolates back to the first one.

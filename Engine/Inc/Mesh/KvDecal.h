@@ -14,9 +14,9 @@ public:
 
     void Destroy() override;
 
-    // Projects the decal onto the surfaces behind it. Direction is the direction of the decal's upper edge; a
-    // zero vector selects a random one. Returns the texture of the surface behind the decal's centre, or null
-    // if there is none within TraceDistance.
+    // Projects the decal onto the surfaces behind it. Direction points from the decal's centre towards its
+    // upper edge; a zero vector selects a random direction. Returns the texture of the surface behind the
+    // decal's centre, or null if there is none within TraceDistance.
     UTexture* Attach(FLOAT TraceDistance, FVector Direction);
     void Detach();
 

@@ -131,8 +131,10 @@ public:
     virtual FMeshAnimSeq* GetAnimSeq(FName Name);
     virtual const FMeshAnimSeq* GetAnimSeq(FName Name) const;
 
-    // Writes all vertices, transformed by Coords, to addresses that are Size bytes apart. This can end an
-    // animation, which raises an event whose script may destroy actors.
+    // Writes all vertices in the actor's current pose, transformed by Coords. OutVerts is the address of the
+    // first vertex, and each further one is written Size bytes after the previous one. Careful: for a
+    // skeletal mesh, this function also destroys temporary animation channels that have played to their end.
+    // That raises events, whose script can destroy any actor.
     virtual void GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor* Owner);
     virtual INT GetNumTris() const;
     virtual void GetTriVerts(INT Index, INT Out[3]) const;
@@ -153,8 +155,9 @@ public:
     virtual FMeshTriangle GetTriangle(INT Index) const;
 
 protected:
-    // Writes up to Count vertices and sets Count to the number written. A tween can write fewer vertices than
-    // requested, because its start pose may have been drawn at a lower level of detail.
+    // Writes up to Count vertices and sets Count to the number written. During a tween, the blend from the
+    // last pose to a new animation, this can be fewer than requested. The last pose may have been drawn at a
+    // lower level of detail, and then contains fewer vertices.
     void WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Owner, INT& Count, UBOOL bMayGrow);
     void LoadVerts();
     void CheckTriangles();
@@ -176,7 +179,7 @@ public:
     TArray<FMeshMaterial> Materials;
     TArray<FMeshFace> SpecialFaces;
     INT LodVerts;
-    INT SpecialVerts; // number of vertices that are drawn at every level of detail
+    INT SpecialVerts; // number of vertices that are always drawn, even at the lowest level of detail
     FLOAT LodRadius;
     FLOAT LodSetting1;
     INT LodMinVerts; // minimum number of vertices to draw

@@ -56,8 +56,8 @@ public:
     void PostEditChange() override {}
     INT Tick(FLOAT DeltaSeconds, ELevelTick TickType) override;
 
-    // Simulates the particles up to the system's clock, or by DeltaTime seconds if that isn't 0. Returns
-    // false if the system was destroyed.
+    // Simulates the particles for the time that has passed since the last update. If DeltaTime isn't 0,
+    // simulates DeltaTime seconds instead. Returns false if the particle system is destroyed.
     bool Update(FLOAT DeltaTime);
     void UpdateParticles(FLOAT DeltaTime);
     FLOAT MaxLifetime() const
@@ -79,8 +79,10 @@ public:
     const AParticleFX* GetSysParams(char* Buffer) const;
     void GetParams(FParams& Params) const;
 
-    // Functions with which renderers choose the particles' level of detail (KvParticleDetail.cpp). X is the
-    // apparent size of the particle system; from 0.25 on, all details are drawn.
+    // Functions for renderers (KvParticleDetail.cpp). GetRenderBoundingBox returns a box around all
+    // particles. The other functions tell how many of the particles to draw: a system that looks small needs
+    // fewer. X is the size of the system on the screen. Each renderer chooses the unit of X, so that 0.25 is
+    // the smallest size at which all particles are drawn.
     FCoords GetRenderBoundingBox(INT Exact) override;
     FLOAT Lod(FLOAT X) const;
     FLOAT LodParticles(FLOAT X) const;

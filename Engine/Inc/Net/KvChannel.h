@@ -10,7 +10,7 @@ class ENGINE_API KV_RECORD UChannel : public UObject
 public:
     static UClass* ChannelClasses[MAX_CHANNEL_TYPES];
 
-    UNetConnection* Connection; // the channel's connection; null after that was destroyed
+    UNetConnection* Connection; // the channel's connection; null after the channel itself was destroyed
     UBOOL OpenAcknowledged;
     UBOOL Closing;
     INT ChIndex;
@@ -42,7 +42,10 @@ public:
     virtual void ReceivedNak(INT NakPacketId);
     virtual void Tick();
 
-    INT SendBunch(FOutBunch* Bunch, UBOOL Merge); // sends a bunch, taking its data; returns the packet number
+    // Sends a bunch, which is a piece of the channel's data, and returns the number of the packet that
+    // contains it. If Merge is set, the data may be added to the packet's last bunch. Don't read the data of
+    // Bunch after this call, because it may have been moved to another object.
+    INT SendBunch(FOutBunch* Bunch, UBOOL Merge);
     // Returns whether a received bunch (a piece of a channel's data) belongs to this channel. An earlier
     // channel can have had the same index, and its last bunches can arrive late. For these, returns 0.
     UBOOL IsTargetOf(const FInBunch& Bunch) const;
@@ -73,7 +76,7 @@ private:
     void QueueBunch(const FInBunch& Bunch);
 };
 
-// The control channel: carries the lines of text with which client and server log in and travel.
+// The channel for text messages between client and server, such as those with which the client logs in.
 class ENGINE_API KV_RECORD UControlChannel : public UChannel, public FOutputDevice
 {
     KV_OBJECT_CLASS(UControlChannel, UChannel, CLASS_Transient)

@@ -48,7 +48,7 @@ public:
 private:
     UBOOL OpenFile();
     UBOOL CloseFile();
-    INT GetMaxBytes() const; // returns how many bytes the server may send for this package
+    INT GetMaxBytes() const; // returns the maximum size of the whole download, in bytes
     UBOOL Decompress();
     void Store();
     void Fail(const TCHAR* Key, const TCHAR* Name = TEXT(""));
@@ -75,5 +75,6 @@ public:
 // in Needed. If deleting all other files wouldn't free enough space, deletes nothing and returns 0.
 ENGINE_API UBOOL MakeCacheRoom(SQWORD Bytes, INT LimitMB, const UPackageMap* Needed);
 
-// Returns the disk space that a file occupies, in whole blocks.
+// Returns how many bytes a file occupies on the disk: its size, rounded up to a multiple of the disk's block
+// size.
 SQWORD GetDiskSize(INT FileSize);

@@ -82,8 +82,9 @@ public:
     DOUBLE RecvTime, SendTime, TickTime;
     INT SendDebt; // bytes that were sent beyond the bandwidth limit, and delay the next packets
 
-    // The packet that is being built. A new bunch can be merged with the last bunch in the packet.
-    // where the packet's last bunch (a piece of a channel's data) begins and ends
+    // State of the packet that is being built. MergeStart and MergeEnd are the positions in the packet where
+    // its last bunch (a piece of a channel's data) begins and ends. If the next data belongs to the same
+    // channel, it can be added to this bunch, which saves the header of a new one.
     FBitWriterMark MergeStart, MergeEnd;
     UBOOL MergeAllowed;
     UBOOL BunchWritten;
@@ -108,7 +109,9 @@ public:
     // State of sent and received packets
     FBitWriter Out;
     FBitWriter Header; // header of the last bunch (a piece of a channel's data) that was written to a packet
-    FBitWriterMark HeaderLength;    // where Header contains the length of the bunch's data
+    // The position in Header of the number that tells the length of the bunch's data. If more data is added
+    // to the bunch, the new length is written there.
+    FBitWriterMark HeaderLength;
     DOUBLE SendTimes[NumSendTimes]; // when the last packets were sent; index: packet number % NumSendTimes
     INT SendTimeIds[NumSendTimes];
     INT LastInPacketId, NextOutPacketId, LastAckedPacketId;
@@ -126,10 +129,11 @@ public:
     // receives all sequence numbers.
     FOutBunch* Placeholders;
     INT NumPlaceholders;
-    // Sequence numbers of bunches (pieces of a channel's data) that were dropped, because their channel is
-    // closed. The numbers must be counted without gaps. If an earlier bunch is still missing, the number of a
-    // dropped bunch waits in this list. When the earlier bunch has arrived, the waiting number counts as
-    // received, too.
+    // Each reliable bunch (a piece of a channel's data) has a sequence number. Bunches are delivered in the
+    // order of these numbers, so a missing number holds up all later ones. A bunch for a closed channel is
+    // dropped, but its number must still count as received. If an earlier bunch is missing at that time, the
+    // number is stored in this list until the earlier one has arrived. For example, if bunch 5 is dropped
+    // before bunch 4 has arrived, the list contains 5 until then.
     TArray<FSkippedSequence> SkippedAhead;
     TArray<UChannel*> OpenChannels;
     TArray<AActor*> SentOnceActors;

@@ -3,12 +3,12 @@
 
 #include "KvEngineTypes.h"
 
-// Which parts of the current URL a new URL keeps
+// What a new URL takes over from the current one, for example when the player opens another map
 enum ETravelType : INT
 {
-    TRAVEL_Absolute, // keeps only the options that describe the player, such as the name
-    TRAVEL_Partial,  // keeps all options of the current URL
-    TRAVEL_Relative, // keeps all options and the server's address
+    TRAVEL_Absolute, // the new URL takes over only the options that describe the player, such as the name
+    TRAVEL_Partial,  // the new URL takes over all options of the current one, but not its server and map
+    TRAVEL_Relative, // the new URL takes over everything from the current one that it doesn't name itself
 };
 
 // The address of a level: [protocol:][//][host[:port]/][map][?option[?option...]][#portal]. The map can be a

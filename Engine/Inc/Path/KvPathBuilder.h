@@ -54,7 +54,9 @@ private:
     UBOOL findScoutStart(FVector Start);
     void testPathsFrom(FVector Start);
     void Pass2From(FVector Start, FVector Dir, FLOAT Sign);
-    void ClearMarks(); // clears the marks that earlier walks of the scout left on path nodes
+    // Clears the marks that earlier walks of the scout pawn have left on navigation points. They show which
+    // points it has reached.
+    void ClearMarks();
     void Reanchor(FWalk& Walk, const FVector& LastLocation);
     void PlaceAnchor(FWalk& Walk, const FVector& LastLocation, ANavigationPoint* Nearest);
     ANavigationPoint* newPath(FVector Location);

@@ -35,7 +35,9 @@ public:
 
     virtual void ActorDestroyed(AActor* Actor) = 0;
     virtual UViewport* GetViewport() = 0;
-    virtual void CleanUp() {} // called after a change of level, when the old actors are destroyed
+    // Called after a change of level, to stop the sounds of the old level. The actors of that level no longer
+    // exist then.
+    virtual void CleanUp() {}
     virtual void PostRender(FSceneNode* Frame) = 0;
 
     // Changes a playing sound gradually: its volume (What is 0), pitch (1) or radius (2) reaches Value after

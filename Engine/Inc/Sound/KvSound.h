@@ -8,7 +8,7 @@ enum ESoundFlags : INT
     // This flag isn't stored in the sound. It is passed to the audio device when script calls PlaySound with
     // bExtraFlag. The engine gives it no meaning.
     SOUND_ExtraFlag = 0x2,
-    SOUND_Streamed = 0x4, // the sound uses StreamHandles instead of Handle
+    SOUND_Streamed = 0x4, // the sound is read from a stream while it plays (see StreamHandles)
     // This flag isn't stored in the sound. It is passed to the audio device when the local player or one of
     // his items makes the sound.
     SOUND_Own = 0x10,
@@ -69,11 +69,12 @@ public:
     INT NumChannels;
     INT SampleRate;
     // The streams that the audio device has opened for this sound, if it is a streamed sound. Each entry is
-    // the handle of a stream, multiplied by 2. While a playback of the sound uses the stream, 1 is added.
+    // the handle of a stream, multiplied by 2. This leaves the lowest bit free: it is set while a playback of
+    // the sound uses the stream.
     TArray<INT> StreamHandles;
-    // Tells which stream each playback of this sound uses. The key is the number by which the audio device
-    // identifies the playback. The value is the stream's entry in StreamHandles: its handle, multiplied by 2.
-    // There, the multiplication leaves the lowest bit free, which marks streams that are in use.
+    // Tells which stream each playback of a streamed sound uses. The key is the number by which the audio
+    // device identifies the playback. The value is the handle of the stream, multiplied by 2. StreamHandles
+    // contains the handles in the same form, so the stream's entry there can be found by this value.
     TMap<INT, INT> StreamBindings;
     INT Handle;     // the audio device's handle for this sound, if it isn't streamed
     INT DeviceData; // the audio device can store any value here

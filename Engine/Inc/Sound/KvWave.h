@@ -5,9 +5,9 @@
 
 enum eSampleWindowType : INT
 {
-    SAMPLEWINDOW_After,  // the amplitude is measured in a period that begins at Time
-    SAMPLEWINDOW_Before, // the amplitude is measured in a period that ends at Time
-    SAMPLEWINDOW_Around  // the amplitude is measured in a period with Time in its middle
+    SAMPLEWINDOW_After,  // GetSampleWindowAmplitude measures from Time to Time + Window
+    SAMPLEWINDOW_Before, // GetSampleWindowAmplitude measures from Time - Window to Time
+    SAMPLEWINDOW_Around  // GetSampleWindowAmplitude measures from Time - Window / 2 to Time + Window / 2
 };
 
 // Parses a WAVE file in memory. Can measure the amplitude of the samples, and reduce their size in place. All
@@ -25,7 +25,7 @@ public:
     _WORD* BitsPtr; // bits per sample
     _WORD* ChannelsPtr;
 
-    DWORD SourceBits; // bits per sample before the samples were reduced
+    DWORD SourceBits; // bits per sample in the original file, before a reduction to 8 bits
     FField* DataChunkSizePtr;
     FField* RiffSizePtr;
     BYTE* SampleStart;

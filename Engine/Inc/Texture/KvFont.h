@@ -3,8 +3,9 @@
 
 #include "KvTexture.h"
 
-// The rectangle of a character on its font page (a texture with characters). The next character begins USize
-// pixels to the right.
+// The rectangle of a character's picture on its font page, which is a texture with many characters. USize is
+// also the character's width in drawn text: the next character is drawn USize pixels further to the right,
+// plus the letter spacing.
 struct FFontCharacter
 {
     INT StartU, StartV;
@@ -33,7 +34,9 @@ class ENGINE_API KV_RECORD UFont : public UObject
 {
     KV_OBJECT_CLASS(UFont, UObject, 0)
 public:
-    INT CharactersPerPage; // number of characters on a page: a power of two; 0 if the viewport draws the font
+    // Number of characters on each font page: a power of two. It is 0 for fonts of the operating system,
+    // which have no pages.
+    INT CharactersPerPage;
     TArray<FFontPage> Pages;
     TMap<TCHAR, TCHAR> CharacterRemap;
     UBOOL IsRemapped;

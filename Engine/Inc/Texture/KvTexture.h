@@ -41,7 +41,9 @@ struct ENGINE_API FMipmap : FMipmapBase
 constexpr INT MAX_TEXTURE_BITS = 11; // base-2 logarithm of the maximum width and height, 2048 texels
 constexpr INT MAX_MIPS = MAX_TEXTURE_BITS + 1;
 
-// Describes a locked texture to a render device. Mips begins with the texture's mip level LOD.
+// Describes a locked texture to a render device. If the settings limit the detail, the device doesn't get the
+// finest mip levels. LOD is the index of the first level that it gets. Mips contains this level and the
+// coarser ones.
 struct ENGINE_API FTextureInfo
 {
     UTexture* Texture = nullptr;
@@ -56,7 +58,8 @@ struct ENGINE_API FTextureInfo
     INT NumMips = 0;
     INT LOD = 0;
     FColor* Palette = nullptr;
-    BITFIELD bDeviceFlag0 : 1 = 0; // a flag that is copied from the texture, like the flags below
+    // This flag and the four below have the values of the texture's flags with the same names.
+    BITFIELD bDeviceFlag0 : 1 = 0;
     BITFIELD bDeviceFlag1 : 1 = 0;
     BITFIELD bRealtime : 1 = 0;
     BITFIELD bGenerated : 1 = 0;

@@ -11,7 +11,8 @@ public:
     virtual ~FMovingBrushTrackerBase() noexcept(false) {}
     // updates the polygons of a mover that has moved; null updates all movers
     virtual void Update(AActor* Actor) = 0;
-    virtual void Flush(AActor* Actor) = 0; // removes a mover's polygons until the next Update for this mover
+    // Removes a mover's polygons from the level's model. The next Update for this mover adds them again.
+    virtual void Flush(AActor* Actor) = 0;
     virtual UBOOL IsMovingSurf(INT iSurf) = 0;
     virtual void CountBytes(FArchive& Ar) = 0;
 

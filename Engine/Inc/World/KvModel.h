@@ -43,8 +43,11 @@ struct ENGINE_API FBspNode
     {
         return NumVertices && !(NodeFlags & (NF_NotSolid | NF_Moving | ExtraFlags));
     }
-    // Returns whether the space on one side of the node is open. Outside is the result for the node's parent;
-    // for the root it is RootOutside.
+    // Returns whether the space on one side of the node is open. Side is 1 for the front and 0 for the back.
+    // If the node's polygon is a wall, the space in front of it is open, and the space behind it is solid.
+    // Otherwise the node only divides a space that is open or solid as a whole, and Outside tells which. For
+    // the root node, Outside is the model's RootOutside. For any other node, it is the result of this
+    // function for the parent node, on the side that contains this node.
     UBOOL ChildOutside(INT Side, UBOOL Outside, DWORD ExtraFlags = 0) const
     {
         return Side ? Outside || IsSolid(ExtraFlags) : Outside && !IsSolid(ExtraFlags);

@@ -4,8 +4,8 @@
 
 #include "World/KvModel.h"
 
-constexpr BYTE NF_FromSurf =
-    NF_Masked | NF_Unseen; // mask of the flags that BSP nodes copy from their surface
+// Mask of the flags that BSP nodes copy from their surface.
+constexpr BYTE NF_FromSurf = NF_Masked | NF_Unseen;
 
 // Returns the flags of a BSP node whose surface has these polygon flags.
 constexpr BYTE GetNodeFlags(DWORD PolyFlags)

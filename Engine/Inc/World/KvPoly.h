@@ -76,14 +76,18 @@ public:
     INT Fix(); // removes repeated vertices and returns the number of vertices left
     INT RemoveColinears();
     INT CalcNormal(UBOOL bSilent = 0); // computes the polygon's Normal; returns 1 if the polygon has no area
-    INT Finalize(UBOOL NoError);       // repairs the polygon; computes the normal and texture axes if missing
-    FLOAT Area() const;                // twice the polygon's area
+    // Removes repeated vertices, and computes the normal and the texture axes if they are missing. Returns 0
+    // if the polygon is valid, and -1 if it has no area. If NoError isn't set, a polygon without area is a
+    // fatal error.
+    INT Finalize(UBOOL NoError);
+    FLOAT Area() const; // twice the polygon's area
     void Transform(const FModelCoords& Coords, const FVector& PreSubtract, const FVector& PostAdd,
                    FLOAT Orientation);
 
     // Functions that split the polygon by a plane. FrontPoly and BackPoly receive the parts. If both are
-    // null, the functions only return the polygon's position relative to the plane. No part gets more than
-    // MAX_VERTICES vertices.
+    // null, the functions only return the polygon's position relative to the plane. A part can have one
+    // vertex more than the polygon, and more than MAX_VERTICES vertices are a fatal error. So if the polygon
+    // already has MAX_VERTICES vertices, divide it with SplitInHalf first.
     INT SplitWithPlane(const FVector& PlaneBase, const FVector& PlaneNormal, FPoly* FrontPoly,
                        FPoly* BackPoly, UBOOL VeryPrecise = 0) const;
     INT SplitWithNode(const UModel* Model, INT iNode, FPoly* FrontPoly, FPoly* BackPoly,

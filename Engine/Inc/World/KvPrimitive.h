@@ -126,8 +126,9 @@ public:
     void ValidateActor(AActor* Owner) override;
 };
 
-// The simple collision shapes (cylinders and a box), one object of each. They have no state, so all actors
-// share them.
+// One object for each simple collision shape: four kinds of cylinders, and a box. All actors with the same
+// shape share its object. This is possible because the object doesn't store a size, but reads it from the
+// actor.
 struct ENGINE_API FCollisionShapes
 {
     UPrimitive* Cylinder;

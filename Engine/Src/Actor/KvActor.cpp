@@ -58,7 +58,8 @@ void AActor::Spawned()
         GetPrimitive()->ValidateActor(this);
 }
 
-// Reads or writes an actor as stored in a map's file of persistent actors
+// Reads or writes the state of an actor with bPersistent. Such an actor keeps its state when the player
+// leaves the map and returns later. Meanwhile, the state is stored in a file.
 void AActor::SerializePersistence(FArchive& Ar)
 {
     guard(AActor::SerializePersistence);

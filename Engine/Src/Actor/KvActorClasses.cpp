@@ -48,7 +48,8 @@ KV_IMPLEMENT_CLASS(ASkyZoneInfo)
 KV_IMPLEMENT_CLASS(AWarpZoneInfo)
 KV_IMPLEMENT_CLASS(ALevelInfo)
 
-// The names of all 255 keys; None for numbers without a key.
+// A text that lists the names of all keys for script, separated by commas. The position of a name in the list
+// is the key's number. Numbers that belong to no key have the name None.
 struct FKeyNames
 {
     consteval FKeyNames()

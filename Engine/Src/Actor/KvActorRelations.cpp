@@ -134,8 +134,8 @@ AActor** AActor::FindTouchSlot()
     return Free;
 }
 
-// Adds Other to the list of actors that this one touches, and raises the event Touch. Returns 0 if the touch
-// has ended already.
+// Adds Other to the list of actors that this one touches, and raises the event Touch. The event's script can
+// end the touch at once, or destroy one of the two actors. In these cases, returns 0.
 UBOOL AActor::TouchTo(AActor* Other)
 {
     guard(TouchTo);

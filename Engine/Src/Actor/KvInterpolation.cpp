@@ -127,7 +127,7 @@ FCoords AInterpolationPoint::GetInterpolatedPosition(FCoords PrevFrame, FVector 
     unguard;
 }
 
-// ---- The ride ----------------------------------------------------------------------------------------------
+// ---- Movement along the path ------------------------------------------------------------------------------
 
 // One time step of an actor's movement along interpolation points. It can cover several segments of the path.
 struct FPathStep
@@ -136,7 +136,11 @@ struct FPathStep
     FLOAT Remaining; // seconds left in this time step
     FLOAT Speed = 0; // the actor's desired speed; if 0, the interpolation points' rates determine the speed
 
-    // The part of this time step in the current segment of the path
+    // The actor's movement in the current segment of its path, which lies between two interpolation points.
+    // Start is the actor's location before this movement. OldAlpha and NewAlpha are its positions in the
+    // segment before and after the movement: 0 at one end and 1 at the other. NewAlpha is outside of this
+    // range if the actor leaves the segment during this time step. RateFactor is the factor by which the
+    // path's Rate is multiplied.
     FVector Start{0.f};
     FLOAT OldAlpha = 0, NewAlpha = 0, RateFactor = 1;
 
@@ -151,7 +155,7 @@ FLOAT FPathStep::GetSegmentSeconds() const
     return Inside > 0.001f ? Inside * Remaining : 0.001f * Remaining;
 }
 
-// Returns whether the actor MovedActor still moves along the path. Call this after each event, because script can
+// Returns whether the actor still moves along the path. Call this after each event, because script can
 // destroy the actor or end its movement.
 UBOOL AInterpolationManager::IsInterpolating(const AActor* MovedActor) const
 {
@@ -171,8 +175,13 @@ FLOAT AInterpolationManager::GetDesiredSpeed(FLOAT OldSpeed) const
     return NextSpeed * Alpha + Base * (1 - Alpha);
 }
 
-// Returns the factor by which Rate is multiplied, so that the actor moves at the desired speed. If Speed is
-// 0, no speed is desired, and the factor depends on the lengths of the target point's tangents.
+// Returns a factor for Rate, which is the number of path points that the actor passes per second. If the
+// parameter Speed is greater than 0, the factor makes the actor move at this speed.
+//
+// If Speed is 0, the path prescribes no speed. But the tangents of the next point, Target, can still make the
+// actor faster or slower on its way to this point. The factor is 1 at the beginning of the way. It changes
+// evenly until the actor arrives, and is then the length of InTangent divided by the length of OutTangent. If
+// both tangents have the same length, the factor stays 1.
 FLOAT AInterpolationManager::GetRateFactor(FLOAT Speed) const
 {
     if (Speed > 0)

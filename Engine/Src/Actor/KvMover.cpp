@@ -34,8 +34,9 @@ void AMover::PostLoad()
 
 // ---- Editing -----------------------------------------------------------------------------------------------
 
-// Called after the user has moved the mover in the editor. Changes the key at which the editor shows the
-// mover. If that is the first key, moves all other keys with it.
+// Called after the user has moved the mover in the editor. A mover moves between several positions, its key
+// frames, and the editor shows it at one of them. This function stores the new position in that key frame. If
+// it is the first key frame, all others move by the same distance.
 void AMover::PostEditMove()
 {
     guard(AMover::PostEditMove);
@@ -59,9 +60,11 @@ void AMover::PostEditChange()
     guard(AMover::PostEditChange);
     Super::PostEditChange();
     TargetKey = Min(TargetKey, LAST_KEY);
-    // A mover moves between several positions, its key frames, which are stored as offsets from a base
-    // position. The user may have just selected another key frame (TargetKey) at which the editor shows the
-    // mover. Location and MoveFromPos still belong to the old one, so their difference is the base position.
+    // A mover moves between several positions, its key frames. The editor shows it at the key frame
+    // TargetKey. The user may have just selected another one, so the lines below move the mover there. Each
+    // key frame is stored as an offset from the base position KeyBase. MoveFromPos is the offset of the key
+    // frame at which the mover was shown until now, and Location is still the location there. So the
+    // difference of the two is the base position.
     KeyBase = Location - MoveFromPos;
     KeyBaseRot = Rotation - MoveFromRot;
     MoveFromPos = KeyOffsets[TargetKey];
@@ -132,8 +135,9 @@ static FLOAT GetFractionOr(FLOAT Part, FLOAT Default)
     return Part > 0 && Part < 1 ? Part : Default;
 }
 
-// Returns which fraction of its way a bouncing mover has covered. The mover reaches its key early and then
-// bounces back a few times, each time half as far.
+// Returns which fraction of its way a bouncing mover has covered after the fraction Alpha of its time. The
+// mover reaches the end of its way early. In the remaining time it bounces back a few times, each time half
+// as far as before.
 static FLOAT GetBounce(const AMover* Mover, FLOAT Alpha)
 {
     const INT Count = Max<INT>(Mover->BounceCount, 1);

@@ -87,7 +87,8 @@ static void Approach(APawn* Pawn, const FVector& Point)
     if (Pawn->bDeleteMe)
         return;
     const FVector Remaining = Point - Pawn->Location;
-    // an obstacle blocks the pawn: move it without collision
+    // The pawn has hardly moved, so an obstacle blocks it. The received location is the right one, because
+    // the server decides where pawns are. So the pawn is moved through the obstacle.
     if (Remaining.SizeSquared() > 0.75f * Offset.SizeSquared())
         Pawn->XLevel->FarMoveActor(Pawn, Pawn->Location + Remaining * 0.5f, 0, 1);
 }
@@ -219,10 +220,10 @@ void APlayerReplicationInfo::PreNetReceive()
     GSaved.Ping = std::exchange(Ping, MININT);
 }
 
-// Corrects the ping of the player at this machine, if a new one has arrived. The server sends the time in
-// milliseconds that data takes from the server to the player and back. The client measures the same round
-// trip itself, and subtracts half of its own result from the ping. What remains is about the time for one
-// direction: if both have measured 100 ms, the ping becomes 50.
+// Converts a new ping of this machine's own player to the time for one direction. The server sends the round
+// trip time: how many milliseconds data takes from the server to the player and back. This function subtracts
+// half of the round trip time that the client itself has measured. For example, if both have measured 100 ms,
+// the ping becomes 50. The pings of other players remain round trip times.
 void APlayerReplicationInfo::PostNetReceive()
 {
     guard(APlayerReplicationInfo::PostNetReceive);

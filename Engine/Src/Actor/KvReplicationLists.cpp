@@ -7,8 +7,8 @@
 
 // ---- Lists -------------------------------------------------------------------------------------------------
 
-// Returns whether a replicated property still has the value that was last sent. An object that the other end
-// can't know yet counts as null. The letter case of texts doesn't matter.
+// Returns whether a replicated property has changed since it was last sent. An object that the other end
+// can't know yet counts as null. A text in which only the letter case differs counts as unchanged.
 template<class T>
 static UBOOL IsChanged(const T& Now, const T& Sent, UPackageMap* Map)
 {
@@ -30,9 +30,13 @@ static INT FindRepIndex(UClass* Class, const TCHAR* Name)
     return Property->PropertyFlags & PROP_Replicated ? Property->RepIndex : INDEX_NONE;
 }
 
-// KV_LIST(Owner, Role, ...) appends the indices of those replicated properties that differ from the sent
-// values. It uses these names: Sent is the actor as the other end has it, Out the end of the list, and Map
-// the connection's package map.
+// KV_LIST finds out which of the actor's properties must be sent. Its arguments are the names of properties,
+// for example KV_LIST(Location, Rotation). It compares each of them with the value that was last sent, and
+// appends the indices of the changed ones to a list. The function that uses the macro must have these
+// variables:
+// - Sent: a copy of the actor with the values that were last sent
+// - Out: the end of the list
+// - Map: the connection's package map
 #define KV_PARENS ()
 #define KV_RESCAN1(...) __VA_ARGS__
 #define KV_RESCAN2(...) KV_RESCAN1(KV_RESCAN1(KV_RESCAN1(KV_RESCAN1(__VA_ARGS__))))
@@ -318,7 +322,8 @@ INT* AInventory::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, U
     return Out;
 }
 
-// Lists the replicated properties of an inventory item that only its owner receives
+// Defines GetOptimizedRepList, which lists the properties to send, for a class of inventory items. The
+// arguments after the class are properties that are sent only to the player who owns the item.
 #define KV_ITEM_LIST(TClass, ...)                                                                            \
     INT* TClass::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)  \
     {                                                                                                        \
@@ -335,9 +340,10 @@ KV_ITEM_LIST(AWeapon, AmmoType, bLockedOn, bHideWeapon)
 
 // ---- How often, and how urgent -----------------------------------------------------------------------------
 
-// Returns how often per second the server may consider sending this actor to a viewer. An actor with bNetTemp
-// is sent only once. If it has existed for more than 0.2 seconds, and is far away or behind the viewer, it
-// gets a lower rate: the viewer hardly notices there that the actor appears a little late.
+// Returns how often per second the server checks whether this actor must be sent to a viewer. An actor with
+// bNetTemp is sent only once, so the rate only decides how soon that happens. Such an actor gets a lower rate
+// if it is far away or behind the viewer, and still hasn't been sent after 0.2 seconds. The viewer hardly
+// notices then that it appears a little late.
 FLOAT AActor::UpdateFrequency(AActor* Viewer, FVector& ViewDir, FVector& ViewLocation)
 {
     constexpr FLOAT FarAway = 1000;

@@ -40,8 +40,9 @@ KV_FUNCTION(FString, AGameInfo, GetNetworkNumber, ())
     return XLevel->NetDriver ? XLevel->NetDriver->LowLevelGetNetworkNumber() : FString();
 }
 
-// Replaces %k, %o and %w in the message about a kill with the three names, in this order. If an inserted name
-// contains a later placeholder, that one is replaced, too.
+// Fills in the message about a kill: replaces %k by the killer's name, then %o by the victim's name, then %w
+// by the weapon's name. Replaces only the first occurrence of each. The search includes the names that were
+// inserted before. So if the killer's name contains "%o", the victim's name can end up there.
 KV_FUNCTION(FString, AGameInfo, ParseKillMessage,
             (const FString& KillerName, const FString& VictimName, const FString& WeaponName,
              const FString& DeathMessage))

@@ -128,8 +128,8 @@ void UCanvas::WrappedPrintText(UFont* InFont, UBOOL bCenter, const TCHAR* Text)
 
 // ---- Characters --------------------------------------------------------------------------------------------
 
-// Keeps the font's pages locked while a text is drawn. Each of the first four pages has its own slot. All
-// later pages share the last slot, so only one of them is locked at a time.
+// Locks the textures of a font's pages while a text is drawn, at most five at a time. The first four pages
+// stay locked until the text is finished. Of all other pages, only the last one that was used stays locked.
 class UCanvas::FPages
 {
 public:
@@ -193,7 +193,7 @@ INT UCanvas::DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHA
 
     FPages Pages(InFont, Viewport);
     INT Advance = 0;
-    UBOOL IsUnderline = 0; // the last character was a hot key, so an underline follows
+    UBOOL IsUnderline = 0; // set after a hot key was drawn: the next pass of the loop underlines it
     INT HotKeyWidth = 0;
     for (INT i = 0; i < Count && Text[i]; i++)
     {

@@ -51,7 +51,8 @@ void UConsole::Serialize(const TCHAR* Data, EName Event)
 // (ViewBorder). PreRender then makes the scene node smaller, after saving it here. PostRender restores it.
 static FSceneNode FullView;
 
-// Returns the width of the border on each side of the view. Length is the size of the view on that axis.
+// Returns the width of the border on each side of the view, in pixels. Length is the view's width for the
+// borders on the left and right, and its height for those at the top and bottom.
 static INT GetBorder(FLOAT Length, FLOAT Share)
 {
     return Max(appRound(Min(Length * Share * 0.25f, Length)), 0);

@@ -347,8 +347,9 @@ void UGameEngine::ControlReplay(EInputKey Key)
         InputReplay.Pause(1, 1);
 }
 
-// Feeds the recorded input of one frame to the viewport. Must be called once in every frame, even in a frame
-// that ends with travel, to stay in step with the recording.
+// Passes the recorded input of one frame to the viewport. Must be called exactly once in every frame, even
+// when the game changes to another level in this frame. Otherwise, all later input would come a frame too
+// late.
 void UGameEngine::ReplayInput()
 {
     guard(ReplayInput);

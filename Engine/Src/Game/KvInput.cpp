@@ -5,8 +5,10 @@
 #include "Game/KvViewport.h"
 #include "Game/KvEngine.h"
 
-constexpr INT PrefixLength = 3;  // length of "IK_", with which the name of each key in EInputKey begins
-constexpr FLOAT AxisRate = 20.f; // value of an axis with speed 1 while its key is held
+constexpr INT PrefixLength = 3; // length of "IK_", with which the name of each key in EInputKey begins
+// Value of an input axis, such as the player's forward movement, while its key is held. A key binding can
+// multiply it: "Axis aForward Speed=3" sets the axis to 3 * 20 = 60.
+constexpr FLOAT AxisRate = 20.f;
 
 static UEnum* FindKeys()
 {
@@ -21,8 +23,8 @@ UInput::UInput() : Viewport(nullptr), Action(IST_None), Delta(0), KeyDownTable{}
 
 // ---- Settings ----------------------------------------------------------------------------------------------
 
-// Creates a config property for each key and for the aliases. Must run after script is loaded, because script
-// declares the names of the keys.
+// Creates a config property for the command of each key, and one for the aliases, which are short names for
+// several commands. Must run after script is loaded, because script declares the names of the keys.
 void UInput::StaticInitInput()
 {
     guard(UInput::StaticInitInput);

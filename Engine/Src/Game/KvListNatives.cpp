@@ -7,7 +7,7 @@
 #include "KvNativeFunction.h"
 #include "KvServerScript.h"
 
-// ---- Announced classes and skins ---------------------------------------------------------------------------
+// ---- Registered classes and skins -------------------------------------------------------------------------
 
 static FRegistryObjectInfo GetRegisteredClass(const FString& ClassName, INT Num)
 {
@@ -32,8 +32,10 @@ KV_FUNCTION(void, AActor, GetNextIntDesc,
     Description = Info.Description;
 }
 
-// Returns the next or previous skin in the list. The first skin follows the last one, but nothing precedes
-// the first one. For an unknown skin, returns the last one.
+// Chooses one of the installed skins whose names begin with Prefix. Dir selects the skin after CurrentSkin
+// (1), the one before it (-1), or CurrentSkin itself (0). The first skin follows the last one. But there is
+// no skin before the first one: SkinName is then empty. If CurrentSkin isn't installed, the last skin is
+// chosen.
 KV_FUNCTION(void, AActor, GetNextSkin,
             (const FString& Prefix, const FString& CurrentSkin, INT Dir, FString& SkinName,
              FString& SkinDesc))
@@ -82,7 +84,8 @@ static TArray<FString> FindMaps(const FString& Prefix)
 
 KV_FUNCTION(FString, AActor, GetMapName, (const FString& Prefix, const FString& MapName, INT Dir))
 {
-    // Removes folders from the prefix, so that script can list only the files in the map folders.
+    // Script passes the first letters of the map names that it searches for. Removes folders from this text,
+    // so that script can't list files outside of the map folders.
     const TArray<FString> Maps = FindMaps(appGetFilePart(*Prefix));
     if (!Maps.Num())
         return FString();

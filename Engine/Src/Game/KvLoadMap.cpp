@@ -1,7 +1,10 @@
 // Loads a map and replaces the current level.
 //
-// The old level stays untouched until the map's file has been verified. After that it is destroyed, and a
-// failure is fatal. Only if a server's map can't be read, the player returns to the entry level.
+// The old level stays untouched until the map's file has been verified. Then the old level is destroyed. If
+// reading the new one fails after that, there is no level to return to, and the program ends with an error
+// message. This is different when a player visits a server: if the server's map can't be read, the player
+// returns to the entry level. The entry level is a small level that a player's machine loads at the start and
+// always keeps in memory.
 
 #include "../Save/KvStatsSecret.h"
 #include "Engine.h"
@@ -78,8 +81,10 @@ static UPackageMap* GetPackages(UPendingLevel* Pending)
     return Pending ? Pending->GetDriver()->ServerConnection->PackageMap : nullptr;
 }
 
-// Returns the map's package if the map belongs to a pending level, else null. Such a package is open already,
-// and its file can lie in the download cache.
+// Returns the package of a map that a server or a demo has named (Pending), or null for a map of this
+// machine. Maps of this machine are loaded by their file names. That doesn't work for a downloaded map,
+// because files in the download cache are named after their GUIDs. So its package is opened by the GUID, and
+// the level is loaded from this package.
 static UPackage* FindMapPackage(const FURL& URL, const UPendingLevel* Pending)
 {
     return Pending ? FindObject<UPackage>(nullptr, *URL.Map) : nullptr;
@@ -97,8 +102,9 @@ UBOOL UGameEngine::VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& E
             CheckSavedLevel(*URL.Map);
         if (Pending)
             OpenPackages(GetPackages(Pending), CheckFlags);
-        // Refuses a server's map if this machine uses the same map as its entry level. The client needs both
-        // levels at the same time, but a map can be in memory only once.
+        // Refuses a server's map if this machine's entry level was made from the same map. The entry level is
+        // the one to which the player returns when the connection ends, so it stays in memory during the
+        // visit to the server. But a map can be in memory only once.
         if (GEntry && GEntry->GetOuter() == MapPackage)
             appThrowf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *URL.Map);
         StaticLoadObject(ULevel::StaticClass(), MapPackage, TEXT("MyLevel"), *URL.Map, CheckFlags);
@@ -306,8 +312,8 @@ void UGameEngine::RememberURL(const FURL& URL)
     unguard;
 }
 
-// Makes the loaded level the current one: sets its position in the level stack, its network driver, and
-// collision.
+// Makes the loaded level the current one: sets its network driver and its position in the level stack, and
+// turns collision on. The level stack consists of the saved levels to which the player can return.
 void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
                                const TMap<FString, FString>* TravelInfo, INT OldDepth)
 {
@@ -341,8 +347,10 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
 
     if (!IsEntry(URL))
         RemoveUnlistedActors();
-    // Copies the player's StatsSecret to the player's pawns. On a client, clears the pawns' copies. Must run
-    // after the packages of the player's last server were freed, because their script could read the secret.
+    // Updates the copies of StatsSecret in the player's pawns. This secret identifies the player in the
+    // statistics of servers. On a client, the copies are cleared, because the server's script could read
+    // them. In a local game, they are set again. This must wait until the packages of the last server are
+    // freed, because they contain that server's script.
     UpdateStatsSecret(!GLevel->IsServer());
     if (Audio)
         Audio->CleanUp();
@@ -388,9 +396,9 @@ void UGameEngine::ShowLevel(const FURL& URL)
 {
     guard(ClientInit);
     {
-        // Creating a player's pawn runs script. An error in a server's level may have stopped all script by
-        // now. This object lets script run nevertheless: on a client, the pawn is created in the entry level,
-        // whose script belongs to this machine and not to the server.
+        // Allows script in this block, because creating a player's pawn runs script. If the server's level
+        // has caused an error, all script is stopped by now. On a client, the pawn is created in the entry
+        // level. The script of that level comes from this machine, so it can safely run after such an error.
         const FVisit::FLocalScriptScope Script;
         MatchViewportsToActors(Client, GLevel->IsServer() ? GLevel : GEntry, URL);
     }

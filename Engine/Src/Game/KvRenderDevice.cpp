@@ -55,8 +55,9 @@ void URenderDevice::Draw3DLine(FSceneNode* Frame, FPlane Color, DWORD LineFlags,
         P2 = Project(P2);
         if (std::fabs(P2.X - P1.X) + std::fabs(P2.Y - P1.Y) < 0.2f)
         {
-            // A line seen from its end is drawn as a point, except in views that are so wide that every line
-            // would become one.
+            // The line is too short on the screen to be visible. Usually the reason is that it points towards
+            // the viewer, so it is drawn as a point. But if the view is zoomed out very far, almost every
+            // line is that short. Nothing is drawn then, because the points would cover the whole view.
             static constexpr FLOAT WideZoom = 40000.f;
             if (Frame->Viewport->Actor->ViewZoom < WideZoom)
                 Draw2DPoint(Frame, Color, 0, P1.X - 1, P1.Y - 1, P1.X + 1, P1.Y + 1, 1.f);

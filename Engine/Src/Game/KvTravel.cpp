@@ -9,7 +9,7 @@
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
 
-// ---- Baggage -----------------------------------------------------------------------------------------------
+// ---- Travel data ------------------------------------------------------------------------------------------
 
 // Replaces line breaks by blanks, because travel data stores each value on one line.
 static FString AsLine(FString Value)
@@ -239,7 +239,9 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
         return 0;
     GLog->Logf(TEXT("Browse: %s"), *appHidePasswords(URL.String()));
     const UBOOL IsToEntry = URL.HasOption(TEXT("failed")) || URL.HasOption(TEXT("entry"));
-    if (!URL.Valid || (IsToEntry && !GetFirstViewport())) // fails on servers, which have no entry level
+    // Refuses invalid URLs. A dedicated server also refuses URLs that lead to the entry level. Only players'
+    // machines have this level, to which a player returns when a connection ends.
+    if (!URL.Valid || (IsToEntry && !GetFirstViewport()))
     {
         Error = FString::Printf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")),
                                 *appHidePasswords(URL.String()));
@@ -271,8 +273,8 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
     else if (URL.HasOption(TEXT("restart")))
     {
         URL = LastBrowseURL;
-        // The option "push" saves the current level, so that the player can return to it later. A restart
-        // only begins the same level again, so there is no level to return to.
+        // Removes the option "push", which would save the current level, so that the player can return to it
+        // later. A restart begins the same level again, so the old state isn't needed.
         URL.Op.RemoveItem(TEXT("push"));
         URL.AddOption(TEXT("peer"));
     }

@@ -125,8 +125,9 @@ void ULevel::Serialize(FArchive& Ar)
     unguard;
 }
 
-// Breaks circular chains of actors in a damaged map, in which loops would never end. Uses CollisionTag as a
-// scratch value.
+// Repairs a damaged map in which actors refer to each other in a circle, for example two actors that own each
+// other. Code that follows these references from actor to actor would never end. Next is the member with the
+// reference: Owner or Base. In each circle, one reference is cleared. Uses CollisionTag as a scratch value.
 static void BreakCycles(const TArray<AActor*>& Actors, AActor* AActor::*Next)
 {
     INT Walk = 0;
@@ -162,8 +163,8 @@ void ULevel::PostLoad()
         {
             AActor* Actor = static_cast<AActor*>(*It);
             Actor->XLevel = this;
-            // Replaces the reference that was read from the file. In a damaged file it can be null or wrong,
-            // and native code relies on it.
+            // Sets the actor's reference to the level info, on which native code relies. The file contains
+            // this reference, too, but in a damaged file it can be null or wrong.
             Actor->Level = GetLevelInfo();
         }
 

@@ -249,7 +249,8 @@ static void FindReferrers(const TArray<AActor*>& Actors, FDyingActors& Dying)
     }
 }
 
-// Records the actors that are related to Actor for undo, because destroying Actor changes these relations.
+// Records the actors that change when Actor is destroyed, so that undo can restore them: its owner, its base,
+// and the actors that refer to it (Referrers).
 static void RecordRelations(const AActor* Actor, const TArray<AActor*>& Referrers)
 {
     for (AActor* Other : {Actor->Owner, Actor->Base})
@@ -296,8 +297,10 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
     Actor->Modify();
     if (GUndo)
         RecordRelations(Actor, Dying.Referrers);
-    // Uses the list of actors that refer to the dying one if there is such a list and no script can run,
-    // because script could add more references. Otherwise searches the whole level.
+    // The actors that are searched below for references to the destroyed actor, to clear these references.
+    // Normally, these are all actors of the level. While undo records changes, the shorter list Referrers is
+    // known, which contains exactly the actors with such references. But script in the events below could add
+    // references that this list lacks. So the list is used only if no script can run.
     const TArray<AActor*>& Others = GUndo && !GIsScriptable ? Dying.Referrers : Actors;
     Actor->bDestroying = 1;
     EndState(Actor);

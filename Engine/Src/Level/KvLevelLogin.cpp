@@ -4,9 +4,10 @@
 #include "Engine.h"
 #include "Net/KvNetConnection.h"
 
-// ---- Baggage -----------------------------------------------------------------------------------------------
+// ---- Travel data ------------------------------------------------------------------------------------------
 
-// An actor that travels: its name in the old level, the new actor, and the text with its variables
+// An actor that a player brings from another level: its name there, the new actor in this level, and the text
+// with its variables
 struct FTraveller
 {
     AActor* Actor;
@@ -80,8 +81,10 @@ static TArray<FTraveller> UnpackTravellers(ULevel* Level, APlayerPawn* Pawn, con
     return Travellers;
 }
 
-// Sets a variable of a travelling actor from a line "Name=Value" or "Name[2]=Value". For a reference to
-// another actor, a second line follows, which is skipped here.
+// Sets a variable of an actor that a player brings from another level. Line is a line of his travel data:
+// "Name=Value" or "Name[2]=Value". If the variable refers to another actor, the value is that actor's name in
+// the old level. In the travel data, a second line with the actor's full path follows then. This function
+// ignores that line, because the path doesn't exist in the new level.
 static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTraveller>& Travellers)
 {
     const TCHAR* Cursor = *Line;
@@ -136,8 +139,9 @@ static const FString* FindTravelData(const ULevel* Level, const ALevelInfo* Info
     return Info->NetMode == NET_Alone ? First : nullptr;
 }
 
-// Restores the travelling actors from the player's travel data, and notifies them. Then the game's rules can
-// change the pawn's inventory, even if there is no travel data.
+// Creates the actors that the player brings from another level, such as his weapons, and sets their
+// variables. TravelData describes these actors as text; it is null if there are none. Afterwards, the game's
+// rules can change the pawn's inventory. They can do so even if the player brings nothing.
 static void AcceptTravelData(ULevel* Level, APlayerPawn* Pawn, const FString* TravelData)
 {
     TArray<FTraveller> Travellers;
@@ -159,8 +163,10 @@ static void AcceptTravelData(ULevel* Level, APlayerPawn* Pawn, const FString* Tr
 
 // ---- The pawn ----------------------------------------------------------------------------------------------
 
-// Returns whether a remote player may choose a class: only one from the shared packages. Any other name could
-// make this machine read settings or load files.
+// Returns whether a player may choose the class ClassName for his pawn. A player on another machine may
+// choose only a class from Packages, the packages that both the server and his client use. Any other name
+// could make this machine read settings or load files. For a local player, Packages is null, and every class
+// is allowed.
 static UBOOL MayChoose(const TCHAR* ClassName, const UPackageMap* Packages)
 {
     FString Package, Name;

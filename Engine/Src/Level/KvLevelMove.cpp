@@ -15,7 +15,8 @@ constexpr FLOAT SMALL_MOVE = 0.0001f;
 constexpr FLOAT WALL_DISTANCE = 2; // minimum distance of actors from what blocks them
 // Collision shapes report a hit slightly before the real contact: by this fraction of the tested line.
 constexpr FLOAT EARLY_HIT = 0.001f;
-constexpr FLOAT PASSED_DISTANCE = 0.01f; // tolerance when testing whether a move has passed an actor
+// A moving actor has passed through another one if it has moved farther than this after the first contact.
+constexpr FLOAT PASSED_DISTANCE = 0.01f;
 
 class FLocationWatch
 {

@@ -144,8 +144,10 @@ UBOOL FClientView::IsKnownHidden(const AActor* Actor, INT iActor) const
 
 UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
 {
-    // Number of replication passes between two searches for the wall that hides an actor. A search is slow,
-    // and doesn't always find a wall.
+    // Number of replication passes from one search for a hiding wall to the next. In a replication pass, the
+    // server selects the actors to send to a client. It leaves out actors that a wall hides from the client's
+    // player. To recognise them quickly in later passes, it searches for this wall and stores it. The search
+    // is slow and doesn't always find a wall, so it doesn't run in every pass.
     constexpr INT SearchInterval = 4;
     if (IsKnownHidden(Actor, iActor))
         return 0;

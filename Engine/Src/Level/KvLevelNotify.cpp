@@ -24,7 +24,9 @@ EAcceptConnection ULevel::NotifyAcceptingConnection()
         GLog->Log(NAME_DevNet, TEXT("NotifyAcceptingConnection: Client refused"));
         return ACCEPTC_Reject;
     }
-    if (GetLevelInfo()->NextURL.Len()) // changing levels: the next level will answer the client
+    // While the server changes to another level, it ignores new clients. They repeat their request, and the
+    // next level answers it.
+    if (GetLevelInfo()->NextURL.Len())
     {
         GLog->Logf(NAME_DevNet, TEXT("NotifyAcceptingConnection: Server %s refused"), GetName());
         return ACCEPTC_Ignore;
@@ -173,11 +175,13 @@ static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
     Level->WelcomePlayer(Client);
 }
 
-// Spawns the pawn of a client that joins the game. Refuses the client if the file of a package that both use
-// is closed: client and server refer to objects by numbers, which come from the tables in the packages'
-// files. The level's own file can be closed after the host has tried to leave the level. The engine first
-// closes the file, then saves the level, so that the host can return to it later. If saving fails, the host
-// stays in the level, but the file remains closed.
+// Spawns the pawn of a client that joins the game. Refuses the client if one of the package files that both
+// machines use is closed on the server. Client and server refer to objects by numbers. The server computes
+// these numbers from the tables in the package files, which it can read only while the files are open.
+//
+// The level's own file can be closed although the game goes on. When the host leaves the level, the engine
+// first closes this file, and then saves the level's state. If saving fails, the host stays in the level, but
+// the file remains closed.
 static APlayerPawn* Join(ULevel* Level, UNetConnection* Client, FString& Error)
 {
     for (const FPackageInfo& Info : Client->PackageMap->List)

@@ -8,7 +8,8 @@
 #include "Level/KvLevel.h"
 #include "World/KvModel.h"
 
-// Computes the number of portals between every two zones
+// Computes ZoneDist: for every two zones, the number of portals that must be crossed on the shortest way from
+// one to the other.
 void ULevel::MeasureZones()
 {
     guard(ULevel::MeasureZones);

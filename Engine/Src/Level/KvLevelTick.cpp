@@ -8,12 +8,13 @@
 #include "Net/KvNetDriver.h"
 #include "World/KvCollisionHash.h"
 
-// Limits of a tick's duration. Longer frames slow the game down, because large steps would break the
-// simulation.
+// Minimum and maximum time that one tick simulates. If a frame takes longer than the maximum, the game runs
+// slower than real time, because the simulation would fail with larger time steps.
 constexpr FLOAT MIN_FRAME_SECONDS = 0.005f;
 constexpr FLOAT MAX_FRAME_SECONDS = 0.1f;
 
-// Updates the statistics in the level info. DeltaSeconds can have any value, as replay files are untrusted.
+// Updates the statistics in the level info. DeltaSeconds, the duration of the frame, can be 0 or a huge
+// number: in a replay, it comes from the replay file, which may be damaged.
 static void UpdateStatistics(ALevelInfo* Info, INT ActorTickCycles, FLOAT DeltaSeconds)
 {
     const FLOAT ActorSeconds = DWORD(ActorTickCycles) * GSecondsPerCycle;

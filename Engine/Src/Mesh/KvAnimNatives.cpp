@@ -22,8 +22,10 @@ const FMeshAnimSeq* AActor::GetAnim(FName Sequence)
 
 // ---- Channels ----------------------------------------------------------------------------------------------
 
-// Calls the function Stop for the animation channels of some bones, in reverse order. Stop can destroy its
-// channel and run any script.
+// Calls Stop for the animation channels that move the bone Root or a bone below it, or for all channels if
+// Skeleton is null. Leaves out channels with bChannelKept. Stop can remove its channel from the list
+// AnimChannels, and can run script that removes others. So the loop runs from the end of the list to its
+// beginning: in this direction, a removal can't make it skip a channel.
 template<class T>
 static void StopChannels(AActor* Actor, const USkeletalMesh* Skeleton, INT Root, const T& Stop)
 {
@@ -70,7 +72,9 @@ AActor* AActor::CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName Bo
     guard(AActor::CreateAnimChannel);
     const USkeletalMesh* Skeleton = GetSkeleton(this);
     const INT Bone = Skeleton && BoneName != NAME_None ? Skeleton->BoneIndex(BoneName) : INDEX_NONE;
-    if (Bone < 0 || Bone > 255) // an animation channel stores its bone's index in a byte
+    // Bones with an index above 255 can't have an animation channel, because a channel stores the index in a
+    // byte.
+    if (Bone < 0 || Bone > 255)
         return nullptr;
     for (AActor* Channel : AnimChannels)
         if (Channel && !Channel->bDeleteMe && Channel->ChannelBone == Bone &&

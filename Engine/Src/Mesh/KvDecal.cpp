@@ -96,8 +96,9 @@ static void CalcClippedNodes(const UModel* Model, const FBspSurf& Surf, FDecal& 
 
 // ---- Attaching ---------------------------------------------------------------------------------------------
 
-// Adds the decal to a surface and returns its index there. Decals with the same texture stand together, the
-// newest first.
+// Adds the decal to a surface, and returns its index in the surface's list. The list is grouped by texture,
+// because decals with the same texture can be drawn together. In its group, the new decal becomes the first
+// one, which is drawn last, on top of the others.
 INT ADecal::AddTo(INT iSurf)
 {
     TArray<FDecal>& Decals = XLevel->Model->Surfs(iSurf).Decals;

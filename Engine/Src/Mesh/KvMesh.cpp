@@ -211,14 +211,14 @@ FCoords UMesh::GetBoneCoords(AActor* Owner, INT Bone) const
 
 // ---- Frames ------------------------------------------------------------------------------------------------
 
-// An actor's last drawn pose, from which a tween starts.
+// An actor's last drawn pose. A tween, which is the blend to a new animation, starts from this pose.
 struct FVertexPose
 {
     const UMesh* Mesh;
     INT Count;
     FLOAT LastPosition = 0.f;
     FName LastSequence = NAME_None;
-    INT NumDrawn = 0; // number of vertices that were drawn in this pose
+    INT NumDrawn = 0; // number of vertices in this pose; at a lower level of detail, the last are missing
     FLOAT Progress = 1.f;
 
     FVector* GetPoints() { return reinterpret_cast<FVector*>(this + 1); }

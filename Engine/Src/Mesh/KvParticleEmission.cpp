@@ -103,7 +103,7 @@ void AParticleFX::InitLook(UParticle& Particle, const FParams& Params, FLOAT Siz
     if (SizeGrowFraction > 0)
         Particle.Width = Particle.Height = 0;
     Particle.Delay = Max(Params.Delay, 0.f);
-    if (Particle.Delay > 0) // the particle grows during its delay, and keeps that size
+    if (Particle.Delay > 0) // a particle with a delay grows until it begins to move, and then keeps its size
     {
         Particle.WidthRate = std::exchange(Particle.Width, 0.f) / Particle.Delay;
         Particle.HeightRate = std::exchange(Particle.Height, 0.f) / Particle.Delay;
@@ -176,7 +176,7 @@ FLOAT AParticleFX::GetDueCount(const FVector& ToLastPosition) const
         return Clamp(3 * EmitDetail, 0.1f, 1.f) * Rate * EmitTimer;
     if (!EmitPath)
         return ToLastPosition.Size() / Rate;
-    FLOAT Along; // position in the path's middle segment; not used, as only the segment's length matters
+    FLOAT Along; // position within the segment, which GetPathSegment also returns; not needed here
     const INT Line = GetPathSegment(this, 0.5f, Along);
     const FVector Segment = EmitPath->Points(Line + 1) - EmitPath->Points(Line);
     return FLOAT(EmitPath->Points.Num() - 1) * DrawScale * Segment.Size() * PathSpan / Rate;
@@ -226,7 +226,9 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
             EmitLocation = Location;
         return 0;
     }
-    if (OldestAge > MaxLifetime()) // skips particles that would be dead already
+    // Leaves out the oldest of the new particles if they would be dead by now, because the last update was
+    // long ago.
+    if (OldestAge > MaxLifetime())
     {
         const FLOAT Later = Max(MaxLifetime() - OldestAge + BirthPeriod, 0.f);
         Due *= Later / BirthPeriod;
@@ -313,7 +315,9 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     }
     EmitTimer = 0;
     EmitLocation = Location;
-    EmittedCount += NumDue; // includes the particles that were skipped because they would be dead already
+    // EmittedCount also includes particles that weren't created, because they would have died before this
+    // update. That happens if the last update was longer ago than a particle lives.
+    EmittedCount += NumDue;
     GStat.Counters[STAT_EmittedParticles] += Count;
     return Count;
     unguard;

@@ -1,4 +1,5 @@
-// Particle systems: their life, and natives that change single particles.
+// Particle systems: their creation, simulation and end, and native functions with which script changes single
+// particles.
 
 #include "KvNativeFunction.h"
 #include "Engine.h"
@@ -43,7 +44,7 @@ void AParticleFX::InitExecution()
 {
     guard(AParticleFX::InitExecution);
     Super::InitExecution();
-    TimeAlive = EmitTimer = 0; // resets the system's clock, which the editor can have saved in the map
+    TimeAlive = EmitTimer = 0; // discards the values that were stored in the map
     EmittedCount = 0;
     bContinuous = !TotalParticles && EmitShape != EMIT_Path;
     if (bContinuous && (bPrewarm || (XLevel && XLevel->TimeSeconds.GetFloat() == 0)))
@@ -73,8 +74,10 @@ INT AParticleFX::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 
 // ---- Bringing it up to date --------------------------------------------------------------------------------
 
-// Limits the simulation of unseen time to what makes a visible difference: one particle lifetime, or the time
-// that a stationary system needs to fill up.
+// Returns how many seconds to simulate for a particle system that wasn't drawn for a while. Seconds is the
+// time since its last simulation. A continuous system that hasn't moved needs at most one lifetime of a
+// particle, because all older particles would be dead by now. It needs even less time if it reaches its full
+// number of particles earlier. For all other systems, returns Seconds.
 static FLOAT LimitCatchUp(const AParticleFX& System, FLOAT Seconds)
 {
     if (!System.bContinuous || !(System.Location == System.LastLocation) || Seconds <= LongestStep)

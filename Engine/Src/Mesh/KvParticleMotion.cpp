@@ -119,7 +119,7 @@ bool UParticle::Update(const FVector& Gravity, FLOAT Damping, const FVector& Win
         Delay -= Step;
         if (Delay <= 0)
         {
-            Step = -Delay; // after the delay, the particle moves for the rest of the step
+            Step = -Delay; // the particle's delay has ended: it moves for the rest of this time step
             Delay = WidthRate = HeightRate = 0;
         }
     }

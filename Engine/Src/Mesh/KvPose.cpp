@@ -6,8 +6,10 @@
 
 // ---- Tweens ------------------------------------------------------------------------------------------------
 
-// Returns the weight of the previous pose in the new one during a tween. The weights depend on the tween's
-// progress, so the result is the same for any frame rate.
+// Returns the weight of the previous pose in the new one during a tween. A tween blends from an old pose to a
+// new animation over several frames. The weight is the part of the tween that is still left, divided by the
+// part that was left when the previous pose was computed. For example, if the tween goes on from 50 to 75
+// percent, the weight is 25 / 50. So the result is the same for any frame rate.
 static FLOAT GetOldPoseWeight(const AActor* Actor, UBOOL bBegins, FLOAT LastTween)
 {
     const FLOAT Left = bBegins ? 1.f : 1.f - LastTween;
@@ -64,11 +66,12 @@ void USkeletalMesh::ExtractRootMotion(const AActor* Owner, CFSkelHeader& OwnPose
     const FVector Now = Place.Position;
     if (HasRestarted(Owner, OwnPose.RootSequence, OwnPose.RootPosition))
     {
-        // The actor moves by the distance that the root bone has covered since the last call, from LastRootPosition
-        // to Now. A new animation sequence has just begun, so LastRootPosition becomes the bone's position at the
-        // start of the sequence. There is one exception: if the pose wasn't in the cache, the sequence may
-        // have been playing for a while, and the actor may have made this movement already. LastRootPosition then
-        // becomes the current position, so that the actor doesn't move twice.
+        // A new animation sequence has begun. The code below moves the actor by the distance from
+        // LastRootPosition to Now, the current position of the root bone. So LastRootPosition is set to the
+        // bone's position at the start of the sequence. There is one exception: poses are kept in a cache,
+        // which can drop them at any time. If this pose has just been created anew, RootSequence is None. The
+        // sequence may have been playing for a while then, and the actor may have made this movement already.
+        // So LastRootPosition is set to the current position, and the actor doesn't move now.
         OwnPose.LastRootPosition =
             OwnPose.RootSequence == NAME_None ? Now : GetRootPlace(Set, Chunk, Link, 0).Position;
         OwnPose.BlockedRootMovement = FVector(0.f);
@@ -150,11 +153,12 @@ void USkeletalMesh::LinkBones(const AActor* Owner, CFSkelHeader& OwnPose, const 
     unguard;
 }
 
-// Computes the pose of an actor or of an animation channel, which moves only some of an actor's bones. Writes
-// the pose to OwnPose and DrawnPose. OwnPose is the cached pose of the actor or channel itself, from which its next
-// tween starts. DrawnPose is the pose that is drawn. For an actor, both are the same. For a channel, DrawnPose is
-// the pose of the actor that owns the channel. If bPart is set, bones that the animation doesn't move stay
-// unchanged.
+// Computes the pose of an actor or of an animation channel. A channel is a separate actor that animates some
+// bones of its owner. The pose is written to two places:
+// - OwnPose is the cached pose of the actor or channel. Its next tween, the blend to a new animation, starts from there.
+// - DrawnPose is the pose in which the mesh is drawn. For an actor, this is the same object as OwnPose. For a channel, it is the pose of the channel's owner.
+// If bPart is set, bones that the animation doesn't move stay unchanged. If RootOnly is set, computes only
+// the root bone.
 void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& OwnPose, CFSkelHeader& DrawnPose, UBOOL bPart,
                                 UBOOL RootOnly) const
 {
@@ -181,7 +185,10 @@ void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& OwnPose, CFSkelHead
         const UBOOL bBegins = HasRestarted(Owner, Sequence, Position) || Owner->InstantTween < Tween;
         return OwnPose.bValid ? GetOldPoseWeight(Owner, bBegins, Tween) : 0.f;
     };
-    // The root is computed more often than the other bones, so its tween has its own state.
+    // During a tween, each bone is blended from its previous position to the new animation. The weight of the
+    // previous position depends on how far the tween has advanced since this position was computed. The root
+    // bone is often computed without the other bones, so this time can be shorter for the root. Therefore it
+    // needs a weight of its own.
     const FLOAT RootOldWeight = GetOldWeight(OwnPose.RootSequence, OwnPose.RootPosition, OwnPose.RootTween);
     const FLOAT OldWeight = GetOldWeight(OwnPose.LastSequence, OwnPose.LastPosition, OwnPose.LastTween);
     for (INT i = 0; i < NumBones; i++)
@@ -204,11 +211,13 @@ void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& OwnPose, CFSkelHead
     OwnPose.RootTween = Owner->InstantTween;
 }
 
-// Computes the pose of an actor and stores it in the cache. Then does the same for the actor's animation
-// channels, each of which moves some of the bones separately. In the call for a channel, Owner is the
-// channel, and ParentPose is the pose of the actor that the channel belongs to. The channel's bones are written
-// into that pose, too. In the call for an actor, ParentPose is null. If RootOnly is set, computes only the root
-// bone.
+// Computes the pose of an actor and stores it in the cache. Then calls itself for each of the actor's
+// animation channels. A channel is a separate actor that animates some bones of its owner. The parameters
+// depend on the call:
+// - For the actor itself, Owner is the actor, and ParentPose is null.
+// - For a channel, Owner is the channel, and ParentPose is the pose of the actor that owns the channel.
+//   The bones that the channel animates are changed in ParentPose, too.
+// If RootOnly is set, computes only the actor's root bone, and no channels.
 void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* ParentPose, UBOOL RootOnly) const
 {
     guard(USkeletalMesh::ApplyAnim);
@@ -231,7 +240,9 @@ void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* ParentPose, UBOOL Roo
     if ((bPart || ParentPose) &&
         (!Owner->LinkedSkelAnim || !Owner->LinkedSkelAnim->GetAnimSeq(Owner->AnimSequence)))
     {
-        // The channel is inactive: copy the owner's pose, from which its next tween starts.
+        // This animation channel has no animation at the moment. Its pose becomes a copy of the pose of the
+        // actor that owns the channel. When the channel gets an animation again, the blend to this animation
+        // starts from there.
         if (ParentPose)
             std::copy_n(ParentPose->GetPlaces(), Bones.Num(), OwnPose.GetPlaces());
         return;

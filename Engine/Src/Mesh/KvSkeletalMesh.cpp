@@ -103,7 +103,8 @@ void USkeletalMesh::FlipFaces()
 
 // ---- Where it stands ---------------------------------------------------------------------------------------
 
-// Compensates for the small gap between walking pawns and the floor.
+// Returns how far to move the mesh, so that its lowest point touches the floor. This is necessary because
+// walking pawns keep a small distance from the floor.
 FVector USkeletalMesh::MeshAdjust(const AActor* Owner) const
 {
     constexpr FLOAT FloorGap = 2.5f;
@@ -137,8 +138,8 @@ FBox USkeletalMesh::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) c
     unguard;
 }
 
-// Returns a bounding box of the actor's current animation sequence, the one that it tweens from, and its
-// animation channels
+// Returns one box that encloses the actor's current animation sequence and those of its animation channels.
+// While the actor blends from one sequence to the next, the box encloses both.
 FBox USkeletalMesh::GetSequenceBox(AActor* Actor) const
 {
     FBox Box(0);
@@ -196,7 +197,8 @@ FCoords USkeletalMesh::GetBoneCoords(AActor* Owner, INT Bone) const
 // ---- Drawing -----------------------------------------------------------------------------------------------
 
 // Destroys an actor's temporary animation channels whose sequence has ended. This runs script, which can
-// destroy any actor. The cache then frees that actor's poses, unless they are locked. So the caller must not
+// destroy any actor. The poses of a destroyed actor must be removed from the cache, but a locked pose can't
+// be removed. Later, a new actor with the same object index would get this wrong pose. So the caller must not
 // keep a pose locked.
 static void EndChannels(AActor* Owner)
 {

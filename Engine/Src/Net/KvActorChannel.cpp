@@ -41,8 +41,9 @@ UActorChannel* UActorChannel::Open(UNetConnection* InConnection, AActor* InActor
     unguard;
 }
 
-// Changes an element of SentImage, the copy of the values that the other end has, so that the actor's value
-// will be sent.
+// Makes sure that the value of a property will be sent. The channel sends every value that differs from
+// SentImage, its copy of the values that the other end has. So this function puts a different value into that
+// copy.
 static void MakeDifferent(const UProperty* Property, BYTE* Sent, const BYTE* Value)
 {
     switch (Property->ValueKind & ~VALUE_StaticArray)
@@ -154,9 +155,10 @@ void UActorChannel::Close()
     unguard;
 }
 
-// On a client, destroys the actor that the channel has created. If this is the local player's pawn, closes
-// the connection instead. Keeps actors that are sent once, and all actors while the level itself is being
-// destroyed.
+// Destroys the actor that a client has received through this channel, because the channel is being destroyed.
+// If the actor is the local player's pawn, closes the connection instead. Keeps actors with bNetTemp, such as
+// projectiles: the server sends them only once and then closes their channel, but they live on at the client.
+// Also keeps all actors while the level itself is being destroyed.
 static void DestroyReplicatedActor(UActorChannel* Channel)
 {
     guard(DestroyChannelActor);

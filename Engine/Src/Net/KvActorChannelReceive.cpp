@@ -31,7 +31,8 @@ static AActor* SpawnReplicatedActor(ULevel* Level, UClass* Class, const FVector&
         Level->SpawnActor(Class, NAME_None, nullptr, nullptr, Location, FRotator(0, 0, 0), nullptr, 1, 1);
     if (!Actor || Actor->GetClass() == Class)
         return Actor;
-    // Destroys an actor of the wrong class, with which a spawn notifier has replaced the requested actor.
+    // The level's script can replace each new actor by another one (see ASpawnNotify). If the other actor has
+    // a different class, the server's data doesn't fit it, so it is destroyed.
     Level->DestroyActor(Actor, 1);
     return nullptr;
 }
@@ -41,8 +42,8 @@ static AActor* SpawnReplicatedActor(ULevel* Level, UClass* Class, const FVector&
 UBOOL UActorChannel::ReceiveActor(FInBunch& Bunch)
 {
     guard(InitialClientActor);
-    // An unusable channel ignores all received data. The flag is cleared at the end of this function, so it
-    // stays set if no valid actor is received.
+    // Marks the channel as unusable until a valid actor has been received. If this function returns early
+    // because of invalid data, the mark remains, and the channel ignores all further data.
     Unusable = 1;
     if (!Bunch.bOpen)
     {
@@ -82,8 +83,10 @@ UBOOL UActorChannel::ReceiveActor(FInBunch& Bunch)
 
 // ---- Properties --------------------------------------------------------------------------------------------
 
-// Returns whether the client may send this field. Evaluates the field's replication condition with exchanged
-// roles, as the client does.
+// Returns whether a client may send this field to the server. Only the client that owns the actor may send
+// anything. In addition, the field's replication condition must be true, which is an expression in script. It
+// can read Role, the actor's role on this machine, and RemoteRole, its role on the other one. The condition
+// must be evaluated from the client's point of view, so the two values are exchanged meanwhile.
 static UBOOL MayClientSend(AActor* Actor, UField* Field, _WORD RepOffset)
 {
     if (!Actor->bNetOwner)

@@ -23,8 +23,7 @@ UBOOL UActorChannel::IsNetOwner() const
     return Connection->Driver->ServerConnection ? Cast<UViewport>(Player) != nullptr : Player == Connection;
 }
 
-// Returns whether the channel writes to a demo instead of a client. A demo contains what the local player
-// sees, or on a server, what any player sees.
+// Returns whether the channel writes to a demo file instead of sending data to a client.
 static UBOOL IsDemo(const UActorChannel* Channel)
 {
     return Channel->Connection->Driver == Channel->Level->DemoRecDriver;
@@ -153,8 +152,8 @@ static FFieldNetCache* FindSentField(const UNetDriver* Driver, FClassNetCache* C
     return Cache->GetFromField(Property);
 }
 
-// Writes changed property values into a bunch as long as they fit. Write returns 0 if some values must wait
-// for the next replication pass.
+// Writes changed property values into a bunch, which is a piece of the channel's data. Write returns 0 if the
+// bunch is full before all values are written. The remaining values are sent with the actor's next update.
 class FValueWriter
 {
 public:
@@ -172,8 +171,9 @@ public:
         for (Changed.Num = 0; Changed.Num < Num; Changed.Num++)
             if (!WriteValue(Changed.Indices[Changed.Num]))
                 break;
-        // Lists the values that didn't fit into the bunch, to send them in the next replication pass. That
-        // pass may not find them by itself, because some values are compared only in the first pass.
+        // Remembers the values that didn't fit into the bunch, to send them with the actor's next update.
+        // Without this list, that update could miss them: some properties are compared only in the actor's
+        // first update.
         for (INT i = Changed.Num; i < Num; i++)
             Channel->ResendList.AddUnique(Changed.Indices[i]);
         return Changed.Num == Num;
@@ -248,8 +248,9 @@ static void WriteInitialData(UActorChannel* Channel, FOutBunch& Bunch)
     unguard;
 }
 
-// Called when the other end has acknowledged the opening bunch. Sends all values again that were sent
-// unreliably before: if they overtook the opening bunch, the other end has dropped them.
+// Called when the other end has acknowledged that the channel is open. Sends all values again that were sent
+// unreliably before. They may have arrived earlier than the data that opens the channel, and the other end
+// has ignored them then.
 static void ResendAfterOpening(UActorChannel* Channel)
 {
     if (std::exchange(Channel->OpenResendDone, 1))

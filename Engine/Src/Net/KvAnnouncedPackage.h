@@ -18,6 +18,8 @@ FPackageInfo* AddAnnouncedPackage(UPackageMap* Map, const TCHAR* Line);
 // Returns whether the server or the demo has announced a package of this name.
 UBOOL IsAnnounced(const UPackageMap* Map, const FString& Name);
 
-// Removes an optional package that the client doesn't want to download. Client and server must both call
-// this, because the list determines the indices of all objects in network packets.
+// Removes an optional package from the list of packages that a server uses with one client, because this
+// client doesn't want to download it. The client removes the package from its own list, too. Both lists must
+// be the same: the objects in their packages are numbered in the order of the list, and network packets refer
+// to objects by these numbers.
 void SkipPackage(UPackageMap* Map, const FGuid& Guid);

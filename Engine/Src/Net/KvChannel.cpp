@@ -86,9 +86,10 @@ FString UChannel::Describe()
 
 // ---- Sending -----------------------------------------------------------------------------------------------
 
-// Returns the last bunch if more data can be added to it, else null. It must be at the end of the packet, and
-// as reliable as the data: a reliable bunch is sent again if it is lost, and property values in it would then
-// overwrite newer ones.
+// Returns the last bunch of the packet that is being filled, if more data can be added to it, else null. A
+// bunch is a piece of a channel's data. Reliable data needs a reliable bunch, which is sent again if it is
+// lost. Unreliable data, such as changed property values, must not be in such a bunch: when it is sent again,
+// its old values would overwrite newer ones.
 FOutBunch* UChannel::FindLastBunch(UBOOL IsReliable) const
 {
     checktext(!Closing, "!Closing");
@@ -190,7 +191,9 @@ void UChannel::ReceivedAck(INT AckPacketId)
     unguard;
 }
 
-// Removes only acknowledged bunches at the front, so that OutRec always starts with an unacknowledged one.
+// Frees the sent bunches at the start of the list OutRec, up to the first one that the other end hasn't
+// acknowledged yet. A bunch is a piece of the channel's data. Destroys the channel if the other end has
+// acknowledged its closing.
 void UChannel::ReceivedAcks()
 {
     guard(UChannel::ReceivedAcks);
@@ -226,8 +229,10 @@ void UChannel::ReceivedNak(INT NakPacketId)
     unguard;
 }
 
-// Resends the opening bunch periodically. Lost packets are normally detected by a gap in the
-// acknowledgements, but there are none before the other end knows the connection.
+// Repeats the first data of a connection every second until the other end has acknowledged it. Later, this
+// isn't necessary: when the other end acknowledges a packet, all earlier packets without an acknowledgement
+// count as lost, and their data is sent again. But if the very first packets are lost, the other end doesn't
+// know the connection yet, and acknowledges nothing.
 void UChannel::Tick()
 {
     guard(UChannel::Tick);

@@ -1,4 +1,5 @@
-// Lossless compression: the chain of codecs, run-length encoding and move-to-front.
+// Lossless compression. FCodecFull applies several codecs one after the other. Two of these codecs are in
+// this file, too: run-length encoding and move-to-front.
 
 #include <algorithm>
 

@@ -37,10 +37,14 @@ public:
             SortGroups(Length);
     }
 
-    TArray<INT> Order; // for each rank in the sorted order, the position in the block
-    // For each position in the block, the group of the suffix that starts there. The number of a group is the
-    // rank of its first suffix. After the sorting, each suffix has a group of its own, so this is the rank of
-    // the suffix.
+    TArray<INT> Order; // for each rank in the sorted order, the position where its suffix starts
+    // For each position in the block, the number of the group to which the suffix that starts there belongs.
+    //
+    // A group consists of suffixes that are equal in all bytes compared so far. Each round of the sorting
+    // compares more bytes, and so divides the groups further. In the end, each suffix has a group of its own.
+    //
+    // The number of a group is the rank of its first suffix in the sorted order. So in the end, this array
+    // contains the rank of each suffix.
     TArray<INT> Groups;
 
 private:
@@ -114,19 +118,21 @@ struct FSortedBlock
     INT Num, First, Last;
     const BYTE* Bytes;
 
-    // Returns, for each suffix of the block, the suffix that starts one byte later. Decode follows these
-    // links from byte to byte. A suffix is identified by its rank i, which is its index in the sorted order.
-    // Bytes[i] is the byte in front of it. Example for the block "nana":
-    //   i  suffix  Bytes[i]  both together
-    //   0  ana     n         nana
-    //   1  a       n         na
-    //   2  nana    (none)
-    //   3  na      a         ana
-    //   4  (end)   a         a
-    // The last column contains the suffixes again, each beside the one that starts a byte later. Sorted, this
-    // column is ana, a, nana, na, from the rows 3, 4, 0 and 1. So the result begins with 3, 4, 0 and 1: the
-    // suffix after ana, for example, has the rank 3. To sort the column, the function only needs to sort the
-    // rows by Bytes[i], and rows with the same byte by i.
+    // Returns, for the rank of each suffix, the rank of the suffix that starts one byte later. Decode follows
+    // these links from byte to byte. The rank of a suffix is its index in the sorted order. Example for the
+    // block "nana":
+    //   rank  suffix  byte in front of it
+    //   0     ana     n
+    //   1     a       n
+    //   2     nana    (none)
+    //   3     na      a
+    //   4     (end)   a
+    // The suffixes aren't stored, only the bytes in front of them: Bytes contains these in the order of the
+    // ranks. The function combines each byte with its rank, and sorts these pairs: a3, a4, n0, n1. Each pair
+    // stands for a suffix. For example, a3 is an "a" in front of the suffix with rank 3, "na", and so stands
+    // for "ana". The sorted pairs stand for ana, a, nana and na, which are the suffixes with the ranks 0 to
+    // 3. The number in each pair is the rank of the suffix that starts one byte later. So the result begins
+    // with 3, 4, 0 and 1.
     TArray<INT> GetNextRanks() const
     {
         const auto GetSymbol = [&](INT Position)

@@ -65,9 +65,11 @@ public:
     }
 
 private:
-    // Builds the Huffman tree: joins the last two nodes of the list until one is left, and inserts each
-    // joined node in front of the first rarer one. The list starts in the order of the bytes, so the codes
-    // can be longer than necessary.
+    // Builds the Huffman tree from a list of nodes, which begins with one node for each byte value. Removes
+    // the last two nodes from the list and joins them in a new node. Inserts the new node in front of the
+    // first node that has a lower count. Repeats this until one node is left. The list starts in the order of
+    // the byte values, not of their counts. So the codes can be longer than necessary, but they are valid:
+    // the decoder reads the tree from the stream, and accepts any tree.
     void BuildTree()
     {
         TArray<INT> List;
@@ -116,7 +118,7 @@ private:
     TArray<FHuffmanNode> Nodes;
     INT Root = 0;
     FHuffmanCode Codes[256];
-    SQWORD NumBits = 0; // size of the Huffman tree and of the codes for all bytes, in bits
+    SQWORD NumBits = 0; // number of bits for the Huffman tree and for the codes of the whole input
 };
 
 UBOOL FCodecHuffman::Encode(FArchive& In, FArchive& Out, FCodecProgress*)

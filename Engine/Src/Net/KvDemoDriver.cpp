@@ -195,8 +195,9 @@ void UDemoRecDriver::TickDispatch(FLOAT DeltaTime)
     unguard;
 }
 
-// Plays the demo's records that are due. Before the player has a pawn, each frame plays a single record,
-// because the level is loaded between two of them.
+// Plays the demo's records that are due. Before the player has a pawn, plays only one record in each frame.
+// The first records tell which map the demo needs, and the engine loads this map between two frames. The
+// records after that describe actors in the map, so they must not be read earlier.
 void UDemoRecDriver::PlayRecords()
 {
     const FTime Start = appSeconds();
@@ -234,7 +235,9 @@ void UDemoRecDriver::PlayRecords()
 void UDemoRecDriver::EndPlayback()
 {
     ServerConnection->State = USOCK_Closed;
-    DemoEnded = 1; // Exec ignores commands from now on, so that the level handles them
+    // Makes Exec leave all commands to the level. Otherwise, it would answer the command DEMOPLAY below with
+    // the message that a demo is still playing, and the demo wouldn't start again.
+    DemoEnded = 1;
     ULevel* Level = NotifyTarget->NotifyGetLevel();
     if (Loop && Level)
         Level->Exec(*FString::Printf(TEXT("DEMOPLAY \"%s\""), *DemoURL.String()), *GLog);

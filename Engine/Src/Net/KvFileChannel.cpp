@@ -92,7 +92,9 @@ UBOOL UFileChannel::ReceivedRequest(FInBunch& Bunch)
         if (!Driver->NotifyTarget->NotifySendingFile(Connection, Guid))
             continue;
         Info = List(i);
-        Info.Linker = nullptr; // forgets the package's linker, which can be closed during the transfer
+        // Clears the pointer to the package's linker, because other code can destroy the linker during the
+        // transfer.
+        Info.Linker = nullptr;
         PackageIndex = i;
         appStrncpy(SourceFilename, *Info.FileName, INT(std::size(SourceFilename)));
         SendFile = GFileManager->CreateFileReader(SourceFilename);

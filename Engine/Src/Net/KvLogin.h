@@ -5,8 +5,8 @@
 
 constexpr INT NET_VERSION = ENGINE_VERSION;
 constexpr INT MIN_NET_VERSION = ENGINE_NET_VERSION;
-constexpr INT LAST_VERSION_WITHOUT_DISCONNECT =
-    420; // clients up to this version don't disconnect when they are refused
+// Clients up to this version don't disconnect when they are refused.
+constexpr INT LAST_VERSION_WITHOUT_DISCONNECT = 420;
 
 // Closes the control channel. The connection ends when the other end has acknowledged that.
 void CloseControlChannel(UNetConnection* Connection);

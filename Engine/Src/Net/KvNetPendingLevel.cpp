@@ -97,8 +97,9 @@ static void ReadUserFlag(UPendingLevel&, UNetConnection* Server, const TCHAR* Li
     Server->UserFlagWord = appAtoi(Line);
 }
 
-// Adds an announced package to the list. Ignores packages after the welcome, because downloads refer to
-// packages by index.
+// Adds a package that the server uses to the client's list. The server first announces all packages, and then
+// sends the message WELCOME. At that moment the client checks the whole list, and finds out which packages it
+// must download. A package that is announced later would miss these checks, so it is ignored.
 static void ReadPackage(UPendingLevel& Level, UNetConnection* Server, const TCHAR* Line)
 {
     if (Level.Success)
@@ -158,7 +159,10 @@ static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TC
 
     FURL Request = Level.URL;
     Request.Host.Empty();
-    Request.Port = FURL::DefaultPort; // omits the port, which would otherwise precede the map
+    // The login request doesn't need the port, because the server knows its own port. The request contains
+    // the URL as text, and this text names the port only if it isn't the default one. So setting the default
+    // port removes the port from the request.
+    Request.Port = FURL::DefaultPort;
     RemoveOptions(Level.URL, TEXT("game="));
     const FString Login =
         FString::Printf(TEXT("LOGIN RESPONSE=%i URL=%s"), Level.Engine->ChallengeResponse(Server->Challenge),
@@ -175,7 +179,8 @@ static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TC
 
 // ---- The welcome, and downloads ----------------------------------------------------------------------------
 
-// Returns whether an installed module provides the package: some consist of native code alone.
+// Returns whether a native code library with the package's name is installed. Some packages consist of such a
+// library alone. They have no package file, so there is nothing to download.
 static UBOOL HasModule(const FPackageInfo& Info)
 {
     return GFileManager->FileSize(*(FString(Info.Package->GetName()) + DLLEXT)) > 0;
@@ -187,10 +192,13 @@ static UBOOL IsAvailable(const FPackageInfo& Info)
     return appFindPackageFile(Info.Package->GetName(), &Info.Guid, Path) || HasModule(Info);
 }
 
-// Returns whether the game would use a file from the server as a package that belongs to installed native
-// code. Such a package has the same name as a native code library, and its script must fit that library.
-// Packages are found by their GUID. So the file may be in the download cache already, or the server may offer
-// it under another name with the same GUID.
+// Returns whether the game would load a file from a server in place of a package that belongs to installed
+// native code. This must not happen, because the script of such a package must fit the native code. The game
+// searches for the package's file by the GUID that the server has announced for it. This GUID can belong to a
+// wrong file in two cases:
+// - The download cache already contains a file with this GUID.
+// - The server has announced the same GUID for a second package, which the client lacks. The client would
+//   download that package, and then use its file for both.
 static UBOOL WouldReplaceCode(const FPackageInfo& Info, const TArray<FPackageInfo>& All)
 {
     if (!HasModule(Info))
@@ -218,8 +226,9 @@ static FString FindMismatchedModule(const UPackageMap* Map)
     return FString();
 }
 
-// Returns the reason why the missing files are too large, or an empty text. Counts whole disk blocks, because
-// many tiny files take much more space than their contents.
+// Checks the total size of the packages that the client must download. If they are larger than the client's
+// settings allow, or don't fit into the download cache, returns an error message, otherwise an empty text.
+// Counts whole disk blocks, because many tiny files take much more space than their contents.
 static FString CheckSize(const UNetDriver* Driver, const UPackageMap* Map)
 {
     constexpr SQWORD Megabyte = 1024 * 1024;

@@ -144,7 +144,8 @@ void UNetConnection::ReceivedNak(INT NakPacketId)
 
 // ---- Bunches -----------------------------------------------------------------------------------------------
 
-// Reads a bunch and delivers it to its channel. Returns 0 if the rest of the packet is unreadable.
+// Reads a bunch, which is a piece of a channel's data, and delivers it to its channel. Returns 0 if the rest
+// of the packet is unreadable.
 UBOOL UNetConnection::ReceivedBunch(FBitReader& Reader, INT PacketId)
 {
     const INT Start = Reader.GetPosBits() - 1;
@@ -177,7 +178,10 @@ UBOOL UNetConnection::ReceivedBunch(FBitReader& Reader, INT PacketId)
     return DispatchBunch(Bunch);
 }
 
-// Returns whether an unreliable bunch belongs to the existing channel or opens a new one.
+// Returns whether an unreliable bunch (a piece of a channel's data) can be delivered. If its channel exists,
+// the channel must be open, and the bunch must not be a late one from an earlier channel with the same index.
+// If there is no such channel, the bunch must both open and close a new one: it is then the only bunch of
+// that channel.
 static UBOOL IsWanted(const FInBunch& Bunch, const UChannel* Channel)
 {
     if (!Channel)
@@ -209,8 +213,9 @@ UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
     }
     if (!Channel)
     {
-        // There is no open channel with this number, so the next bunch in the sequence should open a new one.
-        // If it doesn't, it is a late bunch of the previous channel, which is closed already.
+        // No channel with this index is open, so the next bunch should open a new channel. (A bunch is a
+        // piece of a channel's data.) If it doesn't, it is a late bunch of the last channel with this index,
+        // which is closed already.
         const UBOOL IsLate = Bunch.ChSequence == InReliable[ChIndex] + 1 && !Bunch.bOpen;
         if (Bunch.bReliable && (IsLate || Bunch.ChType == CHTYPE_None))
         {
@@ -260,10 +265,17 @@ UChannel* UNetConnection::AcceptChannel(const FInBunch& Bunch)
 
 // ---- Sequences across channels -----------------------------------------------------------------------------
 
-// Maximum length of the lists SkippedAhead and Placeholders. Both contain entries for data of closed
-// channels: SkippedAhead for data that has arrived too early, and Placeholders for data that the other end
-// hasn't acknowledged yet. With a correct peer they stay shorter. If one gets longer, the connection is
-// closed.
+// Maximum length of the lists SkippedAhead and Placeholders. Both contain what is left of closed channels.
+//
+// A channel's data is sent in pieces, called bunches. Reliable bunches have sequence numbers, and the
+// receiver handles them in this order. When a channel is closed, the next channel with the same index
+// continues its numbers. So the receiver still needs all numbers of the closed channel, but no longer the
+// data:
+// - SkippedAhead contains numbers that this end has received, while an earlier number is still
+//   missing.
+// - Placeholders contains bunches that this end has sent, until the other end has acknowledged
+//   them. Their data was removed, and only their numbers are left.
+// With a correct peer, both lists stay short. If one of them gets longer than this, the connection is closed.
 constexpr INT MAX_HELD_SEQUENCES = 4096;
 
 void UNetConnection::NoteDelivery(INT ChIndex, INT ChSequence)
@@ -283,8 +295,10 @@ void UNetConnection::SkipSequence(INT ChIndex, INT ChSequence)
         State = USOCK_Closed;
 }
 
-// Called for each sent bunch of a channel that is being destroyed. Replaces unacknowledged bunches by empty
-// ones without a type, so that the sequence has no gap.
+// Called for each sent bunch of a channel that is being destroyed. A bunch is a piece of the channel's data.
+// If the other end hasn't acknowledged the bunch yet, this function removes its data, and keeps the rest as a
+// placeholder with the same sequence number. If the bunch was lost, the placeholder is sent instead, because
+// the other end waits for each sequence number.
 void UNetConnection::KeepPlaceholder(FOutBunch* Bunch)
 {
     if (Bunch->ReceivedAck || AckInternally || State == USOCK_Closed)

@@ -1,4 +1,5 @@
-// Sends packets: a packet number, then acknowledgements and bunches, then a 1 bit that marks the end.
+// Sends packets. A packet consists of its number, then acknowledgements and bunches (the data units of
+// channels), and finally a 1 bit that marks the end.
 
 #include "Engine.h"
 #include "Net/KvChannel.h"
@@ -9,7 +10,8 @@ void UNetConnection::InitOut()
     Out = FBitWriter(MaxPacket * 8);
 }
 
-// Makes room in the packet for an acknowledgement or a bunch, by starting a new packet if necessary.
+// Makes room for SizeBits more bits in the current packet. If they don't fit, sends this packet and starts a
+// new one. Call this before you write an acknowledgement or a bunch, which is the data unit of a channel.
 void UNetConnection::PreSend(INT SizeBits)
 {
     guard(UNetConnection::PreSend);
@@ -56,7 +58,10 @@ void UNetConnection::SendAck(INT AckPacketId, UBOOL FirstTime)
 
 void UNetConnection::PurgeAcks()
 {
-    // Empties the list of acknowledgements first, because SendAck can start a new packet, which adds entries.
+    // RepeatAcks lists the acknowledgements that were sent once and must be sent a second time. The loop
+    // works on a copy of the list, and RepeatAcks itself is emptied. This is necessary because SendAck can
+    // finish the current packet. The acknowledgements in that packet are then added to RepeatAcks, and must
+    // stay there until the next call.
     const TArray<INT> Acks = std::exchange(RepeatAcks, {});
     for (const INT PacketId : Acks)
         SendAck(PacketId, 0);
@@ -64,7 +69,9 @@ void UNetConnection::PurgeAcks()
 
 // ---- Bunches -----------------------------------------------------------------------------------------------
 
-// Writes a bunch's header. Returns the position of its last field, the length of the bunch's data.
+// Writes the header of a bunch, which is the data unit of a channel. The last field of the header contains
+// the length of the bunch's data. Returns the position of this field, so that SendAddition can replace the
+// length when it adds data to the bunch.
 static FBitWriterMark WriteHeader(FBitWriter& Header, const FOutBunch& Bunch, INT MaxPacket)
 {
     FBitWriterMark().Pop(Header);

@@ -27,8 +27,10 @@ void SerializeCall(FArchive& Ar, UPackageMap* Map, const UFunction* Function, BY
     }
 }
 
-// Returns the entry with the function's index in network packets, or null if the other end has no such
-// function. MaxIndex receives the number of indices.
+// Searches the list of replicated fields of the actor's class for a function. The NetIndex of the result
+// stands for the function in network packets. Returns null if the list doesn't contain the function, because
+// the other end doesn't know it. MaxIndex receives the length of the list, which determines how many bits the
+// index takes in a packet.
 static const FFieldNetCache* FindField(UNetConnection* Connection, AActor* Actor, UFunction* Declared,
                                        INT& MaxIndex)
 {
@@ -85,8 +87,9 @@ static UActorChannel* FindChannel(UNetConnection* Connection, AActor* Actor)
 static UBOOL CallRemotely(AActor* Actor, UFunction* Function, void* Parms, FFrame* Stack)
 {
     guard(AActor::ProcessRemoteFunction);
-    // The result 1 keeps the function from running here: a client runs functions of replicated actors only if
-    // they are simulated.
+    // The result of this function for a call that isn't sent to another machine: 0 runs the call on this
+    // machine, and 1 ignores it. It is ignored if another machine controls the actor and the function isn't
+    // declared as simulated.
     const UBOOL Absorb = Actor->Role <= ROLE_Simulated && !(Function->FunctionFlags & FUNC_Simulated);
     ULevel* Level = Actor->XLevel;
     if (const UNetDriver* Demo = Level->DemoRecDriver)
@@ -112,7 +115,9 @@ static UBOOL CallRemotely(AActor* Actor, UFunction* Function, void* Parms, FFram
     const FFieldNetCache* Field = FindField(Connection, Actor, Declared, MaxIndex);
     if (!Field)
         return 1;
-    if (Stack) // evaluating the parameters runs script, which can destroy the connection
+    // Reads the parameters before the connection is used. Reading them runs script, which can close the
+    // connection.
+    if (Stack)
         Stack->ReadParms(Function, Parms);
     if (Actor->bDeleteMe)
         return 1;
@@ -134,11 +139,14 @@ UBOOL AActor::ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* St
 
 // ---- Calls in demos ----------------------------------------------------------------------------------------
 
-// Returns whether the recorded player of a demo would have received this remote function call
+// Returns whether a call of this function must be written into the demo that is being recorded. A demo is a
+// recording of the network packets that a server sends to a client. So it contains only the calls that a
+// server would send.
 static UBOOL IsRecorded(AActor* Actor, UFunction* Declared)
 {
-    // On a client, only actors that the client itself has spawned have the role Authority. The server doesn't
-    // know them and never sends calls of their functions, so the demo doesn't contain such calls either.
+    // Here a client records the demo. On a client, only actors that the client itself has spawned have the
+    // role Authority. The server doesn't know these actors, so it never sends calls of their functions. The
+    // demo contains only what a server sends, so it must not contain such calls.
     if (Actor->Level->NetMode == NET_Client && Actor->Role == ROLE_Authority)
         return 0;
     const FDemoView View(Actor);
@@ -163,7 +171,9 @@ void AActor::ProcessDemoRecFunction(UFunction* Function, void* Parms, FFrame* St
     if (!Field)
         return;
 
-    // reads the parameters, then restores the code pointer, because the call itself reads them again
+    // The demo needs the values of the parameters, so this code reads them from the script. Afterwards, the
+    // function is also called as usual, which reads the parameters from the script once more. So Stack->Code
+    // is set back to the first parameter.
     if (Stack)
     {
         BYTE* const Code = Stack->Code;

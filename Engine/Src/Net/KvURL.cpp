@@ -118,8 +118,10 @@ UBOOL FURL::Read(const FURL* Base, FString Text, ETravelType Type)
         Portal = Base->Portal;
     }
     if (Type != TRAVEL_Absolute)
-        // Keeps options such as the player's name, but not these four. They make a single travel store, load
-        // or restart a level, and must not do so again at the next one.
+        // Takes over the options of the old URL, such as the player's name. Leaves out the four options
+        // below, because each of them is meant for a single change of level. For example, PUSH saves the
+        // level that the player leaves, and LOAD loads a saved game. If the new URL contained them, this
+        // would happen again at the next change.
         for (const FString& Option : Base->Op)
             if (!(Option == TEXT("PUSH") || Option == TEXT("POP") || Option == TEXT("PEER") ||
                   Option == TEXT("LOAD")))
@@ -314,9 +316,9 @@ void FURL::AddOption(const TCHAR* Str)
 {
     guard(FURL::AddOption);
     const TCHAR* EqualsSign = appStrchr(Str, '=');
-    // Searches for an option with the same key, to replace it. In "name=value", the key is compared with its
-    // "=". An option without a value is compared with its terminating null character. So "load" doesn't match
-    // "loaded".
+    // If there is already an option with the same key, replaces it. KeyLength is the number of characters
+    // that must be equal. It includes the "=" behind the key, or, in an option without "=", the null
+    // character at its end. Otherwise "load" would match "loaded".
     const INT KeyLength = EqualsSign ? INT(EqualsSign + 1 - Str) : appStrlen(Str) + 1;
     for (FString& Option : Op)
         if (!appStrnicmp(*Option, Str, KeyLength))

@@ -1,5 +1,6 @@
-// Finds floors without a navigation point, which the scout's walk has missed: the scout follows one wall and
-// doesn't see areas behind others.
+// Adds navigation points to floors that the scout's walk (KvScoutWalk.cpp) has missed. The scout is a pawn
+// that follows a wall of the level to find places for navigation points. It doesn't see areas behind other
+// walls.
 
 #include <algorithm>
 #include <array>
@@ -31,10 +32,14 @@ static UBOOL IsEntrance(const ANavigationPoint* Point)
            Point->IsA(ALiftExit::StaticClass()) || Point->IsA(ATeleporter::StaticClass());
 }
 
-// Returns the nearest navigation point from which the scout, a pawn that tests the level's paths, can reach
-// the location. LastPoint is the point from which the scout could reach its previous location. If LastPoint still
-// works, returns LastPoint. Any other point must be reachable from LastPoint, directly or through one more point.
-// Returns null if there is none.
+// Returns a navigation point from which a pawn can walk to Location, or null if there is none. The scout, a
+// pawn that explores the level in small steps, has just reached Location. LastPoint is the navigation point
+// from which a pawn can walk to the scout's previous location.
+//
+// If Location can be reached from LastPoint, too, the result is LastPoint. Otherwise it is the nearest
+// suitable point. A point is suitable only if a pawn can walk to it from LastPoint, directly or through one
+// more point. This keeps the path network connected: the scout has walked from the area around LastPoint to
+// Location, so there must be a route for other pawns, too.
 ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Location, ANavigationPoint* LastPoint,
                                             FFloorSearch& Search)
 {
@@ -79,8 +84,9 @@ ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Location, ANavigation
     return Best;
 }
 
-// Searches the whole area that the scout can reach on foot from its location. Adds navigation points where
-// the path network doesn't cover the area.
+// Moves the scout, a pawn that explores the level, over the whole floor that it can reach on foot from its
+// present location. Adds a navigation point wherever a pawn couldn't walk to the scout from an existing one.
+// First is the navigation point where this search begins.
 void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
 {
     constexpr FLOAT Step = 16, MinStep = 12;

@@ -46,8 +46,9 @@ struct FNoise
     }
 };
 
-// Stores a noise in the pawn that made it. Returns 0 if the noise is close to one of the last two and not
-// louder.
+// Returns whether other pawns must be told of a noise. They aren't told if the same pawn has made another
+// noise at almost the same place in the last 0.2 seconds, and that was about as loud or louder. For this
+// comparison, each pawn stores up to two of its noises.
 static UBOOL RememberNoise(APawn* Maker, const FVector& Point, FLOAT Now, FLOAT Loudness)
 {
     const FNoise First = {Maker->Noise1Spot, Maker->Noise1Time, Maker->Noise1Loudness},

@@ -54,9 +54,10 @@ FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFl
             Current->FirstHop = Current;
             Current->RouteLink = nullptr;
         }
-        // Hop is the first navigation point of the pawn's route to Current. If the pawn already stands on
-        // Current, Hop is Current itself. If a closed door blocks the way to the first point, Hop is null,
-        // and the item at Current is ignored.
+        // This loop visits the navigation points around the pawn, and looks for the best item. Current is the
+        // visited point. Hop is the point to which the pawn must go first on its way to Current. If the pawn
+        // already stands on Current, Hop is Current itself. If the way begins with a door that the pawn can't
+        // open, Hop is null, and an item at Current is ignored.
         ANavigationPoint* Hop = Current == First ? First : Current->FirstHop;
         if (Hop && IsBetterItem(this, Current, bPredictRespawns, BestWeight))
         {
@@ -94,9 +95,11 @@ FLOAT APawn::findPathTowardBestInventory(AActor*& BestPath, UBOOL bClearPaths, F
                                          UBOOL bPredictRespawns)
 {
     guard(APawn::findPathTowardBestInventory);
-    // The function returns the weight of the best item: its value to the pawn, divided by the length of the
-    // route. If the pawn is away from the path network, it must first walk there, and no item is rated yet.
-    // The function then returns this weight. It is tiny, so that any real item counts for more.
+    // Result of findPathTowardBestInventory if the pawn doesn't stand on a navigation point. Usually the
+    // result is the weight of the best item: the item's value to the pawn, divided by the length of the
+    // route. But the search for items must start at a navigation point. So the pawn is first sent to the
+    // nearest one, and the result is ApproachWeight. This is less than the weight of almost any item, so a
+    // pawn that already knows of an item prefers that.
     constexpr FLOAT ApproachWeight = 0.00005f;
     BestPath = nullptr;
     if (!HasPaths(XLevel))
@@ -202,9 +205,11 @@ UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
     {
         ANavigationPoint* Point;
         INT Next;
-        // Whether this is the second pass through the point's edges. For each edge, a pass visits the start
-        // if it is new, or else the end. If the first pass has visited the start of an edge, the second one
-        // visits the end.
+        // 1 while the search goes through this point's list of edges for the second time. In a correct path
+        // network, the first time is enough: each edge in the list starts at this point, and the search
+        // visits the point at its other end. In a damaged network, the list can contain an edge between two
+        // other points. The search then visits the edge's start the first time, and the edge's end the second
+        // time.
         UBOOL bSecondPass;
     } Stack[MaxPoints] = {{First, 0, 0}};
     ANavigationPoint* Visited[MaxPoints] = {First};

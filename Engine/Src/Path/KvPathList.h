@@ -25,13 +25,18 @@ public:
     // were found before. If the pawn stands on its MoveTarget, the route starts there.
     void FindVisiblePaths(APawn* Pawn, const FVector& Dest, FSortedPathList& DestList, UBOOL bClearPaths,
                           UBOOL& bStartFound, UBOOL& bDestFound);
-    UBOOL findEndPoint(APawn* Pawn, UBOOL& bOnTop); // finds the nearest point that the pawn can reach
+    // Searches this list for the navigation point that is nearest to the pawn and that it can reach directly.
+    // Removes all nearer points from the list. bOnTop receives 1 if the pawn already stands on the point
+    // found. Returns 0 if the pawn can't reach any point.
+    UBOOL findEndPoint(APawn* Pawn, UBOOL& bOnTop);
 
     // Returns whether the pawn can go directly to Dest, without a route. Before the call, the list contains
     // the navigation points where a route could start, and the pawn stands on the first of them. If the pawn
     // can't go directly, its route starts at this first point, so the function removes all others.
     UBOOL checkAnchorPath(APawn* Pawn, const FVector& Dest);
-    void expandAnchor(APawn* Pawn); // lets the backward search also end at neighbours of the pawn's own point
+    // Marks the navigation points with which the pawn's route can begin. The pawn stands on the first point
+    // of this list, so these are the neighbours of that point.
+    void expandAnchor(APawn* Pawn);
 
     // Changes BestPath, the first point of the route, to another navigation point near the pawn if the route
     // is shorter from there.
@@ -78,31 +83,40 @@ inline UBOOL HasPaths(ULevel* Level)
     return Level->GetLevelInfo()->NavigationPointList && Level->ReachSpecs.Num();
 }
 
-// The open list of a route search: the navigation points that were reached but not visited yet. They are
-// linked by OpenNext and OpenPrev, and sorted by weight, which is the cost of the route to them. Insert walks
-// along the list to find the place of a new point. The walk starts in the middle of the list. If the new
-// point belongs before the middle, the walk starts at the point that is being visited. A walk over more than
-// MaxSteps points fails, and the whole search with it. If the list is so short that no walk can fail, Insert
-// takes a short cut: it starts at a recently inserted point with a slightly lower weight. This leads to the
-// same place in fewer steps.
+// The open list of a route search: the navigation points that the search has reached but not visited yet. The
+// list is sorted by weight, which is the cost of the route to a point. OpenNext and OpenPrev link the points.
+//
+// To insert a point, the function Insert walks along the list until it finds the right place. If it passes
+// more than MaxSteps points on the way, the whole search fails, which limits its duration. To keep the walk
+// short, FindStart chooses where it begins:
+// - If the new point belongs in the first half of the list, the walk begins at the start of the list.
+// - If the new point belongs in the second half, the walk begins in the middle.
+//
+// A point that was inserted recently can lie even closer to the right place. The walk begins there only if
+// the list has at most MaxSteps points. In a longer list, this shortcut could save a search that would fail
+// otherwise. Its success would then depend on which points happened to be inserted before.
 class FOpenList
 {
 public:
-    // Creates a list that begins with Start. Script can start a search without clearing the results of an
-    // earlier one. Start may then still be linked to points of that search, which become a part of this list.
-    // Their number is unknown, so NumOpen gets a huge value. Insert then treats the list as a long one and
-    // never takes its short cut.
+    // Creates an open list that begins with Start. Usually it contains no other point yet. But script can
+    // start a search without clearing the results of an earlier one. Start may then still be linked to points
+    // of the earlier search, which become a part of this list. Their number is unknown, so NumOpen, the upper
+    // bound of the list's length, gets a huge value.
     explicit FOpenList(ANavigationPoint* Start)
         : Middle(Start)
         , NumOpen(Start->OpenNext ? INFINITE_WEIGHT : 1)
     {
     }
 
-    // Inserts a navigation point that was reached from Current into the open list, or moves it within the
-    // list. Returns 0 if the walk along the list is too long.
+    // Inserts Point into the open list, or moves it to its new place if the list contains it already. Current
+    // is the point that the search is visiting. To find the right place, Insert walks along the list. If it
+    // passes more than MaxSteps points, it returns 0, and the search must end. This limits the time that a
+    // search can take.
     UBOOL Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT Weight);
-    // Moves the pointer Middle forwards, so that it stays near the middle of the list, where Insert starts
-    // its walk. Must be called after each visited point, because the list then begins one point later.
+    // Moves the pointer Middle forwards, so that it stays near the middle of the open list. When Insert looks
+    // for a place in the second half of the list, it begins at Middle to save time. Call this function each
+    // time the search has visited a point. The visited point was the first of the list and no longer belongs
+    // to it, so the middle of the list has shifted.
     void AdvanceMiddle();
 
 private:
@@ -116,8 +130,9 @@ private:
     ANavigationPoint* Middle;
     INT Balance = 1, NumSteps = 0;
     INT NumOpen; // upper bound of the open list's length
-    // The navigation points that were inserted last, hashed by weight. Insert can start its walk along the
-    // list at one of them. Visited points needn't be removed from this table, because they keep their links
-    // to the rest of the list.
+    // Navigation points that were inserted recently, hashed by weight. When Insert looks for the place of a
+    // new point, it can begin at one of them instead of at the start of the list. The table can also contain
+    // points that the search has visited since then. They no longer belong to the list, but they do no harm:
+    // FindStart only uses points that are heavier than the point being visited, and visited points never are.
     ANavigationPoint* RecentPoints[64] = {};
 };

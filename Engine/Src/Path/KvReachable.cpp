@@ -10,8 +10,9 @@ constexpr INT MAX_PASSES = 101;
 // less than MIN_STEP. For the last step, which should end at the goal, the minimum is MIN_LAST_STEP.
 constexpr FLOAT MIN_STEP = 4.1f, MIN_LAST_STEP = 8;
 
-// Counts nested reachability searches. A pawn's route can alternate between water and air, and each change
-// starts a new search.
+// Limits how deeply reachability searches can be nested. For example, a pawn's route can alternate between
+// water and air. At each change, the search starts another search for the rest of the route. Each search
+// creates an object of this class, and gives up if IsTooDeep returns 1.
 class FSearchDepth
 {
 public:
@@ -40,9 +41,10 @@ static FVector GetStep(const FVector& Direction, FLOAT Step, FLOAT& MinMove)
 
 // ---- Walking -----------------------------------------------------------------------------------------------
 
-// Returns whether a pawn on a slope has reached its goal. The pawn is close to the goal horizontally, but too
-// far above or below it for level ground. On a slope, that is accepted if the ground rises or falls by this
-// height within the radius of the pawn or the goal.
+// Returns whether a pawn on a slope has reached its goal. Horizontally, the pawn is at the goal already. But
+// the difference in height between pawn and goal is greater than MaxZ, the limit on level ground. On a slope,
+// the limit must be higher, because the ground rises or falls between the two. So this function adds the
+// height that the slope gains within the radius of the pawn or the goal.
 static UBOOL IsNearOnSlope(const APawn* Pawn, FLOAT Height, FLOAT MaxZ, FLOAT FloorZ, const AActor* Goal)
 {
     if (FloorZ <= 0.7f || FloorZ >= 0.95f)

@@ -33,16 +33,24 @@ void APawn::SetRouteCache(ANavigationPoint* First)
 
 // ---- Open points -------------------------------------------------------------------------------------------
 
-// Returns a point of the open list with a lower weight, from which Insert walks to the place where the new
-// point belongs.
+// Returns the point at which Insert begins its walk along the open list. This list contains the points that
+// the search must still visit, sorted by weight. Insert walks along it to find the place of a new point. The
+// returned point has a lower weight than the new one, so it lies before that place. Weight is the weight of
+// the new point. Current is the point that the search is visiting.
 ANavigationPoint* FOpenList::FindStart(ANavigationPoint* Current, INT Weight)
 {
     ANavigationPoint* const Start = Middle->RouteWeight < Weight ? Middle : Current;
-    // Insert walks along the list from Start, and fails if it passes more than MaxSteps points. The loop
-    // below finds a later point from which the walk is shorter. That must not change the result of a search,
-    // so the loop runs only if the walk from Start can't fail. With at most MaxSteps open points, it can't.
-    // But Middle can lie before Current, the point that is being visited. The walk then also passes visited
-    // points, which NumOpen doesn't count, and might fail.
+    // Insert could always begin its walk at Start. But a recently inserted point may be closer to the place
+    // of the new point, which saves time. The loop below looks for such a point.
+    //
+    // This shortcut must not change the result of the search. The search fails if the walk passes more than
+    // MaxSteps points. If the shortcut prevented such a failure, the result would depend on which points
+    // happened to be inserted before. So the shortcut is used only if the walk from Start is sure to succeed,
+    // too. This isn't sure in two cases:
+    // - The list has more than MaxSteps open points. NumOpen is their number.
+    // - Middle, the pointer to the middle of the list, lies before Current, the point that the
+    //   search is visiting. The points between the two were visited already, so NumOpen doesn't
+    //   count them. But a walk that begins at Middle passes them, too, and can become too long.
     const UBOOL bMiddleMayPrecedeCurrent = Middle != Current && Middle->RouteWeight <= Current->RouteWeight;
     if (NumOpen > MaxSteps || bMiddleMayPrecedeCurrent)
         return Start;

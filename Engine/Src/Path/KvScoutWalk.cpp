@@ -1,4 +1,5 @@
-// The scout's walk: follows the walls of a level, and places a node wherever it loses sight of the last one.
+// Simulates the walk of the scout, a pawn that follows the walls of a level. Places a navigation point
+// wherever a pawn could no longer walk from the last one to the scout.
 
 #include "KvTrial.h"
 #include "Path/KvPathBuilder.h"
@@ -17,7 +18,9 @@ void FPathBuilder::getScout(ULevel* InLevel)
     for (INT i = 0; i < Level->Actors.Num(); i++)
         if (AScout* Found = Cast<AScout>(Level->Actors(i)); Found && !Found->bDeleteMe)
             Scout = Found;
-    if (!Scout) // spawning fails if the origin is inside of solid space
+    // The last argument of SpawnActor (bNoFit) creates the scout even where it doesn't fit. Otherwise this
+    // would fail in levels with solid space at their origin.
+    if (!Scout)
         Scout = static_cast<APawn*>(Level->SpawnActor(AScout::StaticClass(), NAME_None, nullptr, nullptr,
                                                       FVector(0, 0, 0), FRotator(0, 0, 0), nullptr, 1));
     Scout->SetCollisionSize(18, 39);
@@ -133,7 +136,10 @@ void FPathBuilder::testPathsFrom(FVector Start)
 
 // ---- The walk ----------------------------------------------------------------------------------------------
 
-// The state of the scout's walk. Its anchor is the last navigation point from which the scout can be reached.
+// The state of the scout's walk along the walls of a level. The scout is a pawn that looks for places where
+// the level needs navigation points. Its anchor is a navigation point from which a pawn can walk to the
+// scout. When the scout has gone too far for that, it gets another anchor: an existing point nearby, or a new
+// one.
 struct FPathBuilder::FWalk
 {
     FVector Dir;
@@ -182,8 +188,9 @@ ANavigationPoint* FPathBuilder::newPath(FVector Location)
     unguard;
 }
 
-// Gives the scout a new anchor (a navigation point from which it can be reached): places a point where the
-// scout was before it lost the old anchor, or uses an existing point nearby
+// Gives the scout a new anchor, which is a navigation point from which a pawn can walk to the scout. Places
+// this point at LastLocation, where the scout was before its last step. If an existing point is very close to
+// that location, uses the existing point instead.
 void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& LastLocation, ANavigationPoint* Nearest)
 {
     constexpr INT MaxUses = 10;
@@ -213,8 +220,10 @@ void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& LastLocation, ANaviga
                Point->Location.Y);
 }
 
-// Called when the scout can't be reached any more from its anchor, the last navigation point. Finds another
-// anchor, or places a navigation point in between.
+// Gives the scout a new anchor after it has lost the old one. The scout is a pawn that walks along the
+// level's walls, to find places for navigation points. Its anchor is a navigation point from which a pawn can
+// walk to the scout. The new anchor is an existing navigation point if possible. Otherwise the function moves
+// a point or places a new one. LastLocation is where the scout was before its last step.
 void FPathBuilder::Reanchor(FWalk& Walk, const FVector& LastLocation)
 {
     constexpr FLOAT Range2 = 256 * 256, Beside2 = 50 * 50, Around2 = 800 * 800;
@@ -255,9 +264,16 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& LastLocation)
         return;
     }
 
-    // Best, the nearest navigation point, is so close that a new point beside it would be of little use. So
-    // Best is moved instead: halfway towards the scout's last location, or to that location itself. This
-    // requires that all neighbours of Best can still be reached from the new location.
+    // No existing navigation point can become the scout's new anchor. An anchor must fulfil two conditions: a
+    // pawn can walk from it to the scout, and a pawn can walk to it from the way that the scout has come.
+    // Best is the nearest point that fulfils the first condition, but it doesn't fulfil the second. A new
+    // point on the scout's way could connect the two. But Best is so close that two points side by side would
+    // be of little use.
+    //
+    // So Best itself is moved towards LastLocation, where the scout was before its last step. It moves
+    // halfway if a pawn can still walk from there to all neighbours of Best. Otherwise it moves to
+    // LastLocation, if a pawn can walk to the neighbours from there. If neither is possible, a new point is
+    // placed after all, unless Best is very close to the scout.
     GLog->Logf(TEXT("Check closest path %s"), Best->GetName());
     const FVector Middle = (LastLocation + Best->Location) * 0.5f;
     UBOOL bFromMiddle = 1, bFromLast = 1;

@@ -76,8 +76,9 @@ private:
     {
         return Trace(Pawn, Start, Start + Delta, Pawn->GetCylinderExtent()) == 1;
     }
-    // Makes the point at Delta from the pawn its new destination. Returns 0 if the way there, or from there
-    // along Onward, is blocked.
+    // Tries a detour in two parts: first the movement Delta from the pawn's location, then the movement
+    // Onward. If both are free, the point between them becomes the pawn's new destination. Returns 0 if one
+    // of them is blocked.
     UBOOL TryDetour(const FVector& Delta, const FVector& Onward) const
     {
         if (!IsFree(Location, Delta) || !IsFree(Location + Delta, Onward))

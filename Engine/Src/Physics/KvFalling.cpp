@@ -224,8 +224,9 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
         }
         if (bFarMoved || bBounce)
             continue;
-        // Computes the velocity from the change of location only after a collision. In short steps, the
-        // location is too imprecise for this.
+        // An obstacle has changed the actor's movement, so its velocity is computed again, from the distance
+        // that it has really moved. Without an obstacle, the velocity from above is more precise: locations
+        // are rounded, and dividing the rounding error by a short time would make it large.
         if (HasHit)
             Velocity = (Location - PrevLocation) / TimeTick - Current;
         if (Velocity.Z < OldVelocity.Z || OldVelocity.Z >= 0)

@@ -1,15 +1,18 @@
 #pragma once
-// Helpers for the physics steps, which move actors.
+// Helpers for the functions that simulate the physics of actors, in short time steps.
 //
-// A step moves the actor through the level, which raises events. These can destroy the actor, place it
+// In each step, the actor moves through the level, which raises events. These can destroy the actor, place it
 // elsewhere (bFarMoved) or change its physics mode. The rest of the step must be skipped then.
 
 #include "Engine.h"
 
-constexpr INT MAX_STEPS = 8; // maximum number of steps of an actor per frame, in all physics modes together
+// The movement of an actor in one frame is simulated in at most this many time steps. If the actor changes
+// its physics mode during the frame, the time steps of all modes count together.
+constexpr INT MAX_STEPS = 8;
 constexpr FLOAT MIN_FLOOR_Z = 0.7f;  // minimum Z of the normal of ground that pawns can stand on
 constexpr FLOAT MIN_SLOPE_Z = 0.01f; // minimum Z of the normal of slopes that pawns slide down
-constexpr FLOAT MIN_GRIP = 3.3f;     // minimum of normal Z * ground friction; below it, actors slip
+// Actors slip on a slope if the Z of its normal, multiplied by the zone's ground friction, is less than this.
+constexpr FLOAT MIN_GRIP = 3.3f;
 // When a pawn changes its physics mode within a frame, for example because it lands, the new mode moves it
 // for the rest of the frame. If this rest is shorter than MIN_TIME_LEFT, in seconds, it is skipped.
 constexpr FLOAT MIN_TIME_LEFT = 0.01f;
@@ -37,14 +40,16 @@ inline FLOAT HorizontalDistance(const FVector& A, const FVector& B)
     return (A - B).Size2D();
 }
 
-// Returns the unused time of a step that ended early because the ground ended.
+// Returns how much of a time step is left after an actor has moved only a part of the way Delta, because the
+// ground ended there. TimeTick is the duration of the whole step.
 inline FLOAT GetUnusedTime(const FVector& Delta, const FVector& Start, const FVector& End, FLOAT TimeTick)
 {
     const FLOAT Length = Delta.Size();
     return Length > 0 ? (1.f - Min(HorizontalDistance(Start, End) / Length, 1.f)) * TimeTick : 0.f;
 }
 
-// Returns the movement caused by gravity on a slippery slope; zero if it would lead upwards.
+// Returns how far gravity moves an actor down a slippery slope in the time DeltaTime. On almost level ground,
+// rounding errors could make this tiny movement point upwards. The result is zero then.
 FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime);
 
 // Simulates a fall or a jump. Hit receives the landing point.

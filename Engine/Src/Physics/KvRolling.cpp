@@ -218,8 +218,9 @@ void AActor::physTrailer(FLOAT DeltaTime)
     }
     XLevel->FarMoveActor(this, Point, 0, 1);
     if (!bDeleteMe)
-        // Sets the rotation, and sends the touch events for the new location, which FarMoveActor doesn't do.
-        // The distance is tiny but not zero, because MoveActor sends no events for a mere rotation.
+        // FarMoveActor has moved this actor without rotating it and without sending touch events. MoveActor
+        // does both. But it sends no touch events if it only rotates the actor. So this call also moves the
+        // actor by a tiny distance.
         XLevel->MoveActor(this, FVector(0.01f, 0, 0), NewRotation, Hit);
     unguard;
 }

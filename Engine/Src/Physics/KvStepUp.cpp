@@ -77,13 +77,16 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
 {
     guard(APawn::stepUp);
     constexpr FLOAT MinStepLength = 12, MaxWallZ = 0.2f;
-    constexpr INT MaxSteps = 64; // maximum recursion depth: a huge move would always find more walls
+    constexpr INT MaxSteps = 64; // limits the recursion: a very long movement can meet many walls
     static INT NumSteps = 0;
     const TScopedValue<INT> Steps(NumSteps, NumSteps + 1);
     if (Mount(-GravDir, Hit))
         return;
     const BYTE OldPhysics = Physics;
-    const UBOOL WasFarMoved = bFarMoved; // already 1 if the pawn has pushed a crate earlier in this frame
+    // The flag bFarMoved normally tells that an event has placed the pawn elsewhere. This function must end
+    // then. But pushing a crate sets the flag, too. If the pawn has already pushed a crate in this frame, the
+    // flag is set from the start. So CanContinue tests whether the flag has changed since then.
+    const UBOOL WasFarMoved = bFarMoved;
     const auto CanContinue = [&] { return !bDeleteMe && bFarMoved == WasFarMoved && Physics == OldPhysics; };
     const auto Move = [&](const FVector& Movement) { XLevel->MoveActor(this, Movement, Rotation, Hit); };
     Move(GravDir * -MaxStepHeight);
@@ -97,9 +100,10 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
         if (const ADecoration* Pushed = FindPushed(this, DesiredDir, Hit))
         {
             const FLOAT OwnMass = Max(Mass, 1.f);
-            // At the end of the frame, the pawn's velocity is normally computed from its change of location.
-            // The crate has blocked the pawn, so this would stop it. The flag bFarMoved prevents that, and
-            // the pawn keeps the velocity that is set here.
+            // The player has run into a crate, and pushes it. He should go on more slowly, with the velocity
+            // that is set below. But at the end of the frame, a pawn's velocity is normally computed from its
+            // change of location. The crate has blocked the player in this frame, so this would stop him. The
+            // flag bFarMoved prevents this computation.
             bFarMoved = 1;
             Velocity *= OwnMass / (Max(Pushed->Mass, 1.f) + OwnMass);
             processHitWall(Hit.Normal, Hit.Actor);

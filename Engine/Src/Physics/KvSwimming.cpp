@@ -77,7 +77,6 @@ void APawn::startSwimming(FVector OldVelocity, FLOAT TimeTick, FLOAT RemainingTi
 // ---- Walls -------------------------------------------------------------------------------------------------
 
 // Called when a swimming or flying move is blocked: steps over a low obstacle, or slides along the wall.
-// MoveFurther performs a further move.
 template<class TMove>
 static void HandleBlockedMove(APawn* Pawn, const FVector& Movement, FCheckResult& Hit, TMove MoveFurther)
 {

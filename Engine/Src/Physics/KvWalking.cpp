@@ -1,4 +1,5 @@
-// Physics of walking pawns: ledges, steps, slopes, and the end of the ground.
+// Physics of walking pawns: climbing steps, sliding along steep slopes, stopping at ledges, and walking over
+// a ledge into a fall.
 
 #include "KvPhysics.h"
 
@@ -19,8 +20,10 @@ public:
     void Run();
 
 private:
-    // IsClear and HasRoom return whether nothing blocks the way from Start to End.
-    UBOOL IsClear(const FVector& Start, const FVector& End, DWORD Flags = TRACE_Solid) // traces a line
+    // Both functions return whether the way from Start to End is free. If it isn't, Hit describes the
+    // obstacle. IsClear tests a line. HasRoom tests a box that moves along this line; Size is half the size
+    // of the box.
+    UBOOL IsClear(const FVector& Start, const FVector& End, DWORD Flags = TRACE_Solid)
     {
         return Pawn->XLevel->SingleLineCheck(Hit, Pawn, End, Start, Flags);
     }
@@ -112,7 +115,9 @@ UBOOL FWalk::HasGroundAhead(const FVector& Ahead)
     return !HasRoom(Ahead, Ahead + GravDir * (Pawn->MaxStepHeight + 4), HalfExtent);
 }
 
-// Redirects the pawn's step along a ledge, or back from it.
+// Changes Delta, the pawn's next movement, because there is no ground ahead. The new movement leads along the
+// ledge, or back from it. IsCornered receives 1 if it differs much from the direction that the pawn wanted.
+// IsSideChecked receives 1 if it is already certain that the pawn won't fall there.
 void FWalk::TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL& IsCornered,
                            UBOOL& IsSideChecked)
 {
@@ -235,8 +240,9 @@ void FWalk::AvoidLedge()
 
 // ---- The move ----------------------------------------------------------------------------------------------
 
-// Moves the pawn. After hitting a slope that is too steep to walk on, the pawn slides along the slope until
-// it ends.
+// Moves the pawn by Delta. Once the pawn has hit a slope that is too steep to walk on, its next moves are
+// turned sideways, so that they lead along the slope and not against it. This ends when there is no such
+// slope ahead any more.
 void FWalk::MoveOverSlope()
 {
     constexpr FLOAT MinLook = 30, WideLook = 100;
@@ -345,7 +351,8 @@ UBOOL FWalk::IsSettled()
            Depth * Hit.Time >= MinHeight && Depth * Hit.Time <= MaxHeight;
 }
 
-// Finds the floor and moves the pawn to the right height above it. Returns 1 if that move ended the walk.
+// Finds the floor below the pawn, and moves the pawn to the right height above it. Returns 1 if the pawn no
+// longer walks after that: it swims, or an event has destroyed it.
 UBOOL FWalk::SettleOnFloor()
 {
     const UBOOL HasFloor = !HasRoom(Pawn->Location, Pawn->Location + Down, Extent, TRACE_Ground);

@@ -62,8 +62,9 @@ KV_FUNCTION(UBOOL, AActor, LoadGameSaveInfo, (FFrame & Stack, const FString& Fil
 
 // ---- Objects -----------------------------------------------------------------------------------------------
 
-// Reads or writes an object. If the object has state code, stores only its property values. The position in
-// the code isn't stored, because the code may have moved on when the file is loaded.
+// Reads an object from a file, or writes it. An object can have state code, which is script that runs over a
+// longer time. Only the property values of such an object are stored, and not its position in the script.
+// Otherwise reading the file would throw the running script back to an earlier position.
 static UBOOL SerializeObject(FArchive* File, UObject* Object)
 {
     const std::unique_ptr<FArchive> Ar(File);

@@ -23,8 +23,9 @@ struct FMapNames
         if (MapFile.InStr(FURL::DefaultMapExt) == INDEX_NONE)
             MapFile = MapFile + TEXT(".") + FURL::DefaultMapExt;
         const FString Folder = MapName.Left(INT(appGetFilePart(*MapName) - *MapName));
-        // Keeps the folder if the name contains one, because the editor plays copies of maps in another
-        // folder.
+        // A map name without a folder means a file in the game's map folder. But the name can also contain a
+        // folder. For example, when the user plays a map from the editor, the game loads a copy of the map
+        // that lies elsewhere.
         MapPath = Folder.Len() ? Folder + MapFile : GSys->MapPath * MapFile;
         const FString BaseName = MapFile.Left(Max(MapFile.InStr(FURL::DefaultMapExt) - 1, 0));
         ActorPath =

@@ -38,10 +38,14 @@ static UBOOL HasContent(const FString& Folder, const FString& Name)
     return GFileManager->FileSize(*(Folder * Name)) > 0;
 }
 
-// Copies the files of the level stack: the saved levels to which the player can return, numbered from 0.
-// Depth is the number of these levels. From and To return the old and the new file name of a level. The copy
-// replaces an older stack under the new names. If the older stack had more levels, deletes the files of these
-// additional levels.
+// Copies the files of the level stack, which contain the saved levels to which the player can return. The
+// copies get other names. For example, saving game 1 copies Game0.kvsa to Save10.kvsa, and Game1.kvsa to
+// Save11.kvsa.
+//
+// Depth is the number of levels on the stack. From and To are functions that take the number of a level: From
+// returns the name of its file, and To returns the name of the copy. Existing files with the names of the
+// copies are replaced. If they belong to a stack with more levels, the files of the additional levels are
+// deleted. Returns 0 if a file can't be copied.
 template<class TFrom, class TTo>
 static UBOOL CopyStack(FFileChanges& Changes, const FString& Folder, INT Depth, TFrom From, TTo To)
 {
@@ -61,7 +65,9 @@ static void CreateSlotFolder()
     GFileManager->MakeDirectory(appSaveSlotDir(), 0);
 }
 
-// Removes the moving-brush tracker while the level is saved, because its nodes must not be stored.
+// Removes the moving-brush tracker while the level is saved. The tracker has added BSP nodes for doors and
+// other movers to the level. These nodes must not be stored, because a loaded game creates its own tracker,
+// which adds them again.
 class FSavingLevel
 {
 public:

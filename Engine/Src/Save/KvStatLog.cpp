@@ -158,8 +158,9 @@ KV_FUNCTION(void, AStatLog, BrowseRelativeLocalURL, (FFrame & Stack, const FStri
         appLaunchDocument(*(GFileManager->GetDefaultDirectory() * URL));
 }
 
-// Starts the program that processes world logs. The program's exit code is read when the next such program
-// starts.
+// Starts an external program that processes world logs. The game doesn't wait for the program to end. So only
+// the next call of this function can check its exit code: bWorldBatchError then tells whether the previous
+// run has failed.
 KV_FUNCTION(void, AStatLog, ExecuteWorldLogBatcher, (FFrame & Stack))
 {
     static void* Batcher = nullptr;

@@ -8,5 +8,6 @@
 // default values. A local game clears them, too, as long as a class from a server is still loaded.
 void UpdateStatsSecret(UBOOL IsGuest);
 
-// Returns a checksum of the player's name and secret, which a server with statistics receives at the login
+// Returns a checksum of the player's name and secret. If a server keeps statistics, the client sends it this
+// checksum at the login. The server can then recognise the player without knowing the secret.
 FString GetLoginChecksum(const APlayerPawn* Player);

@@ -106,8 +106,8 @@ FLOAT USound::GetDuration()
 
 // ---- Streams -----------------------------------------------------------------------------------------------
 
-// Each element of StreamHandles is the handle of an audio stream, multiplied by 2. This bit is added while a
-// playing sound uses the stream.
+// The lowest bit of each element of StreamHandles. An element describes an audio stream: this bit is set
+// while a playing sound uses the stream, and the higher bits contain the stream's handle.
 static constexpr INT BoundBit = 1;
 
 void USound::AddStreamHandle(INT StreamHandle)

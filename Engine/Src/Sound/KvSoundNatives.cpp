@@ -72,22 +72,27 @@ struct FSoundCall
     {
         for (APawn *Pawn = Maker->Level->FirstPawn, *Next; Pawn; Pawn = Next)
         {
-            Next = Pawn->PawnNext; // read before the event, which can remove the pawn from the pawn list
+            // Reads the pointer to the next pawn before NotifyHearer sends an event to this one. The event
+            // can remove this pawn from the list, and the pointer would be lost.
+            Next = Pawn->PawnNext;
             if (Pawn->bIsPlayer && Pawn != Excluded)
                 NotifyHearer(Pawn);
         }
     }
 };
 
-// Returns whether a simulated function plays the sound. Such a sound isn't sent to other machines, because
-// they run the function themselves.
+// Returns whether the script function that plays the sound is declared with the word "simulated". Not only
+// the server runs such a function, but also each client. So each machine plays the sound for its own players,
+// and the server doesn't send it to the clients.
 static UBOOL IsSimulated(const FFrame& Stack)
 {
     const UFunction* Function = Cast<UFunction>(Stack.Node);
     return Function && (Function->FunctionFlags & FUNC_Simulated);
 }
 
-// Returns the player on another machine who controls the actor, and hears its sounds there
+// Returns the player who controls or owns the actor from another machine, or null if there is none.
+// PlayOwnedSound doesn't send the actor's sounds to this player, because his own machine has already played
+// them.
 static const AActor* GetRemotePlayer(const AActor* Actor)
 {
     for (const AActor* Candidate : {Actor, static_cast<const AActor*>(Actor->Owner)})

@@ -64,9 +64,12 @@ UBOOL FWaveModInfo::ReadWaveInfo(TArray<BYTE>& WavData)
 
 // ---- Reductions --------------------------------------------------------------------------------------------
 
-// Halves the sample rate: each new sample is a weighted mean of two old ones and the one before them. Bias
-// makes the values unsigned. Levels is the number of possible results. The rounding error is carried over to
-// the next sample.
+// Halves the sample rate. Each new sample is a weighted mean of three old ones: the two that it replaces, and
+// the one before them. This mean is rounded to one of Levels different values, for example 256 for samples of
+// 8 bits. The rounding error is carried over to the next sample, so that errors don't add up.
+//
+// The calculation needs unsigned samples. Bias is added to signed ones to make them unsigned, and OutBias is
+// subtracted from the results to make these signed.
 template<class TIn, class TOut>
 static void HalveSamples(BYTE* Samples, INT Count, INT Bias, INT Levels, INT OutBias)
 {
@@ -174,8 +177,8 @@ UBOOL FWaveModInfo::UpdateWaveData(TArray<BYTE>& WavData)
     *BlockAlignPtr = _WORD(*ChannelsPtr * (*BitsPtr / 8));
     *ByteRatePtr = *BlockAlignPtr * *RatePtr;
 
-    // The loop points of a WAVE file count frames: halving the rate changes them, reducing the sample width
-    // doesn't.
+    // The loop points of a WAVE file are numbers of samples. So they change when the sample rate is halved,
+    // but not when samples of 16 bits are reduced to 8 bits.
     const QWORD Scale = NewSampleBytes ? QWORD(SampleBytes) * *BitsPtr / NewSampleBytes : 0;
     for (DWORD Loop = 0; Scale && Loop < LoopCount; Loop++)
     {

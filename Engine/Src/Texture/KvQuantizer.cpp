@@ -247,8 +247,9 @@ _WORD FQuantizer::Average(const _WORD (&Words)[4]) const
     {
         for (const _WORD Word : Words)
             Mean[Channel] += Format.Get(Word, Channel);
-        // The mean of a channel that has only one bit is 1 if at least three of the four pixels have the bit
-        // set.
+        // This function merges four pixels into one pixel of the next smaller mip level. A channel with a
+        // single bit, such as alpha, can't store a mean. It becomes 1 if at least three of the four pixels
+        // have the bit set.
         const UBOOL IsFlag = Format.Bits[Channel] == 1;
         Mean[Channel] = (Mean[Channel] + IsFlag) / 4;
     }

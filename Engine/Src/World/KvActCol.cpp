@@ -7,10 +7,12 @@
 // to which the cube is assigned, and that of the actor.
 struct FCollisionLink
 {
-    AActor* Actor; // the actor that is in the cube; null if this link is unused
+    AActor* Actor; // the actor of this entry in the collision hash; null if the entry is unused
     FCollisionLink* Next;
-    // Identifies the cube, because a hash bucket can contain the links of several cubes. If two of them have
-    // the same key, which is rare, queries only test some actors needlessly.
+    // Identifies the cube of space to which this entry of the collision hash belongs. A query searches one
+    // cube after the other. The hash bucket of a cube can also contain entries of other cubes, and the query
+    // skips these by their CellKey. In rare cases, two cubes in a bucket have the same key. The query then
+    // tests some actors needlessly.
     INT CellKey;
     // The address of the pointer that leads to this link in the hash bucket's list: the head of the list, or
     // Next of the previous link. Removing this link changes that pointer.
@@ -24,7 +26,9 @@ struct FCubeRange
     INT Low[3], High[3];
 
     static constexpr INT NumCubes = 16384; // number of the collision hash's cubes along each axis
-    // Clamps coordinates outside of the world, and NaN, to the outermost cubes.
+    // Returns the index of the cube that contains a coordinate, along one axis. The collision hash divides
+    // space into cubes of 256 units. Cube 0 is at the lower edge of the world. Coordinates below the first
+    // cube or above the last one give the index of that cube, and NaN gives 0.
     static INT GetCube(FLOAT Coordinate)
     {
         const FLOAT Cube = (Coordinate + 32768.f) * (1.f / 256.f);
@@ -298,8 +302,10 @@ void FCollisionHash::ForEachActorAlong(const FVector& Start, const FVector& End,
     CollisionTag++;
     for (INT i = Cubes.Low[Axis]; i <= Cubes.High[Axis]; i++)
     {
-        // Returns the fraction of the line, from 0 to 1, at which it reaches a coordinate on its longest
-        // axis. The coordinate is given as a number of the hash's cubes, counted from the edge of the world.
+        // Returns where the line reaches a given coordinate on its longest axis, as a fraction of the line: 0
+        // is its start, and 1 is its end. Cube is the coordinate, measured in cubes of the collision hash.
+        // They have a size of 256 units, and the origin of the world is at 128. So a Cube of 129 means the
+        // coordinate 256.
         const auto TimeAt = [&](FLOAT Cube)
         {
             const FLOAT Position = (Cube - 128.f) * 256.f;

@@ -164,8 +164,9 @@ void FMovingBrushTracker::CountBytes(FArchive& Ar)
 
 // ---- Movers ------------------------------------------------------------------------------------------------
 
-// Returns the moving-brush tracker's data of a mover. Sets it up again if the mover is new, has another brush
-// than before, or has the address of a destroyed one.
+// Returns the moving-brush tracker's data of a mover. Sets the data up if the mover is new, or if its brush
+// or its number of polygons has changed. The data is found by the mover's address. A new mover can have the
+// address of a destroyed one, and this check recognises that, too.
 FMovingBrushTracker::FMover& FMovingBrushTracker::GetMover(AMover* Actor)
 {
     FMover& Mover = Movers[Actor];
@@ -243,7 +244,10 @@ void FMovingBrushTracker::Flush(AActor* Actor)
     AMover* Mover = Cast<AMover>(Actor);
     if (!Mover || !Mover->IsMovingBrush())
         return;
-    Mover->bTrackerMark = 1; // prevents the mover from being queued again
+    // Keeps this mover out of the queue. QueueMoversBelow puts movers into the queue, and ProcessQueue adds
+    // each of them to the BSP tree again. But this mover must stay removed. The flag bTrackerMark normally
+    // means that a mover is in the queue already, so QueueMoversBelow doesn't add it.
+    Mover->bTrackerMark = 1;
     QueueMoversBelow(Mover);
     Mover->bTrackerMark = 0;
     RemoveFromTree(Mover);
@@ -251,8 +255,9 @@ void FMovingBrushTracker::Flush(AActor* Actor)
     unguard;
 }
 
-// Called before a mover's nodes are removed from the BSP tree. Queues all movers that have nodes below the
-// removed ones, because these movers must be added again, too.
+// Queues all movers that have BSP nodes below the nodes of the mover Actor. Call this function before Actor's
+// nodes are removed from the BSP tree. All nodes below them are then cut off from the tree, too, so
+// ProcessQueue must add their movers again.
 void FMovingBrushTracker::QueueMoversBelow(AMover* Actor)
 {
     for (INT iNode = GetMover(Actor).iFirstNode; iNode != INDEX_NONE; iNode = Model->Nodes(iNode).iRenderBox)
@@ -345,7 +350,9 @@ void FMovingBrushTracker::AddToTree(AMover* InActor)
     *ChainTail = INDEX_NONE;
     Actor->Brush->MoverLink = Mover.iFirstNode;
 
-    // The mover's BSP nodes become solid only when the whole brush has been added.
+    // Makes the mover's BSP nodes solid, by clearing the flag NF_Moving. This must wait until all polygons of
+    // the brush have been added. If the first polygons were solid before that, the others would seem to lie
+    // in the solid space behind them, and would be left out.
     for (INT iNode = Mover.iFirstNode; iNode != INDEX_NONE; iNode = Model->Nodes(iNode).iRenderBox)
     {
         checktext(NodeMaps(iNode - iOriginalTopNode).Actor == Actor,
@@ -452,8 +459,9 @@ void FMovingBrushTracker::AddPolyFragment(INT iSurf, INT iParent, INT iPlane, IN
     NextNode = iNode;
     NextVert = iFirstVert;
 
-    // If an existing BSP node has the same plane, the new node joins that node's list. Otherwise the new node
-    // divides the leaf.
+    // BSP nodes that lie in the same plane form a linked list. If iPlane is a node in the plane of the new
+    // one, the new node is added to the end of its list. Otherwise it becomes a child of the node iParent,
+    // and divides the leaf of the tree that was there.
     INT iFrom = iParent;
     for (INT i = iPlane; i != INDEX_NONE; i = Model->Nodes(i).iPlane)
         iFrom = i;

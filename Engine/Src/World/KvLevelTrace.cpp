@@ -110,7 +110,8 @@ FCheckResult* ULevel::MultiLineCheck(FMemStack& Mem, FVector End, FVector Start,
     unguard;
 }
 
-// Returns whether a hit stops the trace.
+// Returns whether this hit stops the trace. TraceFlags tells which kinds of actors stop it. The source actor
+// and its owners never stop it.
 static UBOOL StopsTrace(const FCheckResult& Hit, AActor* SourceActor, DWORD TraceFlags)
 {
     for (const AActor* Owner = SourceActor; Owner; Owner = Owner->Owner)
@@ -126,8 +127,9 @@ static UBOOL StopsTrace(const FCheckResult& Hit, AActor* SourceActor, DWORD Trac
             (SourceActor && SourceActor->IsBlockedBy(Hit.Actor) ? TRACE_Blocking : TRACE_NonBlocking)) != 0;
 }
 
-// Returns the first hit that stops the trace, or null if there is none. Next of the result leads to all later
-// hits.
+// Finds the first obstacle on a line. TraceFlags tells which kinds of hits count as obstacles. Returns null
+// if there is none. The line check has also found the hits behind this obstacle: the member Next of the
+// result leads to them.
 static const FCheckResult* FindStop(ULevel* Level, FMemStack& Mem, AActor* SourceActor, const FVector& End,
                                     const FVector& Start, DWORD TraceFlags, const FVector& Extent,
                                     BYTE NodeFlags)
@@ -169,8 +171,9 @@ UBOOL ULevel::SingleLineCheck(FCheckResult& Hit, AActor* SourceActor, const FVec
 enum EHitAnswer
 {
     HIT_Pass,
-    // Ignores this hit and all farther hits of the same line check. The trace then continues with a new line
-    // check. A new one is needed because each line check ends shortly behind the first wall that it hits.
+    // Ignores this hit and all other hits that the same line check has found behind it. TraceVisible needs
+    // this if the line begins in solid space, where nothing is visible. The trace then continues with a new
+    // line check, which begins 16 units behind the first hit of the old one.
     HIT_SkipLineCheck,
     HIT_Take,
 };

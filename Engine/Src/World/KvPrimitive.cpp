@@ -57,7 +57,7 @@ INT UPrimitive::PointCheck(FCheckResult& Result, AActor* Owner, FVector Location
         Result.Location = FVector(Location.X, Location.Y, Owner->Location.Z - Extent.Z);
     else
     {
-        // The nearest point on the cylinder's side, at the same height
+        // The hit location is the point on the side of the cylinder that is nearest to the tested location.
         const FVector Side = FVector(Delta.X, Delta.Y, 0.f).SafeNormal() * Owner->CollisionRadius;
         Result.Location =
             FVector(Centre.X + Side.X, Centre.Y + Side.Y,
@@ -76,12 +76,10 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
     const FVector Centre = CylinderCentre(Owner);
     const FVector Reach = Extent + Owner->GetCylinderExtent();
     const FLOAT Top = Centre.Z + Reach.Z, Bottom = Centre.Z - Reach.Z;
-    const FVector
-        From = Start - Centre,
-        // From and To are the ends of the line, relative to the cylinder's centre. Only their X and Y are
-        // used. Heights are compared in world coordinates (Start.Z and End.Z), because subtracting the centre
-        // would add rounding errors.
-        To = End - Centre;
+    // From and To are the ends of the line, relative to the cylinder's centre. Only their X and Y are used.
+    // Heights are compared in world coordinates (Start.Z and End.Z), because subtracting the centre would add
+    // rounding errors.
+    const FVector From = Start - Centre, To = End - Centre;
     if ((From.X >= Reach.X && To.X >= Reach.X) || (From.X <= -Reach.X && To.X <= -Reach.X) ||
         (From.Y >= Reach.Y && To.Y >= Reach.Y) || (From.Y <= -Reach.Y && To.Y <= -Reach.Y) ||
         (Start.Z >= Top && End.Z >= Top) || (Start.Z <= Bottom && End.Z <= Bottom))

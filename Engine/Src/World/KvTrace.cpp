@@ -4,14 +4,17 @@
 
 // ---- Planes in the world -----------------------------------------------------------------------------------
 
-// The planes of a level's own model are in world space already.
+// Provides the planes of the level's BSP tree. They are stored in world coordinates, so GetPlane returns them
+// unchanged. FBrushPlanes does the same for a brush, whose planes must be transformed to world coordinates
+// first.
 struct FLevelPlanes
 {
     static constexpr UBOOL IsLevel = 1;
     const FPlane& GetPlane(const FBspNode& Node) const { return Node.Plane; }
 };
 
-// The planes of a brush, transformed to world space. Their normals need the inverse scale.
+// Provides the planes of a brush, transformed to world coordinates. If the brush is scaled, its normals need
+// the inverse scale. Otherwise they would no longer be perpendicular to their planes.
 struct FBrushPlanes
 {
     static constexpr UBOOL IsLevel = 0;
@@ -68,13 +71,17 @@ static DWORD GetSigns(const FVector& N)
                         : 0);
 }
 
-// Returns whether a plane through one of a collision hull's edges separates the hull from the tested box. The
-// hull's own planes aren't enough for this. The test moves them outwards by the size of the box, and at a
-// sharp edge, two moved planes meet far in front of the edge. The box would then collide with empty space in
-// front of the edge. So each sharp edge gets an additional plane, which touches the hull only there. For
-// example, if the upper and the lower face of a wedge meet in a horizontal edge, the additional plane is
-// vertical. In general, the two faces look in opposite directions along one of the axes X, Y and Z. The
-// additional plane contains their common edge and is parallel to this axis.
+// Returns whether the tested box is beside a convex hull, in front of one of its sharp edges. The hull's own
+// planes can't tell this. The test moves each of them outwards by the size of the box, and then treats the
+// box as a point. But the moved planes of two faces that form a sharp edge meet far in front of this edge.
+// The box would collide with the empty space in between.
+//
+// So this function tests an additional plane at the edge, which cuts off this space. Take a wedge whose upper
+// and lower face meet in a horizontal edge. The additional plane goes through this edge and is vertical.
+//
+// In general, an edge gets such a plane if its two faces look in opposite directions along one of the axes X,
+// Y and Z, as the faces of the wedge look up and down. The plane contains the edge and is parallel to this
+// axis.
 template<class TTest>
 static UBOOL IsSeparatedByEdge(const FPlane* Planes, const DWORD* Signs, INT Num, TTest&& Separates)
 {
@@ -101,8 +108,9 @@ static UBOOL IsSeparatedByEdge(const FPlane* Planes, const DWORD* Signs, INT Num
     return 0;
 }
 
-// Calls a test with all planes that bound a solid leaf, until one of them separates the leaf from the tested
-// object.
+// Returns whether the tested object, a box that may be moving, doesn't touch a hull. The hull is the convex
+// shape of a solid leaf of the BSP tree. The function Separates is called for one plane of the hull after
+// another. When it returns 1, the object can't touch the hull, and the remaining planes needn't be tested.
 template<class TPlanes, class TTest>
 static UBOOL IsSeparatedFromHull(const UModel& Model, INT iHull, const TPlanes& WorldPlanes,
                                  TTest&& Separates)
@@ -127,12 +135,18 @@ static UBOOL IsSeparatedFromHull(const UModel& Model, INT iHull, const TPlanes& 
     {
         FLOAT Box[6]; // the collision hull's bounding box: minimum X, Y and Z, then maximum X, Y and Z
         std::memcpy(Box, Entry + 1, sizeof(Box));
-        // Also tests the six sides of the bounding box of the hull, which is the convex shape of a solid leaf
-        // of the BSP tree. A moving object hits the hull only when it has passed all tested planes. The sides
-        // at the maximum X and Y are moved inwards by 0.1 units. So objects get 0.1 units closer to walls
-        // that face in these two directions than to other walls. The other four sides are moved outwards by
-        // 0.1 units. Keep these offsets: a server and a client with different ones would compute different
-        // movements.
+        // Also tests the six sides of the hull's bounding box. The planes tested above are moved outwards by
+        // the size of the tested object. At sharp edges of the hull, they then enclose empty space far in
+        // front of it. The sides of the bounding box cut this space off.
+        //
+        // A moving object hits the hull when it has reached all of its planes. So the plane that it reaches
+        // last is reported as the one that was hit. If a wall of the hull lies exactly on a side of the box,
+        // the wall should be reported, and not the side. Therefore four sides are moved outwards by 0.1
+        // units: the object reaches such a side first, and then the wall.
+        //
+        // The sides at the maximum X and Y are moved inwards instead. The object reaches them after the wall,
+        // and stops 0.1 units behind it. This has no advantage, but don't change it: a server and a client
+        // with different offsets would compute different movements.
         if (Separates(FPlane(0.f, 0.f, -1.f, 0.1f - Box[2]), INDEX_NONE) ||
             Separates(FPlane(0.f, 0.f, 1.f, Box[5] + 0.1f), INDEX_NONE) ||
             Separates(FPlane(-1.f, 0.f, 0.f, 0.1f - Box[0]), INDEX_NONE) ||
@@ -289,7 +303,13 @@ public:
     {
     }
 
-    // Returns whether a segment of the line is free. iLast is the node on whose plane the segment starts.
+    // Returns whether the line from Start to End runs only through open space. Otherwise Hit receives the
+    // point where the line enters solid space.
+    //
+    // The function descends the BSP tree from the node iNode. Where the line crosses the plane of a node, the
+    // function cuts the line in two. It calls itself for the first part, and then continues with the second
+    // part, which begins at the plane. iLast is the node at whose plane the line was cut at Start. If solid
+    // space begins there, this plane is the wall that the line has hit.
     UBOOL IsFree(FVector Start, const FVector& End, INT iNode, UBOOL Outside, INT iLast)
     {
         constexpr FLOAT Slack = 0.001f;
@@ -491,10 +511,12 @@ INT UModel::LineCheck(FCheckResult& Hit, AActor* Owner, FVector End, FVector Sta
     unguard;
 }
 
-// Returns whether a line is in open space along its whole length. Descends the BSP tree from the node iNode,
-// and cuts the line at each plane that it crosses. Outside tells whether space is open according to the nodes
-// above. A node that separates solid from open space replaces this value: space in front of its plane is
-// open, and space behind it is solid. Other nodes don't change it.
+// Returns whether a line runs only through open space. Descends the BSP tree from the node iNode, and cuts
+// the line at each plane that it crosses. So each part of the line finally lies in one leaf of the tree.
+//
+// Some nodes are walls: space in front of their plane is open, and space behind it is solid. The last wall on
+// the way down to a leaf decides whether the leaf is open. Outside is the decision of the walls above iNode:
+// 1 means open, and 0 means solid.
 static BYTE IsLineClear(const FBspNode* Nodes, FVector End, const FVector& Start, INT iNode, BYTE Outside)
 {
     while (iNode != INDEX_NONE)

@@ -118,7 +118,9 @@ void WBottomBar::ButtonClicked(INT Id)
         GEditor->RotGridSwitch = !GEditor->RotGridSwitch;
     else if (Id == ID_Maximize && View)
     {
-        // Fixed views of the level share one z-order, so the maximised view must be raised above the others.
+        // The views of the level can be floating windows, or fixed side by side. A fixed view isn't raised
+        // above the others when it becomes the current one. So it must be raised here, or other views would
+        // cover a part of the maximised view.
         View->BringWindowToTop();
         View->SetMaximized(!View->IsMaximized());
     }

@@ -42,7 +42,9 @@ static constexpr FBarButton Misc[] = {
 // Adds a button for each brush builder class in memory.
 void WButtonBar::AddBuilders()
 {
-    constexpr INT LastId = 19199; // last number for a brush builder's button; higher ones are mover types
+    // Control IDs up to this one belong to the buttons of brush builders. The next IDs belong to the menu
+    // that lists the types of movers.
+    constexpr INT LastId = 19199;
     WButtonGroup& Group = AddGroup(TEXT("Builders"));
     INT Id = ID_FirstBuilder;
     for (FObjectCursor It(UClass::StaticClass()); It && Id <= LastId; ++It)

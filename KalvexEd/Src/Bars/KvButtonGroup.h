@@ -10,7 +10,7 @@ struct FBarButton
 {
     INT Id;
     const TCHAR *BitmapName, *ToolTip;
-    const TCHAR* Command = nullptr; // a click on the button sends this command to the back-end
+    const TCHAR* Command = nullptr; // text command that a click on the button sends to the editor engine
     // The button looks pressed in this edit mode. If Command is null, a click selects the mode.
     EEditMode Mode = EDIT_None;
 };
@@ -44,8 +44,9 @@ private:
         EEditMode Mode;
         FString ExecCommand;
         UClass* BuilderClass;
-        // The brush builder that a click on the button runs. It is null for other buttons, and also between
-        // ForgetBuilders and RecreateBuilders. BuilderSettings stores its properties during that time.
+        // The brush builder that a click on the button runs; null for other buttons. The members of a class
+        // can't change while objects of it exist. So before the editor changes them, it calls ForgetBuilders,
+        // which sets this pointer to null. Afterwards, RecreateBuilders creates a new brush builder.
         UBrushBuilder* Builder;
         std::unique_ptr<WCheckBox> CheckBox;
         // The brush builder's properties as text: ForgetBuilders stores them here before it drops the

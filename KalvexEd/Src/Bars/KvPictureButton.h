@@ -17,7 +17,7 @@ class WPictureButton : public WControl
 public:
     using WControl::WControl;
     void SetUp(const TCHAR* InToolTip, const FPictureCell& InOff, const FPictureCell& InOn);
-    void OpenWindow(); // opens the button's window; call SetUp first
+    void OpenWindow(); // creates the button on the screen; call SetUp first
     void SetOn(UBOOL bInOn);
     UBOOL IsOn() const { return bOn; }
 

@@ -8,7 +8,8 @@ struct FTopButton
     const TCHAR* ToolTip;
 };
 
-// The buttons of the bar below the menu. An empty row makes a gap between buttons.
+// The buttons of the tool bar below the menu, from left to right. An empty row in this table makes a gap
+// between two buttons.
 static constexpr FTopButton GTB_Buttons[] = {
     {CMD_MapNew, PICTURE_MapNew, TEXT("New Map")},
     {CMD_MapOpen, PICTURE_MapOpen, TEXT("Open Map")},

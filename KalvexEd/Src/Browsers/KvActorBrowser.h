@@ -13,7 +13,9 @@ public:
     void OnDestroy() override;
     void PositionChildControls() override;
     void UpdateMenu() override;
-    void SetCaption(const TCHAR* Tail) override; // ends the caption with the current class instead of Tail
+    // Shows the name of the current class at the end of the browser's caption. Ignores Tail, the text that
+    // other browsers show there.
+    void SetCaption(const TCHAR* Tail) override;
     void RefreshAll() override;
 
     // Functions that run the class browser's commands. Commands for the current class do nothing if there is

@@ -26,7 +26,8 @@ public:
     // Adds the selected actors to a group. If there is no group with this name, creates a visible one.
     void Add(const FString& Name);
     void Remove(const FString& Name, UBOOL bSelectedOnly);
-    void Rename(const FString& Old, const FString& New); // merges the groups if New exists already
+    // Renames the group Old to New. If there is already a group with the name New, all actors of Old join it.
+    void Rename(const FString& Old, const FString& New);
     void Select(const std::vector<FString>& Names, UBOOL bSelect);
 
     static constexpr INT MaxLength = NAME_SIZE - 1; // longest text of an actor's GroupName, in characters

@@ -1,7 +1,7 @@
 #pragma once
 // The base of all browsers. A browser lists objects of one kind, from packages or the level. It is either a
-// floating window or docked as a tab in the master (KvBrowserMaster.h). Docking and undocking create the
-// browser again.
+// floating window, or a tab in the window that contains all docked browsers (KvBrowserMaster.h). Docking and
+// undocking create the browser again.
 //
 // Each browser is declared by tables in its own file:
 //
@@ -48,12 +48,13 @@ struct FBrowserKind
     INT Index;                // the kind of browser (EBrowser); INDEX_NONE: the window for docked browsers
     const TCHAR* Name;        // name of the browser, and of its section in the editor's ini file
     const TCHAR* Description; // title of the browser's tab, and start of its window's caption
-    WBrowser* (*Make)(WWindow* Owner) = nullptr; // creates the browser: MakeBrowser<T>
-    INT MenuID = 0;                              // 0: the browser has no menu
+    // Creates the browser. For example, the music browser sets this pointer to MakeBrowser<WBrowserMusic>.
+    WBrowser* (*Make)(WWindow* Owner) = nullptr;
+    INT MenuID = 0; // 0: the browser has no menu
     INT ToolPictures = 0;
     std::span<const FToolButton> Tools = {};
     std::span<const FBrowserCommand> Commands = {};
-    const FPackageFiles* Files = nullptr; // null: the browser opens no packages
+    const FPackageFiles* Files = nullptr; // how the browser opens and saves packages; null if it doesn't
 };
 
 template<class T>
@@ -86,9 +87,9 @@ public:
     UBOOL bDocked = 0;
 
     // Functions that each kind of browser overrides
-    virtual void RefreshAll() {}                           // queries the back-end and fills all lists
-    virtual void PositionChildControls() {}                // places the browser's controls below its tool bar
-    virtual void UpdateMenu();                             // updates the menu's check marks and recent files
+    virtual void RefreshAll() {}            // asks the editor engine for the objects, and fills all lists
+    virtual void PositionChildControls() {} // places the browser's controls below its tool bar
+    virtual void UpdateMenu();              // updates the menu's check marks and recent files
     virtual void SetCaption(const TCHAR* Tail = TEXT("")); // the caption ends with Tail, an object's name
     virtual FString GetCurrentPathName() { return FString(); }
 
@@ -114,13 +115,14 @@ protected:
 private:
     UBOOL ListsRecentFiles() const { return Kind.Files && Kind.Files->bListsRecent; }
     FFileDialog MakeFileDialog(const TCHAR* Title) const;
-    void AddRecentFile(const FString& File); // adds the file to the recent files in the menu
+    void AddRecentFile(const FString& File);
 
     MRUList PackageMRU;
 };
 
-// Sends the back-end a query about objects, and splits its answer into names. Separator is the character that
-// separates the names.
+// Asks the editor engine for objects, and returns their names. For example, the question "PACKAGES
+// CLASS=Sound" asks for all packages that contain sounds. Separator is the character that separates the names
+// in the answer.
 TArray<FString> AskForNames(const TCHAR* Question, const TCHAR* Separator);
 
 void RefreshBrowsers(); // call this after packages were loaded or changed

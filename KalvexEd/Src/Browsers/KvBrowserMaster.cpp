@@ -122,7 +122,8 @@ void WBrowserMaster::RefreshAll()
     unguard;
 }
 
-// Passes the command to the browser of the selected tab, because the master shows that browser's menu.
+// Passes a menu command to the browser whose tab is selected. This window contains all docked browsers as
+// tabs, and its menu is always that of the selected browser.
 void WBrowserMaster::OnCommand(INT Command)
 {
     if (Current != INDEX_NONE)

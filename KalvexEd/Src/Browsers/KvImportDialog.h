@@ -29,8 +29,9 @@ class WDlgImport : public WDialog
 public:
     WDlgImport(const TCHAR* Name, INT TemplateId, const TCHAR* InCommand, WWindow* InOwner);
 
-    // The names that the dialog proposes, and later the names that the user typed last. In dialogs without a
-    // package field, Package is set to the object's name.
+    // The package and the group that the import dialog proposes. Later they contain what the user typed last.
+    // The dialog for music has no package field, because each song gets a package of its own. Package is then
+    // the song's name.
     FString Package, Group;
 
     TArray<FString> Imported; // names of the imported objects

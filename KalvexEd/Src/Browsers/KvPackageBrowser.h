@@ -21,7 +21,9 @@ protected:
     FString GetGroup() { return GroupCombo.GetString(GroupCombo.GetCurrent()); }
     UBOOL IsAllGroups() { return AllGroupsCheck.IsChecked(); }
 
-    void Select(const FString& InPackage, const FString& InGroup); // ignores missing packages and groups
+    // Selects a package and one of its groups in the combo boxes, and lists the objects there. A combo box
+    // that doesn't contain the name keeps its selection.
+    void Select(const FString& InPackage, const FString& InGroup);
     void ShowAllGroups(); // lists the whole package, including objects without a group
     void Import(class WDlgImport& Dialog, const TArray<FString>& Files);
     void StepGroup(INT Step);

@@ -203,7 +203,9 @@ void WBrowserTexture::RefreshList()
         return;
     const FString Group = IsAllGroups() ? FString(TEXT("(All)")) : GetGroup();
     std::u16string Filter(*FilterEdit.GetText());
-    std::erase(Filter, '"'); // a quote in the name filter would end its value within the command
+    // The command below contains the filter between quotes, so a quote within the filter would end it too
+    // early.
+    std::erase(Filter, '"');
     GEditor->Exec(*FString::Printf(TEXT("CAMERA UPDATE FLAGS=%d MISC1=%d MISC2=%d REN=%d NAME=TextureBrowser "
                                         "PACKAGE=\"%s\" GROUP=\"%s\" NAMEFILTER=\"%s\""),
                                    SheetFlags, Zoom, ScrollPos, VIEW_TextureSheet, *GetPackage(), *Group,
@@ -222,8 +224,9 @@ void WBrowserTexture::ClearFilterThatHides(const FString& Name)
     RefreshList();
 }
 
-// Updates the scroll bar. Its range comes from the back-end, which lays out the thumbnails, and its position
-// from the camera, which the mouse wheel moves.
+// Updates the range and the position of the scroll bar. GLastScroll is the greatest possible position, which
+// the editor's engine computes when it lays out the thumbnails. The current position is stored in the view's
+// camera, because the mouse wheel changes it there.
 void WBrowserTexture::RefreshScrollBar()
 {
     if (!View)

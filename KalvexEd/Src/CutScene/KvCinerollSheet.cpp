@@ -316,8 +316,9 @@ private:
 
     WPropertySheet PropSheet;
     WPageCnrGeneral GeneralPage;
-    FWindowHandle PropertiesWindow =
-        0; // handle of the actor property window, which the user may close at any time
+    // The actor property window that is docked in this window. The user may close it at any time, so this is
+    // a handle instead of a pointer. Find returns null for the handle of a closed window.
+    FWindowHandle PropertiesWindow = 0;
     UBOOL bOpenedProperties = 0;
     UBOOL bPlaced = 0;
 };

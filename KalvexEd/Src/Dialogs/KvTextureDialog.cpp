@@ -23,7 +23,9 @@ static constexpr FDialogTemplate Dialogs[] = {
     {19807, TEXT("ReplaceTextures"), TEXT("Find and Replace Textures"), 315, 198, Items}};
 static const FProgramTables Tables({.Dialogs = Dialogs});
 
-// The texture to replace or its replacement, with its name and preview in the dialog
+// One of the two textures in the dialog: either the one to replace, or the one that takes its place. The
+// dialog shows its name and a preview. The button "Set" takes the texture that is selected in the texture
+// browser.
 class FTextureChoice
 {
 public:

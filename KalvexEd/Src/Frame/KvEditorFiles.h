@@ -6,8 +6,10 @@
 // The kinds of files in which maps and brushes are stored as text, for file dialogs
 constexpr FFileKind TextKinds[] = {{TEXT("Kalvex Text"), TEXT("*.t3d")}, AllFiles};
 
-FString ToDisplayPath(const FString& File);  // converts the name to the host system's form, for display
-FString ToAbsolutePath(const FString& File); // returns the absolute path, so that each file has only one name
+FString ToDisplayPath(const FString& File); // converts the name to the host system's form, for display
+// Returns the full path of the file. The list of recent files stores full paths, so that it doesn't contain a
+// file twice under different names.
+FString ToAbsolutePath(const FString& File);
 FString ToMenuText(const FString& Text); // doubles each "&", which otherwise marks a menu's shortcut letter
 
 // Returns whether a command to the back-end can contain this file name. If not, shows a message.
@@ -19,8 +21,9 @@ UBOOL CheckFileName(const FString& File);
 FString ExecFile(const TCHAR* Command, const FString& File, const FString& Options = FString());
 UBOOL SendFile(const TCHAR* Command, const FString& File, const FString& Options = FString());
 
-// Makes the file's folder the start folder of the next dialog for this kind of files. WriteFolders saves only
-// some of these folders.
+// Remembers the folder of a file. The next file dialog for the same kind of files starts in this folder.
+// WriteFolders stores the folders of pictures, sound files, brushes and 2D shapes in the editor's settings.
+// The folders of maps and packages are forgotten when the editor exits.
 void RememberFolder(ELastDir Dir, const FString& File);
 void ReadFolders();
 void WriteFolders();

@@ -1,5 +1,6 @@
 #pragma once
-// The actor classes that the user adds most often. The list isn't saved.
+// A list of the actor classes that the user adds most often. It has FavoriteCount slots, each for one class.
+// The list isn't saved.
 
 #include "Engine.h"
 
@@ -7,4 +8,6 @@ constexpr INT FavoriteCount = 5;
 
 void CountFavoriteUse(const UClass* Class);
 FString GetFavoriteName(INT Slot); // the favourite class's name; empty if the slot is free
-UClass* UseFavorite(INT Slot);     // null if the slot is free; throws a message if loading the class fails
+// Returns the actor class in a slot of the list, and counts one more use of it. Returns null if the slot is
+// free. Throws a message if the class can't be loaded.
+UClass* UseFavorite(INT Slot);

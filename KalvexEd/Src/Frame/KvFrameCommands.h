@@ -1,14 +1,15 @@
 #pragma once
-// The main window's commands, sent by menus, shortcuts and bars, and by the back-end's reports. Each command
-// has a name (KvCommandIds.h), and one row in one of the tables. Commands without a row do nothing.
+// The commands of the main window. They are sent by menus, keyboard shortcuts and tool bars, and by the
+// editor engine (UEditorEngine). KvCommandIds.h gives each command a name. Tables in several files define
+// what the commands do, with one row for each command. A command that is in no table does nothing.
 //
 // Each file with commands registers its tables by defining a constant of the class FFrameTables.
 
 #include <span>
 #include "Main/KvEditorGlobals.h"
 
-// A command of the main window that is passed on to the editor's back-end (UEditorEngine). Text is the
-// back-end's name for the command, such as "BRUSH ADD".
+// A command of the main window that only sends a text command, such as "BRUSH ADD", to the editor engine
+// (UEditorEngine)
 struct FTextCommand
 {
     INT Id;
@@ -39,17 +40,21 @@ public:
     static const FFrameTables* First;
 };
 
-UBOOL RunFrameCommand(INT Id); // runs a main window command; returns whether a table contains it
+// Runs the main window's command with this number. Returns 0 if no table of commands (FFrameTables) contains
+// it.
+UBOOL RunFrameCommand(INT Id);
 
 // Returns whether a window that edits something other than the level may pass this key on to the main window.
 // Of the Ctrl shortcuts, only those that save and play the map may be passed on: the others would change the
 // level behind the window.
 UBOOL IsKeyForMainWindow(INT Key);
 
-// Sends a command of the user to the back-end. Shows a message if it fails. Returns whether it succeeded.
+// Sends a text command, such as "BRUSH ADD", to the editor engine. If the command fails, shows a message and
+// returns 0.
 UBOOL SendToEditor(const TCHAR* Text);
 
-// Returns the back-end's answer to a query.
+// Asks the editor engine for a value, and returns the answer as text. For example, the topic "MAP" and the
+// item "BRUSHES" ask for the number of the level's brushes.
 FString AskEditor(const TCHAR* Topic, const TCHAR* Item);
 
 // Functions that update the editor's windows at the end of many commands

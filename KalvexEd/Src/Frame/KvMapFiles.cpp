@@ -92,9 +92,10 @@ UBOOL AskSaveChanges()
     const FString Question =
         FString(TEXT("Save changes to ")) + ToDisplayPath(GLevelFrame->MapFilename) + TEXT("?");
     if (!GDesktop->MessageBox(*Question, TEXT("KalvexEd"), MESSAGEBOX_MustAnswer))
-        // The user has answered "No", so the caller may continue without saving. But the message box also
-        // closes, unanswered, when the program is told to exit. Then this function returns 0, so that the
-        // caller doesn't discard the changes.
+        // The message box returns 0 in two cases. If the user has answered "No", the caller may continue
+        // without saving. But the box also closes, without an answer, when the program is told to exit.
+        // GIsRequestingExit is set then, and this function returns 0, so that the caller doesn't discard the
+        // changes.
         return !GIsRequestingExit;
     return SaveMap();
     unguard;

@@ -18,8 +18,9 @@ static void ChooseInitialPosition(const TCHAR* Name)
     GConfig->SetInt(Name, TEXT("Y"), Frame.Y + Top);
 }
 
-// Creates the property window if necessary, and makes it notify the back-end of edits. Window is the
-// back-end's pointer to this window.
+// Returns a property window, and creates it if it doesn't exist yet. The parameter Window is the pointer in
+// the editor engine (GEditor) that stores this window. A new window notifies the editor engine when the user
+// edits a value.
 static WObjectProperties& Open(WObjectProperties*& Window, const TCHAR* Name, const TCHAR* Title)
 {
     if (!Window)

@@ -1,4 +1,5 @@
-// The main window's reactions to reports from the back-end and from other windows.
+// What the main window does when it receives a report (EEditorReport). Reports come from the editor engine
+// (UEditorEngine) and from other windows, for example when the selection has changed.
 
 #include "Browsers/KvBrowserMaster.h"
 #include "KvBrowserCommands.h"
@@ -9,8 +10,10 @@
 
 // ---- Objects for properties --------------------------------------------------------------------------------
 
-// A class of objects, and the browser that lists them. When the user chooses an object for a property, the
-// main window sends the query "OBJ BROWSECLASS" to the back-end. The answer is the Name of the class.
+// A class of objects, and the browser that lists them. In a property window, each property that refers to an
+// object has two buttons: one opens the browser for such objects, and the other assigns the object that is
+// selected there. When the user presses one, the main window asks the editor engine which class of objects
+// the property needs (FindBrowseClass). The answer is the Name in one of these rows.
 struct FBrowseClass
 {
     const TCHAR* Name;

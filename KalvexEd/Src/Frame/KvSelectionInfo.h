@@ -14,7 +14,9 @@ enum ESelectionInfo : DWORD
 
 struct FSelectionInfo
 {
-    INT Count = 0;     // number of selected surfaces if InfoSelectedSurfaceCount is set, else of actors
+    // Number of selected surfaces if GetInfo was called with the flag InfoSelectedSurfaceCount. Otherwise the
+    // number of selected actors.
+    INT Count = 0;
     FString ClassName; // class of the selected actors; "Actor" if they have different classes
     UClass* Class = nullptr;
 };

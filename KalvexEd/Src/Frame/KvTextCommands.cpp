@@ -1,4 +1,5 @@
-// Main window commands that only send a text to the back-end.
+// Commands of the main window that only send a text command, such as "BRUSH ADD", to the editor engine
+// (UEditorEngine).
 
 #include "KvFrameCommands.h"
 #include "Main/KvCommandIds.h"
@@ -110,7 +111,8 @@ static constexpr FTextCommand Texts[] = {
     {CMD_ActorDuplicate, TEXT("ACTOR DUPLICATE")},
     {CMD_ActorDelete, TEXT("ACTOR DELETE")},
 
-    // A request to play the map. It does the same as the menu item "Play Level".
+    // The editor engine can send the command REPORT_Play to the main window, to start the game with the map.
+    // It does the same as CMD_PlayMap, the command of the menu item "Play Level".
     {REPORT_Play, TEXT("HOOK PLAYMAP")},
 };
 static const FFrameTables Tables(Texts);

@@ -1,4 +1,5 @@
-// Commands that open sheets, tools and dialogs, and commands that build the level.
+// Commands of the main window that open other windows, such as the build options or the 2D shape editor, and
+// commands that build the level.
 
 #include "KvFrameCommands.h"
 #include "Main/KvSheets.h"

@@ -1,5 +1,5 @@
-// Properties of the selected surfaces: polygon flags, texture alignment, and lighting statistics. Each change
-// is a command to the back-end.
+// The window with the properties of the selected surfaces: polygon flags, texture alignment, and lighting
+// statistics. Each change is sent to the editor engine as a text command.
 
 #include <array>
 #include "Frame/KvEditorFrame.h"
@@ -86,9 +86,10 @@ public:
                                                   : CHECK_Undecided);
     }
 
-    // Refreshes the check boxes of the polygon flags first, because they may be outdated, for example after
-    // an undo. The command contains all flags, so an outdated box would change a flag that the user hasn't
-    // clicked.
+    // Changes the selected surfaces after the user has clicked the check box of a polygon flag. The command
+    // "POLY SET" contains the flags of all check boxes, not only of the clicked one. The others may be
+    // outdated, for example after an undo, and would then change flags by mistake. So they are refreshed
+    // before the command is sent.
     void OnCommand(INT Command) override
     {
         if (!GEditor || !FindFlag(Command))
@@ -179,8 +180,9 @@ static constexpr FCommandButton CommandButtons[] = {
     {ID_SurfaceUnalign, TEXT("POLY TEXALIGN DEFAULT")},
 };
 
-// Returns 1 / the typed texture scale as text, because the back-end's commands take the inverse scale.
-// Returns an empty text if the result is zero or infinite, as the texture would have no size then.
+// Returns the inverse of a typed texture scale (1 / scale) as text, because the editor engine's commands
+// expect the inverse. Returns an empty text if the result is zero or infinite, as the texture would have no
+// size then.
 static FString GetInverse(const FString& Typed)
 {
     constexpr INT MaxLength = 20;
@@ -272,7 +274,8 @@ static const FProgramTables Tables({.Dialogs = Dialogs});
 
 // ---- The sheet ---------------------------------------------------------------------------------------------
 
-// The sheet of surface properties, with the pages above. They are refreshed only while the sheet is shown.
+// The window with the properties of the selected surfaces. It has three tabs: polygon flags, alignment and
+// statistics. Their contents are updated only while the window is visible.
 class WSurfaceSheet : public SurfaceSheet
 {
     KV_WINDOW_CLASS(WSurfaceSheet, "KalvexEd")

@@ -6,7 +6,7 @@
 // A render mode, with its button, caption and Alt shortcut
 struct FViewMode
 {
-    INT Command; // number of the render mode's button and menu row
+    INT Command; // command that the button and the menu row of this render mode send
     INT Mode;    // the render mode that the button selects (EViewMode); 0: it toggles realtime rendering
     const TCHAR *Caption, *ToolTip;
     INT Key;

@@ -138,7 +138,9 @@ void WViewportFrame::OnPaint()
 void WViewportFrame::ChooseMode(INT Mode)
 {
     Viewport->Actor->RendMap = Mode;
-    GEditor->RedrawViews(GEditor->EditLevel); // orthogonal views show the cameras of perspective views
+    // Redraws all views of the level, because the orthogonal views show the cameras of the perspective views.
+    // The new mode may have turned this view from one kind into the other.
+    GEditor->RedrawViews(GEditor->EditLevel);
     UpdateCaption();
 }
 
@@ -289,8 +291,9 @@ void WViewportFrame::OnCommand(INT Command)
 
 // ---- Keys --------------------------------------------------------------------------------------------------
 
-// Keys that run a command when they are released in a view. The view also handles the key press, because the
-// main window would otherwise run the same command.
+// Keys that run a command when the user releases them in a view of the level. The view also handles the key
+// press, although it does nothing then. Otherwise the main window would receive the key press and run its own
+// shortcut for this key. The command would then run twice.
 struct FFrameKey
 {
     INT Key, Command;
@@ -300,7 +303,7 @@ static constexpr FFrameKey FrameKeys[] = {
     {WK_F1 + 3, CMD_ActorProperties},       // the key F4
     {WK_F1 + 4, CMD_ShowSurfaceProperties}, // the key F5
     {WK_F1 + 5, CMD_ShowLevelProperties},   // the key F6
-    {WK_F1 + 6, 0},                         // the key F7 has no command: OnKeyUp compiles changed scripts
+    {WK_F1 + 6, 0},                         // the key F7: 0 stands for compiling the changed scripts
     {WK_F1 + 7, CMD_ShowBuildOptions},      // the key F8
 };
 

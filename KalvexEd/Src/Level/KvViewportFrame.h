@@ -10,7 +10,7 @@ class WViewportFrame : public WWindow
 public:
     explicit WViewportFrame(class WLevelFrame* InLevel);
     void OpenWindow(UBOOL bFixed);
-    void SetViewport(UViewport* InViewport); // opens the viewport's window in this frame
+    void SetViewport(UViewport* InViewport); // opens the viewport's window inside this frame window
     void UpdateCaption();                    // shows the render mode in the caption and the buttons
     UBOOL IsCurrent() const;
     APlayerPawn* GetCamera() const { return Viewport ? Viewport->Actor : nullptr; }
@@ -44,6 +44,7 @@ private:
     WVFToolBar ToolBar;
     UBOOL bIsFixed = 0;
     std::vector<INT> KeysDown; // keys that were pressed in this view and act on release
-    FWindowRect FittedRect =
-        {}; // the position that FitInto has set; if the window differs, the user has moved it
+    // The position and size that FitInto last gave to this window. If they are different now, the user has
+    // moved or resized the window.
+    FWindowRect FittedRect = {};
 };

@@ -57,7 +57,8 @@ static constexpr FPlacementKey Keys[] = {
     {TEXT("Right"), &FViewportPlacement::Right},       {TEXT("Bottom"), &FViewportPlacement::Bottom},
 };
 
-// Returns whether a view with this start and size, as fractions of the frame, is visible.
+// Returns whether a view is visible along one axis. Start is the position of its left or upper edge, and Size
+// is its width or height. Both are fractions of the frame's size.
 static UBOOL IsShown(FLOAT Start, FLOAT Size)
 {
     return Start >= 0 && Start < 1 && Size > 0 && Size <= 1;

@@ -12,7 +12,7 @@ enum EEditorCommand : int
     CMD_MapSaveAs = 40008,
     CMD_MapImport = 40074,
     CMD_MapExport = 40017,
-    CMD_RecentSeparator = 20000, // the menu line above the recent files
+    CMD_RecentSeparator = 20000, // the separator between the recent files and "Exit"
     CMD_FirstRecent = 20001,     // opens the latest of the recent files; the next numbers open the others
     CMD_Exit = 40300,
     CMD_PlayMap = 40015,

@@ -41,8 +41,8 @@ enum EControl : int
     ID_InvertSelection = 19018,
     ID_CameraSpeed = 19025,
     ID_CollapseGroup = 19023,   // collapses a group of the button bar
-    ID_FirstUserButton = 19050, // first of the user's own buttons, which have this and the next 49 numbers
-    ID_FirstBuilder = 19100,    // first brush builder button; they have this and the next 99 numbers
+    ID_FirstUserButton = 19050, // first number for the user's own buttons; the last one is 19099
+    ID_FirstBuilder = 19100,    // first number for the buttons of brush builders; the last one is 19199
     ID_FirstMoverType = 19200,  // rows of the menu that a right click on ID_AddMover opens
     ID_LastMoverType = 19250,
 

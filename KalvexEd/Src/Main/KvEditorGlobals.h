@@ -6,7 +6,7 @@
 
 // The main window with its menu and bars
 extern class WEditorFrame* GEditorFrame;
-extern FWindowHandle GEditorFrameWindow; // receives the commands of bars and browsers
+extern FWindowHandle GEditorFrameWindow; // the main window; tool bars and browsers send commands to it
 extern FMenu* GFrameMenu;
 extern class WButtonBar* GButtonBar;
 extern class WBottomBar* GBottomBar;
@@ -38,7 +38,8 @@ inline WBrowser*& GBrowserActor = GBrowsers[BROWSER_Actor];
 inline WBrowser*& GBrowserGroup = GBrowsers[BROWSER_Group];
 inline WBrowser*& GBrowserTexture = GBrowsers[BROWSER_Texture];
 
-// The windows of sheets, tools and dialogs
+// The editor's other windows: the surface properties, the build options, the cut scene window, the script
+// editor, the 2D shape editor, and several dialogs
 extern class SurfaceSheet* GSurfaceSheet;
 extern class BuildSheet* GBuildSheet;
 extern class WCinerollSheet* GCinerollSheet;

@@ -11,5 +11,7 @@ constexpr const TCHAR* EditorSettingsPackage = TEXT("VT");
 // Sets the core's global switches for the editor, and the log's file name. Call this before the core starts.
 void PrepareEditor();
 
-// Opens the windows, starts the engine, calls Work, and shuts down. Returns the exit code.
+// Runs the editor from its start to its end. Opens the windows, starts the engine, and calls the function
+// Work, which contains the main loop. When Work returns, closes everything. Returns the exit code of the
+// program.
 INT RunEditor(const std::function<void()>& Work);

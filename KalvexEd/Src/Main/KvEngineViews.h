@@ -15,8 +15,9 @@ public:
     FEmbeddedViewport(const FEmbeddedViewport&) = delete;
     FEmbeddedViewport& operator=(const FEmbeddedViewport&) = delete;
 
-    // RendMap is the kind of view. ShownObject is the object to show; null if a "CAMERA UPDATE" command names
-    // it.
+    // Creates the viewport and opens its window. RendMap is the kind of view, such as VIEW_Mesh. ShownObject
+    // is the mesh or texture that the view shows. It is null for kinds of views that don't show a single
+    // object. After this call, the back-end's command "CAMERA UPDATE" can change what the view shows.
     void Open(const WWindow& Owner, EViewMode RendMap, DWORD ShowFlags, const FWindowRect& Rect,
               UObject* ShownObject = nullptr);
     void OpenTexture(const WWindow& Owner, UTexture* Texture,

@@ -1,10 +1,11 @@
 #pragma once
-// Lets the main window open and close sheets, dialogs and tools without including their classes. Each such
-// class registers itself with a constant in its own file:
+// Lets the main window open and close dialogs and other windows without including their classes. Each of
+// these windows registers itself with a constant in its own file. The constant contains two functions: the
+// first one creates the window and sets its global pointer, and the second one deletes the window.
 //
-//     static const FToolWindow Tool(TOOL_SearchActors, OpenSearch, [] { delete std::exchange(GDlgSearchActors, nullptr); });
-//
-// InOpen creates the window and sets its global pointer. GEditorFrame owns the window.
+//     static const FToolWindow Tool(
+//         TOOL_BuildSheet, [] { GBuildSheet = new WBuildSheet(GEditorFrame); },
+//         [] { delete std::exchange(GBuildSheet, nullptr); });
 
 enum EToolWindow
 {

@@ -202,7 +202,7 @@ void W2DShapeEditor::OnCreate()
 {
     guard(W2DShapeEditor::OnCreate);
     SetMenu(std::make_unique<FMenu>(IDMENU_Editor));
-    LoadPlacement(GetEditorIni()); // restores the window's saved position
+    LoadPlacement(GetEditorIni());
     SetPointer(POINTER_Cross);
     ToolBar.OpenWindow();
     ToolBar.SetButtons(Tools, LoadPicture(PICTURE_ShapeTools), 18);

@@ -45,8 +45,9 @@ public:
     {
         if (Tree.Nodes.empty())
             return; // no BSP tree: all space is open, or all is solid
-        // Each tree node gets the same index in the model. A tree node with several walls needs several nodes
-        // in the model: the additional ones are stored after all others.
+        // Each node of the tree becomes a node of the model with the same index. If a tree node has several
+        // walls, it needs several nodes in the model. The additional ones are stored after all others, so
+        // that they don't change any index.
         Nodes.Add(INT(Tree.Nodes.size()));
         for (INT i = 0; i < INT(Tree.Nodes.size()); i++)
             AddNode(i);
@@ -108,8 +109,9 @@ private:
         }
     }
 
-    // Creates a node for a wall, starting at corner iFirst. A node holds a limited number of vertices, so a
-    // large wall needs several.
+    // Creates a node for a wall, or for a part of it. A node can store only a limited number of vertices, so
+    // a wall with many vertices is divided among several nodes. iFirst is the wall's corner at which this
+    // part begins.
     FBspNode MakeNode(const FWall& Wall, size_t iFirst)
     {
         const FExactPlane& Plane = Space.Planes[Wall.Plane];
@@ -129,10 +131,12 @@ private:
         return Node;
     }
 
-    // Creates the model's node for a tree node that has no walls. There are two kinds of such nodes. A node
-    // with IsCut divides a solid leaf that has too many planes for collision checks. It gets the plane of
-    // this cut. Any other node without walls only stores a leaf for its parent, and must not divide it. So
-    // its plane lies far outside of the world, and the whole leaf is on one side of the plane.
+    // Creates the model's node for a tree node that has no walls. There are two kinds of such tree nodes:
+    // - A node with IsCut divides a region of solid space that has too many planes for collision checks.
+    //   The model's node gets the plane of this cut.
+    // - Any other node without walls stores a single region of space, for which its parent node has no
+    //   room. It must not divide this region. So the model's node gets a plane far outside of the world,
+    //   and the whole region lies on one side of it.
     FBspNode MakeExtraNode(const FTreeNode& TreeNode)
     {
         constexpr FLOAT BeyondWorld = 1e7f;
@@ -201,8 +205,12 @@ private:
         return 0;
     }
 
-    // Computes the bounding boxes and zone masks of all nodes from their children, which have higher indexes.
-    // The boxes contain all open space, because movers may be there.
+    // Computes the bounding box of each node, and its zone mask, which contains the zones below the node.
+    // Starts with the last node, because a node needs the results of its children, which have higher indexes.
+    //
+    // The box of a node contains all walls and all open space below it. A box around the walls alone would be
+    // too small: the renderer skips a node whose box is out of view, but a mover may be visible in the open
+    // space.
     void AddBounds()
     {
         std::vector<FExactBox> Boxes(Tree.Nodes.size());

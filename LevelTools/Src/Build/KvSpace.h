@@ -60,8 +60,9 @@ public:
     std::vector<INT> FindTouching(const FExactBox& Box) const; // sorted indexes of the boxes that touch Box
 
 private:
-    // A node of the tree. The array Nodes contains each node before its descendants. In a leaf node, BoxIndexes
-    // contains the indexes of its boxes; in other nodes it is empty.
+    // A node of the bounding volume hierarchy. Bounds encloses all boxes below the node. Only leaf nodes list
+    // their boxes: BoxIndexes contains the indexes of these boxes in the array Boxes. The array Nodes
+    // contains each node before its descendants.
     struct FNode
     {
         FExactBox Bounds;
@@ -95,12 +96,13 @@ struct FFace
     // Cuts the polygon into the parts in front of the plane and behind it. Corners within Snap of the plane
     // belong to both parts.
     void Cut(const FExactPlane& Plane, FFace& Front, FFace& Back, DOUBLE Snap = SameDistance) const;
-    // Cuts off the part in front of the plane. Returns 0 if nothing is left.
+    // Cuts off the part of this polygon that is in front of the plane. Returns 0 if nothing is left.
     UBOOL KeepBehind(const FExactPlane& Plane);
     UBOOL IsSliver() const; // whether the polygon is too thin to be used
 };
 
-// All planes of a build. A plane's reference is twice its index, plus 1 for the reversed plane.
+// All planes of a build. Other code refers to a plane by a number. This is twice the index of the plane, plus
+// 1 if the plane is reversed, so that its normal points the other way.
 class FPlaneTable
 {
 public:
@@ -126,17 +128,20 @@ struct FCell
     {
         FFace Face;
         FExactPlane Plane; // the side's plane, which points outwards
-        // Identifies the plane on which this side lies. The code that cuts the cell chooses the number: it is
-        // an index in the plane table, or the index of a BSP node. INDEX_NONE means that the side belongs to
-        // the box with which the cutting began.
+        // Identifies the plane on which this side lies. A polyhedron is made from a box by cutting it at
+        // several planes. Each cut creates a new side. Its PlaneId is the number of the plane, which the
+        // calling code chooses: an index in the plane table, or the index of a BSP node. Sides that are left
+        // from the box have INDEX_NONE.
         INT PlaneId;
     };
     std::vector<FSide> Sides;
 
     static FCell Box(const FExactBox& Bounds);
-    FFace Section(const FExactPlane& Plane) const; // the part of the plane inside the cell
-    // Cuts this polyhedron at the plane of Cap, and returns the part behind the plane. Cap becomes the side
-    // that closes the part at the cut. So Cap.Face must be the result of Section for this plane.
+    // the polygon in which the plane intersects this polyhedron
+    FFace Section(const FExactPlane& Plane) const;
+    // Returns the part of this polyhedron that lies behind a plane. The polyhedron itself stays unchanged.
+    // Cap describes the new side that closes the part at the cut. Cap.Plane is the plane of the cut. Cap.Face
+    // is the polygon in which the plane intersects the polyhedron: call Section to get it.
     FCell Behind(const FSide& Cap) const;
     FExactVector Centre() const;
     FExactBox Bounds() const;

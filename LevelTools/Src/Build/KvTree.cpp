@@ -21,7 +21,9 @@ FSpaceTree::FSpaceTree(const FBrushSpace& InSpace, const FBuildOptions& InOption
 INT FSpaceTree::ChoosePlane(const std::vector<FWall>& Walls, INT Depth) const
 {
     constexpr INT MaxCandidates = 32;
-    constexpr INT DeepTree = 200; // from this depth on, balance matters more than the number of cuts
+    // From this depth of the tree on, each plane is chosen so that about the same number of walls lies on
+    // both of its sides, even if it cuts many walls in two. Otherwise the tree could become much deeper.
+    constexpr INT DeepTree = 200;
     const INT Balance = Depth < DeepTree ? Clamp(Options.Balance, 0, 100) : 100;
     INT NumOf[3] = {};
     for (const FWall& Wall : Walls)
@@ -140,11 +142,16 @@ static INT CountPlanes(const FCell& Cell)
                              [](const FCell::FSide& Side) { return Side.PlaneId != INDEX_NONE; }));
 }
 
-// Returns additional collision planes for one part of a solid leaf that was divided, such as one half of a
-// sphere. Collision tests move the planes of a hull outwards by the size of the moving box. Beside the cut,
-// the moved planes of the half would stand out from the sphere's round surface, and boxes would collide with
-// them too early. Planes from the other half's surface prevent this, although they don't touch this half.
-// Returns the nearest of them, as many as the half's hull has room for.
+// Returns additional collision planes for one part of a solid leaf that was divided, such as the lower half
+// of a sphere.
+//
+// A collision check moves all planes of the half outwards by the size of the moving box. This includes the
+// flat side at the cut, so the half grows upwards beyond the cut. The whole sphere gets narrower there, but
+// the half doesn't: it has only its own steep sides, and these continue straight upwards. So its upper edge
+// sticks out of the sphere, and boxes would collide with this edge, although nothing is there.
+//
+// The planes of the upper half cut this edge off. This function returns the nearest of them, as many as the
+// collision hull of the lower half has room for.
 static std::vector<INT> FindPlanesNearby(const FCell& Part, const FCell& Uncut)
 {
     constexpr DOUBLE Reach = 64;
@@ -170,8 +177,8 @@ static std::vector<INT> FindPlanesNearby(const FCell& Part, const FCell& Uncut)
     return Planes;
 }
 
-// Divides a solid leaf, such as a sphere, if its hull has more planes than collision traces read. Returns
-// whether the leaf was divided.
+// Divides a solid leaf in two if it has more planes than a collision check reads. A leaf is a convex region
+// of space. A solid sphere, for example, is a leaf with many planes. Returns whether the leaf was divided.
 UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL IsOpenByWalls, const FCell& Uncut)
 {
     const INT NumPlanes = CountPlanes(Cell), iCut = INT(Nodes.size());
@@ -208,11 +215,16 @@ UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL IsOpenBy
     return 1;
 }
 
-// Adds a leaf on one side of a node. The brushes decide whether the leaf is open or solid. Normally the node
-// itself stores the leaf. In two cases, an extra node below it stores the leaf instead. The first case: the
-// walls in the tree tell that this side is open, but the leaf is solid, or the other way round. This happens
-// because very thin walls are missing from the tree. The second case: the leaf is solid, and the node already
-// stores another solid leaf. A node has room for the collision hull of only one leaf.
+// Adds a leaf on one side of a node. A leaf is a convex region of space that is either open or solid.
+// Normally the node itself stores the leaf. In two cases, an extra node below it stores the leaf instead:
+// - The node already stores a solid leaf, and the new leaf is solid, too. A node has room for the
+//   collision hull of only one leaf.
+// - The walls in the tree give a wrong answer for the leaf. To judge a leaf, the game uses the nearest
+//   plane above it in the tree that separates solid from open space: leaves in front of this plane are
+//   open, and leaves behind it are solid. But very thin walls are missing from the tree, so a solid
+//   leaf can seem to be open, or an open one solid. The extra node corrects this with a plane of its
+//   own, which lies far outside of the world. An open leaf is stored on the front side of this plane,
+//   and a solid leaf on its back side.
 void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL IsOpenByWalls, const FCell* Uncut)
 {
     if (Cell.IsFlat())

@@ -11,32 +11,35 @@ struct FTreeLeaf
     UBOOL IsOpen;
     INT Zone = 0;
     // Additional planes for collision checks. Only the parts of a divided solid leaf have them, such as the
-    // two halves of a sphere. Collision checks move the planes of a leaf outwards by the size of the moving
-    // box. At the edge of the cut, the moved planes of one half stand out from the sphere's round surface.
-    // Boxes would collide with empty space there. So this list contains planes of the other half that cut off
-    // this space.
+    // lower half of a sphere. A collision check moves the planes of this half outwards by the size of the
+    // moving box, so the half grows upwards beyond the cut. The whole sphere gets narrower there, but the
+    // sides of the half continue straight upwards. Boxes would collide with its upper edge, although nothing
+    // is there. The additional planes belong to the upper half, and cut this edge off.
     std::vector<INT> PlanesNearby;
 };
 
 struct FTreeNode
 {
     INT Plane = INDEX_NONE;
-    // All walls on Plane, sorted: walls that separate solid from open space come before those that don't. So
-    // the first wall tells whether the node separates solid from open space.
+    // All walls that lie on the node's plane. Most walls have solid space behind them and open space in
+    // front. Others, such as the surface of water, have open space on both sides, and are last in this array.
+    // So the first wall tells whether the plane separates solid from open space.
     std::vector<FWall> Walls;
     INT Child[2] = {INDEX_NONE, INDEX_NONE}; // the nodes [0] behind the plane, [1] in front of it
     INT Leaf[2] = {INDEX_NONE, INDEX_NONE};
-    FFace Section; // the plane's polygon within the node's region
+    FFace Section; // the part of the plane that lies inside the region divided by this node
     // Whether the space behind the plane (IsOpenByWalls[0]) and in front of it (IsOpenByWalls[1]) is open, judged by the
     // walls in the tree. Very thin walls are missing from the tree, so this can be wrong for a leaf.
     // FTreeLeaf::IsOpen is always right.
     UBOOL IsOpenByWalls[2] = {0, 0};
 
-    // Returns whether this is an extra node, which has no walls. A node with IsCut divides a solid leaf that
-    // has too many planes for collision checks. Any other extra node stores one leaf that its parent can't
-    // store. There are two reasons for this. The parent has room for only one solid leaf. And if its value in
-    // IsOpenByWalls is wrong for the leaf, the leaf needs a node that corrects the value. The plane of such a node
-    // lies outside of the world, so it divides nothing.
+    // Returns whether this is an extra node. Normal nodes divide space at the plane of their walls. An extra
+    // node has no walls. It was added because of a leaf, which is a convex region of space. There are two
+    // kinds:
+    // - A node with IsCut divides a solid leaf that has too many planes for collision checks.
+    // - Any other extra node divides nothing, and only stores a single leaf. Its plane lies far outside
+    //   of the world, so the whole leaf is on one side of it. The function AddLeaf explains when a
+    //   leaf needs such a node.
     UBOOL IsExtra() const { return Walls.empty(); }
     UBOOL IsCut = 0;
     FExactPlane CutPlane;
@@ -79,6 +82,6 @@ private:
     INT NumWalls = 0, NumPlaced = 0; // numbers of walls, and of those in the tree, for the progress dialog
 };
 
-// Writes a finished tree into an empty model.
+// Writes a finished BSP tree into an empty model. The game reads the level's geometry from this model.
 void WriteModel(UModel* Model, const TArray<FBuildBrush>& Brushes, const FBrushSpace& Space,
                 const FSpaceTree& Tree);

@@ -222,8 +222,9 @@ public:
     }
 
 private:
-    // Stores floating-point numbers as their bits, because comparing the numbers would treat 0 and -0 as
-    // equal.
+    // The key of a brush in the cache: all numbers that describe the brush. The key contains the bits of
+    // these numbers, so that the cache finds a brush only if it is exactly the same. Compared as numbers, 0
+    // and -0 would be equal.
     using FKey = std::vector<QWORD>;
     struct FBrush
     {
@@ -256,8 +257,9 @@ private:
     // Removes the least recently used brushes from the cache of convex parts while the cache is too large.
     void RemoveOldest()
     {
-        // The largest total size of the cache's keys: 16 MB, counted in units of 8 bytes. This is enough for
-        // about seventy hills with two thousand triangles each.
+        // Limits the total size of the keys in this cache of brushes to 16 MB. The number counts units of 8
+        // bytes. A key contains all corners and planes of a brush, about 240 KB for a hill with two thousand
+        // triangles. So the cache has room for about seventy such hills.
         constexpr size_t MaxSize = 2 << 20;
         while (Size > MaxSize && Brushes.size() > 1)
         {
@@ -270,7 +272,7 @@ private:
     }
 
     std::map<FKey, FBrush> Brushes;
-    size_t Size = 0; // total length of all keys in the cache, in numbers of 8 bytes
+    size_t Size = 0; // total size of all keys in the cache, in units of 8 bytes
     QWORD NumUses = 0;
 };
 
@@ -366,11 +368,15 @@ UBOOL FBrushSpace::IsOpen(const FExactVector& Point) const
 class FWallCutter
 {
 public:
-    // Finds the walls on the face with the index InFace. Semisolid brushes block players like solid ones, but
-    // must not cut the walls of solid brushes. So the faces of solid brushes are searched twice. The first
-    // search ignores semisolid brushes. The second one, with bInSemisolidSearch, finds the walls that exist only
-    // because of a semisolid brush, and makes them semisolid. An example is a hole in a semisolid brush: its
-    // sides are faces of the brush that was subtracted there.
+    // Finds the walls on one face of a brush. InFace is the index of the face. A wall is a part of the face
+    // that separates solid from open space.
+    //
+    // Semisolid brushes block players like solid ones, but must not cut the walls of solid brushes into
+    // pieces. So each solid face is searched twice. The first search ignores semisolid brushes, and finds the
+    // solid walls. The second search, with bInSemisolidSearch, finds the walls that exist only because of a
+    // semisolid brush. They become semisolid walls. An example is a hole in a semisolid pillar. The sides of
+    // the hole are faces of the brush that was subtracted there, but without the pillar they wouldn't be
+    // walls.
     FWallCutter(const FBrushSpace& InSpace, INT InFace, UBOOL bInSemisolidSearch)
         : Space(InSpace)
         , iFace(InFace)
@@ -394,11 +400,18 @@ private:
     // The kinds of parts into which a brush's face is cut
     enum EPart : DWORD
     {
-        PART_Buried = 1, // the part is inside solid space; a neighbouring wall may cover it, unseen
-        PART_Front = 2,  // the part becomes a wall with the same normal as the brush's face
-        PART_Back = 4,   // a wall that points against the face's direction
-        PART_NoWallAllowed =
-            8, // no wall may cover the part: it is in open space, or another face has the wall
+        // This part of the brush's face lies inside solid space, where nobody sees it. So a wall beside it
+        // may be extended over this part. The wall then needn't be cut where the solid space begins.
+        PART_Buried = 1,
+        // This part of the brush's face becomes a wall. The open space is in front of the face, so the wall
+        // has the same normal as the face.
+        PART_Front = 2,
+        // This part of the brush's face becomes a wall. The open space is behind the face, so the wall has
+        // the opposite normal.
+        PART_Back = 4,
+        // This part of the brush's face must not become a wall, and no wall beside it may be extended over
+        // it. Either there is open space on both sides, or the wall at this place is made from another face.
+        PART_NoWallAllowed = 8,
     };
     // Where brushes overlap, the last one in build order decides whether space is solid. Stores the last
     // brush that contains the space behind a part of the face, and the last one that contains the space in
@@ -420,8 +433,8 @@ private:
     };
     struct FPartBrushes
     {
-        // The brushes on both sides of a part of the face. For All, every brush counts. For Solid, semisolid
-        // brushes are ignored.
+        // The brushes that decide whether the space on each side of a part of the face is solid or open. The
+        // variable All takes every brush into account. The variable Solid ignores the semisolid brushes.
         FSideBrushes All, Solid;
     };
 
@@ -458,9 +471,9 @@ private:
             }
             if (!ContainsPart)
                 continue;
-            // The part of the face touches the body, which is a convex part of a brush. If a side of the body
-            // lies on the face's plane, the body contains the space on only one side of the face. Otherwise
-            // the face runs through the body, which then contains the space on both sides.
+            // Body is a convex piece of a brush. The polygon Part lies inside Body or on its surface. If it
+            // lies on the surface, Body contains the space on only one side of the polygon. If it lies
+            // inside, Body contains the space on both sides.
             const UBOOL IsBehind = !Has(Body, FPlaneTable::Flip(Face.Plane)),
                         IsInFront = !Has(Body, Face.Plane);
             PartBrushes.All.Add(Body.iBrush, IsBehind, IsInFront);
@@ -473,11 +486,17 @@ private:
         return Kind;
     }
 
-    // Divides a part of the face by a plane, and finds the walls in both halves. Sometimes this cut turns out
-    // to be unnecessary: all walls found point in the same direction, and the remaining area is inside solid
-    // space, where nobody sees it. Then a single wall that covers the whole part replaces them, which saves
-    // polygon cuts. But if the walls cover less than a quarter of the part, they stay separate. The single
-    // wall would be much larger than they are, and other planes of the BSP tree would cut it many times.
+    // Cuts the polygon Part in two, and finds the walls in both halves. Part is a piece of a brush's face. A
+    // wall is a piece that has solid space on one side and open space on the other. Its normal points into
+    // the open space, so two walls on the same face can have opposite normals.
+    //
+    // Sometimes the cut turns out to be unnecessary. For example, one half is a wall, and the other half lies
+    // inside solid space, where nobody sees it. Then the whole polygon becomes a single wall. This is
+    // possible only if all walls found in Part have the same normal, and the rest of Part lies inside solid
+    // space.
+    //
+    // If the walls cover less than a quarter of Part, they stay separate. The single wall would be much
+    // larger than they are, and other planes of the BSP tree would cut it many times.
     DWORD DivideAt(const FFace& Part, size_t iBody, size_t iPlane, const FPartBrushes& PartBrushes)
     {
         FFace Front, Back;

@@ -9,7 +9,7 @@ enum EWallKind
 {
     WALL_Solid,
     WALL_Semisolid, // blocks like a solid wall, but doesn't cut other walls
-    WALL_NotSolid,  // separates nothing: lies in open space, such as a single polygon
+    WALL_NotSolid,  // has open space on both sides, such as the surface of water
 };
 
 // A complete polygon of a brush. Those parts of it that separate solid from open space become walls (FWall).
@@ -26,7 +26,7 @@ struct FBrushFace
 struct FWall
 {
     FFace Shape;
-    INT Plane; // reference in the plane table; the plane points to the open side
+    INT Plane; // index in FBrushSpace::Planes; the plane's normal points into the open space
     INT iFace;
     EWallKind Kind;
     UBOOL IsPortal;

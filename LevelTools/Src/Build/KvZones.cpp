@@ -94,8 +94,11 @@ struct FZonePart
     INT Zone;
 };
 
-// Cuts a face into parts with one adjacent zone each. A part next to solid space is joined with either
-// neighbouring part.
+// Cuts a face where the zone beside it changes, so that each part touches only one zone. The face lies on the
+// plane of the node iNode. Side selects the side of this plane on which the zones are searched.
+//
+// An area of the face that touches solid space has no zone, and nobody sees it. It stays connected to any
+// part beside it, because a part of its own would only cost another cut.
 static void CutAtZones(const FSpaceTree& Tree, const FPlaneTable& Planes, const FFace& Face, INT iNode,
                        INT Side, std::vector<FZonePart>& Parts)
 {

@@ -9,8 +9,8 @@ INT UExportMapCommandlet::Main(const TCHAR* Parms)
     guard(UExportMapCommandlet::Main);
     const FString Map = ParseToken(Parms, 0), File = appStartPath(*ParseToken(Parms, 0));
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
-    UPackage* Package =
-        static_cast<UPackage*>(LoadPackage(nullptr, *Map, LOAD_NoWarnDevice)); // logs why the map can't load
+    // Logs why the map can't load.
+    UPackage* Package = static_cast<UPackage*>(LoadPackage(nullptr, *Map, LOAD_NoWarnDevice));
     if (!Package)
         return 1;
     const ULevel* Level = FindObject<ULevel>(Package, TEXT("MyLevel"));

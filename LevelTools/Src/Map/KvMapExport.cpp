@@ -35,15 +35,17 @@ static FString DescribeVariables(AActor* Actor)
     return Text;
 }
 
-// Returns whether map texts leave out the actor. These are cameras and the builder brush, which belong to the
-// editor, and the navigation points of items, which each build creates.
+// Returns whether the actor must not be written to the text of a map. Cameras and the builder brush are left
+// out, because they belong to the editor. The navigation points of items are left out, because each build
+// creates them again.
 static UBOOL IsLeftOut(const AActor* Actor)
 {
     return Actor->bDeleteMe || Actor == Actor->XLevel->Actors(1) || Actor->IsA(ACamera::StaticClass()) ||
            Actor->IsA(AInventorySpot::StaticClass());
 }
 
-// Returns the class name, with its package unless that is Engine, which is always loaded.
+// Returns the name of the class with its package, such as "VGame.Crate". Omits the package if it is Engine,
+// because this package is always loaded.
 static FString DescribeClass(const UClass* Class)
 {
     return Class->GetOuter() == AActor::StaticClass()->GetOuter() ? Class->GetName() : Class->GetPathName();

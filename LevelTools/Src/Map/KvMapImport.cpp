@@ -63,7 +63,8 @@ static FVector ReadLocation(const FMapLine& Line)
     return Numbers.Num() == 3 ? FVector(Numbers(0), Numbers(1), Numbers(2)) : FVector(0, 0, 0);
 }
 
-// Replaces -0 by 0, because texts don't keep the sign of zero.
+// Replaces -0 by 0 in a polygon. If the map is exported as text, the text contains 0 for both. Without this
+// replacement, the level that is built from the exported text wouldn't be exactly the same.
 static void ClearNegativeZeros(FPoly& Poly)
 {
     const FVector Zero(0, 0, 0);

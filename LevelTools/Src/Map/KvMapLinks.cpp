@@ -58,7 +58,9 @@ FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FStrin
 
 // ---- Tags --------------------------------------------------------------------------------------------------
 
-// Returns whether a name variable can be a tag that connects actors. The variables listed here never are.
+// Returns whether a variable can contain a tag, a name that connects actors. For example, a trigger starts
+// the actors with a certain tag. Users choose the tags, so only variables that they can edit contain one. The
+// variables listed here contain other names.
 static UBOOL CanBeTag(const UProperty* Property)
 {
     for (const TCHAR* Other : {TEXT("InitialState"), TEXT("GroupName"), TEXT("AnimSequence")})
@@ -89,8 +91,11 @@ static void ForEachTag(AActor* Actor, T Visit)
 void MakeTagsUnique(ULevel* Level, const TArray<AActor*>& NewActors)
 {
     const std::set<const AActor*> New(NewActors.begin(), NewActors.end());
-    TMap<FName, INT> ReferencedTags,
-        ExistingTags; // ReferencedTags: tags that new actors refer to; ExistingTags: tags of all other actors
+    // The new actors come from a text that is added to the level. Tags connect them with each other: a
+    // trigger starts all actors with a certain tag. If an old actor of the level has the same tag, a new
+    // trigger would start the old actor, too. So the tag of the new actors must be renamed. ReferencedTags contains
+    // the tags to which the new actors refer. ExistingTags contains the tags of the old actors.
+    TMap<FName, INT> ReferencedTags, ExistingTags;
     for (AActor* Actor : NewActors)
         ForEachTag(Actor,
                    [&](FName& Tag)

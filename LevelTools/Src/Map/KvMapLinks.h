@@ -1,5 +1,7 @@
 #pragma once
-// Resolves the references and tags between the actors of a map text.
+// Connects actors that are created from a text. The text refers to actors by their names and tags. If the
+// level already contains the same names or tags, the new actors get other ones, and the references to them
+// are changed accordingly.
 
 #include "KvLevelBuilder.h"
 
@@ -10,10 +12,12 @@ using FTextActors = TMap<FString, AActor*>;
 // Finds an object by name. If the name is a path, loads the object if necessary.
 UObject* FindByText(UClass* Class, const FString& Name);
 
-// Replaces references (Class'Path') in a value by the full paths of their objects. Actors of the text are
-// preferred. References to actors that are neither in the text nor in the level become None.
+// Replaces the references in a property's value by the full paths of their objects. A reference has the form
+// Class'Path'. If it names an actor, this function first searches Actors, which contains the actors that were
+// created from the same text. Then it searches the other actors of the level. If there is no such actor, the
+// reference becomes None.
 FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FString& Value);
 
-// Renames tags that connect the new actors if the level already uses them. So each copy of a lift reacts only
-// to its own trigger.
+// Renames the tags that connect the new actors with each other, if the level already contains the same tags.
+// For example, if a lift is copied together with its trigger, each trigger moves only its own lift.
 void MakeTagsUnique(ULevel* Level, const TArray<AActor*>& NewActors);

@@ -25,7 +25,8 @@ TEST_F(FBitStreamTest, CopiesAnyRunAndTouchesNothingElse)
     std::mt19937 Random(1);
     for (INT Round = 0; Round < 20000; Round++)
     {
-        constexpr INT Size = 40; // buffer size in bytes: enough for the code that copies 16 bytes at once
+        // buffer size in bytes; long copies must also reach the loop that copies 16 bytes at once
+        constexpr INT Size = 40;
         BYTE Src[Size], Dest[Size], Expected[Size];
         for (INT i = 0; i < Size; i++)
         {
@@ -120,7 +121,8 @@ TEST_F(FBitStreamTest, CarriesWhatArchivesCarry)
     FBitWriter Writer(1000);
     Writer.WriteBit(1);
     Writer << Text << Time << Numbers << AR_INDEX(Index);
-    // The bytes that any other archive would write; the bit stream must contain them shifted by one bit.
+    // The bytes that any other archive would write for these values. The bit stream must contain the same
+    // bytes, but shifted by one bit, because a single bit was written before them.
     const BYTE Plain[] = {0x84, 0x41, 0, 0x7A, 0,    0x3A, 0x26, 0,    0,    0,    0,    0x40,
                           0,    0,    0, 0xF0, 0x07, 0x02, 0x34, 0x12, 0xFF, 0xFF, 0xEC, 0x04};
     BYTE Written[sizeof(Plain)];

@@ -19,11 +19,13 @@ TEST_F(FFilesTest, TextsKeepTheirCharactersInTheNarrowestForm)
          "e",
          u"Gr\u00F6\u00DF"
          u"e",
-         false}, // UTF-8, as Linux editors save it
+         false}, // UTF-8 without a byte order mark, as most text editors save it
         {"\xEF\xBB\xBF"
          "a\xE2\x98\xBA",
          u"a\u263A", false},
-        // must be saved as UTF-16: as 8-bit text, these characters would be read as UTF-8
+        // This text must be saved as UTF-16. As 8-bit text, its two characters would be the bytes C3 and B6.
+        // The same bytes are the UTF-8 form of a single other letter, so loading the file would give this
+        // letter.
         {std::string("\xFF\xFE\xC3\0\xB6\0", 6), u"\u00C3\u00B6", true},
         // Must be saved as UTF-16: as 8-bit text, these characters would look like the byte order mark of
         // UTF-16.

@@ -2,7 +2,9 @@
 
 using testing::ElementsAre;
 
-// A package file in memory. Like a linker, it keeps a list of the lazy arrays that haven't loaded yet.
+// Simulates a package file in memory. Lazy arrays don't read their elements from the file until they are
+// first used. Like the engine's package loader (ULinkerLoad), this class keeps a list of the lazy arrays that
+// belong to the file.
 class FTestPackage : public FArchive
 {
 public:

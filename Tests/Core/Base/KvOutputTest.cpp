@@ -86,7 +86,9 @@ TEST_F(FOutputTest, MessagesPassGuardsUnchanged)
     // Logf formats the message in a buffer on the stack, which is destroyed when the exception is thrown. So
     // the exception must contain a copy.
     EXPECT_EQ(MessageOf([] { GThrow->Logf(TEXT("%s %i"), TEXT("Device"), 1); }), TEXT("Device 1"));
-    // A new message can contain the text of the message that was just caught.
+    // Throws a second message while the first one is handled. The second message contains the text of the
+    // first one. All thrown messages use the same buffer, so the first text must not be overwritten before it
+    // is copied.
     const FString Twice = MessageOf(
         []
         {

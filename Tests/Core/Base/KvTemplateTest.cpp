@@ -34,9 +34,14 @@ TEST_F(FArrayTest, GrowsAndShrinksWithSlack)
     {
         INT Num, Removed, Capacity;
     } Cases[] = {
-        {100, 1, 100},       // the array keeps its memory: only 1 % is unused
-        {100, 40, 100},      // the array keeps its memory: over a third is unused, but less than 64 elements
-        {200, 90, 110},      // the array's memory shrinks: over a third is unused, and more than 64 elements
+        {100, 1, 100}, // the array keeps its memory: only 1 % is unused
+        // A small array frees unused memory only if over a third of its elements, and more than 64 of them,
+        // are unused. Here 40 of 100 elements are unused. This is over a third, but not more than 64, so the
+        // array keeps its memory.
+        {100, 40, 100},
+        // 90 of the array's 200 elements are unused. This is over a third, and more than 64, so the array
+        // frees their memory.
+        {200, 90, 110},
         {10000, 4000, 6000}, // the array's memory shrinks: over a third is unused
         {100, 100, 0},
     };

@@ -166,8 +166,10 @@ TEST_F(FConfigCacheTest, AFullDiskLosesNothing)
     const std::string Value(10000, 'x');
     Config.SetString(TEXT("S"), TEXT("Key"), *appFromUtf8(Value), nullptr);
     Disk.Fill();
-    // Turns on localisation. The warning that a settings file can't be saved then reads its text through the
-    // cache that is being saved.
+    // Saving the settings fails below, because the disk is full. The error message is a localised text, and
+    // localised texts are read through GConfig. In the game, GConfig is the same cache that is being saved.
+    // The two lines below create this situation: the cache must be able to look up the message while it is
+    // saving. GIsStarted turns localisation on.
     GIsStarted = 1;
     GConfig = &Config;
 

@@ -102,8 +102,9 @@ TEST_F(FFilesTest, ReadingBeyondTheEndIsAnErrorThatStopsNobody)
     Fails(2001, 10, "SetFilePointer Failed 2001/2000: 0 ");
     Fails(-1, 10, "SetFilePointer Failed -1/2000: 0 ");
 
-    // A message to GError normally ends the program. Package files are opened with GError as the device for
-    // their error messages. A wrong position in a damaged package must nevertheless only be logged.
+    // A damaged package file can contain a wrong file position, which lies behind the end of the file. Moving
+    // the reader to this position must only log a message, and must not end the program. This needs a test,
+    // because package files report their errors to GError, and a message to GError normally ends the program.
     FArchive* Reader = GFileManager->CreateFileReader(TEXT("data"), 0, GError);
     EXPECT_EQ(Fatal([&] { Reader->Seek(2001); }), "(none)");
     EXPECT_TRUE(Reader->IsError());

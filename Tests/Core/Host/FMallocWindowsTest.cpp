@@ -127,7 +127,9 @@ TEST_F(FMallocTest, GivesPagesAndLargeRequestsTheirOwnRegion)
     EXPECT_EQ(reinterpret_cast<uintptr_t>(Large) % 4096, 0u);
     EXPECT_THAT(Report(), testing::HasSubstr("(2 Pools)"));
 
-    // A memory block stays in place while it fills at least three quarters of its region
+    // A large memory block has a region of its own, which the allocator gets from the system. If the block is
+    // made smaller, it stays there as long as it fills at least three quarters of the region. Otherwise it
+    // moves to a smaller region.
     EXPECT_EQ(Malloc->Realloc(Large, 50000, TEXT("")), Large);
     void* Moved = Malloc->Realloc(Large, 40000, TEXT(""));
     EXPECT_NE(Moved, Large);

@@ -115,7 +115,9 @@ INSTANTIATE_TEST_SUITE_P(
                  "Kalvex crashed at your request\r\n\r\nHistory: Inner <- Middle <- Outer"}),
     GetName);
 
-#if !KV_SYSTEM_MALLOC // memory-checking tools abort when memory runs out
+// Leaves this test out of builds with KV_SYSTEM_MALLOC. These builds are for memory-checking tools, which
+// abort the program when memory runs out.
+#if !KV_SYSTEM_MALLOC
 INSTANTIATE_TEST_SUITE_P(
     Memory, FFailingHostTest,
     testing::Values(FFailure{
@@ -278,8 +280,11 @@ TEST_F(FSaveSlotTest, AKillLeavesOneWholeSave)
                 if (!Game)
                     for (INT Save = Kill * 1000;; Save++)
                     {
-                        // Replaces the saved levels, so that each save consists of other files than the one
-                        // before.
+                        // Each pass of this loop saves a game with six levels. First deletes the levels of
+                        // the previous save. The new levels have partly other file names: for example, the
+                        // names 0 to 5 are followed by 1 to 6. The test kills this process while it saves,
+                        // and then checks the saved levels. If they were a mixture of two saves, there would
+                        // be more or fewer than six, or they would contain different save numbers.
                         for (const auto& [Name, Content] : Levels(Cache))
                             std::filesystem::remove(Scratch / Cache / Name);
                         for (INT Level = 0; Level < 6; Level++)

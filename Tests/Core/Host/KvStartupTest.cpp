@@ -93,7 +93,8 @@ TEST_F(FStartupTest, PreparesSettingsAndSaveSlot)
     EXPECT_EQ(Start().ExitCode, 0);
     EXPECT_EQ(ReadFile(User / "User.ini"), "[Changed]\r\n");
 
-    // If Default.ini is newer, the program replaces both its own settings and the player's key settings.
+    // If Default.ini is newer, the program replaces both its own settings and the player's key settings. It
+    // keeps copies of the old files, so that the player's changes aren't lost.
     WriteFile("Game/System/Default.ini", ReadFile("Game/System/Default.ini") + "[New]\r\nKey=1\r\n");
     MakeOlder(User / "User.ini", 1h);
     MakeOlder(User / "kvcc.ini", 1h);

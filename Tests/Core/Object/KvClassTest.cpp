@@ -1,4 +1,5 @@
-// Classes, functions and states: inheritance, overriding and replacing.
+// Classes, functions and states. Tests inheritance and overriding, and how a class that is loaded from a
+// package replaces the native class of the same name.
 
 #include "KvAssembler.h"
 #include "KvPropertyFixture.h"

@@ -1,4 +1,5 @@
-// Objects and preferences that modules announce in their localisation files.
+// The registry of what the installed modules offer. Each module has a localisation file, which names the
+// classes and objects that the module offers, such as a render device, and its entries in the preferences.
 
 #include "KvHostedFixture.h"
 

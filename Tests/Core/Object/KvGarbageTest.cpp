@@ -124,14 +124,15 @@ TEST_F(FGarbageTest, TellsWhetherAnObjectIsReferencedAndByWhat)
     EXPECT_TRUE(UObject::IsReferenced(Variable, RF_Native, 0));
     EXPECT_EQ(Variable, Holder);
 
-    // Variable is Holder now, and only the root set refers to Holder. IsReferenced returns 1 for this
-    // reference. It would also set Variable to the object that contains the reference, but the root set isn't
-    // an object. So Variable keeps its value.
+    // IsReferenced takes an object from Variable, and searches for a reference to this object. Then it stores
+    // the object that contains the reference in Variable. So the call above has changed Variable from Target
+    // to Holder, and the next call searches for a reference to Holder. Only the root set contains one. The
+    // call must find it and return 1. But it must not change Variable, because the root set isn't an object.
     EXPECT_TRUE(UObject::IsReferenced(Variable, RF_Native, 0));
     EXPECT_EQ(Variable, Holder);
 
-    // The only reference to the object is the variable that is passed to AttemptDelete. This reference
-    // prevents deleting the object, unless the last parameter is 1.
+    // The only reference to Target is the variable Link of Holder, which is passed to AttemptDelete. This
+    // reference prevents deleting Target, unless the last parameter is 1.
     UObject*& Member = reinterpret_cast<UObject*&>(Holder->Link);
     EXPECT_FALSE(UObject::AttemptDelete(Member, RF_Native, 0));
     Holder->Link = Target;
@@ -149,8 +150,9 @@ TEST_F(FGarbageTest, KeepsWhatARunningFunctionUses)
     FArchive Ar;
     Function->Link(Ar, 1);
 
-    // A static function runs on its class's default object. The collector must keep the class, although
-    // default objects aren't in the object table.
+    // A static function runs on the default object of its class. The garbage collector doesn't follow the
+    // references of default objects, because they aren't in the object table. It must nevertheless keep the
+    // class while the function is running.
     UClass* Class = new (Package, TEXT("Script")) UClass(UNode::StaticClass());
     UFunction* Static = new (Class, TEXT("Static")) UFunction(nullptr);
 

@@ -139,8 +139,10 @@ TEST_F(FObjectConfigTest, AnObjectMayHaveASectionOfItsOwnInTheFileOfItsPackage)
     Ann->SaveConfig();
     EXPECT_THAT(ReadFile("TestPackage.ini"), HasSubstr("[Ann]\r\nSpeed=10\r\n"));
 
-    // The class defaults are saved to the section of the class. Objects of the transient package are saved to
-    // the file of their class.
+    // Each object of class Profile has its own section in a settings file, which is normally named after the
+    // object's package. There are two exceptions, and both are saved to the file of the class, Test.ini. The
+    // object Temporary is in the transient package, which has no settings file. The class defaults belong to
+    // no single object, so their section is named after the class.
     UProfile* Temporary = Make<UProfile>(TEXT("Temp"), UObject::GetTransientPackage());
     Temporary->SaveConfig();
     DefaultsOf<UProfile>()->SaveConfig();

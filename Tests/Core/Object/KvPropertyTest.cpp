@@ -88,7 +88,8 @@ TEST_F(FPropertyTest, SmallStructsAlignToTheirSize)
     {
         UStruct* Inner = NewStruct(*FString::Printf(TEXT("Inner%i"), Case.Bytes));
         Add<UByteProperty>(Inner, TEXT("Bytes"), Case.Bytes);
-        // simulates a file that was saved with a smaller alignment
+        // LinkStruct rounds the size of a struct up to a multiple of 4 bytes. The test restores the exact
+        // size, to check how a struct of this size is aligned inside of another one.
         LinkStruct(Inner)->PropertiesSize = Case.Bytes;
         UStruct* Outer = NewStruct(*FString::Printf(TEXT("Outer%i"), Case.Bytes));
         Add<UByteProperty>(Outer, TEXT("Before"));

@@ -71,7 +71,8 @@ public:
         return File;
     }
 
-    std::vector<FNumber> Numbers; // all numbers of the package's summary, import table and export table
+    // the numbers that the tests damage: those of the package's summary, import table and export table
+    std::vector<FNumber> Numbers;
 
 private:
     static constexpr INT SummaryPos = 12, SummaryCount = 6;

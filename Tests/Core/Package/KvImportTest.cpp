@@ -37,7 +37,9 @@ protected:
 
 TEST_F(FImportTest, WhatIsMissingRefusesThePackageOrIsNone)
 {
-    // Object Good is private in the first round, and missing in the second.
+    // Package World refers to the object Good of package Stock. The loop tests two changes of Stock that
+    // break this reference. First, Good becomes private: without RF_Public, other packages can't refer to it.
+    // Then Good is missing.
     for (const DWORD Flags : {0, INT(RF_Public)})
     {
         SaveWorld();

@@ -76,8 +76,9 @@ TEST_F(FObjectTest, NamesAreRefusedWhenTheyAreTooLong)
     }
 }
 
-// Loads fields (properties, functions and the like) in the format of old package versions. The test's files
-// contain no references to objects, so the fields keep the references that they had before loading.
+// Loads fields (properties, functions and classes) in the format of old package versions. The test creates
+// the fields first, and then loads the old data into them. The data contains no references to other objects,
+// so the fields keep the references with which they were created.
 TEST_F(FPropertyTest, OldFieldsTellMoreOrLess)
 {
     UClass* Class = new (Package, TEXT("Old")) UClass(UObject::StaticClass());

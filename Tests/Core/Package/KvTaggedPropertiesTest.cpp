@@ -1,4 +1,5 @@
-// Property values in package files: the bytes of a tag, and loading values after the class has changed.
+// Property values in package files. Each value follows a tag with the name, type and size of the property.
+// Tests the bytes of these tags, and loading values after the class has changed.
 
 #include "KvValuesFixture.h"
 
@@ -165,7 +166,9 @@ TEST_F(FValuesTest, AStructThatGrewOrShrankLeavesTheNextValueWhole)
 TEST_F(FValuesTest, OldStringsAreConverted)
 {
     UStruct* Struct = NewStruct(TEXT("Struct"));
-    // Strings in the old format are loaded even into transient properties.
+    // This property is transient, which means that its value isn't saved. If a file contains a value for such
+    // a property, loading normally ignores it. Strings in the old format are an exception: they are loaded,
+    // which keeps the texts of old files.
     Add<UStrProperty>(Struct, TEXT("Vector"), 1, PROP_Transient);
     Add<UIntProperty>(Struct, TEXT("Rotator"));
     LinkStruct(Struct);

@@ -152,7 +152,7 @@ TEST_F(FStreamTest, DecodesAdpcmDataOnceAndInLoops)
     {
         TLazyArray<BYTE> Data = ToArray(EncodePlain(Values));
         const INT Stream = Service->CreateStream(&Data, 45, 40, 0, nullptr, Type);
-        Data.Empty(); // the sound stream must have copied the data
+        Data.Empty(); // Deletes the original data. The sound stream must play from a copy of its own.
         const FSamples Samples = ReadSamples(Stream, 20, 5);
         for (INT i = 0; i < 100; i++)
             ASSERT_EQ(Samples[i], i < 45 || Type == FILESTREAM_AdpcmLooping ? Values[i % 45] : 0) << i;

@@ -81,8 +81,10 @@ class FRecordingDebugger : public UDebugger
     }
 };
 
-// Debug information that follows a call inside an expression must reach the debugger. Usually the call reads
-// it. If the call is skipped, or is an operator && or ||, the enclosing expression reads it.
+// Debug information, such as a line number, can follow each function call in the bytecode, even inside of an
+// expression. The script machine must pass all of it to the debugger. Normally the code that ends a call does
+// this. Two cases need code of their own: the operators && and ||, and a call that is skipped because its
+// object is None.
 TEST_F(FCallTest, DebugInformationInsideOfExpressions)
 {
     FRecordingDebugger Debugger;
@@ -250,8 +252,9 @@ TEST_F(FCallTest, ParametersThatNobodyGivesAreEmpty)
     EXPECT_EQ(Field<INT>(Caller, TEXT("X")), 0);
 }
 
-// If an event fails with an error, its parameters keep the values that the function gave them, and the caller
-// must still be able to destroy them.
+// Native code calls a script function with a string as its parameter. The function assigns a longer text to
+// the parameter, which frees the memory of the old text, and then fails with an error. The caller must get
+// the new text back in spite of the error. Otherwise its string would still refer to the freed memory.
 TEST_F(FCallTest, ErrorsLeaveTheParametersOfEventsWhole)
 {
     FFunctionBuilder Test(Class, TEXT("void Test(string Text)"));
@@ -261,8 +264,9 @@ TEST_F(FCallTest, ErrorsLeaveTheParametersOfEventsWhole)
     EXPECT_EQ(Text, TEXT("a text that is longer than before"));
 }
 
-// A native function without a number reads its parameters in the same way whether script or an event calls
-// it.
+// Some native functions have a number, their index in the table of native functions. Others have none, and
+// are found by name. Both script and native code can call a function without a number. It must get the same
+// parameters in both cases.
 TEST_F(FCallTest, NativesWithoutNumber)
 {
     FFunctionBuilder Join(Class, TEXT("native string Join(string A, int B, optional string C)"));

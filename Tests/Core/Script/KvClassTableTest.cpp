@@ -82,7 +82,8 @@ protected:
         Object = static_cast<UEveryRow*>(New(Class));
     }
 
-    // Calls the native function Find; Found is the name of the variable for its result.
+    // Calls the native function Find, as a script would. Found is the name of the script variable that gets
+    // the object found.
     UBOOL Find(const FCode& Number, const TCHAR* Found)
     {
         return ValueOf<UBOOL>(Object, TEXT("bool"),
@@ -131,7 +132,8 @@ TEST_F(FClassTableTest, NativesTakeAndGiveWhatTheyDeclare)
     EXPECT_EQ(Field<UObject*>(Object, TEXT("Any")), UObject::GetTransientPackage());
     EXPECT_EQ(Field<BYTE>(Object, TEXT("Index")), 9);
 
-    // Find returns a package, which must not be stored in Other, a variable for classes.
+    // The native function Find returns a package. Here its result goes to the script variable Other, which
+    // can contain only classes. The call must fail with an error, and leave Other unchanged.
     const std::string Error = Fatal([&] { Find(Int(2), TEXT("Other")); });
     EXPECT_THAT(Error, testing::HasSubstr("Package Transient where Class belongs"));
     EXPECT_EQ(Field<UObject*>(Object, TEXT("Other")), nullptr);

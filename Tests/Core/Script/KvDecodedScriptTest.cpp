@@ -102,8 +102,9 @@ private:
     }
 };
 
-// Limits the memory of a decoded function, as a game keeps thousands of them. The test function consists of
-// calls, as most functions do.
+// When a function first runs, its bytecode is decoded, and the decoded form stays in memory. A game keeps
+// thousands of decoded functions, so the test checks that one of them takes little memory. The test function
+// consists of calls, as most functions do.
 TEST_F(FDecodedScriptTest, TakesLittleMemory)
 {
     FCode Body;

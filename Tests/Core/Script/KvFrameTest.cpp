@@ -1,4 +1,5 @@
-// Script frames: their messages, reading operands, and the table of native functions.
+// Script frames, which store the state of running script functions. Tests the warnings that name the current
+// position in the script, the evaluation of expressions, and the table of native functions.
 
 #include "KvScriptFixture.h"
 
@@ -91,8 +92,9 @@ TEST_F(FFrameTest, NativesAreRegisteredOnce)
     EXPECT_EQ(GNatives[3501], GNatives[EX_Max - 1]);
 }
 
-// A module can register its own handler for a token of the bytecode. All code that contains the token must
-// use it.
+// A module can replace the function that executes a token, which is one instruction of the bytecode. This
+// test replaces the function for the token EX_IntOne. Normally the result of this token is 1, and the new
+// function returns 11. The script machine must call the new function wherever a script contains the token.
 TEST_F(FFrameTest, TokensCanBeReplaced)
 {
     GRegisterNative(EX_IntOne, [](UObject*, FFrame&, void* Result) { *static_cast<INT*>(Result) = 11; });

@@ -6,7 +6,8 @@
 
 #include "KvScriptFixture.h"
 
-// A native function or a conversion, with its declaration from the list of native functions
+// An operation for the random programs: a native function, or the conversion of a value to another type, such
+// as IntToFloat. KvObjectNatives.h lists both kinds with their declarations.
 struct FOperation
 {
     INT Number;
@@ -175,7 +176,8 @@ protected:
                 Result += TEXT("\n");
             }
         std::string Text = appToUtf8(*Result);
-        // removes the sign of NaNs, which may differ
+        // Removes the minus sign of invalid numbers (NaN). The sign has no meaning, and the two ways of
+        // running a program can give different ones.
         for (size_t Nan; (Nan = Text.find("-nan")) != std::string::npos;)
             Text.erase(Nan, 1);
         for (const std::string& Warning : TakeWarnings())
@@ -201,8 +203,9 @@ TEST_F(FInterpreterTest, RandomPrograms)
         MakeFunction(*NameOf(i));
         Results.push_back(RunFunction(*NameOf(i)));
     }
-    // Registering a handler for any token makes the interpreter run all bytecode through the table of native
-    // functions.
+    // Until now, the interpreter has run most bytecode directly. Replacing the handler of any token switches
+    // this off, even if the new handler is the same. From here on, all bytecode runs through the table of
+    // native functions, and must give the same results as before.
     GRegisterNative(EX_Nothing, GNatives[EX_Nothing]);
     for (INT i = 0; i < Count; i++)
         EXPECT_EQ(Results[i], RunFunction(*NameOf(i))) << i;

@@ -235,8 +235,8 @@ TEST_F(FNativesTest, Conversions)
     EXPECT_EQ(Run<FName>(Convert(EX_StringToName, Str(TEXT("calculator")))), FName(TEXT("Calculator")));
     const INT NameCount = FName::GetMaxNames();
     EXPECT_EQ(Run<FName>(Convert(EX_StringToName, Str(TEXT("no such name")))), FName(NAME_None));
-    // The conversion must not have added its text to the table of names. One new name is allowed, because Run
-    // evaluates the expression in a new script function, which needs a name.
+    // Converting the string "no such name" to a name must not have added it to the table of names. One new
+    // name is allowed, because Run evaluates the expression in a new script function, which needs a name.
     EXPECT_LE(FName::GetMaxNames(), NameCount + 1);
 }
 

@@ -55,7 +55,8 @@ protected:
     FStatesTest()
     {
         GIsScriptable = 1;
-        // loading needs a file for the native class's package
+        // Saves a file for package ScriptTest, which contains the native class USleeper. Some tests load a
+        // package with a subclass of USleeper. Loading such a package also opens the file of ScriptTest.
         EXPECT_TRUE(Save(NewPackage(TEXT("ScriptTest"))));
     }
 
@@ -133,8 +134,9 @@ TEST_F(FStateChangeTest, TheLastChangeWins)
     EXPECT_EQ(TakeTrace(Traveller), "-Lost +Restless -Restless +Away ");
     EXPECT_EQ(StateOf(Traveller), "Away");
 
-    // In its EndState event, state "Drifting" calls GotoState without naming a state. The state that the
-    // caller requested must still begin.
+    // The object enters the state Drifting, and then leaves it for the state Away. Leaving Drifting calls its
+    // EndState event, which calls GotoState with the name None. This must not prevent the object from
+    // entering Away.
     EXPECT_EQ(Traveller->GotoState(TEXT("Drifting")), GOTOSTATE_Success);
     EXPECT_EQ(Traveller->GotoState(TEXT("Away")), GOTOSTATE_Success);
     EXPECT_EQ(TakeTrace(Traveller), "-Away +Drifting -Drifting +Away ");

@@ -138,7 +138,8 @@ TEST_F(FActorCommandTest, CopiesReferToEachOther)
                     TEXT("Class=LiftExit Name=Below Location=(100,0,41) LiftTag=Lift\n"));
     Run(TEXT("EDIT PASTE"));
     EXPECT_EQ(GetSelected().Num(), 4);
-    Run(TEXT("ACTOR KEYFRAME NUM=1")); // copies keep all keyframes, whichever is shown
+    // Shows the lift at its upper keyframe while it is copied. The copies must still have both keyframes.
+    Run(TEXT("ACTOR KEYFRAME NUM=1"));
     Run(TEXT("EDIT COPY"));
     Run(TEXT("MAP NEW"));
     Run(TEXT("MAP GRID X=256 Y=256 Z=256"));
@@ -325,8 +326,8 @@ TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
     AMover* Door = static_cast<AMover*>(Level->Actors.Last());
     EXPECT_FALSE(IsLitAgain(Level->GetLevelInfo(), [&] { Level->GetLevelInfo()->Title = TEXT("Cellar"); }));
     EXPECT_FALSE(IsLitAgain(Light, [&] { Light->LightHue += 9; }));
-    AActor* Defaults =
-        Light->GetClass()->GetDefaultActor(); // changing a default value also changes this light's value
+    // The light still has the default radius of its class. So changing this default value changes the light, too.
+    AActor* Defaults = Light->GetClass()->GetDefaultActor();
     EXPECT_FALSE(IsLitAgain(Defaults, [&] { Defaults->LightHue += 9; }));
     EXPECT_TRUE(IsLitAgain(Defaults, [&] { Defaults->LightRadius += 9; }));
     EXPECT_FALSE(IsLitAgain(Room, [&] { Room->Tag = FName(TEXT("Room"), NAMEFIND_AddNative); }));

@@ -222,8 +222,9 @@ static FString DescribeAsc(const FForeignShape& Shape)
     return Text;
 }
 
-// Imports a box whose top isn't flat, and a double pyramid with six sides, which the file stores as a grid of
-// vertices.
+// Imports files in the formats of other programs, and checks that each shape becomes a solid brush. Three
+// files contain the same box, whose top isn't flat. The fourth file contains two pyramids with a common base
+// of six sides. It stores no faces, only the vertices in rows and columns, so the import must make the faces.
 TEST_F(FBrushCommandTest, ShapesOfOtherProgramsAreSolid)
 {
     const FForeignShape Box = {

@@ -55,8 +55,10 @@ protected:
         return Result;
     }
 
-    // Returns the surfaces whose light differs from the result of lighting the whole level. Points at the
-    // edges of surfaces may differ, as they depend on where the build cuts walls. The level isn't changed.
+    // Returns the surfaces whose light is wrong. To find out the right light, lights the whole level, and
+    // undoes this afterwards. A surface counts as wrong only if over a third of its points differ. A few
+    // differences at its edges are normal: the light there depends on how the build has cut the surface into
+    // pieces.
     std::vector<std::string> FindWrongLight()
     {
         FLight Light = GetLight();
@@ -203,7 +205,9 @@ TEST_F(FBuildCommandsTest, LightFollowsDefaultValues)
     };
     CompileLantern(TEXT(""), 12);
     EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
-    CompileLantern(TEXT("edit int Oil;"), 30); // the class gets a new variable, so the level is loaded again
+    // The class gets a new variable. Existing actors have no room for it, so compiling the class saves the
+    // level and loads it again.
+    CompileLantern(TEXT("edit int Oil;"), 30);
     EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
     Run(TEXT("TRANSACTION UNDO")); // nothing to undo, as compiling has reloaded the level
     EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
@@ -244,7 +248,7 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
         SetBox(FVector(X - 100, 0, 0), FVector(X - 60, 60, 128));
         Run(TEXT("BRUSH ADD"));
     };
-    AddRoom(812); // this room is open to the first one
+    AddRoom(812); // this room adjoins the first one, without a wall between them
     AddRoom(2000);
     SetBox(FVector(800, -16, 0), FVector(900, 16, 100));
     Run(TEXT("BRUSH ADDMOVER; SELECT NONE"));
@@ -316,9 +320,11 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
             }
         }
         EXPECT_GT(NumPoints, 1000);
-        // After a change, only the light that it affects is computed again. A few points of the light maps
-        // may therefore differ from lighting the whole level. The build cuts walls into pieces, and a point
-        // near the edge of a piece gets slightly different light if a change moves this edge.
+        // After a change, the editor computes only the light that the change can affect. It copies the rest
+        // from the old light maps. So a few values may differ from those of lighting the whole level. The
+        // reason is that the build cuts walls into pieces. Near the edge of a piece, the light is computed at
+        // a slightly shifted position. If the change has moved this edge, the copied value belongs to the old
+        // position.
         EXPECT_LE(NumWrong, NumPoints / 500) << &Case - Cases;
         Run(TEXT("TRANSACTION UNDO"));
     }
@@ -334,7 +340,8 @@ TEST_F(FBuildCommandsTest, LightFollowsBrushesThatWereHidden)
         Run(TEXT("ACTOR HIDE SELECTED"));
     };
     SetBox(FVector(2000, 0, 0), FVector(2100, 100, 100));
-    Editor->ClickLocation = FVector(100, 0, 100); // here the light lets the pillar cast a shadow on a wall
+    // place for a new light beside the pillar, so that the pillar casts a shadow on a wall
+    Editor->ClickLocation = FVector(100, 0, 100);
     Run(TEXT("ACTOR ADD CLASS=Light"));
     Editor->EditLevel->Actors.Last()->LightRadius = 255;
     HidePillar();
@@ -342,7 +349,9 @@ TEST_F(FBuildCommandsTest, LightFollowsBrushesThatWereHidden)
     Run(TEXT("BRUSH SUBTRACT")); // builds all brushes, also the hidden pillar
     EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
 
-    // Saves the map with a visible pillar that the last build has left out.
+    // Hides the pillar, builds the level without it, and then shows it again. So the map is saved with a
+    // pillar that is visible, but isn't part of the built geometry yet. After the map was loaded, the next
+    // build adds the pillar, and must also compute its shadow.
     HidePillar();
     Run(TEXT(
         "MAP REBUILD VISIBLEONLY=1; ACTOR UNHIDE ALL; MAP SAVE FILE=@Map.kvnr; MAP LOAD FILE=@Map.kvnr"));
@@ -413,7 +422,9 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterAnySeriesOfChanges)
 // After a large map was opened and one brush moved, only the light near that brush is computed.
 TEST_F(FBuildCommandsTest, LightThatAChangeDoesntReachIsNotComputed)
 {
-    constexpr BYTE Mark = 77; // a brightness that lighting never computes
+    // The test writes this brightness into all light maps. Computed light varies across a surface. So a light
+    // map that still contains only this value later wasn't computed again.
+    constexpr BYTE Mark = 77;
     SetBox(FVector(2000, -300, 0), FVector(2600, 300, 256));
     Run(TEXT("BRUSH SUBTRACT"));
     Editor->ClickLocation = FVector(2300, 0, 100);

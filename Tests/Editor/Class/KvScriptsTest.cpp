@@ -6,7 +6,9 @@
 
 using testing::HasSubstr;
 
-// The editor in a copy of the game's folders, so that command-line tools read what the editor has saved.
+// Runs the editor in a copy of the game's folders. The tests save changed packages there, and the original
+// game stays as it is. Some tests then start the command-line tool kvcc in the same copy, to check that it
+// can use the saved packages.
 class FScriptsTest : public FEditorTest
 {
 protected:
@@ -105,7 +107,9 @@ TEST_F(FScriptsTest, AMistakeChangesNothing)
 
 TEST_F(FScriptsTest, TwoPackagesAtOnce)
 {
-    // This object refers to an enumeration in Actor, and stays in memory while the classes are compiled.
+    // This object handles input, and refers to the enumeration of key names in the class Actor. Compiling
+    // Actor replaces the enumeration. The object stays in memory, so its reference must be changed to the new
+    // enumeration.
     UObject::StaticConstructObject(UInput::StaticClass())->AddToRoot();
     const FString Pawn = GetText(TEXT("Pawn")), Hero = GetText(TEXT("Hero"));
     AddText(TEXT("Pawn"), TEXT("static int Three() { return 3; }\n"));

@@ -67,8 +67,9 @@ TEST_F(FCutScenesTest, PlaybackMatchesTheGame)
     EXPECT_FALSE(Ride->bKeyInterpolating);
 }
 
-// Playing a cut scene in the editor runs effects, and their state is saved with the map. The game must
-// restart them.
+// Playing a cut scene in the editor also runs particle effects. If the map is saved afterwards, it contains
+// effects that have already run for a while. When the game starts this map, they must start from the
+// beginning again.
 TEST_F(FCutScenesTest, EffectsBeginAnewInTheGame)
 {
     Run(TEXT("CLASS LOAD FILE=VGame; ACTOR ADD CLASS=SparkBurst"));

@@ -33,7 +33,7 @@ TEST_F(FLevelEditsTest, ActorsAreFoundByTheStartOfTheirTexts)
     EXPECT_EQ(Find(TEXT(""), TEXT("dus"), TEXT("light")), "Light0 ");
     EXPECT_EQ(Find(TEXT("Light"), TEXT("No"), TEXT("")), "");
     EXPECT_EQ(Find(TEXT("PathNode0000000"), TEXT(""), TEXT("")), "");
-    // also finds actors without a group, as "None" contains "No"
+    // also finds actors without an event: their event is "None", which begins with "No"
     EXPECT_EQ(Find(TEXT("PlayerStart"), TEXT("No"), TEXT("")), "PlayerStart0 ");
     EXPECT_THAT(Find(TEXT(""), TEXT(""), TEXT("")), testing::StartsWith("LevelInfo0 Brush0 "));
 }
@@ -65,8 +65,9 @@ TEST_F(FLevelEditsTest, LightsAreScaled)
     EXPECT_EQ(Light->LightBrightness, 0);
 }
 
-// Undoing the move restores all properties of the light, so the change of brightness must be an undo step of
-// its own.
+// Moves a light, and then changes its brightness. Undo must take back only the brightness first. This works
+// only if the change of brightness is an undo step of its own. Otherwise undo would take back the move, and
+// the old brightness would return with it, because an undo step restores all properties of an actor.
 TEST_F(FLevelEditsTest, MovesAndBrightnessAreUndoneOneByOne)
 {
     AActor* Light = FindActor(TEXT("Light"));

@@ -33,7 +33,9 @@ TEST_F(FMapCommandsTest, AMapComesBackFromItsFile)
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
     const FSelection Selection = GetSelection(Editor->EditLevel); // no selection: a map's file stores none
     EXPECT_EQ(Selection.Actors.Num() + Selection.Polys.Num(), 0);
-    RemoveLight(Editor->EditLevel); // leaves the level without light, as some changes of brushes do
+    // Removes the light maps. A change of a brush does this, too, if computing them again would take long.
+    // Saving the map must then compute them.
+    RemoveLight(Editor->EditLevel);
     Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr")); // MAP NEW closes the map's file
     EXPECT_GT(Editor->EditLevel->Model->LightMap.Num(), 0);
 }
@@ -204,8 +206,8 @@ TEST_F(FMapCommandsTest, AKilledEditorLosesOnlyTheRunningAction)
 
 TEST_F(FMapCommandsTest, CopiesOfKilledEditorsStay)
 {
-    const std::string Left =
-        "Autosave/Untitled-" + std::to_string(getpid()) + ".kvnr"; // an autosave file from an earlier run
+    // An autosave file from an earlier run.
+    const std::string Left = "Autosave/Untitled-" + std::to_string(getpid()) + ".kvnr";
     const std::filesystem::path File = std::filesystem::path(appToHostPath(appUserDir())) / Left;
     std::filesystem::create_directory(File.parent_path());
     std::ofstream(File) << "a day's work";

@@ -82,6 +82,8 @@ TEST_F(FMapMemoryTest, OldMapsLeaveNothing)
     OpenAll();
     const DWORD Used = Memory.GetUsed();
     OpenAll();
-    constexpr DWORD Tolerance = 4096; // bytes that new names may need; a leaked level would need far more
+    // The memory may grow by this number of bytes, because opening a map can add names to the table of all
+    // names. A level that isn't freed would need far more.
+    constexpr DWORD Tolerance = 4096;
     EXPECT_LT(Memory.GetUsed(), Used + Tolerance);
 }

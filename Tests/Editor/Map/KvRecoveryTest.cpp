@@ -138,8 +138,10 @@ TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
     EXPECT_EQ(FindCopies().Num(), 0);
 }
 
-// After a restart of the system, another process can have the ID of the editor that wrote an autosave file.
-// The test uses the ID 1, because the process with this ID is always running.
+// The name of an autosave file contains the process ID of the editor that wrote it. If this process isn't
+// running any more, the editor has crashed, and the file can be recovered. But after a restart of the system,
+// another process can have the same ID. The editor must then recognise the file by its age: it is older than
+// the process. The test uses the ID 1, because the process with this ID is always running.
 TEST_F(FRecoveryTest, CopiesFromBeforeARestartOfTheSystemAreFound)
 {
     const std::filesystem::path Folder = appToHostPath(*(FString(appUserDir()) + TEXT("Autosave")));
@@ -207,7 +209,9 @@ TEST_F(FRecoveryTest, TheCopyIsNeverOlderThanTheSavedMap)
         [&]
         {
             Import(TEXT("Walls"), TEXT("Brick"));
-            Warn.Answer = 0; // the user saves the map without the package
+            // The editor asks whether to save the package Walls together with the map. The user answers "no",
+            // so only the map is saved.
+            Warn.Answer = 0;
             Run(TEXT("MAYBEAUTOSAVE; BRUSH SUBTRACT; MAP SAVE FILE=@Maps/Home.kvnr; "
                      "MAP EXPORT FILE=@Saved.t3d"));
         });
@@ -216,7 +220,8 @@ TEST_F(FRecoveryTest, TheCopyIsNeverOlderThanTheSavedMap)
     EXPECT_EQ(ReadFile("Copy.t3d"), ReadFile("Saved.t3d"));
 }
 
-// The editor crashes soon after the user has saved a package, before the next automatic copy.
+// The user saves a package, and the editor crashes before it writes the next automatic copy. So the last copy
+// contains an older version of the package. Recovering the copy must not replace the saved package.
 TEST_F(FRecoveryTest, TheCopyDoesntReplaceASavedPackage)
 {
     RunInChildProcess(

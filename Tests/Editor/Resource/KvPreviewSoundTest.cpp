@@ -81,8 +81,9 @@ protected:
         }
         File += std::string("\1\x7F", 2) + std::string(128, 0) + "M.K.";
         std::string Pattern(64 * 16, 0);
-        Pattern.replace(0, 4, std::string("\x01\xAC\x10\x00", 4));      // the note C, played with sample 1
-        Pattern.replace(7 * 16, 4, std::string("\x00\x00\x0D\x00", 4)); // effect D: ends the pattern
+        Pattern.replace(0, 4, std::string("\x01\xAC\x10\x00", 4)); // the note C, played with sample 1
+        // Row 8 contains the tracker effect D, which ends the song's pattern after this row.
+        Pattern.replace(7 * 16, 4, std::string("\x00\x00\x0D\x00", 4));
         File += Pattern;
         for (INT i = 0; i < SampleWords * 2; i++)
             File += char(i % 20 < 10 ? 100 : -100);

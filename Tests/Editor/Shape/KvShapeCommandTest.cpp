@@ -1,5 +1,5 @@
-// Tests the editor's commands that change a brush's polygons or its transformation, but not the space that it
-// fills.
+// Tests the editor's commands that change the polygons of brushes: they apply a brush's rotation and scale to
+// its polygons, mirror brushes, split and merge polygons, and intersect the builder brush with the level.
 
 #include "KvEditorTest.h"
 

@@ -90,8 +90,10 @@ TEST_F(FSolidsTest, HoldTheSpaceThatTheirOutlinesShow)
     }
 }
 
-// The solid must match the outline on the screen, also after corners were dragged across others or onto them,
-// and after a square of one grid cell was split.
+// Two unusual outlines look like a normal square on the screen, so they must give the same solid as the
+// square. The first one has its corners in the opposite order. This happens when the user drags corners
+// across others. The second one contains two of its corners twice. This happens when the user drags a corner
+// onto another one.
 TEST_F(FSolidsTest, OddOutlinesAreWhatOneSees)
 {
     const FRing Square = {{-64, -64, 0}, {64, -64, 0}, {64, 64, 0}, {-64, 64, 0}};

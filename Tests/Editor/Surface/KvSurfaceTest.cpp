@@ -127,8 +127,10 @@ TEST_F(FSurfaceTest, BuildsKeepWhatSurfacesLookLike)
     }
 }
 
-// A room of eight sides with a door. The texture must continue across all edges between walls but the last
-// one, also after a build, and after the mouse has moved the textures.
+// Aligns the textures in a room with eight walls and a door, so that each wall continues the texture of the
+// wall beside it. This works for seven of the eight edges between the walls. At the last edge, the end of the
+// texture meets its beginning, and they don't match. The result must stay the same after a build, and after
+// the mouse has moved the textures.
 TEST_F(FSurfaceTest, TexturesGoOnFromWallToWall)
 {
     Run(TEXT("MAP NEW"));

@@ -102,8 +102,8 @@ TEST_F(FUndoTest, AChangeIsWholeOrNothing)
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 }
 
-// If the user saves and then undoes a change, the level differs from its file, although nothing may be left
-// to undo.
+// The level must count as changed whenever it differs from its file. This is also the case if the user saves
+// it and then undoes a change, even if no other change is left to undo.
 TEST_F(FUndoTest, ChangedMeansOtherThanTheFile)
 {
     Run(TEXT("BRUSH SUBTRACT"));
@@ -117,11 +117,14 @@ TEST_F(FUndoTest, ChangedMeansOtherThanTheFile)
     EXPECT_TRUE(Editor->UndoTracker->IsChanged());
     Run(TEXT("TRANSACTION REDO"));
     EXPECT_FALSE(Editor->UndoTracker->IsChanged());
-    // The undo history is as long as when the map was saved, but its last change is a different one.
+    // Undoes the saved change, and makes another one instead. The undo history is now as long as when the map
+    // was saved, but the map must still count as changed.
     Run(TEXT("TRANSACTION UNDO; BRUSH SUBTRACT"));
     EXPECT_TRUE(Editor->UndoTracker->IsChanged());
-    // The surface flag 256 (PF_TwoSided) doesn't affect the light. So after the flag was changed, undoing a
-    // later step must not light the level again: this would mark the saved map as changed.
+    // After each undo, the editor checks whether the light maps still fit the level, and lights the level
+    // again if they don't. Here the surface flag 256 (PF_TwoSided) was changed before the map was saved. This
+    // flag doesn't affect the light. So undoing a later step must not light the level again, because this
+    // would mark the saved map as changed.
     Run(TEXT("BRUSH ADD FLAGS=256; POLY SELECT ALL; POLY SET SETFLAGS=0 CLEARFLAGS=256; "
              "MAP SAVE FILE=@Map.kvnr; ACTOR ADD CLASS=PathNode; TRANSACTION UNDO"));
     EXPECT_FALSE(Editor->UndoTracker->IsChanged());
@@ -171,7 +174,8 @@ TEST_F(FUndoTest, BringsBackTheFriendsOfADeletedActor)
     }
 }
 
-// Selecting isn't an undo step, but each step stores the selection.
+// Selecting actors isn't an undo step of its own. But each step stores the selection, so undo and redo also
+// restore which actors were selected.
 TEST_F(FUndoTest, SelectsWhatItChangedAgain)
 {
     Run(TEXT("ACTOR SELECT OFCLASS CLASS=PathNode; ACTOR DELETE; ACTOR SELECT OFCLASS CLASS=Light"));

@@ -466,8 +466,9 @@ TEST_F(FViewMouseTest, CamerasFollowTheMouse)
     EXPECT_EQ(Windows.Take().size(), 0u);
 }
 
-// Three clicks on surfaces define the plane of a cut; two don't. The camera is in the room, or in the solid
-// around it, as in a new level.
+// The user clicks on surfaces to set markers, which define the plane of a cut. Three markers are enough, but
+// two aren't. The test does this in two views. The camera of the first one is inside the room. The camera of
+// the second one is in the solid space around the room, and clicks must find the surfaces from there, too.
 TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
 {
     AActor* const Pillar = Editor->EditLevel->Actors(3);
@@ -491,13 +492,15 @@ TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
                 Box += Poly.Vertex[i];
         EXPECT_EQ(Box.Min, FVector(-64, -64, 0));
         EXPECT_NEAR(Box.Max.Z, 230.4f, 0.01f); // only the part of the pillar below the cut is left
-        ExpectFailure(TEXT("BRUSHCLIP"));      // refused: the first cut has removed the markers of its plane
+        // A second cut must fail. The first one has removed the three markers that define the plane of a cut.
+        ExpectFailure(TEXT("BRUSHCLIP"));
         Run(TEXT("TRANSACTION UNDO"));
     }
 }
 
-// Makes a room, a pillar and a light with the mouse. Only adding and subtracting use commands. Each drag and
-// each command is one undo step.
+// Makes a room, a pillar and a light, as a user would. The mouse selects, scales, rotates and moves them.
+// Commands, such as those of the menus, subtract the room from solid space, add the pillar and the light, and
+// cut the pillar. Each change by the mouse and each command must be one undo step.
 TEST_F(FViewMouseTest, ALevelIsMadeWithTheMouse)
 {
     Run(TEXT("MAP NEW"));

@@ -1,4 +1,5 @@
-// The life of scripted actors in a level: events, destruction, owners and bases.
+// The life of scripted actors in a level: their events, their destruction, their owners, and the actors on
+// which they stand (their bases).
 
 #include "KvEngineTest.h"
 #include "KvTestLevel.h"

@@ -1,4 +1,6 @@
-// The engine's classes as script sees them, and events that C++ sends to script and back.
+// Tests that script can use the engine's native classes: it must find their members, native functions and
+// default values. Also tests events, which are script functions that C++ calls. They must receive the right
+// arguments and return the right results.
 
 #include "KvClassTable.h"
 #include "KvEngineTest.h"

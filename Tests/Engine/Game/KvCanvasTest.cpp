@@ -35,7 +35,8 @@ protected:
                             Max(Area.Bottom, Y + 1)};
         return Area;
     }
-    // Draws a frame that contains only what Draw draws, and returns its bounds.
+    // Clears the screen to black, and calls Draw to draw on it. Returns the smallest rectangle that contains
+    // everything that was drawn.
     template<class T>
     FArea Show(T Draw)
     {

@@ -27,8 +27,10 @@ protected:
     }
     UDemoRecDriver* GetDemo() const { return Cast<UDemoRecDriver>(Game->GLevel->DemoRecDriver); }
 
-    // Tells the client to travel, as a server does when its map ends. The test drops the request, so the
-    // client plays on.
+    // Calls ClientTravel, as a server does to send its players to the next map. The demo that is being
+    // recorded then contains this call, which must do nothing when the demo is played. The player must stay
+    // on the current map during the recording, so this function also removes the travel request that the call
+    // has made.
     void Travel(const FString& Address)
     {
         struct
@@ -104,7 +106,9 @@ protected:
         }
         EXPECT_GT(NumCompared, 150);
         Tick();
-        EXPECT_EQ(Game->GLevel, Game->GEntry); // the player is back in the entry level
+        // The demo has ended, and the player is back in the entry level. The game loads this level at its
+        // start, and returns to it when a demo or a connection ends.
+        EXPECT_EQ(Game->GLevel, Game->GEntry);
     }
 };
 

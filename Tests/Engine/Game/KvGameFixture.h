@@ -52,7 +52,8 @@ protected:
         while (Count-- > 0)
             Game->Tick(1 / 60.f);
     }
-    // Runs a frame without drawing the level, which saves most of the time.
+    // Runs a frame without drawing the level. This makes tests much faster, because drawing takes the largest
+    // part of a frame's time.
     void TickUnseen(FLOAT Seconds)
     {
         if (APlayerPawn* Hero = Viewport->Actor)

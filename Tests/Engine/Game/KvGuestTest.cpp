@@ -37,9 +37,11 @@ struct FSharedState
     // NumReady counts the processes that have arrived at each checkpoint.
     std::atomic<INT> NumReady[NumSteps][4];
     std::atomic<INT> NumReadyToLeave, IsOpen;
-    std::atomic<INT> NumTicks[2]; // frames run by each process; MAXINT after it has ended
-    // Locations of Ann, Bob, the lift and the crate after each step. The second index selects the process
-    // that has stored them: 0 for Ann's, 1 for Bob's.
+    // The number of frames that each process has run. A process that has finished all steps stores MAXINT
+    // here, so that the other process doesn't wait for it any more.
+    std::atomic<INT> NumTicks[2];
+    // The locations of Ann, Bob, the lift and the crate after each step of the test. The second index is 0
+    // for the locations in Ann's process, and 1 for those in Bob's process.
     FVector Locations[NumSteps][2][NumThings];
 };
 } // namespace
@@ -82,8 +84,8 @@ protected:
             for (INT iThing = 0; iThing < NumThings; iThing++)
                 if (const AActor* Actor = Guide.FindActor(Things[iThing]))
                     SharedState.Locations[i][Who][iThing] = Actor->Location;
-            // Waits until the other process has stored the actors' locations, too, because the next commands
-            // move the actors.
+            // Waits until both processes have stored the actors' locations. The next commands move the
+            // actors. If one process began with them too early, the other one would store wrong locations.
             WaitAtCheckpoint(SharedState.NumReady[i][3]);
         }
         WaitAtCheckpoint(SharedState.NumReadyToLeave);
@@ -143,7 +145,10 @@ TEST_F(FGuestTest, TwoPushACrateRideTheLiftAndSeeEachOthersSparks)
         {
             const FVector &AnnsLocation = SharedState.Locations[Step][0][Thing],
                           &BobsLocation = SharedState.Locations[Step][1][Thing];
-            const UBOOL IsFarAway = Thing == 3 && Step > 2; // too far from Bob: his crate isn't updated
+            // From step 3 of the test on, Bob is far away from the crate, whose index in Locations is 3. The
+            // server then doesn't send him the crate's location any more. So its location in Bob's process
+            // can be out of date.
+            const UBOOL IsFarAway = Thing == 3 && Step > 2;
             // AnnsLocation and BobsLocation are the locations of the same actor in Ann's process and in Bob's process. A
             // location is zero if the process didn't find the actor.
             EXPECT_TRUE(IsFarAway || (!AnnsLocation.IsZero() && (AnnsLocation - BobsLocation).Size() < 5))

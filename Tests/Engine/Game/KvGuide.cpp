@@ -95,7 +95,9 @@ void FGuide::Go(const std::string& Movement, std::istream& Words)
         if (Left < Near && StoppingDistance < Near / 2)
             break;
         Press(IK_W, Left > Max(StoppingDistance, Near));
-        if (Left > Near) // doesn't turn near the target: after passing it, the player would turn round
+        // Near the target, the player keeps his direction. Otherwise he would turn round as soon as he has
+        // passed the target.
+        if (Left > Near)
             Look(IsSwimming ? Point : FVector(Point.X, Point.Y, Hero->Location.Z + Hero->EyeHeight));
         if (Movement == "jump")
             Press(IK_Space, std::fmod(Seconds, JumpPeriod) > JumpPeriod / 2);

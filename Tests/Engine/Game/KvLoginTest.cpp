@@ -1,4 +1,5 @@
-// Clients log in to a game in this process. Their packets pass through memory.
+// Tests how clients log in to a server. Client and server run in this process, and exchange packets through
+// memory instead of a network.
 
 #include <gmock/gmock.h>
 
@@ -69,7 +70,8 @@ TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)
             const UNetConnection* Connection = Cast<UNetConnection>(Pawn->Player);
             ASSERT_TRUE(Connection);
             EXPECT_EQ(Connection->State, USOCK_Open);
-            // Ann's own speed limit is higher than the server's, so the server's counts.
+            // Ann's settings allow the server to send her more bytes per second than the server's own setting
+            // MaxClientRate. The server must use the lower limit, which is its own.
             EXPECT_EQ(Connection->CurrentNetSpeed, Game->GLevel->NetDriver->MaxClientRate);
 
             delete Ann;
@@ -202,7 +204,9 @@ TEST_F(FLoginTest, ClientsRefuseInvalidLines)
     const struct
     {
         std::vector<const TCHAR*> Lines;
-        const char* Error; // part of the error message; empty if the login goes on
+        // The text that the client's error message must contain. Empty if the client must ignore all of Lines
+        // and report no error.
+        const char* Error;
     } Cases[] = {
         {{TEXT("UPGRADE MINVER=433")}, "server is too old"},
         {{TEXT("UPGRADE MINVER=434")}, "game is too old"},
@@ -220,8 +224,9 @@ TEST_F(FLoginTest, ClientsRefuseInvalidLines)
         {{TEXT("USES PKG=Huge GUID=1 FLAGS=1 SIZE=300000000"),
           TEXT("USES PKG=Large GUID=2 FLAGS=1 SIZE=300000000"), TEXT("WELCOME LEVEL=Large")},
          "take 573 MB"},
-        // SoftDrv is a module and has no package file. The client must refuse to download the package Nice,
-        // which has the same GUID and would replace SoftDrv.
+        // SoftDrv is a library of native code, and has no package file. The server claims that SoftDrv and
+        // the package Nice have the same GUID. The client finds package files by their GUID. If it downloaded
+        // Nice, it would later use this file as the package SoftDrv. So it must refuse the download.
         {{TEXT("USES PKG=Nice GUID=00000007000000000000000000000001 FLAGS=1"),
           TEXT("USES PKG=SoftDrv GUID=00000007000000000000000000000001"), TEXT("WELCOME LEVEL=Nice")},
          "replace SoftDrv"},
@@ -265,7 +270,9 @@ TEST_F(FLoginTest, ClientsRefuseInvalidLines)
          });
 }
 
-// Some servers send only the name of a map. The player then plays this map alone.
+// Tests a server that refuses the client, and servers that only name a map. If such a server sends LONE=1,
+// the client leaves it, and the player plays his own copy of the map alone. Until then, he stays in his
+// current level.
 TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
 {
     Play(u"Entry",

@@ -1,4 +1,5 @@
-// The music of the game. OpenAL writes its output to a file.
+// Tests that the game plays music. The sound library writes its output to a file, and the test looks for loud
+// samples in this file.
 
 #include "KvGameFixture.h"
 
@@ -13,7 +14,8 @@ TEST_F(FGameTest, TheFirstMapHasItsMusic)
     Play(u"Cellar",
          [&]
          {
-             // The game's first sounds end within three seconds.
+             // The size of the first three seconds of the recording, in bytes. The test skips this part,
+             // because other sounds play at the start of the game. Loud samples after it must be the music.
              constexpr size_t FirstSounds = 3 * 11025 * 4;
              const auto CountLoud = [&]
              {

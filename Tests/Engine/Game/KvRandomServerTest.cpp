@@ -1,4 +1,5 @@
-// A player joins servers that do random things to his game. He loses the connection at worst.
+// Tests that a hostile server can't crash a player's game. The servers in this test send random values, and
+// script that calls random functions. At worst, the player may lose the connection.
 
 #include <algorithm>
 #include <map>
@@ -11,7 +12,8 @@
 #include "Net/KvNetConnection.h"
 #include "Net/KvNetDriver.h"
 
-// Returns the first value for the random numbers. Set the environment variable KV_RANDOM_FIRST to try others.
+// Returns the seed of the random number generator. To run the tests with other random numbers, set the
+// environment variable KV_RANDOM_FIRST to another seed.
 static DWORD GetSeed()
 {
     const char* Chosen = std::getenv("KV_RANDOM_FIRST");
@@ -56,7 +58,8 @@ protected:
                 SetRandomValue(*It, Value + It->Offset);
     }
 
-    // Changes members of the guest's actors, as the server's script may.
+    // Sets some variables of the client's actors to random values. The script of a hostile server could do
+    // the same, because the client downloads this script and runs it.
     void ChangeActors()
     {
         for (AActor* Actor : Game->GLevel->Actors)

@@ -33,7 +33,9 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
              Game->GLevel->DestroyActor(Find(TEXT("Prowler1")));
              const INT NumItems = CountItems(), NewestLine = Viewport->Console->NewestLine;
              Game->SaveGame(3);
-             for (INT i = 0; i < 2; i++) // saves twice: the second time in the loaded level
+             // Loads the saved game twice: first while the original game is running, then again in the loaded
+             // game.
+             for (INT i = 0; i < 2; i++)
              {
                  Viewport->Actor->Health = 7;
                  Game->GLevel->DestroyActor(Find(TEXT("Prowler2")));
@@ -89,7 +91,9 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
                  Travel(There);
                  EXPECT_EQ(GetMap(), TEXT("Cellar"));
                  EXPECT_EQ(CountItems(), NumItems);
-                 Travel(TEXT("?RESTART")); // the player can still return to the previous level after this
+                 // Restarts the map Cellar. Afterwards, the player must still be able to return to the map
+                 // from which he came.
+                 Travel(TEXT("?RESTART"));
                  EXPECT_EQ(GetMap(), TEXT("Cellar"));
                  Travel(Back);
                  EXPECT_TRUE(Find(TEXT("Lift")));

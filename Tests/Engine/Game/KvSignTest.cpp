@@ -74,9 +74,12 @@ TEST_F(FSignTest, GesturesTooFarFromTheGateGiveAMessage)
                  return Viewport->Actor->ProgressLines[0].InStr(TEXT("too far")) != INDEX_NONE;
              };
              EXPECT_TRUE(DrawAt(700, "draw 0,0 0,1 1,1"));
-             EXPECT_FALSE(DrawAt(700, "draw 0,0")); // no message "too far", as a single point isn't a gesture
-             // Draws a wrong sign right in front of the gate. The message "too far" must appear only far away
-             // from the gate.
+             // Clicks without moving the mouse. This isn't a gesture, so the game must not answer "You are
+             // too far from the gate", although the player is far away from it.
+             EXPECT_FALSE(DrawAt(700, "draw 0,0"));
+             // Draws a gesture right in front of the gate, but not the one that opens it. The game must not
+             // answer "You are too far from the gate", because the distance isn't the reason why the gate
+             // stays closed.
              EXPECT_FALSE(DrawAt(1110, "draw 0,0 1,0 0,1"));
          });
 }

@@ -76,7 +76,9 @@ TEST_F(FGameTest, AServerTravelsWhenItsScriptHasRun)
         ASSERT_TRUE(Game->GLevel->SpawnActor(FindObject<UClass>(Package, TEXT("Guide"))));
         Tick();
         EXPECT_EQ(GetMap(), TEXT("Cellar"));
-        Game->Exec(TEXT("DISCONNECT")); // the game goes on, as there is no entry level to go back to
+        // DISCONNECT takes a player back to the entry level, which his game has loaded at its start. A
+        // dedicated server has no entry level, so it must stay on its current map.
+        Game->Exec(TEXT("DISCONNECT"));
         EXPECT_EQ(GetMap(), TEXT("Cellar"));
     };
     Play(u"Entry -SERVER", Act, 1);

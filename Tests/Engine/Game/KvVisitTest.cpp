@@ -149,8 +149,10 @@ protected:
         GConfig->SetString(TEXT("Engine.PlayerPawn"), TEXT("StatsSecret"), TEXT("Sesame"));
         GConfig->Flush(0);
         appClipboardCopy(TEXT("mine"));
-        // Loads these packages first, because loading sets the default values of their classes from the
-        // settings files, and the test compares these values later.
+        // Loads all classes of these packages before the test records their default values. Loading a class
+        // sets its default values from the settings files. If a class were first loaded during the visit to
+        // the server, its default values would change then, and the test would mistake that for an attack by
+        // the server.
         for (const TCHAR* Package : {TEXT("Engine"), TEXT("VGame")})
             UObject::LoadPackage(nullptr, Package)->AddToRoot();
         Viewport->Exec(TEXT("open Cellar?Name=Ann"));
@@ -198,7 +200,9 @@ private:
         {
             const FString Name = It->GetName();
             if (It->GetOuter() == UObject::StaticClass() || Name == TEXT("Lines") ||
-                Name == TEXT("LineTime") || Name == TEXT("NewestLine")) // leaves out the console's messages
+                // DescribeObject leaves out the variables with the console's messages, because these messages
+                // change in every game.
+                Name == TEXT("LineTime") || Name == TEXT("NewestLine"))
                 continue;
             for (INT i = 0; i < It->ArrayDim; i++)
             {
@@ -210,8 +214,9 @@ private:
         return appToUtf8(*Text);
     }
 
-    // Returns what the server must not change: the player's files, the defaults of his classes, his console,
-    // keys and clipboard. The download cache is left out, as it has its own limit.
+    // Returns the state of everything that the server must not change, as text: the player's files, the
+    // default values of his classes, his console, keys and clipboard. Leaves out the download cache, because
+    // the client stores the server's packages there.
     std::map<std::string, std::string> Describe() const
     {
         std::map<std::string, std::string> Found;

@@ -1,4 +1,5 @@
-// Animations of actors, as their meshes show them.
+// Tests animations of actors: the pose in which an actor's mesh is drawn, how an animation moves the actor,
+// and what a server tells its clients about it.
 
 #include "KvMeshFixture.h"
 
@@ -103,7 +104,8 @@ TEST_F(FMeshTest, AChannelMovesItsBonesAlone)
     EXPECT_EQ(Actor->AnimChannels.Num(), 0);
 }
 
-// Object indices are reused: the pose that is cached for a destroyed actor must not apply to a new one.
+// The cache finds an actor's pose by the index of the actor's object. A new actor can get the index of a
+// destroyed one. It must not be drawn in the pose that was cached for the destroyed actor.
 TEST_F(FMeshTest, NewActorsDontGetTheCachedPoseOfADestroyedOne)
 {
     UClass* Class = Actor->GetClass();

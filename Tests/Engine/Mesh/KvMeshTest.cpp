@@ -285,7 +285,10 @@ TEST_F(FMeshTest, DamagedMeshesDoNoHarm)
                 UObject* Loaded = LoadFromBytes(Object, Damaged);
                 USkeletalMesh* Skeleton = Cast<USkeletalMesh>(Loaded);
                 if (Skeleton)
-                    Skeleton->DefaultAnim = Arm->DefaultAnim; // replaces the animation, which may be damaged
+                    // The test has damaged a byte of the stored mesh. If this byte belongs to the reference
+                    // to the mesh's animation, the loaded mesh refers to some other object. So the test sets
+                    // the reference again.
+                    Skeleton->DefaultAnim = Arm->DefaultAnim;
                 Actor->Mesh = Cast<UMesh>(Loaded) ? Cast<UMesh>(Loaded) : Arm;
                 Actor->LinkedSkelAnim = Cast<UAnimation>(Loaded);
                 Actor->AnimSequence = Skeleton || Actor->LinkedSkelAnim ? TEXT("Bend") : TEXT("Up");

@@ -68,12 +68,13 @@ TEST_F(FParticleTest, ABurstEndsItself)
     EXPECT_TRUE(Unseen->bDeleteMe);
 }
 
-// The particles live for a shorter time than the interval between two births.
+// Particles must appear even if each of them dies before the next one is born.
 TEST_F(FParticleTest, RareParticlesAppear)
 {
     AParticleFX* Drip = MakeSystem(TEXT("EmitRate=(Base=0.5)\nParticleLifetime=(Base=0.5)"));
-    // A particle is born every 2 seconds. The particle system's clock starts at 0.5, so this run ends at 3.9,
-    // just before the second birth at 4.
+    // A particle is born every 2 seconds, when the particle system's clock shows 2, 4 and so on. The clock
+    // starts at 0.5. The first call runs the system for 3.4 seconds, until the clock shows 3.9. So the second
+    // particle is born during the second call.
     RunInView(Drip, 3.4f, 0.05f);
     RunInView(Drip, 0.2f, 0.05f);
     EXPECT_EQ(Drip->EmittedCount, 2);

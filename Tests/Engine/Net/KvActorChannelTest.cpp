@@ -88,8 +88,8 @@ protected:
             Run(1);
         return Condition();
     }
-    static constexpr INT NumPermanentChannels =
-        3; // how many channels stay open: control, pawn, replication info
+    // How many channels stay open: control, pawn, replication info.
+    static constexpr INT NumPermanentChannels = 3;
     INT Count(FNetLevel& Level, UClass* Class)
     {
         INT Num = 0;
@@ -205,8 +205,9 @@ TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
     Server->Get()->CleanupDestroyed(1);
     GMemoryLine.LossPercent = 0;
     [[maybe_unused]] const AActor* Next = Server->Spawn(FVector(0, 0, 0), GetClass(TEXT("Spark")));
-// Checks that the new actor really has the old one's address. With KV_SYSTEM_MALLOC, a memory checker can
-// manage the memory. It doesn't reuse freed memory at once, so the addresses differ.
+// The test only makes sense if the new actor has the address of the old one, so this is checked here. The
+// check is left out in builds with KV_SYSTEM_MALLOC. There, a memory checker can manage the memory, and it
+// doesn't reuse freed memory at once.
 #if !KV_SYSTEM_MALLOC
     ASSERT_EQ(Next, Lost);
 #endif
@@ -307,8 +308,10 @@ TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
     EXPECT_TRUE(RunUntil([&] { return Count(*ClientLevel, Pawn->GetClass()) == 1; }));
 }
 
-// Tests values that are hard to send: config variables that are empty only on the server, references to
-// actors that are sent later, and texts longer than a packet, which are left out.
+// Tests three kinds of values that are hard to send. The first are config variables that are empty or 0 on
+// the server. The client starts with the values from its own settings, so the server must send even an empty
+// value. The second are references to actors that the client receives only later. The third are texts that
+// are longer than a packet: the server leaves them out, but must still send the actor's other variables.
 TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
 {
     Start({Runner, TEXT("class Thing expands Actor;\n"
@@ -402,7 +405,10 @@ TEST_F(FActorChannelTest, ClientsReceiveOnlyRelevantActors)
     EXPECT_EQ(Count(*ClientLevel, Secret), 1);
 }
 
-// The texts of a game replication info fill several packets. Some of them are only sent in the first update.
+// A game replication info is an actor through which the server tells clients about the game. In this test,
+// its texts are too long for a single packet. The server looks for changes of these texts only when it sends
+// the actor for the first time. So it must remember the texts that didn't fit into the first packet, and send
+// them later.
 TEST_F(FActorChannelTest, WhatTakesMoreThanOnePacketArrivesWhole)
 {
     Start({Runner});

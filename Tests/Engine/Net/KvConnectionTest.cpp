@@ -247,7 +247,9 @@ struct FForgedPacket : FBitWriter
         WriteInt(PacketId, MAX_PACKETID);
         return *this;
     }
-    // Adds a bunch that holds Number. The bunch is reliable if Sequence isn't 0.
+    // Adds a bunch to this packet. A bunch is a piece of a channel's data. This one contains Number, or no
+    // data if Number is 0. Sequence is the sequence number of a reliable bunch, counted from 1 for each
+    // channel index. For an unreliable bunch, Sequence is 0.
     FForgedPacket& Bunch(INT ChIndex, INT Sequence, INT Type, UBOOL bOpen, UBOOL bClose, INT Number = 0)
     {
         WriteBit(0);
@@ -343,12 +345,17 @@ TEST_F(FConnectionTest, LateBunchesOfOtherChannelsAreSkipped)
     EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2, 3, 4}));
     EXPECT_FALSE(Connection->Channels[7]);
 
-    // This bunch opens a channel, but must wait for a missing bunch of the older channel with the same index.
+    // A bunch is a piece of a channel's data. This one opens a new channel with the index 6. An older channel
+    // had the same index, and one of its bunches hasn't arrived yet. So the new bunch must wait for that one.
     FForgedPacket(Id + 10).Bunch(6, 2, Type, 1, 0, 5).Arrive(Connection);
     FForgedPacket(Id + 11).Bunch(6, 0, Type, 0, 0, 9).Arrive(Connection);
     FForgedPacket(Id + 9).Bunch(6, 1, Type, 0, 0, 9).Arrive(Connection);
-    // These packets are older than the channel that this end has just opened, so their bunches can't be meant
-    // for it.
+    // Opens a channel at this end. Then two packets arrive. They contain bunches for the index of this
+    // channel. (A bunch is a piece of a channel's data.)
+    // - The packet Id + 2 is late. Its low number shows that it was sent before the channel was
+    //   opened. So its two bunches belong to an older channel with the same index, and must be
+    //   skipped.
+    // - The packet Id + 12 was sent later, so its bunch belongs to the new channel.
     UNumberChannel* Channel = Open(Connection);
     Channel->Send(100);
     const INT Index = Channel->ChIndex;
@@ -463,7 +470,8 @@ TEST_F(FConnectionTest, AClosedConnectionTimesOutWithoutAcknowledgement)
     EXPECT_EQ(Server->ClientConnections.Num(), 0);
 }
 
-// The garbage collector destroys the channels of a connection before their net driver.
+// Tests that the garbage collector can free a net driver with its connections and channels. It can reach a
+// channel before the connection, although the connection still needs the channel to close properly.
 TEST_F(FConnectionTest, ForgottenDriversAreCollected)
 {
     Open(ConnectClient())->Send(1);

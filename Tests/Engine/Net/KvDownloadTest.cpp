@@ -199,8 +199,10 @@ TEST_F(FDownloadTest, TheOldestFilesLeaveAFullCacheButForThoseInUse)
     EXPECT_NE(ReadFile("Cache/cache.ini").find(appToUtf8(*Guid.String())), std::string::npos);
 }
 
-// Once the client has joined, both ends number objects by their package lists. From then on, no package can
-// be skipped.
+// A client can skip the download of a package that is marked as optional. Client and server then remove this
+// package from their package lists. They also use these lists to number the objects in network packets, so
+// the lists must not change once the client has joined the game. From then on, the server ignores requests to
+// skip a package.
 TEST_F(FDownloadTest, OnlyOptionalPackagesAreSkippedAndOnlyBeforeTheGame)
 {
     for (const ELoginStep Step : {LOGIN_Joined, LOGIN_Welcomed})

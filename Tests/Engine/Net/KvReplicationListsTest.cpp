@@ -16,8 +16,9 @@ public:
 };
 KV_IMPLEMENT_CLASS(UOpenMap)
 
-// Checks which variables an actor would send. Compare assumes that the client has all current values, and
-// Change makes one of these values differ.
+// Tests which variables of an actor a server would send. The function Compare copies the actor's values to
+// Sent, as if the client had received all of them. The function Change then changes one value in Sent. The
+// actor's own value now differs from it, so the server must send this variable.
 class FReplicationListsTest : public FEngineTest
 {
 protected:

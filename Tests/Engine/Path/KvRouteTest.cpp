@@ -112,8 +112,10 @@ TEST_F(FRouteTest, ABuildComesToAnEndAndLinksWhatCanBeWalked)
     }
 }
 
-// The path builder's scout only walks around the first pillar that it meets, and can't see the other room
-// from there. The path builder must still connect this room.
+// The path builder must also connect rooms that its scout misses. The scout is a simulated pawn that follows
+// the first wall that it meets. Here this is the wall of a pillar, so the scout walks round the pillar in
+// circles, and doesn't get to the other room. Nevertheless, there must be a route from the start to this
+// room.
 TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
 {
     FTestLevel Level(Engine, {TEXT("##########"), TEXT("#....#...#"), TEXT("#.A#.#...#"), TEXT("#....#.B.#"),

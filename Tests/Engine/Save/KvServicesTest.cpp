@@ -56,7 +56,7 @@ TEST_F(FServicesTest, CommandsOfScriptAnswerAndThoseOfServersAreRefused)
     EXPECT_EQ(Run(TEXT("Ask")), "");
     ASSERT_EQ(Log.Of(NAME_ScriptWarning).size(), 1u);
     EXPECT_THAT(Log.Of(NAME_ScriptWarning)[0], HasSubstr("ConsoleCommand"));
-    Run(TEXT("Join")); // allowed: a server's script opens another server
+    Run(TEXT("Join")); // allowed for a server's script: opening a map by its name
     EXPECT_EQ(Log.Of(NAME_ScriptWarning).size(), 1u);
     Run(TEXT("Enter")); // refused: opening a file of this machine
     Run(TEXT("Surf"));  // refused: opening a web page
@@ -221,9 +221,10 @@ TEST_F(FServicesTest, StrokesAreComparedWithTemplates)
     Field<UObject*>(Clerk, TEXT("Sign")) = Sign;
     const std::string Scores = Run(TEXT("Compare"));
     EXPECT_THAT(Scores, testing::StartsWith("1000 "));
-    // The last stroke matches the template, but has only 9 points. Strokes with fewer than 10 points get a
-    // penalty of 500. The template has 17 sample points, which count 2 each. So the score is 1 - 500 / (500 +
-    // 17 * 2) = 0.063, which the script multiplies by 1000.
+    // The last stroke follows the template exactly, but has only 9 points. The score is 1 - penalty / weight.
+    // Each of the template's 17 sample points that the stroke passes adds 2 to the weight. A stroke with
+    // fewer than 10 points adds 500 to both the penalty and the weight. So the score is 1 - 500 / (17 * 2 +
+    // 500) = 0.063. The script multiplies it by 1000 and drops the fraction.
     EXPECT_THAT(Scores, testing::EndsWith(" 0 63"));
 }
 

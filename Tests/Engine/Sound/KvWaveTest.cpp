@@ -12,7 +12,8 @@ protected:
         Image = ToArray(File);
         ASSERT_TRUE(Info.ReadWaveInfo(Image));
     }
-    // Writes the changed sound to Image, reads Image again, and returns the samples that it contains.
+    // Writes the changed sound back to Image, which contains the bytes of a WAVE file. Then reads this file
+    // again, and returns its samples.
     std::vector<INT> Update()
     {
         EXPECT_TRUE(Info.UpdateWaveData(Image));
@@ -109,7 +110,9 @@ TEST_F(FWaveTest, LoopsFollowTheSamples)
 
 TEST_F(FWaveTest, LongQuietStretchesAreSilenced)
 {
-    std::vector<INT> Samples(3000, 130); // the quiet start isn't silenced, as no loud part precedes it
+    // NoiseGateFilter silences a quiet passage only if it follows a loud sample. No loud sample precedes the
+    // quiet start of this sound, so the start must stay as it is.
+    std::vector<INT> Samples(3000, 130);
     std::fill(Samples.begin() + 1000, Samples.begin() + 1010, 200);
     // NoiseGateFilter silences long quiet passages. This single loud sample is a click near the beginning of
     // such a passage. It doesn't end the passage, and is silenced with it.

@@ -31,13 +31,14 @@ TEST_F(FQuantizerTest, EveryColourKeepsItsOwnEntryWhileThereIsRoom)
 
 TEST_F(FQuantizerTest, FewEntriesTakeTheMeanOfTheirColours)
 {
-    // Green has the largest weight: green gets an entry of its own, and the other colours share one.
+    // The palette may have only two entries. These colours differ most in their green values, so the four
+    // green pixels get an entry of their own. Black and dark red share the other entry.
     const std::vector<DWORD> Pixels = {0x000000, 0x080000, 0x080000, 0x080000,
                                        0x00FC00, 0x00FC00, 0x00FC00, 0x00FC00};
     EXPECT_EQ(Quantize(Pixels, 4, 2), 2);
     EXPECT_THAT(Indices, ElementsAre(0, 0, 0, 0, 1, 1, 1, 1, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE));
-    // Four colours share this entry. Their red values, in 5 bits, are 0, 1, 1 and 1. The mean, 3/4, is
-    // rounded down to 0.
+    // This entry is the mean colour of the first four pixels. Their red values, in 5 bits, are 0, 1, 1 and 1.
+    // The mean, 3/4, is rounded down to 0.
     EXPECT_EQ(Palette[0], 0);
     EXPECT_EQ(Palette[1], 0x07E0);
 }

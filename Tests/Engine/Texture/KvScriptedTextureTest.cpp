@@ -113,7 +113,9 @@ TEST_F(FScriptedTextureTest, DrawnTexturesOutliveTheCollection)
 class FPaintedTextureTest : public FScriptedTextureTest
 {
 protected:
-    // Draws by script, in an event of an actor whose class has a variable Ink.
+    // Draws on the texture with script code, which MakeCode returns. The code becomes the event RenderTexture
+    // of a new actor. It can use three variables of this actor: Ink is the colour for drawing, and Width and
+    // Height can store the size of a text.
     template<class T>
     void Paint(T&& MakeCode)
     {
@@ -223,7 +225,7 @@ TEST_F(FScriptedTextureTest, CharactersAreRemapped)
 {
     UFont* Font = new (Package) UFont;
     INT Page;
-    EXPECT_FALSE(Font->GetCharacter('a', Page)); // a font without pages
+    EXPECT_FALSE(Font->GetCharacter('a', Page)); // the font contains no characters yet
     Font->CharactersPerPage = 64;
     Font->Pages.Add(2);
     Font->Pages(0).Characters.Add(64);

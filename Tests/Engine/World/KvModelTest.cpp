@@ -12,7 +12,9 @@ static TArray<BYTE> SaveToBytes(UObject* Object)
 
 // ---- Old packages ------------------------------------------------------------------------------------------
 
-// Reads an object of an old package as soon as another object refers to it.
+// Reads objects in the format of old packages. In these packages, a model (a BSP tree) stores its arrays in
+// separate objects. While the model is being loaded, it needs these arrays at once. So it calls Preload,
+// which reads one of the separate objects.
 class FOldReader : public TPointerArchive<FBufferReader>
 {
 public:

@@ -6,7 +6,8 @@ class FPrimitiveTest : public FObjectTest
 {
 protected:
     // Makes an actor at (100, 0, 0) with a collision radius of 20 and a collision height of 40. RadiusY is
-    // the second radius.
+    // only for shapes that can have different widths along X and Y: it is the second radius of an oval
+    // cylinder, or half the width of a box along Y.
     AActor* Make(ECollisionShape Shape, FLOAT RadiusY = 0, INT Yaw = 0)
     {
         AActor* Actor = new (Package) AActor;

@@ -29,7 +29,8 @@ TEST_F(FWorldTest, APlaneBelongsToItsFront)
     EXPECT_NE(ZoneAt(Model, OnFloor), 0);
     EXPECT_TRUE(Model->FastLineCheck(OnFloor, FVector(10, 10, 50)));
     EXPECT_TRUE(Model->FastLineCheck(FVector(20, 20, 0), OnFloor));
-    // Unlike a line check, a point check counts the floor as solid.
+    // The point is exactly on the plane of the floor. The line checks above count such a point as open space,
+    // but a point check counts it as solid.
     EXPECT_FALSE(Model->PointCheck(Hit, nullptr, OnFloor, NoExtent, 0));
 }
 
@@ -56,8 +57,10 @@ TEST_F(FWorldTest, LinesStopHalfAUnitBeforeTheWall)
     EXPECT_FALSE(Model->LineCheck(FromSolid, nullptr, FVector(200, 0, 50), Outside, NoExtent, 0x10));
     EXPECT_NEAR(FromSolid.Location.X, 99.5f, 0.01f);
 
-    // BspNode expects the index of a BSP node in Item. A point check stores the number of a leaf of the BSP
-    // tree there, which can be larger than the index of any node. In this case, BspNode must return null.
+    // The member Item of an FCheckResult depends on the kind of check. A line check stores the index of the
+    // BSP node that it has hit. A point check stores the number of a leaf of the BSP tree, which can be
+    // larger than the index of any node. The function BspNode expects the index of a node, and must return
+    // null for such a large number.
     FCheckResult InLeaf;
     Model->PointCheck(InLeaf, nullptr, Start, NoExtent, 0);
     InLeaf.Item = Model->Nodes.Num();

@@ -272,7 +272,8 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             TurnWheel(-1);
             EXPECT_EQ(GetTop("Modes"), -64);
             TurnWheel(-100);
-            // Only the header of the last group is visible, as that group has no buttons.
+            // The button bar is now scrolled to its end, so the last group of buttons, UserDefined, is at the
+            // bottom. This group has no buttons yet and consists only of its header.
             EXPECT_EQ(GetTop("UserDefined"), Height - Header);
             for (const char* Group : {"Builders", "CSG", "Misc", "Clipping"})
                 Fold(Group);
@@ -282,6 +283,7 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             TurnWheel(-1);
             EXPECT_EQ(GetTop("Modes"), 0);
         });
-    // The settings also list groups of buttons that were never folded.
+    // When the editor closes, it saves the state of every group of buttons. The group Modes was never folded,
+    // but must be in the settings, too: "Modes=0" means that it isn't folded.
     EXPECT_THAT(ReadFile("Documents/Veltharn Saga/KalvexEd.ini"), testing::HasSubstr("Modes=0"));
 }

@@ -104,8 +104,10 @@ TEST_F(FEditorWindowsTest, BrowsersKeepTheirStateAfterARestart)
                                 .ClickTab(ID_BrowserTabs, appToUtf8(GBrowsers[i]->Kind.Description).c_str());
                         FUser(*GBrowsers[i]).PressTool(CMD_Dock);
                         ExpectedNow.Toggle(i);
-                        // The first steps dock or undock each browser once, which creates it anew and makes
-                        // it read the settings file. Only then can the browsers be checked.
+                        // Checks the browsers only after the test has docked each of them once, which the
+                        // first steps of this loop do. The check expects a recent file in the menu of each
+                        // browser. The test has stored these files in the settings above. But a browser reads
+                        // them only when its window is created, and docking creates the window anew.
                         if (Step >= All.size())
                             ExpectedNow.Check();
                     }

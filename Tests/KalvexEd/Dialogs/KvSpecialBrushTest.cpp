@@ -1,4 +1,5 @@
-// The dialog for special brushes: each preset sends its flags.
+// Tests the dialog for special brushes. Each of its presets, such as "Water", stands for a combination of
+// flags. When the user confirms the dialog, it must send these flags to the engine in the command BRUSH ADD.
 
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
@@ -35,7 +36,9 @@ TEST_F(FEditorWindowsTest, PresetsOfSpecialBrushesSendTheirFlags)
                 User.Pick(ID_SpecialPreset, Preset);
                 EXPECT_EQ(Send(), "BRUSH ADD FLAGS=" + std::to_string(Flags)) << Preset;
             }
-            User.Press(ID_SpecialSolid); // selects "solid", which keeps the preset's other flags
+            // Makes the brush solid and two-sided. The dialog must keep the other flags of "Vexal Appear",
+            // the predefined combination of flags that was chosen last.
+            User.Press(ID_SpecialSolid);
             User.Press(ID_SpecialTwoSided);
             EXPECT_EQ(Send(), "BRUSH ADD FLAGS=" + std::to_string(0xA00140));
             User.Press(ID_CloseDialog);

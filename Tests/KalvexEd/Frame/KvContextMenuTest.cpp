@@ -94,8 +94,10 @@ TEST_F(FContextMenuTest, MenuTextsDescribeTheSelection)
         });
 }
 
-// The context menu can't add a mover, because a mover needs a shape. After the refusal, the selection and the
-// list of favourites must be the same as before.
+// The context menu offers to add an actor of the class that is selected in the editor, here a mover. The
+// engine must refuse this, because a mover is made from a brush, which gives it its shape. After the refusal,
+// the same surfaces must be selected as before, and the menu's list of favourite classes must not contain the
+// mover.
 TEST_F(FContextMenuTest, ARefusedActorChangesNothing)
 {
     Run(

@@ -25,10 +25,12 @@ std::map<INT, INT> CountRows()
     return Rows;
 }
 
-// The commands of the main window's menus and keys
+// Returns the commands of the main window's menus and keys.
 std::set<INT> FindCommands()
 {
-    constexpr INT LastMenu = 108; // menus with higher numbers belong to other windows
+    // The menus of the editor's main window have numbers up to this one. The menus of all other windows, such
+    // as the browsers, have higher numbers.
+    constexpr INT LastMenu = 108;
     std::set<INT> Commands;
     for (const FWindowTables* Tables = FirstProgramTables; Tables; Tables = Tables->Next)
     {

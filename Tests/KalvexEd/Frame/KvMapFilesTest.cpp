@@ -186,8 +186,8 @@ TEST_F(FMapFilesTest, RecentMapsHaveFullNamesAndNoDuplicates)
             ASSERT_EQ(GRecentMaps->EntryCount, 2);
             EXPECT_EQ(GRecentMaps->Entries[0], Cellar);
             EXPECT_EQ(GRecentMaps->Entries[1],
-                      // In the list of recent files, a package keeps its short name, as the engine searches
-                      // packages in several folders.
+                      // This entry in the list of recent files is a package's name without a folder. It isn't
+                      // replaced by a full path, because the engine searches several folders for the package.
                       TEXT("VGame.kv"));
 
             GLastDirs[DIR_Maps] = TEXT("..\\maps"); // file dialogs open in this folder at first

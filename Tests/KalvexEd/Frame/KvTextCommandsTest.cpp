@@ -11,7 +11,7 @@
 
 namespace
 {
-// The commands that the window's buttons send
+// Presses all buttons of a window, and returns the commands that they send.
 std::vector<std::string> PressAll(const WWindow& Window)
 {
     UEditorStandIn::Commands.clear();
@@ -32,16 +32,18 @@ std::set<std::string> FindTexts()
     for (INT i = 0; i < BROWSER_Count; i++)
         if (const FPackageFiles* Files = FBrowserEntry::Find(i)->Files)
             Texts.insert(appToUtf8(Files->LoadCommand));
-    // The surface sheet is still hidden, so its buttons can be pressed. If it were shown while no surface is
-    // selected, its buttons would be disabled.
+    // Presses all buttons of the button bar and of the surface sheet, a window for the properties of selected
+    // surfaces. The surface sheet stays hidden here. If it were shown, it would disable its buttons, because
+    // no surface is selected, and disabled buttons send no commands.
     for (const WWindow* Window : {static_cast<WWindow*>(GButtonBar), static_cast<WWindow*>(GSurfaceSheet)})
         for (const std::string& Text : PressAll(*Window))
             Texts.insert(Text);
     return Texts;
 }
 
-// Runs a command without a level, and returns the engine's answer. Most commands refuse to run then, with a
-// message that begins with the words of the command that the engine has recognised.
+// Runs a text command while no level is open, and returns the engine's answer. Most commands need a level, so
+// they only report an error. The error message begins with the part of the command that the engine knows. For
+// example, the answer to "ACTOR ADD CLASS=Light" is "ACTOR ADD: there is no level".
 std::string AskWithoutLevel(const std::string& Text)
 {
     FEditorWindows NoWindows;

@@ -48,7 +48,8 @@ static std::array<FLOAT, Count> ReadNumbers(std::istream& Words)
         Words.get();
     return Numbers;
 }
-// Reads three coordinates, or the name of an actor in the level.
+// Reads a location in the level from a command. The command contains either three coordinates or the name of
+// an actor, which stands for the actor's location.
 static FVector ReadLocation(std::istream& Words)
 {
     if (std::isalpha((Words >> std::ws).peek()))
@@ -508,8 +509,9 @@ void FBuilderGuide::RunCommands(std::istream& Text)
 {
     QTimer Timer;
     QObject::connect(&Timer, &QTimer::timeout, CloseUnansweredDialogs);
-    // Looks for unanswered dialogs every 5 seconds. At shorter intervals, it would close file dialogs too
-    // early, because these can take seconds to open.
+    // Calls CloseUnansweredDialogs every 5 seconds. It closes a dialog that was already open at the last call,
+    // because no command has answered it. A file dialog can need some seconds until a command can answer it.
+    // With a shorter interval, CloseUnansweredDialogs would close such a dialog before it was answered.
     Timer.start(5000);
     std::string Line, Name;
     for (INT Number = 1; std::getline(Text, Line) && !HasFailure(); Number++)

@@ -1,6 +1,7 @@
 #pragma once
 // Builds a level in the editor with simulated mouse and keys. The commands come from a text, one in each
-// line:
+// line. Some of them name a view of the level: "Top", "Front" and "Side" are the orthographic views, and
+// "Depth" is the perspective view.
 //
 //     build Stairs Steps=6 Width=96  presses the shape's button, whose tool tip begins like this, and sets these properties
 //     press Subtract                 presses the active window's button with this text, or else the one with this tool tip
@@ -9,7 +10,7 @@
 //     mark Torches                   clicks the check mark of a row in the active window's list
 //     choose Movers, Key 1           selects a row of the open menu, or else of the active window's menu bar
 //     key Ctrl+Z                     presses a key
-//     size 700 600                   resizes the active window by its corner
+//     size 700 600                   resizes the active window
 //     back                           returns to the main window
 //     answer 256                     types this into the next dialog, and presses its "OK"
 //     agree                          answers the next question with "Yes"
@@ -18,13 +19,14 @@
 //     new Signal                     creates a subclass of the selected class, and opens its script
 //     type int Count;                types a line into the control with the keyboard focus
 //     texture Bricks                 selects a texture in its browser; "sound" does the same for sounds
-//     add Torch 8 256 120            adds an actor of the selected class, or a Light, by clicks in two orthographic views
+//     add Torch 8 256 120            adds an actor of this class at this place, with the row "Add Torch here" of the context
+//                                    menu. The menu has such a row only for the selected class and for the class Light
 //     set LightRadius=32             sets properties of the selected actors
 //     set AmbientSound=*             sets a property to the object that is selected in its browser, here a sound
 //     level Title=First              sets properties of the level
 //     view 400 256 128 1600          centres the orthographic views on a place, and sets the width they show
 //     look 300 256 60, 528 256 60    moves the perspective view's camera to a place, and turns it to another one
-//     click Top 0 0 0                clicks a place of the level in the view "Top", "Front", "Side" or "Depth"
+//     click Top 0 0 0                clicks a place of the level in a view
 //     menu Depth Torch               clicks with the right mouse button, here on an actor
 //     drag Front 0 0 0, 0 0 128      drags the mouse from one place to another in a view
 //     corner 128 128, 128 64         drags a corner in the shape editor

@@ -12,8 +12,9 @@
 class FFirstLevelTest : public FGameTest
 {
 protected:
-    // Saves a picture for the overview image. Program is 'a' for the editor and 'b' for the game, so the
-    // editor's pictures come first.
+    // Saves a picture to a file, from which SaveOverview later takes it. SaveOverview sorts the pictures by
+    // their file names, which begin with Program: 'a' for a picture from the editor, and 'b' for one from the
+    // game. So the editor's pictures come first.
     void SavePicture(char Program, const QImage& Picture)
     {
         const std::string Name = Program + std::to_string(100 + NumPictures++) + ".png";

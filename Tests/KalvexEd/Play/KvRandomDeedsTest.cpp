@@ -88,7 +88,8 @@ private:
         return PickOf(Modifiers);
     }
 
-    // Clicks a random point of Widget. If pressing the button destroys the window, the button isn't released.
+    // Clicks a random point of Widget with the left or right mouse button. Pressing the mouse button can
+    // already close the window. In this case, the release of the mouse button isn't sent.
     void Click(const QWidget& Widget)
     {
         PrintAction("click " + GetName(Widget));
@@ -198,8 +199,10 @@ private:
 
     // ---- Dialogs -------------------------------------------------------------------------------------------
 
-    // Answers open dialogs. Each call starts the next timer first, because answering a dialog can open
-    // another one, which must be answered before this function returns.
+    // Starts a timer that answers the open dialog, if there is one. When the timer fires, it first calls this
+    // function again, which starts the next timer. This is necessary because an answer can open a second
+    // dialog. The first answer can't end until the second dialog is closed, so the next timer must answer
+    // that one.
     void WatchForDialogs()
     {
         QTimer::singleShot(1, &Timers,

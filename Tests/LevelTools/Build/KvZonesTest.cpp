@@ -68,8 +68,10 @@ TEST_F(FZonesTest, TheLastZonesShareANumberWhenThereAreTooMany)
     EXPECT_FALSE(Zones.contains(0));
 }
 
-// Sixteen rooms, with doorways that aren't in line. Two zones must count as visible to each other if a free
-// line connects them, but not if there are several corners between them.
+// Builds sixteen rooms with doorways that aren't in line. Each room is a zone. If a free line connects two
+// points in different rooms, the level must store that the two zones are visible from each other. The first
+// and the last room are in opposite corners, and no line passes through all the doorways between them. So
+// these two zones must not count as visible from each other.
 TEST_F(FZonesTest, ZonesThatSeeEachOtherKnowIt)
 {
     constexpr INT NumRooms = 4;

@@ -1,4 +1,5 @@
-// This member table is correct, unless the test defines one of the macros differently.
+// The words OFFSET, BIT, EVENT_PARM and NATIVE_PARM in this member table are macros. The test compiles the
+// table several times, and each time gives one of them a wrong value. The compiler must report each mistake.
 
 KV_AT(OFFSET, INT, Count, "")
 KV_BIT(44, BIT, bReady, "")
