@@ -53,6 +53,13 @@ static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL
     FString Text;
     if (!appLoadFileToString(Text, DefaultName))
         GError->Logf(TEXT("%s: %s"), LocalizeError("MisingIni", TEXT("Core")), DefaultName);
+    // Keeps the replaced file, from which users can copy their own settings back.
+    if (GFileManager->FileSize(*Filename) > 0)
+    {
+        const FString OldFile = Filename + TEXT(".old");
+        if (GFileManager->Copy(*OldFile, *Filename))
+            GLog->Logf(TEXT("%s has new default settings. The old file is now %s"), *Filename, *OldFile);
+    }
     const UBOOL Saved = appSaveStringToFile(Text, *Filename);
     if (!Saved)
         GLog->Logf(NAME_Warning, TEXT("Can't save %s"), *Filename);

@@ -101,6 +101,7 @@ TEST_F(FStartupTest, PreparesSettingsAndSaveSlot)
     EXPECT_EQ(Start().ExitCode, 0);
     EXPECT_THAT(ReadFile(User / "kvcc.ini"), testing::HasSubstr("[New]"));
     EXPECT_EQ(ReadFile(User / "User.ini"), ReadFile("Game/System/DefUser.ini"));
+    EXPECT_EQ(ReadFile(User / "User.ini.old"), "[Changed]\r\n");
 }
 
 TEST_F(FStartupTest, AddsTheSavePathWhereThereIsNone)
