@@ -55,10 +55,11 @@ protected:
     }
 
     // Connects to the server, unless this client is connected already. Returns the actor of class Spy that
-    // the server has created and sent to the client. Returns null if this actor doesn't arrive.
+    // the server has created and sent to the client. If the server's data has destroyed the client's copy of
+    // this actor, the client leaves the server's game and joins it again. Returns null if no Spy arrives.
     AActor* Join(const TCHAR* Options = TEXT(""))
     {
-        if (Game->GLevel->IsServer())
+        if (!FindSpy())
             Viewport->Exec(*(FString(TEXT("open 127.0.0.1?Name=Ann")) + Options));
         for (INT i = 0; i < 3000; i++)
         {
