@@ -101,8 +101,9 @@ static FName GetExpectedName(const FString& File)
 // ---- The class ---------------------------------------------------------------------------------------------
 
 // Reads the whole text of a class. If the class header has an error, the class isn't created. Each use of the
-// class's members would then cause another error, although only the header is wrong. To prevent this, the
-// names that the text declares are marked as lost, and the compiler reports no errors about lost names.
+// class's members would then cause another error, although only the header is wrong. To prevent this,
+// AddFailedNames stores the names that the text declares, and the compiler reports no errors about their
+// uses.
 void FDeclarationReader::ReadAll()
 {
     const UBOOL HasHeader = ReadHeader();
@@ -416,8 +417,7 @@ void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, 
         if (!Is("="))
             continue;
         const FToken& Punctuator = Peek();
-        while (!IsAtEnd() && !Is(";") &&
-               Peek().Line == Punctuator.Line) // skips an initial value: "= { 1, 2 }"
+        while (!IsAtEnd() && !Is(";") && Peek().Line == Punctuator.Line) // skips a value: "= { 1, 2 }"
             Take();
         Accept(";");
         if (Flags & PROP_Const)

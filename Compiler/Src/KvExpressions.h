@@ -77,9 +77,8 @@ protected:
     // Returns how well a value fits the type: 0 if it needs no conversion, a higher number for a worse
     // conversion, INDEX_NONE if it doesn't fit
     static INT GetConversionCost(const FValue& Value, const FType& Wanted);
-    FCode ConvertImplicitly(
-        const FValue& Value, const FType& Wanted, const FToken& Token,
-        const UProperty* Parm = nullptr) const; // the function parameter that error messages name
+    FCode ConvertImplicitly(const FValue& Value, const FType& Wanted, const FToken& Token,
+                            const UProperty* Parm = nullptr) const; // the parameter that error messages name
     FValue Apply(const FOperator& Operator, const FValue& A, const FValue& B, const FToken& Token) const;
     void CheckAssignable(const FValue& Variable, const FToken& Token) const;
 

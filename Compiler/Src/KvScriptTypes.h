@@ -44,10 +44,7 @@ struct FType
 
     UBOOL IsClass() const { return Kind == TYPE_Object && TypeObject == UClass::StaticClass(); }
     UBOOL IsSingle() const { return !IsArray && Dim == 1; }
-    UStruct* GetStruct() const
-    {
-        return static_cast<UStruct*>(TypeObject);
-    } // call this only for structs and objects
+    UStruct* GetStruct() const { return static_cast<UStruct*>(TypeObject); } // only for structs and objects
     FType GetElement() const;
     UBOOL IsSame(const FType& Other) const;
     FString Describe() const;            // returns the type's name, such as "int" or "class<Pawn>"
@@ -155,8 +152,7 @@ public:
     const FEnumValue* FindEnumValue(FName Name, const UClass* From) const;
 
     // Records which classes the code of a class depends on
-    void
-    RecordDependencies(UClass* Class); // starts recording the classes that Class uses; null stops recording
+    void RecordDependencies(UClass* Class); // records the classes that Class uses; null stops recording
     const TArray<UClass*>* GetDependencies(UClass* Class) const { return Dependencies.Find(Class); }
 
     // Finds an object by its name or path. A path also finds an object in a package that isn't loaded yet,

@@ -20,7 +20,7 @@ const FOperator* FindOperator(const FToken& Token)
     return nullptr;
 }
 
-// ---- Knowing -----------------------------------------------------------------------------------------------
+// ---- Symbols -----------------------------------------------------------------------------------------------
 
 FSymbols::FSymbols(UPackage* InPackage, std::span<UPackage* const> OtherCompiledPackages)
     : Package(InPackage)

@@ -38,8 +38,8 @@ private:
 
 // Passes the changed default values of a class on to its subclasses and objects: a variable that still has
 // the old default value gets the new one. Old and OldPackageConfig are copies of the class's Defaults and
-// PackageConfig from before the change. Skips the subclasses in Recompiled: they were recompiled together with
-// the class, and already have their new values.
+// PackageConfig from before the change. Skips the subclasses in Recompiled: they were recompiled together
+// with the class, and already have their new values.
 CORE_API void PropagateDefaults(UClass* Class, const TArray<BYTE>& Old, const TArray<BYTE>& OldPackageConfig,
                                 const TMap<UClass*, INT>& Recompiled);
 

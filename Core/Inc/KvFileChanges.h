@@ -5,8 +5,8 @@
 
 // A transaction that changes several files of one folder. New files are written beside the old ones, under
 // temporary names. Commit writes a journal of all changes and then carries them out. If the program is killed
-// after the journal was written, ApplyJournal completes the changes later. Without Commit, nothing changes. Only
-// one program at a time may change a folder.
+// after the journal was written, ApplyJournal completes the changes later. Without Commit, nothing changes.
+// Only one program at a time may change a folder.
 class CORE_API FFileChanges
 {
 public:

@@ -427,8 +427,9 @@ public:
     void exec##Function(FFrame& Stack, void* Result);
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
+    // KV_FUNCTION specialises this template with a native function's body.
     template<auto Exec, class TResult, class... T>
-    TResult NativeBody(T... Parms); // KV_FUNCTION specialises this template with a native function's body
+    TResult NativeBody(T... Parms);
 
     // The table of all objects, and a hash table that finds them by name.
     // - GObjObjects contains all objects. Free entries are null, and GObjAvailable contains their indices.

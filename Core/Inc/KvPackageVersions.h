@@ -4,10 +4,10 @@
 //
 //     FPackageVersions Versions(Server->PackageMap);
 //     if (LoadGame())
-//         Versions.Keep();
+//         Versions.Commit();
 //
-// The constructor makes package names refer to the server's versions. If the game can't be loaded, Keep isn't
-// called, and the destructor makes the names refer to the previous versions again.
+// The constructor makes package names refer to the server's versions. If the game can't be loaded, Commit
+// isn't called, and the destructor makes the names refer to the previous versions again.
 //
 // Each version is a package object of its own, and all versions have the same name. Looking up the name finds
 // only one of them. The others stay in memory for objects that use them already. Packages with native code
@@ -24,13 +24,13 @@ public:
     //
     // If Server is null, the names refer to the installed files again.
     explicit FPackageVersions(UPackageMap* Server);
-    // Undoes the work of the constructor, unless Keep was called: each package name refers to the same
+    // Undoes the work of the constructor, unless Commit was called: each package name refers to the same
     // version of its package as before.
     ~FPackageVersions();
     FPackageVersions(const FPackageVersions&) = delete;
     FPackageVersions& operator=(const FPackageVersions&) = delete;
 
-    void Keep() { Replaced.Empty(); }
+    void Commit() { Replaced.Empty(); }
 
 private:
     // Packages that the constructor has replaced: their names now refer to other versions. The destructor

@@ -23,8 +23,7 @@ enum EPropertyFlagBits : DWORD
     PROP_GlobalConfig = 0x00040000,     // the value is stored in the settings section of the declaring class
     PROP_NeedsDestruction = 0x00400000, // the value owns memory that must be freed; set by Link
 
-    PROP_ClearedInOldPackages =
-        0x00080040, // flags that are cleared when a package before version 62 is loaded
+    PROP_ClearedInOldPackages = 0x00080040, // cleared when a package before version 62 is loaded
 };
 
 enum EPortFlagBits : INT

@@ -15,7 +15,7 @@ layout(location = 2) in vec3 InShade;
 uniform sampler2D Texture;
 uniform vec4 Projection;  // pixels to the picture's -1 to 1, then where the view's middle lies
 uniform float DepthScale; // 0: the points are places on the screen
-uniform vec4 Cut;
+uniform vec4 CutPlane;
 out vec2 Place;
 out vec3 Shade;
 void main()
@@ -24,7 +24,7 @@ void main()
     {
         gl_Position = vec4(Position.xy * Projection.xy + Position.z * Projection.zw, DepthScale, Position.z);
         gl_ClipDistance[0] = Position.z - 1.0;
-        gl_ClipDistance[1] = dot(Position, Cut.xyz) - Cut.w;
+        gl_ClipDistance[1] = dot(Position, CutPlane.xyz) - CutPlane.w;
     }
     else
     {
@@ -231,7 +231,7 @@ void FGlPainter::SetState(const FPicture& Picture, const FDrawBatch& Batch) cons
     {
         glUniform4f(Uniforms.Projection, PixelX * View.ProjZ, PixelY * View.ProjZ,
                     PixelX * View.CenterX - 1.f, PixelY * View.CenterY - 1.f);
-        glUniform4f(Uniforms.Cut, View.CutPlane[0], View.CutPlane[1], View.CutPlane[2],
+        glUniform4f(Uniforms.CutPlane, View.CutPlane[0], View.CutPlane[1], View.CutPlane[2],
                     View.bHasCutPlane ? View.CutPlane[3] : -1.f);
     }
     else

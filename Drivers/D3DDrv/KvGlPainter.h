@@ -21,7 +21,8 @@ public:
     const FGlContext& GetContext() const { return *Context; }
 
 private:
-    // Polygons that are drawn in a single call, because they have the same OpenGL state
+    // The polygons of one recorded draw call. Successive batches with the same OpenGL state are drawn in a
+    // single OpenGL call.
     struct FDrawBatch
     {
         const FPicture::FDraw* Draw; // the recorded draw call from which these polygons come
@@ -65,7 +66,7 @@ private:
     INT TargetX = 0, TargetY = 0;
     struct
     {
-        INT Projection, DepthScale, Cut, Mode, Add;
+        INT Projection, DepthScale, CutPlane, Mode, Add;
     } Uniforms;
 
     std::vector<FPicturePoint> Points;

@@ -18,8 +18,8 @@ public:
     {
         DWORD Page; // the OpenGL texture that contains the light map
         FLOAT U, V; // position of the light map's first texel in the texture Page, from 0 to 1
-        FLOAT
-        TexelSize; // distance between neighbouring texels, as a fraction of the width of the texture Page
+        // Distance between neighbouring texels: 1 / width of Page.
+        FLOAT TexelSize;
     };
     FLightMapPosition GetLightMapPosition(const FTexels& Texels);
 
@@ -29,9 +29,9 @@ private:
     {
         std::weak_ptr<FGlContext> Context; // the OpenGL context that owns the texture
         DWORD Texture = 0;
-        // LightMapPosition, the position of the light map on the graphics card, is valid only while this number
-        // equals FGlTextures::LightPagesVersion. That number changes whenever the textures that contain the light
-        // maps are discarded.
+        // LightMapPosition, the position of the light map on the graphics card, is valid only while this
+        // number equals FGlTextures::LightPagesVersion. That number changes whenever the textures that
+        // contain the light maps are discarded.
         DWORD LightPagesVersion = 0;
         FLightMapPosition LightMapPosition;
 

@@ -34,9 +34,9 @@ static __m128i DuplicateLowerHalf(__m128i V)
 // in its upper half. U and V are fractions in 128ths, from 0 to 127; the weights add up to 128 * 128.
 static void GetFilterWeights(__m128i U, __m128i V, __m128i& Left, __m128i& Right)
 {
-    // V is the vertical position between two texels, in 128ths. Each 32-bit number of VerticalWeights contains the
-    // weights of both texels: 128 - V for the upper one in the low half, and V for the lower one in the high
-    // half.
+    // V is the vertical position between two texels, in 128ths. Each 32-bit number of VerticalWeights
+    // contains the weights of both texels: 128 - V for the upper one in the low half, and V for the lower one
+    // in the high half.
     const __m128i VerticalWeights =
         _mm_add_epi32(_mm_sub_epi32(_mm_slli_epi32(V, 16), V), _mm_set1_epi32(128));
     const __m128i UBoth = DuplicateLowerHalf(U);

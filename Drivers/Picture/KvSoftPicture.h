@@ -32,15 +32,15 @@ public:
     };
     struct alignas(16) FPrimitive
     {
-        // Values that are interpolated across the polygon. Start contains them at the position OriginX, OriginY. PerX and
-        // PerY contain their change from one pixel to the next, to the right and down.
+        // Values that are interpolated across the polygon. Start contains them at the position OriginX,
+        // OriginY of the picture, in pixels. PerX and PerY contain their change from one pixel to the next,
+        // to the right and down.
         // - Elements 0 to 2 are 1/Z, U/Z and V/Z, where U and V are texture coordinates.
         // - Element 3 is unused.
         // - With a light map, elements 4 and 5 are U/Z and V/Z for the light map.
         // - Without a light map, elements 4 to 6 are the colour factors for blue, green and red.
         FLOAT Start[8], PerX[8], PerY[8];
-        FLOAT OriginX,
-            OriginY; // position in the picture, in pixels, at which the interpolated values are those in Start
+        FLOAT OriginX, OriginY;
         FLOAT InverseDepthScale;
         const FPictureState* State;
         INT FirstEdge, NumLeft, NumRight;

@@ -1,6 +1,6 @@
 #pragma once
-// Kinds of views: what they show, and what the mouse does there. Views of the level are one kind; textures, meshes and cut
-// scenes have others.
+// Kinds of views: what they show, and what the mouse does there. Views of the level are one kind; textures,
+// meshes and cut scenes have others.
 //
 //     static const struct FMeshView : FViewKind
 //     {

@@ -32,8 +32,7 @@ void ShowSplash(const TCHAR* Filename)
         checktext(SplashBitmap.LoadFile(Filename), "Bitmap.LoadFile(Filename)");
     HideSplash();
     Splash = new WSplash(SplashBitmap);
-    constexpr FLOAT MaxWaitSeconds = 1.f,
-                    Step = 0.005f; // longest wait for the splash window to appear
+    constexpr FLOAT MaxWaitSeconds = 1.f, Step = 0.005f;
     for (FLOAT Waited = 0; !Splash->bPainted && Waited < MaxWaitSeconds; Waited += Step)
     {
         PumpMessages();

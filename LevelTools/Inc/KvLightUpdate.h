@@ -38,8 +38,7 @@ private:
 struct FLightChange
 {
     std::set<const AActor*> Actors; // lights and movers that were added or changed
-    std::vector<FBox>
-        ShadowBoxes; // boxes around objects that cast shadows and were added, removed or changed
+    std::vector<FBox> ShadowBoxes;  // boxes around added, removed or changed objects that cast shadows
     // Boxes around changed objects that can cast a shadow on a mover. ShadowBoxes contains the same for
     // shadows that fall on the level. The two lists differ only in the boxes of movers, because movers cast
     // shadows, too. The light builder places each mover at one keyframe to light the level, and at another

@@ -62,12 +62,13 @@ void FMeshShape::Revolve(const std::vector<FVector>& Outline, INT Sides, const F
 // ---- Levels of detail --------------------------------------------------------------------------------------
 
 // Orders a mesh's points for level of detail. Repeatedly finds the point whose removal changes the shape the
-// least, and merges it into its nearest neighbour.
+// least, and merges it into its nearest neighbour. Replacement contains this neighbour for each removed
+// point. The neighbour can be removed later, too, so Representative contains for each point the one that
+// stands for it at present.
 FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector<FMeshShape::FFace>& Faces)
 {
     const INT Count = INT(Points.size());
-    std::vector<INT> Representative(Count),
-        Replacement(Count, 0); // Replacement: the neighbour that each point was merged into
+    std::vector<INT> Representative(Count), Replacement(Count, 0);
     for (INT i = 0; i < Count; i++)
         Representative[i] = i;
     FDetailOrder Result{std::vector<INT>(Count), std::vector<INT>(Count), std::vector<_WORD>(Count)};

@@ -8,9 +8,8 @@ struct FDetailOrder
 {
     // Indices of the shape's points. The points without which the shape would change most come first.
     std::vector<INT> Points;
-    std::vector<INT> Positions; // for each point of the shape, its index in the array Points
-    std::vector<_WORD>
-        Replacements; // for each position, the earlier position that replaces it at lower detail
+    std::vector<INT> Positions;      // for each point of the shape, its index in the array Points
+    std::vector<_WORD> Replacements; // for each position, the earlier one that replaces it at lower detail
 };
 FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector<FMeshShape::FFace>& Faces);
 

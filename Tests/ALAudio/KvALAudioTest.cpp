@@ -172,9 +172,9 @@ TEST_F(FALAudioTest, EachSlotPlaysOneSound)
     EXPECT_LT(Volumes.Left.back(), 300);
     EXPECT_GT(CountLoud(Volumes.Right), 6);
     EXPECT_LT(Volumes.Right.back(), 300);
-    // The right channel contains the sounds of the actor Lamp. The first one, in the variable LongSound, begins at
-    // full volume and is then turned down. The second one, in the variable ShortSound, replaces it at full volume.
-    // So some tenths of a second must be loud, and others quiet.
+    // The right channel contains the sounds of the actor Lamp. LongSound begins at full volume and is then
+    // turned down. ShortSound replaces it at full volume. So some tenths of a second must be loud, and others
+    // quiet.
     const INT NumLouder = INT(std::count_if(Volumes.Right.begin(), Volumes.Right.end(),
                                             [](INT Loudest) { return Loudest > 6000; }));
     EXPECT_GT(NumLouder, 1);

@@ -4,8 +4,8 @@
 #include <vector>
 #include "KvEditorEngine.h"
 
-// An editor engine with a real level. It executes commands until all windows are open; from then on (bRecordsOnly)
-// it only records them.
+// An editor engine with a real level. It executes commands until all windows are open. From then on,
+// bRecordsOnly is set, and the engine only records the commands.
 class KV_EXPORT KV_RECORD UEditorStandIn : public UEditorEngine
 {
     KV_OBJECT_CLASS(UEditorStandIn, UEditorEngine, CLASS_Transient)

@@ -41,15 +41,15 @@ inline pid_t StartProcess(const std::function<void()>& Code)
 }
 
 // Waits until a process ends, and returns its wait status: 0 if no check has failed.
-inline int GetExitStatus(pid_t Process)
+inline int GetWaitStatus(pid_t Process)
 {
     int Status = -1;
     waitpid(Process, &Status, 0);
     return Status;
 }
-inline int GetExitStatus(const std::function<void()>& Code)
+inline int GetWaitStatus(const std::function<void()>& Code)
 {
-    return GetExitStatus(StartProcess(Code));
+    return GetWaitStatus(StartProcess(Code));
 }
 
 // Runs some code in a child process, and waits for its end. Throws an exception if a check fails there, which
@@ -57,7 +57,7 @@ inline int GetExitStatus(const std::function<void()>& Code)
 // file that it writes.
 inline void RunInChildProcess(const std::function<void()>& Code)
 {
-    if (const int Status = GetExitStatus(Code); WIFSIGNALED(Status))
+    if (const int Status = GetWaitStatus(Code); WIFSIGNALED(Status))
         throw std::runtime_error("the other process crashed: " + std::string(strsignal(WTERMSIG(Status))));
     else if (Status != 0)
         throw std::runtime_error("the other process failed");

@@ -53,8 +53,9 @@ protected:
     }
     DWORD GetPixel(INT X, INT Y) const { return Pixels[Y * SizeX + X]; }
 
-    // Draws a wall between two corners on the screen. The wall's distance grows by Slope for each unit to the
-    // right.
+    // Draws a wall that fills a rectangle of the screen. Left, Top, Right and Bottom are in pixels. Z is the
+    // wall's distance from the camera in the middle of the view. If Slope isn't 0, the wall is rotated: its
+    // distance grows by Slope for each unit of length that it extends to the right.
     void DrawWall(const FPictureState& State, FLOAT Left, FLOAT Top, FLOAT Right, FLOAT Bottom, FLOAT Z,
                   FLOAT Slope = 0.f)
     {

@@ -27,8 +27,8 @@ protected:
         TArray<FPoly>& Polys = Brushes(Brushes.Num() - 1).Polys;
         for (FPoly& Poly : Polys)
         {
-            const UBOOL bHasCutPlane = Brushes(Brushes.Num() - 1).Operation == BRUSH_Subtract;
-            Poly.Texture = MakePlainTexture(ColorOf(bHasCutPlane ? -Poly.Normal : Poly.Normal));
+            const UBOOL bSubtracts = Brushes(Brushes.Num() - 1).Operation == BRUSH_Subtract;
+            Poly.Texture = MakePlainTexture(ColorOf(bSubtracts ? -Poly.Normal : Poly.Normal));
             Poly.PolyFlags |= PolyFlags;
         }
         return Polys;

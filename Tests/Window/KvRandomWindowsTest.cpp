@@ -77,8 +77,8 @@ struct FRandomWindows
     void RunRandomAction()
     {
         if (Windows.size() < 5 && !Pick(3))
-            // Creates only the window object. RunRandomAction opens the window when it picks this object, now or in a
-            // later call.
+            // Creates only the window object. RunRandomAction opens the window when it picks this object, now
+            // or in a later call.
             Windows.push_back(std::make_unique<WRandom>(*this));
         if (Windows.empty())
             return;
@@ -108,8 +108,8 @@ struct FRandomWindows
         const auto Place = std::find_if(Windows.begin(), Windows.end(),
                                         [&](const auto& Each) { return Each.get() == &Window; });
         // Moves the object out of the list, so that it is deleted only at the end of this function. Its
-        // destructor can call event handlers, and these can call RunRandomAction. By then, the object must not be in the
-        // list any more.
+        // destructor can call event handlers, and these can call RunRandomAction. By then, the object must
+        // not be in the list any more.
         const std::unique_ptr<WRandom> Gone = std::move(*Place);
         Windows.erase(Place);
     }
@@ -127,8 +127,9 @@ struct FRandomWindows
         throw TEXT("Random");
     }
 
-    // Calls RunRandomAction up to two times, each for one random action on a window. Event handlers call this function,
-    // so that windows also change while handlers run. Does nothing if the handlers are nested too deeply.
+    // Calls RunRandomAction up to two times, each for one random action on a window. Event handlers call this
+    // function, so that windows also change while handlers run. Does nothing if the handlers are nested too
+    // deeply.
     void RunNestedActions()
     {
         if (Depth > 2)

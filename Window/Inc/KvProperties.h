@@ -43,8 +43,8 @@ public:
     // have. Otherwise returns an empty text.
     virtual FString GetObjectClass() const { return FString(); }
 
-    // GetObjects returns the objects that the child rows edit. GetChildValue returns the address of a child row's
-    // value in one of these objects, or null behind the end of an array.
+    // GetObjects returns the objects that the child rows edit. GetChildValue returns the address of a child
+    // row's value in one of these objects, or null behind the end of an array.
     virtual const TArray<UObject*>& GetObjects() const { return Parent->GetObjects(); }
     virtual BYTE* GetChildValue(UObject* Object, INT Offset) const
     {

@@ -223,8 +223,8 @@ public:
     // timer.
     void SetTimer(INT Milliseconds);
 
-    // SavePlacement stores the position of a top-level window in its settings section. LoadPlacement restores it at
-    // the next start.
+    // SavePlacement stores the position of a top-level window in its settings section. LoadPlacement restores
+    // it at the next start.
     void LoadPlacement(const TCHAR* Filename = nullptr);
     void SavePlacement(const TCHAR* Filename = nullptr);
 

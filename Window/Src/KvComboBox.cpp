@@ -11,8 +11,8 @@ void* WComboBox::CreateNative(void* Parent, DWORD Style)
         Box->setCompleter(nullptr); // turns off automatic completion, which would change the typed text
     Box->setInsertPolicy(QComboBox::NoInsert);
     Box->setProperty("Sorted", bool(Style & LIST_Sorted));
-    Box->setFocusPolicy(Style & COMBO_Editable ? Qt::StrongFocus
-                                               : Qt::TabFocus); // a click gives focus only to editable boxes
+    // A click gives focus only to editable boxes.
+    Box->setFocusPolicy(Style & COMBO_Editable ? Qt::StrongFocus : Qt::TabFocus);
     const auto Choose = [](WWindow& Window)
     {
         const FDelegate Handler = static_cast<WComboBox&>(Window).SelectionChangeDelegate;

@@ -109,7 +109,7 @@ void UClass::ApplySettings()
     GetDefaultObject()->LoadLocalized();
 }
 
-// ---- Followers ---------------------------------------------------------------------------------------------
+// ---- Subclasses --------------------------------------------------------------------------------------------
 
 // The position of one value in the memory of an object. This is the value of a property or, if the property
 // is a static array, one element of the array.

@@ -24,7 +24,6 @@ INT UCommandlet::Main(const TCHAR* Parms)
 
 KV_FUNCTION(INT, UCommandlet, Main, (FFrame & Stack, const FString& Parms))
 {
-    return appRefuseServerScript(Stack, EScriptArea::Programs, TEXT("Main"))
-               ? 1
-               : Main(*Parms); // scripts from servers must not run tools, which can write files
+    // Scripts from servers must not run tools, which can write files.
+    return appRefuseServerScript(Stack, EScriptArea::Programs, TEXT("Main")) ? 1 : Main(*Parms);
 }

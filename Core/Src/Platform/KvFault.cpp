@@ -91,6 +91,6 @@ void InstallBreakHandler()
             sigaddset(&BreakSignals, Signal);
     }
     pthread_sigmask(SIG_BLOCK, &BreakSignals,
-                    nullptr); // also blocks the signals for all threads created later
+                    nullptr); // threads that are created later inherit this
     std::thread(HandleBreaks).detach();
 }

@@ -465,11 +465,11 @@ FDecodedScript* FDecodedScript::FindOther(const FFrame& Stack)
 
 const FInstruction* FDecodedScript::Decode(INT Offset)
 {
-    FStatementDecoder Maker(*this, Offset);
-    Maker.DecodeBlock();
-    Maker.Instructions.Shrink(); // frees unused capacity, because decoded code is kept for a long time
-    const TArray<FInstruction>& Block = Blocks(Blocks.AddItem(std::move(Maker.Instructions)));
-    for (const FStatementDecoder::FStatement& Statement : Maker.Statements)
+    FStatementDecoder Decoder(*this, Offset);
+    Decoder.DecodeBlock();
+    Decoder.Instructions.Shrink(); // frees unused capacity, because decoded code is kept for a long time
+    const TArray<FInstruction>& Block = Blocks(Blocks.AddItem(std::move(Decoder.Instructions)));
+    for (const FStatementDecoder::FStatement& Statement : Decoder.Statements)
         Statements(Statement.Offset) = &Block(Statement.Instruction);
     return Statements(Offset);
 }

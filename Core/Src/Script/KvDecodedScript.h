@@ -126,9 +126,9 @@ public:
     // any script.
     static void ForgetAll();
 
-    // Protects decoded instructions from being freed while they run. The interpreter holds an FUseGuard during
-    // that time. While any FUseGuard exists, ForgetAll only marks the instructions as outdated, and they are
-    // freed later.
+    // Protects decoded instructions from being freed while they run. The interpreter holds an FUseGuard
+    // during that time. While any FUseGuard exists, ForgetAll only marks the instructions as outdated, and
+    // they are freed later.
     class FUseGuard
     {
     public:
@@ -151,8 +151,7 @@ private:
     // so they can run only on objects of this class or a subclass.
     const UClass* Owner;
     const UClass* LastClass = nullptr; // class of the object that ran the function last: Owner or a subclass
-    TArray<const FInstruction*>
-        Statements; // first decoded instruction of the statement at each script offset
+    TArray<const FInstruction*> Statements; // first instruction of the statement at each script offset
     // The decoded instructions. Each call of Decode adds an inner array with the instructions of one or more
     // statements that follow each other in the bytecode.
     TArray<TArray<FInstruction>> Blocks;

@@ -228,7 +228,7 @@ public:
 private:
     KV_REGISTERS static BYTE* ComputeNumberInto(BYTE* Code, FFrame& Stack, DWORD* Address);
     static UObject* ContextObject(UObject* Context, FFrame& Stack, FTarget& Values);
-    static KV_INLINE void LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variable);
+    static KV_INLINE void LocateVariable(UObject* Context, FFrame& Stack, FVariable& Variable);
     static void LocateMember(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
     static void LocateElement(UObject* Context, FFrame& Stack, FVariable& Variable);
     static void LocateDynamicElement(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);

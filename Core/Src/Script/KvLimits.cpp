@@ -29,7 +29,8 @@ constexpr DOUBLE MAX_SECONDS = 10; // most processor time that script may use be
 // variables are 0.
 static INT JumpsLeft = 0, RepeatsLeft = 0;
 static DOUBLE StartSeconds = 0;
-// The error text for script that StopRunningScript has stopped. Script reports this error at its next jump or call.
+// The error text for script that StopRunningScript has stopped. Script reports this error at its next jump or
+// call.
 static const TCHAR* StopReason = nullptr;
 
 static void Reset(INT& Count, INT& Left, INT Limit)

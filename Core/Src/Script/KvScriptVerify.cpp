@@ -148,8 +148,8 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Position)
         if (FEvaluator::IsDebugInfo(&Struct.Script(*Position)))
             Fail(TEXT("the end of a loop reads like debug information"));
         AddForwardDestination(*Position, INDEX_NONE);
-        Destinations.AddItem(
-            {GetWord(*Position) + 1, INDEX_NONE}); // where execution continues after the loop
+        // Where execution continues after the loop.
+        Destinations.AddItem({GetWord(*Position) + 1, INDEX_NONE});
         break;
     case OPERAND_Length: CheckLength(GetWord(*Position), Position[2]); break;
     case OPERAND_Parms: CheckParms(*Position); break;

@@ -53,8 +53,8 @@ public:
     INT Code;
 
 protected:
-    // Called after each expression. OperandOffsets[i] is the offset of operand i; the last entry is the expression's
-    // end.
+    // Called after each expression. OperandOffsets[i] is the offset of operand i; the last entry is the
+    // expression's end.
     virtual void OnExpression(BYTE Token, const FTokenOperands& Operands, const INT* OperandOffsets,
                               UBOOL IsStatement)
     {

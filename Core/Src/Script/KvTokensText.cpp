@@ -58,9 +58,9 @@ void FTextBuilder::Grow(INT Count)
 }
 
 // Returns the code position behind an expression, or null if evaluating the expression might change a string
-// variable. TryAppendInPlace needs this for assignments such as Line = Line $ Word, where $ joins two strings. To
-// save time, such an assignment doesn't copy the text of Line, but only appends the other operands to it.
-// This is correct only if evaluating them doesn't change Line.
+// variable. TryAppendInPlace needs this for assignments such as Line = Line $ Word, where $ joins two
+// strings. To save time, such an assignment doesn't copy the text of Line, but only appends the other
+// operands to it. This is correct only if evaluating them doesn't change Line.
 static const BYTE* SkipPureExpression(const BYTE* Code)
 {
     switch (const BYTE Token = *Code++)

@@ -123,7 +123,7 @@ static UBOOL IsRefused(FFrame& Stack, const UObject* Owner, const UProperty* Pro
 }
 
 // Finds a variable of the running function, of the object, or of its class's defaults
-void FEvaluator::LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variable)
+void FEvaluator::LocateVariable(UObject* Context, FFrame& Stack, FVariable& Variable)
 {
     const BYTE Token = *Stack.Code++;
     const UProperty* Property = ReadProperty(Stack);
@@ -162,7 +162,7 @@ void FEvaluator::Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FT
         case EX_LocalVariable:
         case EX_NativeParm:
         case EX_InstanceVariable:
-        case EX_DefaultVariable: return LocateNamed(Context, Stack, Variable);
+        case EX_DefaultVariable: return LocateVariable(Context, Stack, Variable);
         case EX_BoolVariable: Stack.Code++; break;
         case EX_ArrayElement: Stack.Code++; return LocateElement(Context, Stack, Variable);
         case EX_DynArrayElement: Stack.Code++; return LocateDynamicElement(Context, Stack, Variable, Values);

@@ -140,7 +140,7 @@ void FScripts::Make(UBOOL bAll)
     Editor.Packages->CollectGarbage();
     const FScriptPackages All;
     for (UPackage* Package : All.GetAll())
-        Editor.Packages->LoadWhole(Package);
+        Editor.Packages->LoadFully(Package);
     const TArray<UPackage*> Packages = FindPackages(bAll);
     if (!Packages.Num())
     {

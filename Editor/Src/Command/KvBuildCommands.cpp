@@ -57,7 +57,7 @@ static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
         });
 }
 
-// ---- Paths ------------------------------------------------------------------------------------------------
+// ---- Paths -------------------------------------------------------------------------------------------------
 
 // Records for undo the actors that path building changes. The path builder itself records only the actor
 // list.

@@ -159,8 +159,8 @@ static void Remember(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
 }
 
 // Combines the selection with the set of surfaces stored by "POLY SELECT MEMORY SET". Surfaces that are in
-// both are selected if bBoth is set. For surfaces that are in only one of the two, the parameter ExclusiveMask decides:
-// 1 selects those in the stored set, 2 those in the old selection, and 3 selects all of them.
+// both are selected if bBoth is set. ExclusiveMask decides which surfaces are selected that are in only one
+// of the two: 0 selects none, 1 those in the stored set, 2 those in the old selection, and 3 all of them.
 template<INT ExclusiveMask, UBOOL bBoth>
 static void Combine(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {

@@ -58,23 +58,23 @@ void FCutScenePath::RecordMovement(const TArray<AInterpolationPoint*>& Points)
             Copy->LookActors[i] = Point->FindLookActor(i);
         Copies.AddItem(Copy);
     }
-    AActor* Rider = Spawn(AKeypoint::StaticClass(), nullptr, Copies(0), nullptr);
+    AActor* MovedActor = Spawn(AKeypoint::StaticClass(), nullptr, Copies(0), nullptr);
     AInterpolationManager* Manager = static_cast<AInterpolationManager*>(
-        Spawn(AInterpolationManager::StaticClass(), Rider, Rider, nullptr));
+        Spawn(AInterpolationManager::StaticClass(), MovedActor, MovedActor, nullptr));
 
     const TScopedValue<UBOOL> Scripts(GIsScriptable, 1);
     TemporaryLevel->GetLevelInfo()->bPlayStarted = 1; // actors get no events before bPlayStarted is set
     GInitRunaway();
     for (AInterpolationPoint* Copy : Copies)
         Copy->eventPostBeginPlay();
-    Rider->bKeyInterpolating = 1;
+    MovedActor->bKeyInterpolating = 1;
     Manager->Target = Copies(0)->Next;
     do
     {
-        Positions.AddItem(FPosition(Rider->Location, Rider->Rotation));
+        Positions.AddItem(FPosition(MovedActor->Location, MovedActor->Rotation));
         GInitRunaway();
         Manager->performPhysics(STEP_SECONDS);
-    } while (Rider->bKeyInterpolating && !Manager->bDeleteMe && Positions.Num() < MAX_STEPS);
+    } while (MovedActor->bKeyInterpolating && !Manager->bDeleteMe && Positions.Num() < MAX_STEPS);
     unguard;
 }
 

@@ -3,7 +3,7 @@
 #include <unistd.h>
 #include "../Resource/KvOpenPackages.h"
 #include "KvErrorAdvice.h"
-#include "KvLeftCopies.h"
+#include "KvAbandonedCopies.h"
 #include "KvMapFile.h"
 #include "KvPlatform.h"
 #include "KvProcess.h"
@@ -202,8 +202,8 @@ void FAutoCopy::BeginReading(const FString& DamagedFile)
 {
     guard(FAutoCopy::BeginReading);
     if (File && IsCopy(DamagedFile) && FString(appGetFilePart(*DamagedFile)) == appGetFilePart(*File))
-        // The user is opening this editor's own automatic copy. LeaveOnDisk makes this object forget the file,
-        // because Save could otherwise delete or replace the file before it is read.
+        // The user is opening this editor's own automatic copy. LeaveOnDisk makes this object forget the
+        // file, because Save could otherwise delete or replace the file before it is read.
         LeaveOnDisk();
     Save();
     FString Advice = FString::Printf(TEXT("The editor ended while it read %s. The file may be damaged."),

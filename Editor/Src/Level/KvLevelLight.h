@@ -12,9 +12,9 @@ struct FLightCause
     DWORD Actor; // the actor's address, only for comparisons: the actor may have been deleted
     DWORD Sum;   // checksum of the actor's values and polygons that affect the light
     // Bounding boxes of a brush that casts shadows. The light builder first lights the level, and then the
-    // movers. LevelShadowBox is the brush's box during the first step, and MoverShadowBox its box during the second
-    // one. The boxes differ only for a mover, because it can be at another key position in each step. A box
-    // is invalid if the actor casts no shadows in that step.
+    // movers. LevelShadowBox is the brush's box during the first step, and MoverShadowBox its box during the
+    // second one. The boxes differ only for a mover, because it can be at another key position in each step.
+    // A box is invalid if the actor casts no shadows in that step.
     FBox LevelShadowBox, MoverShadowBox;
 
     friend FArchive& operator<<(FArchive& Ar, FLightCause& Cause)

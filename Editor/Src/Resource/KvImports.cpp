@@ -1,12 +1,12 @@
 // Imports and creates textures, sounds and songs, and exports them to files.
 
 #include "KvEditorCommand.h"
-#include "KvComplaints.h"
+#include "KvFirstMessage.h"
 #include "KvResources.h"
 #include "Texture/KvTexture.h"
 #include "World/KvPoly.h"
 
-// ---- Packages ---------------------------------------------------------------------------------------------
+// ---- Packages ----------------------------------------------------------------------------------------------
 
 static constexpr DWORD NewFlags = RF_Public | RF_KeepUnref;
 

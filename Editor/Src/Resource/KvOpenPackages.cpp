@@ -154,7 +154,7 @@ UPackage* FOpenPackages::Find(const FString& Name)
     UPackage* Package = Name ? FindObject<UPackage>(nullptr, *Name) : nullptr;
     if (!Package || Package == UObject::GetTransientPackage() || IsOpenMap(Package))
         return nullptr;
-    LoadWhole(Package);
+    LoadFully(Package);
     return Package;
 }
 
@@ -222,7 +222,7 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
         UObject::ResetLoaders(Package, 0, 0);
         appThrowf(TEXT("%s is a map"), *File);
     }
-    LoadWhole(static_cast<UPackage*>(Package));
+    LoadFully(static_cast<UPackage*>(Package));
     unguardf((TEXT("(%s)"), *Name));
 }
 
@@ -237,9 +237,9 @@ static FString FindMissing(ULinkerLoad* Reader)
     return FString();
 }
 
-void FOpenPackages::LoadWhole(UPackage* Package)
+void FOpenPackages::LoadFully(UPackage* Package)
 {
-    guard(FOpenPackages::LoadWhole);
+    guard(FOpenPackages::LoadFully);
     if (Package->PackageFlags & PKG_FullyLoaded)
         return;
     if (const FString File = GetFile(Package); File)
@@ -267,7 +267,7 @@ void FOpenPackages::LoadAll()
     {
         try
         {
-            LoadWhole(Package);
+            LoadFully(Package);
         }
         catch (const TCHAR* Error)
         {
@@ -390,7 +390,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
 {
     guard(FOpenPackages::Save);
     Editor.Windows->FinishTyping();
-    LoadWhole(Package);
+    LoadFully(Package);
     if (!HoldsAnything(Package))
         appThrowf(TEXT("%s holds nothing"), Package->GetName());
     if (!File && IsFoundByName(Package))

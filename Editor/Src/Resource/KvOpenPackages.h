@@ -14,7 +14,7 @@ public:
 
     // Functions that open packages
     void Open(const FString& File, FOutputDevice& Ar);
-    void LoadWhole(UPackage* Package);
+    void LoadFully(UPackage* Package);
     void LoadAll(); // completes all packages that are loaded in part; logs failures
 
     // Return a package by name, after loading it completely. FindOrMake creates a missing package, unless a

@@ -179,7 +179,8 @@ FString FShapeDrawing::MakeRevolution(INT SidesPer360, INT SidesUse) const
     UBOOL bLeft, bRightOfOrigin;
     // The shape is rotated about the vertical line through the origin. A shape to the right of this line
     // moves in the opposite direction from a shape to the left. With the same vertex order, its faces would
-    // therefore point inwards. So bRightOfOrigin, which is set for shapes on the right, reverses the vertex order.
+    // therefore point inwards. So bRightOfOrigin, which is set for shapes on the right, reverses the vertex
+    // order.
     FindSides(*this, bLeft, bRightOfOrigin);
     const auto Turn = [=](const FVector& V, INT Step)
     {

@@ -20,8 +20,8 @@ protected:
     // The point that was closest to the mouse when the drag began: a corner of a selected brush, or the
     // location of another selected actor
     FVector GrabbedPoint{0, 0, 0};
-    // Index of the dragged actor that was closest to the mouse when the drag began. The list OldStates contains all
-    // dragged actors.
+    // Index of the dragged actor that was closest to the mouse when the drag began. The list OldStates
+    // contains all dragged actors.
     INT iGrabbed = INDEX_NONE;
 
     void Record();            // call before the first movement: records the actors for undo

@@ -1,7 +1,7 @@
 // Places the cameras of level views.
 
 #include "KvOutline.h"
-#include "KvViewMap.h"
+#include "KvViewProjection.h"
 
 static UBOOL IsOpen(const ULevel* Level, const FVector& Point)
 {
@@ -16,9 +16,10 @@ static FLOAT StepBack(const ULevel* Level, APlayerPawn* Camera, const FRotator& 
 {
     constexpr FLOAT ToWall = 8, Nearest = 16;
     const FVector Middle = (Box.Min + Box.Max) * 0.5f, Backwards = -Look.Vector();
-    // The camera moves backwards from the centre of the selected actors until it reaches a wall. StartDistance is the
-    // distance from this centre at which the search for a wall begins. If the centre is in solid space, for
-    // example inside a pillar, the search begins just outside of the actors' bounding box.
+    // The camera moves backwards from the centre of the selected actors until it reaches a wall.
+    // StartDistance is the distance from this centre at which the search for a wall begins. If the centre is
+    // in solid space, for example inside a pillar, the search begins just outside of the actors' bounding
+    // box.
     const FLOAT StartDistance = IsOpen(Level, Middle) ? 0 : (Box.Max - Box.Min).Size() * 0.5f + ToWall;
     const FVector From = Middle + Backwards * StartDistance, To = Middle + Backwards * Wanted;
     FCheckResult Hit;

@@ -10,9 +10,10 @@ class FClipPlane
 public:
     UBOOL Get(FPlane& Plane) const; // returns 0 if the clip markers define no plane
 
-    // Adds a clip marker at Point and returns its index. ViewDirection is the view direction of an orthographic view,
-    // or zero for a perspective view. A fourth marker removes the first three and begins a new plane.
-    INT AddMarker(const FVector& Point, const FVector& ViewDirection);
+    // Adds a clip marker at Point and returns its index. The second parameter is the view direction of an
+    // orthographic view, or zero for a perspective view. A fourth marker removes the first three and begins a
+    // new plane.
+    INT AddMarker(const FVector& Point, const FVector& OrthoDirection);
     void MoveMarker(INT Index, const FVector& Point) { Markers(Index) = Point; }
     const TArray<FVector>& GetMarkers() const { return Markers; }
     void Flip() { bFlipped = !bFlipped; }
@@ -24,6 +25,6 @@ public:
 
 private:
     TArray<FVector> Markers;
-    FVector ViewDirection{0, 0, 0};
+    FVector OrthoDirection{0, 0, 0};
     UBOOL bFlipped = 0;
 };

@@ -56,7 +56,7 @@ public:
         for (size_t i = 0; i < OldLocations.size(); i++)
             Editor.Mouse->Corners.MoveTo(INT(i), OldLocations[i]);
     }
-    FString Describe() const override { return DescribePlace(GrabbedPoint + LastMovement); }
+    FString Describe() const override { return DescribeLocation(GrabbedPoint + LastMovement); }
 
 private:
     std::vector<FBrushMesh> Meshes;    // meshes of the dragged brushes, one for each element of Shapes

@@ -2,7 +2,7 @@
 // Corners of brushes that the user has chosen with the mouse.
 
 #include <functional>
-#include "KvViewMap.h"
+#include "KvViewProjection.h"
 
 // A corner of a brush, with its location in the brush's own space. All polygons that meet there share the
 // corner.
@@ -27,10 +27,9 @@ public:
 
     // Click and Grab choose the corner under the mouse; in orthographic views, together with all corners
     // behind it. They return 0 if there is no corner. If bExtend is set, Click toggles this corner and keeps
-    // the others.
+    // the others. If the corner is already chosen, Grab changes nothing.
     UBOOL Click(const FViewProjection& Projection, FLOAT X, FLOAT Y, UBOOL bExtend);
-    UBOOL Grab(const FViewProjection& Projection, FLOAT X,
-               FLOAT Y); // if the corner is already chosen, changes nothing
+    UBOOL Grab(const FViewProjection& Projection, FLOAT X, FLOAT Y);
     // Adds corners to the chosen ones: all corners of selected brushes for which IsIn returns true. IsIn gets
     // the corner's location in world space.
     void Add(const std::function<UBOOL(const FVector& Point)>& IsIn);

@@ -26,7 +26,7 @@ void FDrag::Finish()
         Editor.UndoTracker->EndChange();
 }
 
-// ---- Movements --------------------------------------------------------------------------------------------
+// ---- Movements ---------------------------------------------------------------------------------------------
 
 // Returns 1 for each world axis along which the dragged point may move, and 0 for the others
 static FVector GetFreeAxes(const FViewProjection& Projection, const FVector& Movement, UBOOL bShift)
@@ -40,8 +40,8 @@ static FVector GetFreeAxes(const FViewProjection& Projection, const FVector& Mov
     return FVector(Axis == 0, Axis == 1, Axis == 2);
 }
 
-// Returns how far a grabbed point moves in a perspective view. The point follows the mouse on a plane, which is
-// upright if bUpright is set and horizontal otherwise. If the camera sees this plane almost from the side,
+// Returns how far a grabbed point moves in a perspective view. The point follows the mouse on a plane, which
+// is upright if bUpright is set and horizontal otherwise. If the camera sees this plane almost from the side,
 // the point moves by the same distance for each pixel.
 static FVector GetPerspectiveMovement(const FViewProjection& Projection, const FVector& GrabbedPoint,
                                       FLOAT DX, FLOAT DY, UBOOL bUpright)

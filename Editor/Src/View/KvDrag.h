@@ -43,13 +43,12 @@ protected:
     // Returns how far the grabbed point has moved with the mouse. In orthographic views, the point moves
     // parallel to the picture, and with Shift along one axis only. In perspective views it moves
     // horizontally, and with Shift vertically.
+    //
+    // GetSnappedMovement returns the same movement, but lets the moved point snap to a corner of the level
+    // that is close to it, or else to the grid. If no corner is close and the grid is switched off, the point
+    // doesn't snap.
     FVector GetMovement(const FVector& GrabbedPoint, FLOAT X, FLOAT Y, DWORD Keys) const;
-    FVector GetSnappedMovement(
-        const FVector& GrabbedPoint, FLOAT X, FLOAT Y,
-        // Returns the same movement as GetMovement, but lets the moved point snap to a corner of
-        // the level that is close to it, or else to the grid. If no corner is close and the
-        // grid is switched off, the point doesn't snap.
-        DWORD Keys) const;
+    FVector GetSnappedMovement(const FVector& GrabbedPoint, FLOAT X, FLOAT Y, DWORD Keys) const;
 
     const FSnap& GetSnap() const;
 

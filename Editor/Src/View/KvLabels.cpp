@@ -21,7 +21,7 @@ void DrawText(FSceneNode* Frame, INT X, INT Y, const FVector& Color, const TCHAR
     }
 }
 
-FString DescribePlace(const FVector& Point)
+FString DescribeLocation(const FVector& Point)
 {
     return FString::Printf(TEXT("%g  %g  %g"), Point.X, Point.Y, Point.Z);
 }

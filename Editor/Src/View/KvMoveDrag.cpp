@@ -76,7 +76,7 @@ public:
         DrawSquare(Frame, FViewProjection(Frame->Viewport).ToPicture(GrabbedPoint + LastMovement), 2,
                    FVector(1.f));
     }
-    FString Describe() const override { return DescribePlace(GrabbedPoint + LastMovement); }
+    FString Describe() const override { return DescribeLocation(GrabbedPoint + LastMovement); }
 
 private:
     FVector LastMovement{0, 0, 0};
@@ -147,9 +147,9 @@ public:
         constexpr INT Step = 65536 / 32, FinestStep = 4;
         const INT Grid = Editor.RotGridSwitch ? Step : FinestStep;
         const INT Turn = appRound(FLOAT(OldAngle + GetTurn(X, Y)) / Grid) * Grid - OldAngle;
-        if (Turn == LastAngle)
+        if (Turn == LastTurn)
             return;
-        LastAngle = Turn;
+        LastTurn = Turn;
         Record();
         const DOUBLE Cos = std::cos(Turn / AnglesPerRadian), Sin = std::sin(Turn / AnglesPerRadian);
         const auto Turned = [&](const FVector& V)
@@ -174,7 +174,7 @@ public:
     }
     FString Describe() const override
     {
-        return FString::Printf(TEXT("%g degrees"), FLOAT((OldAngle + LastAngle) & 0xFFFF) * 360 / 65536);
+        return FString::Printf(TEXT("%g degrees"), FLOAT((OldAngle + LastTurn) & 0xFFFF) * 360 / 65536);
     }
 
 private:
@@ -197,7 +197,7 @@ private:
 
     FVector Pivot{0, 0, 0};
     FVector From{1, 0, 0}, To{0, 1, 0}; // positive angles rotate the axis From towards the axis To
-    INT OldAngle = 0, LastAngle = 0;
+    INT OldAngle = 0, LastTurn = 0;
 };
 
 std::unique_ptr<FDrag> MakeTurnDrag(const FDragStart& Start)

@@ -1,7 +1,7 @@
 #include "KvPick.h"
 #include <optional>
-#include "KvTrackedLevel.h"
-#include "KvViewMap.h"
+#include "KvMoversInModel.h"
+#include "KvViewProjection.h"
 
 // Receives the hit proxy under the mouse, and stores its actor or surface.
 class FPicker : public FHitObserver

@@ -3,7 +3,7 @@
 // the grid.
 
 #include <vector>
-#include "KvViewMap.h"
+#include "KvViewProjection.h"
 
 class FSnap
 {

@@ -159,8 +159,8 @@ std::unique_ptr<FDrag> MakeTextureDrag(const FDragStart& Start)
 {
     const UModel* Model = Start.Editor.EditLevel->Model;
     const INT iSurf = Pick(Start.Editor, Start.Viewport, Start.X, Start.Y).iSurf;
-    const UBOOL bHeld = iSurf != INDEX_NONE && IsSelected(Model->Surfs(iSurf));
-    return bHeld || IsSelectionShown(FViewProjection(Start.Viewport), Model)
+    const UBOOL bGrabbed = iSurf != INDEX_NONE && IsSelected(Model->Surfs(iSurf));
+    return bGrabbed || IsSelectionShown(FViewProjection(Start.Viewport), Model)
                ? std::make_unique<FTextureDrag>(Start, iSurf)
                : nullptr;
 }

@@ -23,7 +23,7 @@ public:
     // Called when the player's pawn is to be destroyed. The result 0 refuses that, because the player still
     // uses the pawn. A network connection refuses it, too, but starts to close. When it has closed, it
     // destroys the pawn itself.
-    virtual UBOOL ReleasePawn()
+    virtual UBOOL RequestPawnRelease()
     {
         return 0;
     }

@@ -106,6 +106,6 @@ private:
     void InitLook(UParticle& Particle, const FParams& Params, FLOAT SizeStart) const;
     FVector GetLaunchDirection(const FParams& Params) const;
     FVector GetPathPoint(FLOAT Part) const;
-    FLOAT GetDueCount(const FVector& ToLastPosition) const;
+    FLOAT GetDueCount(const FVector& ToEmitLocation) const;
 };
 static_assert(sizeof(AParticleFX) == 1052);

@@ -161,7 +161,7 @@ public:
     void Serialize(const TCHAR* Text, EName Event) override; // sends the text through the control channel
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
     void ReadInput(FLOAT DeltaSeconds) override {}
-    UBOOL ReleasePawn() override;
+    UBOOL RequestPawnRelease() override;
 
     // Virtual functions for subclasses. Keep their order, on which already compiled modules rely.
     virtual FString LowLevelGetRemoteAddress() = 0;

@@ -127,7 +127,7 @@ FCoords AInterpolationPoint::GetInterpolatedPosition(FCoords PrevFrame, FVector 
     unguard;
 }
 
-// ---- Movement along the path ------------------------------------------------------------------------------
+// ---- Movement along the path -------------------------------------------------------------------------------
 
 // One time step of an actor's movement along interpolation points. It can cover several segments of the path.
 struct FPathStep

@@ -4,7 +4,7 @@
 #include "KvNativeFunction.h"
 #include "Net/KvNetDriver.h"
 
-// ---- Colours: each channel wraps, and the alpha stays the first one's ------------------------------------------
+// ---- Colours: each channel wraps, and the alpha stays the first one's --------------------------------------
 
 static FColor Scale(const FColor& Color, FLOAT Factor)
 {

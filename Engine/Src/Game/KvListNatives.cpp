@@ -7,7 +7,7 @@
 #include "KvNativeFunction.h"
 #include "KvServerScript.h"
 
-// ---- Registered classes and skins -------------------------------------------------------------------------
+// ---- Registered classes and skins --------------------------------------------------------------------------
 
 static FRegistryObjectInfo GetRegisteredClass(const FString& ClassName, INT Num)
 {

@@ -472,7 +472,7 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
         StayInLevel(SavedTravelInfo, Error);
         return nullptr;
     }
-    Versions.Keep();
+    Versions.Commit();
     UPackage* MapPackage = FindMapPackage(URL, Pending);
     if (Pending && !Pending->Lone)
     {

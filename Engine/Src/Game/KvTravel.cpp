@@ -9,7 +9,7 @@
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
 
-// ---- Travel data ------------------------------------------------------------------------------------------
+// ---- Travel data -------------------------------------------------------------------------------------------
 
 // Replaces line breaks by blanks, because travel data stores each value on one line.
 static FString AsLine(FString Value)
@@ -189,7 +189,7 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     const FString VisitError = FVisit::GetError();
     FVisit::End();
     NotifyLevelChange();
-    FPackageVersions(nullptr).Keep();
+    FPackageVersions(nullptr).Commit();
     GLevel = GEntry;
     UpdateStatsSecret(0);
     GLevel->GetLevelInfo()->ProgressAction = 0;

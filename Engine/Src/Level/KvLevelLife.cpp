@@ -148,7 +148,7 @@ static UBOOL CanDestroy(AActor* Actor, UBOOL bForce)
     if (Actor->Role != ROLE_Authority && !bForce && !Actor->bNetTemp)
         return 0;
     const APlayerPawn* Pawn = Cast<APlayerPawn>(Actor);
-    return !Pawn || !Pawn->Player || Pawn->Player->ReleasePawn();
+    return !Pawn || !Pawn->Player || Pawn->Player->RequestPawnRelease();
 }
 
 static void EndState(AActor* Actor)

@@ -4,7 +4,7 @@
 #include "Engine.h"
 #include "Net/KvNetConnection.h"
 
-// ---- Travel data ------------------------------------------------------------------------------------------
+// ---- Travel data -------------------------------------------------------------------------------------------
 
 // An actor that a player brings from another level: its name there, the new actor in this level, and the text
 // with its variables

@@ -200,7 +200,7 @@ FLOAT FClientView::GetFacing(const AActor* Actor) const
 INT FClientView::GetPriority(AActor* Actor, UActorChannel* Channel) const
 {
     constexpr FLOAT MaxPriority = 2e9f;
-    constexpr INT NewActorPenalty = 3000000;
+    constexpr INT DelayFirstSendPenalty = 3000000;
     AActor* Sent = Channel && Channel->SentImage.Num()
                        ? reinterpret_cast<AActor*>(Channel->SentImage.GetData())
                        : nullptr;
@@ -208,7 +208,7 @@ INT FClientView::GetPriority(AActor* Actor, UActorChannel* Channel) const
         Channel ? FLOAT(Time - Channel->LastReplicateTime) : Connection->Driver->SpawnPrioritySeconds;
     const FLOAT Urgency = (GetFacing(Actor) + 3) * Actor->GetNetPriority(Sent, Age, Connection->AverageLag);
     return appRound(Clamp(Urgency * 65536, -MaxPriority, MaxPriority)) -
-           (Actor->bNetDelayFirstSend ? NewActorPenalty : 0);
+           (Actor->bNetDelayFirstSend ? DelayFirstSendPenalty : 0);
 }
 
 // An actor that may need an update for a client

@@ -306,7 +306,7 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
 
     const FCoords Transform = GetTransform(*this, Coords, Owner);
     for (INT i = 0; i < Count; i++)
-        GetPointAt(Out, Size, i) = TransformPoint(Transform, Points[i]);
+        GetPointAt(Out, Size, i) = TransformFromLocal(Transform, Points[i]);
 }
 
 void UMesh::GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor* Owner)

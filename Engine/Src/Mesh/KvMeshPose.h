@@ -84,7 +84,7 @@ inline FVector& GetPointAt(FVector* First, INT Size, INT Index)
 }
 
 // Transforms a point from the coordinate system C to world coordinates
-inline FVector TransformPoint(const FCoords& C, const FVector& P)
+inline FVector TransformFromLocal(const FCoords& C, const FVector& P)
 {
     return C.Origin + C.XAxis * P.X + C.YAxis * P.Y + C.ZAxis * P.Z;
 }

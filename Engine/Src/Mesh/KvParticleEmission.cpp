@@ -162,9 +162,9 @@ FVector AParticleFX::GetPathPoint(FLOAT Part) const
 
 // ---- How many ----------------------------------------------------------------------------------------------
 
-// Returns the number of particles to emit now. ToLastPosition is the vector from the system to its position at the
-// last emission.
-FLOAT AParticleFX::GetDueCount(const FVector& ToLastPosition) const
+// Returns the number of particles to emit now. ToEmitLocation is the vector from the system to EmitLocation,
+// where the system was at the last emission.
+FLOAT AParticleFX::GetDueCount(const FVector& ToEmitLocation) const
 {
     FLOAT Rate = EmitRate.Base + appFrand() * EmitRate.Rand;
     if (ParentBlend != 0)
@@ -175,7 +175,7 @@ FLOAT AParticleFX::GetDueCount(const FVector& ToLastPosition) const
     if (EmitShape != EMIT_Path)
         return Clamp(3 * EmitDetail, 0.1f, 1.f) * Rate * EmitTimer;
     if (!EmitPath)
-        return ToLastPosition.Size() / Rate;
+        return ToEmitLocation.Size() / Rate;
     FLOAT Along; // position within the segment, which GetPathSegment also returns; not needed here
     const INT Line = GetPathSegment(this, 0.5f, Along);
     const FVector Segment = EmitPath->Points(Line + 1) - EmitPath->Points(Line);
@@ -201,17 +201,17 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
         return 0;
 
     EmitTimer += DeltaTime;
-    const FVector ToLastPosition = EmitLocation - Location;
-    FLOAT Due = GetDueCount(ToLastPosition);
+    const FVector ToEmitLocation = EmitLocation - Location;
+    FLOAT Due = GetDueCount(ToEmitLocation);
     if (Due <= 0)
         EmitTimer = 0;
     else
         Due += EmitRemainder;
 
     // The new particles are born one after the other, in a period that usually covers the whole time step.
-    // BirthPeriod is the duration of this period, and OldestAge the time from its start until now. The period ends
-    // earlier if the system reaches its total number of particles. It starts later if the first particles
-    // would be dead by now.
+    // BirthPeriod is the duration of this period, and OldestAge the time from its start until now. The period
+    // ends earlier if the system reaches its total number of particles. It starts later if the first
+    // particles would be dead by now.
     FLOAT OldestAge = DeltaTime, BirthPeriod = DeltaTime;
     const INT NumLeft = TotalParticles - EmittedCount;
     if (TotalParticles > 0 && Due > 0 && Due >= FLOAT(NumLeft))
@@ -294,7 +294,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
         // particle's birth. In local space this isn't needed, because there the particles move along with the
         // system.
         if (!bLocalSpace)
-            Point += ToLastPosition * (1 - Part);
+            Point += ToEmitLocation * (1 - Part);
 
         UParticle Particle(Point, Direction * Params.LaunchSpeed);
         if (bInheritVelocity && Owner)

@@ -67,19 +67,19 @@ void USkeletalMesh::ExtractRootMotion(const AActor* Owner, CFSkelHeader& OwnPose
     if (HasRestarted(Owner, OwnPose.RootSequence, OwnPose.RootPosition))
     {
         // A new animation sequence has begun. The code below moves the actor by the distance from
-        // LastRootPosition to Now, the current position of the root bone. So LastRootPosition is set to the
+        // LastRootLocation to Now, the current position of the root bone. So LastRootLocation is set to the
         // bone's position at the start of the sequence. There is one exception: poses are kept in a cache,
         // which can drop them at any time. If this pose has just been created anew, RootSequence is None. The
         // sequence may have been playing for a while then, and the actor may have made this movement already.
-        // So LastRootPosition is set to the current position, and the actor doesn't move now.
-        OwnPose.LastRootPosition =
+        // So LastRootLocation is set to the current position, and the actor doesn't move now.
+        OwnPose.LastRootLocation =
             OwnPose.RootSequence == NAME_None ? Now : GetRootPlace(Set, Chunk, Link, 0).Position;
         OwnPose.BlockedRootMovement = FVector(0.f);
         OwnPose.RootPosition = 0.f;
     }
     if (Owner->bRootMotion)
     {
-        OwnPose.PendingRootMovement += Now - OwnPose.LastRootPosition;
+        OwnPose.PendingRootMovement += Now - OwnPose.LastRootLocation;
         FLOAT Part = Owner->AnimPosition - OwnPose.RootPosition;
         if (Part < 0)
             Part += 1; // the animation sequence has started again from its beginning
@@ -93,7 +93,7 @@ void USkeletalMesh::ExtractRootMotion(const AActor* Owner, CFSkelHeader& OwnPose
         }
         Place.Position = Bones(0).Place.Position;
     }
-    OwnPose.LastRootPosition = Now;
+    OwnPose.LastRootLocation = Now;
 }
 
 FVector USkeletalMesh::GetRootMovement(AActor* Owner)

@@ -22,12 +22,13 @@ struct CFSkelHeader
     FCoords MeshCoords; // the actor's coordinate system at the last call of ApplyAnim
     FBox SequenceBox{0};
 
-    // Root motion: the last state of the root bone, the movement that the actor must still make (PendingRootMovement),
-    // and the part that was blocked (BlockedRootMovement), both in mesh space
+    // Root motion: the last state of the root bone, the movement that the actor must still make
+    // (PendingRootMovement), and the part that was blocked (BlockedRootMovement), both in mesh space.
+    // RootPosition is a position in the animation sequence, but LastRootLocation is the bone's location.
     FName RootSequence = NAME_None;
     FLOAT RootPosition = 0.f;
     FLOAT RootTween = 0.f;
-    FVector LastRootPosition{0.f};
+    FVector LastRootLocation{0.f};
     FVector PendingRootMovement{0.f};
     FVector BlockedRootMovement{0.f};
 

@@ -204,7 +204,7 @@ void UNetConnection::HandleClientPlayer(APlayerPawn* Pawn)
 
 // Called when the player's pawn is to be destroyed. Returns 0 to postpone that, and closes the control
 // channel. When the player's machine has acknowledged this, the connection ends and destroys the pawn.
-UBOOL UNetConnection::ReleasePawn()
+UBOOL UNetConnection::RequestPawnRelease()
 {
     if (Channels[0])
         Channels[0]->Close();

@@ -45,7 +45,7 @@ FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFl
     ANavigationPoint *First = CastChecked<ANavigationPoint>(Start), *BestPoint = nullptr;
     const INT Radius = appRound(CollisionRadius), Height = appRound(CollisionHeight);
     FOpenList Open(First);
-    INT NumPointsVisited = 0;
+    INT CheckCounter = 0;
     First->RouteLink = First->FirstHop = nullptr;
     for (ANavigationPoint* Current = First; Current; Current = Current->OpenNext)
     {
@@ -79,11 +79,11 @@ FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFl
         if (ForEdges(XLevel, Current->OutPaths, VisitEdge))
             return 0;
         Open.AdvanceMiddle();
-        if (++NumPointsVisited > FirstCheck)
+        if (++CheckCounter > FirstCheck)
         {
             if (BestWeight > 0)
                 break;
-            NumPointsVisited = FirstCheck - CheckInterval;
+            CheckCounter = FirstCheck - CheckInterval;
         }
     }
     ReverseRouteFor(BestPoint);

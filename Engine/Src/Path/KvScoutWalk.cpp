@@ -154,7 +154,10 @@ struct FPathBuilder::FWalk
     // Number of the scout's steps since its anchor changed. The anchor is the last navigation point from
     // which the scout can be reached.
     INT NumSteps = 0;
-    INT NumSidesteps = 0; // number of the scout's sidesteps in a row
+    // Number of the scout's sidesteps in a row. At the first two, the scout turns to the side, to follow the
+    // wall around a corner. After the scout has turned because something blocked it, the number is 4, so that
+    // the next sidesteps don't turn it back.
+    INT NumSidesteps = 0;
     // Number of the scout's steps without progress. The scout makes progress when it places a new navigation
     // point, or reaches an existing one for the first time.
     INT NumStepsWithoutProgress = 0;

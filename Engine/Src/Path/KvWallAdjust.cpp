@@ -177,23 +177,25 @@ KV_FUNCTION(UBOOL, APawn, PickWallAdjust, ())
 static INT FindStairPitch(APawn* Pawn, INT Pitch)
 {
     constexpr INT UpPitch = 5400, DownPitch = -5000;
-    const FLOAT EyeHeight = Pawn->CollisionHeight + Pawn->BaseEyeHeight;
+    const FLOAT EyeHeightAboveFeet = Pawn->CollisionHeight + Pawn->BaseEyeHeight;
     const FVector Eye = GetEye(Pawn), Extent(Pawn->CollisionRadius, Pawn->CollisionRadius, 1),
                   Ahead = FRotator(0, Pawn->ViewRotation.Yaw, Pawn->ViewRotation.Roll).Vector();
     const auto GetDepth = [&](FLOAT Distance)
     {
         const FVector Start = Eye + Ahead * Distance;
-        return Trace(Pawn, Start, Start - FVector(0, 0, 3 * EyeHeight), Extent) * 3 * EyeHeight;
+        return Trace(Pawn, Start, Start - FVector(0, 0, 3 * EyeHeightAboveFeet), Extent) * 3 *
+               EyeHeightAboveFeet;
     };
-    const FLOAT Distance = 2 * EyeHeight * Trace(Pawn, Eye, Eye + Ahead * (2 * EyeHeight), Extent);
-    if (Distance <= 0.8f * EyeHeight)
+    const FLOAT Distance =
+        2 * EyeHeightAboveFeet * Trace(Pawn, Eye, Eye + Ahead * (2 * EyeHeightAboveFeet), Extent);
+    if (Distance <= 0.8f * EyeHeightAboveFeet)
         return 0;
     const FLOAT Near = GetDepth(Distance / 2);
-    if (Near >= 3 * EyeHeight)
+    if (Near >= 3 * EyeHeightAboveFeet)
         return 0;
-    if (Near < 0.7f * EyeHeight - 6)
+    if (Near < 0.7f * EyeHeightAboveFeet - 6)
         return GetDepth(Distance) < Near - 10 ? UpPitch : Max(Pitch, 0);
-    if (Near > 0.7f * EyeHeight + 6 &&
+    if (Near > 0.7f * EyeHeightAboveFeet + 6 &&
         Trace(Pawn, Pawn->Location, Pawn->Location + Ahead * (0.9f * Distance), Extent) == 1)
         return GetDepth(Distance) > Near + 10 ? DownPitch : Min(Pitch, 0);
     return 0;

@@ -42,7 +42,7 @@ private:
     UBOOL HasGroundAhead(const FVector& Ahead);
     void TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL& IsCornered,
                         UBOOL& IsSideChecked);
-    void StopAtLedge(const FVector& Probe, const FVector& StepDown);
+    void CheckNewDirection(const FVector& Probe, const FVector& StepDown);
     void MoveOverSlope();
     UBOOL ClimbOver();
     UBOOL JumpOffLedge();
@@ -156,7 +156,7 @@ void FWalk::TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL&
 // Checks whether there is ground in the pawn's new direction, which TurnAlongLedge has chosen because there
 // is none ahead. If there is no ground either, stops the pawn. If the pawn's centre is already beyond the
 // edge, moves the pawn back.
-void FWalk::StopAtLedge(const FVector& Probe, const FVector& StepDown)
+void FWalk::CheckNewDirection(const FVector& Probe, const FVector& StepDown)
 {
     const FVector& Location = Pawn->Location;
     const FVector Aside = Location + Delta + Probe;
@@ -235,7 +235,7 @@ void FWalk::AvoidLedge()
         Pawn->MoveTimer = appFrand() < 2 * TimeTick ? -1 : Pawn->MoveTimer - 0.1f;
     }
     if (!IsSideChecked)
-        StopAtLedge(Probe, StepDown);
+        CheckNewDirection(Probe, StepDown);
 }
 
 // ---- The move ----------------------------------------------------------------------------------------------

@@ -277,9 +277,9 @@ void ULevel::LoadPersistentActors(const FString& MapName)
         // Keeps the current value of BasedCount, the number of actors that stand on this one. The stored
         // value is the number at the end of the player's last visit. The actors that stand here now were
         // loaded from the map file, so their number can differ.
-        const BYTE Riders = Actor->BasedCount;
+        const BYTE OldBasedCount = Actor->BasedCount;
         Actor->SerializePersistence(Ar);
-        Actor->BasedCount = Riders;
+        Actor->BasedCount = OldBasedCount;
         Actor->bSkipBeginPlay = 0;
         Persistent.Remove(i);
     }

@@ -108,12 +108,12 @@ void AActor::CheckHearSound(APawn* Hearer, INT Id, USound* Sound, FVector Parame
     guard(AActor::CheckHearSound);
     static constexpr FLOAT Heard = 1 / 1.3f, BehindWalls = 0.6f, VolumeBehindWalls = 0.35f;
     const APlayerPawn* Player = Cast<APlayerPawn>(Hearer);
-    const FVector Ears = (Player && Player->ViewTarget ? Player->ViewTarget : Hearer)->Location;
-    const FLOAT Distance = (Ears - Location).SizeSquared();
+    const FVector ListenerLocation = (Player && Player->ViewTarget ? Player->ViewTarget : Hearer)->Location;
+    const FLOAT Distance = (ListenerLocation - Location).SizeSquared();
     FLOAT Limit = RadiusSquared * Heard;
     if (Distance >= Limit)
         return;
-    if (!XLevel->Model->FastLineCheck(Ears, Location))
+    if (!XLevel->Model->FastLineCheck(ListenerLocation, Location))
     {
         Parameters.X *= VolumeBehindWalls;
         if (Hearer != Instigator)

@@ -156,8 +156,8 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
 
 // Converts collision queries from world coordinates to a coordinate system that turns with the actor, and
 // converts the hits back. In this system the actor isn't rotated, so simple tests for upright shapes can be
-// used. ActorPosition is the point at which these tests expect the actor: some expect it at the origin, others at
-// the actor's Location.
+// used. ActorPosition is the point at which these tests expect the actor: some expect it at the origin,
+// others at the actor's Location.
 class FActorFrame
 {
 public:

@@ -4,7 +4,7 @@
 #include "KvEditorFiles.h"
 #include "KvEditorFrame.h"
 #include "KvFrameCommands.h"
-#include "KvLeftCopies.h"
+#include "KvAbandonedCopies.h"
 #include "KvRecentFiles.h"
 #include "Level/KvLevelFrame.h"
 #include "Main/KvSheets.h"

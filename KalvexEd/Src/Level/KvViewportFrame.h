@@ -2,7 +2,7 @@
 // The window around a view of the level, with its border, tool bar, menu and shortcuts.
 
 #include "KvViewportBar.h"
-#include "KvViewportPlace.h"
+#include "KvViewportPlacement.h"
 
 class WViewportFrame : public WWindow
 {

@@ -1,6 +1,6 @@
 #pragma once
-// The numbers of the editor's commands. Menus, tool bars, keys and tests use these names. A new command gets the
-// number of CMD_NextFree, which is then counted up.
+// The numbers of the editor's commands. Menus, tool bars, keys and tests use these names. A new command gets
+// the number of CMD_NextFree, which is then counted up.
 
 enum EEditorCommand : int
 {

@@ -28,9 +28,9 @@ struct FTreeNode
     INT Child[2] = {INDEX_NONE, INDEX_NONE}; // the nodes [0] behind the plane, [1] in front of it
     INT Leaf[2] = {INDEX_NONE, INDEX_NONE};
     FFace Section; // the part of the plane that lies inside the region divided by this node
-    // Whether the space behind the plane (IsOpenByWalls[0]) and in front of it (IsOpenByWalls[1]) is open, judged by the
-    // walls in the tree. Very thin walls are missing from the tree, so this can be wrong for a leaf.
-    // FTreeLeaf::IsOpen is always right.
+    // Whether the space behind the plane (IsOpenByWalls[0]) and in front of it (IsOpenByWalls[1]) is open,
+    // judged by the walls in the tree. Very thin walls are missing from the tree, so this can be wrong for a
+    // leaf. FTreeLeaf::IsOpen is always right.
     UBOOL IsOpenByWalls[2] = {0, 0};
 
     // Returns whether this is an extra node. Normal nodes divide space at the plane of their walls. An extra

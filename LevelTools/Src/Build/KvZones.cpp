@@ -151,8 +151,7 @@ public:
     }
 
     FLeafGroups Groups;
-    std::vector<FZonePortal>
-        ZonePortals; // until the zones are numbered, FZonePortal::Zone contains leaf indexes
+    std::vector<FZonePortal> ZonePortals; // Zone contains leaf indexes until the zones are numbered
 
 private:
     void JoinAcross(INT iNode)

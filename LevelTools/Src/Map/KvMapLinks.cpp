@@ -93,8 +93,8 @@ void MakeTagsUnique(ULevel* Level, const TArray<AActor*>& NewActors)
     const std::set<const AActor*> New(NewActors.begin(), NewActors.end());
     // The new actors come from a text that is added to the level. Tags connect them with each other: a
     // trigger starts all actors with a certain tag. If an old actor of the level has the same tag, a new
-    // trigger would start the old actor, too. So the tag of the new actors must be renamed. ReferencedTags contains
-    // the tags to which the new actors refer. ExistingTags contains the tags of the old actors.
+    // trigger would start the old actor, too. So the tag of the new actors must be renamed. ReferencedTags
+    // contains the tags to which the new actors refer. ExistingTags contains the tags of the old actors.
     TMap<FName, INT> ReferencedTags, ExistingTags;
     for (AActor* Actor : NewActors)
         ForEachTag(Actor,

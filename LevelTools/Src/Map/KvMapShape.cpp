@@ -79,8 +79,8 @@ static void AddPoly(TArray<FPoly>& Polys, const TArray<FVector>& Corners)
         Polys.AddItem(Poly);
 }
 
-// Extrudes an outline along the third axis. ToWorld converts a corner and its distance along that axis to world
-// coordinates.
+// Extrudes an outline along the third axis. ToWorld converts a corner and its distance along that axis to
+// world coordinates.
 template<class TToWorld>
 static TArray<FPoly> Extrude(FOutline Outline, FLOAT From, FLOAT To, TToWorld ToWorld)
 {

@@ -119,7 +119,7 @@ protected:
         const itimerval Limit{{}, {20, 0}}; // seconds of CPU time, which don't depend on the machine's load
         while (*Next < Count)
         {
-            const INT Status = GetExitStatus(
+            const INT Status = GetWaitStatus(
                 [&]
                 {
                     while (*Next < Count)

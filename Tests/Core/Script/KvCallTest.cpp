@@ -5,7 +5,8 @@
 
 using testing::ElementsAre;
 
-// Records the calls of the native functions that the test scripts use.
+// The native function RecordParms adds the parameters of each of its calls here, as one number.
+// FRecordingDebugger adds the line numbers that it finds in the debug information.
 static std::vector<INT> RecordedValues;
 
 static void RecordParms(UObject* Context, FFrame& Stack, void* Result)

@@ -28,11 +28,11 @@ protected:
     struct FWindows : FEditorWindows
     {
         TArray<UObject*> Edited;
-        FString Asked;
+        FString ChosenObject;
         INT Reported = 0, Refreshed = 0;
         void RefreshProperties() override { Refreshed++; }
         TArray<UObject*> GetEditedObjects(void*) override { return Edited; }
-        void AssignChosenObject(const TCHAR* Path) override { Asked = Path; }
+        void AssignChosenObject(const TCHAR* Path) override { ChosenObject = Path; }
         void Report(EEditorReport Report, void*) override { Reported = Report; }
     } Windows;
 };
@@ -291,7 +291,7 @@ TEST_F(FActorCommandTest, EditingPropertiesIsOneUndoStepAndUpdatesGeometry)
     Editor->Get(TEXT("OBJ"), TEXT("BROWSECLASS"), Answer);
     EXPECT_EQ(Answer, TEXT("Mesh"));
     Editor->Set(TEXT("OBJ"), TEXT("NOTECURRENT"), TEXT("CLASS=Mesh OBJECT=VMeshes.Crate"));
-    EXPECT_EQ(Windows.Asked, TEXT("VMeshes.Crate"));
+    EXPECT_EQ(Windows.ChosenObject, TEXT("VMeshes.Crate"));
     static FEditorWindows Nobody;
     Editor->Windows = &Nobody;
 }
@@ -326,7 +326,8 @@ TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
     AMover* Door = static_cast<AMover*>(Level->Actors.Last());
     EXPECT_FALSE(IsLitAgain(Level->GetLevelInfo(), [&] { Level->GetLevelInfo()->Title = TEXT("Cellar"); }));
     EXPECT_FALSE(IsLitAgain(Light, [&] { Light->LightHue += 9; }));
-    // The light still has the default radius of its class. So changing this default value changes the light, too.
+    // The light still has the default radius of its class. So changing this default value changes the light,
+    // too.
     AActor* Defaults = Light->GetClass()->GetDefaultActor();
     EXPECT_FALSE(IsLitAgain(Defaults, [&] { Defaults->LightHue += 9; }));
     EXPECT_TRUE(IsLitAgain(Defaults, [&] { Defaults->LightRadius += 9; }));

@@ -156,8 +156,8 @@ TEST_F(FBrushCommandTest, TheBuilderBrushComesBackFromFiles)
     ExpectFailureWithoutChange(*WithFile(TEXT("BRUSH LOAD"), "Half.kv3d"));
     ExpectFailureWithoutChange(*WithFile(TEXT("BRUSH LOAD"), "Nowhere.kv3d"));
     ExpectFailureWithoutChange(*WithFile(TEXT("BRUSH LOAD"), "Brush.t3d"));
-    ExpectFailureWithoutChange(
-        TEXT("BRUSH LOAD FILE=Engine.kv")); // refused: this package of classes is already loaded
+    // Refused: this package of classes is already loaded.
+    ExpectFailureWithoutChange(TEXT("BRUSH LOAD FILE=Engine.kv"));
     ExpectFailureWithoutChange(*WithFile(TEXT("BRUSH IMPORT"), "Nowhere.t3d"));
     ExpectFailureWithoutChange(*WithFile(TEXT("BRUSH SAVE"), "Nowhere/Brush.kv3d"));
     ExpectFailureWithoutChange(TEXT("BRUSH IMPORT"));

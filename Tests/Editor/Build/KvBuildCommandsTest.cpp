@@ -123,20 +123,20 @@ TEST_F(FBuildCommandsTest, AFailedBuildLeavesNoSettingsBehind)
 // already built.
 TEST_F(FBuildCommandsTest, NothingIsBuiltTwice)
 {
-    const auto ChangesLevel = [this]
+    const auto BuildChangesLevel = [this]
     {
         const INT State = Editor->UndoTracker->GetState();
         Run(TEXT("BSP REBUILD OPTIMAL OPTGEOM ZONES BALANCE=40 PORTALBIAS=70"));
         return Editor->UndoTracker->GetState() != State;
     };
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
-    EXPECT_TRUE(ChangesLevel()); // builds the geometry again, as the BALANCE setting has changed
-    EXPECT_FALSE(ChangesLevel());
+    EXPECT_TRUE(BuildChangesLevel()); // builds the geometry again, as the BALANCE setting has changed
+    EXPECT_FALSE(BuildChangesLevel());
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
-    EXPECT_FALSE(ChangesLevel());
+    EXPECT_FALSE(BuildChangesLevel());
     // returns to the geometry that was built with the old BALANCE setting
     Run(TEXT("TRANSACTION UNDO; TRANSACTION UNDO"));
-    EXPECT_TRUE(ChangesLevel());
+    EXPECT_TRUE(BuildChangesLevel());
 }
 
 TEST_F(FBuildCommandsTest, OnlySelectedLightsAreAppliedOnRequest)

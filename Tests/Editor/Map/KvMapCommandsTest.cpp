@@ -192,7 +192,7 @@ TEST_F(FMapCommandsTest, AKilledEditorLosesOnlyTheRunningAction)
             appSleep(0.01f);
         appSleep(Delay += 0.017f);
         kill(Process, SIGKILL);
-        EXPECT_TRUE(WIFSIGNALED(GetExitStatus(Process)));
+        EXPECT_TRUE(WIFSIGNALED(GetWaitStatus(Process)));
         RunInChildProcess(
             [&]
             {
@@ -248,8 +248,8 @@ TEST_F(FMapCommandsTest, AFullDiskWhenTheSystemEndsLeavesTheLastCopy)
     EXPECT_EQ(ListFolder("Autosave"), Copies);
 }
 
-// RunWithoutLevel saves the level to a temporary file, runs some code, and loads the level again. What the user
-// sees stays the same.
+// RunWithoutLevel saves the level to a temporary file, runs some code, and loads the level again. What the
+// user sees stays the same.
 TEST_F(FMapCommandsTest, WorkWithoutALevel)
 {
     Run(TEXT("MAP SAVE FILE=@Map.kvnr; ACTOR SELECT OFCLASS CLASS=PathNode; PATHS DEFINE"));

@@ -5,7 +5,7 @@
 #include "KvErrorAdvice.h"
 #include "KvGameCopy.h"
 #include "KvInProcess.h"
-#include "KvLeftCopies.h"
+#include "KvAbandonedCopies.h"
 #include "KvMapText.h"
 #include "KvTestPicture.h"
 
@@ -126,8 +126,8 @@ TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
     Import(TEXT("Roofs"), TEXT("Slate"));
     Run(TEXT("MAYBEAUTOSAVE; MAP NEW; OBJ SAVEPACKAGE PACKAGE=Walls; MAYBEAUTOSAVE"));
     const FString Copy = FindCopy();
-    ExpectFailure(
-        *FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *Copy)); // refused: package Roofs has unsaved changes
+    // Refused: package Roofs has unsaved changes.
+    ExpectFailure(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *Copy));
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Roofs"));
     Load(Copy); // an editor can also load the autosave file that it has written itself
     EXPECT_THAT(GetUnsaved(), ElementsAre("Roofs"));

@@ -139,7 +139,7 @@ TEST_F(FShapeCommandTest, TransformsAndFacesLeaveSpaceAsItIs)
 // must reduce the column to this half, and BRUSH FROM DEINTERSECTION to the other half. The wall is
 // invisible, but must count as solid. For INTERSECTION, the faces of the column point inwards, because some
 // brush builders make such columns, and the commands must accept them.
-TEST_F(FShapeCommandTest, IntersectionKeepsTheSolidPartOfTheBuilderBrush)
+TEST_F(FShapeCommandTest, IntersectionCommandsKeepTheSolidOrTheOpenPart)
 {
     for (const TCHAR* Command : {TEXT("BRUSH FROM INTERSECTION"), TEXT("BRUSH FROM DEINTERSECTION")})
     {
@@ -220,6 +220,9 @@ TEST_F(FShapeCommandTest, FacesJoinWhereTheyLookAlike)
 }
 
 // A mover moves between keyframes, each with a location and a rotation. The editor shows it at one of them.
+// Moving the mover there changes only this keyframe. But moving it at keyframe 0 moves all other keyframes
+// along.
+//
 // The command ACTOR APPLYTRANSFORM rotates the mover's polygons permanently, so that the mover's own rotation
 // at keyframe 0 becomes zero. Here the command runs while the mover is shown at keyframe 2. At each keyframe,
 // the polygons must stay where they were.

@@ -482,8 +482,8 @@ TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
         Click(Eye, ProjectPoint(Eye, FVector(-64, 50, 130)));
         Click(Eye, ProjectPoint(Eye, FVector(-64, -50, 130)));
         ExpectFailure(TEXT("BRUSHCLIP"));
-        Click(Eye, ProjectPoint(
-                       Eye, FVector(-225, 10, 0))); // all three markers of the cut's plane snap to the grid
+        // All three markers of the cut's plane snap to the grid.
+        Click(Eye, ProjectPoint(Eye, FVector(-225, 10, 0)));
         Run(TEXT("BRUSHCLIP FLIP"));
         Run(TEXT("BRUSHCLIP"));
         FBox Box(0);

@@ -165,7 +165,7 @@ TEST_F(FDemoTest, AClientRecordsWhatItsServerShows)
                      RecordWalk();
                  });
         });
-    EXPECT_EQ(GetExitStatus(Server), 0);
+    EXPECT_EQ(GetWaitStatus(Server), 0);
     Play(u"Entry", [&] { WatchWalk(); });
 }
 

@@ -138,8 +138,8 @@ TEST_F(FGuestTest, TwoPushACrateRideTheLiftAndSeeEachOthersSparks)
                 usleep(100000);
             Play(u"127.0.0.1?Name=Bob", [&] { PlaySteps(1); });
         });
-    EXPECT_EQ(GetExitStatus(Ann), 0);
-    EXPECT_EQ(GetExitStatus(Bob), 0);
+    EXPECT_EQ(GetWaitStatus(Ann), 0);
+    EXPECT_EQ(GetWaitStatus(Bob), 0);
     for (INT Step = 1; Step < NumSteps; Step++)
         for (INT Thing = 0; Thing < NumThings; Thing++)
         {
@@ -149,8 +149,8 @@ TEST_F(FGuestTest, TwoPushACrateRideTheLiftAndSeeEachOthersSparks)
             // server then doesn't send him the crate's location any more. So its location in Bob's process
             // can be out of date.
             const UBOOL IsFarAway = Thing == 3 && Step > 2;
-            // AnnsLocation and BobsLocation are the locations of the same actor in Ann's process and in Bob's process. A
-            // location is zero if the process didn't find the actor.
+            // AnnsLocation and BobsLocation are the locations of the same actor in Ann's process and in Bob's
+            // process. A location is zero if the process didn't find the actor.
             EXPECT_TRUE(IsFarAway || (!AnnsLocation.IsZero() && (AnnsLocation - BobsLocation).Size() < 5))
                 << "Step " << Step << ", thing " << Thing << ": " << AnnsLocation.X << " " << AnnsLocation.Y
                 << " " << AnnsLocation.Z << ", " << BobsLocation.X << " " << BobsLocation.Y << " "

@@ -47,7 +47,7 @@ void FGuide::Look(const FVector& Point)
     MoveMouse(SWORD(Rotation.Yaw - Hero->ViewRotation.Yaw), SWORD(Rotation.Pitch - Hero->ViewRotation.Pitch));
 }
 
-// ---- Commands -------------------------------------------------------------------------------------------------
+// ---- Commands ----------------------------------------------------------------------------------------------
 
 // Returns a living monster close to the player, or null.
 APawn* FGuide::FindBlocker() const
@@ -185,7 +185,7 @@ std::string FGuide::GetValue(const std::string& Name) const
 }
 
 // Reads a place from a command: three coordinates, or an actor's name.
-FVector FGuide::ReadPlace(std::istream& Words) const
+FVector FGuide::ReadLocation(std::istream& Words) const
 {
     std::string Word;
     FVector Point(0, 0, 0);
@@ -251,11 +251,11 @@ std::string FGuide::RunCommands(const std::string& Text)
                 Wait(Seconds);
             else if (Command == "look")
             {
-                Look(ReadPlace(Words));
+                Look(ReadLocation(Words));
                 Tick();
             }
             else if (Command.size())
-                Fail("that is no deed");
+                Fail("there is no such command");
         }
         catch (const std::runtime_error& Error)
         {

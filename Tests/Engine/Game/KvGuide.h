@@ -52,9 +52,9 @@ private:
     void Wait(FLOAT Seconds);
     void Expect(std::istream& Words, FLOAT Timeout);
 
-    // ReadPlace reads a location from a command: three coordinates, or the name of an actor. GetValue returns
-    // the current value of an actor's variable, such as "Hero.Health", as text.
-    FVector ReadPlace(std::istream& Words) const;
+    // ReadLocation reads a location from a command: three coordinates, or the name of an actor. GetValue
+    // returns the current value of an actor's variable, such as "Hero.Health", as text.
+    FVector ReadLocation(std::istream& Words) const;
     std::string GetValue(const std::string& Name) const;
 
     // These functions run a frame, and send key and mouse input to the game.

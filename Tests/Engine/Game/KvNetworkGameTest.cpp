@@ -60,7 +60,7 @@ protected:
     {
         SharedState.Step = End;
         for (const pid_t Process : Processes)
-            EXPECT_EQ(GetExitStatus(Process), 0);
+            EXPECT_EQ(GetWaitStatus(Process), 0);
     }
 
     // ---- A process
@@ -260,7 +260,7 @@ TEST_F(FNetworkGameTest, AnOlderMapWillDo)
         EXPECT_TRUE(UObject::SavePackage(Package, Level, RF_KeepUnref, appToUtf16(Map).c_str(), GError,
                                          Level->GetLinker()));
     };
-    ASSERT_EQ(GetExitStatus([&] { Play(u"Entry", AddToMap, 1); }), 0);
+    ASSERT_EQ(GetWaitStatus([&] { Play(u"Entry", AddToMap, 1); }), 0);
 
     Start(Server, appToUtf16(Map));
     Start(Ann, u"127.0.0.1?Name=Ann");

@@ -257,8 +257,8 @@ protected:
         return Sources;
     }
 
-    // Removes the script functions with compiler errors from the map FunctionTexts. These functions were generated at
-    // random, so some of them are invalid. Returns whether any function was removed.
+    // Removes the script functions with compiler errors from the map FunctionTexts. These functions were
+    // generated at random, so some of them are invalid. Returns whether any function was removed.
     static UBOOL RemoveFaultyFunctions(std::map<INT, std::string>& FunctionTexts)
     {
         const auto CountLines = [](const std::string& Text) { return INT(std::ranges::count(Text, '\n')); };

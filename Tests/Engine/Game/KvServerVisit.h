@@ -1,6 +1,6 @@
 #pragma once
-// A player joins an attacker's server. Three processes take part, each with a home folder of its own: the first
-// makes the server's package "Trap", and the other two are the server and its guest.
+// A player joins an attacker's server. Three processes take part, each with a home folder of its own: the
+// first makes the server's package "Trap", and the other two are the server and its guest.
 
 #include <atomic>
 #include <sys/mman.h>
@@ -21,7 +21,7 @@ protected:
 
     void RunVisit()
     {
-        ASSERT_EQ(GetExitStatus(StartInHome("Maker",
+        ASSERT_EQ(GetWaitStatus(StartInHome("Maker",
                                             [&]
                                             {
                                                 Play(
@@ -35,9 +35,9 @@ protected:
                                                  u"Entry", [&] { Serve(); }, 1);
                                          });
         const pid_t Guest = StartInHome("Ann", [&] { Play(u"Entry?Name=Ann", [&] { Visit(); }); });
-        EXPECT_EQ(GetExitStatus(Guest), 0);
+        EXPECT_EQ(GetWaitStatus(Guest), 0);
         SharedState.IsOver = 1;
-        EXPECT_EQ(GetExitStatus(Server), 0);
+        EXPECT_EQ(GetWaitStatus(Server), 0);
     }
 
     void WaitForServer()

@@ -57,7 +57,7 @@ TEST_F(FSignTest, AClientsSignOpensTheServersGate)
     while (!Exists("ready"))
         usleep(10000);
     Play(u"Entry", [&] { Draw(); });
-    EXPECT_EQ(GetExitStatus(Server), 0);
+    EXPECT_EQ(GetWaitStatus(Server), 0);
 }
 
 TEST_F(FSignTest, GesturesTooFarFromTheGateGiveAMessage)

@@ -44,7 +44,7 @@ protected:
     // The class Herald is the same in both versions of the mod, but its base class differs.
     void MakeMods()
     {
-        ASSERT_EQ(GetExitStatus(StartGame("Friend",
+        ASSERT_EQ(GetWaitStatus(StartGame("Friend",
                                           [&]
                                           {
                                               SaveMod("Friend", TEXT("Dusk"),
@@ -57,7 +57,7 @@ protected:
                   0);
         std::filesystem::create_directory(Scratch / "Host");
         std::filesystem::copy(Scratch / "Friend/Dawn.kv", Scratch / "Host/Dawn.kv");
-        ASSERT_EQ(GetExitStatus(StartGame("Host",
+        ASSERT_EQ(GetWaitStatus(StartGame("Host",
                                           [&]
                                           {
                                               SaveMod("Host", TEXT("Dusk"),
@@ -84,7 +84,7 @@ protected:
             Found[0]++;
             WriteFile("Host/VTextures.kvtx", std::string(Content.begin(), Content.end()));
         };
-        ASSERT_EQ(GetExitStatus(StartGame("Host", SaveAsOther)), 0);
+        ASSERT_EQ(GetWaitStatus(StartGame("Host", SaveAsOther)), 0);
         const char* Settings = "Host/Documents/Veltharn Saga/EngineGameTests.ini";
         std::string Text = ReadFile(Settings), Path = Scratch / "Host/*.kvtx";
         std::ranges::replace(Path, '/', '\\');
@@ -165,9 +165,9 @@ TEST_F(FVersionsTest, AFriendWithAnOlderModJoinsAndKeepsHisFile)
             }
             PlayAlone();
         });
-    EXPECT_EQ(GetExitStatus(Friend), 0);
+    EXPECT_EQ(GetWaitStatus(Friend), 0);
     WriteFile("IsOver", "");
-    EXPECT_EQ(GetExitStatus(Host), 0);
+    EXPECT_EQ(GetWaitStatus(Host), 0);
     EXPECT_EQ(ReadFile("Friend/Dusk.kv"), OwnMod);
 }
 
@@ -205,7 +205,7 @@ TEST_F(FVersionsTest, TheGamesPicturesChangeWithItsServer)
             Tick(2);
             EXPECT_EQ(GetPictureFile(), OwnFile);
         });
-    EXPECT_EQ(GetExitStatus(Friend), 0);
+    EXPECT_EQ(GetWaitStatus(Friend), 0);
     WriteFile("IsOver", "");
-    EXPECT_EQ(GetExitStatus(Host), 0);
+    EXPECT_EQ(GetWaitStatus(Host), 0);
 }

@@ -77,6 +77,6 @@ protected:
 
 TEST_F(FWalkTest, TheBeaconBurnsAgain)
 {
-    EXPECT_EQ(GetExitStatus([&] { Play(u"Wyldmoor -RECORD=Walk", [&] { Record(); }); }), 0);
+    EXPECT_EQ(GetWaitStatus([&] { Play(u"Wyldmoor -RECORD=Walk", [&] { Record(); }); }), 0);
     Play(u"-REPLAY=Walk", [&] { Replay(); });
 }

@@ -42,8 +42,9 @@ protected:
         MakeClasses(Texts);
         if (!UObject::SavePackage(Package, nullptr, RF_KeepUnref, *File))
             throw std::runtime_error("can't save the classes");
-        SentPackage = UObject::LoadPackage(UObject::CreatePackage(nullptr, TEXT("Wire")), *File, LOAD_Fatal);
-        SentPackage->AddToRoot();
+        LoadedPackage =
+            UObject::LoadPackage(UObject::CreatePackage(nullptr, TEXT("Wire")), *File, LOAD_Fatal);
+        LoadedPackage->AddToRoot();
 
         UTestClient* Client = new (UObject::GetTransientPackage()) UTestClient;
         Engine->Client = Client;
@@ -69,7 +70,7 @@ protected:
         Pawn->SetPlayer(ToClient);
         ToClient->State = USOCK_Open;
     }
-    UClass* GetClass(const TCHAR* Name) { return FindObject<UClass>(SentPackage, Name); }
+    UClass* GetClass(const TCHAR* Name) { return FindObject<UClass>(LoadedPackage, Name); }
 
     void Run(INT NumTicks)
     {
@@ -79,8 +80,8 @@ protected:
             ClientLevel->Run(0.05f, 0.05f);
         }
     }
-    // Runs the server's and the client's level until Condition returns true, for two minutes of game time at most.
-    // Returns whether it did.
+    // Runs the server's and the client's level until Condition returns true, for two minutes of game time at
+    // most. Returns whether it did.
     template<class T>
     UBOOL RunUntil(T&& Condition)
     {
@@ -106,7 +107,7 @@ protected:
     }
 
     std::vector<std::u16string> Plan; // floor plan of the server's and the client's level
-    UObject* SentPackage;
+    UObject* LoadedPackage;
     std::unique_ptr<FNetLevel> Server, ClientLevel;
     UNetConnection *ToClient, *ToServer;
     APlayerPawn* Pawn; // the player's pawn on the server

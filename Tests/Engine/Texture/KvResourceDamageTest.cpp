@@ -86,7 +86,7 @@ protected:
             mmap(nullptr, sizeof(INT), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
         for (*Next = GetParam(); *Next < Count;)
         {
-            const INT Status = GetExitStatus(
+            const INT Status = GetWaitStatus(
                 [&]
                 {
                     while (*Next < Count)

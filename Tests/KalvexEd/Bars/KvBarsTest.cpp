@@ -246,7 +246,7 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
                 return Header;
             };
             const auto GetTop = [&](const char* Group) { return FindHeader(Group)->parentWidget()->y(); };
-            const auto Fold = [&](const char* Group)
+            const auto ToggleGroup = [&](const char* Group)
             { QTest::mouseClick(FindHeader(Group), Qt::LeftButton); };
             const auto TurnWheel = [&](INT Steps) // turns the mouse wheel over a button
             {
@@ -255,19 +255,19 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
                 QSpontaneKeyEvent::setSpontaneous(&Wheel);
                 qApp->notify(FUser(*GButtonBar).Find(ID_ModeCamera), &Wheel);
             };
-            const auto IsFolded = [](const TCHAR* Group)
+            const auto IsCollapsed = [](const TCHAR* Group)
             {
-                INT bFolded = -1;
-                GConfig->GetInt(TEXT("Groups"), Group, bFolded, GetEditorIni());
-                return bFolded;
+                INT bCollapsed = -1;
+                GConfig->GetInt(TEXT("Groups"), Group, bCollapsed, GetEditorIni());
+                return bCollapsed;
             };
 
             constexpr INT Header = 20, Modes = 148, Height = 300;
             GButtonBar->MoveWindow(0, 0, 84, Height);
             EXPECT_EQ(GetTop("Builders") - GetTop("Clipping"), Header);
-            Fold("Clipping");
+            ToggleGroup("Clipping");
             EXPECT_EQ(GetTop("Builders") - GetTop("Clipping"), 84);
-            EXPECT_EQ(IsFolded(TEXT("Clipping")), 0);
+            EXPECT_EQ(IsCollapsed(TEXT("Clipping")), 0);
 
             TurnWheel(-1);
             EXPECT_EQ(GetTop("Modes"), -64);
@@ -276,14 +276,14 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             // bottom. This group has no buttons yet and consists only of its header.
             EXPECT_EQ(GetTop("UserDefined"), Height - Header);
             for (const char* Group : {"Builders", "CSG", "Misc", "Clipping"})
-                Fold(Group);
+                ToggleGroup(Group);
             EXPECT_EQ(GetTop("Modes"), 0); // the bar is tall enough for all groups of buttons
             EXPECT_EQ(GetTop("UserDefined"), Modes + 4 * Header);
-            EXPECT_EQ(IsFolded(TEXT("CSG")), 1);
+            EXPECT_EQ(IsCollapsed(TEXT("CSG")), 1);
             TurnWheel(-1);
             EXPECT_EQ(GetTop("Modes"), 0);
         });
-    // When the editor closes, it saves the state of every group of buttons. The group Modes was never folded,
-    // but must be in the settings, too: "Modes=0" means that it isn't folded.
+    // When the editor closes, it saves the state of every group of buttons. The group Modes was never
+    // collapsed, but must be in the settings, too: "Modes=0" means that it isn't collapsed.
     EXPECT_THAT(ReadFile("Documents/Veltharn Saga/KalvexEd.ini"), testing::HasSubstr("Modes=0"));
 }

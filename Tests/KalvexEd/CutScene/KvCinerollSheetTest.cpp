@@ -169,8 +169,9 @@ TEST_F(FEditorWindowsTest, ADockedPropertyWindowIsRestoredAtTheNextStart)
         });
 }
 
-// Without a selection there are no properties to show, so no empty window opens.
-TEST_F(FEditorWindowsTest, NoEmptyPropertyWindowOpens)
+// If no actor is selected, F4 shows a message instead of an empty property window. In cut scene mode the
+// property window opens nevertheless, because it is a part of the cut scene window.
+TEST_F(FEditorWindowsTest, EmptyPropertyWindowsOpenOnlyInCutSceneMode)
 {
     Run(
         []

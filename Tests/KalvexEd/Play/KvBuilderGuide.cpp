@@ -320,7 +320,7 @@ void FBuilderGuide::SetOrthographicViews(std::istream& Words)
     GEditor->RedrawViews(GEditor->EditLevel);
 }
 
-void FBuilderGuide::TurnCamera(std::istream& Words)
+void FBuilderGuide::SetCamera(std::istream& Words)
 {
     std::istringstream Depth("Depth");
     APlayerPawn* Camera = FindView(Depth)->Actor;
@@ -478,7 +478,7 @@ const FBuilderGuide::FGuideCommand FBuilderGuide::Commands[] = {
     {"set", &FBuilderGuide::SetProperties},
     {"level", &FBuilderGuide::SetLevelProperties},
     {"view", &FBuilderGuide::SetOrthographicViews},
-    {"look", &FBuilderGuide::TurnCamera},
+    {"look", &FBuilderGuide::SetCamera},
     {"click", &FBuilderGuide::Click},
     {"menu", &FBuilderGuide::OpenMenu},
     {"drag", &FBuilderGuide::Drag},
@@ -509,9 +509,10 @@ void FBuilderGuide::RunCommands(std::istream& Text)
 {
     QTimer Timer;
     QObject::connect(&Timer, &QTimer::timeout, CloseUnansweredDialogs);
-    // Calls CloseUnansweredDialogs every 5 seconds. It closes a dialog that was already open at the last call,
-    // because no command has answered it. A file dialog can need some seconds until a command can answer it.
-    // With a shorter interval, CloseUnansweredDialogs would close such a dialog before it was answered.
+    // Calls CloseUnansweredDialogs every 5 seconds. It closes a dialog that was already open at the last
+    // call, because no command has answered it. A file dialog can need some seconds until a command can
+    // answer it. With a shorter interval, CloseUnansweredDialogs would close such a dialog before it was
+    // answered.
     Timer.start(5000);
     std::string Line, Name;
     for (INT Number = 1; std::getline(Text, Line) && !HasFailure(); Number++)
@@ -521,7 +522,7 @@ void FBuilderGuide::RunCommands(std::istream& Text)
         if (!(Words >> Name))
             continue;
         const auto Command = std::ranges::find(Commands, Name, &FGuideCommand::Name);
-        ASSERT_TRUE(Command != std::end(Commands)) << "That is no deed";
+        ASSERT_TRUE(Command != std::end(Commands)) << "There is no such command";
         try
         {
             (this->*Command->Execute)(Words);

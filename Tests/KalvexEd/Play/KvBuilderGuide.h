@@ -83,7 +83,7 @@ private:
     void SetProperties(std::istream& Words);
     void SetLevelProperties(std::istream& Words);
     void SetOrthographicViews(std::istream& Words);
-    void TurnCamera(std::istream& Words);
+    void SetCamera(std::istream& Words);
     void Click(std::istream& Words);
     void OpenMenu(std::istream& Words);
     void Drag(std::istream& Words);

@@ -1,4 +1,4 @@
-// Builds a level in the editor by the commands in FirstLevel.deeds, and plays it to its end by those in
+// Builds a level in the editor by the commands in FirstLevel.actions, and plays it to its end by those in
 // FirstLevel.walk. Saves an overview image with pictures from the editor and from the game.
 
 #include <set>
@@ -50,7 +50,7 @@ protected:
         Builder.Run(
             [&]
             {
-                std::ifstream Text(DEEDS);
+                std::ifstream Text(ACTIONS);
                 Builder.RunCommands(Text);
             });
         if (Builder.PlayedMap.empty())
@@ -81,7 +81,7 @@ private:
 
 TEST_F(FFirstLevelTest, ALevelIsBuiltAndPlayedToItsEnd)
 {
-    const int BuildStatus = GetExitStatus([this] { Build(); });
+    const int BuildStatus = GetWaitStatus([this] { Build(); });
     if (BuildStatus == 0)
     {
         std::string Map = (Scratch / "First.kvnr").string();

@@ -17,9 +17,9 @@ protected:
         const auto Hit = Trace(Level->Model, Start, End);
         return Hit ? Level->Model->Nodes(Hit->Item).iSurf : INDEX_NONE;
     }
-    // Returns how much of the light arrives at the point of the surface's light map nearest to Location, or -1
-    // if the surface has no light map for this light.
-    INT GetIntensity(const AActor* Wanted, INT iSurf, const FVector& Location)
+    // Returns how much of the light arrives at the point of the surface's light map nearest to Location, or
+    // -1 if the surface has no light map for this light.
+    INT GetShareAt(const AActor* Wanted, INT iSurf, const FVector& Location)
     {
         const UModel& Model = *Level->Model;
         const FLightMapIndex* Index = Model.GetLightMapIndex(iSurf);
@@ -28,9 +28,9 @@ protected:
         const FVector Point = Location.TransformPointBy(Model.GetLightGrid(iSurf));
         EXPECT_NEAR(Point.Z, 0, 0.1);
         AActor* Light;
-        for (INT i = 0; const BYTE* Intensities = Model.GetLight(*Index, i, Light); i++)
+        for (INT i = 0; const BYTE* Shares = Model.GetLight(*Index, i, Light); i++)
             if (Light == Wanted)
-                return Intensities[appRound(Point.Y) * Index->IndexU + appRound(Point.X)];
+                return Shares[appRound(Point.Y) * Index->IndexU + appRound(Point.X)];
         return -1;
     }
 };
@@ -42,12 +42,12 @@ TEST_F(FLightTest, LightArrivesWhereNothingIsInBetween)
     BuildLights(Level);
     const INT Floor = FindSurf(FVector(-300, 0, 200), FVector(-300, 0, -100));
     const FVector Below(-300, 0, 0), Aside(-300, 400, 0), BehindWall(100, 300, 0), BehindDoorway(40, 0, 0);
-    EXPECT_NEAR(GetIntensity(Light, Floor, Below), 255 * 0.6875 * 0.6875, 5);
-    EXPECT_GT(GetIntensity(Light, Floor, Below), GetIntensity(Light, Floor, Aside));
-    EXPECT_GT(GetIntensity(Light, Floor, Aside), 0);
-    EXPECT_EQ(GetIntensity(Light, Floor, BehindWall), 0);
-    EXPECT_GT(GetIntensity(Light, Floor, BehindDoorway), 0);
-    EXPECT_EQ(GetIntensity(Special, Floor, Below), -1);
+    EXPECT_NEAR(GetShareAt(Light, Floor, Below), 255 * 0.6875 * 0.6875, 5);
+    EXPECT_GT(GetShareAt(Light, Floor, Below), GetShareAt(Light, Floor, Aside));
+    EXPECT_GT(GetShareAt(Light, Floor, Aside), 0);
+    EXPECT_EQ(GetShareAt(Light, Floor, BehindWall), 0);
+    EXPECT_GT(GetShareAt(Light, Floor, BehindDoorway), 0);
+    EXPECT_EQ(GetShareAt(Special, Floor, Below), -1);
 }
 
 // All points of a lit slope must get light, even at its edges: a surface casts no shadow on itself.
@@ -61,10 +61,10 @@ TEST_F(FLightTest, SurfacesDontShadeThemselves)
     const FLightMapIndex* Index = Level->Model->GetLightMapIndex(Slope);
     ASSERT_TRUE(Index);
     AActor* Found;
-    const BYTE* Intensities = Level->Model->GetLight(*Index, 0, Found);
+    const BYTE* Shares = Level->Model->GetLight(*Index, 0, Found);
     ASSERT_EQ(Found, Light);
     for (INT i = 0; i < Index->IndexU * Index->IndexV; i++)
-        EXPECT_GT(Intensities[i], 0);
+        EXPECT_GT(Shares[i], 0);
 }
 
 TEST_F(FLightTest, AHugeSurfaceGetsACoarseGrid)
@@ -85,10 +85,10 @@ TEST_F(FLightTest, AMoverTakesItsLightAlong)
     const auto FaceAt = [&](const FVector& Point)
     { return FindSurf(Point - FVector(100, 0, 0), Point + FVector(100, 0, 0)); };
     const FVector Face(-8, 30, 20), Movement(-100, 0, 0);
-    const INT Intensity = GetIntensity(Light, FaceAt(Face), Face);
-    EXPECT_GT(Intensity, 0);
+    const INT Share = GetShareAt(Light, FaceAt(Face), Face);
+    EXPECT_GT(Share, 0);
     Door->Location += Movement;
     Level->BrushTracker->Update(Door);
-    EXPECT_EQ(GetIntensity(Light, FaceAt(Face + Movement), Face + Movement), Intensity);
+    EXPECT_EQ(GetShareAt(Light, FaceAt(Face + Movement), Face + Movement), Share);
     delete std::exchange(Level->BrushTracker, nullptr);
 }

@@ -1,4 +1,4 @@
-#include "KvViewportPlace.h"
+#include "KvViewportPlacement.h"
 #include "Main/KvEditorGlobals.h"
 
 static FLOAT RoundToPercent(FLOAT Fraction)

@@ -1,7 +1,7 @@
 // Clicks, drags, types and chooses commands at random in all windows of the level editor, and answers its
 // questions at random. To run it longer, or with other random numbers:
 //
-//     MAP=Wyldmoor NUM_DEEDS=1000 SEED=7 ctest -R RandomDeeds
+//     MAP=Wyldmoor NUM_ACTIONS=1000 SEED=7 ctest -R RandomActions
 //
 // The test prints each action before it happens.
 
@@ -62,7 +62,7 @@ private:
         return Name.toStdString() + " (" + Widget.metaObject()->className() + ")";
     }
 
-    // ---- A window ------------------------------------------------------------------------------------------
+    // ---- A window -----------------------------------------------------------------------------------------
 
     void ActIn(QWidget& Window)
     {
@@ -151,7 +151,7 @@ private:
             QTest::sendKeyEvent(QTest::Click, Active, Qt::Key_Return, QStringLiteral("\r"), Qt::NoModifier);
     }
 
-    // ---- Menus ---------------------------------------------------------------------------------------------
+    // ---- Menus --------------------------------------------------------------------------------------------
 
     static void AddRows(const QList<QAction*>& Rows, std::vector<QAction*>& Result)
     {
@@ -197,7 +197,7 @@ private:
         }
     }
 
-    // ---- Dialogs -------------------------------------------------------------------------------------------
+    // ---- Dialogs ------------------------------------------------------------------------------------------
 
     // Starts a timer that answers the open dialog, if there is one. When the timer fires, it first calls this
     // function again, which starts the next timer. This is necessary because an answer can open a second
@@ -257,7 +257,7 @@ private:
 
 } // namespace
 
-class FRandomDeedsTest : public FEditorWindowsTest
+class FRandomActionsTest : public FEditorWindowsTest
 {
 protected:
     static INT GetNumber(const char* Name, INT Default)
@@ -301,7 +301,7 @@ protected:
     }
 };
 
-TEST_F(FRandomDeedsTest, NothingBreaksAndAllCanBeUndone)
+TEST_F(FRandomActionsTest, NothingBreaksAndAllCanBeUndone)
 {
     Run(
         [&]
@@ -313,7 +313,7 @@ TEST_F(FRandomDeedsTest, NothingBreaksAndAllCanBeUndone)
                               *GLog);
             std::string Beginning = GetLevel();
             GEditor->Exec(TEXT("BRUSH SUBTRACT"), *GLog);
-            const INT Count = GetNumber("NUM_DEEDS", 150);
+            const INT Count = GetNumber("NUM_ACTIONS", 150);
             for (INT i = 0; i < Count && !HasFailure() && !GIsRequestingExit; i++)
             {
                 std::cout << i << std::flush;
