@@ -218,7 +218,7 @@ static INT Run(const ANSICHAR* Program)
     CheckSettings();
     const TCHAR* Parms = appCmdLine();
     const FString Name = TakeToolName(Parms);
-    if (!Name || Name == TEXT("help") || Name == TEXT("\"--help\"")) // GetCommandLine adds quotes
+    if (!Name || Name == TEXT("help") || Name == TEXT("\"--help\"")) // quoted by GetCommandLine
     {
         ShowHelp(Program);
         return 0;

@@ -14,7 +14,7 @@ constexpr INT NumPawns = 200;
 constexpr FLOAT HallSize = 4096, FrameTime = 1 / 60.f;
 constexpr FLOAT Radius = 18, HalfHeight = 39;
 
-// ---- The hall ----------------------------------------------------------------------------------------------
+// ---- Benchmark scene and walking directions ----------------------------------------------------------------
 
 struct FPillar
 {
@@ -59,7 +59,7 @@ static FVector GetDirection(INT Character, INT Frame)
     return FVector(GMath.CosTab(Yaw), GMath.SinTab(Yaw), 0);
 }
 
-// ---- The level ---------------------------------------------------------------------------------------------
+// ---- Level tick benchmark ----------------------------------------------------------------------------------
 
 static void TickLevel(benchmark::State& State)
 {
@@ -99,7 +99,7 @@ static void TickLevel(benchmark::State& State)
 }
 BENCHMARK(TickLevel)->Arg(0)->Arg(800)->Unit(benchmark::kMicrosecond);
 
-// ---- The same in Bullet ------------------------------------------------------------------------------------
+// ---- Physics library benchmark -----------------------------------------------------------------------------
 
 static btVector3 ToBullet(const FVector& V)
 {

@@ -13,7 +13,7 @@
 constexpr INT MessageSize = 100;
 constexpr FLOAT FrameTime = 1 / 60.f;
 
-// ---- The game's driver -------------------------------------------------------------------------------------
+// ---- Sender with the game's network driver -----------------------------------------------------------------
 
 class FGameSender : private FTestNotify
 {
@@ -56,7 +56,7 @@ private:
     const FString Line = FString().RightPad(MessageSize - 2);
 };
 
-// ---- The library -------------------------------------------------------------------------------------------
+// ---- Sender with the UDP library ---------------------------------------------------------------------------
 
 class FEnetSender
 {
@@ -111,7 +111,7 @@ private:
     ENetPeer* Peer;
 };
 
-// ---- Measures ----------------------------------------------------------------------------------------------
+// ---- Benchmarks --------------------------------------------------------------------------------------------
 
 template<class TSender>
 static void CheckReceived(benchmark::State& State, const TSender& Sender)

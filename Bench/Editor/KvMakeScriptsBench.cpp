@@ -11,7 +11,7 @@
 
 static constexpr const TCHAR* Packages[] = {TEXT("Engine"), TEXT("Editor"), TEXT("VGame")};
 
-// ---- Alone -------------------------------------------------------------------------------------------------
+// ---- Compiling in a separate process -----------------------------------------------------------------------
 
 static TArray<FClassSource> LoadTexts(const TCHAR* Package)
 {
@@ -77,7 +77,7 @@ static void CompileAlone(benchmark::State& State)
 }
 BENCHMARK(CompileAlone)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// ---- Under the editor --------------------------------------------------------------------------------------
+// ---- Compiling in the editor -------------------------------------------------------------------------------
 
 static void MakeAllScripts(benchmark::State& State)
 {

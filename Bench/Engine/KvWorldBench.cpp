@@ -7,7 +7,7 @@
 #include <btBulletCollisionCommon.h>
 #include "KvLevelBuilder.h"
 
-// ---- The level ---------------------------------------------------------------------------------------------
+// ---- Level building ----------------------------------------------------------------------------------------
 
 // Makes a hall with pillars in rows of 32. Some pillars are rotated.
 static TArray<FBuildBrush> MakeHall(INT NumPillars)
@@ -111,7 +111,7 @@ static void LookAlongLines(benchmark::State& State)
     State.SetItemsProcessed(State.iterations() * Hall.Lines.size());
 }
 
-// ---- The same with a physics library -----------------------------------------------------------------------
+// ---- Physics library traces and sweeps ---------------------------------------------------------------------
 
 class FBulletHall
 {

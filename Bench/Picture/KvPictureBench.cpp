@@ -26,7 +26,7 @@ static void CopyPixels(benchmark::State& State)
 }
 BENCHMARK(CopyPixels)->Unit(benchmark::kMillisecond);
 
-// ---- The device's part -------------------------------------------------------------------------------------
+// ---- Polygon drawing ---------------------------------------------------------------------------------------
 
 static FTexels MakeTexels(INT Size, INT NumLevels)
 {
@@ -83,7 +83,7 @@ BENCHMARK(LitPolygons)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 
-// ---- The renderer's part -----------------------------------------------------------------------------------
+// ---- Level rendering ---------------------------------------------------------------------------------------
 
 // Creates a viewport, and only those parts of the engine that drawing needs.
 static UTestViewport* MakeViewport()

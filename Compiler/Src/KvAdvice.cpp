@@ -2,7 +2,7 @@
 
 #include "KvExpressions.h"
 
-// ---- Words of other languages ------------------------------------------------------------------------------
+// ---- Words of other programming languages ------------------------------------------------------------------
 
 static constexpr struct
 {
@@ -102,7 +102,7 @@ FString GetAdvice(FName Word)
     return {};
 }
 
-// ---- Objects -----------------------------------------------------------------------------------------------
+// ---- Object names and paths --------------------------------------------------------------------------------
 
 FName GetObjectName(const FString& Path)
 {

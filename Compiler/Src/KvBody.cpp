@@ -85,7 +85,7 @@ const FStatementReader::FForm FStatementReader::Forms[] = {
     {NAME_Else, &FStatementReader::ElseWithoutIf},
 };
 
-// ---- Code --------------------------------------------------------------------------------------------------
+// ---- Statements and blocks ---------------------------------------------------------------------------------
 
 FCode FStatementReader::ReadAll()
 {
@@ -409,7 +409,7 @@ UBOOL FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FT
     return DefaultWord || (Enum && Cases.Num() >= Enum->Names.Num());
 }
 
-// ---- Functions ---------------------------------------------------------------------------------------------
+// ---- Local variables, return and assert --------------------------------------------------------------------
 
 // Returns how many tokens ahead the declared name is in "int X", "array<int> X", "int[] X" or "Pawn* X".
 // Returns 0 if this is no declaration. Two words in a row begin a declaration unless the second one is an
@@ -515,7 +515,7 @@ FCode FStatementReader::Local()
     return {};
 }
 
-// ---- States ------------------------------------------------------------------------------------------------
+// ---- State labels, goto and public functions ---------------------------------------------------------------
 
 FCode FStatementReader::StateLabel()
 {

@@ -4,7 +4,7 @@
 #include "KvClassDefaults.h"
 #include "KvClassTable.h"
 
-// ---- Layouts -----------------------------------------------------------------------------------------------
+// ---- Memory layout checksums -------------------------------------------------------------------------------
 
 static DWORD GetLayout(UStruct* Struct);
 
@@ -35,7 +35,7 @@ static DWORD GetLayout(UStruct* Struct)
     return Layout;
 }
 
-// ---- The old classes ---------------------------------------------------------------------------------------
+// ---- Detaching and restoring old classes -------------------------------------------------------------------
 
 // Returns whether the class will be recompiled. It must belong to one of the packages. A class that exists
 // only in script also needs a source text. A native class doesn't need one, because its members are declared

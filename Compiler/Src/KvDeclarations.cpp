@@ -98,7 +98,7 @@ static FName GetExpectedName(const FString& File)
     return *Name.Left(NAME_SIZE - 1);
 }
 
-// ---- The class ---------------------------------------------------------------------------------------------
+// ---- Class header and members ------------------------------------------------------------------------------
 
 // Reads the whole text of a class. If the class header has an error, the class isn't created. Each use of the
 // class's members would then cause another error, although only the header is wrong. To prevent this,
@@ -314,7 +314,7 @@ UBOOL FDeclarationReader::IsBodyAhead() const
     return Ahead && Is("{", Ahead + 1);
 }
 
-// ---- Parts -------------------------------------------------------------------------------------------------
+// ---- Modifiers, attributes and variables -------------------------------------------------------------------
 
 // Returns whether the next word is a modifier, and not the name of a type or variable: "Input Keys;" declares
 // a variable of class Input.
@@ -428,7 +428,7 @@ void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, 
     ExpectEnd();
 }
 
-// ---- Types and constants -----------------------------------------------------------------------------------
+// ---- Constants, types and replication ----------------------------------------------------------------------
 
 void FDeclarationReader::ReadConst()
 {

@@ -28,7 +28,7 @@ private:
     FFeedbackContext* OldWarn;
 };
 
-// ---- Values ------------------------------------------------------------------------------------------------
+// ---- Default values ----------------------------------------------------------------------------------------
 
 TArray<UClass*> FPackageMaker::GetClasses() const
 {
@@ -192,7 +192,7 @@ FString FPackageMaker::ResolveReferences(const FClassDeclaration& Class, const F
     return Result + Rest;
 }
 
-// ---- For the editor ----------------------------------------------------------------------------------------
+// ---- Source texts and dependencies -------------------------------------------------------------------------
 
 // Stores the class's source text for the editor, without the block of default values: the editor's user
 // changes default values in property windows instead of the text.

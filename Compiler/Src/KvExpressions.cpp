@@ -4,7 +4,7 @@
 
 using namespace KvCode;
 
-// ---- Types that fit ----------------------------------------------------------------------------------------
+// ---- Type conversions and checks ---------------------------------------------------------------------------
 
 static UBOOL IsSubclass(const FType& Type, const FType& Wanted)
 {

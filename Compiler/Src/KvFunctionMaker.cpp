@@ -65,7 +65,7 @@ void FPackageMaker::FailIgnored(const FClassDeclaration& Class, const FToken& Ev
                      *Event.Name);
 }
 
-// ---- Headers -----------------------------------------------------------------------------------------------
+// ---- Function signatures -----------------------------------------------------------------------------------
 
 void FPackageMaker::MakeHeaders(FClassDeclaration& Class)
 {
@@ -182,7 +182,7 @@ void FPackageMaker::CheckSignature(const FClassDeclaration& Class, const FFuncti
                        OldResult.Kind ? *OldResult.Describe() : TEXT("void"), Other->GetName(), *List);
 }
 
-// ---- Code --------------------------------------------------------------------------------------------------
+// ---- Function bodies, state code and replication -----------------------------------------------------------
 
 void FPackageMaker::MakeCode(FClassDeclaration& Class)
 {

@@ -130,7 +130,7 @@ void FPackageMaker::LinkNew(const FClassDeclaration& Class, UStruct* Struct, con
     }
 }
 
-// ---- Types -------------------------------------------------------------------------------------------------
+// ---- Constants, enumerations and structs -------------------------------------------------------------------
 
 void FPackageMaker::MakeTypes(FClassDeclaration& Class)
 {
@@ -257,7 +257,7 @@ void FPackageMaker::MakeVariables(FClassDeclaration& Class)
     }
 }
 
-// ---- All of them -------------------------------------------------------------------------------------------
+// ---- Compiling a package -----------------------------------------------------------------------------------
 
 // Reports a text that declares another class than expected. Then neither the declared class nor the expected
 // one is created.

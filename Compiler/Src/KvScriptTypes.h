@@ -113,7 +113,7 @@ inline constexpr FOperator Operators[] = {
 };
 const FOperator* FindOperator(const FToken& Token); // returns null if the token isn't an operator
 
-// ---- Names -------------------------------------------------------------------------------------------------
+// ---- Symbol table and error hints --------------------------------------------------------------------------
 
 struct FEnumValue
 {

@@ -20,7 +20,7 @@ const FOperator* FindOperator(const FToken& Token)
     return nullptr;
 }
 
-// ---- Symbols -----------------------------------------------------------------------------------------------
+// ---- Adding symbols ----------------------------------------------------------------------------------------
 
 FSymbols::FSymbols(UPackage* InPackage, std::span<UPackage* const> OtherCompiledPackages)
     : Package(InPackage)
@@ -86,7 +86,7 @@ void FSymbols::AddField(UStruct* Owner, UField* Field)
     AddSymbol(Field);
 }
 
-// ---- Properties --------------------------------------------------------------------------------------------
+// ---- Adding properties -------------------------------------------------------------------------------------
 
 static FPropertyType GetPropertyType(const FType& Type)
 {
@@ -121,7 +121,7 @@ UProperty* FSymbols::AddProperty(UStruct* Owner, FName Name, const FType& Type, 
     return Property;
 }
 
-// ---- Types -------------------------------------------------------------------------------------------------
+// ---- Adding types and operators ----------------------------------------------------------------------------
 
 void FSymbols::AddType(UField* Type)
 {
@@ -164,7 +164,7 @@ void FSymbols::AddOperator(UFunction* Function)
     }
 }
 
-// ---- Finding -----------------------------------------------------------------------------------------------
+// ---- Finding symbols ---------------------------------------------------------------------------------------
 
 UField* FSymbols::FindField(UStruct* Owner, FName Name, EFieldKind Kind) const
 {

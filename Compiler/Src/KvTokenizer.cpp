@@ -342,7 +342,7 @@ UBOOL FTokenizer::TakePunctuator(FToken& Token)
     return 1;
 }
 
-// ---- Defaults ----------------------------------------------------------------------------------------------
+// ---- Default values ----------------------------------------------------------------------------------------
 
 // Returns whether the word begins the block of default values. No other "default" stands before a brace, so
 // the block is found even if a closing brace is missing above it.
@@ -427,7 +427,7 @@ void FTokenizer::CheckNothingFollows()
         Report(At, *At == ';' ? TEXT("leave out this ';'") : TEXT("the defaults stand last"));
 }
 
-// ---- Texts -------------------------------------------------------------------------------------------------
+// ---- Source texts ------------------------------------------------------------------------------------------
 
 FTokenizedText::FTokenizedText(const FClassSource& Source, FMessages& InMessages, FSpelling* InSpelling)
     : File(Source.File)

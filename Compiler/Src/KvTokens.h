@@ -76,7 +76,7 @@ struct FExtraKeywords
     static void Find();
 };
 
-// ---- Messages ----------------------------------------------------------------------------------------------
+// ---- Compiler messages -------------------------------------------------------------------------------------
 
 // Thrown after an error was reported. The reader catches it and continues after the statement or declaration.
 struct FCompileError
@@ -106,7 +106,7 @@ private:
 // Empty for all other words.
 FString GetAdvice(FName Word);
 
-// ---- Names -------------------------------------------------------------------------------------------------
+// ---- Spelling of names -------------------------------------------------------------------------------------
 
 // Decides in which letter case names are stored. "Count" and "COUNT" are the same name, and the name table
 // stores only the spelling that it got first. This can be a spelling from the user's settings files. Then the
@@ -126,7 +126,7 @@ private:
     TMap<FName, BYTE> Settled;
 };
 
-// ---- Texts -------------------------------------------------------------------------------------------------
+// ---- Source texts ------------------------------------------------------------------------------------------
 
 // A source text with normalised line ends, split into tokens
 class FTokenizedText
@@ -185,7 +185,7 @@ struct FTypeName
     const FToken* Names[3] = {};
 };
 
-// ---- Reading -----------------------------------------------------------------------------------------------
+// ---- Reading tokens ----------------------------------------------------------------------------------------
 
 // Reads the tokens from First up to, but not including, Last.
 class FReader

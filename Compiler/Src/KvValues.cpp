@@ -106,7 +106,7 @@ FValue FExpressionReader::Reference(const FToken& ClassName)
             Object(Found)};
 }
 
-// ---- Words -------------------------------------------------------------------------------------------------
+// ---- Identifiers and keywords ------------------------------------------------------------------------------
 
 // Reads a value that begins with a word: a variable, a constant, a function call, a conversion, or a keyword
 // such as "self". Most keywords have their special meaning only in certain positions. For example, "vect"
@@ -297,7 +297,7 @@ FValue FExpressionReader::DefaultMember(const FValue& Owner)
                     IsClass ? InDefaults(Owner.Code, Var(Property)) : In(Owner.Code, DefaultVar(Property)));
 }
 
-// ---- Calls -------------------------------------------------------------------------------------------------
+// ---- Function calls and conversions ------------------------------------------------------------------------
 
 FValue FExpressionReader::CallWith(UFunction* Function, FOperands Parms, ECallKind CallKind)
 {

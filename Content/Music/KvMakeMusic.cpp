@@ -79,7 +79,7 @@ static constexpr FScore Scores[] = {
      0.16f},
 };
 
-// ---- Instruments -------------------------------------------------------------------------------------------
+// ---- Sound synthesis ---------------------------------------------------------------------------------------
 
 constexpr INT SampleRate = 11025, NumSamples = INT(SongSeconds * SampleRate);
 

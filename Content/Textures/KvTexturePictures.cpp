@@ -2,7 +2,7 @@
 
 #include "KvTexturePictures.h"
 
-// ---- Walls -------------------------------------------------------------------------------------------------
+// ---- Walls, ground, sky and water --------------------------------------------------------------------------
 
 static FShade Bricks(FLOAT U, FLOAT V, INT)
 {
@@ -95,7 +95,7 @@ static FShade Water(FLOAT U, FLOAT V, INT Frame)
     return Ramp(1 - std::abs(Waves - 0.5f) * 5, {0x10242A, 0x1D3D44, 0x3F6F73});
 }
 
-// ---- Things ------------------------------------------------------------------------------------------------
+// ---- Characters, clothes and objects -----------------------------------------------------------------------
 
 static FShade Crate(FLOAT U, FLOAT V, INT)
 {
@@ -190,7 +190,9 @@ static FShade SignPicture(FLOAT U, FLOAT V, INT)
     return Mix(FShade::Hex(0x7AFFC0), FShade::Hex(0x35322E), LinearStep(Distance - 0.03f, 0.04f));
 }
 
-// ---- Effects: black is clear where they add, white where they multiply -------------------------------------
+// ---- Effects, icons and picture table ----------------------------------------------------------------------
+
+// In effects, black is transparent if the texture is added to the picture, and white if it is multiplied.
 
 static FLOAT FromMiddle(FLOAT U, FLOAT V)
 {

@@ -18,7 +18,7 @@
 #include "KvScript.h"
 #include "KvPackage.h"
 
-// ---- Code --------------------------------------------------------------------------------------------------
+// ---- Building bytecode -------------------------------------------------------------------------------------
 
 // A jump target in a script. Code can jump to it before its position is known.
 struct CORE_API FCodeLabel
@@ -178,7 +178,7 @@ CORE_API FCode GotoLabel(const FCode& Label);
 CORE_API FCode Stop();
 } // namespace KvCode
 
-// ---- Fields ------------------------------------------------------------------------------------------------
+// ---- Declaring classes and members -------------------------------------------------------------------------
 
 // Appends a property to a struct, a class or a function. Declaration has the syntax of script, for example:
 //     config int Scores[4]

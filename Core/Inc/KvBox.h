@@ -16,7 +16,7 @@ public:
     explicit FBox(const FVector& Extent) : FBox(-Extent, Extent) {}
     FBox(const FVector& Min, const FVector& Max) : Min(Min), Max(Max), IsValid(1) {}
     FBox(const FVector* Points, INT Count);
-    explicit FBox(const FCoords& C); // the bounding box of the parallelepiped that the axes span
+    explicit FBox(const FCoords& C); // encloses the parallelepiped that C's axes span from C.Origin
     FBox(const FBox& Box, const FCoords& C);
 
     // Extend the box so that it contains a point or another box

@@ -435,7 +435,7 @@ private:
 // Returns the first property with that name, ignoring case, or null.
 CORE_API UProperty* FindField(UStruct* Owner, const TCHAR* FieldName);
 
-// ---- What needs the definition of a class ------------------------------------------------------------------
+// ---- Inline functions --------------------------------------------------------------------------------------
 
 inline UBOOL UStruct::IsChildOf(const UStruct* Other) const
 {

@@ -68,7 +68,7 @@ CORE_API void DeclareNativeClasses(UPackage* Package);
 // gets another offset than in C++, this is a fatal error.
 CORE_API void ExportNativeClass(UClass* Class);
 
-// ---- Checks while compiling --------------------------------------------------------------------------------
+// ---- Compile-time checks of member offsets -----------------------------------------------------------------
 
 // Provides a member's offset. Doesn't compile if the offset in the member table differs from that in C++.
 template<INT Stated, INT Native>

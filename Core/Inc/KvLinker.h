@@ -222,7 +222,8 @@ class CORE_API KV_RECORD ULinkerSave : public ULinker, public FArchive
     KV_OBJECT_CLASS(ULinkerSave, ULinker, CLASS_Transient)
 public:
     FArchive* FileWriter; // writes the package file; deleted with the linker
-    // For each object and each name in memory: first the number of uses, later the index in the file's tables
+    // Arrays indexed by UObject::GetIndex and FName::GetIndex. SavePackage first counts here how often each
+    // object and name is used. Later the elements are the references that are written to the file.
     TArray<INT> ObjectRefs;
     TArray<INT> NameRefs;
 

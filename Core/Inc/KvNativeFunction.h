@@ -139,7 +139,7 @@ struct TNumbered : TParm
 template<class T>
 constexpr bool IsOutParm = std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>;
 
-// ---- The function ------------------------------------------------------------------------------------------
+// ---- Calling and defining native functions -----------------------------------------------------------------
 
 template<ENativeForm Form, class TClass, class TResult, class... T, size_t... Index>
 void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Body)(T...),

@@ -13,7 +13,8 @@ enum EExprToken : INT
 #define KV_NATIVE(Number, Name, Declaration)
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
-    // Tokens that are never executed, because the enclosing expression reads them.
+    // Tokens without a handler in the interpreter's table. The code that executes the surrounding statement
+    // reads them.
     EX_Return = 0x04,
     EX_LabelTable = 0x0C,
     EX_Skip = 0x18,
@@ -39,7 +40,7 @@ enum ENativeNumber : INT
 #undef KV_NATIVE
 };
 
-// ---- Natives -----------------------------------------------------------------------------------------------
+// ---- Native functions --------------------------------------------------------------------------------------
 
 extern CORE_API FNativeFunc GNatives[EX_Max];
 // The index of the last native function that was registered wrongly: its index in the table GNatives is out
@@ -77,17 +78,15 @@ struct TNativeFunc<Member>
 // Makes the member function execFunction of class TClass callable from script. Use this macro only for
 // classes without a member table (KvMembers.h).
 //
-// Number is normally INDEX_NONE. The macro exports a variable whose name contains the names of the class and
-// the function. When the script declaration of the function is loaded, it finds the native code through this
-// variable. A number is needed only for a function that ends a wait of state code, because
-// FStateFrame::LatentAction stores this number during the wait. Choose a number that no other native function
-// has.
+// Script finds the native function by its name, through the variable that this macro exports. So Number is
+// normally INDEX_NONE. Only latent functions, such as Sleep, need a number that no other native function has:
+// while state code waits, FStateFrame::LatentAction stores the number of the function that it waits for.
 #define KV_IMPLEMENT_NATIVE(TClass, Number, Function)                                                        \
     KV_EXPORT FNativeFunc int##TClass##exec##Function = &TNativeFunc<&TClass::exec##Function>::Call;         \
     static const BYTE Registered##TClass##exec##Function =                                                   \
         GRegisterNative(Number, &TNativeFunc<&TClass::exec##Function>::Call);
 
-// ---- Values ------------------------------------------------------------------------------------------------
+// ---- Value types and variables -----------------------------------------------------------------------------
 
 // The type of a value. Script passes values as untyped memory, so each one is checked against its
 // destination's type.
@@ -178,7 +177,7 @@ T GetEmptyValue()
 template<class T>
 class TParmRef;
 
-// ---- Frames ------------------------------------------------------------------------------------------------
+// ---- Stack frames, out parameters and iterators ------------------------------------------------------------
 
 // Property and address of the variable that FFrame::Step evaluated last. GPropAddr is null if the expression
 // was no variable.
@@ -484,7 +483,7 @@ private:
     UBOOL HasExited = 0;
 };
 
-// ---- Limits and measures -----------------------------------------------------------------------------------
+// ---- Endless-loop detection, timing and debugger -----------------------------------------------------------
 
 CORE_API void GInitRunaway();        // resets the counters that detect endless loops and recursion
 extern CORE_API INT GScriptEntryTag; // number of active calls from native code into script

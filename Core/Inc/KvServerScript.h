@@ -4,7 +4,7 @@
 
 #include "KvScript.h"
 
-// ---- What script from servers may do -----------------------------------------------------------------------
+// ---- Permissions for script from servers -------------------------------------------------------------------
 
 // The parts of the program that script can access outside of the level in which it runs. Script from a server
 // may use only some of these areas. A native function that gives access to an area first calls
@@ -57,7 +57,7 @@ inline constexpr FAllowedCommand AllowedCommands[] = {
 // with Subject, the name of the refused function or member.
 CORE_API UBOOL appRefuseServerScript(FFrame& Stack, EScriptArea Area, const TCHAR* Subject);
 
-// ---- Which script came from a server -----------------------------------------------------------------------
+// ---- Downloaded packages and guarded members ---------------------------------------------------------------
 
 constexpr DWORD PKG_Downloaded = 0x4000; // the package is in the download cache; this flag is never stored
 

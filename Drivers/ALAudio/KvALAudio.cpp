@@ -8,7 +8,7 @@ TCHAR GPackage[64] = TEXT("ALAudio");
 
 KV_IMPLEMENT_CLASS(UALAudioSubsystem)
 
-// ---- Life --------------------------------------------------------------------------------------------------
+// ---- Setup, commands and shutdown --------------------------------------------------------------------------
 
 void UALAudioSubsystem::StaticConstructor()
 {
@@ -111,7 +111,7 @@ void UALAudioSubsystem::CleanUp()
     unguard;
 }
 
-// ---- Voices ------------------------------------------------------------------------------------------------
+// ---- Playback voices ---------------------------------------------------------------------------------------
 
 void UALAudioSubsystem::EndSounds()
 {
@@ -138,7 +138,7 @@ FVoice* UALAudioSubsystem::AddVoice(const FVoiceParms& Parms)
     return nullptr;
 }
 
-// ---- Sounds ------------------------------------------------------------------------------------------------
+// ---- Sound effects -----------------------------------------------------------------------------------------
 
 // flag in a sound's Id: ignores the new sound while the slot's previous one still plays
 static constexpr INT KeepPlaying = 1;

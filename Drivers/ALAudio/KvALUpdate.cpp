@@ -95,7 +95,7 @@ void UALAudioSubsystem::UpdateAmbient(ULevel* Level)
     unguard;
 }
 
-// ---- The frame ---------------------------------------------------------------------------------------------
+// ---- Per-frame update --------------------------------------------------------------------------------------
 
 void UALAudioSubsystem::Update(FSceneNode* Frame)
 {

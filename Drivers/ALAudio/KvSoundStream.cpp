@@ -14,7 +14,7 @@ static INT GetValue(ALuint Source, ALenum Name)
     return Value;
 }
 
-// ---- Opening -----------------------------------------------------------------------------------------------
+// ---- Opening and closing streams ---------------------------------------------------------------------------
 
 // Stores the index, format and length of a stream that the streaming service has opened. The service has
 // already decoded its first chunk. SampleCount is INDEX_NONE for a looping sound.
@@ -75,7 +75,7 @@ void FSoundStream::Close(ALuint Source)
     Stream = INDEX_NONE;
 }
 
-// ---- Playing -----------------------------------------------------------------------------------------------
+// ---- Queue of sound chunks ---------------------------------------------------------------------------------
 
 void FSoundStream::QueueChunk(ALuint Source)
 {

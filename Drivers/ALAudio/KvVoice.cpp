@@ -5,7 +5,7 @@
 
 #include "Sound/KvWave.h"
 
-// ---- Values on their way -----------------------------------------------------------------------------------
+// ---- Parameter smoothing -----------------------------------------------------------------------------------
 
 void FRamp::MoveTo(FLOAT InTarget, FLOAT Seconds)
 {
@@ -22,7 +22,7 @@ void FRamp::Advance(FLOAT DeltaSeconds)
     Value = Value < Target ? Min(Value + Step, Target) : Max(Value - Step, Target);
 }
 
-// ---- Buffers -----------------------------------------------------------------------------------------------
+// ---- Sound buffers -----------------------------------------------------------------------------------------
 
 // Returns the OpenAL buffer of a sound that isn't streamed, or 0 if there is nothing to play. The sound keeps
 // its buffer until FreeBuffer is called.
@@ -55,7 +55,7 @@ void FreeBuffer(USound* Sound)
         alDeleteBuffers(1, &Buffer);
 }
 
-// ---- Life --------------------------------------------------------------------------------------------------
+// ---- Voice setup and destruction ---------------------------------------------------------------------------
 
 FVoice::FVoice(const FVoiceParms& Parms)
     : FVoiceParms(Parms)
@@ -133,7 +133,7 @@ UBOOL FVoice::OpenSong(const TCHAR* Filename, UMusic* Music)
     unguard;
 }
 
-// ---- Changes -----------------------------------------------------------------------------------------------
+// ---- Fades and playback updates ----------------------------------------------------------------------------
 
 void FVoice::FadeIn(FLOAT Seconds)
 {

@@ -63,7 +63,7 @@ static void AddShader(DWORD Program, DWORD Kind, const char* Text)
     glDeleteShader(Shader); // the linked program keeps its own reference to the shader
 }
 
-// ---- Life --------------------------------------------------------------------------------------------------
+// ---- Construction and render target ------------------------------------------------------------------------
 
 std::shared_ptr<FGlPainter> FGlPainter::Get(bool bAllowSoftware, std::string& Error)
 {
@@ -141,8 +141,7 @@ FGlPainter::FGlPainter(std::shared_ptr<FGlContext> InContext)
     glGenRenderbuffers(1, &Color);
     glGenRenderbuffers(1, &Depth);
 
-    // Draws the picture upside down, because OpenGL reads rows from bottom to top. Larger depth values are
-    // nearer.
+    // Draws the picture upside down, because OpenGL reads rows from bottom to top. Depths range from 0 to 1.
     glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glEnable(GL_CLIP_DISTANCE0);
     glEnable(GL_CLIP_DISTANCE0 + 1);
@@ -168,7 +167,7 @@ void FGlPainter::PrepareTarget(INT SizeX, INT SizeY)
     glViewport(0, 0, SizeX, SizeY);
 }
 
-// ---- Batches -----------------------------------------------------------------------------------------------
+// ---- Sorting of draw batches -------------------------------------------------------------------------------
 
 static auto GetKey(const FPictureState& State)
 {

@@ -156,7 +156,7 @@ void FGlPainter::AddPolygons(const FPicture& Picture, const FPicture::FDraw& Dra
     }
 }
 
-// ---- On the screen -----------------------------------------------------------------------------------------
+// ---- Tiles, lines and tints --------------------------------------------------------------------------------
 
 void FGlPainter::AddTile(const FPicture& Picture, const FPicture::FDraw& Draw)
 {

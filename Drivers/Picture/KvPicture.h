@@ -41,9 +41,10 @@ struct FPictureState
 // A rectangle of the picture that shows one view, with its projection and an optional clipping plane. All
 // draw calls after SetView apply to this view.
 //
-// A mirror, a warp zone or the sky shows another view inside the picture. The depths in that view are
-// multiplied by HoleDepthScale. Depths are 1/Z, so tiny depths are far away, and the other view lies behind
-// everything around it. For a mirror that is seen in a mirror, the depths are multiplied twice.
+// A mirror, a warp zone or the sky shows another view inside the picture. This other view must lie behind
+// everything else. The depth buffer stores 1/Z, which is small for distant points, so the depths of the other
+// view are multiplied by the tiny factor HoleDepthScale. For a mirror that is seen in a mirror, they are
+// multiplied twice.
 struct FPictureView
 {
     static constexpr FLOAT HoleDepthScale = 1.f / (1 << 20); // a power of two, so scaling loses no precision

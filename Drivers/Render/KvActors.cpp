@@ -18,7 +18,7 @@ DWORD GetStyleFlags(const AActor* Actor)
     }
 }
 
-// ---- Which ones --------------------------------------------------------------------------------------------
+// ---- Visibility and drawing of actors ----------------------------------------------------------------------
 
 static UTexture* GetSprite(const AActor* Actor)
 {
@@ -99,7 +99,7 @@ void FViewDrawer::DrawActor(AActor* Actor)
     unguard;
 }
 
-// ---- Light -------------------------------------------------------------------------------------------------
+// ---- Actor lighting ----------------------------------------------------------------------------------------
 
 // The colour of the light in which the editor draws selected actors. This green light marks them as selected.
 static const FVector SelectionGlow(0.4f, 1.2f, 0.5f);

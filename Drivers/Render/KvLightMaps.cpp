@@ -4,7 +4,7 @@
 #include "Game/KvClient.h"
 #include "Level/KvLevel.h"
 
-// ---- Lights ------------------------------------------------------------------------------------------------
+// ---- Light colours and per-frame updates -------------------------------------------------------------------
 
 // Makes all lights stronger: the colour of a light, with components from 0 to 1, is multiplied by this
 // factor. Light of strength 1 shows a texture with its own brightness. As the factor is greater than 1, a
@@ -85,7 +85,7 @@ void FLightMaps::EndFrame()
                       [this](const auto& Item) { return Frame - Item.second.LastFrame > MaxUnusedFrames; });
 }
 
-// ---- Surfaces ----------------------------------------------------------------------------------------------
+// ---- Light maps of surfaces --------------------------------------------------------------------------------
 
 FLightGrid::FLightGrid(const FCoords& ToGrid)
     : Origin(ToGrid.Origin)
@@ -198,7 +198,7 @@ void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FLightG
     Info.bContentChanged = 1;
 }
 
-// ---- Actors ------------------------------------------------------------------------------------------------
+// ---- Lights that reach a point -----------------------------------------------------------------------------
 
 void FLightMaps::FindLights(const FVector& Point, std::vector<FLightSource>& Lights)
 {

@@ -6,7 +6,7 @@
 #include "KvViewDrawer.h"
 #include "Mesh/KvSkeletalMesh.h"
 
-// ---- Places ------------------------------------------------------------------------------------------------
+// ---- Level of detail and vertex transformation -------------------------------------------------------------
 
 // Returns the number of vertices to draw, depending on the actor's size on the screen.
 static INT GetNumLodVertices(const FSceneNode& Frame, const ULodMesh& Mesh, const AActor* Actor,
@@ -86,7 +86,7 @@ void FViewDrawer::TransformMesh(AActor* Actor, const FCoords& Coords)
     unguard;
 }
 
-// ---- Light -------------------------------------------------------------------------------------------------
+// ---- Mesh lighting -----------------------------------------------------------------------------------------
 
 // Computes the light on a mesh. Measures each light only once, at the actor's centre. How much of this light
 // a vertex gets depends on the vertex's normal.

@@ -62,7 +62,7 @@ void UWorldRenderer::DrawPlainWorld(FSceneNode* Frame, ULevel* Level)
     unguard;
 }
 
-// ---- Outlines ----------------------------------------------------------------------------------------------
+// ---- Wireframe view ----------------------------------------------------------------------------------------
 
 // The level's second actor is the editor's builder brush.
 static constexpr INT iBuilder = 1;

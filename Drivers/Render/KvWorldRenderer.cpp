@@ -35,7 +35,7 @@ FTextureInfo& UWorldRenderer::LockTexture(UTexture* Texture, const FSceneNode& F
     unguard;
 }
 
-// ---- Views -------------------------------------------------------------------------------------------------
+// ---- View setup and completion -----------------------------------------------------------------------------
 
 FSceneNode* UWorldRenderer::CreateMasterFrame(UViewport* Viewport, FVector Location, FRotator Rotation,
                                               FScreenBounds* Bounds)
@@ -84,7 +84,7 @@ void UWorldRenderer::PreRenderFrame(FSceneNode* Frame)
 
 void UWorldRenderer::PostRenderFrame(FSceneNode* Frame) {}
 
-// ---- The world ---------------------------------------------------------------------------------------------
+// ---- Drawing and texture precaching ------------------------------------------------------------------------
 
 void UWorldRenderer::DrawWorld(FSceneNode* Frame)
 {

@@ -6,7 +6,7 @@ KV_IMPLEMENT_CLASS(USoftwareRenderDevice)
 
 std::weak_ptr<USoftwareRenderDevice::FShared> USoftwareRenderDevice::AnyShared;
 
-// ---- Life --------------------------------------------------------------------------------------------------
+// ---- Setup, resolution and shutdown ------------------------------------------------------------------------
 
 // Maximum number of threads that render a picture. More threads gain little, because the rest of the renderer
 // runs on one thread.

@@ -6,7 +6,7 @@ TCHAR GPackage[64] = TEXT("UdpDrv");
 
 KV_IMPLEMENT_CLASS(UUdpNetDriver)
 
-// ---- Start -------------------------------------------------------------------------------------------------
+// ---- Connecting and listening ------------------------------------------------------------------------------
 
 static UBOOL CheckPort(const FURL& URL, FString& Error)
 {
@@ -92,7 +92,7 @@ UUdpNetConnection* UUdpNetDriver::Accept(const FDatagram& Datagram)
     return Connection;
 }
 
-// ---- Receiving ---------------------------------------------------------------------------------------------
+// ---- Receiving datagrams -----------------------------------------------------------------------------------
 
 static constexpr INT MaxDatagramsPerTick = 10000; // keeps a flood of datagrams from stopping the game
 

@@ -7,7 +7,7 @@ static_assert(INT(MOUSE_Shift) == CLICK_Shift && INT(MOUSE_Ctrl) == CLICK_Ctrl);
 static_assert(INT(IK_LeftMouse) == CLICK_Left && INT(IK_RightMouse) == CLICK_Right &&
               INT(IK_MiddleMouse) == CLICK_Middle);
 
-// ---- The window --------------------------------------------------------------------------------------------
+// ---- Window events -----------------------------------------------------------------------------------------
 
 void WViewportWindow::OnPaint()
 {

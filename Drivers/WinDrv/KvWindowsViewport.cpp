@@ -9,7 +9,7 @@ UWindowsViewport::UWindowsViewport()
     ColorBytes = 4; // frames always have 32 bits per pixel
 }
 
-// ---- Frames ------------------------------------------------------------------------------------------------
+// ---- Repainting --------------------------------------------------------------------------------------------
 
 void UWindowsViewport::Unlock(UBOOL Blit)
 {
@@ -44,7 +44,7 @@ void UWindowsViewport::DrawIfStale()
     Window->InvalidateWindow();
 }
 
-// ---- The window --------------------------------------------------------------------------------------------
+// ---- Window management -------------------------------------------------------------------------------------
 
 void UWindowsViewport::OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX, INT NewY, INT OpenX,
                                   INT OpenY)
@@ -114,7 +114,7 @@ void UWindowsViewport::FitToWindow()
     ChangeResolution(Rect.XL, Rect.YL);
 }
 
-// ---- The render device -------------------------------------------------------------------------------------
+// ---- Render device and resolution --------------------------------------------------------------------------
 
 // Starts a render device. If this fails, uses the software device, which always works, but keeps the user's
 // setting for the next start.

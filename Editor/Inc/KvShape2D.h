@@ -8,7 +8,7 @@
 #define EDITOR_API KV_EXPORT
 #endif
 
-// ---- Parts of an outline -----------------------------------------------------------------------------------
+// ---- Points and sides of outlines --------------------------------------------------------------------------
 
 enum ESegmentType : INT
 {
@@ -154,7 +154,7 @@ private:
     std::vector<FDelaunayQueueEntry> DelaunayQueue;
 };
 
-// ---- Drawings ----------------------------------------------------------------------------------------------
+// ---- Shape editor drawings ---------------------------------------------------------------------------------
 
 // The document of the shape editor: shapes, and the origin around which they rotate.
 class EDITOR_API FShapeDrawing

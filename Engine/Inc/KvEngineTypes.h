@@ -78,7 +78,7 @@ struct FSceneNode;
 struct FTextureInfo;
 struct FURL;
 
-// ---- Enumerations and structs that script shares -----------------------------------------------------------
+// ---- Enumerations, structs and event names -----------------------------------------------------------------
 
 KV_ENUM(EPhysics, PHYS_None, PHYS_Walking, PHYS_Falling, PHYS_Swimming, PHYS_Flying, PHYS_Rotating,
         PHYS_Projectile, PHYS_Rolling, PHYS_Reserved8, PHYS_MovingBrush, PHYS_Spider, PHYS_Trailer)

@@ -36,7 +36,7 @@ private:
 // Starts the program again as another process. Returns null on failure.
 void* StartAnotherProcess(const FString& CmdLine);
 
-// ---- The dialog --------------------------------------------------------------------------------------------
+// ---- Menu dialog and main page -----------------------------------------------------------------------------
 
 class WFrontEnd : public WFrontEndDialog
 {
@@ -102,7 +102,7 @@ private:
     WBitmapButton NewGame, LoadGame, Options;
 };
 
-// ---- Games -------------------------------------------------------------------------------------------------
+// ---- Pages for new and saved games -------------------------------------------------------------------------
 
 // A page with a button for each save slot
 class WFrontEndSlotPage : public WFrontEndGamePage
@@ -146,7 +146,7 @@ protected:
     void Choose(INT Slot) override { Menu->StartSavedGame(Slot); }
 };
 
-// ---- Options -----------------------------------------------------------------------------------------------
+// ---- Option pages ------------------------------------------------------------------------------------------
 
 class WFrontEndPageConfig : public WFrontEndGamePage
 {
@@ -204,7 +204,7 @@ private:
     WTrackBar SoundVolume, MusicVolume;
 };
 
-// ---- The display card --------------------------------------------------------------------------------------
+// ---- Graphics card tests -----------------------------------------------------------------------------------
 
 // Returns whether the graphics card is good enough for the game. If it isn't, the user can choose only the
 // software renderer. Also copies the card's highest resolution and its shadow setting to the game's settings,

@@ -42,7 +42,7 @@ static void RefuseService(const TCHAR* Cmd, FOutputDevice& Ar)
     Ar.Log(LocalizeError("UrlFailed", TEXT("Core")));
 }
 
-// ---- Actors ------------------------------------------------------------------------------------------------
+// ---- Editing actors ----------------------------------------------------------------------------------------
 
 // Returns the actor of this class that is nearest to the player, in the player's level. Without a player,
 // returns the first such actor in any level.
@@ -98,7 +98,7 @@ static void EditActor(const TCHAR* Cmd, FOutputDevice& Ar)
     Window->Show(1);
 }
 
-// ---- Preferences -------------------------------------------------------------------------------------------
+// ---- Preferences window ------------------------------------------------------------------------------------
 
 void FExecHook::ShowPreferences()
 {
@@ -119,7 +119,7 @@ void FExecHook::NotifyDestroy(void* Src)
         Preferences = nullptr;
 }
 
-// ---- The commands ------------------------------------------------------------------------------------------
+// ---- Command dispatch --------------------------------------------------------------------------------------
 
 UBOOL FExecHook::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 {

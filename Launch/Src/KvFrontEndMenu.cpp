@@ -9,7 +9,7 @@ static void Report(const TCHAR* Key)
     GDesktop->MessageBox(LocalizeError(Key, Package), LocalizeGeneral("MainMenu", Package), MESSAGEBOX_Error);
 }
 
-// ---- The dialog --------------------------------------------------------------------------------------------
+// ---- Menu dialog -------------------------------------------------------------------------------------------
 
 WFrontEnd* GFrontEnd = nullptr;
 
@@ -124,7 +124,7 @@ void WFrontEnd::StartSavedGame(INT Number)
     unguard;
 }
 
-// ---- Pages -------------------------------------------------------------------------------------------------
+// ---- Menu pages --------------------------------------------------------------------------------------------
 
 WFrontEndGamePage::WFrontEndGamePage(const TCHAR* Name, INT InTemplateId, WFrontEnd* InMenu)
     : WFrontEndPage(Name, InTemplateId, InMenu)

@@ -3,7 +3,7 @@
 #include "KvFileChanges.h"
 #include "KvGameMenu.h"
 
-// ---- Folders -----------------------------------------------------------------------------------------------
+// ---- Save slot folders -------------------------------------------------------------------------------------
 
 class FFolderLock
 {
@@ -40,7 +40,7 @@ void FFrontEndSlot::Clear()
             GFileManager->Delete(*(Path * Name), 0, 1);
 }
 
-// ---- A new game in place of an old one ---------------------------------------------------------------------
+// ---- Replacing an old game ---------------------------------------------------------------------------------
 
 UBOOL FFrontEndSlot::SetOldGameAside()
 {
@@ -92,7 +92,7 @@ void FFrontEndSlot::FinishNewGame()
         PutOldGameBack();
 }
 
-// ---- Looking at a slot -------------------------------------------------------------------------------------
+// ---- Scanning a save slot ----------------------------------------------------------------------------------
 
 void FFrontEndSlot::Scan(INT Number)
 {
@@ -115,7 +115,7 @@ void FFrontEndSlot::Scan(INT Number)
     unguard;
 }
 
-// ---- Pages -------------------------------------------------------------------------------------------------
+// ---- Save slot pages ---------------------------------------------------------------------------------------
 
 constexpr INT FirstSlotButton = 3001;
 

@@ -5,7 +5,7 @@
 
 TCHAR GPackage[64] = TEXT("Launch");
 
-// ---- The running game --------------------------------------------------------------------------------------
+// ---- Separate game processes -------------------------------------------------------------------------------
 
 // Returns whether a second start must run a game of its own, instead of handing its URL to the running game.
 static UBOOL NeedsOwnProcess(const TCHAR* CommandLine)
@@ -16,7 +16,7 @@ static UBOOL NeedsOwnProcess(const TCHAR* CommandLine)
     return 0;
 }
 
-// ---- Start -------------------------------------------------------------------------------------------------
+// ---- Program startup ---------------------------------------------------------------------------------------
 
 static void TakeRole()
 {
@@ -73,7 +73,7 @@ static void OpenLogWindow()
     GLogWindow->Log(NAME_Title, LocalizeGeneral("Start", GPackage));
 }
 
-// ---- The game ----------------------------------------------------------------------------------------------
+// ---- Running the game --------------------------------------------------------------------------------------
 
 static void RunExecFile(UEngine* Engine)
 {

@@ -19,7 +19,7 @@ static void ShowLogo(WLabel& Label)
     Label.SetBitmap(Logo);
 }
 
-// ---- Options -----------------------------------------------------------------------------------------------
+// ---- Options menu ------------------------------------------------------------------------------------------
 
 WFrontEndPageConfig::WFrontEndPageConfig(WFrontEnd* InMenu)
     : WFrontEndGamePage(TEXT("FrontEndPageConfig"), 165, InMenu)
@@ -54,7 +54,7 @@ void WFrontEndPageConfig::OpenJoystick()
                              GetPageText(TEXT("IDC_Title")), MESSAGEBOX_Error);
 }
 
-// ---- Picture -----------------------------------------------------------------------------------------------
+// ---- Display options ---------------------------------------------------------------------------------------
 
 static void CopySetting(const TCHAR* Card, const TCHAR* From, const TCHAR* To)
 {
@@ -174,7 +174,7 @@ void WFrontEndPageConfigVideo::OnOk()
     unguard;
 }
 
-// ---- Sound -------------------------------------------------------------------------------------------------
+// ---- Sound options -----------------------------------------------------------------------------------------
 
 WFrontEndPageConfigSound::WFrontEndPageConfigSound(WFrontEnd* InMenu)
     : WFrontEndGamePage(TEXT("FrontEndPageConfigSound"), 159, InMenu)

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include "TMallocLog.h"
 
-// ---- Tags --------------------------------------------------------------------------------------------------
+// ---- Allocation tags ---------------------------------------------------------------------------------------
 
 const TCHAR* TMallocLog::GetName(const TCHAR* Text)
 {
@@ -84,7 +84,7 @@ void TMallocLog::Free(void* Ptr)
     FMallocWindows::Free(Ptr);
 }
 
-// ---- The report --------------------------------------------------------------------------------------------
+// ---- Memory report -----------------------------------------------------------------------------------------
 
 // The report lists allocations by tags, which name the phases of the program. A tag gets its own line only if
 // its allocations have at least this size in bytes. Smaller tags with the same parent tag are added up in one

@@ -46,7 +46,7 @@ LEVELTOOLS_API void BuildLights(ULevel* Level,
 LEVELTOOLS_API void RemoveLight(ULevel* Level); // deletes the light maps, so that all surfaces are fully lit
 LEVELTOOLS_API UBOOL IsStaticLight(const AActor* Actor);
 
-// ---- Shapes ------------------------------------------------------------------------------------------------
+// ---- Shapes and navigation network -------------------------------------------------------------------------
 
 // Returns the prism that a convex outline forms when moved along Depth. If Depth is zero, returns a sheet:
 // the outline alone.

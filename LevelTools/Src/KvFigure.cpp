@@ -2,7 +2,7 @@
 
 #include "KvShapeMesh.h"
 
-// ---- Building ----------------------------------------------------------------------------------------------
+// ---- Adding bones, shapes and animations -------------------------------------------------------------------
 
 INT FFigure::Bone(const TCHAR* Name, INT Parent, const FVector& Point)
 {
@@ -76,7 +76,7 @@ void FFigure::Notify(FLOAT Time, const TCHAR* Function)
     Sequences.back().Notifies.emplace_back(Time, Function);
 }
 
-// ---- Poses -------------------------------------------------------------------------------------------------
+// ---- Bone and skin positions -------------------------------------------------------------------------------
 
 static FVector TransformFromLocal(const FCoords& C, const FVector& P)
 {
@@ -119,7 +119,7 @@ std::vector<FVector> FFigure::TransformSkin(const std::vector<FCoords>& Frames) 
     return Result;
 }
 
-// ---- As a mesh ---------------------------------------------------------------------------------------------
+// ---- Conversion to a skeletal mesh -------------------------------------------------------------------------
 
 // Skeletal meshes are drawn with a reversed Y axis, so all positions are stored mirrored.
 static FVector Mirror(const FVector& V)

@@ -23,7 +23,7 @@ static DWORD GetPolyFlags(const AMover* Mover, const FPoly& Poly)
     return Poly.PolyFlags | (Mover->bSpecialLit ? PF_SpecialLit : 0u);
 }
 
-// ---- Light of before a change ------------------------------------------------------------------------------
+// ---- Reuse of old light maps -------------------------------------------------------------------------------
 
 FSavedLightMaps::FSavedLightMaps(const ULevel* Level) : Shares(Level->Model->LightBits)
 {
@@ -141,7 +141,7 @@ struct FOldLights
     const FOldLight OfSurfaces, OfMovers;
 };
 
-// ---- Surfaces ----------------------------------------------------------------------------------------------
+// ---- Lighting surfaces -------------------------------------------------------------------------------------
 
 // Finds the lights that reach a given box, such as the bounding box of a surface.
 class FLightTree
@@ -401,7 +401,7 @@ private:
     const FSavedLightMaps::FMap* OldMap = nullptr;
 };
 
-// ---- Levels ------------------------------------------------------------------------------------------------
+// ---- Lighting levels ---------------------------------------------------------------------------------------
 
 class FLevelLighter
 {

@@ -3,7 +3,7 @@
 
 #include "KvShapeMesh.h"
 
-// ---- Shapes ------------------------------------------------------------------------------------------------
+// ---- Building shapes ---------------------------------------------------------------------------------------
 
 void FMeshShape::SetMaterial(UTexture* Texture, DWORD PolyFlags)
 {
@@ -116,7 +116,7 @@ FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector
     return Result;
 }
 
-// ---- Meshes ------------------------------------------------------------------------------------------------
+// ---- Creating meshes ---------------------------------------------------------------------------------------
 
 static BYTE PackTexCoord(FLOAT F)
 {

@@ -7,7 +7,7 @@ KV_IMPLEMENT_CLASS(UMemoryNetConnection)
 
 FMemoryLine GMemoryLine;
 
-// ---- The line ----------------------------------------------------------------------------------------------
+// ---- Simulated network line --------------------------------------------------------------------------------
 
 void FMemoryLine::Send(INT From, INT To, const void* Data, INT Count)
 {
@@ -27,7 +27,7 @@ std::vector<FMemoryLine::FPacket> FMemoryLine::Receive(INT To)
     return Due;
 }
 
-// ---- Drivers -----------------------------------------------------------------------------------------------
+// ---- Network drivers ---------------------------------------------------------------------------------------
 
 UMemoryNetDriver* UMemoryNetDriver::Listen(FNetworkNotify* Notify)
 {
@@ -47,8 +47,9 @@ UMemoryNetDriver* UMemoryNetDriver::Connect(FNetworkNotify* Notify)
     return Driver;
 }
 
-// Registers the test program as the module of its package: the engine loads classes only from packages that
-// have a file or a module.
+// Makes this net driver the one that levels use. The engine loads the driver's class only if the class's
+// package has a file or a code module. This package has no file, so the test program is set as its code
+// module.
 void UMemoryNetDriver::UseForLevels()
 {
     CastChecked<UPackage>(StaticClass()->GetOuter())->DllHandle = dlopen(nullptr, RTLD_NOW);
@@ -104,7 +105,7 @@ void UMemoryNetDriver::TickDispatch(FLOAT DeltaTime)
             Connection->ReceivedRawPacket(Packet.Data.data(), INT(Packet.Data.size()));
 }
 
-// ---- Connections -------------------------------------------------------------------------------------------
+// ---- Network connections -----------------------------------------------------------------------------------
 
 UMemoryNetConnection::UMemoryNetConnection(UMemoryNetDriver* InDriver, const FURL& InURL, INT InPeerAddress)
     : UNetConnection(InDriver, InURL)

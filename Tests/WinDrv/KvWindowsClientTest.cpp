@@ -211,7 +211,7 @@ TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
         });
 }
 
-// ---- Views inside windows ----------------------------------------------------------------------------------
+// ---- Overlapping views in a window -------------------------------------------------------------------------
 
 namespace
 {

@@ -20,7 +20,7 @@
 using FBytes = std::vector<uint8_t>;
 using FSamples = std::vector<int16_t>;
 
-// ---- Reading -----------------------------------------------------------------------------------------------
+// ---- Reading WAVE files ------------------------------------------------------------------------------------
 
 static uint32_t ReadNumber(const uint8_t* Cursor, int ByteCount)
 {
@@ -88,7 +88,7 @@ static bool ReadFile(const char* Name, FBytes& Bytes)
     return IsComplete;
 }
 
-// ---- Packing -----------------------------------------------------------------------------------------------
+// ---- ADPCM compression -------------------------------------------------------------------------------------
 
 static constexpr int BlockSamples = 28;
 static constexpr int BlockBytes = 15;
@@ -154,7 +154,7 @@ static FBytes Pack(FSamples Samples)
     return Result;
 }
 
-// ---- The program -------------------------------------------------------------------------------------------
+// ---- Command line and file conversion ----------------------------------------------------------------------
 
 static int Fail(const char* Text, const char* Name)
 {

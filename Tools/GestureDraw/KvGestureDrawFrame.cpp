@@ -58,7 +58,7 @@ void GestureDrawFrame::DrawingChanged()
     Repaint();
 }
 
-// ---- Mouse and paint ----
+// ---- Painting and mouse input -----------------------------------------------------------------------------
 
 void GestureDrawFrame::Paint(QPainter& Painter)
 {
@@ -120,7 +120,7 @@ bool GestureDrawFrame::AddLine(const GestureLine& Line)
     return bAdded;
 }
 
-// ---- Files ----
+// ---- Gesture files ----------------------------------------------------------------------------------------
 
 void GestureDrawFrame::New()
 {
@@ -195,7 +195,7 @@ GesturePointList GestureDrawFrame::BuildPoints() const
     return Points;
 }
 
-// ---- Tidying the gesture ----
+// ---- Centring and mirroring -------------------------------------------------------------------------------
 
 void GestureDrawFrame::Center()
 {

@@ -82,9 +82,8 @@ struct FProgramTables : FWindowTables
 // Buttons with the same meaning in every dialog: the first calls OnOk, the second OnClose.
 constexpr INT ID_Ok = 1, ID_Cancel = 2;
 
-// A dialog window. Its controls are described by the items of an FDialogTemplate, and the dialog creates a
-// control for each item. If a derived class has a control with the item's number as a member, the dialog uses
-// this control instead.
+// A dialog window. It creates a control for each item of its FDialogTemplate, unless a derived class has a
+// member variable that is the control with this item's number.
 class WINDOW_API WDialog : public WWindow
 {
     KV_WINDOW_CLASS(WDialog, "Window")

@@ -3,7 +3,7 @@
 #include "KvKeys.h"
 #include "KvNative.h"
 
-// ---- Templates ---------------------------------------------------------------------------------------------
+// ---- Dialog templates --------------------------------------------------------------------------------------
 
 // The frame around the pages of the dialog: instructions at the top, the page, and two buttons below
 static constexpr INT FrameTemplate = 160;
@@ -63,7 +63,7 @@ static constexpr FDialogTemplate Dialogs[] = {
 static constexpr FWindowTables Tables = {Dialogs};
 const FWindowTables* hInstanceWindow = &Tables;
 
-// ---- Pages -------------------------------------------------------------------------------------------------
+// ---- Menu pages --------------------------------------------------------------------------------------------
 
 WFrontEndPage::WFrontEndPage(FName InPersistentName, INT InTemplateId, WFrontEndDialog* InFrontEnd)
     : WDialog(InPersistentName, InTemplateId, InFrontEnd)
@@ -99,7 +99,7 @@ void WFrontEndPage::OnClose()
     FrontEnd->EndDialogFalse();
 }
 
-// ---- The dialog --------------------------------------------------------------------------------------------
+// ---- Menu dialog -------------------------------------------------------------------------------------------
 
 WFrontEndDialog::WFrontEndDialog(FName InPersistentName, WWindow* InOwnerWindow)
     : WDialog(InPersistentName, FrameTemplate, InOwnerWindow)

@@ -13,7 +13,7 @@
 #include "KvNative.h"
 #include "KvProperties.h"
 
-// ---- What the toolkit sees of the rows ---------------------------------------------------------------------
+// ---- Data model of the property list -----------------------------------------------------------------------
 
 class FPropertyModel : public QAbstractItemModel
 {
@@ -80,7 +80,7 @@ private:
     WProperties& Window;
 };
 
-// ---- The field of the row that is being edited -------------------------------------------------------------
+// ---- Fields for editing values -----------------------------------------------------------------------------
 
 // Two buttons in the text field of a property that refers to an object. The first opens the browser for such
 // objects. The second enters the object that is selected in the browser.
@@ -220,7 +220,7 @@ private:
     mutable QWidget* Field = nullptr; // the field in which the user is editing a value, or null
 };
 
-// ---- The list ----------------------------------------------------------------------------------------------
+// ---- Property list -----------------------------------------------------------------------------------------
 
 class FNativeProperties : public FNativeWindow
 {
@@ -332,7 +332,7 @@ private:
     QSet<QString> ExpandedPaths;
 };
 
-// ---- The windows -------------------------------------------------------------------------------------------
+// ---- Property windows --------------------------------------------------------------------------------------
 
 static INT RunningEdits = 0;
 // The property window in which the user last pressed a button to choose an object for a property, for example
@@ -385,7 +385,7 @@ void WProperties::OnDestroy()
         SavePlacement();
 }
 
-// ---- What they show ----------------------------------------------------------------------------------------
+// ---- Refreshing the property list --------------------------------------------------------------------------
 
 void WProperties::ForceRefresh()
 {
@@ -409,7 +409,7 @@ void WProperties::ResizeList()
         GetNative(*this)->Reset([] {});
 }
 
-// ---- Changes -----------------------------------------------------------------------------------------------
+// ---- Applying changes --------------------------------------------------------------------------------------
 
 WProperties::FEditScope::FEditScope()
 {
@@ -450,7 +450,7 @@ void WProperties::AssignChosenObject(const TCHAR* Name)
     unguard;
 }
 
-// ---- The properties of objects -----------------------------------------------------------------------------
+// ---- Object property windows -------------------------------------------------------------------------------
 
 WObjectProperties::WObjectProperties(FName InPersistentName, DWORD InPropertyFlags, const TCHAR* InTitle,
                                      WWindow* InOwnerWindow, UBOOL InByCategory, FName InCategory)

@@ -5,7 +5,7 @@
 #include "KvProperties.h"
 #include "KvProperty.h"
 
-// ---- Headings ----------------------------------------------------------------------------------------------
+// ---- Base class of rows ------------------------------------------------------------------------------------
 
 FTreeItem::FTreeItem(WProperties* InWindow, FTreeItem* InParent, const TCHAR* InCaption)
     : Window(InWindow)
@@ -77,7 +77,7 @@ void FTreeItem::AddProperties(UStruct* Struct, FName Category)
             Children.AddItem(new FPropertyItem(Window, this, *It, It->GetName(), It->Offset));
 }
 
-// ---- Properties --------------------------------------------------------------------------------------------
+// ---- Property rows -----------------------------------------------------------------------------------------
 
 FPropertyItem::FPropertyItem(WProperties* InWindow, FTreeItem* InParent, UProperty* InProperty,
                              const TCHAR* InCaption, INT InOffset, INT InArrayIndex)
@@ -250,7 +250,7 @@ void FPropertyItem::Serialize(FArchive& Ar)
     SerializeReference<UObject*>(Ar, Property);
 }
 
-// ---- Objects -----------------------------------------------------------------------------------------------
+// ---- Object and category rows ------------------------------------------------------------------------------
 
 FObjectsItem::FObjectsItem(WProperties* InWindow, FTreeItem* InParent, const TCHAR* InCaption,
                            UBOOL InByCategory, FName InCategory)
@@ -334,7 +334,7 @@ void FObjectsItem::Fill()
         Children.AddItem(new FCategoryItem(Window, this, Class, Name));
 }
 
-// ---- Preferences -------------------------------------------------------------------------------------------
+// ---- Preference rows ---------------------------------------------------------------------------------------
 
 // A row in the tree of preferences, such as "Sound". Its child rows are the preferences that are registered
 // below it, followed by its own settings. These are the config variables of the class Info.Class.

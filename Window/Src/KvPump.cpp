@@ -9,7 +9,7 @@
 #include <set>
 #include "KvNative.h"
 
-// ---- While work goes on ------------------------------------------------------------------------------------
+// ---- Event filter for long operations ----------------------------------------------------------------------
 
 // An event filter for the whole program. PumpPainting closes it during a long operation, such as building the
 // level. The program's windows are then repainted, but the user can't start anything else. While the filter
@@ -128,7 +128,7 @@ QPoint FNative::GetMousePosition()
     return GetGate().MousePosition;
 }
 
-// ---- The pump ----------------------------------------------------------------------------------------------
+// ---- Message pump ------------------------------------------------------------------------------------------
 
 // Widgets of windows that were destroyed while an event handler was running. The handler may have been called
 // by a function of such a widget, which continues afterwards. So the widget can't be deleted at once. Pump

@@ -6,8 +6,8 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 
-// The number of pages in a font. They cover Latin, Greek and Cyrillic letters. A font can't have more pages,
-// because the canvas can't keep more than these locked at once.
+// The number of textures that contain a font's characters: Latin, Greek and Cyrillic letters. The canvas
+// can't use a font with more textures, because it locks all of them at once.
 static constexpr INT PageCount = 5;
 static constexpr INT PageCharacters = 256;
 static constexpr INT PageWidth = 256;

@@ -17,7 +17,7 @@ const TCHAR* appSetSaveSlotDir(INT Slot)
     return appSaveSlotDir();
 }
 
-// ---- The cache ---------------------------------------------------------------------------------------------
+// ---- Save slot cache ---------------------------------------------------------------------------------------
 
 // A save slot contains files with the state of actors. The running game works with copies of these files, in
 // the slot's sub-directory "cache". GCachedSlot is the directory of the slot whose files this program has
@@ -60,7 +60,7 @@ static void LoadCache()
         GIsCacheComplete &= CopyFile(Cache * Name, Slot * Name);
 }
 
-// ---- The lock of the save slot -----------------------------------------------------------------------------
+// ---- Save slot lock ----------------------------------------------------------------------------------------
 
 // The save slot's folder that this program has locked
 static struct

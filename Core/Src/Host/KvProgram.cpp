@@ -87,7 +87,7 @@ std::u16string GetCommandLine(INT ArgCount, ANSICHAR** Args)
     return Result;
 }
 
-// ---- Running -----------------------------------------------------------------------------------------------
+// ---- Running the program -----------------------------------------------------------------------------------
 
 // Opens closed standard streams. Otherwise, the next opened file would get their number and receive
 // everything that is printed.

@@ -4,7 +4,7 @@
 #include "../Script/KvDecodedScript.h"
 #include "../Script/KvFunctionCache.h"
 
-// ---- Fields made while the program runs --------------------------------------------------------------------
+// ---- Constructors of fields and classes --------------------------------------------------------------------
 
 UField::UField(UField* InSuperField) : SuperField(InSuperField) {}
 
@@ -91,7 +91,7 @@ UProperty* FindField(UStruct* Owner, const TCHAR* FieldName)
     unguard;
 }
 
-// ---- Structs and functions ---------------------------------------------------------------------------------
+// ---- Structs, functions and states -------------------------------------------------------------------------
 
 void UStruct::PostLoad()
 {

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include "Core.h"
 
-// ---- Packages and settings ---------------------------------------------------------------------------------
+// ---- Default values from packages and settings -------------------------------------------------------------
 
 // Swaps the values of a property. Booleans share words with their neighbours, so only their own bits are
 // swapped.
@@ -109,7 +109,7 @@ void UClass::ApplySettings()
     GetDefaultObject()->LoadLocalized();
 }
 
-// ---- Subclasses --------------------------------------------------------------------------------------------
+// ---- Passing changes to subclasses and objects -------------------------------------------------------------
 
 // The position of one value in the memory of an object. This is the value of a property or, if the property
 // is a static array, one element of the array.

@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-// ---- State code --------------------------------------------------------------------------------------------
+// ---- Stopping and continuing state code --------------------------------------------------------------------
 
 // Where an object's state code continues after its script was reloaded
 struct FStoppedCode
@@ -51,7 +51,7 @@ static void ContinueStateCode(const UClass* Class)
     }
 }
 
-// ---- Classes -----------------------------------------------------------------------------------------------
+// ---- Updating members and subclasses -----------------------------------------------------------------------
 
 // Returns whether Class inherits from Super, and the data of Class and of all classes between them was
 // already read. Such a class must be linked again after Super was reloaded, because Super's members can have

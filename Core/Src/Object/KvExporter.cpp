@@ -26,7 +26,7 @@ UBOOL UExporter::ExportBinary(UObject*, const TCHAR*, FArchive&, FFeedbackContex
     return 0;
 }
 
-// ---- Choosing ----------------------------------------------------------------------------------------------
+// ---- Choosing an exporter ----------------------------------------------------------------------------------
 
 static UBOOL SupportsFormat(const UExporter* Exporter, const TCHAR* FileType)
 {
@@ -81,7 +81,7 @@ private:
     UBOOL IsOwned;
 };
 
-// ---- Exporting ---------------------------------------------------------------------------------------------
+// ---- Exporting to archives and output devices --------------------------------------------------------------
 
 void UExporter::ExportToArchive(UObject* Object, UExporter* Exporter, FArchive& Ar, const TCHAR* FileType)
 {
@@ -111,7 +111,7 @@ void UExporter::ExportToOutputDevice(UObject* Object, UExporter* Exporter, FOutp
     unguard;
 }
 
-// ---- Files -------------------------------------------------------------------------------------------------
+// ---- Exporting to files ------------------------------------------------------------------------------------
 
 static UBOOL HasContent(const TCHAR* Filename, const FString& Text)
 {

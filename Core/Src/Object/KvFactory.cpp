@@ -44,7 +44,7 @@ UObject* UFactory::FactoryCreateNew(UClass*, UObject*, FName, DWORD, UObject*, F
     return nullptr;
 }
 
-// ---- Choosing ----------------------------------------------------------------------------------------------
+// ---- Sorting factories by priority -------------------------------------------------------------------------
 
 static bool HasLowerPriority(const UFactory* A, const UFactory* B)
 {
@@ -96,7 +96,7 @@ static TArray<UFactory*> MakeFactories(const UClass* Class)
     return Factories;
 }
 
-// ---- Importing ---------------------------------------------------------------------------------------------
+// ---- Importing files ---------------------------------------------------------------------------------------
 
 // The arguments of an import: which object to create, and from which file
 struct FImport
@@ -190,7 +190,7 @@ UObject* UFactory::StaticImportObject(UClass* Class, UObject* InOuter, FName Nam
     unguard;
 }
 
-// ---- Text buffers ------------------------------------------------------------------------------------------
+// ---- Text buffer factory -----------------------------------------------------------------------------------
 
 void UTextBufferFactory::StaticConstructor()
 {

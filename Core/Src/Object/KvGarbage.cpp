@@ -11,7 +11,7 @@ static void ClearReference(UObject*& Reference)
     std::memset(&Reference, 0, sizeof(UObject*));
 }
 
-// ---- Walking -----------------------------------------------------------------------------------------------
+// ---- Reference traversal -----------------------------------------------------------------------------------
 
 void FArchiveWalk::Enter(UObject* Object)
 {
@@ -39,7 +39,7 @@ void FArchiveWalk::Follow(FWalkEntry Entry)
     Depth = Previous.Depth;
 }
 
-// ---- Marking -----------------------------------------------------------------------------------------------
+// ---- Marking used objects and names ------------------------------------------------------------------------
 
 FArchiveTagUsed::FArchiveTagUsed(UObject* InTarget) : Target(InTarget)
 {
@@ -92,7 +92,7 @@ void FArchiveTagUsed::Visit(UObject* Object)
         GError->Logf(TEXT("%s failed to route Serialize"), Object->GetFullName());
 }
 
-// ---- Roots -------------------------------------------------------------------------------------------------
+// ---- Root set ----------------------------------------------------------------------------------------------
 
 void UObject::AddToRoot()
 {
@@ -145,7 +145,7 @@ void UObject::SerializeRootSet(FArchive& Ar, DWORD KeepFlags, DWORD RequiredFlag
     unguard;
 }
 
-// ---- Collecting --------------------------------------------------------------------------------------------
+// ---- Garbage collection ------------------------------------------------------------------------------------
 
 void UObject::CollectGarbage(DWORD KeepFlags)
 {
@@ -230,7 +230,7 @@ void UObject::PurgeGarbage()
     unguard;
 }
 
-// ---- Single objects ----------------------------------------------------------------------------------------
+// ---- Reference checks for single objects -------------------------------------------------------------------
 
 UBOOL UObject::IsReferenced(UObject*& Obj, DWORD KeepFlags, UBOOL IgnoreReference)
 {
@@ -262,7 +262,7 @@ UBOOL UObject::AttemptDelete(UObject*& Obj, DWORD KeepFlags, UBOOL IgnoreReferen
     unguard;
 }
 
-// ---- Root paths --------------------------------------------------------------------------------------------
+// ---- Reference paths from root objects ---------------------------------------------------------------------
 
 FArchive& FArchiveTraceRoute::operator<<(UObject*& Reference)
 {

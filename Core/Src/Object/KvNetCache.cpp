@@ -5,7 +5,7 @@
 #include "Core.h"
 #include "KvCoreNet.h"
 
-// ---- Caches ------------------------------------------------------------------------------------------------
+// ---- Cache look-ups and serialisation ----------------------------------------------------------------------
 
 FArchive& operator<<(FArchive& Ar, FFieldNetCache& Cache)
 {
@@ -33,7 +33,7 @@ FFieldNetCache* FClassNetCache::GetFromIndex(INT Index)
     return nullptr;
 }
 
-// ---- Building ----------------------------------------------------------------------------------------------
+// ---- Building class caches ---------------------------------------------------------------------------------
 
 // Makes the network indices of a class begin where those of its super class end. Skips super classes that the
 // other end of the connection doesn't know.

@@ -42,7 +42,7 @@ void appFailCast(const UObject* Object, const UClass* Class)
                  Class->GetName());
 }
 
-// ---- Table and hash ----------------------------------------------------------------------------------------
+// ---- Object table and name hash ----------------------------------------------------------------------------
 
 void UObject::HashObject()
 {
@@ -142,7 +142,7 @@ UBOOL UObject::IsValid() const
     return 1;
 }
 
-// ---- Names -------------------------------------------------------------------------------------------------
+// ---- Object names and paths --------------------------------------------------------------------------------
 
 FName UObject::MakeUniqueObjectName(UObject* Outer, UClass* Class)
 {
@@ -209,7 +209,7 @@ const TCHAR* UObject::GetFullName(TCHAR* Str) const
     return Result;
 }
 
-// ---- Look-ups ----------------------------------------------------------------------------------------------
+// ---- Finding objects ---------------------------------------------------------------------------------------
 
 static UBOOL IsOfClass(const UObject* Object, const UClass* Class, UBOOL ExactClass)
 {
@@ -271,7 +271,7 @@ UBOOL UObject::IsIn(const UObject* SomeOuter) const
     return 0;
 }
 
-// ---- Script fields -----------------------------------------------------------------------------------------
+// ---- Finding script functions and states -------------------------------------------------------------------
 
 static UField* FindInState(const UState* State, FName FieldName)
 {

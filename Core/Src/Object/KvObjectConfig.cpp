@@ -3,7 +3,7 @@
 #include "Core.h"
 #include "KvServerScript.h"
 
-// ---- Where a value stands ----------------------------------------------------------------------------------
+// ---- Ini files, sections and keys --------------------------------------------------------------------------
 
 // Returns whether the object has its own section of settings. This section is in a file named after the
 // object's package.
@@ -45,7 +45,7 @@ static FString ValueKey(const UProperty* Property, INT Index)
                                    : FString::Printf(TEXT("%s[%i]"), Property->GetName(), Index);
 }
 
-// ---- Loading -----------------------------------------------------------------------------------------------
+// ---- Loading settings and localised properties -------------------------------------------------------------
 
 // Loads a dynamic array from the settings, where each element has its own line. All these lines have the same
 // key.
@@ -131,7 +131,7 @@ void UObject::LoadLocalized(UBOOL Propagate, UClass* InClass)
     unguardf((TEXT("(%s)"), GetFullName()));
 }
 
-// ---- Saving ------------------------------------------------------------------------------------------------
+// ---- Saving and resetting settings -------------------------------------------------------------------------
 
 static void SaveArray(const UArrayProperty* Property, FArray& Array, TMultiMap<FString, FString>& Pairs)
 {

@@ -4,7 +4,7 @@
 #include "Core.h"
 #include "KvCommandTable.h"
 
-// ---- Archives that look at what an object streams ----------------------------------------------------------
+// ---- Archives for memory and reference reports -------------------------------------------------------------
 
 class FArchiveByteCount : public FArchive
 {
@@ -121,7 +121,7 @@ static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
     UObject::GlobalSetProperty(Cmd, Class, Property, Property->Offset, 1);
 }
 
-// ---- Collector and references ------------------------------------------------------------------------------
+// ---- Garbage collection and references ---------------------------------------------------------------------
 
 // Collects garbage. Postpones this while script runs: a running statement may be about to write into an
 // object that has no other reference.
@@ -198,7 +198,7 @@ static void ObjDependencies(const TCHAR* Cmd, FOutputDevice& Ar)
             FArchiveShowReferences(Ar, Package, *It, Exclude);
 }
 
-// ---- Lists -------------------------------------------------------------------------------------------------
+// ---- Object lists and statistics ---------------------------------------------------------------------------
 
 INT CompareObjectNames(const UObject** A, const UObject** B)
 {
@@ -356,7 +356,7 @@ static void ObjLinkers(const TCHAR* Cmd, FOutputDevice& Ar)
     }
 }
 
-// ---- Everything together -----------------------------------------------------------------------------------
+// ---- General commands and command tables -------------------------------------------------------------------
 
 static void ExecMem(const TCHAR* Cmd, FOutputDevice& Ar)
 {
@@ -401,7 +401,7 @@ UBOOL UObject::StaticExec(const TCHAR* Cmd, FOutputDevice& Ar)
     unguard;
 }
 
-// ---- Script functions --------------------------------------------------------------------------------------
+// ---- Calling script functions ------------------------------------------------------------------------------
 
 UBOOL UObject::ScriptConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* Executor)
 {

@@ -38,7 +38,7 @@ void UObject::InternalConstructor(void* Memory)
 
 void UObject::StaticConstructor() {}
 
-// ---- Properties --------------------------------------------------------------------------------------------
+// ---- Initialising and destroying properties ----------------------------------------------------------------
 
 void UObject::InitProperties(BYTE* Data, INT DataCount, UClass* DefaultsClass, BYTE* Defaults,
                              INT DefaultsCount)

@@ -2,7 +2,7 @@
 
 #include "Core.h"
 
-// ---- Making ------------------------------------------------------------------------------------------------
+// ---- Construction ------------------------------------------------------------------------------------------
 
 UProperty::UProperty() : ArrayDim(1) {}
 
@@ -79,7 +79,7 @@ void UFixedArrayProperty::AddCppProperty(UProperty* Property, INT InCount)
     Inner = Property;
 }
 
-// ---- Storing -----------------------------------------------------------------------------------------------
+// ---- Serialisation -----------------------------------------------------------------------------------------
 
 // Returns whether the member's class has native code. Only then can the member have the flag PROP_Native,
 // which means that native code manages the member's memory and references. The engine leaves the memory and
@@ -163,7 +163,7 @@ void UStructProperty::Serialize(FArchive& Ar)
     Ar << Struct;
 }
 
-// ---- Layout ------------------------------------------------------------------------------------------------
+// ---- Memory layout -----------------------------------------------------------------------------------------
 
 void UProperty::SetLayout(EValueKind Kind, SQWORD InElementSize, INT Alignment)
 {
@@ -298,7 +298,7 @@ void UStructProperty::Link(FArchive& Ar, UProperty* Prev)
     unguard;
 }
 
-// ---- Comparing ---------------------------------------------------------------------------------------------
+// ---- Comparing values --------------------------------------------------------------------------------------
 
 // Returns the value at an address, or 0 for a null pointer, which stands for the type's empty value.
 template<class T>
@@ -378,7 +378,7 @@ UBOOL UStructProperty::Identical(const void* A, const void* B) const
     return Struct->StructCompare(A, B);
 }
 
-// ---- Copying -----------------------------------------------------------------------------------------------
+// ---- Copying values ----------------------------------------------------------------------------------------
 
 void UProperty::CopySingleValue(void* Dest, const void* Src) const
 {
@@ -482,7 +482,7 @@ void UStructProperty::CopySingleValue(void* Dest, const void* Src) const
                               static_cast<const BYTE*>(Src) + It->Offset);
 }
 
-// ---- Destroying --------------------------------------------------------------------------------------------
+// ---- Destroying values -------------------------------------------------------------------------------------
 
 void UProperty::DestroyValue(void* Dest) const {}
 
@@ -513,7 +513,7 @@ void UStructProperty::DestroyValue(void* Dest) const
             P->DestroyValue(static_cast<BYTE*>(Dest) + i * ElementSize + P->Offset);
 }
 
-// ---- Kinds -------------------------------------------------------------------------------------------------
+// ---- Text export filter and type numbers -------------------------------------------------------------------
 
 UBOOL UProperty::Port() const
 {

@@ -3,7 +3,7 @@
 #include "Core.h"
 #include "KvCoreNet.h"
 
-// ---- Files and memory --------------------------------------------------------------------------------------
+// ---- Files and memory streams ------------------------------------------------------------------------------
 
 void UByteProperty::SerializeItem(FArchive& Ar, void* Value) const
 {
@@ -119,7 +119,7 @@ void UStructProperty::SerializeItem(FArchive& Ar, void* Value) const
     Struct->SerializeBin(Ar, static_cast<BYTE*>(Value));
 }
 
-// ---- The network -------------------------------------------------------------------------------------------
+// ---- Network packets ---------------------------------------------------------------------------------------
 
 UBOOL UProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
 {

@@ -2,7 +2,7 @@
 
 #include "Core.h"
 
-// ---- Types -------------------------------------------------------------------------------------------------
+// ---- C++ type names ----------------------------------------------------------------------------------------
 
 void UByteProperty::ExportCppItem(FOutputDevice& Out) const
 {
@@ -66,7 +66,7 @@ void UStructProperty::ExportCppItem(FOutputDevice& Out) const
     Out.Logf(TEXT("%s"), Struct->GetNameCPP());
 }
 
-// ---- Declarations ------------------------------------------------------------------------------------------
+// ---- C++ declarations --------------------------------------------------------------------------------------
 
 // Writes the C++ declaration of a property. It depends on the context: a boolean member is a bit field, a
 // string member is of a NoInit type, and parameters are passed by reference or, for arrays, by pointer.

@@ -258,7 +258,7 @@ const TCHAR* UStrProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT PortF
     return Buffer;
 }
 
-// ---- References --------------------------------------------------------------------------------------------
+// ---- Object references -------------------------------------------------------------------------------------
 
 void UObjectProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
                                      INT PortFlags) const

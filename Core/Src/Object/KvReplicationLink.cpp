@@ -4,7 +4,7 @@
 #include <span>
 #include "Core.h"
 
-// ---- Conditions --------------------------------------------------------------------------------------------
+// ---- Replication conditions --------------------------------------------------------------------------------
 
 // A replication condition: the bytecode of one expression in the class's script
 using FCondition = std::span<const BYTE>;
@@ -53,7 +53,7 @@ void UStruct::LinkReplicationOwners()
     }
 }
 
-// ---- Fields ------------------------------------------------------------------------------------------------
+// ---- Replicated fields -------------------------------------------------------------------------------------
 
 static void AddElements(UProperty* Property, TArray<FRepElement>& Elements)
 {

@@ -4,7 +4,7 @@
 #include "../Script/KvDecodedScript.h"
 #include "../Script/KvFunctionCache.h"
 
-// ---- Layout ------------------------------------------------------------------------------------------------
+// ---- Memory layout -----------------------------------------------------------------------------------------
 
 // Sets the offsets of the properties that the struct adds to its super struct, each behind the previous one.
 static void LayOut(UStruct* Struct, FArchive& Ar)
@@ -57,7 +57,7 @@ static void KeepLayout(UStruct* Struct, FArchive& Ar)
     }
 }
 
-// ---- Chains ------------------------------------------------------------------------------------------------
+// ---- Linking structs, functions, states and classes --------------------------------------------------------
 
 // Builds a singly linked list of properties. The destructor writes the null pointer that marks the end of the
 // list.

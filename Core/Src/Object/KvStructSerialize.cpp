@@ -20,7 +20,7 @@ FArchive& operator<<(FArchive& Ar, FLabelEntry& Label)
     return Ar << Label.Name << Label.CodeOffset;
 }
 
-// ---- Fields ------------------------------------------------------------------------------------------------
+// ---- Fields, enumerations and constants --------------------------------------------------------------------
 
 void UField::Serialize(FArchive& Ar)
 {
@@ -55,7 +55,7 @@ void UConst::Serialize(FArchive& Ar)
     unguard;
 }
 
-// ---- Structs -----------------------------------------------------------------------------------------------
+// ---- Structs, functions and states -------------------------------------------------------------------------
 
 // Loads the linked list of fields. In a damaged file it could be circular, or continue in another struct's
 // list, whose members lie outside of this struct.

@@ -35,7 +35,7 @@ void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
     unguardf((TEXT("(%s %s[%i])"), GetFullName(), Current, Index));
 }
 
-// ---- References to dying objects ---------------------------------------------------------------------------
+// ---- Clearing references to destroyed objects --------------------------------------------------------------
 
 // The object in which CleanupDestroyed is setting references to destroyed objects to null. In the editor,
 // this object is recorded for undo before the first reference changes.

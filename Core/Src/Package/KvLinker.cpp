@@ -3,7 +3,7 @@
 #include <memory>
 #include "Core.h"
 
-// ---- The parts of a file -----------------------------------------------------------------------------------
+// ---- Package summary and table entries ---------------------------------------------------------------------
 
 // The last package version whose summary ends in a list of GUIDs, one for each time the package was saved.
 static constexpr INT LastVerWithGuidList = 67;
@@ -159,7 +159,7 @@ FArchive& operator<<(FArchive& Ar, FObjectExport& Export)
     return Ar;
 }
 
-// ---- Linkers -----------------------------------------------------------------------------------------------
+// ---- Linker base class -------------------------------------------------------------------------------------
 
 static constexpr INT NotOpenYet = 123456;
 

@@ -17,7 +17,7 @@ private:
     static inline INT Depth = 0;
 };
 
-// ---- Exports -----------------------------------------------------------------------------------------------
+// ---- Exported objects --------------------------------------------------------------------------------------
 
 // Returns the start of the hash chain for objects with this name and class: the index of the first export in
 // the chain, or INDEX_NONE. ClassPackage is the package that contains the class. A file can name the package
@@ -197,7 +197,7 @@ void ULinkerLoad::DetachExport(INT i)
     unguard;
 }
 
-// ---- References --------------------------------------------------------------------------------------------
+// ---- References to objects and names -----------------------------------------------------------------------
 
 // Resolves an import again, because its linker was closed, or because its object was found only in memory and
 // may no longer exist.
@@ -272,7 +272,7 @@ FArchive& ULinkerLoad::operator<<(FName& Name)
     unguard;
 }
 
-// ---- Data --------------------------------------------------------------------------------------------------
+// ---- Reading object data -----------------------------------------------------------------------------------
 
 void ULinkerLoad::Preload(UObject* Object)
 {

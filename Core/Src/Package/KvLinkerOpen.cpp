@@ -57,7 +57,7 @@ void ULinkerLoad::Open()
     Success = 1;
 }
 
-// ---- Reading -----------------------------------------------------------------------------------------------
+// ---- Reading the summary and tables ------------------------------------------------------------------------
 
 void ULinkerLoad::ReadSummary()
 {
@@ -132,7 +132,7 @@ void ULinkerLoad::ReadTables()
     unguard;
 }
 
-// ---- Checking ----------------------------------------------------------------------------------------------
+// ---- Validation and export hashing -------------------------------------------------------------------------
 
 // Checks that the objects in a table of the package don't form endless chains. A chain leads, for example,
 // from an object to the object that contains it, then to the object that contains that one, and so on. In a
@@ -292,7 +292,7 @@ void ULinkerLoad::HashExports()
     }
 }
 
-// ---- Closing -----------------------------------------------------------------------------------------------
+// ---- Closing the package file ------------------------------------------------------------------------------
 
 // Clears the pointers of other linkers to this one. Searches all objects for linkers, because GObjLoaders
 // doesn't contain those that were refused after opening.

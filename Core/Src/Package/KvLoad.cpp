@@ -7,7 +7,7 @@
 #include "Core.h"
 #include "KvPackageVersions.h"
 
-// ---- Errors ------------------------------------------------------------------------------------------------
+// ---- Load errors -------------------------------------------------------------------------------------------
 
 // Reports a failed load in the way that the caller's flags choose.
 void UObject::SafeLoadErrorText(DWORD LoadFlags, const TCHAR* Error, const TCHAR* Format,
@@ -27,7 +27,7 @@ void UObject::SafeLoadErrorText(DWORD LoadFlags, const TCHAR* Error, const TCHAR
         GWarn->Log(Text);
 }
 
-// ---- Readers -----------------------------------------------------------------------------------------------
+// ---- Package files and linkers -----------------------------------------------------------------------------
 
 ULinkerLoad* UObject::GetLoader(INT i)
 {
@@ -161,7 +161,7 @@ void UObject::ResetLoaders(UObject* InPkg, UBOOL DynamicOnly, UBOOL ForceLazyLoa
     unguard;
 }
 
-// ---- Objects -----------------------------------------------------------------------------------------------
+// ---- Loading objects, classes and packages -----------------------------------------------------------------
 
 UObject* UObject::StaticLoadObject(UClass* ObjectClass, UObject* InOuter, const TCHAR* InName,
                                    const TCHAR* Filename, DWORD LoadFlags, UPackageMap* Sandbox)
@@ -271,7 +271,7 @@ UObject* UObject::LoadPackage(UObject* InOuter, const TCHAR* Filename, DWORD Loa
     unguard;
 }
 
-// ---- Batches -----------------------------------------------------------------------------------------------
+// ---- Deferred loading of object data -----------------------------------------------------------------------
 
 void UObject::BeginLoad()
 {

@@ -76,7 +76,7 @@ void* UPackage::GetDllExport(const TCHAR* ExportName, UBOOL Checked)
     unguard;
 }
 
-// ---- Native code -------------------------------------------------------------------------------------------
+// ---- Binding classes and functions -------------------------------------------------------------------------
 
 void UField::Bind() {}
 

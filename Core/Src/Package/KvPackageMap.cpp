@@ -4,7 +4,7 @@
 #include "Core.h"
 #include "KvPackageVersions.h"
 
-// ---- Packages ----------------------------------------------------------------------------------------------
+// ---- Package list ------------------------------------------------------------------------------------------
 
 FPackageInfo::FPackageInfo(ULinkerLoad* InLinker)
     : Linker(InLinker)
@@ -98,7 +98,7 @@ void UPackageMap::CopyLinkers(UPackageMap* Other)
     unguard;
 }
 
-// ---- Numbering ---------------------------------------------------------------------------------------------
+// ---- Assignment of network indices -------------------------------------------------------------------------
 
 // Counts the objects and names of a package that get network indices. The other end of the connection can
 // have an older version of the file, which is called a generation. In this case, counts only the contents of
@@ -165,7 +165,7 @@ static const FPackageInfo* FindPackage(const TArray<FPackageInfo>& List, INT Num
     return nullptr;
 }
 
-// ---- Objects -----------------------------------------------------------------------------------------------
+// ---- Network indices of objects ----------------------------------------------------------------------------
 
 INT UPackageMap::ObjectToIndex(UObject* Object)
 {
@@ -220,7 +220,7 @@ UBOOL UPackageMap::SerializeObject(FArchive& Ar, UClass* Class, UObject*& Object
     unguard;
 }
 
-// ---- Names -------------------------------------------------------------------------------------------------
+// ---- Network indices of names ------------------------------------------------------------------------------
 
 // Serialises a name as its network index. Names without an index are sent as MaxNameIndex, and arrive as
 // None.
@@ -243,7 +243,7 @@ UBOOL UPackageMap::SerializeName(FArchive& Ar, FName& Name)
     unguard;
 }
 
-// ---- The map as an object ----------------------------------------------------------------------------------
+// ---- Package map serialisation and destruction -------------------------------------------------------------
 
 // Does nothing, because caches of replicated fields aren't stored: they are built again when they are needed.
 static FArchive& operator<<(FArchive& Ar, std::shared_ptr<FClassNetCache>&)

@@ -32,7 +32,7 @@ static void MakeCurrent(UPackage* Package)
     Package->HashObject();
 }
 
-// ---- The choice --------------------------------------------------------------------------------------------
+// ---- Version selection -------------------------------------------------------------------------------------
 
 // Decides which versions of packages the game can use. While the player is visiting a server, these are the
 // versions that the server uses. At other times, they are the installed versions, but not those that were
@@ -87,7 +87,7 @@ private:
     const UPackageMap* Server;
 };
 
-// ---- Names -------------------------------------------------------------------------------------------------
+// ---- Switching package versions ----------------------------------------------------------------------------
 
 static std::vector<UPackage*> GetTopPackages()
 {

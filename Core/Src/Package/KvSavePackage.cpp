@@ -7,7 +7,7 @@
 
 static constexpr DWORD SaveMarks = RF_ImportMark | RF_ExportMark | RF_ContextFlags;
 
-// ---- Choosing ----------------------------------------------------------------------------------------------
+// ---- Marking objects and names to save ---------------------------------------------------------------------
 
 static void MarkForLoading(UObject* Object)
 {
@@ -183,7 +183,7 @@ static void TagNames(const TCHAR* Filename)
     unguard;
 }
 
-// ---- Tables ------------------------------------------------------------------------------------------------
+// ---- Name, import and export tables ------------------------------------------------------------------------
 
 // Copies of the tables of an older version of the file, for a conformal save. Such a save gives all objects
 // and names of the older version the same indices again. The network refers to objects and names by these
@@ -331,7 +331,7 @@ static void NumberObjects(ULinkerSave& Linker)
         Linker.ObjectRefs(Linker.ImportMap(i).XObject->GetIndex()) = -1 - i;
 }
 
-// ---- Writing -----------------------------------------------------------------------------------------------
+// ---- Writing the package file ------------------------------------------------------------------------------
 
 static void SaveExport(ULinkerSave& Linker, FObjectExport& Export)
 {

@@ -4,7 +4,7 @@
 
 #include "Core.h"
 
-// ---- Tags --------------------------------------------------------------------------------------------------
+// ---- Property tags -----------------------------------------------------------------------------------------
 
 constexpr BYTE TAG_TypeMask = 0x0F;
 constexpr BYTE TAG_SizeMask = 0x70;
@@ -113,7 +113,7 @@ void FPropertyTag::SerializeTaggedProperty(FArchive& Ar, UProperty* Property, BY
     Word = Info & TAG_Array ? Word | Bool->BitMask : Word & ~Bool->BitMask;
 }
 
-// ---- Writing -----------------------------------------------------------------------------------------------
+// ---- Writing property values -------------------------------------------------------------------------------
 
 // Counts how many bytes a value will take in the archive Target, without writing it. The size is stored in
 // front of the value, so it must be known before the value is written.
@@ -229,7 +229,7 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
     unguard;
 }
 
-// ---- Reading -----------------------------------------------------------------------------------------------
+// ---- Reading property values -------------------------------------------------------------------------------
 
 // Limits reading to the bytes of one value. If a struct has gained members after the value was saved, these
 // members keep their defaults.
@@ -404,7 +404,7 @@ static void LoadStream(UStruct* Struct, FArchive& Ar, BYTE* Data, FTagPosition& 
     unguard;
 }
 
-// ---- Both --------------------------------------------------------------------------------------------------
+// ---- Serialisation entry points ----------------------------------------------------------------------------
 
 static void SerializeTags(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* DefaultsClass, UBOOL Persistence)
 {

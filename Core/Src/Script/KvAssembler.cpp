@@ -3,7 +3,7 @@
 #include "KvAssembler.h"
 #include "KvNativeTable.h"
 
-// ---- Pieces ------------------------------------------------------------------------------------------------
+// ---- Code fragments and labels -----------------------------------------------------------------------------
 
 FCodeLabel::FCodeLabel()
 {
@@ -265,7 +265,7 @@ FCode Or(const FCode& A, const FCode& B)
     return ShortCircuit(NATIVE_OrOr_BoolBool, A, B);
 }
 
-// ---- Conversions and casts ---------------------------------------------------------------------------------
+// ---- Conversions, comparisons and object creation ----------------------------------------------------------
 
 FCode Convert(EExprToken Token, const FCode& Value)
 {

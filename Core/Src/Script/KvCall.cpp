@@ -34,7 +34,7 @@ void FFrame::ReadParms(const UFunction* Function, void* Block)
         ReadInto(*this, static_cast<BYTE*>(Block) + Parm->Offset, Parm);
 }
 
-// ---- A function's parameters and local variables -----------------------------------------------------------
+// ---- Function parameters and local variables ---------------------------------------------------------------
 
 // A caller's variable that receives the value of an out parameter after the call.
 struct FOutParm
@@ -157,7 +157,7 @@ KV_REGISTERS static BYTE* ReadParms(BYTE* Code, FFrame& Caller, FActivation& Cal
     return FEvaluator::FinishCall(Code, Caller);
 }
 
-// ---- The body of a function --------------------------------------------------------------------------------
+// ---- Function body execution -------------------------------------------------------------------------------
 
 // Counts the nested calls of script functions. If the function has the modifier "singular", also marks its
 // object. Until the function ends, the object ignores calls of all functions with this modifier. The
@@ -240,7 +240,7 @@ void UObject::ProcessInternal(FFrame& Stack, void* Result)
     RunBody(this, Stack, Result, static_cast<UFunction*>(Stack.Node));
 }
 
-// ---- Calls by script ---------------------------------------------------------------------------------------
+// ---- Function calls from script ----------------------------------------------------------------------------
 
 static UFunction* FindCalled(UObject* Context, FName Name, UBOOL Global)
 {
@@ -326,7 +326,7 @@ void UObject::CallFunction(FFrame& Stack, void* Result, UFunction* Function)
         Callee.CopyOutParms();
 }
 
-// ---- Events from native code -------------------------------------------------------------------------------
+// ---- Event calls from native code --------------------------------------------------------------------------
 
 // Copies an event's parameters into the function's variables without taking ownership: the caller destroys
 // them, also after an exception.

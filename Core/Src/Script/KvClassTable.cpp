@@ -5,7 +5,7 @@
 #include "KvAssembler.h"
 #include "KvClassTable.h"
 
-// ---- Tables ------------------------------------------------------------------------------------------------
+// ---- Class table registration and lookup -------------------------------------------------------------------
 
 static const FClassTable* FirstTable = nullptr;
 
@@ -32,7 +32,7 @@ static UBOOL HasRow(const FClassTable& Table, FClassRow::EKind Kind)
     return Row->Kind == Kind;
 }
 
-// ---- Members -----------------------------------------------------------------------------------------------
+// ---- Member declarations and layout checks -----------------------------------------------------------------
 
 static FString GetScriptType(const FString& Native)
 {
@@ -145,7 +145,7 @@ void ExportNativeClass(UClass* Class)
     unguard;
 }
 
-// ---- Packages ----------------------------------------------------------------------------------------------
+// ---- Native classes of a package ---------------------------------------------------------------------------
 
 // Returns whether a native class is stored in its package, so that script can use it. A class with a member
 // table is stored, unless the table contains KV_UNSHARED.

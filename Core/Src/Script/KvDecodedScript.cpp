@@ -12,7 +12,7 @@
 
 #include "KvNativeTable.h"
 
-// ---- The operators' parameters -----------------------------------------------------------------------------
+// ---- Lookup tables for operators and constants -------------------------------------------------------------
 
 enum EForm : BYTE
 {
@@ -41,7 +41,7 @@ static constexpr auto SmallNumbers = []
     return Numbers;
 }();
 
-// ---- Statements --------------------------------------------------------------------------------------------
+// ---- Decoding statements -----------------------------------------------------------------------------------
 
 // Decodes the statements of a function into instructions with known operand addresses. The functions that
 // return UBOOL decode one part of a statement. They return 0 if instructions can't express it.
@@ -260,7 +260,7 @@ UBOOL FStatementDecoder::AssignmentOperator(BYTE Operator)
     return 1;
 }
 
-// ---- Expressions -------------------------------------------------------------------------------------------
+// ---- Decoding expressions ----------------------------------------------------------------------------------
 
 // Decodes a variable. It can belong to the function, to the function's object, or to an object that another
 // variable refers to. It can also be a member of a struct.
@@ -399,7 +399,7 @@ UBOOL FStatementDecoder::EndOfCall()
     return *Code++ == EX_EndFunctionParms && *Code != EX_DebugInfo;
 }
 
-// ---- Instructions ------------------------------------------------------------------------------------------
+// ---- Temporary values and results --------------------------------------------------------------------------
 
 UBOOL FStatementDecoder::AddTemp(FOperand& Value)
 {
@@ -417,7 +417,7 @@ void FStatementDecoder::StoreResult(const FOperand& Value, const FOperand& To)
         Add(OP_Copy, To, Value);
 }
 
-// ---- Scripts -----------------------------------------------------------------------------------------------
+// ---- Cache of decoded scripts ------------------------------------------------------------------------------
 
 TArray<FDecodedScript*> FDecodedScript::Cache;
 UBOOL FDecodedScript::IsOutdated = 0;

@@ -3,7 +3,7 @@
 #include "KvEvaluate.h"
 #include "KvNativeTable.h"
 
-// ---- Types -------------------------------------------------------------------------------------------------
+// ---- Type compatibility ------------------------------------------------------------------------------------
 
 // Returns whether two properties have the same type. If a property is a static array, only the type of its
 // elements counts, not their number.
@@ -57,7 +57,7 @@ static const TCHAR* Describe(const FValueType& Type)
     return Type.Kind & VALUE_StaticArray ? TEXT("array") : Kinds[Type.Kind];
 }
 
-// ---- Targets -----------------------------------------------------------------------------------------------
+// ---- Destinations of values --------------------------------------------------------------------------------
 
 void* FTarget::AcceptOther(FFrame& Stack, const FValueType& ValueType)
 {
@@ -186,7 +186,7 @@ void FEvaluator::EvaluateInto(FFrame& Stack, void* Address, const FValueType& Ty
     CheckClass(Stack, Address, Type);
 }
 
-// ---- Expressions -------------------------------------------------------------------------------------------
+// ---- Expression evaluation ---------------------------------------------------------------------------------
 
 void FEvaluator::Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target)
 {

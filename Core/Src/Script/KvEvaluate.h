@@ -84,7 +84,7 @@ private:
     alignas(8) BYTE SmallBuffer[48];
 };
 
-// ---- Variables in the code ---------------------------------------------------------------------------------
+// ---- Variables in bytecode ---------------------------------------------------------------------------------
 
 // Reads an operand of the bytecode without advancing the code position
 template<class T>

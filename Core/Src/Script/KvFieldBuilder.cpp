@@ -2,7 +2,7 @@
 
 #include "KvAssembler.h"
 
-// ---- Declarations ------------------------------------------------------------------------------------------
+// ---- Declaration parser ------------------------------------------------------------------------------------
 
 // Splits a declaration into words. The characters ( ) , [ ] < > are words of their own.
 class FDeclaration
@@ -82,7 +82,7 @@ static UBOOL TakeModifier(FDeclaration& Text, const FModifier (&Modifiers)[Count
     return 0;
 }
 
-// ---- Properties --------------------------------------------------------------------------------------------
+// ---- Properties, constants, types and classes --------------------------------------------------------------
 
 static void Append(UStruct* Owner, UField* Field)
 {
@@ -297,7 +297,7 @@ void SetDefault(UClass* Class, const TCHAR* PropertyName, const TCHAR* Value)
             GError->Logf(TEXT("%s can't be %s"), Property->GetFullName(), Value);
 }
 
-// ---- Functions ---------------------------------------------------------------------------------------------
+// ---- Functions and replication conditions ------------------------------------------------------------------
 
 static UFunction* FindFunction(const UState* Base, FName Name)
 {

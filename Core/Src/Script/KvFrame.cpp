@@ -3,7 +3,7 @@
 #include "KvEvaluate.h"
 #include "KvNativeTable.h"
 
-// ---- Stepping ----------------------------------------------------------------------------------------------
+// ---- Running statements and reading parameters -------------------------------------------------------------
 
 void FFrame::RunStatement()
 {
@@ -54,7 +54,7 @@ void FFrame::FinishParms()
     FEvaluator::FinishCall(*this);
 }
 
-// ---- Texts -------------------------------------------------------------------------------------------------
+// ---- Error messages and frame descriptions -----------------------------------------------------------------
 
 void FFrame::Serialize(const TCHAR* Text, EName Event)
 {

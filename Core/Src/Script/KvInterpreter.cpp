@@ -62,7 +62,7 @@ static KV_INLINE BYTE* FindMember(const BYTE* Code, const FFrame& Stack, UObject
     return Address + Member->Offset;
 }
 
-// ---- Objects -----------------------------------------------------------------------------------------------
+// ---- Object expressions ------------------------------------------------------------------------------------
 
 // Evaluates an object expression that consists only of variables, such as Owner.Weapon. Returns an FOutcome
 // with the object and the code position behind the expression.
@@ -105,7 +105,7 @@ static KV_INLINE UBOOL EnterContext(BYTE*& Code, FFrame& Stack, UObject*& Contex
     return 1;
 }
 
-// ---- Numbers -----------------------------------------------------------------------------------------------
+// ---- Number expressions ------------------------------------------------------------------------------------
 
 KV_REGISTERS static QWORD NumberAt(BYTE* Code, FFrame& Stack, UObject* Context);
 
@@ -275,7 +275,7 @@ KV_REGISTERS BYTE* FEvaluator::ComputeNumberInto(BYTE* Code, FFrame& Stack, DWOR
     return Number.GetCode();
 }
 
-// ---- Statements --------------------------------------------------------------------------------------------
+// ---- Statement execution -----------------------------------------------------------------------------------
 
 static void RunCode(FFrame& Stack)
 {
@@ -381,14 +381,9 @@ void FEvaluator::RunStatements(FFrame& Stack)
                 if (Number < Bases.Get<INT>(Instruction->B) && CountJumps(2))
                     Instruction = Script->GetStatement(Instruction->A.Offset);
                 else
-                    // The loop isn't repeated here, because its counter has reached the limit, or because
-                    // script has made too many jumps. The next instruction finds out which. It checks the
-                    // loop's condition again, and jumps back if the condition is true.
-                    //
-                    // If the counter has reached its limit, the condition is false, and script continues
-                    // behind the loop. If script has made too many jumps, the condition is true, but
-                    // CountJumps forbids this jump as well. The interpreter then runs the original bytecode
-                    // of the jump, which reports the error.
+                    // The loop doesn't jump back if its counter has reached the limit, or if script has made
+                    // too many jumps. The following instructions are the loop's normal condition and jump.
+                    // They end the loop, or report the error.
                     Instruction++;
                 continue;
             }

@@ -10,7 +10,7 @@ INT GScriptDepth = 0;
 static void* const AnyAddress = reinterpret_cast<void*>(UINTPTR_MAX);
 const void* GNativeStackEnd = AnyAddress;
 
-// ---- Endless loops -----------------------------------------------------------------------------------------
+// ---- Limits for loops and running time ---------------------------------------------------------------------
 
 // The number of jumps after which the running time of script is checked while the player visits a server. The
 // same number applies to repeats, which are counted separately. A repeat is a function call or one pass of an
@@ -97,7 +97,7 @@ void StopRepeats(FFrame& Stack)
     Stop(Stack, GRepeatCount, RepeatsLeft, MAX_REPEATS);
 }
 
-// ---- The native stack --------------------------------------------------------------------------------------
+// ---- Native stack limit ------------------------------------------------------------------------------------
 
 static void* FindStackEnd()
 {

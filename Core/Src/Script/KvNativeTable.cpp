@@ -7,7 +7,7 @@
 FNativeFunc GNatives[EX_Max];
 INT GNativeDuplicate = 0;
 
-// ---- Types of the values -----------------------------------------------------------------------------------
+// ---- Return types of native functions ----------------------------------------------------------------------
 
 // Parses the return type at the beginning of a native function's declaration.
 static constexpr FNativeType GetDeclaredType(std::string_view Declaration)
@@ -57,7 +57,7 @@ void GDeclareNative(INT iNative, const UProperty* ReturnProperty)
 UBOOL FReplacedTokens::Any = 0;
 BYTE FReplacedTokens::Tokens[256];
 
-// ---- Registration ------------------------------------------------------------------------------------------
+// ---- Registration and token handlers -----------------------------------------------------------------------
 
 // Adds a native to the table. The first call also initialises the table, because the static initialisers of
 // any module can call this function before those of Core.

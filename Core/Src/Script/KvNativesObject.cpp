@@ -4,7 +4,7 @@
 #include "KvNativeMade.h"
 #include "KvServerScript.h"
 
-// ---- Creation ----------------------------------------------------------------------------------------------
+// ---- Creating and loading objects --------------------------------------------------------------------------
 
 // Returns whether a new object may replace an existing one of the same name. It can't replace classes and
 // their fields, linkers, and objects with state code, because running script may be using them.
@@ -80,7 +80,7 @@ KV_FUNCTION(UObject*, UObject, DynamicLoadObject,
                                                                                                      : Found;
 }
 
-// ---- Tests -------------------------------------------------------------------------------------------------
+// ---- Comparisons, class tests and enum names ---------------------------------------------------------------
 
 KV_FORMULA(UBOOL, UObject, EqualEqual_ObjectObject, (const UObject* A, const UObject* B), A == B)
 KV_FORMULA(UBOOL, UObject, NotEqual_ObjectObject, (const UObject* A, const UObject* B), A != B)

@@ -35,7 +35,7 @@ KV_FORMULA(FString, UObject, Localize, (const FString& Section, const FString& K
 KV_FORMULA(UBOOL, UObject, EqualEqual_NameName, (FName A, FName B), A == B)
 KV_FORMULA(UBOOL, UObject, NotEqual_NameName, (FName A, FName B), A != B)
 
-// ---- The log -----------------------------------------------------------------------------------------------
+// ---- Log messages ------------------------------------------------------------------------------------------
 
 KV_FUNCTION(void, UObject, Log, (const FString& S, std::optional<FName> Tag))
 {

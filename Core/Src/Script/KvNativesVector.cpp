@@ -87,7 +87,7 @@ KV_FORMULA(FRotator, UObject, SubtractEqual_RotatorRotator, (FRotator & A, FRota
 
 // clang-format on
 
-// ---- Functions ---------------------------------------------------------------------------------------------
+// ---- Functions on vectors and rotators ---------------------------------------------------------------------
 
 static void PutAxes(const FCoords& Coords, FVector& X, FVector& Y, FVector& Z)
 {

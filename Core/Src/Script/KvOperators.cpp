@@ -47,7 +47,7 @@ static void PutResult(void* Result, T Value)
     }
 #include "KvOperators.h"
 
-// ---- Operators that may leave out their second operand -----------------------------------------------------
+// ---- Short-circuit operators -------------------------------------------------------------------------------
 
 // Evaluates the operator && or ||. If the first operand equals Deciding, the second one is skipped. In the
 // script, a skip token and the length of the second operand stand between the operands.

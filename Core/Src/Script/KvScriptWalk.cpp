@@ -4,7 +4,7 @@
 
 #include <array>
 
-// ---- Grammar -----------------------------------------------------------------------------------------------
+// ---- Operands of bytecode tokens ---------------------------------------------------------------------------
 
 struct FTokenRow
 {
@@ -88,7 +88,7 @@ static constexpr auto OperandsOfToken = []
     return Result;
 }();
 
-// ---- Walking -----------------------------------------------------------------------------------------------
+// ---- Bytecode traversal ------------------------------------------------------------------------------------
 
 static constexpr INT MAX_DEPTH = 1000;
 
@@ -241,7 +241,7 @@ UBOOL FScriptWalk::IsDebugInfoNext()
     return Token == EX_DebugInfo && Version == DEBUGINFO_VERSION;
 }
 
-// ---- Scripts -----------------------------------------------------------------------------------------------
+// ---- Expression serialisation and statement search ---------------------------------------------------------
 
 BYTE UStruct::SerializeExpr(INT& iCode, FArchive& Ar)
 {

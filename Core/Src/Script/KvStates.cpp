@@ -208,7 +208,7 @@ KV_FUNCTION(void, UObject, Disable, (FFrame & Stack, FName Event))
         Stack.Logf(NotProbeFunction, *Event);
 }
 
-// ---- Questions ---------------------------------------------------------------------------------------------
+// ---- State queries -----------------------------------------------------------------------------------------
 
 KV_FUNCTION(UBOOL, UObject, IsInState, (FName StateName))
 {

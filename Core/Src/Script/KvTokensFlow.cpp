@@ -55,7 +55,7 @@ void UObject::execLetBool(FFrame& Stack, void* Result)
     FEvaluator::LetBool(Stack);
 }
 
-// ---- Jumps -------------------------------------------------------------------------------------------------
+// ---- Jumps and assertions ----------------------------------------------------------------------------------
 
 void UObject::execJump(FFrame& Stack, void* Result)
 {
@@ -131,7 +131,7 @@ void UObject::execCase(FFrame& Stack, void* Result)
     FEvaluator::Evaluate(Stack.Object, Stack, Unused);
 }
 
-// ---- Loops over elements -----------------------------------------------------------------------------------
+// ---- Iterator loops ----------------------------------------------------------------------------------------
 
 // Where the innermost running iterator loop begins in the bytecode: directly behind the call of its iterator
 // function. FIteratorLoop uses this position to detect iterator functions that are called outside of a loop.

@@ -41,7 +41,7 @@ void UObject::execMetaCast(FFrame& Stack, void* Result)
     *static_cast<UObject**>(Result) = Class && Class->IsChildOf(MetaClass) ? Class : nullptr;
 }
 
-// ---- Structs -----------------------------------------------------------------------------------------------
+// ---- Struct comparisons ------------------------------------------------------------------------------------
 
 static UBOOL IsOfStruct(const FValueType& Type, const UStruct* Struct)
 {

@@ -7,7 +7,7 @@
 UProperty* GProperty = nullptr;
 BYTE* GPropAddr = nullptr;
 
-// ---- Variables in dynamic arrays ---------------------------------------------------------------------------
+// ---- Variable access and dynamic array elements ------------------------------------------------------------
 
 struct FVariable::FElement
 {
@@ -304,7 +304,7 @@ void FEvaluator::LocateMember(UObject* Context, FFrame& Stack, FVariable& Variab
         Fetch(Stack, Copied, Values);
 }
 
-// ---- Handlers ----------------------------------------------------------------------------------------------
+// ---- Token handlers ----------------------------------------------------------------------------------------
 
 void FEvaluator::RunVariable(UObject* Context, FFrame& Stack, void* Result)
 {

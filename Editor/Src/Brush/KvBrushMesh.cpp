@@ -4,7 +4,7 @@
 
 static constexpr FLOAT Tolerance = 0.05f;
 
-// ---- Corners -----------------------------------------------------------------------------------------------
+// ---- Collecting corners ------------------------------------------------------------------------------------
 
 FBrushMesh::FBrushMesh(const TArray<FPoly>& InPolys) : Polys(InPolys)
 {
@@ -63,7 +63,7 @@ void FBrushMesh::AddCornersOnEdges(FFace& Face) const
     Face.Corners = Result;
 }
 
-// ---- Faces -------------------------------------------------------------------------------------------------
+// ---- Moving corners ----------------------------------------------------------------------------------------
 
 TArray<FPoly> FBrushMesh::Move(const std::vector<FVector>& NewCorners) const
 {

@@ -6,7 +6,7 @@
 // on it.
 constexpr FLOAT Tolerance = 0.01f;
 
-// ---- Outlines ----------------------------------------------------------------------------------------------
+// ---- Polygon outlines --------------------------------------------------------------------------------------
 
 static TArray<FVector> GetCorners(const FPoly& Poly)
 {
@@ -56,7 +56,7 @@ static void DropStraightCorners(TArray<FVector>& Corners, const FVector& Normal)
     }
 }
 
-// ---- Joining -----------------------------------------------------------------------------------------------
+// ---- Merging faces -----------------------------------------------------------------------------------------
 
 // Whether two polygons have the same flags and texture, and the texture continues from one to the other
 static UBOOL LookAlike(const FPoly& A, const FPoly& B)
@@ -156,7 +156,7 @@ void MergeFaces(TArray<FPoly>& Polys)
     unguard;
 }
 
-// ---- Parting -----------------------------------------------------------------------------------------------
+// ---- Splitting faces ---------------------------------------------------------------------------------------
 
 static void AddPoly(TArray<FPoly>& Polys, const FPoly& Template, const TArray<FVector>& Corners)
 {

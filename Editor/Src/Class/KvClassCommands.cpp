@@ -21,7 +21,7 @@ static UClass* GetClass(const TCHAR* Parms, const TCHAR* Key = TEXT("CLASS="))
     return Class;
 }
 
-// ---- Commands ----------------------------------------------------------------------------------------------
+// ---- Choosing, loading and creating classes ----------------------------------------------------------------
 
 static void SetCurrentClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
@@ -85,7 +85,7 @@ static constexpr FEditorCommand Commands[] = {
     {TEXT("HOOK CLASSPROPERTIES"), ShowClassProperties, 0, nullptr},
 };
 
-// ---- Texts -------------------------------------------------------------------------------------------------
+// ---- Source texts ------------------------------------------------------------------------------------------
 
 static FString HasText(UEditorEngine& Editor, const TCHAR* Parms)
 {

@@ -6,7 +6,7 @@
 #include "KvCompiler.h"
 #include "KvScripts.h"
 
-// ---- Texts -------------------------------------------------------------------------------------------------
+// ---- Source text with default values -----------------------------------------------------------------------
 
 static UBOOL IsInPackage(const UProperty* Property)
 {
@@ -41,7 +41,7 @@ static FString GetSource(UClass* Class)
     return AddDefaults(WithLineEnds(Class->ScriptText->Text), DescribeDefaults(Class));
 }
 
-// ---- Changes -----------------------------------------------------------------------------------------------
+// ---- Detecting changed classes -----------------------------------------------------------------------------
 
 static DWORD GetChecksum(UClass* Class)
 {
@@ -62,7 +62,7 @@ UBOOL FScripts::DiffersFromFile(UClass* Class) const
            (!Checksum || *Checksum != GetChecksum(Class));
 }
 
-// ---- The command -------------------------------------------------------------------------------------------
+// ---- Export command ----------------------------------------------------------------------------------------
 
 static void Export(UClass* Class)
 {

@@ -8,7 +8,7 @@
 #include "KvScriptPackages.h"
 #include "KvScripts.h"
 
-// ---- What to compile ---------------------------------------------------------------------------------------
+// ---- Packages to compile -----------------------------------------------------------------------------------
 
 // Whether the class's source text has changed since it was compiled. A class's dependency on itself stores
 // the checksum of the compiled text.
@@ -70,7 +70,7 @@ static FOutcome CompileWithoutObjects(UEditorEngine& Editor, const TArray<UPacka
     return Outcome;
 }
 
-// ---- Results -----------------------------------------------------------------------------------------------
+// ---- Result messages ---------------------------------------------------------------------------------------
 
 static FString Describe(const FCompilerMessage& Message)
 {
@@ -104,7 +104,7 @@ static FString DescribeSuccess(const FOutcome& Outcome, const TArray<UPackage*>&
                             : FString::Printf(TEXT("The log has %i warnings."), Warnings));
 }
 
-// ---- The command -------------------------------------------------------------------------------------------
+// ---- Compile command ---------------------------------------------------------------------------------------
 
 // Marks packages as unsaved. Unless Keep is called, the destructor removes the mark from packages that were
 // unchanged before.

@@ -9,7 +9,7 @@
 #include "KvEditorCommand.h"
 #include "KvMapPolygon.h"
 
-// ---- Packages ----------------------------------------------------------------------------------------------
+// ---- Package files -----------------------------------------------------------------------------------------
 
 // Name of the brush actor in its package file. The file contains the whole actor, not only its polygons, to
 // keep its location, rotation and scale.
@@ -60,7 +60,7 @@ static void LoadBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
     Step.Keep();
 }
 
-// ---- Texts -------------------------------------------------------------------------------------------------
+// ---- Text files --------------------------------------------------------------------------------------------
 
 static TArray<FPoly> ReadPolygons(const FString& Text)
 {

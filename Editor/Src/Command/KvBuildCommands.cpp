@@ -31,7 +31,7 @@ static void RebuildTree(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
         Editor.NoteBrushChange();
 }
 
-// ---- Light -------------------------------------------------------------------------------------------------
+// ---- Lighting ----------------------------------------------------------------------------------------------
 
 // Lights the level. With MISSING=1, lights only the surfaces that have no light map yet.
 static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
@@ -57,7 +57,7 @@ static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
         });
 }
 
-// ---- Paths -------------------------------------------------------------------------------------------------
+// ---- Navigation paths --------------------------------------------------------------------------------------
 
 // Records for undo the actors that path building changes. The path builder itself records only the actor
 // list.
@@ -94,7 +94,7 @@ static constexpr FEditorCommand Commands[] = {
     {TEXT("PATHS BUILD"), BuildPaths, SlowLevelCommand, TEXT("Build Paths")},
 };
 
-// ---- Answers -----------------------------------------------------------------------------------------------
+// ---- Level statistics --------------------------------------------------------------------------------------
 
 static FString Describe(INT Number)
 {

@@ -39,7 +39,7 @@ static void SelectOfClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
                       { Actor->bSelected = Actor->GetClass() == Class || Class == AActor::StaticClass(); });
 }
 
-// ---- Brushes -----------------------------------------------------------------------------------------------
+// ---- Selecting brushes by kind -----------------------------------------------------------------------------
 
 enum EBrushKind
 {
@@ -78,7 +78,7 @@ static void SelectBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
                       });
 }
 
-// ---- Hiding ------------------------------------------------------------------------------------------------
+// ---- Hiding and showing actors -----------------------------------------------------------------------------
 
 static void Hide(ULevel* Level, UBOOL bSelected)
 {

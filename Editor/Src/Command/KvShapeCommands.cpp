@@ -5,7 +5,7 @@
 #include "../Level/KvLevelActors.h"
 #include "../View/KvViewMouse.h"
 
-// ---- Helpers -----------------------------------------------------------------------------------------------
+// ---- Selected actors and brushes ---------------------------------------------------------------------------
 
 template<class T>
 static void ChangeSelected(UEditorEngine& Editor, const T& Change)
@@ -30,7 +30,7 @@ static TArray<ABrush*> GetSelectedBrushes(ULevel* Level)
     return Brushes;
 }
 
-// ---- ACTOR RESET -------------------------------------------------------------------------------------------
+// ---- Resetting actors --------------------------------------------------------------------------------------
 
 // Moves a brush's pivot, the point of the brush that lies at its Location, back to the origin of the brush's
 // own space. The polygons stay in place.
@@ -86,7 +86,7 @@ static void ResetActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
         Editor.Mouse->ResetPivot();
 }
 
-// ---- ACTOR MIRROR ------------------------------------------------------------------------------------------
+// ---- Mirroring actors --------------------------------------------------------------------------------------
 
 // Mirrors the shear of a scale: changes its sign if the shear involves the mirrored axis.
 static void MirrorSheer(FScale& Scale, INT Axis)
@@ -158,7 +158,7 @@ static void MirrorActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
     ChangeSelected(Editor, Mirror);
 }
 
-// ---- ACTOR APPLYTRANSFORM ----------------------------------------------------------------------------------
+// ---- Applying transformations to polygons ------------------------------------------------------------------
 
 // Returns the rotation that turns an object from one orientation to another
 static FRotator GetTurn(const FRotator& From, const FRotator& To)
@@ -208,7 +208,7 @@ static void ApplyTransform(UEditorEngine& Editor, const TCHAR* Parms, FOutputDev
     ChangeSelected(Editor, Apply);
 }
 
-// ---- Movers ------------------------------------------------------------------------------------------------
+// ---- Mover key positions -----------------------------------------------------------------------------------
 
 static void ShowKey(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
@@ -225,7 +225,7 @@ static void ShowKey(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar
         }
 }
 
-// ---- MAP BRUSH, MAP SETBRUSH -------------------------------------------------------------------------------
+// ---- Brush shapes and flags --------------------------------------------------------------------------------
 
 static void GetBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {

@@ -29,7 +29,7 @@ static void SelectReverse(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
     Select(Editor.EditLevel, [](const FBspSurf& Surf) { return !IsSelected(Surf); });
 }
 
-// ---- Matching ones -----------------------------------------------------------------------------------------
+// ---- Matching surfaces -------------------------------------------------------------------------------------
 
 // Extends the selection to all surfaces that have something in common with a selected one, such as the
 // texture or the brush. GetKeys returns the values to compare; a surface may have several or none.
@@ -90,7 +90,7 @@ static void SelectTextures(UEditorEngine& Editor, const TCHAR* Parms, FOutputDev
                    [](const FBspSurf& Surf) { return std::vector<UTexture*>{Surf.Texture}; });
 }
 
-// ---- Neighbours --------------------------------------------------------------------------------------------
+// ---- Adjacent surfaces -------------------------------------------------------------------------------------
 
 static UBOOL IsUpright(const FVector& Normal)
 {
@@ -150,7 +150,7 @@ static void SelectSlants(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
                    { return !IsUpright(Normal) && !IsLevel(Normal); });
 }
 
-// ---- A set to come back to ---------------------------------------------------------------------------------
+// ---- Stored selection --------------------------------------------------------------------------------------
 
 static void Remember(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {

@@ -8,7 +8,7 @@
 #include "KvPlatform.h"
 #include "KvProcess.h"
 
-// ---- Files -------------------------------------------------------------------------------------------------
+// ---- File names, search and deletion -----------------------------------------------------------------------
 
 static constexpr const TCHAR* CopyFolder = TEXT("Autosave");
 
@@ -82,7 +82,7 @@ void FAutoCopy::Delete()
     State = 0;
 }
 
-// ---- Writing -----------------------------------------------------------------------------------------------
+// ---- Writing copies ----------------------------------------------------------------------------------------
 
 UBOOL FAutoCopy::Try(const std::function<void()>& Write)
 {
@@ -191,7 +191,7 @@ void FAutoCopy::NoteMapFile()
     Save();
 }
 
-// ---- Damaged files -----------------------------------------------------------------------------------------
+// ---- Crash protection while reading files ------------------------------------------------------------------
 
 static FString ToDisplayPath(const FString& File)
 {

@@ -5,7 +5,7 @@
 #include "Level/KvDestroyActors.h"
 #include "Path/KvPathBuilder.h"
 
-// ---- Which ones --------------------------------------------------------------------------------------------
+// ---- Placed and selected actors ----------------------------------------------------------------------------
 
 UBOOL IsPlacedActor(ULevel* Level, const AActor* Actor)
 {
@@ -38,7 +38,7 @@ TArray<AActor*> GetActorsToChange(ULevel* Level)
     return Actors;
 }
 
-// ---- Changing them -----------------------------------------------------------------------------------------
+// ---- Actor changes and rebuild requests --------------------------------------------------------------------
 
 // Returns what has to be rebuilt when this actor changes. Zone infos need new geometry, as they apply to the
 // zone in which they are placed. The level info doesn't: it applies to all zones without an info, wherever it
@@ -178,7 +178,7 @@ TArray<FPoly> GetTexturedPolys(const UEditorEngine& Editor, ABrush* Brush, const
     return Result;
 }
 
-// ---- Coming and going --------------------------------------------------------------------------------------
+// ---- Adding and deleting actors ----------------------------------------------------------------------------
 
 ABrush* AddBrushLike(ULevel* Level, UClass* Class, ABrush* Other, ABrush* Template)
 {

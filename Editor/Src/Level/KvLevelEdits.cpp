@@ -1,6 +1,6 @@
 #include "KvLevelEdits.h"
 
-// ---- Searching ---------------------------------------------------------------------------------------------
+// ---- Finding actors ----------------------------------------------------------------------------------------
 
 static UBOOL BeginsWith(const TCHAR* Text, const FString& Start)
 {
@@ -19,7 +19,7 @@ TArray<AActor*> FindActors(ULevel* Level, const FString& Name, const FString& Ev
     unguard;
 }
 
-// ---- Lights ------------------------------------------------------------------------------------------------
+// ---- Scaling light brightness ------------------------------------------------------------------------------
 
 void ScaleLights(UEditorEngine& Editor, INT Amount, UBOOL bPercent)
 {
@@ -37,7 +37,7 @@ void ScaleLights(UEditorEngine& Editor, INT Amount, UBOOL bPercent)
     unguard;
 }
 
-// ---- Textures ----------------------------------------------------------------------------------------------
+// ---- Replacing textures ------------------------------------------------------------------------------------
 
 template<class T>
 static void ReplaceTexture(TTransArray<T>& Faces, UTexture* Old, UTexture* New)

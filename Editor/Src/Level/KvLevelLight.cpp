@@ -6,7 +6,7 @@
 #include "KvChecksum.h"
 #include "KvLevelActors.h"
 
-// ---- What light follows from -------------------------------------------------------------------------------
+// ---- Actors that affect light ------------------------------------------------------------------------------
 
 // Adds the brush's polygons to a checksum. Of the polygons' flags, includes only those that tell whether the
 // brush is solid.
@@ -142,7 +142,7 @@ static FLightChange FindChange(const TArray<FLightCause>& Before, const TArray<F
     return Change;
 }
 
-// ---- Light -------------------------------------------------------------------------------------------------
+// ---- Updating and building light maps ----------------------------------------------------------------------
 
 FLevelLight::FLevelLight(const UEditorEngine& InEditor)
     : Editor(InEditor)
@@ -237,7 +237,7 @@ void FLevelLight::Build(const std::function<UBOOL(const AActor*)>& IsWanted)
     DropOldLight();
 }
 
-// ---- Default values ----------------------------------------------------------------------------------------
+// ---- Relighting after default value changes ----------------------------------------------------------------
 
 // Returns a checksum of all values of lights and movers that affect light.
 static DWORD SumLights(const ULevel* Level)

@@ -62,7 +62,7 @@ FString GetCopyFile(const UEditorEngine& Editor, const TCHAR* Folder, const FStr
     return Path * (Name + Suffix + TEXT(".") + Editor.MapExtension);
 }
 
-// ---- A level through a file --------------------------------------------------------------------------------
+// ---- Temporarily unloading the level -----------------------------------------------------------------------
 
 // A selection stored by names, to restore it after its objects were destroyed and reloaded
 struct FSelectionNames

@@ -16,7 +16,7 @@ void UEditorEngine::NotifyDestroy(void* Src)
         LevelPropertiesWindow = nullptr;
 }
 
-// ---- Edits -------------------------------------------------------------------------------------------------
+// ---- Property changes --------------------------------------------------------------------------------------
 
 template<class T>
 static void ForEachEditedActor(const UEditorEngine& Editor, void* Window, const T& Visit)
@@ -92,7 +92,7 @@ void UEditorEngine::NotifyPostChange(void* Src)
     unguard;
 }
 
-// ---- Choosing objects --------------------------------------------------------------------------------------
+// ---- Choosing objects for properties -----------------------------------------------------------------------
 
 // Handles two buttons of the property window. They belong to each property that refers to an object, such as
 // a texture. The first button opens a browser, where the user can choose an object. The second one assigns

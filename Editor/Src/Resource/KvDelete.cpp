@@ -4,7 +4,7 @@
 #include "KvResources.h"
 #include "KvUsers.h"
 
-// ---- In words ----------------------------------------------------------------------------------------------
+// ---- Descriptions of referencing objects -------------------------------------------------------------------
 
 static const ABrush* FindBrush(ULevel* Level, const UObject* Shape)
 {
@@ -42,7 +42,7 @@ static FString Describe(ULevel* Level, const TArray<UObject*>& Users)
     return Names.Num() > MaxNames ? Result + TEXT(" and others") : Result;
 }
 
-// ---- Deleting ----------------------------------------------------------------------------------------------
+// ---- Deleting objects --------------------------------------------------------------------------------------
 
 static void Delete(UEditorEngine& Editor, UObject* Object)
 {

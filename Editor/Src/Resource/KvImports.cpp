@@ -6,7 +6,7 @@
 #include "Texture/KvTexture.h"
 #include "World/KvPoly.h"
 
-// ---- Packages ----------------------------------------------------------------------------------------------
+// ---- Importing into packages -------------------------------------------------------------------------------
 
 static constexpr DWORD NewFlags = RF_Public | RF_KeepUnref;
 
@@ -122,7 +122,7 @@ static void ImportSong(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
     Import<UMusic>(Editor, Parms);
 }
 
-// ---- Files -------------------------------------------------------------------------------------------------
+// ---- Exporting to files ------------------------------------------------------------------------------------
 
 static void Export(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {

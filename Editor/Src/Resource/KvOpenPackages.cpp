@@ -12,7 +12,7 @@ UPackage* GetTopPackage(const UObject* Object)
     return Cast<UPackage>(const_cast<UObject*>(Object));
 }
 
-// ---- Files -------------------------------------------------------------------------------------------------
+// ---- Package files -----------------------------------------------------------------------------------------
 
 static UBOOL HoldsLevel(ULinkerLoad* Reader)
 {
@@ -97,7 +97,7 @@ UBOOL FOpenPackages::IsFoundByName(const UPackage* Package) const
     return IsSameFile(GetFile(Package), FindFile(Package->GetName()));
 }
 
-// ---- Names -------------------------------------------------------------------------------------------------
+// ---- Package names and lookup ------------------------------------------------------------------------------
 
 // Throws a message if a package, group or object can't have this name. A name must not be empty or too long.
 // It also must not contain characters that separate the elements of lists or paths.
@@ -190,7 +190,7 @@ UPackage* FOpenPackages::FindOrMakeGroup(UPackage* Package, const FString& Name)
     return UObject::CreatePackage(Package, *Name);
 }
 
-// ---- Opening -----------------------------------------------------------------------------------------------
+// ---- Loading and garbage collection ------------------------------------------------------------------------
 
 void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
 {

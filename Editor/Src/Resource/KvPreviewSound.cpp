@@ -4,7 +4,7 @@
 #include "KvResources.h"
 #include "Sound/KvAudio.h"
 
-// ---- Who listens -------------------------------------------------------------------------------------------
+// ---- Audio device and listener -----------------------------------------------------------------------------
 
 // A viewport for the audio device, which plays sounds as heard from a viewport. It has no actor, so no sounds
 // of the level are heard.
@@ -60,7 +60,7 @@ void FPreviewSound::Tick()
     Editor.Audio->Update(&Frame);
 }
 
-// ---- Playing -----------------------------------------------------------------------------------------------
+// ---- Playing sounds and songs ------------------------------------------------------------------------------
 
 static constexpr INT Slot = 2;
 

@@ -21,7 +21,7 @@ static TArray<const UObject*> GetFontPages()
     return Pages;
 }
 
-// ---- Lists -------------------------------------------------------------------------------------------------
+// ---- Listing resources -------------------------------------------------------------------------------------
 
 // Returns whether browsers list an object. They don't list the objects that a map contains. They also don't
 // list classes that exist only in native code, and classes without source text.
@@ -70,7 +70,7 @@ UBOOL IsSongFile(const FString& Name)
     return GetSongFiles().IndexOf(Name) != INDEX_NONE;
 }
 
-// ---- Finding -----------------------------------------------------------------------------------------------
+// ---- Finding resources by name -----------------------------------------------------------------------------
 
 static UBOOL EndsWith(const FString& Path, const FString& Name)
 {
@@ -96,7 +96,7 @@ TArray<UObject*> FindResources(const UEditorEngine& Editor, const UClass* Class,
     unguard;
 }
 
-// ---- Meshes ------------------------------------------------------------------------------------------------
+// ---- Mesh animation sequences ------------------------------------------------------------------------------
 
 const TArray<FMeshAnimSeq>& GetSequences(const UMesh* Mesh)
 {

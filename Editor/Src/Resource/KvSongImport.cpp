@@ -7,7 +7,7 @@
 #include "KvOggWriter.h"
 #include "Engine.h"
 
-// ---- Other formats -----------------------------------------------------------------------------------------
+// ---- Conversion to Ogg Vorbis ------------------------------------------------------------------------------
 
 // Decodes a song to stereo samples. Constructors throw a message if the file can't be read.
 class FSongReader
@@ -112,7 +112,7 @@ static TArray<BYTE> Encode(FSongReader& Reader, FFeedbackContext& Warn)
     return File;
 }
 
-// ---- The factory -------------------------------------------------------------------------------------------
+// ---- Music factory -----------------------------------------------------------------------------------------
 
 class KV_EXPORT KV_RECORD UMusicFactory : public UFactory
 {

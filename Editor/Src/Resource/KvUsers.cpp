@@ -24,7 +24,7 @@ public:
                 Users.AddUnique(Context);
         }
         else if (Object->GetIndex() != INDEX_NONE && !std::exchange(Seen(Object->GetIndex()), 1))
-            Enter(Object); // default objects are skipped: their class reports their references
+            Enter(Object); // objects without index are class defaults, which their class serializes
         return *this;
     }
 

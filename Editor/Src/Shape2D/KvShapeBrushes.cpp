@@ -94,7 +94,7 @@ FString FShapeDrawing::MakeSheet() const
                      });
 }
 
-// ---- Pushed along Z ----------------------------------------------------------------------------------------
+// ---- Extrusions, pyramids and bevels -----------------------------------------------------------------------
 
 FString FShapeDrawing::MakeExtrusion(INT Depth) const
 {
@@ -151,7 +151,7 @@ FString FShapeDrawing::MakeBevel(INT Depth, INT CapHeight) const
                      });
 }
 
-// ---- Turned about the origin's upright line ----------------------------------------------------------------
+// ---- Solids of revolution ----------------------------------------------------------------------------------
 
 // Finds out on which sides of the origin the shapes have corners. Checks only corners: curves may still
 // extend to the other side.

@@ -128,7 +128,7 @@ void FShapeDrawing::DragSelected(FLOAT X, FLOAT Y)
     unguard;
 }
 
-// ---- New and old shapes ------------------------------------------------------------------------------------
+// ---- Inserting and deleting shapes and sides ---------------------------------------------------------------
 
 void FShapeDrawing::New()
 {
@@ -210,7 +210,7 @@ void FShapeDrawing::Delete()
     unguard;
 }
 
-// ---- Turning, mirroring, scaling ---------------------------------------------------------------------------
+// ---- Rotating, mirroring and scaling -----------------------------------------------------------------------
 
 void FShapeDrawing::RotateShape(INT Degrees)
 {
@@ -263,7 +263,7 @@ void FShapeDrawing::ScaleShapes(FLOAT Factor)
     ComputeHandlePositions(1);
 }
 
-// ---- Kinds of sides ----------------------------------------------------------------------------------------
+// ---- Side types and curve detail ---------------------------------------------------------------------------
 
 void FShapeDrawing::ChangeSegmentTypes(INT Type)
 {

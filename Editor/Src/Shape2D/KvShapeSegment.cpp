@@ -39,7 +39,7 @@ void FShapeVertex::Drag(FLOAT MoveX, FLOAT MoveY)
     *this = Snap(FVector(DragX, DragY, Z));
 }
 
-// ---- Sides -------------------------------------------------------------------------------------------------
+// ---- Straight and curved sides -----------------------------------------------------------------------------
 
 FSegment::FSegment(const FShapeVertex& Start, const FShapeVertex& End)
 {

@@ -43,7 +43,7 @@ void FShape::Tesselate(const FVector& Origin)
     unguard;
 }
 
-// ---- The ring ----------------------------------------------------------------------------------------------
+// ---- Collecting outline points -----------------------------------------------------------------------------
 
 // Collects the points of the outline. Begins with the first side and goes backwards: after each side comes
 // the one that ends where this side starts.
@@ -87,7 +87,7 @@ void FShape::MakeRing()
         std::reverse(TessVertices.begin() + 1, TessVertices.end());
 }
 
-// ---- Which edges are near ----------------------------------------------------------------------------------
+// ---- Grid for finding nearby edges -------------------------------------------------------------------------
 
 void FShape::FEdgeGrid::Make(const std::vector<FTessVertex>& Vertices)
 {
@@ -230,7 +230,7 @@ UBOOL FShape::TestEdgeIntersection(INT i, INT j) const
                           });
 }
 
-// ---- The search for an apex --------------------------------------------------------------------------------
+// ---- Search for a triangle's third corner ------------------------------------------------------------------
 
 // The order in which vertices are added to the k-d tree. It is shuffled, because the vertices of an outline
 // are often sorted, which would turn the tree into a list.

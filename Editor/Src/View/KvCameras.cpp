@@ -77,7 +77,7 @@ void UEditorEngine::LookAtSelection()
     unguard;
 }
 
-// ---- Another level -----------------------------------------------------------------------------------------
+// ---- Initial camera positions ------------------------------------------------------------------------------
 
 static const AActor* FindStart(const ULevel* Level)
 {

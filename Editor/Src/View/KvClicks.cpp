@@ -3,7 +3,7 @@
 #include "KvDrag.h"
 #include "KvMarks.h"
 
-// ---- What is there -----------------------------------------------------------------------------------------
+// ---- Clicked object and location ---------------------------------------------------------------------------
 
 // Makes Pick, which finds what is under the mouse, ignore these actors while this object exists.
 class FHiddenActors
@@ -72,7 +72,7 @@ void FViewMouse::StoreClickLocation(const UViewport* Viewport, const FPicked& Pi
         FindWall(Editor.EditLevel, Viewport, X, Y, Point, Normal);
 }
 
-// ---- Choosing ----------------------------------------------------------------------------------------------
+// ---- Selection and context menus ---------------------------------------------------------------------------
 
 static UBOOL IsSelected(const ULevel* Level, const FPicked& Picked)
 {

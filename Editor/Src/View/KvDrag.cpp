@@ -1,6 +1,6 @@
 #include "KvDrag.h"
 
-// ---- The change --------------------------------------------------------------------------------------------
+// ---- Undo step of the drag ---------------------------------------------------------------------------------
 
 FDrag::FDrag(const FDragStart& InStart, const TCHAR* Change)
     : Start(InStart)
@@ -26,7 +26,7 @@ void FDrag::Finish()
         Editor.UndoTracker->EndChange();
 }
 
-// ---- Movements ---------------------------------------------------------------------------------------------
+// ---- Movement and grid snapping ----------------------------------------------------------------------------
 
 // Returns 1 for each world axis along which the dragged point may move, and 0 for the others
 static FVector GetFreeAxes(const FViewProjection& Projection, const FVector& Movement, UBOOL bShift)
@@ -97,7 +97,7 @@ FVector FDrag::GetSnappedMovement(const FVector& GrabbedPoint, FLOAT X, FLOAT Y,
     return GetSnap().SnapPoint(GrabbedPoint + Movement, Free, Moves) - GrabbedPoint;
 }
 
-// ---- Which one ---------------------------------------------------------------------------------------------
+// ---- Choosing the kind of drag -----------------------------------------------------------------------------
 
 // Whether the view shows any selected actor. If it doesn't, a drag moves the camera: otherwise the user would
 // move actors that he doesn't see.

@@ -69,7 +69,7 @@ void DrawGrid(const UEditorEngine& Editor, FSceneNode* Frame)
     }
 }
 
-// ---- Brushes -----------------------------------------------------------------------------------------------
+// ---- Brushes, corners and pivot ----------------------------------------------------------------------------
 
 static void DrawBrush(FSceneNode* Frame, AActor* Brush, const FVector& Color)
 {

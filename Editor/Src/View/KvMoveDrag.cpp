@@ -53,7 +53,7 @@ void FActorDrag::Complete()
             NoteActorChange(Editor, Item.Actor, Item.Inputs);
 }
 
-// ---- Moving ------------------------------------------------------------------------------------------------
+// ---- Moving actors -----------------------------------------------------------------------------------------
 
 class FMoveDrag : public FActorDrag
 {
@@ -87,7 +87,7 @@ std::unique_ptr<FDrag> MakeMoveDrag(const FDragStart& Start)
     return std::make_unique<FMoveDrag>(Start);
 }
 
-// ---- Turning -----------------------------------------------------------------------------------------------
+// ---- Rotating actors ---------------------------------------------------------------------------------------
 
 static constexpr DOUBLE AnglesPerRadian = 32768 / 3.14159265358979323846;
 

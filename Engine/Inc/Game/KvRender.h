@@ -8,7 +8,7 @@
 
 struct FSpanBuffer; // span buffers aren't implemented: all pointers to them are null
 
-// ---- Views -------------------------------------------------------------------------------------------------
+// ---- View modes and scene nodes ----------------------------------------------------------------------------
 
 // How a view draws the level: values of APlayerPawn::RendMap
 enum EViewMode : INT
@@ -98,7 +98,7 @@ struct ENGINE_API FSceneNode
     BYTE* Screen(INT ScreenX, INT ScreenY) const;
 };
 
-// ---- Devices -----------------------------------------------------------------------------------------------
+// ---- Render devices ----------------------------------------------------------------------------------------
 
 // To convert texture coordinates to texels of the locked mip level, divide U by FTextureInfo::UScale and V by
 // FTextureInfo::VScale.
@@ -229,7 +229,7 @@ protected:
 };
 static_assert(sizeof(URenderDevice) == 188);
 
-// ---- The renderer ------------------------------------------------------------------------------------------
+// ---- Renderer and render iterators -------------------------------------------------------------------------
 
 // The renderer: decides what is visible, and draws it with the viewport's render device.
 class ENGINE_API KV_RECORD URenderBase : public USubsystem

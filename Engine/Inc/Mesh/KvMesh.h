@@ -4,7 +4,7 @@
 #include "Mesh/KvAnimSeq.h"
 #include "World/KvPrimitive.h"
 
-// ---- Records -----------------------------------------------------------------------------------------------
+// ---- Vertices, triangles and materials ---------------------------------------------------------------------
 
 // A vertex of one animation frame, in mesh units. Packs X, Y and Z into signed fields of 11, 11 and 10 bits.
 struct FMeshPackedVert

@@ -4,7 +4,7 @@
 #include "KvEvent.h"
 #include "KvPalette.h"
 
-// ---- Levels ------------------------------------------------------------------------------------------------
+// ---- Mip levels and locked textures ------------------------------------------------------------------------
 
 // The part of a texture's mip level that render devices use.
 struct FMipmapBase

@@ -4,7 +4,7 @@
 #include "World/KvPoly.h"
 #include "World/KvPrimitive.h"
 
-// ---- Records -----------------------------------------------------------------------------------------------
+// ---- BSP nodes, surfaces, zones, light maps ----------------------------------------------------------------
 
 constexpr INT MAX_ZONES = 64;
 
@@ -140,7 +140,7 @@ struct ENGINE_API FShadowMask
     FShadowMask() {}
 };
 
-// ---- The model ---------------------------------------------------------------------------------------------
+// ---- Level and brush models --------------------------------------------------------------------------------
 
 // The geometry of a level or a brush. Polys has the polygons that the user edits. From these, the level
 // builder makes the BSP tree in Nodes, which collision and drawing use. The arrays from Nodes to Surfs record
@@ -241,7 +241,7 @@ ENGINE_API FLOAT GetLightShare(AActor* Light, const FVector& Point, const FVecto
 // Computes the intersection line of two planes. Returns 0 if they are parallel.
 ENGINE_API UBOOL FIntersectPlanes2(FVector& Point, FVector& Direction, const FPlane& A, const FPlane& B);
 
-// ---- Containers of old packages ----------------------------------------------------------------------------
+// ---- Geometry objects in old packages ----------------------------------------------------------------------
 
 class ENGINE_API KV_RECORD UBspNodes : public UObject
 {

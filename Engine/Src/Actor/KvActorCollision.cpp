@@ -44,7 +44,7 @@ FBox AActor::GetVisibilityBox() const
     return FBox(Location - Size, Location + Size);
 }
 
-// ---- The texture that a line meets -------------------------------------------------------------------------
+// ---- Texture traces ----------------------------------------------------------------------------------------
 
 // Returns whether a point on a surface lies inside a decal: on the same side of all its edges
 static UBOOL IsOnDecal(const FDecal& Decal, const FVector& Point, const FVector& Normal)

@@ -48,7 +48,7 @@ FLOAT AActor::LifeFraction() const
     return Fraction >= 1 ? 1 : Fraction >= 0 ? Fraction : 0;
 }
 
-// ---- Blocking ----------------------------------------------------------------------------------------------
+// ---- Blocking and movement ---------------------------------------------------------------------------------
 
 // Returns whether Other blocks this actor. A brush blocks actors that collide with the world, if the brush's
 // blocking flags say so. Two actors that aren't brushes block each other only if the blocking flags of both

@@ -7,7 +7,7 @@
 #include "World/KvCollisionHash.h"
 #include "World/KvModel.h"
 
-// ---- Life --------------------------------------------------------------------------------------------------
+// ---- Spawning, destruction, timers and saved games ---------------------------------------------------------
 
 KV_FUNCTION(AActor*, AActor, Spawn,
             (UClass * SpawnClass, AActor* SpawnOwner, FName SpawnTag, std::optional<FVector> SpawnLocation,
@@ -41,7 +41,7 @@ KV_FUNCTION(UBOOL, AActor, SaveGameExists, ())
     return GFileManager->FileSize(*File) > 0;
 }
 
-// ---- Searches ----------------------------------------------------------------------------------------------
+// ---- Actor iterators ---------------------------------------------------------------------------------------
 
 // Iterates over the level's actors of a class that fulfil a condition. The actor list can change in each
 // iteration.

@@ -49,7 +49,7 @@ void AActor::SetOwner(AActor* NewOwner)
     unguard;
 }
 
-// ---- Bases -------------------------------------------------------------------------------------------------
+// ---- Bases that carry actors -------------------------------------------------------------------------------
 
 UBOOL AActor::IsBasedOn(const AActor* Other) const
 {
@@ -91,7 +91,7 @@ void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
     unguard;
 }
 
-// ---- Touching ----------------------------------------------------------------------------------------------
+// ---- Touching actors ---------------------------------------------------------------------------------------
 
 // Tries to make room for Other in Touching, the list of actors that this actor touches. First ends all
 // touches with actors whose Physics is PHYS_None. If there are none, Other can replace a less important

@@ -53,7 +53,7 @@ void AActor::ProcessState(FLOAT DeltaSeconds)
               Frame->StateNode->GetFullName()));
 }
 
-// ---- Waiting -----------------------------------------------------------------------------------------------
+// ---- Latent functions: sleeping and waiting ----------------------------------------------------------------
 
 KV_FUNCTION(void, AActor, Sleep, (FLOAT Seconds))
 {

@@ -161,7 +161,7 @@ static void TickAnimation(AActor* Actor, FTick& Tick)
     }
 }
 
-// ---- Players -----------------------------------------------------------------------------------------------
+// ---- Player input and view ---------------------------------------------------------------------------------
 
 // Reads keys and axes, then lets script turn them into a move
 static void ReadInput(APlayerPawn* Pawn, FLOAT DeltaSeconds)
@@ -189,7 +189,7 @@ static void CopyTargetView(APlayerPawn* Pawn)
         Pawn->TargetWeaponViewOffset = Target->Weapon->WeaponViewOffset;
 }
 
-// ---- Timers ------------------------------------------------------------------------------------------------
+// ---- Timers and lifetime -----------------------------------------------------------------------------------
 
 // Advances the actor's timer. The timer fires at most once per tick; the remaining time counts for the next
 // interval.
@@ -217,7 +217,7 @@ static void TickLife(AActor* Actor, FTick& Tick)
     Actor->XLevel->DestroyActor(Actor);
 }
 
-// ---- What an actor does ------------------------------------------------------------------------------------
+// ---- Behaviour, state code and physics ---------------------------------------------------------------------
 
 // Extrapolates a pawn's movement, and lets it fall where there is no floor.
 static void PredictMove(APawn* Pawn, FTick& Tick)
@@ -301,7 +301,7 @@ static void TickByRole(AActor* Actor, FTick& Tick)
         Actor->performPhysics(Tick.Seconds);
 }
 
-// ---- What a pawn does --------------------------------------------------------------------------------------
+// ---- Pawn updates ------------------------------------------------------------------------------------------
 
 static void TickView(APawn* Pawn, FTick& Tick)
 {
@@ -369,7 +369,7 @@ static void TickPawn(AActor* Actor, FTick& Tick)
         Tick.Run(Pawn, ShowToOthers, WatchEnemy, TickPawnTimers);
 }
 
-// ---- Walking by animation ----------------------------------------------------------------------------------
+// ---- Root motion -------------------------------------------------------------------------------------------
 
 static void ApplyRootMotion(AActor* Actor, FTick& Tick)
 {
@@ -392,7 +392,7 @@ static void ApplyRootMotion(AActor* Actor, FTick& Tick)
         Mesh->AdjustRootMovement(Actor, Remaining);
 }
 
-// ---- The tick ----------------------------------------------------------------------------------------------
+// ---- Complete tick of an actor -----------------------------------------------------------------------------
 
 // Called before an actor's own tick: ticks its animation channels and its owner, on which the actor depends.
 static void TickDependencies(AActor* Actor, FTick& Tick)

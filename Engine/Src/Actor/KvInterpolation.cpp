@@ -26,7 +26,7 @@ static FCoords GetFrame(FVector Forward, FVector Up, const FVector& Point)
     return FCoords(Point, Forward, Side, Up);
 }
 
-// ---- Points ------------------------------------------------------------------------------------------------
+// ---- Interpolation points ----------------------------------------------------------------------------------
 
 // Returns the actor towards which the moving actor turns while it stops at this interpolation point: the one
 // with the tag LookTags[Position]. Returns null if there is none.

@@ -25,7 +25,7 @@ KV_FUNCTION(UBOOL, AActor, SetRotation, (FRotator NewRotation))
     return XLevel->MoveActor(this, FVector(0, 0, 0), NewRotation, Hit);
 }
 
-// ---- Relations and collision -------------------------------------------------------------------------------
+// ---- Owner, base and collision -----------------------------------------------------------------------------
 
 KV_FUNCTION(void, AActor, SetOwner, (AActor * NewOwner))
 {
@@ -56,7 +56,7 @@ KV_FUNCTION(UBOOL, AActor, SetCollisionSize,
     return 1;
 }
 
-// ---- Measures ----------------------------------------------------------------------------------------------
+// ---- Bounding boxes ----------------------------------------------------------------------------------------
 
 static UPrimitive* GetVisualPrimitive(AActor* Actor)
 {
@@ -79,7 +79,7 @@ KV_FUNCTION(FVector, AActor, GetRenderExtent, ())
     return Box.Max - Box.Min;
 }
 
-// ---- Lines -------------------------------------------------------------------------------------------------
+// ---- Line traces -------------------------------------------------------------------------------------------
 
 KV_FUNCTION(AActor*, AActor, Trace,
             (FVector & HitLocation, FVector& HitNormal, FVector TraceEnd, std::optional<FVector> TraceStart,

@@ -32,7 +32,7 @@ void AMover::PostLoad()
     unguard;
 }
 
-// ---- Editing -----------------------------------------------------------------------------------------------
+// ---- Key frame editing -------------------------------------------------------------------------------------
 
 // Called after the user has moved the mover in the editor. A mover moves between several positions, its key
 // frames, and the editor shows it at one of them. This function stores the new position in that key frame. If
@@ -75,7 +75,7 @@ void AMover::PostEditChange()
     unguard;
 }
 
-// ---- Lighting ----------------------------------------------------------------------------------------------
+// ---- Placement for light raytracing ------------------------------------------------------------------------
 
 void AMover::PlaceAtKey(INT Key)
 {
@@ -128,7 +128,7 @@ void AMover::PostRaytrace()
     unguard;
 }
 
-// ---- Moving ------------------------------------------------------------------------------------------------
+// ---- Movement between key frames ---------------------------------------------------------------------------
 
 static FLOAT GetFractionOr(FLOAT Part, FLOAT Default)
 {

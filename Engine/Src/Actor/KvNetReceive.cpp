@@ -56,7 +56,7 @@ void AActor::PreNetReceive()
     XLevel->RemoveFromHash(this);
 }
 
-// ---- Animation and places ----------------------------------------------------------------------------------
+// ---- Animation, location, inventory and base ---------------------------------------------------------------
 
 // Applies the animation that the server has sent as scaled integers in SimAnim. A negative end position
 // stands for a looping animation.
@@ -126,7 +126,7 @@ static void ChangeBase(AActor* Actor, AActor* NewBase)
     Actor->SetBase(NewBase, 1);
 }
 
-// ---- All actors --------------------------------------------------------------------------------------------
+// ---- Updates common to all actors --------------------------------------------------------------------------
 
 // Applies received values that affect other parts of the level, such as location, collision size and base.
 // The network code has written them directly into the actor. This function restores the old values, then sets
@@ -198,7 +198,7 @@ void AMover::PostNetReceive()
     unguard;
 }
 
-// ---- Players -----------------------------------------------------------------------------------------------
+// ---- Player views and pings --------------------------------------------------------------------------------
 
 void APlayerPawn::PostNetReceive()
 {

@@ -5,7 +5,7 @@
 #include "Engine.h"
 #include "KvCoreNet.h"
 
-// ---- Lists -------------------------------------------------------------------------------------------------
+// ---- Finding changed properties ----------------------------------------------------------------------------
 
 // Returns whether a replicated property has changed since it was last sent. An object that the other end
 // can't know yet counts as null. A text in which only the letter case differs counts as unchanged.
@@ -61,7 +61,7 @@ static UBOOL HasNativeList(const UClass* Class)
     return (Class->ClassFlags & CLASS_NativeReplication) != 0;
 }
 
-// ---- Actors ------------------------------------------------------------------------------------------------
+// ---- Actors and movers -------------------------------------------------------------------------------------
 
 INT* AActor::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)
 {
@@ -205,7 +205,7 @@ INT* APlayerPawn::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, 
     return Out;
 }
 
-// ---- Infos -------------------------------------------------------------------------------------------------
+// ---- Zone, level, player and game info ---------------------------------------------------------------------
 
 INT* AZoneInfo::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)
 {
@@ -265,7 +265,7 @@ INT* AGameReplicationInfo::GetOptimizedRepList(BYTE* Recent, void* Retirement, I
     return Out;
 }
 
-// ---- What pawns carry --------------------------------------------------------------------------------------
+// ---- Inventory items ---------------------------------------------------------------------------------------
 
 INT* AInventory::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)
 {
@@ -338,7 +338,7 @@ KV_ITEM_LIST(APickup, NumCopies)
 KV_ITEM_LIST(AAmmo, AmmoAmount)
 KV_ITEM_LIST(AWeapon, AmmoType, bLockedOn, bHideWeapon)
 
-// ---- How often, and how urgent -----------------------------------------------------------------------------
+// ---- Update frequency and priority -------------------------------------------------------------------------
 
 // Returns how often per second the server checks whether this actor must be sent to a viewer. An actor with
 // bNetTemp is sent only once, so the rate only decides how soon that happens. Such an actor gets a lower rate

@@ -4,7 +4,7 @@
 #include "KvNativeFunction.h"
 #include "Net/KvNetDriver.h"
 
-// ---- Colours: each channel wraps, and the alpha stays the first one's --------------------------------------
+// ---- Colour arithmetic -------------------------------------------------------------------------------------
 
 static FColor Scale(const FColor& Color, FLOAT Factor)
 {
@@ -19,7 +19,7 @@ KV_FORMULA(FColor, AActor, Add_ColorColor, (FColor A, FColor B),
 KV_FORMULA(FColor, AActor, Subtract_ColorColor, (FColor A, FColor B),
            FColor(BYTE(A.R - B.R), BYTE(A.G - B.G), BYTE(A.B - B.B), A.A))
 
-// ---- Platform ----------------------------------------------------------------------------------------------
+// ---- Operating system and renderer -------------------------------------------------------------------------
 
 KV_FUNCTION(UBOOL, AActor, IsOSVer2kOrXP, ())
 {
@@ -33,7 +33,7 @@ KV_FUNCTION(UBOOL, AActor, IsSoftwareRendering, ())
            Device == TEXT("SoftDrv.SoftwareRenderDevice");
 }
 
-// ---- Game --------------------------------------------------------------------------------------------------
+// ---- Network number and kill messages ----------------------------------------------------------------------
 
 KV_FUNCTION(FString, AGameInfo, GetNetworkNumber, ())
 {

@@ -48,7 +48,7 @@ DWORD UCanvas::GetTileFlags() const
     return bNoSmoothing ? Flags | PF_NoSmooth : Flags;
 }
 
-// ---- Pictures ----------------------------------------------------------------------------------------------
+// ---- Drawing pictures --------------------------------------------------------------------------------------
 
 // Clips a stretched picture on one axis to the range from 0 to End, and omits the texels of the part that was
 // cut off.
@@ -141,7 +141,7 @@ KV_FUNCTION(void, UCanvas, DrawTileClipped,
     LineHeight = Max(LineHeight, YL);
 }
 
-// ---- Actors and other views --------------------------------------------------------------------------------
+// ---- Drawing actors and level views ------------------------------------------------------------------------
 
 // Draws an actor on the canvas. Sets bHidden afterwards, so that the actor isn't drawn in the world as well.
 void UCanvas::RenderActor(AActor* InActor, UBOOL bWireFrame, UBOOL bClearZ)

@@ -35,7 +35,7 @@ static UBOOL IsLowerCase(TCHAR Character)
     return Character >= 'a' && Character <= 'z';
 }
 
-// ---- Lines -------------------------------------------------------------------------------------------------
+// ---- Line breaks and wrapped text --------------------------------------------------------------------------
 
 struct UCanvas::FLine
 {
@@ -126,7 +126,7 @@ void UCanvas::WrappedPrintText(UFont* InFont, UBOOL bCenter, const TCHAR* Text)
     WrappedPrint(STYLE_Normal, XL, YL, InFont, bCenter, Text, 0);
 }
 
-// ---- Characters --------------------------------------------------------------------------------------------
+// ---- Drawing characters ------------------------------------------------------------------------------------
 
 // Locks the textures of a font's pages while a text is drawn, at most five at a time. The first four pages
 // stay locked until the text is finished. Of all other pages, only the last one that was used stays locked.
@@ -265,7 +265,7 @@ void UCanvas::DrawCharacter(FTextureInfo& Page, const FFontCharacter& Character,
                                    FPlane(0, 0, 0, 0), PolyFlags);
 }
 
-// ---- Natives -----------------------------------------------------------------------------------------------
+// ---- Native functions --------------------------------------------------------------------------------------
 
 KV_FUNCTION(void, UCanvas, StrLen, (FFrame & Stack, const FString& Text, FLOAT& XL, FLOAT& YL))
 {

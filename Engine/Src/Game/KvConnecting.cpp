@@ -8,7 +8,7 @@
 #include "Net/KvNetDriver.h"
 #include "Net/KvPendingLevel.h"
 
-// ---- On the way to a server --------------------------------------------------------------------------------
+// ---- Connecting to a server --------------------------------------------------------------------------------
 
 static void LogFailure(const UPendingLevel& Pending)
 {
@@ -138,7 +138,7 @@ void UGameEngine::UpdateConnectingMessage()
             60.f);
 }
 
-// ---- For a server ------------------------------------------------------------------------------------------
+// ---- Server packages and login challenge -------------------------------------------------------------------
 
 void UGameEngine::BuildServerMasterMap(UNetDriver* NetDriver, ULevel* InLevel)
 {
@@ -177,7 +177,7 @@ INT UGameEngine::ChallengeResponse(INT Challenge)
     return Value;
 }
 
-// ---- Speed -------------------------------------------------------------------------------------------------
+// ---- Tick rate limits --------------------------------------------------------------------------------------
 
 static FLOAT GetServerTickRate(const UNetDriver* Driver)
 {

@@ -45,7 +45,7 @@ void UConsole::Serialize(const TCHAR* Data, EName Event)
     unguard;
 }
 
-// ---- The view ----------------------------------------------------------------------------------------------
+// ---- View size and border ----------------------------------------------------------------------------------
 
 // The scene node for the whole viewport. The console can leave a border around the picture of the world
 // (ViewBorder). PreRender then makes the scene node smaller, after saving it here. PostRender restores it.
@@ -91,7 +91,7 @@ void UConsole::PostRender(FSceneNode* Frame)
     unguard;
 }
 
-// ---- Natives -----------------------------------------------------------------------------------------------
+// ---- Native functions --------------------------------------------------------------------------------------
 
 KV_FUNCTION(void, UConsole, SaveTimeDemo, (FFrame & Stack, const FString& S))
 {

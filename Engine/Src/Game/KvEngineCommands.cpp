@@ -22,7 +22,7 @@ void UEngine::Flush(UBOOL AllowPrecache)
     unguard;
 }
 
-// ---- Commands ----------------------------------------------------------------------------------------------
+// ---- Console commands --------------------------------------------------------------------------------------
 
 static void CrackURL(const TCHAR* Cmd, FOutputDevice& Ar)
 {

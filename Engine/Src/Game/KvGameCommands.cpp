@@ -3,7 +3,7 @@
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
 
-// ---- Travel ------------------------------------------------------------------------------------------------
+// ---- Travel, connections and exit --------------------------------------------------------------------------
 
 // Travels to a URL. While script is running, postpones this to the next tick, because the script still uses
 // the level.
@@ -88,7 +88,7 @@ UBOOL UGameEngine::ExecCancel(const TCHAR* Cmd, FOutputDevice& Ar)
     return 1;
 }
 
-// ---- Saved games -------------------------------------------------------------------------------------------
+// ---- Saved games and object cleanup ------------------------------------------------------------------------
 
 // Postpones commands that free actors until no script is running, because script may still refer to them.
 UBOOL UGameEngine::DeferWhileScriptRuns(const TCHAR* Command, const TCHAR* Parms)
@@ -131,7 +131,7 @@ UBOOL UGameEngine::ExecCleanObjects(const TCHAR* Cmd, FOutputDevice& Ar)
     return 1;
 }
 
-// ---- A server's, and what the frame loop knows -------------------------------------------------------------
+// ---- Server commands, tick rates, command table ------------------------------------------------------------
 
 UBOOL UGameEngine::ExecServerTravel(const TCHAR* Cmd, FOutputDevice& Ar)
 {

@@ -122,7 +122,7 @@ void UGameEngine::DrawFrame(UViewport* Viewport, const FVector& Location, const 
     Render->PostRenderFrame(Frame);
 }
 
-// ---- Progress ----------------------------------------------------------------------------------------------
+// ---- Progress messages -------------------------------------------------------------------------------------
 
 void UGameEngine::SetProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds)
 {

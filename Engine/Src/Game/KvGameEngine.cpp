@@ -34,7 +34,7 @@ void UGameEngine::Serialize(FArchive& Ar)
     unguardf((TEXT("(%s)"), GetFullName()));
 }
 
-// ---- Start -------------------------------------------------------------------------------------------------
+// ---- Start-up ----------------------------------------------------------------------------------------------
 
 // Creates a part of the engine, such as the renderer, as an object of the class that the settings name.
 template<class T>
@@ -141,7 +141,7 @@ void UGameEngine::OpenFirstViewport(const FURL& URL)
         GLevel->DetailChange(Viewport->RenDev->HighDetailActors);
 }
 
-// ---- Visits ------------------------------------------------------------------------------------------------
+// ---- Leaving a server after an error -----------------------------------------------------------------------
 
 // Returns to the entry level if an error has ended the visit to a server.
 static void LeaveFailedServer(UGameEngine* Game)
@@ -150,7 +150,7 @@ static void LeaveFailedServer(UGameEngine* Game)
         Game->SetClientTravel(Game->Client->Viewports(0), TEXT("?failed"), 0, TRAVEL_Absolute);
 }
 
-// ---- A frame -----------------------------------------------------------------------------------------------
+// ---- Frame loop --------------------------------------------------------------------------------------------
 
 UViewport* UGameEngine::GetFirstViewport() const
 {
@@ -334,7 +334,7 @@ UBOOL UGameEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction A
     unguard;
 }
 
-// ---- Replay ------------------------------------------------------------------------------------------------
+// ---- Input replay ------------------------------------------------------------------------------------------
 
 // Handles keys pressed by the user during a replay
 void UGameEngine::ControlReplay(EInputKey Key)
@@ -368,7 +368,7 @@ void UGameEngine::ReplayInput()
     unguard;
 }
 
-// ---- End ---------------------------------------------------------------------------------------------------
+// ---- Shutdown ----------------------------------------------------------------------------------------------
 
 void UGameEngine::Exit()
 {

@@ -21,7 +21,7 @@ UInput::UInput() : Viewport(nullptr), Action(IST_None), Delta(0), KeyDownTable{}
     InputKeys = FindKeys();
 }
 
-// ---- Settings ----------------------------------------------------------------------------------------------
+// ---- Settings for keys and aliases -------------------------------------------------------------------------
 
 // Creates a config property for the command of each key, and one for the aliases, which are short names for
 // several commands. Must run after script is loaded, because script declares the names of the keys.
@@ -63,7 +63,7 @@ void UInput::Serialize(FArchive& Ar)
     unguard;
 }
 
-// ---- Events ------------------------------------------------------------------------------------------------
+// ---- Input events ------------------------------------------------------------------------------------------
 
 void UInput::Init(UViewport* InViewport)
 {
@@ -195,7 +195,7 @@ void UInput::ResetInput()
     unguard;
 }
 
-// ---- Names -------------------------------------------------------------------------------------------------
+// ---- Names of keys, buttons and axes -----------------------------------------------------------------------
 
 const TCHAR* UInput::GetKeyName(EInputKey Key) const
 {
@@ -241,7 +241,7 @@ FLOAT* UInput::FindAxisName(AActor* Actor, const TCHAR* AxisName) const
     return FindInputVariable<UFloatProperty, FLOAT>(Actor, AxisName);
 }
 
-// ---- Commands ----------------------------------------------------------------------------------------------
+// ---- Input commands ----------------------------------------------------------------------------------------
 
 void UInput::ExecInputCommands(const TCHAR* Cmd, FOutputDevice& Ar)
 {

@@ -40,7 +40,7 @@ static FString GetGameOption(const FURL& URL)
     return Name;
 }
 
-// ---- Leaving -----------------------------------------------------------------------------------------------
+// ---- Verifying the map, leaving the level ------------------------------------------------------------------
 
 // Darkens the last picture of the old level.
 void UGameEngine::FadeOut(UViewport* Viewport)
@@ -211,7 +211,7 @@ void UGameEngine::ShowLoadingScreen(const FURL& URL, UPackage* MapPackage)
     Viewport->Unlock(1);
 }
 
-// ---- Arriving ----------------------------------------------------------------------------------------------
+// ---- Loading and starting the new level --------------------------------------------------------------------
 
 // Checks that script classes match the native ones: otherwise script and native code would expect members at
 // different offsets.
@@ -443,7 +443,7 @@ void UGameEngine::ReadLevel(const FURL& URL, UPendingLevel* Pending, UPackage* M
     unguard;
 }
 
-// ---- The whole way -----------------------------------------------------------------------------------------
+// ---- Complete map change -----------------------------------------------------------------------------------
 
 ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
                              const TMap<FString, FString>* TravelInfo, FString& Error)

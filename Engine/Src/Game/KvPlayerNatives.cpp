@@ -12,7 +12,7 @@ static UGameEngine* GetGameEngine(const AActor* Actor)
     return CastChecked<UGameEngine>(Actor->XLevel->Engine);
 }
 
-// ---- Address -----------------------------------------------------------------------------------------------
+// ---- URL, entry level and skin packages --------------------------------------------------------------------
 
 KV_FUNCTION(void, APlayerPawn, UpdateURL,
             (FFrame & Stack, const FString& NewOption, const FString& NewValue, UBOOL bSaveDefault))
@@ -59,7 +59,7 @@ KV_FUNCTION(UBOOL, APawn, CheckValidSkinPackage, (const FString& SkinPackage, co
     return 0;
 }
 
-// ---- Keys and mouse ----------------------------------------------------------------------------------------
+// ---- Key bindings and screen positions ---------------------------------------------------------------------
 
 KV_FUNCTION(void, APlayerPawn, ResetKeyboard, (FFrame & Stack))
 {

@@ -36,7 +36,7 @@ UBOOL URenderDevice::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
     return 0;
 }
 
-// ---- Lines -------------------------------------------------------------------------------------------------
+// ---- Line drawing and clipping -----------------------------------------------------------------------------
 
 void URenderDevice::Draw3DLine(FSceneNode* Frame, FPlane Color, DWORD LineFlags, FVector P1, FVector P2)
 {

@@ -65,7 +65,7 @@ KV_FUNCTION(void, AActor, Error, (FFrame & Stack, const FString& S))
     XLevel->DestroyActor(this);
 }
 
-// ---- Travel and addresses ----------------------------------------------------------------------------------
+// ---- Travel and URLs ---------------------------------------------------------------------------------------
 
 // Sends the player to another URL. Does nothing while a demo is played, as the viewer doesn't follow the
 // recorded player to the next map.

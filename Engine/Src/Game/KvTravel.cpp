@@ -9,7 +9,7 @@
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
 
-// ---- Travel data -------------------------------------------------------------------------------------------
+// ---- Travel data and level changes -------------------------------------------------------------------------
 
 // Replaces line breaks by blanks, because travel data stores each value on one line.
 static FString AsLine(FString Value)
@@ -154,7 +154,7 @@ void UGameEngine::SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL b
     unguard;
 }
 
-// ---- Addresses ---------------------------------------------------------------------------------------------
+// ---- Opening URLs ------------------------------------------------------------------------------------------
 
 // Removes the pawns of players from the entry level. A pawn remains there when its player joins a server.
 static void RemovePlayers(ULevel* Level)

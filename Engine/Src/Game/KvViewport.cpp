@@ -2,7 +2,7 @@
 
 #include "Engine.h"
 
-// ---- Life --------------------------------------------------------------------------------------------------
+// ---- Construction, destruction and serialisation -----------------------------------------------------------
 
 // Creates a part of the viewport, such as its canvas, as an object of the class that the settings name.
 template<class T>
@@ -93,7 +93,7 @@ UBOOL UViewport::SetDrag(UBOOL NewDrag)
     unguard;
 }
 
-// ---- How the actor looks at the world ----------------------------------------------------------------------
+// ---- View modes and colour depth ---------------------------------------------------------------------------
 
 UBOOL UViewport::IsOrtho() const
 {
@@ -119,7 +119,7 @@ BYTE UViewport::ByteID() const
     return BYTE(DepthCode | (Caps & 7) << 2);
 }
 
-// ---- Frames ------------------------------------------------------------------------------------------------
+// ---- Start and end of a frame ------------------------------------------------------------------------------
 
 UBOOL UViewport::Lock(FPlane FlashScale, FPlane FlashFog, FPlane ScreenClear, DWORD RenderLockFlags,
                       BYTE* HitData, INT* HitSize)
@@ -148,7 +148,7 @@ void UViewport::Unlock(UBOOL Blit)
     unguard;
 }
 
-// ---- Clicks ------------------------------------------------------------------------------------------------
+// ---- Hit testing and clicks --------------------------------------------------------------------------------
 
 void UViewport::PushHit(const HHitProxy& Hit, INT Size)
 {

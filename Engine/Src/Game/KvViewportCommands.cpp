@@ -55,7 +55,7 @@ static void ExecLanSpeed(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice&)
     SetNetSpeed(Viewport, Cmd, &UPlayer::ConfiguredLanSpeed, 1);
 }
 
-// ---- What is shown -----------------------------------------------------------------------------------------
+// ---- Visibility and view modes -----------------------------------------------------------------------------
 
 static void ExecShowAll(UViewport& Viewport, const TCHAR*, FOutputDevice&)
 {
@@ -90,7 +90,7 @@ static void ExecViewMode(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice&)
         Viewport.Actor->RendMap = Mode;
 }
 
-// ---- Pictures ----------------------------------------------------------------------------------------------
+// ---- Screenshots and thumbnails ----------------------------------------------------------------------------
 
 static void ReportSaveFailure(const TCHAR* FileName, FOutputDevice& Ar)
 {
@@ -170,7 +170,7 @@ static void ExecSaveSnap(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& A
     SaveThumbnail(Viewport, ParseFileName(Cmd, appUserDir(), MaxName), 1, Ar);
 }
 
-// ---- Others ------------------------------------------------------------------------------------------------
+// ---- Reports and command files -----------------------------------------------------------------------------
 
 static void ExecReport(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
 {
@@ -219,7 +219,7 @@ void UViewport::ExecMacro(const TCHAR* FileName, FOutputDevice& Ar)
     unguard;
 }
 
-// ---- The table ---------------------------------------------------------------------------------------------
+// ---- Command table -----------------------------------------------------------------------------------------
 
 static const std::pair<const TCHAR*, FViewportCommand> Commands[] = {
     {TEXT("GETPING"), ExecGetPing},

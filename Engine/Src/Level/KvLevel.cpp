@@ -12,7 +12,7 @@
 #include "World/KvCollisionHash.h"
 #include "World/KvModel.h"
 
-// ---- ULevelBase --------------------------------------------------------------------------------------------
+// ---- Base class of levels ----------------------------------------------------------------------------------
 
 ULevelBase::ULevelBase(UEngine* InEngine, const FURL& InURL) : Actors(this), Engine(InEngine), URL(InURL) {}
 
@@ -63,7 +63,7 @@ void ULevelBase::NotifyProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seco
     unguard;
 }
 
-// ---- ULevel ------------------------------------------------------------------------------------------------
+// ---- Level construction and serialisation ------------------------------------------------------------------
 
 ULevel::ULevel(UEngine* InEngine, UBOOL RootOutside) : ULevelBase(InEngine)
 {
@@ -196,7 +196,7 @@ void ULevel::ShrinkLevel()
     unguard;
 }
 
-// ---- The hash ----------------------------------------------------------------------------------------------
+// ---- Collision hash ----------------------------------------------------------------------------------------
 
 void ULevel::SetActorCollision(UBOOL bCollision)
 {
@@ -225,7 +225,7 @@ void ULevel::RemoveFromHash(AActor* Actor)
         Hash->RemoveActor(Actor, 0);
 }
 
-// ---- Its parts ---------------------------------------------------------------------------------------------
+// ---- Accessors for level data ------------------------------------------------------------------------------
 
 ALevelInfo* ULevel::GetLevelInfo()
 {
@@ -267,7 +267,7 @@ UBOOL ULevel::IsServer()
     return !(NetDriver && NetDriver->ServerConnection) && !(DemoRecDriver && DemoRecDriver->ServerConnection);
 }
 
-// ---- Statistics, settings, time ----------------------------------------------------------------------------
+// ---- Statistics, detail mode and system time ---------------------------------------------------------------
 
 void ULevel::InitStats()
 {

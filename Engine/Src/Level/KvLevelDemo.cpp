@@ -40,7 +40,7 @@ INT ULevel::TickDemoRecord(FLOAT DeltaSeconds)
     unguard;
 }
 
-// ---- Playing -----------------------------------------------------------------------------------------------
+// ---- Playback ----------------------------------------------------------------------------------------------
 
 INT ULevel::TickDemoPlayback(FLOAT DeltaSeconds)
 {

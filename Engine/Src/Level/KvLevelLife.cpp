@@ -16,7 +16,7 @@
 #include "World/KvCollisionHash.h"
 #include "World/KvModel.h"
 
-// ---- Spawning ----------------------------------------------------------------------------------------------
+// ---- Spawning actors ---------------------------------------------------------------------------------------
 
 static UBOOL CanSpawn(UClass* Class)
 {
@@ -139,7 +139,7 @@ ABrush* ULevel::SpawnBrush()
     unguard;
 }
 
-// ---- Destroying --------------------------------------------------------------------------------------------
+// ---- Destroying actors -------------------------------------------------------------------------------------
 
 static UBOOL CanDestroy(AActor* Actor, UBOOL bForce)
 {
@@ -364,7 +364,7 @@ void DestroyActors(ULevel* Level, const TArray<AActor*>& List)
     unguard;
 }
 
-// ---- Afterwards --------------------------------------------------------------------------------------------
+// ---- Freeing destroyed actors ------------------------------------------------------------------------------
 
 void ULevel::CompactActors()
 {

@@ -4,7 +4,7 @@
 #include "Engine.h"
 #include "Net/KvNetConnection.h"
 
-// ---- Travel data -------------------------------------------------------------------------------------------
+// ---- Travel data from the previous level -------------------------------------------------------------------
 
 // An actor that a player brings from another level: its name there, the new actor in this level, and the text
 // with its variables
@@ -161,7 +161,7 @@ static void AcceptTravelData(ULevel* Level, APlayerPawn* Pawn, const FString* Tr
     ForAll([](AActor* Actor) { Actor->eventTravelPostAccept(); });
 }
 
-// ---- The pawn ----------------------------------------------------------------------------------------------
+// ---- Spawning the player's pawn ----------------------------------------------------------------------------
 
 // Returns whether a player may choose the class ClassName for his pawn. A player on another machine may
 // choose only a class from Packages, the packages that both the server and his client use. Any other name

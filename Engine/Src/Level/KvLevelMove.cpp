@@ -34,7 +34,7 @@ static UBOOL CanMove(const AActor* Actor)
     return !Actor->bDeleteMe && (GIsEditor || (!Actor->bStatic && Actor->bMayMove));
 }
 
-// ---- The sweep ---------------------------------------------------------------------------------------------
+// ---- Collision sweep ---------------------------------------------------------------------------------------
 
 // The line of a move, extended a little to find walls that the actor must not come too close to
 struct FSweep
@@ -82,7 +82,7 @@ void FSweep::Run(ULevel* Level, AActor* Actor)
                                  Actor->bCollideWorld ? Level->GetLevelInfo() : nullptr, 0);
 }
 
-// ---- Carrying ----------------------------------------------------------------------------------------------
+// ---- Carried actors ----------------------------------------------------------------------------------------
 
 // Returns how far a rotation by Yaw moves a point whose position relative to the axis is Arm
 static FVector GetRotationDelta(const FVector& Arm, INT Yaw)
@@ -112,7 +112,7 @@ static void MoveBasedActors(ULevel* Level, AActor* Actor, const FVector& Delta, 
     }
 }
 
-// ---- Events of a move --------------------------------------------------------------------------------------
+// ---- Bump and touch events ---------------------------------------------------------------------------------
 
 static void Bump(AActor* Actor, AActor* Other)
 {
@@ -144,7 +144,7 @@ static void EndTouches(AActor* Actor)
             Actor->EndTouch(Touched, 0);
 }
 
-// ---- Moving ------------------------------------------------------------------------------------------------
+// ---- Moving and placing actors -----------------------------------------------------------------------------
 
 UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FCheckResult& Hit,
                         UBOOL bTestOnly, UBOOL bPassPawns, UBOOL bPassBases, UBOOL bNoStop)

@@ -7,7 +7,7 @@
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
 
-// ---- A client ----------------------------------------------------------------------------------------------
+// ---- Client tick -------------------------------------------------------------------------------------------
 
 void ULevel::TickNetClient(FLOAT DeltaSeconds)
 {
@@ -34,7 +34,7 @@ void ULevel::TickNetClient(FLOAT DeltaSeconds)
     unguard;
 }
 
-// ---- What a client sees ------------------------------------------------------------------------------------
+// ---- Relevance of actors to a client -----------------------------------------------------------------------
 
 // Returns whether a line crosses the polygon of a solid BSP node. Then the line is blocked, and the BSP tree
 // needn't be searched. The polygon's vertices can be in either order.
@@ -181,7 +181,7 @@ UBOOL FClientView::IsRelevant(AActor* Actor, INT iActor) const
     return IsInSight(Actor, iActor);
 }
 
-// ---- What is due -------------------------------------------------------------------------------------------
+// ---- Priority and timing of updates ------------------------------------------------------------------------
 
 // Returns 1 for an actor in the centre of the view, -1 for one directly behind
 FLOAT FClientView::GetFacing(const AActor* Actor) const
@@ -318,7 +318,7 @@ private:
     FLOAT MaxRate;
 };
 
-// ---- A server ----------------------------------------------------------------------------------------------
+// ---- Server tick -------------------------------------------------------------------------------------------
 
 // Returns whether the actor is still relevant to the client. Closes the actor's channel if the actor has been
 // irrelevant for long enough.

@@ -97,7 +97,7 @@ void ULevel::NotifyReceivedFile(UNetConnection*, INT, const TCHAR*, UBOOL)
     unguard;
 }
 
-// ---- What clients say --------------------------------------------------------------------------------------
+// ---- Messages from clients ---------------------------------------------------------------------------------
 
 static void ReadHello(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
 {
@@ -226,7 +226,7 @@ void ULevel::WelcomePlayer(UNetConnection* Connection, const TCHAR* Optional)
     unguard;
 }
 
-// ---- Lines -------------------------------------------------------------------------------------------------
+// ---- Dispatch of text messages -----------------------------------------------------------------------------
 
 static void ReadServerLine(UEngine* Engine, const TCHAR* Text)
 {

@@ -9,7 +9,7 @@
 #include "World/KvCollisionHash.h"
 #include "World/KvModel.h"
 
-// ---- Free spots --------------------------------------------------------------------------------------------
+// ---- Finding free locations --------------------------------------------------------------------------------
 
 void ULevel::AdjustSpot(FVector& Adjusted, FVector TraceDest, FLOAT TraceLen, FCheckResult& Hit)
 {
@@ -59,7 +59,7 @@ UBOOL ULevel::FindSpot(FVector Extent, FVector& Location, UBOOL bCheckActors, UB
     unguard;
 }
 
-// ---- Encroachment ------------------------------------------------------------------------------------------
+// ---- Overlap checks and pushing ----------------------------------------------------------------------------
 
 static UBOOL IsInTheWay(AActor* Actor, const FVector& TestLocation, const FRotator& TestRotation,
                         AActor* Other)

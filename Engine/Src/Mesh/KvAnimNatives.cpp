@@ -20,7 +20,7 @@ const FMeshAnimSeq* AActor::GetAnim(FName Sequence)
     return Set ? Set->GetAnimSeq(Sequence) : nullptr;
 }
 
-// ---- Channels ----------------------------------------------------------------------------------------------
+// ---- Animation channels ------------------------------------------------------------------------------------
 
 // Calls Stop for the animation channels that move the bone Root or a bone below it, or for all channels if
 // Skeleton is null. Leaves out channels with bChannelKept. Stop can remove its channel from the list
@@ -102,7 +102,7 @@ AActor* AActor::CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName Bo
     unguard;
 }
 
-// ---- Playing -----------------------------------------------------------------------------------------------
+// ---- Playing animations ------------------------------------------------------------------------------------
 
 // Applies the last root motion of the old sequence, because the next sequence has its own starting point.
 static UBOOL FinishRootMotion(AActor* Actor)
@@ -241,7 +241,7 @@ KV_FUNCTION(AActor*, AActor, CreateAnimChannel,
     return CreateAnimChannel(ChannelClass, EAnimType(Type), BoneName, bTemporary, bKept);
 }
 
-// ---- Questions ---------------------------------------------------------------------------------------------
+// ---- Animation and bone queries ----------------------------------------------------------------------------
 
 KV_FUNCTION(UBOOL, AActor, IsAnimating, (FName BoneName))
 {

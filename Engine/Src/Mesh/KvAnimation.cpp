@@ -3,7 +3,7 @@
 #include "Mesh/KvAnimation.h"
 #include "KvMeshPose.h"
 
-// ---- Packed keys -------------------------------------------------------------------------------------------
+// ---- Packed animation keys ---------------------------------------------------------------------------------
 
 // Converts an angle from std::asin to 16 bits. Such an angle is at most a quarter turn, which becomes 32767.
 constexpr FLOAT AngleScale = 20860.12f;
@@ -38,7 +38,7 @@ FQuat FAnimVec::Quat() const
     return FQuat(Unpack(X), Unpack(Y), Unpack(Z));
 }
 
-// ---- Tracks ------------------------------------------------------------------------------------------------
+// ---- Bone tracks -------------------------------------------------------------------------------------------
 
 FPlace FSkelTrack::GetPlace(FLOAT Time, FLOAT Duration) const
 {
@@ -65,7 +65,7 @@ FPlace FSkelTrack::GetPlace(FLOAT Time, FLOAT Duration) const
                   GetPosition(iLast) * (1 - Alpha) + GetPosition(iNext) * Alpha);
 }
 
-// ---- Sets --------------------------------------------------------------------------------------------------
+// ---- Animation sets ----------------------------------------------------------------------------------------
 
 UAnimation::UAnimation(const UAnimation& Src) : UObject(Src)
 {

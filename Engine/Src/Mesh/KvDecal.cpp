@@ -4,7 +4,7 @@
 #include "Engine.h"
 #include "KvRandomDirection.h"
 
-// ---- Places on surfaces ------------------------------------------------------------------------------------
+// ---- Finding surfaces --------------------------------------------------------------------------------------
 
 static FPlane GetPlane(const UModel* Model, const FBspSurf& Surf)
 {
@@ -38,7 +38,7 @@ static INT FindSurface(UModel* Model, const FVector& From, const FVector& To)
     return Node->iSurf;
 }
 
-// ---- Nodes -------------------------------------------------------------------------------------------------
+// ---- Clipping against BSP nodes ----------------------------------------------------------------------------
 
 // A decal's polygon while it is being clipped
 struct FClippedPolygon
@@ -94,7 +94,7 @@ static void CalcClippedNodes(const UModel* Model, const FBspSurf& Surf, FDecal& 
     unguard;
 }
 
-// ---- Attaching ---------------------------------------------------------------------------------------------
+// ---- Attaching and detaching decals ------------------------------------------------------------------------
 
 // Adds the decal to a surface, and returns its index in the surface's list. The list is grouped by texture,
 // because decals with the same texture can be drawn together. In its group, the new decal becomes the first

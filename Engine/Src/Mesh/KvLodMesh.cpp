@@ -71,7 +71,7 @@ void ULodMesh::RemapVerts()
     AnimVertRemap.Empty();
 }
 
-// ---- Parts -------------------------------------------------------------------------------------------------
+// ---- Triangles, scale and memory use -----------------------------------------------------------------------
 
 INT ULodMesh::GetNumTris() const
 {
@@ -116,7 +116,7 @@ INT ULodMesh::MemFootprint()
            8 * (SpecialFaces.Num() + Materials.Num() + Faces.Num()) + 4 * Wedges.Num();
 }
 
-// ---- Frames ------------------------------------------------------------------------------------------------
+// ---- Vertex animation --------------------------------------------------------------------------------------
 
 void ULodMesh::GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor* Owner)
 {

@@ -14,7 +14,7 @@ FArchive& operator<<(FArchive& Ar, FMeshTriangle& Triangle)
     return Ar << Triangle.PolyFlags << Triangle.TextureIndex;
 }
 
-// ---- Life --------------------------------------------------------------------------------------------------
+// ---- Construction, serialisation and memory use ------------------------------------------------------------
 
 UMesh::UMesh()
     : FrameVerts(0)
@@ -100,7 +100,7 @@ INT UMesh::MemFootprint()
     return GetBytes();
 }
 
-// ---- Parts -------------------------------------------------------------------------------------------------
+// ---- Sequences, triangles, textures and scale --------------------------------------------------------------
 
 FMeshAnimSeq* UMesh::GetAnimSeq(FName Name)
 {
@@ -143,7 +143,7 @@ void UMesh::SetScale(FVector NewScale)
     Scale = NewScale;
 }
 
-// ---- Where it stands ---------------------------------------------------------------------------------------
+// ---- Bounding boxes and coordinates ------------------------------------------------------------------------
 
 static FBox GetScaledBox(const UMesh& Mesh, const FBox& Box, const AActor* Owner)
 {
@@ -209,7 +209,7 @@ FCoords UMesh::GetBoneCoords(AActor* Owner, INT Bone) const
     return Coords;
 }
 
-// ---- Frames ------------------------------------------------------------------------------------------------
+// ---- Vertex animation --------------------------------------------------------------------------------------
 
 // An actor's last drawn pose. A tween, which is the blend to a new animation, starts from this pose.
 struct FVertexPose

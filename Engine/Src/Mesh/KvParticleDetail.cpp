@@ -7,7 +7,7 @@ static FLOAT GetLargest(const FRandRange& Range)
     return Range.Base + Max(0.f, Range.Rand);
 }
 
-// ---- Bounds ------------------------------------------------------------------------------------------------
+// ---- Bounding boxes ----------------------------------------------------------------------------------------
 
 // Returns the volume in which particles are emitted
 static FBox GetSourceBox(const AParticleFX* System)
@@ -60,7 +60,7 @@ FCoords AParticleFX::GetRenderBoundingBox(INT Exact)
     unguard;
 }
 
-// ---- Detail ------------------------------------------------------------------------------------------------
+// ---- Level of detail ---------------------------------------------------------------------------------------
 
 FLOAT AParticleFX::Lod(FLOAT X) const
 {

@@ -3,7 +3,7 @@
 #include <vector>
 #include "Engine.h"
 
-// ---- What a particle is like -------------------------------------------------------------------------------
+// ---- Initial values of particles ---------------------------------------------------------------------------
 
 static FLOAT GetRandomValue(const FRandRange& Range)
 {
@@ -137,7 +137,7 @@ FVector AParticleFX::GetLaunchDirection(const FParams& Params) const
         .TransformVectorBy(GMath.UnitCoords * Rotation);
 }
 
-// ---- Paths -------------------------------------------------------------------------------------------------
+// ---- Emission paths ----------------------------------------------------------------------------------------
 
 // PathStart and PathSpan select the stretch of the path that emits particles. Returns the index of the path
 // segment at the fraction Part of this stretch, and sets Along to the position within the segment (0 to 1).
@@ -160,7 +160,7 @@ FVector AParticleFX::GetPathPoint(FLOAT Part) const
         .TransformPointBy(GMath.UnitCoords * Location * Rotation);
 }
 
-// ---- How many ----------------------------------------------------------------------------------------------
+// ---- Emitting particles ------------------------------------------------------------------------------------
 
 // Returns the number of particles to emit now. ToEmitLocation is the vector from the system to EmitLocation,
 // where the system was at the last emission.
@@ -323,7 +323,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     unguard;
 }
 
-// ---- Single ones -------------------------------------------------------------------------------------------
+// ---- Adding and changing single particles ------------------------------------------------------------------
 
 bool AParticleFX::AddParticle(INT Id, const FVector& Point, const FParams* Params)
 {

@@ -11,7 +11,7 @@ static constexpr FLOAT LongestStep = 0.06667f;
 // TimeAlive, to a huge value. Simulating all of that time would freeze the game.
 static constexpr FLOAT LongestCatchUp = 120;
 
-// ---- Life --------------------------------------------------------------------------------------------------
+// ---- Construction, destruction and tick --------------------------------------------------------------------
 
 AParticleFX::AParticleFX()
 {
@@ -72,7 +72,7 @@ INT AParticleFX::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
     unguard;
 }
 
-// ---- Bringing it up to date --------------------------------------------------------------------------------
+// ---- Particle simulation -----------------------------------------------------------------------------------
 
 // Returns how many seconds to simulate for a particle system that wasn't drawn for a while. Seconds is the
 // time since its last simulation. A continuous system that hasn't moved needs at most one lifetime of a
@@ -173,7 +173,7 @@ void AParticleFX::UpdateParticles(FLOAT DeltaTime)
     unguard;
 }
 
-// ---- What moves all particles alike ------------------------------------------------------------------------
+// ---- Gravity, wind and time step ---------------------------------------------------------------------------
 
 FVector AParticleFX::GetGravity() const
 {
@@ -192,7 +192,7 @@ FLOAT AParticleFX::GetStep(FLOAT Seconds) const
     return Attraction.IsZero() && BounceFactor <= 0.0001f ? Seconds : Min(Seconds, LongestStep);
 }
 
-// ---- Natives -----------------------------------------------------------------------------------------------
+// ---- Native functions --------------------------------------------------------------------------------------
 
 KV_FUNCTION(INT, AParticleFX, NumParticles, ())
 {

@@ -44,7 +44,7 @@ static void Move(UParticle& P, const FVector& Gravity, FLOAT Damping, const FVec
     }
 }
 
-// ---- Looks -------------------------------------------------------------------------------------------------
+// ---- Colour, transparency and size -------------------------------------------------------------------------
 
 static void FadeColor(UParticle& P, FLOAT Step, const AParticleFX* System)
 {
@@ -88,7 +88,7 @@ static void Fade(UParticle& P, FLOAT Step, const AParticleFX* System)
     }
 }
 
-// ---- The step ----------------------------------------------------------------------------------------------
+// ---- Bouncing and complete time step -----------------------------------------------------------------------
 
 // Lets a particle bounce off the world's geometry. Other obstacles, such as movers, stop the particle.
 static void Bounce(UParticle& P, ULevel* Level, const AParticleFX* System)

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include "KvSkelHeader.h"
 
-// ---- Tweens ------------------------------------------------------------------------------------------------
+// ---- Tweens between poses ----------------------------------------------------------------------------------
 
 // Returns the weight of the previous pose in the new one during a tween. A tween blends from an old pose to a
 // new animation over several frames. The weight is the part of the tween that is still left, divided by the
@@ -28,7 +28,7 @@ static FPlace Blend(const FPlace& Place, const FPlace& Old, FLOAT OldWeight)
                   Place.Position * (1 - OldWeight) + Old.Position * OldWeight);
 }
 
-// ---- The root ----------------------------------------------------------------------------------------------
+// ---- Root bone and root motion -----------------------------------------------------------------------------
 
 static FQuat Multiply(const FQuat& A, const FQuat& B)
 {
@@ -130,7 +130,7 @@ FVector USkeletalMesh::AnimCycleMovement(AActor* Owner)
     return GetCycle(Chunk->Tracks(Pose->GetLinks()[0]));
 }
 
-// ---- Poses -------------------------------------------------------------------------------------------------
+// ---- Computing poses ---------------------------------------------------------------------------------------
 
 void USkeletalMesh::LinkBones(const AActor* Owner, CFSkelHeader& OwnPose, const UAnimation& Set,
                               const MotionChunk& Chunk, UBOOL bPart) const
@@ -155,8 +155,10 @@ void USkeletalMesh::LinkBones(const AActor* Owner, CFSkelHeader& OwnPose, const 
 
 // Computes the pose of an actor or of an animation channel. A channel is a separate actor that animates some
 // bones of its owner. The pose is written to two places:
-// - OwnPose is the cached pose of the actor or channel. Its next tween, the blend to a new animation, starts from there.
-// - DrawnPose is the pose in which the mesh is drawn. For an actor, this is the same object as OwnPose. For a channel, it is the pose of the channel's owner.
+// - OwnPose is the cached pose of the actor or channel. Its next tween, the blend to a new animation,
+//   starts from there.
+// - DrawnPose is the pose in which the mesh is drawn. For an actor, this is the same object as OwnPose.
+//   For a channel, it is the pose of the channel's owner.
 // If bPart is set, bones that the animation doesn't move stay unchanged. If RootOnly is set, computes only
 // the root bone.
 void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& OwnPose, CFSkelHeader& DrawnPose, UBOOL bPart,

@@ -4,7 +4,7 @@
 #include "KvSkelHeader.h"
 #include "Level/KvLevel.h"
 
-// ---- Storing -----------------------------------------------------------------------------------------------
+// ---- Construction, serialisation and memory use ------------------------------------------------------------
 
 // Reads or writes a bone. The file stores the bone's X extent twice and no Y extent.
 FArchive& operator<<(FArchive& Ar, FSkelBone& Bone)
@@ -71,7 +71,7 @@ INT USkeletalMesh::MemFootprint()
            8 * BoneInfluenceRanges.Num() + 4 * Influences.Num() + 12 * InfluencePoints.Num();
 }
 
-// ---- Parts -------------------------------------------------------------------------------------------------
+// ---- Bones, scale and faces --------------------------------------------------------------------------------
 
 INT USkeletalMesh::BoneIndex(FName Name) const
 {
@@ -101,7 +101,7 @@ void USkeletalMesh::FlipFaces()
     unguardf((TEXT("(%s)"), GetFullName()));
 }
 
-// ---- Where it stands ---------------------------------------------------------------------------------------
+// ---- Bounding boxes and coordinates ------------------------------------------------------------------------
 
 // Returns how far to move the mesh, so that its lowest point touches the floor. This is necessary because
 // walking pawns keep a small distance from the floor.
@@ -194,7 +194,7 @@ FCoords USkeletalMesh::GetBoneCoords(AActor* Owner, INT Bone) const
     unguard;
 }
 
-// ---- Drawing -----------------------------------------------------------------------------------------------
+// ---- Skinning and attached items ---------------------------------------------------------------------------
 
 // Destroys an actor's temporary animation channels whose sequence has ended. This runs script, which can
 // destroy any actor. The poses of a destroyed actor must be removed from the cache, but a locked pose can't

@@ -80,7 +80,7 @@ static FVector WindNoise(const FVector& Point)
     return Noise;
 }
 
-// ---- The wind at a place -----------------------------------------------------------------------------------
+// ---- Wind at a point ---------------------------------------------------------------------------------------
 
 FVector AWind::GetWind(const FVector& Point) const
 {

@@ -22,7 +22,7 @@ void UActorChannel::Init(UNetConnection* InConnection, INT InChIndex, UBOOL InOp
     unguard;
 }
 
-// ---- The actor ---------------------------------------------------------------------------------------------
+// ---- Attaching and detaching actors ------------------------------------------------------------------------
 
 UActorChannel* UActorChannel::Open(UNetConnection* InConnection, AActor* InActor)
 {
@@ -137,7 +137,7 @@ void UActorChannel::ForgetActor()
     Unusable = 1;
 }
 
-// ---- The end -----------------------------------------------------------------------------------------------
+// ---- Closing, destruction and status text ------------------------------------------------------------------
 
 void UActorChannel::SetClosingFlag()
 {

@@ -11,7 +11,7 @@
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
 
-// ---- The actor ---------------------------------------------------------------------------------------------
+// ---- Receiving the actor -----------------------------------------------------------------------------------
 
 // Returns whether actors of the class can be received. Refuses classes with fewer than two fields: their
 // field indices take no bits, so reading would never reach the end of the data.
@@ -81,7 +81,7 @@ UBOOL UActorChannel::ReceiveActor(FInBunch& Bunch)
     unguard;
 }
 
-// ---- Properties --------------------------------------------------------------------------------------------
+// ---- Receiving property values -----------------------------------------------------------------------------
 
 // Returns whether a client may send this field to the server. Only the client that owns the actor may send
 // anything. In addition, the field's replication condition must be true, which is an expression in script. It
@@ -172,7 +172,7 @@ FFieldNetCache* UActorChannel::ReceiveProperties(FInBunch& Bunch, FClassNetCache
     return Field;
 }
 
-// ---- Calls -------------------------------------------------------------------------------------------------
+// ---- Receiving function calls ------------------------------------------------------------------------------
 
 UBOOL UActorChannel::ReceiveCall(FInBunch& Bunch, UFunction* Declared)
 {
@@ -210,7 +210,7 @@ UBOOL UActorChannel::ReceiveCall(FInBunch& Bunch, UFunction* Declared)
     unguardf((TEXT("(%s)"), Declared->GetFullName()));
 }
 
-// ---- The bunch ---------------------------------------------------------------------------------------------
+// ---- Processing received bunches ---------------------------------------------------------------------------
 
 void UActorChannel::ReceivedBunch(FInBunch& Bunch)
 {

@@ -9,7 +9,7 @@
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
 
-// ---- Whose actor it is -------------------------------------------------------------------------------------
+// ---- Actor ownership and demo check ------------------------------------------------------------------------
 
 UPlayer* UActorChannel::GetOwningPlayer(AActor* InActor)
 {
@@ -29,7 +29,7 @@ static UBOOL IsDemo(const UActorChannel* Channel)
     return Channel->Connection->Driver == Channel->Level->DemoRecDriver;
 }
 
-// ---- Conditions --------------------------------------------------------------------------------------------
+// ---- Replication conditions --------------------------------------------------------------------------------
 
 enum ECondition : BYTE
 {
@@ -54,7 +54,7 @@ UBOOL UActorChannel::EvaluateCondition(AActor* InActor, UField* Field, _WORD Rep
     return Result != 0;
 }
 
-// ---- What has changed --------------------------------------------------------------------------------------
+// ---- Finding changed property values -----------------------------------------------------------------------
 
 // The property values to send, without duplicates. Each is stored as its index in the class's
 // ReplicatedElements.
@@ -139,7 +139,7 @@ static void FindChanges(UActorChannel* Channel, const FClassNetCache* Cache, FCh
     unguard;
 }
 
-// ---- Sending it --------------------------------------------------------------------------------------------
+// ---- Sending actor data ------------------------------------------------------------------------------------
 
 // Returns the field under which a property is sent. Role and RemoteRole are exchanged, because the other
 // end's Role is this end's RemoteRole.

@@ -11,7 +11,7 @@ UBOOL UChannel::IsKnownChannelType(INT Type)
     return Type >= 0 && Type < MAX_CHANNEL_TYPES && ChannelClasses[Type];
 }
 
-// ---- Life --------------------------------------------------------------------------------------------------
+// ---- Initialisation, closing and destruction ---------------------------------------------------------------
 
 void UChannel::Init(UNetConnection* InConnection, INT InChIndex, UBOOL InOpenedLocally)
 {
@@ -175,7 +175,7 @@ UBOOL UChannel::IsNetReady(UBOOL Saturate)
     return NumOutRec < RELIABLE_BUFFER - 1 && Connection->IsNetReady(Saturate);
 }
 
-// ---- What became of it -------------------------------------------------------------------------------------
+// ---- Acknowledgements and resending ------------------------------------------------------------------------
 
 void UChannel::ReceivedAck(INT AckPacketId)
 {

@@ -6,7 +6,7 @@
 #include "Engine.h"
 #include "KvCodecStreams.h"
 
-// ---- The chain ---------------------------------------------------------------------------------------------
+// ---- Codec chain -------------------------------------------------------------------------------------------
 
 // An archive that accepts a limited number of bytes.
 class FLimitedWriter : public FArchive
@@ -93,7 +93,7 @@ UBOOL FCodecFull::Progress(FLOAT Fraction)
     return !Caller || Caller->Progress((FLOAT(Stage) + Fraction) / FLOAT(Codecs.Num()));
 }
 
-// ---- Runs --------------------------------------------------------------------------------------------------
+// ---- Run-length encoding -----------------------------------------------------------------------------------
 // Of a run of equal bytes, at most the first five are stored. If the run has five or more bytes, one byte
 // with the run's length follows.
 
@@ -163,7 +163,7 @@ UBOOL FCodecRLE::Decode(FArchive& In, FArchive& Out, FCodecProgress* Progress)
     unguard;
 }
 
-// ---- Recent bytes come first -------------------------------------------------------------------------------
+// ---- Move-to-front encoding --------------------------------------------------------------------------------
 
 class FRecentBytes
 {

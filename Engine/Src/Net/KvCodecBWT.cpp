@@ -16,7 +16,7 @@
 static constexpr INT MAX_BUFFER_SIZE = 0x40000;
 static constexpr INT END_OF_BLOCK = 256;
 
-// ---- Sorting -----------------------------------------------------------------------------------------------
+// ---- Suffix sorting and encoding ---------------------------------------------------------------------------
 
 // Sorts all suffixes of a block by prefix doubling. The first round sorts them by their first byte. Suffixes
 // that are equal so far form a group. Each later round sorts the suffixes within every group, and doubles the
@@ -109,7 +109,7 @@ UBOOL FCodecBWT::Encode(FArchive& In, FArchive& Out, FCodecProgress*)
     unguard;
 }
 
-// ---- The way back ------------------------------------------------------------------------------------------
+// ---- Decoding ----------------------------------------------------------------------------------------------
 
 // A transformed block. Bytes[First] is the first byte of the original block. Bytes[Last] stands for the end
 // of the block, and its value is ignored.

@@ -37,7 +37,7 @@ void UDemoRecConnection::LowLevelSend(void* Data, INT Count)
     unguard;
 }
 
-// ---- The player --------------------------------------------------------------------------------------------
+// ---- Spectator for demo playback ---------------------------------------------------------------------------
 
 // Spawns a spectator at the map's first player start, in place of the recorded player.
 static APlayerPawn* SpawnSpectator(ULevel* Level, FStringNoInit& ClassName)

@@ -15,7 +15,7 @@
 
 static constexpr FLOAT SecondsShown = 4;
 
-// ---- Life --------------------------------------------------------------------------------------------------
+// ---- Setup, serialisation and destruction ------------------------------------------------------------------
 
 void UDownload::StaticConstructor()
 {
@@ -55,7 +55,7 @@ void UDownload::Finish()
     unguard;
 }
 
-// ---- Receiving ---------------------------------------------------------------------------------------------
+// ---- Receiving data ----------------------------------------------------------------------------------------
 
 void UDownload::ReceiveFile(UNetConnection* InConnection, INT InPackageIndex, const TCHAR*, INT)
 {
@@ -144,7 +144,7 @@ void UDownload::Fail(const TCHAR* Key, const TCHAR* Name)
     DownloadError(*FString::Printf(LocalizeError(Key, TEXT("Engine")), Name));
 }
 
-// ---- The end -----------------------------------------------------------------------------------------------
+// ---- Decompressing and storing the file --------------------------------------------------------------------
 
 // Decompresses the downloaded file, which starts with the kind of compression and the original file name.
 UBOOL UDownload::Decompress()
@@ -214,7 +214,7 @@ void UDownload::DownloadDone()
     unguard;
 }
 
-// ---- Through a channel -------------------------------------------------------------------------------------
+// ---- Downloads through a network channel -------------------------------------------------------------------
 
 void UChannelDownload::StaticConstructor()
 {

@@ -63,7 +63,7 @@ void UFileChannel::ReceivedBunch(FInBunch& Bunch)
     unguard;
 }
 
-// ---- The sending end ---------------------------------------------------------------------------------------
+// ---- Serving file requests ---------------------------------------------------------------------------------
 
 // Returns whether the client is already receiving a file. A client gets one file at a time, because each
 // needs a file handle on the server.

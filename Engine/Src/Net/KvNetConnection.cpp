@@ -91,7 +91,7 @@ void UNetConnection::Destroy()
     unguard;
 }
 
-// ---- Texts and commands ------------------------------------------------------------------------------------
+// ---- Text messages and console commands --------------------------------------------------------------------
 
 void UNetConnection::Serialize(const TCHAR* Text, EName Event)
 {
@@ -114,7 +114,7 @@ UBOOL UNetConnection::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
     unguard;
 }
 
-// ---- Channels and files ------------------------------------------------------------------------------------
+// ---- Channels, package list and downloads ------------------------------------------------------------------
 
 UChannel* UNetConnection::CreateChannel(EChannelType Type, UBOOL bOpenedLocally, INT ChIndex)
 {
@@ -171,7 +171,7 @@ void UNetConnection::ReceiveFile(INT PackageIndex)
     unguard;
 }
 
-// ---- The player --------------------------------------------------------------------------------------------
+// ---- Player pawn -------------------------------------------------------------------------------------------
 
 UViewport* UNetConnection::BeginPlay(APlayerPawn* Pawn)
 {

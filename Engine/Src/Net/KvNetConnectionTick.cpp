@@ -59,7 +59,7 @@ void UNetConnection::UpdateStatistics()
     StatTime = Now;
 }
 
-// ---- The tick ----------------------------------------------------------------------------------------------
+// ---- Per-frame update --------------------------------------------------------------------------------------
 
 UBOOL UNetConnection::HasTimedOut()
 {

@@ -66,7 +66,7 @@ void UNetDriver::Serialize(FArchive& Ar)
     unguard;
 }
 
-// ---- Connecting --------------------------------------------------------------------------------------------
+// ---- Connecting and listening ------------------------------------------------------------------------------
 
 UBOOL UNetDriver::InitConnect(FNetworkNotify* InNotify, FURL& ConnectURL, FString& Error)
 {
@@ -85,7 +85,7 @@ UBOOL UNetDriver::IsJoining() const
     return ServerConnection && ServerConnection->State == USOCK_Pending;
 }
 
-// ---- Ticks -------------------------------------------------------------------------------------------------
+// ---- Per-frame updates -------------------------------------------------------------------------------------
 
 void UNetDriver::TickDispatch(FLOAT DeltaTime)
 {
@@ -110,7 +110,7 @@ void UNetDriver::TickFlush()
     unguard;
 }
 
-// ---- Actors ------------------------------------------------------------------------------------------------
+// ---- Destroyed actors --------------------------------------------------------------------------------------
 
 // Clears the pointer to a destroyed actor in the actor's channel. This is needed for actors that are sent
 // only once. Their channels close later, when another actor may already have the same address.
@@ -146,7 +146,7 @@ void UNetDriver::NotifyActorDestroyed(AActor* Actor)
     unguard;
 }
 
-// ---- Commands ----------------------------------------------------------------------------------------------
+// ---- Console commands --------------------------------------------------------------------------------------
 
 static void DescribeConnection(const TCHAR* Format, UNetConnection* Connection, FOutputDevice& Ar)
 {

@@ -51,7 +51,7 @@ void UNetPendingLevel::SendJoin()
     NetDriver->ServerConnection->FlushNet();
 }
 
-// ---- What the server says ----------------------------------------------------------------------------------
+// ---- Server message handlers -------------------------------------------------------------------------------
 
 static void Fail(UPendingLevel& Level, const FString& Text)
 {
@@ -131,7 +131,7 @@ static void ReadDownloadManager(UPendingLevel&, UNetConnection* Server, const TC
         Server->DownloadOffers.AddItem(Offer);
 }
 
-// ---- The login ---------------------------------------------------------------------------------------------
+// ---- Login request -----------------------------------------------------------------------------------------
 
 static UBOOL FitsIntoPacket(UNetConnection* Connection, FString Line)
 {
@@ -177,7 +177,7 @@ static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TC
     Server->FlushNet();
 }
 
-// ---- The welcome, and downloads ----------------------------------------------------------------------------
+// ---- Package checks and downloads --------------------------------------------------------------------------
 
 // Returns whether a native code library with the package's name is installed. Some packages consist of such a
 // library alone. They have no package file, so there is nothing to download.
@@ -352,7 +352,7 @@ UBOOL UNetPendingLevel::NotifySendingFile(UNetConnection*, FGuid)
     return 0;
 }
 
-// ---- Lines -------------------------------------------------------------------------------------------------
+// ---- Server message dispatch -------------------------------------------------------------------------------
 
 void UNetPendingLevel::NotifyReceivedText(UNetConnection* Connection, const TCHAR* Text)
 {

@@ -142,7 +142,7 @@ void UNetConnection::ReceivedNak(INT NakPacketId)
     unguard;
 }
 
-// ---- Bunches -----------------------------------------------------------------------------------------------
+// ---- Bunches of channel data -------------------------------------------------------------------------------
 
 // Reads a bunch, which is a piece of a channel's data, and delivers it to its channel. Returns 0 if the rest
 // of the packet is unreadable.
@@ -263,7 +263,7 @@ UChannel* UNetConnection::AcceptChannel(const FInBunch& Bunch)
     return nullptr;
 }
 
-// ---- Sequences across channels -----------------------------------------------------------------------------
+// ---- Sequence numbers of closed channels -------------------------------------------------------------------
 
 // Maximum length of the lists SkippedAhead and Placeholders. Both contain what is left of closed channels.
 //

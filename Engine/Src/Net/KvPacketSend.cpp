@@ -67,7 +67,7 @@ void UNetConnection::PurgeAcks()
         SendAck(PacketId, 0);
 }
 
-// ---- Bunches -----------------------------------------------------------------------------------------------
+// ---- Bunches of channel data -------------------------------------------------------------------------------
 
 // Writes the header of a bunch, which is the data unit of a channel. The last field of the header contains
 // the length of the bunch's data. Returns the position of this field, so that SendAddition can replace the
@@ -141,7 +141,7 @@ void UNetConnection::ForbidMerge()
     LastReliableCopy = nullptr;
 }
 
-// ---- Packets -----------------------------------------------------------------------------------------------
+// ---- Packet sending and network simulation -----------------------------------------------------------------
 
 static UBOOL Happens(INT Percent)
 {

@@ -5,7 +5,7 @@
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
 
-// ---- The call as a bunch -----------------------------------------------------------------------------------
+// ---- Call serialisation and sending ------------------------------------------------------------------------
 
 // Writes or reads the parameters of a remote function call. A boolean takes one bit. Any other value begins
 // with a bit that tells whether the value is non-zero; a zero takes no further bits.
@@ -52,7 +52,7 @@ static void SendCall(UActorChannel* Channel, const FFieldNetCache& Field, INT Ma
         Channel->SendBunch(&Bunch, 1);
 }
 
-// ---- Calls of other machines -------------------------------------------------------------------------------
+// ---- Calls to other machines -------------------------------------------------------------------------------
 
 static UFunction* FindDeclaration(UFunction* Function)
 {
@@ -87,9 +87,9 @@ static UActorChannel* FindChannel(UNetConnection* Connection, AActor* Actor)
 static UBOOL CallRemotely(AActor* Actor, UFunction* Function, void* Parms, FFrame* Stack)
 {
     guard(AActor::ProcessRemoteFunction);
-    // The result of this function for a call that isn't sent to another machine: 0 runs the call on this
-    // machine, and 1 ignores it. It is ignored if another machine controls the actor and the function isn't
-    // declared as simulated.
+    // Calls that aren't sent to another machine return this value: 0 runs the function on this machine, and 1
+    // ignores the call. It is ignored if another machine controls the actor and the function isn't declared
+    // as simulated.
     const UBOOL Absorb = Actor->Role <= ROLE_Simulated && !(Function->FunctionFlags & FUNC_Simulated);
     ULevel* Level = Actor->XLevel;
     if (const UNetDriver* Demo = Level->DemoRecDriver)
@@ -137,7 +137,7 @@ UBOOL AActor::ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* St
     return CallRemotely(this, Function, Parms, Stack);
 }
 
-// ---- Calls in demos ----------------------------------------------------------------------------------------
+// ---- Calls recorded in demos -------------------------------------------------------------------------------
 
 // Returns whether a call of this function must be written into the demo that is being recorded. A demo is a
 // recording of the network packets that a server sends to a client. So it contains only the calls that a

@@ -56,7 +56,7 @@ FURL::FURL(const TCHAR* LocalFilename)
 {
 }
 
-// ---- Reading -----------------------------------------------------------------------------------------------
+// ---- Parsing -----------------------------------------------------------------------------------------------
 
 static UBOOL HasBlank(const FString& Text)
 {
@@ -238,7 +238,7 @@ void FURL::AddPlayerOptions(const FURL& Base)
         }
 }
 
-// ---- Text --------------------------------------------------------------------------------------------------
+// ---- Text conversion, comparison and serialisation ---------------------------------------------------------
 
 // Replaces blanks, which settings can contain but URLs can't.
 static FString WithoutBlanks(FString Option)

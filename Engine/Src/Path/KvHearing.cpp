@@ -22,7 +22,7 @@ UBOOL APawn::CanHear(FVector NoiseLoc, FLOAT Loudness, APawn* Other)
     unguard;
 }
 
-// ---- Noises that were heard already ------------------------------------------------------------------------
+// ---- Recent noises -----------------------------------------------------------------------------------------
 
 // One of the last two noises that a pawn has made. A new noise is ignored if one of these two was made at
 // almost the same place in the last 0.2 seconds, and was about as loud or louder. So other pawns aren't told
@@ -64,7 +64,7 @@ static UBOOL RememberNoise(APawn* Maker, const FVector& Point, FLOAT Now, FLOAT 
     return 1;
 }
 
-// ---- Who is told -------------------------------------------------------------------------------------------
+// ---- Notifying and waking pawns ----------------------------------------------------------------------------
 
 // Returns whether the noises of Maker are reported to Pawn, if it is near enough. Noises of a player, or of a
 // monster that fights a player, are reported to all pawns except human players. Noises of any other monster

@@ -3,7 +3,7 @@
 #include "KvPathList.h"
 #include "KvTrial.h"
 
-// ---- Items -------------------------------------------------------------------------------------------------
+// ---- Routes to items ---------------------------------------------------------------------------------------
 
 void APawn::ReverseRouteFor(ANavigationPoint* Node)
 {
@@ -128,7 +128,7 @@ FLOAT APawn::findPathTowardBestInventory(AActor*& BestPath, UBOOL bClearPaths, F
     unguard;
 }
 
-// ---- By chance ---------------------------------------------------------------------------------------------
+// ---- Routes to random points -------------------------------------------------------------------------------
 
 INT APawn::TraverseFrom(AActor* Start, INT MoveFlags)
 {
@@ -188,7 +188,7 @@ UBOOL APawn::findRandomDest(AActor*& BestPath)
     unguard;
 }
 
-// ---- By name -----------------------------------------------------------------------------------------------
+// ---- Routes to named points --------------------------------------------------------------------------------
 
 // Searches depth-first for a navigation point with a given name, in the order of the points' edge lists.
 // BestPath receives the first point of the route, or null if the search fails. The return value is always 0

@@ -23,7 +23,7 @@ UBOOL FPathBuilder::ValidNode(const ANavigationPoint* Node, const AActor* Other)
            !Other->IsA(ALiftCenter::StaticClass());
 }
 
-// ---- Edges -------------------------------------------------------------------------------------------------
+// ---- Connections between navigation points -----------------------------------------------------------------
 
 static void ClearEdges(ANavigationPoint* Point)
 {
@@ -167,7 +167,7 @@ void FPathBuilder::definePaths(ULevel* InLevel)
     unguard;
 }
 
-// ---- Whole builds ------------------------------------------------------------------------------------------
+// ---- Complete network build --------------------------------------------------------------------------------
 
 INT FPathBuilder::buildPaths(ULevel* InLevel, INT Mode)
 {
@@ -222,7 +222,7 @@ INT FPathBuilder::createPaths(INT)
     unguard;
 }
 
-// ---- Points that are too near ------------------------------------------------------------------------------
+// ---- Merging nearby points ---------------------------------------------------------------------------------
 
 static UBOOL IsAhead(const ANavigationPoint* Point, const FVector& Location)
 {
@@ -275,7 +275,7 @@ void FPathBuilder::MergePoints()
     }
 }
 
-// ---- Points that are too far apart -------------------------------------------------------------------------
+// ---- Filling gaps between distant points -------------------------------------------------------------------
 
 UBOOL FPathBuilder::ReachesFrom(AActor* From, const FVector& Dest)
 {
@@ -331,7 +331,7 @@ void FPathBuilder::FillGaps()
     }
 }
 
-// ---- Path nodes --------------------------------------------------------------------------------------------
+// ---- Removing, showing and hiding path nodes ---------------------------------------------------------------
 
 template<class T>
 static INT ForPathNodes(ULevel* Level, T Action)

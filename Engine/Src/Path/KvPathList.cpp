@@ -11,7 +11,7 @@ static INT RootOf(INT Square)
     return appRound(appSqrt(FLOAT(Square)));
 }
 
-// ---- The list ----------------------------------------------------------------------------------------------
+// ---- Sorted point list -------------------------------------------------------------------------------------
 
 void FSortedPathList::SetOnly(ANavigationPoint* Point, INT Distance)
 {
@@ -45,7 +45,7 @@ void FSortedPathList::RemoveAt(INT Index)
     Count--;
 }
 
-// ---- Candidates --------------------------------------------------------------------------------------------
+// ---- Finding nearby navigation points ----------------------------------------------------------------------
 
 static ANavigationPoint* FindAnchor(const APawn* Pawn)
 {
@@ -113,7 +113,7 @@ UBOOL FSortedPathList::findEndPoint(APawn* Pawn, UBOOL& bOnTop)
     unguard;
 }
 
-// ---- From the anchor ---------------------------------------------------------------------------------------
+// ---- Direct routes and alternative starting points ---------------------------------------------------------
 
 UBOOL FSortedPathList::checkAnchorPath(APawn* Pawn, const FVector& Dest)
 {

@@ -56,7 +56,7 @@ FArchive& operator<<(FArchive& Ar, FReachSpec& Spec)
     unguard;
 }
 
-// ---- Measuring ---------------------------------------------------------------------------------------------
+// ---- Reachability tests ------------------------------------------------------------------------------------
 
 static INT TestReach(const FVector& Start, const FVector& Destination, APawn* Scout)
 {

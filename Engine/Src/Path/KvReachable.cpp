@@ -124,7 +124,7 @@ INT APawn::walkReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* 
     unguard;
 }
 
-// ---- Flying and swimming -----------------------------------------------------------------------------------
+// ---- Flying, swimming and jumping --------------------------------------------------------------------------
 
 static UBOOL IsAtGoal(const APawn* Pawn, const FVector& Direction, FLOAT Threshold)
 {
@@ -221,7 +221,7 @@ INT APawn::jumpReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* 
     unguard;
 }
 
-// ---- Places and actors -------------------------------------------------------------------------------------
+// ---- Reachability of points and actors ---------------------------------------------------------------------
 
 INT APawn::Reachable(FVector Dest, FLOAT Threshold, AActor* Goal)
 {
@@ -291,7 +291,7 @@ INT APawn::actorReachable(AActor* Other, UBOOL bKnowVisible)
     unguard;
 }
 
-// ---- Natives -----------------------------------------------------------------------------------------------
+// ---- Native functions --------------------------------------------------------------------------------------
 
 static UBOOL StandsOn(const APawn* Pawn, const AActor* Point)
 {

@@ -3,7 +3,7 @@
 #include "KvPathList.h"
 #include "KvTrial.h"
 
-// ---- The marks that searches leave -------------------------------------------------------------------------
+// ---- Search state and route cache --------------------------------------------------------------------------
 
 void APawn::clearPath(ANavigationPoint* Point)
 {
@@ -31,7 +31,7 @@ void APawn::SetRouteCache(ANavigationPoint* First)
     }
 }
 
-// ---- Open points -------------------------------------------------------------------------------------------
+// ---- Open list ---------------------------------------------------------------------------------------------
 
 // Returns the point at which Insert begins its walk along the open list. This list contains the points that
 // the search must still visit, sorted by weight. Insert walks along it to find the place of a new point. The
@@ -104,7 +104,7 @@ void FOpenList::AdvanceMiddle()
             Middle = Middle->OpenNext;
 }
 
-// ---- The search --------------------------------------------------------------------------------------------
+// ---- Path network search -----------------------------------------------------------------------------------
 
 UBOOL APawn::breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath, INT MoveFlags)
 {
@@ -156,7 +156,7 @@ UBOOL APawn::breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath
     unguard;
 }
 
-// ---- Goals -------------------------------------------------------------------------------------------------
+// ---- Routes to actors and locations ------------------------------------------------------------------------
 
 // The goal of a route search: an actor or a location.
 struct FRouteGoal

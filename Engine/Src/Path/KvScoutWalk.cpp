@@ -8,7 +8,7 @@ constexpr FLOAT STEP = 16, MIN_FORWARD = 4.1f, MIN_ASIDE = 12, MIN_FLOOR_Z = 0.7
 // squared distance within which an existing navigation point is used instead of a new one
 constexpr FLOAT SAME_PLACE2 = 1000;
 
-// ---- The scout ---------------------------------------------------------------------------------------------
+// ---- Scout pawn and movement tests -------------------------------------------------------------------------
 
 void FPathBuilder::getScout(ULevel* InLevel)
 {
@@ -86,7 +86,7 @@ void FPathBuilder::FindBlockingNormal(FVector& Dir)
     unguard;
 }
 
-// ---- Where a walk begins -----------------------------------------------------------------------------------
+// ---- Starting a walk ---------------------------------------------------------------------------------------
 
 UBOOL FPathBuilder::findScoutStart(FVector Start)
 {
@@ -134,7 +134,7 @@ void FPathBuilder::testPathsFrom(FVector Start)
     unguard;
 }
 
-// ---- The walk ----------------------------------------------------------------------------------------------
+// ---- Wall following and point placement --------------------------------------------------------------------
 
 // The state of the scout's walk along the walls of a level. The scout is a pawn that looks for places where
 // the level needs navigation points. Its anchor is a navigation point from which a pawn can walk to the

@@ -140,7 +140,7 @@ KV_FUNCTION(UBOOL, APawn, CanSee, (AActor * Other))
     return LineOfSightTo(Other, 1) != 0;
 }
 
-// ---- Notices that ticks give -------------------------------------------------------------------------------
+// ---- Sight events ------------------------------------------------------------------------------------------
 
 void APawn::CheckEnemyVisible()
 {
@@ -167,7 +167,7 @@ void APawn::ShowSelf()
     unguard;
 }
 
-// ---- What players see --------------------------------------------------------------------------------------
+// ---- Visibility to players ---------------------------------------------------------------------------------
 
 static UBOOL IsSeenBy(AActor* Actor, APawn* Viewer)
 {
@@ -212,7 +212,7 @@ KV_FUNCTION(UBOOL, AActor, PlayerCanSeeMe, ())
     unguard;
 }
 
-// ---- Targets -----------------------------------------------------------------------------------------------
+// ---- Target selection --------------------------------------------------------------------------------------
 
 static UBOOL AreTeammates(const APawn* A, const APawn* B)
 {
@@ -261,7 +261,7 @@ KV_FUNCTION(AActor*, APawn, PickAnyTarget,
     return Best;
 }
 
-// ---- The list of pawns -------------------------------------------------------------------------------------
+// ---- Pawn list ---------------------------------------------------------------------------------------------
 
 // Returns the link of the level's list of pawns that points to Pawn, or the last link if the pawn isn't in
 // the list
@@ -290,7 +290,7 @@ KV_FUNCTION(void, APawn, RemovePawn, ())
         Link = PawnNext;
 }
 
-// ---- Importance to other machines --------------------------------------------------------------------------
+// ---- Network priority --------------------------------------------------------------------------------------
 
 // Returns the priority for sending the pawn's state to another machine. For a walking player, the priority
 // grows with the error of his position on that machine.

@@ -68,7 +68,7 @@ void APawn::execPollTurnToward(FFrame&, void*)
         GetStateFrame()->LatentAction = 0;
 }
 
-// ---- One step of a move ------------------------------------------------------------------------------------
+// ---- Steering towards a destination ------------------------------------------------------------------------
 
 void APawn::setMoveTimer(FLOAT MoveSize)
 {
@@ -184,7 +184,7 @@ UBOOL APawn::moveToward(const FVector& Dest)
     unguard;
 }
 
-// ---- Moves -------------------------------------------------------------------------------------------------
+// ---- Moving and strafing -----------------------------------------------------------------------------------
 
 static void StartMove(APawn* Pawn, INT Poll, const FVector& Destination, const FVector& Focus)
 {
@@ -316,7 +316,7 @@ void APawn::execPollStrafeFacing(FFrame&, void*)
     Destination = OldDestination;
 }
 
-// ---- Falls -------------------------------------------------------------------------------------------------
+// ---- Waiting for a landing ---------------------------------------------------------------------------------
 
 KV_FUNCTION(void, APawn, WaitForLanding, ())
 {

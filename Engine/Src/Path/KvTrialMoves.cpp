@@ -12,7 +12,7 @@ static void PutAt(APawn* Pawn, const FVector& Point)
     Pawn->XLevel->FarMoveActor(Pawn, Point, 1, 1);
 }
 
-// ---- Steps -------------------------------------------------------------------------------------------------
+// ---- Walking, flying and swimming steps --------------------------------------------------------------------
 
 INT APawn::walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
 {

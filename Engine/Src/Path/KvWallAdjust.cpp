@@ -15,7 +15,7 @@ static FLOAT Trace(APawn* Pawn, const FVector& Start, const FVector& End, const 
     return Hit.Time;
 }
 
-// ---- Round an obstacle -------------------------------------------------------------------------------------
+// ---- Detours around obstacles ------------------------------------------------------------------------------
 
 // Finds a detour around the obstacle between a pawn and its destination.
 class FWallAdjust
@@ -171,7 +171,7 @@ KV_FUNCTION(UBOOL, APawn, PickWallAdjust, ())
     return PickWallAdjust();
 }
 
-// ---- Stairs ------------------------------------------------------------------------------------------------
+// ---- View pitch on stairs ----------------------------------------------------------------------------------
 
 // Returns the view pitch for stairs ahead, or 0 if there are none
 static INT FindStairPitch(APawn* Pawn, INT Pitch)

@@ -7,7 +7,7 @@ static AZoneInfo* GetZone(const AActor* Actor)
     return Actor->Region.Zone;
 }
 
-// ---- Steering in the air -----------------------------------------------------------------------------------
+// ---- Air control -------------------------------------------------------------------------------------------
 
 // Limits a pawn's acceleration in the air. Returns the maximum horizontal speed, or 0 for no limit.
 static FLOAT LimitAirControl(APawn* Pawn, FLOAT DeltaTime)
@@ -42,7 +42,7 @@ static FLOAT LimitAirControl(APawn* Pawn, FLOAT DeltaTime)
     return MaxSpeed;
 }
 
-// ---- One step ----------------------------------------------------------------------------------------------
+// ---- Falling movement --------------------------------------------------------------------------------------
 
 // Returns a falling actor's mean velocity during a time step
 static FVector GetMidVelocity(AActor* Actor, const FVector& OldVelocity, FLOAT TimeTick)
@@ -239,7 +239,7 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
     unguard;
 }
 
-// ---- The end of a fall -------------------------------------------------------------------------------------
+// ---- Landing and wall hits ---------------------------------------------------------------------------------
 
 // Tips a crate over that stands on an edge. Returns 1 if it continues to fall.
 static UBOOL TipOver(ADecoration* Decoration)

@@ -3,7 +3,7 @@
 #include "KvNativeFunction.h"
 #include "KvPhysics.h"
 
-// ---- The mode ----------------------------------------------------------------------------------------------
+// ---- Physics mode and base ---------------------------------------------------------------------------------
 
 static UBOOL StandsOnSomething(BYTE Physics)
 {
@@ -49,7 +49,7 @@ void AActor::FindBase()
     unguard;
 }
 
-// ---- A frame -----------------------------------------------------------------------------------------------
+// ---- Per-frame update and smooth movement ------------------------------------------------------------------
 
 // Delivers one PostTouch event, which actors can request during a touch.
 static void DeliverPendingTouch(AActor* Actor)
@@ -276,7 +276,7 @@ void APawn::physicsRotation(FLOAT DeltaTime, FVector OldVelocity)
     unguard;
 }
 
-// ---- Natives -----------------------------------------------------------------------------------------------
+// ---- Native functions --------------------------------------------------------------------------------------
 
 KV_FUNCTION(UBOOL, AActor, MoveSmooth, (FVector Delta))
 {

@@ -170,7 +170,7 @@ void AActor::physRolling(FLOAT DeltaTime, INT Iterations)
     unguard;
 }
 
-// ---- Trailers ----------------------------------------------------------------------------------------------
+// ---- Actors that follow their owner ------------------------------------------------------------------------
 
 static void PlaceSprite(AActor* Trailer, const AActor* Owner)
 {

@@ -12,7 +12,7 @@ FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaT
     return (Slip | Push) >= 0 ? Slip : FVector(0, 0, 0);
 }
 
-// ---- Speed -------------------------------------------------------------------------------------------------
+// ---- Acceleration and braking ------------------------------------------------------------------------------
 
 // Slows down a pawn that doesn't accelerate. Uses small time slices, so that the result doesn't depend on the
 // frame rate.
@@ -60,7 +60,7 @@ void APawn::calcVelocity(FVector AccelDir, FLOAT DeltaTime, FLOAT MaxSpeed, FLOA
     unguard;
 }
 
-// ---- Steps -------------------------------------------------------------------------------------------------
+// ---- Stepping over obstacles -------------------------------------------------------------------------------
 
 // Returns the crate that the player runs straight into, or null. The player pushes the crate, which slows him
 // down.
@@ -153,7 +153,7 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
     unguard;
 }
 
-// ---- Ledges to climb ---------------------------------------------------------------------------------------
+// ---- Climbing ledges ---------------------------------------------------------------------------------------
 
 // Returns whether the pawn faces a wall that it can climb.
 static UBOOL IsMountable(const APawn* Pawn, const FCheckResult& Hit)
@@ -192,7 +192,7 @@ UBOOL APawn::Mount(const FVector& Up, FCheckResult& Hit)
     unguard;
 }
 
-// ---- A look ahead ------------------------------------------------------------------------------------------
+// ---- Landing prediction ------------------------------------------------------------------------------------
 
 void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent,
                     FLOAT MaxTime)

@@ -7,7 +7,7 @@ static UBOOL IsLiquid(const FPointRegion& Region)
     return Region.Zone && Region.Zone->bLiquidZone;
 }
 
-// ---- The surface -------------------------------------------------------------------------------------------
+// ---- Water surface -----------------------------------------------------------------------------------------
 
 // Moves End towards Start, to the point where the line crosses the water surface.
 void APawn::findWaterLine(FVector Start, FVector& End)
@@ -74,7 +74,7 @@ void APawn::startSwimming(FVector OldVelocity, FLOAT TimeTick, FLOAT RemainingTi
     unguard;
 }
 
-// ---- Walls -------------------------------------------------------------------------------------------------
+// ---- Obstacles and currents --------------------------------------------------------------------------------
 
 // Called when a swimming or flying move is blocked: steps over a low obstacle, or slides along the wall.
 template<class TMove>
@@ -119,7 +119,7 @@ static FVector GetCurrent(APawn* Pawn)
                : FVector(0, 0, 0);
 }
 
-// ---- Movement ----------------------------------------------------------------------------------------------
+// ---- Swimming and flying -----------------------------------------------------------------------------------
 
 void APawn::physSwimming(FLOAT DeltaTime, INT Iterations)
 {

@@ -96,7 +96,7 @@ FWalk::FWalk(APawn* InPawn, FLOAT InDeltaTime, INT InIterations)
     HalfExtent = FVector(Half, Half, Pawn->CollisionHeight);
 }
 
-// ---- Ledges ------------------------------------------------------------------------------------------------
+// ---- Ledge avoidance ---------------------------------------------------------------------------------------
 
 UBOOL FWalk::HasGroundAhead(const FVector& Ahead)
 {
@@ -238,7 +238,7 @@ void FWalk::AvoidLedge()
         CheckNewDirection(Probe, StepDown);
 }
 
-// ---- The move ----------------------------------------------------------------------------------------------
+// ---- Slopes, obstacles and jumps ---------------------------------------------------------------------------
 
 // Moves the pawn by Delta. Once the pawn has hit a slope that is too steep to walk on, its next moves are
 // turned sideways, so that they lead along the slope and not against it. This ends when there is no such
@@ -340,7 +340,7 @@ UBOOL FWalk::JumpOffLedge()
     return 1;
 }
 
-// ---- The floor ---------------------------------------------------------------------------------------------
+// ---- Floor contact and falling -----------------------------------------------------------------------------
 
 // Returns whether the pawn stands still on its base at the right height, so that nothing remains to be done.
 UBOOL FWalk::IsSettled()
@@ -440,7 +440,7 @@ UBOOL FWalk::StartFalling()
     return 1;
 }
 
-// ---- The whole way -----------------------------------------------------------------------------------------
+// ---- Walking simulation ------------------------------------------------------------------------------------
 
 UBOOL FWalk::Step()
 {

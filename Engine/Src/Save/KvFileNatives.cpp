@@ -8,7 +8,7 @@
 #include "KvNativeFunction.h"
 #include "KvServerScript.h"
 
-// ---- What a save slot shows --------------------------------------------------------------------------------
+// ---- Save slot information ---------------------------------------------------------------------------------
 
 static FString GetSlotFile(const FString& FileName)
 {
@@ -60,7 +60,7 @@ KV_FUNCTION(UBOOL, AActor, LoadGameSaveInfo, (FFrame & Stack, const FString& Fil
     return 1;
 }
 
-// ---- Objects -----------------------------------------------------------------------------------------------
+// ---- Saving and loading objects ----------------------------------------------------------------------------
 
 // Reads an object from a file, or writes it. An object can have state code, which is script that runs over a
 // longer time. Only the property values of such an object are stored, and not its position in the script.
@@ -95,7 +95,7 @@ KV_FUNCTION(UBOOL, AActor, LoadObjectAsFile, (FFrame & Stack, const FString& Fil
            SerializeObject(GFileManager->CreateFileReader(*FileName), Obj);
 }
 
-// ---- Textures ----------------------------------------------------------------------------------------------
+// ---- Textures from pictures --------------------------------------------------------------------------------
 
 // Marks the new texture as transient, so that saved games leave out all references to it. Otherwise a loaded
 // game would look for this texture, which no file contains. The next function does the same.

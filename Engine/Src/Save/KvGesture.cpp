@@ -105,7 +105,7 @@ KV_FUNCTION(FLOAT, UGesture, CompareGesturePoint, (FVector P, FLOAT Ignored))
     return Samples.GetDistance({P.X, P.Y});
 }
 
-// ---- Import ------------------------------------------------------------------------------------------------
+// ---- Importing gesture templates ---------------------------------------------------------------------------
 
 void UGestureFactory::StaticConstructor()
 {

@@ -10,7 +10,7 @@
 static constexpr const TCHAR *FileId = TEXT("PA0"), *EndToken = TEXT("EOF");
 constexpr INT MAX_NAME_BYTES = 512;
 
-// ---- Where it is -------------------------------------------------------------------------------------------
+// ---- File paths and actor search ---------------------------------------------------------------------------
 
 struct FMapNames
 {
@@ -42,7 +42,7 @@ static TArray<AActor*> FindPersistent(ULevel* Level)
     return Found;
 }
 
-// ---- Writing -----------------------------------------------------------------------------------------------
+// ---- Actor serialisation and saving ------------------------------------------------------------------------
 
 // Writes the length in bytes, then terminated UTF-16 text
 static void WriteText(FArchive& Ar, FString Text)
@@ -151,7 +151,7 @@ void ULevel::SavePersistentActors(const FString& MapName)
     unguard;
 }
 
-// ---- Reading -----------------------------------------------------------------------------------------------
+// ---- Loading -----------------------------------------------------------------------------------------------
 
 // Reads a file of persistent actors with bounds checks. After an error, everything that it returns is empty.
 class FActorFile

@@ -210,7 +210,7 @@ void ResetLoadedLevel(ULevel* Level)
             Player->bMenuShown = 0;
 }
 
-// ---- The stack ---------------------------------------------------------------------------------------------
+// ---- Level stack -------------------------------------------------------------------------------------------
 
 UBOOL UGameEngine::SaveStackLevel(INT Depth)
 {

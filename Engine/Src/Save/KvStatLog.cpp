@@ -64,7 +64,7 @@ KV_FUNCTION(void, AStatLog, GetPlayerChecksum, (APlayerPawn * P, FString& Checks
     Checksum = ::GetPlayerChecksum(P);
 }
 
-// ---- The secret --------------------------------------------------------------------------------------------
+// ---- Secret player identifier ------------------------------------------------------------------------------
 
 static FString GetStatsSecret()
 {
@@ -107,7 +107,7 @@ FString GetLoginChecksum(const APlayerPawn* Player)
     return GetPlayerChecksum(Player, GetStatsSecret());
 }
 
-// ---- Batchers ----------------------------------------------------------------------------------------------
+// ---- External programs -------------------------------------------------------------------------------------
 
 // Returns a value from the settings file: that of the statistics log's class, or else of its nearest super
 // class that has one. The settings name external programs that process the logs, and the game starts these
@@ -196,7 +196,7 @@ KV_FUNCTION(void, AStatLog, ExecuteWorldLogBatcher, (FFrame & Stack))
     GConfig->Flush(0);
 }
 
-// ---- What is played ----------------------------------------------------------------------------------------
+// ---- Game and package information --------------------------------------------------------------------------
 
 static void LogPackageFile(AStatLog* Log, const FString& FileName)
 {
@@ -233,7 +233,7 @@ KV_FUNCTION(FString, AStatLog, GetMapFileName, ())
     return XLevel->URL.Map;
 }
 
-// ---- The log file ------------------------------------------------------------------------------------------
+// ---- Log file ----------------------------------------------------------------------------------------------
 
 // Returns the path of a statistics log. Removes folders from the name, because all logs are in one folder.
 static FString GetLogPath(const FString& FileName)
@@ -306,7 +306,7 @@ KV_FUNCTION(void, AStatLogFile, GetChecksum, (FString & Checksum))
     Checksum += FinishChecksum(Context);
 }
 
-// ---- The command -------------------------------------------------------------------------------------------
+// ---- Checksum command --------------------------------------------------------------------------------------
 
 INT UCheckSumCommandlet::Main(const TCHAR* Parms)
 {

@@ -7,7 +7,7 @@
 
 UAudioSubsystem* USound::Audio = nullptr;
 
-// ---- Data --------------------------------------------------------------------------------------------------
+// ---- Sound data --------------------------------------------------------------------------------------------
 
 void FSoundData::Load()
 {
@@ -38,7 +38,7 @@ FLOAT FSoundData::GetPeriod()
     unguard;
 }
 
-// ---- Life --------------------------------------------------------------------------------------------------
+// ---- Sound objects -----------------------------------------------------------------------------------------
 
 USound::USound()
     : Data(this)
@@ -104,7 +104,7 @@ FLOAT USound::GetDuration()
     unguard;
 }
 
-// ---- Streams -----------------------------------------------------------------------------------------------
+// ---- Audio streams -----------------------------------------------------------------------------------------
 
 // The lowest bit of each element of StreamHandles. An element describes an audio stream: this bit is set
 // while a playing sound uses the stream, and the higher bits contain the stream's handle.

@@ -5,7 +5,7 @@
 
 #include <vorbis/vorbisfile.h>
 
-// ---- Ogg Vorbis --------------------------------------------------------------------------------------------
+// ---- Ogg Vorbis decoding -----------------------------------------------------------------------------------
 
 // A file in memory, for the decoder's read callbacks
 struct FMemoryFile
@@ -72,7 +72,7 @@ static TArray<BYTE> DecodeVorbis(const BYTE* Start, const BYTE* End)
     return WavData;
 }
 
-// ---- The factory -------------------------------------------------------------------------------------------
+// ---- Importing sound files ---------------------------------------------------------------------------------
 
 void USoundFactory::StaticConstructor()
 {

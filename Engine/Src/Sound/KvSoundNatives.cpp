@@ -17,7 +17,7 @@ static INT GetSoundId(const AActor* Actor, BYTE Slot, UBOOL bNoReplace = 0)
     return Actor->GetIndex() * 16 + Slot * 2 + (bNoReplace != 0);
 }
 
-// ---- Who hears it ------------------------------------------------------------------------------------------
+// ---- Finding and notifying listeners -----------------------------------------------------------------------
 
 // The parameters of a sound that script plays
 struct FSoundCall
@@ -125,7 +125,7 @@ void AActor::CheckHearSound(APawn* Hearer, INT Id, USound* Sound, FVector Parame
     unguard;
 }
 
-// ---- Sounds ------------------------------------------------------------------------------------------------
+// ---- Playing and controlling sounds ------------------------------------------------------------------------
 
 #define SOUND_PARMS                                                                                          \
     USound *Sound, std::optional<BYTE> Slot, std::optional<FLOAT> Volume, std::optional<UBOOL> bNoReplace,   \

@@ -62,7 +62,7 @@ UBOOL FWaveModInfo::ReadWaveInfo(TArray<BYTE>& WavData)
     unguard;
 }
 
-// ---- Reductions --------------------------------------------------------------------------------------------
+// ---- Sample reduction and noise gate -----------------------------------------------------------------------
 
 // Halves the sample rate. Each new sample is a weighted mean of three old ones: the two that it replaces, and
 // the one before them. This mean is rounded to one of Levels different values, for example 256 for samples of
@@ -198,7 +198,7 @@ UBOOL FWaveModInfo::UpdateWaveData(TArray<BYTE>& WavData)
     unguard;
 }
 
-// ---- Measuring ---------------------------------------------------------------------------------------------
+// ---- Amplitude measurement ---------------------------------------------------------------------------------
 
 BYTE* FWaveModInfo::OffsetFromTime(FLOAT Time)
 {
@@ -234,7 +234,7 @@ DWORD FWaveModInfo::GetSampleWindowAmplitude(FLOAT Time, FLOAT Window, eSampleWi
     unguard;
 }
 
-// ---- Writing -----------------------------------------------------------------------------------------------
+// ---- Writing the file header -------------------------------------------------------------------------------
 
 void MakeWaveHeader(TArray<BYTE>& WavData, INT Channels, INT Rate)
 {

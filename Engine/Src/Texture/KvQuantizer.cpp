@@ -75,7 +75,7 @@ static _WORD GetWord(const void* Src, INT Type, INT Index)
     return Type >= QUANTIZE_565 ? _WORD(Pixel) : ReduceColor(Pixel);
 }
 
-// ---- Boxes -------------------------------------------------------------------------------------------------
+// ---- Colour boxes and palette creation ---------------------------------------------------------------------
 
 static constexpr INT WordCount = 0x10000;
 static constexpr INT MaxBoxes = 256;
@@ -238,7 +238,7 @@ INT FQuantizer::MakePalette(_WORD* Palette, INT FirstEntry, INT Limit)
     return FirstEntry + BoxCount;
 }
 
-// ---- Smaller levels ----------------------------------------------------------------------------------------
+// ---- Mip levels --------------------------------------------------------------------------------------------
 
 _WORD FQuantizer::Average(const _WORD (&Words)[4]) const
 {
@@ -319,7 +319,7 @@ INT FQuantizer::MakeMips(BYTE* Level, _WORD* Palette, INT FirstEntry, INT EntryC
     return EntryCount;
 }
 
-// ---- The way through ---------------------------------------------------------------------------------------
+// ---- Picture quantisation ----------------------------------------------------------------------------------
 
 INT HeckbertQuantize(const void* Src, BYTE* Dest, _WORD* Palette, INT Type, INT MaxColors, INT Width,
                      INT Height, UBOOL Transparent, DWORD TransparentValue, UBOOL Mips)

@@ -6,7 +6,7 @@
 
 #include <optional>
 
-// ---- The picture -------------------------------------------------------------------------------------------
+// ---- Loading, updating and destruction ---------------------------------------------------------------------
 
 void UScriptedTexture::PostLoad()
 {
@@ -88,7 +88,7 @@ void UScriptedTexture::Tick(FLOAT DeltaSeconds)
     unguard;
 }
 
-// ---- Drawing -----------------------------------------------------------------------------------------------
+// ---- Tile drawing ------------------------------------------------------------------------------------------
 
 static constexpr INT FractionBits = 19;
 
@@ -142,7 +142,7 @@ void UScriptedTexture::DrawTile(FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, F
     unguard;
 }
 
-// ---- Natives -----------------------------------------------------------------------------------------------
+// ---- Native functions --------------------------------------------------------------------------------------
 
 // Locks a texture for a scope
 struct FTextureLock

@@ -4,7 +4,7 @@
 
 UClient* UBitmap::__Client = nullptr;
 
-// ---- Levels ------------------------------------------------------------------------------------------------
+// ---- Mip levels --------------------------------------------------------------------------------------------
 
 static INT GetLevelBytes(INT Format, INT USize, INT VSize)
 {
@@ -42,7 +42,7 @@ FArchive& operator<<(FArchive& Ar, FMipmap& Mip)
     unguard;
 }
 
-// ---- Size --------------------------------------------------------------------------------------------------
+// ---- Initialisation and clearing ---------------------------------------------------------------------------
 
 UBitmap::UBitmap()
 {
@@ -73,7 +73,7 @@ void UTexture::Clear(DWORD ClearFlags)
     unguard;
 }
 
-// ---- Stream ------------------------------------------------------------------------------------------------
+// ---- Serialisation and repairs after loading ---------------------------------------------------------------
 
 // Reads or writes a texture's mip levels. Doesn't load the data of the finest mip levels if the client's
 // settings never show them.

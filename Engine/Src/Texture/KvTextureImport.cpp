@@ -15,7 +15,7 @@ void UEngineTextureFactory::StaticConstructor()
     bCreateNew = 0;
 }
 
-// ---- Making the texture ------------------------------------------------------------------------------------
+// ---- Creating textures from pictures -----------------------------------------------------------------------
 
 static FPictureData ReadPicture(const BYTE*& Buffer, const BYTE* BufferEnd)
 {
@@ -47,7 +47,7 @@ static UTexture* MakeTexture(const FPictureData& Picture, UClass* Class, UObject
     return Texture;
 }
 
-// ---- Animations --------------------------------------------------------------------------------------------
+// ---- Linking animation frames ------------------------------------------------------------------------------
 
 // Links animation frames, whose names end like "_A07", with their neighbours. They can be imported in any
 // order.
@@ -79,7 +79,7 @@ static void LinkFrame(UTexture* Texture)
     }
 }
 
-// ---- The factory -------------------------------------------------------------------------------------------
+// ---- Texture factory ---------------------------------------------------------------------------------------
 
 // Returns whether the texture is masked: its first palette colour is magenta, and a texel uses it.
 static UBOOL IsMasked(const UTexture* Texture)
@@ -115,7 +115,7 @@ UObject* UEngineTextureFactory::FactoryCreateBinary(UClass* Class, UObject* InPa
     unguard;
 }
 
-// ---- Into an existing texture ------------------------------------------------------------------------------
+// ---- Loading BMP files and screenshots ---------------------------------------------------------------------
 
 UBOOL UTexture::LoadFromBMP(FString Filename)
 {

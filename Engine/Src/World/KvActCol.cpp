@@ -160,7 +160,7 @@ FCollisionHash::~FCollisionHash()
         appFree(Block);
 }
 
-// ---- Adding and removing -----------------------------------------------------------------------------------
+// ---- Adding and removing actors ----------------------------------------------------------------------------
 
 FCubeRange FCollisionHash::GetCubes(AActor* Actor)
 {
@@ -248,7 +248,7 @@ void FCollisionHash::CheckActorNotReferenced(AActor* Actor)
     unguard;
 }
 
-// ---- Queries -----------------------------------------------------------------------------------------------
+// ---- Collision queries -------------------------------------------------------------------------------------
 
 template<class TVisit>
 void FCollisionHash::VisitCubes(const FCubeRange& Cubes, TVisit& Visit)

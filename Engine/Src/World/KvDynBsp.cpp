@@ -76,7 +76,7 @@ FMovingBrushTrackerBase* GNewBrushTracker(ULevel* Level)
     unguard;
 }
 
-// ---- Life --------------------------------------------------------------------------------------------------
+// ---- Construction and destruction --------------------------------------------------------------------------
 
 static FBspNode MakeUnusedNode()
 {
@@ -162,7 +162,7 @@ void FMovingBrushTracker::CountBytes(FArchive& Ar)
     unguard;
 }
 
-// ---- Movers ------------------------------------------------------------------------------------------------
+// ---- Adding and removing movers ----------------------------------------------------------------------------
 
 // Returns the moving-brush tracker's data of a mover. Sets the data up if the mover is new, or if its brush
 // or its number of polygons has changed. The data is found by the mover's address. A new mover can have the
@@ -361,7 +361,7 @@ void FMovingBrushTracker::AddToTree(AMover* InActor)
     }
 }
 
-// ---- Polygons ----------------------------------------------------------------------------------------------
+// ---- Adding polygons to the tree ---------------------------------------------------------------------------
 
 void FMovingBrushTracker::Filter(INT iSurf, INT iNode, INT iPlane, FPoly Poly, UBOOL Outside)
 {

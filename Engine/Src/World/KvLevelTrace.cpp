@@ -3,7 +3,7 @@
 #include <algorithm>
 #include "Engine.h"
 
-// ---- Points ------------------------------------------------------------------------------------------------
+// ---- Point checks ------------------------------------------------------------------------------------------
 
 FCheckResult* ULevel::MultiPointCheck(FMemStack& Mem, FVector Location, FVector Extent, DWORD ExtraNodeFlags,
                                       ALevelInfo* LevelInfo, UBOOL bCheckActors)
@@ -41,7 +41,7 @@ UBOOL ULevel::SinglePointCheck(FCheckResult& Hit, FVector Location, FVector Exte
     unguard;
 }
 
-// ---- Lines -------------------------------------------------------------------------------------------------
+// ---- Line checks -------------------------------------------------------------------------------------------
 
 // If a mover is flush with a wall, the trace hits both at almost the same place. Moves the mover's hit to two
 // units in front of the wall's hit, so that it comes first.
@@ -166,7 +166,7 @@ UBOOL ULevel::SingleLineCheck(FCheckResult& Hit, AActor* SourceActor, const FVec
     unguard;
 }
 
-// ---- What is seen along a line -----------------------------------------------------------------------------
+// ---- Visibility traces -------------------------------------------------------------------------------------
 
 enum EHitAnswer
 {

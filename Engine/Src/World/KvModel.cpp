@@ -3,7 +3,7 @@
 #include <algorithm>
 #include "World/KvLightVersion.h"
 
-// ---- Records -----------------------------------------------------------------------------------------------
+// ---- Serialisation of nodes, surfaces and zones ------------------------------------------------------------
 
 FArchive& operator<<(FArchive& Ar, FBspNode& Node)
 {
@@ -96,7 +96,7 @@ static void SerializeZones(FArchive& Ar, FZoneProperties (&Zones)[MAX_ZONES], IN
         Ar << Zones[i];
 }
 
-// ---- Life --------------------------------------------------------------------------------------------------
+// ---- Construction, loading and clearing --------------------------------------------------------------------
 
 UModel::UModel()
     : Polys(nullptr)
@@ -172,7 +172,7 @@ void UModel::EmptyModel(UBOOL EmptySurfInfo, UBOOL EmptyPolys)
     unguard;
 }
 
-// ---- Storing -----------------------------------------------------------------------------------------------
+// ---- Serialisation of models -------------------------------------------------------------------------------
 
 template<class T>
 static void SerializeTagged(FArchive& Ar, T& Value, const TCHAR* Tag)
@@ -220,7 +220,7 @@ void UModel::Serialize(FArchive& Ar)
     unguard;
 }
 
-// ---- Old packages ------------------------------------------------------------------------------------------
+// ---- Loading models from old packages ----------------------------------------------------------------------
 
 template<class T>
 static T* LoadContainer(FArchive& Ar)
@@ -316,7 +316,7 @@ void UVerts::Serialize(FArchive& Ar)
     unguardf((TEXT("(%s)"), GetFullName()));
 }
 
-// ---- Upkeep ------------------------------------------------------------------------------------------------
+// ---- Bounds, shrinking, transformation and undo ------------------------------------------------------------
 
 void UModel::BuildBound()
 {

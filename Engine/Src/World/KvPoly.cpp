@@ -17,7 +17,7 @@ void FPoly::Init()
     Spare1 = 0;
 }
 
-// ---- Shape -------------------------------------------------------------------------------------------------
+// ---- Geometry and validation -------------------------------------------------------------------------------
 
 static void ReverseOrder(FPoly& Poly)
 {
@@ -177,7 +177,7 @@ void FPoly::Transform(const FModelCoords& Coords, const FVector& PreSubtract, co
     unguard;
 }
 
-// ---- Cutting -----------------------------------------------------------------------------------------------
+// ---- Splitting and clipping --------------------------------------------------------------------------------
 
 static void AddVertex(FPoly* Poly, const FVector& Point)
 {
@@ -362,7 +362,7 @@ UBOOL FPoly::Faces(const FPoly& Test) const
     return 0;
 }
 
-// ---- Storing -----------------------------------------------------------------------------------------------
+// ---- Serialisation -----------------------------------------------------------------------------------------
 
 FArchive& operator<<(FArchive& Ar, FPoly& Poly)
 {

@@ -15,7 +15,7 @@ void UPrimitive::Serialize(FArchive& Ar)
     unguard;
 }
 
-// ---- Upright cylinder --------------------------------------------------------------------------------------
+// ---- Upright cylinders -------------------------------------------------------------------------------------
 
 static FVector CylinderCentre(const AActor* Owner)
 {
@@ -152,7 +152,7 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
     unguard;
 }
 
-// ---- Shapes that turn with the actor -----------------------------------------------------------------------
+// ---- Cylinders rotated with the actor ----------------------------------------------------------------------
 
 // Converts collision queries from world coordinates to a coordinate system that turns with the actor, and
 // converts the hits back. In this system the actor isn't rotated, so simple tests for upright shapes can be
@@ -238,7 +238,7 @@ FBox UOrientedCylinder::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExac
     unguard;
 }
 
-// ---- Ovals -------------------------------------------------------------------------------------------------
+// ---- Elliptic cylinders ------------------------------------------------------------------------------------
 
 // Scales space along the X axis so that an actor's elliptic cylinder becomes circular. Then the simple tests
 // for circular cylinders can be used. The constructor changes the actor accordingly, and the destructor
@@ -451,7 +451,7 @@ INT UBox::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVector St
     unguard;
 }
 
-// ---- Models and meshes -------------------------------------------------------------------------------------
+// ---- Bounding boxes of models and meshes -------------------------------------------------------------------
 
 FBox UBoxPrim::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const
 {

@@ -2,7 +2,7 @@
 
 #include "Engine.h"
 
-// ---- Planes in the world -----------------------------------------------------------------------------------
+// ---- Planes in world coordinates ---------------------------------------------------------------------------
 
 // Provides the planes of the level's BSP tree. They are stored in world coordinates, so GetPlane returns them
 // unchanged. FBrushPlanes does the same for a brush, whose planes must be transformed to world coordinates
@@ -48,7 +48,7 @@ UBOOL FIntersectPlanes2(FVector& Point, FVector& Direction, const FPlane& A, con
     unguard;
 }
 
-// ---- Hulls -------------------------------------------------------------------------------------------------
+// ---- Collision hulls ---------------------------------------------------------------------------------------
 
 // Returns how far a box with the half-size Extent reaches from its centre along a normal
 static FLOAT PushOut(const FVector& Normal, const FVector& Extent)
@@ -162,7 +162,7 @@ static UBOOL IsSeparatedFromHull(const UModel& Model, INT iHull, const TPlanes& 
 // is missed.
 static constexpr FLOAT TreeExtentScale = 1.1f;
 
-// ---- Points ------------------------------------------------------------------------------------------------
+// ---- Point checks ------------------------------------------------------------------------------------------
 
 template<class TPlanes>
 class TBoxPointCheck
@@ -289,7 +289,7 @@ INT UModel::PointCheck(FCheckResult& Hit, AActor* Owner, FVector Location, FVect
     unguard;
 }
 
-// ---- Lines -------------------------------------------------------------------------------------------------
+// ---- Line checks -------------------------------------------------------------------------------------------
 
 template<class TPlanes>
 class TLineCheck
@@ -363,7 +363,7 @@ private:
     UBOOL PassedOutside = 0;
 };
 
-// ---- Boxes that move ---------------------------------------------------------------------------------------
+// ---- Moving box and fast line checks -----------------------------------------------------------------------
 
 template<class TPlanes>
 class TBoxLineCheck
@@ -546,7 +546,7 @@ BYTE UModel::FastLineCheck(FVector End, FVector Start) const
     unguard;
 }
 
-// ---- Places ------------------------------------------------------------------------------------------------
+// ---- Zones, nearest vertices and bounding boxes ------------------------------------------------------------
 
 FPointRegion UModel::PointRegion(AZoneInfo* Zone, FVector Location) const
 {

@@ -35,7 +35,7 @@ WBottomBar::WBottomBar(FName InPersistentName, WWindow* InOwnerWindow)
 {
 }
 
-// ---- Opening -----------------------------------------------------------------------------------------------
+// ---- Control creation and layout ---------------------------------------------------------------------------
 
 constexpr INT ControlHeight = 20;
 
@@ -83,7 +83,7 @@ void WBottomBar::PositionChildControls()
     }
 }
 
-// ---- Switches ----------------------------------------------------------------------------------------------
+// ---- Buttons and grid size ---------------------------------------------------------------------------------
 
 void WBottomBar::UpdateButtons()
 {
@@ -136,7 +136,7 @@ void WBottomBar::OnDragGridSizeSelChange()
     PostCommand(GEditorFrameWindow, REPORT_Settings);
 }
 
-// ---- The command line --------------------------------------------------------------------------------------
+// ---- Command input and history -----------------------------------------------------------------------------
 
 void WBottomBar::OnLogCommandEnter()
 {

@@ -3,7 +3,7 @@
 #include "Frame/KvEditorReports.h"
 #include "Main/KvControlIds.h"
 
-// ---- The buttons -------------------------------------------------------------------------------------------
+// ---- Button definitions ------------------------------------------------------------------------------------
 
 static constexpr FBarButton Modes[] = {
     {ID_ModeCamera, TEXT("ModeCamera"), TEXT("Camera Movement"), nullptr, EDIT_Camera},
@@ -77,7 +77,7 @@ void WButtonBar::AddUserButtons()
     }
 }
 
-// ---- The bar -----------------------------------------------------------------------------------------------
+// ---- Button bar window -------------------------------------------------------------------------------------
 
 constexpr INT LineHeight = 64, PageHeight = 256;
 

@@ -75,7 +75,7 @@ void WButtonGroup::AddBuilder(INT Id, UClass* Class)
     unguard;
 }
 
-// ---- The window --------------------------------------------------------------------------------------------
+// ---- Button group window -----------------------------------------------------------------------------------
 
 INT WButtonGroup::GetFullHeight() const
 {
@@ -127,7 +127,7 @@ void WButtonGroup::OnPaint()
         Painter.DrawEdge({3, Y, GripXL, 3}, 1);
 }
 
-// ---- Clicks ------------------------------------------------------------------------------------------------
+// ---- Button clicks and states ------------------------------------------------------------------------------
 
 WButtonGroup::WBButton* WButtonGroup::FindButton(INT Id)
 {
@@ -200,7 +200,7 @@ void WButtonGroup::UpdateButtons()
     }
 }
 
-// ---- Types of movers ---------------------------------------------------------------------------------------
+// ---- Mover type menu ---------------------------------------------------------------------------------------
 
 void WButtonGroup::CreateMoverTypeList()
 {

@@ -3,7 +3,7 @@
 #include "Main/KvControlIds.h"
 #include "Pictures/KvPictures.h"
 
-// ---- Importing a brush -------------------------------------------------------------------------------------
+// ---- Brush import dialog -----------------------------------------------------------------------------------
 
 static constexpr FDialogItem BrushItems[] = {
     {ITEM_GroupBox, 0, 5, 2, 215, 25, TEXT("Options")},
@@ -45,7 +45,7 @@ void WDlgBrushImport::OnOk()
     EndDialogTrue();
 }
 
-// ---- Presets of views --------------------------------------------------------------------------------------
+// ---- Viewport layout dialog --------------------------------------------------------------------------------
 
 static constexpr FDialogItem ConfigItems[] = {
     {ITEM_GroupBox, 0, 5, 2, 155, 55, TEXT("Configuration")},
@@ -89,7 +89,7 @@ void WDlgViewportConfig::OnOk()
     EndDialogTrue();
 }
 
-// ---- Importing a map ---------------------------------------------------------------------------------------
+// ---- Map import dialog -------------------------------------------------------------------------------------
 
 static constexpr FDialogItem MapItems[] = {
     {ITEM_GroupBox, 0, 5, 2, 127, 36, TEXT("Options")},

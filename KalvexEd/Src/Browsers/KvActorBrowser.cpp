@@ -8,7 +8,7 @@
 #include "Script/KvCodeFrame.h"
 #include "Main/KvCommandIds.h"
 
-// ---- Menus and tools ---------------------------------------------------------------------------------------
+// ---- Menu, toolbar and command tables ----------------------------------------------------------------------
 
 // Menu rows that the class browser's own menu and its context menu share
 // clang-format off
@@ -90,7 +90,7 @@ static const FBrowserKind ActorClasses = {.Index = BROWSER_Actor,
                                           .Files = &PackageFiles};
 static const FBrowserEntry Entry(ActorClasses);
 
-// ---- The window --------------------------------------------------------------------------------------------
+// ---- Browser window ----------------------------------------------------------------------------------------
 
 WBrowserActor::WBrowserActor(WWindow* InOwner)
     : WBrowser(ActorClasses, InOwner)
@@ -158,7 +158,7 @@ void WBrowserActor::RefreshAll()
     RefreshActorList();
 }
 
-// ---- The tree ----------------------------------------------------------------------------------------------
+// ---- Class tree --------------------------------------------------------------------------------------------
 
 void WBrowserActor::RefreshActorList()
 {
@@ -201,7 +201,7 @@ void WBrowserActor::ShowContextMenu()
     FMenu::OpenContextMenu(std::make_unique<FMenu>(15111), *this);
 }
 
-// ---- Packages ----------------------------------------------------------------------------------------------
+// ---- Packages and script export ----------------------------------------------------------------------------
 
 void WBrowserActor::RefreshPackages()
 {
@@ -256,7 +256,7 @@ void WBrowserActor::ToggleShowPackages()
     UpdateMenu();
 }
 
-// ---- Classes -----------------------------------------------------------------------------------------------
+// ---- Class commands ----------------------------------------------------------------------------------------
 
 void WBrowserActor::NewClass()
 {

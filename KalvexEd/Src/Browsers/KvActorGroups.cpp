@@ -57,7 +57,7 @@ std::vector<AActor*> FActorGroups::GetActors() const
     return Result;
 }
 
-// ---- Changes -----------------------------------------------------------------------------------------------
+// ---- Group changes, visibility and selection ---------------------------------------------------------------
 
 UBOOL FActorGroups::IsHidden(const std::vector<FString>& Names)
 {

@@ -25,7 +25,7 @@ WBrowser::WBrowser(const FBrowserKind& InKind, WWindow* InOwner)
     checktext(InOwner, "InOwnerWindow");
 }
 
-// ---- The window --------------------------------------------------------------------------------------------
+// ---- Browser window ----------------------------------------------------------------------------------------
 
 void WBrowser::OpenWindow(UBOOL InDocked)
 {
@@ -139,7 +139,7 @@ void WBrowser::SetCaption(const TCHAR* Tail)
         GBrowserMaster->SetText(*Text);
 }
 
-// ---- Packages ----------------------------------------------------------------------------------------------
+// ---- Opening and saving packages ---------------------------------------------------------------------------
 
 FFileDialog WBrowser::MakeFileDialog(const TCHAR* Title) const
 {
@@ -210,7 +210,7 @@ void WBrowser::SavePackage(const FString& Package)
     unguard;
 }
 
-// ---- Questions ---------------------------------------------------------------------------------------------
+// ---- Listing and deleting objects --------------------------------------------------------------------------
 
 TArray<FString> AskForNames(const TCHAR* Question, const TCHAR* Separator)
 {
@@ -230,7 +230,7 @@ UBOOL DeleteObject(const FString& Command)
     return !Error;
 }
 
-// ---- Names -------------------------------------------------------------------------------------------------
+// ---- Valid object names ------------------------------------------------------------------------------------
 
 static UBOOL IsUsableLetter(TCHAR Letter)
 {

@@ -29,7 +29,7 @@ void WBrowserMaster::PositionChildControls()
             Browser->MoveWindow(Body.X, Body.Y + TabHeight, Body.XL, Max(Body.YL - TabHeight, 0));
 }
 
-// ---- Tabs --------------------------------------------------------------------------------------------------
+// ---- Browser tabs ------------------------------------------------------------------------------------------
 
 void WBrowserMaster::RefreshBrowserTabs()
 {
@@ -67,7 +67,7 @@ void WBrowserMaster::OnBrowserTabSelChange()
     SelectTab(BrowserTabs.GetlParam(BrowserTabs.GetCurrent()));
 }
 
-// ---- Browsers ----------------------------------------------------------------------------------------------
+// ---- Browser display and commands --------------------------------------------------------------------------
 
 // Creates all browsers, and shows those that were open in the last session. The others aren't shown even
 // briefly: a window that is shown and hidden at once would keep the keyboard focus.

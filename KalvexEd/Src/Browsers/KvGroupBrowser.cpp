@@ -4,7 +4,7 @@
 #include "Main/KvControlIds.h"
 #include "Pictures/KvPictures.h"
 
-// ---- Tables ------------------------------------------------------------------------------------------------
+// ---- Menu, dialog, toolbar and command tables --------------------------------------------------------------
 
 static constexpr FMenuRow BrowserMenu[] = {
     {MENU_Popup, TEXT("&Edit")},
@@ -69,7 +69,7 @@ static const FBrowserKind GroupsOfActors = {.Index = BROWSER_Group,
                                             .Commands = Commands};
 static const FBrowserEntry Entry(GroupsOfActors);
 
-// ---- The window --------------------------------------------------------------------------------------------
+// ---- Browser window ----------------------------------------------------------------------------------------
 
 WBrowserGroup::WBrowserGroup(WWindow* InOwner)
     : WBrowser(GroupsOfActors, InOwner)
@@ -103,8 +103,8 @@ void WBrowserGroup::RefreshAll()
     unguard;
 }
 
-// Lists the groups again after each change of the level: a click applies all check marks, so outdated marks
-// would hide the wrong groups. Keeps the selection of groups that still exist.
+// Updates the list of groups after each change of the level, and keeps the selection of groups that still
+// exist. The list must be up to date: each click applies the check marks of all groups to the level.
 void WBrowserGroup::RefreshProperties()
 {
     guard(WBrowserGroup::RefreshProperties);
@@ -126,7 +126,7 @@ void WBrowserGroup::RefreshProperties()
     unguard;
 }
 
-// ---- Commands ----------------------------------------------------------------------------------------------
+// ---- Group commands ----------------------------------------------------------------------------------------
 
 void WBrowserGroup::Change(const TCHAR* Description, const std::function<void(FActorGroups& Groups)>& Work)
 {
@@ -240,7 +240,7 @@ void WBrowserGroup::SelectActorsInGroups(UBOOL bSelect)
     PostCommand(GEditorFrameWindow, REPORT_Settings);
 }
 
-// ---- The name ----------------------------------------------------------------------------------------------
+// ---- Group name dialog -------------------------------------------------------------------------------------
 
 WDlgGroup::WDlgGroup(WWindow* InOwner) : WDialog(TEXT("Group"), GroupID, InOwner), NameEdit(this, ID_NameEdit)
 {

@@ -5,7 +5,7 @@
 #include "Main/KvCommandIds.h"
 #include "Pictures/KvPictures.h"
 
-// ---- Tables ------------------------------------------------------------------------------------------------
+// ---- Dialog, toolbar and command tables --------------------------------------------------------------------
 
 static constexpr INT TweenRateID = 124;
 static constexpr FDialogItem TweenRateItems[] = {
@@ -38,7 +38,7 @@ static const FBrowserKind Meshes = {.Index = BROWSER_Mesh,
                                     .Commands = Commands};
 static const FBrowserEntry Entry(Meshes);
 
-// ---- The window --------------------------------------------------------------------------------------------
+// ---- Browser window ----------------------------------------------------------------------------------------
 
 static constexpr DWORD StandingFlags = 0x2280, PlayingFlags = 0x6284;
 
@@ -89,7 +89,7 @@ void WBrowserMesh::SetCaption(const TCHAR*)
     SetText(*(FString(TEXT("Mesh Browser")) + (Name ? TEXT(" - ") : TEXT("")) + Name));
 }
 
-// ---- What it shows -----------------------------------------------------------------------------------------
+// ---- Mesh list, animation list and preview -----------------------------------------------------------------
 
 void WBrowserMesh::RefreshAll()
 {
@@ -152,7 +152,7 @@ void WBrowserMesh::RefreshViewport()
     unguard;
 }
 
-// ---- Motion ------------------------------------------------------------------------------------------------
+// ---- Animation playback ------------------------------------------------------------------------------------
 
 void WBrowserMesh::OnPlay()
 {
@@ -182,7 +182,7 @@ void WBrowserMesh::OnTweenRate()
     WDlgTweenRate(this, TweenRate).DoModal();
 }
 
-// ---- The speed of changes ----------------------------------------------------------------------------------
+// ---- Tween rate dialog -------------------------------------------------------------------------------------
 
 static constexpr INT MaxTweenRate = 10;
 

@@ -6,7 +6,7 @@
 #include "Main/KvControlIds.h"
 #include "Pictures/KvPictures.h"
 
-// ---- Tables ------------------------------------------------------------------------------------------------
+// ---- Menu, dialog, toolbar and command tables --------------------------------------------------------------
 
 static constexpr FMenuRow BrowserMenu[] = {
     {MENU_Popup, TEXT("&File")},
@@ -86,7 +86,7 @@ static const FBrowserKind Music = {.Index = BROWSER_Music,
                                    .Files = &Files};
 static const FBrowserEntry Entry(Music);
 
-// ---- The window --------------------------------------------------------------------------------------------
+// ---- Browser window ----------------------------------------------------------------------------------------
 
 WBrowserMusic::WBrowserMusic(WWindow* InOwner) : WBrowser(Music, InOwner), MusicList(this, ID_Songs)
 {
@@ -120,7 +120,7 @@ void WBrowserMusic::RefreshAll()
     unguard;
 }
 
-// ---- Commands ----------------------------------------------------------------------------------------------
+// ---- Music commands ----------------------------------------------------------------------------------------
 
 void WBrowserMusic::OnPlay()
 {

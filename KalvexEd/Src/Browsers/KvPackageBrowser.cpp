@@ -36,7 +36,7 @@ FWindowRect WPackageBrowser::PositionCombos()
     return {Body.X, Body.Y + 2 * RowHeight + 2, Body.XL, Max(Body.YL - 2 * RowHeight - 2, 0)};
 }
 
-// ---- What is listed ----------------------------------------------------------------------------------------
+// ---- Package and group selection ---------------------------------------------------------------------------
 
 static void SelectString(WComboBox& Combo, const FString& Text)
 {

@@ -6,7 +6,7 @@
 #include "Main/KvControlIds.h"
 #include "Pictures/KvPictures.h"
 
-// ---- Tables ------------------------------------------------------------------------------------------------
+// ---- Menu, dialog, toolbar and command tables --------------------------------------------------------------
 
 static constexpr FMenuRow BrowserMenu[] = {
     {MENU_Popup, TEXT("&File")},
@@ -71,7 +71,7 @@ static const FBrowserKind Sounds = {.Index = BROWSER_Sound,
                                     .Files = &Files};
 static const FBrowserEntry Entry(Sounds);
 
-// ---- The window --------------------------------------------------------------------------------------------
+// ---- Browser window ----------------------------------------------------------------------------------------
 
 WBrowserSound::WBrowserSound(WWindow* InOwner)
     : WPackageBrowser(Sounds, InOwner, TEXT("Sound"), 0)
@@ -104,7 +104,7 @@ void WBrowserSound::PositionChildControls()
     FileTypeLabel.MoveWindow(Rect.X + DetailsWidth, Y, 60, LabelHeight);
 }
 
-// ---- The list ----------------------------------------------------------------------------------------------
+// ---- Sound list --------------------------------------------------------------------------------------------
 
 void WBrowserSound::RefreshList()
 {
@@ -141,7 +141,7 @@ FString WBrowserSound::GetCurrentPathName()
     return Sound ? GetPackage() + TEXT(".") + Sound : Sound;
 }
 
-// ---- Commands ----------------------------------------------------------------------------------------------
+// ---- Sound commands ----------------------------------------------------------------------------------------
 
 void WBrowserSound::OnPlay()
 {

@@ -5,7 +5,7 @@
 #include "Main/KvControlIds.h"
 #include "Pictures/KvPictures.h"
 
-// ---- Tables ------------------------------------------------------------------------------------------------
+// ---- Menu, toolbar and command tables ----------------------------------------------------------------------
 
 struct FZoom
 {
@@ -113,7 +113,7 @@ static const FBrowserKind Textures = {.Index = BROWSER_Texture,
                                       .Files = &Files};
 static const FBrowserEntry Entry(Textures);
 
-// ---- The window --------------------------------------------------------------------------------------------
+// ---- Browser window ----------------------------------------------------------------------------------------
 
 static constexpr DWORD SheetFlags = 0x2280;
 
@@ -194,7 +194,7 @@ void WBrowserTexture::OnCommand(INT Command)
     unguard;
 }
 
-// ---- The sheet ---------------------------------------------------------------------------------------------
+// ---- Thumbnail view ----------------------------------------------------------------------------------------
 
 void WBrowserTexture::RefreshList()
 {
@@ -269,7 +269,7 @@ static constexpr FFrameAction Actions[] = {
 };
 static const FFrameTables FrameTables({}, Actions);
 
-// ---- Files -------------------------------------------------------------------------------------------------
+// ---- Saving, importing and exporting -----------------------------------------------------------------------
 
 void WBrowserTexture::OnSave()
 {
@@ -309,7 +309,7 @@ void WBrowserTexture::OnExport()
     unguard;
 }
 
-// ---- The current texture -----------------------------------------------------------------------------------
+// ---- Creating, editing and deleting textures ---------------------------------------------------------------
 
 void WBrowserTexture::OnNew()
 {

@@ -3,7 +3,7 @@
 #include "Frame/KvFrameCommands.h"
 #include "Main/KvControlIds.h"
 
-// ---- Templates ---------------------------------------------------------------------------------------------
+// ---- Dialog templates --------------------------------------------------------------------------------------
 
 static constexpr INT RenameID = 19805, TexPropID = 158, NewTextureID = 160, ImportTextureID = 157;
 
@@ -59,7 +59,7 @@ static constexpr FDialogTemplate Dialogs[] = {
 };
 static const FProgramTables Tables({.Dialogs = Dialogs});
 
-// ---- Another name ------------------------------------------------------------------------------------------
+// ---- Rename dialog -----------------------------------------------------------------------------------------
 
 WDlgRename::WDlgRename(WWindow* InOwner)
     : WDialog(TEXT("Rename"), RenameID, InOwner)
@@ -95,7 +95,7 @@ void WDlgRename::OnOk()
     unguard;
 }
 
-// ---- Properties --------------------------------------------------------------------------------------------
+// ---- Texture properties dialog -----------------------------------------------------------------------------
 
 static FString MakeViewName()
 {
@@ -148,7 +148,7 @@ void WDlgTexProp::ForgetObject(UObject* Object)
         MaybeDestroy();
 }
 
-// ---- A new texture -----------------------------------------------------------------------------------------
+// ---- New texture dialog ------------------------------------------------------------------------------------
 
 WDlgNewTexture::WDlgNewTexture(WWindow* InOwner)
     : WDialog(TEXT("New Texture"), NewTextureID, InOwner)
@@ -203,7 +203,7 @@ void WDlgNewTexture::OnOk()
     unguard;
 }
 
-// ---- Importing ---------------------------------------------------------------------------------------------
+// ---- Texture import dialog ---------------------------------------------------------------------------------
 
 WDlgImportTexture::WDlgImportTexture(WWindow* InOwner)
     : WDlgImport(TEXT("Import Texture"), ImportTextureID, TEXT("TEXTURE IMPORT"), InOwner)

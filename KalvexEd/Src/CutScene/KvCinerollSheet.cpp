@@ -10,7 +10,7 @@
 #include "Main/KvToolWindow.h"
 #include "Pictures/KvPictures.h"
 
-// ---- The page ----------------------------------------------------------------------------------------------
+// ---- Path preview and playback page ------------------------------------------------------------------------
 
 static constexpr FDialogItem PageItems[] = {
     {ITEM_GroupBox, 40374, 5, 2, 258, 182, TEXT("Interpolation Points")},
@@ -198,7 +198,7 @@ private:
     TArray<FPosition> Positions;
 };
 
-// ---- The sheet ---------------------------------------------------------------------------------------------
+// ---- Cut scene window --------------------------------------------------------------------------------------
 
 // The window for cut scenes. While it is shown, the actor property window is docked at its right.
 class WCinerollControls : public WCinerollSheet, public FEditorListener

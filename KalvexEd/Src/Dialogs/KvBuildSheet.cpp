@@ -6,7 +6,7 @@
 #include "Main/KvSheets.h"
 #include "Main/KvToolWindow.h"
 
-// ---- Options -----------------------------------------------------------------------------------------------
+// ---- Build options page ------------------------------------------------------------------------------------
 
 static constexpr FDialogItem OptionsItems[] = {
     {ITEM_GroupBox, 0, 5, 2, 262, 34},
@@ -158,7 +158,7 @@ private:
     }
 };
 
-// ---- Statistics --------------------------------------------------------------------------------------------
+// ---- Level statistics page ---------------------------------------------------------------------------------
 
 static constexpr FDialogItem StatsItems[] = {
     {ITEM_GroupBox, 0, 5, 2, 262, 46, TEXT("Geometry")},
@@ -240,7 +240,7 @@ static constexpr FDialogTemplate Dialogs[] = {
 };
 static const FProgramTables Tables({.Dialogs = Dialogs});
 
-// ---- The sheet ---------------------------------------------------------------------------------------------
+// ---- Build window ------------------------------------------------------------------------------------------
 
 // Runs the build commands as one undo step. If one fails, undoes them all. Returns the error message, or an
 // empty text.

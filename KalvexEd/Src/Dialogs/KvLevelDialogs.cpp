@@ -6,7 +6,7 @@
 #include "Main/KvControlIds.h"
 #include "Main/KvToolWindow.h"
 
-// ---- Searching ---------------------------------------------------------------------------------------------
+// ---- Actor search dialog -----------------------------------------------------------------------------------
 
 static constexpr FDialogItem SearchItems[] = {
     {ITEM_Label, 0, 7, 8, 34, 10, TEXT("Name :")},
@@ -85,7 +85,7 @@ private:
     WEdit NameEdit, EventEdit, TagEdit;
 };
 
-// ---- Lights ------------------------------------------------------------------------------------------------
+// ---- Light brightness dialog -------------------------------------------------------------------------------
 
 static constexpr FDialogItem LightItems[] = {
     {ITEM_GroupBox, 0, 7, 4, 100, 36, TEXT("Scale By")},

@@ -6,7 +6,7 @@
 
 constexpr INT IDDLG_AddSpecial = 161;
 
-// ---- Tables ------------------------------------------------------------------------------------------------
+// ---- Flags, presets and dialog template --------------------------------------------------------------------
 
 // Bits for the dialog's check boxes. Each preset combines the bits of the boxes that it checks.
 enum EBox : DWORD
@@ -82,7 +82,7 @@ static void OpenAddSpecial()
 static const FToolWindow Tool(TOOL_AddSpecial, OpenAddSpecial,
                               [] { delete std::exchange(GDlgAddSpecial, nullptr); });
 
-// ---- The dialog --------------------------------------------------------------------------------------------
+// ---- Special brush dialog ----------------------------------------------------------------------------------
 
 WDlgAddSpecial::WDlgAddSpecial(WWindow* InOwnerWindow)
     : WDialog(TEXT("Add Special"), IDDLG_AddSpecial, InOwnerWindow)

@@ -8,7 +8,7 @@
 #include "Script/KvCodeFrame.h"
 #include "Main/KvCommandIds.h"
 
-// ---- Adding ------------------------------------------------------------------------------------------------
+// ---- Adding actors -----------------------------------------------------------------------------------------
 
 // Adds an actor and deselects all surfaces. Returns whether the actor was added; if not, the selection stays.
 static UBOOL AddActor(const TCHAR* Class)
@@ -34,7 +34,7 @@ static void AddLight(INT)
     AddActor(TEXT("LIGHT"));
 }
 
-// ---- Classes of what is selected ---------------------------------------------------------------------------
+// ---- Classes of selected actors ----------------------------------------------------------------------------
 
 static void SelectAllOfClass(INT)
 {
@@ -56,7 +56,7 @@ static void EditScript(INT)
         GCodeFrame->AddClass(Class, INDEX_NONE, INDEX_NONE);
 }
 
-// ---- Polygons ----------------------------------------------------------------------------------------------
+// ---- Brush polygons ----------------------------------------------------------------------------------------
 
 template<class T>
 static void ForSelectedBrushes(T Action)

@@ -9,7 +9,7 @@
 #include "Level/KvLevelFrame.h"
 #include "Main/KvSheets.h"
 
-// ---- The name ----------------------------------------------------------------------------------------------
+// ---- Map name, recent maps, editor refresh -----------------------------------------------------------------
 
 void SetMapFilename(const FString& File)
 {
@@ -35,7 +35,7 @@ void RefreshEditor()
         GBuildSheet->RefreshStats();
 }
 
-// ---- The dialog --------------------------------------------------------------------------------------------
+// ---- Map file dialog ---------------------------------------------------------------------------------------
 
 static FString AskForMap(UBOOL bNew)
 {
@@ -48,7 +48,7 @@ static FString AskForMap(UBOOL bNew)
     return AskForNewFile(GEditorFrame, Dialog);
 }
 
-// ---- Saving ------------------------------------------------------------------------------------------------
+// ---- Saving maps -------------------------------------------------------------------------------------------
 
 static UBOOL SaveMapTo(const FString& File)
 {
@@ -81,7 +81,7 @@ UBOOL SaveMapAs()
     unguard;
 }
 
-// ---- Ways out ----------------------------------------------------------------------------------------------
+// ---- Prompts for unsaved changes ---------------------------------------------------------------------------
 
 UBOOL AskSaveChanges()
 {
@@ -127,7 +127,7 @@ UBOOL ConfirmExit()
     return AskSaveChanges() && AskSavePackages();
 }
 
-// ---- Opening -----------------------------------------------------------------------------------------------
+// ---- Opening maps ------------------------------------------------------------------------------------------
 
 // Changes the map's name only after loading succeeded. Otherwise the next "Save" would write the map that is
 // still open over the file that couldn't be loaded.
@@ -170,7 +170,7 @@ UBOOL OpenMap(const FString& File)
     unguard;
 }
 
-// ---- After a crash -----------------------------------------------------------------------------------------
+// ---- Autosaves left by earlier sessions --------------------------------------------------------------------
 
 void ReportAbandonedCopies()
 {

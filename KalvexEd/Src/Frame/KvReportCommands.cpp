@@ -8,7 +8,7 @@
 #include "Main/KvCommandIds.h"
 #include "Main/KvSheets.h"
 
-// ---- Objects for properties --------------------------------------------------------------------------------
+// ---- Object property buttons -------------------------------------------------------------------------------
 
 // A class of objects, and the browser that lists them. In a property window, each property that refers to an
 // object has two buttons: one opens the browser for such objects, and the other assigns the object that is
@@ -65,7 +65,7 @@ static void UseCurrent(INT)
                      *FString::Printf(TEXT("CLASS=%s OBJECT=%s"), Class->Name, *Path));
 }
 
-// ---- Views -------------------------------------------------------------------------------------------------
+// ---- Viewports, edit mode and settings ---------------------------------------------------------------------
 
 static void RepaintViews(INT)
 {
@@ -115,7 +115,7 @@ static void OnSettingsChange(INT)
     RefreshBars();
 }
 
-// ---- Sheets and browsers -----------------------------------------------------------------------------------
+// ---- Surface and cut scene windows -------------------------------------------------------------------------
 
 static void RefreshSurfaces(INT)
 {

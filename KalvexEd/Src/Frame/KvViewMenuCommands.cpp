@@ -34,7 +34,7 @@ static void ShowScripts(INT)
     ShowCodeFrame();
 }
 
-// ---- Views -------------------------------------------------------------------------------------------------
+// ---- Viewports ---------------------------------------------------------------------------------------------
 
 void UpdateMenu()
 {
@@ -77,7 +77,7 @@ static void CloseViewports(INT)
         GLevelFrame->CloseAll();
 }
 
-// ---- The picture behind them -------------------------------------------------------------------------------
+// ---- Background image --------------------------------------------------------------------------------------
 
 static void OpenBackground(INT)
 {
@@ -106,7 +106,7 @@ static void ChooseBackgroundMode(INT Mode)
         GLevelFrame->SetBackgroundMode(Mode);
 }
 
-// ---- Names beside actors -----------------------------------------------------------------------------------
+// ---- Actor labels ------------------------------------------------------------------------------------------
 
 static void ToggleLabel(INT Id, UBOOL& Flag)
 {

@@ -8,7 +8,7 @@
 #include "Main/KvSheets.h"
 #include "Main/KvToolWindow.h"
 
-// ---- Flags -------------------------------------------------------------------------------------------------
+// ---- Polygon flags page ------------------------------------------------------------------------------------
 
 struct FSurfaceFlag
 {
@@ -109,7 +109,7 @@ public:
     }
 };
 
-// ---- Alignment ---------------------------------------------------------------------------------------------
+// ---- Texture alignment page --------------------------------------------------------------------------------
 
 static constexpr FDialogItem AlignmentItems[] = {
     {ITEM_GroupBox, 0, 5, 2, 150, 42, TEXT("Pan")},
@@ -239,7 +239,7 @@ private:
     }
 };
 
-// ---- Statistics --------------------------------------------------------------------------------------------
+// ---- Lighting statistics page ------------------------------------------------------------------------------
 
 static constexpr FDialogItem StatsItems[] = {
     {ITEM_GroupBox, 0, 5, 2, 210, 60, TEXT("Lighting")},
@@ -272,7 +272,7 @@ static constexpr FDialogTemplate Dialogs[] = {
 };
 static const FProgramTables Tables({.Dialogs = Dialogs});
 
-// ---- The sheet ---------------------------------------------------------------------------------------------
+// ---- Surface properties window -----------------------------------------------------------------------------
 
 // The window with the properties of the selected surfaces. It has three tabs: polygon flags, alignment and
 // statistics. Their contents are updated only while the window is visible.

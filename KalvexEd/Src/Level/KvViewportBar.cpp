@@ -32,7 +32,7 @@ const TCHAR* GetViewCaption(INT Mode)
                                        : TEXT("Unknown");
 }
 
-// ---- The bar -----------------------------------------------------------------------------------------------
+// ---- Viewport toolbar --------------------------------------------------------------------------------------
 
 WVFToolBar::WVFToolBar(WViewportFrame* InFrame) : WWindow(TEXT("VFToolbar"), InFrame), Frame(InFrame) {}
 

@@ -51,7 +51,7 @@ UBOOL WViewportFrame::IsCurrent() const
     return Viewport && GCurrentViewport == DWORD(size_t(Viewport));
 }
 
-// ---- Its place ---------------------------------------------------------------------------------------------
+// ---- Position and size -------------------------------------------------------------------------------------
 
 void WViewportFrame::SetFixed(UBOOL bInFixed)
 {
@@ -115,7 +115,7 @@ void WViewportFrame::OnSize(DWORD, INT NewX, INT NewY)
         GBottomBar->UpdateButtons(); // updates the button that maximises the current view
 }
 
-// ---- What it shows -----------------------------------------------------------------------------------------
+// ---- Caption, border and view mode -------------------------------------------------------------------------
 
 void WViewportFrame::UpdateCaption()
 {
@@ -156,7 +156,7 @@ void WViewportFrame::ButtonClicked(INT Command)
     unguard;
 }
 
-// ---- The menu ----------------------------------------------------------------------------------------------
+// ---- Context menu ------------------------------------------------------------------------------------------
 
 static constexpr FMenuRow MenuRows[] = {
     {MENU_Popup, TEXT("ViewportPopup")},

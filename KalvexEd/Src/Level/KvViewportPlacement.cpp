@@ -43,7 +43,7 @@ FWindowRect FViewportPlacement::GetFloatingRect(const FWindowRect& Area) const
     return Rect;
 }
 
-// ---- Settings ----------------------------------------------------------------------------------------------
+// ---- Reading and writing settings --------------------------------------------------------------------------
 
 struct FPlacementKey
 {

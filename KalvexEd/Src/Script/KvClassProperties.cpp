@@ -30,7 +30,7 @@ void WClassProperties::ShowDefaults()
     Root.SetObjects(&Defaults, 1);
 }
 
-// ---- What the back-end asks for ----------------------------------------------------------------------------
+// ---- Notifications from the editor engine ------------------------------------------------------------------
 
 static std::vector<WClassProperties*> GetWindows()
 {

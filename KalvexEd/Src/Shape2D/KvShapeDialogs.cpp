@@ -51,7 +51,7 @@ static constexpr FDialogTemplate Dialogs[] = {
 };
 static const FProgramTables Tables({.Dialogs = Dialogs});
 
-// ---- All of them -------------------------------------------------------------------------------------------
+// ---- Base class of number dialogs --------------------------------------------------------------------------
 
 WDlgNumbers::WDlgNumbers(const TCHAR* Name, INT InTemplateId, WWindow* InOwnerWindow,
                          std::vector<FNumber> InNumbers)
@@ -85,7 +85,7 @@ void WDlgNumbers::OnOk()
     unguard;
 }
 
-// ---- Each of them ------------------------------------------------------------------------------------------
+// ---- Extrude, revolve and detail dialogs -------------------------------------------------------------------
 
 static INT ExtrudeDepth = 256, PointDepth = 256, BevelDepth = 128, BevelCapHeight = 32, RevolveSides = 8,
            RevolveSidesUsed = 4;

@@ -13,7 +13,7 @@
 constexpr INT ID_ToolBar = 29002, IDMENU_Editor = 15150, IDMENU_Context = 15102;
 constexpr INT ToolBarHeight = 31;
 
-// ---- Tables ------------------------------------------------------------------------------------------------
+// ---- Menu, tool bar and command tables ---------------------------------------------------------------------
 
 // Menu rows that the shape editor's main menu and its context menu have in common
 #define KV_SHAPE_ROWS                                                                                        \
@@ -176,7 +176,7 @@ static void OpenShapeEditor()
 static const FToolWindow Tool(TOOL_2DShapeEditor, OpenShapeEditor,
                               [] { delete std::exchange(G2DShapeEditor, nullptr); });
 
-// ---- The window --------------------------------------------------------------------------------------------
+// ---- Window events and commands ----------------------------------------------------------------------------
 
 W2DShapeEditor::W2DShapeEditor(FName InPersistentName, WWindow* InOwnerWindow)
     : WWindow(InPersistentName, InOwnerWindow)
@@ -245,7 +245,7 @@ void W2DShapeEditor::OnKeyDown(INT Key)
     unguard;
 }
 
-// ---- The mouse ---------------------------------------------------------------------------------------------
+// ---- Mouse input -------------------------------------------------------------------------------------------
 
 void W2DShapeEditor::OnLeftButtonDown(DWORD Flags, INT X, INT Y)
 {
@@ -320,7 +320,7 @@ void W2DShapeEditor::OnMouseMove(DWORD Flags, INT X, INT Y)
     unguard;
 }
 
-// ---- Files -------------------------------------------------------------------------------------------------
+// ---- Shape files -------------------------------------------------------------------------------------------
 
 static constexpr FFileKind ShapeKinds[] = {{TEXT("2D Shapes"), TEXT("*.2ds")}, AllFiles};
 
@@ -383,7 +383,7 @@ void W2DShapeEditor::SaveAs()
     unguard;
 }
 
-// ---- The picture below -------------------------------------------------------------------------------------
+// ---- Background picture ------------------------------------------------------------------------------------
 
 void W2DShapeEditor::OpenPicture()
 {
@@ -430,7 +430,7 @@ void W2DShapeEditor::DeletePicture()
     Picture.Destroy();
 }
 
-// ---- The view ----------------------------------------------------------------------------------------------
+// ---- View commands -----------------------------------------------------------------------------------------
 
 void W2DShapeEditor::Magnify(FLOAT Factor)
 {
@@ -486,7 +486,7 @@ void W2DShapeEditor::SaveView()
     unguard;
 }
 
-// ---- Brushes -----------------------------------------------------------------------------------------------
+// ---- Creating brushes --------------------------------------------------------------------------------------
 
 void W2DShapeEditor::Process(const std::function<FString()>& MakeBrush)
 {

@@ -13,7 +13,7 @@ public:
 
     FShapeDrawing Drawing;
 
-    // ---- Handlers ----
+    // ---- Event handlers -----------------------------------------------------------------------------------
 
     void OnCreate() override;
     void OnSize(DWORD Flags, INT NewX, INT NewY) override;
@@ -26,7 +26,7 @@ public:
     void OnRightButtonDown(DWORD Flags, INT X, INT Y) override;
     void OnRightButtonUp(DWORD Flags, INT X, INT Y) override;
 
-    // ---- What its commands do ----
+    // ---- Menu commands ------------------------------------------------------------------------------------
 
     void New();
     void Open();

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-// ---- Boxes -------------------------------------------------------------------------------------------------
+// ---- Bounding boxes ----------------------------------------------------------------------------------------
 
 void FExactBox::Add(const FExactVector& P)
 {
@@ -172,7 +172,7 @@ UBOOL FFace::KeepBehind(const FExactPlane& Plane)
     return Corners.size() >= 3;
 }
 
-// ---- Planes ------------------------------------------------------------------------------------------------
+// ---- Plane table -------------------------------------------------------------------------------------------
 
 INT FPlaneTable::Add(const FFace& Face)
 {
@@ -205,7 +205,7 @@ INT FPlaneTable::Add(const FFace& Face)
     return Result;
 }
 
-// ---- Cells -------------------------------------------------------------------------------------------------
+// ---- Convex cells ------------------------------------------------------------------------------------------
 
 // Returns a square on the plane that is larger than the world.
 static FFace WholePlane(const FExactPlane& Plane)

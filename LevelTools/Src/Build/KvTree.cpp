@@ -14,7 +14,7 @@ FSpaceTree::FSpaceTree(const FBrushSpace& InSpace, const FBuildOptions& InOption
         Divide(FCell::Box(World), std::move(Walls), Space.IsRootOpen(), 1);
 }
 
-// ---- Planes ------------------------------------------------------------------------------------------------
+// ---- Choice of dividing planes -----------------------------------------------------------------------------
 
 // Chooses the plane by which a node of the BSP tree divides space. Solid walls come first, so that semisolid
 // and non-solid walls don't cut them. Portals may come earlier, depending on PortalBias.
@@ -69,7 +69,7 @@ INT FSpaceTree::ChoosePlane(const std::vector<FWall>& Walls, INT Depth) const
     return Best;
 }
 
-// ---- Nodes -------------------------------------------------------------------------------------------------
+// ---- Nodes and leaves --------------------------------------------------------------------------------------
 
 INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL IsOpenByWalls, INT Depth)
 {

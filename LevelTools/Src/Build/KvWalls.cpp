@@ -3,7 +3,7 @@
 #include <map>
 #include "KvWalls.h"
 
-// ---- Brushes -----------------------------------------------------------------------------------------------
+// ---- Dividing brushes into convex cells --------------------------------------------------------------------
 
 // Returns the winding number of the faces around a point: 1 or -1 inside a closed shape, 0 outside, a
 // fraction if the shape isn't closed.
@@ -156,7 +156,7 @@ private:
     size_t Num;
 };
 
-// ---- Convex parts ------------------------------------------------------------------------------------------
+// ---- Cache of convex brush parts ---------------------------------------------------------------------------
 
 // A convex part of a brush. Planes lists the planes that bound the part. Each number refers to a face of the
 // brush that lies on the plane. It is twice the index of the face, plus 1 if the face's normal points into
@@ -276,7 +276,7 @@ private:
     QWORD NumUses = 0;
 };
 
-// ---- Space -------------------------------------------------------------------------------------------------
+// ---- Solid and open space ----------------------------------------------------------------------------------
 
 FBrushSpace::FBrushSpace(const TArray<FBuildBrush>& InBrushes, UBOOL bInRootOutside)
     : Brushes(InBrushes)
@@ -359,7 +359,7 @@ UBOOL FBrushSpace::IsOpen(const FExactVector& Point) const
     return bRootOutside;
 }
 
-// ---- Walls -------------------------------------------------------------------------------------------------
+// ---- Cutting walls out of brush faces ----------------------------------------------------------------------
 
 // Cuts the walls out of a face of a brush. A wall is a part of the face that has solid space on one side and
 // open space on the other. A wall may also cover neighbouring parts of the face that lie inside solid space.

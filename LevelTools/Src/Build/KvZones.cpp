@@ -26,7 +26,7 @@ static void ForEachLeaf(const FSpaceTree& Tree, const FPlaneTable& Planes, const
     ForEachLeaf(Tree, Planes, Back, iChild, 0, Visit);
 }
 
-// ---- What touches what -------------------------------------------------------------------------------------
+// ---- Connected leaves --------------------------------------------------------------------------------------
 
 // Removes the area of a convex face from other faces on the same plane. The array From contains these faces,
 // and receives the pieces that are left.
@@ -86,7 +86,7 @@ private:
     std::vector<INT> Parent;
 };
 
-// ---- Zones -------------------------------------------------------------------------------------------------
+// ---- Creating zones and cutting walls ----------------------------------------------------------------------
 
 struct FZonePart
 {

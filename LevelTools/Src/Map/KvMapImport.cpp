@@ -19,7 +19,7 @@ static UBOOL IsVariable(const FString& Key)
     return 1;
 }
 
-// ---- Actors ------------------------------------------------------------------------------------------------
+// ---- Creating actors ---------------------------------------------------------------------------------------
 
 // Converts a struct value such as (1,2,3) to the form that properties import: (X=1,Y=2,Z=3).
 static FString AddMemberNames(const UProperty* Property, const FString& Value)
@@ -160,7 +160,7 @@ static void SetVariables(AActor* Actor, const FMapLine& Line, const FTextActors&
     Actor->PostEditMove();
 }
 
-// ---- The level ---------------------------------------------------------------------------------------------
+// ---- Reading map texts -------------------------------------------------------------------------------------
 
 // Reads a map text. An error skips only the actor that it belongs to.
 class FMapReader

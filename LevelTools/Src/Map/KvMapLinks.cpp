@@ -1,7 +1,7 @@
 #include <set>
 #include "KvMapLinks.h"
 
-// ---- References --------------------------------------------------------------------------------------------
+// ---- Object references -------------------------------------------------------------------------------------
 
 UObject* FindByText(UClass* Class, const FString& Name)
 {
@@ -56,7 +56,7 @@ FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FStrin
     return Result + Copied;
 }
 
-// ---- Tags --------------------------------------------------------------------------------------------------
+// ---- Unique actor tags -------------------------------------------------------------------------------------
 
 // Returns whether a variable can contain a tag, a name that connects actors. For example, a trigger starts
 // the actors with a certain tag. Users choose the tags, so only variables that they can edit contain one. The

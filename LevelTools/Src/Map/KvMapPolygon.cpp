@@ -35,7 +35,7 @@ FString DescribePolygon(const FPoly& Poly)
     return Text + TEXT("End Polygon\n");
 }
 
-// ---- Reading -----------------------------------------------------------------------------------------------
+// ---- Reading polygons --------------------------------------------------------------------------------------
 
 static FVector ReadVector(const TArray<FLOAT>& Numbers)
 {

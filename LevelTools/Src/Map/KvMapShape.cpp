@@ -11,7 +11,7 @@ using FOutline = TArray<FVector>; // corners of an outline as X and Y; Z is unus
 
 constexpr FLOAT TexelsPerUnit = 2;
 
-// ---- Outlines ----------------------------------------------------------------------------------------------
+// ---- Dividing outlines into convex pieces ------------------------------------------------------------------
 
 static FLOAT GetCrossProduct(const FVector& A, const FVector& B, const FVector& C)
 {
@@ -66,7 +66,7 @@ static TArray<FOutline> Divide(FOutline Outline)
     return Pieces;
 }
 
-// ---- Solids ------------------------------------------------------------------------------------------------
+// ---- Solids and sheets -------------------------------------------------------------------------------------
 
 static void AddPoly(TArray<FPoly>& Polys, const TArray<FVector>& Corners)
 {
@@ -190,7 +190,7 @@ static TArray<FPoly> MakeSheet(const TArray<FLOAT>& Box)
     return Polys;
 }
 
-// ---- Surfaces ----------------------------------------------------------------------------------------------
+// ---- Polygon flags, textures and shapes --------------------------------------------------------------------
 
 DWORD ReadPolyFlags(const FString& Text)
 {

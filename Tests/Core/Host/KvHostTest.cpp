@@ -307,7 +307,7 @@ TEST_F(FSaveSlotTest, AKillLeavesOneWholeSave)
         });
 }
 
-// ---- Services ----------------------------------------------------------------------------------------------
+// ---- Log, settings and other program services --------------------------------------------------------------
 
 TEST_F(FHostTest, WritesItsLogInPlainLines)
 {

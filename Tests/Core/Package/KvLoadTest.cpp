@@ -92,7 +92,7 @@ TEST_F(FPackageTest, ObjectsOutliveAChangeOfTheirClass)
                             "Type mismatch in C of Row: file 2, class 4", "Skipping 4 bytes of type 2"));
 }
 
-// ---- By name -----------------------------------------------------------------------------------------------
+// ---- Loading and freeing objects ---------------------------------------------------------------------------
 
 TEST_F(FProbeTest, ObjectsAreReadInTheOrderOfTheirFiles)
 {

@@ -123,7 +123,7 @@ TEST_F(FActorCommandTest, OnlyVisibleActorsAreSelected)
     EXPECT_FALSE(Editor->EditLevel->Brush()->bHiddenInEditor);
 }
 
-// ---- Copies ------------------------------------------------------------------------------------------------
+// ---- Copying and pasting -----------------------------------------------------------------------------------
 
 // Pastes a lift with its trigger and its navigation points twice into another map. Each trigger must call its
 // own lift, and each path must lead over one lift only.
@@ -203,7 +203,7 @@ TEST_F(FActorCommandTest, WhatIsNoMapIsNotPasted)
     }
 }
 
-// ---- Values ------------------------------------------------------------------------------------------------
+// ---- Property changes --------------------------------------------------------------------------------------
 
 TEST_F(FActorCommandTest, DefaultsAreSetFromActorsAndAppliedToThem)
 {

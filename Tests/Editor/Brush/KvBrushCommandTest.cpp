@@ -131,7 +131,7 @@ TEST_F(FBrushCommandTest, TheBuilderBrushHasALimitWhereverItsFacesComeFrom)
     }
 }
 
-// ---- Files -------------------------------------------------------------------------------------------------
+// ---- Saving and loading brushes ----------------------------------------------------------------------------
 
 TEST_F(FBrushCommandTest, TheBuilderBrushComesBackFromFiles)
 {
@@ -163,7 +163,7 @@ TEST_F(FBrushCommandTest, TheBuilderBrushComesBackFromFiles)
     ExpectFailureWithoutChange(TEXT("BRUSH IMPORT"));
 }
 
-// ---- Texts of other programs -------------------------------------------------------------------------------
+// ---- Importing foreign file formats ------------------------------------------------------------------------
 
 struct FForeignShape
 {

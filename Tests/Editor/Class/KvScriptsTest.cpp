@@ -56,7 +56,7 @@ protected:
     const std::filesystem::path Tree = std::filesystem::path(PROGRAM).parent_path();
 };
 
-// ---- Compiling ---------------------------------------------------------------------------------------------
+// ---- Compiling classes -------------------------------------------------------------------------------------
 
 // If a class gets a new variable, its existing objects can't be converted. So compiling the class saves the
 // level and loads it again.
@@ -190,7 +190,7 @@ TEST_F(FScriptsTest, DeletingAClass)
     Run(TEXT("SCRIPT MAKE ALL"));
 }
 
-// ---- Texts as files ----------------------------------------------------------------------------------------
+// ---- Exporting source texts --------------------------------------------------------------------------------
 
 TEST_F(FScriptsTest, ExportedTextsMakeTheirPackagesAgain)
 {

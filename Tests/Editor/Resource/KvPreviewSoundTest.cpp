@@ -8,7 +8,7 @@
 #include "KvVorbisFile.h"
 #include "Sound/KvWave.h"
 
-// ---- The sound device --------------------------------------------------------------------------------------
+// ---- Simulated sound device --------------------------------------------------------------------------------
 
 // The two functions below replace those of OpenAL for the whole program. The device that they open plays only
 // when the test asks for samples: a device with its own thread would fall behind the clock on a busy machine.
@@ -32,7 +32,7 @@ extern "C" KV_EXPORT ALCcontext* alcCreateContext(ALCdevice* Device, const ALCin
     return Create(Device, Format);
 }
 
-// ---- The tests ---------------------------------------------------------------------------------------------
+// ---- Sound previews and songs ------------------------------------------------------------------------------
 
 class FPreviewSoundTest : public FResourceTest
 {

@@ -151,7 +151,7 @@ TEST_F(FShapeDrawingTest, NothingTearsAnOutline)
     }
 }
 
-// ---- Brushes -----------------------------------------------------------------------------------------------
+// ---- Creating brushes --------------------------------------------------------------------------------------
 
 TEST_F(FShapeDrawingTest, BrushesAreWrittenAsTheEngineReadsThem)
 {
@@ -207,7 +207,7 @@ TEST_F(FShapeDrawingTest, FineCurvesFillTheirSheetAndTooManyFacesAreRefused)
     EXPECT_EQ(GetVertices(Drawing.MakeRevolution(1024, 1024)).size(), 1024u * 4 * 4);
 }
 
-// ---- Files -------------------------------------------------------------------------------------------------
+// ---- Shape files -------------------------------------------------------------------------------------------
 
 TEST_F(FShapeDrawingTest, FilesComeBackWholeOrNotAtAll)
 {

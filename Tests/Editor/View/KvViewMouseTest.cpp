@@ -66,8 +66,8 @@ TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
     // After the last of the overlapping actors, the next click selects the first one again.
     EXPECT_THAT(GetSelected(), testing::ElementsAre(Builder));
 
-    // A new mover is selected, and has the same lines as the builder brush. A right click must open the
-    // mover's menu.
+    // A new mover has the same lines as the builder brush, so a right click there hits both of them. It must
+    // open the menu of the mover, because the mover is selected.
     Run(TEXT("BRUSH ADDMOVER"));
     AActor* const Mover = FindActor(TEXT("Mover"));
     Click(View, ProjectPoint(View, FVector(64, -30, 0)), CLICK_Right);
@@ -148,7 +148,7 @@ TEST_F(FViewMouseTest, SurfacesAreClickedInViewsWithDepth)
     EXPECT_EQ(Editor->ClickLocation, FVector(150, -100, 0));
 }
 
-// ---- Drags -------------------------------------------------------------------------------------------------
+// ---- Drags, cameras and markers ----------------------------------------------------------------------------
 
 TEST_F(FViewMouseTest, DragsMoveTheSelectionOntoTheGrid)
 {

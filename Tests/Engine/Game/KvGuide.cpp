@@ -16,7 +16,7 @@ static std::string Describe(const FVector& Point)
     return appToUtf8(*FString::Printf(TEXT("%.0f %.0f %.0f"), Point.X, Point.Y, Point.Z));
 }
 
-// ---- Input -------------------------------------------------------------------------------------------------
+// ---- Keyboard and mouse input ------------------------------------------------------------------------------
 
 void FGuide::Tick()
 {
@@ -47,7 +47,7 @@ void FGuide::Look(const FVector& Point)
     MoveMouse(SWORD(Rotation.Yaw - Hero->ViewRotation.Yaw), SWORD(Rotation.Pitch - Hero->ViewRotation.Pitch));
 }
 
-// ---- Commands ----------------------------------------------------------------------------------------------
+// ---- Player actions ----------------------------------------------------------------------------------------
 
 // Returns a living monster close to the player, or null.
 APawn* FGuide::FindBlocker() const
@@ -163,7 +163,7 @@ void FGuide::Press(const std::string& Name, UBOOL bDown)
     Press(Key, bDown);
 }
 
-// ---- Values ------------------------------------------------------------------------------------------------
+// ---- Actor values and locations ----------------------------------------------------------------------------
 
 AActor* FGuide::FindActor(const std::string& Name) const
 {
@@ -219,7 +219,7 @@ void FGuide::Expect(std::istream& Words, FLOAT Timeout)
     }
 }
 
-// ---- The text ----------------------------------------------------------------------------------------------
+// ---- Command execution -------------------------------------------------------------------------------------
 
 std::string FGuide::RunCommands(const std::string& Text)
 {

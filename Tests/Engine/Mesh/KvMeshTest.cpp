@@ -75,7 +75,7 @@ TEST_F(FMeshTest, LessDetailTakesTheFirstVertices)
     }
 }
 
-// ---- Storing -----------------------------------------------------------------------------------------------
+// ---- Saving and loading ------------------------------------------------------------------------------------
 
 // An archive that stores names and object references as numbers, so that damaged ones can't crash the test
 template<class TBase>

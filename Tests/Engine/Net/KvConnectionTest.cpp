@@ -74,7 +74,7 @@ protected:
     UMemoryNetDriver *Server, *Client;
 };
 
-// ---- Text --------------------------------------------------------------------------------------------------
+// ---- Text messages -----------------------------------------------------------------------------------------
 
 TEST_F(FConnectionTest, LinesOfATickTravelTogether)
 {
@@ -235,7 +235,7 @@ TEST_F(FConnectionTest, AFullChannelCanOnlyBeClosed)
     EXPECT_EQ(Server->ClientConnections(0)->OpenChannels.Num(), 1);
 }
 
-// ---- Strangers ---------------------------------------------------------------------------------------------
+// ---- Forged and damaged packets ----------------------------------------------------------------------------
 
 // Writes packets as a hostile peer could send them.
 struct FForgedPacket : FBitWriter
@@ -412,7 +412,7 @@ TEST_F(FConnectionTest, DamagedPacketsHarmNobodyElse)
     EXPECT_THAT(ServerNotify.Lines, testing::Contains("Still here"));
 }
 
-// ---- Ends --------------------------------------------------------------------------------------------------
+// ---- Closing connections -----------------------------------------------------------------------------------
 
 TEST_F(FConnectionTest, ConnectionsEndWithTheirOtherEnd)
 {
@@ -481,7 +481,7 @@ TEST_F(FConnectionTest, ForgottenDriversAreCollected)
                  FObjectCursor(UChannel::StaticClass()));
 }
 
-// ---- Commands ----------------------------------------------------------------------------------------------
+// ---- Network console commands ------------------------------------------------------------------------------
 
 TEST_F(FConnectionTest, PlayersTellTheServerTheirSpeed)
 {

@@ -169,7 +169,7 @@ TEST_F(FSoundTest, StreamsAreBoundByKeys)
     EXPECT_THAT(ItemsOf(Sound->StreamHandles), ElementsAre(3));
 }
 
-// ---- Packages of sounds ------------------------------------------------------------------------------------
+// ---- Sound packages ----------------------------------------------------------------------------------------
 
 class FSoundPackageTest : public FSoundTest
 {

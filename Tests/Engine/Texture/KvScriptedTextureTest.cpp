@@ -108,7 +108,7 @@ TEST_F(FScriptedTextureTest, DrawnTexturesOutliveTheCollection)
         });
 }
 
-// ---- Drawn by script ---------------------------------------------------------------------------------------
+// ---- Drawing from script -----------------------------------------------------------------------------------
 
 class FPaintedTextureTest : public FScriptedTextureTest
 {

@@ -10,7 +10,7 @@ static TArray<BYTE> SaveToBytes(UObject* Object)
     return Bytes;
 }
 
-// ---- Old packages ------------------------------------------------------------------------------------------
+// ---- Loading old packages ----------------------------------------------------------------------------------
 
 // Reads objects in the format of old packages. In these packages, a model (a BSP tree) stores its arrays in
 // separate objects. While the model is being loaded, it needs these arrays at once. So it calls Preload,
@@ -95,7 +95,7 @@ TEST_F(FWorldTest, OldPackagesKeepTheArraysOfAModelInObjectsOfTheirOwn)
     EXPECT_EQ(ItemsOf(Old->Surfs(0).Nodes), ItemsOf(Current->Surfs(0).Nodes));
 }
 
-// ---- Damage ------------------------------------------------------------------------------------------------
+// ---- Damaged models and transient flags --------------------------------------------------------------------
 
 TEST_F(FWorldTest, DamagedModelsAreRefused)
 {

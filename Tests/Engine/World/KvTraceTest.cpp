@@ -2,7 +2,7 @@
 
 static const FVector NoExtent(0.f);
 
-// ---- Models without brushes --------------------------------------------------------------------------------
+// ---- Empty models and points on planes ---------------------------------------------------------------------
 
 TEST_F(FWorldTest, AModelWithoutNodesIsAllOpenOrAllSolid)
 {
@@ -34,7 +34,7 @@ TEST_F(FWorldTest, APlaneBelongsToItsFront)
     EXPECT_FALSE(Model->PointCheck(Hit, nullptr, OnFloor, NoExtent, 0));
 }
 
-// ---- Lines and boxes ---------------------------------------------------------------------------------------
+// ---- Line and box traces -----------------------------------------------------------------------------------
 
 TEST_F(FWorldTest, LinesStopHalfAUnitBeforeTheWall)
 {
@@ -86,7 +86,7 @@ TEST_F(FWorldTest, BoxesRestOnRidges)
     }
 }
 
-// ---- Brushes in the world ----------------------------------------------------------------------------------
+// ---- Scaled brushes and nearest vertices -------------------------------------------------------------------
 
 TEST_F(FLevelTest, AScaledBrushIsHitWhereItStands)
 {

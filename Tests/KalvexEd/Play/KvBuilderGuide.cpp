@@ -17,7 +17,7 @@ FBuilderGuide::FBuilderGuide()
     setenv("QT_QPA_PLATFORM", ("offscreen:configfile=" + (Scratch / "Screen.json").string()).c_str(), 1);
 }
 
-// ---- Words -------------------------------------------------------------------------------------------------
+// ---- Parsing command arguments -----------------------------------------------------------------------------
 
 static std::string ReadRest(std::istream& Words)
 {
@@ -64,7 +64,7 @@ static FVector ReadLocation(std::istream& Words)
     return FVector(X, Y, Z);
 }
 
-// ---- Buttons, menus, dialogs -------------------------------------------------------------------------------
+// ---- Buttons, menus and dialogs ----------------------------------------------------------------------------
 
 static QWidget* GetFrame()
 {
@@ -386,7 +386,7 @@ void FBuilderGuide::DragCorner(std::istream& Words)
     DragFrom(FUser(*G2DShapeEditor), From, ReadCorner());
 }
 
-// ---- What comes of it --------------------------------------------------------------------------------------
+// ---- Checking results --------------------------------------------------------------------------------------
 
 void FBuilderGuide::ExpectAnswer(std::istream& Words)
 {
@@ -453,7 +453,7 @@ void FBuilderGuide::Play(std::istream&)
     EXPECT_NE(Log.find(LoadedMessage), Log.npos) << Log;
 }
 
-// ---- The text ----------------------------------------------------------------------------------------------
+// ---- Command table and execution ---------------------------------------------------------------------------
 
 const FBuilderGuide::FGuideCommand FBuilderGuide::Commands[] = {
     {"build", &FBuilderGuide::Build},

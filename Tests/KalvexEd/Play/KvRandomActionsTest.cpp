@@ -62,7 +62,7 @@ private:
         return Name.toStdString() + " (" + Widget.metaObject()->className() + ")";
     }
 
-    // ---- A window -----------------------------------------------------------------------------------------
+    // ---- Clicks, drags and keys ---------------------------------------------------------------------------
 
     void ActIn(QWidget& Window)
     {

@@ -1,7 +1,7 @@
 #include "KvPointerArchive.h"
 #include "KvWorldFixture.h"
 
-// ---- One room with everything ------------------------------------------------------------------------------
+// ---- Room with pillar, ramp and pool -----------------------------------------------------------------------
 
 // A room with a pillar in the middle, a ramp that rises along X, and a pool that isn't quite full
 class FRoomTest : public FWorldTest
@@ -151,7 +151,7 @@ TEST_F(FRoomTest, IsAsBeforeWhenABrushIsUndone)
     Check(Model);
 }
 
-// ---- Rules -------------------------------------------------------------------------------------------------
+// ---- Overlapping, concave and open brushes -----------------------------------------------------------------
 
 static const FVector Middle(0.f, 0.f, 100.f);
 
@@ -204,7 +204,7 @@ TEST_F(FWorldTest, ConcaveBrushesHoldTheirShapeAndOpenOnesNothing)
     EXPECT_TRUE(Build());
 }
 
-// ---- Any level ---------------------------------------------------------------------------------------------
+// ---- Large brushes and random levels -----------------------------------------------------------------------
 
 // The level builder caches data about large brushes. If such a brush changes, the next build must not use the
 // old data.
