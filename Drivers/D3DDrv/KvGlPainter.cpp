@@ -111,7 +111,7 @@ FGlPainter::FGlPainter(std::shared_ptr<FGlContext> InContext)
     glLinkProgram(Program);
     glUseProgram(Program);
     const auto Find = [this](const char* Name) { return glGetUniformLocation(Program, Name); };
-    Uniforms = {Find("Projection"), Find("DepthScale"), Find("Cut"), Find("Mode"), Find("Add")};
+    Uniforms = {Find("Projection"), Find("DepthScale"), Find("CutPlane"), Find("Mode"), Find("Add")};
     glUniform1i(Find("Texture"), 0);
     glUniform1i(Find("LightPage"), 1);
 

@@ -204,7 +204,7 @@ static void CentreOverOwner(QWidget& Widget)
         Widget.move(Widget.parentWidget()->window()->geometry().center() - Widget.rect().center());
 }
 
-static constexpr const char* PreviousActiveWindow = "ActiveBefore";
+static constexpr const char* PreviousActiveWindow = "PreviousActiveWindow";
 
 void WWindow::Show(UBOOL Show)
 {

@@ -208,7 +208,7 @@ TEST_F(FTextureTest, AnimationsStepAtTheirRate)
     Primed->NextFrame = Frames[1];
     Primed->PrimeFrames = 1;
     Primed->MaxFrameRate = 1;
-    EXPECT_EQ(Primed->Get(Start), Frames[1]);
+    EXPECT_EQ(Primed->Get(Primed->GetLastUpdateTime() + 0.5), Frames[1]);
 }
 
 // ---- Compression -------------------------------------------------------------------------------------------
