@@ -48,7 +48,7 @@ enum EObjectFlagBits : DWORD
     RF_DestroyCalled = 0x00800000, // Destroy was called for the object
     RF_PostLoadDue = 0x01000000,   // PostLoad must still be called for the object
     RF_HasStateFrame = 0x02000000, // the object has a state frame, which is saved with the object
-    RF_Native = 0x04000000,        // the object is in static memory; on a name: the name is never freed
+    RF_Native = 0x04000000,        // the object is in static memory; for a name: it is never freed
     // The console command OBJ MARK sets this flag on all objects. Later, OBJ MARKCHECK lists the objects
     // without the flag, which are those that were created in the meantime.
     RF_CheckMark = 0x08000000,

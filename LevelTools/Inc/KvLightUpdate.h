@@ -52,13 +52,12 @@ constexpr SQWORD UnlimitedRays = std::numeric_limits<SQWORD>::max();
 // from before the change. Light that the change can't affect is copied from there.
 //
 // MaxRays limits the time that this takes. A ray is one line check from a light to a point of a surface. If
-// MaxRays isn't enough for all surfaces, the function leaves out the surfaces that existed before the change
-// but had no light map. If it isn't enough for the other surfaces either, the function leaves out these, too.
-// A surface that is left out gets no light map and is drawn fully bright. Movers, and surfaces that need no
-// rays, are always lit.
+// MaxRays isn't enough for all surfaces, old surfaces that had no light map are left out. If it still isn't
+// enough, the other surfaces are left out, too. A surface that is left out gets no light map and is drawn
+// fully bright. Movers, and surfaces that need no rays, are always lit.
 //
-// Set bNewSurfaces if the geometry was built in the same undo step. The build has then already recorded all
-// surfaces for undo.
+// Set bNewSurfaces if the geometry was built in the same undo step. The surfaces are then not recorded for
+// undo again.
 LEVELTOOLS_API void UpdateLights(ULevel* Level, const FSavedLightMaps& Saved, const FLightChange& Change,
                                  SQWORD MaxRays, UBOOL bNewSurfaces);
 

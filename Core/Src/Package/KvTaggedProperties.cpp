@@ -138,7 +138,7 @@ private:
     FArchive& Target;
 };
 
-// The property and element being serialised, for the error history.
+// The property and array element being serialised. Error messages name them.
 struct FTagPosition
 {
     const TCHAR* Name = TEXT("None");

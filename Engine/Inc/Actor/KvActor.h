@@ -81,12 +81,13 @@ public:
     }
     FLOAT LifeFraction() const; // returns the share of the actor's lifetime that has passed, from 0 to 1
 
-    // The actor's owner, and its base, which is the actor that it stands on. IsOwnedBy and IsBasedOn also
-    // return 1 for the actor itself.
     ULevel* GetLevel() const
     {
         return XLevel;
     }
+
+    // The actor's owner, and its base, which is the actor that it stands on. IsOwnedBy and IsBasedOn also
+    // return 1 for the actor itself.
     UBOOL IsOwnedBy(const AActor* Other) const;
     AActor* GetTopOwner();
     UBOOL IsBasedOn(const AActor* Other) const;

@@ -267,16 +267,14 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& LastLocation)
         return;
     }
 
-    // No existing navigation point can become the scout's new anchor. An anchor must fulfil two conditions: a
-    // pawn can walk from it to the scout, and a pawn can walk to it from the way that the scout has come.
-    // Best is the nearest point that fulfils the first condition, but it doesn't fulfil the second. A new
-    // point on the scout's way could connect the two. But Best is so close that two points side by side would
-    // be of little use.
+    // The scout needs a new anchor: a navigation point from which a pawn can walk to the scout, and which a
+    // pawn can reach from LastLocation, where the scout was before its last step. Best is the nearest point
+    // from which a pawn can walk to the scout, but it can't be reached from LastLocation.
     //
-    // So Best itself is moved towards LastLocation, where the scout was before its last step. It moves
-    // halfway if a pawn can still walk from there to all neighbours of Best. Otherwise it moves to
-    // LastLocation, if a pawn can walk to the neighbours from there. If neither is possible, a new point is
-    // placed after all, unless Best is very close to the scout.
+    // A new point between the two would be too close to Best. So Best itself is moved: halfway to
+    // LastLocation if a pawn can still walk from there to all neighbours of Best, or else to LastLocation
+    // itself if a pawn can walk to the neighbours from there. If neither is possible, a new point is placed
+    // after all, unless Best is very close to the scout.
     GLog->Logf(TEXT("Check closest path %s"), Best->GetName());
     const FVector Middle = (LastLocation + Best->Location) * 0.5f;
     UBOOL bFromMiddle = 1, bFromLast = 1;

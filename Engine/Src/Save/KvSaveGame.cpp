@@ -199,7 +199,8 @@ void CheckSavedLevel(const TCHAR* Filename)
         appThrowf(LocalizeError(TEXT("BinaryFormat"), TEXT("Core")), Filename);
 }
 
-// Clears the references of a loaded saved level to objects that existed only when it was saved.
+// Resets values that were saved with the level but no longer hold: the pause, the progress display and open
+// menus.
 void ResetLoadedLevel(ULevel* Level)
 {
     ALevelInfo* Info = Level->GetLevelInfo();

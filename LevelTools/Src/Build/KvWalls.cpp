@@ -524,7 +524,7 @@ private:
         if (Face.Kind == WALL_NotSolid)
             return Behind && Front ? PART_Front : Behind || Front ? PART_NoWallAllowed : PART_Buried;
 
-        // If several faces coincide, the face of the last brush is used.
+        // If faces of several brushes coincide, only the face of the last brush becomes a wall.
         const UBOOL IsWall = Behind != Front, IsOurs = PartBrushes.All.Last() == Face.iBrush;
         const UBOOL SolidBehind = IsOpen(PartBrushes.Solid.Behind),
                     SolidFront = IsOpen(PartBrushes.Solid.Front);

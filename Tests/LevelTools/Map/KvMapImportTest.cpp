@@ -118,7 +118,7 @@ TEST_F(FMapImportTest, CopiesLeadToEachOther)
         EXPECT_THAT(Gate->PrePivot, IsNear(FVector(8, 0, 0)));
         EXPECT_EQ(Gate->Rotation.Yaw, 16384);
         EXPECT_EQ(Copies(1)->Event, Gate->Tag);
-        // the lamp's event still names an actor that wasn't copied
+        // The lamp's Event is the tag of an actor that wasn't copied, so it stays unchanged.
         EXPECT_EQ(Copies(2)->Event, FName(TEXT("Far")));
         TArray<AActor*> LampAlone;
         LampAlone.AddItem(Copies(2));
