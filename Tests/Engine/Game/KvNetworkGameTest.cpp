@@ -42,6 +42,7 @@ protected:
     {
         FPlayerLocation Players[2]; // the locations of Ann and Bob
         std::atomic<INT> NumGreetings;
+        std::atomic<UBOOL> KnowsTask; // the player in this view has read the task while seeing Bob
         std::atomic<FLOAT> GateHeight;
         std::atomic<UBOOL> IsBeaconLit;
         // Whether the address of the current map has the option Listen, which lets other players join. The
@@ -114,6 +115,10 @@ protected:
         for (INT i = 0; Viewport && i < 64; i++)
             NumGreetings += Viewport->Console->Lines[i] == TEXT("Ann: Hello");
         View.NumGreetings = NumGreetings;
+        for (INT i = 0; Viewport && View.Players[Bob].IsKnown && i < 64; i++)
+            if (Viewport->Console->LineTime[i] > 0 &&
+                Viewport->Console->Lines[i].InStr(TEXT("The beacon of Wyldmoor is out")) == 0)
+                View.KnowsTask = 1;
         if (const AActor* Gate = Find(TEXT("GateEast")))
             View.GateHeight = Gate->Location.Z;
         const auto* Fire = Find<AParticleFX>(TEXT("FireFlame"));
@@ -227,6 +232,7 @@ TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesWhatGoesOn)
     const FLOAT BobsY = GetLocation(Server, Bob).Y;
     SharedState.Step = Walk;
     EXPECT_TRUE(Wait([&] { return GetLocation(Ann, Bob).IsKnown && GetLocation(Ann, Bob).Y < BobsY - 50; }));
+    EXPECT_TRUE(SharedState.Views[Ann].KnowsTask);
 
     const FLOAT Height = SharedState.Views[Ann].GateHeight;
     SharedState.Step = OpenGate;
