@@ -88,11 +88,20 @@ void UDemoRecDriver::SpawnDemoRecSpectator(UNetConnection*)
     unguard;
 }
 
-// Starts recording. A demo refers to objects by numbers, which come from the tables in the packages' files.
-// So the recording fails if the file of the current level is closed. That can happen after the player has
-// tried to leave the level. The engine first closes the file, then saves the level, so that the player can
-// return to it later. If saving fails, the player stays in the level, but the file remains closed. A client
-// doesn't have this problem, because it uses the list of packages from its server.
+// Returns whether a demo of the level can be played later. A demo refers to objects by numbers, which come from
+// the tables in the packages' files. Two kinds of levels have no suitable file:
+//
+//   - The file of a saved game is in its save slot, where playing a demo doesn't search.
+//   - The file of the current level can be closed. The engine closes it when the player leaves the level, and
+//     then saves the level, so that the player can return to it later. If saving fails, the player stays.
+static UBOOL CanBePlayedLater(ULevel* Level)
+{
+    const ULinkerLoad* Linker = Level->GetLinker();
+    TCHAR File[256];
+    return Linker && appFindPackageFile(Level->GetOuter()->GetName(), &Linker->Summary.Guid, File);
+}
+
+// Starts recording. A client can always record, because it uses the list of packages from its server.
 UBOOL UDemoRecDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FString& Error)
 {
     guard(UDemoRecDriver::InitListen);
@@ -100,7 +109,7 @@ UBOOL UDemoRecDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FStr
         return 0;
     ULevel* Level = GetLevel();
     const ENetMode NetMode = Level->GetLevelInfo()->NetMode;
-    if (NetMode != NET_Client && !Level->GetLinker())
+    if (NetMode != NET_Client && !CanBePlayedLater(Level))
     {
         Error = LocalizeError(TEXT("DemoSaved"), TEXT("Engine"));
         return 0;

@@ -198,6 +198,23 @@ TEST_F(FDemoTest, ADemoEndsWithItsLevelAndBeginsAgain)
          });
 }
 
+// Playing a demo searches the maps, but not the save slots.
+TEST_F(FDemoTest, AGameFromASaveSlotIsRecordedFromTheNextMapOn)
+{
+    Play(u"Wyldmoor SAVESLOT=1",
+         [&]
+         {
+             Exec(TEXT("SAVEGAME 0"));
+             Exec(TEXT("LOADGAME 0"));
+             Tick(20);
+             EXPECT_THAT(Exec(TEXT("DEMOREC ")), testing::HasSubstr("failed"));
+             EXPECT_FALSE(Exists("Walk.dem"));
+             Exec(TEXT("open Cellar"));
+             Tick(2);
+             EXPECT_THAT(Exec(TEXT("DEMOREC ")), testing::HasSubstr("started"));
+         });
+}
+
 // A server's demo follows no player: its viewer is a spectator who moves freely.
 TEST_F(FDemoTest, AServersDemoIsWatchedBySpectatorsAndBeginsAgain)
 {
