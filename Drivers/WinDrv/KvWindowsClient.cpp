@@ -45,7 +45,10 @@ void UWindowsClient::SetCurrentViewport(UViewport* Viewport)
 void UWindowsClient::Tick()
 {
     guard(UWindowsClient::Tick);
-    // Loops over a copy of the list of viewports, because script can close some during a frame.
+    // These loops use a copy of the list of viewports, because script can close some during a frame.
+    for (UViewport* Viewport : TArray<UViewport*>(Viewports))
+        if (Viewports.IndexOf(Viewport) != INDEX_NONE)
+            static_cast<UWindowsViewport*>(Viewport)->EndFrame();
     for (UViewport* Viewport : TArray<UViewport*>(Viewports))
         if (Viewports.IndexOf(Viewport) != INDEX_NONE && Viewport->IsRealtime())
             Viewport->RequestRepaint(1);

@@ -112,7 +112,10 @@ public:
     void UpdateInput(UBOOL Reset) override;
     void SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly) override;
     void UpdateMouseCapture(); // captures the mouse if the game wants it
+    // Passes an event to the engine. A key that was also pressed in this frame is released only when EndFrame is
+    // called: the level reads the keys once in each frame, so it would miss a short click.
     UBOOL InputEvent(INT Key, EInputAction Action, FLOAT Delta = 0.f);
+    void EndFrame();
 
     UWindowsClient* GetClient() const { return static_cast<UWindowsClient*>(GetOuterUClient()); }
     UEngine* GetEngine() const { return GetClient()->Engine; }
@@ -122,7 +125,9 @@ private:
     void ChangeResolution(INT NewX, INT NewY);
 
     WViewportWindow* Window;
-    UBOOL bCapture;     // the engine wants the mouse captured while the window has the focus
-    FLOAT FrameSeconds; // duration of the frame whose input is read
-    UBOOL bStale;       // in the editor: the viewport's picture must be redrawn
+    UBOOL bCapture;         // the engine wants the mouse captured while the window has the focus
+    FLOAT FrameSeconds;     // duration of the frame whose input is read
+    UBOOL bStale;           // in the editor: the viewport's picture must be redrawn
+    TArray<INT> NewKeys;    // keys that were pressed in this frame
+    TArray<INT> TappedKeys; // those that were also released in this frame, but not pressed again
 };

@@ -170,7 +170,24 @@ void UWindowsViewport::ChangeResolution(INT NewX, INT NewY)
 
 UBOOL UWindowsViewport::InputEvent(INT Key, EInputAction Action, FLOAT Delta)
 {
+    if (Action == IST_Press)
+    {
+        NewKeys.AddUnique(Key);
+        TappedKeys.RemoveItem(Key);
+    }
+    else if (Action == IST_Release && !GIsEditor && NewKeys.IndexOf(Key) != INDEX_NONE)
+    {
+        TappedKeys.AddUnique(Key);
+        return 1;
+    }
     return GetEngine()->InputEvent(this, EInputKey(Key), Action, Delta);
+}
+
+void UWindowsViewport::EndFrame()
+{
+    NewKeys.Empty();
+    for (const INT Key : std::exchange(TappedKeys, {}))
+        InputEvent(Key, IST_Release);
 }
 
 void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly)

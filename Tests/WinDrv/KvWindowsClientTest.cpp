@@ -168,23 +168,48 @@ TEST_F(FWindowsClientTest, KeysAndMouseReachTheEngine)
         [this]
         {
             FUser::Key("W");
+            Engine->Tick(0);
             EXPECT_THAT(Engine->Events, ElementsAre("press 87", "type w", "release 87"));
 
             Engine->Events.clear();
             FUser(*Widget).ClickAt({150, 25}, Qt::RightButton);
             EXPECT_EQ(Engine->Mouse, std::pair(150, 25));
-            EXPECT_THAT(Engine->Events, ElementsAre("press 2", "release 2", "click"));
+            Engine->Tick(0);
+            EXPECT_THAT(Engine->Events, ElementsAre("press 2", "click", "release 2"));
 
             // A window that loses the focus releases all keys and the mouse.
             Engine->Events.clear();
             QTest::keyPress(Widget, Qt::Key_Shift);
             QTest::mousePress(Widget, Qt::LeftButton);
             EXPECT_EQ(QWidget::mouseGrabber(), Widget);
+            Engine->Tick(0);
             WWindow Other;
             Other.PerformCreateWindowEx(TEXT("Other"), WS_Visible, 0, 0, 50, 50);
             PumpMessages();
             EXPECT_THAT(Engine->Events, ElementsAre("press 16", "press 1", "release 16", "release 1"));
             EXPECT_EQ(QWidget::mouseGrabber(), nullptr);
+        });
+}
+
+// The level reads the keys once in each frame. So a key that is tapped between two frames must be down in the
+// next one, and a key that is pressed again stays down.
+TEST_F(FWindowsClientTest, AShortClickLastsForAFrame)
+{
+    Run(
+        [this]
+        {
+            FUser(*Widget).ClickAt({150, 25});
+            EXPECT_THAT(Engine->Events, ElementsAre("press 1", "click"));
+            Engine->Tick(0);
+            EXPECT_THAT(Engine->Events, ElementsAre("press 1", "click", "release 1"));
+
+            Engine->Events.clear();
+            FUser::Key("W");
+            QTest::keyPress(Widget, Qt::Key_W);
+            Engine->Tick(0);
+            EXPECT_THAT(Engine->Events, testing::Not(testing::Contains("release 87")));
+            QTest::keyRelease(Widget, Qt::Key_W);
+            EXPECT_EQ(Engine->Events.back(), "release 87");
         });
 }
 
