@@ -119,7 +119,7 @@ UBOOL UGameEngine::VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& E
         Error = Text;
     }
     EndLoad();
-    SetProgress(*FString::Printf(LocalizeError(TEXT("UrlFailed"), TEXT("Core")), *Error), TEXT(""), 6.f);
+    SetProgress(LocalizeError(TEXT("UrlFailed"), TEXT("Core")), *Error, 6.f);
     if (UViewport* Viewport = GetFirstViewport(); Viewport && GLevel)
     {
         GLevel->GetLevelInfo()->ProgressAction = 0;

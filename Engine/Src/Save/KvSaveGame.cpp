@@ -189,14 +189,14 @@ void CheckSavedLevel(const TCHAR* Filename)
     if (const std::unique_ptr<FArchive> File(GFileManager->CreateFileReader(Filename, 0, GNull)); File)
     {
         if (File->TotalSize() < PACKAGE_GUID_OFFSET + INT(sizeof(FGuid)))
-            appThrowf(LocalizeError(TEXT("BinaryFormat"), TEXT("Core")), Filename);
+            appThrowf(LocalizeError(TEXT("SaveDamaged"), TEXT("Engine")));
         File->Seek(PACKAGE_GUID_OFFSET);
         *File << Guid;
     }
     else
-        appThrowf(LocalizeError(TEXT("FileNotFound"), TEXT("Core")), Filename);
+        appThrowf(LocalizeError(TEXT("SaveMissing"), TEXT("Engine")));
     if (!(Guid == appGetContentGuid(Filename)))
-        appThrowf(LocalizeError(TEXT("BinaryFormat"), TEXT("Core")), Filename);
+        appThrowf(LocalizeError(TEXT("SaveDamaged"), TEXT("Engine")));
 }
 
 // Resets values that were saved with the level but no longer hold: the pause, the progress display and open

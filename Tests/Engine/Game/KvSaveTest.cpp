@@ -62,15 +62,20 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
              EXPECT_EQ(GFileManager->FileSize(*(FString(appSaveSlotDir()) * TEXT("Save4.kvsa"))), -1);
              Map->PackageFlags &= ~PKG_Downloaded;
 
-             // A damaged save is refused, and the game goes on.
+             // A missing or damaged save is refused with the reason, and the game goes on.
              const std::string File = appToHostPath(*(FString(appSaveSlotDir()) * TEXT("Save3.kvsa")));
              std::filesystem::resize_file(File, std::filesystem::file_size(File) - 100);
              ULevel* Level = Game->GLevel;
-             Viewport->Exec(TEXT("LOADGAME 3"));
-             for (INT j = 0; j < 20; j++)
-                 Game->Tick(0.01f);
-             EXPECT_EQ(Game->GLevel, Level);
-             EXPECT_EQ(Viewport->Actor, Hero);
+             for (const auto& [Command, Reason] : {std::pair(TEXT("LOADGAME 3"), TEXT("damaged")),
+                                                   std::pair(TEXT("LOADGAME 4"), TEXT("no saved game"))})
+             {
+                 Viewport->Exec(Command);
+                 for (INT j = 0; j < 20; j++)
+                     Game->Tick(0.01f);
+                 EXPECT_EQ(Game->GLevel, Level);
+                 EXPECT_EQ(Viewport->Actor, Hero);
+                 EXPECT_GE(Hero->ProgressLines[1].InStr(Reason), 0) << appToUtf8(*Hero->ProgressLines[1]);
+             }
          });
 }
 
