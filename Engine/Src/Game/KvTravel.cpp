@@ -110,8 +110,10 @@ UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
 
     GLog->Logf(TEXT("Server switch level: %s"), *NextURL);
     const UBOOL HasArrived = TravelTo(NextURL, TRAVEL_Relative, TravelInfo);
-    if (GLevel)
-        GLevel->GetLevelInfo()->NextURL.Empty();
+    // The entry level stays in memory. If it kept NextURL, the player's next return to it would repeat the travel.
+    for (ULevel* Level : {GLevel, GEntry})
+        if (Level)
+            Level->GetLevelInfo()->NextURL.Empty();
     if (!HasArrived && GLevel && GLevel->NetDriver) // travel failed: resets the countdown for the next travel
         GLevel->GetLevelInfo()->NextSwitchCountdown = GLevel->NetDriver->ServerTravelPause;
     return 1;

@@ -79,6 +79,25 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
          });
 }
 
+// A player gets to the entry level when a demo or a connection ends, and can load a saved game there.
+TEST_F(FSaveTest, TheEntryLevelLoadsAGameOnlyWhenAsked)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             Game->SaveGame(0);
+             for (INT i = 0; i < 2; i++)
+             {
+                 Viewport->Exec(TEXT("DISCONNECT"));
+                 Tick(20);
+                 ASSERT_EQ(Game->GLevel, Game->GEntry);
+                 Viewport->Exec(TEXT("QuickLoad"));
+                 Tick(20);
+                 ASSERT_NE(Game->GLevel, Game->GEntry);
+             }
+         });
+}
+
 TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
 {
     Play(u"Wyldmoor",
