@@ -186,8 +186,10 @@ UBOOL UWindowsViewport::InputEvent(INT Key, EInputAction Action, FLOAT Delta)
 void UWindowsViewport::EndFrame()
 {
     NewKeys.Empty();
+    const UClient* Client = GetClient();
     for (const INT Key : std::exchange(TappedKeys, {}))
-        InputEvent(Key, IST_Release);
+        if (Client->Viewports.IndexOf(this) != INDEX_NONE) // a key can close the viewport
+            InputEvent(Key, IST_Release);
 }
 
 void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly)
