@@ -13,9 +13,13 @@
 #include <cstdint>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <iterator>
+#include <new>
 #include <string>
 #include <vector>
+
+#include <unistd.h>
 
 using FBytes = std::vector<uint8_t>;
 using FSamples = std::vector<int16_t>;
@@ -162,8 +166,30 @@ static int Fail(const char* Text, const char* Name)
     return 1;
 }
 
+// Writes a temporary file, and renames it over the old one when it is complete.
+static bool ReplaceFile(const std::string& Path, const FBytes& Content)
+{
+    // Renaming would also replace a write-protected file, or a device such as /dev/null.
+    std::error_code Error;
+    if (std::filesystem::exists(Path, Error) &&
+        (!std::filesystem::is_regular_file(Path, Error) || access(Path.c_str(), W_OK) != 0))
+        return false;
+    const std::string NewPath = Path + ".new";
+    FILE* File = std::fopen(NewPath.c_str(), "wb");
+    if (!File)
+        return false;
+    const bool IsWritten = std::fwrite(Content.data(), 1, Content.size(), File) == Content.size();
+    if (std::fclose(File) == 0 && IsWritten && std::rename(NewPath.c_str(), Path.c_str()) == 0)
+        return true;
+    std::remove(NewPath.c_str());
+    return false;
+}
+
 static int Convert(const char* Source, const char* Dest)
 {
+    std::error_code Error;
+    if (std::filesystem::equivalent(Source, Dest, Error))
+        return Fail("would be overwritten: name another file for the result", Source);
     FBytes File;
     if (!ReadFile(Source, File))
         return Fail("can't be read", Source);
@@ -171,15 +197,7 @@ static int Convert(const char* Source, const char* Dest)
     if (Samples.empty())
         return Fail("holds no samples of 8 or 16 bits", Source);
 
-    const FBytes Packed = Pack(std::move(Samples));
-    FILE* Out = std::fopen(Dest, "wb");
-    if (!Out)
-        return Fail("can't be written", Dest);
-    const bool IsWritten = std::fwrite(Packed.data(), 1, Packed.size(), Out) == Packed.size();
-    if (std::fclose(Out) == 0 && IsWritten)
-        return 0;
-    std::remove(Dest);
-    return Fail("can't be written", Dest);
+    return ReplaceFile(Dest, Pack(std::move(Samples))) ? 0 : Fail("can't be written", Dest);
 }
 
 int main(int ArgCount, char** Args)
@@ -189,7 +207,7 @@ int main(int ArgCount, char** Args)
     for (int i = 1; i < ArgCount; i++)
         if (std::strncmp(Args[i], "-=", 2) == 0)
             Dest = Args[i] + 2;
-        else if (Args[i][0] != '-')
+        else if (Args[i][0] != '-' && !Source)
             Source = Args[i];
         else
             IsKnown &= std::strcmp(Args[i], "-raw") == 0 || std::strcmp(Args[i], "-rvqa_blk") == 0;
@@ -198,5 +216,12 @@ int main(int ArgCount, char** Args)
         std::fputs("usage:  acvt -rvqa_blk -raw IN -=OUT\n", stderr);
         return 1;
     }
-    return Convert(Source, Dest);
+    try
+    {
+        return Convert(Source, Dest);
+    }
+    catch (const std::bad_alloc&)
+    {
+        return Fail("is too large", Source);
+    }
 }

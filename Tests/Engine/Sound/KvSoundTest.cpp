@@ -249,3 +249,19 @@ TEST_F(FSoundPackageTest, SoundsStayUncompressedWithoutAConverter)
         EXPECT_FALSE(Exists("my voices/Hello.XA"));
     }
 }
+
+// The user runs the converter himself, and mixes up the file names or has a full disk.
+TEST_F(FSoundPackageTest, ConverterKeepsTheUsersFiles)
+{
+    const std::string Recording = ReadFile("my voices/Hello.wav");
+    EXPECT_EQ(Run("acvt -raw 'my voices/Hello.wav' -='my voices/../my voices/Hello.wav'"), 1);
+    EXPECT_TRUE(ReadFile("my voices/Hello.wav") == Recording);
+
+    WriteFile("Hello.XA", "old");
+    // Limits the size of files, which has the effect of a full disk.
+    EXPECT_EQ(Run("trap '' XFSZ; ulimit -f 2; acvt -raw 'my voices/Hello.wav' -=Hello.XA"), 1);
+    EXPECT_EQ(ReadFile("Hello.XA"), "old");
+    EXPECT_FALSE(Exists("Hello.XA.new"));
+    EXPECT_EQ(Run("acvt -raw 'my voices/Hello.wav' -=Hello.XA"), 0);
+    EXPECT_EQ(ReadFile("Hello.XA").size(), 11820u);
+}
