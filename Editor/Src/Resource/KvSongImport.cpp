@@ -6,6 +6,7 @@
 #include <vorbis/vorbisfile.h>
 #include "KvOggWriter.h"
 #include "Engine.h"
+#include "Sound/KvWave.h"
 
 // ---- Conversion to Ogg Vorbis ------------------------------------------------------------------------------
 
@@ -141,6 +142,8 @@ static void CheckOgg(const BYTE* Data, INT Size)
         std::fclose(File);
     if (!IsOpen)
         appThrowf(TEXT("it is damaged, or holds something else than Vorbis"));
+    if (IsOggCutOff(Data, Data + Size))
+        appThrowf(TEXT("it is cut off"));
 }
 
 UObject* UMusicFactory::FactoryCreateBinary(UClass* Class, UObject* InParent, FName Name, DWORD Flags,

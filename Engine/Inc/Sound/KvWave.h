@@ -72,3 +72,6 @@ private:
 // Writes the 44-byte header of a WAVE file. The rest of WavData must be 16-bit samples.
 ENGINE_API void MakeWaveHeader(TArray<BYTE>& WavData, INT Channels, INT Rate);
 constexpr INT WAVE_HEADER_BYTES = 44;
+
+// Returns whether a file in the Ogg format ends inside of a page, because its rest is missing.
+ENGINE_API UBOOL IsOggCutOff(const BYTE* Start, const BYTE* End);

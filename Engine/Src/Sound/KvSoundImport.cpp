@@ -3,9 +3,24 @@
 #include "Sound/KvSound.h"
 #include "Sound/KvWave.h"
 
+#include <algorithm>
+#include <numeric>
+#include <string_view>
 #include <vorbis/vorbisfile.h>
 
 // ---- Ogg Vorbis decoding -----------------------------------------------------------------------------------
+
+// An Ogg page begins with "OggS". The number of its segments follows at byte 26, then their sizes.
+UBOOL IsOggCutOff(const BYTE* Start, const BYTE* End)
+{
+    static constexpr INT HeaderBytes = 27;
+    const std::string_view Mark = "OggS";
+    const BYTE* Page = std::find_end(Start, End, Mark.begin(), Mark.end());
+    if (End - Page < HeaderBytes || End - Page < HeaderBytes + Page[26])
+        return 1;
+    const BYTE *Sizes = Page + HeaderBytes, *Body = Sizes + Page[26];
+    return End - Body < std::accumulate(Sizes, Body, 0);
+}
 
 // A file in memory, for the decoder's read callbacks
 struct FMemoryFile
@@ -46,6 +61,11 @@ static TArray<BYTE> DecodeVorbis(const BYTE* Start, const BYTE* End)
     OggVorbis_File File;
     if (ov_open_callbacks(&Bytes, &File, nullptr, 0, {ReadBytes, SeekBytes, nullptr, TellBytes}) != 0)
         appThrowf(TEXT("It is no Ogg Vorbis file"));
+    if (IsOggCutOff(Start, End))
+    {
+        ov_clear(&File);
+        appThrowf(TEXT("It is cut off"));
+    }
     const INT Channels = ov_info(&File, -1)->channels, Rate = INT(ov_info(&File, -1)->rate);
     TArray<BYTE> WavData(WAVE_HEADER_BYTES);
     const TCHAR* Error = nullptr;
@@ -54,8 +74,6 @@ static TArray<BYTE> DecodeVorbis(const BYTE* Start, const BYTE* End)
         ANSICHAR Samples[4096];
         int Section;
         const long Count = ov_read(&File, Samples, sizeof(Samples), 0, 2, 1, &Section);
-        if (Count == OV_HOLE)
-            continue;
         const vorbis_info* Info = ov_info(&File, -1);
         if (Count < 0 || Info->channels != Channels || Info->rate != Rate)
             Error = TEXT("Its data is damaged, or its format changes");
@@ -84,6 +102,8 @@ void USoundFactory::StaticConstructor()
 static void CheckSamples(TArray<BYTE>& WavData)
 {
     static constexpr _WORD PlainFormat = 1, ExtensibleFormat = 0xFFFE;
+    // Programs that write a WAVE file piece by piece can't know its size, and store at least this one.
+    static constexpr DWORD UnknownSize = 0x7FFF0000;
     FWaveModInfo Info;
     if (!Info.ReadWaveInfo(WavData))
         appThrowf(TEXT("It is no complete WAVE file"));
@@ -91,6 +111,12 @@ static void CheckSamples(TArray<BYTE>& WavData)
     if ((Format != PlainFormat && Format != ExtensibleFormat) || (Bits != 8 && Bits != 16) ||
         !*Info.ChannelsPtr)
         appThrowf(TEXT("Only plain samples of 8 and 16 bits are supported"));
+    if (!Info.SampleBytes)
+        appThrowf(TEXT("It has no samples"));
+    const DWORD StoredSize = *Info.DataChunkSizePtr;
+    const DWORD Tolerance = WAVE_HEADER_BYTES; // some programs include the header in the size
+    if (StoredSize < UnknownSize && StoredSize > Info.SampleBytes + Tolerance)
+        appThrowf(TEXT("It is cut off"));
 }
 
 UObject* USoundFactory::FactoryCreateBinary(UClass* Class, UObject* InParent, FName Name, DWORD Flags,
@@ -145,7 +171,7 @@ void USound::ImportPostProcess(const TCHAR* Filename, const TCHAR* Parms)
 // result.
 static UBOOL RunCompressor(const FString& Source, const FString& Dest, TArray<BYTE>& Blocks)
 {
-    if (Source.InStr(TEXT("\"")) != INDEX_NONE || GFileManager->FileSize(*Dest) >= 0)
+    if (Source.InStr(TEXT("\"")) != INDEX_NONE)
         return 0;
     const FString Command =
         FString::Printf(TEXT("\"%s..\\acvt\" -rvqa_blk -raw  \"%s\" -=\"%s\""), appBaseDir(), *Source, *Dest);
@@ -162,6 +188,7 @@ UBOOL USound::CompressXA(const TCHAR* Filename)
 {
     guard(USound::CompressXA);
     static constexpr INT MinWavBytes = 32772;
+    const FString ShownFile = appFromUtf8(appToHostPath(Filename)); // for messages
     Data.Load();
     FWaveModInfo Info;
     const UBOOL IsWave = Info.ReadWaveInfo(Data) && Info.SampleSize() > 0;
@@ -176,7 +203,7 @@ UBOOL USound::CompressXA(const TCHAR* Filename)
     SampleRate = INT(*Info.RatePtr);
     if (SampleRate != 16000 && SampleRate != 22050 && SampleRate != 32000 && SampleRate != 44100)
     {
-        GWarn->Logf(TEXT("Sample rate not supported:  file = %s, rate = %d"), Filename, SampleRate);
+        GWarn->Logf(TEXT("Sample rate not supported:  file = %s, rate = %d"), *ShownFile, SampleRate);
         Data.Unload();
         return 0;
     }
@@ -186,6 +213,15 @@ UBOOL USound::CompressXA(const TCHAR* Filename)
     FString Source = appFromHostPath(appToHostPath(Filename));
     const INT Dot = Source.InStr(TEXT("."), 1);
     const FString Dest = Source.Left(Dot > Source.InStr(TEXT("\\"), 1) ? Dot : Source.Len()) + TEXT(".XA");
+    if (GFileManager->FileSize(*Dest) >= 0)
+    {
+        GWarn->Logf(
+            TEXT(
+                "%s stays uncompressed, because its compressor can't replace %s: delete or rename that file"),
+            *ShownFile, *appFromUtf8(appToHostPath(*Dest)));
+        Data.Unload();
+        return 0;
+    }
     const UBOOL IsDecoded = appStricmp(appFExt(Filename), TEXT("ogg")) == 0;
     if (IsDecoded)
     {
@@ -199,7 +235,8 @@ UBOOL USound::CompressXA(const TCHAR* Filename)
         GFileManager->Delete(*Source);
     if (!IsConverted)
     {
-        GWarn->Logf(TEXT("%s can't be compressed into %s and stays as it is"), Filename, *Dest);
+        GWarn->Logf(TEXT("%s can't be compressed into %s and stays as it is"), *ShownFile,
+                    *appFromUtf8(appToHostPath(*Dest)));
         return 0;
     }
     Data = FSoundData(this);

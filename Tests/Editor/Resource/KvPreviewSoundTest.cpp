@@ -140,6 +140,7 @@ TEST_F(FPreviewSoundTest, ImportedSongsAreHeard)
     WriteFile("Calm.mp2", MakeMpegStream());
     WriteFile("Tone.ogg", EncodeTone());
     WriteFile("Broken.ogg", EncodeTone().substr(0, 60));
+    WriteFile("Cut.ogg", EncodeTone().substr(0, 5000));
     WriteFile("Broken.mod", "no module");
     RunInChildProcess(
         [&]
@@ -152,7 +153,7 @@ TEST_F(FPreviewSoundTest, ImportedSongsAreHeard)
                     *Name, *Name));
                 Run(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=\"%s\""), *Name));
             }
-            for (const TCHAR* Song : {TEXT("Broken.mod"), TEXT("Broken.ogg")})
+            for (const TCHAR* Song : {TEXT("Broken.mod"), TEXT("Broken.ogg"), TEXT("Cut.ogg")})
                 ExpectFailure(*FString::Printf(
                     TEXT("OBJ IMPORT STANDALONE TYPE=MUSIC FILE=\"@%s\" NAME=No PACKAGE=No"), Song));
             Run(TEXT("OBJ EXPORT TYPE=MUSIC PACKAGE=Tone NAME=Tone FILE=\"@Back.ogg\""));

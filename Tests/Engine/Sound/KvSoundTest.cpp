@@ -1,6 +1,7 @@
 // Tests sounds: their import, lip-sync track, compression, packages and streams.
 
 #include "KvStream.h"
+#include "KvVorbisFile.h"
 #include "KvWaveFile.h"
 
 using testing::ElementsAre;
@@ -90,20 +91,36 @@ TEST_F(FSoundTest, SmallSoundsAndOddRatesStayAsTheyAre)
     WriteFile("Line 1.XA", "somebody's");
     EXPECT_EQ(Import(MakeWave(MakeVoice(22050)), BothOptions)->Flags, SOUND_LipSync);
     EXPECT_EQ(ReadFile("Line 1.XA"), "somebody's");
+    EXPECT_THAT(Warn.Lines.back(), HasSubstr("delete or rename that file"));
 }
 
 TEST_F(FSoundTest, OtherSamplesAreRefused)
 {
-    const std::string Files[] = {MakeWave({1, 2, 3}, 22050, 24), "OggS, but no more", "RIFF"};
+    const std::string Wave = MakeWave(MakeVoice(300)), Vorbis = EncodeTone();
+    const size_t Page = Vorbis.find("OggS", Vorbis.size() - 300);
+    const std::string Gap = Vorbis.substr(0, Page) + Vorbis.substr(Vorbis.find("OggS", Page + 4));
+    const std::string Files[] = {MakeWave({1, 2, 3}, 22050, 24),
+                                 "OggS, but no more",
+                                 "RIFF",
+                                 MakeWave({}),
+                                 Wave.substr(0, Wave.size() / 2),
+                                 Vorbis.substr(0, Vorbis.size() - 20),
+                                 Gap};
     for (const std::string& File : Files)
     {
         Warn.Lines.clear();
         EXPECT_FALSE(Import(File));
         EXPECT_THAT(Warn.Lines.front(), HasSubstr("Line1 can't be imported"));
     }
+    EXPECT_TRUE(Import(Vorbis));
+
+    // A program that writes the file into a pipe doesn't know its size yet.
+    std::string Piped = Wave;
+    Piped.replace(40, 4, "\xFF\xFF\xFF\x7F");
+    EXPECT_TRUE(Import(Piped));
+
     INT Silent = 0;
-    ForEachDamage(MakeWave(MakeVoice(300)),
-                  {{4, 4}, {16, 4}, {20, 2}, {22, 2}, {24, 4}, {32, 2}, {34, 2}, {40, 4}},
+    ForEachDamage(Wave, {{4, 4}, {16, 4}, {20, 2}, {22, 2}, {24, 4}, {32, 2}, {34, 2}, {40, 4}},
                   [&](const std::string& File)
                   {
                       Warn.Lines.clear();
