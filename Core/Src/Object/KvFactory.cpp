@@ -185,7 +185,7 @@ UObject* UFactory::StaticImportObject(UClass* Class, UObject* InOuter, FName Nam
         for (UFactory* Factory : Factories)
             delete Factory;
     if (!Result)
-        Warn->Logf(LocalizeError("NoFindImport", TEXT("Core")), Filename);
+        Warn->Logf(LocalizeError("NoFindImport", TEXT("Core")), *appFromUtf8(appToHostPath(Filename)));
     return Result;
     unguard;
 }

@@ -57,7 +57,7 @@ static void ImportSounds(UPackage* Package, const FString& Folder, const FString
 {
     const TArray<FString> Files = FindSounds(Folder), Names = NameSounds(Files);
     if (!Files.Num())
-        appThrowf(TEXT("There are no sounds in %s"), *Folder);
+        appThrowf(TEXT("There are no sounds in %s"), *appFromUtf8(appToHostPath(*Folder)));
     for (INT i = 0; i < Files.Num(); i++)
         if (!UFactory::StaticImportObject(USound::StaticClass(), Package, *Names(i), RF_Public | RF_KeepUnref,
                                           *(Folder * Files(i)), nullptr, nullptr, *Options))
@@ -69,8 +69,9 @@ INT UPkgCommandlet::Main(const TCHAR* Parms)
     guard(UPkgCommandlet::Main);
     const FString Task = ParseToken(Parms, 0), Kind = ParseToken(Parms, 0);
     const FString Target = ParseToken(Parms, 0), Folder = ParseToken(Parms, 0);
+    const FString Name = appGetFilePart(*Target);
     FString Options;
-    UBOOL IsKnown = Task == TEXT("import") && Kind == TEXT("sound") && Folder;
+    UBOOL IsKnown = Task == TEXT("import") && Kind == TEXT("sound") && Name && Folder;
     for (FString Word = ParseToken(Parms, 0); Word; Word = ParseToken(Parms, 0))
         if (Word == TEXT("compress"))
             Options += TEXT("Compress=compress ");
@@ -84,8 +85,13 @@ INT UPkgCommandlet::Main(const TCHAR* Parms)
         return 1;
     }
 
+    if (Name.InStr(TEXT(".")) != INDEX_NONE)
+    {
+        GWarn->Logf(TEXT("A package's name can't contain '.': write %s without it"), *Name);
+        return 1;
+    }
     const FString Filename = appStartPath(*Target) + TEXT(".kvax");
-    UPackage* Package = CreatePackage(nullptr, *GetBaseName(Target + TEXT(".")));
+    UPackage* Package = CreatePackage(nullptr, *Name);
     try
     {
         ImportSounds(Package, appStartPath(*Folder), Options);

@@ -226,6 +226,8 @@ TEST_F(FSoundPackageTest, MistakesLeaveNoPackage)
         {"", "import sound Pack none", "There are no sounds in"},
         {"", "import sound Pack", "usage:"},
         {"", "import sound Pack 'my voices' louder", "usage:"},
+        {"", "import sound Pack.kvax 'my voices'", "A package's name can't contain '.'"},
+        {"", "import sound '' 'my voices'", "usage:"},
         {"my voices/hello.ogg", "import sound Pack 'my voices'", "There are two sounds named"},
         {"my voices/Noise.wav", "import sound Pack 'my voices'", "Noise.wav was not imported"},
     };
@@ -236,7 +238,7 @@ TEST_F(FSoundPackageTest, MistakesLeaveNoPackage)
             WriteFile(File, "no sound");
         EXPECT_EQ(Run(std::string("kvcc pkg ") + Words), 1);
         EXPECT_THAT(ReadFile("output"), HasSubstr(Message));
-        EXPECT_FALSE(Exists("Pack.kvax"));
+        EXPECT_FALSE(Exists("Pack.kvax") || Exists("Pack.kvax.kvax") || Exists(".kvax"));
         if (*File)
             std::filesystem::remove(File);
     }
