@@ -1,6 +1,7 @@
 // Factories, which import files as objects.
 
 #include <algorithm>
+#include <filesystem>
 #include "Core.h"
 #include "KvClassTable.h"
 
@@ -159,12 +160,27 @@ static UObject* CreateWith(UFactory* Factory, const FImport& Import)
                                      Import.Warn);
 }
 
+// An import needs memory for the file several times, and a 32-bit program has only 4 GB.
+static UBOOL IsTooLarge(const TCHAR* Filename, FFeedbackContext* Warn)
+{
+    static constexpr INT MaxMegabytes = 512;
+    const std::string File = appToHostPath(Filename);
+    std::error_code Error;
+    const uintmax_t Size = std::filesystem::file_size(File, Error);
+    if (Error || Size <= uintmax_t(MaxMegabytes) << 20)
+        return 0;
+    Warn->Logf(TEXT("%s is larger than %i MB"), *appFromUtf8(File), MaxMegabytes);
+    return 1;
+}
+
 UObject* UFactory::StaticImportObject(UClass* Class, UObject* InOuter, FName Name, DWORD Flags,
                                       const TCHAR* Filename, UObject* Context, UFactory* InFactory,
                                       const TCHAR* Parms, FFeedbackContext* Warn)
 {
     guard(UFactory::StaticImportObject);
     checkthat(Class);
+    if (IsTooLarge(Filename, Warn))
+        return nullptr;
     TArray<UFactory*> Factories;
     if (InFactory)
     {

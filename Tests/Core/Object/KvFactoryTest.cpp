@@ -169,6 +169,11 @@ TEST_F(FFactoryTest, ATextFileBecomesATextBuffer)
     EXPECT_EQ(Import<UTextBuffer>(TEXT("Missing.txt")), nullptr);
     EXPECT_EQ(Import<UTextBuffer>(TEXT("")), nullptr);
     EXPECT_THAT(Warn.Take(), ElementsAre("NoFindImport", "NoFindImport"));
+
+    // Such a file doesn't fit into memory.
+    std::filesystem::resize_file("Read.me.txt", 1500 << 20);
+    EXPECT_EQ(Import<UTextBuffer>(TEXT("Read.me.txt")), nullptr);
+    EXPECT_THAT(Warn.Take(), ElementsAre("Read.me.txt is larger than 512 MB"));
 }
 
 TEST_F(FFactoryTest, FactoriesAreTriedByPriorityUntilOneMakesTheObject)
