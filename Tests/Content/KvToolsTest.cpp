@@ -61,4 +61,14 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
         EXPECT_EQ(Result.ExitCode, ExitCode) << Text;
         EXPECT_EQ(Result.Errors, Message) << Text;
     }
+
+    EXPECT_THAT(Run({"Game/kvcc", "makemap", "Harbour.t3d", "Missing"}).Errors,
+                testing::AllOf(testing::HasSubstr("There is no file Missing"),
+                               testing::Not(testing::HasSubstr("Critical"))));
+
+    // The user names the map's own file for the text.
+    const std::string Map = ReadFile("Game/Maps/Harbour.kvnr");
+    EXPECT_EQ(Run({"Game/kvcc", "exportmap", "Harbour", "Game/Maps/Harbour.kvnr"}).ExitCode, 1);
+    EXPECT_TRUE(ReadFile("Game/Maps/Harbour.kvnr") == Map);
+    EXPECT_EQ(Run({"Game/kvcc", "exportmap", "Harbour"}).Errors, "usage:  kvcc exportmap MAP FILE\n");
 }

@@ -1,5 +1,6 @@
 // The tool "kvcc exportmap": writes a map as text.
 
+#include <filesystem>
 #include "KvMapText.h"
 
 KV_MAKER(UExportMapCommandlet, "Writes a map as text", "exportmap MAP FILE")
@@ -7,7 +8,13 @@ KV_MAKER(UExportMapCommandlet, "Writes a map as text", "exportmap MAP FILE")
 INT UExportMapCommandlet::Main(const TCHAR* Parms)
 {
     guard(UExportMapCommandlet::Main);
-    const FString Map = ParseToken(Parms, 0), File = appStartPath(*ParseToken(Parms, 0));
+    const FString Map = ParseToken(Parms, 0), Name = ParseToken(Parms, 0);
+    if (!Name)
+    {
+        GWarn->Logf(TEXT("usage:  kvcc %s"), *HelpUsage);
+        return 1;
+    }
+    const FString File = appStartPath(*Name), ShownFile = appFromUtf8(appToHostPath(*File));
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
     // Logs why the map can't load.
     UPackage* Package = static_cast<UPackage*>(LoadPackage(nullptr, *Map, LOAD_NoWarnDevice));
@@ -19,9 +26,17 @@ INT UExportMapCommandlet::Main(const TCHAR* Parms)
         GWarn->Logf(TEXT("%s holds no level"), *Map);
         return 1;
     }
+    TCHAR MapFile[256];
+    std::error_code Error;
+    if (appFindPackageFile(*Map, nullptr, MapFile) &&
+        std::filesystem::equivalent(appToHostPath(MapFile), appToHostPath(*File), Error))
+    {
+        GWarn->Logf(TEXT("%s is the map itself: name another file for the text"), *ShownFile);
+        return 1;
+    }
     if (appSaveStringToFile(ExportMap(Level), *File))
         return 0;
-    GWarn->Logf(TEXT("%s can't be written"), *appFromUtf8(appToHostPath(*File)));
+    GWarn->Logf(TEXT("%s can't be written"), *ShownFile);
     return 1;
     unguard;
 }

@@ -39,7 +39,8 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
     const UBOOL HasPackages = *Parms != 0;
     while (ParseToken(Parms, Name, 0))
-        LoadPackage(nullptr, *Name, LOAD_Fatal);
+        if (!LoadPackage(nullptr, *Name, LOAD_NoWarnDevice)) // logs why the package can't load
+            return 1;
 
     UEngine* Engine = new (GetTransientPackage()) UToolEngine;
     Engine->Init();
