@@ -305,7 +305,8 @@ TEST_F(GestureWindows, ForeignFilesAreNeitherUsedNorOverwritten)
     FileName = Foreign;
     Ctrl('O');
     DrawStroke({{10, 10}, {100, 100}});
-    EXPECT_THAT(Messages, ElementsAre(HasSubstr("Expected: \n")));
+    EXPECT_THAT(Messages,
+                ElementsAre(EndsWith("notes.txt is no gesture template."), HasSubstr("Expected: \n")));
 }
 
 TEST_F(GestureWindows, FailedSaveIsReportedAndKeepsTheOldFile)

@@ -124,6 +124,12 @@ std::string GestureFrame::ReadTemplate(const QString& Path)
     return File.read(MaxTemplateFileSize).toStdString();
 }
 
+void GestureFrame::ShowNoTemplate(const QString& Path)
+{
+    ShowMessage(QMessageBox::Warning, "Error",
+                Path + (QFileInfo(Path).isReadable() ? " is no gesture template." : " can't be read."));
+}
+
 void GestureFrame::ShowMessage(QMessageBox::Icon Icon, const QString& Title, const QString& Text)
 {
     QMessageBox Box(Icon, Title, Text, QMessageBox::Ok, this);

@@ -34,6 +34,7 @@ protected:
     // Functions for files and messages. AskForFile returns an empty name if the user cancels the dialog.
     QString AskForFile(QFileDialog::AcceptMode Mode);
     static std::string ReadTemplate(const QString& Path);
+    void ShowNoTemplate(const QString& Path); // tells that the file isn't a template, or can't be read
     void ShowMessage(QMessageBox::Icon Icon, const QString& Title, const QString& Text);
 
     // Appends an item to the drawing. If memory runs out, shows the message OutOfMemory and returns false.

@@ -140,9 +140,7 @@ void GestureDrawFrame::Open()
     std::string_view Rest = File;
     const std::optional<GesturePointList> Points = ReadGesturePoints(Rest);
     if (!Points)
-        return ShowMessage(
-            QMessageBox::Warning, "Error",
-            Path + (QFileInfo(Path).isReadable() ? " is no gesture template." : " can't be read."));
+        return ShowNoTemplate(Path);
     New();
     FilePath = Path;
     Lines = GestureLines(*Points);

@@ -59,7 +59,7 @@ void GestureTestFrame::Open()
     const std::optional<GesturePointList> Points = ReadGesturePoints(Rest);
     const std::optional<GestureCells> Cells = Points ? ReadGestureCells(Rest) : std::nullopt;
     if (!Cells)
-        return;
+        return ShowNoTemplate(Path);
     TemplateLines = GestureLines(*Points);
     TemplateCells = *Cells;
     TemplateChanged();
