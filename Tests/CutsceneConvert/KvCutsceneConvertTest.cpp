@@ -39,6 +39,11 @@ TEST_F(CutsceneConvert, WritesOneSectionForEachThread)
         EXPECT_EQ(ReadFile("system/CutScenes/scene" + std::to_string(Index) + ".int"), Cases[Index].Result);
 }
 
+TEST_F(CutsceneConvert, TellsWhenItWasStartedInTheWrongFolder)
+{
+    EXPECT_EQ(Convert().Errors, "There are no cut scenes (*.txt) in ../CutScenes\n");
+}
+
 TEST_F(CutsceneConvert, FindsScriptsInAnyLetterCaseInNameOrder)
 {
     WriteFile("cutscenes/b.txt", "b");

@@ -133,7 +133,10 @@ int main()
 {
     const std::string InputFolder = FindEntry("..", "CutScenes");
     const std::string OutputFolder = FindEntry(FindEntry("..", "system"), "CutScenes");
-    for (const std::string& InputName : ListFolder(InputFolder))
+    const std::vector<std::string> InputNames = ListFolder(InputFolder);
+    if (std::none_of(InputNames.begin(), InputNames.end(), IsScriptName))
+        fprintf(stderr, "There are no cut scenes (*.txt) in %s\n", InputFolder.c_str());
+    for (const std::string& InputName : InputNames)
     {
         if (!IsScriptName(InputName))
             continue;
