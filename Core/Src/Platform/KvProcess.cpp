@@ -15,14 +15,28 @@
 #include "Core.h"
 #include "KvProcess.h"
 
-// Returns when the process was started, in seconds since 1970, or 0 if the system doesn't tell.
-static SQWORD GetStartTime(INT Process)
+// Returns the system's description of a process, from the field behind the program's name. If the system has
+// none, the result is empty.
+static std::istringstream DescribeProcess(INT Process)
 {
     std::ifstream File("/proc/" + std::to_string(Process) + "/stat");
     const std::string Text(std::istreambuf_iterator<char>(File), {});
-    // In the system's description of a process, the 20th field behind the program's name in parentheses is
-    // the time when the process was started, in clock ticks since the start of the system.
-    std::istringstream Fields(Text.substr(Text.rfind(')') + 1));
+    return std::istringstream(Text.substr(Text.rfind(')') + 1));
+}
+
+// Returns whether a process has ended. It keeps its ID until its parent process has read its exit code.
+static UBOOL HasEnded(INT Process)
+{
+    char State = 0;
+    DescribeProcess(Process) >> State;
+    return State == 'Z' || State == 'X' || (kill(Process, 0) != 0 && errno == ESRCH);
+}
+
+// Returns when the process was started, in seconds since 1970, or 0 if the system doesn't tell.
+static SQWORD GetStartTime(INT Process)
+{
+    // The 20th field is the time when the process was started, in clock ticks since the start of the system.
+    std::istringstream Fields = DescribeProcess(Process);
     std::string Field;
     for (INT i = 0; i < 20; i++)
         Fields >> Field;
@@ -36,8 +50,7 @@ static SQWORD GetStartTime(INT Process)
 UBOOL IsRunning(INT Process, SQWORD Time)
 {
     constexpr INT Rounding = 2; // inaccuracy of GetStartTime, in seconds
-    return Process > 0 && (kill(Process, 0) == 0 || errno != ESRCH) &&
-           GetStartTime(Process) <= Time + Rounding;
+    return Process > 0 && !HasEnded(Process) && GetStartTime(Process) <= Time + Rounding;
 }
 
 // Splits a command line into arguments, at blanks outside of quotes. An argument that contains a backslash is

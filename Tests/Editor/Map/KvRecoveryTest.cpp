@@ -155,6 +155,22 @@ TEST_F(FRecoveryTest, CopiesFromBeforeARestartOfTheSystemAreFound)
     EXPECT_THAT(appToUtf8(*Left(0)), HasSubstr("Old-1"));
 }
 
+// The user starts the editor again right after a crash. The system may still list the crashed editor, because
+// the program that had started it hasn't read its exit code yet.
+TEST_F(FRecoveryTest, CopiesAreFoundRightAfterACrash)
+{
+    const pid_t Crashed = fork();
+    if (!Crashed)
+        _exit(1);
+    siginfo_t Info;
+    ASSERT_EQ(waitid(P_PID, Crashed, &Info, WEXITED | WNOWAIT), 0); // waits, but leaves the exit code unread
+    const std::filesystem::path Folder = appToHostPath(*(FString(appUserDir()) + TEXT("Autosave")));
+    std::filesystem::create_directories(Folder);
+    std::ofstream(Folder / ("Mine-" + std::to_string(Crashed) + ".kvnr")) << "a map";
+    EXPECT_EQ(FindAbandonedCopies(*Editor).Num(), 1);
+    waitpid(Crashed, nullptr, 0);
+}
+
 // This editor has unsaved changes in the package Walls when another editor saves that package. Saving it here
 // must then ask the user before it replaces the other editor's file. The test does this with a new package,
 // with one that this editor has saved before, and with one that was recovered after a crash.
