@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include "../Level/KvMapFile.h"
 #include "KvLinker.h"
 #include "KvPackageVersions.h"
 
@@ -210,6 +211,7 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
     if (Existing && !ExistingFile && HoldsAnything(Existing))
         appThrowf(TEXT("Another package %s is open, which has no file yet"), *PackageName);
     CheckNoFileHasName(PackageName, File);
+    CheckPackageFile(File);
     if (Existing)
         // A package with this name can be open already: the user has created it, but hasn't put anything into
         // it yet. The file is then loaded into this package. The flag PKG_InMemory would prevent that, so it

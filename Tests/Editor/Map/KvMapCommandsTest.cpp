@@ -59,6 +59,16 @@ TEST_F(FMapCommandsTest, AFileWithoutALevelLeavesTheOldOne)
     Run(TEXT("TRANSACTION UNDO; MAP SAVE FILE=@Map.kvnr"));
 }
 
+TEST_F(FMapCommandsTest, TheMessageNamesADamagedFile)
+{
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
+    WriteFile("Half.kvnr", ReadFile("Map.kvnr").substr(0, ReadFile("Map.kvnr").size() / 2));
+    WriteFile("Letter.txt", "Dear Sir or Madam,\n");
+    for (const TCHAR* Command : {TEXT("MAP LOAD FILE=@Half.kvnr"), TEXT("MAP LOAD FILE=@Letter.txt"),
+                                 TEXT("BRUSH LOAD FILE=@Letter.txt"), TEXT("OBJ LOAD FILE=@Half.kvnr")})
+        EXPECT_THAT(appToUtf8(*ExpectFailure(Command)), testing::ContainsRegex("(Half|Letter).*damaged"));
+}
+
 // A map can be opened although a package that it uses is missing. The user is told that saving the map would
 // lose its references to this package.
 TEST_F(FMapCommandsTest, AMapThatLacksAPackage)
