@@ -110,7 +110,7 @@ void FOpenPackages::CheckName(const FString& Name)
         appThrowf(TEXT("%s... is too long for a name"), *Name.Left(32));
     for (const TCHAR* Character = *Name; *Character; Character++)
         if (*Character <= ' ' || appStrchr(TEXT(".,\"'\\/:"), *Character))
-            appThrowf(TEXT("The name %s has a blank or one of . , \" ' \\ / : in it"), *Name);
+            appThrowf(TEXT("%s can't be a name. Use letters, digits and _, but no blanks"), *Name);
 }
 
 void FOpenPackages::CheckNameIsFree(const FString& Name, UObject* Outer)

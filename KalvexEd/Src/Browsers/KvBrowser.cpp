@@ -246,10 +246,18 @@ UBOOL IsUsableName(const FString& Name)
 
 UBOOL CheckNames(const FString& Package, const FString& Group, const FString& Name)
 {
-    if (IsUsableName(Package) && IsUsableName(Name) && (!Group || IsUsableName(Group)))
-        return 1;
-    ShowError(TEXT("Invalid input."));
-    return 0;
+    if (!Package || !Name)
+    {
+        ShowError(TEXT("Invalid input."));
+        return 0;
+    }
+    for (const FString* Each : {&Package, &Group, &Name})
+        if (*Each && !IsUsableName(*Each))
+        {
+            ShowError(*FString::Printf(LocalizeError("BadName", TEXT("KalvexEd")), **Each));
+            return 0;
+        }
+    return 1;
 }
 
 FString MakeObjectName(const FString& File)

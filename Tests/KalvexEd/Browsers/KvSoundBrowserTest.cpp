@@ -26,6 +26,14 @@ TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
                 FUser::InNextDialog(
                     [=](const FUser& User)
                     {
+                        User.Type(ID_PackageEdit, "My sounds");
+                        FUser::InNextDialog(
+                            [](const FUser& Message)
+                            {
+                                EXPECT_THAT(Message.GetTexts(), testing::HasSubstr("My sounds"));
+                                Message.PressText("OK");
+                            });
+                        User.PressText("OK");
                         User.Type(ID_PackageEdit, "Mine");
                         User.Type(ID_GroupEdit, Group);
                         User.PressText("OK");
