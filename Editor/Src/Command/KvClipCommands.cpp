@@ -42,7 +42,7 @@ static void CutBrushes(UEditorEngine& Editor, UBOOL bKeepBoth)
     FClipPlane& Clip = Editor.Mouse->ClipPlane;
     FPlane Plane;
     if (!Clip.Get(Plane))
-        appThrowf(TEXT("no plane to cut at: set two markers in 2D views, or three in any"));
+        appThrowf(TEXT("There is no plane to cut at. Set two markers in 2D views, or three in any"));
     ULevel* Level = Editor.EditLevel;
     INT NumCut = 0;
     for (ABrush* Brush : FClipPlane::GetBrushes(Level))
@@ -58,7 +58,7 @@ static void CutBrushes(UEditorEngine& Editor, UBOOL bKeepBoth)
             AddPart(Level, Brush, Front);
     }
     if (!NumCut)
-        appThrowf(TEXT("the plane misses all selected brushes"));
+        appThrowf(TEXT("The plane misses all selected brushes"));
     Clip.Clear();
 }
 

@@ -44,7 +44,7 @@ static FVector FindCopyOffset(const UEditorEngine& Editor, const TArray<AActor*>
 
 static void AddCopies(UEditorEngine& Editor, const FString& Text, FOutputDevice& Ar)
 {
-    const TArray<AActor*> Copies = AddMapActors(Editor, Text, TEXT("the clipboard"), Ar);
+    const TArray<AActor*> Copies = AddMapActors(Editor, Text, TEXT("The clipboard"), Ar);
     const FVector Offset = FindCopyOffset(Editor, Copies);
     for (AActor* Copy : Copies)
         ShiftActor(Copy, Offset);

@@ -55,7 +55,7 @@ static void SetClassToDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutput
 {
     UClass* Class = nullptr;
     if (!ParseObject(Parms, TEXT("CLASS="), Class, ANY_OUTER) || !Class)
-        appThrowf(TEXT("there is no such class"));
+        appThrowf(TEXT("There is no such class"));
     for (AActor* Actor : Editor.EditLevel->Actors)
         if (IsPlacedActor(Editor.EditLevel, Actor) && Actor->GetClass() == Class)
             SetToDefault(Editor, Actor);
@@ -76,7 +76,7 @@ static void SetAsDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
 {
     const TArray<AActor*> Selected = GetActorsToChange(Editor.EditLevel);
     if (Selected.Num() != 1)
-        appThrowf(TEXT("one actor must be selected"));
+        appThrowf(TEXT("One actor must be selected"));
     const BYTE* Actor = reinterpret_cast<BYTE*>(Selected(0));
     UClass* Class = Selected(0)->GetClass();
     Editor.NotePackageChange(CastChecked<UPackage>(Class->GetOuter()));

@@ -33,7 +33,7 @@ static void SelectOfClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
 {
     UClass* Class = nullptr;
     if (!ParseObject(Parms, TEXT("CLASS="), Class, ANY_OUTER) || !Class)
-        appThrowf(TEXT("there is no such class"));
+        appThrowf(TEXT("There is no such class"));
     Editor.DeselectAll(Editor.EditLevel, 0);
     ForEachShownActor(Editor.EditLevel, [&](AActor* Actor)
                       { Actor->bSelected = Actor->GetClass() == Class || Class == AActor::StaticClass(); });

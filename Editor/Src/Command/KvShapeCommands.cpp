@@ -26,7 +26,7 @@ static TArray<ABrush*> GetSelectedBrushes(ULevel* Level)
         if (HasShape(Actor))
             Brushes.AddItem(static_cast<ABrush*>(Actor));
     if (!Brushes.Num())
-        appThrowf(TEXT("no brush is selected"));
+        appThrowf(TEXT("No brush is selected"));
     return Brushes;
 }
 
@@ -215,7 +215,7 @@ static void ShowKey(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar
     INT Key = INDEX_NONE;
     Parse(Parms, TEXT("NUM="), Key);
     if (Key < 0 || Key >= INT(std::extent_v<decltype(AMover::KeyOffsets)>))
-        appThrowf(TEXT("movers have the keys 0 to 7"));
+        appThrowf(TEXT("Movers have the keys 0 to 7"));
     for (AActor* Actor : GetSelected(Editor.EditLevel))
         if (AMover* Mover = Cast<AMover>(Actor))
         {
@@ -240,7 +240,7 @@ static void PutBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
 {
     ABrush* Builder = Editor.EditLevel->Brush();
     if (!HasShape(Builder))
-        appThrowf(TEXT("the builder brush is empty"));
+        appThrowf(TEXT("The builder brush is empty"));
     for (ABrush* Brush : GetSelectedBrushes(Editor.EditLevel))
     {
         Brush->Modify();

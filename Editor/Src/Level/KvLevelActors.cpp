@@ -34,7 +34,7 @@ TArray<AActor*> GetActorsToChange(ULevel* Level)
 {
     const TArray<AActor*> Actors = GetSelectedPlacedActors(Level);
     if (!Actors.Num() && Level->Brush()->bSelected)
-        appThrowf(TEXT("the builder brush is no part of the level until it is added or subtracted"));
+        appThrowf(TEXT("The builder brush is no part of the level until it is added or subtracted"));
     return Actors;
 }
 
@@ -185,7 +185,7 @@ ABrush* AddBrushLike(ULevel* Level, UClass* Class, ABrush* Other, ABrush* Templa
     AActor* Actor =
         Level->SpawnActor(Class, NAME_None, nullptr, nullptr, Other->Location, Other->Rotation, Template, 1);
     if (!Actor)
-        appThrowf(TEXT("a %s can't be placed"), Class->GetName());
+        appThrowf(TEXT("A %s can't be placed"), Class->GetName());
     ABrush* Brush = static_cast<ABrush*>(Actor);
     Brush->Modify();
     if (Template)

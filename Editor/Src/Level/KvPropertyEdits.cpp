@@ -136,7 +136,7 @@ static void AssignChosenObject(UEditorEngine& Editor, const TCHAR* Item, const T
 static void ShowProperties(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     if (Editor.EditMode != EDIT_CutScene && !GetSelection(Editor.EditLevel).Actors.Num())
-        appThrowf(TEXT("no actor is selected"));
+        appThrowf(TEXT("No actor is selected"));
     Editor.Windows->ShowActorProperties();
 }
 

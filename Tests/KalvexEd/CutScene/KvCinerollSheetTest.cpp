@@ -180,7 +180,7 @@ TEST_F(FEditorWindowsTest, EmptyPropertyWindowsOpenOnlyInCutSceneMode)
             FUser::InNextDialog(
                 [](const FUser& Message)
                 {
-                    EXPECT_TRUE(Message.Shows("no actor is selected"));
+                    EXPECT_TRUE(Message.Shows("No actor is selected"));
                     Message.PressText("OK");
                 });
             GEditorFrame->SetFocus();

@@ -43,7 +43,7 @@ std::set<std::string> FindTexts()
 
 // Runs a text command while no level is open, and returns the engine's answer. Most commands need a level, so
 // they only report an error. The error message begins with the part of the command that the engine knows. For
-// example, the answer to "ACTOR ADD CLASS=Light" is "ACTOR ADD: there is no level".
+// example, the answer to "ACTOR ADD CLASS=Light" is "ACTOR ADD: There is no level".
 std::string AskWithoutLevel(const std::string& Text)
 {
     FEditorWindows NoWindows;
