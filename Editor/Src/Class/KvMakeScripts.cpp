@@ -38,16 +38,55 @@ struct FOutcome
 {
     TArray<FCompilerMessage> Messages;
     UClass* Class = nullptr; // compiled class whose old version can't be replaced; null: there is none
-    FString Conflict;        // path of the object that prevents replacing Class
-    UBOOL bIsObject = 0;
+    FString Reason;          // why Class can't be replaced
+    UBOOL bIsObject = 0;     // an object prevents it, which may be in the level
 };
 
-static FOutcome Compile(const TArray<UPackage*>& Packages)
+// An actor of the level, and the native class that it must keep. Otherwise, the level could be saved but not
+// loaded: its actors must be Actors, and the objects that describe its zones ZoneInfos.
+struct FLevelActor
 {
+    explicit FLevelActor(AActor* InActor)
+        : Actor(InActor)
+        , Kind(Actor->IsA(AZoneInfo::StaticClass()) ? AZoneInfo::StaticClass() : AActor::StaticClass())
+    {
+    }
+
+    // Returns why the actor can't be loaded with the new version of its class, or an empty string.
+    FString FindObstacle() const
+    {
+        if (!Actor->IsA(Kind))
+            return FString::Printf(TEXT("it must stay a subclass of %s while there is %s"), Kind->GetName(),
+                                   Actor->GetPathName());
+        if (Actor->GetClass()->ClassFlags & CLASS_Abstract)
+            return FString::Printf(TEXT("it can't be abstract while there is %s"), Actor->GetPathName());
+        return {};
+    }
+
+    AActor* Actor;
+    UClass* Kind;
+};
+
+static FOutcome Compile(const TArray<UPackage*>& Packages, const ULevel* Level)
+{
+    std::vector<FLevelActor> Actors;
+    if (Level)
+        for (AActor* Actor : Level->Actors)
+            if (Actor)
+                Actors.emplace_back(Actor);
+
     FClassSwap Swap(Packages);
-    FOutcome Outcome = {Swap.Compile()};
+    FOutcome Outcome;
+    Outcome.Messages = Swap.Compile();
     if (HasErrors(Outcome.Messages))
         return Outcome;
+    for (const FLevelActor& Existing : Actors)
+        if (const FString Obstacle = Existing.FindObstacle())
+        {
+            Outcome.Class = Existing.Actor->GetClass();
+            Outcome.Reason = Obstacle;
+            return Outcome;
+        }
     const FClassSwap::FConflict Conflict = Swap.FindConflict();
     if (!Conflict.Object)
     {
@@ -55,8 +94,10 @@ static FOutcome Compile(const TArray<UPackage*>& Packages)
         return Outcome;
     }
     Outcome.Class = Conflict.Class;
-    Outcome.Conflict = Conflict.Object->GetPathName();
     Outcome.bIsObject = !Conflict.Object->IsA(UField::StaticClass());
+    Outcome.Reason = FString::Printf(Outcome.bIsObject ? TEXT("its variables can't change while there is %s")
+                                                       : TEXT("what is missing now is needed by %s"),
+                                     Conflict.Object->GetPathName());
     return Outcome;
 }
 
@@ -66,7 +107,7 @@ static FOutcome CompileWithoutObjects(UEditorEngine& Editor, const TArray<UPacka
 {
     const FClosedBuilders ClosedBuilders(*Editor.Windows);
     FOutcome Outcome;
-    Editor.RunWithoutLevel([&] { Outcome = Compile(Packages); });
+    Editor.RunWithoutLevel([&] { Outcome = Compile(Packages, nullptr); });
     return Outcome;
 }
 
@@ -85,10 +126,8 @@ static TArray<FString> GetMistakes(const FOutcome& Outcome)
         if (!Message.IsWarning)
             Mistakes.AddItem(Describe(Message));
     if (Outcome.Class)
-        Mistakes.AddItem(FString::Printf(
-            Outcome.bIsObject ? TEXT("Error in %s, Line 1: its variables can't change while there is %s")
-                              : TEXT("Error in %s, Line 1: what is missing now is needed by %s"),
-            Outcome.Class->GetName(), *Outcome.Conflict));
+        Mistakes.AddItem(
+            FString::Printf(TEXT("Error in %s, Line 1: %s"), Outcome.Class->GetName(), *Outcome.Reason));
     return Mistakes;
 }
 
@@ -149,7 +188,7 @@ void FScripts::Make(UBOOL bAll)
     }
     FMadePackages Made(Editor, Packages);
     FDefaultsRelight Light(Editor);
-    FOutcome Outcome = Compile(Packages);
+    FOutcome Outcome = Compile(Packages, Editor.EditLevel);
     if (Outcome.bIsObject)
         Outcome = CompileWithoutObjects(Editor, Packages);
 

@@ -105,6 +105,35 @@ TEST_F(FScriptsTest, AMistakeChangesNothing)
     EXPECT_EQ(SaveMap(), Map);
 }
 
+// A level can't be loaded with such classes, so compiling them must fail while the level has objects of them.
+TEST_F(FScriptsTest, ClassesOfActorsStayUsable)
+{
+    MakeClass(TEXT("Candle"), TEXT("Lights"), TEXT("Light"), TEXT("edit int Wick;\n"));
+    MakeClass(TEXT("Fog"), TEXT("Lights"), TEXT("ZoneInfo"), TEXT(""));
+    Run(TEXT("SCRIPT MAKE; ACTOR ADD CLASS=Candle; ACTOR ADD CLASS=Fog; MAP REBUILD"));
+    const std::string Map = SaveMap();
+    const struct
+    {
+        const TCHAR *Class, *Text, *Error;
+    } Cases[] = {
+        {TEXT("Candle"), TEXT("class Candle expands Object;"),
+         TEXT("it must stay a subclass of Actor while there is Wyldmoor.Candle0")},
+        {TEXT("Candle"), TEXT("abstract class Candle expands Light;"),
+         TEXT("it can't be abstract while there is Wyldmoor.Candle0")},
+        {TEXT("Fog"), TEXT("class Fog expands Light;"),
+         TEXT("it must stay a subclass of ZoneInfo while there is Wyldmoor.Fog0")},
+    };
+    for (const auto& [Class, Text, Error] : Cases)
+    {
+        const FString Old = GetText(Class);
+        SetText(Class, Text);
+        EXPECT_EQ(ExpectFailure(TEXT("SCRIPT MAKE")),
+                  FString::Printf(TEXT("Error in %s, Line 1: %s"), Class, Error));
+        SetText(Class, Old);
+    }
+    EXPECT_EQ(SaveMap(), Map);
+}
+
 TEST_F(FScriptsTest, TwoPackagesAtOnce)
 {
     // This object handles input, and refers to the enumeration of key names in the class Actor. Compiling
