@@ -167,6 +167,9 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
         return TEXT(": write true or false");
     if (Wanted.Kind == TYPE_Byte && Value.IsNumber)
         return TEXT(": it holds 0 to 255");
+    if (const TCHAR* Empty = Wanted.Kind == TYPE_Bool ? TEXT("false") : GetZero(Wanted);
+        Empty && Source == TEXT("none"))
+        return FString::Printf(TEXT(": write %s"), Empty);
     const TCHAR* Zero = GetZero(Value.Type);
     // If a number or an object stands where a condition is needed, the error message suggests a comparison,
     // such as 'Flags != 0'. An expression with '&' or '|' is put in parentheses, as in '(Flags & 4) != 0':

@@ -251,8 +251,10 @@ void FStatementReader::CheckBody(const TCHAR* Word, UBOOL IsLoop) const
 
 FCode FStatementReader::ElseWithoutIf()
 {
+    const UBOOL FollowsBlock = Is(";", -2) && Is("}", -3); // "if (...) { ... }; else"
     Text.Fail(Text.Tokens(At - 1),
-              TEXT("this 'else' has no 'if': several statements behind an 'if' need braces"));
+              FollowsBlock ? TEXT("this 'else' has no 'if': leave out the ';' before it")
+                           : TEXT("this 'else' has no 'if': several statements behind an 'if' need braces"));
 }
 
 // Makes the code of a loop. In its body, "continue" jumps to the label Next, and "break" to the label End.
@@ -497,6 +499,9 @@ FCode FStatementReader::Local()
     if (!Context.Function)
         Text.Fail(Text.Tokens(At - 1),
                   TEXT("'local' outside of a function: the code of a state uses the class's variables"));
+    if (IsWord() && Is("=", 1))
+        Text.Fail(Peek(), TEXT("a local variable has a type, and gets its value later: 'local int %s;'"),
+                  *FString(Peek().Length, *Text.Text + Peek().Start));
     const FType Type = Context.Symbols.GetType(Text, TakeType(), Context.Class);
     do
     {

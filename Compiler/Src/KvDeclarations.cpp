@@ -51,6 +51,8 @@ private:
     void TakeHeader();
     void TakeClassWord();
     void TakeExpands();
+    [[noreturn]] void FailWithoutSuper();
+    UBOOL SkipClassBrace();
     template<class T>
     void TryRead(T&& Read);
 
@@ -72,6 +74,7 @@ private:
     template<size_t Count>
     DWORD GetFlags(const FModifier (&Modifiers)[Count], const TCHAR* Owner);
     UBOOL SkipForeignWord();
+    void TakeForeignWord(); // reports a word of another language, and moves past it
     UBOOL SkipAttribute();
     [[noreturn]] void FailConstructor(const FToken& Token) const;
     void ReadVariables(TArray<FVariableDeclaration>& Variables, const FTypeName& Type);
@@ -145,7 +148,11 @@ void FDeclarationReader::TakeHeader()
     while (!Accept(NAME_Class))
         TakeClassWord();
     Class.Name = &TakeName(TEXT("the class's name"));
+    if (Is(";") || Is("{") || Peek().Line != Class.Name->Line)
+        FailWithoutSuper();
     TakeExpands();
+    if (IsWord(1) && Peek(1).Line == Peek().Line && GetAdvice(Peek().Name))
+        TakeForeignWord(); // C++ has "class Hero : public PlayerPawn"
     Class.Super = &TakeWord(TEXT("the super class"));
     while (IsWord() && Peek().Line == Class.Super->Line)
     {
@@ -154,12 +161,29 @@ void FDeclarationReader::TakeHeader()
         Text.Report(Peek(), TEXT("%s stands before 'class'"), *Text.Describe(Peek()));
         TakeClassWord();
     }
+    if (!SkipClassBrace())
+        Expect(";");
+}
+
+void FDeclarationReader::FailWithoutSuper()
+{
+    Text.Report(*Class.Name, TEXT("the super class is missing, as in 'class %s expands Actor;'"),
+                *Class.Name->Name);
+    SkipClassBrace();
+    throw FCompileError();
+}
+
+// Reports and skips the '{' behind a class header, and the '}' at the end of the text. Returns whether there
+// was one.
+UBOOL FDeclarationReader::SkipClassBrace()
+{
     if (!Is("{"))
-        return Expect(";");
+        return 0;
     Text.Report(Peek(), TEXT("the class's first line ends with ';': the class has no braces"));
     Take();
     if (Is("}", Last - 1 - At))
         Last--;
+    return 1;
 }
 
 void FDeclarationReader::TakeExpands()
@@ -174,9 +198,12 @@ void FDeclarationReader::TakeExpands()
 
 void FDeclarationReader::TakeClassWord()
 {
+    const FToken& Word = Peek();
     if (Accept(NAME_Config))
     {
-        Expect("(");
+        if (!Accept("("))
+            return Text.Report(
+                Word, TEXT("'config' needs the name of a settings file, as in 'config(User) class'"));
         Class.Config = TakeWord(TEXT("a settings file")).Name;
         Expect(")");
         return;
@@ -186,9 +213,9 @@ void FDeclarationReader::TakeClassWord()
         return;
     // The source text begins with a statement of another programming language, such as "using Engine;".
     // Reports it and skips its line, so that the class header can still be read.
-    if (const FToken& Word = Peek(); !Modifier && IsWord() && GetAdvice(Word.Name))
+    if (!Modifier && IsWord() && GetAdvice(Word.Name))
     {
-        Text.Report(Word, TEXT("there is no word %s%s"), *Text.Describe(Word), *GetAdvice(Word.Name));
+        TakeForeignWord();
         while (!IsAtEnd() && Peek().Line == Word.Line)
             Take();
         return;
@@ -226,13 +253,20 @@ void FDeclarationReader::ReadMember(FStateDeclaration* State)
         Text.Fail(Peek(), TEXT("leave out this ';'"));
     while (SkipForeignWord() || SkipAttribute())
         ;
+    if (Is(NAME_Class) && IsWord(1) && (IsWord(2) || Is(":", 2) || Is("{", 2)))
+    {
+        Text.Messages.AddFailedName(Peek(1).Name);
+        Text.Report(Peek(), TEXT("a text has one class: class %s needs a text of its own"), *Peek(1).Name);
+        At = Last;
+        return;
+    }
     if (!State && Is(NAME_Const) && Is("=", 2))
         return ReadConst();
     if (!State && Is(NAME_Enum) && Is("{", 2))
         return ReadEnum();
     if (!State && Is(NAME_Struct) && HasBlock())
         return ReadStruct();
-    if (!State && (Is(NAME_Reliable) || Is(NAME_Unreliable)) && Is(NAME_If, 1))
+    if (!State && (Is(NAME_Reliable) || Is(NAME_Unreliable)) && (Is(NAME_If, 1) || Is("(", 1)))
         return ReadReplication();
 
     TakeModifiers(Class.Name->Name);
@@ -274,6 +308,8 @@ void FDeclarationReader::FailNameless(INT First, UBOOL IsInState)
     if (Begin.Name == Class.Name->Name && IsBodyAhead())
         FailConstructor(Begin);
     if (IsAtEnd() || Is(";") || Is(","))
+        TakeName();
+    if (Is("{") && (Begin.Name == NAME_Struct || Begin.Name == NAME_Enum || Begin.Name == NAME_State))
         TakeName();
     if (Is("{"))
         Text.Fail(Begin,
@@ -371,12 +407,16 @@ UBOOL FDeclarationReader::SkipForeignWord()
 {
     if (!IsWord() || !IsWord(1) || (!IsWord(2) && !Is("<", 2)) || Peek().Line != Peek(2).Line)
         return 0;
-    const FString Advice = GetAdvice(Peek().Name);
-    if (!Advice)
+    if (!GetAdvice(Peek().Name))
         return 0;
-    Text.Report(Peek(), TEXT("there is no word %s%s"), *Text.Describe(Peek()), *Advice);
-    Take();
+    TakeForeignWord();
     return 1;
+}
+
+void FDeclarationReader::TakeForeignWord()
+{
+    Text.Report(Peek(), TEXT("there is no word %s%s"), *Text.Describe(Peek()), *GetAdvice(Peek().Name));
+    Take();
 }
 
 // Reports and skips an attribute or access label of another language, such as "[Serializable]", "@Override"
@@ -542,6 +582,9 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
     FFunctionDeclaration Function = {
         GetFlags(FunctionModifiers, TEXT("a function")), Type, &TakeName(), {}, {}};
     Expect("(");
+    if (Is(FExtraKeywords::Void) && Is(")", 1))
+        Text.Fail(Peek(), TEXT("a function without parameters has empty parentheses: '%s()'"),
+                  *Function.Name->Name);
     while (!Accept(")"))
     {
         Function.Parms.AddItem(ReadParameter());

@@ -101,6 +101,8 @@ void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefault
     if (Property->PropertyFlags & PROP_Native)
         Text.Fail(Line, TEXT("only native code sets %s"), *Line.Name);
     const FType Type(Property);
+    if (Line.Index != INDEX_NONE && Type.IsArray)
+        Text.Fail(Line, TEXT("a dynamic array gets all values at once: write %s=(...,...)"), *Line.Name);
     if (Line.Index > 0 && Type.Dim == 1)
         Text.Fail(Line, TEXT("%s has no numbered elements: write %s=..."), *Line.Name, *Line.Name);
     if (Line.Index >= Type.Dim || (Line.Index == INDEX_NONE && Type.Dim > 1))

@@ -131,7 +131,7 @@ void FPackageMaker::AddParameters(const FClassDeclaration& Class, const FFunctio
             const INT Dim = Symbols.GetDim(*Class.Text, Parm.Dim, Type, Class.Class);
             for (const UField* Field = Function->Children; Field; Field = Field->Next)
                 if (Field->GetFName() == Parm.Name->Name)
-                    Class.Text->Fail(*Parm.Name, TEXT("there is a %s already"), *Parm.Name->Name);
+                    Class.Text->Fail(*Parm.Name, TEXT("there is another parameter %s"), *Parm.Name->Name);
             Symbols.AddProperty(Function, Parm.Name->Name, Type, Dim, Parm.PropertyFlags | PROP_Parm);
             OutCount += (Parm.PropertyFlags & PROP_OutParm) != 0;
         }

@@ -71,8 +71,23 @@ void FPackageMaker::MakeClass(FClassDeclaration& Class)
     else if (Class.Class && Class.Class->Defaults.Num())
         Text.Fail(*Class.Name, TEXT("there is a class %s already"), Class.Class->GetName());
     else
+    {
+        WarnOfNamesake(Class);
         Class.Class = DeclareNew(Class, Super);
+    }
     SortedClasses.AddItem(&Class);
+}
+
+// Warns of a class with the same name in another package's file. The compiler distinguishes them, but the
+// level editor and the texts of maps name classes without their package.
+void FPackageMaker::WarnOfNamesake(const FClassDeclaration& Class)
+{
+    const FName Other = Symbols.FindNamesake(Class.Name->Name);
+    if (Other != NAME_None)
+        Class.Text->Warn(*Class.Name,
+                         FString::Printf(TEXT("there is a class %s.%s, too: take another name, or "
+                                              "the level editor confuses them"),
+                                         *Other, *Class.Name->Name));
 }
 
 // Fills an emptied class again instead of creating another one, so that the class keeps its address.
@@ -138,7 +153,7 @@ void FPackageMaker::MakeTypes(FClassDeclaration& Class)
     const auto CheckNew = [&](const FToken& Name, UClass* Kind)
     {
         if (UObject::StaticFindObject(Kind, Class.Class, *Name.Name))
-            Text.Fail(Name, TEXT("there is a %s already"), *Name.Name);
+            Text.Fail(Name, TEXT("there is another %s"), *Name.Name);
     };
     for (const FConstDeclaration& Const : Class.Constants)
         Attempt(
@@ -159,7 +174,7 @@ void FPackageMaker::MakeTypes(FClassDeclaration& Class)
                 for (const FToken* Value : Declaration.Values)
                 {
                     if (Enum->Names.IndexOf(Value->Name) != INDEX_NONE)
-                        Text.Report(*Value, TEXT("there is a %s already"), *Value->Name);
+                        Text.Report(*Value, TEXT("there is another %s"), *Value->Name);
                     Enum->Names.AddItem(Value->Name);
                 }
                 Symbols.AddField(Class.Class, Enum);

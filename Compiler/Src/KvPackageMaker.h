@@ -44,6 +44,7 @@ private:
 
     // Make classes, types and variables
     void MakeClass(FClassDeclaration& Class);
+    void WarnOfNamesake(const FClassDeclaration& Class);
     UClass* DeclareNew(const FClassDeclaration& Declaration, UClass* Super);
     static UClass* Refill(UClass* Class, UClass* Super);
     static void CheckNative(const FClassDeclaration& Class, const UClass* Super);

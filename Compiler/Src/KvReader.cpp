@@ -149,6 +149,8 @@ const FToken* FReader::TakeDim()
         Text.Fail(Peek(), TEXT("the number of elements is missing, as in 'int A[4]'; 'array<int> A' grows"));
     const FToken* Dim = &Take();
     Expect("]");
+    if (Is("["))
+        Text.Fail(Peek(), TEXT("there are no arrays of arrays"));
     return Dim;
 }
 

@@ -160,6 +160,8 @@ public:
     UObject* FindObject(UClass* Class, const FString& Name);
 
     UBOOL IsPackage(FName Name) { return UsablePackages.Contains(Name); }
+    // Returns another package whose file has a class of this name, or NAME_None. Doesn't load it.
+    FName FindNamesake(FName Class) { return UsablePackages.FindOwnerOfClass(Class); }
 
     // Returns the nearest subclass of Owner that declares a variable or function of this name, or null.
     UClass* FindSubclassWith(const UClass* Owner, FName Member) const;

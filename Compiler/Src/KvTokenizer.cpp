@@ -439,6 +439,8 @@ FTokenizedText::FTokenizedText(const FClassSource& Source, FMessages& InMessages
     if (Text.Len() <= MAX_TEXT)
     {
         FTokenizer(*this).Run();
+        if (appStrlen(*Source.Text) < Source.Text.Len())
+            Report(Tokens.Last(), TEXT("the text has a null character here: is the file damaged?"));
         return;
     }
     Report(1, 1, TEXT("a text may have 262144 characters"));

@@ -21,24 +21,27 @@ FUsablePackages::EUse FUsablePackages::GetUse(FName Package)
 {
     if (const EUse* Use = Known.Find(Package))
         return *Use;
-    TArray<FName> Imports, Types;
-    if (!ReadTables(Package, Imports, Types))
+    FTables Tables;
+    if (!ReadTables(Package, Tables))
         return Known.Set(Package, Missing);
     Known.Set(Package, Usable); // temporary value that ends the recursion if packages import each other
     EUse Worst = Usable;
-    for (const FName Import : Imports)
+    for (const FName Import : Tables.Imports)
         Worst = Max(Worst, GetUse(Import));
     if (Worst != Usable)
-        return Known.Set(Package, Worst == Excluded || Types.Num() ? Excluded : ResourcesOnly);
-    for (const FName Type : Types)
+        return Known.Set(Package, Worst == Excluded || Tables.Types.Num() ? Excluded : ResourcesOnly);
+    for (const FName Type : Tables.Types)
         if (!Owners.Find(Type))
             Owners.Set(Type, Package);
+    for (const FName Class : Tables.Classes)
+        if (!ClassOwners.Find(Class))
+            ClassOwners.Set(Class, Package);
     return Usable;
 }
 
 // Reads only the import and export tables of a package file, into a temporary package. That package has no
 // name, because a named one would load the native code module of that name.
-UBOOL FUsablePackages::ReadTables(FName Name, TArray<FName>& Imports, TArray<FName>& Types)
+UBOOL FUsablePackages::ReadTables(FName Name, FTables& Tables)
 {
     TCHAR Path[256];
     if (!appFindPackageFile(*Name, nullptr, Path))
@@ -49,12 +52,14 @@ UBOOL FUsablePackages::ReadTables(FName Name, TArray<FName>& Imports, TArray<FNa
         ULinkerLoad* Linker = new (UObject::GetTransientPackage()) ULinkerLoad(Root, Path, LOAD_SkipVerify);
         for (const FObjectImport& Import : Linker->ImportMap)
             if (Import.PackageIndex == 0 && Import.ClassName == NAME_Package)
-                Imports.AddItem(Import.ObjectName);
+                Tables.Imports.AddItem(Import.ObjectName);
         for (INT i = 0; i < Linker->ExportMap.Num(); i++)
         {
             const FName Kind = Linker->GetExportClassName(i);
             if (Kind == NAME_Class || Kind == NAME_Struct || Kind == NAME_Enum)
-                Types.AddItem(Linker->ExportMap(i).ObjectName);
+                Tables.Types.AddItem(Linker->ExportMap(i).ObjectName);
+            if (Kind == NAME_Class)
+                Tables.Classes.AddItem(Linker->ExportMap(i).ObjectName);
         }
         delete Linker;
         return 1;
@@ -77,6 +82,13 @@ FName FUsablePackages::FindOwner(FName Type)
 {
     FindTypes();
     const FName* Package = Owners.Find(Type);
+    return Package ? *Package : FName(NAME_None);
+}
+
+FName FUsablePackages::FindOwnerOfClass(FName Class)
+{
+    FindTypes();
+    const FName* Package = ClassOwners.Find(Class);
     return Package ? *Package : FName(NAME_None);
 }
 

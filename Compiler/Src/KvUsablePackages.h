@@ -24,6 +24,7 @@ public:
     // Find the package that declares a class, struct or enumeration of this name. If there is none, FindOwner
     // returns NAME_None, and LoadOwner returns null.
     FName FindOwner(FName Type);
+    FName FindOwnerOfClass(FName Class); // does the same for classes only
     UObject* LoadOwner(FName Type);
 
 private:
@@ -42,10 +43,18 @@ private:
         Excluded
     };
     EUse GetUse(FName Package);
-    static UBOOL ReadTables(FName Package, TArray<FName>& Imports, TArray<FName>& Types);
+    struct FTables
+    {
+        TArray<FName> Imports; // the packages that this one needs
+        TArray<FName> Types;   // classes, structs and enumerations
+        TArray<FName> Classes;
+    };
+    static UBOOL ReadTables(FName Package, FTables& Tables);
     void FindTypes();
 
     TMap<FName, EUse> Known;
-    TMap<FName, FName> Owners; // maps the name of each type to the name of its package
+    // Map the name of each type, and of each class, to the name of its package. A struct can have the same
+    // name as the class of another package.
+    TMap<FName, FName> Owners, ClassOwners;
     UBOOL HasTypes = 0;
 };

@@ -467,9 +467,12 @@ FValue FExpressionReader::Conversion(const FToken& Name)
                   *Name.Name, IsActor(static_cast<UClass*>(Wanted.TypeObject)) ? TEXT(")") : TEXT(""));
     const FValue Value = Operand();
     if (Is(",") && Wanted.Kind == TYPE_Struct)
-        Text.Fail(Peek(),
-                  TEXT("%s(...) converts one value: 'vect(1, 2, 3)' and 'rot(0, 16384, 0)' make new ones"),
-                  *Name.Name);
+        Text.Fail(
+            Peek(),
+            Wanted.GetStruct()->GetFName() == NAME_Vector || Wanted.GetStruct()->GetFName() == NAME_Rotator
+                ? TEXT("%s(...) converts one value: 'vect(1, 2, 3)' and 'rot(0, 16384, 0)' make new ones")
+                : TEXT("%s(...) converts one value: set the members of a variable instead"),
+            *Name.Name);
     Expect(")");
     if (Wanted.Kind == TYPE_Object)
     {

@@ -54,9 +54,9 @@ TEST_F(FLanguageTest, TheExamplesInTheDocumentationCompile)
                 Classes.push_back(Page.substr(First, End - First));
                 First = End + Fence.size();
             }
-            EXPECT_EQ(Compile(TEXT("Example"), Classes), "");
+            EXPECT_EQ(Compile(TEXT("Shards"), Classes), "");
             for (const TCHAR* Name : {TEXT("Herb"), TEXT("Biter"), TEXT("Lantern")})
-                EXPECT_TRUE(FindObject<UClass>(nullptr, *(FString(TEXT("Example.")) + Name)));
+                EXPECT_TRUE(FindObject<UClass>(nullptr, *(FString(TEXT("Shards.")) + Name)));
         });
 }
 

@@ -133,7 +133,7 @@ TEST_F(FMessagesTest, Declarations)
         {"struct S { T A; } struct T { S B; array<T> C; }",
          "2:30: S contains itself\n2:35: T contains itself"},
         {"struct A { B Far; } struct B { int Count; }  A Near; int F() { return Near.Far.Count; }", ""},
-        {"enum E { E_A, E_B, E_A }  E X; void F() { X = E_B; }", "2:20: there is a E_A already"},
+        {"enum E { E_A, E_B, E_A }  E X; void F() { X = E_B; }", "2:20: there is another E_A"},
         {"edit void F() {} static int X; auto int Y;",
          "2:1: a function can't be edited\n2:18: a variable can't be static: leave it out\n"
          "2:32: a variable can't be auto: leave it out"},
@@ -344,6 +344,12 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:52: a list of values isn't written at once: 'A[0] = 1;' sets an element\n"
          "4:70: there is no bool & bool: write '&&'\n"
          "4:99: there is no Length in Vector: functions take it, as in VSize(V)"},
+        {"S = none; if (none) N = 1; if (N > 3) { N = 1; }; else N = 2; local x = 5; local int M[3][4];",
+         "4:5: a string is needed, not none: write \"\"\n"
+         "4:15: a bool is needed, not none: write false\n"
+         "4:51: this 'else' has no 'if': leave out the ';' before it\n"
+         "4:69: a local variable has a type, and gets its value later: 'local int x;'\n"
+         "4:90: there are no arrays of arrays"},
         {"case 5: N = 1; default: N = 2;", "4:1: 'case' outside of a 'switch'\n"
                                            "4:16: 'default' outside of a 'switch'"},
     };
@@ -401,6 +407,14 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:55: no '*' stands behind a type: leave it out\n"
          "2:70: a parameter can't be const: leave it out\n"
          "2:91: only class and array have a type behind them: write 'array<int>'"},
+        {"void F(void) {} void G(int A, int A) {} struct { int A; } reliable (Role == ROLE_Authority) F;\n"
+         "struct Pair { int A; } Pair P; array<int> D; void H() { P = Pair(1, 2); }\ndefault\n{\nD(0)=1\n}",
+         "2:8: a function without parameters has empty parentheses: 'F()'\n"
+         "2:35: there is another parameter A\n"
+         "2:48: a name is missing before '{'\n"
+         "2:68: 'if' is missing before '('\n"
+         "3:67: Pair(...) converts one value: set the members of a variable instead\n"
+         "6:1: a dynamic array gets all values at once: write D=(...,...)"},
         {"state A { Begin; Sleep(1); }", "2:11: a label ends with ':', as in 'Begin:'"},
         {"state A { Begin: int N = 5; void F() {} }",
          "2:18: the code of a state uses the class's variables: declare 'int N;' there\n"
@@ -499,6 +513,20 @@ TEST_F(FMessagesTest, FirstDeclarations)
          "4:36: there is no variable Foo"},
         {"class Late expands;\nint Count; void Wake() {}",
          "1:19: the super class is missing before ';'\n4:36: there is no variable Foo"},
+        {"class Late;\nint Count; void Wake() {}",
+         "1:7: the super class is missing, as in 'class Late expands Actor;'\n"
+         "4:36: there is no variable Foo"},
+        {"class Late : public Lab\n{\nint Count; void Wake() {}\n}",
+         "1:12: write 'expands', not ':'\n"
+         "1:14: there is no word 'public': leave it out\n"
+         "2:1: the class's first line ends with ';': the class has no braces\n"
+         "4:36: there is no variable Foo"},
+        {"config class Late expands Lab;\nint Count; void Wake() {}",
+         "1:1: 'config' needs the name of a settings file, as in 'config(User) class'\n"
+         "4:36: there is no variable Foo"},
+        {"class Late expands Lab;\nint Count; void Wake() {}\nclass Other expands Lab;\nint Count;",
+         "4:36: there is no variable Foo\n"
+         "3:1: a text has one class: class Other needs a text of its own"},
         {"class Late expands Lba;\nint Count; void Wake() {}", "1:20: there is no class Lba\n"
                                                                "4:36: there is no variable Foo"},
     };
@@ -600,6 +628,9 @@ TEST_F(FMessagesTest, ClassesAreFoundByTheirNamesAlone)
                           "class Test expands Actor; class<Actor> Kind;\nvoid F() { Spawn(class'Spark'); }\n"
                           "default\n{\nKind=Class'Torch'\n}"),
                       "");
+            EXPECT_EQ(CompileAlone("class Torch expands Actor;"),
+                      "1:7: warning: there is a class VGame.Torch, too: take another name, or the level "
+                      "editor confuses them\n");
         });
 }
 
