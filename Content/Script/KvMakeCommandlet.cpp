@@ -95,6 +95,27 @@ static UBOOL Make(UPackage* Package, const FString& Folder, const TArray<UPackag
     return !HasErrors(Messages);
 }
 
+static FString GetPackageFile(const TCHAR* Name)
+{
+    return FString::Printf(TEXT("%s%s.kv"), appBaseDir(), Name);
+}
+
+// Returns why a folder of this name can't become a package, or an empty string.
+static FString FindMistake(const FString& Name)
+{
+    if (Name.Right(4) == TEXT(".kvc"))
+        return TEXT("this is the text of a class: give its folder, which becomes the package");
+    // A dot in a package's name separates an outer package from an inner one. So the folder "old.VGame" would
+    // make an inner package VGame, and its file would overwrite that of the real package VGame.
+    if (Name.InStr(TEXT(".")) >= 0)
+        return TEXT("a package's name can't contain '.': rename the folder");
+    if (const FString Other = appFindNamesake(Name, GetPackageFile(*Name)))
+        return FString::Printf(
+            TEXT("there is a %s already, and a package can't have the same name: rename the folder"),
+            appGetFilePart(*Other));
+    return {};
+}
+
 INT UMakeCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeCommandlet::Main);
@@ -107,12 +128,9 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
         while (Folder.Right(1) == TEXT("\\"))
             Folder = Folder.LeftChop(1);
         const FString Name = appGetFilePart(*Folder);
-        // A dot in a package's name separates an outer package from an inner one. So the folder "old.VGame"
-        // would make an inner package VGame, and its file would overwrite that of the real package VGame.
-        if (Name.InStr(TEXT(".")) >= 0)
+        if (const FString Mistake = FindMistake(Name))
         {
-            GWarn->Logf(TEXT("A package's name can't contain '.': rename the folder %s"),
-                        *appFromUtf8(appToHostPath(*Folder)));
+            GWarn->Logf(TEXT("%s: %s"), *appFromUtf8(appToHostPath(*Folder)), *Mistake);
             return 1;
         }
         Folders.AddItem(Folder);
@@ -125,8 +143,8 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
         IsGood = Make(Packages(i), Folders(i), Packages) && IsGood;
     for (UPackage* Package : Packages)
     {
-        const FString Filename = FString::Printf(TEXT("%s%s.kv"), appBaseDir(), Package->GetName());
-        IsGood = IsGood && SavePackage(Package, nullptr, RF_KeepUnref, *Filename, GWarn, nullptr, 1);
+        const FString File = GetPackageFile(Package->GetName());
+        IsGood = IsGood && SavePackage(Package, nullptr, RF_KeepUnref, *File, GWarn, nullptr, 1);
     }
     return !IsGood;
     unguard;

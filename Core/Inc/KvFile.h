@@ -35,3 +35,8 @@ CORE_API void appCreateTempFilename(const TCHAR* Path, TCHAR (&Result)[256]);
 // on the CD. If Guid isn't null, finds only the version of the package with this GUID. Fails if the path is
 // too long for Out.
 CORE_API UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256]);
+
+// Returns a file on the search paths, other than Except, whose package has this name, or an empty string.
+// Packages are found by name, whatever their folder and extension, so two of them can't have the same name.
+CORE_API FString appFindNamesake(const FString& Name, const FString& Except = FString());
+CORE_API UBOOL appIsSameFile(const FString& A, const FString& B); // whether both paths lead to the same file

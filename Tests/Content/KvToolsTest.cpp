@@ -34,8 +34,8 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
     const std::string Dusk = ReadFile("Game/System/Dusk.kv");
     const FProgramResult Old = Run({"Game/kvcc", "make", "old.Dusk"});
     EXPECT_EQ(Old.ExitCode, 1);
-    EXPECT_EQ(Old.Errors, "A package's name can't contain '.': rename the folder " +
-                              (Scratch / "old.Dusk").string() + "\n");
+    EXPECT_EQ(Old.Errors,
+              (Scratch / "old.Dusk").string() + ": a package's name can't contain '.': rename the folder\n");
     EXPECT_TRUE(ReadFile("Game/System/Dusk.kv") == Dusk);
 
     const std::string Room = "Class=Brush Name=Room Operation=Subtract Box=(0,0,0,256,256,128)\n";
@@ -71,4 +71,43 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
     EXPECT_EQ(Run({"Game/kvcc", "exportmap", "Harbour", "Game/Maps/Harbour.kvnr"}).ExitCode, 1);
     EXPECT_TRUE(ReadFile("Game/Maps/Harbour.kvnr") == Map);
     EXPECT_EQ(Run({"Game/kvcc", "exportmap", "Harbour"}).Errors, "usage:  kvcc exportmap MAP FILE\n");
+}
+
+// The game finds packages and maps by their names alone. So a map with the name of a package could not be
+// started, and a package with the name of a map would hide it.
+TEST_F(FToolsTest, MapsAndPackagesHaveDifferentNames)
+{
+    setenv("HOME", Scratch.c_str(), 1);
+    std::filesystem::create_directories(Scratch / "Game/Maps");
+    std::filesystem::copy(PROGRAM, Scratch / "Game");
+    std::filesystem::copy(std::filesystem::path(PROGRAM).parent_path() / "System", Scratch / "Game/System");
+    const std::string Room = "Class=Brush Name=Room Operation=Subtract Box=(0,0,0,256,256,128)\n"
+                             "Class=PlayerStart Name=Start Location=(128,128,40)\n";
+    WriteFile("Dusk/Moth.kvc", "class Moth expands Object;\n");
+    WriteFile("Dusk.txt", Room);
+    WriteFile("Dawn/Moth.kvc", "class Moth expands Object;\n");
+    WriteFile("Dawn.txt", Room);
+    EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk"}).Errors, "");
+    EXPECT_EQ(Run({"Game/kvcc", "makemap", "Dusk.txt"}).Errors,
+              (Scratch / "Dusk.txt").string() +
+                  ": there is a Dusk.kv already, and a map can't have the same name: rename the text\n");
+    for (int i = 0; i < 2; i++) // the second time, the map's file exists
+        EXPECT_EQ(Run({"Game/kvcc", "makemap", "Dawn.txt"}).Errors, "");
+    EXPECT_EQ(
+        Run({"Game/kvcc", "make", "Dawn"}).Errors,
+        (Scratch / "Dawn").string() +
+            ": there is a Dawn.kvnr already, and a package can't have the same name: rename the folder\n");
+    EXPECT_FALSE(Exists("Game/Maps/Dusk.kvnr"));
+    EXPECT_FALSE(Exists("Game/System/Dawn.kv"));
+}
+
+// A null character ends the text for the compiler, which would leave out all that follows.
+TEST_F(FToolsTest, ADamagedClassTextIsAnError)
+{
+    setenv("HOME", Scratch.c_str(), 1);
+    WriteFile("Dusk/Moth.kvc", std::string("class Moth expands Object;\n\0int Wings;\n", 39));
+    const FProgramResult Result = Run({PROGRAM, "make", "Dusk"});
+    EXPECT_EQ(Result.ExitCode, 1);
+    EXPECT_EQ(Result.Errors, (Scratch / "Dusk/Moth.kvc").string() +
+                                 ":2:1: the text has a null character here: is the file damaged?\n");
 }

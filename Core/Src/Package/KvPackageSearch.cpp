@@ -1,6 +1,7 @@
 // Searches for the file of a package.
 
 #include <algorithm>
+#include <filesystem>
 #include <memory>
 
 #include "Core.h"
@@ -150,4 +151,23 @@ UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256])
             return 1;
         }
     return 0;
+}
+
+UBOOL appIsSameFile(const FString& A, const FString& B)
+{
+    std::error_code Error;
+    return std::filesystem::equivalent(appToHostPath(*A), appToHostPath(*B), Error);
+}
+
+FString appFindNamesake(const FString& Name, const FString& Except)
+{
+    for (const FString& Path : GSys->Paths)
+    {
+        FString Folder, Extension;
+        Path.Split(TEXT("*"), &Folder, &Extension);
+        const FString File = Folder + Name + Extension;
+        if (appFileExists(*File) && !appIsSameFile(File, Except))
+            return File;
+    }
+    return {};
 }

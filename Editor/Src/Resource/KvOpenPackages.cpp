@@ -1,7 +1,6 @@
 #include "KvOpenPackages.h"
 
 #include <algorithm>
-#include <filesystem>
 #include "../Level/KvMapFile.h"
 #include "KvLinker.h"
 #include "KvPackageVersions.h"
@@ -18,12 +17,6 @@ UPackage* GetTopPackage(const UObject* Object)
 static UBOOL HoldsLevel(ULinkerLoad* Reader)
 {
     return Reader->FindExportIndex(TEXT("Level"), TEXT("Engine"), TEXT("MyLevel"), 0) != INDEX_NONE;
-}
-
-static UBOOL IsSameFile(const FString& A, const FString& B)
-{
-    std::error_code Error;
-    return std::filesystem::equivalent(appToHostPath(*A), appToHostPath(*B), Error);
 }
 
 // Returns the file that is loaded for a package of this name, or an empty string if there is none.
@@ -49,7 +42,7 @@ static UBOOL IsInPaths(const FString& File)
     const FString Folder = File.Left(INT(appGetFilePart(*File) - *File)) + TEXT(".");
     return std::any_of(GSys->Paths.begin(), GSys->Paths.end(),
                        [&](const FString& Path)
-                       { return IsSameFile(Path.Left(Path.InStr(TEXT("*"))) + TEXT("."), Folder); });
+                       { return appIsSameFile(Path.Left(Path.InStr(TEXT("*"))) + TEXT("."), Folder); });
 }
 
 // Returns the file extension for a package, which depends on its content. If it contains several kinds of
@@ -95,7 +88,7 @@ UBOOL FOpenPackages::MayHoldClasses(const UPackage* Package) const
 // opened the package from another folder.
 UBOOL FOpenPackages::IsFoundByName(const UPackage* Package) const
 {
-    return IsSameFile(GetFile(Package), FindFile(Package->GetName()));
+    return appIsSameFile(GetFile(Package), FindFile(Package->GetName()));
 }
 
 // ---- Package names and lookup ------------------------------------------------------------------------------
@@ -120,21 +113,17 @@ void FOpenPackages::CheckNameIsFree(const FString& Name, UObject* Outer)
         appThrowf(TEXT("%s has that name already"), Other->GetFullName());
 }
 
-// Throws a message if a package file or a code module has this name. Packages are found by name, whatever
-// their extension, and load the code module of the same name.
+// Throws a message if another package file or a code module has this name: a package loads the code module of
+// the same name.
 static void CheckNoFileHasName(const FString& Name, const FString& Except = FString())
 {
-    TArray<FString> Places = GSys->Paths;
-    if (const UPackage* Package = FindObject<UPackage>(nullptr, *Name); !Package || !Package->DllHandle)
-        Places.AddItem(FString(appBaseDir()) + TEXT("*") + DLLEXT);
-    for (const FString& Place : Places)
-    {
-        FString Folder, Extension;
-        Place.Split(TEXT("*"), &Folder, &Extension);
-        const FString File = Folder + Name + Extension;
-        if (appFileExists(*File) && !IsSameFile(File, Except))
-            appThrowf(TEXT("The name %s is taken by %s"), *Name, *File);
-    }
+    FString File = appFindNamesake(Name, Except);
+    const FString Module = FString(appBaseDir()) + Name + DLLEXT;
+    if (const UPackage* Package = FindObject<UPackage>(nullptr, *Name);
+        (!Package || !Package->DllHandle) && appFileExists(*Module))
+        File = Module;
+    if (File)
+        appThrowf(TEXT("The name %s is taken by %s"), *Name, *File);
 }
 
 UBOOL FOpenPackages::IsOpenMap(const UObject* Package) const
@@ -204,9 +193,9 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
     if (Existing && IsOpenMap(Existing))
         appThrowf(TEXT("%s has the name of the open map"), *File);
     const FString ExistingFile = Existing ? GetFile(Existing) : FString();
-    if (Existing && (Existing->PackageFlags & PKG_InMemory) && IsSameFile(ExistingFile, File))
+    if (Existing && (Existing->PackageFlags & PKG_InMemory) && appIsSameFile(ExistingFile, File))
         return Ar.Logf(TEXT("%s is open already: what is in memory stays"), *PackageName);
-    if (ExistingFile && !IsSameFile(ExistingFile, File))
+    if (ExistingFile && !appIsSameFile(ExistingFile, File))
         appThrowf(TEXT("Another package %s is open, which came from %s"), *PackageName, *ExistingFile);
     if (Existing && !ExistingFile && HoldsAnything(Existing))
         appThrowf(TEXT("Another package %s is open, which has no file yet"), *PackageName);
@@ -403,7 +392,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
         File = GetFolder(appFExt(*File)) + File;
     CheckFile(File, Package);
     const UBOOL IsCopy = GetPackageName(*File) != Package->GetName() ||
-                         (IsFoundByName(Package) && !IsSameFile(File, GetFile(Package)));
+                         (IsFoundByName(Package) && !appIsSameFile(File, GetFile(Package)));
     if (!IsCopy)
         FOpenFile(File, GetOpenFile(Package).GetVersion()).CheckUnchanged();
 

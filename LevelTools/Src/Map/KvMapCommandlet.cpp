@@ -47,6 +47,13 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
     FString MapName = appGetFilePart(*TextFile);
     if (const INT Dot = MapName.InStr(TEXT("."), 1); Dot != INDEX_NONE)
         MapName = MapName.Left(Dot);
+    const FString MapFile = FString::Printf(TEXT("..\\Maps\\%s.kvnr"), *MapName);
+    if (const FString Other = appFindNamesake(MapName, MapFile))
+    {
+        GWarn->Logf(TEXT("%s: there is a %s already, and a map can't have the same name: rename the text"),
+                    *ShownFile, appGetFilePart(*Other));
+        return 1;
+    }
     UPackage* Package = CreatePackage(nullptr, *MapName);
     TArray<FMapMistake> Mistakes;
     ULevel* Level = ImportMap(Package, Text, Mistakes);
@@ -60,7 +67,6 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
         return 1;
     }
     WarnOfBadStarts(Level);
-    const FString MapFile = FString::Printf(TEXT("..\\Maps\\%s.kvnr"), *MapName);
     return !SavePackage(Package, Level, 0, *MapFile, GWarn, nullptr, 1);
     unguard;
 }
