@@ -52,6 +52,6 @@ FString WithLineEnds(const FString& Source);
 // is none.
 FString AddDefaults(const FString& Text, const FString& Lines);
 
-// Returns the script package that declares a class, struct or enumeration of this name, or NAME_None.
-// Searches the package files in the folder of the code modules.
-FName FindPackageOfType(FName Type);
+// Returns the script package that declares a class of this name, or NAME_None. Searches the package files in
+// the folder of the code modules.
+FName FindPackageOfClass(FName Class);

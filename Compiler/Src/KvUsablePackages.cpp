@@ -35,7 +35,10 @@ FUsablePackages::EUse FUsablePackages::GetUse(FName Package)
             Owners.Set(Type, Package);
     for (const FName Class : Tables.Classes)
         if (!ClassOwners.Find(Class))
+        {
             ClassOwners.Set(Class, Package);
+            Owners.Set(Class, Package); // replaces the package of a struct with the same name
+        }
     return Usable;
 }
 
@@ -78,11 +81,11 @@ void FUsablePackages::FindTypes()
         GetUse(*File.LeftChop(3));
 }
 
-FName FUsablePackages::FindOwner(FName Type)
+UObject* FUsablePackages::LoadOwner(FName Type)
 {
     FindTypes();
     const FName* Package = Owners.Find(Type);
-    return Package ? *Package : FName(NAME_None);
+    return Package ? UObject::LoadPackage(nullptr, **Package, LOAD_NoWarnDevice) : nullptr;
 }
 
 FName FUsablePackages::FindOwnerOfClass(FName Class)
@@ -92,13 +95,7 @@ FName FUsablePackages::FindOwnerOfClass(FName Class)
     return Package ? *Package : FName(NAME_None);
 }
 
-UObject* FUsablePackages::LoadOwner(FName Type)
+FName FindPackageOfClass(FName Class)
 {
-    const FName Package = FindOwner(Type);
-    return Package != NAME_None ? UObject::LoadPackage(nullptr, *Package, LOAD_NoWarnDevice) : nullptr;
-}
-
-FName FindPackageOfType(FName Type)
-{
-    return FUsablePackages().FindOwner(Type);
+    return FUsablePackages().FindOwnerOfClass(Class);
 }

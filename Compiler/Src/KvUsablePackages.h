@@ -21,11 +21,10 @@ public:
 
     UBOOL Contains(FName Package); // whether the package has a file and may be used
 
-    // Find the package that declares a class, struct or enumeration of this name. If there is none, FindOwner
-    // returns NAME_None, and LoadOwner returns null.
-    FName FindOwner(FName Type);
-    FName FindOwnerOfClass(FName Class); // does the same for classes only
+    // Loads the package that declares a class, struct or enumeration of this name, preferably a class. Returns
+    // null if there is none.
     UObject* LoadOwner(FName Type);
+    FName FindOwnerOfClass(FName Class); // returns the package that declares the class, or NAME_None
 
 private:
     // How a package can be used. The values are sorted by how much they restrict the packages that depend on
@@ -53,8 +52,7 @@ private:
     void FindTypes();
 
     TMap<FName, EUse> Known;
-    // Map the name of each type, and of each class, to the name of its package. A struct can have the same
-    // name as the class of another package.
+    // Map the name of each type, and of each class, to the name of its package
     TMap<FName, FName> Owners, ClassOwners;
     UBOOL HasTypes = 0;
 };

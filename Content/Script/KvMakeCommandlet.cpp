@@ -15,20 +15,6 @@ static constexpr struct
 
 KV_MAKER(UMakeCommandlet, "Compiles script packages", "make FOLDER ...")
 
-// While an object of this class exists, the settings files are hidden, so that this machine's settings don't
-// become the package's default values.
-class FNoSettings
-{
-public:
-    FNoSettings() : Settings(std::exchange(GConfig, nullptr)) {}
-    ~FNoSettings() { GConfig = Settings; }
-    FNoSettings(const FNoSettings&) = delete;
-    FNoSettings& operator=(const FNoSettings&) = delete;
-
-private:
-    FConfigCache* Settings;
-};
-
 // Loads the class texts in alphabetical order, which is also the order of the classes in the package.
 static TArray<FClassSource> LoadTexts(const FString& Folder)
 {
@@ -119,7 +105,6 @@ static FString FindMistake(const FString& Name)
 INT UMakeCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeCommandlet::Main);
-    const FNoSettings NoSettings;
     TArray<FString> Folders;
     TArray<UPackage*> Packages;
     for (FString Folder; ParseToken(Parms, Folder, 0);)

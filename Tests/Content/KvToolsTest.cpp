@@ -3,7 +3,19 @@
 #include <gmock/gmock.h>
 #include "KvProgramTest.h"
 
-using FToolsTest = FProgramTest;
+class FToolsTest : public FProgramTest
+{
+protected:
+    // Copies the tools into the folder "Game", where they save packages and maps.
+    void CopyGame()
+    {
+        setenv("HOME", Scratch.c_str(), 1);
+        std::filesystem::create_directories(Scratch / "Game/Maps");
+        std::filesystem::copy(PROGRAM, Scratch / "Game");
+        std::filesystem::copy(std::filesystem::path(PROGRAM).parent_path() / "System",
+                              Scratch / "Game/System");
+    }
+};
 
 TEST_F(FToolsTest, TellHowTheyAreCalled)
 {
@@ -22,10 +34,7 @@ TEST_F(FToolsTest, TellHowTheyAreCalled)
 // open the files.
 TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
 {
-    setenv("HOME", Scratch.c_str(), 1);
-    std::filesystem::create_directories(Scratch / "Game/Maps");
-    std::filesystem::copy(PROGRAM, Scratch / "Game");
-    std::filesystem::copy(std::filesystem::path(PROGRAM).parent_path() / "System", Scratch / "Game/System");
+    CopyGame();
     WriteFile("Dusk/Moth.kvc", "class Moth expands Object;\n");
     EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk"}).ExitCode, 0);
     EXPECT_TRUE(Exists("Game/System/Dusk.kv"));
@@ -77,10 +86,7 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
 // started, and a package with the name of a map would hide it.
 TEST_F(FToolsTest, MapsAndPackagesHaveDifferentNames)
 {
-    setenv("HOME", Scratch.c_str(), 1);
-    std::filesystem::create_directories(Scratch / "Game/Maps");
-    std::filesystem::copy(PROGRAM, Scratch / "Game");
-    std::filesystem::copy(std::filesystem::path(PROGRAM).parent_path() / "System", Scratch / "Game/System");
+    CopyGame();
     const std::string Room = "Class=Brush Name=Room Operation=Subtract Box=(0,0,0,256,256,128)\n"
                              "Class=PlayerStart Name=Start Location=(128,128,40)\n";
     WriteFile("Dusk/Moth.kvc", "class Moth expands Object;\n");
@@ -110,4 +116,19 @@ TEST_F(FToolsTest, ADamagedClassTextIsAnError)
     EXPECT_EQ(Result.ExitCode, 1);
     EXPECT_EQ(Result.Errors, (Scratch / "Dusk/Moth.kvc").string() +
                                  ":2:1: the text has a null character here: is the file damaged?\n");
+}
+
+TEST_F(FToolsTest, APackageThatUsesARenamedClassIsNamed)
+{
+    CopyGame();
+    WriteFile("Dusk/Moth.kvc", "class Moth expands Object;\n");
+    WriteFile("Moor/Hawk.kvc", "class Hawk expands Moth;\n");
+    WriteFile("Dawn/Lark.kvc", "class Lark expands Object; struct Hawk { int Claws; }\n"); // must not matter
+    EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk", "Moor", "Dawn"}).Errors, "");
+    WriteFile("Dusk/Moth.kvc", "class Midge expands Object;\n");
+    EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk"}).Errors, "");
+    WriteFile("Wood/Owl.kvc", "class Owl expands Hawk;\n");
+    EXPECT_THAT(
+        Run({"Game/kvcc", "make", "Wood"}).Errors,
+        testing::HasSubstr("Moor can't be loaded: The Class that it needs is missing: Class Dusk.Moth\n"));
 }

@@ -53,7 +53,7 @@ static void CheckClassName(const FString& Name)
         appThrowf(TEXT("There is a class %s already"), Known->GetPathName());
     // Looks for another class of this name in the package files. Skips packages with unsaved changes: their
     // files may still contain a class that was deleted since.
-    const FName Other = FindPackageOfType(*Name);
+    const FName Other = FindPackageOfClass(*Name);
     const UPackage* Package = FindObject<UPackage>(nullptr, *Other);
     if (Other != NAME_None && !(Package && (Package->PackageFlags & PKG_Edited)))
         appThrowf(TEXT("There is a class %s in package %s already"), *Name, *Other);
