@@ -4,7 +4,7 @@
 #include "../Brush/KvFaceCutter.h"
 #include "../Brush/KvFaces.h"
 #include "../Brush/KvForeignShapes.h"
-#include "../Level/KvMapFile.h"
+#include "../Resource/KvPackageFile.h"
 #include "../View/KvViewMouse.h"
 #include "KvEditorCommand.h"
 #include "KvMapPolygon.h"

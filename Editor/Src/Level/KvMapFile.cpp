@@ -1,9 +1,7 @@
 #include "KvMapFile.h"
 #include "KvAutoCopy.h"
 #include <exception>
-#include <memory>
 #include <unistd.h>
-#include "KvLinker.h"
 
 void WriteMap(ULevel* Level, const FString& File)
 {
@@ -16,57 +14,6 @@ void WriteMap(ULevel* Level, const FString& File)
     SetSelection(Level, Selection);
     if (!bSaved)
         appThrowf(TEXT("%s can't be written. %s"), *File, *Reason);
-    unguardf((TEXT("(%s)"), *File));
-}
-
-// A package file that is opened to check it. It is opened under a temporary package name, because the open map
-// may have the same name as the file.
-struct FCheckedFile
-{
-    UPackage* const Package = UObject::CreatePackage(nullptr, TEXT("CheckedFile"));
-    ULinkerLoad* Linker = nullptr;
-
-    explicit FCheckedFile(const FString& File)
-    {
-        UObject::BeginLoad();
-        try
-        {
-            constexpr DWORD LoadFlags = LOAD_ThrowText | LOAD_SkipVerify | LOAD_NoWarnDevice;
-            Linker = UObject::GetPackageLinker(Package, *File, LoadFlags);
-        }
-        catch (const TCHAR*)
-        {
-            Close();
-            // The message of a damaged file tells a position in it, for example. It is in the log.
-            if (std::unique_ptr<FArchive>(GFileManager->CreateFileReader(*File)))
-                appThrowf(LocalizeError("BinaryFormat", TEXT("Core")), *File);
-            throw;
-        }
-    }
-    ~FCheckedFile() noexcept(false) { Close(); }
-
-private:
-    void Close()
-    {
-        UObject::ResetLoaders(Package, 0, 0);
-        UObject::EndLoad();
-    }
-};
-
-void CheckPackageFile(const FString& File)
-{
-    guard(CheckPackageFile);
-    const FCheckedFile Checked(File);
-    unguardf((TEXT("(%s)"), *File));
-}
-
-void CheckFileContains(const FString& File, UClass* Class, const TCHAR* Name)
-{
-    guard(CheckFileContains);
-    const FCheckedFile Checked(File);
-    if (!Checked.Linker || Checked.Linker->FindExportIndex(Class->GetFName(), Class->GetOuter()->GetFName(),
-                                                           Name, 0) == INDEX_NONE)
-        appThrowf(TEXT("%s holds no %s"), *File, *FString(Class->GetName()).Locs());
     unguardf((TEXT("(%s)"), *File));
 }
 

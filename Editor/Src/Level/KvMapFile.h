@@ -7,13 +7,6 @@
 // an existing file as it is.
 void WriteMap(ULevel* Level, const FString& File);
 
-// Throws a message if a package file can't be read. Reads only the file's tables and loads no objects.
-void CheckPackageFile(const FString& File);
-
-// Checks whether a package file contains an object of this class and name. Throws a message if it doesn't, or
-// if the file can't be read. Reads only the file's tables and loads no objects.
-void CheckFileContains(const FString& File, UClass* Class, const TCHAR* Name);
-
 // Loads a level from a map file, which is closed afterwards. If Package is given, the level goes into the
 // package of that name. Returns null if the file can't be read.
 ULevel* ReadMap(const FString& File, const FString& Package = FString());

@@ -1,8 +1,8 @@
 #include "KvOpenPackages.h"
 
 #include <algorithm>
-#include "../Level/KvMapFile.h"
 #include "KvLinker.h"
+#include "KvPackageFile.h"
 #include "KvPackageVersions.h"
 
 UPackage* GetTopPackage(const UObject* Object)
