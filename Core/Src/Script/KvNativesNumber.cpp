@@ -1,19 +1,21 @@
-// Native functions that script uses for calculations with numbers, except the operators on int and float.
+// Native functions that script uses for calculations with numbers. The operators that the fast path of the
+// script machine also has are in KvOperators.h.
 
 #include "KvNativeFunction.h"
 
-// clang-format would take the & of references for an operator, and put blanks around it. clang-format off
+// clang-format would take the & of references for an operator, and put blanks around it.
+// clang-format off
 
 // ---- Bytes -------------------------------------------------------------------------------------------------
 
-KV_FORMULA(BYTE, UObject, MultiplyEqual_ByteByte, (BYTE & A, BYTE B), A *= B)
-KV_FORMULA(BYTE, UObject, DivideEqual_ByteByte, (BYTE & A, BYTE B), B ? A /= B : 0) // A / 0 gives A
-KV_FORMULA(BYTE, UObject, AddEqual_ByteByte, (BYTE & A, BYTE B), A += B)
-KV_FORMULA(BYTE, UObject, SubtractEqual_ByteByte, (BYTE & A, BYTE B), A -= B)
-KV_FORMULA(BYTE, UObject, AddAdd_PreByte, (BYTE & A), ++A)
-KV_FORMULA(BYTE, UObject, SubtractSubtract_PreByte, (BYTE & A), --A)
-KV_FORMULA(BYTE, UObject, AddAdd_Byte, (BYTE & A), A++)
-KV_FORMULA(BYTE, UObject, SubtractSubtract_Byte, (BYTE & A), A--)
+KV_FORMULA(BYTE, UObject, MultiplyEqual_ByteByte, (BYTE& A, BYTE B), A *= B)
+KV_FORMULA(BYTE, UObject, DivideEqual_ByteByte, (BYTE& A, BYTE B), B ? A /= B : 0) // A / 0 gives A
+KV_FORMULA(BYTE, UObject, AddEqual_ByteByte, (BYTE& A, BYTE B), A += B)
+KV_FORMULA(BYTE, UObject, SubtractEqual_ByteByte, (BYTE& A, BYTE B), A -= B)
+KV_FORMULA(BYTE, UObject, AddAdd_PreByte, (BYTE& A), ++A)
+KV_FORMULA(BYTE, UObject, SubtractSubtract_PreByte, (BYTE& A), --A)
+KV_FORMULA(BYTE, UObject, AddAdd_Byte, (BYTE& A), A++)
+KV_FORMULA(BYTE, UObject, SubtractSubtract_Byte, (BYTE& A), A--)
 
 // clang-format on
 

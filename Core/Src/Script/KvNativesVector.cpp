@@ -44,14 +44,15 @@ KV_CONVERSION(FString, VectorToString, (FVector V), FString::Printf(TEXT("%f,%f,
 KV_CONVERSION(FString, RotatorToString, (FRotator R),
               FString::Printf(TEXT("%i,%i,%i"), R.Pitch & 65535, R.Yaw & 65535, R.Roll & 65535))
 
-// clang-format would take the & of references for an operator, and put blanks around it. clang-format off
+// clang-format would take the & of references for an operator, and put blanks around it.
+// clang-format off
 
 // ---- Operators on vectors ----------------------------------------------------------------------------------
 
 KV_FORMULA(FVector, UObject, Subtract_PreVector, (FVector A), -A)
-KV_FORMULA(FVector, UObject, Multiply_VectorFloat, (FVector A, FLOAT B), A* B)
-KV_FORMULA(FVector, UObject, Multiply_FloatVector, (FLOAT A, FVector B), A* B)
-KV_FORMULA(FVector, UObject, Multiply_VectorVector, (FVector A, FVector B), A* B)
+KV_FORMULA(FVector, UObject, Multiply_VectorFloat, (FVector A, FLOAT B), A * B)
+KV_FORMULA(FVector, UObject, Multiply_FloatVector, (FLOAT A, FVector B), A * B)
+KV_FORMULA(FVector, UObject, Multiply_VectorVector, (FVector A, FVector B), A * B)
 KV_FORMULA(FVector, UObject, Divide_VectorFloat, (FVector A, FLOAT B), A / B)
 KV_FORMULA(FVector, UObject, Add_VectorVector, (FVector A, FVector B), A + B)
 KV_FORMULA(FVector, UObject, Subtract_VectorVector, (FVector A, FVector B), A - B)
@@ -59,11 +60,11 @@ KV_FORMULA(UBOOL, UObject, EqualEqual_VectorVector, (FVector A, FVector B), A ==
 KV_FORMULA(UBOOL, UObject, NotEqual_VectorVector, (FVector A, FVector B), A != B)
 KV_FORMULA(FLOAT, UObject, Dot_VectorVector, (FVector A, FVector B), A | B)
 KV_FORMULA(FVector, UObject, Cross_VectorVector, (FVector A, FVector B), A ^ B)
-KV_FORMULA(FVector, UObject, MultiplyEqual_VectorFloat, (FVector & A, FLOAT B), A *= B)
-KV_FORMULA(FVector, UObject, MultiplyEqual_VectorVector, (FVector & A, FVector B), A *= B)
-KV_FORMULA(FVector, UObject, DivideEqual_VectorFloat, (FVector & A, FLOAT B), A /= B)
-KV_FORMULA(FVector, UObject, AddEqual_VectorVector, (FVector & A, FVector B), A += B)
-KV_FORMULA(FVector, UObject, SubtractEqual_VectorVector, (FVector & A, FVector B), A -= B)
+KV_FORMULA(FVector, UObject, MultiplyEqual_VectorFloat, (FVector& A, FLOAT B), A *= B)
+KV_FORMULA(FVector, UObject, MultiplyEqual_VectorVector, (FVector& A, FVector B), A *= B)
+KV_FORMULA(FVector, UObject, DivideEqual_VectorFloat, (FVector& A, FLOAT B), A /= B)
+KV_FORMULA(FVector, UObject, AddEqual_VectorVector, (FVector& A, FVector B), A += B)
+KV_FORMULA(FVector, UObject, SubtractEqual_VectorVector, (FVector& A, FVector B), A -= B)
 
 // Operators that transform a vector into the coordinate system of a rotator, and back
 KV_FORMULA(FVector, UObject, LessLess_VectorRotator, (FVector A, FRotator B),
@@ -75,15 +76,15 @@ KV_FORMULA(FVector, UObject, GreaterGreater_VectorRotator, (FVector A, FRotator 
 
 KV_FORMULA(UBOOL, UObject, EqualEqual_RotatorRotator, (FRotator A, FRotator B), A == B)
 KV_FORMULA(UBOOL, UObject, NotEqual_RotatorRotator, (FRotator A, FRotator B), A != B)
-KV_FORMULA(FRotator, UObject, Multiply_RotatorFloat, (FRotator A, FLOAT B), A* B)
-KV_FORMULA(FRotator, UObject, Multiply_FloatRotator, (FLOAT A, FRotator B), B* A)
-KV_FORMULA(FRotator, UObject, Divide_RotatorFloat, (FRotator A, FLOAT B), A*(1.f / B))
-KV_FORMULA(FRotator, UObject, MultiplyEqual_RotatorFloat, (FRotator & A, FLOAT B), A *= B)
-KV_FORMULA(FRotator, UObject, DivideEqual_RotatorFloat, (FRotator & A, FLOAT B), A *= 1.f / B)
+KV_FORMULA(FRotator, UObject, Multiply_RotatorFloat, (FRotator A, FLOAT B), A * B)
+KV_FORMULA(FRotator, UObject, Multiply_FloatRotator, (FLOAT A, FRotator B), B * A)
+KV_FORMULA(FRotator, UObject, Divide_RotatorFloat, (FRotator A, FLOAT B), A * (1.f / B))
+KV_FORMULA(FRotator, UObject, MultiplyEqual_RotatorFloat, (FRotator& A, FLOAT B), A *= B)
+KV_FORMULA(FRotator, UObject, DivideEqual_RotatorFloat, (FRotator& A, FLOAT B), A *= 1.f / B)
 KV_FORMULA(FRotator, UObject, Add_RotatorRotator, (FRotator A, FRotator B), A + B)
 KV_FORMULA(FRotator, UObject, Subtract_RotatorRotator, (FRotator A, FRotator B), A - B)
-KV_FORMULA(FRotator, UObject, AddEqual_RotatorRotator, (FRotator & A, FRotator B), A += B)
-KV_FORMULA(FRotator, UObject, SubtractEqual_RotatorRotator, (FRotator & A, FRotator B), A -= B)
+KV_FORMULA(FRotator, UObject, AddEqual_RotatorRotator, (FRotator& A, FRotator B), A += B)
+KV_FORMULA(FRotator, UObject, SubtractEqual_RotatorRotator, (FRotator& A, FRotator B), A -= B)
 
 // clang-format on
 

@@ -1,6 +1,6 @@
-// Operators on numbers. Both implementations are generated from this list: the token handlers, and the
-// interpreter's inline code. Include this file with the following macros defined. Value is the expression
-// that computes the result from the operands A and B.
+// The most frequent operators on numbers. The others are in KvNativesNumber.cpp. Both implementations are
+// generated from this list: the token handlers, and the interpreter's inline code. Include this file with the
+// following macros defined. Value is the expression that computes the result from the operands A and B.
 //
 //     KV_UNARY(Name, Type, Value)                an operator with one operand, such as -A
 //     KV_BINARY(Name, Type, Value)               an operator with two operands, such as A + B
@@ -45,7 +45,7 @@ KV_BINARY(Greater_FloatFloat, FLOAT, A > B)
 KV_BINARY(LessEqual_FloatFloat, FLOAT, !(A > B))
 KV_BINARY(GreaterEqual_FloatFloat, FLOAT, A >= B)
 KV_BINARY(EqualEqual_FloatFloat, FLOAT, !(A < B || A > B))
-KV_BINARY(NotEqual_FloatFloat, FLOAT, A<B || A> B)
+KV_BINARY(NotEqual_FloatFloat, FLOAT, (A < B) || (A > B))
 
 KV_ASSIGNMENT(AddEqual_IntInt, INT, INT, A + B)
 KV_ASSIGNMENT(SubtractEqual_IntInt, INT, INT, A - B)
