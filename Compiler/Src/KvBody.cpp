@@ -269,32 +269,31 @@ static FCode Loop(const FCode& Test, const FCode& Body, FCodeLabel Next, const F
 
 FCode FStatementReader::While()
 {
-    FLoop EnclosingLoop = {FLoop::Plain};
+    FLoop ThisLoop = {FLoop::Plain};
     const UBOOL IsEndless = Is(NAME_True, 1) && Is(")", 2);
     const FCode Test = Condition();
     CheckBody(TEXT("while"), 1);
-    const FCode Body = ReadBody(EnclosingLoop);
-    IsReachable = !IsEndless || EnclosingLoop.HasBreak;
-    return Loop(Test, Body, EnclosingLoop.Next, {}, EnclosingLoop.End);
+    const FCode Body = ReadBody(ThisLoop);
+    IsReachable = !IsEndless || ThisLoop.HasBreak;
+    return Loop(Test, Body, ThisLoop.Next, {}, ThisLoop.End);
 }
 
 FCode FStatementReader::DoWhile()
 {
-    FLoop EnclosingLoop = {FLoop::Plain};
+    FLoop ThisLoop = {FLoop::Plain};
     const FCodeLabel Start;
-    const FCode Body = ReadBody(EnclosingLoop);
+    const FCode Body = ReadBody(ThisLoop);
     Expect(NAME_While);
     const UBOOL IsEndless = Is(NAME_True, 1) && Is(")", 2);
     const FCode Test = Condition();
     ExpectEnd();
-    IsReachable = (IsReachable && !IsEndless) || EnclosingLoop.HasBreak;
-    return Label(Start) + Body + Label(EnclosingLoop.Next) + KvCode::If(Test, Jump(Start)) +
-           Label(EnclosingLoop.End);
+    IsReachable = (IsReachable && !IsEndless) || ThisLoop.HasBreak;
+    return Label(Start) + Body + Label(ThisLoop.Next) + KvCode::If(Test, Jump(Start)) + Label(ThisLoop.End);
 }
 
 FCode FStatementReader::For()
 {
-    FLoop EnclosingLoop = {FLoop::Plain};
+    FLoop ThisLoop = {FLoop::Plain};
     Expect("(");
     if (IsWord() && IsWord(1) && (Is(":", 2) || IsWord(2)))
         Text.Fail(Peek(), TEXT("'for' counts, as in 'for (I = 0; I < arraycount(A); I++)'"));
@@ -306,14 +305,14 @@ FCode FStatementReader::For()
     const FCode Step = Is(")") ? FCode() : AssignmentOrCall();
     Expect(")");
     CheckBody(TEXT("for"), 1);
-    const FCode Body = ReadBody(EnclosingLoop);
-    IsReachable = !IsEndless || EnclosingLoop.HasBreak;
-    return First + Loop(Test, Body, EnclosingLoop.Next, Step, EnclosingLoop.End);
+    const FCode Body = ReadBody(ThisLoop);
+    IsReachable = !IsEndless || ThisLoop.HasBreak;
+    return First + Loop(Test, Body, ThisLoop.Next, Step, ThisLoop.End);
 }
 
 FCode FStatementReader::ForEach()
 {
-    FLoop EnclosingLoop = {FLoop::Iterator};
+    FLoop ThisLoop = {FLoop::Iterator};
     const FToken& Token = Peek();
     if (Is("(") && IsWord(1) && (IsWord(2) || Peek(2).Kind == TOKEN_Name))
         Text.Fail(Token,
@@ -322,9 +321,9 @@ FCode FStatementReader::ForEach()
     const FValue Call = Expression();
     if (!Call.CalledFunction || !(Call.CalledFunction->FunctionFlags & FUNC_Iterator))
         Text.Fail(Token, TEXT("foreach needs an iterator, such as AllActors(class'Pawn', P)"));
-    const FCode Body = ReadBody(EnclosingLoop);
+    const FCode Body = ReadBody(ThisLoop);
     IsReachable = 1;
-    return KvCode::ForEach(Call.Code, Body) + Label(EnclosingLoop.End);
+    return KvCode::ForEach(Call.Code, Body) + Label(ThisLoop.End);
 }
 
 FCode FStatementReader::BreakOrContinue()
@@ -348,7 +347,7 @@ FCode FStatementReader::BreakOrContinue()
 
 FCode FStatementReader::Switch()
 {
-    FLoop EnclosingLoop = {FLoop::Switch};
+    FLoop ThisLoop = {FLoop::Switch};
     Expect("(");
     const FToken& Token = Peek();
     const FValue Value = Expression();
@@ -356,13 +355,13 @@ FCode FStatementReader::Switch()
         Text.Fail(Token, TEXT("there are no cases of %s"), *Value.Type.DescribeWithArticle());
     Expect(")");
     Expect("{");
-    Loops.AddItem(EnclosingLoop);
+    Loops.AddItem(ThisLoop);
     TArray<FCase> Cases;
     FCode Default;
     const UBOOL CoversAllValues = ReadCases(Cases, Default, Value.Type);
     IsReachable |= !CoversAllValues || Loops.Last().HasBreak;
     Loops.Pop();
-    return KvCode::Switch(Value.Code, Cases, Default, EnclosingLoop.End);
+    return KvCode::Switch(Value.Code, Cases, Default, ThisLoop.End);
 }
 
 // Warns of a repeated case value: the second case can never be reached.
