@@ -37,7 +37,8 @@
 //     KV_SHARED_ENUM(EGlow)                            an enumeration defined with KV_ENUM
 //     KV_SHARED_STRUCT(FSpark, "float Heat, Color C")  a struct
 //
-// Rows for functions. The number is INDEX_NONE for a native function that script finds by name:
+// Rows for functions. The number of a native function must be unique among all classes. For a new KV_NATIVE,
+// write INDEX_NONE instead: script then finds the function by name.
 //
 //     KV_NATIVE(601, Light, "bool(float Seconds)")     a native function
 //     KV_LATENT(602, Burn, "void(float Seconds)")      a native function that makes state code wait

@@ -5,7 +5,7 @@
 // The first column is a number. Compiled scripts contain these numbers, so never change them. A native
 // function with a number below 256 is called by one byte of script. Higher numbers take two bytes, of which
 // the first is one of the HighNative tokens. INDEX_NONE stands for a native function without a number, which
-// script finds by its name.
+// script finds by its name. Use it for new functions and operators.
 //
 // For a native function, the last column is its declaration in script. For a token, it is the type of the
 // token's value. It is empty if the token has no value, or if the value can have any type.

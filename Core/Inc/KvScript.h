@@ -79,8 +79,8 @@ struct TNativeFunc<Member>
 // classes without a member table (KvMembers.h).
 //
 // Script finds the native function by its name, through the variable that this macro exports. So Number is
-// normally INDEX_NONE. Only latent functions, such as Sleep, need a number that no other native function has:
-// while state code waits, FStateFrame::LatentAction stores the number of the function that it waits for.
+// normally INDEX_NONE. Only functions that end a wait, such as PollSleep, need a number that no other native
+// function has: while state code waits, it is stored in FStateFrame::LatentAction.
 #define KV_IMPLEMENT_NATIVE(TClass, Number, Function)                                                        \
     KV_EXPORT FNativeFunc int##TClass##exec##Function = &TNativeFunc<&TClass::exec##Function>::Call;         \
     static const BYTE Registered##TClass##exec##Function =                                                   \
