@@ -11,7 +11,8 @@ class KV_EXPORT KV_RECORD UALAudioSubsystem : public UAudioSubsystem
 {
     KV_OBJECT_CLASS(UALAudioSubsystem, UAudioSubsystem, CLASS_Config)
 public:
-    // Audio settings, stored in the configuration file
+    // Audio settings, stored in the configuration file. The setting Channels beside them is for Core: the
+    // number of songs and compressed sounds that can be streamed at the same time.
     UBOOL UseEAX;                   // enables reverb effects
     FLOAT SoundVolume, MusicVolume; // volumes from 0 to 1
 

@@ -13,8 +13,8 @@ layout(location = 0) in vec3 Position;
 layout(location = 1) in vec2 TexturePlace;
 layout(location = 2) in vec3 InShade;
 uniform sampler2D Texture;
-uniform vec4 Projection;  // pixels to the picture's -1 to 1, then where the view's middle lies
-uniform float DepthScale; // 0: the points are places on the screen
+uniform vec4 Projection;  // xy: scale to OpenGL's range from -1 to 1; zw: the view's centre in this range
+uniform float DepthScale; // 0: Position is in pixels of the picture, not in view space
 uniform vec4 CutPlane;
 out vec2 Place;
 out vec3 Shade;

@@ -222,10 +222,10 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
     const __m128i Fraction = _mm_set1_epi32(P.State->bSmooth ? 127 : 0);
     const __m128i HalfTexel = _mm_set1_epi32(P.State->bSmooth ? 64 : 0);
 
-    __m128i LightEnd = _mm_setzero_si128();
     // The light is computed for every fourth pixel of the row, and interpolated in between. LightEnd is the
     // light at the end of the last group of four pixels, and LightColumn is the column of that end. If the
     // next group begins at this column, it uses LightEnd again, so the same light isn't computed twice.
+    __m128i LightEnd = _mm_setzero_si128();
     INT LightColumn = MININT;
 
     for (INT Column = FirstColumn; Column < Right; Column += 8, Color += 8, Depth += 8)

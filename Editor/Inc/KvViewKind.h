@@ -31,8 +31,8 @@ public:
 
     // Called for mouse movements while a button is held. DX and DY are pixels to the right and down
     virtual void Drag(UEditorEngine& Editor, UViewport* Viewport, DWORD Buttons, FLOAT DX, FLOAT DY) const {}
-    virtual void Wheel(UEditorEngine& Editor, UViewport* Viewport, INT Steps) const {
-    } // Steps is positive when the mouse wheel turns away from the user
+    // Called when the mouse wheel turns. Steps is positive if it turns away from the user.
+    virtual void Wheel(UEditorEngine& Editor, UViewport* Viewport, INT Steps) const {}
 
     // Called for each view of this kind, before all views are drawn
     virtual void Tick(UEditorEngine& Editor, UViewport* Viewport, FLOAT DeltaSeconds) const {}

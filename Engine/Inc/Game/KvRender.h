@@ -189,6 +189,7 @@ public:
         DrawGouraudPolygonList(Frame, Info, Pts, NumPts, 0, NumPts, PolyFlags, Span);
     }
     // Draws a textured rectangle at depth Z. If Z is 1 or less, the rectangle is in front of everything.
+    // The parameter Fog has no effect.
     virtual void DrawTile(FSceneNode* Frame, FTextureInfo& Info, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL,
                           FLOAT U, FLOAT V, FLOAT UL, FLOAT VL, FSpanBuffer* Span, FLOAT Z, FPlane Color,
                           FPlane Fog, DWORD PolyFlags) = 0;
@@ -210,8 +211,8 @@ public:
     virtual void ReadPixels(FColor* Pixels) = 0; // copies the pixels: 4 bytes each, blue first; top row first
     virtual void EndFlash() {}                   // applies the screen flash to everything drawn so far
     virtual void DrawStats(FSceneNode* Frame) {}
-    virtual void SetSceneNode(FSceneNode* Frame) {
-    } // SetSceneNode sets the view for the following calls; call it again when the view's size changes
+    // Sets the view for the following calls. Call it again when the view's size changes.
+    virtual void SetSceneNode(FSceneNode* Frame) {}
     virtual void PrecacheTexture(FTextureInfo& Info, DWORD PolyFlags) {}
     virtual void* GetOsSurface(void* Window, UBOOL Create) { return nullptr; }
 

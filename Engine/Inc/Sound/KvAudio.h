@@ -15,13 +15,13 @@ public:
     virtual void SetViewport(UViewport* Viewport) = 0; // sets the listening player's viewport; null for none
     virtual void Update(FSceneNode* Frame) = 0;        // called before each frame is drawn
     virtual void Reserved1() {}
-    virtual void ForgetSound(USound* Sound,
-                             // Stops a sound in the sound slot Instance. If Instance is -1, stops the sound
-                             // in all slots and frees its data, because the sound is being destroyed.
-                             INT Instance) = 0;
+    // Stops a sound in the sound slot Instance. If Instance is -1, stops the sound in all slots and frees its
+    // data, because the sound is being destroyed.
+    virtual void ForgetSound(USound* Sound, INT Instance) = 0;
 
-    // Functions for sounds. Actor may be null. Flags are ESoundFlags: those of the sound, and those for this
-    // playback only.
+    // Functions for sounds. Actor may be null. Id is the number of a sound slot, where a new sound replaces
+    // the previous one. If the lowest bit of Id is set, PlaySound does nothing while the previous sound
+    // plays. Flags are ESoundFlags: those of the sound, and those for this playback only.
     virtual void PlaySound(AActor* Actor, INT Id, USound* Sound, FVector Location, FLOAT Volume, FLOAT Radius,
                            FLOAT Pitch, INT Flags, INT Unused1, INT Unused2) = 0;
     virtual void StopSound(AActor* Actor, INT Id, FLOAT FadeTime, INT Unused) = 0;
