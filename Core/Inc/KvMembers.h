@@ -37,13 +37,14 @@
 //     KV_SHARED_ENUM(EGlow)                            an enumeration defined with KV_ENUM
 //     KV_SHARED_STRUCT(FSpark, "float Heat, Color C")  a struct
 //
-// Rows for functions. The number of a native function must be unique among all classes. For a new KV_NATIVE,
-// write INDEX_NONE instead: script then finds the function by name.
+// Rows for functions. INDEX_NONE means that script finds the native function by its name: use it for all new
+// functions. Only KV_POLL needs a number, which no other function may have. The console command DUMPNATIVES
+// writes the free numbers to the log.
 //
-//     KV_NATIVE(601, Light, "bool(float Seconds)")     a native function
-//     KV_LATENT(602, Burn, "void(float Seconds)")      a native function that makes state code wait
-//     KV_POLL(603, PollBurn)                           the function that ends this wait; script can't call it
-//     KV_ITERATOR(604, AllLit, "void(out Actor A)")    a native function for foreach loops
+//     KV_NATIVE(INDEX_NONE, Light, "bool(float Seconds)")         a native function
+//     KV_LATENT(INDEX_NONE, Burn, "void(float Seconds)")          a native function that makes state code wait
+//     KV_POLL(601, PollBurn)                                      the function that ends this wait; script can't call it
+//     KV_ITERATOR(INDEX_NONE, AllLit, "void(out Actor A)")        a native function for foreach loops
 //     KV_EVENT(BurntOut, UBOOL(AActor*), "bool(Actor By)")        a script function; C++ calls it as eventBurntOut
 //     KV_NATIVE_EVENT(Blink, void(FLOAT), "void(float Seconds)")  an event that a native function implements
 //
