@@ -19,12 +19,12 @@ public:
     FTime NetTime; // seconds since the driver was created
 
     // Settings of network games. Times are in seconds, rates in bytes a second.
-    FLOAT ConnectionTimeout;
+    FLOAT ConnectionTimeout;     // a server or client that has sent nothing for this time is disconnected
     FLOAT InitialConnectTimeout; // replaces ConnectionTimeout until the player has joined the game
-    FLOAT KeepAliveTime;
-    FLOAT RelevantTimeout;
-    FLOAT SpawnPrioritySeconds;
-    FLOAT ServerTravelPause;
+    FLOAT KeepAliveTime;         // an idle connection sends an empty packet after this time
+    FLOAT RelevantTimeout;       // clients keep an actor for this time after it has become irrelevant to them
+    FLOAT SpawnPrioritySeconds;  // new actors get the priority of actors that were last sent this long ago
+    FLOAT ServerTravelPause;     // time between the announcement of a new level and the server's change to it
     INT MaxClientRate;
     INT NetServerMaxTickRate, LanServerMaxTickRate;
     UBOOL AllowDownloads;
