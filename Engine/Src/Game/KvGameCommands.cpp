@@ -184,7 +184,7 @@ UBOOL UGameEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
     {
         const TCHAR* Name;
         UBOOL (UGameEngine::*Run)(const TCHAR* Cmd, FOutputDevice& Ar);
-        UBOOL IsForDedicatedServer;
+        UBOOL OnlyOnDedicatedServer;
     } Commands[] = {
         {TEXT("OPEN"), &UGameEngine::ExecOpen, 0},
         {TEXT("START"), &UGameEngine::ExecStart, 0},
@@ -203,16 +203,16 @@ UBOOL UGameEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
         {TEXT("SAVEPACTORS"), &UGameEngine::ExecSavePersistentActors, 0},
         {TEXT("CANCEL"), &UGameEngine::ExecCancel, 0},
     };
-    // Only a dedicated server runs the commands marked IsForDedicatedServer. In any other program, such a
+    // Only a dedicated server runs the commands marked OnlyOnDedicatedServer. In any other program, such a
     // command is only a prefix without effect: the search skips its name, and the rest of the line can be one
     // of the commands further down in the table. So in a player's game, "SERVERTRAVEL SAVEGAME 1" saves the
     // game. EXIT and QUIT don't work behind such a prefix, because a line like "SAY QUIT" must not end the
     // program.
     const TCHAR* Rest = Cmd;
-    for (const auto& [Name, Run, IsForDedicatedServer] : Commands)
+    for (const auto& [Name, Run, OnlyOnDedicatedServer] : Commands)
         if (const TCHAR* Text = Run == &UGameEngine::ExecExit ? Cmd : Rest; ParseCommand(&Text, Name))
         {
-            if (!IsForDedicatedServer || (GIsServer && !GIsClient))
+            if (!OnlyOnDedicatedServer || (GIsServer && !GIsClient))
                 return (this->*Run)(Text, Ar);
             Rest = Text;
         }
