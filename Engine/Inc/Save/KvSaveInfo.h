@@ -4,7 +4,8 @@
 #include "KvEngineTypes.h"
 #include "KvEvent.h"
 
-// The description of a saved game, shown in its save slot.
+// Four numbers and a text that script can store in a file of the save slot, by SaveGameSaveInfo. The engine
+// itself doesn't use them.
 class ENGINE_API KV_RECORD UGameSaveInfo : public UObject
 {
     KV_OBJECT_CLASS(UGameSaveInfo, UObject, 0)

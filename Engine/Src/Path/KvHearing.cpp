@@ -24,9 +24,7 @@ UBOOL APawn::CanHear(FVector NoiseLoc, FLOAT Loudness, APawn* Other)
 
 // ---- Recent noises -----------------------------------------------------------------------------------------
 
-// One of the last two noises that a pawn has made. A new noise is ignored if one of these two was made at
-// almost the same place in the last 0.2 seconds, and was about as loud or louder. So other pawns aren't told
-// of every single noise in a quick burst.
+// One of the last two noises that a pawn has made.
 struct FNoise
 {
     FVector& Spot;
