@@ -7,10 +7,10 @@
 using testing::HasSubstr;
 using testing::Not;
 
-class FGameTest : public FProgramTest
+class FLaunchTest : public FProgramTest
 {
 protected:
-    FGameTest() { setenv("HOME", Scratch.c_str(), 1); }
+    FLaunchTest() { setenv("HOME", Scratch.c_str(), 1); }
 
     std::string ReadUserFile(const char* Name) const
     {
@@ -18,7 +18,7 @@ protected:
     }
 };
 
-TEST_F(FGameTest, PlaysUnseenUntilACommandEndsIt)
+TEST_F(FLaunchTest, PlaysUnseenUntilACommandEndsIt)
 {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     const std::string Macro =
@@ -32,7 +32,7 @@ TEST_F(FGameTest, PlaysUnseenUntilACommandEndsIt)
     EXPECT_EQ(ReadUserFile("Running.ini"), "(no file)");
 }
 
-TEST_F(FGameTest, FindsNoCardWhereThereIsNone)
+TEST_F(FLaunchTest, FindsNoCardWhereThereIsNone)
 {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     setenv("__EGL_VENDOR_LIBRARY_DIRS", Scratch.c_str(),
@@ -46,7 +46,7 @@ TEST_F(FGameTest, FindsNoCardWhereThereIsNone)
     EXPECT_THAT(ReadUserFile("Game.log"), HasSubstr("there is no graphics card with a driver"));
 }
 
-TEST_F(FGameTest, SaysThatADisplayIsMissing)
+TEST_F(FLaunchTest, SaysThatADisplayIsMissing)
 {
     unsetenv("QT_QPA_PLATFORM");
     unsetenv("DISPLAY");

@@ -19,7 +19,7 @@ TEST_F(FPackageTest, AnEmptyPackageIsItsSummary)
     EXPECT_EQ(File, std::string(std::begin(Expected), std::end(Expected)));
 }
 
-class FSaveTest : public FProbeTest
+class FSavePackageTest : public FProbeTest
 {
 protected:
     // Opens a package file under the name of another package.
@@ -46,7 +46,7 @@ protected:
     }
 };
 
-TEST_F(FSaveTest, AConformalSaveKeepsOldNumbers)
+TEST_F(FSavePackageTest, AConformalSaveKeepsOldNumbers)
 {
     UPackage* World = NewPackage(TEXT("World"));
     UProbe* A = NewProbe(World, TEXT("A"));
@@ -80,7 +80,7 @@ TEST_F(FSaveTest, AConformalSaveKeepsOldNumbers)
     EXPECT_THAT(Exports(*Open(TEXT("Old"), TEXT("Old.kv"))), ElementsAre("None", "None", "None"));
 }
 
-TEST_F(FSaveTest, OnlyWhatCanBeFoundAgainIsReferredTo)
+TEST_F(FSavePackageTest, OnlyWhatCanBeFoundAgainIsReferredTo)
 {
     UPackage* Stock = NewPackage(TEXT("Stock"));
     UPackage* World = NewPackage(TEXT("World"));
@@ -105,7 +105,7 @@ TEST_F(FSaveTest, OnlyWhatCanBeFoundAgainIsReferredTo)
         });
 }
 
-TEST_F(FSaveTest, ObjectsAreLoadedWhereTheyAreMeantFor)
+TEST_F(FSavePackageTest, ObjectsAreLoadedWhereTheyAreMeantFor)
 {
     UPackage* World = NewPackage(TEXT("World"));
     UProbe* ForServers = NewProbe(World, TEXT("ForServers"));
@@ -126,7 +126,7 @@ TEST_F(FSaveTest, ObjectsAreLoadedWhereTheyAreMeantFor)
             });
 }
 
-TEST_F(FSaveTest, TheOldFileStaysUntilTheNewOneCanTakeItsPlace)
+TEST_F(FSavePackageTest, TheOldFileStaysUntilTheNewOneCanTakeItsPlace)
 {
     UPackage* World = NewPackage(TEXT("World"));
     NewProbe(World, TEXT("A"));
@@ -143,7 +143,7 @@ TEST_F(FSaveTest, TheOldFileStaysUntilTheNewOneCanTakeItsPlace)
     EXPECT_THAT(Log.Of(NAME_Warning), Contains("OpenFailed"));
 }
 
-TEST_F(FSaveTest, EqualContentMayHaveEqualGuids)
+TEST_F(FSavePackageTest, EqualContentMayHaveEqualGuids)
 {
     UPackage* World = NewPackage(TEXT("World"));
     NewProbe(World, TEXT("A"));

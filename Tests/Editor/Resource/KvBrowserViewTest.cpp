@@ -2,7 +2,7 @@
 
 #include "KvResourceTest.h"
 
-class FBrowserViewTest : public FResourceTest
+class FBrowserViewTest : public FEditorResourceTest
 {
 protected:
     UViewport* AddBrowser(const TCHAR* Name, EViewMode Mode)

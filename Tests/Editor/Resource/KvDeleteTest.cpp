@@ -2,7 +2,7 @@
 
 #include "KvResourceTest.h"
 
-class FDeleteTest : public FResourceTest
+class FDeleteTest : public FEditorResourceTest
 {
 protected:
     std::string Delete(const TCHAR* What)

@@ -2,7 +2,7 @@
 
 #include "KvResourceTest.h"
 
-class FOpenPackagesTest : public FResourceTest
+class FOpenPackagesTest : public FEditorResourceTest
 {
 protected:
     // Gives all walls of the map this texture, and saves the map.

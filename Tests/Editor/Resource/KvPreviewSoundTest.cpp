@@ -34,7 +34,7 @@ extern "C" KV_EXPORT ALCcontext* alcCreateContext(ALCdevice* Device, const ALCin
 
 // ---- Sound previews and songs ------------------------------------------------------------------------------
 
-class FPreviewSoundTest : public FResourceTest
+class FPreviewSoundTest : public FEditorResourceTest
 {
 protected:
     FPreviewSoundTest()

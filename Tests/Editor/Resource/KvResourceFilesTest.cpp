@@ -3,7 +3,7 @@
 #include "KvResourceTest.h"
 #include "Sound/KvWave.h"
 
-class FResourceFilesTest : public FResourceTest
+class FResourceFilesTest : public FEditorResourceTest
 {
 protected:
     template<class T>

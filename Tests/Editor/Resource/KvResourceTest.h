@@ -5,10 +5,10 @@
 #include "KvInProcess.h"
 #include "KvTestPicture.h"
 
-class FResourceTest : public FEditorViewTest
+class FEditorResourceTest : public FEditorViewTest
 {
 protected:
-    FResourceTest()
+    FEditorResourceTest()
     {
         GSys->Paths.Remove(1, GSys->Paths.Num() - 1); // keeps only the search path that leads to the modules
         for (const auto& [Folder, Ending] :

@@ -5,7 +5,7 @@
 
 using testing::ElementsAre;
 
-class FLevelTest : public FEngineTest
+class FLevelTickTest : public FEngineTest
 {
 protected:
     std::vector<std::string> TakeScriptLog()
@@ -16,7 +16,7 @@ protected:
     }
 };
 
-TEST_F(FLevelTest, LongFramesSlowTheGameDown)
+TEST_F(FLevelTickTest, LongFramesSlowTheGameDown)
 {
     const struct
     {
@@ -31,7 +31,7 @@ TEST_F(FLevelTest, LongFramesSlowTheGameDown)
     }
 }
 
-TEST_F(FLevelTest, PausedAndFrozenLevelsTickOnlyWhoAsksForIt)
+TEST_F(FLevelTickTest, PausedAndFrozenLevelsTickOnlyWhoAsksForIt)
 {
     UClass* Class =
         MakeClass(TEXT("class Clock expands Actor;\nvoid Tick(float DeltaTime) { Log(string(Tag)); }\n"));
@@ -58,7 +58,7 @@ TEST_F(FLevelTest, PausedAndFrozenLevelsTickOnlyWhoAsksForIt)
     EXPECT_THAT(Tick(), ElementsAre("Paused"));
 }
 
-TEST_F(FLevelTest, AnimationsEndOnceAndStateCodeWaitsForThem)
+TEST_F(FLevelTickTest, AnimationsEndOnceAndStateCodeWaitsForThem)
 {
     UClass* Class = MakeClass(TEXT("class Waver expands Actor;\n"
                                    "void AnimEnd() { Log(\"AnimEnd\"); }\n"
@@ -81,7 +81,7 @@ TEST_F(FLevelTest, AnimationsEndOnceAndStateCodeWaitsForThem)
 
 // A damaged file may hold cycles of owners or bases. Loading must break them, as loops along them would never
 // end.
-TEST_F(FLevelTest, ALevelComesBackFromItsFile)
+TEST_F(FLevelTickTest, ALevelComesBackFromItsFile)
 {
     FTestLevel Level(Engine);
     AActor* Actors[5];

@@ -14,7 +14,7 @@ protected:
     {
         return MakeClass(TEXT("class Walker expands Pawn;\n"
                               "void Tick(float DeltaTime) { Acceleration = vect(2000, 0, 0); }\n"
-                              "auto state Walking { Begin: SetPhysics(1); }\n"
+                              "auto state Walking { Begin: SetPhysics(PHYS_Walking); }\n"
                               "default\n{\n    CollisionRadius=18\n    CollisionHeight=39\n}\n"));
     }
 };
@@ -36,7 +36,7 @@ TEST_F(FMovementTest, APawnClimbsStepsDropsOffAndStopsAtAWall)
 TEST_F(FMovementTest, ThingsFallAtTheSpeedOfTheLevel)
 {
     UClass* Crate = MakeClass(TEXT("class Crate expands Decoration;\n"
-                                   "auto state Falls { Begin: SetPhysics(2); }\n"));
+                                   "auto state Falls { Begin: SetPhysics(PHYS_Falling); }\n"));
     const struct
     {
         FLOAT Height, Dilation, Seconds, Fall;

@@ -20,7 +20,7 @@ void Tick(float DeltaTime)
 auto state Going
 {
 Begin:
-    SetPhysics(1);
+    SetPhysics(PHYS_Walking);
     Sleep(0);
     MoveTo(Goal);
     bArrived = true;

@@ -143,7 +143,7 @@ Actor Prey;
 auto state Hunting
 {
 Begin:
-    SetPhysics(1);
+    SetPhysics(PHYS_Walking);
 Again:
     Sleep(0);
     if (actorReachable(Prey))
