@@ -67,6 +67,28 @@ TEST_F(FMonsterTest, TheyHearARunnerButNotWhoCreeps)
          });
 }
 
+// A walk ends early if it takes too long, for example because something is in the way. The monster must not
+// slide on then.
+TEST_F(FMonsterTest, TheyStopWhenTheyGiveUpAWalk)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             APawn* Prowler = CastChecked<APawn>(Find(TEXT("Prowler1")));
+             const auto Wait = [&](INT NumTicks, const auto& Until)
+             {
+                 while (NumTicks-- && !Until())
+                     Game->GLevel->Tick(LEVELTICK_All, 1 / 60.f);
+             };
+             const auto Walks = [&] { return Prowler->Velocity.Size2D() > 100; };
+             Wait(1200, Walks);
+             ASSERT_TRUE(Walks());
+             Prowler->MoveTimer = -1; // the time for this walk is over
+             Wait(25, [] { return 0; });
+             EXPECT_LT(Prowler->Velocity.Size2D(), 50);
+         });
+}
+
 TEST_F(FMonsterTest, TheHurtOneDrinksATonic)
 {
     Play(u"Wyldmoor",
