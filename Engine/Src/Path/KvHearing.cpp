@@ -25,6 +25,9 @@ UBOOL APawn::CanHear(FVector NoiseLoc, FLOAT Loudness, APawn* Other)
 // ---- Recent noises -----------------------------------------------------------------------------------------
 
 // One of the last two noises that a pawn has made.
+//
+// A level's clock starts at 0 again when the player returns to the map, but persistent pawns keep the times
+// of their noises. So a time in the future belongs to an earlier visit, and that noise is over.
 struct FNoise
 {
     FVector& Spot;
@@ -33,9 +36,9 @@ struct FNoise
     UBOOL IsNear(const FVector& Point) const { return (Spot - Point).SizeSquared() < 50 * 50; }
     UBOOL Covers(const FVector& Point, FLOAT Now, FLOAT NewLoudness) const
     {
-        return Time > Now - 0.2f && IsNear(Point) && Loudness >= 0.9f * NewLoudness;
+        return Time > Now - 0.2f && Time <= Now && IsNear(Point) && Loudness >= 0.9f * NewLoudness;
     }
-    UBOOL IsOver(FLOAT Now) const { return Time < Now - 0.18f; }
+    UBOOL IsOver(FLOAT Now) const { return Time < Now - 0.18f || Time > Now; }
     void Set(const FVector& Point, FLOAT Now, FLOAT NewLoudness) const
     {
         Spot = Point;

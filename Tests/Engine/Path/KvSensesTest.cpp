@@ -71,4 +71,9 @@ TEST_F(FSensesTest, PlayersAreNoticedAndShotsHeardOnce)
     Player->CheckNoiseHearing(0.95f); // ignored: it isn't louder than the last noise at this place
     EXPECT_EQ(Eye->Health, 1100);
     EXPECT_EQ(Hidden->Health, 1000);
+
+    // A persistent pawn was heard here during an earlier visit, when the level's clock showed 500 seconds.
+    Player->Noise1Time = Player->Noise2Time = 500;
+    Player->CheckNoiseHearing(1);
+    EXPECT_EQ(Eye->Health, 1200);
 }
