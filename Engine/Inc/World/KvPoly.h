@@ -18,7 +18,7 @@ enum EPolyFlags : DWORD
     PF_AutoUPan = 0x00000200,
     PF_AutoVPan = 0x00000400,
     PF_NoSmooth = 0x00000800,
-    PF_Mountable = 0x00001000, // pawns can climb onto the top of this wall
+    PF_Mountable = 0x00001000, // pawns can climb this wall; called "Special Poly" in the editor
     PF_SmallWavy = 0x00002000,
     PF_LowShadowDetail = 0x00008000,
     PF_Flat = 0x00010000, // the polygon is drawn in one plain colour

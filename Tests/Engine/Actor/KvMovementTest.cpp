@@ -33,6 +33,31 @@ TEST_F(FMovementTest, APawnClimbsStepsDropsOffAndStopsAtAWall)
     }
 }
 
+TEST_F(FMovementTest, APawnClimbsOnlyMarkedWallsUpToItsMountHeight)
+{
+    UClass* Walker = MakeWalker();
+    const struct
+    {
+        FLOAT Height;
+        DWORD PolyFlags;
+        UBOOL bClimbs;
+    } Walls[] = {{60, PF_Mountable, 1}, {70, PF_Mountable, 0}, {60, 0, 0}};
+    for (const auto& [Height, PolyFlags, bClimbs] : Walls)
+        for (const FLOAT Rate : Rates)
+        {
+            FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A.....B.#"), TEXT("##########")},
+                             [&](FTestLevel& Room)
+                             {
+                                 ABrush* Wall = Room.Fill(FVector(256, 64, 0), FVector(576, 128, Height));
+                                 for (FPoly& Poly : Wall->Brush->Polys->PolyArray)
+                                     Poly.PolyFlags |= PolyFlags;
+                             });
+            APawn* Pawn = Level.Spawn<APawn>('A', Walker);
+            Level.Run(2, 1 / Rate);
+            EXPECT_NEAR(Pawn->Location.Z, 41.5f + (bClimbs ? Height : 0), 0.1f) << Height << " " << Rate;
+        }
+}
+
 TEST_F(FMovementTest, ThingsFallAtTheSpeedOfTheLevel)
 {
     UClass* Crate = MakeClass(TEXT("class Crate expands Decoration;\n"
