@@ -175,7 +175,8 @@ static void WriteValue(FArchive& Ar, FPropertyTag Tag, UProperty* Property, BYTE
 // loaded from the map, and the saved values then replace those from the map.
 //
 // The separate file can't store references to objects, so an array of references would be loaded full of
-// None. If the array is left out, the actor keeps the one from the map.
+// None. If the array is left out, the actor keeps the one from the map. A property with the name AuxAnims is
+// left out whatever its type. No class of this project has one, but classes of other packages can.
 static UBOOL IsNotPersistent(const UStruct* Struct, const UProperty* Property)
 {
     for (const UProperty* Array = Struct->ArrayLink; Array; Array = Array->ArrayLinkNext)
