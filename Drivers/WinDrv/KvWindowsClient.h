@@ -113,7 +113,8 @@ public:
     void SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly) override;
     void UpdateMouseCapture(); // captures the mouse if the game wants it
     // Passes an event to the engine. A key that was also pressed in this frame is released only when EndFrame is
-    // called: the level reads the keys once in each frame, so it would miss a short click.
+    // called, or before it is pressed again: the level reads the keys once in each frame, so it would miss a short
+    // click.
     UBOOL InputEvent(INT Key, EInputAction Action, FLOAT Delta = 0.f);
     void EndFrame();
 

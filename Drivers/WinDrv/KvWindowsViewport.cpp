@@ -173,7 +173,14 @@ UBOOL UWindowsViewport::InputEvent(INT Key, EInputAction Action, FLOAT Delta)
     if (Action == IST_Press)
     {
         NewKeys.AddUnique(Key);
-        TappedKeys.RemoveItem(Key);
+        // The engine ignores the press of a key that is already down, such as the next step of the mouse wheel.
+        if (TappedKeys.RemoveItem(Key))
+        {
+            const UClient* Client = GetClient();
+            GetEngine()->InputEvent(this, EInputKey(Key), IST_Release, 0.f);
+            if (Client->Viewports.IndexOf(this) == INDEX_NONE) // a key can close the viewport
+                return 1;
+        }
     }
     else if (Action == IST_Release && !GIsEditor && NewKeys.IndexOf(Key) != INDEX_NONE)
     {

@@ -207,7 +207,8 @@ TEST_F(FWindowsClientTest, AShortClickLastsForAFrame)
             FUser::Key("W");
             QTest::keyPress(Widget, Qt::Key_W);
             Engine->Tick(0);
-            EXPECT_THAT(Engine->Events, testing::Not(testing::Contains("release 87")));
+            EXPECT_THAT(Engine->Events,
+                        ElementsAre("press 87", "type w", "release 87", "press 87", "type w"));
             QTest::keyRelease(Widget, Qt::Key_W);
             EXPECT_EQ(Engine->Events.back(), "release 87");
         });
