@@ -148,7 +148,7 @@ void FDeclarationReader::TakeHeader()
     while (!Accept(NAME_Class))
         TakeClassWord();
     Class.Name = &TakeName(TEXT("the class's name"));
-    if (Is(";") || Is("{") || Peek().Line != Class.Name->Line)
+    if (Is(";") || Is("{") || (Peek().Line != Class.Name->Line && !Is(NAME_Expands) && !Is(":")))
         FailWithoutSuper();
     TakeExpands();
     if (IsWord(1) && Peek(1).Line == Peek().Line && GetAdvice(Peek().Name))

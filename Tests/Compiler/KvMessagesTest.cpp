@@ -516,6 +516,8 @@ TEST_F(FMessagesTest, FirstDeclarations)
         {"class Late;\nint Count; void Wake() {}",
          "1:7: the super class is missing, as in 'class Late expands Actor;'\n"
          "4:36: there is no variable Foo"},
+        {"class Late // in the next line, the header goes on\nexpands Lab;\nint Count; void Wake() {}",
+         "4:36: there is no variable Foo"},
         {"class Late : public Lab\n{\nint Count; void Wake() {}\n}",
          "1:12: write 'expands', not ':'\n"
          "1:14: there is no word 'public': leave it out\n"
