@@ -19,7 +19,7 @@
 #include <string>
 #include <vector>
 
-#include <unistd.h>
+#include "../KvReplaceFile.h"
 
 using FBytes = std::vector<uint8_t>;
 using FSamples = std::vector<int16_t>;
@@ -166,25 +166,6 @@ static int Fail(const char* Text, const char* Name)
     return 1;
 }
 
-// Writes a temporary file, and renames it over the old one when it is complete.
-static bool ReplaceFile(const std::string& Path, const FBytes& Content)
-{
-    // Renaming would also replace a write-protected file, or a device such as /dev/null.
-    std::error_code Error;
-    if (std::filesystem::exists(Path, Error) &&
-        (!std::filesystem::is_regular_file(Path, Error) || access(Path.c_str(), W_OK) != 0))
-        return false;
-    const std::string NewPath = Path + ".new";
-    FILE* File = std::fopen(NewPath.c_str(), "wb");
-    if (!File)
-        return false;
-    const bool IsWritten = std::fwrite(Content.data(), 1, Content.size(), File) == Content.size();
-    if (std::fclose(File) == 0 && IsWritten && std::rename(NewPath.c_str(), Path.c_str()) == 0)
-        return true;
-    std::remove(NewPath.c_str());
-    return false;
-}
-
 static int Convert(const char* Source, const char* Dest)
 {
     std::error_code Error;
@@ -197,7 +178,9 @@ static int Convert(const char* Source, const char* Dest)
     if (Samples.empty())
         return Fail("holds no samples of 8 or 16 bits", Source);
 
-    return ReplaceFile(Dest, Pack(std::move(Samples))) ? 0 : Fail("can't be written", Dest);
+    const FBytes Packed = Pack(std::move(Samples));
+    const std::string_view Content(reinterpret_cast<const char*>(Packed.data()), Packed.size());
+    return ReplaceFile(Dest, Content) ? 0 : Fail("can't be written", Dest);
 }
 
 int main(int ArgCount, char** Args)

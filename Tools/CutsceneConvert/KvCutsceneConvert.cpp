@@ -2,9 +2,7 @@
 // reads from ../system/CutScenes. Each dialogue thread becomes a section, and each line a key.
 
 #include <algorithm>
-#include <cerrno>
 #include <cstdio>
-#include <fstream>
 #include <memory>
 #include <optional>
 #include <string>
@@ -14,6 +12,8 @@
 #include <dirent.h>
 #include <strings.h>
 #include <unistd.h>
+
+#include "../KvReplaceFile.h"
 
 // Lines of dialogue that are longer than this are split into several entries of the localisation file.
 static constexpr size_t MaxLineLength = 4095;
@@ -111,22 +111,6 @@ static std::optional<std::string> ReadTextFile(const std::string& Path)
     if (ferror(File.get()))
         return std::nullopt;
     return Text;
-}
-
-// Writes a temporary file, and renames it over the old one when it is complete.
-static bool ReplaceFile(const std::string& Path, const std::string& Content)
-{
-    // Checks the permission, as renaming would also replace a write-protected file.
-    if (access(Path.c_str(), W_OK) != 0 && errno != ENOENT)
-        return false;
-    const std::string NewPath = Path + ".new";
-    std::ofstream File(NewPath, std::ios::binary);
-    File << Content;
-    File.close();
-    if (File && rename(NewPath.c_str(), Path.c_str()) == 0)
-        return true;
-    unlink(NewPath.c_str());
-    return false;
 }
 
 int main()
