@@ -1,6 +1,5 @@
 // The tool "kvcc exportmap": writes a map as text.
 
-#include <filesystem>
 #include "KvMapText.h"
 
 KV_MAKER(UExportMapCommandlet, "Writes a map as text", "exportmap MAP FILE")
@@ -27,9 +26,7 @@ INT UExportMapCommandlet::Main(const TCHAR* Parms)
         return 1;
     }
     TCHAR MapFile[256];
-    std::error_code Error;
-    if (appFindPackageFile(*Map, nullptr, MapFile) &&
-        std::filesystem::equivalent(appToHostPath(MapFile), appToHostPath(*File), Error))
+    if (appFindPackageFile(*Map, nullptr, MapFile) && appIsSameFile(MapFile, File))
     {
         GWarn->Logf(TEXT("%s is the map itself: name another file for the text"), *ShownFile);
         return 1;
