@@ -87,6 +87,15 @@ static FOutcome Compile(const TArray<UPackage*>& Packages, const ULevel* Level)
             Outcome.Reason = Obstacle;
             return Outcome;
         }
+    // Undo could bring back a deleted actor whose class is abstract now. So the classes are compiled again without
+    // the level, which clears the undo history.
+    for (FObjectCursor It(AActor::StaticClass()); Level && It; ++It)
+        if (It->GetClass()->ClassFlags & CLASS_Abstract)
+        {
+            Outcome.Class = It->GetClass();
+            Outcome.bIsObject = 1;
+            return Outcome;
+        }
     const FClassSwap::FConflict Conflict = Swap.FindConflict();
     if (!Conflict.Object)
     {

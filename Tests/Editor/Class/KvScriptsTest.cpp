@@ -132,6 +132,11 @@ TEST_F(FScriptsTest, ClassesOfActorsStayUsable)
         SetText(Class, Old);
     }
     EXPECT_EQ(SaveMap(), Map);
+
+    // The user deletes the object, as the message suggests, and undoes this when the class is abstract.
+    Run(TEXT("SELECT NONE; ACTOR SELECT OFCLASS CLASS=Candle; ACTOR DELETE"));
+    SetText(TEXT("Candle"), TEXT("abstract class Candle expands Light;\nedit int Wick;\n"));
+    Run(TEXT("SCRIPT MAKE; TRANSACTION UNDO; MAP SAVE FILE=@Map.kvnr; MAP LOAD FILE=@Map.kvnr"));
 }
 
 TEST_F(FScriptsTest, TwoPackagesAtOnce)
