@@ -43,6 +43,7 @@ protected:
             UEditorStandIn::bRecordsOnly = bStandIn;
             const TScopedValue<UBOOL> InLoop(GIsRunning, 1);
             GLastDirs[DIR_Maps] = appFromHostPath(Scratch); // file dialogs for maps open in this folder
+            FUser::WatchForForgottenDialogs();
             PumpMessages();
             TakeCommands();
             Action();
