@@ -3,7 +3,8 @@
 // tests. In each row, only the command after the last ";" is tested: the commands before it prepare the
 // level.
 //
-// Add a row here for each new command, so that these tests include it. "@" stands for the test's folder.
+// Add a row here for each new command that changes the level. Commands that only select actors or surfaces
+// don't belong here: selecting makes no undo step. "@" stands for the test's folder.
 
 #include "KvEditorTest.h"
 

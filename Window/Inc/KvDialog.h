@@ -56,6 +56,7 @@ struct FWindowTables
 {
     std::span<const FDialogTemplate> Dialogs = {};
     std::span<const FMenuTemplate> Menus = {};
+    // Shortcuts of the program's main window. Other windows handle their keys in OnKeyDown.
     std::span<const FAccelerator> Accelerators = {};
     std::span<const struct FNumberedPicture> Pictures = {};
     std::span<const struct FDrawing> Drawings = {};

@@ -4,7 +4,7 @@
 #include <vector>
 #include "KvEditorEngine.h"
 
-// ---- Which ones
+// ---- Placed and selected actors
 
 // Placed actors can be deleted, copied and hidden. The level info, the cameras and the builder brush are no
 // placed actors. But the builder brush can be selected, moved and reshaped.
@@ -16,7 +16,7 @@ TArray<AActor*> GetSelected(ULevel* Level); // the selected actors, including th
 // brush is selected.
 TArray<AActor*> GetActorsToChange(ULevel* Level);
 
-// ---- Changing them
+// ---- Actor changes and rebuild requests
 
 // The values of an actor that affect the level's geometry or light maps. If they differ before and after a
 // change, the level must be rebuilt. For example, they include the location of a light. They don't include

@@ -9,7 +9,8 @@
 
 struct FZoom
 {
-    INT Command, Zoom;
+    INT Command;
+    INT Zoom; // thumbnail size in pixels, or 1000 + percent of the texture's own size
     const TCHAR* Text;
 };
 static constexpr FZoom Zooms[] = {

@@ -216,8 +216,8 @@ public:
         GetControl(ID_StatsRatio)->SetText(*Ratio);
     }
 
-    // Computes the level's statistics when their page is first shown. After that, only the "Refresh" button
-    // updates them.
+    // Computes the level's statistics when their page is first shown. After that, only the "Build" commands,
+    // opening or importing a map, and the "Refresh" button update them.
     void OnShowWindow(UBOOL bShown) override
     {
         if (bShown && !std::exchange(bSeen, 1))

@@ -1,4 +1,4 @@
-// Commands that add actors or change the polygons of selected brushes.
+// Commands of the context menus for actors, surfaces and the level that do more than send a text command.
 
 #include "KvBrowserCommands.h"
 #include "KvContextMenus.h"

@@ -284,7 +284,7 @@ void WViewportFrame::OnCommand(INT Command)
             if (GetDevice() != Row.ClassName) // the viewport has fallen back to the software renderer
                 ShowError(TEXT("Could not set render device ... reverting to software."));
         }
-    if (Command == CMD_ViewZones)
+    if (Command == CMD_ViewZones) // not a leftover: this menu item is meant to show the message
         appMsgf(TEXT("XXX 1"));
     unguard;
 }

@@ -203,7 +203,7 @@ enum EEditorCommand : int
     CMD_EditorWebSite = 40036,
     CMD_HelpIndex = 40073,
 
-    // Commands of keyboard shortcuts that no menu contains
+    // Commands of keyboard shortcuts that do nothing yet (see Accelerators in KvMenus.cpp)
     CMD_KeyCtrlF = 40025,
     CMD_KeyCtrlH = 40026,
     CMD_KeyF9 = 40037,

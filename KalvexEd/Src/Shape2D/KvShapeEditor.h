@@ -68,5 +68,6 @@ private:
     CBitmap Picture;       // background picture, drawn behind the shapes
     FWindowPoint Pan{0, 0}, LastMouse{0, 0}, ContextMenuPos{0, 0};
     FLOAT Zoom = 1; // screen pixels for each world unit
-    UBOOL bLeftButtonDown = 0, bRightButtonDown = 0, bMouseMoved = 0;
+    UBOOL bLeftButtonDown = 0, bRightButtonDown = 0;
+    UBOOL bMouseMoved = 0; // whether the mouse has moved since the right (not the left) button was pressed
 };
