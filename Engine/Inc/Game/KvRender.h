@@ -28,7 +28,8 @@ enum EViewMode : INT
     VIEW_CutScene = 19,
 };
 
-// What a view draws: bits of APlayerPawn::ShowFlags
+// What a view draws: bits of APlayerPawn::ShowFlags. The editor also sets bits that aren't listed here, such
+// as 0x2280: these have no effect.
 enum EShowFlags : DWORD
 {
     SHOW_ActorRadii = 0x2, // draws the collision cylinder or box of each actor; needs SHOW_Actors

@@ -4,6 +4,7 @@
 #include "Actor/KvPawn.h"
 #include "Game/KvClient.h"
 #include "Game/KvEngine.h"
+#include "Game/KvRender.h"
 #include "Game/KvViewport.h"
 #include "Level/KvLevel.h"
 
@@ -39,7 +40,7 @@ void ULevel::SpawnViewActor(UViewport* Viewport)
     Camera->SetFlags(RF_SkipClient | RF_SkipServer);
     Camera->ClearFlags(RF_Undoable);
     Camera->ShowFlags = 0x449;
-    Camera->RendMap = 5;
+    Camera->RendMap = VIEW_Lit;
     Camera->bAdmin = 1;
     AttachCamera(Viewport, Camera);
     SetActorZone(Camera, 0, 1);

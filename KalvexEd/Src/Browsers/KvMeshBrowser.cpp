@@ -40,7 +40,8 @@ static const FBrowserEntry Entry(Meshes);
 
 // ---- Browser window ----------------------------------------------------------------------------------------
 
-static constexpr DWORD StandingFlags = 0x2280, PlayingFlags = 0x6284;
+static constexpr DWORD StandingFlags = 0x2280,
+                       PlayingFlags = StandingFlags | SHOW_RealtimeAlways | SHOW_Backdrop;
 
 WBrowserMesh::WBrowserMesh(WWindow* InOwner)
     : WBrowser(Meshes, InOwner)

@@ -56,9 +56,8 @@ static void ChooseStyle(INT Style)
 
 static void OpenViewport(INT)
 {
-    constexpr INT TopView = 13, ShowFlags = 0x7C9;
     if (GLevelFrame && !GViewportStyle)
-        GLevelFrame->OpenFrameViewport(TopView, 0, 0, 320, 200, ShowFlags);
+        GLevelFrame->OpenFrameViewport(VIEW_Top, 0, 0, 320, 200);
 }
 
 static void ConfigureViewports(INT)

@@ -26,7 +26,7 @@ void FEmbeddedViewport::Open(const WWindow& Owner, EViewMode RendMap, DWORD Show
 
 void FEmbeddedViewport::OpenTexture(const WWindow& Owner, UTexture* Texture, const FWindowRect& MaxArea)
 {
-    constexpr DWORD ShowFlags = 0x6280;
+    constexpr DWORD ShowFlags = 0x2280 | SHOW_RealtimeAlways;
     Open(Owner, VIEW_Texture, ShowFlags,
          {MaxArea.X, MaxArea.Y, Min(Texture->USize, MaxArea.XL), Min(Texture->VSize, MaxArea.YL)}, Texture);
 }
