@@ -1,11 +1,12 @@
-# Copies the game's files into the tree where they are played, and where the level editor saves: an edited file isn't lost.
+# Copies the files that the build makes to the tree where the game runs. The level editor saves there, too, so edited files must
+# not be overwritten.
 #
 #     kv_lay_out(MADE FILE [REPLACE])
 #
 # adds the build step that copies MADE to FILE, a file in KV_TREE. FILE was edited if its checksum isn't that of the last copy.
-# Then it stays, or with REPLACE, for packages that other files need in their new version, moves to the tree's folder Edited.
-# So does a FILE that is there before the first copy, as nobody knows whether it was edited. The build tells all this. As long as
-# MADE stays the same, an edited FILE is left alone.
+# An edited FILE is kept and not replaced. With REPLACE, which is for packages that other files need in their new version, it is
+# moved to the tree's folder Edited, and then replaced. A different FILE that exists before the first copy is always moved, as it
+# may be edited. The build prints what it has kept or moved. As long as MADE stays the same, an edited FILE is left alone.
 
 if(NOT CMAKE_SCRIPT_MODE_FILE)
     set(KV_LAY_OUT_SCRIPT ${CMAKE_CURRENT_LIST_FILE})
