@@ -116,11 +116,10 @@ static TArray<FPoly> Extrude(FOutline Outline, FLOAT From, FLOAT To, TToWorld To
         AddPoly(Polys, Side);
     }
 
-    // Reverses polygons if necessary: normals must point outwards, even if ToWorld mirrors the shape.
-    FVector Middle(0, 0, 0);
-    for (const FVector& Corner : Outline)
-        Middle += ToWorld(Corner, (From + To) * 0.5f) / FLOAT(Outline.Num());
-    if (IsConvex(Outline) && ((Polys(0).Vertex[0] - Middle) | Polys(0).Normal) < 0)
+    // Normals must point outwards, also if ToWorld mirrors the shape: it does so for outlines along Y.
+    const FVector Origin = ToWorld(FVector(0, 0, 0), 0), U = ToWorld(FVector(1, 0, 0), 0) - Origin,
+                  V = ToWorld(FVector(0, 1, 0), 0) - Origin, Along = ToWorld(FVector(0, 0, 0), 1) - Origin;
+    if (((U ^ V) | Along) < 0)
         for (FPoly& Poly : Polys)
             Poly.Reverse();
     return Polys;

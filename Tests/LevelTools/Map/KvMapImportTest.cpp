@@ -59,6 +59,35 @@ TEST_F(FMapImportTest, UnknownWordsAreMistakes)
     EXPECT_THAT(Lines, testing::ElementsAre(1, 2, 8, 9, 10, 12));
 }
 
+// The faces of an L-shaped room stand between the room and the rock, whatever the axis of its outline. Turned
+// inside out, the room would have its floor's texture on the ceiling.
+TEST_F(FMapImportTest, AnOutlineCanHaveACornerThatPointsInwards)
+{
+    GIsEditor = 1;
+    for (const TCHAR* Axis : {TEXT("X"), TEXT("Y"), TEXT("Z")})
+    {
+        UPackage* Map = UObject::CreatePackage(nullptr, Axis);
+        TArray<FMapMistake> Mistakes;
+        ULevel* Level =
+            ImportMap(Map,
+                      FString::Printf(TEXT("Class=LevelInfo Name=LevelInfo0\n"
+                                           "Class=Brush Name=Room Operation=Subtract %s=(0,256) "
+                                           "Outline=(0,0, 512,0, 512,256, 256,256, 256,512, 0,512)\n"),
+                                      Axis),
+                      Mistakes);
+        const auto IsOpen = [&](const FVector& Point)
+        { return Level->Model->PointRegion(Level->GetLevelInfo(), Point).ZoneNumber != 0; };
+        for (const FPoly& Poly : FindObject<ABrush>(Map, TEXT("Room"))->Brush->Polys->PolyArray)
+        {
+            FVector Middle(0, 0, 0);
+            for (INT i = 0; i < Poly.NumVertices; i++)
+                Middle += Poly.Vertex[i] / FLOAT(Poly.NumVertices);
+            EXPECT_TRUE(IsOpen(Middle - Poly.Normal * 8)) << appToUtf8(Axis);
+            EXPECT_FALSE(IsOpen(Middle + Poly.Normal * 8)) << appToUtf8(Axis);
+        }
+    }
+}
+
 // The import drops an actor with an incomplete polygon: without the polygon, its brush would have a hole.
 TEST_F(FMapImportTest, APolygonWithoutAnEndIsAMistakeOfItsActor)
 {
