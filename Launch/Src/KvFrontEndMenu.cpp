@@ -1,5 +1,6 @@
 // The game's menu: its window with the first page, and the functions that start a game.
 
+#include "KvFrontEndIds.h"
 #include "KvGameMenu.h"
 
 static const TCHAR* const Package = TEXT("Startup");
@@ -13,7 +14,7 @@ static void Report(const TCHAR* Key)
 
 WFrontEnd* GFrontEnd = nullptr;
 
-WFrontEnd::WFrontEnd() : WFrontEndDialog(TEXT("FrontEnd")), Instructions(this, 3022) {}
+WFrontEnd::WFrontEnd() : WFrontEndDialog(TEXT("FrontEnd")), Instructions(this, ID_Instructions) {}
 
 void WFrontEnd::OnInitDialog()
 {
@@ -148,10 +149,10 @@ void WFrontEndGamePage::SetButtonPictures()
 }
 
 WFrontEndPageMainMenu::WFrontEndPageMainMenu(WFrontEnd* InMenu)
-    : WFrontEndGamePage(TEXT("FrontEndPageMainMenu"), 162, InMenu)
-    , NewGame(this, 3021, FDelegate(this, &WFrontEndPageMainMenu::OpenNewGame))
-    , LoadGame(this, 3020, FDelegate(this, &WFrontEndPageMainMenu::OpenLoadGame))
-    , Options(this, 3019, FDelegate(this, &WFrontEndPageMainMenu::OpenOptions))
+    : WFrontEndGamePage(TEXT("FrontEndPageMainMenu"), DIALOG_MainMenu, InMenu)
+    , NewGame(this, ID_NewGame, FDelegate(this, &WFrontEndPageMainMenu::OpenNewGame))
+    , LoadGame(this, ID_LoadGame, FDelegate(this, &WFrontEndPageMainMenu::OpenLoadGame))
+    , Options(this, ID_Options, FDelegate(this, &WFrontEndPageMainMenu::OpenOptions))
 {
 }
 

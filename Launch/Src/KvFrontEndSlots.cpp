@@ -1,6 +1,7 @@
 // Save slots, and the pages that list them.
 
 #include "KvFileChanges.h"
+#include "KvFrontEndIds.h"
 #include "KvGameMenu.h"
 
 // ---- Save slot folders -------------------------------------------------------------------------------------
@@ -117,10 +118,8 @@ void FFrontEndSlot::Scan(INT Number)
 
 // ---- Save slot pages ---------------------------------------------------------------------------------------
 
-constexpr INT FirstSlotButton = 3001;
-
 WFrontEndSlotPage::WFrontEndSlotPage(const TCHAR* Name, WFrontEnd* InMenu)
-    : WFrontEndGamePage(Name, 163, InMenu)
+    : WFrontEndGamePage(Name, DIALOG_SaveSlots, InMenu)
 {
 }
 
@@ -130,7 +129,7 @@ void WFrontEndSlotPage::OnInitDialog()
     {
         const FFrontEndSlot& Slot = Menu->Slots[i];
         const UBOOL bUsed = !Slot.bEmpty;
-        WBitmapButton* Button = static_cast<WBitmapButton*>(GetControl(FirstSlotButton + i - 1));
+        WBitmapButton* Button = static_cast<WBitmapButton*>(GetControl(ID_FirstSlot + i - 1));
         Button->SetText(*FString::Printf(TEXT("%d - %s"), i,
                                          GetPageText(bUsed ? TEXT("IDC_SlotUsed") : TEXT("IDC_SlotEmpty"))));
         Button->SetBitmap(Slot.Thumbnail ? Slot.Thumbnail : Menu->EmptySlotPicture);
@@ -141,5 +140,5 @@ void WFrontEndSlotPage::OnInitDialog()
 void WFrontEndSlotPage::OnCommand(INT Command)
 {
     if (Command == WC_Click)
-        Choose(GetCommandValue() - FirstSlotButton + 1);
+        Choose(GetCommandValue() - ID_FirstSlot + 1);
 }

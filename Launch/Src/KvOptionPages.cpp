@@ -1,5 +1,6 @@
 // The option pages for display and sound. Changes take effect when a game starts.
 
+#include "KvFrontEndIds.h"
 #include "KvGameMenu.h"
 
 static const TCHAR* const HardwareDevice = TEXT("D3DDrv.D3DRenderDevice");
@@ -22,10 +23,10 @@ static void ShowLogo(WLabel& Label)
 // ---- Options menu ------------------------------------------------------------------------------------------
 
 WFrontEndPageConfig::WFrontEndPageConfig(WFrontEnd* InMenu)
-    : WFrontEndGamePage(TEXT("FrontEndPageConfig"), 165, InMenu)
-    , Video(this, 3024, FDelegate(this, &WFrontEndPageConfig::OpenVideo))
-    , Sound(this, 3025, FDelegate(this, &WFrontEndPageConfig::OpenSound))
-    , Joystick(this, 3023, FDelegate(this, &WFrontEndPageConfig::OpenJoystick))
+    : WFrontEndGamePage(TEXT("FrontEndPageConfig"), DIALOG_Options, InMenu)
+    , Video(this, ID_VideoOptions, FDelegate(this, &WFrontEndPageConfig::OpenVideo))
+    , Sound(this, ID_SoundOptions, FDelegate(this, &WFrontEndPageConfig::OpenSound))
+    , Joystick(this, ID_JoystickOptions, FDelegate(this, &WFrontEndPageConfig::OpenJoystick))
 {
 }
 
@@ -90,12 +91,12 @@ static constexpr FResolution HardwareResolutions[] = {{640, 480}, {800, 600}, {1
 static constexpr FResolution SoftwareResolution = {512, 384};
 
 WFrontEndPageConfigVideo::WFrontEndPageConfigVideo(WFrontEnd* InMenu)
-    : WFrontEndGamePage(TEXT("FrontEndPageConfigVideo"), 161, InMenu)
-    , Logo(this, 1024)
-    , Hardware(this, 1122, FDelegate(this, &WFrontEndPageConfigVideo::ChooseHardware))
-    , Software(this, 1124, FDelegate(this, &WFrontEndPageConfigVideo::ChooseSoftware))
-    , Windowed(this, 1121)
-    , Resolutions(this, 1126)
+    : WFrontEndGamePage(TEXT("FrontEndPageConfigVideo"), DIALOG_VideoOptions, InMenu)
+    , Logo(this, ID_Logo)
+    , Hardware(this, ID_HardwareDevice, FDelegate(this, &WFrontEndPageConfigVideo::ChooseHardware))
+    , Software(this, ID_SoftwareDevice, FDelegate(this, &WFrontEndPageConfigVideo::ChooseSoftware))
+    , Windowed(this, ID_Windowed)
+    , Resolutions(this, ID_Resolutions)
 {
 }
 
@@ -177,14 +178,14 @@ void WFrontEndPageConfigVideo::OnOk()
 // ---- Sound options -----------------------------------------------------------------------------------------
 
 WFrontEndPageConfigSound::WFrontEndPageConfigSound(WFrontEnd* InMenu)
-    : WFrontEndGamePage(TEXT("FrontEndPageConfigSound"), 159, InMenu)
-    , Logo(this, 1024)
-    , SoundOff(this, 1111)
-    , EaxOff(this, 1113)
-    , SoundCaption(this, 1133)
-    , MusicCaption(this, 1134)
-    , SoundVolume(this, 1128)
-    , MusicVolume(this, 1129)
+    : WFrontEndGamePage(TEXT("FrontEndPageConfigSound"), DIALOG_SoundOptions, InMenu)
+    , Logo(this, ID_Logo)
+    , SoundOff(this, ID_SoundOff)
+    , EaxOff(this, ID_EaxOff)
+    , SoundCaption(this, ID_SoundCaption)
+    , MusicCaption(this, ID_MusicCaption)
+    , SoundVolume(this, ID_SoundVolume)
+    , MusicVolume(this, ID_MusicVolume)
 {
     SoundVolume.ChangeDelegate = MusicVolume.ChangeDelegate =
         FDelegate(this, &WFrontEndPageConfigSound::ShowVolumes);
@@ -212,9 +213,9 @@ void WFrontEndPageConfigSound::OnInitDialog()
     }
     SoundVolume.SetPos(GetVolume(TEXT("SoundVolume")));
     MusicVolume.SetPos(GetVolume(TEXT("MusicVolume")));
-    for (INT Id : {1136, 1135})
+    for (INT Id : {ID_SoundQuiet, ID_MusicQuiet})
         GetControl(Id)->SetText(Localize("All", "Options_0005", TEXT("VTMenu")));
-    for (INT Id : {1137, 1138})
+    for (INT Id : {ID_SoundLoud, ID_MusicLoud})
         GetControl(Id)->SetText(Localize("All", "Options_0002", TEXT("VTMenu")));
     ShowVolumes();
     unguard;

@@ -5,6 +5,7 @@
 
 #include <gmock/gmock.h>
 
+#include "KvFrontEndIds.h"
 #include "KvGameMenu.h"
 #include "KvWindowFixture.h"
 
@@ -134,9 +135,9 @@ TEST_F(FGameMenuTest, ANewGameGetsTheCommandLineAndTheSettings)
         const auto ChooseSlot = []
         {
             GConfig->SetString(TEXT("ALAudio.ALAudioSubsystem"), TEXT("SoundVolume"), TEXT("0.330000"));
-            Press(3021);
-            Press(3003);
-            Find(3003)->OwnerWindow->OnClose(); // ends the menu, even if no game was started
+            Press(ID_NewGame);
+            Press(ID_FirstSlot + 2);
+            Find(ID_FirstSlot + 2)->OwnerWindow->OnClose(); // ends the menu, even if no game was started
         };
         EXPECT_EQ(ShowMenu(ChooseSlot), 0);
         const std::string Record = WaitForRecord();
@@ -185,9 +186,9 @@ TEST_F(FGameMenuTest, AnOldGameStaysUntilTheNewOneHasStarted)
             const std::string Files = ListFiles();
             const auto ChooseSlot = []
             {
-                Press(3021);
-                Press(3002);
-                Find(3002)->OwnerWindow->OnClose();
+                Press(ID_NewGame);
+                Press(ID_FirstSlot + 1);
+                Find(ID_FirstSlot + 1)->OwnerWindow->OnClose();
             };
             Desktop.Answer = 0;
             EXPECT_EQ(ShowMenu(ChooseSlot), 0);
@@ -227,15 +228,15 @@ TEST_F(FGameMenuTest, SlotsShowWhatTheyHold)
             std::string Shown;
             const auto ReadSlots = [&]
             {
-                for (INT Page : {3020, 3021})
+                for (INT Page : {ID_LoadGame, ID_NewGame})
                 {
                     Press(Page);
-                    for (INT Id = 3001; Id <= 3004; Id++)
+                    for (INT Id = ID_FirstSlot; Id <= ID_FirstSlot + 3; Id++)
                         Shown += appToUtf8(*Find(Id)->GetText()) + "; ";
-                    if (Page == 3021)
-                        Press(3004);
+                    if (Page == ID_NewGame)
+                        Press(ID_FirstSlot + 3);
                 }
-                Find(3001)->OwnerWindow->OnClose();
+                Find(ID_FirstSlot)->OwnerWindow->OnClose();
             };
             ShowMenu(ReadSlots);
             appUnlockFolder(Lock);
@@ -256,9 +257,9 @@ TEST_F(FGameMenuTest, WithoutSavedGamesTheKeyboardFindsTheWayBack)
             const WTestUser User(
                 [&]
                 {
-                    for (INT i = 0; i < 100 && !Find(3021)->HasFocus(); i++, appSleep(0.05f))
+                    for (INT i = 0; i < 100 && !Find(ID_NewGame)->HasFocus(); i++, appSleep(0.05f))
                         PumpMessages();
-                    Press(3020);
+                    Press(ID_LoadGame);
                     EXPECT_TRUE(Menu.BackButton.HasFocus());
                     Menu.OnClose();
                 });
@@ -311,7 +312,7 @@ TEST_F(FGameMenuTest, TheCardDecidesWhatThePictureMayBe)
                 const WTestUser User(
                     [&]
                     {
-                        EXPECT_EQ(static_cast<WListBox*>(Find(1126))->GetCount(),
+                        EXPECT_EQ(static_cast<WListBox*>(Find(ID_Resolutions))->GetCount(),
                                   Case.bHardware && Case.Device == Hard ? 4 : 1);
                         Menu.OkButton.ClickDelegate();
                     });
@@ -340,8 +341,8 @@ TEST_F(FGameMenuTest, VolumesStayAsTheyAre)
             const auto Act = [&]
             {
                 WFrontEndPageConfigSound* Page =
-                    static_cast<WFrontEndPageConfigSound*>(Find(1129)->OwnerWindow);
-                WTrackBar* Bar = static_cast<WTrackBar*>(Page->GetControl(1128));
+                    static_cast<WFrontEndPageConfigSound*>(Find(ID_MusicVolume)->OwnerWindow);
+                WTrackBar* Bar = static_cast<WTrackBar*>(Page->GetControl(ID_SoundVolume));
                 const auto Read = [&](const FString& Text)
                 {
                     GConfig->SetString(Audio, Volume, *Text);

@@ -1,64 +1,67 @@
 #include <QPalette>
 #include "KvFrontEnd.h"
+#include "KvFrontEndIds.h"
 #include "KvKeys.h"
 #include "KvNative.h"
 
 // ---- Dialog templates --------------------------------------------------------------------------------------
 
 // The frame around the pages of the dialog: instructions at the top, the page, and two buttons below
-static constexpr INT FrameTemplate = 160;
 static constexpr INT FrameXL = 360, FrameYL = 242;
 static constexpr INT PageY = 34, PageXL = FrameXL, PageYL = 176;
 static constexpr FDialogItem FrameItems[] = {
-    {ITEM_Label, 3022, 20, 8, 320, 24, TEXT(""), CONTROL_Centred},
+    {ITEM_Label, ID_Instructions, 20, 8, 320, 24, TEXT(""), CONTROL_Centred},
     {ITEM_BitmapButton, ID_Ok, 190, 216, 70, 18},
     {ITEM_BitmapButton, ID_Cancel, 270, 216, 70, 18},
 };
 
 static constexpr FDialogItem MainMenuItems[] = {
-    {ITEM_BitmapButton, 3021, 110, 40, 140, 24, TEXT(""), 0, TEXT("IDC_NewGame")},
-    {ITEM_BitmapButton, 3020, 110, 76, 140, 24, TEXT(""), 0, TEXT("IDC_LoadGame")},
-    {ITEM_BitmapButton, 3019, 110, 112, 140, 24, TEXT(""), 0, TEXT("IDC_Options")},
+    {ITEM_BitmapButton, ID_NewGame, 110, 40, 140, 24, TEXT(""), 0, TEXT("IDC_NewGame")},
+    {ITEM_BitmapButton, ID_LoadGame, 110, 76, 140, 24, TEXT(""), 0, TEXT("IDC_LoadGame")},
+    {ITEM_BitmapButton, ID_Options, 110, 112, 140, 24, TEXT(""), 0, TEXT("IDC_Options")},
 };
 static constexpr FDialogItem SlotItems[] = {
-    {ITEM_BitmapButton, 3001, 20, 8, 100, 74},   {ITEM_BitmapButton, 3002, 130, 8, 100, 74},
-    {ITEM_BitmapButton, 3003, 240, 8, 100, 74},  {ITEM_BitmapButton, 3004, 20, 92, 100, 74},
-    {ITEM_BitmapButton, 3005, 130, 92, 100, 74}, {ITEM_BitmapButton, 3006, 240, 92, 100, 74},
+    {ITEM_BitmapButton, ID_FirstSlot, 20, 8, 100, 74},
+    {ITEM_BitmapButton, ID_FirstSlot + 1, 130, 8, 100, 74},
+    {ITEM_BitmapButton, ID_FirstSlot + 2, 240, 8, 100, 74},
+    {ITEM_BitmapButton, ID_FirstSlot + 3, 20, 92, 100, 74},
+    {ITEM_BitmapButton, ID_FirstSlot + 4, 130, 92, 100, 74},
+    {ITEM_BitmapButton, ID_FirstSlot + 5, 240, 92, 100, 74},
 };
 static constexpr FDialogItem OptionsItems[] = {
-    {ITEM_BitmapButton, 3024, 110, 40, 140, 24, TEXT(""), 0, TEXT("IDC_VideoConfig")},
-    {ITEM_BitmapButton, 3025, 110, 76, 140, 24, TEXT(""), 0, TEXT("IDC_SoundConfig")},
-    {ITEM_BitmapButton, 3023, 110, 112, 140, 24, TEXT(""), 0, TEXT("IDC_JoystickConfig")},
+    {ITEM_BitmapButton, ID_VideoOptions, 110, 40, 140, 24, TEXT(""), 0, TEXT("IDC_VideoConfig")},
+    {ITEM_BitmapButton, ID_SoundOptions, 110, 76, 140, 24, TEXT(""), 0, TEXT("IDC_SoundConfig")},
+    {ITEM_BitmapButton, ID_JoystickOptions, 110, 112, 140, 24, TEXT(""), 0, TEXT("IDC_JoystickConfig")},
 };
 static constexpr FDialogItem VideoItems[] = {
-    {ITEM_Label, 1024, 80, 0, 200, 46},
-    {ITEM_CheckBox, 1122, 40, 60, 140, 14, TEXT(""), CONTROL_Radio, TEXT("IDC_Hardware")},
-    {ITEM_CheckBox, 1124, 40, 80, 140, 14, TEXT(""), CONTROL_Radio, TEXT("IDC_Software")},
-    {ITEM_CheckBox, 1121, 40, 110, 140, 14, TEXT(""), 0, TEXT("IDC_Windowed")},
-    {ITEM_Label, 1128, 200, 58, 120, 12, TEXT(""), 0, TEXT("IDC_Resolution")},
-    {ITEM_ListBox, 1126, 200, 74, 120, 80},
+    {ITEM_Label, ID_Logo, 80, 0, 200, 46},
+    {ITEM_CheckBox, ID_HardwareDevice, 40, 60, 140, 14, TEXT(""), CONTROL_Radio, TEXT("IDC_Hardware")},
+    {ITEM_CheckBox, ID_SoftwareDevice, 40, 80, 140, 14, TEXT(""), CONTROL_Radio, TEXT("IDC_Software")},
+    {ITEM_CheckBox, ID_Windowed, 40, 110, 140, 14, TEXT(""), 0, TEXT("IDC_Windowed")},
+    {ITEM_Label, ID_ResolutionCaption, 200, 58, 120, 12, TEXT(""), 0, TEXT("IDC_Resolution")},
+    {ITEM_ListBox, ID_Resolutions, 200, 74, 120, 80},
 };
 static constexpr FDialogItem SoundItems[] = {
-    {ITEM_Label, 1024, 80, 0, 200, 46},
-    {ITEM_CheckBox, 1111, 40, 54, 280, 14, TEXT(""), 0, TEXT("IDC_SoundOff")},
-    {ITEM_CheckBox, 1113, 40, 70, 280, 14, TEXT(""), 0, TEXT("IDC_EAXOff")},
-    {ITEM_Label, 1133, 40, 90, 280, 12},
-    {ITEM_Label, 1136, 40, 104, 40, 14},
-    {ITEM_TrackBar, 1128, 84, 102, 190, 18},
-    {ITEM_Label, 1137, 280, 104, 50, 14},
-    {ITEM_Label, 1134, 40, 126, 280, 12},
-    {ITEM_Label, 1135, 40, 140, 40, 14},
-    {ITEM_TrackBar, 1129, 84, 138, 190, 18},
-    {ITEM_Label, 1138, 280, 140, 50, 14},
+    {ITEM_Label, ID_Logo, 80, 0, 200, 46},
+    {ITEM_CheckBox, ID_SoundOff, 40, 54, 280, 14, TEXT(""), 0, TEXT("IDC_SoundOff")},
+    {ITEM_CheckBox, ID_EaxOff, 40, 70, 280, 14, TEXT(""), 0, TEXT("IDC_EAXOff")},
+    {ITEM_Label, ID_SoundCaption, 40, 90, 280, 12},
+    {ITEM_Label, ID_SoundQuiet, 40, 104, 40, 14},
+    {ITEM_TrackBar, ID_SoundVolume, 84, 102, 190, 18},
+    {ITEM_Label, ID_SoundLoud, 280, 104, 50, 14},
+    {ITEM_Label, ID_MusicCaption, 40, 126, 280, 12},
+    {ITEM_Label, ID_MusicQuiet, 40, 140, 40, 14},
+    {ITEM_TrackBar, ID_MusicVolume, 84, 138, 190, 18},
+    {ITEM_Label, ID_MusicLoud, 280, 140, 50, 14},
 };
 
 static constexpr FDialogTemplate Dialogs[] = {
-    {FrameTemplate, TEXT("IDDIALOG_FrontEnd"), TEXT(""), FrameXL, FrameYL, FrameItems},
-    {162, TEXT("IDDIALOG_FrontEndPageMainMenu"), TEXT(""), PageXL, PageYL, MainMenuItems},
-    {163, TEXT("IDDIALOG_FrontEndPageNewGame"), TEXT(""), PageXL, PageYL, SlotItems},
-    {165, TEXT("IDDIALOG_FrontEndPageConfig"), TEXT(""), PageXL, PageYL, OptionsItems},
-    {161, TEXT("IDDIALOG_FrontEndPageConfigVideo"), TEXT(""), PageXL, PageYL, VideoItems},
-    {159, TEXT("IDDIALOG_FrontEndPageConfigSound"), TEXT(""), PageXL, PageYL, SoundItems},
+    {DIALOG_FrontEnd, TEXT("IDDIALOG_FrontEnd"), TEXT(""), FrameXL, FrameYL, FrameItems},
+    {DIALOG_MainMenu, TEXT("IDDIALOG_FrontEndPageMainMenu"), TEXT(""), PageXL, PageYL, MainMenuItems},
+    {DIALOG_SaveSlots, TEXT("IDDIALOG_FrontEndPageNewGame"), TEXT(""), PageXL, PageYL, SlotItems},
+    {DIALOG_Options, TEXT("IDDIALOG_FrontEndPageConfig"), TEXT(""), PageXL, PageYL, OptionsItems},
+    {DIALOG_VideoOptions, TEXT("IDDIALOG_FrontEndPageConfigVideo"), TEXT(""), PageXL, PageYL, VideoItems},
+    {DIALOG_SoundOptions, TEXT("IDDIALOG_FrontEndPageConfigSound"), TEXT(""), PageXL, PageYL, SoundItems},
 };
 static constexpr FWindowTables Tables = {Dialogs};
 const FWindowTables* hInstanceWindow = &Tables;
@@ -102,7 +105,7 @@ void WFrontEndPage::OnClose()
 // ---- Menu dialog -------------------------------------------------------------------------------------------
 
 WFrontEndDialog::WFrontEndDialog(FName InPersistentName, WWindow* InOwnerWindow)
-    : WDialog(InPersistentName, FrameTemplate, InOwnerWindow)
+    : WDialog(InPersistentName, DIALOG_FrontEnd, InOwnerWindow)
     , OkButton(this, ID_Ok, FDelegate(this, &WFrontEndDialog::OnOk))
     , BackButton(this, ID_Cancel, FDelegate(this, &WFrontEndDialog::OnBack))
 {
