@@ -9,7 +9,7 @@ struct FViewMode
     INT Command; // command that the button and the menu row of this render mode send
     INT Mode;    // the render mode that the button selects (EViewMode); 0: it toggles realtime rendering
     const TCHAR *Caption, *ToolTip;
-    INT Key;
+    INT Key = 0; // the digit that chooses the mode together with Alt; 0: none
 };
 std::span<const FViewMode> GetViewModes(); // the render modes in the order of their buttons
 const TCHAR* GetViewCaption(INT Mode);

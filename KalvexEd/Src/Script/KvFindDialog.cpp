@@ -9,7 +9,7 @@ static constexpr FDialogItem FindItems[] = {
     {ITEM_Label, 0, 12, 20, 40, 8, TEXT("Find :")},
     {ITEM_ComboBox, ID_FindText, 54, 18, 180, 12, TEXT(""), COMBO_Editable},
     {ITEM_Label, 0, 12, 40, 40, 8, TEXT("Replace With:"), CONTROL_Hidden},
-    {ITEM_ComboBox, 1107, 54, 38, 180, 12, TEXT(""), COMBO_Editable | CONTROL_Hidden},
+    {ITEM_ComboBox, 1107, 54, 38, 180, 12, TEXT(""), DWORD(COMBO_Editable) | CONTROL_Hidden},
     {ITEM_GroupBox, 0, 5, 68, 235, 30, TEXT("Options")},
     {ITEM_CheckBox, ID_FindMatchCase, 12, 80, 100, 10, TEXT("&Match Case")},
     {ITEM_Button, ID_Find, 246, 7, 50, 14, TEXT("&Find"), CONTROL_Default},

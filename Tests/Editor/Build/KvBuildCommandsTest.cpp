@@ -415,7 +415,9 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterAnySeriesOfChanges)
         Editor->Exec(*InFolder(Second.Len() ? *Second : *Command));
         if (std::any_of(Actors.begin(), Actors.end(),
                         [](const AActor* Actor) { return Actor && IsStaticLight(Actor); }))
+        {
             EXPECT_THAT(FindWrongLight(), testing::IsEmpty()) << i << " " << appToUtf8(*Command);
+        }
     }
 }
 

@@ -209,7 +209,9 @@ TEST_F(FMapCommandsTest, AKilledEditorLosesOnlyTheRunningAction)
                 const FString Map = Load(Scratch / "Map.kvnr");
                 EXPECT_TRUE(Map == Saved || (Action.bSaves && Map == Work));
                 if (!Action.bSaves)
+                {
                     EXPECT_TRUE(Load(Copies / ListFolder("Autosave").at(0)) == Work);
+                }
             });
     }
 }

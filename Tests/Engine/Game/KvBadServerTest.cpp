@@ -178,7 +178,9 @@ protected:
             for (INT Ticks = 0; Ticks < 5; Ticks++)
                 TickInTime();
             if (Attacks[i].EndsVisit != INDEX_NONE)
+            {
                 EXPECT_EQ(Game->GLevel == Game->GEntry, Attacks[i].EndsVisit);
+            }
             EXPECT_TRUE(Viewport->Actor);
             EXPECT_TRUE(GIsScriptable);
         }

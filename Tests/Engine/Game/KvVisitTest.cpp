@@ -186,7 +186,9 @@ protected:
         const auto After = Describe();
         for (const auto& [Name, Value] : Before)
             if (const auto Found = After.find(Name); Found != After.end())
+            {
                 EXPECT_EQ(Found->second, Value) << Name;
+            }
         for (const auto& [Name, Value] : After)
             EXPECT_TRUE(Before.count(Name) || Name.find('/') == Name.npos) << Name << " is a new file";
     }

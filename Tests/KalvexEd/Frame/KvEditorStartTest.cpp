@@ -24,8 +24,10 @@ TEST_F(FEditorWindowsTest, MenusAndKeysSendCommands)
             EXPECT_THAT(TakeCommands(), ElementsAre("TRANSACTION UNDO", "BRUSH SUBTRACT"));
             for (const QWidget* Each : QApplication::allWidgets())
                 if (const QMenu* Menu = qobject_cast<const QMenu*>(Each))
+                {
                     EXPECT_EQ(Menu->menuAction()->isEnabled(), Menu->title() != "&Level Plug-ins")
                         << Menu->title().toStdString();
+                }
         });
 }
 
