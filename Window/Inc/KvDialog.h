@@ -22,6 +22,7 @@ enum EDialogItem : BYTE
     ITEM_Tabs,
     ITEM_ProgressBar,
     ITEM_ScrollBar,
+    ITEM_Count
 };
 
 // An item of a dialog. Horizontal units are a quarter of a letter's width, vertical ones an eighth of its

@@ -72,6 +72,7 @@ WControl* WDialog::OpenItem(const FDialogItem& Item)
         MakeControl<WListBox>,      MakeControl<WTrackBar>,     MakeControl<WCheckBox>,
         MakeControl<WComboBox>,     MakeControl<WCheckListBox>, MakeControl<WTreeView>,
         MakeControl<WTabControl>,   MakeControl<WProgressBar>,  MakeControl<WScrollBar>};
+    static_assert(std::size(Makers) == ITEM_Count);
 
     WControl* Control = Item.Id ? GetControl(Item.Id) : nullptr;
     if (!Control)
