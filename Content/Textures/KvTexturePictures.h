@@ -8,7 +8,7 @@ constexpr INT WATER_FRAMES = 8;
 struct FPictureRecipe
 {
     const TCHAR* Name;
-    INT Size;
+    INT Size; // width and height in texels, a power of 2
     FShade (*GetShade)(FLOAT U, FLOAT V, INT Frame);
     INT NumFrames = 1;
 };

@@ -11,8 +11,8 @@ public:
 #include "KvMembers.h"
 
     void StaticConstructor();
-    // Returns the program's exit code. Text written to GWarn is the tool's output for the user; GLog writes
-    // to the log file.
+    // Returns the program's exit code. Write messages for the user to GWarn: kvcc prints them on standard
+    // error. Write results to GLog and set bLogToConsole: kvcc then prints the log on standard output.
     virtual INT Main(const TCHAR* Parms);
 
 protected:

@@ -1,7 +1,7 @@
 #pragma once
 // The formatter for all text. It knows each argument's type and never writes past the destination. An unknown
-// verb, or one without an argument, is printed as it stands: it isn't an error, because formats can come from
-// the localisation files.
+// verb, or one whose argument is missing or has the wrong type, is printed as it stands: it isn't an error,
+// because formats can come from the localisation files.
 //
 // Verbs: %s %c %i %d %u %x %X %p %f %g %e, %% for a percent sign, with flags, width and precision, which may
 // be an argument: %.*s.

@@ -52,7 +52,7 @@ FTreeItem* FTreeItem::FindRow(const TCHAR* Path)
     return nullptr;
 }
 
-// Visits all object references in a value.
+// Serializes a copy of a const member, because archives accept only variables that they can change.
 template<class T>
 static void SerializeReference(FArchive& Ar, T Reference)
 {

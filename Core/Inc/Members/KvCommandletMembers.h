@@ -10,12 +10,12 @@ KV_ATS(280, FStringNoInit, HelpParmText, 16, "localized")
 
 // Settings for running the tool. Each tool is a subclass of Commandlet, and chooses these settings in its
 // static constructor. The command-line program kvcc reads them before it calls the tool's function Main.
-KV_BIT(472, 0, bLogToConsole, "")
+KV_BIT(472, 0, bLogToConsole, "") // also prints all lines of the log
 KV_BIT(472, 1, bServer, "")
 KV_BIT(472, 2, bClient, "")
 KV_BIT(472, 3, bEditor, "")
 KV_BIT(472, 4, bLazyLoad, "")
-KV_BIT(472, 5, bShowErrorCount, "")
-KV_BIT(472, 6, bShowHeading, "")
+KV_BIT(472, 5, bShowErrorCount, "") // at the end, prints the result and the number of warnings
+KV_BIT(472, 6, bShowHeading, "")    // first prints the engine's version and the tool's name
 
 KV_NATIVE_EVENT(Main, INT(const FString&), "int(string Parms)")

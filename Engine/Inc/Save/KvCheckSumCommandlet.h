@@ -10,7 +10,7 @@ class ENGINE_API KV_RECORD UCheckSumCommandlet : public UCommandlet
 public:
     void StaticConstructor()
     {
-        HelpSummary = TEXT("Tells the checksum that statistics have of a package");
+        HelpSummary = TEXT("Prints the checksum by which statistics identify a package");
         HelpUsage = TEXT("checksum FILE");
     }
     INT Main(const TCHAR* Parms) override;

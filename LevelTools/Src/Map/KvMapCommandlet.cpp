@@ -4,7 +4,7 @@
 #include "KvMapText.h"
 #include "Path/KvNavigationPoint.h"
 
-KV_MAKER(UMakeMapCommandlet, "Makes a map of its text", "makemap FILE [PACKAGE ...]")
+KV_MAKER(UMakeMapCommandlet, "Makes a map from its text", "makemap FILE [PACKAGE ...]")
 
 static void WarnOfBadStarts(ULevel* Level)
 {
