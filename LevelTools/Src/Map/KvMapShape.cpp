@@ -156,8 +156,10 @@ static TArray<FPoly> MakeColumn(const TArray<FLOAT>& Numbers)
 
 static TArray<FPoly> MakeOutline(const FMapLine& Line, const TArray<FLOAT>& Numbers)
 {
+    if (Numbers.Num() % 2)
+        appThrowf(TEXT("an outline has two numbers for each corner"));
     FOutline Outline;
-    for (INT i = 0; i + 1 < Numbers.Num(); i += 2)
+    for (INT i = 0; i < Numbers.Num(); i += 2)
         Outline.AddItem(FVector(Numbers(i), Numbers(i + 1), 0));
     for (const TCHAR* Axis : {TEXT("X"), TEXT("Y"), TEXT("Z")})
         if (const TArray<FLOAT> Range = Line.GetNumbers(Axis); Range.Num() == 2)
@@ -184,7 +186,7 @@ static TArray<FPoly> MakeSheet(const TArray<FLOAT>& Box)
     Corners.AddItem(A.Z == B.Z ? FVector(A.X, B.Y, A.Z) : FVector(A.X, A.Y, B.Z));
     TArray<FPoly> Polys;
     AddPoly(Polys, Corners);
-    if (!Polys.Num())
+    if (!Polys.Num() || (A.X != B.X && A.Y != B.Y && A.Z != B.Z))
         appThrowf(TEXT("a sheet is flat along one axis"));
     return Polys;
 }

@@ -36,9 +36,9 @@ TEST_F(FMapImportTest, ATextBecomesALevel)
     EXPECT_FALSE(Level->Model->FastLineCheck(FVector(64, 128, 45), FVector(64, 128, 200)));
 }
 
-// The import reports unknown words. If it ignored a misspelled word, the brush would silently get another
-// shape.
-TEST_F(FMapImportTest, UnknownWordsAreMistakes)
+// The import reports unknown words and incomplete shapes. If it ignored them, the brush would silently get
+// another shape.
+TEST_F(FMapImportTest, UnknownWordsAndIncompleteShapesAreMistakes)
 {
     GIsEditor = 1;
     TArray<FMapMistake> Mistakes;
@@ -51,12 +51,14 @@ TEST_F(FMapImportTest, UnknownWordsAreMistakes)
              "Class=Brush Operation=Add Flags=Unlitt Box=(0,0,0,64,64,64)\n"
              "Class=Light LightType=LT_Stedy\n"
              "Class=Brush operation=subtract fit=true Box=(0,0,0,256,256,128)\n"
-             "Class=Light Lit LightRadius=3\n"),
+             "Class=Light Lit LightRadius=3\n"
+             "Class=Brush Operation=Sheet Box=(0,0,0,64,64,64)\n"
+             "Class=Brush Operation=Add Z=(0,64) Outline=(0,0, 64,0, 64,64, 0)\n"),
         Mistakes);
     std::vector<INT> Lines;
     for (const FMapMistake& Mistake : Mistakes)
         Lines.push_back(Mistake.Line);
-    EXPECT_THAT(Lines, testing::ElementsAre(1, 2, 8, 9, 10, 12));
+    EXPECT_THAT(Lines, testing::ElementsAre(1, 2, 8, 9, 10, 12, 13, 14));
 }
 
 // The faces of an L-shaped room stand between the room and the rock, whatever the axis of its outline. Turned
