@@ -54,8 +54,7 @@ static void Show(INT)
 
 static void ShowMaster(INT)
 {
-    GBrowserMaster->Show(1);
-    GBrowserMaster->BringWindowToTop();
+    ShowInFront(*GBrowserMaster);
 }
 
 static constexpr FFrameAction Actions[] = {

@@ -83,6 +83,12 @@ void RecreateBuilders()
         GButtonBar->RecreateBuilders();
 }
 
+void ShowInFront(WWindow& Window)
+{
+    Window.Show(1);
+    Window.BringWindowToTop();
+}
+
 void ShowError(const TCHAR* Text)
 {
     GDesktop->MessageBox(Text, TEXT("KalvexEd"), MESSAGEBOX_Error);

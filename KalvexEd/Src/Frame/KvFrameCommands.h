@@ -64,3 +64,6 @@ void RecreateBuilders(); // creates the brush builders again and keeps their set
 void UpdateMenu();       // updates the menu rows for floating and fixed views
 void ShowCodeFrame();    // opens the script editor, or brings it to the front
 void ShowError(const TCHAR* Text);
+
+// Shows a window and gives it the focus. If it is already open, brings it to the front.
+void ShowInFront(WWindow& Window);

@@ -56,7 +56,7 @@ static void ShowActorProperties()
 {
     WObjectProperties& Window = Open(GEditor->ActorPropertiesWindow, TEXT("ActorProperties"), TEXT(""));
     GEditor->RefreshActorProperties();
-    Window.Show(1);
+    ShowInFront(Window);
 }
 
 static void ShowLevelProperties(INT)
@@ -64,7 +64,7 @@ static void ShowLevelProperties(INT)
     WObjectProperties& Window =
         Open(GEditor->LevelPropertiesWindow, TEXT("LevelProperties"), TEXT("Level Properties"));
     FillLevelProperties();
-    Window.Show(1);
+    ShowInFront(Window);
 }
 
 static void ShowPreferences(INT)
@@ -79,7 +79,7 @@ static void ShowPreferences(INT)
         Window->SetNotifyHook(GEditorFrame);
     }
     Window->ForceRefresh();
-    Window->Show(1);
+    ShowInFront(*Window);
 }
 
 static class FPropertyListener : public FEditorListener

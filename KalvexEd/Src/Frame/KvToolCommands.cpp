@@ -10,13 +10,13 @@ template<class T>
 static void Show(T* Window)
 {
     if (Window)
-        Window->Show(1);
+        ShowInFront(*Window);
 }
 
 static void ShowAddSpecial(INT)
 {
     if (GDlgAddSpecial)
-        GDlgAddSpecial->Show(1);
+        ShowInFront(*GDlgAddSpecial);
     else
         FToolWindow::Open(TOOL_AddSpecial);
 }

@@ -23,8 +23,7 @@ void ShowCodeFrame()
 {
     if (!GCodeFrame || !GCodeFrame->hWnd)
         return;
-    GCodeFrame->Show(1);
-    GCodeFrame->BringWindowToTop();
+    ShowInFront(*GCodeFrame);
 }
 
 // Shows the script editor, and the class browser, where the user chooses the scripts to edit.

@@ -106,3 +106,22 @@ TEST_F(FEditorWindowsTest, BuildCommandsUseTheSheetsSettings)
                                              "LIGHT APPLY SELECTED=1 VISIBLEONLY=0", "PATHS DEFINE"));
         });
 }
+
+// A window that is already open may be hidden behind another one.
+TEST_F(FEditorWindowsTest, CommandsBringOpenWindowsToTheFront)
+{
+    RunWithStandIn(
+        []
+        {
+            for (const INT Command : {CMD_ShowBuildOptions, CMD_ShowSurfaceProperties, CMD_SearchActors,
+                                      CMD_BrushAddSpecial, CMD_ShowLevelProperties, CMD_ShowPreferences})
+            {
+                FUser(*GEditorFrame).Choose(Command);
+                const QWidget* Window = QApplication::activeWindow();
+                FUser(*GEditorFrame).Choose(CMD_ShowMeshBrowser);
+                ASSERT_NE(QApplication::activeWindow(), Window);
+                FUser(*GEditorFrame).Choose(Command);
+                EXPECT_EQ(QApplication::activeWindow(), Window) << Command;
+            }
+        });
+}
