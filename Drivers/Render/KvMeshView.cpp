@@ -8,11 +8,12 @@
 
 // ---- Level of detail and vertex transformation -------------------------------------------------------------
 
-// Returns the number of vertices to draw, depending on the actor's size on the screen.
+// Returns the number of vertices to draw, depending on the actor's size on the screen. Only small figures lose
+// vertices, because a character's head is among the first things to disappear.
 static INT GetNumLodVertices(const FSceneNode& Frame, const ULodMesh& Mesh, const AActor* Actor,
                              FLOAT Distance)
 {
-    constexpr FLOAT FullDetailPixels = 50;
+    constexpr FLOAT FullDetailPixels = 12;
     const FLOAT Radius = Mesh.BoundingSphere.W * Mesh.Scale.MaxVal() * std::abs(Actor->DrawScale);
     const FLOAT Pixels = Radius * Frame.Proj.Z / Max(Distance, 1.f);
     const FLOAT Part = Clamp(Pixels * Actor->LodBias / FullDetailPixels, 0.f, 1.f);

@@ -249,6 +249,35 @@ TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)
     }
 }
 
+// A character across the room still has its head.
+TEST_F(FWorldViewTest, DistantCharactersKeepTheirHeads)
+{
+    CutRoom();
+    BuildWorld();
+    GCache.Init(1 << 20, 64);
+    FFigure Figure;
+    const INT Body = Figure.Bone(TEXT("Body"), INDEX_NONE, FVector(0, 0, 0));
+    Figure.SetMaterial(MakePlainTexture(0x000040));
+    for (INT Z = -40; Z < 20; Z += 10)
+        Figure.Box(Body, FVector(-6, -10, FLOAT(Z)), FVector(6, 10, FLOAT(Z + 10)));
+    Figure.SetMaterial(MakePlainTexture(0x400000));
+    FMeshShape Skull;
+    Skull.Revolve(
+        {FVector(0, 0, 22), FVector(6, 0, 26), FVector(8, 0, 32), FVector(6, 0, 38), FVector(0, 0, 42)}, 8);
+    Figure.Add(Body, Skull);
+    Figure.Sequence(TEXT("Rest"), 2, 10, [](FLOAT, FPose&) {});
+    Viewport->ShownObject = Figure.Make(Package, TEXT("Guard"));
+    Viewport->Actor->RendMap = VIEW_Mesh;
+    Viewport->Actor->Wideness = Viewport->Actor->Fatness = 128;
+    Viewport->Actor->LodBias = 1;
+    DrawView(FVector(100, 0, 0), FRotator(0, 0, 0));
+    INT NumHeadPixels = 0;
+    for (INT Y = 0; Y < 48; Y++)
+        for (INT X = 0; X < 64; X++)
+            NumHeadPixels += GetPixel(X, Y) == 0x400000;
+    EXPECT_GT(NumHeadPixels, 12);
+}
+
 // A view can show a single texture or mesh in place of the level, as in the editor's browsers.
 TEST_F(FWorldViewTest, ViewsShowATextureOrAMesh)
 {
