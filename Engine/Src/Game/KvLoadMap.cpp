@@ -376,6 +376,10 @@ void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
     }
 
     const UViewport* Viewport = GetFirstViewport();
+    // A server can return to a saved level. Its clients begin this level like any other, so that their copies
+    // of the saved actors are removed: the server sends the real ones.
+    if (!GLevel->IsServer())
+        Info->bPlayStarted = 0;
     Info->bHighDetailMode = !Viewport || !Viewport->RenDev || Viewport->RenDev->HighDetailActors;
     if (!Info->bPlayStarted)
     {

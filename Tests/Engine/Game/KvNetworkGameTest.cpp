@@ -29,6 +29,8 @@ protected:
         OpenGate,
         LightBeacon,
         Travel,
+        GoDown,
+        GoUp,
         End,
     };
 
@@ -43,6 +45,8 @@ protected:
         FPlayerLocation Players[2]; // the locations of Ann and Bob
         std::atomic<INT> NumGreetings;
         std::atomic<UBOOL> KnowsTask; // the player in this view has read the task while seeing Bob
+        std::atomic<INT> NumPawns;
+        std::atomic<UBOOL> IsInHall;
         std::atomic<FLOAT> GateHeight;
         std::atomic<UBOOL> IsBeaconLit;
         // Whether the address of the current map has the option Listen, which lets other players join. The
@@ -111,6 +115,10 @@ protected:
             Location.Y = Pawn->Location.Y;
             Location.Z = Pawn->Location.Z;
         }
+        INT NumPawns = 0;
+        for (AActor* Actor : Game->GLevel->Actors)
+            NumPawns += Actor && !Actor->bDeleteMe && Actor->IsA(APawn::StaticClass());
+        View.NumPawns = NumPawns;
         INT NumGreetings = 0;
         for (INT i = 0; Viewport && i < 64; i++)
             NumGreetings += Viewport->Console->Lines[i] == TEXT("Ann: Hello");
@@ -119,7 +127,9 @@ protected:
             if (Viewport->Console->LineTime[i] > 0 &&
                 Viewport->Console->Lines[i].InStr(TEXT("The beacon of Wyldmoor is out")) == 0)
                 View.KnowsTask = 1;
-        if (const AActor* Gate = Find(TEXT("GateEast")))
+        const AActor* Gate = Find(TEXT("GateEast"));
+        View.IsInHall = Gate != nullptr;
+        if (Gate)
             View.GateHeight = Gate->Location.Z;
         const auto* Fire = Find<AParticleFX>(TEXT("FireFlame"));
         View.IsBeaconLit = Fire && Fire->bEmitting;
@@ -146,6 +156,9 @@ protected:
             Find(TEXT("FireFlame"))->eventTrigger(nullptr, nullptr);
         else if (Step == Travel)
             Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Cellar?Listen"), 0);
+        else if (Step == GoDown || Step == GoUp) // as the teleporters do
+            Game->GLevel->GetLevelInfo()->eventServerTravel(
+                Step == GoDown ? TEXT("Cellar#FromHall?push") : TEXT("?pop#FromCellar"), 1);
     }
 
     // ---- The test
@@ -247,6 +260,24 @@ TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesWhatGoesOn)
     EXPECT_TRUE(Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Bob).IsKnown; }));
     EXPECT_TRUE(SharedState.Views[Server].HasListenOption);
     EXPECT_FALSE(SharedState.Views[Ann].HasListenOption);
+}
+
+// The server saves the hall when the players go down to the cellar. When they come back, their old pawns must
+// not stand in the hall as statues.
+TEST_F(FNetworkGameTest, PlayersWhoReturnDontMeetThemselves)
+{
+    Start(Server, u"Wyldmoor");
+    Start(Ann, u"127.0.0.1?Name=Ann");
+    ASSERT_TRUE(Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Ann).IsKnown; }));
+    SharedState.Step = GoDown;
+    ASSERT_TRUE(
+        Wait([&] { return !SharedState.Views[Server].IsInHall && GetLocation(Server, Ann).IsKnown; }));
+    ASSERT_TRUE(Wait([&] { return !SharedState.Views[Ann].IsInHall && GetLocation(Ann, Ann).IsKnown; }));
+    SharedState.Step = GoUp;
+    ASSERT_TRUE(Wait([&] { return SharedState.Views[Ann].IsInHall && GetLocation(Ann, Ann).IsKnown; }));
+    sleep(1);
+    EXPECT_EQ(SharedState.Views[Server].NumPawns, 1);
+    EXPECT_EQ(SharedState.Views[Ann].NumPawns, 1);
 }
 
 // Server and client refer to a map's objects by their index in the file. So a client can join with an older
