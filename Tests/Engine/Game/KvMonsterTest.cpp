@@ -1,5 +1,6 @@
 // Tests the monsters of the sample game.
 
+#include "Actor/KvDecoration.h"
 #include "KvGameFixture.h"
 #include "KvGuide.h"
 
@@ -98,6 +99,28 @@ TEST_F(FMonsterTest, TheHurtOneDrinksATonic)
              CastChecked<APawn>(Find(TEXT("Prowler1")))->Health = 20;
              FGuide Guide(Game, [&](FLOAT Seconds) { Game->GLevel->Tick(LEVELTICK_All, Seconds); });
              EXPECT_EQ(Guide.RunCommands("until Prowler1.Health > 20"), "");
+         });
+}
+
+TEST_F(FMonsterTest, TheDeadLieOnTheFloorNotInIt)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             APawn* Prowler = CastChecked<APawn>(Find(TEXT("Prowler1")));
+             Prowler->eventTakeDamage(100, Viewport->Actor, Prowler->Location, FVector(0, 0, 0), NAME_None);
+             for (INT i = 0; i < 180; i++)
+                 Game->GLevel->Tick(LEVELTICK_All, 1 / 60.f);
+             FLOAT Lowest = 1000;
+             for (AActor* Actor : Game->GLevel->Actors)
+                 if (Actor && Actor->IsA(ACarcass::StaticClass()))
+                 {
+                     std::vector<FVector> Points(Actor->Mesh->FrameVerts);
+                     Actor->Mesh->GetFrame(Points.data(), sizeof(FVector), GMath.UnitCoords, Actor);
+                     for (const FVector& Point : Points)
+                         Lowest = Min(Lowest, Point.Z);
+                 }
+             EXPECT_NEAR(Lowest, 0, 3); // the floor of the den is at height 0
          });
 }
 
