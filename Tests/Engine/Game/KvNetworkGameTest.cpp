@@ -46,6 +46,7 @@ protected:
         std::atomic<INT> NumGreetings;
         std::atomic<UBOOL> KnowsTask; // the player in this view has read the task while seeing Bob
         std::atomic<INT> NumPawns;
+        std::atomic<UBOOL> ShowsKeys; // a message on the screen explains the keys
         std::atomic<UBOOL> IsInHall;
         std::atomic<FLOAT> GateHeight;
         std::atomic<UBOOL> IsBeaconLit;
@@ -119,6 +120,11 @@ protected:
         for (AActor* Actor : Game->GLevel->Actors)
             NumPawns += Actor && !Actor->bDeleteMe && Actor->IsA(APawn::StaticClass());
         View.NumPawns = NumPawns;
+        UBOOL ShowsKeys = 0;
+        for (INT i = 0; Viewport && i < 64; i++)
+            ShowsKeys |=
+                Viewport->Console->LineTime[i] > 0 && Viewport->Console->Lines[i].InStr(TEXT("W A S D")) == 0;
+        View.ShowsKeys = ShowsKeys;
         INT NumGreetings = 0;
         for (INT i = 0; Viewport && i < 64; i++)
             NumGreetings += Viewport->Console->Lines[i] == TEXT("Ann: Hello");
@@ -278,6 +284,7 @@ TEST_F(FNetworkGameTest, PlayersWhoReturnDontMeetThemselves)
     sleep(1);
     EXPECT_EQ(SharedState.Views[Server].NumPawns, 1);
     EXPECT_EQ(SharedState.Views[Ann].NumPawns, 1);
+    EXPECT_FALSE(SharedState.Views[Ann].ShowsKeys); // only a new player needs the explanation
 }
 
 // Server and client refer to a map's objects by their index in the file. So a client can join with an older
