@@ -4,6 +4,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include "KvPackageVersions.h"
+
 TCHAR GPackage[64] = TEXT("ALAudio");
 
 KV_IMPLEMENT_CLASS(UALAudioSubsystem)
@@ -202,15 +204,23 @@ static UBOOL IsPlainName(const FString& Song)
     return Song.Len() > 0;
 }
 
+// Returns whether there is a package with this name. The file of a package that was downloaded from a server
+// isn't found by name, but the package is open during the visit.
+static UBOOL HasPackage(const FString& Name)
+{
+    TCHAR File[256];
+    const UPackage* Package = FindObject<UPackage>(nullptr, *Name);
+    return (Package && FindLoader(Package)) || appFindPackageFile(*Name, nullptr, File);
+}
+
 // Opens a song: a file in the music folder, or else the song in a package of that name.
 static UBOOL OpenSong(FVoice& Voice, const FString& Song)
 {
     if (Voice.OpenSong(*FString::Printf(TEXT("..\\Music\\%s.ogg"), *Song)))
         return 1;
     const FString Path = Song + TEXT(".") + Song;
-    TCHAR PackageFile[256];
     UMusic* Music = FindObject<UMusic>(nullptr, *Path);
-    if (!Music && appFindPackageFile(*Song, nullptr, PackageFile))
+    if (!Music && HasPackage(Song))
         Music = static_cast<UMusic*>(
             UObject::StaticLoadObject(UMusic::StaticClass(), nullptr, *Path, nullptr, LOAD_NoWarnDevice));
     return Music && Voice.OpenSong(nullptr, Music);

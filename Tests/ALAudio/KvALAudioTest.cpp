@@ -1,6 +1,7 @@
 // Calls the audio device as the engine does, and checks the sound that OpenAL writes to a file.
 
 #include "../Engine/Sound/KvWaveFile.h"
+#include "KvPackageVersions.h"
 #include "KvStream.h"
 #include "KvVorbisFile.h"
 #include "Sound/KvWave.h"
@@ -224,6 +225,34 @@ TEST_F(FALAudioTest, SongsGoOnWithoutFramesAndThroughLevels)
     EXPECT_GT(CountLoud(Volumes.Left), 38);
     EXPECT_LT(Volumes.Left.back(), 300);
     EXPECT_EQ(CountLoud(Volumes.Left), CountLoud(Volumes.Right));
+}
+
+// A player joins a server that sends a song. The download cache names the package's file after its GUID.
+TEST_F(FALAudioTest, ADownloadedSongPlaysDuringTheVisit)
+{
+    std::filesystem::create_directory(Scratch / "Cache");
+    RunInChildProcess(
+        [&]
+        {
+            UPackage* Hymn = NewPackage(TEXT("Hymn"));
+            TArray<BYTE>& Song =
+                static_cast<UMusic*>(NewObject(UMusic::StaticClass(), Hymn, TEXT("Hymn")))->Data;
+            Song = ToArray(EncodeTone());
+            ASSERT_TRUE(Save(Hymn, TEXT("..\\Cache\\New")));
+        });
+    FGuid Guid = appReadPackageGuid(TEXT("..\\Cache\\New"));
+    std::filesystem::rename(Scratch / "Cache/New", Scratch / "Cache" / (appToUtf8(*Guid.String()) + ".kvxx"));
+    GSys->Paths.AddItem(TEXT("..\\*.kv")); // package Engine, which Hymn imports
+    GSys->CachePath = TEXT("..\\Cache");
+    GSys->CacheExt = TEXT(".kvxx");
+    UObject::BeginLoad();
+    ASSERT_TRUE(UObject::GetPackageLinker(NewPackage(TEXT("Hymn")), nullptr, 0, nullptr, &Guid));
+    UObject::EndLoad();
+
+    Start();
+    EXPECT_GT(Audio->PlayMusic(TEXT("Hymn"), 0), 0);
+    Play(0.8f);
+    EXPECT_GT(CountLoud(Stop().Left), 5);
 }
 
 TEST_F(FALAudioTest, EchoFollowsInEchoZonesAlone)
