@@ -3,6 +3,7 @@
 
 #include "Engine.h"
 #include "KvAnnouncedPackage.h"
+#include "KvPackageVersions.h"
 #include "Net/KvChannel.h"
 #include "Net/KvDownload.h"
 #include "Net/KvNetDriver.h"
@@ -101,6 +102,9 @@ UBOOL UFileChannel::ReceivedRequest(FInBunch& Bunch)
         if (!SendFile)
             return 0;
         GLog->Logf(NAME_DevNet, LocalizeProgress(TEXT("NetSend"), TEXT("Engine")), SourceFilename);
+        // The client will refuse another version of the package. A compressed file has no GUID to compare.
+        if (const FGuid Present = appReadPackageGuid(SourceFilename); Present != FGuid() && Present != Guid)
+            GLog->Logf(NAME_Warning, LocalizeError(TEXT("NetReplaced"), TEXT("Engine")), SourceFilename);
         return 1;
     }
     return 0;

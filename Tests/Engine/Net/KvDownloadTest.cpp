@@ -3,6 +3,10 @@
 #include "Net/KvCodec.h"
 #include "Net/KvDownload.h"
 
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Pair;
+
 // Records the result of each download, and then requests the next file.
 class FDownloadNotify : public FTestNotify
 {
@@ -33,6 +37,8 @@ public:
     UPackedDownload() { Compressed = 1; }
 };
 KV_IMPLEMENT_CLASS(UPackedDownload)
+
+static const char* const Damaged = "0 The file is damaged, or was replaced while the server was running";
 
 // Both ends of a connection with the same list of packages
 class FDownloadTest : public FEngineTest
@@ -131,10 +137,10 @@ TEST_F(FDownloadTest, FailuresLeaveNothingBehind)
         {"0 The server doesn't send VGame", [&] { Server->MaxDownloadSize = 1000; }},
         {"0 The server doesn't send VGame", [&] { Announced.Guid.A++; }},
         {"0 The server doesn't send VGame", [&] { Sent.FileName.Empty(); }},
-        {"0 The file is damaged", [&] { Announced.FileSize--; }},
-        {"0 The file is damaged", [&] { Sent.FileSize--; }},
-        {"0 The file is damaged", [&] { Sent.FileSize++; }}, // announced size: larger than the sent file
-        {"0 The file is damaged",
+        {Damaged, [&] { Announced.FileSize--; }},
+        {Damaged, [&] { Sent.FileSize--; }},
+        {Damaged, [&] { Sent.FileSize++; }}, // announced size: larger than the sent file
+        {Damaged,
          [&] {
              Sent.Guid = Announced.Guid = FGuid{1, 2, 3, 4};
          }},
@@ -154,6 +160,24 @@ TEST_F(FDownloadTest, FailuresLeaveNothingBehind)
         Server->MaxDownloadSize = 0;
         Sent = Announced = Good;
     }
+}
+
+// A mod's author compiles a new version while players join the server.
+TEST_F(FDownloadTest, TheServersLogTellsThatItsFileWasReplaced)
+{
+    FPackageInfo& Sent = Sender->PackageMap->List(0);
+    const std::string NewVersion = ReadWhole(*Sender->PackageMap->List(1).FileName);
+    WriteFile("VGame.kv", ReadWhole(*Sent.FileName));
+    Sent.FileName = appFromHostPath((Scratch / "VGame.kv").string());
+    Receive();
+    EXPECT_EQ(ClientNotify.Files, std::vector<std::string>{"0 "});
+    EXPECT_THAT(Log.Lines, testing::Not(Contains(Pair(NAME_Warning, HasSubstr("VGame")))));
+    std::filesystem::remove_all(Scratch / "Cache");
+    ClientNotify.Files.clear();
+    WriteFile("VGame.kv", NewVersion);
+    Receive();
+    EXPECT_EQ(ClientNotify.Files, std::vector<std::string>{Damaged});
+    EXPECT_THAT(Log.Lines, Contains(Pair(NAME_Warning, HasSubstr("Restart the server"))));
 }
 
 TEST_F(FDownloadTest, TheOldestFilesLeaveAFullCacheButForThoseInUse)
@@ -275,7 +299,7 @@ TEST_F(FDownloadTest, CompressedFilesAreUnpacked)
         Receive();
         Sent = Good;
         const UBOOL IsKnown = Kind != 1;
-        EXPECT_EQ(ClientNotify.Files, std::vector<std::string>{IsKnown ? "0 " : "0 The file is damaged"});
+        EXPECT_EQ(ClientNotify.Files, std::vector<std::string>{IsKnown ? "0 " : Damaged});
         const std::string Cached = "Cache/" + appToUtf8(*(Sent.Guid.String() + TEXT(".kvxx")));
         EXPECT_TRUE(ReadFile(Cached) == (IsKnown ? Content : "(no file)"));
         EXPECT_EQ(GetCache().size(), IsKnown ? 2 : 1) << "with the index";
