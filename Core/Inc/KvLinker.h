@@ -175,8 +175,9 @@ protected:
     ULinkerLoad() {}
 
 private:
-    // Receives read errors. While the file is being opened, an error throws its text, and the file counts as
-    // unreadable. Later errors are fatal, because they leave an object half loaded.
+    // Receives read errors. While the file is being opened, an error throws a message which names the file and
+    // says that it is damaged. The log has the error's own text. Later errors are fatal, because they leave an
+    // object half loaded.
     class FReadErrors final : public FOutputDevice
     {
     public:

@@ -10,7 +10,10 @@ static constexpr INT MaxChain = 256;
 void ULinkerLoad::FReadErrors::Serialize(const TCHAR* Text, EName Event)
 {
     if (Linker.Success != 1)
-        appThrowf(TEXT("%s"), Text);
+    {
+        GLog->Log(Text);
+        appThrowf(LocalizeError("BinaryFormat", TEXT("Core")), *Linker.Filename);
+    }
     GError->Log(Event, Text);
 }
 

@@ -1,5 +1,7 @@
 // Tests how players travel between maps.
 
+#include <gmock/gmock.h>
+
 #include "KvGameFixture.h"
 
 static INT CountObjects()
@@ -44,6 +46,7 @@ TEST_F(FGameTest, ABadAddressLeavesThePlayerWhereHeIs)
              std::ifstream File(Cellar, std::ios::binary);
              std::string Damaged(std::istreambuf_iterator<char>(File), {});
              ASSERT_GT(Damaged.size(), 1000u);
+             WriteFile("Half.kvnr", Damaged.substr(0, Damaged.size() / 2));
              std::fill(Damaged.begin() + 64, Damaged.begin() + 400, char(0xee));
              WriteFile("Damaged.kvnr", Damaged);
 
@@ -60,6 +63,10 @@ TEST_F(FGameTest, ABadAddressLeavesThePlayerWhereHeIs)
                  EXPECT_NE(Pawn->ProgressLines[0], TEXT("")) << appToUtf8(*Address);
                  Pawn->ProgressLines[0].Empty();
              }
+             Viewport->Exec(*(FString(TEXT("open ")) + appFromHostPath((Scratch / "Half.kvnr").c_str())));
+             Tick(2);
+             EXPECT_THAT(appToUtf8(*Pawn->ProgressLines[1]),
+                         testing::EndsWith("Half.kvnr is no package file, or is damaged"));
          });
 }
 
