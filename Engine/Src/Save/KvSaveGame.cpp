@@ -105,9 +105,35 @@ static const TCHAR* FindSaveError(const ULevel* Level, const ULevel* Entry, ALev
     return appOwnsSaveSlot() ? nullptr : TEXT("SlotInUse");
 }
 
+// The file of the last saved game that couldn't be loaded
+static FString GRefusedSave;
+
+// Copies the files of the save slot to a folder beside it, if the saved game with this file couldn't be loaded.
+// The player has gone on without it and now saves over it. But it may only lack a package, for example. Returns 0
+// if a file can't be copied.
+static UBOOL KeepRefusedSave(const FString& Filename)
+{
+    if (Filename != GRefusedSave)
+        return 1;
+    const FString Folder = appSaveSlotDir();
+    FString Copy = Folder + TEXT(".kept");
+    for (INT i = 2; appFileExists(*Copy); i++)
+        Copy = FString::Printf(TEXT("%s.kept%i"), *Folder, i);
+    GFileManager->MakeDirectory(*Copy, 0);
+    for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*.*")), 1, 0))
+        if (HasContent(Folder, Name) &&
+            !GFileManager->Copy(*(Copy * Name), *(Folder * Name), 1, 1, 0, nullptr))
+            return 0;
+    GLog->Logf(TEXT("The saved game that couldn't be loaded is kept in %s"), *Copy);
+    GRefusedSave.Empty();
+    return 1;
+}
+
 static UBOOL WriteSave(ULevel* Level, INT Slot)
 {
     const FString Folder = appSaveSlotDir();
+    if (!KeepRefusedSave(Folder * GetFileName(TEXT("Save"), Slot)))
+        return 0;
     FFileChanges Changes(Folder);
     return UObject::SavePackage(Level->GetOuter(), Level, 0,
                                 *Changes.Replace(GetFileName(TEXT("Save"), Slot)), GLog, nullptr, 1) &&
@@ -166,7 +192,11 @@ UBOOL UGameEngine::LoadGame(INT Slot)
     FString Error;
     if (!LoadMap(FURL(&LastBrowseURL, *(GetSaveName(Slot) + TEXT("?load")), TRAVEL_Partial), nullptr, nullptr,
                  Error))
+    {
+        if (HasContent(Folder, GetFileName(TEXT("Save"), Slot)))
+            GRefusedSave = GetSaveName(Slot);
         return 0;
+    }
     if (appOwnsSaveSlot())
     {
         FFileChanges Changes(Folder);

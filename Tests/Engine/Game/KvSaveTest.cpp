@@ -76,6 +76,15 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
                  EXPECT_EQ(Viewport->Actor, Hero);
                  EXPECT_GE(Hero->ProgressLines[1].InStr(Reason), 0) << appToUtf8(*Hero->ProgressLines[1]);
              }
+
+             // The player goes on without the damaged save, and saves over it. The old files are kept.
+             const std::string Damaged = ReadFile(File);
+             for (INT i = 0; i < 2; i++)
+                 Game->SaveGame(3);
+             const std::string Slot = appToHostPath(appSaveSlotDir());
+             EXPECT_TRUE(ReadFile(Slot + ".kept/Save3.kvsa") == Damaged);
+             EXPECT_FALSE(ReadFile(File) == Damaged);
+             EXPECT_FALSE(std::filesystem::exists(Slot + ".kept2"));
          });
 }
 
