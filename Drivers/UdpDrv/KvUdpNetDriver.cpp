@@ -31,9 +31,20 @@ UBOOL UUdpNetDriver::InitConnect(FNetworkNotify* InNotify, FURL& ConnectURL, FSt
 UBOOL UUdpNetDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FString& Error)
 {
     guard(UUdpNetDriver::InitListen);
-    if (!UNetDriver::InitListen(InNotify, ListenURL, Error) || !CheckPort(ListenURL, Error) ||
-        !Socket.Open(ListenURL.Port, Error))
+    if (!UNetDriver::InitListen(InNotify, ListenURL, Error))
         return 0;
+    // A setting without a number counts as port 0, for which the system would choose a port unknown to players.
+    if (ListenURL.Port < 1 || ListenURL.Port > 0xFFFF)
+    {
+        Error = LocalizeError(TEXT("ServerPort"), TEXT("Engine"));
+        return 0;
+    }
+    if (!Socket.Open(ListenURL.Port, Error))
+    {
+        Error =
+            FString::Printf(LocalizeError(TEXT("ServerPortFailed"), TEXT("Engine")), *Error, ListenURL.Port);
+        return 0;
+    }
     IsListening = 1;
     GLog->Logf(NAME_DevNet, TEXT("Listening at %s"), *LowLevelGetNetworkNumber());
     return 1;

@@ -73,6 +73,25 @@ static void OpenLogWindow()
     GLogWindow->Log(NAME_Title, LocalizeGeneral("Start", GPackage));
 }
 
+// ---- Messages of a dedicated server ------------------------------------------------------------------------
+// A dedicated server shows no message boxes. It prints to the terminal, or to the log of the service that runs it.
+
+static void PrintServerError()
+{
+    std::string Message = appToUtf8(GErrorHist);
+    Message.resize(std::min(Message.find("\r\n"), Message.size())); // without the call history
+    std::fprintf(stderr, "The server has ended with an error: %s\n", Message.c_str());
+}
+
+static void WarnWithoutLog()
+{
+    if (!GProgramLog.LogAr)
+        std::fprintf(stderr,
+                     "The server can't write its log file %s, and may lose changed settings and saved games. "
+                     "Set HOME to a folder that the user %s can write to\n",
+                     appToHostPath(GProgramLog.Filename).c_str(), appToUtf8(appUserName()).c_str());
+}
+
 // ---- Running the game --------------------------------------------------------------------------------------
 
 static void RunExecFile(UEngine* Engine)
@@ -106,6 +125,8 @@ static INT Run()
         appMessageBox(LocalizeError("NoScreen", GPackage), appPackage());
         return 1;
     }
+    if (!GIsClient)
+        WarnWithoutLog();
     CountRun();
     ShowLogos();
     InitWindowing();
@@ -140,5 +161,8 @@ int main(int ArgCount, char** Args)
     FMalloc* Malloc = &GProgramMalloc;
     if (ParseParam(CommandLine.c_str(), TEXT("MEMSTAT")))
         Malloc = new TMallocLog;
-    return RunProgram({.CommandLine = CommandLine, .Malloc = Malloc, .Main = Run});
+    const INT ExitCode = RunProgram({.CommandLine = CommandLine, .Malloc = Malloc, .Main = Run});
+    if (ExitCode && !GIsClient)
+        PrintServerError();
+    return ExitCode;
 }

@@ -46,6 +46,27 @@ TEST_F(FLaunchTest, FindsNoCardWhereThereIsNone)
     EXPECT_THAT(ReadUserFile("Game.log"), HasSubstr("there is no graphics card with a driver"));
 }
 
+// An administrator starts a server as a service, whose only output is the terminal's.
+TEST_F(FLaunchTest, AServerPrintsWhyItCantRun)
+{
+    unsetenv("QT_QPA_PLATFORM");
+    unsetenv("DISPLAY");
+    EXPECT_THAT(Run({PROGRAM, "NoSuchMap", "-SERVER"}).Errors, HasSubstr("There is no file NoSuchMap"));
+    EXPECT_THAT(ReadUserFile("Game.log"), Not(HasSubstr("platform plugin")));
+
+    std::string Settings = ReadUserFile("Game.ini");
+    Settings.replace(Settings.find("Port=7777"), 9, "Port=none");
+    WriteFile("Documents/Veltharn Saga/Game.ini", Settings);
+    const FProgramResult Result = Run({PROGRAM, "Cellar", "-SERVER"});
+    EXPECT_EQ(Result.ExitCode, 1);
+    EXPECT_THAT(Result.Errors, HasSubstr("set Port to a number"));
+
+    WriteFile("a file", "");
+    setenv("HOME", (Scratch / "a file").c_str(), 1);
+    EXPECT_THAT(Run({PROGRAM, "NoSuchMap", "-SERVER", "ABSLOG=/nowhere/log"}).Errors,
+                HasSubstr("can't write its log file /nowhere/log"));
+}
+
 TEST_F(FLaunchTest, SaysThatADisplayIsMissing)
 {
     unsetenv("QT_QPA_PLATFORM");

@@ -22,9 +22,11 @@ protected:
     {
         Server = new (UObject::GetTransientPackage()) UUdpNetDriver;
         FURL URL;
-        URL.Port = 0;
+        URL.Port = 20000;
         FString Error;
-        EXPECT_TRUE(Server->InitListen(&ServerNotify, URL, Error)) << appToUtf8(*Error);
+        while (!Server->InitListen(&ServerNotify, URL, Error) && URL.Port < 21000)
+            URL.Port++; // another program uses this port
+        EXPECT_LT(URL.Port, 21000) << appToUtf8(*Error);
         Address = Server->Socket.GetLocalAddress();
         Address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     }
@@ -125,6 +127,8 @@ TEST_F(FUdpDrvTest, UnknownHostsAndBadPortsFail)
     URL.Port = ntohs(Address.sin_port);
     EXPECT_FALSE(Client->InitListen(&ClientNotify, URL, Error)) << "the server has it";
     EXPECT_TRUE(Error.Len());
+    URL.Port = 0;
+    EXPECT_FALSE(Client->InitListen(&ClientNotify, URL, Error)) << "players wouldn't know the port";
 }
 
 TEST_F(FUdpDrvTest, OnlyTheOpeningOfAControlChannelMakesAConnection)

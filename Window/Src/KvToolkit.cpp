@@ -43,9 +43,10 @@ void StartToolkit()
 {
     if (QCoreApplication::instance())
         return;
-    // Tries the platform "xcb" first, and uses "offscreen" if there is no display. The program's own switches
-    // aren't passed to the toolkit.
-    static std::string Args[] = {appToUtf8(appPackage()), "-platform", "xcb;offscreen"};
+    // Tries the platform "xcb" only if a display is set, as the toolkit would log errors otherwise. Uses
+    // "offscreen" if there is no display. The program's own switches aren't passed to the toolkit.
+    static std::string Args[] = {appToUtf8(appPackage()), "-platform",
+                                 qEnvironmentVariableIsEmpty("DISPLAY") ? "offscreen" : "xcb;offscreen"};
     static char* ArgList[] = {Args[0].data(), Args[1].data(), Args[2].data(), nullptr};
     static int ArgCount = qEnvironmentVariableIsSet("QT_QPA_PLATFORM") ? 1 : 3;
     qInstallMessageHandler(LogToolkitMessage);
