@@ -310,3 +310,18 @@ TEST_F(FNetworkGameTest, AnOlderMapWillDo)
     Start(Ann, u"127.0.0.1?Name=Ann");
     EXPECT_TRUE(Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Ann).IsKnown; }));
 }
+
+// All players of a server arrive at the same time after a change of the level. The cellar has one PlayerStart.
+TEST_F(FNetworkGameTest, ManyPlayersFindAPlaceToStart)
+{
+    const auto LogIn = [&]
+    {
+        FString Error;
+        for (INT i = 0; i < 16; i++)
+            EXPECT_TRUE(Game->GLevel->GetLevelInfo()->Game->eventLogin(
+                TEXT(""), TEXT("?Name=Guest"), Error,
+                LoadObject<UClass>(nullptr, TEXT("VGame.Hero"), nullptr, LOAD_Fatal, nullptr)))
+                << i << ": " << appToUtf8(*Error);
+    };
+    Play(u"Cellar", LogIn, 1);
+}
