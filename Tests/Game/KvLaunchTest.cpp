@@ -67,6 +67,15 @@ TEST_F(FLaunchTest, AServerPrintsWhyItCantRun)
                 HasSubstr("can't write its log file /nowhere/log"));
 }
 
+// An administrator has edited the settings as root, so the server can't read them. Because root can read any file,
+// a folder takes the place of the file here.
+TEST_F(FLaunchTest, AServerLogsThatItCantReadItsSettings)
+{
+    std::filesystem::create_directories(Scratch / "Documents/Veltharn Saga/Game.ini");
+    Run({PROGRAM, "NoSuchMap", "-SERVER"});
+    EXPECT_THAT(ReadUserFile("Game.log"), HasSubstr("Game.ini can't be read"));
+}
+
 TEST_F(FLaunchTest, SaysThatADisplayIsMissing)
 {
     unsetenv("QT_QPA_PLATFORM");

@@ -47,6 +47,12 @@ static FString ChooseIni(const TCHAR* Switch, const TCHAR* Name)
 static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL Force)
 {
     const UBOOL IsUnreadable = GFileManager->FileSize(*Filename) < 0 && appFileExists(*Filename);
+    if (IsUnreadable)
+        GLog->Logf(
+            NAME_Warning,
+            TEXT(
+                "%s can't be read, so the default settings are used. Check the file's owner and permissions"),
+            *Filename);
     if (IsUnreadable || (!Force && appFileExists(*Filename) &&
                          GFileManager->GetGlobalTime(DefaultName) <= GFileManager->GetGlobalTime(*Filename)))
         return 0;
