@@ -33,7 +33,7 @@ UBOOL UUdpNetDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FStri
     guard(UUdpNetDriver::InitListen);
     if (!UNetDriver::InitListen(InNotify, ListenURL, Error))
         return 0;
-    // A setting without a number counts as port 0, for which the system would choose a port unknown to players.
+    // A setting without a number counts as port 0. The system would choose a port, which no player knows.
     if (ListenURL.Port < 1 || ListenURL.Port > 0xFFFF)
     {
         Error = LocalizeError(TEXT("ServerPort"), TEXT("Engine"));

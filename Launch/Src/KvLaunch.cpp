@@ -1,5 +1,6 @@
 // The main function of the game.
 
+#include <csignal>
 #include "KvEngineWin.h"
 #include "TMallocLog.h"
 
@@ -74,22 +75,30 @@ static void OpenLogWindow()
 }
 
 // ---- Messages of a dedicated server ------------------------------------------------------------------------
-// A dedicated server shows no message boxes. It prints to the terminal, or to the log of the service that runs it.
+// A dedicated server shows no message boxes, but prints to the terminal. If a service manager has started the
+// server, the manager's log receives these messages.
+
+static void PrintMessage(const std::string& Text)
+{
+    // If the output is a pipe whose reader has ended, writing to it must not end the server.
+    const auto OldHandler = std::signal(SIGPIPE, SIG_IGN);
+    std::fputs((Text + "\n").c_str(), stderr);
+    std::signal(SIGPIPE, OldHandler);
+}
 
 static void PrintServerError()
 {
-    std::string Message = appToUtf8(GErrorHist);
-    Message.resize(std::min(Message.find("\r\n"), Message.size())); // without the call history
-    std::fprintf(stderr, "The server has ended with an error: %s\n", Message.c_str());
+    const std::string Message = appToUtf8(GErrorHist);
+    // The first line is the error. The call history follows it.
+    PrintMessage("The server has ended with an error: " + Message.substr(0, Message.find("\r\n")));
 }
 
 static void WarnWithoutLog()
 {
     if (!GProgramLog.LogAr)
-        std::fprintf(stderr,
-                     "The server can't write its log file %s, and may lose changed settings and saved games. "
-                     "Set HOME to a folder that the user %s can write to\n",
-                     appToHostPath(GProgramLog.Filename).c_str(), appToUtf8(appUserName()).c_str());
+        PrintMessage("The server can't write its log file " + appToHostPath(GProgramLog.Filename) +
+                     ", and may lose changed settings and saved games. Set HOME to a folder that the user " +
+                     appToUtf8(appUserName()) + " can write to");
 }
 
 // ---- Running the game --------------------------------------------------------------------------------------

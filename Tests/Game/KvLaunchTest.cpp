@@ -65,10 +65,14 @@ TEST_F(FLaunchTest, AServerPrintsWhyItCantRun)
     setenv("HOME", (Scratch / "a file").c_str(), 1);
     EXPECT_THAT(Run({PROGRAM, "NoSuchMap", "-SERVER", "ABSLOG=/nowhere/log"}).Errors,
                 HasSubstr("can't write its log file /nowhere/log"));
+
+    // Whoever reads the output may end earlier than the server.
+    Run({"sh", "-c", "(" PROGRAM " NoSuchMap -SERVER ABSLOG=/nowhere/log; echo $? >code) 2>&1 | true"});
+    EXPECT_EQ(ReadFile("code"), "1\n");
 }
 
-// An administrator has edited the settings as root, so the server can't read them. Because root can read any file,
-// a folder takes the place of the file here.
+// An administrator has edited the settings as root, so the server can't read them. Because root can read any
+// file, a folder takes the place of the file here.
 TEST_F(FLaunchTest, AServerLogsThatItCantReadItsSettings)
 {
     std::filesystem::create_directories(Scratch / "Documents/Veltharn Saga/Game.ini");

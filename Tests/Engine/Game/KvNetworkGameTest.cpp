@@ -311,7 +311,8 @@ TEST_F(FNetworkGameTest, AnOlderMapWillDo)
     EXPECT_TRUE(Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Ann).IsKnown; }));
 }
 
-// All players of a server arrive at the same time after a change of the level. The cellar has one PlayerStart.
+// After a change of the level, all players of a server arrive at the same time. The cellar has one
+// PlayerStart.
 TEST_F(FNetworkGameTest, ManyPlayersFindAPlaceToStart)
 {
     const auto LogIn = [&]
