@@ -7,6 +7,9 @@
 #include <emmintrin.h>
 
 static constexpr INT MaxCorners = 32; // maximum number of a polygon's vertices after clipping
+// Maximum number of vertices before clipping; polygons with more aren't drawn. ClipToView clips up to six
+// times, and each time can add a vertex.
+static constexpr INT MaxCornersGiven = 24;
 
 // Opaque polygons are enlarged by this many pixels. Without this, rounding leaves holes where a vertex of one
 // wall lies on an edge of another.
@@ -88,7 +91,7 @@ static INT ClipToView(const FPictureView& View, const FPicturePoint*& In, INT Co
         bSides |= Max(std::fabs(In[i].X), std::fabs(In[i].Y)) * View.ProjZ > FarOut * In[i].Z;
         Sum += In[i].X + In[i].Y + In[i].Z;
     }
-    if (!std::isfinite(Sum) || Count > MaxCorners / 2)
+    if (!std::isfinite(Sum) || Count > MaxCornersGiven)
         return 0;
     if (!bNear && !bSides && !View.bHasCutPlane)
         return Count;

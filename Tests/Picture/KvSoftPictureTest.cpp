@@ -164,6 +164,22 @@ TEST_F(SoftPictureTest, TexturesAndLightLieOnTheirWall)
     }
 }
 
+// A decal that is clipped to a column's round top has up to 20 corners.
+TEST_F(SoftPictureTest, PolygonsWithManyCornersAreDrawn)
+{
+    const FTexels Texture = MakePlain(0xFFFFFF);
+    FPicturePoint Corners[20];
+    for (INT i = 0; i < 20; i++)
+    {
+        const FLOAT Angle = FLOAT(i) * 0.314159265f;
+        Corners[i] = {10.f * std::cos(Angle), 10.f * std::sin(Angle), 30.f, 0.f, 0.f, {1.f, 1.f, 1.f}};
+    }
+    Picture.DrawPolygons({&Texture}, Corners, 20, 20);
+    Finish();
+    EXPECT_EQ(GetPixel(SizeX / 2, SizeY / 2), 0xFFFFFFu);
+    EXPECT_EQ(GetPixel(SizeX / 2 + 12, SizeY / 2), Nothing);
+}
+
 // No gap may show where the corners of walls lie on the sides of other walls.
 TEST_F(SoftPictureTest, WallsLeaveNoGaps)
 {
