@@ -142,8 +142,9 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
         AddInput(Dynamic.Color);
         AddInput(Dynamic.Actor->Location);
     }
-    if (Surf.Actor && ReachingLights.size())
-        AddInput(Surf.Actor->Location);
+    if (ReachingLights.size()) // moving lights shine differently on a mover's surface when it moves or turns
+        for (const FVector& V : {Grid.Origin, Grid.UAxis, Grid.VAxis})
+            AddInput(V);
 
     // The zone is part of the light map's key, as a surface can border two zones with different ambient
     // light.

@@ -220,6 +220,47 @@ TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
     EXPECT_EQ(GetBrightness(), 0u);
 }
 
+// A door turns away from a moving light, such as a torch that a player holds, and gets darker.
+TEST_F(FWorldViewTest, ATurningDoorChangesItsLight)
+{
+    CutRoom();
+    BuildWorld();
+    AMover* Door = new (Package) AMover;
+    Door->XLevel = Level;
+    Door->Level = LevelInfo;
+    Door->Brush = new (Package) UModel(Door, 1);
+    for (FPoly& Poly : MakeBox(FVector(-8, -100, -64), FVector(8, 100, 64)))
+    {
+        Poly.Texture = MakePlainTexture(0x808080);
+        Door->Brush->Polys->PolyArray.AddItem(Poly);
+    }
+    Door->Location = FVector(0, 0, 64);
+    BuildMover(Door);
+    Level->Actors.AddItem(Door);
+    BuildLights(Level);
+    Level->BrushTracker = GNewBrushTracker(Level);
+    ALight* Torch = new (Package) ALight;
+    Torch->Location = FVector(-200, 0, 64);
+    Torch->bStatic = 0;
+    Torch->LightType = LT_Steady;
+    Torch->LightBrightness = 100;
+    Torch->LightSaturation = 255;
+    Torch->LightRadius = 20;
+    Level->Actors.AddItem(Torch);
+
+    const auto GetBrightness = [&]
+    {
+        DrawView(FVector(-300, 0, 64), FRotator(0, 0, 0));
+        return GetPixel(32, 24) & 255;
+    };
+    const DWORD Before = GetBrightness();
+    Door->Rotation.Yaw = 8192;
+    const DWORD After = GetBrightness();
+    EXPECT_GT(After, 0u);
+    EXPECT_LT(After, Before * 9 / 10);
+    delete std::exchange(Level->BrushTracker, nullptr);
+}
+
 TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)
 {
     CutRoom();
