@@ -4,14 +4,14 @@
 #include "KvEngineTypes.h"
 
 // Properties of polygons. The level builder, collision and the renderer share these bits.
-enum EPolyFlags : DWORD
+enum EPolyFlags : DWORD // free bits: 0x00004000 and 0x20000000
 {
     PF_Invisible = 0x00000001,
     PF_Masked = 0x00000002,
     PF_Translucent = 0x00000004,
-    PF_NotSolid = 0x00000008, // nothing collides with the polygon; used for portals and water
-    PF_ForceViewZone = 0x00000010,
-    PF_Semisolid = 0x00000020, // the polygon collides, but doesn't split other polygons
+    PF_NotSolid = 0x00000008,      // nothing collides with the polygon; used for portals and water
+    PF_ForceViewZone = 0x00000010, // no effect in this engine; maps keep it for other programs
+    PF_Semisolid = 0x00000020,     // the polygon collides, but doesn't split other polygons
     PF_Modulated = 0x00000040,
     PF_FakeBackdrop = 0x00000080, // the polygon shows the sky instead of its texture
     PF_TwoSided = 0x00000100,
@@ -20,15 +20,15 @@ enum EPolyFlags : DWORD
     PF_NoSmooth = 0x00000800,
     PF_Mountable = 0x00001000, // pawns can climb this wall; called "Special Poly" in the editor
     PF_SmallWavy = 0x00002000,
-    PF_LowShadowDetail = 0x00008000,
-    PF_Flat = 0x00010000, // the polygon is drawn in one plain colour
-    PF_Hole = 0x00020000, // the polygon is a hole: another view, such as the sky, is drawn behind it
-    PF_DirtyShadows = 0x00040000,
-    PF_BrightCorners = 0x00080000,
-    PF_SpecialLit = 0x00100000, // only lights with bSpecialLit light the polygon
-    PF_NoBoundsReject = 0x00200000,
-    PF_Unlit = 0x00400000,
-    PF_HighShadowDetail = 0x00800000,
+    PF_LowShadowDetail = 0x00008000,  // the light map is coarser
+    PF_Flat = 0x00010000,             // set in views that use plain colours; render devices ignore it
+    PF_Hole = 0x00020000,             // another view, such as the sky, is drawn behind the polygon
+    PF_DirtyShadows = 0x00040000,     // no effect, like PF_ForceViewZone
+    PF_BrightCorners = 0x00080000,    // no effect, like PF_ForceViewZone
+    PF_SpecialLit = 0x00100000,       // only lights with bSpecialLit light the polygon
+    PF_NoBoundsReject = 0x00200000,   // no effect, like PF_ForceViewZone
+    PF_Unlit = 0x00400000,            // the polygon is as bright as its texture, and has no light map
+    PF_HighShadowDetail = 0x00800000, // the light map is finer
     PF_EditorMark1 = 0x01000000,
     PF_Selected = 0x02000000,
     PF_Portal = 0x04000000, // the polygon separates two zones
