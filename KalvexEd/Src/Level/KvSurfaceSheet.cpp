@@ -1,6 +1,7 @@
 // The window with the properties of the selected surfaces: polygon flags, texture alignment, and lighting
 // statistics. Each change is sent to the editor engine as a text command.
 
+#include <algorithm>
 #include <array>
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvFrameCommands.h"
@@ -40,7 +41,8 @@ static constexpr FSurfaceFlag Flags[] = {
     {PF_Mirror, ID_SurfaceMirror, TEXT("Mirror")},
 };
 
-// The check boxes of the polygon flags, in three columns. The numbers in EControl decide their order.
+// The check boxes of the polygon flags, in three columns. The numbers in EControl decide their order, and
+// must have no gaps. If the columns are full, a new flag needs more Rows.
 static constexpr auto FlagItems = []
 {
     constexpr INT FirstId = ID_SurfaceMasked, Rows = 7, X[] = {7, 94, 191}, XL[] = {85, 95, 82};
@@ -54,12 +56,10 @@ static constexpr auto FlagItems = []
     return Items;
 }();
 
-static INT FindFlag(INT Id)
+static UBOOL IsFlagCheckBox(INT Id)
 {
-    for (const FSurfaceFlag& Flag : Flags)
-        if (Flag.Id == Id)
-            return Flag.Id;
-    return 0;
+    return std::any_of(std::begin(Flags), std::end(Flags),
+                       [Id](const FSurfaceFlag& Flag) { return Flag.Id == Id; });
 }
 
 class WFlagsPage : public WPropertyPage
@@ -92,7 +92,7 @@ public:
     // before the command is sent.
     void OnCommand(INT Command) override
     {
-        if (!GEditor || !FindFlag(Command))
+        if (!GEditor || !IsFlagCheckBox(Command))
             return;
         WCheckBox& Box = GetItem<WCheckBox>(Command);
         const INT State = Box.IsChecked();
