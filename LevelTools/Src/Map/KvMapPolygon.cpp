@@ -2,7 +2,7 @@
 
 #include "KvMapShape.h"
 
-// Returns the shortest text that keeps the number's value.
+// Returns the number with up to nine decimals, without trailing zeros.
 static FString DescribeNumber(FLOAT Number)
 {
     FString Text = FString::Printf(TEXT("%.9f"), Number);
@@ -40,7 +40,7 @@ FString DescribePolygon(const FPoly& Poly)
 static FVector ReadVector(const TArray<FLOAT>& Numbers)
 {
     if (Numbers.Num() != 3)
-        appThrowf(TEXT("a place has three numbers"));
+        appThrowf(TEXT("a point or direction needs three numbers"));
     return FVector(Numbers(0), Numbers(1), Numbers(2));
 }
 
