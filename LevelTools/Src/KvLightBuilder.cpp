@@ -512,10 +512,9 @@ private:
 
     void LightSurfaces(SQWORD MaxRays)
     {
-        // Counts the light rays that must be traced, because tracing more than MaxRays would take too long.
-        // Counts them separately for two groups of surfaces. The bright surfaces had no light map before this
-        // update, and were therefore drawn fully bright. They can stay like this, so the other surfaces come
-        // first. The bright surfaces are lit only if MaxRays is enough for the rays to all surfaces.
+        // Counts the light rays of two groups of surfaces. Bright surfaces had no light map before this
+        // update, and were drawn fully bright. They are lit only if MaxRays is enough for both groups. The
+        // other surfaces are lit if it is enough for their own rays.
         SQWORD NumRaysToOtherSurfaces = 0, NumRaysToBrightSurfaces = 0;
         if (MaxRays != UnlimitedRays)
             ForEachSurface(

@@ -46,7 +46,7 @@ TEST_F(FLaunchTest, FindsNoCardWhereThereIsNone)
     EXPECT_THAT(ReadUserFile("Game.log"), HasSubstr("there is no graphics card with a driver"));
 }
 
-// An administrator starts a server as a service, whose only output is the terminal's.
+// A server that runs as a service has no windows for messages. So it must print errors to the terminal.
 TEST_F(FLaunchTest, AServerPrintsWhyItCantRun)
 {
     unsetenv("QT_QPA_PLATFORM");

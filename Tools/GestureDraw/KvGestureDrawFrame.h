@@ -41,7 +41,7 @@ private:
 
     std::vector<GestureLine> Lines;
 
-    // The lines that Reflect added last: ReflectedCount lines, beginning at index ReflectedStart.
+    // Whether the drawing is reflected. Reflect then adds ReflectedCount lines, beginning at ReflectedStart.
     bool bReflect = false;
     std::size_t ReflectedStart = 0;
     std::size_t ReflectedCount = 0;

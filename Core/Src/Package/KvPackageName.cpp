@@ -54,9 +54,8 @@ UBOOL UObject::ResolveName(UObject*& InPackage, const TCHAR*& InName, UBOOL Make
             appThrowf(LocalizeError("ConfigNotFound", TEXT("Core")), InName);
         return 0;
     }
-    // Static text buffers are used in turn, so each one is overwritten after a while. EnterPackages can load
-    // code modules, which may use many of these buffers. So the name is copied to a static buffer only after
-    // that.
+    // Copies the name to a static text buffer only after the call of EnterPackages. That function can load
+    // code modules, which may use many static buffers and so overwrite an earlier copy.
     const TCHAR* Name = Value;
     const UBOOL Found = EnterPackages(InPackage, Name, MakeMissing);
     InName = appStrcpy(appStaticString1024(), 1024, Name);

@@ -30,9 +30,9 @@ inline void CountRepeat(FFrame& Stack)
 // Stops all running script at its next jump or call. Reason is the text of the error.
 void StopRunningScript(const TCHAR* Reason = nullptr);
 
-// Reports a fatal error if script was told to stop (StopRunningScript), or has made more than MAX_REPEATS
-// repeats. Normally, script notices this at its next jump or call. Call CheckStopped where script can
-// allocate much memory before that, for example by copying arrays.
+// CheckStopped reports a fatal error if StopRunningScript was called, or if script has made more than
+// MAX_REPEATS jumps and calls. Script does this check at each jump and call. Code that runs long without
+// these, for example because it copies large arrays, must do it itself.
 void ReportStopped();
 inline void CheckStopped()
 {

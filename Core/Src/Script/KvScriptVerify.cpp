@@ -167,8 +167,8 @@ void FScriptVerifier::AddForwardDestination(INT Operand, INT Token)
     Destinations.AddItem({GetWord(Operand), Token});
 }
 
-// Checks the length of an expression that starts at From. The expression must end at the current position, or
-// before debug information that ends there.
+// Checks that an expression ends at the current position if it starts at From and has this length. If debug
+// information ends there, the expression may also end before that information.
 void FScriptVerifier::CheckLength(INT Length, INT From)
 {
     if (From + Length != Code && !(DebugInfoEnd == Code && From + Length == DebugInfoStart))

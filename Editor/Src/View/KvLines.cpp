@@ -61,7 +61,7 @@ void DrawGrid(const UEditorEngine& Editor, FSceneNode* Frame)
         FVector Color;
     } Passes[] = {{1, FVector(0.15f)},
                   {8, FVector(0.23f)},
-                  {0, FVector(0.42f)}}; // grid lines are drawn in this order: bright ones cover dark ones
+                  {0, FVector(0.42f)}}; // bright lines last, as they cover dark ones
     for (const auto& Pass : Passes)
     {
         DrawGridLines(Frame, X, Y, HalfX, HalfY, Pass.Steps ? GetStep(X) * Pass.Steps : Axes, Pass.Color);

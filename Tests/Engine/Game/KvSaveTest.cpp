@@ -77,7 +77,8 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
                  EXPECT_GE(Hero->ProgressLines[1].InStr(Reason), 0) << appToUtf8(*Hero->ProgressLines[1]);
              }
 
-             // The player goes on without the damaged save, and saves over it. The old files are kept.
+             // Saving the game replaces the damaged files. A copy of them must stay beside the save slot's
+             // folder.
              const std::string Damaged = ReadFile(File);
              for (INT i = 0; i < 2; i++)
                  Game->SaveGame(3);
