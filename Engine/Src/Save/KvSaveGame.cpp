@@ -105,15 +105,15 @@ static const TCHAR* FindSaveError(const ULevel* Level, const ULevel* Entry, ALev
     return appOwnsSaveSlot() ? nullptr : TEXT("SlotInUse");
 }
 
-// The file of the last saved game that couldn't be loaded
-static FString GRefusedSave;
+// The files of saved games that couldn't be loaded
+static TArray<FString> GRefusedSaves;
 
 // Copies the files of the save slot to a folder beside it, if the saved game with this file couldn't be loaded.
 // The player has gone on without it and now saves over it. But it may only lack a package, for example. Returns 0
 // if a file can't be copied.
 static UBOOL KeepRefusedSave(const FString& Filename)
 {
-    if (Filename != GRefusedSave)
+    if (GRefusedSaves.IndexOf(Filename) == INDEX_NONE)
         return 1;
     const FString Folder = appSaveSlotDir();
     FString Copy = Folder + TEXT(".kept");
@@ -123,9 +123,12 @@ static UBOOL KeepRefusedSave(const FString& Filename)
     for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*.*")), 1, 0))
         if (HasContent(Folder, Name) &&
             !GFileManager->Copy(*(Copy * Name), *(Folder * Name), 1, 1, 0, nullptr))
+        {
+            GFileManager->DeleteDirectory(*Copy, 0, 1); // or each attempt would fill the disk further
             return 0;
+        }
     GLog->Logf(TEXT("The saved game that couldn't be loaded is kept in %s"), *Copy);
-    GRefusedSave.Empty();
+    GRefusedSaves.Empty(); // the copy has all saved games of the slot
     return 1;
 }
 
@@ -194,9 +197,10 @@ UBOOL UGameEngine::LoadGame(INT Slot)
                  Error))
     {
         if (HasContent(Folder, GetFileName(TEXT("Save"), Slot)))
-            GRefusedSave = GetSaveName(Slot);
+            GRefusedSaves.AddUnique(GetSaveName(Slot));
         return 0;
     }
+    GRefusedSaves.RemoveItem(GetSaveName(Slot)); // the player may have installed a missing package
     if (appOwnsSaveSlot())
     {
         FFileChanges Changes(Folder);

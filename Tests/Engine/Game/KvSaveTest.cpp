@@ -86,6 +86,18 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
              EXPECT_TRUE(ReadFile(Slot + ".kept/Save3.kvsa") == Damaged);
              EXPECT_FALSE(ReadFile(File) == Damaged);
              EXPECT_FALSE(std::filesystem::exists(Slot + ".kept2"));
+
+             // A save that can be loaded in the end, for example with an installed package, needs no copy.
+             const std::string Good = ReadFile(File);
+             for (const std::string& Content : {Damaged, Good})
+             {
+                 WriteFile(File, Content);
+                 Viewport->Exec(TEXT("LOADGAME 3"));
+                 for (INT j = 0; j < 20; j++)
+                     Game->Tick(0.01f);
+             }
+             Game->SaveGame(3);
+             EXPECT_FALSE(std::filesystem::exists(Slot + ".kept2"));
          });
 }
 
