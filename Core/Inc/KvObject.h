@@ -78,6 +78,7 @@ enum ELoadFlags : DWORD
     // For some packages, GObjPackageRemap names a second package that can also contain their objects. With
     // this flag, a missing object isn't looked for in the second package.
     LOAD_NoRemap = 0x4000,
+    LOAD_AnyVersion = 0x8000, // opens a package of an older version without asking the user
 };
 
 // With the flag LOAD_CheckOnly, StaticLoadObject only checks whether a package file contains the object, and

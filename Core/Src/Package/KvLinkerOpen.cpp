@@ -79,7 +79,8 @@ void ULinkerLoad::ReadSummary()
     guard(CheckVersion);
     ArVer = Summary.GetFileVersion();
     ArLicenseeVer = Summary.GetFileVersionLicensee();
-    if (ArVer < PACKAGE_MIN_VERSION && !GWarn->YesNof(LocalizeQuery("OldVersion", TEXT("Core")), *Filename))
+    if (ArVer < PACKAGE_MIN_VERSION && !(LoadFlags & LOAD_AnyVersion) &&
+        !GWarn->YesNof(LocalizeQuery("OldVersion", TEXT("Core")), *Filename))
         appThrowf(TEXT("%s"), LocalizeError("Aborted", TEXT("Core")));
     unguard;
 

@@ -39,7 +39,7 @@ static ABrush* LoadBrushFile(const FString& File)
     const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
     UPackage* Package = UObject::CreatePackage(nullptr, *FString::Printf(TEXT("LoadedBrush%i"), NumLoaded++));
     // LOAD_Tolerant: loads the brush even if its textures are missing
-    UObject::LoadPackage(Package, *File, LOAD_ThrowText | LOAD_Tolerant);
+    UObject::LoadPackage(Package, *File, LOAD_ThrowText | LOAD_Tolerant | LOAD_AnyVersion);
     UObject::ResetLoaders(Package, 0, 1);
     ABrush* Brush = FindObject<ABrush>(Package, BrushName);
     if (!Brush || !Brush->Brush || !Brush->Brush->Polys)

@@ -21,7 +21,7 @@ ULevel* ReadMap(const FString& File, const FString& Package)
 {
     guard(ReadMap);
     UObject* Map = UObject::LoadPackage(Package.Len() ? UObject::CreatePackage(nullptr, *Package) : nullptr,
-                                        *File, LOAD_NoWarnDevice | LOAD_Tolerant);
+                                        *File, LOAD_NoWarnDevice | LOAD_Tolerant | LOAD_AnyVersion);
     if (!Map)
         return nullptr;
     UObject::ResetLoaders(Map, 1, 1);

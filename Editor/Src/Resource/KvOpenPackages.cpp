@@ -207,7 +207,8 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
         // is cleared.
         Existing->PackageFlags &= ~PKG_InMemory;
 
-    UObject* Package = UObject::LoadPackage(nullptr, *File, LOAD_ThrowText | LOAD_CheckOnly | LOAD_Tolerant);
+    constexpr DWORD LoadFlags = LOAD_ThrowText | LOAD_CheckOnly | LOAD_Tolerant | LOAD_AnyVersion;
+    UObject* Package = UObject::LoadPackage(nullptr, *File, LoadFlags);
     if (HoldsLevel(FindLoader(static_cast<UPackage*>(Package))))
     {
         UObject::ResetLoaders(Package, 0, 0);

@@ -1,6 +1,7 @@
 #include "KvPackageFile.h"
 #include <memory>
 #include "KvLinker.h"
+#include "KvPackageVersions.h"
 
 // A package file that is opened to check it. It is opened under a temporary package name, because the open map
 // may have the same name as the file.
@@ -17,9 +18,13 @@ struct FCheckedFile
             constexpr DWORD LoadFlags = LOAD_ThrowText | LOAD_SkipVerify | LOAD_NoWarnDevice;
             Linker = UObject::GetPackageLinker(Package, *File, LoadFlags);
         }
-        catch (const TCHAR*)
+        catch (const TCHAR* Text)
         {
             Close();
+            // The user doesn't want to load a package of an older version.
+            if (FString(Text) == LocalizeError("Aborted", TEXT("Core")) &&
+                appReadPackageGuid(*File) != FGuid())
+                throw;
             // The message of a damaged file tells a position in it, for example. It is in the log.
             if (std::unique_ptr<FArchive>(GFileManager->CreateFileReader(*File)))
                 appThrowf(LocalizeError("BinaryFormat", TEXT("Core")), *File);

@@ -1,5 +1,6 @@
 #pragma once
-// Checks package files before they are loaded.
+// Checks package files before they are loaded. Asks whether to open a file of an older version, so load the file
+// with LOAD_AnyVersion afterwards.
 
 #include "KvEditorEngine.h"
 

@@ -69,6 +69,23 @@ TEST_F(FMapCommandsTest, TheMessageNamesADamagedFile)
         EXPECT_THAT(appToUtf8(*ExpectFailure(Command)), testing::ContainsRegex("(Half|Letter).*damaged"));
 }
 
+// Such a file isn't damaged: the message must not say so.
+TEST_F(FMapCommandsTest, TheUserCanRefuseAFileOfAnOlderVersion)
+{
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
+    std::string File = ReadFile("Map.kvnr");
+    File[4] = PACKAGE_MIN_VERSION - 1;
+    // In old versions, the number and the offset of GUIDs take the place of the GUID.
+    const INT Guids[] = {1, PACKAGE_GUID_OFFSET};
+    std::memcpy(&File[PACKAGE_GUID_OFFSET], Guids, sizeof(Guids));
+    WriteFile("Old.kvnr", File);
+    Warn.Answer = 0;
+    for (const TCHAR* Command : {TEXT("MAP LOAD FILE=@Old.kvnr"), TEXT("OBJ LOAD FILE=@Old.kvnr")})
+        EXPECT_EQ(ExpectFailure(Command), LocalizeError("Aborted", TEXT("Core")));
+    const auto IsQuestion = testing::HasSubstr("older version");
+    EXPECT_THAT(Warn.Take(), testing::ElementsAre(IsQuestion, IsQuestion));
+}
+
 // A map can be opened although a package that it uses is missing. The user is told that saving the map would
 // lose its references to this package.
 TEST_F(FMapCommandsTest, AMapThatLacksAPackage)
