@@ -31,8 +31,8 @@ inline void CountRepeat(FFrame& Stack)
 void StopRunningScript(const TCHAR* Reason = nullptr);
 
 // CheckStopped reports a fatal error if StopRunningScript was called, or if script has made more than
-// MAX_REPEATS jumps and calls. Script does this check at each jump and call. Code that runs long without
-// these, for example because it copies large arrays, must do it itself.
+// MAX_REPEATS repeats. Script checks this at each jump and call. Code that runs long without these, for
+// example because it copies large arrays, must do it itself.
 void ReportStopped();
 inline void CheckStopped()
 {
