@@ -6,6 +6,7 @@
 #include <QEvent>
 #include <QMainWindow>
 #include <QMdiSubWindow>
+#include <QPointer>
 #include <QString>
 #include <QWidget>
 #include "KvPaint.h"
@@ -80,6 +81,7 @@ struct FNative
     static void RemoveFromList(TArray<WWindow*>& Windows, WWindow* Window);
     static void ForgetFocus(QWidget* Widget);
     static void Hide(QWidget* Widget);
+    static inline QPointer<QWidget> MessageOwner; // the owner of the last message box
     static void Discard(QWidget* Widget);
     static void DeleteDestroyedWindows();
 };

@@ -229,7 +229,9 @@ void WWindow::Show(UBOOL Show)
 // may do this too late, or choose another window.
 void FNative::Hide(QWidget* Widget)
 {
-    const UBOOL WasActive = Widget->isWindow() && Widget->isActiveWindow();
+    // If a message box of this window was just closed, the desktop hasn't activated the window again yet.
+    const UBOOL WasActive = Widget->isWindow() && (Widget->isActiveWindow() ||
+                                                   (!QApplication::activeWindow() && Widget == MessageOwner));
     Widget->hide();
     if (!WasActive)
         return;

@@ -62,6 +62,7 @@ UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessa
     Box.setTextFormat(Qt::PlainText);
     Box.setTextInteractionFlags(Qt::TextSelectableByMouse);
     Box.setWindowModality(Qt::ApplicationModal);
+    FNative::MessageOwner = Box.parentWidget();
     Box.show();
     PumpMessagesUntil([&] { return !Box.isVisible(); });
     return Box.result() == QMessageBox::Ok || Box.result() == QMessageBox::Yes;

@@ -1,5 +1,6 @@
 // Sounds are imported into groups, and sounds of the same name in different groups aren't confused.
 
+#include <fstream>
 #include <gmock/gmock.h>
 #include "Browsers/KvBrowser.h"
 #include "Frame/KvBrowserCommands.h"
@@ -58,5 +59,28 @@ TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
             EXPECT_THAT(User.GetList(ID_Sounds), UnorderedElementsAre("Out.My_gate", "My_gate"));
             EXPECT_FALSE(FindObject<USound>(nullptr, TEXT("Mine.In.My_gate")));
             EXPECT_TRUE(FindObject<USound>(nullptr, TEXT("Mine.Out.My_gate")));
+        });
+}
+
+// The import dialog closes right after the message about its failures.
+TEST_F(FEditorWindowsTest, BrowserHasTheFocusAfterAFailedImport)
+{
+    Run(
+        [&]
+        {
+            GLastDirs[DIR_Wav] = appFromHostPath(Scratch);
+            std::ofstream(Scratch / "Broken.wav") << "no sound";
+            ShowBrowser(BROWSER_Sound);
+            FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Broken", "Open"); });
+            FUser::InNextDialog(
+                [](const FUser& User)
+                {
+                    FUser::InNextDialog([](const FUser& Message) { Message.PressText("OK"); });
+                    User.PressText("OK All");
+                });
+            FUser(*GBrowserSound).Choose(CMD_SoundImport);
+            Tick();
+            ASSERT_TRUE(QApplication::activeWindow());
+            EXPECT_EQ(QApplication::activeWindow()->windowTitle(), "Sounds");
         });
 }
