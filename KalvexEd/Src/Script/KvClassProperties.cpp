@@ -49,7 +49,9 @@ public:
         for (WClassProperties* Window : GetWindows())
             if (Window->Class == Class)
                 return Window->BringWindowToTop();
-        new WClassProperties(Class); // this window is deleted when the user closes it
+        // The window is deleted when the user closes it. Desktops may refuse the focus to a new window while a
+        // browser has it, so ask for it.
+        (new WClassProperties(Class))->BringWindowToTop();
     }
     void RefreshProperties() override
     {
