@@ -112,6 +112,12 @@ public:
     void OnInitDialog() override { LiteralCheck.SetCheck(CHECK_On); }
     void OnClose() override { Show(0); }
 
+    void OnShowWindow(UBOOL) override
+    {
+        ValueEdit.SetFocus();
+        ValueEdit.SetSelection(0, -1);
+    }
+
     void OnOk() override
     {
         guard(WDlgScaleLights::OnOk);

@@ -59,8 +59,7 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLightsScaled)
             Light->LightBrightness = 100;
             FUser(*GEditorFrame).Choose(CMD_ShowScaleLights);
             const FUser Scale(*GDlgScaleLights);
-            Scale.Type(ID_ScaleValue, "20");
-            Scale.Press(ID_Ok);
+            FUser::TypeText("20\n"); // the dialog opens with the focus in its value field
             EXPECT_EQ(Light->LightBrightness, 120);
             Scale.Press(ID_ScalePercentage);
             Scale.Press(ID_Ok);
