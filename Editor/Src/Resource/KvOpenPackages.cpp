@@ -166,6 +166,10 @@ UPackage* FOpenPackages::FindOrMake(const FString& Name)
         appThrowf(TEXT("%s is the name of a code module"), *Name);
     if (Existing && (HoldsAnything(Existing) || HasOldFile(Existing)))
         return Find(Name);
+    if (const FString File = appFindNamesake(Name);
+        File && appStricmp(appFExt(*File), *Editor.MapExtension) != 0)
+        appThrowf(TEXT("%s isn't open. Open this package first, or choose another name"),
+                  appToUtf16(appToHostPath(*File)).c_str());
     CheckNoFileHasName(Name);
     UPackage* Package = UObject::CreatePackage(nullptr, *Name);
     Package->PackageFlags |= PKG_FullyLoaded;

@@ -62,6 +62,33 @@ TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
         });
 }
 
+// After a restart, the packages that the user has saved aren't open.
+TEST_F(FEditorWindowsTest, ImportsIntoAClosedPackageTellToOpenIt)
+{
+    Run(
+        [&]
+        {
+            GLastDirs[DIR_Wav] = appFromHostPath(Scratch);
+            std::ofstream(Scratch / "Chime.wav") << "not read";
+            ShowBrowser(BROWSER_Sound);
+            FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Chime", "Open"); });
+            FUser::InNextDialog(
+                [](const FUser& User)
+                {
+                    User.Type(ID_PackageEdit, "Samples");
+                    FUser::InNextDialog(
+                        [](const FUser& Message)
+                        {
+                            EXPECT_THAT(Message.GetTexts(), testing::HasSubstr("Samples.kv isn't open"));
+                            Message.PressText("OK");
+                        });
+                    User.PressText("OK");
+                    User.PressText("Cancel");
+                });
+            FUser(*GBrowserSound).Choose(CMD_SoundImport);
+        });
+}
+
 // The import dialog closes right after the message about its failures.
 TEST_F(FEditorWindowsTest, BrowserHasTheFocusAfterAFailedImport)
 {
