@@ -325,7 +325,7 @@ void FDeclarationReader::FailNameless(INT First, UBOOL IsInState)
         Text.Fail(Begin,
                   TEXT("default values stand in 'default { }', statements in functions: is there a '}' "
                        "too many above?"));
-    Text.Fail(Begin, TEXT("statements stand in functions: is there a '}' too many above?"));
+    Text.Fail(Begin, TEXT("statement outside of a function: is there a '}' too many above?"));
 }
 
 // Returns whether the word "state" or "struct" begins a declaration with a block, as in "state Hunting {" or

@@ -379,8 +379,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         {"Health = 5; Log(\"x\"); if (Health > 3) { Health = 1; } defaults { Health=5 }",
          "2:1: default values stand in 'default { }', statements in functions: is there a '}' too many "
          "above?\n"
-         "2:13: statements stand in functions: is there a '}' too many above?\n"
-         "2:23: statements stand in functions: is there a '}' too many above?\n"
+         "2:13: statement outside of a function: is there a '}' too many above?\n"
+         "2:23: statement outside of a function: is there a '}' too many above?\n"
          "2:55: there is no block 'defaults': default values stand in 'default { }', code in functions"},
         {"Test() {} public Test() {} int Size { get; set; } int G() => 5; void H {}",
          "2:1: a class has no constructor: 'void PostBeginPlay()' runs when an actor enters the level, and "
