@@ -188,8 +188,11 @@ TEST_F(FWindowTest, ATreeIsFilledWhenItsRowsOpen)
             EXPECT_TRUE(Window.Tree.DeleteItem(Light));
             EXPECT_FALSE(Window.Tree.DeleteItem(Light));
             EXPECT_THAT(Window.TakeEvents(), ElementsAre());
-            User.DoubleClickRow(4, "Pawn"); // "Pawn" was selected automatically when "Light" was deleted
-            EXPECT_THAT(Window.TakeEvents(), ElementsAre("open"));
+            // "Pawn" was selected automatically when "Light" was deleted. A click on it is reported nevertheless.
+            User.ClickRow(4, "Pawn");
+            EXPECT_THAT(Window.TakeEvents(), ElementsAre("select"));
+            User.DoubleClickRow(4, "Pawn");
+            EXPECT_THAT(Window.TakeEvents(), testing::Contains("open"));
             EXPECT_TRUE(Window.Tree.DeleteItem(Actor)); // deletes the row and its child rows
             EXPECT_EQ(Window.Tree.GetCurrentItem(), 0);
         });

@@ -87,10 +87,14 @@ public:
         verticalScrollBar()->setValue(State.Scroll);
     }
 
+    UBOOL bWasSelected = 0; // the last clicked item was selected before the click
+
 protected:
     // Makes the clicked item the current one, and reports a right click when the button is released.
     void mousePressEvent(QMouseEvent* Event) override
     {
+        const QTreeWidgetItem* Item = itemAt(Event->position().toPoint());
+        bWasSelected = Item && Item->isSelected();
         QTreeWidget::mousePressEvent(Event);
         QTreeWidgetItem* ClickedItem = itemAt(Event->position().toPoint());
         if (Event->button() == Qt::RightButton && ClickedItem)
@@ -151,6 +155,13 @@ void* WTreeView::CreateNative(void* Parent, DWORD Style)
     };
     QObject::connect(Tree, &QTreeWidget::itemExpanded, Tree, Fill);
     Connect(Tree, &QTreeWidget::itemSelectionChanged, &WTreeView::SelectionChangeDelegate);
+    // Reports a click on the selected item, too. The toolkit doesn't, because the selection stays the same.
+    QObject::connect(Tree, &QTreeWidget::itemPressed, Tree,
+                     [Tree]
+                     {
+                         if (Tree->bWasSelected)
+                             Q_EMIT Tree->itemSelectionChanged();
+                     });
     Connect(Tree, &QTreeWidget::itemDoubleClicked, &WTreeView::DoubleClickDelegate);
     return Tree;
 }

@@ -131,6 +131,10 @@ TEST_F(FActorBrowserTest, ANewClassIsMadeAndSaved)
             EXPECT_EQ(appToUtf8(*FindClass(TEXT("Lantern"))->ScriptText->Text),
                       "//" + std::string(77, '=') + "\n// Lantern.\n//" + std::string(77, '=') +
                           "\nclass Lantern expands Light;\n");
+            // The tree still marks the parent, which can be chosen again for another class.
+            User.ClickRow(ID_ClassTree, "Light");
+            EXPECT_EQ(GetCurrentClass(), "Engine.Light");
+            GEditor->Exec(TEXT("SETCURRENTCLASS CLASS=Lantern"));
             GEditor->Exec(TEXT("ACTOR ADD CLASS=Lantern"));
             EXPECT_TRUE(GEditor->EditLevel->Actors.Last()->IsA(FindClass(TEXT("Lantern"))));
 
