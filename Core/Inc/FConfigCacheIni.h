@@ -56,4 +56,5 @@ private:
 
     TMap<FString, FConfigFile> Files;
     FString SystemIni, UserIni;
+    TArray<FString> Cancelled; // files that Cancel has excluded from saving, even if they are read again
 };

@@ -161,6 +161,7 @@ FConfigFile* FConfigCacheIni::Find(const TCHAR* Filename, UBOOL CreateIfNotFound
         return File;
     File = &Files.Set(Name, FConfigFile());
     File->Read(*Name);
+    File->NoSave |= Cancelled.IndexOf(Name) != INDEX_NONE;
     return File;
     unguard;
 }
@@ -183,6 +184,7 @@ void FConfigCacheIni::Flush(UBOOL Read, const TCHAR* Filename)
 void FConfigCacheIni::Cancel(const TCHAR* Filename)
 {
     guard(FConfigCacheIni::Cancel);
+    Cancelled.AddUnique(GetFileKey(Filename));
     Find(Filename, 1)->NoSave = 1;
     unguard;
 }

@@ -141,6 +141,18 @@ TEST_F(FConfigCacheTest, OnlyChangesAreWritten)
     EXPECT_FALSE(Exists("System/Never.ini"));
 }
 
+// If the user's folder can't be written, the program uses the installed default settings, and must not change
+// them. Detecting the graphics card reads all settings again.
+TEST_F(FConfigCacheTest, ACancelledFileStaysUnchangedAfterItIsReadAgain)
+{
+    WriteFile("System/Game.ini", "[S]\nKey=1\n");
+    Config.Cancel(nullptr);
+    Config.Flush(1, nullptr);
+    Config.SetInt(TEXT("S"), TEXT("Key"), 2, nullptr);
+    Config.Flush(0, nullptr);
+    EXPECT_EQ(ReadFile("System/Game.ini"), "[S]\nKey=1\n");
+}
+
 TEST_F(FConfigCacheTest, DumpsItsMap)
 {
     WriteFile("System/Game.ini", "[S]\n");
