@@ -111,6 +111,8 @@ static void CheckSamples(TArray<BYTE>& WavData)
     if ((Format != PlainFormat && Format != ExtensibleFormat) || (Bits != 8 && Bits != 16) ||
         !*Info.ChannelsPtr)
         appThrowf(TEXT("Only plain samples of 8 and 16 bits are supported"));
+    if (*Info.ChannelsPtr > 2)
+        appThrowf(TEXT("It has %i channels: convert it to mono or stereo"), INT(*Info.ChannelsPtr));
     if (!Info.SampleBytes)
         appThrowf(TEXT("It has no samples"));
     const DWORD StoredSize = *Info.DataChunkSizePtr;

@@ -99,7 +99,10 @@ TEST_F(FSoundTest, OtherSamplesAreRefused)
     const std::string Wave = MakeWave(MakeVoice(300)), Vorbis = EncodeTone();
     const size_t Page = Vorbis.find("OggS", Vorbis.size() - 300);
     const std::string Gap = Vorbis.substr(0, Page) + Vorbis.substr(Vorbis.find("OggS", Page + 4));
+    std::string Surround = Wave; // has six channels, which the audio device can't play
+    Surround[22] = 6;
     const std::string Files[] = {MakeWave({1, 2, 3}, 22050, 24),
+                                 Surround,
                                  "OggS, but no more",
                                  "RIFF",
                                  MakeWave({}),
