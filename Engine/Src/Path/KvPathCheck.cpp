@@ -72,7 +72,10 @@ void CheckPaths(ULevel* Level)
         return;
     if (DropBrokenEdges(Level) | INT(HasCycle(Level)))
     {
-        GLog->Logf(NAME_Warning, TEXT("The path network of %s has lost a part"), Level->GetPathName());
+        GLog->Logf(NAME_Warning,
+                   TEXT("The path network of %s was damaged, so monsters may not find some routes. Rebuild "
+                        "the paths in the level editor"),
+                   Level->GetPathName());
         RebuildPointList(Level);
     }
 }
