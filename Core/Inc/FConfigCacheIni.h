@@ -5,7 +5,7 @@
 // The key-value pairs of a section, in the order of the file. A key may have several values.
 using FConfigSection = TMultiMap<FString, FString>;
 
-// One ini file in memory.
+// One ini file in memory. Read ignores comments, so Write removes them from the file.
 class FConfigFile : public TMap<FString, FConfigSection>
 {
 public:

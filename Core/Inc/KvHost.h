@@ -49,7 +49,8 @@ public:
 };
 extern CORE_API FFileManager* GFileManager;
 
-// Reads and writes settings, by ini file, section and key. A null Filename means the system ini file.
+// Reads and writes settings, by ini file, section and key. A null Filename means the system ini file, but all
+// files for Flush.
 class CORE_API FConfigCache
 {
 public:
@@ -66,6 +67,8 @@ public:
     virtual const TCHAR* GetStr(const TCHAR* Section, const TCHAR* Key, const TCHAR* Filename = nullptr) = 0;
     virtual UBOOL GetSection(const TCHAR* Section, TCHAR* Value, INT Size,
                              const TCHAR* Filename = nullptr) = 0;
+    // Returns a section itself, not a copy. If it is missing, creates it if Force is set, or else returns
+    // null. The file counts as changed, unless Const is set and Force isn't.
     virtual TMultiMap<FString, FString>* GetSectionPrivate(const TCHAR* Section, UBOOL Force, UBOOL Const,
                                                            const TCHAR* Filename = nullptr) = 0;
     virtual void EmptySection(const TCHAR* Section, const TCHAR* Filename = nullptr) = 0;
@@ -75,10 +78,12 @@ public:
                         const TCHAR* Filename = nullptr) = 0;
     virtual void SetFloat(const TCHAR* Section, const TCHAR* Key, FLOAT Value,
                           const TCHAR* Filename = nullptr) = 0;
+    // Keeps the old value if the new one differs only in letter case
     virtual void SetString(const TCHAR* Section, const TCHAR* Key, const TCHAR* Value,
                            const TCHAR* Filename = nullptr) = 0;
+    // Saves changed files. If Read is set, they are read from the disk again at their next use.
     virtual void Flush(UBOOL Read, const TCHAR* Filename = nullptr) = 0;
-    virtual void Cancel(const TCHAR* Filename) = 0;
+    virtual void Cancel(const TCHAR* Filename) = 0; // never saves this file from now on
     virtual void Init(const TCHAR* SystemFile, const TCHAR* UserFile, UBOOL RequireConfig) = 0;
     virtual void Exit() = 0;
     virtual void Dump(FOutputDevice& Ar) = 0;

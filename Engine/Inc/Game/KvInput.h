@@ -39,6 +39,8 @@ public:
     // of a key that is already down, or a release of a key that is up.
     virtual INT PreProcess(EInputKey Key, EInputAction InAction, FLOAT InDelta = 0.f);
     virtual INT Process(FOutputDevice& Ar, EInputKey Key, EInputAction InAction, FLOAT InDelta = 0.f);
+    // Runs the binding of a joystick axis. Amount, the axis's position, is appended as "Speed=", so it has no
+    // effect if the binding already contains a speed.
     virtual void DirectAxis(EInputKey Key, FLOAT Amount, FLOAT InDelta);
 
     // Called once a frame. Runs the commands of held keys again, then converts axis movements to speeds. If
@@ -52,6 +54,9 @@ public:
     virtual BYTE* FindButtonName(AActor* Actor, const TCHAR* ButtonName) const;
     virtual FLOAT* FindAxisName(AActor* Actor, const TCHAR* AxisName) const;
 
+    // Runs the commands of a key binding or an alias. If the key was pressed, they can be any console
+    // commands. If it was released, this applies only to those that begin with "OnRelease". In all other
+    // cases, only commands that Exec handles have an effect, such as Button and Axis.
     virtual void ExecInputCommands(const TCHAR* Cmd, FOutputDevice& Ar);
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
     void Serialize(FArchive& Ar) override;
