@@ -131,8 +131,9 @@ UBOOL FSortedPathList::checkAnchorPath(APawn* Pawn, const FVector& Dest)
     unguard;
 }
 
-// Returns whether nothing blocks the way between two actors. A door doesn't block pawns that can open it.
-static UBOOL IsOpen(APawn* Pawn, const AActor* From, const AActor* To)
+// Returns whether the pawn can pass the doors on an edge of the path network: there is none, or the pawn can
+// open it. Walls don't count, because edges exist only where pawns can get past them.
+static UBOOL CanPassDoors(APawn* Pawn, const AActor* From, const AActor* To)
 {
     FCheckResult Hit(1.f);
     if (Pawn->XLevel->SingleLineCheck(Hit, Pawn, To->Location, From->Location, TRACE_Movers | TRACE_Level))
@@ -150,7 +151,7 @@ void FSortedPathList::expandAnchor(APawn* Pawn)
     const auto Mark = [&](const FReachSpec& Spec)
     {
         ANavigationPoint* End = EndOf(Spec);
-        if (Supports(Spec, Pawn) && IsOpen(Pawn, Anchor, End))
+        if (Supports(Spec, Pawn) && CanPassDoors(Pawn, Anchor, End))
         {
             End->bRouteEnd = 1;
             End->EndPointDistance = Spec.Distance;
@@ -166,7 +167,7 @@ UBOOL APawn::CanMoveTo(AActor* Start, AActor* End)
     guard(APawn::CanMoveTo);
     const ANavigationPoint* Point = Cast<ANavigationPoint>(Start);
     const auto Leads = [&](const FReachSpec& Spec)
-    { return Spec.End == End && Supports(Spec, this) && IsOpen(this, Start, End); };
+    { return Spec.End == End && Supports(Spec, this) && CanPassDoors(this, Start, End); };
     return Point && End &&
            (ForEdges(XLevel, Point->OutPaths, Leads) || ForEdges(XLevel, Point->PrunedOutPaths, Leads));
     unguard;

@@ -55,6 +55,10 @@ static UBOOL NoticesInView(APawn* Viewer, const AActor* Target, FLOAT Range2, FL
 
 // Tests the left and right edges of a target, which can be visible beside an obstacle. If bGlance is set,
 // tests only one of the edges, alternately.
+//
+// Of four corners, this skips the farthest and the nearest. They are measured from the world's origin, not
+// from the viewer, so the other two are the visible edges only from some directions. Don't correct this: it
+// would change what monsters notice in existing levels.
 static UBOOL SeesSides(const APawn* Viewer, const FVector& Eye, const AActor* Target, UBOOL bGlance)
 {
     const FLOAT R = Target->CollisionRadius;
