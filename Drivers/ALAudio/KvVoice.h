@@ -60,8 +60,8 @@ public:
     // Changes the sound's volume (if What is 0), pitch (1) or radius (2) to Value. The change is gradual and
     // takes the time Seconds. For any other value of What, the function changes nothing and returns 0.
     UBOOL Modify(INT What, FLOAT Value, FLOAT Seconds);
-    // Sets how walls and the zone affect the sound. Walls muffle it if IsAudible is 0. InZoneFactor scales
-    // the distance at which it can be heard.
+    // Sets how walls and the zone affect an ambient sound. Walls muffle it if IsAudible is 0. InZoneFactor
+    // scales the distance at which it can be heard.
     void SetSurroundings(UBOOL IsAudible, FLOAT InZoneFactor);
 
     void Update(FLOAT DeltaSeconds, FLOAT MasterVolume);

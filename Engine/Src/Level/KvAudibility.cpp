@@ -1,4 +1,5 @@
-// Decides whether a sound is audible through walls and zones.
+// Tells the audio device how walls and zones affect ambient sounds. For other sounds, see CheckHearSound in
+// KvSoundNatives.cpp.
 
 #include "Level/KvLevel.h"
 #include "World/KvModel.h"

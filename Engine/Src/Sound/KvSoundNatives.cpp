@@ -102,23 +102,26 @@ static const AActor* GetRemotePlayer(const AActor* Actor)
     return nullptr;
 }
 
+// Sends the hearer an event if the sound reaches him. Walls make it quieter. This is decided when the sound
+// starts. For ambient sounds, ULevel::IsAudibleAt decides it while they play.
 void AActor::CheckHearSound(APawn* Hearer, INT Id, USound* Sound, FVector Parameters, FLOAT RadiusSquared,
                             UBOOL bOwnSound, UBOOL bExtraFlag)
 {
     guard(AActor::CheckHearSound);
-    static constexpr FLOAT Heard = 1 / 1.3f, BehindWalls = 0.6f, VolumeBehindWalls = 0.35f;
+    static constexpr FLOAT Heard = 1 / 1.3f, BehindWalls = 0.6f; // factors of the squared radius
+    static constexpr FLOAT VolumeBehindWalls = 0.35f;
     const APlayerPawn* Player = Cast<APlayerPawn>(Hearer);
     const FVector ListenerLocation = (Player && Player->ViewTarget ? Player->ViewTarget : Hearer)->Location;
-    const FLOAT Distance = (ListenerLocation - Location).SizeSquared();
-    FLOAT Limit = RadiusSquared * Heard;
-    if (Distance >= Limit)
+    const FLOAT Distance2 = (ListenerLocation - Location).SizeSquared();
+    FLOAT Limit2 = RadiusSquared * Heard;
+    if (Distance2 >= Limit2)
         return;
     if (!XLevel->Model->FastLineCheck(ListenerLocation, Location))
     {
         Parameters.X *= VolumeBehindWalls;
         if (Hearer != Instigator)
-            Limit *= BehindWalls;
-        if (Distance > Limit)
+            Limit2 *= BehindWalls;
+        if (Distance2 > Limit2)
             return;
     }
     Hearer->eventClientHearSound(this, Id, Sound, Location, Parameters, bOwnSound, bExtraFlag);
