@@ -9,13 +9,26 @@ static_assert(INT(IK_LeftMouse) == CLICK_Left && INT(IK_RightMouse) == CLICK_Rig
 
 // ---- Window events -----------------------------------------------------------------------------------------
 
+// Returns the part of the window that shows the frame. In full screen, the frame is scaled to the screen
+// without distortion, and centred.
+FWindowRect WViewportWindow::GetFrameRect()
+{
+    const FWindowRect Rect = GetClientRect();
+    if (!IsFullscreen())
+        return Rect;
+    const FLOAT Scale = Min(FLOAT(Rect.XL) / Viewport->SizeX, FLOAT(Rect.YL) / Viewport->SizeY);
+    const INT XL = appRound(Viewport->SizeX * Scale), YL = appRound(Viewport->SizeY * Scale);
+    return {Rect.X + (Rect.XL - XL) / 2, Rect.Y + (Rect.YL - YL) / 2, XL, YL};
+}
+
 void WViewportWindow::OnPaint()
 {
     FPainter Painter(*this);
+    const FWindowRect Window = GetClientRect(), Frame = GetFrameRect();
+    if (!Viewport->ScreenPointer || Frame.XL < Window.XL || Frame.YL < Window.YL)
+        Painter.Fill(Window, 0);
     if (Viewport->ScreenPointer)
-        Painter.DrawPixels(GetClientRect(), Viewport->ScreenPointer, Viewport->SizeX, Viewport->SizeY);
-    else
-        Painter.Fill(GetClientRect(), 0);
+        Painter.DrawPixels(Frame, Viewport->ScreenPointer, Viewport->SizeX, Viewport->SizeY);
 }
 
 void WViewportWindow::OnSize(DWORD Flags, INT NewX, INT NewY)

@@ -73,6 +73,7 @@ public:
     void OnMiddleButtonUp(DWORD Flags, INT X, INT Y) override { HandleButtonUp(IK_MiddleMouse, Flags, X, Y); }
 
 private:
+    FWindowRect GetFrameRect();
     void HandleButtonDown(EInputKey Button, DWORD Flags, INT X, INT Y);
     void HandleButtonUp(EInputKey Button, DWORD Flags, INT X, INT Y);
     void ReleaseButton(EInputKey Button);

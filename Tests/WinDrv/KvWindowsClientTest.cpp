@@ -237,6 +237,27 @@ TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
         });
 }
 
+// A frame that is wider than the screen gets black bars above and below. It isn't distorted.
+TEST_F(FWindowsClientTest, TheFullScreenKeepsTheProportionsOfTheFrame)
+{
+    Run(
+        [this]
+        {
+            const QSize Screen = Widget->screen()->size();
+            Engine->Client->FullscreenViewportX = Screen.width() / 2;
+            Engine->Client->FullscreenViewportY = Screen.height() / 4;
+            Engine->Client->Exec(TEXT("TOGGLEFULLSCREEN"), *GLog);
+            PumpMessages();
+            Engine->Tick(0);
+            std::fill_n(Viewport->ScreenPointer, Viewport->SizeX * Viewport->SizeY * 4, BYTE(255));
+            const QImage Shown = Widget->grab().toImage();
+            ASSERT_EQ(Shown.size(), Screen);
+            for (const auto& [Y, Color] :
+                 {std::pair(0.2, Qt::black), {0.3, Qt::white}, {0.7, Qt::white}, {0.8, Qt::black}})
+                EXPECT_EQ(Shown.pixelColor(10, INT(Screen.height() * Y)), QColor(Color)) << Y;
+        });
+}
+
 // ---- Overlapping views in a window -------------------------------------------------------------------------
 
 namespace
