@@ -21,6 +21,16 @@ std::ostream& operator<<(std::ostream& Out, const FArea& Area)
 class FCanvasTest : public FGameTest
 {
 protected:
+    INT CountPixels() // returns the number of pixels that aren't black
+    {
+        TArray<FColor> Pixels;
+        Pixels.AddZeroed(Viewport->SizeX * Viewport->SizeY);
+        Viewport->RenDev->ReadPixels(Pixels.GetData());
+        INT Count = 0;
+        for (INT i = 0; i < Pixels.Num(); i++)
+            Count += Pixels(i).R + Pixels(i).G + Pixels(i).B > 0;
+        return Count;
+    }
     // Returns the bounds of all pixels that aren't black.
     FArea FindPicture()
     {
@@ -107,5 +117,31 @@ TEST_F(FCanvasTest, TextsStandWhereTheyAreMeasured)
                  EXPECT_LE(Lines.Right, 100 + Width * 2 / 3);
                  EXPECT_EQ(Lines.Bottom - Line.Bottom, Height);
              }
+         });
+}
+
+// In a narrow window, the lines of the menu are wrapped. They would hide each other's pixels if they
+// overlapped.
+TEST_F(FCanvasTest, WrappedLinesOfTheMenuDontOverlap)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             Viewport->CloseWindow();
+             Viewport->OpenWindow(0, 0, 640, 480, INDEX_NONE, INDEX_NONE);
+             AHUD* Display = Viewport->Actor->HudDisplay;
+             const auto DrawMenu = [&](INT Width)
+             {
+                 Show(
+                     [&](UCanvas* Canvas)
+                     {
+                         Canvas->SetClip(0, 0, Width, 480);
+                         Display->ProcessEvent(Display->FindFunctionChecked(TEXT("DrawMenu")), &Canvas);
+                     });
+                 return CountPixels();
+             };
+             const INT Pixels = DrawMenu(640);
+             EXPECT_GT(Pixels, 1000);
+             EXPECT_EQ(DrawMenu(320), Pixels);
          });
 }
