@@ -2,6 +2,7 @@
 
 #include "Engine.h"
 #include "KvGameFixture.h"
+#include "KvGuide.h"
 
 class FEffectsTest : public FGameTest
 {
@@ -72,4 +73,26 @@ TEST_F(FEffectsTest, AWeaponWithoutAnOwnerIsNotDrawn)
          });
     EXPECT_THAT(ReadFile(std::filesystem::path(appToHostPath(GProgramLog.Filename))),
                 testing::Not(testing::HasSubstr("ScriptWarning")));
+}
+
+// In front of the cellar's niche, the rod reaches the portal before the player. It must not go through it
+// alone.
+TEST_F(FEffectsTest, TheRodStaysInTheHandAtAPortal)
+{
+    Play(u"Cellar",
+         [this]
+         {
+             RemoveMonsters();
+             FLOAT Farthest = 0;
+             const auto RunFrame = [&](FLOAT Seconds)
+             {
+                 Game->Tick(Seconds);
+                 const APawn* Hero = Viewport->Actor;
+                 Farthest = Max(Farthest, (Hero->Weapon->Location - Hero->Location).Size());
+             };
+             FGuide Guide(Game, RunFrame);
+             ASSERT_TRUE(Game->GLevel->FarMoveActor(Viewport->Actor, FVector(1208, -200, -210)));
+             EXPECT_EQ(Guide.RunCommands("wait 1\ngo 1208 -330\nis Hero.Location.Z > 0"), "");
+             EXPECT_LT(Farthest, 100);
+         });
 }
