@@ -28,6 +28,7 @@ protected:
         BobLeaves,
         OpenGate,
         LightBeacon,
+        AnnLightsBeacon,
         Travel,
         GoDown,
         GoUp,
@@ -46,7 +47,8 @@ protected:
         std::atomic<INT> NumGreetings;
         std::atomic<UBOOL> KnowsTask; // the player in this view has read the task while seeing Bob
         std::atomic<INT> NumPawns;
-        std::atomic<UBOOL> ShowsKeys; // a message on the screen explains the keys
+        std::atomic<UBOOL> ShowsKeys;                   // a message on the screen explains the keys
+        std::atomic<FLOAT> CameraX, CameraY, CameraYaw; // the camera of the ending; 0 while it isn't used
         std::atomic<UBOOL> IsInHall;
         std::atomic<FLOAT> GateHeight;
         std::atomic<UBOOL> IsBeaconLit;
@@ -133,6 +135,10 @@ protected:
             if (Viewport->Console->LineTime[i] > 0 &&
                 Viewport->Console->Lines[i].InStr(TEXT("The beacon of Wyldmoor is out")) == 0)
                 View.KnowsTask = 1;
+        const AActor* Camera = Viewport && Viewport->Actor ? Viewport->Actor->ViewTarget : nullptr;
+        View.CameraX = Camera ? Camera->Location.X : 0;
+        View.CameraY = Camera ? Camera->Location.Y : 0;
+        View.CameraYaw = Camera ? Camera->Rotation.Yaw : 0;
         const AActor* Gate = Find(TEXT("GateEast"));
         View.IsInHall = Gate != nullptr;
         if (Gate)
@@ -160,11 +166,20 @@ protected:
             Find(TEXT("GateEast"))->eventTrigger(nullptr, nullptr);
         else if (Step == LightBeacon)
             Find(TEXT("FireFlame"))->eventTrigger(nullptr, nullptr);
+        else if (Step == AnnLightsBeacon)
+            Find(TEXT("Brazier1"))->eventTouch(GiveEmber(FindPlayer(TEXT("Ann"))));
         else if (Step == Travel)
             Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Cellar?Listen"), 0);
         else if (Step == GoDown || Step == GoUp) // as the teleporters do
             Game->GLevel->GetLevelInfo()->eventServerTravel(
                 Step == GoDown ? TEXT("Cellar#FromHall?push") : TEXT("?pop#FromCellar"), 1);
+    }
+
+    APlayerPawn* GiveEmber(APlayerPawn* Player)
+    {
+        UClass* Ember = LoadObject<UClass>(nullptr, TEXT("VGame.Ember"), nullptr, LOAD_Fatal, nullptr);
+        Game->GLevel->SpawnActor(Ember)->eventTouch(Player);
+        return Player;
     }
 
     // ---- The test
@@ -285,6 +300,21 @@ TEST_F(FNetworkGameTest, PlayersWhoReturnDontMeetThemselves)
     EXPECT_EQ(SharedState.Views[Server].NumPawns, 1);
     EXPECT_EQ(SharedState.Views[Ann].NumPawns, 1);
     EXPECT_FALSE(SharedState.Views[Ann].ShowsKeys); // only a new player needs the explanation
+}
+
+// The camera flies round the beacon on the client, too: from the north-east to the south-east.
+TEST_F(FNetworkGameTest, AGuestWhoLightsTheBeaconSeesTheEnding)
+{
+    Start(Server, u"Wyldmoor");
+    Start(Ann, u"127.0.0.1?Name=Ann");
+    ASSERT_TRUE(Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Ann).IsKnown; }));
+    SharedState.Step = AnnLightsBeacon;
+    const FView& View = SharedState.Views[Ann];
+    ASSERT_TRUE(Wait([&] { return View.CameraX > 1000 && View.CameraY < 0; }));
+    const FLOAT Yaw = View.CameraYaw;
+    EXPECT_TRUE(Wait([&] { return View.CameraX > 1000 && View.CameraY > 0; }));
+    EXPECT_GT(std::abs(View.CameraYaw - Yaw), 8000);
+    EXPECT_TRUE(Wait([&] { return View.CameraX == 0; })); // the player sees through his own eyes again
 }
 
 // Server and client refer to a map's objects by their index in the file. So a client can join with an older
