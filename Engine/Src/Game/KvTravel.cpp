@@ -325,5 +325,9 @@ void UGameEngine::MatchViewportsToActors(UClient* InClient, ULevel* InLevel, con
         if (!InLevel->SpawnPlayActor(Viewport, ROLE_Simulated, URL, Error))
             GError->Logf(TEXT("%s"), *Error);
     }
+    // While the client connects to a server, the player is only on the way through the entry level. Hides that
+    // level's advice, such as to load a saved game.
+    if (InLevel == GEntry && GPendingLevel)
+        NotifyLevelChange();
     unguardf((TEXT("(%s)"), *InLevel->URL.Map));
 }

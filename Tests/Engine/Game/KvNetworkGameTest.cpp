@@ -47,7 +47,8 @@ protected:
         std::atomic<INT> NumGreetings;
         std::atomic<UBOOL> KnowsTask; // the player in this view has read the task while seeing Bob
         std::atomic<INT> NumPawns;
-        std::atomic<UBOOL> ShowsKeys;                   // a message on the screen explains the keys
+        std::atomic<UBOOL> ShowsKeys;         // a message on the screen explains the keys
+        std::atomic<UBOOL> HasReadLoadAdvice; // the player has read the entry level's advice to load a game
         std::atomic<FLOAT> CameraX, CameraY, CameraYaw; // the camera of the ending; 0 while it isn't used
         std::atomic<UBOOL> IsInHall;
         std::atomic<FLOAT> GateHeight;
@@ -135,6 +136,10 @@ protected:
             if (Viewport->Console->LineTime[i] > 0 &&
                 Viewport->Console->Lines[i].InStr(TEXT("The beacon of Wyldmoor is out")) == 0)
                 View.KnowsTask = 1;
+        for (INT i = 0; Viewport && i < 64; i++)
+            if (Viewport->Console->LineTime[i] > 0 &&
+                Viewport->Console->Lines[i].InStr(TEXT("loads your saved game")) >= 0)
+                View.HasReadLoadAdvice = 1;
         const AActor* Camera = Viewport && Viewport->Actor ? Viewport->Actor->ViewTarget : nullptr;
         View.CameraX = Camera ? Camera->Location.X : 0;
         View.CameraY = Camera ? Camera->Location.Y : 0;
@@ -300,6 +305,7 @@ TEST_F(FNetworkGameTest, PlayersWhoReturnDontMeetThemselves)
     EXPECT_EQ(SharedState.Views[Server].NumPawns, 1);
     EXPECT_EQ(SharedState.Views[Ann].NumPawns, 1);
     EXPECT_FALSE(SharedState.Views[Ann].ShowsKeys); // only a new player needs the explanation
+    EXPECT_FALSE(SharedState.Views[Ann].HasReadLoadAdvice);
 }
 
 // The camera flies round the beacon on the client, too: from the north-east to the south-east.
