@@ -30,6 +30,15 @@ protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 
 private:
+    // After a critical error, OnDestroy isn't called. So a member's destructor also ends the log's output to this
+    // window.
+    struct FRegistration
+    {
+        WLog* Window;
+        ~FRegistration() { Window->StopReceivingLog(); }
+    } Registration{this};
+
+    void StopReceivingLog();
     void ReadLogFile();
     void ShowLines();
     void ExecTyped();

@@ -69,6 +69,11 @@ void WLog::OpenWindow(UBOOL bShow)
 void WLog::OnDestroy()
 {
     SavePlacement();
+    StopReceivingLog();
+}
+
+void WLog::StopReceivingLog()
+{
     if (GLogHook == this)
         GLogHook = nullptr;
     if (GLogWindow == this)

@@ -50,7 +50,7 @@ protected:
         else if (const UBoolProperty* Bool = Cast<UBoolProperty>(Property))
             *reinterpret_cast<DWORD*>(Value) ^= Bool->BitMask;
         else if (Property->IsA(UNameProperty::StaticClass()))
-            *reinterpret_cast<FName*>(Value) = FName(EName(Random() % 400));
+            *reinterpret_cast<FName*>(Value) = FName::FromEntry(FName::GetEntry(INT(Random() % 400)));
         else if (Property->IsA(UObjectProperty::StaticClass()))
             *reinterpret_cast<UObject**>(Value) = GetObject(static_cast<const UObjectProperty*>(Property));
         else if (Property->IsA(UStructProperty::StaticClass()))
