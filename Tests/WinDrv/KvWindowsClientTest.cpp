@@ -89,6 +89,7 @@ protected:
         Engine->AddToRoot();
         UClass* Class = UObject::StaticLoadClass(
             UClient::StaticClass(), nullptr, TEXT("ini:Engine.Engine.ViewportManager"), nullptr, LOAD_Fatal);
+        Class->GetDefaultObject()->LoadConfig(); // the class may have read its settings before this change
         Engine->Client = ConstructObject<UClient>(Class);
         Engine->Client->Init(Engine);
         Viewport = Engine->Client->CreateViewport(NAME_None);
