@@ -309,7 +309,8 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
             Particle.Update(Gravity, GetDamping(Step), Wind, XLevel, Step, this);
             Age -= Step;
         }
-        DetailCursor = (DetailCursor + 1) % INT(std::size(DetailOrder));
+        // DetailCursor can have any value, because script can set it.
+        DetailCursor = INT(DWORD(DetailCursor + 1) % std::size(DetailOrder));
         Particle.DetailIndex = DetailOrder[DetailCursor];
         ParticleList->Add(Particle);
     }
