@@ -30,8 +30,8 @@ protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 
 private:
-    // After a critical error, OnDestroy isn't called. So a member's destructor also ends the log's output to this
-    // window.
+    // After a critical error, OnDestroy isn't called. So a member's destructor also ends the log's output to
+    // this window.
     struct FRegistration
     {
         WLog* Window;
