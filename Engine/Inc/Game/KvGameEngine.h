@@ -124,6 +124,7 @@ private:
     // Functions for connecting to a server (KvConnecting.cpp)
     void Connect(FURL URL);
     void FailPending();
+    void ReturnToEntry();
     void EnterPending();
     void CloseConnections();
     UBOOL SkipDownload();

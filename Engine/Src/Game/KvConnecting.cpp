@@ -80,16 +80,27 @@ void UGameEngine::TickPendingLevel(FLOAT DeltaSeconds)
 void UGameEngine::FailPending()
 {
     guard(PendingFailed);
-    const UPendingLevel& Pending = *GPendingLevel;
-    ShowFailure(*this, Pending.Error);
-    LogFailure(Pending);
-    const UViewport* Viewport = GetFirstViewport();
-    if (Pending.FailCode.Len() && Viewport && Viewport->Console)
-        Viewport->Console->eventConnectFailure(Pending.FailCode, Pending.FailCodeURL);
-    unguard;
+    LogFailure(*GPendingLevel);
+    const FString Error = GPendingLevel->Error, FailCode = GPendingLevel->FailCode,
+                  FailCodeURL = GPendingLevel->FailCodeURL;
     guard(KillPending);
     delete std::exchange(GPendingLevel, nullptr);
     unguard;
+    ReturnToEntry();
+    ShowFailure(*this, Error);
+    const UViewport* Viewport = GetFirstViewport();
+    if (FailCode.Len() && Viewport && Viewport->Console)
+        Viewport->Console->eventConnectFailure(FailCode, FailCodeURL);
+    unguard;
+}
+
+// If the player has waited in the entry level for a connection that has failed, lets him enter this level
+// again: its advice was hidden while the client was connecting. Call this after deleting the pending level,
+// because BrowseToEntry can collect garbage.
+void UGameEngine::ReturnToEntry()
+{
+    if (GLevel == GEntry && GetFirstViewport())
+        BrowseToEntry(FURL(nullptr, TEXT("?failed"), TRAVEL_Absolute));
 }
 
 // Loads the map of the pending level, and hands the network drivers over to the new level. Clears
@@ -97,18 +108,16 @@ void UGameEngine::FailPending()
 void UGameEngine::EnterPending()
 {
     UPendingLevel* Pending = nullptr;
+    FString Error;
     guard(AttemptLoadPending);
     const FURL URL = GPendingLevel->URL;
-    FString Error;
     LoadMap(URL, GPendingLevel, nullptr, Error);
     Pending = std::exchange(GPendingLevel, nullptr);
     // LoadMap cancels the requested connection (the pending level) if this machine itself becomes a server
     // for the new map. Then nothing is left to do here.
     if (!Pending)
         return;
-    if (Error.Len())
-        ShowFailure(*this, Error);
-    else if (!Pending->Lone)
+    if (!Error.Len() && !Pending->Lone)
     {
         for (ULevel* Level : {GLevel, GEntry})
             Level->GetLevelInfo()->ProgressAction = PROGRESS_Connecting;
@@ -120,6 +129,10 @@ void UGameEngine::EnterPending()
     guard(KillPending);
     delete Pending;
     unguard;
+    if (!Error.Len())
+        return;
+    ReturnToEntry();
+    ShowFailure(*this, Error);
 }
 
 void UGameEngine::UpdateConnectingMessage()

@@ -383,3 +383,31 @@ TEST_F(FLoginTest, AServerUsesItsSettings)
     EXPECT_THAT(ReadFile(std::filesystem::path(appToHostPath(GProgramLog.Filename))),
                 HasSubstr("Nowhere can't be opened"));
 }
+
+// When a server changes its map, its guests wait in the entry level. Only those who can't return need its
+// advice.
+TEST_F(FLoginTest, AGuestWhoIsRefusedReadsHowToPlayOn)
+{
+    Play(u"Cellar",
+         [this]
+         {
+             UMemoryNetDriver::UseForLevels();
+             const auto ReadsAdvice = [this]
+             {
+                 const UConsole* Console = Viewport->Console;
+                 return Console->LineTime[Console->NewestLine] > 0 &&
+                        Console->Lines[Console->NewestLine].InStr(TEXT("loads your saved game")) >= 0;
+             };
+             Viewport->Exec(TEXT("open 127.0.0.1"));
+             Tick();
+             ASSERT_TRUE(Game->GPendingLevel);
+             FString Error;
+             Game->Browse(FURL(nullptr, TEXT("?failed"), TRAVEL_Absolute), nullptr, Error);
+             EXPECT_FALSE(ReadsAdvice());
+             Game->GPendingLevel->Error = TEXT("The map is missing");
+             Tick();
+             EXPECT_FALSE(Game->GPendingLevel);
+             EXPECT_TRUE(ReadsAdvice());
+             EXPECT_EQ(Viewport->Actor->ProgressLines[1], TEXT("The map is missing"));
+         });
+}
