@@ -201,6 +201,13 @@ protected:
     {
         return SharedState.Views[Viewer].Players[Player];
     }
+    // Starts a server, and Ann as its only guest. Returns whether she has joined.
+    UBOOL StartWithAnn(const std::u16string& Map)
+    {
+        Start(Server, Map);
+        Start(Ann, u"127.0.0.1?Name=Ann");
+        return Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Ann).IsKnown; });
+    }
     UBOOL AllSeeAll() const
     {
         for (const EProcess Viewer : {Ann, Bob, Server})
@@ -292,9 +299,7 @@ TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesWhatGoesOn)
 // not stand in the hall as statues.
 TEST_F(FNetworkGameTest, PlayersWhoReturnDontMeetThemselves)
 {
-    Start(Server, u"Wyldmoor");
-    Start(Ann, u"127.0.0.1?Name=Ann");
-    ASSERT_TRUE(Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Ann).IsKnown; }));
+    ASSERT_TRUE(StartWithAnn(u"Wyldmoor"));
     SharedState.Step = GoDown;
     ASSERT_TRUE(
         Wait([&] { return !SharedState.Views[Server].IsInHall && GetLocation(Server, Ann).IsKnown; }));
@@ -311,9 +316,7 @@ TEST_F(FNetworkGameTest, PlayersWhoReturnDontMeetThemselves)
 // The camera flies round the beacon on the client, too: from the north-east to the south-east.
 TEST_F(FNetworkGameTest, AGuestWhoLightsTheBeaconSeesTheEnding)
 {
-    Start(Server, u"Wyldmoor");
-    Start(Ann, u"127.0.0.1?Name=Ann");
-    ASSERT_TRUE(Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Ann).IsKnown; }));
+    ASSERT_TRUE(StartWithAnn(u"Wyldmoor"));
     SharedState.Step = AnnLightsBeacon;
     const FView& View = SharedState.Views[Ann];
     ASSERT_TRUE(Wait([&] { return View.CameraX > 1000 && View.CameraY < 0; }));
@@ -342,9 +345,7 @@ TEST_F(FNetworkGameTest, AnOlderMapWillDo)
     };
     ASSERT_EQ(GetWaitStatus([&] { Play(u"Entry", AddToMap, 1); }), 0);
 
-    Start(Server, appToUtf16(Map));
-    Start(Ann, u"127.0.0.1?Name=Ann");
-    EXPECT_TRUE(Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Ann).IsKnown; }));
+    EXPECT_TRUE(StartWithAnn(appToUtf16(Map)));
 }
 
 // After a change of the level, all players of a server arrive at the same time. The cellar has one

@@ -9,6 +9,15 @@
 
 using testing::UnorderedElementsAre;
 
+// Imports a file in the sound browser. Answer is called for the import dialog.
+template<class T>
+static void ImportSound(const char* File, T Answer)
+{
+    FUser::InNextDialog([=](const FUser& User) { User.ChooseFile(File, "Open"); });
+    FUser::InNextDialog(Answer);
+    FUser(*GBrowserSound).Choose(CMD_SoundImport);
+}
+
 TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
 {
     Run(
@@ -23,35 +32,31 @@ TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
             const FUser User(*GBrowserSound);
             for (const char* Group : {"In", "Out"})
             {
-                FUser::InNextDialog([](const FUser& User) { User.ChooseFile("My gate", "Open"); });
-                FUser::InNextDialog(
-                    [=](const FUser& User)
-                    {
-                        User.Type(ID_PackageEdit, "My sounds");
-                        FUser::InNextDialog(
-                            [](const FUser& Message)
+                ImportSound("My gate",
+                            [=](const FUser& User)
                             {
-                                EXPECT_THAT(Message.GetTexts(), testing::HasSubstr("My sounds"));
-                                Message.PressText("OK");
+                                User.Type(ID_PackageEdit, "My sounds");
+                                FUser::InNextDialog(
+                                    [](const FUser& Message)
+                                    {
+                                        EXPECT_THAT(Message.GetTexts(), testing::HasSubstr("My sounds"));
+                                        Message.PressText("OK");
+                                    });
+                                User.PressText("OK");
+                                User.Type(ID_PackageEdit, "Mine");
+                                User.Type(ID_GroupEdit, Group);
+                                User.PressText("OK");
                             });
-                        User.PressText("OK");
-                        User.Type(ID_PackageEdit, "Mine");
-                        User.Type(ID_GroupEdit, Group);
-                        User.PressText("OK");
-                    });
-                User.Choose(CMD_SoundImport);
                 EXPECT_EQ(GBrowserSound->GetCurrentPathName(),
                           FString::Printf(TEXT("Mine.%s.My_gate"), appToUtf16(Group).c_str()));
             }
             // A sound without a group is only listed while all groups are shown.
-            FUser::InNextDialog([](const FUser& User) { User.ChooseFile("My gate", "Open"); });
-            FUser::InNextDialog(
-                [](const FUser& User)
-                {
-                    User.Type(ID_GroupEdit, "");
-                    User.PressText("OK");
-                });
-            User.Choose(CMD_SoundImport);
+            ImportSound("My gate",
+                        [](const FUser& User)
+                        {
+                            User.Type(ID_GroupEdit, "");
+                            User.PressText("OK");
+                        });
             EXPECT_THAT(User.GetList(ID_Sounds),
                         UnorderedElementsAre("In.My_gate", "Out.My_gate", "My_gate"));
             User.ClickRow(ID_Sounds, "In.My_gate");
@@ -71,21 +76,20 @@ TEST_F(FEditorWindowsTest, ImportsIntoAClosedPackageTellToOpenIt)
             GLastDirs[DIR_Wav] = appFromHostPath(Scratch);
             std::ofstream(Scratch / "Chime.wav") << "not read";
             ShowBrowser(BROWSER_Sound);
-            FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Chime", "Open"); });
-            FUser::InNextDialog(
-                [](const FUser& User)
-                {
-                    User.Type(ID_PackageEdit, "Samples");
-                    FUser::InNextDialog(
-                        [](const FUser& Message)
+            ImportSound("Chime",
+                        [](const FUser& User)
                         {
-                            EXPECT_THAT(Message.GetTexts(), testing::HasSubstr("Samples.kv isn't open"));
-                            Message.PressText("OK");
+                            User.Type(ID_PackageEdit, "Samples");
+                            FUser::InNextDialog(
+                                [](const FUser& Message)
+                                {
+                                    EXPECT_THAT(Message.GetTexts(),
+                                                testing::HasSubstr("Samples.kv isn't open"));
+                                    Message.PressText("OK");
+                                });
+                            User.PressText("OK");
+                            User.PressText("Cancel");
                         });
-                    User.PressText("OK");
-                    User.PressText("Cancel");
-                });
-            FUser(*GBrowserSound).Choose(CMD_SoundImport);
         });
 }
 
@@ -98,14 +102,12 @@ TEST_F(FEditorWindowsTest, BrowserHasTheFocusAfterAFailedImport)
             GLastDirs[DIR_Wav] = appFromHostPath(Scratch);
             std::ofstream(Scratch / "Broken.wav") << "no sound";
             ShowBrowser(BROWSER_Sound);
-            FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Broken", "Open"); });
-            FUser::InNextDialog(
-                [](const FUser& User)
-                {
-                    FUser::InNextDialog([](const FUser& Message) { Message.PressText("OK"); });
-                    User.PressText("OK All");
-                });
-            FUser(*GBrowserSound).Choose(CMD_SoundImport);
+            ImportSound("Broken",
+                        [](const FUser& User)
+                        {
+                            FUser::InNextDialog([](const FUser& Message) { Message.PressText("OK"); });
+                            User.PressText("OK All");
+                        });
             Tick();
             ASSERT_TRUE(QApplication::activeWindow());
             EXPECT_EQ(QApplication::activeWindow()->windowTitle(), "Sounds");
