@@ -81,7 +81,8 @@ struct FNative
     static void RemoveFromList(TArray<WWindow*>& Windows, WWindow* Window);
     static void ForgetFocus(QWidget* Widget);
     static void Hide(QWidget* Widget);
-    static inline QPointer<QWidget> MessageOwner; // the owner of the last message box
+    // The owner of a message box that was just closed, until the desktop activates a window again
+    static inline QPointer<QWidget> MessageOwner;
     static void Discard(QWidget* Widget);
     static void DeleteDestroyedWindows();
 };

@@ -4,6 +4,7 @@
 #include <QProxyStyle>
 #include <QScreen>
 #include <QThread>
+#include <QWindow>
 #include <clocale>
 #include "KvNative.h"
 
@@ -59,6 +60,12 @@ void StartToolkit()
     new QApplication(ArgCount, ArgList); // never deleted, as static objects can use it until the process ends
     setlocale(LC_NUMERIC, "C");          // restores the locale that the toolkit has changed
     QApplication::setQuitOnLastWindowClosed(false);
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged,
+                     [](const QWindow* Active)
+                     {
+                         if (Active)
+                             FNative::MessageOwner = nullptr;
+                     });
     // Disables dragging of text. Otherwise the toolkit would run an event loop of its own while the user
     // drags. If the program throws an error during such a loop, no window reacts until the loop ends.
     QApplication::setStartDragDistance(MAXINT);

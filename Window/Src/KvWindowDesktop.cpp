@@ -62,9 +62,9 @@ UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessa
     Box.setTextFormat(Qt::PlainText);
     Box.setTextInteractionFlags(Qt::TextSelectableByMouse);
     Box.setWindowModality(Qt::ApplicationModal);
-    FNative::MessageOwner = Box.parentWidget();
     Box.show();
     PumpMessagesUntil([&] { return !Box.isVisible(); });
+    FNative::MessageOwner = QApplication::activeWindow() ? nullptr : Box.parentWidget();
     return Box.result() == QMessageBox::Ok || Box.result() == QMessageBox::Yes;
 }
 
