@@ -1,6 +1,7 @@
 // Hints that the compiler adds to its error messages: what to write instead of the faulty text.
 
 #include "KvExpressions.h"
+#include "KvPackageVersions.h"
 
 // ---- Words of other programming languages ------------------------------------------------------------------
 
@@ -109,11 +110,26 @@ FName GetObjectName(const FString& Path)
     return FName(*Path.Mid(Path.InStr(TEXT("."), 1) + 1), NAMEFIND_Find);
 }
 
+// Returns the class name of an object in a package that is open, or NAME_None if there is no such object.
+static FName FindObjectKind(const FString& Path)
+{
+    const UPackage* Package = FindObject<UPackage>(nullptr, *Path.Left(Path.InStr(TEXT("."))));
+    ULinkerLoad* Linker = Package ? FindLoader(Package) : nullptr;
+    for (INT i = 0; Linker && i < Linker->ExportMap.Num(); i++)
+        if (Linker->ExportMap(i).ObjectName == GetObjectName(Path))
+            return Linker->GetExportClassName(i);
+    return NAME_None;
+}
+
 FString AdvisePath(const UClass* Kind, const FString& Path)
 {
-    if (Kind == UClass::StaticClass() || Path.InStr(TEXT(".")) >= 0)
+    if (Kind == UClass::StaticClass())
         return {};
-    return FString::Printf(TEXT(": name its package, too, as in %s'PACKAGE.%s'"), Kind->GetName(), *Path);
+    if (Path.InStr(TEXT(".")) < 0)
+        return FString::Printf(TEXT(": name its package, too, as in %s'PACKAGE.%s'"), Kind->GetName(), *Path);
+    const FName Other = FindObjectKind(Path);
+    return Other != NAME_None ? FString::Printf(TEXT(": this name belongs to %s'%s'"), *Other, *Path)
+                              : FString();
 }
 
 // ---- Expressions -------------------------------------------------------------------------------------------
@@ -160,7 +176,11 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
     if (Wanted.IsClass() && Value.Type.Kind == TYPE_Object && Value.Type.TypeObject && !Value.Type.IsClass())
         return FString::Printf(TEXT(": write class'%s'"), Value.Type.TypeObject->GetName());
     if (Wanted.Kind == TYPE_Object && IsQuoted)
-        return FString::Printf(TEXT(": write %s'PACKAGE.%s'"), *Wanted.Describe(), *Text.Decode(Token));
+    {
+        const FString Path = Text.Decode(Token);
+        return FString::Printf(TEXT(": write %s'%s%s'"), *Wanted.Describe(),
+                               Path.InStr(TEXT(".")) < 0 ? TEXT("PACKAGE.") : TEXT(""), *Path);
+    }
     if (Wanted.Kind == TYPE_Name && Value.Type.IsClass() && Value.Type.MetaClass)
         return FString::Printf(TEXT(": write '%s'"), Value.Type.MetaClass->GetName());
     if (Wanted.Kind == TYPE_Bool && Token.Kind != TOKEN_Word && Token.Kind != TOKEN_Punctuator)
@@ -241,8 +261,13 @@ void FExpressionReader::FailVariable(const FToken& Name) const
     if (Symbols.FindState(Context.Class, Name.Name))
         Text.Fail(Name, TEXT("%s is a state: write '%s'"), *Word, *Word);
     if (Is(".") && IsWord(1) && Symbols.IsPackage(Name.Name))
-        Text.Fail(Name, TEXT("%s is a package: write the class before it, as in Texture'%s.%s'"), *Word,
-                  *Word, *Peek(1).Name);
+    {
+        const FString Path = Word + TEXT(".") + *Peek(1).Name;
+        Symbols.FindObject(UObject::StaticClass(), Path); // opens the package
+        const FName Kind = FindObjectKind(Path);
+        Text.Fail(Name, TEXT("%s is a package: write the class before it, as in %s'%s'"), *Word,
+                  Kind != NAME_None ? *Kind : TEXT("Texture"), *Path);
+    }
     const UBOOL IsArgument = &Name == CurrentArgument && (Is(")") || Is(",")) && !GetAdvice(Name.Name);
     if (IsArgument && ArgumentType.Kind == TYPE_Name)
         Text.Fail(Name, TEXT("there is no variable %s: names stand in single quotes, as in '%s'"), *Word,
@@ -288,8 +313,11 @@ void FExpressionReader::FailTypeMember(const FToken& Token, const FString& Name,
     const UFunction* Function = Context.Symbols.FindFunction(Class ? Class : Context.Class, Member);
     if (Function && Function->GetOuter() == UObject::StaticClass())
         Text.Fail(Token, TEXT("%s is called alone: write %s(...)"), *Member, *Member);
-    if (const FString Advice = GetAdvice(Member))
-        Text.Fail(Token, TEXT("there is no %s.%s%s"), *Name, *Member, *Advice);
+    // "System.out" of other languages: there is a class System, but it has no such member
+    const UBOOL IsMember = Function || (Class && Context.Symbols.FindVariable(Class, Member));
+    for (const FName Word : {Member, IsMember ? FName(NAME_None) : Token.Name})
+        if (const FString Advice = GetAdvice(Word))
+            Text.Fail(Token, TEXT("there is no %s.%s%s"), *Name, *Member, *Advice);
     if (Class && !(Function && (Function->FunctionFlags & FUNC_Static)))
         Text.Fail(Token, TEXT("%s is a class, and %s belongs to its objects"), *Name, *Member);
 }
@@ -348,6 +376,10 @@ FString AdviseDefault(const FType& Type, const FString& Value)
     if ((!IsNumber || Has(TEXT("*")) || Has(TEXT("/")) || Has(TEXT("+"))) &&
         (Type.Kind == TYPE_Int || Type.Kind == TYPE_Float))
         return TEXT(": write the number itself");
+    const INT Quote = Value.InStr(TEXT("\""));
+    if (Type.Kind == TYPE_Object && Quote > 0 && Last == TEXT("\""))
+        return FString::Printf(TEXT(": write %s'%s'"), *Value.Left(Quote),
+                               *Value.Mid(Quote + 1, Value.Len() - Quote - 2));
     const UBOOL IsQuoted = **Value == '\'' || **Value == '"';
     const FString Path = IsQuoted ? Value.Mid(1, Value.Len() - 2) : Value;
     if (Type.Kind == TYPE_Object && Path.InStr(TEXT("'")) < 0)

@@ -434,8 +434,19 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "PlaySound(\"Step\"); }",
          "2:39: Hunting is a state: write 'Hunting'\n"
          "2:49: GotoState is a function: write GotoState('Hunting')\n"
-         "2:80: VSounds is a package: write the class before it, as in Texture'VSounds.Step'\n"
+         "2:80: VSounds is a package: write the class before it, as in Sound'VSounds.Step'\n"
          "2:105: a Sound is needed for Sound, not a string: write Sound'PACKAGE.Step'"},
+        {"void F() { PlaySound(\"VSounds.Step\"); PlaySound(Sound\"VSounds.Step\"); Spawn(class\"Pawn\"); }\n"
+         "void G() { Mesh = Mesh'VMeshes.Prowler'; System.out.println(\"\"); }\n"
+         "default\n{\nMesh=Mesh'VMeshes.Prowler'\nSkin=Texture\"VTextures.Glow\"\n}",
+         "2:22: a Sound is needed for Sound, not a string: write Sound'VSounds.Step'\n"
+         "2:49: objects stand in single quotes: write Sound'VSounds.Step'\n"
+         "2:77: objects stand in single quotes: write class'Pawn'\n"
+         "3:23: there is no Mesh VMeshes.Prowler: this name belongs to SkeletalMesh'VMeshes.Prowler'\n"
+         "3:42: there is no System.Out: write 'Log(\"text\")'\n"
+         "6:1: warning: there is no Mesh'VMeshes.Prowler': this name belongs to "
+         "SkeletalMesh'VMeshes.Prowler'\n"
+         "7:1: Skin can't be 'Texture\"VTextures.Glow\"': write Texture'VTextures.Glow'"},
         {"int N; void F() { N = int Health; N = (int)GroundSpeed; if (N => 3) N = 1; if (N <> 3) N = 1; N += "
          "1.5; }",
          "2:23: a value that changes its type stands in parentheses: write int(Health)\n"
