@@ -68,11 +68,12 @@ static UBOOL Make(UPackage* Package, const FString& Folder, const TArray<UPackag
     const TArray<FClassSource> Texts = LoadTexts(Folder);
     if (!Texts.Num())
     {
-        if (!Package->DllHandle)
+        // Only Core has no class texts. For other packages with native classes, such as Engine, the folder
+        // must be the wrong one: without the texts, the new file would lack all script of these classes.
+        const UBOOL IsCore = Package == UObject::StaticClass()->GetOuterUPackage();
+        if (!IsCore)
             GWarn->Logf(TEXT("There are no class texts in %s"), *appFromUtf8(appToHostPath(*Folder)));
-        // A package without source texts can still contain native classes, which are declared in C++. So
-        // missing texts are an error only if the package has no native code.
-        return Package->DllHandle != nullptr;
+        return IsCore;
     }
     const TArray<FCompilerMessage> Messages = CompileClasses(Package, Texts, All);
     for (const FCompilerMessage& Message : Messages)

@@ -47,6 +47,14 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
               (Scratch / "old.Dusk").string() + ": a package's name can't contain '.': rename the folder\n");
     EXPECT_TRUE(ReadFile("Game/System/Dusk.kv") == Dusk);
 
+    // The C++ sources of Engine lie in a folder of this name, too.
+    WriteFile("Engine/Src/KvActor.cpp", "");
+    const std::string Engine = ReadFile("Game/System/Engine.kv");
+    const FProgramResult Wrong = Run({"Game/kvcc", "make", "Engine"});
+    EXPECT_EQ(Wrong.ExitCode, 1);
+    EXPECT_EQ(Wrong.Errors, "There are no class texts in " + (Scratch / "Engine").string() + "\n");
+    EXPECT_TRUE(ReadFile("Game/System/Engine.kv") == Engine);
+
     const std::string Room = "Class=Brush Name=Room Operation=Subtract Box=(0,0,0,256,256,128)\n";
     const struct
     {
