@@ -476,7 +476,8 @@ FCode FStatementReader::Return()
     const FType Result(Context.Function->ReturnProperty);
     if (Is(";") && Result.Kind)
         Text.Fail(Peek(), TEXT("the function's result is missing: %s"), *Result.DescribeWithArticle());
-    if (!Is(";") && !Result.Kind && !IsAtEnd() && Peek().Line == Word.Line)
+    const UBOOL HasValue = !Is(";") && !Is("}") && !Is(NAME_Else) && !IsAtEnd() && Peek().Line == Word.Line;
+    if (HasValue && !Result.Kind)
         Text.Fail(Peek(), TEXT("the function is 'void': it has no result"));
     const FCode Value = Result.Kind ? ReadAs(Result) : Nothing();
     ExpectEnd();

@@ -288,6 +288,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         {"else N = 1;", "4:1: this 'else' has no 'if': several statements behind an 'if' need braces"},
         {"if (N > 3) N = 1; N = 2; else N = 3;",
          "4:26: this 'else' has no 'if': several statements behind an 'if' need braces"},
+        {"if (N > 3) { return } if (N > 3) return else N = 3;",
+         "4:21: ';' is missing before '}'\n4:41: ';' is missing before 'else'"},
         {"if (N > 3) { N = 1; } elseif (N > 2) { N = 2; } else N = 3;",
          "4:23: there is no function elseif: write 'else if'"},
         {"Log(\"x\"; N = Max(1, 2; N = Max(1; print(\"x\");",
