@@ -1,5 +1,6 @@
 // Start and shutdown of the core.
 
+#include <ctime>
 #include "KvStream.h"
 #include "Core.h"
 #include "KvPassword.h"
@@ -42,6 +43,15 @@ static FString ChooseIni(const TCHAR* Switch, const TCHAR* Name)
     return Parse(appCmdLine(), Switch, Filename) ? Filename : FString(appUserDir()) + Name + TEXT(".ini");
 }
 
+// Returns whether the default settings are newer than the user's ini file. A time in the future doesn't count,
+// because it would reset the user's settings at each start. Files get such a time from a computer in another
+// time zone, or with a wrong clock.
+static UBOOL AreDefaultsNewer(const TCHAR* DefaultName, const FString& Filename)
+{
+    const SQWORD Time = GFileManager->GetGlobalTime(DefaultName);
+    return Time > GFileManager->GetGlobalTime(*Filename) && Time <= std::time(nullptr);
+}
+
 // Copies the default settings to the user's ini file if that file is missing or older than the default
 // settings, or if Force is set. Returns whether the file was written.
 static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL Force)
@@ -53,8 +63,7 @@ static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL
             TEXT(
                 "%s can't be read, so the default settings are used. Check the file's owner and permissions"),
             *Filename);
-    if (IsUnreadable || (!Force && appFileExists(*Filename) &&
-                         GFileManager->GetGlobalTime(DefaultName) <= GFileManager->GetGlobalTime(*Filename)))
+    if (IsUnreadable || (!Force && appFileExists(*Filename) && !AreDefaultsNewer(DefaultName, Filename)))
         return 0;
     FString Text;
     if (!appLoadFileToString(Text, DefaultName))
@@ -91,7 +100,7 @@ static void OpenConfig(const TCHAR* Package, FConfigCache* (*ConfigFactory)(), U
         // Default.ini is newer. It isn't replaced just because the program's own settings file is missing.
         // Each program creates such a file at its first start, but all programs share User.ini, and the
         // user's changes in it must not be lost.
-        const UBOOL IsOld = GFileManager->GetGlobalTime(DefaultIni) > GFileManager->GetGlobalTime(*UserIni);
+        const UBOOL IsOld = AreDefaultsNewer(DefaultIni, UserIni);
         RefreshIni(SystemIni, DefaultIni, 0);
         RefreshIni(UserIni, DefaultUserIni, IsOld);
     }

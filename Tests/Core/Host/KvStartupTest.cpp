@@ -102,6 +102,14 @@ TEST_F(FStartupTest, PreparesSettingsAndSaveSlot)
     EXPECT_THAT(ReadFile(User / "kvcc.ini"), testing::HasSubstr("[New]"));
     EXPECT_EQ(ReadFile(User / "User.ini"), ReadFile("Game/System/DefUser.ini"));
     EXPECT_EQ(ReadFile(User / "User.ini.old"), "[Changed]\r\n");
+
+    // Default settings from the future, as from a computer in another time zone, don't replace the user's at
+    // each start.
+    WriteFile(User / "User.ini", "[Changed]\r\n");
+    for (const char* Name : {"Default.ini", "DefUser.ini"})
+        MakeOlder(std::filesystem::path("Game/System") / Name, -3h);
+    EXPECT_EQ(Start().ExitCode, 0);
+    EXPECT_EQ(ReadFile(User / "User.ini"), "[Changed]\r\n");
 }
 
 TEST_F(FStartupTest, AddsTheSavePathWhereThereIsNone)
