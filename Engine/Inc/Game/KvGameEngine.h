@@ -108,6 +108,7 @@ private:
     void BringUpForPlay(const FURL& URL, FString& Error);
     void ShowLevel(const FURL& URL);
     void ActivatePending(UPendingLevel* Pending);
+    void ReturnConnection(UPendingLevel* Pending);
     void CheckClassLayouts();
     void RemoveUnlistedActors();
     void StartGameInfo(const FURL& URL, const FString& Options);

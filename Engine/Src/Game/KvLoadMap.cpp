@@ -2,9 +2,9 @@
 //
 // The old level stays untouched until the map's file has been verified. Then the old level is destroyed. If
 // reading the new one fails after that, there is no level to return to, and the program ends with an error
-// message. This is different when a player visits a server: if the server's map can't be read, the player
-// returns to the entry level. The entry level is a small level that a player's machine loads at the start and
-// always keeps in memory.
+// message. This is different when a player visits a server: if the server's map can't be read or started, the
+// player returns to the entry level. The entry level is a small level that a player's machine loads at the
+// start and always keeps in memory.
 
 #include "../Save/KvStatsSecret.h"
 #include "Engine.h"
@@ -260,6 +260,16 @@ void UGameEngine::ActivatePending(UPendingLevel* Pending)
     unguard;
 }
 
+// Undoes ActivatePending for a level that couldn't be started. The pending level closes its connection then.
+void UGameEngine::ReturnConnection(UPendingLevel* Pending)
+{
+    for (UNetDriver* Driver : {Pending->NetDriver, Pending->DemoRecDriver})
+        if (Driver)
+            Driver->NotifyTarget = Pending;
+    if (GLevel)
+        GLevel->NetDriver = GLevel->DemoRecDriver = nullptr;
+}
+
 // Destroys the actors in the map's package that are missing from the level's actor list
 void UGameEngine::RemoveUnlistedActors()
 {
@@ -333,7 +343,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
     // Sets the network mode anew. A saved game still contains the mode in which it was saved, for example
     // that of a server.
     Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client;
-    GLevel->IsServer() ? FVisit::End() : FVisit::Begin();
+    GInitRunaway(); // the time for reading the map doesn't count as running time of script
     if (!IsEntry(URL))
         GLevel->LoadPersistentActors(URL.Map);
 
@@ -399,12 +409,15 @@ void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
 void UGameEngine::ShowLevel(const FURL& URL)
 {
     guard(ClientInit);
+    if (GLevel->IsServer())
+        MatchViewportsToActors(Client, GLevel, URL);
+    else
     {
         // Allows script in this block, because creating a player's pawn runs script. If the server's level
         // has caused an error, all script is stopped by now. On a client, the pawn is created in the entry
         // level. The script of that level comes from this machine, so it can safely run after such an error.
         const FVisit::FLocalScriptScope Script;
-        MatchViewportsToActors(Client, GLevel->IsServer() ? GLevel : GEntry, URL);
+        MatchViewportsToActors(Client, GEntry, URL);
     }
     if (!IsEntry(URL))
         GLevel->BrushTracker = GNewBrushTracker(GLevel);
@@ -478,25 +491,27 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     }
     Versions.Commit();
     UPackage* MapPackage = FindMapPackage(URL, Pending);
-    if (Pending && !Pending->Lone)
-    {
-        FVisit::Begin();
-        FVisit::RunLevel([&] { ReadLevel(URL, Pending, MapPackage); });
-        if (*FVisit::GetError())
+    // Until it is ready for play, a map from a server can cause errors, even if the client plays it alone.
+    Pending ? FVisit::Begin() : FVisit::End();
+    FVisit::RunLevel(
+        [&]
         {
-            Error = FVisit::GetError();
-            ResetLoaders(MapPackage, 1, 0);
-            GLevel = nullptr;
-            BrowseToEntry(URL);
-            return nullptr;
-        }
+            ReadLevel(URL, Pending, MapPackage);
+            if (*FVisit::GetError()) // the level is incomplete, even if the error was handled while reading
+                return;
+            CheckClassLayouts();
+            checktext(GLevel, "GLevel");
+            PrepareLevel(URL, Pending, TravelInfo, OldDepth);
+            BringUpForPlay(URL, Error);
+        });
+    if (*FVisit::GetError())
+    {
+        Error = FVisit::GetError();
+        ReturnConnection(Pending);
+        ResetLoaders(MapPackage, 1, 0);
+        BrowseToEntry(URL);
+        return nullptr;
     }
-    else
-        ReadLevel(URL, Pending, MapPackage);
-    CheckClassLayouts();
-    checktext(GLevel, "GLevel");
-    PrepareLevel(URL, Pending, TravelInfo, OldDepth);
-    BringUpForPlay(URL, Error);
     RememberURL(URL);
     GLog->Logf(TEXT("Load time %s: %f seconds total, %f app"), *URL.Map, (appSeconds() - Start).GetFloat(),
                (appProcessSeconds() - ProcessStart).GetFloat());

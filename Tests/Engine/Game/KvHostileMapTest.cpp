@@ -1,0 +1,102 @@
+// Maps from a hostile server. They end the visit at worst, not the guest's game.
+
+#include "KvPackageVersions.h"
+#include "KvServerVisit.h"
+#include "Net/KvNetDriver.h"
+
+// How a server's map attacks its guests
+struct FMapAttack
+{
+    const char* Name;
+    UBOOL IsLone; // whether the server lets the guest play the map alone
+    const char* Map;
+    void (*Sabotage)(ULevel* Level);
+};
+static void PrintTo(const FMapAttack& Attack, std::ostream* Out)
+{
+    *Out << Attack.Name;
+}
+
+static const FMapAttack Attacks[] = {
+    {"NoGeometry", 0, "Cellar", [](ULevel* Level) { Level->Model = nullptr; }},
+    {"MoverWithoutPolygons", 0, "Wyldmoor",
+     [](ULevel* Level)
+     {
+         for (AActor* Actor : Level->Actors)
+             if (AMover* Mover = Cast<AMover>(Actor); Mover && Mover->Brush)
+                 Mover->Brush->Polys = nullptr;
+     }},
+    {"EndlessLoop", 1, "Cellar",
+     [](ULevel* Level)
+     {
+         UClass* Class = UObject::StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("Trap.Mine"));
+         ASSERT_TRUE(Level->SpawnActor(Class));
+     }},
+};
+
+class FHostileMapTest : public FServerVisit, public testing::WithParamInterface<FMapAttack>
+{
+protected:
+    const char* GetMapName() const override { return GetParam().Map; }
+
+    TArray<FClassSource> GetServerClasses() override
+    {
+        TArray<FClassSource> Sources;
+        Sources.AddItem({TEXT("Spy"), TEXT("class Spy expands ReplicationInfo;")});
+        Sources.AddItem({TEXT("Mine"), TEXT(R"(class Mine expands Actor;
+            void PostBeginPlay()
+            {
+                while (Level.NetMode == NET_Alone)
+                    Tag = 'Endless';
+            }
+            )")});
+        return Sources;
+    }
+
+    // Replaces the map's file, which guests download, by the sabotaged level.
+    void PrepareServer() override
+    {
+        ULevel* Level = Game->GLevel;
+        ALevelInfo* Info = Level->GetLevelInfo();
+        Info->bLonePlayer = GetParam().IsLone;
+        Info->bPlayStarted = 0;
+        UModel* Model = Level->Model;
+        GetParam().Sabotage(Level);
+        ASSERT_TRUE(UObject::SavePackage(Level->GetOuter(), Level, 0, *InScratch("New.kvnr")));
+        Level->Model = Model;
+        Info->bPlayStarted = 1;
+        std::filesystem::rename(Scratch / "New.kvnr", Scratch / "Lair.kvnr");
+        for (FPackageInfo& Package : Level->NetDriver->SharedMap->List)
+            if (Package.Package == Level->GetOuter())
+            {
+                Package.FileSize = GFileManager->FileSize(*InScratch("Lair.kvnr"));
+                Package.Guid = appReadPackageGuid(*InScratch("Lair.kvnr"));
+            }
+    }
+
+    void Visit() override
+    {
+        WaitForServer();
+        Viewport->Exec(TEXT("open 127.0.0.1?Name=Ann"));
+        const auto HasFailed = [&] {
+            return Viewport->Actor && Viewport->Actor->ProgressLines[0].InStr(TEXT("connection failed")) >= 0;
+        };
+        for (INT i = 0; i < 3000 && !HasFailed(); i++)
+            TickInTime();
+        EXPECT_TRUE(HasFailed());
+        EXPECT_EQ(Game->GLevel, Game->GEntry);
+        EXPECT_TRUE(GIsScriptable);
+
+        Viewport->Exec(TEXT("open Cellar"));
+        TickInTime();
+        EXPECT_NE(Game->GLevel, Game->GEntry);
+        TickInTime();
+    }
+};
+
+TEST_P(FHostileMapTest, LeadsBackToTheEntryLevel)
+{
+    RunVisit();
+}
+INSTANTIATE_TEST_SUITE_P(Maps, FHostileMapTest, testing::ValuesIn(Attacks),
+                         [](const auto& Info) { return std::string(Info.param.Name); });
