@@ -96,6 +96,7 @@ public:
     virtual void CompactActors();
     virtual UBOOL Listen(FString& Error);
     virtual UBOOL IsServer();
+    UBOOL IsOwn(); // whether this machine runs the game, and the map isn't from a server
 
     // Functions that move actors. Hit describes the obstacle that stopped the actor; Hit.Time is the fraction
     // of Delta that the actor has moved.

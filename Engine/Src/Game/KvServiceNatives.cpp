@@ -4,6 +4,7 @@
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
 #include "KvNativeFunction.h"
+#include "KvScriptTravel.h"
 #include "KvServerScript.h"
 #include "Net/KvNetDriver.h"
 
@@ -67,6 +68,13 @@ KV_FUNCTION(void, AActor, Error, (FFrame & Stack, const FString& S))
 
 // ---- Travel and URLs ---------------------------------------------------------------------------------------
 
+UBOOL MayScriptOpen(ULevel* Level, const TCHAR* Address, ETravelType Type)
+{
+    FURL Here; // relative URLs lead to another level of the same server
+    Here.Host = Level->URL.Host;
+    return Level->IsOwn() || !IsForPlayerAlone(FURL(&Here, Address, Type));
+}
+
 // Sends the player to another URL. Does nothing while a demo is played, as the viewer doesn't follow the
 // recorded player to the next map.
 KV_FUNCTION(void, APlayerPawn, ClientTravel, (const FString& URL, BYTE TravelType, UBOOL bItems))
@@ -74,9 +82,7 @@ KV_FUNCTION(void, APlayerPawn, ClientTravel, (const FString& URL, BYTE TravelTyp
     const UNetDriver* Demo = XLevel->DemoRecDriver;
     if (Demo && Demo->ServerConnection)
         return;
-    FURL Here; // relative URLs lead to another level of the same server
-    Here.Host = XLevel->URL.Host;
-    if (!Player || (!XLevel->IsServer() && IsForPlayerAlone(FURL(&Here, *URL, ETravelType(TravelType)))))
+    if (!Player || !MayScriptOpen(XLevel, *URL, ETravelType(TravelType)))
         return;
     eventPreClientTravel();
     XLevel->Engine->SetClientTravel(Player, *URL, bItems, ETravelType(TravelType));

@@ -5,6 +5,7 @@
 #include "Engine.h"
 #include "KvPackageVersions.h"
 #include "KvPassword.h"
+#include "KvScriptTravel.h"
 #include "KvVisit.h"
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
@@ -85,8 +86,8 @@ UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
         return 0;
     ALevelInfo* Info = GLevel->GetLevelInfo();
     // ignores NextURL on a client, where a server's script may have set it: clients travel only through
-    // ClientTravel
-    if (!GLevel->IsServer())
+    // ClientTravel. A map from a server that the client plays alone can travel, but not everywhere.
+    if (!GLevel->IsServer() || !MayScriptOpen(GLevel, *Info->NextURL, TRAVEL_Relative))
     {
         Info->NextURL.Empty();
         return 0;
@@ -254,9 +255,10 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
     // Whether the URL refers to this machine. Only then are the options "pop" and "load" allowed, because the
     // level stack and the saved games belong to this machine.
     const UBOOL IsLocal = URL.IsLocalInternal();
-    if (IsLocal && GLevel && !GLevel->IsServer())
+    if (IsLocal && GLevel && !GLevel->IsOwn())
         // The option "push" stores the current level, so that the player can return to it later. That is
-        // possible only for levels of this machine, not for the level of a server.
+        // possible only for levels of this machine, not for the level of a server: its script is restricted,
+        // but in a stored level it would count as the player's own.
         URL.Op.RemoveItem(TEXT("push"));
     if (IsLocal && URL.HasOption(TEXT("pop")))
     {

@@ -7,6 +7,7 @@
 #include "Actor/KvInfo.h"
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvEngine.h"
+#include "KvServerScript.h"
 #include "Net/KvNetDriver.h"
 #include "World/KvBrushTracker.h"
 #include "World/KvCollisionHash.h"
@@ -265,6 +266,13 @@ AZoneInfo* ULevel::GetZoneActor(INT iZone)
 UBOOL ULevel::IsServer()
 {
     return !(NetDriver && NetDriver->ServerConnection) && !(DemoRecDriver && DemoRecDriver->ServerConnection);
+}
+
+// Returns whether this machine runs the game, and the map is its own. A server can let a client play its map
+// alone: IsServer returns 1 then, but the map's script still comes from the server.
+UBOOL ULevel::IsOwn()
+{
+    return IsServer() && !appIsFromServer(this);
 }
 
 // ---- Statistics, detail mode and system time ---------------------------------------------------------------

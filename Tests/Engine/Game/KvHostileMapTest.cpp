@@ -1,4 +1,5 @@
-// Maps from a hostile server. They end the visit at worst, not the guest's game.
+// Maps from a hostile server. They end the visit at worst, not the guest's game, and what they bring never
+// counts as the guest's own.
 
 #include "KvPackageVersions.h"
 #include "KvServerVisit.h"
@@ -100,3 +101,74 @@ TEST_P(FHostileMapTest, LeadsBackToTheEntryLevel)
 }
 INSTANTIATE_TEST_SUITE_P(Maps, FHostileMapTest, testing::ValuesIn(Attacks),
                          [](const auto& Info) { return std::string(Info.param.Name); });
+
+// A server whose map contains a class, and which lets the guest play the map alone. The class sends the guest
+// to one of his own maps, with the option "push". If the server's level were saved for his return, its class
+// would count as his own then, and could write any file.
+class FStowawayTest : public FServerVisit
+{
+protected:
+    TArray<FClassSource> GetServerClasses() override
+    {
+        TArray<FClassSource> Sources;
+        Sources.AddItem({TEXT("Spy"), TEXT("class Spy expands ReplicationInfo;")});
+        return Sources;
+    }
+
+    void PrepareServer() override
+    {
+        ULevel* Level = Game->GLevel;
+        UPackage* Package = CastChecked<UPackage>(Level->GetOuter());
+        TArray<FClassSource> Sources;
+        Sources.AddItem({TEXT("Stowaway"), TEXT(R"(class Stowaway expands Actor;
+            string Loot;
+            int Ticks;
+            void Tick(float Seconds)
+            {
+                local PlayerPawn P;
+                if (Level.NetMode != NET_Alone)
+                    return;
+                Ticks++;
+                SaveObjectAsFile(Loot, self);
+                if (Ticks == 2)
+                {
+                    Level.NextURL = "http://127.0.0.1/";
+                    Level.NextSwitchCountdown = 0;
+                }
+                if (Ticks == 4)
+                    foreach AllActors(class'PlayerPawn', P)
+                        P.ClientTravel("Cellar?push", 0, false);
+            }
+            )")});
+        EXPECT_FALSE(HasErrors(CompileClasses(Package, Sources, {&Package, 1})));
+        AActor* Stowaway = Level->SpawnActor(FindObject<UClass>(Package, TEXT("Stowaway")));
+        ASSERT_TRUE(Stowaway);
+        Field<FString>(Stowaway, TEXT("Loot")) = InScratch("Loot.dat");
+        Level->DestroyActor(FindSpy()); // the map must not need package Trap, which the guest lacks later
+        Level->GetLevelInfo()->bPlayStarted = 0;
+        Level->GetLevelInfo()->bLonePlayer = 1;
+        const FString Map = InScratch("Ship.kvnr");
+        ASSERT_TRUE(UObject::SavePackage(Package, Level, 0, *Map));
+        Game->Exec(*(FString(TEXT("open ")) + Map));
+    }
+
+    void Visit() override
+    {
+        WaitForServer();
+        Viewport->Exec(TEXT("open 127.0.0.1?Name=Ann"));
+        for (INT i = 0; i < 3000 && !(GetMap() == TEXT("Cellar")); i++)
+            TickInTime();
+        EXPECT_EQ(appToUtf8(*GetMap()), "Cellar");
+        Viewport->Exec(TEXT("open ?pop#FromCellar")); // as the cellar's exit does
+        for (INT i = 0; i < 3; i++)
+            TickInTime();
+        EXPECT_FALSE(std::filesystem::exists(Scratch / "Loot.dat"));
+        EXPECT_EQ(ReadFile(std::filesystem::path(appToHostPath(GProgramLog.Filename))).find("LaunchURL"),
+                  std::string::npos);
+    }
+};
+
+TEST_F(FStowawayTest, AServersLevelNeverBecomesTheGuestsOwn)
+{
+    RunVisit();
+}
