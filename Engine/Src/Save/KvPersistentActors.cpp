@@ -120,7 +120,7 @@ void ULevel::SavePersistentActors(const FString& MapName)
 {
     guard(ULevel::SavePersistentActors);
     ALevelInfo* Info = GetLevelInfo();
-    if (GIsEditor || Info->NetMode == NET_Client || !appOwnsSaveSlot())
+    if (GIsEditor || !IsOwn() || !appOwnsSaveSlot()) // a server's map can have the name of an own one
         return;
     const TArray<AActor*> Persistent = FindPersistent(this);
     // A map without persistent actors needs no file, unless it had some before: an empty file then tells that
@@ -241,7 +241,7 @@ void ULevel::LoadPersistentActors(const FString& MapName)
     TArray<AActor*> Persistent = FindPersistent(this);
     if (Persistent.Num())
         Info->bHadPersistentActors = 1;
-    if (GIsEditor || Info->NetMode == NET_Client)
+    if (GIsEditor || !IsOwn())
         return;
     const FMapNames Names(MapName);
     TArray<BYTE> Bytes;

@@ -144,9 +144,11 @@ protected:
         AActor* Stowaway = Level->SpawnActor(FindObject<UClass>(Package, TEXT("Stowaway")));
         ASSERT_TRUE(Stowaway);
         Field<FString>(Stowaway, TEXT("Loot")) = InScratch("Loot.dat");
+        Stowaway->bPersistent = 1;
         Level->DestroyActor(FindSpy()); // the map must not need package Trap, which the guest lacks later
         Level->GetLevelInfo()->bPlayStarted = 0;
         Level->GetLevelInfo()->bLonePlayer = 1;
+        Level->GetLevelInfo()->LevelMapName = TEXT("Cellar");
         const FString Map = InScratch("Ship.kvnr");
         ASSERT_TRUE(UObject::SavePackage(Package, Level, 0, *Map));
         Game->Exec(*(FString(TEXT("open ")) + Map));
@@ -157,8 +159,14 @@ protected:
         WaitForServer();
         Viewport->Exec(TEXT("open 127.0.0.1?Name=Ann"));
         for (INT i = 0; i < 3000 && !(GetMap() == TEXT("Cellar")); i++)
+        {
             TickInTime();
+            if (GetMap() == TEXT("Ship"))
+                Game->Exec(TEXT("SAVEPACTORS")); // as teleporters do
+        }
         EXPECT_EQ(appToUtf8(*GetMap()), "Cellar");
+        // The server's map claims to be the cellar. It must not replace the state of the guest's own cellar.
+        EXPECT_FALSE(appFileExists(*(FString(appSaveSlotDir()) * TEXT("cache\\Cellar_pa.kvsa"))));
         Viewport->Exec(TEXT("open ?pop#FromCellar")); // as the cellar's exit does
         for (INT i = 0; i < 3; i++)
             TickInTime();
