@@ -209,6 +209,10 @@ void FScripts::Make(UBOOL bAll)
     if (!Mistakes.Num())
     {
         Made.Keep();
+        // Compiling may have unloaded the level, which writes an automatic copy of the packages with their old
+        // classes. This makes the next copy include the new ones.
+        for (UPackage* Package : Packages)
+            Editor.NotePackageChange(Package);
         Light.Finish();
         Results = DescribeSuccess(Outcome, Packages);
         GLog->Log(*Results);

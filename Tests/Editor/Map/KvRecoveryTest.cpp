@@ -254,6 +254,26 @@ TEST_F(FRecoveryTest, TheCopyDoesntReplaceASavedPackage)
     EXPECT_TRUE(FindObject<UTexture>(ANY_OUTER, TEXT("Plaster")));
 }
 
+// While the level has actors of a class, compiling a new variable into this class unloads the level for a
+// moment. The editor then writes an automatic copy, which contains the old class. The next copy must contain
+// the new one: loading the map would otherwise lose the values of the new variable.
+TEST_F(FRecoveryTest, TheCopyHasTheClassesOfTheMap)
+{
+    RunInChildProcess(
+        [&]
+        {
+            MakeClass(TEXT("Chest"), TEXT("Mine"), TEXT("Light"), TEXT(""));
+            Run(TEXT("SCRIPT MAKE; ACTOR ADD CLASS=Chest"));
+            SetText(TEXT("Chest"), TEXT("class Chest expands Light;\nedit int Weight;\n"));
+            Run(TEXT("SCRIPT MAKE"));
+            Field<INT>(Editor->EditLevel->Actors.Last(), TEXT("Weight")) = 7;
+            Run(TEXT("ACTOR DUPLICATE; MAYBEAUTOSAVE"));
+        });
+    Load(FindCopy());
+    Run(TEXT("MAP EXPORT FILE=@After.t3d"));
+    EXPECT_THAT(ReadFile("After.t3d"), HasSubstr("Weight=7"));
+}
+
 TEST_F(FRecoveryTest, AFileThatEndsTheEditorIsNamed)
 {
     Run(TEXT("MAP SAVE FILE=@Maps/Torn.kvnr"));
