@@ -22,6 +22,10 @@ public:
     // Call after each change of a package, so that the next automatic copy includes the package.
     void NotePackageChange(const UPackage* Package) { UpToDatePackages.RemoveItem(Package->GetName()); }
 
+    // Call after a change of the map that isn't recorded for undo, so that the next automatic copy includes the
+    // map even if its undo state is the same.
+    void NoteMapChange() { State = 0; }
+
     // Call when the map was saved or another map was opened. Deletes the automatic copy, or writes it anew if
     // there still are unsaved changes, such as those of packages.
     void NoteMapFile();

@@ -274,6 +274,23 @@ TEST_F(FRecoveryTest, TheCopyHasTheClassesOfTheMap)
     EXPECT_THAT(ReadFile("After.t3d"), HasSubstr("Weight=7"));
 }
 
+// The map refers to its textures by name. So after a texture was renamed, the next copy must include the map,
+// although renaming isn't an undo step.
+TEST_F(FRecoveryTest, TheCopyHasTheNewNamesOfTextures)
+{
+    RunInChildProcess(
+        [&]
+        {
+            Import(TEXT("Walls"), TEXT("Brick"));
+            Run(TEXT("POLY SELECT ALL; POLY SETTEXTURE; MAYBEAUTOSAVE"));
+            Editor->RenameObject(Editor->CurrentTexture, TEXT("Stone"));
+            Run(TEXT("MAYBEAUTOSAVE"));
+        });
+    Load(FindCopy());
+    Run(TEXT("MAP EXPORT FILE=@After.t3d"));
+    EXPECT_THAT(ReadFile("After.t3d"), HasSubstr("Texture=Walls.Stone"));
+}
+
 TEST_F(FRecoveryTest, AFileThatEndsTheEditorIsNamed)
 {
     Run(TEXT("MAP SAVE FILE=@Maps/Torn.kvnr"));
