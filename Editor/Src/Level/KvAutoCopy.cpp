@@ -141,12 +141,16 @@ UBOOL FAutoCopy::Save()
     bIsDue = Undo.IsOpen();
     if (!Editor.EditLevel || Undo.IsOpen() || GIsCriticalError)
         return 1;
-    const TArray<UPackage*> Packages = Editor.GetUnsavedPackages();
+    TArray<UPackage*> Packages = Editor.GetUnsavedPackages();
     if (!Undo.IsChanged() && !Packages.Num())
     {
         Delete();
         return 1;
     }
+    // Adds packages of the map that the user has opened from other folders. The map would lose their textures
+    // and classes otherwise, because the next editor doesn't find these packages by name.
+    for (UPackage* Package : Editor.GetUnsavedPackages(Editor.EditLevel))
+        Packages.AddUnique(Package);
     const FString OldFile = std::exchange(File, ChooseFile());
     // The file name of an automatic copy contains the map's name. So if the map's name has changed, the copy
     // gets a new file.

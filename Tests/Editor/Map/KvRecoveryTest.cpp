@@ -291,6 +291,28 @@ TEST_F(FRecoveryTest, TheCopyHasTheNewNamesOfTextures)
     EXPECT_THAT(ReadFile("After.t3d"), HasSubstr("Texture=Walls.Stone"));
 }
 
+// Loading a map finds its packages by name in the game's folders. The user has opened this one from elsewhere.
+TEST_F(FRecoveryTest, TheCopyHasPackagesFromOtherFolders)
+{
+    std::filesystem::create_directory(Scratch / "Other");
+    RunInChildProcess(
+        [&]
+        {
+            Import(TEXT("Walls"), TEXT("Brick"));
+            Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls FILE=@Other/Walls.kvtx"));
+        });
+    RunInChildProcess(
+        [&]
+        {
+            Run(TEXT("OBJ LOAD FILE=@Other/Walls.kvtx"));
+            Editor->CurrentTexture = FindObject<UTexture>(ANY_OUTER, TEXT("Brick"));
+            Run(TEXT("POLY SELECT ALL; POLY SETTEXTURE; MAYBEAUTOSAVE"));
+        });
+    Load(FindCopy());
+    Run(TEXT("MAP EXPORT FILE=@After.t3d"));
+    EXPECT_THAT(ReadFile("After.t3d"), HasSubstr("Texture=Walls.Brick"));
+}
+
 TEST_F(FRecoveryTest, AFileThatEndsTheEditorIsNamed)
 {
     Run(TEXT("MAP SAVE FILE=@Maps/Torn.kvnr"));
