@@ -197,11 +197,6 @@ void FAutoCopy::NoteMapFile()
 
 // ---- Crash protection while reading files ------------------------------------------------------------------
 
-static FString ToDisplayPath(const FString& File)
-{
-    return FString(appToUtf16(appToHostPath(*File)).c_str());
-}
-
 void FAutoCopy::BeginReading(const FString& DamagedFile)
 {
     guard(FAutoCopy::BeginReading);

@@ -1,4 +1,5 @@
 #include "KvMapFile.h"
+#include "../Resource/KvOpenFile.h"
 #include "KvAutoCopy.h"
 #include <exception>
 #include <unistd.h>
@@ -13,7 +14,7 @@ void WriteMap(ULevel* Level, const FString& File)
     const UBOOL bSaved = UObject::SavePackage(Level->GetOuter(), Level, 0, *File, &Reason);
     SetSelection(Level, Selection);
     if (!bSaved)
-        appThrowf(TEXT("%s can't be written. %s"), *File, *Reason);
+        appThrowf(TEXT("%s can't be written. %s"), *ToDisplayPath(File), *Reason);
     unguardf((TEXT("(%s)"), *File));
 }
 

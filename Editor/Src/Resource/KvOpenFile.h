@@ -4,6 +4,8 @@
 
 #include "Core.h"
 
+FString ToDisplayPath(const FString& File); // converts a path to the host system's form, for messages
+
 class FOpenFile
 {
 public:

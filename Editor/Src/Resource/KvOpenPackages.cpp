@@ -169,7 +169,7 @@ UPackage* FOpenPackages::FindOrMake(const FString& Name)
     if (const FString File = appFindNamesake(Name);
         File && appStricmp(appFExt(*File), *Editor.MapExtension) != 0)
         appThrowf(TEXT("%s isn't open. Open this package first, or choose another name"),
-                  appToUtf16(appToHostPath(*File)).c_str());
+                  *ToDisplayPath(File));
     CheckNoFileHasName(Name);
     UPackage* Package = UObject::CreatePackage(nullptr, *Name);
     Package->PackageFlags |= PKG_FullyLoaded;
@@ -372,7 +372,7 @@ void FOpenPackages::Write(UPackage* Package, const FString& File)
     FStringOutputDevice Error;
     const FClearedTextPositions ClearedPositions(Package);
     if (!UObject::SavePackage(Package, nullptr, RF_Public | RF_KeepUnref, *File, &Error, nullptr, 1))
-        appThrowf(TEXT("%s can't be written: %s"), *File, *Error);
+        appThrowf(TEXT("%s can't be written: %s"), *ToDisplayPath(File), *Error);
 }
 
 void FOpenPackages::WriteAutoCopy(UPackage* Package, const FString& File)

@@ -84,8 +84,12 @@ private:
         }
         catch (const TCHAR* Reason)
         {
-            GWarn->Logf(NAME_UserPrompt, TEXT("Unsaved changes of %s can't be restored from %s: %s"),
-                        Package->GetName(), *File, Reason);
+            // The reason can contain the file's path, in the form that the engine uses.
+            FString Before, Behind, Text = Reason;
+            if (Text.Split(File, &Before, &Behind))
+                Text = Before + ToDisplayPath(File) + Behind;
+            GWarn->Logf(NAME_UserPrompt, TEXT("Unsaved changes of %s can't be restored: %s"),
+                        Package->GetName(), *Text);
             return 0;
         }
     }

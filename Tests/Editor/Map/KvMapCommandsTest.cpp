@@ -101,7 +101,8 @@ TEST_F(FMapCommandsTest, AMapThatLacksAPackage)
     ASSERT_FALSE(FindObject<UTexture>(ANY_OUTER, TEXT("Moss")));
     Warn.Take();
     Run(TEXT("MAP LOAD FILE=@Map.kvnr"));
-    EXPECT_THAT(Warn.Take(), testing::Contains(testing::HasSubstr("missing")));
+    EXPECT_THAT(Warn.Take(),
+                testing::Contains(testing::HasSubstr((Scratch / "Map.kvnr").string() + " uses is missing")));
     EXPECT_EQ(Ask(TEXT("BSP"), TEXT("POLYS")), TEXT("10"));
 }
 
