@@ -190,6 +190,18 @@ TEST_F(FBuildCommandsTest, LightFollowsTheFlagsOfSurfaces)
     }
 }
 
+TEST_F(FBuildCommandsTest, GeometryFollowsTheFlagsOfSurfaces)
+{
+    const FVector InPillar(0, 0, 100);
+    for (FBspSurf& Surf : Editor->EditLevel->Model->Surfs)
+        if (Surf.Actor == Editor->EditLevel->Actors(3))
+            Surf.PolyFlags |= PF_Selected;
+    Run(*FString::Printf(TEXT("POLY SET SETFLAGS=%i CLEARFLAGS=0"), INT(PF_NotSolid)));
+    EXPECT_FALSE(IsSolid(InPillar));
+    Run(*FString::Printf(TEXT("POLY SET SETFLAGS=0 CLEARFLAGS=%i"), INT(PF_NotSolid)));
+    EXPECT_TRUE(IsSolid(InPillar));
+}
+
 // A light follows the default values of its class. Undo doesn't restore default values, so after each undone
 // or redone step, the surfaces must be lit with the current ones.
 TEST_F(FBuildCommandsTest, LightFollowsDefaultValues)
