@@ -409,7 +409,7 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterAnySeriesOfChanges)
     const auto ChoosePlace = [&] { return FVector(Choose(-800, 800), Choose(-800, 800), Choose(-128, 224)); };
     Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
     appSRand(38);
-    for (INT i = 0; i < 40; i++)
+    for (INT i = 0; i < 2 * INT(std::size(Commands)); i++)
     {
         const FVector Corner = ChoosePlace();
         SetBox(Corner, Corner + FVector(Choose(32, 500), Choose(32, 500), Choose(32, 300)));
@@ -419,13 +419,15 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterAnySeriesOfChanges)
         for (INT j = 0; j < 2; j++)
             if (AActor* Actor = Actors(2 + appRand() % (Actors.Num() - 2)))
                 Actor->bSelected = 1;
-        const FString Command = Commands[appRand() % std::size(Commands)];
+        // Runs each command twice, in a mixed order: a random choice would leave some of them out.
+        const FString Command = Commands[i * 7 % std::size(Commands)];
         FString First, Second;
         if (Command.Split(TEXT("; "), &First, &Second))
             Editor->Exec(*First);
         // a command that finds nothing to change may fail
         Editor->Exec(*InFolder(Second.Len() ? *Second : *Command));
-        if (std::any_of(Actors.begin(), Actors.end(),
+        const TArray<AActor*>& NewActors = Editor->EditLevel->Actors; // the command may have loaded a map
+        if (std::any_of(NewActors.begin(), NewActors.end(),
                         [](const AActor* Actor) { return Actor && IsStaticLight(Actor); }))
         {
             EXPECT_THAT(FindWrongLight(), testing::IsEmpty()) << i << " " << appToUtf8(*Command);
