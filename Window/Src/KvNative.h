@@ -3,6 +3,7 @@
 
 #include <map>
 #include <QColor>
+#include <QDialog>
 #include <QEvent>
 #include <QMainWindow>
 #include <QMdiSubWindow>
@@ -81,8 +82,13 @@ struct FNative
     static void RemoveFromList(TArray<WWindow*>& Windows, WWindow* Window);
     static void ForgetFocus(QWidget* Widget);
     static void Hide(QWidget* Widget);
-    // The owner of a message box that was just closed, until the desktop activates a window again
+    // The owner of a message box or file dialog that was just closed, until the desktop activates a window
+    // again
     static inline QPointer<QWidget> MessageOwner;
+    // Returns the owner for a new message box or file dialog: the window that is in use. When the dialog
+    // closes, the desktop activates its owner.
+    static QWidget* GetMessageOwner();
+    static void RunMessage(QDialog& Dialog); // shows a message box or file dialog until the user closes it
     static void Discard(QWidget* Widget);
     static void DeleteDestroyedWindows();
 };

@@ -229,7 +229,8 @@ void WWindow::Show(UBOOL Show)
 // may do this too late, or choose another window.
 void FNative::Hide(QWidget* Widget)
 {
-    // If a message box of this window was just closed, the desktop hasn't activated the window again yet.
+    // If a message box or file dialog of this window was just closed, the desktop hasn't activated the window
+    // again yet.
     const UBOOL WasActive = Widget->isWindow() && (Widget->isActiveWindow() ||
                                                    (!QApplication::activeWindow() && Widget == MessageOwner));
     Widget->hide();

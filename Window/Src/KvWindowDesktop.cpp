@@ -37,6 +37,21 @@ protected:
     }
 };
 
+QWidget* FNative::GetMessageOwner()
+{
+    if (QWidget* Active = QApplication::activeWindow())
+        return Active;
+    return MessageOwner && MessageOwner->isVisible() ? MessageOwner.data() : nullptr;
+}
+
+void FNative::RunMessage(QDialog& Dialog)
+{
+    Dialog.setWindowModality(Qt::ApplicationModal);
+    Dialog.show();
+    PumpMessagesUntil([&] { return !Dialog.isVisible(); });
+    MessageOwner = QApplication::activeWindow() ? nullptr : Dialog.parentWidget();
+}
+
 UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind)
 {
     // Without a display, the user couldn't see or answer a message box. The base class prints the text to the
@@ -55,16 +70,13 @@ UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessa
                                   {QMessageBox::Question, QMessageBox::Yes | QMessageBox::No},
                                   {QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No}};
     FNativeMessageBox Box(Kinds[Kind].Icon, ToNativeText(Caption), ToNativeText(Text), Kinds[Kind].Buttons,
-                          QApplication::activeWindow());
+                          FNative::GetMessageOwner());
     if (Kind == MESSAGEBOX_NoYes)
         Box.setDefaultButton(QMessageBox::No);
     Box.bMustAnswer = Kind == MESSAGEBOX_MustAnswer;
     Box.setTextFormat(Qt::PlainText);
     Box.setTextInteractionFlags(Qt::TextSelectableByMouse);
-    Box.setWindowModality(Qt::ApplicationModal);
-    Box.show();
-    PumpMessagesUntil([&] { return !Box.isVisible(); });
-    FNative::MessageOwner = QApplication::activeWindow() ? nullptr : Box.parentWidget();
+    FNative::RunMessage(Box);
     return Box.result() == QMessageBox::Ok || Box.result() == QMessageBox::Yes;
 }
 
