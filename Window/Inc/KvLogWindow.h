@@ -26,6 +26,10 @@ public:
     void OnShowWindow(UBOOL Show) override;
     void OnCommand(INT Command) override;
 
+    // Ignores keys that the text fields don't use, such as Ctrl+W. Otherwise they would go to the owner: in
+    // the editor, they would change the level.
+    void OnKeyDown(INT) override {}
+
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 

@@ -64,8 +64,8 @@ TEST(FFrameCommandsTest, MenusAndKeysLeadToOneActionEach)
             EXPECT_EQ(Rows[Report], 1) << Report;
 }
 
-// Keys that change the level must not work while the user types a script or draws a shape: he wouldn't notice
-// the change.
+// Keys that change the level must not work while the user types a script, draws a shape or types into the log
+// window: he wouldn't notice the change.
 TEST_F(FEditorWindowsTest, TheLevelStaysAsItIsWhileScriptsAndShapesAreEdited)
 {
     RunWithStandIn(
@@ -89,6 +89,9 @@ TEST_F(FEditorWindowsTest, TheLevelStaysAsItIsWhileScriptsAndShapesAreEdited)
             FUser(*GEditorFrame).Choose(CMD_ShowShapeEditor);
             PumpMessages();
             EXPECT_THAT(PressKeys(), OnlyPlays);
+            FUser(*GEditorFrame).Choose(CMD_ShowLog);
+            PumpMessages();
+            EXPECT_THAT(PressKeys(), testing::IsEmpty());
         });
 }
 
