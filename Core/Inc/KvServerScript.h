@@ -57,6 +57,10 @@ inline constexpr FAllowedCommand AllowedCommands[] = {
 // with Subject, the name of the refused function or member.
 CORE_API UBOOL appRefuseServerScript(FFrame& Stack, EScriptArea Area, const TCHAR* Subject);
 
+// Returns whether an exec function may run instead of the built-in console command of the same name. Functions
+// from servers can't replace the commands of EScriptArea::Travel, with which the player leaves the server.
+CORE_API UBOOL appMayReplaceCommand(const UFunction* Function, const TCHAR* Command);
+
 // ---- Downloaded packages and guarded members ---------------------------------------------------------------
 
 constexpr DWORD PKG_Downloaded = 0x4000; // the package is in the download cache; this flag is never stored

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include "Core.h"
 #include "KvCommandTable.h"
+#include "KvServerScript.h"
 
 // ---- Archives for memory and reference reports -------------------------------------------------------------
 
@@ -411,7 +412,7 @@ UBOOL UObject::ScriptConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* E
         return 0;
     const FName FunctionName(Word, NAMEFIND_Find);
     UFunction* Function = FunctionName == NAME_None ? nullptr : FindFunction(FunctionName);
-    if (!Function || !(Function->FunctionFlags & FUNC_Exec))
+    if (!Function || !(Function->FunctionFlags & FUNC_Exec) || !appMayReplaceCommand(Function, Word))
         return 0;
 
     TArray<BYTE> Parms;

@@ -72,3 +72,11 @@ UBOOL appRefuseServerScript(FFrame& Stack, EScriptArea Area, const TCHAR* Subjec
     Stack.Logf(NAME_ScriptWarning, TEXT("%s is not open to code from a server"), Subject);
     return 1;
 }
+
+UBOOL appMayReplaceCommand(const UFunction* Function, const TCHAR* Command)
+{
+    return !appIsFromServer(Function) ||
+           std::ranges::none_of(
+               AllowedCommands, [&](const FAllowedCommand& Allowed)
+               { return Allowed.Area == EScriptArea::Travel && appStricmp(Allowed.Name, Command) == 0; });
+}

@@ -175,6 +175,13 @@ void UGameEngine::Tick(FLOAT DeltaSeconds)
         FreeMouseWhilePaused();
         StaticTick();
         GCache.Tick();
+        // A guest's request to leave a server is carried out before the server's script runs, because script
+        // can request another journey, which would replace that of the player.
+        if (FVisit::IsActive() && TickClientTravel())
+        {
+            ReplayInput();
+            return;
+        }
         TickLevels(DeltaSeconds);
         LeaveFailedServer(this);
         RunDeferredCommands();
