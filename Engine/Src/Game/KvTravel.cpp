@@ -69,7 +69,17 @@ void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
 UBOOL UGameEngine::TravelTo(const FString& Address, ETravelType Type,
                             const TMap<FString, FString>& TravelInfo)
 {
-    const FURL URL(&LastBrowseURL, *Address, Type);
+    FURL URL(&LastBrowseURL, *Address, Type);
+    if (URL.Host != LastBrowseURL.Host)
+    {
+        // The new address has taken over the options of the old one. But the password isn't meant for another
+        // server.
+        FURL Base = LastBrowseURL;
+        for (INT i = Base.Op.Num() - 1; i >= 0; i--)
+            if (appStrnicmp(*Base.Op(i), TEXT("PASSWORD="), 9) == 0)
+                Base.Op.Remove(i);
+        URL = FURL(&Base, *Address, Type);
+    }
     FString Error;
     const UBOOL HasArrived = Browse(URL, &TravelInfo, Error);
     if (Error.Len())

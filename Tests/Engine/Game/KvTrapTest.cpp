@@ -1,6 +1,7 @@
 // A player joins a server whose script tries to keep him there. He must be able to leave at any time.
 
 #include "KvServerVisit.h"
+#include "Net/KvPendingLevel.h"
 
 class FTrapTest : public FServerVisit
 {
@@ -46,7 +47,11 @@ protected:
                 TickInTime();
             EXPECT_FALSE(FindSpy());
         }
-        ASSERT_TRUE(Join(TEXT("?Class=Trap.Jailer")));
+        ASSERT_TRUE(Join(TEXT("?Class=Trap.Jailer?Password=Sesame")));
+        Viewport->Exec(TEXT("open 127.0.0.2"));
+        TickInTime();
+        ASSERT_TRUE(Game->GPendingLevel);
+        EXPECT_EQ(FString(Game->GPendingLevel->URL.GetOption(TEXT("PASSWORD="), TEXT(""))), FString());
         Viewport->Exec(TEXT("exit"));
         EXPECT_TRUE(std::exchange(GIsRequestingExit, 0));
     }
