@@ -361,7 +361,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
     // statistics of servers. On a client, the copies are cleared, because the server's script could read
     // them. In a local game, they are set again. This must wait until the packages of the last server are
     // freed, because they contain that server's script.
-    UpdateStatsSecret(!GLevel->IsServer());
+    UpdateSecrets(!GLevel->IsServer());
     if (Audio)
         Audio->CleanUp();
     GLevel->SetActorCollision(1);

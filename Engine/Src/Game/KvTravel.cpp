@@ -204,7 +204,7 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     NotifyLevelChange();
     FPackageVersions(nullptr).Commit();
     GLevel = GEntry;
-    UpdateStatsSecret(0);
+    UpdateSecrets(0);
     GLevel->GetLevelInfo()->ProgressAction = 0;
     MatchViewportsToActors(Client, GLevel, URL);
     if (Audio)

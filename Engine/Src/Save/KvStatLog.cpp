@@ -81,8 +81,37 @@ static UBOOL HasServerClasses()
     return 0;
 }
 
-void UpdateStatsSecret(UBOOL IsGuest)
+// Finds a value in the settings file: that of a class, or else of its nearest super class that has one.
+static UBOOL FindSetting(const UClass* Class, const TCHAR* Key, FString& Value)
 {
+    for (; Class; Class = Class->GetSuperClass())
+        if (GConfig->GetString(Class->GetPathName(), Key, Value))
+            return 1;
+    return 0;
+}
+
+static void SetConfig(UProperty* Property, UBOOL IsConfig)
+{
+    Property->PropertyFlags =
+        IsConfig ? Property->PropertyFlags | PROP_Config : Property->PropertyFlags & ~PROP_Config;
+}
+
+// Hides the password of the player's own games while he is a guest on a server, and restores it afterwards.
+static void UpdateGamePassword(UBOOL IsGuest)
+{
+    SetConfig(FindField(AGameInfo::StaticClass(), TEXT("GamePassword")), !IsGuest);
+    FString Password;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (UClass* Class = static_cast<UClass*>(*It);
+            Class->IsChildOf(AGameInfo::StaticClass()) && FindSetting(Class, TEXT("GamePassword"), Password))
+            static_cast<AGameInfo*>(Class->GetDefaultObject())->GamePassword = IsGuest ? FString() : Password;
+    for (FObjectCursor It(AGameInfo::StaticClass()); It && IsGuest; ++It)
+        static_cast<AGameInfo*>(*It)->GamePassword = FString(); // the entry level's, which nobody joins
+}
+
+void UpdateSecrets(UBOOL IsGuest)
+{
+    UpdateGamePassword(IsGuest);
     const UBOOL IsHidden = IsGuest || HasServerClasses();
     UProperty* Property = FindField(APlayerPawn::StaticClass(), TEXT("StatsSecret"));
     checkthat(Property);
@@ -90,8 +119,7 @@ void UpdateStatsSecret(UBOOL IsGuest)
     // all copies of it in memory are empty, so that this script can't read it. During that time, StatsSecret
     // must not be a config property, for two reasons: classes from the server would load it from the
     // settings, and saving the settings would overwrite it there with the empty text.
-    Property->PropertyFlags =
-        IsHidden ? Property->PropertyFlags & ~PROP_Config : Property->PropertyFlags | PROP_Config;
+    SetConfig(Property, !IsHidden);
     const FString Secret = IsHidden ? FString() : GetStatsSecret();
     for (FObjectCursor It(APlayerPawn::StaticClass()); It; ++It)
         static_cast<APlayerPawn*>(*It)->StatsSecret = Secret;
@@ -109,16 +137,13 @@ FString GetLoginChecksum(const APlayerPawn* Player)
 
 // ---- External programs -------------------------------------------------------------------------------------
 
-// Returns a value from the settings file: that of the statistics log's class, or else of its nearest super
-// class that has one. The settings name external programs that process the logs, and the game starts these
-// programs. Their names must come from the file, not from the object's variables: script can change the
-// variables, and could otherwise start any program.
+// Returns a value from the settings file. The settings name external programs that process the logs, and the
+// game starts these programs. Their names must come from the file, not from the object's variables: script can
+// change the variables, and could otherwise start any program.
 static FString GetSetting(const AStatLog* Log, const TCHAR* Key)
 {
     FString Value;
-    for (const UClass* Class = Log->GetClass(); Class; Class = Class->GetSuperClass())
-        if (GConfig->GetString(Class->GetPathName(), Key, Value))
-            break;
+    FindSetting(Log->GetClass(), Key, Value);
     return Value;
 }
 

@@ -46,7 +46,7 @@ protected:
                 Loot = Loot $ P.StatsSecret $ P.default.StatsSecret $ class'PlayerPawn'.default.StatsSecret;
                 Loot = Loot $ P.GetPropertyText("StatsSecret") $ P.ConsoleCommand("get PlayerPawn StatsSecret");
                 Loot = Loot $ Thief(new(none, 'Engine.PlayerPawn') class'Thief').StatsSecret;
-                Loot = Loot $ P.PasteFromClipboard("");
+                Loot = Loot $ P.PasteFromClipboard("") $ class'GameInfo'.default.GamePassword;
                 Found = new(none, 'Sesame') class'Thief';
                 if (DynamicLoadObject("ini:Engine.PlayerPawn.StatsSecret", class'Thief', true) != none)
                     Loot = Loot $ "Sesame";
@@ -147,7 +147,9 @@ protected:
     void Visit() override
     {
         GConfig->SetString(TEXT("Engine.PlayerPawn"), TEXT("StatsSecret"), TEXT("Sesame"));
+        GConfig->SetString(TEXT("Engine.GameInfo"), TEXT("GamePassword"), TEXT("Simsim"));
         GConfig->Flush(0);
+        AGameInfo::StaticClass()->GetDefaultObject()->LoadConfig();
         appClipboardCopy(TEXT("mine"));
         // Loads all classes of these packages before the test records their default values. Loading a class
         // sets its default values from the settings files. If a class were first loaded during the visit to
