@@ -111,7 +111,8 @@ private:
     void CountUse(FRegion& Region, INT Bytes);
     void CountOsMemory(INT Bytes);
 
-    // Find and divide free blocks, and keep their lists
+    // Find, divide and join free blocks, and keep their lists
+    void MergeFreeBlocks();
     FBlock* FindFreeBlock(DWORD Size) const;
     void SplitBlock(FBlock* Block, DWORD Size);
     void LinkFreeBlock(FBlock* Block, DWORD Size);
@@ -127,6 +128,9 @@ private:
     INT UsedCurrent = 0, UsedPeak = 0;
     INT PoolsCurrent = 0, PoolsPeak = 0;
     INT AllocsCurrent = 0, AllocsTotal = 0;
+    // Bytes that were freed since free blocks were last joined. Joining them takes time, so it must be worth it.
+    SQWORD FreedBytes = 0;
+    static constexpr INT MinBytesToMerge = 1 << 20;
 
     DWORD FilledLists[ListCount / 32] = {};   // bit k is set if FreeLists[k] isn't empty
     DWORD FilledWords[ListCount / 1024] = {}; // bit k is set if FilledLists[k] isn't 0

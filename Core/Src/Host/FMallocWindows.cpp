@@ -159,6 +159,11 @@ inline void* FMallocWindows::Allocate(DWORD Size)
 inline void* FMallocWindows::AllocateBlock(DWORD Size, DWORD WholePages)
 {
     FBlock* Block = FindFreeBlock(Size);
+    if (!Block && FreedBytes > Max(MinBytesToMerge, (OsCurrent - UsedCurrent) / 4)) [[unlikely]]
+    {
+        MergeFreeBlocks();
+        Block = FindFreeBlock(Size);
+    }
     if (Block)
         UnlinkFreeBlock(Block);
     else if (FRegion* Region = AddRegion(WholePages))
@@ -190,8 +195,37 @@ inline UBOOL FMallocWindows::Release(void* Ptr)
     FBlock* Block = FBlock::FromPayload(Ptr);
     Region.BlockCount--;
     CountUse(Region, -INT(Block->Size()));
+    FreedBytes += Block->Size();
     LinkFreeBlock(Block, Block->Size());
     return 1;
+}
+
+// Joins all free blocks that lie side by side. Freeing a block doesn't do this, because most blocks are soon
+// needed again in their old size. But allocations cut free blocks into ever smaller ones. Without this function,
+// a server would need new regions after each change of its map, until the address space is full.
+void FMallocWindows::MergeFreeBlocks()
+{
+    FreedBytes = 0;
+    for (FBlock* First : FreeLists)
+        for (FBlock *Block = First, *Next; Block; Block = Next)
+        {
+            const FRegion& Region = FindRegion(Block);
+            const BYTE* RegionEnd = Region.Base + Region.OsSize;
+            const DWORD OldSize = Block->Size();
+            DWORD Size = OldSize;
+            for (FBlock* Other = Block->Neighbour();
+                 reinterpret_cast<BYTE*>(Other) < RegionEnd && !(Other->Header & FBlock::InUse);
+                 Other = Other->Neighbour())
+            {
+                UnlinkFreeBlock(Other);
+                Size += HeaderSize + Other->Size();
+            }
+            Next = Block->Next; // not earlier, as this block may have been one of those that were joined
+            if (Size == OldSize)
+                continue;
+            UnlinkFreeBlock(Block);
+            LinkFreeBlock(Block, Size);
+        }
 }
 
 // Shrinks a block, or grows it into free space behind it. A large allocation keeps its region, unless more

@@ -138,6 +138,26 @@ TEST_F(FMallocTest, GivesPagesAndLargeRequestsTheirOwnRegion)
     EXPECT_THAT(Report(), testing::HasSubstr("0.000 MB Use"));
 }
 
+// Each round allocates and frees blocks of other sizes, as a server does that changes its map again and again.
+TEST_F(FMallocTest, UsesFreedMemoryForBlocksOfAllSizes)
+{
+    const auto GetSystemMegabytes = [&] { return std::stof(Report().substr(Report().find("MB Use /") + 8)); };
+    const auto Run = [&](INT Round)
+    {
+        std::vector<void*> Blocks;
+        for (INT i = 0; i < 2000; i++)
+            Blocks.push_back(Malloc->Malloc(i < 1900 ? 100 + 4 * Round : 15000 + 4 * Round, TEXT("")));
+        for (void* Block : Blocks)
+            Malloc->Free(Block);
+    };
+    for (INT Round = 0; Round < 10; Round++)
+        Run(Round);
+    const FLOAT Megabytes = GetSystemMegabytes();
+    for (INT Round = 10; Round < 100; Round++)
+        Run(Round);
+    EXPECT_LT(GetSystemMegabytes(), 2 * Megabytes);
+}
+
 TEST_F(FMallocTest, RefusesWhatNoMachineHas)
 {
     void* Block = Malloc->Malloc(100, TEXT(""));
