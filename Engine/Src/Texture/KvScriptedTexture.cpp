@@ -12,6 +12,11 @@ void UScriptedTexture::PostLoad()
 {
     guard(UScriptedTexture::PostLoad);
     UTexture::PostLoad();
+    // Everything that draws the picture relies on a byte for each texel. Packages can contain another format, or less
+    // data.
+    Format = TEXFMT_Palette8;
+    for (FMipmap& Mip : Mips)
+        Mip.Load(Format);
     FreeBaseImage();
     const UBOOL IsNewBase = std::exchange(LastBaseTexture, BaseTexture) != BaseTexture;
     if (!BaseTexture)

@@ -56,6 +56,22 @@ TEST_F(FScriptedTextureTest, TheBaseIsEnlarged)
     EXPECT_THAT(ItemsOf(Small->Mips(0).DataArray), Each(0));
 }
 
+// A damaged or hostile package can contain a scripted texture with too little data, or in a compressed format.
+TEST_F(FScriptedTextureTest, ThePictureHasRoomForEachTexel)
+{
+    for (const ETextureFormat Format : {TEXFMT_Palette8, TEXFMT_DXT1})
+    {
+        UScriptedTexture* Damaged = new (Package) UScriptedTexture;
+        Damaged->Format = Format;
+        Damaged->Init(Side, Side);
+        Damaged->Mips(0).DataArray.Remove(16, Damaged->Mips(0).DataArray.Num() - 16);
+        Damaged->BaseTexture = Base;
+        Damaged->PostLoad();
+        EXPECT_GE(Damaged->Mips(0).DataArray.Num(), Side * Side);
+        Damaged->Get(appSeconds() + 1.);
+    }
+}
+
 TEST_F(FScriptedTextureTest, TilesLeaveTheLastColumnAndRowAlone)
 {
     Drawn->Clear(TCLEAR_Bitmap);
