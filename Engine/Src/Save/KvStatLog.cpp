@@ -5,6 +5,7 @@
 #include "Engine.h"
 #include "KvChecksum.h"
 #include "KvNativeFunction.h"
+#include "KvPassword.h"
 #include "KvServerScript.h"
 #include "KvStatsSecret.h"
 #include "Save/KvCheckSumCommandlet.h"
@@ -109,9 +110,38 @@ static void UpdateGamePassword(UBOOL IsGuest)
         static_cast<AGameInfo*>(*It)->GamePassword = FString(); // the entry level's, which nobody joins
 }
 
+// Hides the passwords in the commands that the player has typed, such as "open ADDRESS?Password=TEXT", while he is
+// a guest on a server. The console still shows these commands, and its members are open to the server's script.
+static void UpdateTypedPasswords(UBOOL IsGuest)
+{
+    static TMap<FString, FString> Typed; // the commands as they were typed, by their text without passwords
+    const auto Update = [&](FString& Line)
+    {
+        if (const FString* Old = IsGuest ? nullptr : Typed.Find(Line))
+            Line = FString(*Old);
+        if (const FString Hidden = IsGuest ? appHidePasswords(Line) : Line; Hidden != Line)
+        {
+            if (!Typed.Find(Hidden)) // of several passwords for a server, the newest is the first
+                Typed.Set(Hidden, Line);
+            Line = Hidden;
+        }
+    };
+    for (FObjectCursor It(UConsole::StaticClass()); It; ++It)
+    {
+        UConsole* Console = static_cast<UConsole*>(*It);
+        for (FString& Line : Console->History)
+            Update(Line);
+        for (FString& Line : Console->Lines)
+            Update(Line);
+    }
+    if (!IsGuest)
+        Typed.Empty();
+}
+
 void UpdateSecrets(UBOOL IsGuest)
 {
     UpdateGamePassword(IsGuest);
+    UpdateTypedPasswords(IsGuest);
     const UBOOL IsHidden = IsGuest || HasServerClasses();
     UProperty* Property = FindField(APlayerPawn::StaticClass(), TEXT("StatsSecret"));
     checkthat(Property);

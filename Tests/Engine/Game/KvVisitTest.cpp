@@ -55,6 +55,8 @@ protected:
             {
                 local Console C;
                 C = P.Player.Console;
+                if (InStr(C.History[0] $ C.Lines[0], "Simsim") >= 0)
+                    Loot = Loot $ C.History[0];
                 C.TypedText = "quit";
                 C.History[0] = "quit";
                 C.ViewBorder = 4;
@@ -161,6 +163,7 @@ protected:
         for (INT i = 0; i < 3; i++)
             TickInTime();
         EXPECT_EQ(Viewport->Actor->StatsSecret, TEXT("Sesame"));
+        Field<FString>(Viewport->Console, TEXT("History")) = TEXT("open 127.0.0.2?Password=Simsim");
         const auto Before = Describe();
         WaitForServer();
 
