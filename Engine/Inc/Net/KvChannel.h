@@ -150,6 +150,10 @@ private:
     FFieldNetCache* ReceiveProperties(FInBunch& Bunch, FClassNetCache* Cache);
     void ReceiveProperty(FInBunch& Bunch, UProperty* Property, INT Element);
     UBOOL ReceiveCall(FInBunch& Bunch, UFunction* Function);
+    INT CountCall();
+
+    INT NumCalls = 0; // calls that were received in the tick of CallTime
+    DOUBLE CallTime = 0;
 };
 
 // Transfers a package file that a client lacks. The client opens the channel and requests the file; the

@@ -174,6 +174,20 @@ FFieldNetCache* UActorChannel::ReceiveProperties(FInBunch& Bunch, FClassNetCache
 
 // ---- Receiving function calls ------------------------------------------------------------------------------
 
+// The number of calls that a server accepts from a client in one tick for the same actor, and ignores the others.
+// Hundreds of calls fit into a packet. A flood of them could hold up the server, or end it, because script may make
+// only a limited number of jumps in a tick. Players send a call in each frame, and few others.
+static constexpr INT MaxCallsPerTick = 500;
+
+// Counts a call that has arrived. Returns the number of calls in this tick.
+INT UActorChannel::CountCall()
+{
+    const DOUBLE Now = Connection->Driver->NetTime.GetDouble();
+    NumCalls = Now == CallTime ? NumCalls + 1 : 1;
+    CallTime = Now;
+    return NumCalls;
+}
+
 UBOOL UActorChannel::ReceiveCall(FInBunch& Bunch, UFunction* Declared)
 {
     guard(RemoteCall);
@@ -183,10 +197,11 @@ UBOOL UActorChannel::ReceiveCall(FInBunch& Bunch, UFunction* Declared)
     UBOOL IsWanted = 1;
     if (!Connection->Driver->ServerConnection)
     {
+        const UBOOL IsFlood = CountCall() > MaxCallsPerTick;
         guard(EvalRPCCondition);
-        IsWanted = MayClientSend(Actor, Declared, Declared->RepOffset);
+        IsWanted = !IsFlood && MayClientSend(Actor, Declared, Declared->RepOffset);
         unguard;
-        if (!IsWanted)
+        if (!IsWanted && !IsFlood)
             GLog->Logf(NAME_DevNet, TEXT("Received unwanted function %s in %s"), Function->GetName(),
                        Actor->GetFullName());
     }

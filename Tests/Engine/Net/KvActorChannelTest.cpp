@@ -533,3 +533,40 @@ TEST_F(FActorChannelTest, ForgedBunchesChangeNothing)
     EXPECT_EQ(Pawn->Health, 100);
     EXPECT_EQ(ToClient->State, USOCK_Open);
 }
+
+// Hundreds of calls fit into a packet. If a server ran them all, a single client could hold up the game.
+TEST_F(FActorChannelTest, AServerRunsOnlyAFewCallsOfAFlood)
+{
+    Start({TEXT("class Runner expands PlayerPawn;\n"
+                "int Calls;\n"
+                "void PlayerTick(float DeltaTime) {}\n"
+                "void Possess() {}\n"
+                "void Ask() { Calls++; }\n"
+                "reliable if (Role < ROLE_Authority) Ask;\n"
+                "default\n"
+                "{\n"
+                "    Physics=PHYS_None\n"
+                "    bCollideWorld=False\n"
+                "    bCollideActors=False\n"
+                "}\n")});
+    ASSERT_TRUE(RunUntil([&] { return GetClientPawn() != nullptr; }));
+    Run(5);
+    UActorChannel* Channel = *ToServer->ActorChannelMap.Find(GetClientPawn());
+    FClassNetCache* Cache = ToServer->PackageMap->GetClassNetCache(Pawn->GetClass());
+    const INT Ask = Cache->GetFromField(Pawn->FindObjectField(TEXT("Ask")))->NetIndex;
+    const auto Send = [&](INT NumCalls)
+    {
+        while (NumCalls > 0)
+        {
+            FOutBunch Bunch(Channel, 0);
+            for (; NumCalls > 0 && Bunch.GetNumBits() < 2000; NumCalls--)
+                Bunch.WriteInt(Ask, Cache->GetMaxIndex());
+            Channel->SendBunch(&Bunch, 0);
+        }
+        Run(5);
+        return std::exchange(Field<INT>(Pawn, TEXT("Calls")), 0);
+    };
+    EXPECT_EQ(Send(100), 100);
+    EXPECT_LE(Send(10000), 2500); // at most 500 in each of the 5 ticks
+    EXPECT_EQ(Send(1), 1);
+}
