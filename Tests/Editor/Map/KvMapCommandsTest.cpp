@@ -69,6 +69,18 @@ TEST_F(FMapCommandsTest, TheMessageNamesADamagedFile)
         EXPECT_THAT(appToUtf8(*ExpectFailure(Command)), testing::ContainsRegex("(Half|Letter).*damaged"));
 }
 
+TEST_F(FMapCommandsTest, AMapOpensWithoutTheShapeOfItsBuilder)
+{
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
+    AActor* Builder = Editor->EditLevel->Brush();
+    UModel* Shape = std::exchange(Builder->Brush, nullptr);
+    const FString Damaged = appFromHostPath((Scratch / "Damaged.kvnr").string());
+    EXPECT_TRUE(UObject::SavePackage(Editor->EditLevel->GetOuter(), Editor->EditLevel, 0, *Damaged));
+    Builder->Brush = Shape;
+    Run(TEXT("MAP NEW; MAP LOAD FILE=@Damaged.kvnr"));
+    EXPECT_TRUE(Editor->EditLevel->Brush()->Brush);
+}
+
 // Such a file isn't damaged: the message must not say so.
 TEST_F(FMapCommandsTest, TheUserCanRefuseAFileOfAnOlderVersion)
 {
