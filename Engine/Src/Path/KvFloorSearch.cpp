@@ -17,7 +17,9 @@ struct FPathBuilder::FFloorSearch
 
     UBOOL IsNew(const FVector& Point)
     {
-        constexpr FLOAT Size = 32, Height = 64;
+        // A cell is a little smaller than the 32 units that the scout walks at a time. Otherwise two places
+        // at the borders of a cell could share it, and the search would end there.
+        constexpr FLOAT Size = 30, Height = 64;
         return VisitedCells
             .insert({appRound(Point.X / Size), appRound(Point.Y / Size), appRound(Point.Z / Height)})
             .second;

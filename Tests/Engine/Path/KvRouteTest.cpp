@@ -118,10 +118,13 @@ TEST_F(FRouteTest, ABuildComesToAnEndAndLinksWhatCanBeWalked)
 // room.
 TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
 {
-    FTestLevel Level(Engine, {TEXT("##########"), TEXT("#....#...#"), TEXT("#.A#.#...#"), TEXT("#....#.B.#"),
-                              TEXT("#....#...#"), TEXT("#........#"), TEXT("##########")});
+    FTestLevel Level(Engine,
+                     {TEXT("##########"), TEXT("#....#...#"), TEXT("#.A#.#...#"), TEXT("#....#.B.#"),
+                      TEXT("#....#...#"), TEXT("#........#"), TEXT("#........#"), TEXT("##########")});
     GIsEditor = 1;
-    std::set<AActor*> Joined = {Level.Spawn<APlayerStart>('A')};
+    APlayerStart* Start = Level.Spawn<APlayerStart>('A');
+    Start->Location += FVector(-16, -16, 0); // in the level editor, actors snap to a grid of 16 units
+    std::set<AActor*> Joined = {Start};
     AActor* Far = Level.Spawn<APathNode>('B');
     FPathBuilder().buildPaths(Level.Get());
     LinkPoints(Level.Get());
