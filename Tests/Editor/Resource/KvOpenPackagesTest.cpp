@@ -87,7 +87,8 @@ TEST_F(FOpenPackagesTest, AMapIsntSavedIfItsPackageCantBeSaved)
     std::filesystem::create_directories(Scratch / "Textures/Walls.kvtx");
     Editor->CurrentTexture = FindObject<UTexture>(nullptr, TEXT("Walls.Brick"));
     Run(TEXT("POLY SELECT ALL; POLY SETTEXTURE"));
-    ExpectFailure(TEXT("MAP SAVE FILE=\"@Maps/Cellar.kvnr\""));
+    EXPECT_THAT(appToUtf8(*ExpectFailure(TEXT("MAP SAVE FILE=\"@Maps/Cellar.kvnr\""))),
+                testing::HasSubstr("The map isn't saved"));
     EXPECT_FALSE(Exists("Maps/Cellar.kvnr"));
     Warn.Answer = 0;
     Run(TEXT("MAP SAVE FILE=\"@Maps/Cellar.kvnr\""));
