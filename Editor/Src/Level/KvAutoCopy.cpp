@@ -1,4 +1,5 @@
 #include "KvAutoCopy.h"
+#include <algorithm>
 #include <filesystem>
 #include <unistd.h>
 #include "../Resource/KvOpenPackages.h"
@@ -63,6 +64,9 @@ TArray<FString> FindAbandonedCopies(const UEditorEngine& Editor)
         if (Process == getpid() || !IsRunning(Process, GFileManager->GetGlobalTime(*(Folder * Name))))
             Abandoned.AddItem(Folder * Name);
     }
+    std::stable_sort(Abandoned.begin(), Abandoned.end(),
+                     [](const FString& A, const FString& B)
+                     { return GFileManager->GetGlobalTime(*A) > GFileManager->GetGlobalTime(*B); });
     return Abandoned;
 }
 

@@ -25,6 +25,9 @@ static void RememberMap(const FString& File)
 {
     GRecentMaps->AddItem(File);
     GRecentMaps->AddToMenu(*GFrameMenu, 1);
+    // Writes the list at once: after a crash, it must still show where the user's maps are.
+    GRecentMaps->WriteINI();
+    GConfig->Flush(0, GetEditorIni());
 }
 
 void RefreshEditor()
@@ -179,15 +182,19 @@ void ReportAbandonedCopies()
     const FString Separator = TEXT("/"); // separates the names: no file name contains it
     const FString Known = GetSetting(Section, Key, *Separator);
     FString All = Separator, New;
+    TArray<FString> NewFiles;
     for (const FString& File : FindAbandonedCopies(*GEditor))
     {
         const FString Name = FString(appGetFilePart(*File)) + Separator;
         All += Name;
         if (Known.InStr(Separator + Name) != INDEX_NONE)
             continue;
-        RememberMap(File);
+        NewFiles.AddItem(File);
         AddName(New, ToDisplayPath(File), TEXT("\n"));
     }
+    // The copies begin with the newest one, and the recent maps with the one that was added last.
+    for (INT i = NewFiles.Num() - 1; i >= 0; i--)
+        RememberMap(NewFiles(i));
     if (!(All == Known))
         GConfig->SetString(Section, Key, *All, GetEditorIni());
     if (New)

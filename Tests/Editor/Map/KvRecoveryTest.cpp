@@ -155,6 +155,23 @@ TEST_F(FRecoveryTest, CopiesFromBeforeARestartOfTheSystemAreFound)
     EXPECT_THAT(appToUtf8(*Left(0)), HasSubstr("Old-1"));
 }
 
+TEST_F(FRecoveryTest, TheNewestCopyIsFirst)
+{
+    const std::filesystem::path Folder = appToHostPath(*(FString(appUserDir()) + TEXT("Autosave")));
+    std::filesystem::create_directories(Folder);
+    for (INT Age = 0; const char* Map : {"Barn", "Attic", "Cave"})
+    {
+        const std::filesystem::path File = Folder / (Map + ("-" + std::to_string(getpid())) + ".kvnr");
+        std::ofstream(File) << "a map";
+        std::filesystem::last_write_time(File, std::filesystem::file_time_type::clock::now() -
+                                                   std::chrono::hours(Age++));
+    }
+    std::vector<std::string> Found;
+    for (const FString& File : FindAbandonedCopies(*Editor))
+        Found.push_back(appToUtf8(appGetFilePart(*File)));
+    EXPECT_THAT(Found, ElementsAre(HasSubstr("Barn"), HasSubstr("Attic"), HasSubstr("Cave")));
+}
+
 // The user starts the editor again right after a crash. The system may still list the crashed editor, because
 // the program that had started it hasn't read its exit code yet.
 TEST_F(FRecoveryTest, CopiesAreFoundRightAfterACrash)

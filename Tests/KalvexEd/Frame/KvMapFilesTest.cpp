@@ -198,6 +198,35 @@ TEST_F(FMapFilesTest, RecentMapsHaveFullNamesAndNoDuplicates)
         });
 }
 
+// After a crash, the user finds the maps again in the menu: first the newest copy of unsaved work, and below
+// the copies the map that was saved last.
+TEST_F(FMapFilesTest, RecentMapsSurviveACrash)
+{
+    Run(
+        [&]
+        {
+            SetMapFilename(MapName());
+            ASSERT_TRUE(SaveMap());
+            const std::filesystem::path Copies = Scratch / "Documents/Veltharn Saga/Autosave";
+            std::filesystem::create_directories(Copies);
+            const std::string Process = "-" + std::to_string(getpid()) + ".kvnr";
+            std::ofstream(Copies / ("New" + Process)) << "a map";
+            std::ofstream(Copies / ("Old" + Process)) << "a map";
+            std::filesystem::last_write_time(Copies / ("Old" + Process),
+                                             std::filesystem::file_time_type::clock::now() -
+                                                 std::chrono::hours(1));
+            std::ifstream File(appToHostPath(GetEditorIni()));
+            const std::string Settings{std::istreambuf_iterator<char>(File), {}};
+            EXPECT_THAT(Settings, testing::HasSubstr("Own.kvnr"));
+            Answer("OK");
+            ReportAbandonedCopies();
+            ASSERT_EQ(GRecentMaps->EntryCount, 3);
+            EXPECT_THAT(appToUtf8(*GRecentMaps->Entries[0]), testing::HasSubstr("New"));
+            EXPECT_THAT(appToUtf8(*GRecentMaps->Entries[1]), testing::HasSubstr("Old"));
+            EXPECT_EQ(GRecentMaps->Entries[2], MapName());
+        });
+}
+
 TEST_F(FMapFilesTest, ImportDialogsSetTheOptionsOfTheCommand)
 {
     std::ofstream(Scratch / "Part.t3d") << "text";
