@@ -51,6 +51,13 @@ UBOOL FVisibility::IsInView(const FBox& Box) const
     return 1;
 }
 
+// Returns the side of a node's plane where the viewer is. On the plane itself, this must be the side that
+// UModel::PointRegion chooses, because that function has told the viewer's zone.
+INT FVisibility::GetSide(const FBspNode& Node) const
+{
+    return Node.Plane.PlaneDot(Frame.Coords.Origin) >= 0.f;
+}
+
 void FVisibility::WalkNode(INT iNode, FDraw Draw, const void* Context)
 {
     while (iNode != INDEX_NONE)
@@ -64,7 +71,7 @@ void FVisibility::WalkNode(INT iNode, FDraw Draw, const void* Context)
         if (bHasBox && !IsInView(Model.Bounds(Node.iRenderBox)))
             return;
 
-        const INT Side = Node.Plane.PlaneDot(Frame.Coords.Origin) > 0.f;
+        const INT Side = GetSide(Node);
         WalkNode(Node.iChild[Side], Draw, Context);
         for (INT i = iNode; i != INDEX_NONE; i = Model.Nodes(i).iPlane)
             VisitPolygon(i, Draw, Context);
@@ -81,7 +88,7 @@ void FVisibility::VisitPolygon(INT iNode, FDraw Draw, const void* Context)
     FSeenPolygon Seen;
     Seen.iNode = iNode;
     Seen.Warp = nullptr;
-    Seen.Side = Node.Plane.PlaneDot(Frame.Coords.Origin) > 0.f;
+    Seen.Side = GetSide(Node);
     const INT Near = Node.iZone[Seen.Side], Far = Node.iZone[!Seen.Side];
     const UBOOL bFaces = Seen.Side || (PolyFlags & (PF_TwoSided | PF_Portal));
     if (!bFaces || !IsZoneSeen(Near))
@@ -99,6 +106,13 @@ void FVisibility::VisitPolygon(INT iNode, FDraw Draw, const void* Context)
         if (Zone && Zone->OtherZone && Frame.NumOuter < MaxOuter && !Frame.Viewport->HitTesting)
         {
             Seen.Warp = Zone;
+            // Moves the portal away from the viewer if he is just passing through it, because polygons that
+            // are too near aren't drawn. The portal covers the same part of the picture from there.
+            static constexpr FLOAT LeastDistance = 4.f * FPicture::NearZ;
+            const FLOAT Distance = std::fabs(Node.Plane.PlaneDot(Frame.Coords.Origin));
+            if (Distance < LeastDistance)
+                for (INT i = 0; i < Seen.NumPoints; i++)
+                    Seen.Points[i] *= LeastDistance / Max(Distance, 0.01f);
             Draw(Context, Seen);
             return;
         }
@@ -110,17 +124,19 @@ void FVisibility::VisitPolygon(INT iNode, FDraw Draw, const void* Context)
 }
 
 // Returns the bounding rectangle of a polygon in the frame, or the whole frame if some vertices are too near
-// to be projected.
+// to be projected. All of them are too near when the viewer passes through a doorway.
 FViewRect FVisibility::GetRect(const FSeenPolygon& Seen) const
 {
     FViewRect Rect{Frame.FX, Frame.FY, 0.f, 0.f};
-    INT NumBehind = 0;
+    INT NumNear = 0, NumBehind = 0;
     for (INT i = 0; i < Seen.NumPoints; i++)
     {
         const FVector& P = Seen.Points[i];
         if (P.Z < FPicture::NearZ)
         {
-            NumBehind++;
+            static constexpr FLOAT Tolerance = 0.01f;
+            NumNear++;
+            NumBehind += P.Z < -Tolerance;
             continue;
         }
         const FLOAT Scale = Frame.Proj.Z / P.Z, X = P.X * Scale + Frame.FX2, Y = P.Y * Scale + Frame.FY2;
@@ -128,5 +144,5 @@ FViewRect FVisibility::GetRect(const FSeenPolygon& Seen) const
     }
     if (NumBehind == Seen.NumPoints)
         return {};
-    return NumBehind ? FViewRect{0.f, 0.f, Frame.FX, Frame.FY} : Rect;
+    return NumNear ? FViewRect{0.f, 0.f, Frame.FX, Frame.FY} : Rect;
 }

@@ -73,6 +73,7 @@ public:
 
 private:
     using FDraw = void (*)(const void* Context, const FSeenPolygon& Seen);
+    INT GetSide(const FBspNode& Node) const;
     void WalkNode(INT iNode, FDraw Draw, const void* Context);
     void VisitPolygon(INT iNode, FDraw Draw, const void* Context);
 

@@ -1,3 +1,4 @@
+#include "Actor/KvZoneInfo.h"
 #include "KvPictureFixture.h"
 
 // A hall with two doorways, which are portals, and a room behind each of them
@@ -53,6 +54,39 @@ TEST_F(FVisibilityTest, SeesThroughPortalsOnly)
     EXPECT_EQ(Sees(FVector(-800, 390, 64), 0), "L");
     // Looks past the door frame into a corner of the hall.
     EXPECT_EQ(Sees(FVector(-800, 300, 64), 65536 - 3600), "HL");
+}
+
+// The viewer walks through the right doorway. The picture must have no gaps, wherever the eye is. This also
+// holds if warp zones join the two doorways: the hall is then seen through the other one.
+TEST_F(FVisibilityTest, TheWayThroughADoorIsNeverBlack)
+{
+    for (const UBOOL bWarps : {0, 1})
+    {
+        AWarpZoneInfo* Warps[2];
+        for (INT i = 0; i < 2 && bWarps; i++)
+        {
+            const FLOAT Side = i ? 1.f : -1.f;
+            Warps[i] = new (Package) AWarpZoneInfo;
+            Warps[i]->XLevel = Level;
+            Warps[i]->WarpFrame = FCoords(FVector(Side * 544, 0, 64), FVector(-Side, 0, 0),
+                                          FVector(0, -Side, 0), FVector(0, 0, 1));
+            Level->Model->Zones[ZoneOf(FVector(Side * 800, 0, 64))].ZoneActor = Warps[i];
+        }
+        if (bWarps)
+        {
+            Warps[0]->OtherZone = Warps[1];
+            Warps[1]->OtherZone = Warps[0];
+        }
+        for (const FLOAT X : {540.f, 543.f, 543.5f, 543.9f, 544.f, 544.1f, 545.f})
+            for (const INT Yaw : {0, 3000, 32768})
+            {
+                DrawView(FVector(X, 0, 64), FRotator(0, Yaw, 0));
+                INT NumBlack = 0;
+                for (INT i = 0; i < 64 * 48; i++)
+                    NumBlack += GetPixel(i % 64, i / 64) == 0;
+                EXPECT_EQ(NumBlack, 0) << X << ", " << Yaw << ", " << bWarps;
+            }
+    }
 }
 
 TEST_F(FVisibilityTest, PlainViewsTellZonesAndNodesApart)
