@@ -2,6 +2,7 @@
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvPawn.h"
+#include "Actor/KvZoneInfo.h"
 #include "Game/KvViewport.h"
 #include "KvViewDrawer.h"
 #include "Level/KvLevel.h"
@@ -36,6 +37,22 @@ static FBox GetBox(AActor* Actor)
     return FBox(Middle - FVector(Size), Middle + FVector(Size));
 }
 
+// Returns whether at least a part of the actor is in a visible zone. Its origin can be elsewhere. For example,
+// a statue stands in a pool whose water isn't in view, or a rock is half buried in the floor. The rock's
+// origin is in solid space, which belongs to no zone.
+UBOOL FViewDrawer::IsInSeenZone(AActor* Actor) const
+{
+    const INT iZone = Actor->Region.ZoneNumber;
+    if (Visibility.IsZoneSeen(iZone))
+        return 1;
+    // Particles must be simulated before their box is known, which takes too long for all hidden ones.
+    if (Actor->DrawType == DT_Particles)
+        return !iZone;
+    return Visibility.TouchesSeenZone(Actor->DrawType == DT_Mesh && Actor->Mesh
+                                          ? Actor->Mesh->GetCollisionBoundingBox(Actor, 1)
+                                          : GetBox(Actor));
+}
+
 UBOOL FViewDrawer::IsSeen(AActor* Actor) const
 {
     APlayerPawn* Player = Frame.Viewport->Actor;
@@ -51,8 +68,7 @@ UBOOL FViewDrawer::IsSeen(AActor* Actor) const
         return 0;
     // Checks bDeleteMe a second time after GetBox, because a particle burst can end and be destroyed when its
     // box is computed.
-    return Visibility.IsZoneSeen(Actor->Region.ZoneNumber) && Visibility.IsInView(GetBox(Actor)) &&
-           !Actor->bDeleteMe;
+    return IsInSeenZone(Actor) && Visibility.IsInView(GetBox(Actor)) && !Actor->bDeleteMe;
 }
 
 // Draws the visible actors of the level. Accesses the actor list by index, because drawing an actor can run
@@ -61,8 +77,12 @@ void FViewDrawer::DrawActors()
 {
     guard(FViewDrawer::DrawActors);
     for (INT i = 0; i < Level.Actors.Num(); i++)
-        if (IsSeen(Level.Actors(i)))
-            DrawActor(Level.Actors(i));
+        if (AActor* Actor = Level.Actors(i); IsSeen(Actor))
+        {
+            // Marks the zone as seen: actors in zones that weren't drawn for a while stop moving.
+            Level.ZoneDrawTimes[Actor->Region.ZoneNumber] = Level.TimeSeconds;
+            DrawActor(Actor);
+        }
     unguard;
 }
 
@@ -109,20 +129,44 @@ FVector GetFullLight(const AActor* Actor)
     return GIsEditor && Actor->bSelected ? SelectionGlow : FVector(Actor->ScaleGlow);
 }
 
-FVector FViewDrawer::GetAmbientOn(const AActor* Actor) const
+// Returns the point at which the light on an actor is measured, and sets iZone to its zone. This is the
+// actor's origin. But no light reaches the origin of an actor that is half in a wall or in the floor. A point
+// near the middle of the actor takes its place then.
+FVector FViewDrawer::GetLitPoint(AActor* Actor, INT& iZone) const
+{
+    const FVector Origin = Actor->Location + Actor->PrePivot;
+    iZone = Actor->Region.ZoneNumber;
+    if (iZone)
+        return Origin;
+    const FBox Box = GetBox(Actor);
+    const FVector Half = (Box.Max - Box.Min) * 0.5f;
+    for (const FLOAT Part : {0.f, 0.125f, 0.25f, 0.5f, 1.f})
+        for (INT i = 0; i < 6; i++)
+        {
+            FVector Point = Box.Min + Half;
+            Point.Component(i / 2) += (i & 1 ? -Part : Part) * Half.Component(i / 2);
+            iZone = Model.PointRegion(Level.GetLevelInfo(), Point).ZoneNumber;
+            if (iZone)
+                return Point;
+        }
+    return Origin;
+}
+
+FVector FViewDrawer::GetAmbientOn(const AActor* Actor, INT iZone) const
 {
     if (GIsEditor && Actor->bSelected)
         return SelectionGlow;
-    return Renderer.Lights.GetAmbient(Actor->Region.ZoneNumber) + FVector(FLOAT(Actor->AmbientGlow) / 255.f);
+    return Renderer.Lights.GetAmbient(iZone) + FVector(FLOAT(Actor->AmbientGlow) / 255.f);
 }
 
 FVector FViewDrawer::GetLightOn(AActor* Actor)
 {
     if (Actor->bUnlit || Frame.Viewport->Actor->RendMap != VIEW_Lit)
         return GetFullLight(Actor);
-    const FVector Middle = Actor->Location + Actor->PrePivot;
+    INT iZone;
+    const FVector Middle = GetLitPoint(Actor, iZone);
     Renderer.Lights.FindLights(Middle, LightSources);
-    FVector Light = GetAmbientOn(Actor);
+    FVector Light = GetAmbientOn(Actor, iZone);
     for (const FLightSource& Source : LightSources)
         Light += Source.Color *
                  GetLightShare(Source.Actor, Middle, (Source.Actor->Location - Middle).SafeNormal());

@@ -99,7 +99,8 @@ void FViewDrawer::LightMesh(AActor* Actor)
             Point.Light = GetFullLight(Actor);
         return;
     }
-    const FVector Middle = Actor->Location + Actor->PrePivot, Ambient = GetAmbientOn(Actor);
+    INT iZone;
+    const FVector Middle = GetLitPoint(Actor, iZone), Ambient = GetAmbientOn(Actor, iZone);
     for (FMeshPoint& Point : Points)
         Point.Light = Ambient * Actor->ScaleGlow;
     Renderer.Lights.FindLights(Middle, LightSources);

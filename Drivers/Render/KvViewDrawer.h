@@ -59,11 +59,13 @@ private:
 
     // Functions that draw actors (KvActors.cpp)
     void DrawActors();
+    UBOOL IsInSeenZone(AActor* Actor) const;
     UBOOL IsSeen(AActor* Actor) const;
     void DrawActor(AActor* Actor);
     void DrawSprite(AActor* Actor);
     FVector GetLightOn(AActor* Actor); // light at the actor's centre; the actor's shape has no influence
-    FVector GetAmbientOn(const AActor* Actor) const;
+    FVector GetLitPoint(AActor* Actor, INT& iZone) const;
+    FVector GetAmbientOn(const AActor* Actor, INT iZone) const;
     void DrawParticles(AParticleFX* System); // draws a particle system (KvParticles.cpp)
 
     // Functions that draw meshes (KvMeshView.cpp)

@@ -51,6 +51,25 @@ UBOOL FVisibility::IsInView(const FBox& Box) const
     return 1;
 }
 
+UBOOL FVisibility::TouchesSeenZone(const FBox& Box, INT iNode) const
+{
+    if (!Model.Nodes.IsValidIndex(iNode))
+        return 0;
+    const FBspNode& Node = Model.Nodes(iNode);
+    if (!(Node.ZoneMask & SeenZones))
+        return 0;
+    const FVector Half = (Box.Max - Box.Min) * 0.5f;
+    const FLOAT Distance = Node.Plane.PlaneDot(Box.Min + Half);
+    const FLOAT Reach = std::fabs(Node.Plane.X) * Half.X + std::fabs(Node.Plane.Y) * Half.Y +
+                        std::fabs(Node.Plane.Z) * Half.Z;
+    for (INT Side = 0; Side < 2; Side++)
+        if ((Side ? Distance : -Distance) > -Reach &&
+            (Node.iChild[Side] == INDEX_NONE ? IsZoneSeen(Node.iZone[Side])
+                                             : TouchesSeenZone(Box, Node.iChild[Side])))
+            return 1;
+    return 0;
+}
+
 // Returns the side of a node's plane where the viewer is. On the plane itself, this must be the side that
 // UModel::PointRegion chooses, because that function has told the viewer's zone.
 INT FVisibility::GetSide(const FBspNode& Node) const

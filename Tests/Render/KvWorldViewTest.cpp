@@ -290,6 +290,48 @@ TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)
     }
 }
 
+// A rock lies half in the floor, and a statue stands in a pool. Both are seen, although the rock's origin
+// isn't in any zone, and that of the statue is in the water, which isn't in view.
+TEST_F(FWorldViewTest, ActorsAreSeenWhereTheyStickOut)
+{
+    CutRoom();
+    Cut(MakeBox(FVector(100, -100, -64), FVector(300, 100, 0)));
+    Add(Prism({FVector(100, -100, -8), FVector(300, -100, -8), FVector(300, 100, -8), FVector(100, 100, -8)},
+              FVector(0.f)),
+        PF_NotSolid | PF_Portal | PF_Invisible);
+    BuildWorld();
+    ALight* Lamp = new (Package) ALight;
+    Lamp->XLevel = Level;
+    Lamp->Location = FVector(0, 0, 200);
+    Lamp->LightType = LT_Steady;
+    Lamp->LightBrightness = 200;
+    Lamp->LightSaturation = 255;
+    Lamp->LightRadius = 32;
+    Level->Actors.AddItem(Lamp);
+    AActor* Thing = new (Package) ALight;
+    Thing->XLevel = Level;
+    Thing->DrawType = DT_Sprite;
+    Thing->Texture = MakePlainTexture(0x0000FF);
+    Thing->Texture->Scale = Thing->ScaleGlow = 1;
+    Thing->DrawScale = 80; // 640 units wide and high
+    Level->Actors.AddItem(Thing);
+    Level->TimeSeconds = FTime(10.f);
+    const auto GetBrightness = [&](const FVector& Point, INT Yaw)
+    {
+        Thing->Location = Point;
+        Thing->Region = Level->Model->PointRegion(LevelInfo, Point);
+        DrawView(FVector(0, 0, 64), FRotator(5000, Yaw, 0));
+        EXPECT_EQ(Level->ZoneDrawTimes[Thing->Region.ZoneNumber], Level->TimeSeconds); // it goes on moving
+        return GetPixel(32, 24);
+    };
+    const DWORD OnTheFloor = GetBrightness(FVector(-200, 0, 2), 32768);
+    EXPECT_GT(OnTheFloor, 0x40u);
+    EXPECT_LE(OnTheFloor, 0xFFu);
+    EXPECT_NEAR(GetBrightness(FVector(-200, 0, -2), 32768), OnTheFloor, 0x30);
+    EXPECT_GT(GetBrightness(FVector(200, 0, -20), 0), 0x40u);
+    EXPECT_LE(GetPixel(32, 24), 0xFFu);
+}
+
 // A character across the room still has its head.
 TEST_F(FWorldViewTest, DistantCharactersKeepTheirHeads)
 {
