@@ -93,14 +93,18 @@ UBOOL UALAudioSubsystem::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
     unguard;
 }
 
-// Sets the viewport whose player hears the sounds. Always ends the ambient sounds: the engine also calls this
-// function before it destroys a level, and ambient sounds refer to the level's actors.
+// Sets the viewport whose player hears the sounds. The engine also calls this function before it destroys a
+// level. So afterwards, no sound may refer to the level's actors: ambient sounds end, and others go on at
+// their last place.
 void UALAudioSubsystem::SetViewport(UViewport* InViewport)
 {
     guard(UALAudioSubsystem::SetViewport);
     if (InViewport != Viewport)
         EndSounds();
     EndVoices([](const FVoice* Voice) { return Voice->Kind == VOICE_Ambient; });
+    for (FVoice* Voice : Voices)
+        if (Voice->Actor)
+            Voice->LeaveActor();
     Viewport = InViewport;
     unguard;
 }
@@ -184,11 +188,17 @@ void UALAudioSubsystem::ForgetSound(USound* Sound, INT Instance)
     unguard;
 }
 
+// Ends an actor's ambient sound. Its other sounds go on at its last place. For example, a projectile plays
+// the sound of its impact, and is destroyed at the same moment.
 void UALAudioSubsystem::ActorDestroyed(AActor* Actor)
 {
     guard(UALAudioSubsystem::ActorDestroyed);
-    if (Actor)
-        EndVoices([&](const FVoice* Voice) { return Voice->Actor == Actor; });
+    if (!Actor)
+        return;
+    EndVoices([&](const FVoice* Voice) { return Voice->Actor == Actor && Voice->Kind == VOICE_Ambient; });
+    for (FVoice* Voice : Voices)
+        if (Voice->Actor == Actor)
+            Voice->LeaveActor();
     unguard;
 }
 

@@ -147,6 +147,13 @@ void FVoice::FadeOut(FLOAT Seconds)
     Fade.MoveTo(0, Seconds);
 }
 
+void FVoice::LeaveActor()
+{
+    Location = Actor->Location;
+    Actor = nullptr;
+    Slot = INDEX_NONE;
+}
+
 UBOOL FVoice::Modify(INT What, FLOAT Value, FLOAT Seconds)
 {
     FRamp* Ramps[] = {&VolumeRamp, &PitchRamp, &RadiusRamp};

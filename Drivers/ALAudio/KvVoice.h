@@ -57,6 +57,7 @@ public:
     void FadeIn(FLOAT Seconds);
     void FadeOut(FLOAT Seconds); // fades the sound out, then ends it
     UBOOL IsEnding() const { return Ending; }
+    void LeaveActor(); // the sound goes on at the actor's last place, and no longer occupies its slot
     // Changes the sound's volume (if What is 0), pitch (1) or radius (2) to Value. The change is gradual and
     // takes the time Seconds. For any other value of What, the function changes nothing and returns 0.
     UBOOL Modify(INT What, FLOAT Value, FLOAT Seconds);

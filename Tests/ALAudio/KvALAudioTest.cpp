@@ -128,7 +128,7 @@ protected:
     UViewport* Viewport = reinterpret_cast<UViewport*>(ViewportMemory);
 };
 
-TEST_F(FALAudioTest, SoundsAreHeardFromTheirPlaceUntilTheirActorEnds)
+TEST_F(FALAudioTest, SoundsAreHeardFromTheirPlace)
 {
     AActor* Lamp = AddActor<ALight>();
     Lamp->Location = FVector(0, 400, 0);
@@ -136,7 +136,7 @@ TEST_F(FALAudioTest, SoundsAreHeardFromTheirPlaceUntilTheirActorEnds)
     Start();
     Audio->PlaySound(Lamp, 2, Sound, Lamp->Location, 1, 800, 1, 0, 0, 0);
     Play(0.6f);
-    Audio->ActorDestroyed(Lamp);
+    Audio->StopSound(Lamp, 2, 0, 0);
     Play(0.6f);
     const FVolumes Volumes = Stop();
     EXPECT_EQ(CountLoud(Volumes.Left), 0);
@@ -144,6 +144,39 @@ TEST_F(FALAudioTest, SoundsAreHeardFromTheirPlaceUntilTheirActorEnds)
     EXPECT_LT(Volumes.Right.back(), 300);
     // The volume is halved, as the distance is half of the sound's radius.
     EXPECT_NEAR(*std::max_element(Volumes.Right.begin(), Volumes.Right.end()), 6000, 1000);
+}
+
+// A projectile on the right plays the sound of its impact, and is destroyed at once. A torch on the left,
+// which hums, is destroyed later. A gate on the right is still heard when the engine has left its level.
+TEST_F(FALAudioTest, TheLastSoundOfAnActorIsHeardButItsHumEnds)
+{
+    AActor* Projectile = AddActor<ALight>();
+    Projectile->Location = FVector(0, 100, 0);
+    AActor* Torch = AddActor<ALight>();
+    Torch->Location = FVector(0, -100, 0);
+    Torch->AmbientSound = AddSound(0.1f);
+    Torch->SoundOcclusion = OCCLUDE_None;
+    Torch->SoundRadius = 39;
+    Torch->SoundVolume = 255;
+    Torch->SoundPitch = 64;
+    USound* Impact = AddSound(5);
+    Start();
+    Audio->PlaySound(Projectile, 2, Impact, Projectile->Location, 1, 800, 1, 0, 0, 0);
+    Audio->ActorDestroyed(Projectile);
+    AActor* Gate = AddActor<ALight>();
+    Gate->Location = FVector(0, 100, 0);
+    Audio->PlaySound(Gate, 2, Impact, Gate->Location, 1, 800, 1, 0, 0, 0);
+    Audio->SetViewport(Viewport);
+    // the memory of actors that no longer exist can have any content
+    Projectile->Location = Gate->Location = FVector(0, -100, 0);
+    Play(0.5f);
+    Torch->bDeleteMe = 1;
+    Audio->ActorDestroyed(Torch);
+    Play(0.6f);
+    const FVolumes Volumes = Stop();
+    EXPECT_GT(CountLoud(Volumes.Left), 3);
+    EXPECT_LT(Volumes.Left.back(), 300);
+    EXPECT_GT(Volumes.Right.back(), 6000);
 }
 
 TEST_F(FALAudioTest, EachSlotPlaysOneSound)
