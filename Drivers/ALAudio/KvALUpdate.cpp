@@ -74,11 +74,14 @@ void UALAudioSubsystem::UpdateAmbient(ULevel* Level)
         if (!Actor || !Actor->AmbientSound || Actor->bDeleteMe || !IsNear(Actor, ListenerLocation))
             continue;
         FVoice* Voice = FindVoice(VOICE_Ambient, Actor, 0);
-        if (!Voice && TracesLeft-- > 0)
+        if (!Voice && TracesLeft > 0)
         {
             Voice = AddVoice({VOICE_Ambient, Actor, 0, Actor->AmbientSound});
             if (Voice)
+            {
                 UpdateSurroundings(Level, Voice);
+                TracesLeft--;
+            }
         }
         if (Voice)
             UpdateFromActor(Voice, Actor);

@@ -318,3 +318,21 @@ TEST_F(FALAudioTest, WithoutASoundCardThereIsNoDevice)
     EXPECT_FALSE(USound::Audio);
     delete Audio;
 }
+
+// Sounds can fail to start, for example if too many compressed ones play. Others must still be heard.
+TEST_F(FALAudioTest, AmbientSoundsThatCannotPlayDoNotSilenceOthers)
+{
+    USound* Good = AddSound(0.5f);
+    for (INT i = 0; i < 5; i++)
+    {
+        AActor* Torch = AddActor<ALight>();
+        Torch->AmbientSound = i < 4 ? new (Package) USound : Good;
+        Torch->SoundOcclusion = OCCLUDE_None;
+        Torch->SoundRadius = 39;
+        Torch->SoundVolume = 255;
+        Torch->SoundPitch = 64;
+    }
+    Start();
+    Play(0.5f);
+    EXPECT_GT(CountLoud(Stop().Left), 2);
+}
