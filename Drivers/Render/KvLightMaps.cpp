@@ -95,8 +95,34 @@ FLightGrid::FLightGrid(const FCoords& ToGrid)
 {
 }
 
-// Finds moving lights that reach the surface. They cast no shadows. A line check to the surface's nearest
-// point keeps them from shining through walls.
+// Returns how much of a moving light reaches a surface, from 0 to 1. Moving lights cast no shadows, but must
+// not shine through walls. Usually, a single line check shows that nothing is between the light and the
+// surface's nearest point (U, V). Otherwise, the points around it count, too: a crate must not darken a whole
+// wall.
+FLOAT FLightMaps::GetSeenPart(const FLightSource& Light, const FLightMapIndex& Index, const FLightGrid& Grid,
+                              FLOAT U, FLOAT V) const
+{
+    if (Model->FastLineCheck(Light.Actor->Location, Grid.GetPoint(U, V)))
+        return 1.f;
+    const FLOAT StepU = 0.5f * Light.Radius / Grid.UAxis.Size(),
+                StepV = 0.5f * Light.Radius / Grid.VAxis.Size();
+    INT Num = 0, NumSeen = 0;
+    for (INT i = 0; i < 9; i++)
+    {
+        const FVector Point =
+            Grid.GetPoint(Clamp(U + FLOAT(i % 3 - 1) * StepU, 0.f, FLOAT(Index.IndexU - 1)),
+                          Clamp(V + FLOAT(i / 3 - 1) * StepV, 0.f, FLOAT(Index.IndexV - 1)));
+        // The light map is a rectangle, but the surface can have any shape. Leaves out points beside the
+        // surface that are in solid space.
+        if (!Model->PointRegion(Level->GetLevelInfo(), Point).ZoneNumber)
+            continue;
+        Num++;
+        NumSeen += Model->FastLineCheck(Light.Actor->Location, Point);
+    }
+    return Num ? FLOAT(NumSeen) / FLOAT(Num) : 0.f;
+}
+
+// Finds moving lights that reach the surface.
 void FLightMaps::FindDynamicLights(INT iSurf, const FLightMapIndex& Index, const FCoords& ToGrid,
                                    const FLightGrid& Grid)
 {
@@ -107,11 +133,12 @@ void FLightMaps::FindDynamicLights(INT iSurf, const FLightMapIndex& Index, const
         if (Light.Actor->bSpecialLit != bSpecial)
             continue;
         const FVector Point = Light.Actor->Location.TransformPointBy(ToGrid);
-        const FVector Nearest = Grid.GetPoint(Clamp(Point.X, 0.f, FLOAT(Index.IndexU - 1)),
-                                              Clamp(Point.Y, 0.f, FLOAT(Index.IndexV - 1)));
-        if (GetLightShare(Light.Actor, Nearest, Grid.Normal) > 0.f &&
-            Model->FastLineCheck(Light.Actor->Location, Nearest))
-            ReachingLights.push_back(Light);
+        const FLOAT U = Clamp(Point.X, 0.f, FLOAT(Index.IndexU - 1)),
+                    V = Clamp(Point.Y, 0.f, FLOAT(Index.IndexV - 1));
+        if (GetLightShare(Light.Actor, Grid.GetPoint(U, V), Grid.Normal) <= 0.f)
+            continue;
+        if (const FLOAT Part = GetSeenPart(Light, Index, Grid, U, V); Part > 0.f)
+            ReachingLights.push_back({Light.Actor, Light.Color * Part, Light.Radius});
     }
 }
 

@@ -58,6 +58,8 @@ private:
         DWORD LastFrame = 0;
     };
     FVector GetColor(AActor* Light);
+    FLOAT GetSeenPart(const FLightSource& Light, const FLightMapIndex& Index, const FLightGrid& Grid, FLOAT U,
+                      FLOAT V) const;
     void FindDynamicLights(INT iSurf, const FLightMapIndex& Index, const FCoords& ToGrid,
                            const FLightGrid& Grid);
     void Fill(FLightMap& Map, const FLightMapIndex& Index, const FLightGrid& Grid);

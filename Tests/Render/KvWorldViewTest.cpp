@@ -220,6 +220,32 @@ TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
     EXPECT_EQ(GetBrightness(), 0u);
 }
 
+// A torch is carried past a crate. While the crate hides the nearest point of the wall, the rest stays lit.
+TEST_F(FWorldViewTest, ACrateDoesNotKeepAMovingLightFromTheWholeWall)
+{
+    CutRoom();
+    Add(MakeBox(FVector(440, -16, 0), FVector(472, 16, 90)));
+    BuildWorld();
+    BuildLights(Level);
+    ALight* Torch = new (Package) ALight;
+    Torch->XLevel = Level;
+    Torch->bStatic = 0;
+    Torch->LightType = LT_Steady;
+    Torch->LightBrightness = 200;
+    Torch->LightSaturation = 255;
+    Torch->LightRadius = 20;
+    Level->Actors.AddItem(Torch);
+    const auto GetBrightness = [&](FLOAT Y)
+    {
+        Torch->Location = FVector(380, Y, 64);
+        DrawView(FVector(200, 0, 64), FRotator(0, 0, 0));
+        return GetPixel(42, 24) & 255; // the wall beside the crate
+    };
+    const DWORD Lit = GetBrightness(20);
+    EXPECT_GT(Lit, 0x40u);
+    EXPECT_GT(GetBrightness(0), Lit / 2);
+}
+
 // A door turns away from a moving light, such as a torch that a player holds, and gets darker.
 TEST_F(FWorldViewTest, ATurningDoorChangesItsLight)
 {
