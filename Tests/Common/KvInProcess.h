@@ -52,6 +52,14 @@ inline int GetWaitStatus(const std::function<void()>& Code)
     return GetWaitStatus(StartProcess(Code));
 }
 
+// Returns whether a process has ended. GetWaitStatus still returns its status afterwards.
+inline bool HasEnded(pid_t Process)
+{
+    siginfo_t Info{};
+    waitid(P_PID, id_t(Process), &Info, WEXITED | WNOHANG | WNOWAIT);
+    return Info.si_pid != 0;
+}
+
 // Runs some code in a child process, and waits for its end. Throws an exception if a check fails there, which
 // ends the whole test. Use this function if the rest of the test needs the results of the code, such as a
 // file that it writes.

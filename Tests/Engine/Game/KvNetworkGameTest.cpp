@@ -1,9 +1,11 @@
 // A server and its players, each in a process of its own. They are connected by UDP, with simulated packet
-// loss and lag.
+// loss and lag. After each frame, the processes wait for each other, and the test looks at what they see. So
+// game time passes equally fast in all of them, and the test misses nothing, even on a busy machine.
 
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <map>
 #include <sys/mman.h>
 
 #include "KvGameFixture.h"
@@ -43,6 +45,7 @@ protected:
     };
     struct FView
     {
+        std::atomic<INT> NumFrames; // the number of frames that the process has run
         FPlayerLocation Players[2]; // the locations of Ann and Bob
         std::atomic<INT> NumGreetings;
         std::atomic<UBOOL> KnowsTask; // the player in this view has read the task while seeing Bob
@@ -60,7 +63,8 @@ protected:
     struct FSharedState
     {
         std::atomic<INT> Step;
-        FView Views[3]; // what the server and each of the two players see
+        std::atomic<INT> NumFrames; // the number of frames that every process has to run
+        FView Views[3];             // what the server and each of the two players see
     };
     FSharedState& SharedState = *static_cast<FSharedState*>(
         mmap(nullptr, sizeof(FSharedState), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
@@ -68,8 +72,8 @@ protected:
     void TearDown() override
     {
         SharedState.Step = End;
-        for (const pid_t Process : Processes)
-            EXPECT_EQ(GetWaitStatus(Process), 0);
+        for (const auto& [Who, Process] : Processes)
+            EXPECT_EQ(GetWaitStatus(Process), 0) << Who;
     }
 
     // ---- A process
@@ -84,25 +88,39 @@ protected:
             Play(
                 Address, [&] { RunFrames(Who); }, Who == Server && Address.find(u"Listen") == Address.npos);
         };
-        Processes.push_back(StartProcess(Run));
+        Processes[Who] = StartProcess(Run);
     }
 
     void RunFrames(EProcess Who)
     {
         INT Step = Meet;
+        FView& View = SharedState.Views[Who];
         if (Who == Server)
             RemoveMonsters();
-        FTime Last = appSeconds();
         while (SharedState.Step != End && getppid() == Parent && !(Who == Bob && Step == BobLeaves))
         {
-            const FTime Now = appSeconds();
-            Game->Tick((Now - Last).GetFloat());
-            Last = Now;
-            RecordView(SharedState.Views[Who]);
+            if (View.NumFrames == SharedState.NumFrames)
+            {
+                usleep(1000);
+                continue;
+            }
+            if (Viewport)
+                TickUnseen(FrameTime);
+            else
+                Game->Tick(FrameTime);
+            // Drawing takes most of a frame's time, so only some frames are drawn. Each of them ages the
+            // messages on the screen by the real time since LastUpdateTime, which this turns into game time.
+            constexpr INT Period = 10;
+            if (Viewport && Viewport->Actor && View.NumFrames % Period == 0)
+            {
+                Viewport->LastUpdateTime = appSeconds() - FTime(Period * FrameTime);
+                Game->Draw(Viewport);
+            }
+            RecordView(View);
             if (Step != SharedState.Step)
                 Who == Server ? Serve(EStep(Step = SharedState.Step))
                               : Act(Who, EStep(Step = SharedState.Step));
-            appSleep(Max(1 / 30.f - (appSeconds() - Now).GetFloat(), 0.f));
+            View.NumFrames++;
         }
     }
 
@@ -189,13 +207,27 @@ protected:
 
     // ---- The test
 
+    // Lets all processes run frames for some seconds of game time. Game time never passes faster than real
+    // time, in which the simulated lag is measured.
+    void PassTime(FLOAT Seconds)
+    {
+        for (INT Frames = appRound(Seconds / FrameTime); Frames; Frames--)
+        {
+            const FTime Start = appSeconds();
+            SharedState.NumFrames++;
+            for (const auto& [Who, Process] : Processes)
+                while (SharedState.Views[Who].NumFrames < SharedState.NumFrames && !HasEnded(Process))
+                    usleep(1000);
+            appSleep(Max(FrameTime - (appSeconds() - Start).GetFloat(), 0.f));
+        }
+    }
+    // Returns whether Condition becomes true within half a minute of game time.
     template<class T>
     UBOOL Wait(T Condition)
     {
-        for (INT Tenths = 600; Tenths; Tenths--, usleep(100000))
-            if (Condition())
-                return 1;
-        return 0;
+        for (FLOAT Seconds = 0; Seconds < 30 && !Condition(); Seconds += FrameTime)
+            PassTime(FrameTime);
+        return Condition();
     }
     const FPlayerLocation& GetLocation(EProcess Viewer, EProcess Player) const
     {
@@ -230,8 +262,9 @@ protected:
         return 1;
     }
 
+    static constexpr FLOAT FrameTime = 0.1f;
     const pid_t Parent = getpid();
-    std::vector<pid_t> Processes;
+    std::map<EProcess, pid_t> Processes;
 };
 
 // The players download the map from the server, and use the downloaded file when the server restarts.
@@ -251,13 +284,13 @@ TEST_F(FNetworkGameTest, PlayersMeetOnABadLine)
     EXPECT_TRUE(Wait(
         [&] { return GetLocation(Server, Ann).X > AnnsX + 50 && GetLocation(Server, Bob).Y < BobsY - 50; }));
     SharedState.Step = Stand;
-    sleep(1);
+    PassTime(1);
     EXPECT_TRUE(Wait([&] { return AllAgree(); }));
 
     SharedState.Step = Talk;
     EXPECT_TRUE(
         Wait([&] { return SharedState.Views[Ann].NumGreetings && SharedState.Views[Bob].NumGreetings; }));
-    sleep(1);
+    PassTime(1);
     EXPECT_EQ(SharedState.Views[Ann].NumGreetings, 1);
     EXPECT_EQ(SharedState.Views[Bob].NumGreetings, 1);
 
@@ -306,7 +339,7 @@ TEST_F(FNetworkGameTest, PlayersWhoReturnDontMeetThemselves)
     ASSERT_TRUE(Wait([&] { return !SharedState.Views[Ann].IsInHall && GetLocation(Ann, Ann).IsKnown; }));
     SharedState.Step = GoUp;
     ASSERT_TRUE(Wait([&] { return SharedState.Views[Ann].IsInHall && GetLocation(Ann, Ann).IsKnown; }));
-    sleep(1);
+    PassTime(1);
     EXPECT_EQ(SharedState.Views[Server].NumPawns, 1);
     EXPECT_EQ(SharedState.Views[Ann].NumPawns, 1);
     EXPECT_FALSE(SharedState.Views[Ann].ShowsKeys); // only a new player needs the explanation
