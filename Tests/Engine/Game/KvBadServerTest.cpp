@@ -103,7 +103,7 @@ protected:
                         Text = "x";
                         for (Count = 0; Count < 20; Count++)
                             Text = Text $ Text;
-                        for (Count = 0; Count < 100; Count++)
+                        for (Count = 0; Count < 30; Count++)
                             Texts[Count] = Text;
                         A = Texts;
                         B = Texts;
@@ -135,6 +135,8 @@ protected:
                             {
                                 Smoke = ParticleFX(Spawn(class'ParticleFX', , , L.Location + vect(100, 0, 0)));
                                 Smoke.ParticleLifetime.Base = 3.0e38;
+                                Smoke.ParticleWidth.Base = 1; // large particles take long to draw
+                                Smoke.ParticleHeight.Base = 1;
                                 Smoke.Attraction = vect(1, 1, 1);
                                 Smoke.AddParticle(1, L.Location);
                                 if (Count == 0)
@@ -173,7 +175,7 @@ protected:
             SCOPED_TRACE(Attacks[i].Name);
             AActor* Spy = Join(TEXT("?Class=Trap.Looker"));
             ASSERT_TRUE(Spy);
-            FVisit::MemoryLimit = 400 << 20; // a lower memory limit than usual shortens the test
+            FVisit::MemoryLimit = 100 << 20; // a lower memory limit than usual shortens the test
             Field<INT>(Spy, TEXT("Attack")) = i + 1;
             for (INT Ticks = 0; Ticks < 5; Ticks++)
                 TickInTime();
