@@ -60,6 +60,18 @@ inline bool HasEnded(pid_t Process)
     return Info.si_pid != 0;
 }
 
+// Waits until a process has made Condition true. Returns false if the process ends without doing so.
+inline bool WaitFor(pid_t Process, const std::function<bool()>& Condition)
+{
+    while (!HasEnded(Process))
+    {
+        if (Condition())
+            return true;
+        usleep(10000);
+    }
+    return Condition();
+}
+
 // Runs some code in a child process, and waits for its end. Throws an exception if a check fails there, which
 // ends the whole test. Use this function if the rest of the test needs the results of the code, such as a
 // file that it writes.

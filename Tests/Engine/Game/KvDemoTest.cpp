@@ -147,8 +147,7 @@ TEST_F(FDemoTest, AClientRecordsWhatItsServerShows)
         }
     };
     const pid_t Server = StartProcess([&] { Play(u"Wyldmoor", Serve, 1); });
-    while (!Exists("ready"))
-        usleep(10000);
+    ASSERT_TRUE(WaitFor(Server, [&] { return Exists("ready"); }));
     RunInChildProcess(
         [&]
         {

@@ -128,14 +128,13 @@ protected:
 TEST_F(FGuestTest, TwoPushACrateRideTheLiftAndSeeEachOthersSparks)
 {
     const pid_t Ann = StartProcess([&] { Play(u"Wyldmoor?listen?Name=Ann", [&] { PlaySteps(0); }); });
+    ASSERT_TRUE(WaitFor(Ann, [&] { return SharedState.IsOpen != 0; }));
     const pid_t Bob = StartProcess(
         [&]
         {
             const std::filesystem::path Home = Scratch / "Bob";
             std::filesystem::create_directory(Home);
             setenv("HOME", Home.c_str(), 1);
-            for (INT Tenths = 600; !SharedState.IsOpen && Tenths; Tenths--)
-                usleep(100000);
             Play(u"127.0.0.1?Name=Bob", [&] { PlaySteps(1); });
         });
     EXPECT_EQ(GetWaitStatus(Ann), 0);

@@ -7,7 +7,7 @@
 class FSignTest : public FGameTest
 {
 protected:
-    // Runs the server: puts the player Ann in front of the gate, and waits for the gate to open.
+    // Runs the server: puts the player Ann in front of the gate, and tells her when the gate opens.
     void Serve()
     {
         ULevel* Level = Game->GLevel;
@@ -18,16 +18,16 @@ protected:
         const auto IsOpen = [&] { return Gate->Location.Z > ClosedZ + 10; };
         WriteFile("ready", "");
         UBOOL IsPlaced = 0;
-        for (INT i = 0; i < 3600 && !IsOpen(); i++)
+        while (!Exists("end") && getppid() == Parent)
         {
+            if (IsOpen() && !Exists("open"))
+                WriteFile("open", "");
             APlayerPawn* Player = FindPlayer(TEXT("Ann"));
             if (Player && !IsPlaced)
                 IsPlaced = Level->FarMoveActor(Player, FVector(1110, 0, 41));
             Tick();
             appSleep(1 / 60.f);
         }
-        EXPECT_TRUE(IsOpen());
-        WriteFile("end", "");
     }
     void Draw()
     {
@@ -41,9 +41,13 @@ protected:
         EXPECT_EQ(Guide.RunCommands("until Hero.Location.X > 1100\n"
                                     "draw 0,0 0,1 1,1\n"),
                   "");
-        while (!Exists("end"))
+        for (INT i = 0; i < 900 && !Exists("open"); i++)
             TickInTime(1 / 30.f);
+        EXPECT_TRUE(Exists("open"));
+        WriteFile("end", "");
     }
+
+    const pid_t Parent = getpid();
 };
 
 TEST_F(FSignTest, AClientsSignOpensTheServersGate)
@@ -54,8 +58,7 @@ TEST_F(FSignTest, AClientsSignOpensTheServersGate)
             Play(
                 u"Wyldmoor", [&] { Serve(); }, 1);
         });
-    while (!Exists("ready"))
-        usleep(10000);
+    ASSERT_TRUE(WaitFor(Server, [&] { return Exists("ready"); }));
     Play(u"Entry", [&] { Draw(); });
     EXPECT_EQ(GetWaitStatus(Server), 0);
 }

@@ -111,11 +111,11 @@ protected:
                                         Viewport->Actor->Location + FVector(0, 0, 60));
     }
 
-    // Plays until Happened returns true, for 90 seconds at most.
+    // Plays until Happened returns true, for 3000 frames at most.
     template<class T>
     UBOOL PlayUntil(T Happened)
     {
-        for (FTime End = appSeconds() + 90; appSeconds() < End;)
+        for (INT Frames = 0; Frames < 3000; Frames++)
         {
             TickUnseen(1 / 30.f);
             if (Happened())
@@ -124,6 +124,18 @@ protected:
         }
         return 0;
     }
+    // Lets others join the game until the test is over.
+    void Serve()
+    {
+        WriteFile("IsOpen", "");
+        while (!Exists("IsOver") && getppid() == Parent)
+        {
+            TickUnseen(1 / 30.f);
+            appSleep(0.01f);
+        }
+    }
+
+    const pid_t Parent = getpid();
 };
 
 TEST_F(FVersionsTest, AFriendWithAnOlderModJoinsAndKeepsHisFile)
@@ -138,9 +150,9 @@ TEST_F(FVersionsTest, AFriendWithAnOlderModJoinsAndKeepsHisFile)
                                      TickUnseen(0.1f);
                                      RemoveMonsters();
                                      Field<INT>(SpawnHerald(), TEXT("Signs")) = 7;
-                                     WriteFile("IsOpen", "");
-                                     EXPECT_TRUE(PlayUntil([&] { return Exists("IsOver"); }));
+                                     Serve();
                                  });
+    ASSERT_TRUE(WaitFor(Host, [&] { return Exists("IsOpen"); }));
     const pid_t Friend = StartGame(
         "Friend",
         [&]
@@ -153,7 +165,6 @@ TEST_F(FVersionsTest, AFriendWithAnOlderModJoinsAndKeepsHisFile)
                 EXPECT_EQ(Field<INT>(SpawnHerald(), TEXT("Strength")), 1);
             };
             PlayAlone();
-            EXPECT_TRUE(PlayUntil([&] { return Exists("IsOpen"); }));
             Viewport->Exec(TEXT("open 127.0.0.1?Name=Friend"));
             EXPECT_TRUE(PlayUntil(
                 [&] { return Game->GLevel->NetDriver && FindHerald() && FindPlayer(TEXT("Host")); }))
@@ -183,15 +194,14 @@ TEST_F(FVersionsTest, TheGamesPicturesChangeWithItsServer)
                   {
                       EXPECT_EQ(GetPictureFile(), std::string(Scratch / "Host/VTextures.kvtx"));
                       Viewport->Exec(TEXT("open Cellar?Listen?Name=Host"));
-                      WriteFile("IsOpen", "");
-                      EXPECT_TRUE(PlayUntil([&] { return Exists("IsOver"); }));
+                      Serve();
                   });
+    ASSERT_TRUE(WaitFor(Host, [&] { return Exists("IsOpen"); }));
     const pid_t Friend = StartGame(
         "Friend",
         [&]
         {
             EXPECT_EQ(GetPictureFile(), OwnFile);
-            EXPECT_TRUE(PlayUntil([&] { return Exists("IsOpen"); }));
             Viewport->Exec(TEXT("open 127.0.0.1?Name=Friend"));
             EXPECT_TRUE(PlayUntil([&] { return Game->GLevel->NetDriver && FindPlayer(TEXT("Host")); }))
                 << appToUtf8(*Viewport->Actor->ProgressLines[1]);
