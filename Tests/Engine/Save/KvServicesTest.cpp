@@ -131,6 +131,7 @@ TEST_F(FServicesTest, FilesOfScriptComeBackWholeOrNotAtAll)
     Package->PackageFlags |= PKG_Downloaded;
     EXPECT_EQ(Run(TEXT("Save")), "False");
     EXPECT_EQ(Run(TEXT("Keep")), "False False 1 old");
+    EXPECT_TRUE(GFileManager->Delete(TEXT("Object.dat"))); // it was in the game's own folder
 }
 
 TEST_F(FServicesTest, MapsFollowEachOtherAndCachedFilesMoveToTheirPlace)
