@@ -206,7 +206,7 @@ TEST_F(FVersionsTest, TheGamesPicturesChangeWithItsServer)
             EXPECT_TRUE(PlayUntil([&] { return Game->GLevel->NetDriver && FindPlayer(TEXT("Host")); }))
                 << appToUtf8(*Viewport->Actor->ProgressLines[1]);
             EXPECT_THAT(GetPictureFile(), testing::HasSubstr("/Cache/"));
-            Tick(); // draws the level with the server's textures
+            Game->Draw(Viewport); // shows the server's textures
             const FVector Start = Viewport->Actor->Location;
             Game->InputEvent(Viewport, EInputKey('W'), IST_Press);
             EXPECT_TRUE(PlayUntil([&] { return (Viewport->Actor->Location - Start).Size2D() > 50; }));
