@@ -83,10 +83,14 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
                 testing::AllOf(testing::HasSubstr("There is no file Missing"),
                                testing::Not(testing::HasSubstr("Critical"))));
 
-    // The user names the map's own file for the text.
-    const std::string Map = ReadFile("Game/Maps/Harbour.kvnr");
-    EXPECT_EQ(Run({"Game/kvcc", "exportmap", "Harbour", "Game/Maps/Harbour.kvnr"}).ExitCode, 1);
-    EXPECT_TRUE(ReadFile("Game/Maps/Harbour.kvnr") == Map);
+    // The user names the map's own file for the text, or another package, as with "exportmap *.kvnr".
+    for (const char* File : {"Game/Maps/Harbour.kvnr", "Game/System/Dusk.kv"})
+    {
+        const std::string Package = ReadFile(File);
+        EXPECT_EQ(Run({"Game/kvcc", "exportmap", "Harbour", File}).Errors,
+                  (Scratch / File).string() + " is a map or a package: name another file for the text\n");
+        EXPECT_TRUE(ReadFile(File) == Package) << File;
+    }
     EXPECT_EQ(Run({"Game/kvcc", "exportmap", "Harbour"}).Errors, "usage:  kvcc exportmap MAP FILE\n");
 }
 

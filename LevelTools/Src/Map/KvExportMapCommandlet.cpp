@@ -1,6 +1,7 @@
 // The tool "kvcc exportmap": writes a map as text.
 
 #include "KvMapText.h"
+#include "KvPackageVersions.h"
 
 KV_MAKER(UExportMapCommandlet, "Writes a map as text", "exportmap MAP FILE")
 
@@ -25,10 +26,10 @@ INT UExportMapCommandlet::Main(const TCHAR* Parms)
         GWarn->Logf(TEXT("%s holds no level"), *Map);
         return 1;
     }
-    TCHAR MapFile[256];
-    if (appFindPackageFile(*Map, nullptr, MapFile) && appIsSameFile(MapFile, File))
+    // "exportmap *.kvnr" gives the names of two maps.
+    if (appReadPackageGuid(*File) != FGuid())
     {
-        GWarn->Logf(TEXT("%s is the map itself: name another file for the text"), *ShownFile);
+        GWarn->Logf(TEXT("%s is a map or a package: name another file for the text"), *ShownFile);
         return 1;
     }
     if (appSaveStringToFile(ExportMap(Level), *File))
