@@ -16,11 +16,15 @@ inline bool ReplaceFile(const std::string& Path, std::string_view Content)
     if (std::filesystem::exists(Path, Error) &&
         (!std::filesystem::is_regular_file(Path, Error) || access(Path.c_str(), W_OK) != 0))
         return false;
-    const std::string NewPath = Path + ".new";
+    // Replaces the target of a symbolic link, and keeps the link.
+    const std::filesystem::path Target = std::filesystem::canonical(Path, Error);
+    const std::string OldPath = Error ? Path : Target.string();
+    // The name contains the process id, as the user may have a file NAME.new.
+    const std::string NewPath = OldPath + "." + std::to_string(getpid()) + ".tmp";
     std::ofstream File(NewPath, std::ios::binary);
     File.write(Content.data(), std::streamsize(Content.size()));
     File.close();
-    if (File && rename(NewPath.c_str(), Path.c_str()) == 0)
+    if (File && rename(NewPath.c_str(), OldPath.c_str()) == 0)
         return true;
     unlink(NewPath.c_str());
     return false;

@@ -100,3 +100,17 @@ TEST_F(CutsceneConvert, KeepsTheOldFileWhenTheNewOneCannotBeWritten)
     EXPECT_EQ(ReadFile("system/CutScenes/long.int"), "old");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Scratch / "system/CutScenes"), {}), 1);
 }
+
+TEST_F(CutsceneConvert, ReplacesNoOtherFileOfTheUser)
+{
+    WriteFile("CutScenes/a.txt", "a");
+    WriteFile("system/CutScenes/a.int.new", "my next version");
+    WriteFile("mine.int", "old");
+    std::filesystem::create_symlink("../../mine.int", Scratch / "system/CutScenes/a.int");
+
+    EXPECT_EQ(Convert().ExitCode, 0);
+
+    EXPECT_EQ(ReadFile("system/CutScenes/a.int.new"), "my next version");
+    EXPECT_EQ(ReadFile("mine.int"), "[Thread_0]\nline_0=a\n");
+    EXPECT_TRUE(std::filesystem::is_symlink(Scratch / "system/CutScenes/a.int"));
+}
