@@ -68,12 +68,18 @@ static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL
     FString Text;
     if (!appLoadFileToString(Text, DefaultName))
         GError->Logf(TEXT("%s: %s"), LocalizeError("MisingIni", TEXT("Core")), DefaultName);
-    // Keeps the replaced file, from which users can copy their own settings back.
+    // Keeps the replaced file, from which users can copy their own settings back. If this fails, they would be
+    // lost, so the file isn't replaced.
     if (GFileManager->FileSize(*Filename) > 0)
     {
         const FString OldFile = Filename + TEXT(".old");
-        if (GFileManager->Copy(*OldFile, *Filename))
-            GLog->Logf(TEXT("%s has new default settings. The old file is now %s"), *Filename, *OldFile);
+        if (!GFileManager->Copy(*OldFile, *Filename))
+        {
+            GLog->Logf(NAME_Warning, TEXT("%s keeps its old settings, because it can't be copied to %s"),
+                       *Filename, *OldFile);
+            return 0;
+        }
+        GLog->Logf(TEXT("%s has new default settings. The old file is now %s"), *Filename, *OldFile);
     }
     const UBOOL Saved = appSaveStringToFile(Text, *Filename);
     if (!Saved)

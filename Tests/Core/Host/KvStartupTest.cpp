@@ -103,6 +103,13 @@ TEST_F(FStartupTest, PreparesSettingsAndSaveSlot)
     EXPECT_EQ(ReadFile(User / "User.ini"), ReadFile("Game/System/DefUser.ini"));
     EXPECT_EQ(ReadFile(User / "User.ini.old"), "[Changed]\r\n");
 
+    // If no copy can be made, the player's settings stay as they are.
+    WriteFile(User / "User.ini", "[Mine]\r\n");
+    MakeOlder(User / "User.ini", 1h);
+    std::filesystem::permissions(Scratch / User / "User.ini.old", std::filesystem::perms::owner_read);
+    EXPECT_EQ(Start().ExitCode, 0);
+    EXPECT_EQ(ReadFile(User / "User.ini"), "[Mine]\r\n");
+
     // Default settings from the future, as from a computer in another time zone, don't replace the user's at
     // each start.
     WriteFile(User / "User.ini", "[Changed]\r\n");
