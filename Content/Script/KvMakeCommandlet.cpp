@@ -4,6 +4,7 @@
 #include "KvClassTable.h"
 #include "KvCompiler.h"
 #include "KvPackageObjects.h"
+#include "KvPackageVersions.h"
 
 static constexpr struct
 {
@@ -130,7 +131,8 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
     for (UPackage* Package : Packages)
     {
         const FString File = GetPackageFile(Package->GetName());
-        IsGood = IsGood && SavePackage(Package, nullptr, RF_KeepUnref, *File, GWarn, nullptr, 1);
+        IsGood = IsGood && appKeepReplacedPackage(Package, File) &&
+                 SavePackage(Package, nullptr, RF_KeepUnref, *File, GWarn, nullptr, 1);
     }
     return !IsGood;
     unguard;

@@ -119,6 +119,35 @@ TEST_F(FToolsTest, MapsAndPackagesHaveDifferentNames)
     EXPECT_FALSE(Exists("Game/System/Dawn.kv"));
 }
 
+// A user compiles a folder that contains only the class that he has changed, or makes a map again from its text
+// after he has edited it in the level editor.
+TEST_F(FToolsTest, KeepOldFilesThatHadMore)
+{
+    CopyGame();
+    WriteFile("Dusk/Moth.kvc", "class Moth expands Object;\n");
+    WriteFile("Dusk/Bat.kvc", "class Bat expands Object;\n");
+    WriteFile("Mine/Dusk/Moth.kvc", "class Moth expands Object; int Wings;\n");
+    WriteFile("Dawn.txt", "Class=Brush Name=Room Operation=Subtract Box=(0,0,0,256,256,128)\n"
+                          "Class=PlayerStart Name=Start Location=(128,128,40)\n");
+    EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk"}).Errors, "");
+    EXPECT_EQ(Run({"Game/kvcc", "makemap", "Dawn.txt"}).Errors, "");
+    const std::string Package = ReadFile("Game/System/Dusk.kv");
+    std::string Map = ReadFile("Game/Maps/Dawn.kvnr");
+    Map[36]++; // the editor gives each saved map a new GUID
+    WriteFile("Game/Maps/Dawn.kvnr", Map);
+
+    EXPECT_EQ(Run({"Game/kvcc", "make", "Mine/Dusk"}).Errors,
+              "Dusk.kv had Bat, which the new file lacks. The old file is now " +
+                  (Scratch / "Game/System/Dusk.kv.old").string() + "\n");
+    EXPECT_EQ(Run({"Game/kvcc", "makemap", "Dawn.txt"}).Errors,
+              "Dawn.kvnr was edited in the level editor. The old file is now " +
+                  (Scratch / "Game/Maps/Dawn.kvnr.old").string() + "\n");
+    WriteFile("Yours/Dusk/Owl.kvc", "class Owl expands Object;\n");
+    EXPECT_THAT(Run({"Game/kvcc", "make", "Yours/Dusk"}).Errors, testing::HasSubstr("Dusk.kv.old2\n"));
+    EXPECT_TRUE(ReadFile("Game/System/Dusk.kv.old") == Package);
+    EXPECT_TRUE(ReadFile("Game/Maps/Dawn.kvnr.old") == Map);
+}
+
 // A null character ends the text for the compiler, which would leave out all that follows.
 TEST_F(FToolsTest, ADamagedClassTextIsAnError)
 {
@@ -138,7 +167,7 @@ TEST_F(FToolsTest, APackageThatUsesARenamedClassIsNamed)
     WriteFile("Dawn/Lark.kvc", "class Lark expands Object; struct Hawk { int Claws; }\n"); // must not matter
     EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk", "Moor", "Dawn"}).Errors, "");
     WriteFile("Dusk/Moth.kvc", "class Midge expands Object;\n");
-    EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk"}).Errors, "");
+    EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk"}).ExitCode, 0);
     WriteFile("Wood/Owl.kvc", "class Owl expands Hawk;\n");
     EXPECT_THAT(
         Run({"Game/kvcc", "make", "Wood"}).Errors,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "KvPackageVersions.h"
 #include "Sound/KvSound.h"
 
 class KV_EXPORT KV_RECORD UPkgCommandlet : public UCommandlet
@@ -101,6 +102,7 @@ INT UPkgCommandlet::Main(const TCHAR* Parms)
         GWarn->Log(Error);
         return 1;
     }
-    return !SavePackage(Package, nullptr, RF_KeepUnref, *Filename, GWarn, nullptr, 1);
+    return !appKeepReplacedPackage(Package, Filename) ||
+           !SavePackage(Package, nullptr, RF_KeepUnref, *Filename, GWarn, nullptr, 1);
     unguard;
 }

@@ -2,6 +2,7 @@
 
 #include "KvToolEngine.h"
 #include "KvMapText.h"
+#include "KvPackageVersions.h"
 #include "Path/KvNavigationPoint.h"
 
 KV_MAKER(UMakeMapCommandlet, "Makes a map from its text", "makemap FILE [PACKAGE ...]")
@@ -67,6 +68,7 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
         return 1;
     }
     WarnOfBadStarts(Level);
-    return !SavePackage(Package, Level, 0, *MapFile, GWarn, nullptr, 1);
+    return !appKeepReplacedPackage(Package, MapFile) ||
+           !SavePackage(Package, Level, 0, *MapFile, GWarn, nullptr, 1);
     unguard;
 }
