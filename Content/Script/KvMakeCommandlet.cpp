@@ -123,6 +123,11 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
         Folders.AddItem(Folder);
         Packages.AddItem(CreatePackage(nullptr, *Name));
     }
+    if (!Folders.Num()) // kvcc make "$FOLDER", where the variable is empty
+    {
+        GWarn->Logf(TEXT("usage:  kvcc %s"), *HelpUsage);
+        return 1;
+    }
     if (Packages.IndexOf(UObject::StaticClass()->GetOuterUPackage()) == INDEX_NONE)
         LoadPackage(nullptr, TEXT("Core"), LOAD_Fatal);
     UBOOL IsGood = 1;

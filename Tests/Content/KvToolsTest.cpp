@@ -39,6 +39,8 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
     EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk"}).ExitCode, 0);
     EXPECT_TRUE(Exists("Game/System/Dusk.kv"));
 
+    EXPECT_EQ(Run({"Game/kvcc", "make", ""}).ExitCode, 1);
+
     WriteFile("old.Dusk/Moth.kvc", "class Moth expands Object; int Wings;\n");
     const std::string Dusk = ReadFile("Game/System/Dusk.kv");
     const FProgramResult Old = Run({"Game/kvcc", "make", "old.Dusk"});
@@ -61,6 +63,7 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
         std::string Text, Message;
         int ExitCode;
     } Maps[] = {
+        {"", (Scratch / "Harbour.t3d").string() + " is empty\n", 1},
         {"Class=Brush Operation=Substract Box=(0,0,0,256,256,128)\n",
          (Scratch / "Harbour.t3d").string() +
              ":1:1: Operation can't be 'Substract', only one of: Add, Subtract, Sheet\n",

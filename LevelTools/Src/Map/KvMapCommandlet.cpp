@@ -37,6 +37,11 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
         GWarn->Logf(TEXT("%s can't be read"), *ShownFile);
         return 1;
     }
+    if (!Text)
+    {
+        GWarn->Logf(TEXT("%s is empty"), *ShownFile);
+        return 1;
+    }
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
     const UBOOL HasPackages = *Parms != 0;
     while (ParseToken(Parms, Name, 0))
