@@ -7,6 +7,27 @@
 # An edited FILE is kept and not replaced. With REPLACE, which is for packages that other files need in their new version, it is
 # moved to the tree's folder Edited, and then replaced. A different FILE that exists before the first copy is always moved, as it
 # may be edited. The build prints what it has kept or moved. As long as MADE stays the same, an edited FILE is left alone.
+#
+#     kv_lay_out_now(SOURCE LAST NAME)
+#
+# copies SOURCE to the file NAME in KV_TREE while CMake runs, for texts and settings that the tools of the build need. The file
+# LAST has the version that was copied last. If NAME was edited, it is left alone until SOURCE changes, and then moved to Edited.
+
+# Moves a file of the tree to the folder Edited. Result gets its new path.
+function(kv_set_aside Tree Name Result)
+    cmake_path(GET Name STEM Stem)
+    cmake_path(GET Name EXTENSION Extension)
+    set(Aside ${Stem}_edited)
+    foreach(Number RANGE 2 1000)
+        if(NOT EXISTS ${Tree}/Edited/${Aside}${Extension})
+            break()
+        endif()
+        set(Aside ${Stem}_edited${Number})
+    endforeach()
+    file(MAKE_DIRECTORY ${Tree}/Edited)
+    file(RENAME ${Tree}/${Name} ${Tree}/Edited/${Aside}${Extension})
+    set(${Result} ${Tree}/Edited/${Aside}${Extension} PARENT_SCOPE)
+endfunction()
 
 if(NOT CMAKE_SCRIPT_MODE_FILE)
     set(KV_LAY_OUT_SCRIPT ${CMAKE_CURRENT_LIST_FILE})
@@ -19,6 +40,28 @@ if(NOT CMAKE_SCRIPT_MODE_FILE)
                            COMMENT "Laying out ${Name}"
                            VERBATIM)
     endfunction()
+
+    function(kv_lay_out_now Source Last Name)
+        set(File ${KV_TREE}/${Name})
+        set(IsKept FALSE)
+        if(EXISTS ${File} AND EXISTS ${Last})
+            file(SHA256 ${Source} New)
+            file(SHA256 ${Last} Old)
+            file(SHA256 ${File} Present)
+            if(NOT Present STREQUAL Old AND NOT Present STREQUAL New)
+                if(New STREQUAL Old)
+                    set(IsKept TRUE)
+                else()
+                    kv_set_aside(${KV_TREE} ${Name} Aside)
+                    message(STATUS "${Name} was edited, but the game needs its new version. The edited file is now ${Aside}")
+                endif()
+            endif()
+        endif()
+        configure_file(${Source} ${Last} COPYONLY)
+        if(NOT IsKept)
+            configure_file(${Source} ${File} COPYONLY)
+        endif()
+    endfunction()
     return()
 endif()
 
@@ -28,17 +71,10 @@ set(Record ${MADE}.laid-out)
 
 # Moves the file out of the way, and tells how to go on with it.
 function(set_aside)
+    kv_set_aside(${TREE} ${NAME} Path)
     cmake_path(GET NAME STEM Package)
-    cmake_path(GET NAME EXTENSION Extension)
-    set(Aside ${Package}_edited)
-    foreach(Number RANGE 2 1000)
-        if(NOT EXISTS ${TREE}/Edited/${Aside}${Extension})
-            break()
-        endif()
-        set(Aside ${Package}_edited${Number})
-    endforeach()
-    file(MAKE_DIRECTORY ${TREE}/Edited)
-    file(RENAME ${File} ${TREE}/Edited/${Aside}${Extension})
+    cmake_path(GET Path STEM Aside)
+    cmake_path(GET Path EXTENSION Extension)
     if(Last STREQUAL "none")
         message("The game comes with its own ${NAME}. The file that was there is now")
     else()

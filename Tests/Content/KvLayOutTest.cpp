@@ -24,6 +24,7 @@ endfunction()
 add(Maps/Harbour.kvnr)
 add(System/VGame.kv REPLACE)
 add(Textures/VTextures.kvtx REPLACE)
+kv_lay_out_now(${CMAKE_SOURCE_DIR}/Menu.int ${CMAKE_BINARY_DIR}/made/Menu.int System/Menu.int)
 get_property(Files GLOBAL PROPERTY FILES)
 add_custom_target(Game ALL DEPENDS ${Files})
 )";
@@ -48,9 +49,30 @@ protected:
 };
 } // namespace
 
+TEST_F(FLayOutTest, EditedTextsAreKept)
+{
+    WriteFile("CMakeLists.txt", Project);
+    WriteSources("any");
+    const auto Configure = [&](const char* Source)
+    {
+        WriteFile("Menu.int", Source);
+        const FProgramResult Result = Run({CMAKE, "-G", "Ninja", "-B", "build"});
+        EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
+        return ReadFile("build/tree/System/Menu.int");
+    };
+    EXPECT_EQ(Configure("first"), "first");
+    EXPECT_EQ(Configure("second"), "second");
+    WriteFile("build/tree/System/Menu.int", "my menu");
+    for (int i = 0; i < 2; i++)
+        EXPECT_EQ(Configure("second"), "my menu");
+    EXPECT_EQ(Configure("third"), "third");
+    EXPECT_EQ(ReadFile("build/tree/Edited/Menu_edited.int"), "my menu");
+}
+
 TEST_F(FLayOutTest, EditedFilesAreKept)
 {
     WriteFile("CMakeLists.txt", Project);
+    WriteFile("Menu.int", "menu");
     WriteSources("first");
     WriteFile("build/tree/Maps/Harbour.kvnr", "older than the game's");
     ASSERT_EQ(Run({CMAKE, "-G", "Ninja", "-B", "build"}).ExitCode, 0);
