@@ -87,6 +87,20 @@ static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL
     return Saved;
 }
 
+// Waits while another program refreshes the settings. Without this, two programs that start together would both
+// replace User.ini, and the second one would also replace the copy of the user's settings by the default ones.
+static void* LockSettings()
+{
+    constexpr FLOAT MaxWaitSeconds = 2.f, Step = 0.01f;
+    void* Lock = appLockFolder(appUserDir());
+    for (FLOAT Waited = 0; !Lock && *appUserDir() && Waited < MaxWaitSeconds; Waited += Step)
+    {
+        appSleep(Step);
+        Lock = appLockFolder(appUserDir());
+    }
+    return Lock;
+}
+
 // Returns whether the user's settings file is missing although there are default settings. This happens if
 // the file can't be written. The program then reads the default settings, and saves no changes.
 static UBOOL IsIniMissing(const FString& Filename, const TCHAR* DefaultName)
@@ -106,9 +120,11 @@ static void OpenConfig(const TCHAR* Package, FConfigCache* (*ConfigFactory)(), U
         // Default.ini is newer. It isn't replaced just because the program's own settings file is missing.
         // Each program creates such a file at its first start, but all programs share User.ini, and the
         // user's changes in it must not be lost.
+        void* const Lock = LockSettings();
         const UBOOL IsOld = AreDefaultsNewer(DefaultIni, UserIni);
         RefreshIni(SystemIni, DefaultIni, 0);
         RefreshIni(UserIni, DefaultUserIni, IsOld);
+        appUnlockFolder(Lock);
     }
     const UBOOL UseDefaultIni = RequireConfig && IsIniMissing(SystemIni, DefaultIni);
     const UBOOL UseDefaultUserIni = RequireConfig && IsIniMissing(UserIni, DefaultUserIni);

@@ -1,6 +1,8 @@
 // The settings files that a program creates at its first start, and keeps or replaces at later starts.
 
 #include <chrono>
+#include <thread>
+#include <sys/file.h>
 #include <gmock/gmock.h>
 #include "KvProgramTest.h"
 
@@ -117,6 +119,26 @@ TEST_F(FStartupTest, PreparesSettingsAndSaveSlot)
         MakeOlder(std::filesystem::path("Game/System") / Name, -3h);
     EXPECT_EQ(Start().ExitCode, 0);
     EXPECT_EQ(ReadFile(User / "User.ini"), "[Changed]\r\n");
+}
+
+// Two programs that start together mustn't both replace old settings: the second one would replace the copy, too.
+TEST_F(FStartupTest, WaitsWhileAnotherProgramReplacesSettings)
+{
+    WriteFile(User / "User.ini", "[Mine]\r\n");
+    MakeOlder(User / "User.ini", 10h);
+    const int Folder = open((Scratch / User).c_str(), O_RDONLY | O_CLOEXEC);
+    ASSERT_EQ(flock(Folder, LOCK_EX), 0);
+    std::thread Other(
+        [&]
+        {
+            std::this_thread::sleep_for(1s);
+            WriteFile(User / "User.ini", "[New]\r\n");
+            close(Folder);
+        });
+    EXPECT_EQ(Start().ExitCode, 0);
+    Other.join();
+    EXPECT_EQ(ReadFile(User / "User.ini"), "[New]\r\n");
+    EXPECT_FALSE(Exists(User / "User.ini.old"));
 }
 
 TEST_F(FStartupTest, AddsTheSavePathWhereThereIsNone)
