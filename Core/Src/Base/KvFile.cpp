@@ -118,8 +118,8 @@ FString appReplacementName(const TCHAR* Filename)
     return Target + *FString::Printf(TEXT(".%i.tmp"), getpid());
 }
 
-// Renames NewFile to Filename and gives it the old file's mode. Checks the old file's permissions first,
-// because renaming would replace even a write-protected file.
+// Renames NewFile to Filename and gives it the old file's mode. Checks the old file first, because renaming would
+// replace even a write-protected file, or a device: no other program would work without /dev/null.
 UBOOL appReplaceFile(const TCHAR* Filename, const TCHAR* NewFile, FFileManager* FileManager)
 {
     const FString Target = FollowLink(Filename);
@@ -127,7 +127,8 @@ UBOOL appReplaceFile(const TCHAR* Filename, const TCHAR* NewFile, FFileManager* 
     struct stat Old;
     const UBOOL IsNew = stat(OldPath.c_str(), &Old) != 0;
     const UBOOL MayReplace =
-        IsNew || ((Old.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) && access(OldPath.c_str(), W_OK) == 0);
+        IsNew || (S_ISREG(Old.st_mode) && (Old.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) &&
+                  access(OldPath.c_str(), W_OK) == 0);
     if (MayReplace && !IsNew)
         chmod(appToHostPath(NewFile).c_str(), Old.st_mode & 07777);
     const UBOOL Replaced = MayReplace && FileManager->Move(*Target, NewFile);

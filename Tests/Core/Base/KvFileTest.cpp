@@ -1,3 +1,4 @@
+#include <sys/stat.h>
 #include "KvFilesFixture.h"
 
 using testing::ElementsAre;
@@ -87,4 +88,9 @@ TEST_F(FFilesTest, AReplacedFileKeepsItsPlaceAndMode)
     EXPECT_FALSE(Exists("Home/Settings.4194305.tmp"));
     EXPECT_FALSE(Exists("Home/Settings.1.tmp"));
     EXPECT_TRUE(Exists("Home/Settings." + std::to_string(getppid()) + ".tmp"));
+
+    // Root could otherwise replace /dev/null by a file.
+    ASSERT_EQ(mkfifo((Scratch / "System/Pipe").c_str(), 0666), 0);
+    EXPECT_FALSE(appSaveStringToFile(TEXT("new"), TEXT("Pipe")));
+    EXPECT_TRUE(std::filesystem::is_fifo(Scratch / "System/Pipe"));
 }
