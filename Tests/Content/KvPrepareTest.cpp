@@ -11,6 +11,24 @@ case "$*" in *--no-remove*) exit 100 ;; esac
 touch removed
 )";
 
+// After a build by root, another user can't build. Root may write everywhere, so the script runs as "nobody" then.
+TEST_F(FProgramTest, OnlyTheOwnerOfABuildCanBuild)
+{
+    const std::filesystem::path Script =
+        std::filesystem::path(LAY_OUT).parent_path().parent_path() / ".ci/build";
+    std::filesystem::create_directories(Scratch / ".ci");
+    std::filesystem::copy(Script, Scratch / ".ci");
+    std::filesystem::create_directory(Scratch / "build");
+    std::filesystem::permissions(Scratch / "build", std::filesystem::perms(0555));
+    std::filesystem::permissions(Scratch, std::filesystem::perms(0777));
+    std::vector<std::string> Command = {(Scratch / ".ci/build").string(), "build"};
+    if (geteuid() == 0)
+        Command.insert(Command.begin(), {"setpriv", "--reuid=65534", "--clear-groups"});
+    const FProgramResult Result = Run(Command);
+    EXPECT_EQ(Result.ExitCode, 1);
+    EXPECT_THAT(Result.Errors, testing::StartsWith("Only a user who can write to "));
+}
+
 TEST_F(FProgramTest, PreparingABuildRemovesNoPackages)
 {
     WriteFile("bin/apt-get", PackageManager);
