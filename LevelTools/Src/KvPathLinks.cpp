@@ -1,6 +1,8 @@
 // Connects a level's navigation points with the routes that pawns can take.
 
 #include <algorithm>
+#include <map>
+#include <set>
 #include "KvLevelBuilder.h"
 #include "Path/KvPathBuilder.h"
 
@@ -54,6 +56,34 @@ private:
     TArray<UBOOL> Collided;
 };
 
+// Moves those edges to the front without which the network would fall apart. A point has room for only 16
+// edges in each direction, and the shortest ones are added first. So 17 items in a corner would fill each
+// other's lists, and no route would lead to them.
+static void PutBridgesFirst(TArray<FReachSpec>& Specs)
+{
+    using FEnds = std::pair<const AActor*, const AActor*>;
+    std::set<FEnds> All, Bridges;
+    for (const FReachSpec& Spec : Specs)
+        All.insert({Spec.Start, Spec.End});
+    std::map<const AActor*, const AActor*> Links; // each link leads to another point of the same group
+    const auto GetGroup = [&](const AActor* Point)
+    {
+        while (Links.contains(Point))
+            Point = Links[Point];
+        return Point;
+    };
+    for (const FReachSpec& Spec : Specs)
+        if (const AActor *A = GetGroup(Spec.Start), *B = GetGroup(Spec.End);
+            A != B && All.contains({Spec.End, Spec.Start}))
+        {
+            Links[A] = B;
+            Bridges.insert({Spec.Start, Spec.End});
+            Bridges.insert({Spec.End, Spec.Start});
+        }
+    std::stable_partition(Specs.begin(), Specs.end(),
+                          [&](const FReachSpec& Spec) { return Bridges.contains({Spec.Start, Spec.End}); });
+}
+
 static TArray<FReachSpec> FindReachSpecs(ULevel* Level, const TArray<ANavigationPoint*>& Points)
 {
     constexpr FLOAT Range2 = 800 * 800;
@@ -76,6 +106,7 @@ static TArray<FReachSpec> FindReachSpecs(ULevel* Level, const TArray<ANavigation
     Builder.ReleaseScout();
     std::stable_sort(Specs.begin(), Specs.end(),
                      [](const FReachSpec& A, const FReachSpec& B) { return A.Distance < B.Distance; });
+    PutBridgesFirst(Specs);
     return Specs;
 }
 

@@ -112,6 +112,20 @@ TEST_F(FRouteTest, ABuildComesToAnEndAndLinksWhatCanBeWalked)
     }
 }
 
+// Returns the points to which a route leads from Start
+static std::set<AActor*> GetJoined(ULevel* Level, AActor* Start)
+{
+    std::set<AActor*> Joined = {Start};
+    // Each pass of this loop adds the points that are one edge away from a point in Joined. A route without
+    // detours uses each edge at most once. So after as many passes as there are edges, Joined contains every
+    // point that can be reached.
+    for (INT i = 0; i < Level->ReachSpecs.Num(); i++)
+        for (const FReachSpec& Spec : Level->ReachSpecs)
+            if (Joined.contains(Spec.Start))
+                Joined.insert(Spec.End);
+    return Joined;
+}
+
 // The path builder must also connect rooms that its scout misses. The scout is a simulated pawn that follows
 // the first wall that it meets. Here this is the wall of a pillar, so the scout walks round the pillar in
 // circles, and doesn't get to the other room. Nevertheless, there must be a route from the start to this
@@ -124,19 +138,28 @@ TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
     GIsEditor = 1;
     APlayerStart* Start = Level.Spawn<APlayerStart>('A');
     Start->Location += FVector(-16, -16, 0); // in the level editor, actors snap to a grid of 16 units
-    std::set<AActor*> Joined = {Start};
     AActor* Far = Level.Spawn<APathNode>('B');
     FPathBuilder().buildPaths(Level.Get());
     LinkPoints(Level.Get());
     GIsEditor = 0;
-    // Each pass of this loop adds the points that are one edge away from a point in Joined. A route without
-    // detours uses each edge at most once. So after as many passes as there are edges, Joined contains every
-    // point that can be reached.
-    for (INT i = 0; i < Level->ReachSpecs.Num(); i++)
-        for (const FReachSpec& Spec : Level->ReachSpecs)
-            if (Joined.contains(Spec.Start))
-                Joined.insert(Spec.End);
-    EXPECT_TRUE(Joined.contains(Far));
+    EXPECT_TRUE(GetJoined(Level.Get(), Start).contains(Far));
+}
+
+// A point has room for 16 edges. These items are so close together that all of their shortest edges lead to
+// each other.
+TEST_F(FRouteTest, ARouteLeadsToAHeapOfItems)
+{
+    FTestLevel Level(Engine, {TEXT("########"), TEXT("#A.....#"), TEXT("########")});
+    GIsEditor = 1;
+    AActor* Start = Level.Spawn<APlayerStart>('A');
+    GIsEditor = 0;
+    TArray<AInventory*> Items;
+    for (INT i = 0; i < 17; i++)
+        Items.AddItem(Level.Spawn<AInventory>(FVector(360 + i % 5 * 8, 80 + i / 5 * 8, 30)));
+    LinkPoints(Level.Get());
+    const std::set<AActor*> Joined = GetJoined(Level.Get(), Start);
+    for (const AInventory* Item : Items)
+        EXPECT_TRUE(Joined.contains(Item->MarkerSpot));
 }
 
 TEST_F(FRouteTest, APawnGoesRoundTheCorner)
