@@ -162,9 +162,7 @@ TEST_F(FRouteTest, ARouteLeadsToAHeapOfItems)
         EXPECT_TRUE(Joined.contains(Item->MarkerSpot));
 }
 
-TEST_F(FRouteTest, APawnGoesRoundTheCorner)
-{
-    UClass* Hunter = MakeClass(TEXT(R"(class Hunter expands Pawn;
+static const TCHAR* Hunter = TEXT(R"(class Hunter expands Pawn;
 Actor Prey;
 auto state Hunting
 {
@@ -185,7 +183,10 @@ default
     CollisionRadius=18
     CollisionHeight=39
 }
-)"));
+)");
+
+TEST_F(FRouteTest, APawnGoesRoundTheCorner)
+{
     FTestLevel Level(
         Engine,
         {TEXT("##########"), TEXT("#A.....C.#"), TEXT("#######..#"), TEXT("#B.....D.#"), TEXT("##########")},
@@ -197,11 +198,21 @@ default
     GIsEditor = 1;
     LinkPoints(Level.Get());
     GIsEditor = 0;
-    APawn *Pawn = Level.Spawn<APawn>('A', Hunter), *Prey = Level.Spawn<APawn>('B');
+    APawn *Pawn = Level.Spawn<APawn>('A', MakeClass(Hunter)), *Prey = Level.Spawn<APawn>('B');
     Prey->SetCollision(0, 0, 0);
     Field<AActor*>(Pawn, TEXT("Prey")) = Prey;
     Level.Run(6, 1 / 30.f);
     EXPECT_LT((Pawn->Location - Prey->Location).Size2D(), 80);
+}
+
+TEST_F(FRouteTest, APawnClimbsOutOfTheWater)
+{
+    FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A..~~..B#"), TEXT("##########")});
+    APawn *Pawn = Level.Spawn<APawn>('A', MakeClass(Hunter)), *Prey = Level.Spawn<APawn>('B');
+    Prey->SetCollision(0, 0, 0);
+    Field<AActor*>(Pawn, TEXT("Prey")) = Prey;
+    Level.Run(6, 1 / 30.f);
+    EXPECT_LT((Pawn->Location - Prey->Location).Size(), 80);
 }
 
 TEST_F(FRouteTest, ItemsAreFetchedUnlessThePawnTouchesThem)
