@@ -106,18 +106,41 @@ void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
         for (const FVector& Direction :
              {FVector(Step, 0, 0), FVector(0, Step, 0), FVector(-Step, 0, 0), FVector(0, -Step, 0)})
         {
-            const FVisitedPlace From = Places(i);
-            Level->FarMoveActor(Scout, From.Location, 0, 1);
-            if (TestWalk(Direction, Hit, MinStep, 0) != TRIAL_Moved ||
-                TestWalk(Direction, Hit, MinStep, 0) != TRIAL_Moved || !Search.IsNew(Scout->Location))
+            FVisitedPlace Place = Places(i);
+            TArray<FVector> Way;
+            // Tries to walk on in this direction. If Aside isn't 0, first makes a sidestep of this length.
+            const auto Walks = [&](FLOAT Aside)
+            {
+                Level->FarMoveActor(Scout, Place.Location, 0, 1);
+                Way.Empty();
+                if (Aside)
+                {
+                    const FVector Side = FVector(-Direction.Y, Direction.X, 0) * (Aside / Step);
+                    if (TestWalk(Side, Hit, std::abs(Aside) / 2, 0) != TRIAL_Moved)
+                        return false;
+                    Way.AddItem(Scout->Location);
+                }
+                if (TestWalk(Direction, Hit, MinStep, 0) != TRIAL_Moved ||
+                    TestWalk(Direction, Hit, MinStep, 0) != TRIAL_Moved)
+                    return false;
+                Way.AddItem(Scout->Location);
+                return true;
+            };
+            // The visited places are 32 units apart, so a narrow door can lie between two of them. The
+            // sidesteps find it.
+            if (!std::ranges::any_of(std::array<FLOAT, 5>{0, 8, -8, 16, -16}, Walks) ||
+                !Search.IsNew(Scout->Location))
                 continue;
-            const FVector Location = Scout->Location;
-            ANavigationPoint* Point = FindPointTo(Location, From.Point, Search);
-            if (!Point)
-                Point = newPath(From.Location);
-            if (!Point)
-                return;
-            Places.AddItem({Location, Point});
+            for (const FVector& Location : Way)
+            {
+                ANavigationPoint* Point = FindPointTo(Location, Place.Point, Search);
+                if (!Point)
+                    Point = newPath(Place.Location);
+                if (!Point)
+                    return;
+                Place = {Location, Point};
+            }
+            Places.AddItem(Place);
         }
     }
 }

@@ -127,22 +127,39 @@ static std::set<AActor*> GetJoined(ULevel* Level, AActor* Start)
 }
 
 // The path builder must also connect rooms that its scout misses. The scout is a simulated pawn that follows
-// the first wall that it meets. Here this is the wall of a pillar, so the scout walks round the pillar in
-// circles, and doesn't get to the other room. Nevertheless, there must be a route from the start to this
-// room.
+// the first wall that it meets. In most of these levels, this is the wall of a pillar, so the scout walks
+// round the pillar in circles, and doesn't get to the other room. Nevertheless, there must be a route from
+// the start to this room, and back.
 TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
 {
-    FTestLevel Level(Engine,
-                     {TEXT("##########"), TEXT("#....#...#"), TEXT("#.A#.#...#"), TEXT("#....#.B.#"),
-                      TEXT("#....#...#"), TEXT("#........#"), TEXT("#........#"), TEXT("##########")});
-    GIsEditor = 1;
-    APlayerStart* Start = Level.Spawn<APlayerStart>('A');
-    Start->Location += FVector(-16, -16, 0); // in the level editor, actors snap to a grid of 16 units
-    AActor* Far = Level.Spawn<APathNode>('B');
-    FPathBuilder().buildPaths(Level.Get());
-    LinkPoints(Level.Get());
-    GIsEditor = 0;
-    EXPECT_TRUE(GetJoined(Level.Get(), Start).contains(Far));
+    const struct
+    {
+        const char* Obstacle;
+        std::vector<std::u16string> Plan;
+        FVector Offset; // of the start; in the level editor, actors snap to a grid of 16 units
+    } Levels[] = {
+        {"a corner",
+         {TEXT("##########"), TEXT("#....#...#"), TEXT("#.A#.#...#"), TEXT("#....#.B.#"), TEXT("#....#...#"),
+          TEXT("#........#"), TEXT("#........#"), TEXT("##########")},
+         FVector(-16, -16, 0)},
+        {"a narrow door",
+         {TEXT("############"), TEXT("#.....#....#"), TEXT("#.A.#.#..B.#"), TEXT("#...#.#....#"),
+          TEXT("#.....#....#"), TEXT("#..........#"), TEXT("#.....#....#"), TEXT("############")},
+         FVector(16, 16, 0)},
+    };
+    for (const auto& [Obstacle, Plan, Offset] : Levels)
+    {
+        FTestLevel Level(Engine, Plan);
+        GIsEditor = 1;
+        APlayerStart* Start = Level.Spawn<APlayerStart>('A');
+        Start->Location += Offset;
+        AActor* Far = Level.Spawn<APathNode>('B');
+        FPathBuilder().buildPaths(Level.Get());
+        LinkPoints(Level.Get());
+        GIsEditor = 0;
+        EXPECT_TRUE(GetJoined(Level.Get(), Start).contains(Far)) << Obstacle;
+        EXPECT_TRUE(GetJoined(Level.Get(), Far).contains(Start)) << Obstacle;
+    }
 }
 
 // A point has room for 16 edges. These items are so close together that all of their shortest edges lead to
