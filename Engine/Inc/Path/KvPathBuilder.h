@@ -46,8 +46,15 @@ private:
 
     // Functions that place path nodes on floors that the scout pawn's walks have missed (KvFloorSearch.cpp)
     struct FFloorSearch;
+    struct FLedge;
     void CoverFloors();
     void CoverFloor(ANavigationPoint* First, FFloorSearch& Search);
+    void CoverFloorsBeyond(const FLedge& Ledge, FFloorSearch& Search);
+    void JoinFloor(const FLedge& Ledge, FFloorSearch& Search);
+    void ClearPits(INT NumStartAreas, FFloorSearch& Search);
+    ANavigationPoint* AddPoint(const FVector& Location, INT Area, FFloorSearch& Search);
+    UBOOL IsWayTo(const FVector& Goal, const FVector& Start);
+    UBOOL IsWayBetween(const FVector& A, const FVector& B);
     ANavigationPoint* FindPointTo(const FVector& Point, ANavigationPoint* LastPoint, FFloorSearch& Search);
 
     // Functions for the scout pawn's walk along the walls (KvScoutWalk.cpp)

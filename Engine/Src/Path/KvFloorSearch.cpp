@@ -1,6 +1,6 @@
 // Adds navigation points to floors that the scout's walk (KvScoutWalk.cpp) has missed. The scout is a pawn
 // that follows a wall of the level to find places for navigation points. It doesn't see areas behind other
-// walls.
+// walls, ledges and water.
 
 #include <algorithm>
 #include <array>
@@ -9,21 +9,35 @@
 #include "KvTrial.h"
 #include "Path/KvPathBuilder.h"
 
+// A place where the scout can't walk on in one direction: at a wall, a ledge or a bank
+struct FPathBuilder::FLedge
+{
+    FVector Location, Direction;
+    ANavigationPoint* Point; // the navigation point from which the location is reachable
+    INT Area;
+};
+
 struct FPathBuilder::FFloorSearch
 {
-    std::set<std::array<INT, 3>> VisitedCells;
+    // The visited cells, with the number of the area that each belongs to. The scout can walk everywhere in
+    // an area.
+    std::map<std::array<INT, 3>, INT> VisitedCells;
+    INT Area = 0; // the area that the scout is exploring
+    TArray<FLedge> Ledges;
+    std::set<std::pair<INT, INT>> Joins;             // ways from one area to another
+    std::map<std::pair<INT, INT>, INT> NumJoinTests; // how often such a way was looked for
+    std::map<ANavigationPoint*, INT> NewPoints;      // with the area of each
     // results of earlier tests whether the scout can walk from one navigation point to another
     std::map<std::pair<const ANavigationPoint*, const ANavigationPoint*>, UBOOL> WalkTests;
 
-    UBOOL IsNew(const FVector& Point)
+    static std::array<INT, 3> GetCell(const FVector& Point)
     {
         // A cell is a little smaller than the 32 units that the scout walks at a time. Otherwise two places
         // at the borders of a cell could share it, and the search would end there.
         constexpr FLOAT Size = 30, Height = 64;
-        return VisitedCells
-            .insert({appRound(Point.X / Size), appRound(Point.Y / Size), appRound(Point.Z / Height)})
-            .second;
+        return {appRound(Point.X / Size), appRound(Point.Y / Size), appRound(Point.Z / Height)};
     }
+    UBOOL IsNew(const FVector& Point) { return VisitedCells.insert({GetCell(Point), Area}).second; }
 };
 
 // Returns whether the search for floors starts at this navigation point: a player start, an item, a lift exit
@@ -32,6 +46,20 @@ static UBOOL IsEntrance(const ANavigationPoint* Point)
 {
     return Point->IsA(APlayerStart::StaticClass()) || Point->IsA(AInventorySpot::StaticClass()) ||
            Point->IsA(ALiftExit::StaticClass()) || Point->IsA(ATeleporter::StaticClass());
+}
+
+constexpr FLOAT WAY_Range = 600;
+
+// Returns whether a pawn can go straight from one place to another that isn't far away.
+UBOOL FPathBuilder::IsWayTo(const FVector& Goal, const FVector& Start)
+{
+    return (Start - Goal).SizeSquared() < WAY_Range * WAY_Range && IsClear(Start, Goal) &&
+           TestReach(Start, Goal);
+}
+
+UBOOL FPathBuilder::IsWayBetween(const FVector& A, const FVector& B)
+{
+    return IsWayTo(A, B) && IsWayTo(B, A);
 }
 
 // Returns a navigation point from which a pawn can walk to Location, or null if there is none. The scout, a
@@ -45,13 +73,7 @@ static UBOOL IsEntrance(const ANavigationPoint* Point)
 ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Location, ANavigationPoint* LastPoint,
                                             FFloorSearch& Search)
 {
-    constexpr FLOAT Range2 = 600 * 600;
-    const auto Reaches = [&](const ANavigationPoint* Point, const FVector& Goal) -> UBOOL
-    {
-        return (Point->Location - Goal).SizeSquared() < Range2 && IsClear(Point->Location, Goal) &&
-               TestReach(Point->Location, Goal);
-    };
-    if (Reaches(LastPoint, Location))
+    if (IsWayBetween(Location, LastPoint->Location))
         return LastPoint;
 
     const TArray<ANavigationPoint*> Points = GetPoints();
@@ -59,7 +81,7 @@ ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Location, ANavigation
     {
         const auto [Test, IsNew] = Search.WalkTests.insert({{From, To}, 0});
         if (IsNew)
-            Test->second = Reaches(From, To->Location);
+            Test->second = IsWayBetween(To->Location, From->Location);
         return Test->second;
     };
     const auto IsJoined = [&](const ANavigationPoint* Point)
@@ -72,18 +94,26 @@ ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Location, ANavigation
                                                                 });
     };
     ANavigationPoint* Best = nullptr;
-    FLOAT BestDistance2 = Range2;
+    FLOAT BestDistance2 = WAY_Range * WAY_Range;
     for (ANavigationPoint* Point : Points)
     {
         const FLOAT Distance2 = (Point->Location - Location).SizeSquared();
-        if (ValidNode(LastPoint, Point) && Distance2 < BestDistance2 && Reaches(Point, Location) &&
-            IsJoined(Point))
+        if (ValidNode(LastPoint, Point) && Distance2 < BestDistance2 &&
+            IsWayBetween(Location, Point->Location) && IsJoined(Point))
         {
             Best = Point;
             BestDistance2 = Distance2;
         }
     }
     return Best;
+}
+
+ANavigationPoint* FPathBuilder::AddPoint(const FVector& Location, INT Area, FFloorSearch& Search)
+{
+    ANavigationPoint* Point = newPath(Location);
+    if (Point)
+        Search.NewPoints[Point] = Area;
+    return Point;
 }
 
 // Moves the scout, a pawn that explores the level, over the whole floor that it can reach on foot from its
@@ -128,14 +158,18 @@ void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
             };
             // The visited places are 32 units apart, so a narrow door can lie between two of them. The
             // sidesteps find it.
-            if (!std::ranges::any_of(std::array<FLOAT, 5>{0, 8, -8, 16, -16}, Walks) ||
-                !Search.IsNew(Scout->Location))
+            if (!std::ranges::any_of(std::array<FLOAT, 5>{0, 8, -8, 16, -16}, Walks))
+            {
+                Search.Ledges.AddItem({Place.Location, Direction, Place.Point, Search.Area});
+                continue;
+            }
+            if (!Search.IsNew(Scout->Location))
                 continue;
             for (const FVector& Location : Way)
             {
                 ANavigationPoint* Point = FindPointTo(Location, Place.Point, Search);
                 if (!Point)
-                    Point = newPath(Place.Location);
+                    Point = AddPoint(Place.Location, Search.Area, Search);
                 if (!Point)
                     return;
                 Place = {Location, Point};
@@ -145,12 +179,97 @@ void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
     }
 }
 
+// Called when the scout has got to another floor from a ledge. Joins the two floors with navigation points,
+// unless that was done before, and explores the floor if it is new.
+void FPathBuilder::JoinFloor(const FLedge& Ledge, FFloorSearch& Search)
+{
+    constexpr INT MaxTests = 8;
+    const FVector Landing = Scout->Location;
+    Search.Area++;
+    const UBOOL bNew = Search.IsNew(Landing);
+    const INT Area = Search.VisitedCells[Search.GetCell(Landing)];
+    INT& NumTests = Search.NumJoinTests[{Ledge.Area, Area}];
+    const UBOOL bJoins = Area != Ledge.Area && !Search.Joins.contains({Ledge.Area, Area}) &&
+                         NumTests++ < MaxTests && IsWayTo(Landing, Ledge.Location);
+    if (!bNew && !bJoins)
+        return;
+
+    const auto IsOnFloor = [&](const ANavigationPoint* Point)
+    {
+        return ValidNode(nullptr, Point) && IsWayBetween(Landing, Point->Location) &&
+               (!bJoins || IsWayTo(Point->Location, Ledge.Location));
+    };
+    const TArray<ANavigationPoint*> Points = GetPoints();
+    const auto Found = std::ranges::find_if(Points, IsOnFloor);
+    ANavigationPoint* Point = Found != Points.end() ? *Found : AddPoint(Landing, Area, Search);
+    if (!Point)
+        return;
+    if (bJoins)
+    {
+        Search.Joins.insert({Ledge.Area, Area});
+        if (!IsWayTo(Point->Location, Ledge.Point->Location))
+            AddPoint(Ledge.Location, Ledge.Area, Search);
+    }
+    if (bNew)
+    {
+        Level->FarMoveActor(Scout, Landing, 0, 1);
+        CoverFloor(Point, Search);
+    }
+}
+
+// Looks for floors that pawns can get to from a ledge: on top of a low wall, below the ledge, and beyond a
+// gap or water. Pawns jump, drop or swim there. The scout only walks, so it has stopped at the ledge.
+void FPathBuilder::CoverFloorsBeyond(const FLedge& Ledge, FFloorSearch& Search)
+{
+    constexpr INT MaxSteps = 25;
+    FVector Place = Ledge.Location;
+    FCheckResult Hit(1.f);
+    for (INT i = 0; i < MaxSteps && Hit.Time == 1; i++)
+    {
+        Level->FarMoveActor(Scout, Place, 0, 1);
+        TryMove(Scout, Ledge.Direction * 2, Hit);
+        Place = Scout->Location;
+        FVector Top;
+        const UBOOL bLands = Hit.Time < 1 ? Scout->FindJumpUp(Place, Ledge.Direction, Top, 1) == TRIAL_Moved
+                                          : findScoutStart(Place);
+        if (bLands && !Scout->Region.Zone->bLiquidZone)
+            JoinFloor(Ledge, Search);
+    }
+}
+
+// Removes the new points from pits without a way out. A pawn near a pit could otherwise choose such a point
+// as the first one of its route, and would find no route. The first areas, up to the number NumStartAreas,
+// aren't pits, because they have a player start, a lift or a teleporter.
+void FPathBuilder::ClearPits(INT NumStartAreas, FFloorSearch& Search)
+{
+    std::set<INT> Open;
+    for (INT Area = 0; Area <= NumStartAreas; Area++)
+        Open.insert(Area);
+    for (size_t Old = 0; Old != Open.size();)
+    {
+        Old = Open.size();
+        for (const auto& [From, To] : Search.Joins)
+            if (Open.contains(To))
+                Open.insert(From);
+    }
+    for (const auto& [Point, Area] : Search.NewPoints)
+        if (!Open.contains(Area))
+            Level->DestroyActor(Point);
+}
+
 void FPathBuilder::CoverFloors()
 {
     guard(FPathBuilder::CoverFloors);
     FFloorSearch Search;
     for (ANavigationPoint* Point : GetPoints())
+    {
+        Search.Area++;
         if (IsEntrance(Point) && findScoutStart(Point->Location) && Search.IsNew(Scout->Location))
             CoverFloor(Point, Search);
+    }
+    const INT NumStartAreas = Search.Area;
+    for (INT i = 0; i < Search.Ledges.Num(); i++) // the loop includes ledges that are found meanwhile
+        CoverFloorsBeyond(FLedge(Search.Ledges(i)), Search);
+    ClearPits(NumStartAreas, Search);
     unguard;
 }

@@ -146,6 +146,14 @@ TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
          {TEXT("############"), TEXT("#.....#....#"), TEXT("#.A.#.#..B.#"), TEXT("#...#.#....#"),
           TEXT("#.....#....#"), TEXT("#..........#"), TEXT("#.....#....#"), TEXT("############")},
          FVector(16, 16, 0)},
+        {"a low wall",
+         {TEXT("############"), TEXT("#...66.#...#"), TEXT("#.A.66.#.B.#"), TEXT("#...66.....#"),
+          TEXT("############")},
+         FVector(0, 0, 0)},
+        {"a river",
+         {TEXT("############"), TEXT("#..~~~.#...#"), TEXT("#A.~~~.#.B.#"), TEXT("#..~~~.....#"),
+          TEXT("############")},
+         FVector(0, 0, 0)},
     };
     for (const auto& [Obstacle, Plan, Offset] : Levels)
     {
