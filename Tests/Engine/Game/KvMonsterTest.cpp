@@ -82,7 +82,7 @@ TEST_F(FMonsterTest, TheyStopWhenTheyGiveUpAWalk)
                      Game->GLevel->Tick(LEVELTICK_All, 1 / 60.f);
              };
              const auto Walks = [&] { return Prowler->Velocity.Size2D() > 100; };
-             // The prowler picks random places, and stays where it is while these are too far from its home.
+             // The prowler stands for a while before each walk.
              Wait(12000, Walks);
              ASSERT_TRUE(Walks());
              Prowler->MoveTimer = -1; // the time for this walk is over

@@ -240,6 +240,30 @@ TEST_F(FRouteTest, APawnClimbsOutOfTheWater)
     EXPECT_LT((Pawn->Location - Prey->Location).Size(), 80);
 }
 
+// The level has many points, but only two near the prowler's home.
+TEST_F(FRouteTest, AProwlerRoamsInALargeLevel)
+{
+    UClass* Prowler =
+        FindObject<UClass>(UObject::LoadPackage(nullptr, TEXT("VGame"), LOAD_Fatal), TEXT("Prowler"));
+    FTestLevel Level(
+        Engine, {TEXT("####################"), TEXT("#A.................#"), TEXT("####################")});
+    GIsEditor = 1;
+    for (INT i = 0; i < 100; i++)
+        Level.Spawn<APathNode>(FVector(i < 2 ? 96 + 120 * i : 500 + 6 * i, 96, 42));
+    LinkPoints(Level.Get());
+    GIsEditor = 0;
+    appSRand(1);
+    const APawn* Pawn = Level.Spawn<APawn>('A', Prowler);
+    const FVector Home = Pawn->Location;
+    FLOAT Farthest = 0;
+    for (INT i = 0; i < 100; i++)
+    {
+        Level.Run(0.1f, 1 / 30.f);
+        Farthest = Max(Farthest, (Pawn->Location - Home).Size2D());
+    }
+    EXPECT_GT(Farthest, 80);
+}
+
 TEST_F(FRouteTest, ItemsAreFetchedUnlessThePawnTouchesThem)
 {
     UClass* Snack = MakeClass(TEXT(R"(class Snack expands Inventory;
