@@ -87,22 +87,33 @@ static void PutBridgesFirst(TArray<FReachSpec>& Specs)
 static TArray<FReachSpec> FindReachSpecs(ULevel* Level, const TArray<ANavigationPoint*>& Points)
 {
     constexpr FLOAT Range2 = 800 * 800;
-    const FOpenDoors Doors(Level);
     FPathBuilder Builder;
     Builder.getScout(Level);
     TArray<FReachSpec> Specs;
-    for (INT i = 0; i < Points.Num(); i++)
+    std::set<std::pair<INT, INT>> Joined;
+    const auto AddSpecs = [&]
     {
-        ANavigationPoint* Start = Points(i);
-        GWarn->StatusUpdatef(i, Points.Num(), TEXT("Joining points"));
-        for (ANavigationPoint* End : Points)
+        for (INT i = 0; i < Points.Num(); i++)
         {
-            FReachSpec Spec = {};
-            if (Start != End && (End->Location - Start->Location).SizeSquared() <= Range2 &&
-                Spec.defineFor(Start, End, Builder.GetScoutPawn()))
+            GWarn->StatusUpdatef(i, Points.Num(), TEXT("Joining points"));
+            for (INT j = 0; j < Points.Num(); j++)
+            {
+                FReachSpec Spec = {};
+                if (i == j || (Points(j)->Location - Points(i)->Location).SizeSquared() > Range2 ||
+                    Joined.contains({i, j}) ||
+                    !Spec.defineFor(Points(i), Points(j), Builder.GetScoutPawn()))
+                    continue;
                 Specs.AddItem(Spec);
+                Joined.insert({i, j});
+            }
         }
+    };
+    {
+        const FOpenDoors Doors(Level);
+        AddSpecs();
     }
+    if (FindActors<AMover>(Level).Num()) // a mover can also be a bridge, which carries pawns
+        AddSpecs();
     Builder.ReleaseScout();
     std::stable_sort(Specs.begin(), Specs.end(),
                      [](const FReachSpec& A, const FReachSpec& B) { return A.Distance < B.Distance; });

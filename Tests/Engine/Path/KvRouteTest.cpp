@@ -187,6 +187,22 @@ TEST_F(FRouteTest, ARouteLeadsToAHeapOfItems)
         EXPECT_TRUE(Joined.contains(Item->MarkerSpot));
 }
 
+// The bridge lies over a pit, and is a mover.
+TEST_F(FRouteTest, ARouteLeadsOverAMovableBridge)
+{
+    FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A......B#"), TEXT("##########")},
+                     [](FTestLevel& Room)
+                     {
+                         Room.Spawn<APathNode>('A');
+                         Room.Spawn<APathNode>('B');
+                         Room.Cut(FVector(192, 64, -300), FVector(448, 128, 8));
+                         Room.AddMover(FVector(320, 96, -6), FVector(130, 30, 6));
+                     });
+    LinkPoints(Level.Get());
+    const TArray<ANavigationPoint*> Points = GetPoints(Level.Get());
+    EXPECT_TRUE(GetJoined(Level.Get(), Points(0)).contains(Points(1)));
+}
+
 static const TCHAR* Hunter = TEXT(R"(class Hunter expands Pawn;
 Actor Prey;
 auto state Hunting
