@@ -212,6 +212,13 @@ UBOOL UGameEngine::LoadGame(INT Slot)
         LoadPersistentActorCache();
     }
     LastBrowseURL = GLevel->URL;
+    if (LastBrowseURL.HasOption(TEXT("pop")))
+    {
+        // The player had returned to this level from another one. The stored level to which he returned isn't
+        // part of the saved game. So after his death, the level begins with its map.
+        LastBrowseURL.Map = GLevel->GetLevelInfo()->LevelMapName;
+        LastBrowseURL.Op.RemoveItem(TEXT("pop"));
+    }
     return 1;
     unguard;
 }

@@ -183,3 +183,34 @@ TEST_F(FSaveTest, ScriptSavesOnceItHasEnded)
              EXPECT_TRUE(Has(TEXT("Save0.bmp")));
          });
 }
+
+// A player returns from the cellar with the ember, saves and loads the game, and dies. He then begins this
+// level again, and still has the ember.
+TEST_F(FSaveTest, ALevelRestartsAfterAReturnAndALoad)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             Game->GLevel->DestroyActor(Find(TEXT("Prowler1")));
+             Travel(TEXT("Cellar?push"));
+             Game->GLevel->FarMoveActor(Viewport->Actor, Find(TEXT("TheEmber"))->Location);
+             Tick(5);
+             Travel(TEXT("?pop#FromCellar"));
+             const INT NumItems = CountItems();
+             const FVector Arrival = Viewport->Actor->Location;
+             Game->SaveGame(0);
+             for (INT i = 0; i < 2; i++)
+             {
+                 Viewport->Exec(TEXT("LOADGAME 0"));
+                 Tick(20);
+                 Viewport->Actor->Health = 0;
+                 Travel(TEXT("?RESTART"));
+                 EXPECT_GT(Viewport->Actor->Health, 0) << appToUtf8(*Viewport->Actor->ProgressLines[1]);
+                 EXPECT_LT((Viewport->Actor->Location - Arrival).Size2D(), 2);
+                 EXPECT_TRUE(Find(TEXT("Lift")));
+                 EXPECT_FALSE(Find(TEXT("Prowler1")));
+                 EXPECT_EQ(CountItems(), NumItems);
+             }
+             EXPECT_EQ(NumItems, 3); // the rod, its charge and the ember
+         });
+}
