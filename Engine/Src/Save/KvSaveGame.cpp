@@ -240,8 +240,8 @@ void CheckSavedLevel(const TCHAR* Filename)
         appThrowf(LocalizeError(TEXT("SaveDamaged"), TEXT("Engine")));
 }
 
-// Resets values that were saved with the level but no longer hold: the pause, the progress display and open
-// menus.
+// Resets values that were saved with the level but no longer hold: the pause, the progress display, a message
+// and open menus.
 void ResetLoadedLevel(ULevel* Level)
 {
     ALevelInfo* Info = Level->GetLevelInfo();
@@ -249,7 +249,10 @@ void ResetLoadedLevel(ULevel* Level)
     Info->ProgressAction = 0;
     for (INT i = 0; i < Level->Actors.Num(); i++)
         if (APlayerPawn* Player = Cast<APlayerPawn>(Level->Actors(i)))
+        {
             Player->bMenuShown = 0;
+            Player->ProgressExpiry = 0;
+        }
 }
 
 // ---- Level stack -------------------------------------------------------------------------------------------

@@ -214,3 +214,28 @@ TEST_F(FSaveTest, ALevelRestartsAfterAReturnAndALoad)
              EXPECT_EQ(NumItems, 3); // the rod, its charge and the ember
          });
 }
+
+// The menu pauses the game, and names the key that saves it.
+TEST_F(FSaveTest, AGameCanBeSavedWhileTheMenuIsOpen)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             const auto PressEscape = [&]
+             {
+                 Game->InputEvent(Viewport, IK_Escape, IST_Press);
+                 Tick(3);
+             };
+             Tick(5);
+             Game->SetProgress(TEXT("The beacon burns"), TEXT(""), 30);
+             PressEscape();
+             Viewport->Exec(TEXT("QuickSave"));
+             Tick(3);
+             EXPECT_GT(GFileManager->FileSize(*(FString(appSaveSlotDir()) * TEXT("Save0.kvsa"))), 0);
+             EXPECT_EQ(Viewport->Actor->ProgressLines[0], TEXT("The game is saved."));
+             PressEscape();
+             Viewport->Exec(TEXT("QuickLoad"));
+             Tick(20);
+             EXPECT_EQ(Viewport->Actor->ProgressExpiry, 0);
+         });
+}
