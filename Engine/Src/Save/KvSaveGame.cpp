@@ -211,7 +211,12 @@ UBOOL UGameEngine::LoadGame(INT Slot)
             Changes.Commit();
         LoadPersistentActorCache();
     }
-    LastBrowseURL = GLevel->URL;
+    // The saved game contains the player's name at that time, for example. He may have changed it since.
+    const FURL Current = std::exchange(LastBrowseURL, GLevel->URL);
+    for (const TCHAR* Key : FURL::PlayerOptions)
+        if (const FString Start = FString(Key) + TEXT("=");
+            const TCHAR* Value = Current.GetOption(*Start, nullptr))
+            LastBrowseURL.AddOption(*(Start + Value));
     if (LastBrowseURL.HasOption(TEXT("pop")))
     {
         // The player had returned to this level from another one. The stored level to which he returned isn't

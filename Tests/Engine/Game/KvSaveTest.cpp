@@ -215,6 +215,24 @@ TEST_F(FSaveTest, ALevelRestartsAfterAReturnAndALoad)
          });
 }
 
+TEST_F(FSaveTest, APlayerKeepsHisNewNameInAnOldGame)
+{
+    Play(u"Wyldmoor?Name=Ann",
+         [&]
+         {
+             Game->SaveGame(0);
+             Viewport->Exec(TEXT("open Cellar?Name=Bob"));
+             Tick(2);
+             Viewport->Exec(TEXT("LOADGAME 0"));
+             Tick(20);
+             Travel(TEXT("Cellar?push"));
+             EXPECT_EQ(Viewport->Actor->PlayerReplicationInfo->PlayerName, TEXT("Bob"));
+             FString Name;
+             GConfig->GetString(TEXT("DefaultPlayer"), TEXT("Name"), Name, TEXT("User"));
+             EXPECT_EQ(Name, TEXT("Bob"));
+         });
+}
+
 // The menu pauses the game, and names the key that saves it.
 TEST_F(FSaveTest, AGameCanBeSavedWhileTheMenuIsOpen)
 {
