@@ -154,7 +154,7 @@ UBOOL UGameEngine::LeaveLevel(const FURL& URL, FString& Error)
     delete std::exchange(GLevel->BrushTracker, nullptr);
     if (URL.HasOption(TEXT("push")) && !SaveStackLevel(GLevel->GetLevelInfo()->HubStackDepth))
     {
-        Error = LocalizeError(TEXT("SaveFailed"), TEXT("Engine"));
+        Error = LocalizeError(appOwnsSaveSlot() ? TEXT("SaveFailed") : TEXT("SlotInUse"), TEXT("Engine"));
         return 0;
     }
     delete std::exchange(GLevel->NetDriver, nullptr);

@@ -147,6 +147,14 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
                  EXPECT_EQ(CountItems(), NumItems);
              }
 
+             // A second game in the same save slot can't store its levels.
+             appReleaseSaveSlot();
+             void* Lock = appLockFolder(appSaveSlotDir());
+             Viewport->Exec(TEXT("open Cellar?push"));
+             Tick(2);
+             EXPECT_EQ(Viewport->Actor->ProgressLines[0], TEXT("Another game plays in this save slot"));
+             appUnlockFolder(Lock);
+
              // If a level can't be stored, the player stays in it and keeps his items.
              const std::filesystem::path Stored =
                  appToHostPath(*(FString(appSaveSlotDir()) * TEXT("Game0.kvsa")));
