@@ -411,3 +411,22 @@ TEST_F(FLoginTest, AGuestWhoIsRefusedReadsHowToPlayOn)
              EXPECT_EQ(Viewport->Actor->ProgressLines[1], TEXT("The map is missing"));
          });
 }
+
+TEST_F(FGameTest, WhoComesAfterTheEndIsNotSentForTheEmber)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             const auto Greet = [&]
+             {
+                 AGameInfo* Rules = Game->GLevel->GetLevelInfo()->Game;
+                 Viewport->Actor->Weapon = nullptr; // as if he had just come
+                 Rules->eventAcceptInventory(Viewport->Actor);
+                 Rules->eventPostLogin(Viewport->Actor);
+                 return appToUtf8(*Viewport->Console->Lines[Viewport->Console->NewestLine]);
+             };
+             EXPECT_THAT(Greet(), HasSubstr("The beacon of Wyldmoor is out"));
+             Find(TEXT("FireFlame"))->eventTrigger(nullptr, nullptr);
+             EXPECT_THAT(Greet(), HasSubstr("F6: save"));
+         });
+}
