@@ -156,3 +156,6 @@ void ExportTravel(FOutputDevice& Out, AActor* Actor);
 
 // Adds a player and his inventory to TravelInfo.
 void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn);
+// Returns the key of a player's data in TravelInfo: his name. Players who haven't chosen a name all have the same
+// one. So if players before him in the level's list have his name, a number stands behind it.
+FString GetTravelKey(const APlayerPawn* Pawn, const FString& Name);

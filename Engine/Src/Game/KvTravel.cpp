@@ -56,13 +56,27 @@ void ExportTravel(FOutputDevice& Out, AActor* Actor)
     unguard;
 }
 
+FString GetTravelKey(const APlayerPawn* Pawn, const FString& Name)
+{
+    INT Number = 1;
+    for (AActor* Actor : Pawn->XLevel->Actors)
+    {
+        if (Actor == Pawn)
+            break;
+        const APlayerPawn* Other = Cast<APlayerPawn>(Actor);
+        Number += Other && !Other->bDeleteMe && Other->Player && Other->PlayerReplicationInfo &&
+                  Other->PlayerReplicationInfo->PlayerName == Name;
+    }
+    return Number == 1 ? Name : FString::Printf(TEXT("%s?%i"), *Name, Number); // no name contains "?"
+}
+
 void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
 {
     FStringOutputDevice Text;
     ExportTravel(Text, Pawn);
     for (AInventory* Item : GetScriptList(Pawn->Inventory, &AActor::Inventory))
         ExportTravel(Text, Item);
-    TravelInfo.Set(*Pawn->PlayerReplicationInfo->PlayerName, *Text);
+    TravelInfo.Set(GetTravelKey(Pawn, Pawn->PlayerReplicationInfo->PlayerName), *Text);
 }
 
 // Travels to an address. Logs the reason of a failure, because the caller doesn't get it.

@@ -2,6 +2,7 @@
 
 #include "../Net/KvAnnouncedPackage.h"
 #include "Engine.h"
+#include "Game/KvGameEngine.h"
 #include "Net/KvNetConnection.h"
 
 // ---- Travel data from the previous level -------------------------------------------------------------------
@@ -125,9 +126,12 @@ static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTravel
 
 // Finds the player's travel data by his name. In a single-player game, the only entry is his, even if he has
 // changed his name.
-static const FString* FindTravelData(const ULevel* Level, const ALevelInfo* Info, const FURL& URL)
+static const FString* FindTravelData(const ULevel* Level, const ALevelInfo* Info, const APlayerPawn* Pawn,
+                                     const FURL& URL)
 {
     const FString Name = URL.GetOption(TEXT("NAME="), *FURL::DefaultName);
+    if (const FString* Data = Level->TravelInfo.Find(GetTravelKey(Pawn, Name)))
+        return Data;
     const FString* First = nullptr;
     for (const auto& Pair : Level->TravelInfo)
     {
@@ -234,7 +238,7 @@ APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const 
 
     // whether the pawn comes from the saved game, where it already has its inventory
     const UBOOL bWasSaved = Actors.IndexOf(Pawn) < NumOldActors;
-    AcceptTravelData(this, Pawn, bWasSaved ? nullptr : FindTravelData(this, Info, InURL));
+    AcceptTravelData(this, Pawn, bWasSaved ? nullptr : FindTravelData(this, Info, Pawn, InURL));
     Pawn->eventTravelPostAccept();
     Info->Game->eventPostLogin(Pawn);
     return Pawn->bDeleteMe ? nullptr : Pawn;

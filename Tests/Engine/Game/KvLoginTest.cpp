@@ -91,6 +91,47 @@ TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)
                 Not(HasSubstr("Sesame")));
 }
 
+// Players who haven't chosen a name are all called "Player".
+TEST_F(FLoginTest, GuestsOfTheSameNameKeepTheirItemsOnTheWay)
+{
+    Host(
+        [&]
+        {
+            UClass* Ember = LoadObject<UClass>(nullptr, TEXT("VGame.Ember"), nullptr, LOAD_Fatal, nullptr);
+            const auto CountEmbers = [&]
+            {
+                INT Count = 0;
+                for (const AActor* Actor : Game->GLevel->Actors)
+                    Count += Actor && !Actor->bDeleteMe && Actor->IsA(Ember) && Actor->Owner;
+                return Count;
+            };
+            const auto Join = [&]
+            {
+                UPendingLevel* Guest = Connect(TEXT("127.0.0.1?Name=Player"));
+                Run(Guest);
+                Guest->SendJoin();
+                Run(Guest);
+                return Guest;
+            };
+            Join();
+            Join();
+            TArray<APlayerPawn*> Pawns;
+            for (AActor* Actor : Game->GLevel->Actors)
+                if (APlayerPawn* Pawn = Cast<APlayerPawn>(Actor); Pawn && Cast<UNetConnection>(Pawn->Player))
+                    Pawns.AddItem(Pawn);
+            ASSERT_EQ(Pawns.Num(), 2);
+            Game->GLevel->SpawnActor(Ember)->eventTouch(Pawns(0));
+            ASSERT_EQ(CountEmbers(), 1);
+            Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Wyldmoor"), 1);
+            Game->GLevel->GetLevelInfo()->NextSwitchCountdown = 0;
+            Tick(2); // also collects the garbage, to which the old connections belong
+            ASSERT_TRUE(Find(TEXT("Lift")));
+            Join();
+            Join();
+            EXPECT_EQ(CountEmbers(), 1);
+        });
+}
+
 // A client must learn that its player was removed, even if the connection loses all packets at that moment.
 TEST_F(FLoginTest, ARemovedPlayerIsTold)
 {
