@@ -90,3 +90,15 @@ TEST_F(FGameTest, AServerTravelsWhenItsScriptHasRun)
     };
     Play(u"Entry -SERVER", Act, 1);
 }
+
+TEST_F(FGameTest, TheCellarHasAWayUpEvenForWhoBeginsThere)
+{
+    Play(u"Cellar",
+         [&]
+         {
+             Find(TEXT("Up"))->eventTouch(Viewport->Actor);
+             Tick(20);
+             ASSERT_TRUE(Find(TEXT("Lift")));
+             EXPECT_LT((Viewport->Actor->Location - Find(TEXT("StartAgain"))->Location).Size2D(), 2);
+         });
+}
