@@ -1,6 +1,7 @@
 // The main function of benchmarks that need only parts of the engine's core.
 
 #include <benchmark/benchmark.h>
+#include "FFeedbackContextWindows.h"
 #include "FMallocWindows.h"
 
 int main(int ArgCount, char** Args)
@@ -8,6 +9,8 @@ int main(int ArgCount, char** Args)
     static FMallocWindows Malloc;
     GMalloc = &Malloc;
     Malloc.Init();
+    static FFeedbackContextWindows Warn; // the level builder reports its progress to it
+    GWarn = &Warn;
     appInitChecksums();
     FName::StaticInit();
     GMem.Init(65536, TEXT("GMem"));

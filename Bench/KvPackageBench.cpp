@@ -2,7 +2,6 @@
 
 #include <benchmark/benchmark.h>
 #include <filesystem>
-#include "FFeedbackContextWindows.h"
 #include "FFileManagerWindows.h"
 #include "KvAssembler.h"
 
@@ -43,9 +42,7 @@ static const TCHAR* GetWorldFile()
     static const FString File = []
     {
         static FFileManagerWindows Files;
-        static FFeedbackContextWindows Warn;
         GFileManager = &Files;
-        GWarn = &Warn;
         GIsEditor = GIsClient = GIsServer = 1;
         GSys = ConstructObject<USystem>(USystem::StaticClass());
         const FString Folder = appFromHostPath(std::filesystem::temp_directory_path()) + TEXT("\\");

@@ -22,8 +22,9 @@ public:
     {
         FString Error;
         FURL URL;
-        URL.Port = 0;
-        Server->InitListen(this, URL, Error);
+        URL.Port = 20000;
+        while (!Server->InitListen(this, URL, Error) && URL.Port < 21000)
+            URL.Port++; // another program uses this port
         URL.Host = TEXT("127.0.0.1");
         URL.Port = ntohs(Server->Socket.GetLocalAddress().sin_port);
         Client->InitConnect(this, URL, Error);
