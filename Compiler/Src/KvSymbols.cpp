@@ -323,13 +323,14 @@ UObject* FSymbols::FindObject(UClass* Class, const FString& Name)
     if (Class == UClass::StaticClass() && Name.InStr(TEXT(".")) < 0 && Name.Len() < NAME_SIZE)
         if (UClass* Found = FindClass(*Name))
             return Found;
-    if (UObject* Object = UObject::StaticFindObject(Class, ANY_OUTER, *Name))
-        return Object;
+    // A path such as Castle.Walls.Stone names one certain object, so it is loaded if necessary. Only if it
+    // doesn't exist, an object of the same name in another package takes its place.
     const INT Dot = Name.InStr(TEXT("."));
-    if (Dot < 0 || !UsablePackages.Contains(*Name.Left(Dot)))
-        return nullptr;
-    return UObject::StaticLoadObject(Class, nullptr, *Name, nullptr, LOAD_NoWarnDevice | LOAD_NoLogLine,
-                                     nullptr);
+    UObject* Object = Dot < 0 ? nullptr : UObject::StaticFindObject(Class, nullptr, *Name);
+    if (!Object && Dot >= 0 && UsablePackages.Contains(*Name.Left(Dot)))
+        Object = UObject::StaticLoadObject(Class, nullptr, *Name, nullptr, LOAD_NoWarnDevice | LOAD_NoLogLine,
+                                           nullptr);
+    return Object ? Object : UObject::StaticFindObject(Class, ANY_OUTER, *Name);
 }
 
 UFunction* FSymbols::FindOverridden(UState* Owner, FName Name) const

@@ -80,3 +80,24 @@ TEST_F(FLanguageTest, AClassCompilesWhileItsSuperClassIsLoadedAgain)
             EXPECT_EQ(Compile(TEXT("Types"), {"class Friendly expands Object; Hero Friend;"}), "");
         });
 }
+
+// The package of the texture is already open, but the texture itself isn't loaded yet. Another package has a
+// texture of the same name.
+TEST_F(FLanguageTest, ADefaultValueComesFromThePackageInItsPath)
+{
+    RunInCore(
+        []
+        {
+            EXPECT_TRUE(UObject::LoadPackage(nullptr, TEXT("Engine")));
+            UClass* Texture = FindObject<UClass>(nullptr, TEXT("Engine.Texture"));
+            UPackage* Other = UObject::CreatePackage(nullptr, TEXT("Other"));
+            UObject::StaticConstructObject(Texture, Other, TEXT("Stone"), RF_Public);
+            EXPECT_EQ(Compile(TEXT("Objects"), {"class Painted expands Object; Object First, Second;\n"
+                                                "default\n{\nFirst=Texture'VTextures.Glow'\n"
+                                                "Second=Texture'VTextures.Stone'\n}"}),
+                      "");
+            UObject* Painted = FindObject<UClass>(nullptr, TEXT("Objects.Painted"))->GetDefaultObject();
+            EXPECT_EQ(FString(Field<UObject*>(Painted, TEXT("Second"))->GetPathName()),
+                      TEXT("VTextures.Stone"));
+        });
+}

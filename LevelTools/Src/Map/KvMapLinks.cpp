@@ -3,13 +3,16 @@
 
 // ---- Object references -------------------------------------------------------------------------------------
 
+// A path such as Castle.Walls.Stone names one certain object, so it is loaded if necessary. Only if it doesn't
+// exist, an object of the same name in another package takes its place.
 UObject* FindByText(UClass* Class, const FString& Name)
 {
-    if (UObject* Object = UObject::StaticFindObject(Class, ANY_OUTER, *Name))
-        return Object;
-    return Name.InStr(TEXT(".")) > 0
-               ? UObject::StaticLoadObject(Class, nullptr, *Name, nullptr, LOAD_NoWarnDevice | LOAD_NoLogLine)
-               : nullptr;
+    const UBOOL IsPath = Name.InStr(TEXT(".")) > 0;
+    UObject* Object = IsPath ? UObject::StaticFindObject(Class, nullptr, *Name) : nullptr;
+    if (IsPath && !Object)
+        Object =
+            UObject::StaticLoadObject(Class, nullptr, *Name, nullptr, LOAD_NoWarnDevice | LOAD_NoLogLine);
+    return Object ? Object : UObject::StaticFindObject(Class, ANY_OUTER, *Name);
 }
 
 static FString Resolve(ULevel* Level, const FTextActors& Actors, UClass* Class, const FString& Path)

@@ -199,3 +199,23 @@ TEST_F(FMapImportTest, CopiesKeepNamesOfAnyLetters)
         EXPECT_EQ(Copied.Texture, Side.Texture);
     }
 }
+
+// The package of the texture is already open, but the texture itself isn't loaded yet. Another package has a
+// texture of the same name.
+TEST_F(FMapImportTest, ATextureComesFromThePackageInItsPath)
+{
+    GIsEditor = 1;
+    UPackage* Map = UObject::CreatePackage(nullptr, TEXT("Map"));
+    new (UObject::CreatePackage(nullptr, TEXT("Other")), TEXT("Stone"), RF_Public) UTexture;
+    TArray<FMapMistake> Mistakes;
+    ImportMap(
+        Map,
+        TEXT("Class=LevelInfo Name=LevelInfo0\n"
+             "Class=Brush Name=Room Operation=Subtract Box=(0,0,0,256,256,128) Texture=VTextures.Heart\n"
+             "Class=Brush Name=Hall Operation=Subtract Box=(0,0,0,64,64,64) Texture=VTextures.Stone\n"
+             "Class=Light Name=Lamp Texture=Texture'VTextures.Glow'\n"),
+        Mistakes);
+    ASSERT_EQ(Mistakes.Num(), 0) << appToUtf8(*Mistakes(0).Text);
+    const FPoly& Side = FindObject<ABrush>(Map, TEXT("Hall"))->Brush->Polys->PolyArray(0);
+    EXPECT_EQ(FString(Side.Texture->GetPathName()), TEXT("VTextures.Stone"));
+}
