@@ -157,6 +157,12 @@ TEST_F(FWindowTest, AnObjectsPropertiesAreEditedInTheirWindow)
             EXPECT_EQ(GSys->PurgeCacheDays, 7);
             EXPECT_THAT(List.Hook.Take(), ElementsAre("pre", "post"));
 
+            // Correcting only the letter case of a text is a change, too.
+            GSys->CacheExt = TEXT(".old");
+            Tree->model()->setData(FindValue(Tree->model(), {"Options", "CacheExt"}), ".Old");
+            EXPECT_STREQ(appToAnsi(*GSys->CacheExt), ".Old");
+            EXPECT_THAT(List.Hook.Take(), ElementsAre("pre", "post"));
+
             // When an array becomes shorter, its old rows must not read beyond its end.
             const QModelIndex SecondPath = FindValue(Tree->model(), {"Options", "Paths", "[1]"});
             EXPECT_EQ(SecondPath.data(), "..\\Maps\\*.kvnr");

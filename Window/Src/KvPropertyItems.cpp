@@ -4,6 +4,7 @@
 #include "KvDriverRegistry.h"
 #include "KvProperties.h"
 #include "KvProperty.h"
+#include "KvSameValue.h"
 
 // ---- Base class of rows ------------------------------------------------------------------------------------
 
@@ -193,7 +194,8 @@ void FPropertyItem::SetText(const TCHAR* Text)
         if (!Value)
             continue;
         FValueCopy New(*Property, Value);
-        if (!Property->ImportText(*Typed, New.Get(), PORT_Localized) || Property->Identical(New.Get(), Value))
+        if (!Property->ImportText(*Typed, New.Get(), PORT_Localized) ||
+            IsSameValue(Property, New.Get(), Value))
             continue;
         if (Hook && !std::exchange(HasBegun, 1))
             Hook->NotifyPreChange(Window);

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include "Core.h"
+#include "KvSameValue.h"
 
 // ---- Default values from packages and settings -------------------------------------------------------------
 
@@ -118,7 +119,7 @@ struct FElement
     const UProperty* Property;
     INT Offset;
 
-    UBOOL IsSame(const BYTE* A, const BYTE* B) const { return Property->Identical(A + Offset, B + Offset); }
+    UBOOL IsSame(const BYTE* A, const BYTE* B) const { return IsSameValue(Property, A + Offset, B + Offset); }
     void Copy(BYTE* To, const BYTE* From) const { Property->CopySingleValue(To + Offset, From + Offset); }
 };
 

@@ -1,6 +1,7 @@
 // Properties: construction, serialisation and layout, and comparing, copying and destroying their values.
 
 #include "Core.h"
+#include "KvSameValue.h"
 
 // ---- Construction ------------------------------------------------------------------------------------------
 
@@ -376,6 +377,38 @@ UBOOL UMapProperty::Identical(const void* A, const void* B) const
 UBOOL UStructProperty::Identical(const void* A, const void* B) const
 {
     return Struct->StructCompare(A, B);
+}
+
+static UBOOL AreSameElements(const UProperty* Inner, const void* A, const void* B, INT Count)
+{
+    for (INT i = 0; i < Count; i++)
+        if (!IsSameValue(Inner, static_cast<const BYTE*>(A) + i * Inner->ElementSize,
+                         static_cast<const BYTE*>(B) + i * Inner->ElementSize))
+            return 0;
+    return 1;
+}
+
+UBOOL IsSameValue(const UProperty* Property, const void* A, const void* B)
+{
+    if (!Property->Identical(A, B))
+        return 0;
+    if (!B || !(Property->PropertyFlags & PROP_NeedsDestruction)) // the value contains no strings
+        return 1;
+    if (Property->IsA(UStrProperty::StaticClass()))
+        return appStrcmp(**static_cast<const FString*>(A), **static_cast<const FString*>(B)) == 0;
+    if (const UFixedArrayProperty* Fixed = Cast<UFixedArrayProperty>(Property))
+        return AreSameElements(Fixed->Inner, A, B, Fixed->Count);
+    if (const UArrayProperty* Dynamic = Cast<UArrayProperty>(Property))
+    {
+        const FArray &First = *static_cast<const FArray*>(A), &Second = *static_cast<const FArray*>(B);
+        return AreSameElements(Dynamic->Inner, First.GetData(), Second.GetData(), First.Num());
+    }
+    const UStructProperty* Struct = Cast<UStructProperty>(Property);
+    for (TFieldCursor<UProperty> It(Struct ? Struct->Struct : nullptr); It; ++It)
+        if (!AreSameElements(*It, static_cast<const BYTE*>(A) + It->Offset,
+                             static_cast<const BYTE*>(B) + It->Offset, It->ArrayDim))
+            return 0;
+    return 1;
 }
 
 // ---- Copying values ----------------------------------------------------------------------------------------

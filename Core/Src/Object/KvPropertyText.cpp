@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include "Core.h"
+#include "KvSameValue.h"
 
 // ---- Tokens ------------------------------------------------------------------------------------------------
 
@@ -117,7 +118,9 @@ UBOOL UProperty::ExportText(INT ArrayIndex, FString& ValueStr, BYTE* Data, BYTE*
     ValueStr.Empty();
     const INT Position = Offset + ArrayIndex * ElementSize;
     BYTE* Default = Delta ? Delta + Position : nullptr;
-    if (Data != Delta && Identical(Data + Position, Default))
+    const UBOOL IsDefault = PortFlags & PORT_Exact ? IsSameValue(this, Data + Position, Default)
+                                                   : Identical(Data + Position, Default);
+    if (Data != Delta && IsDefault)
         return 0;
     ExportTextItem(ValueStr, Data + Position, Default, PortFlags);
     return 1;

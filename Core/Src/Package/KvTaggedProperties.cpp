@@ -3,6 +3,7 @@
 // defaults aren't stored.
 
 #include "Core.h"
+#include "KvSameValue.h"
 
 // ---- Property tags -----------------------------------------------------------------------------------------
 
@@ -204,7 +205,7 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
             Current.Index = i;
             const INT Position = It->Offset + i * It->ElementSize;
             BYTE* Default = Position + It->ElementSize <= DefaultsSize ? Defaults + Position : nullptr;
-            if (!Persistence && It->Identical(Data + Position, Default))
+            if (!Persistence && IsSameValue(*It, Data + Position, Default))
                 continue;
             // Only the first element of an array of booleans can be saved, because the tag of a boolean has
             // no room for an array index.

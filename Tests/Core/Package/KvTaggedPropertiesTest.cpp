@@ -61,6 +61,49 @@ TEST_F(FValuesTest, FalseIsStoredWhereTheDefaultIsTrue)
     EXPECT_EQ(Hex(Bytes), "1C 53 00 00");
 }
 
+// Script distinguishes upper and lower case. So a text is stored even if it differs from the default only in this.
+TEST_F(FValuesTest, TextsKeepTheirLetterCase)
+{
+    UStruct* Sign = NewStruct(TEXT("Sign"));
+    Add<UStrProperty>(Sign, TEXT("Text"));
+    LinkStruct(Sign);
+    UClass* Class = new (Package, TEXT("House"), RF_Public) UClass(UObject::StaticClass());
+    Add<UStrProperty>(Class, TEXT("Owner"));
+    static_cast<UStructProperty*>(AddArray<UStructProperty>(Class, TEXT("Signs"))->Inner)->Struct = Sign;
+    Finish(Class);
+    const auto Set = [&](BYTE* House, const TCHAR* Owner, const TCHAR* Signs)
+    {
+        for (const auto& [Name, Value] : {std::pair(TEXT("Owner"), Owner), std::pair(TEXT("Signs"), Signs)})
+        {
+            const UProperty* Property = FindField(Class, Name);
+            EXPECT_TRUE(Property->ImportText(Value, House + Property->Offset, 0));
+        }
+    };
+    Set(Class->Defaults.GetData(), TEXT("May"), TEXT("((Text=\"Open\"))"));
+    const auto New = [&] { return reinterpret_cast<BYTE*>(UObject::StaticConstructObject(Class, Package)); };
+    BYTE *House = New(), *Loaded = New();
+    const auto Save = [&]
+    {
+        TArray<BYTE> Bytes;
+        FNumberingWriter Writer(Bytes);
+        Class->SerializeTaggedProperties(Writer, House, Class);
+        return Bytes;
+    };
+    EXPECT_EQ(Hex(Save()), "00");
+
+    Set(House, TEXT("MAY"), TEXT("((Text=\"OPEN\"))"));
+    const TArray<BYTE> Bytes = Save();
+    FNumberingReader Reader(Bytes);
+    Class->SerializeTaggedProperties(Reader, Loaded, Class);
+    FString Text;
+    for (const TCHAR* Name : {TEXT("Owner"), TEXT("Signs")})
+    {
+        const UProperty* Property = FindField(Class, Name);
+        Property->ExportTextItem(Text, Loaded + Property->Offset, nullptr, 0);
+    }
+    EXPECT_EQ(appToUtf8(*Text), "MAY((Text=\"OPEN\"))");
+}
+
 TEST_F(FValuesTest, AChangedClassTakesWhatStillFits)
 {
     UStruct* Small = NewStruct(TEXT("Small"));
