@@ -133,6 +133,13 @@ void UObject::LoadLocalized(UBOOL Propagate, UClass* InClass)
 
 // ---- Saving and resetting settings -------------------------------------------------------------------------
 
+// Returns how values of this property are written, so that loading gives the same values. A string has a line of
+// its own and is written as it is. Names, and strings in structs, can need quotes and escaped characters.
+static INT GetPortFlags(const UProperty* Property)
+{
+    return Property->IsA(UStrProperty::StaticClass()) ? 0 : PORT_Exact;
+}
+
 static void SaveArray(const UArrayProperty* Property, FArray& Array, TMultiMap<FString, FString>& Pairs)
 {
     const FString Key = Property->GetName();
@@ -145,7 +152,7 @@ static void SaveArray(const UArrayProperty* Property, FArray& Array, TMultiMap<F
         // address, so the element's address is passed for both.
         BYTE* Element = static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize;
         FString Value;
-        Inner->ExportTextItem(Value, Element, Element, 0);
+        Inner->ExportTextItem(Value, Element, Element, GetPortFlags(Inner));
         Pairs.Add(Key, Value);
     }
 }
@@ -181,7 +188,7 @@ void UObject::SaveConfig(DWORD Flags, const TCHAR* Filename)
         for (INT i = 0; i < It->ArrayDim; i++)
         {
             FString Value;
-            It->ExportText(i, Value, Object, Object, 0);
+            It->ExportText(i, Value, Object, Object, GetPortFlags(*It));
             GConfig->SetString(*Section, *ValueKey(*It, i), *Value, *File);
         }
     }

@@ -1,5 +1,6 @@
 // Property values in ini and localisation files.
 
+#include "KvAssembler.h"
 #include "KvHostedFixture.h"
 
 using testing::ElementsAre;
@@ -127,6 +128,36 @@ TEST_F(FObjectConfigTest, SavingWritesEveryValueAndReloadsTheWholeFamily)
 
     EXPECT_THAT(PlayersOf(DefaultsOf<UVideoOptions>()), ElementsAre("Ann", ""));
     EXPECT_EQ(DefaultsOf<USoundOptions>()->Shared.Len(), 3000);
+}
+
+TEST_F(FObjectConfigTest, SavedStructsAndNamesComeBackUnchanged)
+{
+    StartConfig();
+    DeclareStruct(UObject::StaticClass(), TEXT("Server"), TEXT("string Title, name Map"));
+    UClass* Class = DeclareClass(
+        Package, TEXT("ServerList"), UObject::StaticClass(),
+        {TEXT("config Server Last"), TEXT("config array<Server> Known"), TEXT("config name Map")});
+    UObject* List = UObject::StaticConstructObject(Class, Package);
+    const std::pair<const TCHAR*, const TCHAR*> Values[] = {
+        {TEXT("Last"), TEXT("(Title=\"Max's \\22Best\\22, C:\\\\Games)\",Map=\"H\u00F6hle.2\")")},
+        {TEXT("Known"), TEXT("((Title=\"\\22\"),(Title=\"\\\\\",Map=\"#1\"))")},
+        {TEXT("Map"), TEXT("\"T\u00FCr\"")},
+    };
+    for (const auto& [Name, Value] : Values)
+    {
+        const UProperty* Property = FindField(Class, Name);
+        ASSERT_TRUE(Property->ImportText(Value, reinterpret_cast<BYTE*>(List) + Property->Offset, 0));
+    }
+    List->SaveConfig(); // also loads the saved values into the class's defaults
+    GConfig->Flush(1);
+    Class->GetDefaultObject()->LoadConfig();
+    for (const auto& [Name, Value] : Values)
+    {
+        FString Text;
+        const UProperty* Property = FindField(Class, Name);
+        Property->ExportTextItem(Text, Class->Defaults.GetData() + Property->Offset, nullptr, PORT_Exact);
+        EXPECT_EQ(appToUtf8(*Text), appToUtf8(Value));
+    }
 }
 
 TEST_F(FObjectConfigTest, AnObjectMayHaveASectionOfItsOwnInTheFileOfItsPackage)
