@@ -1,6 +1,7 @@
 // Loads and saves config properties in ini files, and loads localised properties.
 
 #include "Core.h"
+#include "KvSaveSetting.h"
 #include "KvServerScript.h"
 
 // ---- Ini files, sections and keys --------------------------------------------------------------------------
@@ -140,6 +141,14 @@ static INT GetPortFlags(const UProperty* Property)
     return Property->IsA(UStrProperty::StaticClass()) ? 0 : PORT_Exact;
 }
 
+void appSaveSetting(const TCHAR* Section, const TCHAR* Key, const TCHAR* Value, const TCHAR* Filename)
+{
+    FString Old;
+    if (GConfig->GetString(Section, Key, Old, Filename) && Old == Value && appStrcmp(*Old, Value) != 0)
+        GConfig->SetString(Section, Key, TEXT(""), Filename); // or the old letter case would stay
+    GConfig->SetString(Section, Key, Value, Filename);
+}
+
 static void SaveArray(const UArrayProperty* Property, FArray& Array, TMultiMap<FString, FString>& Pairs)
 {
     const FString Key = Property->GetName();
@@ -189,7 +198,7 @@ void UObject::SaveConfig(DWORD Flags, const TCHAR* Filename)
         {
             FString Value;
             It->ExportText(i, Value, Object, Object, GetPortFlags(*It));
-            GConfig->SetString(*Section, *ValueKey(*It, i), *Value, *File);
+            appSaveSetting(*Section, *ValueKey(*It, i), *Value, *File);
         }
     }
     GConfig->Flush(0);

@@ -1,6 +1,7 @@
 // URLs: addresses of levels and servers, with options.
 
 #include "Net/KvURL.h"
+#include "KvSaveSetting.h"
 
 FString FURL::DefaultProtocol;
 FString FURL::DefaultProtocolDescription;
@@ -365,7 +366,7 @@ void FURL::SaveURLConfig(const TCHAR* Section, const TCHAR* Item, const TCHAR* F
     {
         FString Key, Value;
         if (Option.Split(TEXT("="), &Key, &Value) && Key == Item)
-            GConfig->SetString(Section, *Key, *Value, Filename);
+            appSaveSetting(Section, *Key, *Value, Filename);
     }
     unguard;
 }

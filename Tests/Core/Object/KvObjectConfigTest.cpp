@@ -128,6 +128,13 @@ TEST_F(FObjectConfigTest, SavingWritesEveryValueAndReloadsTheWholeFamily)
 
     EXPECT_THAT(PlayersOf(DefaultsOf<UVideoOptions>()), ElementsAre("Ann", ""));
     EXPECT_EQ(DefaultsOf<USoundOptions>()->Shared.Len(), 3000);
+
+    for (const TCHAR* Text : {TEXT("ann"), TEXT("Ann")})
+    {
+        Video->Shared = Text;
+        Video->SaveConfig();
+        EXPECT_STREQ(appToAnsi(*DefaultsOf<USoundOptions>()->Shared), appToAnsi(Text));
+    }
 }
 
 TEST_F(FObjectConfigTest, SavedStructsAndNamesComeBackUnchanged)

@@ -76,3 +76,17 @@ TEST_F(FURLTest, TextLeadsBackToTheSameAddress)
     URL.AddOption(TEXT("Name=Ann Lee")); // a player's name from the settings may hold a space
     EXPECT_EQ(Describe(FURL(nullptr, *URL.String(), TRAVEL_Absolute)), "vt [:7777] Room ?Name=Ann_Lee #");
 }
+
+TEST_F(FURLTest, APlayersNameIsSavedInTheLettersThatHeTypes)
+{
+    for (const TCHAR* Name : {TEXT("max"), TEXT("Max")})
+    {
+        FURL URL(nullptr, TEXT("Room"), TRAVEL_Absolute);
+        URL.AddOption(*(FString(TEXT("Name=")) + Name));
+        URL.SaveURLConfig(TEXT("DefaultPlayer"), TEXT("Name"), TEXT("User"));
+        GConfig->Flush(1);
+        FURL Saved(nullptr, TEXT("Room"), TRAVEL_Absolute);
+        Saved.LoadURLConfig(TEXT("DefaultPlayer"), TEXT("User"));
+        EXPECT_STREQ(appToAnsi(Saved.GetOption(TEXT("Name="), TEXT(""))), appToAnsi(Name));
+    }
+}
