@@ -183,12 +183,6 @@ void FSymbols::RecordDependencies(UClass* Class)
     CurrentDependencies = Class ? &Dependencies.Set(Class, {}) : nullptr;
 }
 
-// Returns whether the type is declared in the class or one of its super classes.
-static UBOOL IsInherited(const UField* Type, const UClass* From)
-{
-    return From && From->IsChildOf(static_cast<const UStruct*>(Type->GetOuter()));
-}
-
 // Returns whether the members of a type are known. Those of a transient class aren't: it is a native class
 // whose package isn't loaded yet.
 static UBOOL IsComplete(const UField* Type)
@@ -222,9 +216,10 @@ UField* FSymbols::FindType(FName Name, const UClass* From)
     const TArray<UField*>* Same = FindTypes(Name);
     if (!Same)
         return nullptr;
-    for (UField* Type : *Same)
-        if (Type->UObject::GetClass() != UClass::StaticClass() && IsInherited(Type, From))
-            return Type;
+    for (; From; From = From->GetSuperClass())
+        for (UField* Type : *Same)
+            if (Type->GetOuter() == From)
+                return Type;
     UClass* Class = FindClass(Name);
     return Class ? Class : (*Same)(0);
 }
@@ -287,9 +282,10 @@ const FEnumValue* FSymbols::FindEnumValue(FName Name, const UClass* From) const
     const TArray<FEnumValue>* Values = EnumValues.Find(Name);
     if (!Values)
         return nullptr;
-    for (const FEnumValue& Value : *Values)
-        if (IsInherited(Value.Enum, From))
-            return &Value;
+    for (; From; From = From->GetSuperClass())
+        for (const FEnumValue& Value : *Values)
+            if (Value.Enum->GetOuter() == From)
+                return &Value;
     return &(*Values)(0);
 }
 

@@ -101,3 +101,23 @@ TEST_F(FLanguageTest, ADefaultValueComesFromThePackageInItsPath)
                       TEXT("VTextures.Stone"));
         });
 }
+
+// A class can declare a type or an enumeration's value that has the same name as an inherited one.
+TEST_F(FLanguageTest, AClassUsesItsOwnTypesBeforeInheritedOnes)
+{
+    RunInCore(
+        []
+        {
+            EXPECT_EQ(Compile(TEXT("Animals"),
+                              {"class Animal expands Object; enum EMood { MOOD_Calm, MOOD_Angry }",
+                               "class Dog expands Animal; enum EMood { MOOD_Hungry, MOOD_Calm } EMood Mood;\n"
+                               "struct Box { string Text; } Box Toys; // class Object has a struct Box, too\n"
+                               "void Main() { Toys.Text = \"Ball\"; Mood = MOOD_Calm; Log(Mood @ Toys.Text); }"}),
+                      "");
+            UClass* Class = FindObject<UClass>(nullptr, TEXT("Animals.Dog"));
+            UObject* Dog = UObject::StaticConstructObject(Class, UObject::GetTransientPackage());
+            const FScriptLog Log;
+            Dog->ProcessEvent(Dog->FindFunctionChecked(TEXT("Main")), nullptr);
+            EXPECT_EQ(Log.Text, "1 Ball\n");
+        });
+}
