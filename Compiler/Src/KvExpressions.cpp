@@ -16,6 +16,15 @@ static UBOOL IsSubclass(const FType& Type, const FType& Wanted)
            (Type.MetaClass && Type.MetaClass->IsChildOf(Wanted.MetaClass));
 }
 
+void FExpressionReader::ChooseEnum(FValue& Value, const FType& Wanted)
+{
+    if (Value.EnumValue == NAME_None || Wanted.Kind != TYPE_Byte || !Wanted.TypeObject)
+        return;
+    const INT Index = static_cast<const UEnum*>(Wanted.TypeObject)->Names.IndexOf(Value.EnumValue);
+    if (Index != INDEX_NONE)
+        Value.Code = Byte(BYTE(Index));
+}
+
 INT FExpressionReader::GetConversionCost(const FValue& Value, const FType& Wanted)
 {
     const FType& Type = Value.Type;
@@ -61,7 +70,9 @@ FValue FExpressionReader::Operand()
 FCode FExpressionReader::ReadAs(const FType& Wanted)
 {
     const FToken& Token = Peek();
-    return ConvertImplicitly(Operand(), Wanted, Token);
+    FValue Value = Operand();
+    ChooseEnum(Value, Wanted);
+    return ConvertImplicitly(Value, Wanted, Token);
 }
 
 FCode FExpressionReader::ToText(const FValue& Value, const FToken& Source) const
@@ -101,7 +112,9 @@ FValue FExpressionReader::Expression(INT Precedence)
         if (!Operator || Operator->Precedence < Precedence)
             return Left;
         const FToken& Token = Take();
-        const FValue Right = Expression(Operator->Precedence + 1);
+        FValue Right = Expression(Operator->Precedence + 1);
+        ChooseEnum(Left, Right.Type);
+        ChooseEnum(Right, Left.Type);
         Left = Apply(*Operator, Left, Right, Token);
         if (Left.Code.Depth > MAX_NESTING)
             FailNesting(Token);

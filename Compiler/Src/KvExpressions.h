@@ -25,6 +25,7 @@ struct FValue
     UBOOL IsConst = 0;  // scripts can't assign to this variable
     UBOOL IsNumber = 0; // an integer literal, whose value is Number
     INT Number = 0;
+    FName EnumValue = NAME_None;               // the name, if the expression is a value of an enumeration
     const UFunction* CalledFunction = nullptr; // the called function, if the expression is a function call
     UBOOL HasEffect = 0;                       // the expression can be used as a statement
 
@@ -73,6 +74,10 @@ protected:
     FValue Expression(INT Precedence = 1);
     FValue Operand();                  // reads an expression; an '=' after it is an error
     FCode ReadAs(const FType& Wanted); // reads an operand and converts it to the type Wanted
+
+    // Several enumerations can have values of the same name. If Value is such a name, and Wanted is one of these
+    // enumerations, makes Value the one that belongs to Wanted.
+    static void ChooseEnum(FValue& Value, const FType& Wanted);
 
     // Returns how well a value fits the type: 0 if it needs no conversion, a higher number for a worse
     // conversion, INDEX_NONE if it doesn't fit

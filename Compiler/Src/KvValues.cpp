@@ -166,7 +166,9 @@ FValue FExpressionReader::NamedVariable(const FToken& Name) const
     const FEnumValue* Value = Context.Symbols.FindEnumValue(Name.Name, Context.Class);
     if (!Value)
         FailVariable(Name);
-    return {FType(TYPE_Byte, Value->Enum), Byte(BYTE(Value->Value))};
+    FValue Result(FType(TYPE_Byte, Value->Enum), Byte(BYTE(Value->Value)));
+    Result.EnumValue = Name.Name;
+    return Result;
 }
 
 // Reports an error if the code at Token belongs to a static function. The expression there needs the object
@@ -364,7 +366,8 @@ FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
         Text.Fail(Token, TEXT("%s stands in declarations only: leave it out here"), *Text.Describe(Token));
     CurrentArgument = &Token;
     ArgumentType = Wanted;
-    const FValue Value = Operand();
+    FValue Value = Operand();
+    ChooseEnum(Value, Wanted);
     if (!(Parm->PropertyFlags & PROP_OutParm))
         return ConvertImplicitly(Value, Wanted, Token, Parm);
 

@@ -108,16 +108,42 @@ TEST_F(FLanguageTest, AClassUsesItsOwnTypesBeforeInheritedOnes)
     RunInCore(
         []
         {
-            EXPECT_EQ(Compile(TEXT("Animals"),
-                              {"class Animal expands Object; enum EMood { MOOD_Calm, MOOD_Angry }",
-                               "class Dog expands Animal; enum EMood { MOOD_Hungry, MOOD_Calm } EMood Mood;\n"
-                               "struct Box { string Text; } Box Toys; // class Object has a struct Box, too\n"
-                               "void Main() { Toys.Text = \"Ball\"; Mood = MOOD_Calm; Log(Mood @ Toys.Text); }"}),
-                      "");
+            const std::vector<std::string> Texts = {
+                "class Animal expands Object; enum EMood { MOOD_Calm, MOOD_Angry }",
+                "class Dog expands Animal; enum EMood { MOOD_Hungry, MOOD_Calm } EMood Mood;\n"
+                "struct Box { string Text; } Box Toys; // class Object has a struct Box, too\n"
+                "void Main() { Toys.Text = \"Ball\"; Mood = MOOD_Calm; Log(Mood @ Toys.Text); }"};
+            EXPECT_EQ(Compile(TEXT("Animals"), Texts), "");
             UClass* Class = FindObject<UClass>(nullptr, TEXT("Animals.Dog"));
             UObject* Dog = UObject::StaticConstructObject(Class, UObject::GetTransientPackage());
             const FScriptLog Log;
             Dog->ProcessEvent(Dog->FindFunctionChecked(TEXT("Main")), nullptr);
             EXPECT_EQ(Log.Text, "1 Ball\n");
+        });
+}
+
+// Two classes have enumerations with a value MODE_On, but its number differs.
+TEST_F(FLanguageTest, AValueBelongsToTheEnumerationOfItsVariable)
+{
+    RunInCore(
+        []
+        {
+            const std::vector<std::string> Texts = {
+                "class Door expands Object; enum EDoor { MODE_Off, MODE_On } EDoor Mode;",
+                "class Oven expands Object; enum EOven { MODE_Broken, MODE_Off, MODE_On } EOven Mode;\n"
+                "void Set(EOven New) { Mode = New; }",
+                "class Cook expands Object;\n"
+                "EOven Next(EOven Old) { switch (Old) { case MODE_On: return MODE_Off; } return MODE_On; }\n"
+                "void Main()\n{\n"
+                "local Oven O; local Door D; O = new class'Oven'; D = new class'Door';\n"
+                "O.Mode = MODE_On; D.Mode = MODE_On; Log(O.Mode @ D.Mode @ (O.Mode == MODE_On));\n"
+                "O.Set(MODE_Off); Log(O.Mode @ (MODE_Off != O.Mode) @ Next(O.Mode) @ "
+                "Next(Next(O.Mode)));\n}"};
+            EXPECT_EQ(Compile(TEXT("House"), Texts), "");
+            UClass* Class = FindObject<UClass>(nullptr, TEXT("House.Cook"));
+            UObject* Cook = UObject::StaticConstructObject(Class, UObject::GetTransientPackage());
+            const FScriptLog Log;
+            Cook->ProcessEvent(Cook->FindFunctionChecked(TEXT("Main")), nullptr);
+            EXPECT_EQ(Log.Text, "2 1 True\n1 False 2 1\n");
         });
 }
