@@ -148,6 +148,56 @@ void FClassSwap::LoadOldDefaults(UClass* Class)
         return;
     FDefaultsReader Reader(Entries[*Index].Values);
     Class->SerializeTaggedProperties(Reader, Class->Defaults.GetData(), Class->GetSuperClass());
+    for (TFieldCursor<UProperty> It(Class); It; ++It)
+        LoadOldStructs(Class, *It);
+}
+
+static UStruct* GetValueStruct(const UProperty* Property)
+{
+    const UArrayProperty* Array = Cast<UArrayProperty>(Property);
+    const UStructProperty* Struct = Cast<UStructProperty>(Array ? Array->Inner : Property);
+    return Struct ? Struct->Struct : nullptr;
+}
+
+UProperty* FClassSwap::FindOldProperty(UProperty* Property) const
+{
+    const INT* Index = EntryIndices.Find(Property->GetOwnerClass());
+    for (UField* Field = Index ? Entries[*Index].Old->Children : nullptr; Field; Field = Field->Next)
+        if (const FName* Name = OldMembers.Find(Field); Name && *Name == Property->GetFName())
+            return Cast<UProperty>(Field);
+    return nullptr;
+}
+
+BYTE* FClassSwap::GetOldDefaults(UClass* Class) const
+{
+    const INT* Index = EntryIndices.Find(Class);
+    return (Index ? Entries[*Index].Old : Class)->Defaults.GetData();
+}
+
+// The stored value of a struct doesn't contain the names of its members. So if the members of a struct have
+// changed, passes its default values on as text, in which they have names.
+void FClassSwap::LoadOldStructs(UClass* Class, UProperty* Property)
+{
+    const UProperty* Old = FindOldProperty(Property);
+    UStruct* OldStruct = Old ? GetValueStruct(Old) : nullptr;
+    UStruct* NewStruct = GetValueStruct(Property);
+    if (!OldStruct || !NewStruct || Old->GetClass() != Property->GetClass() ||
+        GetLayout(OldStruct) == GetLayout(NewStruct))
+        return;
+
+    UClass* Super = Property->GetOwnerClass() == Class ? nullptr : Class->GetSuperClass();
+    BYTE* Values = Class->Defaults.GetData() + Property->Offset;
+    Property->DestroyValue(Values);
+    appMemzero(Values, Property->GetSize());
+    if (Super)
+        Property->CopyCompleteValue(Values, Super->Defaults.GetData() + Property->Offset);
+    for (INT i = 0; i < Min(Property->ArrayDim, Old->ArrayDim); i++)
+    {
+        FString Text;
+        if (Old->ExportText(i, Text, GetOldDefaults(Class), Super ? GetOldDefaults(Super) : nullptr,
+                            PORT_Delimited | PORT_Exact))
+            Property->ImportText(*Text, Values + i * Property->ElementSize, PORT_Delimited);
+    }
 }
 
 TArray<FCompilerMessage> FClassSwap::Compile()
