@@ -110,13 +110,79 @@ static FOutcome Compile(const TArray<UPackage*>& Packages, const ULevel* Level)
     return Outcome;
 }
 
+// The values of structs that the level's actors have. A map file contains them without the names of the struct's
+// members. So if these members change while the level is unloaded, the actors get wrong values. This class keeps
+// the values as text, which contains the names.
+class FStructValues
+{
+public:
+    explicit FStructValues(const ULevel* Level)
+    {
+        for (AActor* Actor : Level->Actors)
+            for (TFieldCursor<UProperty> It(Actor ? Actor->GetClass() : nullptr); It; ++It)
+                for (INT i = 0; IsScriptStruct(*It) && i < It->ArrayDim; i++)
+                    if (const FString Text = GetText(Actor, *It, i))
+                        Values.push_back({Actor->GetName(), It->GetName(), i, Text});
+    }
+
+    // Corrects the values that have become wrong. Returns whether there were any.
+    UBOOL Restore(const ULevel* Level) const
+    {
+        UBOOL bRestored = 0;
+        for (const FValue& Value : Values)
+        {
+            AActor* Actor = FindObject<AActor>(Level->GetOuter(), *Value.Actor);
+            const UProperty* Property = Actor ? FindField(Actor->GetClass(), *Value.Property) : nullptr;
+            if (!Property || !IsScriptStruct(Property) || Value.Index >= Property->ArrayDim ||
+                appStrcmp(*GetText(Actor, Property, Value.Index), *Value.Text) == 0)
+                continue;
+            const INT Position = Property->Offset + Value.Index * Property->ElementSize;
+            BYTE* Data = reinterpret_cast<BYTE*>(Actor) + Position;
+            Property->CopySingleValue(Data, Actor->GetClass()->Defaults.GetData() + Position);
+            Property->ImportText(*Value.Text, Data, PORT_Delimited);
+            bRestored = 1;
+        }
+        return bRestored;
+    }
+
+private:
+    struct FValue
+    {
+        FString Actor, Property;
+        INT Index;
+        FString Text;
+    };
+
+    // Whether the property contains structs that are declared in script. Those of native classes never change.
+    static UBOOL IsScriptStruct(const UProperty* Property)
+    {
+        const UArrayProperty* Array = Cast<UArrayProperty>(Property);
+        const UStructProperty* Struct = Cast<UStructProperty>(Array ? Array->Inner : Property);
+        return Struct && !(Property->PropertyFlags & PROP_Transient) &&
+               !Struct->Struct->GetOwnerClass()->NativeSize;
+    }
+
+    static FString GetText(AActor* Actor, const UProperty* Property, INT Index)
+    {
+        FString Text;
+        Property->ExportText(Index, Text, reinterpret_cast<BYTE*>(Actor),
+                             Actor->GetClass()->Defaults.GetData(), PORT_Delimited | PORT_Exact);
+        return Text;
+    }
+
+    std::vector<FValue> Values;
+};
+
 // Unloads the level and closes the brush builders while compiling, because the members of a class can't
 // change while objects of it exist.
 static FOutcome CompileWithoutObjects(UEditorEngine& Editor, const TArray<UPackage*>& Packages)
 {
     const FClosedBuilders ClosedBuilders(*Editor.Windows);
+    const FStructValues Values(Editor.EditLevel);
     FOutcome Outcome;
     Editor.RunWithoutLevel([&] { Outcome = Compile(Packages, nullptr); });
+    if (Values.Restore(Editor.EditLevel))
+        Editor.UndoTracker->MarkChanged(); // the map's own file still has the old members
     return Outcome;
 }
 

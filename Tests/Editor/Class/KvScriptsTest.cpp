@@ -79,6 +79,29 @@ TEST_F(FScriptsTest, AddingAVariableReloadsTheLevel)
     EXPECT_EQ(GetResults(), TEXT("No script has changed."));
 }
 
+TEST_F(FScriptsTest, ActorsKeepTheirValuesWhenAStructChanges)
+{
+    AddText(TEXT("Crate"),
+            TEXT("\nstruct Moth { int Size; string Kind; } edit Moth Guest; edit array<Moth> Swarm;"));
+    Run(TEXT("SCRIPT MAKE"));
+    Run(TEXT("ACTOR SELECT OFCLASS CLASS=Crate"));
+    BYTE* Crate = reinterpret_cast<BYTE*>(GetSelection(Editor->EditLevel).Actors(0));
+    const auto Set = [&](const TCHAR* Name, const TCHAR* Value)
+    {
+        const UProperty* Property = FindObject<UProperty>(GetClass(TEXT("Crate")), Name);
+        EXPECT_TRUE(Property->ImportText(Value, Crate + Property->Offset, PORT_Delimited));
+    };
+    Set(TEXT("Guest"), TEXT("(Size=7,Kind=\"Hawk\")"));
+    Set(TEXT("Swarm"), TEXT("((Size=1),(Size=2))"));
+    const FString Text = GetText(TEXT("Crate"));
+    const INT Start = Text.InStr(TEXT("int Size;"));
+    SetText(TEXT("Crate"), Text.Left(Start) + TEXT("Actor Friend; ") + Text.Mid(Start));
+    Run(TEXT("SCRIPT MAKE"));
+    EXPECT_THAT(appToUtf8(*ExportMap(Editor->EditLevel)),
+                HasSubstr("Guest=(Size=7,Kind=\"Hawk\") Swarm=((Size=1),(Size=2))"));
+    EXPECT_TRUE(Editor->UndoTracker->IsChanged());
+}
+
 TEST_F(FScriptsTest, AMistakeChangesNothing)
 {
     const std::string Map = SaveMap();
