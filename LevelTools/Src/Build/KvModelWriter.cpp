@@ -102,7 +102,7 @@ private:
                 continue;
             if (TreeNode.Leaf[Side] != INDEX_NONE)
                 SetLeaf(Nodes(iNode), Side, Tree.Leaves[TreeNode.Leaf[Side]]);
-            else if (TreeNode.IsOpenByWalls[Side])
+            else if (TreeNode.IsOpenByWalls[Side] && !Nodes(iNode).iZone[Side])
                 // This side of the node is open space, but so thin that it has no leaf. It gets the zone of
                 // an open leaf nearby, because zone 0 would mean solid space.
                 Nodes(iNode).iZone[Side] = BYTE(FindZone(iNode));

@@ -94,13 +94,57 @@ struct FZonePart
     INT Zone;
 };
 
+// Returns the zone at a point, or 0 if the point lies in solid space or in no leaf.
+static INT FindZone(const FSpaceTree& Tree, const FPlaneTable& Planes, const FExactVector& Point)
+{
+    for (INT iNode = 0;;)
+    {
+        const FTreeNode& Node = Tree.Nodes[iNode];
+        const INT Side = Node.IsExtra() ? Node.Leaf[1] != INDEX_NONE : Planes[Node.Plane].Distance(Point) > 0;
+        if (Node.IsCut || Node.Child[Side] == INDEX_NONE)
+            return Node.IsCut || Node.Leaf[Side] == INDEX_NONE ? 0 : Tree.Leaves[Node.Leaf[Side]].Zone;
+        iNode = Node.Child[Side];
+    }
+}
+
+// Returns the zone from which a face is seen although its leaf has no zone, or 0 if there is none. This
+// happens if a plane in front of the face is almost equal to it. For example, the heights of two floors can
+// differ by a hundredth of a unit. The leaf in between is too thin to tell whether it is open. Out is the
+// direction in which this gap lies.
+static INT FindZoneBehindGap(const FSpaceTree& Tree, const FBrushSpace& Space, const FFace& Face,
+                             const FExactVector& Out)
+{
+    constexpr DOUBLE MaxGap = 8 * SameDistance;
+    const FExactVector Centre = Face.Centre();
+    const auto FindFrom = [&](const FExactVector& Start)
+    {
+        for (DOUBLE Distance = SameDistance / 4; Distance <= MaxGap; Distance *= 2)
+        {
+            const FExactVector Point = Start + Out * Distance;
+            if (!Space.IsOpen(Point))
+                return 0;
+            if (const INT Zone = FindZone(Tree, Space.Planes, Point))
+                return Zone;
+        }
+        return 0;
+    };
+    if (const INT Zone = FindFrom(Centre))
+        return Zone;
+    for (const FExactVector& Corner : Face.Corners) // something else may cover the centre
+        for (const DOUBLE Part : {0.5, 0.95})
+            if (const INT Zone = FindFrom(Centre + (Corner - Centre) * Part))
+                return Zone;
+    return 0;
+}
+
 // Cuts a face where the zone beside it changes, so that each part touches only one zone. The face lies on the
-// plane of the node iNode. Side selects the side of this plane on which the zones are searched.
+// plane of the node iNode. Side selects the side of this plane on which the zones are searched, and Out is
+// the direction to that side.
 //
 // An area of the face that touches solid space has no zone, and nobody sees it. It stays connected to any
 // part beside it, because a part of its own would only cost another cut.
-static void CutAtZones(const FSpaceTree& Tree, const FPlaneTable& Planes, const FFace& Face, INT iNode,
-                       INT Side, std::vector<FZonePart>& Parts)
+static void CutAtZones(const FSpaceTree& Tree, const FBrushSpace& Space, const FFace& Face, INT iNode,
+                       INT Side, const FExactVector& Out, std::vector<FZonePart>& Parts)
 {
     const INT iChild = Tree.Nodes[iNode].Child[Side];
     const UBOOL IsExtra = iChild != INDEX_NONE && Tree.Nodes[iChild].IsExtra();
@@ -108,18 +152,19 @@ static void CutAtZones(const FSpaceTree& Tree, const FPlaneTable& Planes, const 
     {
         const INT iLeaf = IsExtra ? Max(Tree.Nodes[iChild].Leaf[0], Tree.Nodes[iChild].Leaf[1])
                                   : Tree.Nodes[iNode].Leaf[Side];
-        Parts.push_back({Face, iLeaf == INDEX_NONE ? 0 : Tree.Leaves[iLeaf].Zone});
+        const INT Zone = iLeaf == INDEX_NONE ? 0 : Tree.Leaves[iLeaf].Zone;
+        Parts.push_back({Face, Zone ? Zone : FindZoneBehindGap(Tree, Space, Face, Out)});
         return;
     }
-    const FExactPlane& Plane = Planes[Tree.Nodes[iChild].Plane];
+    const FExactPlane& Plane = Space.Planes[Tree.Nodes[iChild].Plane];
     const ESide FaceSide = Face.SideOf(Plane);
     if (FaceSide != SIDE_Both)
-        return CutAtZones(Tree, Planes, Face, iChild, FaceSide == SIDE_Front, Parts);
+        return CutAtZones(Tree, Space, Face, iChild, FaceSide == SIDE_Front, Out, Parts);
     FFace Front, Back;
     Face.Cut(Plane, Front, Back);
     const size_t OldNum = Parts.size();
-    CutAtZones(Tree, Planes, Front, iChild, 1, Parts);
-    CutAtZones(Tree, Planes, Back, iChild, 0, Parts);
+    CutAtZones(Tree, Space, Front, iChild, 1, Out, Parts);
+    CutAtZones(Tree, Space, Back, iChild, 0, Out, Parts);
     INT Zone = 0;
     for (size_t i = OldNum; i < Parts.size(); i++)
     {
@@ -231,12 +276,13 @@ void FSpaceTree::CutWallsAtZones(INT iNode)
     {
         const INT Front = Wall.Plane == Node.Plane;
         std::vector<FZonePart> FrontParts;
-        CutAtZones(*this, Space.Planes, Wall.Shape, iNode, Front, FrontParts);
+        const FExactVector Out = Space.Planes[Wall.Plane].Normal;
+        CutAtZones(*this, Space, Wall.Shape, iNode, Front, Out, FrontParts);
         for (const FZonePart& FrontPart : FrontParts)
         {
             std::vector<FZonePart> BackParts;
             if (Wall.Kind == WALL_NotSolid)
-                CutAtZones(*this, Space.Planes, FrontPart.Shape, iNode, !Front, BackParts);
+                CutAtZones(*this, Space, FrontPart.Shape, iNode, !Front, -Out, BackParts);
             else
                 BackParts.push_back({FrontPart.Shape, 0});
             for (FZonePart& BackPart : BackParts)

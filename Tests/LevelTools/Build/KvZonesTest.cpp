@@ -19,6 +19,13 @@ protected:
         BuildModel(Model, Brushes, Options);
         return Model;
     }
+    static FVector GetCentre(const UModel* Model, const FBspNode& Node)
+    {
+        FVector Centre(0.f);
+        for (INT i = 0; i < Node.NumVertices; i++)
+            Centre += Model->Points(Model->Verts(Node.iFirstVert + i).iPoint) / Node.NumVertices;
+        return Centre;
+    }
 };
 
 TEST_F(FZonesTest, PortalsPartZonesAndWallsKnowTheirOwn)
@@ -35,12 +42,29 @@ TEST_F(FZonesTest, PortalsPartZonesAndWallsKnowTheirOwn)
     // Each wall and each portal must have the right zones on both sides.
     for (const FBspNode& Node : Model->Nodes)
     {
-        FVector Centre(0.f);
-        for (INT i = 0; i < Node.NumVertices; i++)
-            Centre += Model->Points(Model->Verts(Node.iFirstVert + i).iPoint) / Node.NumVertices;
+        const FVector Centre = GetCentre(Model, Node);
         EXPECT_EQ(Node.iZone[1], ZoneAt(Model, Centre + FVector(Node.Plane)));
         EXPECT_EQ(Node.iZone[0],
                   Node.NodeFlags & NF_NotSolid ? ZoneAt(Model, Centre - FVector(Node.Plane)) : 0);
+    }
+}
+
+// Two rooms and a block in one of them have almost the same plane at X 0. The space between such planes is
+// too thin for a zone of its own. The wall there must still have the zone from which it is seen, because it
+// isn't drawn otherwise.
+TEST_F(FZonesTest, WallsKnowTheirZoneAlsoBesideAnAlmostEqualPlane)
+{
+    Cut(MakeBox(FVector(-0.008f, -256, 0), FVector(256, 0, 128)));
+    Cut(MakeBox(FVector(0, 0, 0), FVector(240, 256, 128)));
+    Add(MakeBox(FVector(0.005f, 64, 0), FVector(64, 128, 16)));
+    UModel* Model = Build();
+    for (const FBspNode& Node : Model->Nodes)
+    {
+        const FVector Centre = GetCentre(Model, Node);
+        if (const INT Zone = ZoneAt(Model, Centre + FVector(Node.Plane)))
+        {
+            EXPECT_EQ(Node.iZone[1], Zone) << Centre.X << " " << Centre.Y << " " << Centre.Z;
+        }
     }
 }
 
