@@ -334,11 +334,12 @@ private:
         FBox Flat(0);
         for (const FVector& Corner : Corners)
             Flat += FVector((Corner - Origin) | U, (Corner - Origin) | V, 0.f) / Step;
+        const FLOAT Margin = GetMargin(Corners);
         for (INT j = Max(appTrunc(Flat.Min.Y), 0); j <= Min(appCeil(Flat.Max.Y), NumV - 1); j++)
             for (INT i = Max(appTrunc(Flat.Min.X), 0); i <= Min(appCeil(Flat.Max.X), NumU - 1); i++)
             {
                 const FVector OnGrid = Origin + U * (i * Step) + V * (j * Step);
-                const FVector Location = MoveInside(OnGrid, Corners);
+                const FVector Location = MoveInside(OnGrid, Corners, Margin);
                 const FLOAT Distance = (Location - OnGrid).SizeSquared();
                 FGridPoint& Point = Points[j * NumU + i];
                 if (Distance < Point.Distance)
@@ -346,7 +347,21 @@ private:
             }
     }
 
-    FVector MoveInside(FVector Point, const std::vector<FVector>& Corners) const
+    // Returns how far the points on a polygon stay away from its edges. This is one unit, or less if the
+    // polygon is narrow. Every convex polygon has room for a distance of its area divided by its perimeter.
+    FLOAT GetMargin(const std::vector<FVector>& Corners) const
+    {
+        FLOAT TwiceArea = 0.f, Perimeter = 0.f;
+        for (size_t i = 0; i < Corners.size(); i++)
+        {
+            const FVector &Corner = Corners[i], &Next = Corners[(i + 1) % Corners.size()];
+            TwiceArea += ((Corner - Corners[0]) ^ (Next - Corners[0])) | Normal;
+            Perimeter += (Next - Corner).Size();
+        }
+        return Perimeter > 0.f ? Min(std::fabs(TwiceArea) * 0.5f / Perimeter, 1.f) : 0.f;
+    }
+
+    FVector MoveInside(FVector Point, const std::vector<FVector>& Corners, FLOAT Margin) const
     {
         // If the point lies outside of an edge of the polygon, the loop moves it to the inner side of this
         // edge. The point can then be outside of another edge, so the loop visits all edges several times.
@@ -356,7 +371,7 @@ private:
             {
                 const FVector& Corner = Corners[i];
                 const FVector Out = ((Corners[(i + 1) % Corners.size()] - Corner) ^ Normal).SafeNormal();
-                const FLOAT Distance = ((Point - Corner) | Out) + 1.f;
+                const FLOAT Distance = ((Point - Corner) | Out) + Margin;
                 if (Distance > 0.f)
                     Point -= Out * Distance;
             }

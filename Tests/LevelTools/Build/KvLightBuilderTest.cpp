@@ -67,6 +67,30 @@ TEST_F(FLightTest, SurfacesDontShadeThemselves)
         EXPECT_GT(Shares[i], 0);
 }
 
+// The side of a thin step is narrower than the distance that the points of a light map keep from edges.
+TEST_F(FLightTest, ThinStepsAreLit)
+{
+    for (const FLOAT Height : {1.f, 0.5f})
+        for (const FLOAT Middle : {Height / 2, 256 - Height / 2}) // on the floor, and below the ceiling
+        {
+            Brushes.Empty();
+            CutRoom();
+            const FVector Centre(0, 0, Middle), Extent(200, 200, Height / 2);
+            Add(MakeBox(Centre - Extent, Centre + Extent));
+            BuildModel(Level->Model, Brushes);
+            for (const FVector& Out :
+                 {FVector(1, 0, 0), FVector(-1, 0, 0), FVector(0, 1, 0), FVector(0, -1, 0)})
+            {
+                AActor* Light = AddLight(Out * 300 + FVector(0, 0, 128));
+                BuildLights(Level);
+                const INT Side = FindSurf(Centre + Out * 300, Centre);
+                EXPECT_GT(GetShareAt(Light, Side, Centre + Out * 200), 0)
+                    << Middle << " " << Out.X << " " << Out.Y;
+                Level->Actors.RemoveItem(Light);
+            }
+        }
+}
+
 TEST_F(FLightTest, AHugeSurfaceGetsACoarseGrid)
 {
     Add(MakeBox(FVector(-64, -64, 1000), FVector(64, 64, 4e11f)));
