@@ -73,7 +73,7 @@ static void PutBridgesFirst(TArray<FReachSpec>& Specs)
         return Point;
     };
     for (const FReachSpec& Spec : Specs)
-        if (const AActor *A = GetGroup(Spec.Start), *B = GetGroup(Spec.End);
+        if (const AActor* A = GetGroup(Spec.Start), *B = GetGroup(Spec.End);
             A != B && All.contains({Spec.End, Spec.Start}))
         {
             Links[A] = B;
@@ -81,7 +81,9 @@ static void PutBridgesFirst(TArray<FReachSpec>& Specs)
             Bridges.insert({Spec.End, Spec.Start});
         }
     std::stable_partition(Specs.begin(), Specs.end(),
-                          [&](const FReachSpec& Spec) { return Bridges.contains({Spec.Start, Spec.End}); });
+                          [&](const FReachSpec& Spec) {
+                              return Bridges.contains({Spec.Start, Spec.End});
+                          });
 }
 
 static TArray<FReachSpec> FindReachSpecs(ULevel* Level, const TArray<ANavigationPoint*>& Points)
@@ -100,8 +102,7 @@ static TArray<FReachSpec> FindReachSpecs(ULevel* Level, const TArray<ANavigation
             {
                 FReachSpec Spec = {};
                 if (i == j || (Points(j)->Location - Points(i)->Location).SizeSquared() > Range2 ||
-                    Joined.contains({i, j}) ||
-                    !Spec.defineFor(Points(i), Points(j), Builder.GetScoutPawn()))
+                    Joined.contains({i, j}) || !Spec.defineFor(Points(i), Points(j), Builder.GetScoutPawn()))
                     continue;
                 Specs.AddItem(Spec);
                 Joined.insert({i, j});
