@@ -1,5 +1,6 @@
 // kvcc makemeshes: makes the game's meshes.
 
+#include <algorithm>
 #include "KvWalker.h"
 
 KV_MAKER(UMakeMeshesCommandlet, "Makes the game's meshes")

@@ -1,5 +1,6 @@
 // Computes light maps: how much of each static light reaches each surface.
 
+#include <algorithm>
 #include <cfloat>
 #include <cmath>
 #include <optional>

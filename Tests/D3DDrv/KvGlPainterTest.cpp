@@ -1,5 +1,6 @@
 // Compares pictures drawn with OpenGL with those of the software renderer. No engine is needed.
 
+#include <algorithm>
 #include <cmath>
 
 #include "KvGlPainter.h"

@@ -1,5 +1,6 @@
 #include "KvLevelLight.h"
 
+#include <algorithm>
 #include <set>
 #include <unordered_map>
 #include "KvBrushCoords.h"

@@ -1,5 +1,6 @@
 // Mouse drags that move the camera of a level view.
 
+#include <algorithm>
 #include "KvDrag.h"
 
 class FCameraDrag : public FDrag
