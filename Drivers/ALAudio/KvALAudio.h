@@ -4,9 +4,6 @@
 #include "KvEcho.h"
 #include "KvVoice.h"
 
-struct ALCdevice_struct;
-struct ALCcontext_struct;
-
 class KV_EXPORT KV_RECORD UALAudioSubsystem : public UAudioSubsystem
 {
     KV_OBJECT_CLASS(UALAudioSubsystem, UAudioSubsystem, CLASS_Config)
@@ -51,8 +48,8 @@ private:
     void UpdateSurroundings(ULevel* Level, FVoice* Voice);
     const AActor* GetListener() const;
 
-    ALCdevice_struct* Device = nullptr;
-    ALCcontext_struct* Context = nullptr;
+    ALCdevice* Device = nullptr;
+    ALCcontext* Context = nullptr;
     UViewport* Viewport = nullptr;
     FEcho Echo;
     TArray<FVoice*> Voices; // the playing sounds, owned by this object

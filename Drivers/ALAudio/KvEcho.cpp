@@ -1,6 +1,5 @@
 #include "KvEcho.h"
 
-#include <AL/alc.h>
 #include <AL/efx.h>
 
 // The functions of OpenAL's effects extension, which must be looked up by name.

@@ -2,6 +2,7 @@
 // The reverb of the zone in which the listener is.
 
 #include <AL/al.h>
+#include <AL/alc.h>
 
 #include "Engine.h"
 
@@ -9,7 +10,7 @@
 class FEcho
 {
 public:
-    void Init(struct ALCdevice_struct* Device); // does nothing if OpenAL lacks the effects extension
+    void Init(ALCdevice* Device); // does nothing if OpenAL lacks the effects extension
     void Exit();
 
     ALuint GetSlot() const { return Slot; }
