@@ -1,5 +1,6 @@
 // Calls the audio device as the engine does, and checks the sound that OpenAL writes to a file.
 
+#include <stdexcept>
 #include "../Engine/Sound/KvWaveFile.h"
 #include "KvPackageVersions.h"
 #include "KvStream.h"

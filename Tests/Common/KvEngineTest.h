@@ -6,6 +6,7 @@
 //         UClass* Lamp = MakeClass(TEXT("class Lamp expands Actor; int Turns; void Turn() { Turns++; }"));
 //     };
 
+#include <stdexcept>
 #include "FConfigCacheIni.h"
 #include "FFileManagerWindows.h"
 #include "KvCompiler.h"

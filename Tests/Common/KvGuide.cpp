@@ -1,6 +1,7 @@
 #include "KvGuide.h"
 
 #include <iostream>
+#include <stdexcept>
 #include "Game/KvInput.h"
 #include "KvActorValue.h"
 

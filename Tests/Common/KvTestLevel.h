@@ -21,6 +21,7 @@
 
 #include <functional>
 #include <map>
+#include <stdexcept>
 #include <string>
 
 #include "KvLevelBuilder.h"

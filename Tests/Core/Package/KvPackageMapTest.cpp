@@ -1,5 +1,6 @@
 // Sending references to objects and names over the network as numbers.
 
+#include <stdexcept>
 #include "KvNetworkFixture.h"
 
 using testing::ElementsAre;

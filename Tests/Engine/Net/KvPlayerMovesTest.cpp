@@ -1,5 +1,6 @@
 // A client predicts its player's moves, and the server corrects them.
 
+#include <stdexcept>
 #include "KvEngineTest.h"
 #include "KvMemoryNet.h"
 #include "KvTestLevel.h"

@@ -1,3 +1,4 @@
+#include <stdexcept>
 #include "KvBuilderGuide.h"
 
 #include <QPainter>
