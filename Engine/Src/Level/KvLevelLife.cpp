@@ -386,6 +386,21 @@ void ULevel::CompactActors()
     unguard;
 }
 
+// Clears the references to destroyed actors in the variables of the level's actors. So script can rely on it
+// that a variable is None if its actor was destroyed in an earlier tick.
+static void ForgetDestroyed(ULevel* Level)
+{
+    guard(ForgetDestroyed);
+    if (!Level->FirstDeleted->bDestroying) // no actor was destroyed since the last call
+        return;
+    for (AActor* Actor : Level->Actors)
+        if (Actor)
+            Actor->GetClass()->CleanupDestroyed(reinterpret_cast<BYTE*>(Actor));
+    for (AActor* Actor = Level->FirstDeleted; Actor && Actor->bDestroying; Actor = Actor->Deleted)
+        Actor->bDestroying = 0;
+    unguard;
+}
+
 // Clears all references to destroyed actors and then frees the actors, many at a time. Until then their
 // memory stays valid for code that still refers to them, especially running script. The editor frees none,
 // because undo can restore them.
@@ -401,8 +416,10 @@ void ULevel::CleanupDestroyed(UBOOL bForce)
         INT Count = 0;
         for (const AActor* Actor = FirstDeleted; Actor; Actor = Actor->Deleted)
             Count++;
-        if (!Count || (Count < 128 && !bForce))
+        if (!Count)
             return;
+        if (Count < 128 && !bForce)
+            return ForgetDestroyed(this);
     }
     else if (!bForce || !std::exchange(bHasDeleted, 0))
         return;

@@ -84,13 +84,19 @@ TEST_F(FActorLifeTest, RefusedSpawnsAreLogged)
     EXPECT_TRUE(Level->DestroyActor(Actor));
 }
 
-// References to a destroyed actor stay valid until its memory is freed, and are None from then on.
+// A destroyed actor's memory stays valid until many are freed together. References of other actors are None
+// from the end of the tick on.
 TEST_F(FActorLifeTest, DestroyedActorsAreFreedManyAtATime)
 {
     FTestLevel Level(Engine), Other(Engine);
     AActor* Friend = Level.Spawn(FVector(0, 0, 0));
     AActor* Stranger = Other.Spawn(FVector(0, 0, 0));
-    for (INT i = 0; i < 127; i++)
+    AActor* First = Friend->PendingTouch = Level.Spawn(FVector(0, 0, 0));
+    Level->DestroyActor(First);
+    EXPECT_EQ(Friend->PendingTouch, First);
+    Level.Run(0.02f, 0.02f);
+    EXPECT_FALSE(Friend->PendingTouch);
+    for (INT i = 0; i < 126; i++)
         Level->DestroyActor(Level.Spawn(FVector(0, 0, 0)));
     AActor* Last = Level.Spawn(FVector(0, 0, 0));
     Friend->PendingTouch = Stranger->PendingTouch = Last;
