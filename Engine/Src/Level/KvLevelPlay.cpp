@@ -6,6 +6,7 @@
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Level/KvLevel.h"
+#include "Mesh/KvDecal.h"
 #include "World/KvModel.h"
 
 // Computes ZoneDist: for every two zones, the number of portals that must be crossed on the shortest way from
@@ -83,6 +84,16 @@ static void AttachToInitialBase(ULevel* Level, AActor* Actor)
     }
 }
 
+// Attaches the decals of a saved level to its surfaces again. Files contain the decals, but not on which
+// surfaces they are. The distance is that of Decal.kvc.
+static void AttachDecals(const TArray<AActor*>& Actors)
+{
+    constexpr FLOAT Distance = 64;
+    for (INT i = 0; i < Actors.Num(); i++)
+        if (ADecal* Decal = Cast<ADecal>(Actors(i)))
+            Decal->Attach(Distance, FVector(0, 0, 0));
+}
+
 void ULevel::BeginPlay(const FString& Options)
 {
     guard(BeginPlay);
@@ -91,6 +102,7 @@ void ULevel::BeginPlay(const FString& Options)
     if (Info->bPlayStarted)
     {
         TimeSeconds = FTime(Info->LevelSeconds);
+        AttachDecals(Actors);
         return;
     }
     TimeSeconds = FTime(0);

@@ -13,6 +13,13 @@ protected:
             Count++;
         return Count;
     }
+    INT CountMarks() // the decals on walls and floors
+    {
+        INT Count = 0;
+        for (const FBspSurf& Surf : Game->GLevel->Model->Surfs)
+            Count += Surf.Decals.Num();
+        return Count;
+    }
     void Travel(const TCHAR* URL)
     {
         Game->GLevel->GetLevelInfo()->eventServerTravel(URL, 1);
@@ -32,6 +39,10 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
              Game->GLevel->FarMoveActor(Hero, Point);
              Game->GLevel->DestroyActor(Find(TEXT("Prowler1")));
              const INT NumItems = CountItems(), NewestLine = Viewport->Console->NewestLine;
+             Game->GLevel->SpawnActor(
+                 UObject::StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("VGame.ScorchMark")),
+                 NAME_None, nullptr, nullptr, FVector(200, 100, 10), FRotator(16384, 0, 0));
+             ASSERT_GT(CountMarks(), 0);
              Game->SaveGame(3);
              // Loads the saved game twice: first while the original game is running, then again in the loaded
              // game.
@@ -49,6 +60,7 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
                  EXPECT_FALSE(Find(TEXT("Prowler1")));
                  EXPECT_TRUE(Find(TEXT("Prowler2")));
                  EXPECT_EQ(CountItems(), NumItems);
+                 EXPECT_GT(CountMarks(), 0);
                  EXPECT_EQ(Game->GLevel->GetLevelInfo()->ProgressAction, 0);
                  // loading doesn't show the greeting again
                  EXPECT_EQ(Viewport->Console->NewestLine, NewestLine);
