@@ -1,0 +1,408 @@
+// Tests the classes of the sample game in small levels. Level builders and modders use them, too.
+
+#include "Actor/KvDecoration.h"
+#include "KvEngineTest.h"
+#include "KvTestLevel.h"
+#include "Path/KvPathBuilder.h"
+
+class FSampleGameTest : public FEngineTest
+{
+protected:
+    static UClass* FindClass(const TCHAR* Name)
+    {
+        return UObject::StaticLoadClass(AActor::StaticClass(), nullptr, Name);
+    }
+    static APlayerPawn* SpawnHero(FTestLevel& Level, char16_t Letter)
+    {
+        APlayerPawn* Hero = Level.Spawn<APlayerPawn>(Letter, FindClass(TEXT("VGame.Hero")));
+        Hero->setPhysics(PHYS_Falling); // he walks when he has landed
+        return Hero;
+    }
+    static APawn* SpawnProwler(FTestLevel& Level, char16_t Letter)
+    {
+        return Level.Spawn<APawn>(Letter, FindClass(TEXT("VGame.Prowler")));
+    }
+    static void Hurt(APawn* Pawn, APawn* Attacker, INT Damage = 1)
+    {
+        Pawn->eventTakeDamage(Damage, Attacker, Pawn->Location, FVector(0, 0, 0), NAME_None);
+    }
+    // Lets a player walk ahead, as if a key were held.
+    static void Walk(FTestLevel& Level, APlayerPawn* Hero, FLOAT Seconds,
+                     const std::function<void()>& OnTick = {})
+    {
+        constexpr FLOAT FrameTime = 1 / 60.f;
+        for (FLOAT Time = 0; Time < Seconds; Time += FrameTime)
+        {
+            Hero->aForward = 1;
+            Hero->eventPlayerTick(FrameTime);
+            Level.Run(FrameTime, FrameTime);
+            if (OnTick)
+                OnTick();
+        }
+    }
+    static std::string GetState(AActor* Actor)
+    {
+        return appToUtf8(Actor->GetStateFrame()->StateNode->GetName());
+    }
+    // Runs the level until the condition is true. Returns whether that happened within this time.
+    template<class T>
+    static UBOOL RunUntil(FTestLevel& Level, FLOAT Seconds, T Condition)
+    {
+        for (FLOAT Time = 0; Time < Seconds; Time += 1 / 30.f)
+        {
+            if (Condition())
+                return 1;
+            Level.Run(1 / 30.f, 1 / 30.f);
+        }
+        return Condition();
+    }
+};
+
+// ---- Monsters ----------------------------------------------------------------------------------------------
+
+// The player runs round the prowler, then leaves the game.
+TEST_F(FSampleGameTest, AProwlerStrikesWhoKeepsMoving)
+{
+    FTestLevel Level(
+        Engine, {TEXT("########"), TEXT("#......#"), TEXT("#..AB..#"), TEXT("#......#"), TEXT("########")});
+    APawn* Prowler = SpawnProwler(Level, 'A');
+    APlayerPawn* Hero = SpawnHero(Level, 'B');
+    Hurt(Prowler, Hero);
+    FLOAT Angle = 0;
+    EXPECT_TRUE(RunUntil(Level, 8,
+                         [&]
+                         {
+                             Angle += 0.1f;
+                             Level->FarMoveActor(Hero, Prowler->Location + FVector(std::cos(Angle) * 60,
+                                                                                   std::sin(Angle) * 60, 0));
+                             return Hero->Health < 100;
+                         }));
+    Level->DestroyActor(Hero);
+    EXPECT_TRUE(RunUntil(Level, 3, [&] { return GetState(Prowler) == "Roaming"; }));
+}
+
+// A thin wall or a closed gate is between the prowler and the player.
+TEST_F(FSampleGameTest, AProwlerDoesNotStrikeThroughWallsAndGates)
+{
+    for (const UBOOL IsGate : {0, 1})
+    {
+        SCOPED_TRACE(IsGate);
+        FTestLevel Level(Engine, {TEXT("####"), TEXT("#AB#"), TEXT("####")},
+                         [&](FTestLevel& Room)
+                         {
+                             if (IsGate)
+                                 Field<DWORD>(Room.AddMover(FVector(128, 96, 128), FVector(4, 32, 128),
+                                                            FindClass(TEXT("VGame.Gate"))),
+                                              TEXT("bOpensByTouch")) = 0;
+                             else
+                                 Room.Fill(FVector(124, 64, 0), FVector(132, 128, 256));
+                         });
+        APawn* Prowler = SpawnProwler(Level, 'A');
+        APlayerPawn* Hero = SpawnHero(Level, 'B');
+        Hurt(Prowler, Hero);
+        Level.Run(5, 1 / 30.f);
+        EXPECT_EQ(Hero->Health, 100);
+    }
+}
+
+// The player is behind the wall. The prowlers hear each other, but must not remind each other for ever.
+TEST_F(FSampleGameTest, ProwlersGiveUpWhomTheyHaveLost)
+{
+    FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A......B#"), TEXT("#........#"), TEXT("##########"),
+                              TEXT("#C########"), TEXT("##########")});
+    GIsEditor = 1;
+    for (INT i = 0; i < 4; i++)
+        Level.Spawn<APathNode>(FVector(96 + 130 * i, 128, 42));
+    LinkPoints(Level.Get());
+    GIsEditor = 0;
+    APawn *First = SpawnProwler(Level, 'A'), *Second = SpawnProwler(Level, 'B');
+    APlayerPawn* Hero = SpawnHero(Level, 'C');
+    Hurt(First, Hero);
+    Level.Run(5, 1 / 30.f);
+    Hurt(Second, Hero);
+    Level.Run(30, 1 / 30.f);
+    for (INT i = 0; i < 60; i++)
+    {
+        Level.Run(0.5f, 1 / 30.f);
+        ASSERT_FALSE(First->Enemy || Second->Enemy) << i;
+    }
+}
+
+TEST_F(FSampleGameTest, MonstersKeepTheirRotation)
+{
+    FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#####")});
+    const AActor* Prowler = Level->SpawnActor(FindClass(TEXT("VGame.Prowler")), NAME_None, nullptr, nullptr,
+                                              FVector(160, 96, 42), FRotator(0, 16384, 0));
+    Level.Run(1, 1 / 30.f);
+    EXPECT_EQ(Prowler->Rotation.Yaw, 16384);
+}
+
+TEST_F(FSampleGameTest, ACrawlerInMidAirDropsToTheFloor)
+{
+    FTestLevel Level(Engine,
+                     {TEXT("#######"), TEXT("#.....#"), TEXT("#..A..#"), TEXT("#.....#"), TEXT("#######")});
+    const FVector Place = Level.GetPlace('A') + FVector(0, 0, 200);
+    const APawn* Crawler = Level.Spawn<APawn>(Place, FindClass(TEXT("VGame.Crawler")));
+    Level.Run(1, 1 / 30.f);
+    EXPECT_LT((Crawler->Location - Place).Size2D(), 60);
+    EXPECT_LT(Crawler->Location.Z, 20);
+    EXPECT_TRUE(RunUntil(Level, 8, [&] { return (Crawler->Location - Place).Size2D() > 60; }));
+    EXPECT_EQ(Crawler->Health, 10);
+}
+
+TEST_F(FSampleGameTest, AProwlerInWaterSwims)
+{
+    FTestLevel Level(Engine, {TEXT("######"), TEXT("#~~~~#"), TEXT("#~~~~#"), TEXT("######")});
+    APawn* Prowler = Level.Spawn<APawn>(FVector(120, 128, -70), FindClass(TEXT("VGame.Prowler")));
+    APlayerPawn* Hero = Level.Spawn<APlayerPawn>(FVector(280, 128, -70), FindClass(TEXT("VGame.Hero")));
+    EXPECT_EQ(Prowler->Physics, PHYS_Swimming);
+    Hurt(Prowler, Hero);
+    EXPECT_TRUE(RunUntil(Level, 5, [&] { return Hero->Health < 100; }));
+}
+
+// ---- Players -----------------------------------------------------------------------------------------------
+
+TEST_F(FSampleGameTest, PlayersAreSafeDuringACutScene)
+{
+    FTestLevel Level(Engine);
+    APlayerPawn* Hero = Level.Spawn<APlayerPawn>(FVector(0, 0, 0), FindClass(TEXT("VGame.Hero")));
+    Hero->ViewTarget = Level->GetLevelInfo();
+    Hurt(Hero, nullptr, 1000);
+    EXPECT_EQ(Hero->Health, 100);
+    Hero->ViewTarget = nullptr;
+    Hurt(Hero, nullptr, 10);
+    EXPECT_EQ(Hero->Health, 90);
+}
+
+// The level editor stores a downward pitch as a large positive number.
+TEST_F(FSampleGameTest, APlayerStartCanLookDown)
+{
+    FTestLevel Level(Engine);
+    APlayerPawn* Hero = Level.Spawn<APlayerPawn>(FVector(0, 0, 0), FindClass(TEXT("VGame.Hero")));
+    Hero->ViewRotation.Pitch = 65536 - 2048;
+    Hero->eventPlayerTick(0.01f);
+    EXPECT_EQ(SWORD(Hero->ViewRotation.Pitch), -2048);
+}
+
+// A lamp is lit by a trigger around the place where the player starts. A teleporter there does nothing.
+TEST_F(FSampleGameTest, ATriggerAroundThePlayerStartFires)
+{
+    AActor* Lamp = nullptr;
+    FTestLevel Level(
+        Engine, {TEXT("#####"), TEXT("#A.B#"), TEXT("#####")},
+        [&](FTestLevel& Room)
+        {
+            const FVector Place = Room.GetPlace('A') + FVector(0, 0, 40);
+            Lamp = Room.Spawn(Place, FindClass(TEXT("VGame.Lamp")));
+            Lamp->Tag = Room.Spawn(Place, FindClass(TEXT("Engine.Trigger")))->Event = FName(TEXT("Light"));
+            AActor* Teleporter = Room.Spawn(Place, FindClass(TEXT("Engine.Teleporter")));
+            Field<FString>(Teleporter, TEXT("URL")) = TEXT("Away");
+            Room.Spawn(Room.GetPlace('B') + FVector(0, 0, 40), FindClass(TEXT("Engine.Teleporter")))->Tag =
+                FName(TEXT("Away"));
+        });
+    AGameInfo* Game = Level->GetLevelInfo()->Game = Level.Spawn<AGameInfo>(FVector(0, 0, 0));
+    APlayerPawn* Hero = SpawnHero(Level, 'A');
+    Game->eventPostLogin(Hero);
+    EXPECT_GT(Lamp->LightBrightness, 0);
+    Level.Run(1, 1 / 30.f);
+    EXPECT_LT(Hero->Location.X, 128);
+}
+
+// Three players arrive together, where a monster stands.
+TEST_F(FSampleGameTest, ATeleporterTakesSeveralPlayers)
+{
+    FTestLevel Level(Engine, {TEXT("##########"), TEXT("#ABC#....#"), TEXT("#...#..D.#"), TEXT("##########")},
+                     [&](FTestLevel& Room)
+                     {
+                         AActor* Way = Room.Spawn(FVector(160, 96, 42), FindClass(TEXT("Engine.Teleporter")));
+                         Field<FString>(Way, TEXT("URL")) = TEXT("There");
+                         Way->CollisionRadius = 100;
+                         AActor* Exit = Room.Spawn(Room.GetPlace('D') + FVector(0, 0, 42),
+                                                   FindClass(TEXT("Engine.Teleporter")));
+                         Exit->Tag = FName(TEXT("There"));
+                         Field<FString>(Exit, TEXT("URL")) = TEXT("Nowhere");
+                     });
+    SpawnProwler(Level, 'D')->GotoState(NAME_None);
+    for (const char16_t Place : {'A', 'B', 'C'})
+    {
+        APlayerPawn* Hero = SpawnHero(Level, Place);
+        Level->FarMoveActor(Hero, Hero->Location + FVector(0, 20, 0));
+        EXPECT_GT(Hero->Location.X, 320) << char(Place);
+    }
+}
+
+TEST_F(FSampleGameTest, EyesFollowStairsSmoothly)
+{
+    FTestLevel Level(Engine, {TEXT("#########"), TEXT("#A.246.##"), TEXT("#########")});
+    APlayerPawn* Hero = SpawnHero(Level, 'A');
+    Level.Run(1, 1 / 30.f);
+    const auto GetEye = [&] { return Hero->Location.Z + Hero->EyeHeight; };
+    FLOAT Highest = 0, Jolt = 0, Last = GetEye();
+    Walk(Level, Hero, 1.5f,
+         [&]
+         {
+             Highest = Max(Highest, Hero->Location.Z);
+             Jolt = Max(Jolt, std::abs(GetEye() - Last));
+             Last = GetEye();
+         });
+    EXPECT_GT(Highest, 80);
+    EXPECT_LT(Jolt, 8);
+}
+
+// Another part of the same water doesn't give a diver new air. Spectators fly through water, and never drown.
+TEST_F(FSampleGameTest, DiversHaveAirOnce)
+{
+    FTestLevel Level(Engine, {TEXT("########"), TEXT("#~~..~~#"), TEXT("#~~A.~~#"), TEXT("########")});
+    const FVector First(128, 128, -80), Second(384, 128, -80);
+    APlayerPawn* Hero = SpawnHero(Level, 'A');
+    Level->FarMoveActor(Hero, First);
+    Level.Run(5, 1 / 30.f);
+    ASSERT_TRUE(Hero->PainCountdown > 5 && Hero->PainCountdown < 11) << Hero->PainCountdown;
+    Level->FarMoveActor(Hero, Second);
+    EXPECT_LT(Hero->PainCountdown, 11);
+
+    APlayerPawn* Spectator = Level.Spawn<APlayerPawn>('A', FindClass(TEXT("Engine.Spectator")));
+    Spectator->eventPossess();
+    Level->FarMoveActor(Spectator, First);
+    Level.Run(20, 1 / 30.f);
+    EXPECT_EQ(Spectator->Physics, PHYS_Flying);
+    EXPECT_EQ(Spectator->Health, 100);
+}
+
+// A spark bursts on the wall in front of the player: also if he stands right at it, and it is thin.
+TEST_F(FSampleGameTest, SparksBurstOnAWallCloseToThePlayer)
+{
+    for (const FLOAT Thickness : {4.f, 64.f})
+    {
+        SCOPED_TRACE(Thickness);
+        FTestLevel Level(Engine, {TEXT("#####"), TEXT("#A..#"), TEXT("#####")},
+                         [&](FTestLevel& Room)
+                         { Room.Fill(FVector(140, 64, 0), FVector(140 + Thickness, 128, 256)); });
+        APlayerPawn* Hero = SpawnHero(Level, 'A');
+        AActor* Game = Level.Spawn(FVector(96, 96, 100), FindClass(TEXT("VGame.Adventure")));
+        static_cast<AGameInfo*>(Game)->eventAcceptInventory(Hero);
+        Walk(Level, Hero, 1);
+        Hero->bFire = 1;
+        Walk(Level, Hero, 0.1f);
+        const AActor* Mark = nullptr;
+        for (const AActor* Actor : Level->Actors)
+            if (Actor && Actor->IsA(FindClass(TEXT("VGame.ScorchMark"))))
+                Mark = Actor;
+        ASSERT_TRUE(Mark);
+        EXPECT_LT(Mark->Location.X, 140);
+    }
+}
+
+// ---- Movers and crates -------------------------------------------------------------------------------------
+
+TEST_F(FSampleGameTest, ALiftWithoutStayTimeRests)
+{
+    AMover* Lift = nullptr;
+    FTestLevel Level(Engine, {TEXT("####"), TEXT("#A.#"), TEXT("#..#"), TEXT("####")},
+                     [&](FTestLevel& Room)
+                     {
+                         Lift = Room.AddMover(FVector(128, 128, 4), FVector(60, 60, 4),
+                                              FindClass(TEXT("VGame.Gate")));
+                         Field<FLOAT>(Lift, TEXT("StayTime")) = 0;
+                     });
+    Level.Spawn<APlayerPawn>(FVector(128, 128, 50), FindClass(TEXT("VGame.Hero")));
+    Level.Run(3, 1 / 30.f);
+    for (INT i = 0; i < 10; i++)
+    {
+        EXPECT_EQ(Lift->Location.Z, 124) << i;
+        Level.Run(1, 1 / 30.f);
+    }
+}
+
+// A gate that only its trigger opens stays open while the player is in the trigger, and opens again if he
+// comes while it closes.
+TEST_F(FSampleGameTest, AGateStaysOpenForWhoStandsInItsTrigger)
+{
+    AMover* Gate = nullptr;
+    FTestLevel Level(
+        Engine, {TEXT("#######"), TEXT("#A...B#"), TEXT("#######")},
+        [&](FTestLevel& Room)
+        {
+            Gate = Room.AddMover(FVector(300, 96, 64), FVector(4, 32, 64), FindClass(TEXT("VGame.Gate")));
+            Field<DWORD>(Gate, TEXT("bOpensByTouch")) = 0;
+            AActor* Trigger =
+                Room.Spawn(Room.GetPlace('A') + FVector(0, 0, 40), FindClass(TEXT("Engine.Trigger")));
+            Trigger->Event = Gate->Tag = FName(TEXT("Way"));
+        });
+    APlayerPawn* Hero = SpawnHero(Level, 'B');
+    const FVector Away = Hero->Location, There = Level.GetPlace('A') + FVector(0, 0, 42);
+    const auto IsOpen = [&] { return Gate->Location.Z == 184; };
+    const auto IsShut = [&] { return Gate->Location.Z == 64; };
+    Level->FarMoveActor(Hero, There);
+    EXPECT_TRUE(RunUntil(Level, 2, IsOpen));
+    EXPECT_FALSE(RunUntil(Level, 10, [&] { return !IsOpen(); }));
+    Level->FarMoveActor(Hero, Away);
+    EXPECT_TRUE(RunUntil(Level, 6, [&] { return !IsOpen(); }));
+    Level->FarMoveActor(Hero, There);
+    EXPECT_TRUE(RunUntil(Level, 4, IsOpen));
+    Level->FarMoveActor(Hero, Away);
+    EXPECT_TRUE(RunUntil(Level, 6, IsShut));
+}
+
+TEST_F(FSampleGameTest, ALiftCarriesASwimmer)
+{
+    AMover* Lift = nullptr;
+    FTestLevel Level(Engine, {TEXT("####"), TEXT("#~~#"), TEXT("#~~#"), TEXT("####")},
+                     [&](FTestLevel& Room) {
+                         Lift = Room.AddMover(FVector(128, 128, -124), FVector(60, 60, 4),
+                                              FindClass(TEXT("VGame.Gate")));
+                     });
+    Level.Spawn<APlayerPawn>(FVector(128, 128, -79), FindClass(TEXT("VGame.Hero")));
+    Level.Run(2, 1 / 30.f);
+    Lift->eventTrigger(nullptr, nullptr);
+    EXPECT_TRUE(RunUntil(Level, 2, [&] { return Lift->Location.Z == -4; })) << Lift->Location.Z;
+}
+
+// A crate on a monster falls when the monster is gone. Then the player pushes it along the floor, into a pit.
+TEST_F(FSampleGameTest, CratesFall)
+{
+    FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A.B.....#"), TEXT("##########")},
+                     [](FTestLevel& Room) { Room.Cut(FVector(400, 64, -128), FVector(576, 128, 0)); });
+    APawn* Prowler = SpawnProwler(Level, 'B');
+    Prowler->GotoState(NAME_None);
+    APlayerPawn* Hero = SpawnHero(Level, 'A');
+    AActor* Crate = Level.Spawn(Level.GetPlace('B') + FVector(0, 0, 110), FindClass(TEXT("VGame.Crate")));
+    Level.Run(1, 1 / 30.f);
+    EXPECT_EQ(Crate->Base, Prowler);
+    Level->DestroyActor(Prowler);
+    Level.Run(1, 1 / 30.f);
+    EXPECT_LT(Crate->Location.Z, 30);
+
+    FLOAT Highest = 0;
+    Walk(Level, Hero, 6, [&] { Highest = Max(Highest, Crate->Location.Z); });
+    EXPECT_LT(Highest, 30);
+    EXPECT_LT(Crate->Location.Z, -60);
+}
+
+// ---- Items and effects -------------------------------------------------------------------------------------
+
+TEST_F(FSampleGameTest, ATonicIsTakenByWhoStandsOnIt)
+{
+    FTestLevel Level(Engine, {TEXT("###"), TEXT("#A#"), TEXT("###")});
+    APlayerPawn* Hero = SpawnHero(Level, 'A');
+    AActor* Tonic = Level.Spawn('A', FindClass(TEXT("VGame.Tonic")));
+    Field<FLOAT>(Tonic, TEXT("RestTime")) = 2;
+    Level->FarMoveActor(Hero, Hero->Location + FVector(1, 0, 0));
+    for (INT i = 0; i < 2; i++) // the second time, the tonic comes back
+    {
+        Hurt(Hero, nullptr, 20);
+        EXPECT_TRUE(RunUntil(Level, 3, [&] { return Hero->Health == 100; })) << i;
+    }
+}
+
+TEST_F(FSampleGameTest, APyreKeepsBurning)
+{
+    FTestLevel Level(Engine, {},
+                     [](FTestLevel& Room) { Room.Spawn(FVector(0, 0, 0), FindClass(TEXT("VGame.Pyre"))); });
+    AActor* Pyre = Level->Actors.Last();
+    for (INT i = 0; i < 2; i++)
+    {
+        Pyre->eventTrigger(nullptr, nullptr);
+        EXPECT_TRUE(Cast<AParticleFX>(Pyre)->bEmitting);
+    }
+}
