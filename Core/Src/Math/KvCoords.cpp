@@ -1,6 +1,6 @@
 // Rotators and coordinate systems.
 
-#include "Core.h"
+#include "KvClosestRotation.h"
 
 // Functions for rotators
 
@@ -184,4 +184,35 @@ FRotator FCoords::OrthoRotation() const
     const FVector Level = (GMath.UnitCoords / Result).YAxis;
     Result.Roll = Angle(Level | ZAxis, Level | YAxis);
     return Result;
+}
+
+FRotator GetClosestRotation(const FRotator& Rotation, const FRotator& Near)
+{
+    constexpr INT HalfTurn = 32768;
+    // Returns an angle's difference to that in Near, between -180 and 180 degrees. Half a turn is positive.
+    const auto GetOff = [](INT Angle, INT Near)
+    { return ((Angle - Near + HalfTurn - 1) & 0xFFFF) - HalfTurn + 1; };
+    const auto GetOffs = [&](INT Pitch, INT Yaw, INT Roll)
+    { return FRotator(GetOff(Pitch, Near.Pitch), GetOff(Yaw, Near.Yaw), GetOff(Roll, Near.Roll)); };
+    const auto GetSum = [](const FRotator& R)
+    { return std::abs(R.Pitch) + std::abs(R.Yaw) + std::abs(R.Roll); };
+
+    const FRotator Same = GetOffs(Rotation.Pitch, Rotation.Yaw, Rotation.Roll),
+                   Other =
+                       GetOffs(HalfTurn - Rotation.Pitch, Rotation.Yaw + HalfTurn, Rotation.Roll + HalfTurn);
+    return Near + (GetSum(Other) < GetSum(Same) ? Other : Same);
+}
+
+FRotator GetClosestRotation(const FCoords& Axes, const FRotator& Near)
+{
+    const auto GetAngle = [](FLOAT Y, FLOAT X)
+    { return appRound(std::atan2(DOUBLE(Y), DOUBLE(X)) * 10430.37806021874); };
+    const FVector& Ahead = Axes.XAxis;
+    // If the X axis points straight up or down, yaw and roll turn about the same axis (gimbal lock). Yaw stays
+    // the same then.
+    const UBOOL IsUpright = Ahead.Size2D() < 0.0001f;
+    FRotator Result(GetAngle(Ahead.Z, Ahead.Size2D()), IsUpright ? Near.Yaw : GetAngle(Ahead.Y, Ahead.X), 0);
+    const FVector Level = (GMath.UnitCoords / Result).YAxis;
+    Result.Roll = GetAngle(Level | Axes.ZAxis, Level | Axes.YAxis);
+    return GetClosestRotation(Result, Near);
 }

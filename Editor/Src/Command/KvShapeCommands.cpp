@@ -1,6 +1,7 @@
 // Commands that reset, mirror and transform the selected actors, copy shapes between brushes, and choose the
 // key positions of movers.
 
+#include "KvClosestRotation.h"
 #include "KvEditorCommand.h"
 #include "../Level/KvLevelActors.h"
 #include "../View/KvViewMouse.h"
@@ -32,18 +33,10 @@ static TArray<ABrush*> GetSelectedBrushes(ULevel* Level)
 
 // ---- Resetting actors --------------------------------------------------------------------------------------
 
-// Moves a brush's pivot, the point of the brush that lies at its Location, back to the origin of the brush's
-// own space. The polygons stay in place.
 static void ResetPivot(AActor* Actor)
 {
-    ABrush* Brush = Cast<ABrush>(Actor);
-    if (!Brush)
-        return;
-    FModelCoords Coords;
-    Brush->BuildCoords(&Coords, nullptr);
-    const FVector Offset = -Brush->PrePivot.TransformVectorBy(Coords.PointXform);
-    Brush->PrePivot = FVector(0.f);
-    ShiftActor(Brush, Offset);
+    if (ABrush* Brush = Cast<ABrush>(Actor))
+        SetPrePivot(Brush, FVector(0.f));
 }
 static void ResetLocation(AActor* Actor)
 {
@@ -83,7 +76,7 @@ static void ResetActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     if (!bKnown)
         appThrowf(TEXT("LOCATION, PIVOT, ROTATION, SCALE or ALL can be reset"));
     if (bAll || Word == TEXT("PIVOT"))
-        Editor.Mouse->ResetPivot();
+        Editor.Mouse->Pivot.ForgetPlaced();
 }
 
 // ---- Mirroring actors --------------------------------------------------------------------------------------
@@ -127,7 +120,7 @@ static void MirrorActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
     if (Axis == INDEX_NONE)
         appThrowf(TEXT("X=-1, Y=-1 or Z=-1 tells the axis"));
     FVector Pivot(0.f);
-    Editor.Mouse->GetPivot(Pivot);
+    Editor.Mouse->Pivot.GetForMirror(Pivot);
     const auto MirrorPlace = [&](FVector& Point)
     { Point.Component(Axis) = 2 * Pivot.Component(Axis) - Point.Component(Axis); };
     const auto Mirror = [&](AActor* Actor)
@@ -156,12 +149,14 @@ static void MirrorActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
             Turn = MirrorTurn(Turn, Axis);
     };
     ChangeSelected(Editor, Mirror);
+    if (Editor.Mouse->Pivot.IsPlaced())
+        Editor.Mouse->Pivot.Place(Pivot);
 }
 
 // ---- Applying transformations to polygons ------------------------------------------------------------------
 
-// Returns the rotation that turns an object from one orientation to another
-static FRotator GetTurn(const FRotator& From, const FRotator& To)
+// Returns the rotation that turns an object from one orientation to another, with angles close to those of Near
+static FRotator GetTurn(const FRotator& From, const FRotator& To, const FRotator& Near)
 {
     const FCoords Start = GMath.UnitCoords / From, End = GMath.UnitCoords / To;
     const auto Turn = [&](const FVector& V)
@@ -169,8 +164,8 @@ static FRotator GetTurn(const FRotator& From, const FRotator& To)
         const FVector Own = V.TransformVectorBy(Start);
         return End.XAxis * Own.X + End.YAxis * Own.Y + End.ZAxis * Own.Z;
     };
-    return FCoords(FVector(0.f), Turn(FVector(1, 0, 0)), Turn(FVector(0, 1, 0)), Turn(FVector(0, 0, 1)))
-        .OrthoRotation();
+    return GetClosestRotation(
+        FCoords(FVector(0.f), Turn(FVector(1, 0, 0)), Turn(FVector(0, 1, 0)), Turn(FVector(0, 0, 1))), Near);
 }
 
 // Prepares a mover whose rotation will be applied to its polygons. A mover moves between several positions,
@@ -178,9 +173,9 @@ static FRotator GetTurn(const FRotator& From, const FRotator& To)
 // all keys become relative to the first one.
 static void ApplyMoverTurn(AMover* Mover)
 {
-    const FRotator Base = Mover->KeyBaseRot + Mover->KeyTurns[0];
+    const FRotator First = Mover->KeyTurns[0], Base = Mover->KeyBaseRot + First;
     for (FRotator& Turn : Mover->KeyTurns)
-        Turn = GetTurn(Base, Mover->KeyBaseRot + Turn);
+        Turn = GetTurn(Base, Mover->KeyBaseRot + Turn, Turn - First);
     Mover->KeyBaseRot = FRotator(0, 0, 0);
     Mover->MoveFromRot = Mover->KeyTurns[Mover->TargetKey];
     Mover->Rotation = Base;
@@ -188,6 +183,8 @@ static void ApplyMoverTurn(AMover* Mover)
 
 static void ApplyTransform(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
+    FVector Pivot;
+    const UBOOL bPivot = Editor.Mouse->Pivot.IsPlaced() && Editor.Mouse->Pivot.Get(Pivot);
     const auto Apply = [](AActor* Actor)
     {
         if (!HasShape(Actor))
@@ -206,6 +203,8 @@ static void ApplyTransform(UEditorEngine& Editor, const TCHAR* Parms, FOutputDev
         SetShape(Brush, Polys);
     };
     ChangeSelected(Editor, Apply);
+    if (bPivot)
+        Editor.Mouse->Pivot.Place(Pivot);
 }
 
 // ---- Mover key positions -----------------------------------------------------------------------------------

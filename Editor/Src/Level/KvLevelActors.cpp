@@ -133,6 +133,31 @@ void ShiftActor(AActor* Actor, const FVector& Offset)
     Actor->PostEditMove();
 }
 
+void SetPrePivot(ABrush* Brush, const FVector& PrePivot)
+{
+    const FRotator Shown = Brush->Rotation;
+    const FVector Change = PrePivot - Brush->PrePivot;
+    const auto GetOffset = [&](const FRotator& Rotation)
+    {
+        FModelCoords Coords;
+        Brush->Rotation = Rotation;
+        Brush->BuildCoords(&Coords, nullptr);
+        Brush->Rotation = Shown;
+        return Change.TransformVectorBy(Coords.PointXform);
+    };
+    const FVector Offset = GetOffset(Shown);
+    Brush->PrePivot = PrePivot;
+    Brush->Location += Offset;
+    if (AMover* Mover = Cast<AMover>(Brush))
+    {
+        const FVector AtBase = GetOffset(Mover->KeyBaseRot + Mover->KeyTurns[0]);
+        for (INT i = 1; i < INT(std::size(Mover->KeyOffsets)); i++)
+            Mover->KeyOffsets[i] += GetOffset(Mover->KeyBaseRot + Mover->KeyTurns[i]) - AtBase;
+        Mover->KeyBase += AtBase;
+        Mover->MoveFromPos += Offset - AtBase;
+    }
+}
+
 // Replaces the polygons of a brush. The new polygons may be copied from another brush. If that brush is a
 // mover, each polygon contains the index of its light map (iBrushPoly). These light maps belong to the mover,
 // so the indices are reset.

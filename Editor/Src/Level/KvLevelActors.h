@@ -57,6 +57,11 @@ void NoteActorChange(UEditorEngine& Editor, AActor* Actor);
 void NoteActorChange(UEditorEngine& Editor, AActor* Actor, const FBuildInputs& Before);
 
 void ShiftActor(AActor* Actor, const FVector& Offset); // moves an actor; for a mover, moves all of its keys
+
+// Chooses the point of a brush that is at its Location, in the brush's own coordinates. The polygons stay in
+// place, and those of a mover at each of its keys.
+void SetPrePivot(ABrush* Brush, const FVector& PrePivot);
+
 void SetShape(ABrush* Brush, const TArray<FPoly>& Polys);
 
 // Prepares polygons of the builder brush for a brush of the level. Polygons without a texture get the current

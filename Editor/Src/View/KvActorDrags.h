@@ -24,7 +24,7 @@ protected:
     // contains all dragged actors.
     INT iGrabbed = INDEX_NONE;
 
-    void Record();            // call before the first movement: records the actors for undo
+    UBOOL Record(); // call before each movement: the first call records the actors for undo, and returns 1
     void UpdateMovedActors(); // notifies the moved actors and updates their zones; call after each movement
     void Complete() override;
 

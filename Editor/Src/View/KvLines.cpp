@@ -115,8 +115,8 @@ void DrawCorners(const UEditorEngine& Editor, FSceneNode* Frame)
         }
 
     FVector Pivot;
-    if ((Editor.EditMode != EDIT_BrushRotate && !Editor.Mouse->IsPivotPlaced()) ||
-        !Editor.Mouse->GetPivot(Pivot) || !Projection.Shows(Pivot))
+    if ((Editor.EditMode != EDIT_BrushRotate && !Editor.Mouse->Pivot.IsPlaced()) ||
+        !Editor.Mouse->Pivot.Get(Pivot) || !Projection.Shows(Pivot))
         return;
     const FVector At = Projection.ToPicture(Pivot);
     for (const FVector& Half : {FVector(8, 0, 0), FVector(0, 8, 0)})

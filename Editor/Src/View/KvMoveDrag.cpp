@@ -2,6 +2,7 @@
 
 #include <array>
 #include "KvActorDrags.h"
+#include "KvClosestRotation.h"
 #include "KvMarks.h"
 
 FActorDrag::FActorDrag(const FDragStart& InStart, const TCHAR* Change) : FDrag(InStart, Change)
@@ -29,11 +30,13 @@ FActorDrag::FActorDrag(const FDragStart& InStart, const TCHAR* Change) : FDrag(I
     }
 }
 
-void FActorDrag::Record()
+UBOOL FActorDrag::Record()
 {
-    if (!std::exchange(bRecorded, 1))
-        for (const FOldState& Item : OldStates)
-            Item.Actor->Modify();
+    if (std::exchange(bRecorded, 1))
+        return 0;
+    for (const FOldState& Item : OldStates)
+        Item.Actor->Modify();
+    return 1;
 }
 
 void FActorDrag::UpdateMovedActors()
@@ -96,19 +99,6 @@ static INT GetAngle(FLOAT Y, FLOAT X)
     return appRound(std::atan2(DOUBLE(Y), DOUBLE(X)) * AnglesPerRadian);
 }
 
-// Converts axes to a rotation. Rounds the angles, so that a quarter turn is exact.
-static FRotator GetRotation(const FCoords& Axes)
-{
-    const FVector& Ahead = Axes.XAxis;
-    // If the X axis points straight up or down, yaw and roll turn about the same axis (gimbal lock). Yaw is 0
-    // then.
-    const UBOOL IsUpright = Ahead.Size2D() < 0.0001f;
-    FRotator Result(GetAngle(Ahead.Z, Ahead.Size2D()), IsUpright ? 0 : GetAngle(Ahead.Y, Ahead.X), 0);
-    const FVector Level = (GMath.UnitCoords / Result).YAxis;
-    Result.Roll = GetAngle(Level | Axes.ZAxis, Level | Axes.YAxis);
-    return FRotator(Result.Pitch & 0xFFFF, Result.Yaw & 0xFFFF, Result.Roll & 0xFFFF);
-}
-
 // Rotates the selection about the pivot. In orthographic views, the angle follows the mouse around the pivot.
 // In perspective views, it follows the mouse's horizontal movement.
 class FTurnDrag : public FActorDrag
@@ -122,7 +112,7 @@ public:
             From = Projection.Coords.XAxis;
             To = Projection.Coords.YAxis;
         }
-        Editor.Mouse->GetPivot(Pivot);
+        Editor.Mouse->Pivot.Get(Pivot);
 
         // While the user rotates the selection, the angle of the grabbed actor snaps to the rotation grid.
         // This requires the actor's old angle in the plane of rotation, which is the angle of one of its axes
@@ -150,7 +140,8 @@ public:
         if (Turn == LastTurn)
             return;
         LastTurn = Turn;
-        Record();
+        if (Record())
+            MoveMoversToPivot();
         const DOUBLE Cos = std::cos(Turn / AnglesPerRadian), Sin = std::sin(Turn / AnglesPerRadian);
         const auto Turned = [&](const FVector& V)
         {
@@ -161,8 +152,14 @@ public:
         {
             const FCoords Axes = GMath.UnitCoords / Item.Rotation;
             Item.Actor->Location = FixRounding(Pivot + Turned(Item.Location - Pivot));
-            Item.Actor->Rotation = GetRotation(
-                FCoords(FVector(0.f), Turned(Axes.XAxis), Turned(Axes.YAxis), Turned(Axes.ZAxis)));
+            const FRotator Rotation = GetClosestRotation(
+                FCoords(FVector(0.f), Turned(Axes.XAxis), Turned(Axes.YAxis), Turned(Axes.ZAxis)),
+                Item.Rotation);
+            // A mover moves from key to key angle by angle, so its angles must stay close to the old ones.
+            Item.Actor->Rotation =
+                Item.Actor->IsMovingBrush()
+                    ? Rotation
+                    : FRotator(Rotation.Pitch & 0xFFFF, Rotation.Yaw & 0xFFFF, Rotation.Roll & 0xFFFF);
         }
         for (const auto& [Mover, Offsets] : MoverKeys)
         {
@@ -171,6 +168,7 @@ public:
             Mover->MoveFromPos = Mover->KeyOffsets[0];
         }
         UpdateMovedActors();
+        Editor.Mouse->Pivot.Keep(Pivot);
     }
     FString Describe() const override
     {
@@ -178,6 +176,18 @@ public:
     }
 
 private:
+    // From key to key, a mover's Location moves in a straight line, while the mover rotates about it. So a
+    // door stays at its hinge only if its Location is there.
+    void MoveMoversToPivot()
+    {
+        for (FOldState& Item : OldStates)
+            if (AMover* Mover = Cast<AMover>(Item.Actor); Mover && Mover->TargetKey != 0)
+            {
+                SetPrePivot(Mover, FBrushCoords(Mover).ToBrush(Pivot));
+                Item.Location = Mover->Location;
+            }
+    }
+
     INT GetTurn(FLOAT X, FLOAT Y) const
     {
         const FViewProjection Projection(Start.Viewport);

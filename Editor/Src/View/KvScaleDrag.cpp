@@ -130,7 +130,7 @@ void FScaleDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
     FVector Corner, Pivot(0.f);
     const UBOOL bCorner = GetSnap().FindCorner(ToWorld(Edge + Movement), Corner);
     const FVector Wanted = bCorner ? Corner.TransformVectorBy(Axes) : Edge + Movement;
-    const UBOOL bPivot = Editor.Mouse->IsPivotPlaced() && Editor.Mouse->GetPivot(Pivot);
+    const UBOOL bPivot = Editor.Mouse->Pivot.IsPlaced() && Editor.Mouse->Pivot.Get(Pivot);
     Pivot = Pivot.TransformVectorBy(Axes);
 
     FVector New(1, 1, 1), Fixed = GrabbedPoint;

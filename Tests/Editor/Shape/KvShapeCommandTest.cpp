@@ -266,3 +266,39 @@ TEST_F(FShapeCommandTest, MovingAMoverChangesItsShownKeyframe)
     Editor->Exec(TEXT("ACTOR KEYFRAME NUM=8"));
     EXPECT_NE(Editor->LastError, TEXT(""));
 }
+
+// Applying a door's rotation to its polygons doesn't change how it opens: it swings in the same direction, and
+// is at the same place halfway.
+TEST_F(FShapeCommandTest, TransformedDoorsSwingAsBefore)
+{
+    const struct
+    {
+        INT Yaw;
+        FRotator Turn;
+    } Cases[] = {
+        {0, FRotator(0, -16384, 0)},    {0, FRotator(0, 49152, 0)},       {8192, FRotator(0, 65536, 0)},
+        {16384, FRotator(20480, 0, 0)}, {-16384, FRotator(0, 0, -16384)},
+    };
+    for (const auto& Case : Cases)
+    {
+        SCOPED_TRACE(testing::Message() << Case.Yaw << " " << Case.Turn.Pitch << " " << Case.Turn.Yaw);
+        SetBox(FVector(0, 0, 0), FVector(64, 8, 96));
+        Run(TEXT("BRUSH ADDMOVER"));
+        AMover* Mover = CastChecked<AMover>(Editor->EditLevel->Actors.Last());
+        Editor->DeselectAll(Editor->EditLevel, 0);
+        Mover->bSelected = 1;
+        Mover->Rotation.Yaw = Case.Yaw;
+        Mover->PostEditMove();
+        Mover->KeyTurns[1] = Case.Turn;
+        const auto GetHalfway = [&]
+        {
+            const TScopedValue<FRotator> Halfway(Mover->Rotation,
+                                                 Mover->KeyBaseRot + Mover->KeyTurns[1] * 0.5f);
+            return GetPolys(Mover)(0).Vertex[2].TransformPointBy(Mover->ToWorld());
+        };
+        const FVector Before = GetHalfway();
+        Run(TEXT("ACTOR APPLYTRANSFORM"));
+        EXPECT_TRUE(Mover->Rotation.IsZero());
+        EXPECT_LT((GetHalfway() - Before).Size(), 0.1f);
+    }
+}
