@@ -1,4 +1,5 @@
 #include "KvDrag.h"
+#include "KvMarks.h"
 
 // ---- Undo step of the drag ---------------------------------------------------------------------------------
 
@@ -106,7 +107,7 @@ static UBOOL IsSelectionShown(const FDragStart& Start, UBOOL bBrushes)
     const FViewProjection Projection(Start.Viewport);
     UBOOL bShown = 0;
     for (AActor* Actor : GetSelected(Start.Editor.EditLevel))
-        if (!bBrushes || HasShape(Actor))
+        if (IsShown(Start.Editor, Start.Viewport, Actor) && (!bBrushes || HasShape(Actor)))
             ForEachEdge(Actor, [&](const FVector& From, const FVector& To)
                         { bShown |= Projection.Shows(From, To); });
     return bShown;

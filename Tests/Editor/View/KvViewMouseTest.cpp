@@ -184,6 +184,31 @@ TEST_F(FViewMouseTest, DragsMoveTheSelectionOntoTheGrid)
     }
 }
 
+// The mouse wheel does nothing during a drag: zooming would throw the dragged actor off.
+TEST_F(FViewMouseTest, TheWheelDoesntDisturbDrags)
+{
+    AActor* const Light = FindActor(TEXT("Light"));
+    Light->Location = FVector(-96, -96, 64);
+    Light->bSelected = 1;
+    const FVector From = ProjectPoint(View, Light->Location), To = From + FVector(64, 32, 0);
+    Drag(View, From, To, CLICK_Left, 0);
+    Editor->InputEvent(View, IK_WheelUp, IST_Press);
+    Move(View, To, CLICK_Left);
+    Release(View, To, CLICK_Left);
+    EXPECT_EQ(Light->Location, FVector(-32, -64, 64));
+}
+
+// In the 3D view, which doesn't show the builder brush, a drag moves the camera, not the selected builder brush.
+TEST_F(FViewMouseTest, DragsDontMoveWhatTheViewHides)
+{
+    ABrush* const Builder = Editor->EditLevel->Brush();
+    Builder->bSelected = 1;
+    UViewport* const Eye = AddView(VIEW_Textured, FVector(-400, 0, 100));
+    Eye->Actor->ShowFlags &= ~SHOW_Brush;
+    Drag(Eye, FVector(200, 150, 0), FVector(260, 150, 0));
+    EXPECT_EQ(Builder->Location, FVector(0, 0, 0));
+}
+
 // Snapping prefers the level's vertices to the grid. In orthographic views, the depth of the vertices doesn't
 // matter.
 TEST_F(FViewMouseTest, DragsLandOnCornersOfTheLevel)
