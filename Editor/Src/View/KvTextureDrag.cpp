@@ -116,9 +116,7 @@ void FTextureDrag::Apply()
                        if (!bTurns)
                            return Look.Pan(FLOAT(PanU), FLOAT(PanV));
                        const FLOAT AtU = Look.GetU(GrabbedPoint), AtV = Look.GetV(GrabbedPoint);
-                       const FVector U = Look.U, V = Look.V;
-                       Look.U = U * Cos + V * Sin;
-                       Look.V = V * Cos - U * Sin;
+                       Look.MixAxes(Cos, Sin, -Sin, Cos);
                        Look.SetTexel(GrabbedPoint, AtU, AtV);
                    });
 }

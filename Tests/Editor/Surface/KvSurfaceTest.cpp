@@ -194,3 +194,34 @@ TEST_F(FSurfaceTest, TexturesGoOnFromWallToWall)
     Run(TEXT("TRANSACTION UNDO"));
     EXPECT_EQ(GetTexel(*Surf, Place), Before);
 }
+
+// A texture whose scales differ keeps its right angles and both scales when it is rotated.
+TEST_F(FSurfaceTest, StretchedTexturesRotateWithoutDistortion)
+{
+    const AActor* const Room = Editor->EditLevel->Actors(2);
+    const auto GetAxes = [&]
+    {
+        const FBspSurf* Floor = FindSurf(Room, FVector(0, 0, 1));
+        const UModel* Model = Editor->EditLevel->Model;
+        return std::pair(Model->Vectors(Floor->iTextureU), Model->Vectors(Floor->iTextureV));
+    };
+    UViewport* const Eye = AddView(VIEW_Textured, FVector(-300, 0, 128), FRotator(-4096, 0, 0));
+    Editor->SetEditMode(EDIT_TextureRotate);
+    for (const UBOOL bWithMouse : {0, 1})
+    {
+        SCOPED_TRACE(bWithMouse);
+        Run(TEXT("POLY SELECT NONE"));
+        FindSurf(Room, FVector(0, 0, 1))->PolyFlags |= PF_Selected;
+        Run(TEXT("POLY TEXALIGN DEFAULT; POLY TEXSCALE UU=0.25 VV=2"));
+        const FVector OldU = GetAxes().first;
+        if (bWithMouse)
+            Drag(Eye, FVector(200, 280, 0), FVector(264, 280, 0)); // 128 units of angle for each pixel
+        else
+            Run(TEXT("POLY TEXMULT UU=0.707107 VV=0.707107 UV=0.707107 VU=-0.707107"));
+        const auto [U, V] = GetAxes();
+        EXPECT_NEAR(U.Size(), 0.25f, 0.001f);
+        EXPECT_NEAR(V.Size(), 2, 0.001f);
+        EXPECT_NEAR(U | V, 0, 0.001f);
+        EXPECT_NEAR((U | OldU) / (U.Size() * OldU.Size()), 0.7071f, 0.001f);
+    }
+}
