@@ -57,6 +57,7 @@ static void LoadBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
     Builder->Modify();
     Builder->CopyPosRotScaleFrom(Loaded);
     SetShape(Builder, Polys);
+    Editor.ShapeClass = NAME_None;
     Step.Keep();
 }
 

@@ -233,6 +233,7 @@ static void GetBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
     Builder->Modify();
     Builder->CopyPosRotScaleFrom(Brush);
     SetShape(Builder, Brush->Brush->Polys->PolyArray);
+    Editor.ShapeClass = NAME_None;
 }
 
 static void PutBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
