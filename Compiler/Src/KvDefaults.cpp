@@ -60,12 +60,17 @@ void FPackageMaker::MakeDefaults(UClass* Class)
 // would accept "12abc" as 12.
 static UBOOL IsNumber(const TCHAR* Text, const FType& Type)
 {
-    const DOUBLE Value = appAtof(Text);
-    Text += *Text == '-' || *Text == '+';
+    const UBOOL IsNegative = *Text == '-';
+    Text += IsNegative || *Text == '+';
     if (!appIsDigit(*Text) && !(Type.Kind == TYPE_Float && *Text == '.'))
         return Type.Kind == TYPE_Byte && Type.TypeObject; // the text may be the name of an enumeration value
     if (Type.Kind != TYPE_Float)
-        return Type.Kind == TYPE_Byte ? Value >= 0 && Value <= 255 : Value >= MININT && Value <= MAXINT;
+    {
+        QWORD Value = 0;
+        for (; appIsDigit(*Text); Text++)
+            Value = Min(Value, QWORD(1) << 32) * 10 + (*Text - '0');
+        return Value <= (Type.Kind == TYPE_Byte ? QWORD(255) : QWORD(MAXINT) + IsNegative);
+    }
     while (appIsDigit(*Text) || *Text == '.' || appToLower(*Text) == 'e' || *Text == '-' || *Text == '+')
         Text++;
     return !appIsAlnum(*Text);
@@ -200,7 +205,10 @@ FString FPackageMaker::ResolveReferences(const FClassDeclaration& Class, const F
 // changes default values in property windows instead of the text.
 void FPackageMaker::MakeSource(FClassDeclaration& Class)
 {
-    const FString Source = Class.Text->Text.Left(Class.Text->DefaultsStart);
+    const FTokenizedText& Text = *Class.Text;
+    FString Source = Text.Text.Left(Text.DefaultsStart);
+    if (const INT Comment = Text.Text.Mid(Text.DefaultsEnd).InStr(TEXT("/")); Comment >= 0)
+        Source += Text.Text.Mid(Text.DefaultsEnd + Comment);
     Class.Class->ScriptText =
         new (Class.Class, TEXT("ScriptText"), RF_Public | RF_SkipClient | RF_SkipServer) UTextBuffer(*Source);
 }

@@ -19,11 +19,11 @@ TArray<FCompilerMessage> FMessages::TakeSorted()
                              {
                                  if (A.IsInHeader != B.IsInHeader)
                                      return A.IsInHeader > B.IsInHeader;
-                                 return A.File == B.File
-                                            ? std::tie(A.Line, A.Column) < std::tie(B.Line, B.Column)
-                                            : A.File < B.File;
+                                 return A.File == B.File ? std::tie(A.Line, A.Column, A.IsWarning) <
+                                                               std::tie(B.Line, B.Column, B.IsWarning)
+                                                         : A.File < B.File;
                              });
-    // Reports only the first error at each position in a source text.
+    // Reports only the first error at each position in a source text, or else the first warning.
     TArray<FCompilerMessage> Result;
     for (FCompilerMessage& Message : All)
         if (!Result.Num() || Result.Last().File != Message.File || Result.Last().Line != Message.Line ||

@@ -47,6 +47,10 @@ static UBOOL IsBlank(TCHAR Character)
 {
     return Character == ' ' || Character == '\t' || Character == '\r' || Character == '\n';
 }
+static UBOOL IsComment(const TCHAR* Text)
+{
+    return *Text == '/' && (Text[1] == '/' || Text[1] == '*');
+}
 
 // Converts all line ends to "\n", so that equal texts make equal packages on every system.
 FString WithLineEnds(const FString& Source)
@@ -92,7 +96,9 @@ private:
     // Find the block of default values, and split it into lines
     UBOOL IsDefaultBlock(const FToken& Word) const;
     void TakeDefaults();
-    void TakeDefault(const TCHAR* End);
+    void TakeDefault();
+    FString TakeDefaultValue();
+    FString TakeEscape();
     void CheckNothingFollows();
 
     void Report(const TCHAR* Cursor, const FString& Message) const
@@ -189,6 +195,7 @@ void FTokenizer::Run()
         }
         Text.DefaultsStart = Token.Start;
         TakeDefaults();
+        Text.DefaultsEnd = INT(At - Start);
         CheckNothingFollows();
         Token.Kind = TOKEN_End;
         Text.Tokens.AddItem(Token);
@@ -349,20 +356,29 @@ UBOOL FTokenizer::TakePunctuator(FToken& Token)
 UBOOL FTokenizer::IsDefaultBlock(const FToken& Word) const
 {
     const TCHAR* Next = At;
-    while (IsBlank(*Next))
-        Next++;
+    while (IsBlank(*Next) || IsComment(Next))
+        if (IsBlank(*Next))
+            Next++;
+        else
+        {
+            const UBOOL IsLine = Next[1] == '/';
+            const TCHAR* End = appStrstr(Next + 2, IsLine ? TEXT("\n") : TEXT("*/"));
+            if (!End)
+                return 0;
+            Next = IsLine ? End : End + 2;
+        }
     return Word.Kind == TOKEN_Word && Word.Name == NAME_Default && *Next == '{';
 }
 
 void FTokenizer::TakeDefaults()
 {
-    while (*At != '{')
-        Advance(1);
+    while (SkipBlank())
+        ;
     Advance(1);
     for (;;)
     {
-        while (IsBlank(*At))
-            Advance(1);
+        while (SkipBlank())
+            ;
         if (!*At)
             return Report(At, TEXT("the defaults have no closing '}'"));
         if (*At == '}')
@@ -370,17 +386,14 @@ void FTokenizer::TakeDefaults()
             At++;
             return;
         }
-        const TCHAR* End = At;
-        while (*End && *End != '\n')
-            End++;
-        if (*At != '/' || At[1] != '/')
-            TakeDefault(End);
-        Advance(INT(End - At));
+        TakeDefault();
     }
 }
 
-void FTokenizer::TakeDefault(const TCHAR* End)
+// Reads a line of the block. Skips it if it has an error.
+void FTokenizer::TakeDefault()
 {
+    const TCHAR* First = At;
     TCHAR Word[NAME_SIZE];
     INT Length = 0;
     const TCHAR* c = At;
@@ -399,24 +412,50 @@ void FTokenizer::TakeDefault(const TCHAR* End)
         c = *c == Closing ? c + 1 : At;
     }
     const TCHAR* Sign = c;
-    while (IsBlank(*Sign) && Sign < End)
+    while (*Sign == ' ' || *Sign == '\t')
         Sign++;
+    const UBOOL IsWrong = !Length || c - At < Length || *c != '=';
     if (Length && Sign > c && *Sign == '=')
-        return Report(At, TEXT("a default has no blanks around its '='"));
-    if (!Length || c - At < Length || *c != '=')
-        return Report(At, TEXT("a default looks like Name=Value or Name(2)=Value"));
-    c++;
+        Report(At, TEXT("a default has no blanks around its '='"));
+    else if (IsWrong)
+        Report(At, TEXT("a default looks like Name=Value or Name(2)=Value"));
+    At = c + !IsWrong;
+    const FString Value = TakeDefaultValue();
+    if (!IsWrong)
+        Text.Defaults.AddItem({Line, INT(First - LineStart) + 1, FName(Word), Index, Value});
+}
 
-    // A default value ends at the end of its line, or before a comment.
-    UBOOL IsQuoted = 0;
-    const TCHAR* ValueEnd = c;
-    for (const TCHAR* Next = c; Next < End && (IsQuoted || *Next != '/' || Next[1] != '/'); Next++)
+// Reads a default value, which ends at the end of its line, or before a comment.
+FString FTokenizer::TakeDefaultValue()
+{
+    FString Value;
+    INT Length = 0; // without the blanks at the end
+    for (UBOOL IsQuoted = 0; *At && *At != '\n' && (IsQuoted || !IsComment(At)); At++)
     {
-        IsQuoted ^= *Next == '"';
-        if (!IsBlank(*Next))
-            ValueEnd = Next + 1;
+        IsQuoted ^= *At == '"';
+        Value += IsQuoted && *At == '\\' ? TakeEscape() : FString::Chr(*At);
+        if (!IsBlank(*At))
+            Length = Value.Len();
     }
-    Text.Defaults.AddItem({Line, INT(At - LineStart) + 1, FName(Word), Index, FString(INT(ValueEnd - c), c)});
+    return Value.Left(Length);
+}
+
+// Reads the characters behind a backslash, up to the last one. Returns them in the form that ImportText
+// understands: it knows no "\n" and no "\"", but two hexadecimal digits. Exported texts use these digits, too.
+FString FTokenizer::TakeEscape()
+{
+    const auto IsHex = [](TCHAR c)
+    { return appIsDigit(c) || (appToUpper(c) >= 'A' && appToUpper(c) <= 'F'); };
+    At++;
+    if (*At == 'n')
+        return TEXT("\\0A");
+    if (*At == '"')
+        return TEXT("\\22");
+    if (appIsDigit(*At) && IsHex(At[1]))
+        return FString(TEXT("\\")) + FString(2, At++);
+    if (*At != '\\')
+        Report(--At, TEXT("\\ stands before a quote, another \\ or an n"));
+    return TEXT("\\\\");
 }
 
 void FTokenizer::CheckNothingFollows()
@@ -433,6 +472,7 @@ FTokenizedText::FTokenizedText(const FClassSource& Source, FMessages& InMessages
     : File(Source.File)
     , Text(WithLineEnds(Source.Text))
     , DefaultsStart(Text.Len())
+    , DefaultsEnd(Text.Len())
     , Messages(InMessages)
     , Spelling(InSpelling)
 {

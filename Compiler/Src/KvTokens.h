@@ -169,7 +169,8 @@ public:
     FString Text;
     TArray<FToken> Tokens; // the text's tokens; the last one is TOKEN_End
     TArray<FDefaultLine> Defaults;
-    INT DefaultsStart; // where the block of default values starts in Text
+    INT DefaultsStart; // where the block of default values starts in Text, and where it ends; if there is no
+    INT DefaultsEnd;   // such block, both are the length of the text
     FMessages& Messages;
 
     // The object that decides in which letter case the name table stores the words of this text. It is needed

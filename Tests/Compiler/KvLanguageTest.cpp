@@ -22,6 +22,17 @@ private:
     FOutputDevice* Old;
 };
 
+// Runs the function Main of a new object, and returns the lines that it logs.
+static std::string RunMain(const TCHAR* Class)
+{
+    UObject* Object =
+        UObject::StaticConstructObject(FindObject<UClass>(nullptr, Class), UObject::GetTransientPackage());
+    const FScriptLog Log;
+    Object->InitExecution();
+    Object->ProcessEvent(Object->FindFunctionChecked(TEXT("Main")), nullptr);
+    return Log.Text;
+}
+
 TEST_F(FLanguageTest, EveryFormOfTheLanguageRuns)
 {
     RunInCore(
@@ -145,5 +156,34 @@ TEST_F(FLanguageTest, AValueBelongsToTheEnumerationOfItsVariable)
             const FScriptLog Log;
             Cook->ProcessEvent(Cook->FindFunctionChecked(TEXT("Main")), nullptr);
             EXPECT_EQ(Log.Text, "2 1 True\n1 False 2 1\n");
+        });
+}
+
+TEST_F(FLanguageTest, TextsAndCommentsInDefaultValues)
+{
+    RunInCore(
+        []
+        {
+            const std::string Defaults = "default // values\n/* of\nthe sign */\n{\n"
+                                         "    /* first */\n"
+                                         "    Texts(0)=\"One\\nTwo\" // \"lines\"\n"
+                                         "    Texts(1)=\"Say \\\"no\\\" // \\\\ \\22\" /* quotes */\n"
+                                         "    // N=5\n"
+                                         "    /* N=6\n"
+                                         "    N=7 */\n"
+                                         "    Inner=(Text=\"a\\nb\",Size=-.5)\n"
+                                         "}\n";
+            EXPECT_EQ(Compile(TEXT("Texts"),
+                              {"class Sign expands Object; struct Part { string Text; float Size; }\n"
+                               "string Texts[2]; int N; Part Inner;\n"
+                               "void Main() { Log(Texts[0]); Log(Texts[1]); Log(N @ Inner.Text @ "
+                               "Inner.Size); }\n" +
+                               Defaults + "// the end\n"}),
+                      "");
+            EXPECT_EQ(RunMain(TEXT("Texts.Sign")), "One\nTwo\nSay \"no\" // \\ \"\n0 a\nb -0.500000\n");
+            // The level editor shows and saves this text, without the default values.
+            const FString Text = FindObject<UClass>(nullptr, TEXT("Texts.Sign"))->ScriptText->Text;
+            EXPECT_GT(Text.InStr(TEXT("// the end")), 0);
+            EXPECT_LT(Text.InStr(TEXT("default")), 0);
         });
 }

@@ -490,6 +490,11 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "19:1: C can't be 'Lost': write Class'Lost'\n"
          "20:1: X has no numbered elements: write X=...\n"
          "21:1: C can't be '': a value is missing behind the '='"},
+        {"string S; struct Moth { float Size; } Moth M;\ndefault\n{\n"
+         "AmbientSound=Sound'VSounds.Hum';\nS=\"C:\\Temp\"\nM=(Size=BigSize)\n}",
+         "5:1: AmbientSound can't be 'Sound'VSounds.Hum';': leave out the ';' at its end\n"
+         "6:6: \\ stands before a quote, another \\ or an n\n"
+         "7:1: M can't be '(Size=BigSize)'"},
     };
     RunInCore(
         []

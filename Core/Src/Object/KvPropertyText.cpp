@@ -213,6 +213,8 @@ void UFloatProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE
 
 const TCHAR* UFloatProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const
 {
+    if (!appIsDigit(*Buffer) && !appStrchr(TEXT("-+."), *Buffer))
+        GWarn->Logf(NAME_Warning, TEXT("ImportText: no number begins with '%c'"), *Buffer);
     *reinterpret_cast<FLOAT*>(Data) = appAtof(Buffer);
     while (!EndsLine(*Buffer) && *Buffer != ')' && *Buffer != ',')
         Buffer++;
