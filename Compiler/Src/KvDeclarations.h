@@ -123,7 +123,8 @@ struct FClassDeclaration
     TArray<FStateDeclaration> States;
     TArray<FReplicationDeclaration> Replication;
 
-    UClass* Class = nullptr; // the class made from this declaration
+    UClass* Class = nullptr;                 // the class made from this declaration
+    TArray<FStateDeclaration*> SortedStates; // the states that were made, each after its super state
     UBOOL IsNative = 0;
     FProgress Progress;
 };

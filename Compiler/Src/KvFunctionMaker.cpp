@@ -1,5 +1,6 @@
 // Compiles states and functions.
 
+#include <algorithm>
 #include "KvPackageMaker.h"
 
 // ---- States ------------------------------------------------------------------------------------------------
@@ -10,6 +11,31 @@ static QWORD GetProbeBit(FName Event)
 {
     const INT Number = Event.GetIndex();
     return Number >= PROBE_First && Number <= PROBE_Last ? QWORD(1) << (Number - PROBE_First) : 0;
+}
+
+// Reports a function or state of a class whose name belongs to Other, which is of the other kind. The script
+// machine finds both in the same table, so one would hide the other. Functions with a number aren't looked up
+// there.
+void FPackageMaker::CheckUnique(const FClassDeclaration& Class, const FToken& Name, const UField* Other)
+{
+    const UFunction* Function = Cast<UFunction>(Other);
+    if (Other && !(Function && Function->iNative))
+        Class.Text->Fail(Name, TEXT("%s has a %s %s already: take another name"),
+                         Other->GetOuter()->GetName(), Function ? TEXT("function") : TEXT("state"),
+                         *Name.Name);
+}
+
+// Returns whether new objects of the class begin in this state. Besides a state with the word "auto", this can
+// be one that overrides such a state of the super class.
+UBOOL FPackageMaker::IsAuto(const FClassDeclaration& Class, const FStateDeclaration& Declaration)
+{
+    const auto HasWord = [](const FStateDeclaration& State) { return (State.StateFlags & STATE_Auto) != 0; };
+    if (std::ranges::any_of(Class.States, HasWord))
+        return HasWord(Declaration);
+    for (TFieldCursor<UState> It(Class.Class->GetSuperClass()); It; ++It)
+        if (It->StateFlags & STATE_Auto)
+            return It->GetFName() == Declaration.Name->Name;
+    return 0;
 }
 
 void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Declaration)
@@ -26,6 +52,7 @@ void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Decla
     for (const FStateDeclaration& Other : Class.States)
         if (&Other < &Declaration && (Other.StateFlags & Declaration.StateFlags & STATE_Auto))
             Text.Fail(*Declaration.Name, TEXT("objects begin in state %s already"), *Other.Name->Name);
+    CheckUnique(Class, *Declaration.Name, Symbols.FindFunction(Class.Class, Name));
 
     UState* Super = Symbols.FindState(Class.Class->GetSuperClass(), Name);
     if (Declaration.Super)
@@ -39,6 +66,8 @@ void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Decla
     }
     UState* State = new (Class.Class, Name, RF_Public) UState(Super);
     State->StateFlags = Declaration.StateFlags;
+    if (IsAuto(Class, Declaration))
+        State->StateFlags |= STATE_Auto;
     State->ProbeMask = Super ? Super->ProbeMask : 0;
     State->IgnoreMask = Super ? Super->IgnoreMask : ~QWORD(0);
     State->Line = Declaration.Name->Line;
@@ -55,6 +84,7 @@ void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Decla
     Symbols.AddField(Class.Class, State);
     Symbols.AddLabels(State, Declaration.Labels);
     Declaration.State = State;
+    Class.SortedStates.AddItem(&Declaration);
 }
 
 void FPackageMaker::FailIgnored(const FClassDeclaration& Class, const FToken& Event)
@@ -74,13 +104,11 @@ void FPackageMaker::MakeHeaders(FClassDeclaration& Class)
     for (FStateDeclaration& State : Class.States)
         Attempt([&] { MakeState(Class, State); });
     FArchive Ar;
-    for (FStateDeclaration& State : Class.States)
+    for (FStateDeclaration* State : Class.SortedStates)
     {
-        for (FFunctionDeclaration& Function : State.Functions)
-            if (State.State)
-                Attempt([&] { MakeHeader(Class, State.State, Function); });
-        if (State.State)
-            State.State->Link(Ar, 0);
+        for (FFunctionDeclaration& Function : State->Functions)
+            Attempt([&] { MakeHeader(Class, State->State, Function); });
+        State->State->Link(Ar, 0);
     }
     Class.Class->Link(Ar, 0);
 }
@@ -91,6 +119,8 @@ void FPackageMaker::MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctio
     UFunction* Function = FindObject<UFunction>(Owner, *Name.Name);
     if (Function && (Function->Line || (Function->FunctionFlags & FUNC_Native)))
         Class.Text->Fail(Name, TEXT("there is a function %s already"), *Name.Name);
+    if (Owner == Class.Class)
+        CheckUnique(Class, Name, Symbols.FindState(Class.Class->GetSuperClass(), Name.Name));
     // A function that exists already is an event: native code has declared it, and the script's source text
     // adds its body.
     const UBOOL IsEvent = Function != nullptr;

@@ -58,6 +58,8 @@ private:
     // Make states and functions, still without their code
     void MakeHeaders(FClassDeclaration& Class);
     void MakeState(FClassDeclaration& Class, FStateDeclaration& Declaration);
+    static void CheckUnique(const FClassDeclaration& Class, const FToken& Name, const UField* Other);
+    static UBOOL IsAuto(const FClassDeclaration& Class, const FStateDeclaration& Declaration);
     void FailIgnored(const FClassDeclaration& Class, const FToken& Event);
     void MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctionDeclaration& Declaration);
     void AddParameters(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,

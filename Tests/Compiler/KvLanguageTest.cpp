@@ -159,6 +159,31 @@ TEST_F(FLanguageTest, AValueBelongsToTheEnumerationOfItsVariable)
         });
 }
 
+TEST_F(FLanguageTest, StatesThatOverrideOrExpandOthers)
+{
+    RunInCore(
+        []
+        {
+            const std::vector<std::string> Texts = {
+                "class Syrup expands Object; auto state Ready { void Touch() { Log(\"Syrup\"); } }\n"
+                "state Empty {} void Touch() {} void Main() { GotoState('Auto'); Touch(); }",
+                "class Elixir expands Syrup; state Ready { void Touch() { Log(\"Elixir\"); } }",
+                "class Brew expands Syrup; state Ready {} auto state Raw { void Touch() { Log(\"Brew\"); } }",
+                "class Stew expands Brew; state Ready {}",
+                "class Hunter expands Object; void Main() { GotoState('Hunting'); Look(); Walk(); Rest(); }\n"
+                "void Look() {} void Walk() {}\n"
+                "state Hunting expands Roaming { void Look() { Log(\"hunts\"); super.Look(); } }\n"
+                "state Roaming { void Look() { Log(\"looks\"); } void Walk() { Log(\"walks\"); } }"
+                "void Rest() { Log(\"rests\"); }",
+                "class Prey expands Hunter; struct Rest { int Hours; }"};
+            EXPECT_EQ(Compile(TEXT("Forest"), Texts), "");
+            EXPECT_EQ(RunMain(TEXT("Forest.Elixir")), "Elixir\n");
+            EXPECT_EQ(RunMain(TEXT("Forest.Brew")), "Brew\n");
+            EXPECT_EQ(RunMain(TEXT("Forest.Stew")), "Brew\n");
+            EXPECT_EQ(RunMain(TEXT("Forest.Prey")), "hunts\nlooks\nwalks\nrests\n");
+        });
+}
+
 TEST_F(FLanguageTest, TextsAndCommentsInDefaultValues)
 {
     RunInCore(

@@ -567,6 +567,24 @@ TEST_F(FMessagesTest, FirstDeclarations)
         });
 }
 
+// The script machine finds functions and states in the same table.
+TEST_F(FMessagesTest, FunctionsAndStatesNeedDifferentNames)
+{
+    static const FMistakeRow Rows[] = {
+        {"state Wake {} void Idle() {}", "2:7: Device has a function Wake already: take another name\n"
+                                         "2:20: Device has a state Idle already: take another name"},
+        {"void Run() {} state Run {}", "2:21: Test has a function Run already: take another name"},
+        {"state Left {} struct Wake { int A; } state Idle { void Working() {} }", ""},
+    };
+    RunInCore(
+        []
+        {
+            MakeForms();
+            for (const FMistakeRow& Row : Rows)
+                Check(Row, "class Test expands Device;\n");
+        });
+}
+
 // Texts that cause only warnings: they compile nevertheless.
 TEST_F(FMessagesTest, Warnings)
 {

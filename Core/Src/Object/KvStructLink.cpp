@@ -187,6 +187,8 @@ void UState::Link(FArchive& Ar, UBOOL Props)
         VfHash[i] = GetSuperState() ? GetSuperState()->VfHash[i] : nullptr;
     for (TFieldCursor<UStruct> It(this); It && It->GetOuter() == this; ++It)
     {
+        if (It->UObject::GetClass() == UStruct::StaticClass())
+            continue; // a struct must not hide a function or state of its name
         UField*& First = VfHash[It->GetFName().GetIndex() & 0xFF];
         It->HashNext = First;
         First = *It;
