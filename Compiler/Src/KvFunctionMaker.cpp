@@ -253,7 +253,11 @@ void FPackageMaker::MakeBody(FClassDeclaration& Class, UState* State, FFunctionD
     const FCodeContext Context = {*Class.Text, Symbols, Class.Class, State, Function};
     const FCode Code = CompileBody(Context, Declaration.Body.First, Declaration.Body.Last);
     LinkNew(Class, Function, *Declaration.Name);
-    Store(Class, Code + KvCode::Return(), Function, *Declaration.Name);
+    // A function that ends without 'return' has an empty result: its variable ReturnValue, which starts as
+    // zero. Without a value, the caller's variable would keep its old one.
+    const UProperty* Result = Function->ReturnProperty;
+    Store(Class, Code + KvCode::Return(Result ? KvCode::Var(Result) : KvCode::Nothing()), Function,
+          *Declaration.Name);
     Function->Bind();
 
     // The engine calls an event only if the event's bit in ProbeMask is set. An event with an empty body

@@ -184,6 +184,30 @@ TEST_F(FLanguageTest, StatesThatOverrideOrExpandOthers)
         });
 }
 
+// A function can end without a 'return': its result is zero then, whatever the caller's variable contained.
+TEST_F(FLanguageTest, AFunctionWithoutReturnHasAnEmptyResult)
+{
+    RunInCore(
+        []
+        {
+            EXPECT_EQ(
+                Compile(
+                    TEXT("Empty"),
+                    {"class Test expands Object; struct Pair { int A; string B; }\n"
+                     "object Find() {} string Word() {} bool Is() {} vector Where() {} Pair Both() {}\n"
+                     "array<int> All() {} int Count(int N) { if (N > 3) return N; }\n"
+                     "void Main()\n{\n"
+                     "local object O; local string S; local bool B; local vector V; local Pair P;\n"
+                     "local array<int> A; local int N;\n"
+                     "O = self; S = \"old\"; B = true; V = vect(1, 2, 3); P.A = 1; P.B = \"old\"; A[2] = 1;\n"
+                     "O = Find(); S = Word(); B = Is(); V = Where(); P = Both(); A = All();\n"
+                     "N = Count(5); Log(\"\" $ N); N = Count(2);\n"
+                     "Log(O @ S @ B @ V @ P.A $ P.B @ arraycount(A) @ N);\n}"}),
+                "3:61: warning: 'return' is missing: Count can end here without a result\n");
+            EXPECT_EQ(RunMain(TEXT("Empty.Test")), "5\nNone  False 0.000000,0.000000,0.000000 0 0 0\n");
+        });
+}
+
 TEST_F(FLanguageTest, TextsAndCommentsInDefaultValues)
 {
     RunInCore(
