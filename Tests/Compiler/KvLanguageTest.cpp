@@ -208,6 +208,21 @@ TEST_F(FLanguageTest, AFunctionWithoutReturnHasAnEmptyResult)
         });
 }
 
+TEST_F(FLanguageTest, WholeNumbersAreMultipliedByFractions)
+{
+    RunInCore(
+        []
+        {
+            EXPECT_EQ(
+                Compile(TEXT("Numbers"),
+                        {"class Test expands Object; int Health, N, Most;\n"
+                         "void Main() { Health *= 0.7; N /= 0.1; Most *= 1.0; Log(Health @ N @ Most); }\n"
+                         "default\n{\nHealth=100\nN=10\nMost=2147483647\n}"}),
+                "");
+            EXPECT_EQ(RunMain(TEXT("Numbers.Test")), "70 100 2147483647\n");
+        });
+}
+
 TEST_F(FLanguageTest, TextsAndCommentsInDefaultValues)
 {
     RunInCore(

@@ -14,6 +14,14 @@
 #define KV_REGISTERS __attribute__((regparm(3), aligned(64)))
 #define KV_INLINE inline __attribute__((always_inline))
 
+// Truncates the product or quotient of an int and a float, such as that of "Health *= 0.7". Rounds it to a float
+// first, as int(Health * 0.7) does: 0.7 is stored as 0.69999999, but 100 must become 70. Only floats below 2^24
+// are exact to the unit.
+inline INT TruncateResult(DOUBLE Result)
+{
+    return appTrunc(std::fabs(Result) < 1 << 24 ? DOUBLE(FLOAT(Result)) : Result);
+}
+
 // ---- Destinations of values --------------------------------------------------------------------------------
 
 // Copies one value, or all elements of a static array.
