@@ -132,7 +132,7 @@ private:
     FValue ApplyUnary(const FOperator& Operator, EOperatorForm Form, const FValue& Value,
                       const FToken& Token) const;
     FValue Call(UFunction* Function, const FToken& Name, ECallKind CallKind);
-    FCode Argument(const UProperty* Parm, const FToken& Name);
+    FValue Argument(const UProperty* Parm, const FToken& Name, UBOOL IsIterator);
     void CheckClosed();
     FValue SuperCall(const FToken& Word);
     void CheckBaseCall(const FToken& Word) const;

@@ -320,11 +320,24 @@ FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, ECallKin
 {
     Expect("(");
     TArray<FCode> Parms;
+    const UBOOL IsIterator = (Function->FunctionFlags & FUNC_Iterator) != 0;
+    const UClass* Found =
+        nullptr; // the class of the objects that an iterator finds; null if it isn't a constant
     for (const UProperty* Parm : Function->Parms)
     {
         if (Is(")") && (Parm->PropertyFlags & PROP_OptionalParm))
             break;
-        Parms.AddItem(Argument(Parm, Name));
+        const FToken& Token = Peek();
+        const UBOOL IsClass = Is(NAME_Class) && Peek(1).Kind == TOKEN_Name;
+        const FValue Value = Argument(Parm, Name, IsIterator);
+        Parms.AddItem(Value.Code);
+        if (IsClass)
+            Found = Value.Type.MetaClass;
+        else if (Found && (Parm->PropertyFlags & PROP_OutParm) && Value.Type.Kind == TYPE_Object &&
+                 !Found->IsChildOf(Value.Type.GetStruct()))
+            Text.Fail(Token,
+                      TEXT("%s holds only a %s, but class'%s' has other objects, too: write class'%s'"),
+                      *Quote(Token), *Value.Type.Describe(), Found->GetName(), *Value.Type.Describe());
         CheckClosed();
         if (!Is(")"))
             Expect(",");
@@ -351,7 +364,8 @@ void FExpressionReader::CheckClosed()
         Expect(")");
 }
 
-FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
+// Reads an argument of the function Name. IsIterator says whether this is an iterator, such as AllActors.
+FValue FExpressionReader::Argument(const UProperty* Parm, const FToken& Name, UBOOL IsIterator)
 {
     const FToken& Token = Peek();
     const FType Wanted(Parm);
@@ -360,7 +374,7 @@ FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
         if (!(Parm->PropertyFlags & PROP_OptionalParm))
             Text.Fail(Token, TEXT("%s needs %s for %s"), *Name.Name, *Wanted.DescribeWithArticle(),
                       Parm->GetName());
-        return Nothing();
+        return {Wanted, Nothing()};
     }
     if (IsWord(1) && !FindOperator(Peek(1)) && (Is(NAME_Out) || appStricmp(*Token.Name, TEXT("ref")) == 0))
         Text.Fail(Token, TEXT("%s stands in declarations only: leave it out here"), *Text.Describe(Token));
@@ -369,14 +383,19 @@ FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
     FValue Value = Operand();
     ChooseEnum(Value, Wanted);
     if (!(Parm->PropertyFlags & PROP_OutParm))
-        return ConvertImplicitly(Value, Wanted, Token, Parm);
+    {
+        Value.Code = ConvertImplicitly(Value, Wanted, Token, Parm);
+        return Value;
+    }
 
     // The variable for an out parameter must have exactly the parameter's type: the function may assign any
-    // object of that type, and the script machine refuses objects that don't fit the variable.
-    if (!Value.IsVariable || GetConversionCost(Value, Wanted) != 0)
+    // object of that type, and the script machine refuses objects that don't fit the variable. An iterator
+    // assigns only objects of the class that it is called with.
+    const UBOOL Fits = IsIterator ? GetConversionCost(Value, Wanted) == 0 : Value.Type.IsSame(Wanted);
+    if (!Value.IsVariable || !Fits)
         Text.Fail(Token, TEXT("a variable of type %s is needed"), *Wanted.Describe());
     CheckAssignable(Value, Token);
-    return Value.Code;
+    return Value;
 }
 
 // Reads a call that begins with "super." or "global.". super.F() calls the version of F in the super class or

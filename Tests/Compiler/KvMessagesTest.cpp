@@ -585,6 +585,29 @@ TEST_F(FMessagesTest, FunctionsAndStatesNeedDifferentNames)
         });
 }
 
+// Functions change their 'out' parameters, so an object that the variable can't hold would end the game.
+TEST_F(FMessagesTest, OutParametersThatTakeOtherObjects)
+{
+    static const FMistakeRow Rows[] = {
+        {"foreach AllActors(class'Pawn', P) P.Destroy();",
+         "4:32: P holds only a PlayerPawn, but class'Pawn' has other objects, too: write class'PlayerPawn'"},
+        {"Find(P); Find(A);",
+         "4:6: a variable of type Pawn is needed\n4:15: a variable of type Pawn is needed"},
+        {"foreach AllActors(class'PlayerPawn', P) Find(W); foreach AllActors(class'PlayerPawn', W) Find(W);\n"
+         "foreach AllActors(Kind, P) P.Destroy();",
+         ""},
+    };
+    RunInCore(
+        []
+        {
+            for (const FMistakeRow& Row : Rows)
+                Check(Row,
+                      "class Test expands Actor; class<Actor> Kind; void Find(out Pawn Found) {}\n"
+                      "void F(PlayerPawn P, Pawn W, Actor A)\n{\n",
+                      "\n}");
+        });
+}
+
 // Texts that cause only warnings: they compile nevertheless.
 TEST_F(FMessagesTest, Warnings)
 {
