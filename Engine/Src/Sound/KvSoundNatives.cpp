@@ -4,6 +4,7 @@
 #include "KvNativeFunction.h"
 #include "Engine.h"
 #include "Net/KvNetDriver.h"
+#include "Sound/KvSoundPath.h"
 
 static UAudioSubsystem* GetAudio(const AActor* Actor)
 {
@@ -103,7 +104,7 @@ static const AActor* GetRemotePlayer(const AActor* Actor)
 }
 
 // Sends the hearer an event if the sound reaches him. Walls make it quieter. This is decided when the sound
-// starts. For ambient sounds, ULevel::IsAudibleAt decides it while they play.
+// starts. For ambient sounds, the audio device decides it while they play.
 void AActor::CheckHearSound(APawn* Hearer, INT Id, USound* Sound, FVector Parameters, FLOAT RadiusSquared,
                             UBOOL bOwnSound, UBOOL bExtraFlag)
 {
@@ -116,7 +117,7 @@ void AActor::CheckHearSound(APawn* Hearer, INT Id, USound* Sound, FVector Parame
     FLOAT Limit2 = RadiusSquared * Heard;
     if (Distance2 >= Limit2)
         return;
-    if (!XLevel->Model->FastLineCheck(ListenerLocation, Location))
+    if (!HasSoundPath(this, ListenerLocation, OCCLUDE_World))
     {
         Parameters.X *= VolumeBehindWalls;
         if (Hearer != Instigator)

@@ -1,7 +1,9 @@
 // Script functions that play sounds and music: checks the calls that the audio device receives.
 
 #include "KvEngineTest.h"
+#include "KvTestLevel.h"
 #include "KvTestViewport.h"
+#include "World/KvBrushTracker.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -133,6 +135,39 @@ TEST_F(FSoundNativesTest, PlayersHearWhatIsNear)
     EXPECT_THAT(Run(TEXT("Ring")), IsEmpty());
     Bell->Instigator = Player;
     EXPECT_THAT(Run(TEXT("Ring")).size(), 1u);
+}
+
+// A gate fills a doorway, and opens upwards into the wall. Either way, its middle is in solid space.
+TEST_F(FSoundNativesTest, AGateIsHeardInTheRoomsThatItConnects)
+{
+    UClass* Class = MakeClass(TEXT("class Gate expands Mover; Sound Tone; void Ring() { PlaySound(Tone); }"));
+    AMover* Gate = nullptr;
+    FTestLevel House(
+        Engine, {TEXT("########"), TEXT("#A..#.B#"), TEXT("########"), TEXT("#C.....#"), TEXT("########")},
+        [&](FTestLevel& Plan)
+        {
+            Plan.Cut(FVector(256, 64, 0), FVector(320, 128, 128));
+            Gate = Plan.AddMover(FVector(288, 96, 64), FVector(32, 32, 64), Class);
+        });
+    House->BrushTracker = GNewBrushTracker(House.Get());
+    House->GetLevelInfo()->FirstPawn = Player;
+    Player->XLevel = House.Get();
+    Gate->DefaultSoundVolume = 1;
+    Gate->DefaultSoundRadius = 800;
+    Gate->DefaultSoundPitch = 64;
+    Field<USound*>(Gate, TEXT("Tone")) = new (Package) USound;
+    Bell = Gate;
+    for (const FLOAT Z : {64.f, 192.f})
+    {
+        Gate->Location.Z = Z;
+        House->BrushTracker->Update(Gate);
+        for (const auto& [Room, Volume] : {std::pair('A', "1.00"), {'B', "1.00"}, {'C', "0.35"}})
+        {
+            Player->Location = House.GetPlace(Room) + FVector(0, 0, 40);
+            EXPECT_THAT(Run(TEXT("Ring")), ElementsAre(testing::StartsWith(std::string("play 2 ") + Volume)))
+                << Room << " " << Z;
+        }
+    }
 }
 
 TEST_F(FSoundNativesTest, SoundsAndSongsAreChanged)
