@@ -4,6 +4,7 @@
 #include <AL/alc.h>
 
 #include "KvALAudio.h"
+#include "Sound/KvSoundPath.h"
 
 // In each frame, at most this many ambient sounds are checked for walls between them and the listener.
 static constexpr INT TracesPerFrame = 4;
@@ -44,11 +45,12 @@ static UBOOL IsNear(const AActor* Actor, const FVector& ListenerLocation)
 void UALAudioSubsystem::UpdateSurroundings(ULevel* Level, FVoice* Voice)
 {
     const AActor* Listener = GetListener();
-    Voice->SetSurroundings(Level->IsAudibleAt(Voice->Actor->Location, ListenerLocation, Voice->Actor,
-                                              Voice->Actor->SoundOcclusion),
-                           Listener ? Level->CalculateRadiusMultiplier(Voice->Actor->Region.ZoneNumber,
-                                                                       Listener->Region.ZoneNumber)
-                                    : 1);
+    const INT iZone = Voice->Actor->Region.ZoneNumber,
+              iListenerZone = Listener ? Listener->Region.ZoneNumber : 0;
+    // Zone 0 is solid space: the middle of a machine can be in the floor, and that of a lamp in a wall.
+    Voice->SetSurroundings(HasSoundPath(Voice->Actor, ListenerLocation, Voice->Actor->SoundOcclusion),
+                           iZone && iListenerZone ? Level->CalculateRadiusMultiplier(iZone, iListenerZone)
+                                                  : 1);
 }
 
 // Updates an ambient sound from its actor's properties, which script can change at any time.

@@ -226,6 +226,9 @@ TEST_F(FALAudioTest, AmbientSoundsFollowTheirActor)
     Torch->SoundVolume = 255;
     Torch->SoundPitch = 64;
     Torch->Location = FVector(0, 1001, 0);
+    // The torch's middle is in a wall, so its zone is 0, to which no way leads.
+    Player->Region.ZoneNumber = 1;
+    Level->ZoneDist[0][1] = 255;
     Start();
     Play(0.4f);
     Torch->Location = FVector(0, -100, 0);
