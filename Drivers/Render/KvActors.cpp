@@ -42,12 +42,8 @@ static FBox GetBox(AActor* Actor)
 // origin is in solid space, which belongs to no zone.
 UBOOL FViewDrawer::IsInSeenZone(AActor* Actor) const
 {
-    const INT iZone = Actor->Region.ZoneNumber;
-    if (Visibility.IsZoneSeen(iZone))
+    if (Visibility.IsZoneSeen(Actor->Region.ZoneNumber))
         return 1;
-    // Particles must be simulated before their box is known, which takes too long for all hidden ones.
-    if (Actor->DrawType == DT_Particles)
-        return !iZone;
     return Visibility.TouchesSeenZone(Actor->DrawType == DT_Mesh && Actor->Mesh
                                           ? Actor->Mesh->GetCollisionBoundingBox(Actor, 1)
                                           : GetBox(Actor));

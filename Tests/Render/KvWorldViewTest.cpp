@@ -34,6 +34,26 @@ protected:
         return Polys;
     }
     void BuildWorld() { BuildModel(Level->Model, Brushes); }
+
+    // Adds a particle system with a single large particle
+    AParticleFX* AddParticles(const FVector& Origin, const FVector& Point)
+    {
+        AParticleFX::StaticClass()->GetDefaultActor()->DrawType = DT_Particles;
+        AParticleFX* System = new (Package) AParticleFX;
+        Level->Actors.AddItem(System);
+        System->XLevel = Level;
+        System->Location = System->LastLocation = Origin;
+        System->Region = Level->Model->PointRegion(LevelInfo, Origin);
+        System->bUnlit = 1;
+        System->ScaleGlow = 1;
+        UParticle Particle(Point, FVector(0.f));
+        Particle.Width = Particle.Height = 100;
+        Particle.Alpha = 1;
+        Particle.Color = FPlane(1.f);
+        System->ParticleList->Add(Particle);
+        System->ParticleList->UpdateBounds();
+        return System;
+    }
 };
 
 // A click hits the same surface as a ray from the camera through that pixel.
@@ -292,21 +312,8 @@ TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)
     CutRoom();
     Paint();
     BuildWorld();
-    AParticleFX::StaticClass()->GetDefaultActor()->DrawType = DT_Particles;
-    AParticleFX* System = new (Package) AParticleFX;
-    Level->Actors.AddItem(System);
-    System->XLevel = Level;
-    System->Location = System->LastLocation = FVector(200, 0, 64);
-    System->Region = Level->Model->PointRegion(LevelInfo, System->Location);
+    AParticleFX* System = AddParticles(FVector(200, 0, 64), FVector(200, 0, 64));
     System->Texture = MakePlainTexture(0x004000);
-    System->bUnlit = 1;
-    System->ScaleGlow = 1;
-    UParticle Particle(System->Location, FVector(0.f));
-    Particle.Width = Particle.Height = 100;
-    Particle.Alpha = 1;
-    Particle.Color = FPlane(1.f);
-    System->ParticleList->Add(Particle);
-    System->ParticleList->UpdateBounds();
     for (const auto& [Style, Seen] : {std::pair(STYLE_Normal, 0x004000u), {STYLE_Add, East | 0x004000u}})
     {
         System->Style = Style;
@@ -316,8 +323,8 @@ TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)
     }
 }
 
-// A rock lies half in the floor, and a statue stands in a pool. Both are seen, although the rock's origin
-// isn't in any zone, and that of the statue is in the water, which isn't in view.
+// A rock lies half in the floor, and a statue and a fountain stand in a pool. All are seen, although the rock's
+// origin isn't in any zone, and those of the statue and the fountain are in the water, which isn't in view.
 TEST_F(FWorldViewTest, ActorsAreSeenWhereTheyStickOut)
 {
     CutRoom();
@@ -356,6 +363,12 @@ TEST_F(FWorldViewTest, ActorsAreSeenWhereTheyStickOut)
     EXPECT_NEAR(GetBrightness(FVector(-200, 0, -2), 32768), OnTheFloor, 0x30);
     EXPECT_GT(GetBrightness(FVector(200, 0, -20), 0), 0x40u);
     EXPECT_LE(GetPixel(32, 24), 0xFFu);
+
+    Level->Actors.RemoveItem(Thing);
+    AParticleFX* Fountain = AddParticles(FVector(200, 0, -20), FVector(200, 0, 166));
+    Fountain->Texture = MakePlainTexture(0x004000);
+    DrawView(FVector(0, 0, 64), FRotator(5000, 0, 0));
+    EXPECT_EQ(GetPixel(32, 24), 0x004000u);
 }
 
 // A character across the room still has its head.
