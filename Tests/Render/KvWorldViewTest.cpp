@@ -371,6 +371,29 @@ TEST_F(FWorldViewTest, ActorsAreSeenWhereTheyStickOut)
     EXPECT_EQ(GetPixel(32, 24), 0x004000u);
 }
 
+// A lantern is an actor with a light of its own, or a light is placed exactly in it.
+TEST_F(FWorldViewTest, ALanternIsLitByItsOwnLight)
+{
+    CutRoom();
+    BuildWorld();
+    ALight* Lantern = new (Package) ALight;
+    Lantern->XLevel = Level;
+    Lantern->Location = FVector(200, 0, 64);
+    Lantern->Region = Level->Model->PointRegion(LevelInfo, Lantern->Location);
+    Lantern->DrawType = DT_Sprite;
+    Lantern->Texture = MakePlainTexture(0x0000FF);
+    Lantern->Texture->Scale = Lantern->ScaleGlow = 1;
+    Lantern->DrawScale = 10;
+    Lantern->LightType = LT_Steady;
+    Lantern->LightBrightness = 200;
+    Lantern->LightSaturation = 255;
+    Lantern->LightRadius = 8;
+    Level->Actors.AddItem(Lantern);
+    DrawView(FVector(0, 0, 64), FRotator(0, 0, 0));
+    EXPECT_GT(GetPixel(32, 24), 0x80u);
+    EXPECT_LE(GetPixel(32, 24), 0xFFu);
+}
+
 // A character across the room still has its head.
 TEST_F(FWorldViewTest, DistantCharactersKeepTheirHeads)
 {

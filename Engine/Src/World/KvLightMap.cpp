@@ -59,6 +59,8 @@ FLOAT GetLightShare(AActor* Light, const FVector& Point, const FVector& Normal)
     const FVector Delta = Light->Location - Point;
     const FLOAT Distance = Delta.Size(), Radius = Light->WorldLightRadius();
     const FLOAT Facing = Delta | Normal;
+    if (Delta.IsZero())
+        return 1.f; // shines in all directions
     if (Distance >= Radius || Facing <= 0.f)
         return 0.f;
     const FLOAT Nearness = 1.f - Distance / Radius;
