@@ -3,6 +3,7 @@
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvClient.h"
 #include "Level/KvLevel.h"
+#include "World/KvLightPath.h"
 
 // ---- Light colours and per-frame updates -------------------------------------------------------------------
 
@@ -102,7 +103,8 @@ FLightGrid::FLightGrid(const FCoords& ToGrid)
 FLOAT FLightMaps::GetSeenPart(const FLightSource& Light, const FLightMapIndex& Index, const FLightGrid& Grid,
                               FLOAT U, FLOAT V) const
 {
-    if (Model->FastLineCheck(Light.Actor->Location, Grid.GetPoint(U, V)))
+    const FVector Source = GetLightSource(*Level, Light.Actor);
+    if (HasLightPath(*Level, Source, Grid.GetPoint(U, V)))
         return 1.f;
     const FLOAT StepU = 0.5f * Light.Radius / Grid.UAxis.Size(),
                 StepV = 0.5f * Light.Radius / Grid.VAxis.Size();
@@ -117,7 +119,7 @@ FLOAT FLightMaps::GetSeenPart(const FLightSource& Light, const FLightMapIndex& I
         if (!Model->PointRegion(Level->GetLevelInfo(), Point).ZoneNumber)
             continue;
         Num++;
-        NumSeen += Model->FastLineCheck(Light.Actor->Location, Point);
+        NumSeen += HasLightPath(*Level, Source, Point);
     }
     return Num ? FLOAT(NumSeen) / FLOAT(Num) : 0.f;
 }
@@ -238,7 +240,7 @@ void FLightMaps::FindLights(const FVector& Point, std::vector<FLightSource>& Lig
             continue;
         const FLOAT Radius = Actor->WorldLightRadius();
         if ((Actor->Location - Point).SizeSquared() < Radius * Radius &&
-            Model->FastLineCheck(Actor->Location, Point))
+            HasLightPath(*Level, GetLightSource(*Level, Actor), Point))
             Lights.push_back({Actor, GetColor(Actor), Radius});
     }
 }

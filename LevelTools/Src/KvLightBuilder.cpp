@@ -7,6 +7,7 @@
 #include <vector>
 #include "Build/KvSpace.h"
 #include "KvLightUpdate.h"
+#include "World/KvLightPath.h"
 #include "World/KvLightVersion.h"
 
 static FExactBox ToExact(const FBox& Box)
@@ -254,8 +255,9 @@ public:
         return Count;
     }
 
-    FLightMapIndex Light(UModel* Model, const FLightTree& Lights)
+    FLightMapIndex Light(const ULevel& Level, const FLightTree& Lights)
     {
+        UModel* Model = Level.Model;
         FLightMapIndex Result{};
         Result.Origin = Origin;
         Result.ScaleU = Result.ScaleV = Step;
@@ -267,7 +269,7 @@ public:
         for (AActor* Light : Lights.FindReaching(Bounds))
         {
             const FOldShares OldShares(*this, Light);
-            const BYTE* Shares = OldShares.bAllValid ? OldShares.Shares : Trace(Model, Light, OldShares);
+            const BYTE* Shares = OldShares.bAllValid ? OldShares.Shares : Trace(Level, Light, OldShares);
             if (!Shares)
                 continue;
             Model->Lights.AddItem(Light);
@@ -380,9 +382,10 @@ private:
     }
 
     // Returns how much of the light reaches each point of the light map, or null if none does.
-    const BYTE* Trace(const UModel* Model, AActor* Light, const FOldShares& OldShares)
+    const BYTE* Trace(const ULevel& Level, AActor* Light, const FOldShares& OldShares)
     {
         FindGridPoints();
+        const FVector Source = GetLightSource(Level, Light);
         Shares.assign(Points.size(), 0);
         UBOOL IsSeen = 0;
         for (size_t i = 0; i < Points.size(); i++)
@@ -393,7 +396,7 @@ private:
             if (OldShares.IsStillValid(Light->Location, Point))
                 Shares[i] = OldShares.Shares ? OldShares.Shares[i] : 0;
             else if (const FLOAT Share = GetLightShare(Light, Point, WorldNormal);
-                     Share > 0.f && Model->FastLineCheck(Light->Location, Point))
+                     Share > 0.f && HasLightPath(Level, Source, Point))
                 Shares[i] = BYTE(appRound(255.f * Share));
             IsSeen |= Shares[i];
         }
@@ -547,7 +550,7 @@ private:
                 const FLightTree& Lights = GetLights(Surf.PolyFlags);
                 if ((bWasBright ? bCanLightBrightSurfaces : bCanLightOtherSurfaces) ||
                     !Lighter.CountRays(Lights))
-                    Surf.iLightMap = Model->LightMap.AddItem(Lighter.Light(Model, Lights));
+                    Surf.iLightMap = Model->LightMap.AddItem(Lighter.Light(*Level, Lights));
             });
     }
 
@@ -568,7 +571,7 @@ private:
             if (const FSavedLightMaps::FMap* OldMap = FindOldMap(Mover, i, PolyFlags);
                 OldMap && !Old->Changed.HasChanged(Mover))
                 Lighter.SetOldLight(*Old, *OldMap);
-            Poly.iBrushPoly = Model->LightMap.AddItem(Lighter.Light(Model, GetLights(PolyFlags)));
+            Poly.iBrushPoly = Model->LightMap.AddItem(Lighter.Light(*Level, GetLights(PolyFlags)));
         }
     }
 

@@ -229,8 +229,9 @@ void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL IsOpenByWalls, c
 {
     if (Cell.IsFlat())
         return;
-    FTreeLeaf Leaf{std::move(Cell), iNode, Side, 0, 0, {}};
+    FTreeLeaf Leaf{std::move(Cell), iNode, Side, 0, 0, 0, {}};
     Leaf.IsOpen = Space.IsOpen(Leaf.Cell.Centre());
+    Leaf.IsVisible = Leaf.IsOpen || Space.IsVisible(Leaf.Cell.Centre());
     if (!Leaf.IsOpen && CutLeaf(iNode, Side, Leaf.Cell, IsOpenByWalls, Uncut ? *Uncut : Leaf.Cell))
         return;
     if (!Leaf.IsOpen && Uncut)

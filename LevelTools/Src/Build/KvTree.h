@@ -9,6 +9,7 @@ struct FTreeLeaf
     FCell Cell;
     INT iNode, Side; // the tree node and its side that lead to this leaf
     UBOOL IsOpen;
+    UBOOL IsVisible; // whether the leaf belongs to a zone; true for all open leaves (FBrushSpace::IsVisible)
     INT Zone = 0;
     // Additional planes for collision checks. Only the parts of a divided solid leaf have them, such as the
     // lower half of a sphere. A collision check moves the planes of this half outwards by the size of the
@@ -58,7 +59,7 @@ class FSpaceTree
 public:
     FSpaceTree(const FBrushSpace& InSpace, const FBuildOptions& InOptions);
 
-    // Assigns zones to the leaves. Zone 0 is solid space. Open space becomes one zone, or if bSeparate,
+    // Assigns zones to the leaves. Zone 0 is solid space. Visible space becomes one zone, or if bSeparate,
     // several zones that are connected only by portals. Walls are cut where the adjacent zone changes.
     void MakeZones(UBOOL bSeparate);
 
@@ -67,6 +68,9 @@ public:
     INT NumZones = 0;
     QWORD Connectivity[MAX_ZONES] = {}; // bit mask of the zones that share a portal with each zone
     QWORD Visibility[MAX_ZONES] = {};   // bit mask of the zones that are visible from each zone
+
+    // Returns a leaf below an extra node. If the node divides a leaf, all parts have the same zone.
+    INT GetExtraLeaf(INT iNode) const;
 
 private:
     INT Divide(FCell Cell, std::vector<FWall> Walls, UBOOL IsOpenByWalls, INT Depth);

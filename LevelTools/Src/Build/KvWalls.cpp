@@ -329,11 +329,16 @@ void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)
                  [](const FBrushFace& Face) { return Face.Kind != WALL_NotSolid; });
     if (Closed.size() < 4)
         return;
+    const UBOOL IsTransparent =
+        IsSemisolid &&
+        std::all_of(Closed.begin(), Closed.end(),
+                    [](const FBrushFace& Face)
+                    { return Face.PolyFlags & (PF_Invisible | PF_Translucent | PF_Modulated | PF_Masked); });
     const auto AddParts = [&](const std::vector<FConvexPart>& Parts)
     {
         for (const FConvexPart& Part : Parts)
         {
-            FBody& Body = Bodies.emplace_back(FBody{iBrush, IsSemisolid, Part.Bounds, {}});
+            FBody& Body = Bodies.emplace_back(FBody{iBrush, IsSemisolid, IsTransparent, Part.Bounds, {}});
             for (const INT Plane : Part.Planes)
                 Body.Planes.push_back(Closed[Plane / 2].Plane ^ (Plane & 1));
         }
@@ -346,17 +351,30 @@ void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)
         AddParts(Cache.Find(Planes, Closed));
 }
 
-UBOOL FBrushSpace::IsOpen(const FExactVector& Point) const
+// Returns the convex part of the last brush that contains the point, or null if no brush does.
+const FBrushSpace::FBody* FBrushSpace::FindBody(const FExactVector& Point, UBOOL bIgnoreTransparent) const
 {
     for (const INT i : BodyTree->FindTouching({Point, Point}))
     {
         const FBody& Body = Bodies[i];
-        if (Body.Bounds.Contains(Point) &&
+        if (!(bIgnoreTransparent && Body.IsTransparent) && Body.Bounds.Contains(Point) &&
             std::all_of(Body.Planes.begin(), Body.Planes.end(),
                         [&](INT Plane) { return Planes[Plane].Distance(Point) <= 0; }))
-            return IsBrushOpen(Body.iBrush);
+            return &Body;
     }
-    return bRootOutside;
+    return nullptr;
+}
+
+UBOOL FBrushSpace::IsOpen(const FExactVector& Point) const
+{
+    const FBody* Body = FindBody(Point, 0);
+    return IsBrushOpen(Body ? Body->iBrush : INDEX_NONE);
+}
+
+UBOOL FBrushSpace::IsVisible(const FExactVector& Point) const
+{
+    const FBody* Body = FindBody(Point, 1);
+    return IsBrushOpen(Body ? Body->iBrush : INDEX_NONE);
 }
 
 // ---- Cutting walls out of brush faces ----------------------------------------------------------------------

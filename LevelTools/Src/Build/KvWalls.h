@@ -39,6 +39,9 @@ public:
     FBrushSpace(const TArray<FBuildBrush>& InBrushes, UBOOL bInRootOutside);
 
     UBOOL IsOpen(const FExactVector& Point) const;
+    // Returns whether a point is visible from the open space around it: it is in open space itself, or inside
+    // a semisolid brush with transparent faces, such as an invisible collision hull.
+    UBOOL IsVisible(const FExactVector& Point) const;
     UBOOL IsRootOpen() const { return bRootOutside; }
     std::vector<FWall> MakeWalls() const;
 
@@ -51,7 +54,7 @@ private:
     struct FBody
     {
         INT iBrush;
-        UBOOL IsSemisolid;
+        UBOOL IsSemisolid, IsTransparent;
         FExactBox Bounds;
         // The planes that bound this convex part, as indexes in the plane table. Their normals point out of
         // the part.
@@ -60,6 +63,7 @@ private:
 
     void AddBrush(INT iBrush);
     void AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid);
+    const FBody* FindBody(const FExactVector& Point, UBOOL bIgnoreTransparent) const;
     UBOOL IsBrushOpen(INT iBrush) const // iBrush is INDEX_NONE for space outside of all brushes
     {
         return iBrush == INDEX_NONE ? bRootOutside : Brushes(iBrush).Operation == BRUSH_Subtract;

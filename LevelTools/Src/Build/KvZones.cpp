@@ -16,7 +16,7 @@ static void ForEachLeaf(const FSpaceTree& Tree, const FPlaneTable& Planes, const
         return Visit(Tree.Nodes[iNode].Leaf[Side], Face);
     const FTreeNode& Child = Tree.Nodes[iChild];
     if (Child.IsExtra())
-        return Visit(Max(Child.Leaf[0], Child.Leaf[1]), Face);
+        return Visit(Tree.GetExtraLeaf(iChild), Face);
     const ESide FaceSide = Face.SideOf(Planes[Child.Plane]);
     if (FaceSide != SIDE_Both)
         return ForEachLeaf(Tree, Planes, Face, iChild, FaceSide == SIDE_Front, Visit);
@@ -94,15 +94,26 @@ struct FZonePart
     INT Zone;
 };
 
+INT FSpaceTree::GetExtraLeaf(INT iNode) const
+{
+    for (; iNode != INDEX_NONE; iNode = Max(Nodes[iNode].Child[0], Nodes[iNode].Child[1]))
+        if (const INT iLeaf = Max(Nodes[iNode].Leaf[0], Nodes[iNode].Leaf[1]); iLeaf != INDEX_NONE)
+            return iLeaf;
+    return INDEX_NONE;
+}
+
 // Returns the zone at a point, or 0 if the point lies in solid space or in no leaf.
 static INT FindZone(const FSpaceTree& Tree, const FPlaneTable& Planes, const FExactVector& Point)
 {
     for (INT iNode = 0;;)
     {
         const FTreeNode& Node = Tree.Nodes[iNode];
-        const INT Side = Node.IsExtra() ? Node.Leaf[1] != INDEX_NONE : Planes[Node.Plane].Distance(Point) > 0;
-        if (Node.IsCut || Node.Child[Side] == INDEX_NONE)
-            return Node.IsCut || Node.Leaf[Side] == INDEX_NONE ? 0 : Tree.Leaves[Node.Leaf[Side]].Zone;
+        const INT Side = !Node.IsExtra() && Planes[Node.Plane].Distance(Point) > 0;
+        if (Node.IsExtra() || Node.Child[Side] == INDEX_NONE)
+        {
+            const INT iLeaf = Node.IsExtra() ? Tree.GetExtraLeaf(iNode) : Node.Leaf[Side];
+            return iLeaf == INDEX_NONE ? 0 : Tree.Leaves[iLeaf].Zone;
+        }
         iNode = Node.Child[Side];
     }
 }
@@ -121,7 +132,7 @@ static INT FindZoneBehindGap(const FSpaceTree& Tree, const FBrushSpace& Space, c
         for (DOUBLE Distance = SameDistance / 4; Distance <= MaxGap; Distance *= 2)
         {
             const FExactVector Point = Start + Out * Distance;
-            if (!Space.IsOpen(Point))
+            if (!Space.IsVisible(Point))
                 return 0;
             if (const INT Zone = FindZone(Tree, Space.Planes, Point))
                 return Zone;
@@ -150,8 +161,7 @@ static void CutAtZones(const FSpaceTree& Tree, const FBrushSpace& Space, const F
     const UBOOL IsExtra = iChild != INDEX_NONE && Tree.Nodes[iChild].IsExtra();
     if (iChild == INDEX_NONE || IsExtra)
     {
-        const INT iLeaf = IsExtra ? Max(Tree.Nodes[iChild].Leaf[0], Tree.Nodes[iChild].Leaf[1])
-                                  : Tree.Nodes[iNode].Leaf[Side];
+        const INT iLeaf = IsExtra ? Tree.GetExtraLeaf(iChild) : Tree.Nodes[iNode].Leaf[Side];
         const INT Zone = iLeaf == INDEX_NONE ? 0 : Tree.Leaves[iLeaf].Zone;
         Parts.push_back({Face, Zone ? Zone : FindZoneBehindGap(Tree, Space, Face, Out)});
         return;
@@ -176,7 +186,7 @@ static void CutAtZones(const FSpaceTree& Tree, const FBrushSpace& Space, const F
     Parts.push_back({Face, Zone});
 }
 
-// Finds open leaves that touch each other across a node's plane. If a portal separates them, records the
+// Finds visible leaves that touch each other across a node's plane. If a portal separates them, records the
 // connection in ZonePortals; otherwise joins them into one zone.
 class FLeafJoiner
 {
@@ -190,7 +200,9 @@ public:
         {
             if (i % 64 == 0)
                 GWarn->StatusUpdatef(i, INT(Tree.Nodes.size()), TEXT("Building geometry: zones"));
-            if (!Tree.Nodes[i].IsExtra() && !Tree.Nodes[i].Section.IsSliver())
+            if (Tree.Nodes[i].IsCut)
+                JoinParts(Tree.Nodes[i]);
+            else if (!Tree.Nodes[i].IsExtra() && !Tree.Nodes[i].Section.IsSliver())
                 JoinAcross(i);
         }
     }
@@ -199,17 +211,25 @@ public:
     std::vector<FZonePortal> ZonePortals; // Zone contains leaf indexes until the zones are numbered
 
 private:
+    void JoinParts(const FTreeNode& Cut)
+    {
+        INT Part[2];
+        for (const INT Side : {0, 1})
+            Part[Side] = Cut.Leaf[Side] != INDEX_NONE ? Cut.Leaf[Side] : Tree.GetExtraLeaf(Cut.Child[Side]);
+        if (Part[0] != INDEX_NONE && Part[1] != INDEX_NONE)
+            Groups.Join(Part[0], Part[1]);
+    }
     void JoinAcross(INT iNode)
     {
-        const auto IsOpen = [&](INT iLeaf) { return iLeaf != INDEX_NONE && Tree.Leaves[iLeaf].IsOpen; };
+        const auto IsVisible = [&](INT iLeaf) { return iLeaf != INDEX_NONE && Tree.Leaves[iLeaf].IsVisible; };
         const auto VisitFront = [&](INT iFront, const FFace& FrontPart)
         {
             const auto VisitBack = [&](INT iBack, const FFace& Opening)
             {
-                if (IsOpen(iBack))
+                if (IsVisible(iBack))
                     Join(iFront, iBack, Opening, Tree.Nodes[iNode]);
             };
-            if (IsOpen(iFront))
+            if (IsVisible(iFront))
                 ForEachLeaf(Tree, Planes, FrontPart, iNode, 0, VisitBack);
         };
         ForEachLeaf(Tree, Planes, Tree.Nodes[iNode].Section, iNode, 1, VisitFront);
@@ -235,7 +255,7 @@ void FSpaceTree::MakeZones(UBOOL bSeparate)
     else
     {
         for (FTreeLeaf& Leaf : Leaves)
-            Leaf.Zone = Leaf.IsOpen;
+            Leaf.Zone = Leaf.IsVisible;
         NumZones = 2;
     }
     for (INT i = 0; i < INT(Nodes.size()); i++)
@@ -247,7 +267,7 @@ void FSpaceTree::SeparateZones()
     FLeafJoiner Joiner(*this, Space.Planes);
     INT NumFound = 0;
     for (INT i = 0; i < INT(Leaves.size()); i++)
-        if (Leaves[i].IsOpen)
+        if (Leaves[i].IsVisible)
         {
             const INT iFirst = Joiner.Groups.Find(i);
             Leaves[i].Zone = iFirst == i ? Min(++NumFound, MAX_ZONES - 1) : Leaves[iFirst].Zone;

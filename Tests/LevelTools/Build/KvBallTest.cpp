@@ -67,3 +67,19 @@ TEST_F(FBallTest, BoxesStopWhereTheyTouchIt)
         EXPECT_GT(NumHits, 250);
     }
 }
+
+// A ball's inside has so many planes that the BSP tree divides it. The parts of an invisible ball, which protects a
+// statue, still belong to the zone around it.
+TEST_F(FBallTest, TheInsideOfAnInvisibleBallIsOneZone)
+{
+    for (const INT Sides : {8, 24})
+    {
+        Brushes.Empty();
+        Cut(MakeBox(FVector(-1000, -1000, -1000), FVector(1000, 1000, 1000)));
+        Add(MakeBall(Sides), PF_Semisolid | PF_Invisible);
+        UModel* Model = Build();
+        EXPECT_EQ(Model->NumZones, 2);
+        for (INT i = 0; i < 100; i++)
+            EXPECT_EQ(ZoneAt(Model, GetRandomDirection() * 180), 1);
+    }
+}

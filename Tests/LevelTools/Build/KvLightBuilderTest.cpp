@@ -50,6 +50,44 @@ TEST_F(FLightTest, LightArrivesWhereNothingIsInBetween)
     EXPECT_EQ(GetShareAt(Special, Floor, Below), -1);
 }
 
+// Two rooms touch the plane X = 0 from both sides. A lamp is exactly on this wall of its room, or in the corner below
+// the ceiling.
+TEST_F(FLightTest, ALampExactlyOnAWallLightsItsRoom)
+{
+    for (const FLOAT Side : {-1.f, 1.f})
+        for (const FLOAT Z : {200.f, 256.f})
+        {
+            Brushes.Empty();
+            Cut(MakeBox(FVector(-200, 0, 0), FVector(0, 200, 256)));
+            Cut(MakeBox(FVector(0, 300, 0), FVector(200, 500, 256)));
+            BuildModel(Level->Model, Brushes);
+            const FLOAT Y = Side < 0 ? 100 : 400;
+            AActor* Light = AddLight(FVector(0, Y, Z));
+            BuildLights(Level);
+            const FVector Below(Side * 50, Y, 0);
+            const INT Floor = FindSurf(Below + FVector(0, 0, 100), Below - FVector(0, 0, 100));
+            EXPECT_GT(GetShareAt(Light, Floor, Below), 0) << Side << " " << Z;
+            Level->Actors.RemoveItem(Light);
+        }
+}
+
+// Invisible collision hulls and window panes are semisolid. Light passes through them.
+TEST_F(FLightTest, TransparentSolidsCastNoShadow)
+{
+    for (const DWORD PolyFlags : {PF_Invisible, PF_Translucent, EPolyFlags(0)})
+    {
+        Brushes.Empty();
+        CutRoom();
+        Add(MakeBox(FVector(-50, -50, 50), FVector(50, 50, 60)), PF_Semisolid | PolyFlags);
+        BuildModel(Level->Model, Brushes);
+        AActor* Light = AddLight(FVector(0, 0, 200));
+        BuildLights(Level);
+        const INT Floor = FindSurf(FVector(0, 0, 40), FVector(0, 0, -40));
+        EXPECT_EQ(GetShareAt(Light, Floor, FVector(0, 0, 0)) > 0, PolyFlags != 0) << PolyFlags;
+        Level->Actors.RemoveItem(Light);
+    }
+}
+
 // All points of a lit slope must get light, even at its edges: a surface casts no shadow on itself.
 TEST_F(FLightTest, SurfacesDontShadeThemselves)
 {

@@ -68,6 +68,27 @@ TEST_F(FZonesTest, WallsKnowTheirZoneAlsoBesideAnAlmostEqualPlane)
     }
 }
 
+// An invisible collision hull fills a doorway. It blocks players, but not the view.
+TEST_F(FZonesTest, InvisibleHullsBelongToTheZoneAroundThem)
+{
+    Cut(MakeBox(FVector(-200, -200, 0), FVector(-10, 200, 200)));
+    Cut(MakeBox(FVector(10, -200, 0), FVector(200, 200, 200)));
+    Cut(MakeBox(FVector(-10, -50, 0), FVector(10, 50, 100)));
+    Add(MakeBox(FVector(-10, -50, 0), FVector(10, 50, 100)), PF_Semisolid | PF_Invisible);
+    UModel* Model = Build();
+    EXPECT_EQ(Model->NumZones, 2);
+    EXPECT_EQ(ZoneAt(Model, FVector(0, 0, 50)), 1);
+    EXPECT_TRUE(Trace(Model, FVector(-100, 0, 50), FVector(0, 0, 50)));
+    // The floor in the doorway is drawn, although it is completely below the hull.
+    EXPECT_TRUE(std::any_of(Model->Nodes.begin(), Model->Nodes.end(),
+                            [&](const FBspNode& Node)
+                            {
+                                const FVector Centre = GetCentre(Model, Node);
+                                return Node.Plane.Z > 0.9f && std::fabs(Centre.X) < 10 && Centre.Z == 0 &&
+                                       Node.iZone[1] == 1;
+                            }));
+}
+
 TEST_F(FZonesTest, OpenSpaceHasAZoneInAnyCase)
 {
     FBuildOptions Options;

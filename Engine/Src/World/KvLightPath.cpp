@@ -1,0 +1,71 @@
+// Light rays between a light and the surfaces and actors that it reaches.
+
+#include "World/KvLightPath.h"
+#include "Level/KvLevel.h"
+#include "World/KvBrushTracker.h"
+#include "World/KvModel.h"
+
+// The last steps on the way down the BSP tree
+struct FWayDown
+{
+    INT iWall = INDEX_NONE; // the last node that separates solid from open space
+    UBOOL IsOpen;           // whether the way leads to the open side of that node
+    BYTE iZone = 0;         // the zone on the side of the last node
+
+    FWayDown Enter(const FBspNode* Nodes, INT iNode, INT Side) const
+    {
+        const FBspNode& Node = Nodes[iNode];
+        return Node.NodeFlags & NF_NotSolid ? FWayDown{iWall, IsOpen, Node.iZone[Side]}
+                                            : FWayDown{iNode, Side, Node.iZone[Side]};
+    }
+};
+
+// Cuts a line at the planes of the BSP tree, as UModel::FastLineCheck does, and returns whether light passes
+// through all leaves on the way. A solid leaf that has a zone is inside a transparent brush. This isn't true
+// for the leaves inside a mover: their zone is that of the space around it.
+static UBOOL IsLineClear(const ULevel& Level, const FBspNode* Nodes, FVector End, const FVector& Start,
+                         INT iNode, FWayDown Way)
+{
+    while (iNode != INDEX_NONE)
+    {
+        const FBspNode& Node = Nodes[iNode];
+        const FLOAT StartDistance = Node.Plane.PlaneDot(Start), EndDistance = Node.Plane.PlaneDot(End);
+        const INT StartSide = StartDistance >= 0.f, EndSide = EndDistance >= 0.f;
+        if (StartSide != EndSide)
+        {
+            const FVector Middle = Start + (End - Start) * (StartDistance / (StartDistance - EndDistance));
+            if (!IsLineClear(Level, Nodes, End, Middle, Node.iChild[EndSide],
+                             Way.Enter(Nodes, iNode, EndSide)))
+                return 0;
+            End = Middle;
+        }
+        Way = Way.Enter(Nodes, iNode, StartSide);
+        iNode = Node.iChild[StartSide];
+    }
+    return Way.IsOpen || (Way.iZone && !(Level.BrushTracker && Way.iWall != INDEX_NONE &&
+                                         Level.BrushTracker->IsMovingSurf(Nodes[Way.iWall].iSurf)));
+}
+
+UBOOL HasLightPath(const ULevel& Level, const FVector& Start, const FVector& End)
+{
+    guard(HasLightPath);
+    const UModel& Model = *Level.Model;
+    const FWayDown Root{INDEX_NONE, Model.RootOutside != 0, 0};
+    return Model.Nodes.Num() ? IsLineClear(Level, Model.Nodes.GetData(), End, Start, 0, Root) : Root.IsOpen;
+    unguard;
+}
+
+FVector GetLightSource(const ULevel& Level, const AActor* Light)
+{
+    guard(GetLightSource);
+    const FVector& Location = Light->Location;
+    if (HasLightPath(Level, Location, Location))
+        return Location;
+    for (const FLOAT X : {0.f, 1.f, -1.f})
+        for (const FLOAT Y : {0.f, 1.f, -1.f})
+            for (const FLOAT Z : {0.f, 1.f, -1.f})
+                if (const FVector Beside = Location + FVector(X, Y, Z); HasLightPath(Level, Beside, Beside))
+                    return Beside;
+    return Location;
+    unguard;
+}
