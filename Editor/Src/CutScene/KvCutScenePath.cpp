@@ -68,7 +68,8 @@ void FCutScenePath::RecordMovement(const TArray<AInterpolationPoint*>& Points)
     for (AInterpolationPoint* Copy : Copies)
         Copy->eventPostBeginPlay();
     MovedActor->bKeyInterpolating = 1;
-    Manager->Target = Copies(0)->Next;
+    Manager->Target = Copies(0);
+    Copies(0)->eventInterpolateEnd(Manager, 1);
     do
     {
         Positions.AddItem(FPosition(MovedActor->Location, MovedActor->Rotation));

@@ -1,6 +1,7 @@
 // Movement along chains of interpolation points, for cameras, lifts and other actors.
 
 #include "Actor/KvKeypoint.h"
+#include "KvClosestRotation.h"
 #include "Level/KvLevel.h"
 #include "World/KvPrimitive.h"
 
@@ -106,7 +107,11 @@ FCoords AInterpolationPoint::GetInterpolatedPosition(FCoords PrevFrame, FVector 
     {
         FRotator Looks[4];
         for (INT i = 0; i < 4; i++)
+        {
             Looks[i] = GetDesiredRotationAtPosition(i - 2, Position, Point);
+            if (i > 0)
+                Looks[i] = GetClosestRotation(Looks[i], Looks[i - 1]);
+        }
         const FLOAT T = Alpha, T2 = T * T, T3 = T2 * T;
         return GetFrame(Looks[1] * (2 * T3 - 3 * T2 + 1) + Looks[2] * (3 * T2 - 2 * T3) +
                             (Looks[2] - Looks[0]) * ((T3 - 2 * T2 + T) * 0.5f) +

@@ -1,5 +1,6 @@
 // The editor shows a cut scene exactly as the game plays it.
 
+#include <algorithm>
 #include "KvCutScenes.h"
 #include "KvEditorTest.h"
 
@@ -89,6 +90,64 @@ TEST_F(FCutScenesTest, EffectsBeginAnewInTheGame)
     ASSERT_TRUE(Effect);
     EXPECT_EQ(Effect->TimeAlive, 0);
     EXPECT_EQ(Effect->EmittedCount, 0);
+}
+
+TEST_F(FCutScenesTest, PointsDecideAboutSpeedPausesAndEnd)
+{
+    AInterpolationPoint* Points[4];
+    const FLOAT Places[] = {0, 300, 400, 800};
+    for (INT i = 0; i < 4; i++)
+        Points[i] = AddPoint(TEXT("Way"), i, FVector(-400 + Places[i], 200, 100));
+    // Returns how far the camera has flown after each hundredth of a second.
+    const auto GetWay = [&]
+    {
+        std::vector<FLOAT> Way;
+        for (const FPosition& Position : GetPositions())
+            Way.push_back(Position.Location.X + 400);
+        return Way;
+    };
+    EXPECT_NEAR(GetWay().size(), 3 * 400, 10); // without a speed, the camera takes 4 seconds to each point
+
+    // Points with a speed: the camera takes as long as their distance needs, without jumps.
+    for (AInterpolationPoint* Point : Points)
+        Point->PointSpeed = 200;
+    std::vector<FLOAT> Way = GetWay();
+    EXPECT_NEAR(Way.size(), 400, 20);
+    EXPECT_NEAR(Way.back(), 800, 4);
+    for (size_t i = 1; i < Way.size(); i++)
+        EXPECT_TRUE(Way[i] >= Way[i - 1] && Way[i] < Way[i - 1] + 4)
+            << i << ": " << Way[i - 1] << " " << Way[i];
+
+    Points[0]->PauseTimes[0] = 1;
+    Points[0]->PauseTimes[1] = 0.5f;
+    EXPECT_NEAR(GetWay().size(), Way.size() + 150, 5);
+    EXPECT_EQ(GetWay()[140], 0);
+    Points[0]->PauseTimes[0] = 0;
+
+    Points[2]->bEndOfRun = 1;
+    EXPECT_NEAR(GetWay().back(), 400, 4);
+    Points[2]->bEndOfRun = 0;
+    Points[2]->bStartOfRun = 1; // the camera doesn't fly to this point: it is there at once
+    Way = GetWay();
+    EXPECT_NEAR(Way.size(), 350, 20);
+    EXPECT_EQ(std::count_if(Way.begin(), Way.end(), [](FLOAT X) { return X > 305 && X < 395; }), 0);
+
+    // A camera that turns smoothly takes the short way across the angle 0.
+    Points[2]->bStartOfRun = 0;
+    for (INT i = 0; i < 4; i++)
+    {
+        Points[i]->bSmoothRotation = 1;
+        Points[i]->Rotation.Yaw = i % 2 ? 2000 : 63536;
+    }
+    for (const FPosition& Position : GetPositions())
+        EXPECT_GT(FRotator(Position.Rotation).Vector().X, 0.9f);
+}
+
+// A cut scene of a single point lasts as long as the camera pauses there.
+TEST_F(FCutScenesTest, OnePointIsEnough)
+{
+    AddPoint(TEXT("Way"), 0, FVector(0, 200, 100))->PauseTimes[0] = 2;
+    EXPECT_NEAR(GetPositions().Num(), 200, 5);
 }
 
 TEST_F(FCutScenesTest, TheSelectedPointDecidesWhichPathIsShown)
