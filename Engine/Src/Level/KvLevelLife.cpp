@@ -386,6 +386,36 @@ void ULevel::CompactActors()
     unguard;
 }
 
+// Replaces a link of a list to a destroyed actor by one to the next living actor.
+template<class T, class TOwner>
+static void SkipDestroyed(T*& Link, T* TOwner::*Next)
+{
+    if (!Link || !Link->bDeleteMe)
+        return;
+    const TArray<T*> List = GetScriptList(Link, Next);
+    const auto Living =
+        std::find_if(List.begin(), List.end(), [](const T* Actor) { return !Actor->bDeleteMe; });
+    Link = Living == List.end() ? nullptr : *Living;
+}
+
+// Removes destroyed actors from the lists that script maintains. Script does that itself in the event
+// Destroyed, unless a subclass has overridden it. The list would then end where the reference is cleared.
+static void RepairLists(ULevel* Level)
+{
+    ALevelInfo* Info = Level->GetLevelInfo();
+    SkipDestroyed(Info->FirstPawn, &APawn::PawnNext);
+    SkipDestroyed(Info->SpawnNotify, &ASpawnNotify::Next);
+    for (AActor* Actor : Level->Actors)
+    {
+        if (Actor)
+            SkipDestroyed(Actor->Inventory, &AActor::Inventory);
+        if (APawn* Pawn = Cast<APawn>(Actor))
+            SkipDestroyed(Pawn->PawnNext, &APawn::PawnNext);
+        else if (ASpawnNotify* Notify = Cast<ASpawnNotify>(Actor))
+            SkipDestroyed(Notify->Next, &ASpawnNotify::Next);
+    }
+}
+
 // Clears the references to destroyed actors in the variables of the level's actors. So script can rely on it
 // that a variable is None if its actor was destroyed in an earlier tick.
 static void ForgetDestroyed(ULevel* Level)
@@ -418,6 +448,8 @@ void ULevel::CleanupDestroyed(UBOOL bForce)
             Count++;
         if (!Count)
             return;
+        if (FirstDeleted->bDestroying) // an actor was destroyed since the last call
+            RepairLists(this);
         if (Count < 128 && !bForce)
             return ForgetDestroyed(this);
     }

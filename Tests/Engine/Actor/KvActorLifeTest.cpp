@@ -112,6 +112,31 @@ TEST_F(FActorLifeTest, DestroyedActorsAreFreedManyAtATime)
     EXPECT_FALSE(Level->FirstDeleted || Friend->PendingTouch || Stranger->PendingTouch);
 }
 
+// These classes don't call super.Destroyed, which removes the actor from its list.
+TEST_F(FActorLifeTest, ListsGoOnBehindDestroyedActors)
+{
+    UClass* Loner = MakeClass(TEXT("class Loner expands Pawn; void Destroyed() {}\n"));
+    UClass* Bubble = MakeClass(TEXT("class Bubble expands Inventory; void Destroyed() {}\n"));
+    FTestLevel Level(Engine);
+    const ALevelInfo* Info = Level->GetLevelInfo();
+    AActor *Pawns[3], *Notifiers[3], *Items[3];
+    for (INT i = 0; i < 3; i++)
+    {
+        Pawns[i] = Level.Spawn(FVector(i * 100.f, 0, 0), Loner);
+        Notifiers[i] = Level.Spawn(FVector(0, 0, 0), ASpawnNotify::StaticClass());
+        Items[i] = Level.Spawn(FVector(0, 0, 0), Bubble);
+    }
+    Pawns[0]->Inventory = static_cast<AInventory*>(Items[0]);
+    Items[0]->Inventory = static_cast<AInventory*>(Items[1]);
+    Items[1]->Inventory = static_cast<AInventory*>(Items[2]);
+    for (AActor* Actor : {Pawns[1], Pawns[2], Notifiers[1], Notifiers[2], Items[0], Items[1]})
+        Level->DestroyActor(Actor);
+    Level.Run(0.02f, 0.02f);
+    EXPECT_EQ(Info->FirstPawn, Pawns[0]);
+    EXPECT_EQ(Info->SpawnNotify, Notifiers[0]);
+    EXPECT_EQ(Pawns[0]->Inventory, Items[2]);
+}
+
 TEST_F(FActorLifeTest, ClassesForgetDestroyedActors)
 {
     UClass* Keeper =
