@@ -120,6 +120,18 @@ TEST_F(FCanvasTest, TextsStandWhereTheyAreMeasured)
          });
 }
 
+TEST_F(FCanvasTest, AMessageCanHaveSeveralLines)
+{
+    Play(u"Entry",
+         [&]
+         {
+             UConsole* Console = Viewport->Console;
+             Console->Serialize(TEXT("One\nTwo"), NAME_Play);
+             EXPECT_EQ(Console->Lines[Console->NewestLine - 1], TEXT("One"));
+             EXPECT_EQ(Console->Lines[Console->NewestLine], TEXT("Two"));
+         });
+}
+
 // In a narrow window, the lines of the menu are wrapped. They would hide each other's pixels if they
 // overlapped.
 TEST_F(FCanvasTest, WrappedLinesOfTheMenuDontOverlap)
