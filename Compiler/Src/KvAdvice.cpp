@@ -199,6 +199,8 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
         return FString::Printf(IsBitwise ? TEXT(": compare it, as in '(%s) != %s'")
                                          : TEXT(": compare it, as in '%s != %s'"),
                                *Source, Zero);
+    if (Wanted.Kind == TYPE_Name && Value.Type.Kind == TYPE_String)
+        return FString::Printf(TEXT(": 'name(%s)' finds a name that exists already, else 'None'"), *Source);
     if (CanCast(Value.Type, Wanted) || FindConversion(Value.Type, Wanted) > 0)
         return FString::Printf(TEXT(": write %s(%s)"), *Wanted.Describe(), *Source);
     if (Wanted.Kind == TYPE_Struct && Wanted.GetStruct()->GetFName() == NAME_Rotator)
@@ -222,6 +224,9 @@ FString FExpressionReader::AdviseOperands(const FOperator& Operator, const FType
         return FString::Printf(TEXT(": write '%s'"), Punctuator == "&" ? TEXT("&&") : TEXT("||"));
     if (Punctuator == "&&" || Punctuator == "||" || Punctuator == "^^" || Punctuator == "!")
         return TEXT(": compare first, as in 'N != 0' or 'P != none'");
+    if ((Punctuator == "*=" || Punctuator == "/=") && FindConversion(B, A) > 0)
+        return FString::Printf(TEXT(": write 'A = %s(A %s B)'"), *A.Describe(),
+                               Punctuator == "*=" ? TEXT("*") : TEXT("/"));
     if (!Operator.Precedence && A.Kind != B.Kind && FindConversion(B, A) > 0)
         return FString::Printf(TEXT(": write %s(...) behind it"), *A.Describe());
     return {};

@@ -76,6 +76,7 @@ private:
     UBOOL SkipForeignWord();
     void TakeForeignWord(); // reports a word of another language, and moves past it
     UBOOL SkipAttribute();
+    UBOOL SkipEditWord();
     [[noreturn]] void FailConstructor(const FToken& Token) const;
     void ReadVariables(TArray<FVariableDeclaration>& Variables, const FTypeName& Type);
     [[noreturn]] void FailNameless(INT First, UBOOL IsInState);
@@ -251,7 +252,7 @@ void FDeclarationReader::ReadMember(FStateDeclaration* State)
         Text.Fail(Peek(), TEXT("this '}' closes nothing"));
     if (Is(";"))
         Text.Fail(Peek(), TEXT("leave out this ';'"));
-    while (SkipForeignWord() || SkipAttribute())
+    while (SkipForeignWord() || SkipAttribute() || SkipEditWord())
         ;
     if (Is(NAME_Class) && IsWord(1) && (IsWord(2) || Is(":", 2) || Is("{", 2)))
     {
@@ -432,6 +433,22 @@ UBOOL FDeclarationReader::SkipAttribute()
         Take();
     At = Min(At + (IsInBrackets ? 1 : 2), Last);
     Text.Report(Token, TEXT("'%s' means nothing here: leave it out"), *Quote(Token));
+    return 1;
+}
+
+// Reports and skips a word like "var()" or "var(Light)" before a declaration, which another language has for
+// variables that the editor shows.
+UBOOL FDeclarationReader::SkipEditWord()
+{
+    const FToken& Token = Peek();
+    const INT End = Is(")", 2) ? 2 : 3;
+    if (!IsWord() || !Is("(", 1) || !Is(")", End) || !IsWord(End + 1) ||
+        !(IsWord(End + 2) || Is("<", End + 2)) || !GetAdvice(Token.Name))
+        return 0;
+    const FString Group = End == 2 ? FString() : FString::Printf(TEXT("(%s)"), *Peek(2).Name);
+    At += End + 1;
+    Text.Report(Token, TEXT("write 'edit%s', not '%s': it shows the variable in the level editor"), *Group,
+                *Quote(Token));
     return 1;
 }
 

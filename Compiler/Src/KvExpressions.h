@@ -138,6 +138,7 @@ private:
     void CheckBaseCall(const FToken& Word) const;
     FValue MemberCall(const FValue& Owner, const FToken& Name);
     FValue CallOrCast(const FToken& Name);
+    void CheckState(const FToken& Token) const;
 
     // Compile type conversions
     FValue Conversion(const FToken& Name);

@@ -477,7 +477,23 @@ FValue FExpressionReader::CallOrCast(const FToken& Name)
                          (Function->iNative && Function->GetOuter() == UObject::StaticClass());
     if (!IsFree)
         CheckObject(Name);
+    if (Function->iNative == NATIVE_GotoState && Peek(1).Kind == TOKEN_Name)
+        CheckState(Peek(1));
     return Call(Function, Name, CALL_Virtual);
+}
+
+// Warns of GotoState with the name of a state that neither the class nor a subclass has. The object would leave
+// its state, and be in none.
+void FExpressionReader::CheckState(const FToken& Token) const
+{
+    const FName Name = *Text.Decode(Token);
+    if (Name == NAME_None || Name == NAME_Auto || Text.Messages.IsFailedName(Name) ||
+        Context.Symbols.FindState(Context.Class, Name))
+        return;
+    for (FObjectCursor It(UState::StaticClass()); It; ++It)
+        if (It->GetFName() == Name && static_cast<UState*>(*It)->GetOwnerClass()->IsChildOf(Context.Class))
+            return;
+    Text.Warn(Token, FString::Printf(TEXT("there is no state %s: the object would be in no state"), *Name));
 }
 
 // Reads a conversion such as int(Speed), Pawn(Other) or class<Pawn>(Kind).

@@ -166,7 +166,8 @@ TEST_F(FLanguageTest, StatesThatOverrideOrExpandOthers)
         {
             const std::vector<std::string> Texts = {
                 "class Syrup expands Object; auto state Ready { void Touch() { Log(\"Syrup\"); } }\n"
-                "state Empty {} void Touch() {} void Main() { GotoState('Auto'); Touch(); }",
+                "state Empty {} void Touch() {} void Ferment() { GotoState('Raw'); } void Main() { "
+                "GotoState('Auto'); Touch(); }",
                 "class Elixir expands Syrup; state Ready { void Touch() { Log(\"Elixir\"); } }",
                 "class Brew expands Syrup; state Ready {} auto state Raw { void Touch() { Log(\"Brew\"); } }",
                 "class Stew expands Brew; state Ready {}",

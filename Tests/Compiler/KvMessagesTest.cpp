@@ -392,6 +392,11 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:32: a variable ends with ';', and a function has parentheses: 'Size()'\n"
          "2:59: there is no '=>': write '>=', and a function's statements between '{' and '}'\n"
          "2:70: a variable ends with ';', and a function has parentheses: 'H()'"},
+        {"var() Sound Note; var(Light) array<int> Hues; void F() { Hues[0] = 1; Note = none; LightBrightness "
+         "*= 0.5; }",
+         "2:1: write 'edit', not 'var()': it shows the variable in the level editor\n"
+         "2:19: write 'edit(Light)', not 'var(Light)': it shows the variable in the level editor\n"
+         "2:100: there is no byte *= float: write 'A = byte(A * B)'"},
         {"[Range(0, 5)] int X; @Override void F() {}; public: int Y[2] = { 1, 2 };\n#define Z 5\n#include "
          "\"Engine.h\"",
          "2:1: '[Range(0, 5)]' means nothing here: leave it out\n"
@@ -640,6 +645,10 @@ TEST_F(FMessagesTest, Warnings)
         {"switch (M) { case MOOD_Calm: return 1; case MOOD_Angry: return 2; case MOOD_Asleep: return 3; }",
          ""},
         {"Log(\"\"); assert (false);", ""},
+
+        // Warnings about unknown states
+        {"GotoState('Idel'); GotoState('Idle'); GotoState('None'); GotoState('Auto', 'Begin'); return 1;",
+         "2:11: warning: there is no state Idel: the object would be in no state"},
 
         // Warnings about a superfluous ';'
         {"if (N > 3); return 1;", "2:11: warning: this ';' ends the 'if', which does nothing: leave it out"},
