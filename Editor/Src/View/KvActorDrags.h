@@ -17,8 +17,8 @@ protected:
     };
     std::vector<FOldState> OldStates;
 
-    // The point that was closest to the mouse when the drag began: a corner of a selected brush, or the
-    // location of another selected actor
+    // The point that the drag snaps to the grid. It belongs to the actor that was closest to the mouse when the
+    // drag began: a corner of a brush, or the location of another actor.
     FVector GrabbedPoint{0, 0, 0};
     // Index of the dragged actor that was closest to the mouse when the drag began. The list OldStates
     // contains all dragged actors.

@@ -184,6 +184,20 @@ TEST_F(FViewMouseTest, DragsMoveTheSelectionOntoTheGrid)
     }
 }
 
+// A doorway has corners on the grid and others between grid points. It stays on the grid wherever it is grabbed.
+TEST_F(FViewMouseTest, BrushesWithCornersOnTheGridStayThere)
+{
+    TArray<FVector> Outline;
+    for (const FVector& Corner :
+         {FVector(0, 0, 0), FVector(119, 0, 0), FVector(128, 32, 0), FVector(128, 64, 0), FVector(0, 64, 0)})
+        Outline.AddItem(Corner);
+    Editor->SetBuilderBrush(MakePrism(Outline, FVector(0, 0, 64)), TEXT("Shape"));
+    ABrush* const Builder = Editor->EditLevel->Brush();
+    Builder->bSelected = 1;
+    Drag(View, ProjectPoint(View, FVector(117, 2, 0)), ProjectPoint(View, FVector(147, -40, 0)));
+    EXPECT_EQ(Builder->Location, FVector(32, -48, 0));
+}
+
 // The mouse wheel does nothing during a drag: zooming would throw the dragged actor off.
 TEST_F(FViewMouseTest, TheWheelDoesntDisturbDrags)
 {
