@@ -98,12 +98,13 @@ TEST_F(FLoginTest, GuestsOfTheSameNameKeepTheirItemsOnTheWay)
         [&]
         {
             UClass* Ember = LoadObject<UClass>(nullptr, TEXT("VGame.Ember"), nullptr, LOAD_Fatal, nullptr);
-            const auto CountEmbers = [&]
+            const auto FindCarried = [&]
             {
-                INT Count = 0;
-                for (const AActor* Actor : Game->GLevel->Actors)
-                    Count += Actor && !Actor->bDeleteMe && Actor->IsA(Ember) && Actor->Owner;
-                return Count;
+                std::vector<AActor*> Found;
+                for (AActor* Actor : Game->GLevel->Actors)
+                    if (Actor && !Actor->bDeleteMe && Actor->IsA(Ember) && Actor->Owner)
+                        Found.push_back(Actor);
+                return Found;
             };
             const auto Join = [&]
             {
@@ -121,14 +122,24 @@ TEST_F(FLoginTest, GuestsOfTheSameNameKeepTheirItemsOnTheWay)
                     Pawns.AddItem(Pawn);
             ASSERT_EQ(Pawns.Num(), 2);
             Game->GLevel->SpawnActor(Ember)->eventTouch(Pawns(0));
-            ASSERT_EQ(CountEmbers(), 1);
+            ASSERT_EQ(FindCarried().size(), 1u);
             Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Wyldmoor"), 1);
             Game->GLevel->GetLevelInfo()->NextSwitchCountdown = 0;
             Tick(2); // also collects the garbage, to which the old connections belong
             ASSERT_TRUE(Find(TEXT("Lift")));
             Join();
             Join();
-            EXPECT_EQ(CountEmbers(), 1);
+            ASSERT_EQ(FindCarried().size(), 1u);
+
+            // If the connection of the player with the ember ends, the others find it where he was.
+            const AActor* Carried = FindCarried()[0];
+            const FVector Point = Carried->Owner->Location;
+            delete Cast<UNetConnection>(Cast<APlayerPawn>(Carried->Owner)->Player);
+            Tick(60);
+            EXPECT_TRUE(FindCarried().empty());
+            EXPECT_FALSE(Carried->bDeleteMe || Carried->bHidden);
+            EXPECT_LT((Carried->Location - Point).Size2D(), 5);
+            EXPECT_LT(Carried->Location.Z, Point.Z);
         });
 }
 
