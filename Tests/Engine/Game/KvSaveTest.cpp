@@ -232,6 +232,13 @@ TEST_F(FSaveTest, ALevelRestartsAfterAReturnAndALoad)
                  EXPECT_EQ(CountItems(), NumItems);
              }
              EXPECT_EQ(NumItems, 3); // the rod, its charge and the ember
+
+             // Only the restart heals the player, not loading a game that was saved after it.
+             Viewport->Actor->Health = 20;
+             Game->SaveGame(0);
+             Viewport->Exec(TEXT("LOADGAME 0"));
+             Tick(20);
+             EXPECT_EQ(Viewport->Actor->Health, 20);
          });
 }
 
