@@ -126,6 +126,17 @@ TEST_F(FPlayerMovesTest, AFastClockMakesNoFastPlayer)
     EXPECT_LT(Pawn->Location.X - Start.X, Pawn->GroundSpeed * 1.6f);
 }
 
+TEST_F(FPlayerMovesTest, PlayersStayFastOnAServerThatRunsForDays)
+{
+    ServerLevel->TimeSeconds = FTime(100 * 3600);
+    Tick(20);
+    Pawn->TimeLeft = 0; // the half second by which new players may be ahead is used up
+    const FVector Start = Pawn->Location;
+    Walk(50);
+    Tick(5);
+    EXPECT_GT(Pawn->Location.X - Start.X, Pawn->GroundSpeed * 0.9f);
+}
+
 TEST_F(FPlayerMovesTest, PlayersSeeHowGoodTheirLinesAre)
 {
     GMemoryLine.LossPercent = 30;
