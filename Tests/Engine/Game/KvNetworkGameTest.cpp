@@ -10,6 +10,7 @@
 
 #include "KvGameFixture.h"
 #include "KvInProcess.h"
+#include "Net/KvNetDriver.h"
 
 class FNetworkGameTest : public FGameTest
 {
@@ -29,11 +30,14 @@ protected:
         Restart,
         BobLeaves,
         OpenGate,
+        BlockGate,
+        FreeGate,
         LightBeacon,
         AnnLightsBeacon,
         Travel,
         GoDown,
         GoUp,
+        KillAnn,
         End,
     };
 
@@ -50,6 +54,8 @@ protected:
         std::atomic<INT> NumGreetings;
         std::atomic<UBOOL> KnowsTask; // the player in this view has read the task while seeing Bob
         std::atomic<INT> NumPawns;
+        std::atomic<INT> NumConnections; // the number of clients that have reached the server
+        std::atomic<INT> AnnsHealth;
         std::atomic<UBOOL> ShowsKeys;         // a message on the screen explains the keys
         std::atomic<UBOOL> HasReadLoadAdvice; // the player has read the entry level's advice to load a game
         std::atomic<FLOAT> CameraX, CameraY, CameraYaw; // the camera of the ending; 0 while it isn't used
@@ -133,6 +139,8 @@ protected:
             Location.IsKnown = Pawn != nullptr;
             if (!Pawn)
                 continue;
+            if (Who == Ann)
+                View.AnnsHealth = Pawn->Health;
             Location.X = Pawn->Location.X;
             Location.Y = Pawn->Location.Y;
             Location.Z = Pawn->Location.Z;
@@ -141,6 +149,8 @@ protected:
         for (AActor* Actor : Game->GLevel->Actors)
             NumPawns += Actor && !Actor->bDeleteMe && Actor->IsA(APawn::StaticClass());
         View.NumPawns = NumPawns;
+        if (const UNetDriver* Driver = Game->GLevel->NetDriver)
+            View.NumConnections = Driver->ClientConnections.Num();
         UBOOL ShowsKeys = 0;
         for (INT i = 0; Viewport && i < 64; i++)
             ShowsKeys |=
@@ -186,17 +196,31 @@ protected:
         else if (Step == Walk && Viewport)
             Act(Bob, Step);
         else if (Step == OpenGate)
+        {
+            GatePoint = Find(TEXT("GateEast"))->Location;
             Find(TEXT("GateEast"))->eventTrigger(nullptr, nullptr);
+        }
+        else if (Step == BlockGate)
+            Game->GLevel->FarMoveActor(Viewport->Actor, GatePoint);
+        else if (Step == FreeGate)
+            Game->GLevel->FarMoveActor(Viewport->Actor, GatePoint - FVector(200, 0, 0));
         else if (Step == LightBeacon)
             Find(TEXT("FireFlame"))->eventTrigger(nullptr, nullptr);
         else if (Step == AnnLightsBeacon)
             Find(TEXT("Brazier1"))->eventTouch(GiveEmber(FindPlayer(TEXT("Ann"))));
         else if (Step == Travel)
             Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Cellar?Listen"), 0);
+        else if (Step == KillAnn)
+            FindPlayer(TEXT("Ann"))->eventFellOutOfWorld();
         else if (Step == GoDown || Step == GoUp) // as the teleporters do
+        {
+            Game->Exec(TEXT("SET Engine.GameInfo GamePassword Simsim"));
             Game->GLevel->GetLevelInfo()->eventServerTravel(
                 Step == GoDown ? TEXT("Cellar#FromHall?push") : TEXT("?pop#FromCellar"), 1);
+        }
     }
+
+    FVector GatePoint; // the place of the closed gate
 
     APlayerPawn* GiveEmber(APlayerPawn* Player)
     {
@@ -237,7 +261,7 @@ protected:
     UBOOL StartWithAnn(const std::u16string& Map)
     {
         Start(Server, Map);
-        Start(Ann, u"127.0.0.1?Name=Ann");
+        Start(Ann, u"127.0.0.1?Name=Ann?Password=Simsim");
         return Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Ann).IsKnown; });
     }
     UBOOL AllSeeAll() const
@@ -317,6 +341,14 @@ TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesWhatGoesOn)
     SharedState.Step = OpenGate;
     for (const EProcess Viewer : {Server, Ann})
         EXPECT_TRUE(Wait([&] { return SharedState.Views[Viewer].GateHeight > Height + 50; })) << Viewer;
+    // The host stands below the gate when it closes.
+    SharedState.Step = BlockGate;
+    PassTime(6);
+    for (const EProcess Viewer : {Server, Ann})
+        EXPECT_GT(SharedState.Views[Viewer].GateHeight, Height + 20) << Viewer;
+    SharedState.Step = FreeGate;
+    for (const EProcess Viewer : {Server, Ann})
+        EXPECT_TRUE(Wait([&] { return SharedState.Views[Viewer].GateHeight < Height + 2; })) << Viewer;
     EXPECT_FALSE(SharedState.Views[Ann].IsBeaconLit);
     SharedState.Step = LightBeacon;
     EXPECT_TRUE(Wait([&] { return SharedState.Views[Ann].IsBeaconLit != 0; }));
@@ -344,6 +376,27 @@ TEST_F(FNetworkGameTest, PlayersWhoReturnDontMeetThemselves)
     EXPECT_EQ(SharedState.Views[Ann].NumPawns, 1);
     EXPECT_FALSE(SharedState.Views[Ann].ShowsKeys); // only a new player needs the explanation
     EXPECT_FALSE(SharedState.Views[Ann].HasReadLoadAdvice);
+}
+
+// Ann dies, and Bob joins, shortly before the server changes the level. The server's password is new.
+TEST_F(FNetworkGameTest, AllGuestsComeAlongToTheNextLevel)
+{
+    ASSERT_TRUE(StartWithAnn(u"Wyldmoor"));
+    Start(Bob, u"127.0.0.1?Name=Bob?Password=Simsim");
+    ASSERT_TRUE(Wait([&] { return SharedState.Views[Server].NumConnections == 2; }));
+    ASSERT_FALSE(GetLocation(Server, Bob).IsKnown);
+    SharedState.Step = GoDown;
+    ASSERT_TRUE(Wait([&] { return GetLocation(Server, Bob).IsKnown != 0; }));
+    PassTime(1);
+    SharedState.Step = KillAnn;
+    PassTime(0.5f);
+    EXPECT_TRUE(SharedState.Views[Server].IsInHall);
+    EXPECT_EQ(SharedState.Views[Server].AnnsHealth, 0);
+    ASSERT_TRUE(Wait([&] { return !SharedState.Views[Server].IsInHall; }));
+    EXPECT_TRUE(Wait([&] { return AllSeeAll(); }));
+    EXPECT_GT(SharedState.Views[Server].AnnsHealth, 0);
+    for (const EProcess Who : {Ann, Bob})
+        EXPECT_FALSE(SharedState.Views[Who].IsInHall) << Who;
 }
 
 // The camera flies round the beacon on the client, too: from the north-east to the south-east.
