@@ -4,7 +4,7 @@ static void UpdateWorld(UEngine* Engine, FTime& LastTime)
 {
     guard(UpdateWorld);
     const FTime Now = appSeconds();
-    const FLOAT DeltaTime = (Now - LastTime).GetFloat();
+    const FLOAT DeltaTime = Max((Now - LastTime).GetFloat(), 0.f); // the clock may go back, see below
     Engine->MeasuredTickRate = 1.f / DeltaTime;
     Engine->Tick(DeltaTime);
     if (GWindowManager)
@@ -17,8 +17,10 @@ static void EnforceTickRate(UEngine* Engine, FTime FrameStart)
 {
     guard(EnforceTickRate);
     const FLOAT MaxTickRate = Engine->GetMaxTickRate();
+    // Never sleeps longer than a frame: while a computer sleeps, its cycle counter may begin anew, so the clock
+    // goes back, often by hours.
     if (MaxTickRate > 0)
-        appSleep(Max(1.f / MaxTickRate - (appSeconds() - FrameStart).GetFloat(), 0.f));
+        appSleep(Clamp(1.f / MaxTickRate - (appSeconds() - FrameStart).GetFloat(), 0.f, 1.f / MaxTickRate));
     unguard;
 }
 

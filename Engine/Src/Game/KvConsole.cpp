@@ -61,7 +61,7 @@ static INT GetBorder(FLOAT Length, FLOAT Share)
 void UConsole::PreRender(FSceneNode* Frame)
 {
     guard(UConsole::PreRender);
-    eventTick((Viewport->CurrentTime - Viewport->LastUpdateTime).GetFloat());
+    eventTick(Max((Viewport->CurrentTime - Viewport->LastUpdateTime).GetFloat(), 0.f));
     FullView = *Frame;
 
     BorderRows = BorderColumns = ConsoleHeight = 0;

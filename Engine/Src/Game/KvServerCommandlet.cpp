@@ -42,7 +42,8 @@ INT UServerCommandlet::Main(const TCHAR* Parms)
 
         guard(EnforceTickRate);
         if (const FLOAT Rate = Engine->GetMaxTickRate(); Rate > 0)
-            appSleep(Max(1 / Rate - (appSeconds() - LastTick).GetFloat(), 0.f));
+            // never longer than a frame, because the clock may go back when the computer has slept
+            appSleep(Clamp(1 / Rate - (appSeconds() - LastTick).GetFloat(), 0.f, 1 / Rate));
         unguard;
     }
     GIsRunning = 0;

@@ -149,7 +149,7 @@ void UTexture::Update(FTime Time)
     const FTextureUpdate Running(this);
     if (bRealtime)
         bContentChanged = 1;
-    Tick((Time - LastUpdateTime).GetFloat());
+    Tick(Max((Time - LastUpdateTime).GetFloat(), 0.f)); // the clock may go back when the computer has slept
     LastUpdateTime = Time;
     unguard;
 }

@@ -203,6 +203,8 @@ TEST_F(FTextureTest, AnimationsStepAtTheirRate)
     EXPECT_THAT((std::vector{Shown(4.02), Shown(4.04), Shown(4.06), Shown(4.08)}), ElementsAre(1, 2, 2, 0));
     // After a long pause, a texture's animation runs faster, but only for a moment.
     EXPECT_THAT((std::vector{Shown(9), Shown(9.001), Shown(9.002), Shown(9.003)}), ElementsAre(1, 2, 2, 2));
+    // The clock can go back, when the computer has slept.
+    EXPECT_THAT((std::vector{Shown(-3600), Shown(-3599)}), ElementsAre(2, 0));
 
     UTexture* Primed = NewTexture(Package, 1, 1, TEXFMT_Palette8, TEXT("Primed"));
     Primed->NextFrame = Frames[1];
