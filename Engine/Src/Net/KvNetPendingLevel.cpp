@@ -34,7 +34,13 @@ void UNetPendingLevel::Tick(FLOAT DeltaTime)
     guard(UNetPendingLevel::Tick);
     checktext(NetDriver, "NetDriver");
     checktext(NetDriver->ServerConnection, "NetDriver->ServerConnection");
-    if (NetDriver->ServerConnection->State == USOCK_Closed && !Error.Len())
+    // The time-out for new connections is long, because a client may be loading the map meanwhile. A server that
+    // has never answered is probably off.
+    constexpr FLOAT MaxSilence = 60;
+    const UNetConnection* Server = NetDriver->ServerConnection;
+    const UBOOL IsOff = Server->LastInPacketId == INDEX_NONE &&
+                        NetDriver->NetTime.GetDouble() - Server->RecvTime > MaxSilence;
+    if ((Server->State == USOCK_Closed || IsOff) && !Error.Len())
     {
         Error = LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine"));
         return;

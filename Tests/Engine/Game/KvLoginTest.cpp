@@ -461,6 +461,14 @@ TEST_F(FLoginTest, AGuestWhoIsRefusedReadsHowToPlayOn)
              EXPECT_FALSE(Game->GPendingLevel);
              EXPECT_TRUE(ReadsAdvice());
              EXPECT_EQ(Viewport->Actor->ProgressLines[1], TEXT("The map is missing"));
+
+             // No server answers. The usual time-out is longer, because clients may be loading a map.
+             Viewport->Exec(TEXT("open 127.0.0.1"));
+             Tick();
+             Game->GPendingLevel->NetDriver->InitialConnectTimeout = 200;
+             for (INT Seconds = 0; Seconds < 65; Seconds++)
+                 Game->Tick(1);
+             EXPECT_FALSE(Game->GPendingLevel);
          });
 }
 
