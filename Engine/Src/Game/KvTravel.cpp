@@ -1,5 +1,6 @@
 // Travel between levels: resolves URLs, and collects what players take along.
 
+#include "../Save/KvSaveGame.h"
 #include "../Save/KvStatsSecret.h"
 #include "Actor/KvScriptList.h"
 #include "Engine.h"
@@ -94,6 +95,9 @@ UBOOL UGameEngine::TravelTo(const FString& Address, ETravelType Type,
                 Base.Op.Remove(i);
         URL = FURL(&Base, *Address, Type);
     }
+    // Saved games are on this machine. But after a visit to a server, LastBrowseURL still names that server.
+    if (GLevel && GLevel->IsServer() && URL.GetOption(TEXT("load="), nullptr))
+        URL.Host.Empty();
     FString Error;
     const UBOOL HasArrived = Browse(URL, &TravelInfo, Error);
     if (Error.Len())
@@ -312,6 +316,10 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
     if (URL.IsLocalInternal())
     {
         guard(LocalMapURL);
+        // At the program's start and in the entry level, there is no current game. So this begins a new one, in
+        // which nothing has happened yet.
+        if (!GLevel || GLevel == GEntry)
+            DeletePersistentActors();
         return LoadMap(URL, nullptr, TravelInfo, Error) != nullptr;
         unguard;
     }

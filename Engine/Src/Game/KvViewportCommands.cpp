@@ -149,7 +149,7 @@ static void ExecThumbnail(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& 
     Parse(Cmd, TEXT("y="), Y);
     X = X ? X : 160;
     Y = Y ? Y : 120;
-    MakeThumbnail(Viewport, X, Y, Viewport.SizeX / X, Ar);
+    MakeThumbnail(Viewport, X, Y, Min(Viewport.SizeX / X, Viewport.SizeY / Y), Ar);
 }
 
 static void SaveThumbnail(UViewport& Viewport, const FString& Name, UBOOL bPowerOfTwo, FOutputDevice& Ar)

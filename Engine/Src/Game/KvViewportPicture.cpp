@@ -64,6 +64,8 @@ UBOOL UViewport::MakeThumbnail(INT NewX, INT NewY, INT Factor)
         return 0;
     const FMallocTag Tag(TEXT("Snap"));
     const TArray<FColor> Pixels = ReadFrame(this);
+    // If the frame is wider than the thumbnail, leaves out the same width on both sides.
+    const INT Left = SizeX / NewX > Factor ? (SizeX - NewX * Factor) / 2 : 0;
     Thumbnail.Empty(NewX * NewY);
     for (INT Y = 0; Y < NewY; Y++)
         for (INT X = 0; X < NewX; X++)
@@ -71,7 +73,8 @@ UBOOL UViewport::MakeThumbnail(INT NewX, INT NewY, INT Factor)
             DWORD Sums[4] = {};
             for (INT i = 0; i < Factor * Factor; i++)
             {
-                const FColor& Pixel = Pixels((Y * Factor + i / Factor) * SizeX + X * Factor + i % Factor);
+                const FColor& Pixel =
+                    Pixels((Y * Factor + i / Factor) * SizeX + Left + X * Factor + i % Factor);
                 for (INT Byte = 0; Byte < 4; Byte++)
                     Sums[Byte] += (&Pixel.R)[Byte];
             }

@@ -6,6 +6,7 @@
 #include "KvFile.h"
 #include "Level/KvLevel.h"
 #include "Net/KvURL.h"
+#include "KvSaveGame.h"
 
 static constexpr const TCHAR *FileId = TEXT("PA0"), *EndToken = TEXT("EOF");
 constexpr INT MAX_NAME_BYTES = 512;
@@ -149,6 +150,15 @@ void ULevel::SavePersistentActors(const FString& MapName)
         GLog->Logf(TEXT("*** Could not Save Persistent Actor file %s, CreateFileWriter had an error!!!!."),
                    *Names.ActorPath);
     unguard;
+}
+
+void DeletePersistentActors()
+{
+    if (!appOwnsSaveSlot()) // another program plays with these files
+        return;
+    const FString Folder = FString(appSaveSlotDir()) * TEXT("cache");
+    for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*_pa.*")), 1, 0))
+        GFileManager->Delete(*(Folder * Name), 0, 1);
 }
 
 // ---- Loading -----------------------------------------------------------------------------------------------

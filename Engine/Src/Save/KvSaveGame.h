@@ -5,3 +5,4 @@
 
 void CheckSavedLevel(const TCHAR* Filename); // throws an error message if the saved level's file is damaged
 void ResetLoadedLevel(ULevel* Level);
+void DeletePersistentActors(); // forgets the actors' states in all maps of the current game, but not in saved games

@@ -113,21 +113,27 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
          });
 }
 
-// A player gets to the entry level when a demo or a connection ends, and can load a saved game there.
+// A player gets to the entry level when a demo or a connection ends. There, he can load a saved game or begin a
+// new one.
 TEST_F(FSaveTest, TheEntryLevelLoadsAGameOnlyWhenAsked)
 {
     Play(u"Wyldmoor",
          [&]
          {
+             Game->GLevel->DestroyActor(Find(TEXT("Prowler1")));
+             Game->Exec(TEXT("SAVEPACTORS"));
              Game->SaveGame(0);
-             for (INT i = 0; i < 2; i++)
+             for (const TCHAR* Command : {TEXT("QuickLoad"), TEXT("open Wyldmoor"), TEXT("QuickLoad")})
              {
                  Viewport->Exec(TEXT("DISCONNECT"));
                  Tick(20);
                  ASSERT_EQ(Game->GLevel, Game->GEntry);
-                 Viewport->Exec(TEXT("QuickLoad"));
+                 Game->LastBrowseURL =
+                     FURL(nullptr, TEXT("127.0.0.1/Cellar"), TRAVEL_Absolute); // he was there
+                 Viewport->Exec(Command);
                  Tick(20);
-                 ASSERT_NE(Game->GLevel, Game->GEntry);
+                 ASSERT_NE(Game->GLevel, Game->GEntry) << appToUtf8(Command);
+                 EXPECT_EQ(Find(TEXT("Prowler1")) != nullptr, *Command == 'o');
              }
          });
 }
@@ -197,6 +203,7 @@ TEST_F(FSaveTest, ScriptSavesOnceItHasEnded)
              Game->Tick(0.01f);
              EXPECT_TRUE(Has(TEXT("Save4.kvsa")));
 
+             Viewport->SizeY = Viewport->SizeX * 9 / 16; // a wide window
              Viewport->Exec(TEXT("QuickSave"));
              Game->Tick(0.01f);
              EXPECT_TRUE(Has(TEXT("Save0.kvsa")));
