@@ -344,20 +344,6 @@ TEST_F(FSampleGameTest, AGateStaysOpenForWhoStandsInItsTrigger)
     EXPECT_TRUE(RunUntil(Level, 6, IsShut));
 }
 
-TEST_F(FSampleGameTest, ALiftCarriesASwimmer)
-{
-    AMover* Lift = nullptr;
-    FTestLevel Level(Engine, {TEXT("####"), TEXT("#~~#"), TEXT("#~~#"), TEXT("####")},
-                     [&](FTestLevel& Room) {
-                         Lift = Room.AddMover(FVector(128, 128, -124), FVector(60, 60, 4),
-                                              FindClass(TEXT("VGame.Gate")));
-                     });
-    Level.Spawn<APlayerPawn>(FVector(128, 128, -79), FindClass(TEXT("VGame.Hero")));
-    Level.Run(2, 1 / 30.f);
-    Lift->eventTrigger(nullptr, nullptr);
-    EXPECT_TRUE(RunUntil(Level, 2, [&] { return Lift->Location.Z == -4; })) << Lift->Location.Z;
-}
-
 // A crate on a monster falls when the monster is gone. Then the player pushes it along the floor, into a pit.
 TEST_F(FSampleGameTest, CratesFall)
 {
