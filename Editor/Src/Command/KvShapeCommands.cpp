@@ -215,13 +215,17 @@ static void ShowKey(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar
     Parse(Parms, TEXT("NUM="), Key);
     if (Key < 0 || Key >= INT(std::extent_v<decltype(AMover::KeyOffsets)>))
         appThrowf(TEXT("Movers have the keys 0 to 7"));
+    UBOOL bFound = 0;
     for (AActor* Actor : GetSelected(Editor.EditLevel))
         if (AMover* Mover = Cast<AMover>(Actor))
         {
+            bFound = 1;
             Mover->Modify();
             Mover->TargetKey = BYTE(Key);
             Mover->PostEditChange();
         }
+    if (!bFound)
+        appThrowf(TEXT("No mover is selected. If the red brush covers it, click the same line again"));
 }
 
 // ---- Brush shapes and flags --------------------------------------------------------------------------------

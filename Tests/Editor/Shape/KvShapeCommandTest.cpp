@@ -263,8 +263,9 @@ TEST_F(FShapeCommandTest, MovingAMoverChangesItsShownKeyframe)
     Run(TEXT("ACTOR KEYFRAME NUM=0"));
     EXPECT_TRUE(Mover->Rotation.IsZero());
     EXPECT_LT((GetCorner() - AtBase).Size(), 0.1f);
-    Editor->Exec(TEXT("ACTOR KEYFRAME NUM=8"));
-    EXPECT_NE(Editor->LastError, TEXT(""));
+    ExpectFailure(TEXT("ACTOR KEYFRAME NUM=8"));
+    Editor->SelectBuilderBrush(); // a click on the mover's lines selects it if it is at the same place
+    ExpectFailure(TEXT("ACTOR KEYFRAME NUM=1"));
 }
 
 // Applying a door's rotation to its polygons doesn't change how it opens: it swings in the same direction, and
