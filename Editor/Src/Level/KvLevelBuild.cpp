@@ -19,6 +19,21 @@ void RestoreBuildOptions(UEditorEngine& Editor)
         Editor.BuildOptions = Kept->second;
 }
 
+void BuildHiddenBrushes(UEditorEngine& Editor)
+{
+    guard(BuildHiddenBrushes);
+    if (!Editor.BuildOptions.bVisibleOnly)
+        return;
+    const FSlowTask Task(TEXT("Rebuild Geometry"));
+    FUndoStep Step(Editor.UndoTracker, TEXT("Rebuild Geometry"));
+    KeepBuildOptions(Editor, Editor.UndoTracker->GetState());
+    Editor.BuildOptions.bVisibleOnly = 0;
+    Editor.NoteBrushChange();
+    Editor.UpdateGeometry();
+    Step.Keep();
+    unguard;
+}
+
 // Builds the geometry and restores the selection: the new surfaces are matched to the old ones by their
 // polygons.
 static void BuildGeometry(ULevel* Level, const FBuildOptions& Options)

@@ -100,6 +100,48 @@ TEST_F(FBuildCommandsTest, HiddenBrushesCanBeLeftOut)
     EXPECT_FALSE(IsSolid(InPillar));
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
     EXPECT_TRUE(IsSolid(InPillar));
+
+    // A brush that was left out has no surfaces, but its textures aren't unused.
+    Run(TEXT("TEXTURE NEW NAME=Moss CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=Walls; POLY SELECT ALL; POLY "
+             "SETTEXTURE"));
+    const auto CountTextures = [this]
+    {
+        const TArray<FPoly>& Polys = Editor->EditLevel->Actors(3)->Brush->Polys->PolyArray;
+        return std::ranges::count(Polys, Editor->CurrentTexture, &FPoly::Texture);
+    };
+    EXPECT_EQ(CountTextures(), 4); // the sides of the pillar
+    Run(TEXT("MAP REBUILD VISIBLEONLY=1; POLY PURGEUNUSEDTEXTURES"));
+    EXPECT_EQ(CountTextures(), 4);
+
+    Warn.Answer = 0; // the package Walls isn't saved
+    // The game needs the hidden brushes, too, so saving the map builds them.
+    Run(TEXT("MAP REBUILD VISIBLEONLY=1; MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr"));
+    EXPECT_TRUE(IsSolid(InPillar));
+}
+
+// A portal divides the room into two zones. Views draw an actor only if they know its zone.
+TEST_F(FBuildCommandsTest, ActorsAreInTheRightZoneAfterEachBuild)
+{
+    const auto ExpectRightZones = [this](INT NumZones)
+    {
+        ULevel* Level = Editor->EditLevel;
+        EXPECT_EQ(Ask(TEXT("MAP"), TEXT("ZONES")), FString::Printf(TEXT("%i"), NumZones));
+        for (INT i = 1; i < Level->Actors.Num(); i++)
+            if (const AActor* Actor = Level->Actors(i))
+            {
+                EXPECT_EQ(Actor->Region.ZoneNumber,
+                          Level->Model->PointRegion(Level->GetLevelInfo(), Actor->Location).ZoneNumber)
+                    << appToUtf8(Actor->GetName());
+            }
+    };
+    Editor->Exec(TEXT("BRUSH SET\n\nBegin Polygon Flags=8\nVertex -512, -100, 0\nVertex 512, -100, 0\n"
+                      "Vertex 512, -100, 256\nVertex -512, -100, 256\nEnd Polygon\n"));
+    Run(*FString::Printf(TEXT("BRUSH ADD FLAGS=%i"), PF_Portal | PF_NotSolid));
+    ExpectRightZones(2);
+    Run(TEXT("TRANSACTION UNDO"));
+    ExpectRightZones(1);
+    Run(TEXT("TRANSACTION REDO"));
+    ExpectRightZones(2);
 }
 
 TEST_F(FBuildCommandsTest, AFailedBuildLeavesNoSettingsBehind)
