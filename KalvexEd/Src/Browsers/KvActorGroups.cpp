@@ -191,5 +191,12 @@ void FActorGroups::Select(const std::vector<FString>& Names, UBOOL bSelect)
 {
     for (AActor* Actor : GetActors())
         if (std::ranges::any_of(GetGroups(Actor), [&](const FString& Name) { return Has(Names, Name); }))
-            Actor->bSelected = bSelect;
+            Actor->bSelected = bSelect && !Actor->bHiddenInEditor;
+}
+
+void FActorGroups::DeselectHidden()
+{
+    for (AActor* Actor : GetActors())
+        if (Actor->bHiddenInEditor)
+            Actor->bSelected = 0;
 }

@@ -28,7 +28,9 @@ public:
     void Remove(const FString& Name, UBOOL bSelectedOnly);
     // Renames the group Old to New. If there is already a group with the name New, all actors of Old join it.
     void Rename(const FString& Old, const FString& New);
-    void Select(const std::vector<FString>& Names, UBOOL bSelect);
+    void Select(const std::vector<FString>& Names, UBOOL bSelect); // selects none that are hidden
+    // Call this after changes of groups. Else the user could change the hidden actors without seeing it.
+    void DeselectHidden();
 
     static constexpr INT MaxLength = NAME_SIZE - 1; // longest text of an actor's GroupName, in characters
 

@@ -137,6 +137,7 @@ void WBrowserGroup::Change(const TCHAR* Description, const std::function<void(FA
     {
         FActorGroups Groups(GEditor->EditLevel);
         Work(Groups);
+        Groups.DeselectHidden();
     }
     catch (const TCHAR* Text)
     {

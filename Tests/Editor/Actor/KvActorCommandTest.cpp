@@ -125,6 +125,11 @@ TEST_F(FActorCommandTest, OnlyVisibleActorsAreSelected)
 
 // ---- Copying and pasting -----------------------------------------------------------------------------------
 
+    // "Search for Actors" lists hidden actors, too.
+    const FString Align =
+        FString::Printf(TEXT("CAMERA ALIGN NAME=%s"), Editor->EditLevel->Actors(2)->GetName());
+    EXPECT_NE(ExpectFailure(*Align).InStr(TEXT("is hidden")), INDEX_NONE);
+    EXPECT_EQ(GetSelected().Num(), 0);
 // Pastes a lift with its trigger and its navigation points twice into another map. Each trigger must call its
 // own lift, and each path must lead over one lift only.
 TEST_F(FActorCommandTest, CopiesReferToEachOther)

@@ -5,6 +5,7 @@
 #include "Browsers/KvGroupBrowser.h"
 #include "Frame/KvBrowserCommands.h"
 #include "Frame/KvEditorFrame.h"
+#include "Frame/KvFrameCommands.h"
 #include "Frame/KvMapFiles.h"
 #include "KvEditorWindowsTest.h"
 #include "Main/KvCommandIds.h"
@@ -46,6 +47,7 @@ protected:
             Result += Light->bHiddenInEditor ? '1' : '0';
         return Result;
     }
+    static INT CountSelected() { return appAtoi(*AskEditor(TEXT("ACTOR"), TEXT("NUMSELECTED"))); }
     static std::string GetGroup(INT Light) { return appToUtf8(*GetLights()[Light]->GroupName); }
 
     // Chooses the command, then types the name into its dialog and presses OK.
@@ -85,6 +87,11 @@ TEST_F(FGroupBrowserTest, GroupsHideTheirActorsAndNoOthers)
             User.ClickMark(ID_ActorGroups, "Lights");
             Tick();
             EXPECT_EQ(GetHidden(), "11100");
+            // Hidden actors aren't selected, because the user would move or delete them without seeing it.
+            EXPECT_EQ(CountSelected(), 0);
+            User.ClickRow(ID_ActorGroups, "Lights");
+            User.Choose(CMD_GroupSelectActors);
+            EXPECT_EQ(CountSelected(), 0);
 
             // An actor that is added to a hidden group is hidden, too. Refreshing the browser doesn't show
             // actors that were hidden individually.
