@@ -1,25 +1,28 @@
 // Resets actors to the default values of their class, and makes an actor's values the defaults.
 
+#include <algorithm>
+#include <span>
 #include "../Level/KvLevelActors.h"
 #include "../Level/KvLevelLight.h"
 #include "KvClassDefaults.h"
 #include "KvEditorCommand.h"
 
-// Whether a property belongs to the individual actor: its location, its shape, and the names by which other
-// actors find it. Such values are never copied between an actor and its class.
+// Whether a property belongs to the individual actor: its location, its shape, and its connections with other
+// actors and levels. Such values are never copied between an actor and its class.
 static UBOOL IsActorSpecific(const UProperty* Property)
 {
     static constexpr const TCHAR* Categories[] = {TEXT("Brush"), TEXT("Tags")};
-    static constexpr const TCHAR* Names[] = {TEXT("Location"),   TEXT("Rotation"), TEXT("PrePivot"),
-                                             TEXT("KeyOffsets"), TEXT("KeyTurns"), TEXT("TargetKey"),
-                                             TEXT("GroupName"),  TEXT("LiftTag")};
-    for (const TCHAR* Category : Categories)
-        if (appStricmp(*Property->Category, Category) == 0)
-            return 1;
-    for (const TCHAR* Name : Names)
-        if (appStricmp(Property->GetName(), Name) == 0)
-            return 1;
-    return 0;
+    static constexpr const TCHAR* Names[] = {
+        TEXT("Location"),  TEXT("Rotation"),   TEXT("PrePivot"),  TEXT("KeyOffsets"),
+        TEXT("KeyTurns"),  TEXT("KeyCount"),   TEXT("TargetKey"), TEXT("PointNumber"),
+        TEXT("InTangent"), TEXT("OutTangent"), TEXT("URL"),
+    };
+    // All other properties of type name, such as OtherSide of a warp zone, contain tags of other actors.
+    static constexpr const TCHAR* CommonNames[] = {TEXT("InitialState"), TEXT("AnimSequence")};
+    const auto IsIn = [](const TCHAR* Name, std::span<const TCHAR* const> List)
+    { return std::ranges::any_of(List, [=](const TCHAR* Each) { return appStricmp(Name, Each) == 0; }); };
+    return IsIn(*Property->Category, Categories) || IsIn(Property->GetName(), Names) ||
+           (Property->IsA(UNameProperty::StaticClass()) && !IsIn(Property->GetName(), CommonNames));
 }
 
 template<class T>

@@ -1,6 +1,7 @@
 // Commands that add, copy, change and delete actors.
 
 #include "KvEditorTest.h"
+#include "KvMapText.h"
 
 class FActorCommandTest : public FEditorTest
 {
@@ -249,6 +250,42 @@ TEST_F(FActorCommandTest, EditingPropertiesIsOneUndoStepAndUpdatesGeometry)
     for (UObject* Brush : Windows.Edited)
     {
         Brush->Modify();
+// After a change of defaults, undoing an older step must not give an actor the old default as a value of its own.
+TEST_F(FActorCommandTest, UndoKeepsChangedDefaults)
+{
+    MakeClass(TEXT("class Lamp expands Light;"));
+    Run(TEXT("ACTOR ADD CLASS=Lamp; ACTOR DUPLICATE"));
+    AActor* Lamp = GetSelected()(0);
+    UClass* Class = Lamp->GetClass();
+    const FVector Place = Lamp->Location;
+    Run(TEXT("ACTOR MIRROR X=-1; ACTOR DELETE; ACTOR ADD CLASS=Lamp"));
+    GetSelected()(0)->LightRadius = 77;
+    Run(TEXT("ACTOR SETASDEFAULT; TRANSACTION UNDO; TRANSACTION UNDO"));
+    EXPECT_EQ(Lamp->LightRadius, 77);
+    Run(TEXT("TRANSACTION UNDO"));
+    EXPECT_EQ(Lamp->LightRadius, 77);
+    EXPECT_EQ(Lamp->Location, Place);
+    EXPECT_EQ(Lamp->GetClass(), Class);
+}
+
+// Resetting an actor must not break what it belongs to, such as a cut scene or a pair of warp zones.
+TEST_F(FActorCommandTest, ConnectionsBetweenActorsAreNoDefaults)
+{
+    UObject::LoadPackage(nullptr, TEXT("VGame"), LOAD_Fatal);
+    Run(TEXT("MAP NEW"));
+    appClipboardCopy(TEXT("Class=InterpolationPoint PointNumber=2 LookTags(0)=Tower\n"
+                          "Class=WarpZoneInfo OtherSide=Cellar\nClass=Gate Box=(-8,-8,-8,8,8,8) KeyCount=3\n"
+                          "Class=Teleporter URL=Cellar\nClass=Ride FirstPoint=Flight\n"));
+    Run(TEXT("EDIT PASTE; ACTOR SETTODEFAULT"));
+    const std::string Map = appToUtf8(*ExportMap(Editor->EditLevel));
+    for (const char* Value : {"PointNumber=2", "LookTags(0)=Tower", "OtherSide=Cellar", "KeyCount=3",
+                              "URL=\"Cellar\"", "FirstPoint=Flight"})
+        EXPECT_THAT(Map, testing::HasSubstr(Value));
+    Run(TEXT("ACTOR SELECT OFCLASS CLASS=WarpZoneInfo; ACTOR SETASDEFAULT"));
+    const AActor* Default = GetSelected()(0)->GetClass()->GetDefaultActor();
+    EXPECT_EQ(static_cast<const AWarpZoneInfo*>(Default)->OtherSide, FName(NAME_None));
+}
+
         static_cast<ABrush*>(Brush)->Location.X += 1000;
         Brush->PostEditChange();
     }
