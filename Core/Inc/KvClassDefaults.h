@@ -1,6 +1,7 @@
 #pragma once
 // Helpers for code that changes, saves or compares the default values of classes.
 
+#include <functional>
 #include "KvBuffer.h"
 #include "KvProperty.h"
 
@@ -42,6 +43,12 @@ private:
 // with the class, and already have their new values.
 CORE_API void PropagateDefaults(UClass* Class, const TArray<BYTE>& Old, const TArray<BYTE>& OldPackageConfig,
                                 const TMap<UClass*, INT>& Recompiled);
+
+// Objects also have old values, which undo can restore. While changed default values are passed on, this function
+// is called for each changed class. For each recorded state of an object of exactly this class, it gives the
+// object that state, calls Update and records the result. Empty if there is no undo history.
+extern CORE_API std::function<void(const UClass* Class, const std::function<void(UObject* Object)>& Update)>
+    GUpdateRecordedObjects;
 
 // Writes values with the names of their properties, as in a package. Objects and names are stored as table
 // indices, so the data is valid only until the next garbage collection.

@@ -153,6 +153,8 @@ static TArray<FElement> ApplyChanges(BYTE* Data, const TArray<FElement>& Changes
     return Applied;
 }
 
+std::function<void(const UClass*, const std::function<void(UObject*)>&)> GUpdateRecordedObjects;
+
 static TArray<UClass*> GetSubclasses(const UClass* Super)
 {
     TArray<UClass*> Classes;
@@ -189,6 +191,11 @@ static void PropagateValues(UClass* Class, TArray<BYTE> UClass::*Values, const T
         if (const TArray<FElement>* Inherited = Changes.Find(It->GetClass());
             Inherited && ApplyChanges(reinterpret_cast<BYTE*>(*It), *Inherited, Old.GetData(), New).Num())
             It->PostEditChange();
+    for (const auto& Change : Changes)
+        if (GUpdateRecordedObjects && Change.Value.Num())
+            GUpdateRecordedObjects(
+                Change.Key, [&](UObject* Object)
+                { ApplyChanges(reinterpret_cast<BYTE*>(Object), Change.Value, Old.GetData(), New); });
 }
 
 void PropagateDefaults(UClass* Class, const TArray<BYTE>& Old, const TArray<BYTE>& OldPackageConfig,
