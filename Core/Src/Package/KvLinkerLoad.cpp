@@ -129,6 +129,15 @@ UObject* ULinkerLoad::MakeObject(FObjectExport& Export)
     if (!Class || Class->GetFName() == NAME_Camera)
         return nullptr;
     Preload(Class);
+    if ((Class->ClassFlags & CLASS_Abstract) && (LoadFlags & LOAD_Tolerant))
+    {
+        // The class wasn't abstract when the file was written. Leaves the object out, as if its class was missing.
+        GLog->Logf(NAME_Warning, LocalizeError("Abstract", TEXT("Core")), *Export.ObjectName,
+                   Class->GetName());
+        if (UPackage* Package = Cast<UPackage>(LinkerRoot))
+            Package->PackageFlags |= PKG_HasBrokenImports;
+        return nullptr;
+    }
     UObject* Outer = Export.PackageIndex ? IndexToObject(Export.PackageIndex) : LinkerRoot;
     UObject* Super = IndexToObject(Export.SuperIndex);
     if (Export._Object)

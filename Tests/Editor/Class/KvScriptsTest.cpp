@@ -134,6 +134,7 @@ TEST_F(FScriptsTest, ClassesOfActorsStayUsable)
     MakeClass(TEXT("Candle"), TEXT("Lights"), TEXT("Light"), TEXT("edit int Wick;\n"));
     MakeClass(TEXT("Fog"), TEXT("Lights"), TEXT("ZoneInfo"), TEXT(""));
     Run(TEXT("SCRIPT MAKE; ACTOR ADD CLASS=Candle; ACTOR ADD CLASS=Fog; MAP REBUILD"));
+    Run(TEXT("MAP SAVE FILE=@Old.kvnr"));
     const std::string Map = SaveMap();
     const struct
     {
@@ -160,6 +161,13 @@ TEST_F(FScriptsTest, ClassesOfActorsStayUsable)
     Run(TEXT("SELECT NONE; ACTOR SELECT OFCLASS CLASS=Candle; ACTOR DELETE"));
     SetText(TEXT("Candle"), TEXT("abstract class Candle expands Light;\nedit int Wick;\n"));
     Run(TEXT("SCRIPT MAKE; TRANSACTION UNDO; MAP SAVE FILE=@Map.kvnr; MAP LOAD FILE=@Map.kvnr"));
+
+    // Another map, which wasn't open, still has such an object. The map opens without it.
+    Warn.Take();
+    Run(TEXT("MAP LOAD FILE=@Old.kvnr"));
+    EXPECT_THAT(Warn.Take(), testing::Contains(HasSubstr("will be forgotten")));
+    EXPECT_FALSE(FindObject<AActor>(Editor->EditLevel->GetOuter(), TEXT("Candle0")));
+    EXPECT_TRUE(FindObject<AActor>(Editor->EditLevel->GetOuter(), TEXT("Fog0")));
 }
 
 TEST_F(FScriptsTest, TwoPackagesAtOnce)
