@@ -2,14 +2,22 @@
 
 #include <algorithm>
 
-// Collects the packages that the members of a package's classes refer to
+// Collects the packages that a package's classes and their members refer to. Default values don't count: a compile
+// doesn't need them. They may refer to objects of a package that itself depends on this one.
 class FPackageReferences final : public FArchive
 {
 public:
     explicit FPackageReferences(UPackage* Package)
     {
         for (FObjectCursor It(UField::StaticClass()); It; ++It)
-            if (It->IsIn(Package))
+            if (!It->IsIn(Package))
+                continue;
+            else if (UClass* Class = Cast<UClass>(*It))
+            {
+                Class->UState::Serialize(*this);
+                *this << Class->Dependencies << Class->ClassWithin;
+            }
+            else
                 It->Serialize(*this);
     }
     using FArchive::operator<<;

@@ -195,6 +195,21 @@ TEST_F(FScriptsTest, TwoPackagesAtOnce)
     EXPECT_TRUE(IsAsBuilt("VGame.kv"));
 }
 
+// A class of a basic package refers to a class of the mod that builds on this package.
+TEST_F(FScriptsTest, ADefaultValueMayReferToAPackageThatIsCompiledLater)
+{
+    MakeClass(TEXT("Stand"), TEXT("Basics"), TEXT("Info"), TEXT("edit class<Actor> Kind;\n"));
+    MakeClass(TEXT("Candle"), TEXT("Lights"), TEXT("Stand"), TEXT(""));
+    Run(TEXT("SCRIPT MAKE"));
+    UClass* Stand = GetClass(TEXT("Stand"));
+    Field<UObject*>(Stand->GetDefaultObject(), TEXT("Kind")) = GetClass(TEXT("Candle"));
+    AddText(TEXT("Stand"), TEXT("// improved"));
+    AddText(TEXT("Candle"), TEXT("// improved"));
+    Run(TEXT("SCRIPT MAKE"));
+    EXPECT_EQ(GetResults(), TEXT("Compiled Basics, Lights. There are no warnings."));
+    EXPECT_EQ(Field<UObject*>(Stand->GetDefaultObject(), TEXT("Kind")), GetClass(TEXT("Candle")));
+}
+
 TEST_F(FScriptsTest, CompilingAgainMakesTheSame)
 {
     Run(TEXT(
