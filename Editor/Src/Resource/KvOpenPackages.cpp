@@ -73,9 +73,9 @@ FOpenFile FOpenPackages::GetOpenFile(const UPackage* Package) const
     return Package->PackageFlags & PKG_InMemory ? FOpenFile() : FOpenFile(FindFile(Package->GetName()));
 }
 
-UBOOL FOpenPackages::HasOldFile(const UPackage* Package) const
+UBOOL FOpenPackages::IsOpenFile(const UPackage* Package) const
 {
-    return !Package->GetOuter() && (Package->PackageFlags & PKG_Edited) && GetFile(Package);
+    return !Package->GetOuter() && (Package->PackageFlags & PKG_InMemory) && GetFile(Package);
 }
 
 UBOOL FOpenPackages::MayHoldClasses(const UPackage* Package) const
@@ -164,7 +164,7 @@ UPackage* FOpenPackages::FindOrMake(const FString& Name)
         appThrowf(TEXT("%s is the name of the open map"), *Name);
     if (Existing && Existing->DllHandle && !GetFile(Existing))
         appThrowf(TEXT("%s is the name of a code module"), *Name);
-    if (Existing && (HoldsAnything(Existing) || HasOldFile(Existing)))
+    if (Existing && (HoldsAnything(Existing) || IsOpenFile(Existing)))
         return Find(Name);
     if (const FString File = appFindNamesake(Name);
         File && appStricmp(appFExt(*File), *Editor.MapExtension) != 0)
@@ -281,14 +281,14 @@ void FOpenPackages::CollectGarbage()
 
 // Tells the garbage collector what to keep: all public objects directly in a package or group, such as
 // classes, textures and sounds. Groups, palettes and the members of classes are freed with the last object
-// that uses them. A changed package that has a file is kept even if it is empty. Otherwise maps would load
-// its old objects from the file again.
+// that uses them. An open package that has a file is kept even if it is empty. Otherwise maps would load
+// its old objects from the file again, and the user couldn't add new ones.
 void FOpenPackages::Serialize(FArchive& Ar)
 {
     for (FObjectCursor It; It; ++It)
     {
         UObject* Object = *It;
-        if (const UPackage* Package = Cast<UPackage>(Object); Package && HasOldFile(Package))
+        if (const UPackage* Package = Cast<UPackage>(Object); Package && IsOpenFile(Package))
             Ar << Object;
         if ((Object->GetFlags() & RF_Public) && Object->GetOuter() &&
             Object->GetOuter()->IsA(UPackage::StaticClass()) && !Object->IsA(UPalette::StaticClass()) &&
@@ -387,7 +387,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
     guard(FOpenPackages::Save);
     Editor.Windows->FinishTyping();
     LoadFully(Package);
-    if (!HoldsAnything(Package))
+    if (!HoldsAnything(Package) && !IsOpenFile(Package))
         appThrowf(TEXT("%s holds nothing"), Package->GetName());
     if (!File && IsFoundByName(Package))
         File = GetFile(Package);
@@ -463,7 +463,7 @@ TArray<UPackage*> FOpenPackages::GetUnsaved(ULevel* Level) const
     for (UPackage* Package : Packages)
         if (((Package->PackageFlags & PKG_Edited) ||
              (Level && GetFile(Package) && !IsFoundByName(Package))) &&
-            !IsOpenMap(Package) && HoldsAnything(Package))
+            !IsOpenMap(Package) && (HoldsAnything(Package) || IsOpenFile(Package)))
             Result.AddItem(Package);
     return Result;
     unguard;

@@ -59,8 +59,8 @@ private:
     void StoreFileVersion(const UPackage* Package);
     void Write(UPackage* Package, const FString& File);
     UBOOL IsFoundByName(const UPackage* Package) const;
-    // Returns whether the package has changed since its file was written.
-    UBOOL HasOldFile(const UPackage* Package) const;
+    // Returns whether the package is open and has a file. Such a package stays open even if it is empty.
+    UBOOL IsOpenFile(const UPackage* Package) const;
     void CheckFile(const FString& File, const UPackage* Package) const;
 
     UEditorEngine& Editor;

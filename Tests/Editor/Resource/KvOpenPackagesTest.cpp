@@ -142,6 +142,24 @@ TEST_F(FOpenPackagesTest, AnEmptiedPackageStaysOpen)
     }
 }
 
+// The user deletes the only texture of a package, and is asked whether to save the package.
+TEST_F(FOpenPackagesTest, TheLastTextureOfAPackageCanBeDeleted)
+{
+    RunInChildProcess(
+        [&]
+        {
+            Import(TEXT("Walls"), TEXT("Brick"));
+            Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
+            EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("DELETE CLASS=TEXTURE OBJECT=Brick")), TEXT(""));
+            ASSERT_EQ(Editor->GetUnsavedPackages().Num(), 1);
+            Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
+            EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 0);
+        });
+    Run(TEXT("OBJ LOAD FILE=Walls.kvtx"));
+    EXPECT_EQ(CountTextures(TEXT("Walls")), 0);
+    Import(TEXT("Walls"), TEXT("Brick"));
+}
+
 TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
 {
     WritePicture("Picture.pcx");
