@@ -2,6 +2,7 @@
 
 #include "KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
+#include "KvLinker.h"
 #include "KvClassDefaults.h"
 #include "KvCompiler.h"
 #include "KvScripts.h"
@@ -77,18 +78,40 @@ static void Export(UClass* Class)
         appThrowf(TEXT("%s can't be written"), *File);
 }
 
+// Renames the texts in a package's folder that belong to no class, such as those of deleted, renamed and moved
+// classes. Otherwise "kvcc make" would bring these classes back.
+static void RetireOldTexts(const UPackage* Package)
+{
+    const FString Folder = FString(TEXT("..\\Script")) * Package->GetName();
+    for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*.kvc")), 1, 0))
+    {
+        const UClass* Class = FindObject<UClass>(const_cast<UPackage*>(Package), *GetPackageName(*Name));
+        if (Class && Class->ScriptText)
+            continue;
+        const FString File = Folder * Name, Old = File + TEXT(".old");
+        if (GFileManager->Move(*Old, *File))
+            GLog->Logf(TEXT("%s belongs to no class, and is called %s now"), *ToDisplayPath(File),
+                       appGetFilePart(*Old));
+    }
+}
+
 static void ExportScripts(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     const UBOOL bAll = ParseCommand(&Parms, TEXT("ALL"));
     Editor.Windows->FinishTyping();
     INT Count = 0;
+    TArray<const UPackage*> Packages;
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
         if (UClass* Class = static_cast<UClass*>(*It);
             Class->ScriptText && (bAll || Editor.Scripts->DiffersFromFile(Class)))
         {
             Export(Class);
+            Packages.AddUnique(Class->GetOuterUPackage());
             Count++;
         }
+    for (const UPackage* Package : Packages)
+        if (bAll)
+            RetireOldTexts(Package);
     Ar.Logf(TEXT("%i classes are written to ..\\Script"), Count);
 }
 

@@ -298,6 +298,19 @@ TEST_F(FScriptsTest, ExportedTextsMakeTheirPackagesAgain)
     EXPECT_TRUE(ReadFile("System/Oddities.kv") == Saved);
 }
 
+TEST_F(FScriptsTest, ADeletedClassDoesntComeBackFromItsExportedText)
+{
+    MakeClass(TEXT("Odd"), TEXT("Oddities"), TEXT("Info"), TEXT(""));
+    MakeClass(TEXT("Even"), TEXT("Oddities"), TEXT("Info"), TEXT(""));
+    Run(TEXT("SCRIPT MAKE; CLASS SPEW ALL"));
+    EXPECT_TRUE(Exists("Script/Oddities/Odd.kvc"));
+    EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("DELETE CLASS=CLASS OBJECT=Odd")), TEXT(""));
+    Run(TEXT("CLASS SPEW ALL"));
+    EXPECT_FALSE(Exists("Script/Oddities/Odd.kvc"));
+    EXPECT_TRUE(Exists("Script/Oddities/Odd.kvc.old"));
+    EXPECT_TRUE(Exists("Script/Oddities/Even.kvc"));
+}
+
 TEST_F(FScriptsTest, ChangedTextsAreExported)
 {
     const auto GetFiles = [&]
