@@ -10,35 +10,73 @@
 
 static constexpr DWORD NewFlags = RF_Public | RF_KeepUnref;
 
-// Returns the package or group for a new object. Throws a message if the name is invalid or taken.
+// Returns the package or group for a new object. Throws a message if a name is invalid.
 static UPackage* GetTargetPackage(UEditorEngine& Editor, const TCHAR* Parms)
 {
-    const FString Name = GetValue(Parms, TEXT("NAME=")), Group = GetValue(Parms, TEXT("GROUP="));
-    FOpenPackages::CheckName(Name);
+    const FString Group = GetValue(Parms, TEXT("GROUP="));
+    FOpenPackages::CheckName(GetValue(Parms, TEXT("NAME=")));
     UPackage* Package = Editor.Packages->FindOrMake(GetValue(Parms, TEXT("PACKAGE=")));
-    if (Group)
-        Package = Editor.Packages->FindOrMakeGroup(Package, Group);
-    FOpenPackages::CheckNameIsFree(Name, Package);
-    return Package;
+    return Group ? Editor.Packages->FindOrMakeGroup(Package, Group) : Package;
+}
+
+// Asks whether an import may replace an object of the same kind and name. Returns this object, or null if the name is
+// free. Throws a message if the name is taken otherwise.
+static UObject* FindReplaced(const UClass* Class, UPackage* Package, const FString& Name, const FString& File)
+{
+    UObject* Old = UObject::StaticFindObject(UObject::StaticClass(), Package, *Name);
+    if (!Old || Old->GetClass() != Class ||
+        !GWarn->YesNof(TEXT("%s exists already. Replace its content by that of %s?"), Old->GetFullName(),
+                       *ToDisplayPath(File)))
+        FOpenPackages::CheckNameIsFree(Name, Package);
+    return Old;
+}
+
+// Copies the values that the user can edit, such as the scale of a texture.
+static void CopyEditedValues(UObject* To, const UObject* From)
+{
+    for (TFieldCursor<UProperty> It(From->GetClass()); It; ++It)
+        if (It->PropertyFlags & PROP_Edit)
+            It->CopyCompleteValue(reinterpret_cast<BYTE*>(To) + It->Offset,
+                                  reinterpret_cast<const BYTE*>(From) + It->Offset);
 }
 
 // Imports the file that the parameter FILE= names. If this fails, the error message ends with Kinds, a text
-// that describes the supported files.
+// that describes the supported files. The new version of an existing object keeps its address and its settings, so
+// that walls and actors use the new version.
 template<class T>
 static T* Import(UEditorEngine& Editor, const TCHAR* Parms, const FString& Kinds = FString())
 {
-    const FString File = GetFile(Parms);
+    const FString File = GetFile(Parms), Name = GetValue(Parms, TEXT("NAME="));
     if (!appFileExists(*File))
         appThrowf(TEXT("There is no file %s"), *File);
+    const auto Make = [&](UObject* Outer, FName NewName, DWORD Flags)
+    {
+        FFirstMessageDevice Messages;
+        UObject* Object = UFactory::StaticImportObject(T::StaticClass(), Outer, NewName, Flags, *File,
+                                                       nullptr, nullptr, nullptr, &Messages);
+        if (!Object)
+            appThrowf(Kinds ? TEXT("%s can't be imported: %s. %s") : TEXT("%s can't be imported: %s"), *File,
+                      *Messages.First, *Kinds);
+        return static_cast<T*>(Object);
+    };
     UPackage* Package = GetTargetPackage(Editor, Parms);
-    FFirstMessageDevice Messages;
-    UObject* Object = UFactory::StaticImportObject(T::StaticClass(), Package, *GetValue(Parms, TEXT("NAME=")),
-                                                   NewFlags, *File, nullptr, nullptr, nullptr, &Messages);
-    if (!Object)
-        appThrowf(Kinds ? TEXT("%s can't be imported: %s. %s") : TEXT("%s can't be imported: %s"), *File,
-                  *Messages.First, *Kinds);
+    UObject* Old = FindReplaced(T::StaticClass(), Package, Name, File);
+    if (!Old)
+    {
+        T* Object = Make(Package, *Name, NewFlags);
+        Editor.NotePackageChange(Package);
+        return Object;
+    }
+    Make(UObject::GetTransientPackage(), NAME_None,
+         0); // throws if the file is damaged, while the old object exists
     Editor.NotePackageChange(Package);
-    return static_cast<T*>(Object);
+    const UObject* Settings =
+        UObject::StaticConstructObject(T::StaticClass(), UObject::GetTransientPackage(), NAME_None, 0, Old);
+    T* Object =
+        Make(Package, *Name, NewFlags); // objects are created in the place of others with the same name
+    CopyEditedValues(Object, Settings);
+    Editor.Packages->CollectGarbage(); // also clears the caches, which have the old picture
+    return Object;
 }
 
 // ---- Textures ----------------------------------------------------------------------------------------------
@@ -78,9 +116,11 @@ static void MakeTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     if (!Class->IsChildOf(UTexture::StaticClass()) || (Class->ClassFlags & CLASS_Abstract))
         appThrowf(TEXT("No textures can be made of %s"), Class->GetFullName());
     const INT USize = GetSide(Parms, TEXT("USIZE=")), VSize = GetSide(Parms, TEXT("VSIZE="));
+    const FString Name = GetValue(Parms, TEXT("NAME="));
     UPackage* Package = GetTargetPackage(Editor, Parms);
-    UTexture* Texture = static_cast<UTexture*>(
-        UObject::StaticConstructObject(Class, Package, *GetValue(Parms, TEXT("NAME=")), NewFlags));
+    FOpenPackages::CheckNameIsFree(Name, Package);
+    UTexture* Texture =
+        static_cast<UTexture*>(UObject::StaticConstructObject(Class, Package, *Name, NewFlags));
     Texture->Init(USize, VSize);
     Texture->PostLoad();
     Texture->bContentChanged = 1;

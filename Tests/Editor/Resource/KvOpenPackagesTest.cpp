@@ -187,6 +187,7 @@ TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
         TEXT("OBJ SAVEPACKAGE PACKAGE=Walls FILE=\"@Textures/Cellar.kvtx\""),
         TEXT("MAP SAVE FILE=\"@Maps/Walls.kvnr\""),
     };
+    Warn.Answer = 0; // doesn't want to replace Brick
     for (const TCHAR* Cmd : Refused)
         ExpectFailure(Cmd);
     EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 0);

@@ -58,6 +58,31 @@ TEST_F(FResourceFilesTest, TrueColourComesBack)
     EXPECT_EQ(ItemsOf(Back->Mips(0).DataArray), ItemsOf(Texture->Mips(0).DataArray));
 }
 
+// The user improves a picture and imports it again under its name. Walls that use it show the new picture.
+TEST_F(FResourceFilesTest, ANewVersionReplacesTheOldOne)
+{
+    Import(TEXT("Walls"), TEXT("Stone"), 8, 7);
+    UTexture* Stone = FindObject<UTexture>(nullptr, TEXT("Walls.Stone"));
+    Stone->Scale = 3;
+    Editor->CurrentTexture = Stone;
+    Run(TEXT("POLY SELECT ALL; POLY SETTEXTURE; OBJ SAVEPACKAGE PACKAGE=Walls"));
+
+    const TCHAR* Command =
+        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=Walls MIPS=0 FLAGS=0");
+    Warn.Answer = 0;
+    ExpectFailure(Command);
+    Warn.Answer = 1;
+    WriteFile("Picture.pcx", "no picture");
+    ExpectFailure(Command);
+    EXPECT_EQ(Stone->USize, 8);
+    Import(TEXT("Walls"), TEXT("Stone"), 16, 9);
+    EXPECT_EQ(FindObject<UTexture>(nullptr, TEXT("Walls.Stone")), Stone);
+    EXPECT_EQ(Editor->EditLevel->Model->Surfs(0).Texture, Stone);
+    EXPECT_EQ(Stone->USize, 16);
+    EXPECT_EQ(Stone->Scale, 3);
+    EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 1);
+}
+
 TEST_F(FResourceFilesTest, ErrorsNameTheSupportedPictureFormats)
 {
     WriteFile("Photo.png", "\x89PNG" + std::string(200, 1));

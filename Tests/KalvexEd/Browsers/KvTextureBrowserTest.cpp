@@ -118,6 +118,12 @@ TEST_F(FTextureBrowserTest, PicturesAreImportedAndPackagesOpenAgain)
                         {
                             User.Type(ID_PackageEdit, "Mine");
                             User.Type(ID_GroupEdit, "");
+                            FUser::InNextDialog(
+                                [](const FUser& Question)
+                                {
+                                    EXPECT_THAT(Question.GetTexts(), HasSubstr("Replace its content"));
+                                    Question.PressText("No");
+                                });
                             ExpectMessage(Message);
                             User.PressText("OK All");
                         });
