@@ -79,6 +79,18 @@ TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
     }
 }
 
+// The menu of "Add Mover Brush" lists only classes directly below Mover. Others are added like actors.
+TEST_F(FActorCommandTest, AMoverGetsTheShapeOfTheBuilderBrush)
+{
+    MakeClass(TEXT("class Hatch expands Mover;"));
+    MakeClass(TEXT("class WoodenHatch expands Hatch;"));
+    SetBox(FVector(200, 0, 0), FVector(264, 64, 16));
+    Run(TEXT("ACTOR ADD CLASS=WoodenHatch"));
+    ASSERT_EQ(GetSelected().Num(), 1);
+    EXPECT_EQ(FString(GetSelected()(0)->GetClass()->GetName()), TEXT("WoodenHatch"));
+    EXPECT_EQ(GetSelected()(0)->Brush->Polys->PolyArray.Num(), 6);
+}
+
 // The builder brush has the menu of an actor, but the commands in it apply only to actors of the level.
 TEST_F(FActorCommandTest, TheBuilderBrushIsNoActorYet)
 {
@@ -113,6 +125,11 @@ TEST_F(FActorCommandTest, OnlyVisibleActorsAreSelected)
     EXPECT_EQ(Count(TEXT("ACTOR SELECT INVERT")), NumAll - 2);
     EXPECT_EQ(Count(TEXT("MAP SELECT SUBTRACTS")), 1);
     EXPECT_EQ(Count(TEXT("ACTOR HIDE SELECTED")), 0);
+    // "Search for Actors" lists hidden actors, too.
+    const FString Align =
+        FString::Printf(TEXT("CAMERA ALIGN NAME=%s"), Editor->EditLevel->Actors(2)->GetName());
+    EXPECT_NE(ExpectFailure(*Align).InStr(TEXT("is hidden")), INDEX_NONE);
+    EXPECT_EQ(GetSelected().Num(), 0);
     EXPECT_EQ(Count(TEXT("ACTOR SELECT ALL")), NumAll - 1);
     EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=Light")), 1);
     EXPECT_EQ(Count(TEXT("ACTOR HIDE UNSELECTED")), 1);
@@ -126,11 +143,6 @@ TEST_F(FActorCommandTest, OnlyVisibleActorsAreSelected)
 
 // ---- Copying and pasting -----------------------------------------------------------------------------------
 
-    // "Search for Actors" lists hidden actors, too.
-    const FString Align =
-        FString::Printf(TEXT("CAMERA ALIGN NAME=%s"), Editor->EditLevel->Actors(2)->GetName());
-    EXPECT_NE(ExpectFailure(*Align).InStr(TEXT("is hidden")), INDEX_NONE);
-    EXPECT_EQ(GetSelected().Num(), 0);
 // Pastes a lift with its trigger and its navigation points twice into another map. Each trigger must call its
 // own lift, and each path must lead over one lift only.
 TEST_F(FActorCommandTest, CopiesReferToEachOther)
@@ -238,18 +250,6 @@ TEST_F(FActorCommandTest, DefaultsAreSetFromActorsAndAppliedToThem)
     EXPECT_NE(Editor->LastError, TEXT(""));
 }
 
-TEST_F(FActorCommandTest, EditingPropertiesIsOneUndoStepAndUpdatesGeometry)
-{
-    Editor->Windows = &Windows;
-    Run(TEXT("ACTOR SELECT OFCLASS CLASS=Brush"));
-    for (AActor* Brush : GetSelected())
-        Windows.Edited.AddItem(Brush);
-    ASSERT_EQ(Windows.Edited.Num(), 2); // the brushes of the level: the room and its pillar
-    const DWORD Before = GetLevelChecksum(Editor->EditLevel);
-    Editor->NotifyPreChange(&Windows);
-    for (UObject* Brush : Windows.Edited)
-    {
-        Brush->Modify();
 // After a change of defaults, undoing an older step must not give an actor the old default as a value of its own.
 TEST_F(FActorCommandTest, UndoKeepsChangedDefaults)
 {
@@ -286,6 +286,18 @@ TEST_F(FActorCommandTest, ConnectionsBetweenActorsAreNoDefaults)
     EXPECT_EQ(static_cast<const AWarpZoneInfo*>(Default)->OtherSide, FName(NAME_None));
 }
 
+TEST_F(FActorCommandTest, EditingPropertiesIsOneUndoStepAndUpdatesGeometry)
+{
+    Editor->Windows = &Windows;
+    Run(TEXT("ACTOR SELECT OFCLASS CLASS=Brush"));
+    for (AActor* Brush : GetSelected())
+        Windows.Edited.AddItem(Brush);
+    ASSERT_EQ(Windows.Edited.Num(), 2); // the brushes of the level: the room and its pillar
+    const DWORD Before = GetLevelChecksum(Editor->EditLevel);
+    Editor->NotifyPreChange(&Windows);
+    for (UObject* Brush : Windows.Edited)
+    {
+        Brush->Modify();
         static_cast<ABrush*>(Brush)->Location.X += 1000;
         Brush->PostEditChange();
     }

@@ -94,10 +94,9 @@ TEST_F(FContextMenuTest, MenuTextsDescribeTheSelection)
         });
 }
 
-// The context menu offers to add an actor of the class that is selected in the editor, here a mover. The
-// engine must refuse this, because a mover is made from a brush, which gives it its shape. After the refusal,
-// the same surfaces must be selected as before, and the menu's list of favourite classes must not contain the
-// mover.
+// The context menu offers to add an actor of the class that is selected in the editor, here a brush. The
+// engine must refuse this, because other commands make brushes. After the refusal, the same surfaces must be
+// selected as before, and the menu's list of favourite classes must not contain the brush.
 TEST_F(FContextMenuTest, ARefusedActorChangesNothing)
 {
     Run(
@@ -105,7 +104,7 @@ TEST_F(FContextMenuTest, ARefusedActorChangesNothing)
         {
             GEditor->Exec(TEXT("BRUSH SUBTRACT"));
             GEditor->Exec(TEXT("POLY SELECT ALL"));
-            GEditor->CurrentClass = FindObject<UClass>(ANY_OUTER, TEXT("Mover"));
+            GEditor->CurrentClass = FindObject<UClass>(ANY_OUTER, TEXT("Brush"));
             std::string Message;
             FUser::InNextDialog(
                 [&](const FUser& User)
