@@ -74,7 +74,7 @@ private:
     TArray<INT> Polys;
 };
 
-// Camera locations and rotations of the views. Stored separately, because reloading a level doesn't restore
+// Camera locations, rotations and zoom of the views. Stored separately, because reloading a level doesn't restore
 // them.
 struct FViewPlaces
 {
@@ -83,7 +83,8 @@ struct FViewPlaces
         if (Client)
             for (const UViewport* Viewport : Client->Viewports)
                 if (Viewport->Actor)
-                    Places.AddItem({Viewport, Viewport->Actor->Location, Viewport->Actor->Rotation});
+                    Places.AddItem({Viewport, Viewport->Actor->Location, Viewport->Actor->Rotation,
+                                    Viewport->Actor->ViewZoom});
     }
 
     void Restore() const
@@ -96,6 +97,7 @@ struct FViewPlaces
                 {
                     Viewport->Actor->Location = Place.Location;
                     Viewport->Actor->Rotation = Place.Rotation;
+                    Viewport->Actor->ViewZoom = Place.Zoom;
                 }
     }
 
@@ -105,6 +107,7 @@ private:
         const UViewport* Viewport;
         FVector Location;
         FRotator Rotation;
+        FLOAT Zoom;
     };
     const UClient* Client;
     TArray<FPlace> Places;
@@ -121,6 +124,7 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
     const FViewPlaces Views(Client);
     const UBOOL bChanged = UndoTracker->IsChanged();
     const FBuildOptions Options = BuildOptions;
+    const FVector Clicked = ClickLocation, Normal = ClickNormal;
     WriteMap(EditLevel, File);
     SetLevel(nullptr);
 
@@ -142,6 +146,8 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
     SetLevel(Level, bChanged);
     MapFile = OwnFile;
     BuildOptions = Options;
+    ClickLocation = Clicked;
+    ClickNormal = Normal;
     Selection.Select(Level);
     Views.Restore();
     RedrawViews(Level);

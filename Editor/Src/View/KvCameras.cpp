@@ -111,12 +111,18 @@ static void ShowBox(UViewport* Viewport, const FBox& Box)
 void UEditorEngine::ShowLevel(UViewport* Only)
 {
     guard(UEditorEngine::ShowLevel);
-    if (!Client)
-        return;
     const AActor* Start = FindStart(EditLevel);
     TArray<AActor*> Builder;
     Builder.AddItem(EditLevel->Brush());
     const FBox Box = GetBox(Builder);
+    if (!Only)
+    {
+        // Actors that are added in orthographic views get the depth of the last click, which was in another level.
+        ClickLocation = Start ? Start->Location : (Box.Min + Box.Max) * 0.5f;
+        ClickNormal = FVector(0.f);
+    }
+    if (!Client)
+        return;
     for (UViewport* Viewport : Client->Viewports)
     {
         APlayerPawn* Camera = Viewport->Actor;

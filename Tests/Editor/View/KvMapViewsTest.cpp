@@ -8,12 +8,22 @@ using FMapViewsTest = FEditorViewTest;
 TEST_F(FMapViewsTest, ViewsBeginAtThePlayerStartAndStayWhenTheLevelIsReloaded)
 {
     const FVector Start = FindActor(TEXT("PlayerStart"))->Location, Place(-40, 0, 90);
+    Run(TEXT("ACTOR SELECT OFCLASS CLASS=Light; ACTOR DELETE"));
+    Editor->ClickLocation.Z = 200;
     View->Actor->Location = Place;
     Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr"));
     EXPECT_THAT(View->Actor->Location, IsNear(Start));
     View->Actor->Location = Place;
+    // An actor that is added in the top view is level with the player start, because nothing was clicked yet.
+    Click(View, FVector(20, 20, 0));
+    Run(TEXT("ACTOR ADD CLASS=Light"));
+    EXPECT_NEAR(FindActor(TEXT("Light"))->Location.Z, Start.Z, 16);
+
+    Run(TEXT("ACTOR SELECT OFCLASS CLASS=PlayerStart; ACTOR DELETE"));
+    View->Actor->ViewZoom = 1234;
     Editor->RunWithoutLevel([] {}); // closes and reopens the level, as compiling classes does
     EXPECT_THAT(View->Actor->Location, IsNear(Place));
+    EXPECT_EQ(View->Actor->ViewZoom, 1234);
 }
 
 // After a build, surfaces have new numbers. A wall must not get the stored light of another wall of the same
