@@ -12,7 +12,7 @@ public:
 
     // Adds a clip marker at Point and returns its index. The second parameter is the view direction of an
     // orthographic view, or zero for a perspective view. A fourth marker removes the first three and begins a
-    // new plane.
+    // new plane. So does a third one in an orthographic view, if all three have the same depth there.
     INT AddMarker(const FVector& Point, const FVector& OrthoDirection);
     void MoveMarker(INT Index, const FVector& Point) { Markers(Index) = Point; }
     const TArray<FVector>& GetMarkers() const { return Markers; }

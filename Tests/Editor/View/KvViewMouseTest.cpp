@@ -559,6 +559,24 @@ TEST_F(FViewMouseTest, ALevelIsMadeWithTheMouse)
     {
         Drag(Viewport, At(Viewport, From), At(Viewport, To));
         NumSteps++;
+// Two clicks define a cut along the view direction. A third click begins another cut.
+TEST_F(FViewMouseTest, AThirdClickInTheTopViewBeginsANewCut)
+{
+    Run(TEXT("SELECT NONE"));
+    Editor->EditLevel->Actors(3)->bSelected = 1;
+    Editor->ReportSelection();
+    Editor->SetEditMode(EDIT_BrushClip);
+    for (const FLOAT X : {-32.f, 0.f})
+        Click(View, ProjectPoint(View, FVector(X, -100, 0)));
+    Click(View, ProjectPoint(View, FVector(32, 100, 0)));
+    ExpectFailure(TEXT("BRUSHCLIP"));
+    Click(View, ProjectPoint(View, FVector(32, -100, 0)));
+    Run(TEXT("BRUSHCLIP"));
+    const FBox Box = Editor->EditLevel->Actors(3)->Brush->BoundingBox;
+    EXPECT_EQ(Box.Max.Z - Box.Min.Z, 256);
+    EXPECT_NE(Box.Max.X - Box.Min.X, 128);
+}
+
     };
     const auto Do = [&](const TCHAR* Line)
     {
