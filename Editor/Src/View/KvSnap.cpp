@@ -1,22 +1,59 @@
 #include "KvSnap.h"
-#include <set>
+#include <algorithm>
 #include "KvPick.h"
 
 FSnap::FSnap(const UEditorEngine& InEditor, const UViewport* InViewport, const TArray<AActor*>& InMoving)
     : Editor(InEditor)
     , Viewport(InViewport)
+    , Moving(InMoving.begin(), InMoving.end())
 {
     if (!(Editor.SnapFlags & SNAP_Vertex))
         return;
     const UModel& Model = *Editor.EditLevel->Model;
-    const std::set<AActor*> Moving(InMoving.begin(), InMoving.end());
     std::set<INT> Points;
     for (const FBspNode& Node : Model.Nodes)
         if (Node.iSurf != INDEX_NONE && !Moving.count(Model.Surfs(Node.iSurf).Actor))
             for (INT i = 0; i < Node.NumVertices; i++)
                 Points.insert(Model.Verts(Node.iFirstVert + i).iPoint);
     for (const INT iPoint : Points)
-        Corners.push_back(Model.Points(iPoint));
+        Vertices.push_back(Model.Points(iPoint));
+}
+
+static UBOOL IsOnPolygon(const UModel& Model, const FBspNode& Node, const FVector& Point)
+{
+    constexpr FLOAT Near = 0.1f;
+    if (std::abs(Node.Plane.PlaneDot(Point)) > Near)
+        return 0;
+    const auto GetVertex = [&](INT i) { return Model.Points(Model.Verts(Node.iFirstVert + i).iPoint); };
+    // the smallest and the greatest distance from an edge: positive on one side of it, negative on the other
+    FLOAT Least = 0, Most = 0;
+    for (INT i = 0; i < Node.NumVertices; i++)
+    {
+        const FVector From = GetVertex(i), Edge = (GetVertex((i + 1) % Node.NumVertices) - From).SafeNormal();
+        const FLOAT Distance = (Edge ^ (Point - From)) | FVector(Node.Plane);
+        Least = Min(Least, Distance);
+        Most = Max(Most, Distance);
+    }
+    return Least > -Near || Most < Near;
+}
+
+// Returns whether at least three planes meet at a vertex. A build divides surfaces, which makes vertices on edges and
+// within surfaces, too.
+UBOOL FSnap::IsCorner(const FVector& Point) const
+{
+    const UModel& Model = *Editor.EditLevel->Model;
+    std::vector<FVector> Normals;
+    for (const FBspNode& Node : Model.Nodes)
+    {
+        const FBspSurf* Surf = Node.iSurf == INDEX_NONE ? nullptr : &Model.Surfs(Node.iSurf);
+        const FVector Normal(Node.Plane);
+        if (Surf && Surf->Actor && !Moving.count(Surf->Actor) &&
+            std::ranges::none_of(Normals,
+                                 [&](const FVector& Other) { return std::abs(Other | Normal) > 0.9999f; }) &&
+            IsOnPolygon(Model, Node, Point))
+            Normals.push_back(Normal);
+    }
+    return Normals.size() >= 3;
 }
 
 UBOOL FSnap::FindCorner(const FVector& Near, FVector& Found) const
@@ -25,11 +62,11 @@ UBOOL FSnap::FindCorner(const FVector& Near, FVector& Found) const
     const FViewProjection Projection(Viewport);
     const FVector Here = Projection.ToPicture(Near);
     FLOAT Best = Reach;
-    for (const FVector& Corner : Corners)
+    for (const FVector& Corner : Vertices)
     {
         const FVector There = Projection.ToPicture(Corner);
         const FLOAT Distance = std::hypot(There.X - Here.X, There.Y - Here.Y);
-        if (There.Z <= 0 || Distance >= Best ||
+        if (There.Z <= 0 || Distance >= Best || !IsCorner(Corner) ||
             (!Projection.bOrtho && !IsInSight(Editor.EditLevel, Corner, Projection.Coords.Origin)))
             continue;
         Best = Distance;

@@ -2,6 +2,7 @@
 // Finds where a dragged point lands: on a corner of the level that is close to it in the picture, or else on
 // the grid.
 
+#include <set>
 #include <vector>
 #include "KvViewProjection.h"
 
@@ -20,7 +21,10 @@ public:
     UBOOL FindCorner(const FVector& Near, FVector& Found) const; // returns 0 if no corner is near
 
 private:
+    UBOOL IsCorner(const FVector& Point) const;
+
     const UEditorEngine& Editor;
     const UViewport* Viewport;
-    std::vector<FVector> Corners;
+    const std::set<const AActor*> Moving;
+    std::vector<FVector> Vertices; // of the level's BSP nodes
 };

@@ -234,6 +234,28 @@ TEST_F(FViewMouseTest, DragsLandOnCornersOfTheLevel)
     Drag(View, ProjectPoint(View, Light->Location), ProjectPoint(View, FVector(-59, -66, 0)));
     EXPECT_EQ(Light->Location, FVector(-64, -64, 60)); // the light has snapped to a corner of the pillar
 
+    // A build divides surfaces. The points that this makes on the edges of walls are no corners.
+    SetBox(FVector(128, -512, 0), FVector(192, -128, 64));
+    Run(TEXT("BRUSH ADD"));
+    SetBox(FVector(-1536, -256, 0), FVector(-512, 256, 128));
+    Run(TEXT("BRUSH SUBTRACT"));
+    Editor->SnapFlags = SNAP_Vertex;
+    const std::pair<FVector, UBOOL> Points[] = {{FVector(512, -64, 0), 0},
+                                                {FVector(-64, -64, 0), 1},
+                                                {FVector(128, -512, 0), 1},
+                                                {FVector(192, -128, 0), 1}};
+    for (const auto& [Point, bCorner] : Points)
+    {
+        const FVector Height(0, 0, 60), Beside = Point + Height + FVector(3, 2, 0);
+        View->Actor->Location = Point;
+        Light->Location = Beside + FVector(30, 30, 0);
+        Light->bSelected = 1;
+        Drag(View, ProjectPoint(View, Light->Location), ProjectPoint(View, Beside));
+        EXPECT_EQ(Light->Location, bCorner ? Point + Height : Beside);
+    }
+    View->Actor->Location = FVector(0, 0, 0);
+    Editor->SnapFlags = SNAP_Grid | SNAP_Vertex;
+
     // A brush doesn't snap to its own old vertices.
     Run(TEXT("SELECT NONE"));
     AActor* const Pillar = Editor->EditLevel->Actors(3);
@@ -537,6 +559,24 @@ TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
     }
 }
 
+// Two clicks define a cut along the view direction. A third click begins another cut.
+TEST_F(FViewMouseTest, AThirdClickInTheTopViewBeginsANewCut)
+{
+    Run(TEXT("SELECT NONE"));
+    Editor->EditLevel->Actors(3)->bSelected = 1;
+    Editor->ReportSelection();
+    Editor->SetEditMode(EDIT_BrushClip);
+    for (const FLOAT X : {-32.f, 0.f})
+        Click(View, ProjectPoint(View, FVector(X, -100, 0)));
+    Click(View, ProjectPoint(View, FVector(32, 100, 0)));
+    ExpectFailure(TEXT("BRUSHCLIP"));
+    Click(View, ProjectPoint(View, FVector(32, -100, 0)));
+    Run(TEXT("BRUSHCLIP"));
+    const FBox Box = Editor->EditLevel->Actors(3)->Brush->BoundingBox;
+    EXPECT_EQ(Box.Max.Z - Box.Min.Z, 256);
+    EXPECT_NE(Box.Max.X - Box.Min.X, 128);
+}
+
 // Makes a room, a pillar and a light, as a user would. The mouse selects, scales, rotates and moves them.
 // Commands, such as those of the menus, subtract the room from solid space, add the pillar and the light, and
 // cut the pillar. Each change by the mouse and each command must be one undo step.
@@ -559,24 +599,6 @@ TEST_F(FViewMouseTest, ALevelIsMadeWithTheMouse)
     {
         Drag(Viewport, At(Viewport, From), At(Viewport, To));
         NumSteps++;
-// Two clicks define a cut along the view direction. A third click begins another cut.
-TEST_F(FViewMouseTest, AThirdClickInTheTopViewBeginsANewCut)
-{
-    Run(TEXT("SELECT NONE"));
-    Editor->EditLevel->Actors(3)->bSelected = 1;
-    Editor->ReportSelection();
-    Editor->SetEditMode(EDIT_BrushClip);
-    for (const FLOAT X : {-32.f, 0.f})
-        Click(View, ProjectPoint(View, FVector(X, -100, 0)));
-    Click(View, ProjectPoint(View, FVector(32, 100, 0)));
-    ExpectFailure(TEXT("BRUSHCLIP"));
-    Click(View, ProjectPoint(View, FVector(32, -100, 0)));
-    Run(TEXT("BRUSHCLIP"));
-    const FBox Box = Editor->EditLevel->Actors(3)->Brush->BoundingBox;
-    EXPECT_EQ(Box.Max.Z - Box.Min.Z, 256);
-    EXPECT_NE(Box.Max.X - Box.Min.X, 128);
-}
-
     };
     const auto Do = [&](const TCHAR* Line)
     {
