@@ -53,18 +53,19 @@ static void SelectMatching(ULevel* Level, const T& GetKeys)
 }
 
 // Extends the selection to the surfaces of all brushes that are in the same group as the brush of a selected
-// surface. A brush may be in several groups, whose names are separated by commas.
+// surface. A brush may be in several groups, whose names are separated by commas. "None" is no group, but the
+// group browser keeps it in these lists.
 static void SelectGroups(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     SelectMatching(Editor.EditLevel,
                    [](const FBspSurf& Surf)
                    {
                        std::vector<std::u16string> Groups;
-                       if (!Surf.Actor || Surf.Actor->GroupName == NAME_None)
+                       if (!Surf.Actor)
                            return Groups;
                        FString Rest = FString(*Surf.Actor->GroupName).Caps() + TEXT(",");
                        for (FString Name; Rest.Split(TEXT(","), &Name, &Rest);)
-                           if (Name.Len())
+                           if (Name.Len() && Name != TEXT("None"))
                                Groups.push_back(*Name);
                        return Groups;
                    });
