@@ -102,10 +102,12 @@ static void OnModeChange(INT)
         return;
     const UBOOL bCutScene = GEditor->EditMode == EDIT_CutScene;
     if (bCutScene)
-    {
         GCinerollSheet->RefreshPages();
+    // Only a change of the mode shows windows, because this takes the keyboard from the view.
+    if (bCutScene == GCinerollSheet->bShow)
+        return;
+    if (bCutScene)
         GCinerollSheet->OpenProperties();
-    }
     GCinerollSheet->Show(bCutScene);
 }
 

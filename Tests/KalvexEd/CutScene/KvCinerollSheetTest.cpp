@@ -25,16 +25,23 @@ static UViewport* FindView(EViewMode Mode)
     return nullptr;
 }
 
-// Moves the actor up in the front view, after centring the view on the actor.
-static void DragUp(const AActor* Actor, FLOAT Distance)
+// Centres the front view on the actor and clicks it.
+static void ClickOn(const AActor* Actor)
 {
     UViewport* const View = FindView(VIEW_Front);
     View->Actor->Location = Actor->Location;
     View->RequestRepaint(1);
+    FUser(*WWindow::Find(View->GetWindowHandle())).ClickAt({View->SizeX / 2, View->SizeY / 2});
+}
+
+// Moves the actor up in the front view.
+static void DragUp(const AActor* Actor, FLOAT Distance)
+{
+    ClickOn(Actor);
+    UViewport* const View = FindView(VIEW_Front);
     const INT Pixels = appRound(Distance * View->SizeX * 15 / View->Actor->ViewZoom);
     const FWindowPoint Middle{View->SizeX / 2, View->SizeY / 2};
     const FUser User(*WWindow::Find(View->GetWindowHandle()));
-    User.ClickAt(Middle);
     User.Drag({Middle, {Middle.X, Middle.Y - Pixels / 2}, {Middle.X, Middle.Y - Pixels}});
 }
 
@@ -108,6 +115,15 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
             GEditor->Exec(TEXT("TRANSACTION UNDO"));
             Tick();
             EXPECT_EQ(GetRanges(), Ranges);
+
+            // The view keeps the keyboard when the selection changes.
+            GEditorFrame->BringWindowToTop(); // desktops do that when the view is clicked
+            ClickOn(cnrIPList(2));
+            Tick();
+            FUser::Key("Delete");
+            EXPECT_EQ(cnrGetCount(), 2);
+            GEditor->Exec(TEXT("TRANSACTION UNDO"));
+            Tick();
 
             // Stepping back from the first frame leads to the last one. Playing doesn't move the cameras of
             // orthographic views.
