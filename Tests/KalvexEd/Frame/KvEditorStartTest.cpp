@@ -44,6 +44,12 @@ TEST_F(FEditorWindowsTest, TheLogStaysBeforeTheMainWindow)
         TEXT("test -log"));
 }
 
+TEST_F(FEditorWindowsTest, TheCommandLineNamesAMapAmongSwitches)
+{
+    Run([] { EXPECT_THAT(appToUtf8(*GEditor->MapFile), HasSubstr("Wyldmoor.kvnr")); },
+        TEXT("test -log Wyldmoor -server"));
+}
+
 TEST_F(FEditorWindowsTest, AWrongEngineClassIsReported)
 {
     std::string Message;
