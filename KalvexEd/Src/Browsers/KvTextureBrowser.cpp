@@ -203,6 +203,11 @@ void WBrowserTexture::RefreshList()
     if (!View)
         return;
     const FString Group = IsAllGroups() ? FString(TEXT("(All)")) : GetGroup();
+    if (const FString Sheet = GetPackage() + TEXT(".") + Group; Sheet != ShownSheet)
+    {
+        ShownSheet = Sheet;
+        ScrollPos = 0;
+    }
     std::u16string Filter(*FilterEdit.GetText());
     // The command below contains the filter between quotes, so a quote within the filter would end it too
     // early.

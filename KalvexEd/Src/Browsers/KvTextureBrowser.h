@@ -48,4 +48,5 @@ private:
     std::vector<std::unique_ptr<WDlgTexProp>> PropertyDialogs;
     INT Zoom = 128; // thumbnail size in pixels, or 1000 + percent of the texture's own size
     INT ScrollPos = 0;
+    FString ShownSheet; // package and group that were shown last; others are shown from their top
 };

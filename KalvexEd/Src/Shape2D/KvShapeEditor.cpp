@@ -153,7 +153,10 @@ static constexpr struct
      [](W2DShapeEditor& Editor)
      {
          if (WDlgCustomDetail Dialog(&Editor); Dialog.DoModal())
+         {
              Editor.Drawing.SetSegmentDetail(Dialog.DetailValue);
+             Editor.InvalidateWindow(); // the dialog has shown the old curve
+         }
      }},
     {CMD_ShapeZoomIn, [](W2DShapeEditor& Editor) { Editor.Magnify(2); }},
     {CMD_ShapeZoomOut, [](W2DShapeEditor& Editor) { Editor.Magnify(0.5f); }},
