@@ -27,6 +27,7 @@ TEST_F(FMapCommandsTest, AMapComesBackFromItsFile)
     EXPECT_GT(GetSelection(Editor->EditLevel).Actors.Num(), 0);
     Run(TEXT("MAP NEW"));
     EXPECT_FALSE(Editor->UndoTracker->IsChanged());
+    EXPECT_EQ(Editor->CurrentClass, APlayerStart::StaticClass());
     // In every new map, the builder brush is a box.
     EXPECT_EQ(Editor->EditLevel->Brush()->Brush->Polys->PolyArray.Num(), 6);
     Run(TEXT("MAP LOAD FILE=@Map.kvnr"));
