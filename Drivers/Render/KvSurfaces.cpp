@@ -70,6 +70,9 @@ void FViewDrawer::DrawPostponed()
         Thing.Draw();
 }
 
+// Polygons that lie on another one are drawn slightly nearer to the viewer, at the same place on the screen.
+static constexpr FLOAT Nearer = 1.f / (1.f + 1.f / 4096);
+
 // ---- Textures on surfaces ----------------------------------------------------------------------------------
 
 // Returns the current offset of a panning texture
@@ -111,7 +114,7 @@ void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
     {
         const FVector& World = Model.Points(Model.Verts(Node.iFirstVert + i).iPoint);
         const FVector Point = World.TransformPointBy(OnTexture) + Pan, Light = World.TransformPointBy(Grid);
-        Points[i] = {Seen.Points[i], Point.X, Point.Y, Light.X, Light.Y};
+        Points[i] = {Seen.Points[i] * (Seen.bOnWall ? Nearer : 1.f), Point.X, Point.Y, Light.X, Light.Y};
     }
     const DWORD PolyFlags = Surf.PolyFlags | MoreFlags | Frame.Viewport->ExtraPolyFlags | PF_TwoSided |
                             (Surf.Texture ? Surf.Texture->PolyFlags & PF_Masked : 0);
@@ -186,8 +189,6 @@ void FViewDrawer::DrawDecals(const FSeenPolygon& Seen)
         if (Points.size() < 3)
             continue;
 
-        // Moves the decal slightly towards the viewer, without changing its position on the screen.
-        static constexpr FLOAT Nearer = 1.f / (1.f + 1.f / 4096);
         FTextureInfo& Texture = Renderer.LockTexture(Decal.Actor->Texture, Frame);
         std::vector<FLitPoint> Corners;
         for (const FDecalPoint& P : Points)

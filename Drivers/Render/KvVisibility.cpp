@@ -93,12 +93,12 @@ void FVisibility::WalkNode(INT iNode, FDraw Draw, const void* Context)
         const INT Side = GetSide(Node);
         WalkNode(Node.iChild[Side], Draw, Context);
         for (INT i = iNode; i != INDEX_NONE; i = Model.Nodes(i).iPlane)
-            VisitPolygon(i, Draw, Context);
+            VisitPolygon(i, i == iNode, Draw, Context);
         iNode = Node.iChild[!Side];
     }
 }
 
-void FVisibility::VisitPolygon(INT iNode, FDraw Draw, const void* Context)
+void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void* Context)
 {
     const FBspNode& Node = Model.Nodes(iNode);
     if (!Node.NumVertices)
@@ -107,6 +107,7 @@ void FVisibility::VisitPolygon(INT iNode, FDraw Draw, const void* Context)
     FSeenPolygon Seen;
     Seen.iNode = iNode;
     Seen.Warp = nullptr;
+    Seen.bOnWall = !bIsFirst && (Node.NodeFlags & NF_NotSolid); // solid walls come first on their plane
     Seen.Side = GetSide(Node);
     const INT Near = Node.iZone[Seen.Side], Far = Node.iZone[!Seen.Side];
     const UBOOL bFaces = Seen.Side || (PolyFlags & (PF_TwoSided | PF_Portal));

@@ -32,6 +32,7 @@ struct FSeenPolygon
     INT iNode;
     INT Side;            // the side of the polygon's plane where the viewer is; 1 is the front
     AWarpZoneInfo* Warp; // the warp zone behind a portal; null for other polygons
+    UBOOL bOnWall;       // whether the polygon lies on another one and hides it, such as a picture on a wall
     INT NumPoints;
     FVector Points[MaxPoints];
 };
@@ -76,7 +77,7 @@ private:
     using FDraw = void (*)(const void* Context, const FSeenPolygon& Seen);
     INT GetSide(const FBspNode& Node) const;
     void WalkNode(INT iNode, FDraw Draw, const void* Context);
-    void VisitPolygon(INT iNode, FDraw Draw, const void* Context);
+    void VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void* Context);
 
     const FSceneNode& Frame;
     UModel& Model;

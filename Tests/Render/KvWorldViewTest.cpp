@@ -137,6 +137,44 @@ TEST_F(FWorldViewTest, TexturesAreBrightAndGreyWithoutLightOrTexture)
     EXPECT_EQ(GetPixel(32, 24), 0x808080u);
 }
 
+// Pictures are sheets exactly on the east wall. If a picture is visible from both sides, it may also face the wall.
+// One of them reaches over a window.
+TEST_F(FWorldViewTest, PicturesHangOnTheirWall)
+{
+    CutRoom();
+    Cut(MakeBox(FVector(512, -200, 64), FVector(600, -100, 164)));
+    Paint();
+    const auto Hang = [&](FLOAT Y, DWORD Color, DWORD PolyFlags, UBOOL bFacesWall)
+    {
+        TArray<FPoly> Picture = Prism(
+            {FVector(512, Y, 64), FVector(512, Y + 80, 64), FVector(512, Y + 80, 164), FVector(512, Y, 164)},
+            FVector(0.f));
+        ASSERT_EQ(Picture.Num(), 1);
+        if ((Picture(0).Normal.X > 0) != bFacesWall)
+            Picture(0).Reverse();
+        Picture(0).Texture = MakePlainTexture(Color);
+        Add(Picture, PF_NotSolid | PolyFlags);
+    };
+    Hang(-150, 0x111111, 0, 0);
+    Hang(0, 0x222222, 0, 0);
+    Hang(100, 0x333333, PF_TwoSided, 1);
+    Hang(200, 0x444444, 0, 1);
+    BuildWorld();
+    SetSize(512, 384);
+    DrawView(FVector(0, 0, 114), FRotator(0, 0, 0));
+    const auto CountPixels = [&](DWORD Color)
+    {
+        INT Num = 0;
+        for (INT Y = 0; Y < 384; Y++)
+            for (INT X = 0; X < 512; X++)
+                Num += GetPixel(X, Y) == Color;
+        return Num;
+    };
+    for (const DWORD Color : {0x111111, 0x222222, 0x333333}) // 80 x 100 units, 2 units a pixel
+        EXPECT_NEAR(CountPixels(Color), 2000, 100) << Color;
+    EXPECT_EQ(CountPixels(0x444444), 0);
+}
+
 // While a frame is drawn, a command can run that flushes the devices of all viewports. The frame's textures
 // must stay in memory until the frame is finished.
 TEST_F(FWorldViewTest, FlushedTexturesStayUntilTheirFrameIsDone)

@@ -23,7 +23,7 @@ struct FTreeNode
 {
     INT Plane = INDEX_NONE;
     // All walls that lie on the node's plane. Most walls have solid space behind them and open space in
-    // front. Others, such as the surface of water, have open space on both sides, and are last in this array.
+    // front. Others, such as the surface of water, separate nothing, and are last in this array.
     // So the first wall tells whether the plane separates solid from open space.
     std::vector<FWall> Walls;
     INT Child[2] = {INDEX_NONE, INDEX_NONE}; // the nodes [0] behind the plane, [1] in front of it

@@ -382,7 +382,7 @@ UBOOL FBrushSpace::IsVisible(const FExactVector& Point) const
 // Cuts the walls out of a face of a brush. A wall is a part of the face that has solid space on one side and
 // open space on the other. A wall may also cover neighbouring parts of the face that lie inside solid space.
 // Nobody sees it there, and the face needs fewer cuts. Faces that aren't solid, such as portals, become walls
-// where both sides are open.
+// where both sides are open. Pictures also do where they lie on a solid wall.
 class FWallCutter
 {
 public:
@@ -540,7 +540,9 @@ private:
         const auto IsOpen = [&](INT iBrush) { return Space.IsBrushOpen(Max(iBrush, INDEX_NONE)); };
         const UBOOL Behind = IsOpen(PartBrushes.All.Behind), Front = IsOpen(PartBrushes.All.Front);
         if (Face.Kind == WALL_NotSolid)
-            return Behind && Front ? PART_Front : Behind || Front ? PART_NoWallAllowed : PART_Buried;
+            return (Behind && Front) || IsPictureOnWall(Behind, Front) ? PART_Front
+                   : Behind || Front                                   ? PART_NoWallAllowed
+                                                                       : PART_Buried;
 
         // If faces of several brushes coincide, only the face of the last brush becomes a wall.
         const UBOOL IsWall = Behind != Front, IsOurs = PartBrushes.All.Last() == Face.iBrush;
@@ -560,6 +562,15 @@ private:
         if (!IsOurs || (bSemisolidSearch && IsSolidWall))
             return PART_NoWallAllowed;
         return Front ? PART_Front : PART_Back;
+    }
+
+    // Returns whether a part of a non-solid face lies on a wall and is visible there, such as a picture.
+    UBOOL IsPictureOnWall(UBOOL Behind, UBOOL Front) const
+    {
+        if (Face.PolyFlags & (PF_Portal | PF_Invisible))
+            return 0;
+        const UBOOL IsSheet = Space.Brushes(Face.iBrush).Polys.Num() == 1;
+        return Front || (Behind && IsSheet && (Face.PolyFlags & PF_TwoSided));
     }
 
     void AddWall(const FFace& Part, DWORD Kind)

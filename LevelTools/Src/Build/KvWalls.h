@@ -9,7 +9,7 @@ enum EWallKind
 {
     WALL_Solid,
     WALL_Semisolid, // blocks like a solid wall, but doesn't cut other walls
-    WALL_NotSolid,  // has open space on both sides, such as the surface of water
+    WALL_NotSolid,  // separates nothing, such as the surface of water, or a picture on a solid wall
 };
 
 // A complete polygon of a brush. Those parts of it that separate solid from open space become walls (FWall).
