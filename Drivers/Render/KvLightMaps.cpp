@@ -88,12 +88,19 @@ void FLightMaps::EndFrame()
 
 // ---- Light maps of surfaces --------------------------------------------------------------------------------
 
-FLightGrid::FLightGrid(const FCoords& ToGrid)
+FLightGrid::FLightGrid(const FCoords& ToGrid, DWORD InPolyFlags)
     : Origin(ToGrid.Origin)
     , UAxis(ToGrid.XAxis / ToGrid.XAxis.SizeSquared())
     , VAxis(ToGrid.YAxis / ToGrid.YAxis.SizeSquared())
     , Normal(ToGrid.ZAxis.SafeNormal())
+    , PolyFlags(InPolyFlags)
 {
+}
+
+FLOAT FLightGrid::GetShare(AActor* Light, FLOAT U, FLOAT V) const
+{
+    const FVector Point = GetPoint(U, V);
+    return GetLightShare(Light, Point, GetLitNormal(Light, Point, Normal, PolyFlags));
 }
 
 // Returns how much of a moving light reaches a surface, from 0 to 1. Moving lights cast no shadows, but must
@@ -137,7 +144,7 @@ void FLightMaps::FindDynamicLights(INT iSurf, const FLightMapIndex& Index, const
         const FVector Point = Light.Actor->Location.TransformPointBy(ToGrid);
         const FLOAT U = Clamp(Point.X, 0.f, FLOAT(Index.IndexU - 1)),
                     V = Clamp(Point.Y, 0.f, FLOAT(Index.IndexV - 1));
-        if (GetLightShare(Light.Actor, Grid.GetPoint(U, V), Grid.Normal) <= 0.f)
+        if (Grid.GetShare(Light.Actor, U, V) <= 0.f)
             continue;
         if (const FLOAT Part = GetSeenPart(Light, Index, Grid, U, V); Part > 0.f)
             ReachingLights.push_back({Light.Actor, Light.Color * Part, Light.Radius});
@@ -152,7 +159,7 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
     if (!Index || (Surf.PolyFlags & PF_Unlit) || (UBitmap::__Client && UBitmap::__Client->NoLighting))
         return nullptr;
     const FCoords ToGrid = Model->GetLightGrid(iSurf);
-    const FLightGrid Grid(ToGrid);
+    const FLightGrid Grid(ToGrid, Surf.PolyFlags);
     FindDynamicLights(iSurf, *Index, ToGrid, Grid);
 
     // The light map is recomputed only if something has changed from which its texels are computed. To find
@@ -205,8 +212,7 @@ void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FLightG
         for (INT V = 0; V < Index.IndexV; V++)
             for (INT U = 0; U < Index.IndexU; U++)
                 Sums[size_t(V) * Index.IndexU + U] +=
-                    Dynamic.Color *
-                    GetLightShare(Dynamic.Actor, Grid.GetPoint(FLOAT(U), FLOAT(V)), Grid.Normal);
+                    Dynamic.Color * Grid.GetShare(Dynamic.Actor, FLOAT(U), FLOAT(V));
 
     Map.Texels.resize(Sums.size());
     // Converts a light factor to a colour channel of the light map; 0x80 is a factor of 1.

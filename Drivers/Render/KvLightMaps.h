@@ -22,12 +22,16 @@ struct FLightSource
 // grid with one point for each texel.
 struct FLightGrid
 {
-    explicit FLightGrid(const FCoords& ToGrid);
+    FLightGrid(const FCoords& ToGrid, DWORD InPolyFlags);
     // Returns a point slightly in front of the surface, so that a line check to the point doesn't hit the
     // surface
     FVector GetPoint(FLOAT U, FLOAT V) const { return Origin + UAxis * U + VAxis * V + Normal; }
 
+    // Returns how much of a light arrives at a point of the surface if nothing is in between.
+    FLOAT GetShare(AActor* Light, FLOAT U, FLOAT V) const;
+
     FVector Origin, UAxis, VAxis, Normal;
+    DWORD PolyFlags;
 };
 
 // Computes the light on surfaces and actors. A surface's light map is cached until one of its lights changes.

@@ -190,10 +190,11 @@ private:
 class FSurfaceLighter
 {
 public:
-    FSurfaceLighter(const FCoords& InWorld, const FVector& InNormal, DWORD PolyFlags)
+    FSurfaceLighter(const FCoords& InWorld, const FVector& InNormal, DWORD InPolyFlags)
         : World(InWorld)
         , Normal(InNormal)
         , WorldNormal(Normal.TransformVectorBy(World).SafeNormal())
+        , PolyFlags(InPolyFlags)
         , Step(PolyFlags & PF_HighShadowDetail  ? 16.f
                : PolyFlags & PF_LowShadowDetail ? 64.f
                                                 : 32.f)
@@ -395,7 +396,8 @@ private:
                 continue;
             if (OldShares.IsStillValid(Light->Location, Point))
                 Shares[i] = OldShares.Shares ? OldShares.Shares[i] : 0;
-            else if (const FLOAT Share = GetLightShare(Light, Point, WorldNormal);
+            else if (const FLOAT Share =
+                         GetLightShare(Light, Point, GetLitNormal(Light, Point, WorldNormal, PolyFlags));
                      Share > 0.f && HasLightPath(Level, Source, Point))
                 Shares[i] = BYTE(appRound(255.f * Share));
             IsSeen |= Shares[i];
@@ -405,6 +407,7 @@ private:
 
     FCoords World;
     FVector Normal, WorldNormal, U, V;
+    DWORD PolyFlags;
     FLOAT Step;
     std::vector<std::vector<FVector>> Polygons;
     FBox Bounds{0}; // the surface's bounding box in world coordinates

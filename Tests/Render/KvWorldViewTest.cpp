@@ -278,6 +278,37 @@ TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
     EXPECT_EQ(GetBrightness(), 0u);
 }
 
+// A banner hangs in the middle of the room, and is visible from both sides. It is lit, no matter on which side of it
+// a lamp or a torch is.
+TEST_F(FWorldViewTest, BannersAreLitFromBothSides)
+{
+    CutRoom();
+    Add(Prism({FVector(0, -100, 0), FVector(0, 100, 0), FVector(0, 100, 200), FVector(0, -100, 200)},
+              FVector(0.f)),
+        PF_NotSolid | PF_TwoSided);
+    BuildWorld();
+    for (const UBOOL bStatic : {1, 0})
+        for (const FLOAT X : {-200.f, 200.f})
+        {
+            ALight* Light = new (Package) ALight;
+            Light->XLevel = Level;
+            Light->Location = FVector(X, 0, 64);
+            Light->bStatic = bStatic;
+            Light->LightType = LT_Steady;
+            Light->LightBrightness = 200;
+            Light->LightSaturation = 255;
+            Light->LightRadius = 20;
+            Level->Actors.AddItem(Light);
+            BuildLights(Level);
+            for (const INT Yaw : {0, 32768})
+            {
+                DrawView(FVector(Yaw ? 100 : -100, 0, 64), FRotator(0, Yaw, 0));
+                EXPECT_GT(GetPixel(32, 24) & 255, 0x40u) << bStatic << " " << X << " " << Yaw;
+            }
+            Level->Actors.RemoveItem(Light);
+        }
+}
+
 // A torch is carried past a crate. While the crate hides the nearest point of the wall, the rest stays lit.
 TEST_F(FWorldViewTest, ACrateDoesNotKeepAMovingLightFromTheWholeWall)
 {

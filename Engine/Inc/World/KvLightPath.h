@@ -6,6 +6,12 @@
 // wall. Such a point counts as solid or open depending on other rooms, so a point beside it takes its place.
 ENGINE_API FVector GetLightSource(const ULevel& Level, const AActor* Light);
 
+// Returns the normal with which a light shines on a surface. A surface that is visible from both sides, such as a
+// banner, has only one light map, so light from behind counts like light from the front. This doesn't apply to
+// portals: lamps in a pool would light up the water's surface and hide the ground.
+ENGINE_API FVector GetLitNormal(const AActor* Light, const FVector& Point, const FVector& Normal,
+                                DWORD PolyFlags);
+
 // Returns whether light gets from one point to another. Walls and movers stop it. Invisible and transparent
 // brushes let it pass, although they are solid.
 ENGINE_API UBOOL HasLightPath(const ULevel& Level, const FVector& Start, const FVector& End);

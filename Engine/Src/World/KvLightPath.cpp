@@ -69,3 +69,9 @@ FVector GetLightSource(const ULevel& Level, const AActor* Light)
     return Location;
     unguard;
 }
+
+FVector GetLitNormal(const AActor* Light, const FVector& Point, const FVector& Normal, DWORD PolyFlags)
+{
+    const UBOOL bFromBehind = ((Light->Location - Point) | Normal) < 0.f;
+    return bFromBehind && (PolyFlags & (PF_TwoSided | PF_Portal)) == PF_TwoSided ? -Normal : Normal;
+}
