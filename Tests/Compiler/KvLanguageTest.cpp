@@ -2,6 +2,7 @@
 
 #include "KvCompilerFixture.h"
 #include "KvField.h"
+#include "KvPageExamples.h"
 
 using FLanguageTest = FCompilerFixture;
 
@@ -56,15 +57,7 @@ TEST_F(FLanguageTest, TheExamplesInTheDocumentationCompile)
     RunInCore(
         []
         {
-            const std::string Page = ReadText("../../../Content/Script/README.md"), Fence = "```\n";
-            std::vector<std::string> Classes;
-            for (size_t First = 0; (First = Page.find(Fence, First)) != std::string::npos;)
-            {
-                First += Fence.size();
-                const size_t End = Page.find(Fence, First);
-                Classes.push_back(Page.substr(First, End - First));
-                First = End + Fence.size();
-            }
+            const auto Classes = ReadExamples(TEXTS "../../../Content/Script/README.md");
             EXPECT_EQ(Compile(TEXT("Shards"), Classes), "");
             for (const TCHAR* Name : {TEXT("Herb"), TEXT("Biter"), TEXT("Lantern")})
                 EXPECT_TRUE(FindObject<UClass>(nullptr, *(FString(TEXT("Shards.")) + Name)));
