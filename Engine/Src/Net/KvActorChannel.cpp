@@ -81,18 +81,28 @@ static void MakeDifferent(const UProperty* Property, BYTE* Sent, const BYTE* Val
     }
 }
 
-// Initialises SentImage with the class defaults, which the other end starts with. Config members can have
-// other defaults there, so they are always sent.
+// Returns whether a property is always sent, because the other end can start with another value than the class
+// default. Config members can have other defaults there. An actor of the map starts with the map's values: compares
+// only bytes and bools with these, such as a light's brightness, because others hardly ever return to the default.
+static UBOOL IsAlwaysSent(const UProperty* Property, const AActor* Actor)
+{
+    const INT Kind = Property->ValueKind & ~VALUE_StaticArray;
+    return (Property->PropertyFlags & PROP_Replicated) &&
+           ((Property->PropertyFlags & PROP_Config) ||
+            ((Actor->bStatic || Actor->bNoDelete) && (Kind == VALUE_Byte || Kind == VALUE_Bit)));
+}
+
+// Initialises SentImage with the class defaults, which the other end starts with.
 static void InitSentImage(TArray<BYTE>& Image, AActor* Actor)
 {
     UClass* Class = Actor->GetClass();
     Image.AddZeroed(Class->Defaults.Num());
     UObject::InitProperties(Image.GetData(), Image.Num(), Class, nullptr, 0);
-    for (const UProperty* P = Class->ConfigLink; P; P = P->ConfigLinkNext)
-        for (INT i = 0; i < P->ArrayDim && (P->PropertyFlags & PROP_Replicated); i++)
+    for (TFieldCursor<UProperty> P(Class); P; ++P)
+        for (INT i = 0; i < P->ArrayDim && IsAlwaysSent(*P, Actor); i++)
         {
             const INT Position = P->Offset + i * P->ElementSize;
-            MakeDifferent(P, &Image(Position), reinterpret_cast<const BYTE*>(Actor) + Position);
+            MakeDifferent(*P, &Image(Position), reinterpret_cast<const BYTE*>(Actor) + Position);
         }
 }
 

@@ -38,6 +38,7 @@ protected:
         GoDown,
         GoUp,
         KillAnn,
+        Shoot,
         End,
     };
 
@@ -56,6 +57,8 @@ protected:
         std::atomic<INT> NumPawns;
         std::atomic<INT> NumConnections; // the number of clients that have reached the server
         std::atomic<INT> AnnsHealth;
+        std::atomic<INT> LampHue, ElapsedTime;
+        std::atomic<UBOOL> HasSeenBurst;      // a spark has burst
         std::atomic<UBOOL> ShowsKeys;         // a message on the screen explains the keys
         std::atomic<UBOOL> HasReadLoadAdvice; // the player has read the entry level's advice to load a game
         std::atomic<FLOAT> CameraX, CameraY, CameraYaw; // the camera of the ending; 0 while it isn't used
@@ -103,6 +106,8 @@ protected:
         FView& View = SharedState.Views[Who];
         if (Who == Server)
             RemoveMonsters();
+        if (AActor* Lamp = Who == Server ? Find(TEXT("Fire")) : nullptr)
+            Lamp->LightHue = Lamp->GetClass()->GetDefaultActor()->LightHue; // the map has another colour
         while (SharedState.Step != End && getppid() == Parent && !(Who == Bob && Step == BobLeaves))
         {
             if (View.NumFrames == SharedState.NumFrames)
@@ -178,6 +183,13 @@ protected:
             View.GateHeight = Gate->Location.Z;
         const auto* Fire = Find<AParticleFX>(TEXT("FireFlame"));
         View.IsBeaconLit = Fire && Fire->bEmitting;
+        if (const AActor* Lamp = Find(TEXT("Fire")))
+            View.LampHue = Lamp->LightHue;
+        for (const AActor* Actor : Game->GLevel->Actors)
+            if (const auto* Info = Cast<AGameReplicationInfo>(Actor))
+                View.ElapsedTime = Info->ElapsedTime;
+            else if (Actor && Actor->GetClass()->GetFName() == TEXT("SentBurst"))
+                View.HasSeenBurst = 1;
         View.HasListenOption = Game->LastBrowseURL.HasOption(TEXT("Listen"));
     }
 
@@ -188,6 +200,11 @@ protected:
                              Step == Walk ? IST_Press : IST_Release);
         else if (Step == Talk && Who == Ann)
             Viewport->Exec(TEXT("Say Hello"));
+        else if (Step == Shoot) // at the floor
+        {
+            Viewport->Actor->ViewRotation.Pitch = -16000;
+            Game->InputEvent(Viewport, IK_LeftMouse, IST_Press);
+        }
     }
     void Serve(EStep Step)
     {
@@ -399,6 +416,23 @@ TEST_F(FNetworkGameTest, AllGuestsComeAlongToTheNextLevel)
         EXPECT_FALSE(SharedState.Views[Who].IsInHall) << Who;
 }
 
+TEST_F(FNetworkGameTest, WhoJoinsLateSeesTheLevelAsItIs)
+{
+    Start(Server, u"Wyldmoor");
+    PassTime(5);
+    Start(Ann, u"127.0.0.1?Name=Ann");
+    ASSERT_TRUE(Wait([&] { return GetLocation(Ann, Ann).IsKnown != 0; }));
+    PassTime(2);
+    const FView &Here = SharedState.Views[Ann], &There = SharedState.Views[Server];
+    EXPECT_EQ(Here.LampHue, There.LampHue);
+    EXPECT_GE(Here.ElapsedTime, 6);
+    EXPECT_NEAR(Here.ElapsedTime, There.ElapsedTime, 1);
+
+    // The spark hits the floor before the server can send it.
+    SharedState.Step = Shoot;
+    EXPECT_TRUE(Wait([&] { return Here.HasSeenBurst != 0; }));
+}
+
 // The camera flies round the beacon on the client, too: from the north-east to the south-east.
 TEST_F(FNetworkGameTest, AGuestWhoLightsTheBeaconSeesTheEnding)
 {
@@ -441,11 +475,13 @@ TEST_F(FNetworkGameTest, ManyPlayersFindAPlaceToStart)
     const auto LogIn = [&]
     {
         FString Error;
+        Game->GLevel->Exec(TEXT("DEMOREC Many"), *GLog);
         for (INT i = 0; i < 16; i++)
             EXPECT_TRUE(Game->GLevel->GetLevelInfo()->Game->eventLogin(
                 TEXT(""), TEXT("?Name=Guest"), Error,
                 LoadObject<UClass>(nullptr, TEXT("VGame.Hero"), nullptr, LOAD_Fatal, nullptr)))
                 << i << ": " << appToUtf8(*Error);
+        EXPECT_TRUE(Find(TEXT("DemoRecSpectator0"))); // the demo shows the game through its eyes
     };
     Play(u"Cellar", LogIn, 1);
 }
