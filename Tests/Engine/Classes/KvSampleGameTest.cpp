@@ -392,3 +392,63 @@ TEST_F(FSampleGameTest, APyreKeepsBurning)
         EXPECT_TRUE(Cast<AParticleFX>(Pyre)->bEmitting);
     }
 }
+
+// ---- All classes -------------------------------------------------------------------------------------------
+
+// Level builders place objects without setting their properties. Whatever happens to them then, script must
+// not refer to a missing object: that would fill the log.
+TEST_F(FSampleGameTest, EveryClassCanBePlaced)
+{
+    UObject::LoadPackage(nullptr, TEXT("VGame"), LOAD_Fatal);
+    UClass* Rules = FindClass(TEXT("VGame.BeaconQuest"));
+    std::vector<UClass*> Classes;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+    {
+        UClass* Class = static_cast<UClass*>(*It);
+        const auto Is = [&](std::initializer_list<UClass*> Supers) {
+            return std::any_of(Supers.begin(), Supers.end(),
+                               [&](UClass* Super) { return Class->IsChildOf(Super); });
+        };
+        if (Is({AActor::StaticClass()}) && !(Class->ClassFlags & CLASS_Abstract) &&
+            !Is({ALevelInfo::StaticClass(), ABrush::StaticClass(), AGameInfo::StaticClass(),
+                 ACamera::StaticClass(), AScout::StaticClass()}))
+            Classes.push_back(Class);
+    }
+    ASSERT_GT(Classes.size(), 60u);
+    for (UClass* Class : Classes)
+    {
+        SCOPED_TRACE(appToUtf8(Class->GetName()));
+        const FVector Place(96, 96, 42);
+        AActor* Actor = nullptr;
+        const AActor* Default = Class->GetDefaultActor();
+        FTestLevel Level(Engine, {TEXT("######"), TEXT("#...A#"), TEXT("#....#"), TEXT("######")},
+                         [&](FTestLevel& Room)
+                         {
+                             if (Default->bNoDelete || Default->bStatic)
+                                 Actor = Room.Spawn(Place, Class);
+                         });
+        AGameInfo* Game = Level->GetLevelInfo()->Game =
+            static_cast<AGameInfo*>(Level.Spawn(FVector(200, 160, 99), Rules));
+        APlayerPawn* Hero = SpawnHero(Level, 'A');
+        Game->eventAcceptInventory(Hero);
+        if (!Actor)
+            Actor = Level.Spawn(Place, Class);
+        Log.Lines.clear();
+        const std::function<void()> Events[] = {
+            [&] { Level->FarMoveActor(Hero, Place); },
+            [&] { Actor->eventBump(Hero); },
+            [&] { Actor->eventTrigger(Hero, Hero); },
+            [&] { Actor->eventTrigger(nullptr, nullptr); },
+            [&] { Actor->eventTakeDamage(5, Hero, Place, FVector(1000, 0, 1000), NAME_None); },
+            [&] { Actor->eventTakeDamage(5000, nullptr, Place, FVector(1000, 0, 1000), NAME_None); },
+            [&] { Level->DestroyActor(Actor); },
+        };
+        for (const auto& Event : Events)
+        {
+            if (Level->Actors.IndexOf(Actor) != INDEX_NONE)
+                Event();
+            Level.Run(1, 1 / 30.f);
+        }
+        EXPECT_THAT(Log.Of(NAME_ScriptWarning), testing::IsEmpty());
+    }
+}
