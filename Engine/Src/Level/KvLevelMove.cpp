@@ -91,8 +91,19 @@ static FVector GetRotationDelta(const FVector& Arm, INT Yaw)
     return FVector(Arm.X * Cos - Arm.Y * Sin - Arm.X, Arm.X * Sin + Arm.Y * Cos - Arm.Y, 0);
 }
 
-static void MoveBasedActors(ULevel* Level, AActor* Actor, const FVector& Delta, const FRotator& NewRotation)
+// The state of an actor before the one that it stands on carried it along
+struct FCarriedActor
 {
+    AActor* Actor;
+    FVector Location;
+    FRotator Rotation;
+    INT YawChange;
+};
+
+static TArray<FCarriedActor> MoveBasedActors(ULevel* Level, AActor* Actor, const FVector& Delta,
+                                             const FRotator& NewRotation)
+{
+    TArray<FCarriedActor> Carried;
     const FLocationWatch Watch(Actor);
     const INT YawChange = NewRotation.Yaw - Actor->Rotation.Yaw;
     const INT RoundedYawChange = (NewRotation.Yaw & 0xFFFC) - (Actor->Rotation.Yaw & 0xFFFC);
@@ -105,10 +116,27 @@ static void MoveBasedActors(ULevel* Level, AActor* Actor, const FVector& Delta, 
         if (NewRotation != Actor->Rotation)
             BasedDelta += GetRotationDelta(BasedActor->Location - Actor->Location, RoundedYawChange);
         FCheckResult Hit;
+        Carried.AddItem({BasedActor, BasedActor->Location, BasedActor->Rotation, YawChange});
         Level->MoveActor(BasedActor, BasedDelta, BasedActor->Rotation + FRotator(0, YawChange, 0), Hit, 0, 0,
                          1, 0);
         if (APawn* Pawn = Cast<APawn>(BasedActor))
             Pawn->ViewRotation.Yaw += YawChange;
+    }
+    return Carried;
+}
+
+// Moves the carried actors back, because something blocks the one that they stand on. Otherwise, a blocked
+// lift would lose what is attached to it: its lamp would sink through the floor.
+static void MoveBack(ULevel* Level, const AActor* Base, const TArray<FCarriedActor>& Carried)
+{
+    for (const FCarriedActor& Old : Carried)
+    {
+        if (Old.Actor->bDeleteMe || Old.Actor->Base != Base)
+            continue;
+        FCheckResult Hit;
+        Level->MoveActor(Old.Actor, Old.Location - Old.Actor->Location, Old.Rotation, Hit, 0, 0, 1, 0);
+        if (APawn* Pawn = Cast<APawn>(Old.Actor))
+            Pawn->ViewRotation.Yaw -= Old.YawChange;
     }
 }
 
@@ -199,11 +227,15 @@ UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FChe
     }
 
     const FLocationWatch Start(Actor);
+    TArray<FCarriedActor> Carried;
     if (Actor->BasedCount && !bTestOnly)
-        MoveBasedActors(this, Actor, Delta, NewRotation);
+        Carried = MoveBasedActors(this, Actor, Delta, NewRotation);
     if (!bTestOnly && !bNoStop && Start.IsStillThere() && !Actor->IsA(APawn::StaticClass()) &&
         CheckEncroachment(Actor, Actor->Location + Delta, NewRotation, 0))
+    {
+        MoveBack(this, Actor, Carried);
         return 0;
+    }
     if (!Start.IsStillThere())
     {
         Hit = FCheckResult();

@@ -344,6 +344,31 @@ TEST_F(FSampleGameTest, AGateStaysOpenForWhoStandsInItsTrigger)
     EXPECT_TRUE(RunUntil(Level, 6, IsShut));
 }
 
+// Somebody stands below the lift when it comes down. What is attached to it must not sink through the floor:
+// here, it is the point that leads monsters onto the lift.
+TEST_F(FSampleGameTest, ABlockedLiftKeepsWhatIsAttached)
+{
+    AMover* Lift = nullptr;
+    AActor* Center = nullptr;
+    FTestLevel Level(Engine, {TEXT("####"), TEXT("#..#"), TEXT("#..#"), TEXT("####")},
+                     [&](FTestLevel& Room)
+                     {
+                         Lift = Room.AddMover(FVector(128, 128, 4), FVector(60, 60, 4),
+                                              FindClass(TEXT("VGame.Gate")));
+                         Center = Room.Spawn(FVector(128, 128, 50), FindClass(TEXT("Engine.LiftCenter")));
+                         Lift->Tag = Center->BaseTag = FName(TEXT("Lift"));
+                     });
+    Lift->eventTrigger(nullptr, nullptr);
+    Level.Run(2, 1 / 30.f);
+    APawn* Below = Level.Spawn<APawn>(FVector(128, 128, 41), FindClass(TEXT("VGame.Crate")));
+    Level.Run(10, 1 / 30.f);
+    EXPECT_GT(Lift->Location.Z, 40);
+    EXPECT_NEAR(Center->Location.Z - Lift->Location.Z, 46, 0.1f);
+    Level->DestroyActor(Below);
+    Level.Run(2, 1 / 30.f);
+    EXPECT_NEAR(Center->Location.Z, 50, 0.1f);
+}
+
 // A crate on a monster falls when the monster is gone. Then the player pushes it along the floor, into a pit.
 TEST_F(FSampleGameTest, CratesFall)
 {
