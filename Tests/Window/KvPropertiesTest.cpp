@@ -16,6 +16,8 @@ public:
     UTextBuffer* Story;
     UBOOL bLit;
     FLOAT Weight, Fixed;
+    BYTE Brightness;
+    FStringNoInit Title;
 
     INT Edits;
     UBOOL bFragile;
@@ -31,6 +33,9 @@ public:
         new (Class, TEXT("bLit"), RF_Public) UBoolProperty(CPP_PROPERTY(bLit), TEXT("Light"), PROP_Edit);
         new (Class, TEXT("Weight"), RF_Public)
             UFloatProperty(CPP_PROPERTY(Weight), TEXT("Shape"), PROP_Edit | PROP_Const);
+        new (Class, TEXT("Brightness"), RF_Public)
+            UByteProperty(CPP_PROPERTY(Brightness), TEXT("Light"), PROP_Edit);
+        new (Class, TEXT("Title"), RF_Public) UStrProperty(CPP_PROPERTY(Title), TEXT("Events"), PROP_Edit);
         new (Class, TEXT("Fixed"), RF_Public) UFloatProperty(CPP_PROPERTY(Fixed), TEXT("Shape"), PROP_Const);
     }
     void PostEditChange() override
@@ -306,6 +311,47 @@ TEST_F(FWindowTest, ValuesAreTypedOrPicked)
             List.Type("Story", "Nothing\n");
             List.Type("Weight", "much\n");
             EXPECT_THAT(List.Hook.Take(), IsEmpty());
+        });
+}
+
+// People type blanks, decimal commas, numbers that are too large, and paths with single backslashes.
+TEST_F(FWindowTest, ValuesAreReadAsPeopleTypeThem)
+{
+    Run(
+        []
+        {
+            FList List(0);
+            List.Select({List.New<UBall>()});
+            struct FTyped
+            {
+                const char *Row, *Text, *Value;
+            };
+            for (const FTyped& Each : {FTyped{"Weight", " 0,5", "0.5"},
+                                       {"Brightness", "300", "255"},
+                                       {"Brightness", "64 ", "64"},
+                                       {"Tag", " door ", "door"},
+                                       {"Title", " Old \\door ", " Old \\door "}})
+            {
+                List.Type(Each.Row, (std::string(Each.Text) + "\n").c_str());
+                const QAbstractItemModel* Model = List.Tree->model();
+                const QModelIndexList Rows =
+                    Model->match(Model->index(0, 0), Qt::DisplayRole, Each.Row, -1, Qt::MatchRecursive);
+                ASSERT_EQ(Rows.size(), 1) << "also listed in the category None";
+                EXPECT_EQ(Rows.at(0).siblingAtColumn(1).data().toString().toStdString(), Each.Value)
+                    << Each.Row;
+            }
+
+            List.Select({GSys});
+            const QModelIndex Paths = FindValue(List.Tree->model(), {"Options", "Paths"});
+            const QString Before = Paths.data().toString();
+            const TArray<FString> OldPaths = GSys->Paths;
+            List.Tree->model()->setData(Paths, Before.chopped(1) + ", \"..\\Data\\the \"\"best\"\"\")");
+            ASSERT_EQ(GSys->Paths.Num(), OldPaths.Num() + 1);
+            for (INT i = 0; i < OldPaths.Num(); i++)
+                EXPECT_EQ(GSys->Paths(i), OldPaths(i));
+            EXPECT_EQ(GSys->Paths(OldPaths.Num()), TEXT("..\\Data\\the \"best\""));
+            List.Tree->model()->setData(Paths, Paths.data().toString().replace("best", "worst"));
+            EXPECT_EQ(GSys->Paths(OldPaths.Num()), TEXT("..\\Data\\the \"worst\""));
         });
 }
 

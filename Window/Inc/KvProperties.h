@@ -64,7 +64,7 @@ public:
 protected:
     virtual void Fill() {}
     // Adds child rows for all properties of a class or struct, or only for those of one category.
-    void AddProperties(UStruct* Struct, FName Category = NAME_None);
+    void AddProperties(UStruct* Struct, const FName* Category = nullptr);
 };
 
 // The row of a property, or of one element of an array property if ArrayIndex is given.

@@ -14,3 +14,4 @@
 #include "KvProperties.h"
 #include "KvPropertySheet.h"
 #include "KvRichEdit.h"
+#include "KvTypedText.h"

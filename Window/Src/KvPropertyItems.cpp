@@ -5,6 +5,7 @@
 #include "KvProperties.h"
 #include "KvProperty.h"
 #include "KvSameValue.h"
+#include "KvTypedText.h"
 
 // ---- Base class of rows ------------------------------------------------------------------------------------
 
@@ -71,10 +72,10 @@ UBOOL FTreeItem::AcceptFlags(DWORD Flags) const
     return !Window->PropertyFlags || (Flags & Window->PropertyFlags);
 }
 
-void FTreeItem::AddProperties(UStruct* Struct, FName Category)
+void FTreeItem::AddProperties(UStruct* Struct, const FName* Category)
 {
     for (TFieldCursor<UProperty> It(Struct); It; ++It)
-        if (AcceptFlags(It->PropertyFlags) && (Category == NAME_None || It->Category == Category))
+        if (AcceptFlags(It->PropertyFlags) && (!Category || It->Category == *Category))
             Children.AddItem(new FPropertyItem(Window, this, *It, It->GetName(), It->Offset));
 }
 
@@ -143,12 +144,7 @@ FString FPropertyItem::GetText() const
             return FString();
         First = Value;
     }
-    FString Text;
-    // ExportTextItem normally leaves out the members of a struct that have their default values. If the value
-    // and the default are the same pointer, it doesn't compare them, and exports all members.
-    if (First)
-        Property->ExportTextItem(Text, First, First, PORT_Localized);
-    return Text;
+    return First ? ShowValue(*Property, First) : FString();
 }
 
 // A temporary copy of a property's value
@@ -177,15 +173,11 @@ private:
 void FPropertyItem::SetText(const TCHAR* Text)
 {
     guard(FPropertyItem::SetText);
-    const UBOOL IsFloat = Property->IsA(UFloatProperty::StaticClass());
-    if (IsFloat && std::none_of(Text, Text + appStrlen(Text), appIsDigit))
-        return; // ignores a text without digits, which would be read as 0
     const WProperties::FEditScope Edit;
     FNotifyHook* const Hook = Window->NotifyHook;
-    const UBOOL IsPath = Property->IsA(UObjectProperty::StaticClass()) && !appStrchr(Text, '\'');
-    const UBOOL IsBareName = (IsPath || Property->IsA(UNameProperty::StaticClass())) && *Text != '"';
-    // Quoted: names can have spaces.
-    const FString Typed = IsBareName ? FString::Printf(TEXT("\"%s\""), Text) : FString(Text);
+    const FString Typed = ReadTypedValue(*Property, Text);
+    if (!Typed && *Text)
+        return; // not a value of this type
     UBOOL HasBegun = 0;
     std::exception_ptr Error;
     for (UObject* Object : TArray<UObject*>(GetObjects()))
@@ -314,7 +306,7 @@ public:
     }
 
 protected:
-    void Fill() override { AddProperties(Class, Category); }
+    void Fill() override { AddProperties(Class, &Category); }
 
 private:
     UClass* const Class;
@@ -326,7 +318,7 @@ void FObjectsItem::Fill()
     ShownObjects = _Objects;
     UClass* Class = GetBestClass();
     if (!bByCategory || Category != NAME_None)
-        return AddProperties(Class, Category);
+        return AddProperties(Class, Category != NAME_None ? &Category : nullptr);
     TArray<FName> Categories;
     for (TFieldCursor<UProperty> It(Class); It; ++It)
         if (AcceptFlags(It->PropertyFlags))

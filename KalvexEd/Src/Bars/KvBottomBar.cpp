@@ -130,7 +130,7 @@ void WBottomBar::ButtonClicked(INT Id)
 
 void WBottomBar::OnDragGridSizeSelChange()
 {
-    const FLOAT Size = appAtof(*GridSizeCombo.GetText());
+    const FLOAT Size = ReadTypedNumber(GridSizeCombo.GetText());
     GEditor->DragGrid = FVector(Size, Size, Size);
     UpdateButtons();
     PostCommand(GEditorFrameWindow, REPORT_Settings);

@@ -186,7 +186,7 @@ static constexpr FCommandButton CommandButtons[] = {
 static FString GetInverse(const FString& Typed)
 {
     constexpr INT MaxLength = 20;
-    const FString Text = FString::Printf(TEXT("%f"), 1 / appAtof(*Typed.Left(MaxLength)));
+    const FString Text = FString::Printf(TEXT("%f"), 1 / ReadTypedNumber(Typed.Left(MaxLength)));
     const FLOAT Value = appAtof(*Text);
     return std::isfinite(Value) && Value ? Text : FString();
 }

@@ -123,7 +123,7 @@ TEST_F(FEditorWindowsTest, TexturesMoveTurnAndGrow)
             for (const char* Bad : {"0", "wide", "10000000", ""})
                 EXPECT_THAT(Scale("2", Bad), ElementsAre()) << Bad;
             Sheet.Press(ID_SurfaceApplyScale);
-            EXPECT_THAT(Scale("2", "4"), ElementsAre("POLY TEXSCALE UU=0.500000 VV=0.250000"));
+            EXPECT_THAT(Scale("2", "4,0"), ElementsAre("POLY TEXSCALE UU=0.500000 VV=0.250000"));
             Sheet.Press(ID_SurfaceScaleRelative);
             Sheet.Pick(ID_SurfaceScale, "0.5");
             Sheet.Press(ID_SurfaceApplyScale);

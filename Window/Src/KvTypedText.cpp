@@ -1,0 +1,134 @@
+#include "KvTypedText.h"
+#include <algorithm>
+#include "KvProperty.h"
+
+static FString Trim(const FString& Text)
+{
+    INT Begin = 0, End = Text.Len();
+    while (Begin < End && (*Text)[Begin] == ' ')
+        Begin++;
+    while (End > Begin && (*Text)[End - 1] == ' ')
+        End--;
+    return Text.Mid(Begin, End - Begin);
+}
+
+// ---- Numbers -----------------------------------------------------------------------------------------------
+
+// Number pads type a comma where the language has a decimal comma.
+static FString GetNumberText(const FString& Typed)
+{
+    FString Text = Trim(Typed);
+    const INT Comma = Text.InStr(TEXT(","));
+    return Comma == INDEX_NONE ? Text : Text.Left(Comma) + TEXT(".") + Text.Mid(Comma + 1);
+}
+
+FLOAT ReadTypedNumber(const FString& Typed)
+{
+    return appAtof(*GetNumberText(Typed));
+}
+
+// ---- Quoted texts ------------------------------------------------------------------------------------------
+
+// Writes a character into a quoted text, as an escape sequence if necessary.
+static void AppendEscaped(FString& Text, TCHAR Character)
+{
+    if (Character == '\\' || Character == '"' || Character < ' ')
+        Text += FString::Printf(TEXT("\\%02X"), INT(Character));
+    else
+        Text += FString::Chr(Character);
+}
+
+static FString Quote(const FString& Text)
+{
+    FString Result = TEXT("\"");
+    for (const TCHAR* Cursor = *Text; *Cursor; Cursor++)
+        AppendEscaped(Result, *Cursor);
+    return Result + TEXT("\"");
+}
+
+// Converts the typed text of a list, a struct or an object reference. Outside of quotes, drops blanks at
+// punctuation. In quotes, a backslash is an ordinary character, and two quotes stand for one.
+static FString ReadTypedList(const FString& Typed)
+{
+    const auto IsPunctuation = [](TCHAR c) { return !c || appStrchr(TEXT("(),="), c); };
+    FString Result;
+    UBOOL IsQuoted = 0;
+    TCHAR Last = 0; // the last character that isn't a blank
+    for (const TCHAR* Cursor = *Typed; *Cursor; Cursor++)
+    {
+        if (IsQuoted && Cursor[0] == '"' && Cursor[1] == '"')
+            AppendEscaped(Result, *Cursor++);
+        else if (*Cursor == '"')
+        {
+            IsQuoted = !IsQuoted;
+            Result += TEXT("\"");
+        }
+        else if (IsQuoted)
+            AppendEscaped(Result, *Cursor);
+        else if (*Cursor == ' ')
+        {
+            const TCHAR* Next = Cursor;
+            while (*Next == ' ')
+                Next++;
+            if (IsPunctuation(Last) || IsPunctuation(*Next))
+                continue;
+            Result += TEXT(" ");
+        }
+        else
+            Result += FString::Chr(*Cursor);
+        Last = *Cursor;
+    }
+    return Result;
+}
+
+// The reverse of ReadTypedList, for a text that ExportTextItem has written with PORT_Exact
+static FString ShowList(const FString& Text)
+{
+    const auto GetDigit = [](TCHAR c) { return appIsDigit(c) ? c - '0' : appToUpper(c) - 'A' + 10; };
+    FString Result;
+    for (const TCHAR* Cursor = *Text; *Cursor; Cursor++)
+    {
+        TCHAR Character = *Cursor;
+        if (Character == '\\' && *++Cursor != '\\')
+        {
+            Character = TCHAR(16 * GetDigit(Cursor[0]) + GetDigit(Cursor[1]));
+            Cursor++;
+            if (Character == '"')
+                Result += TEXT("\"");
+        }
+        Result += FString::Chr(Character);
+    }
+    return Result;
+}
+
+// ---- Values ------------------------------------------------------------------------------------------------
+
+FString ReadTypedValue(const UProperty& Property, const FString& Typed)
+{
+    if (Property.IsA(UStrProperty::StaticClass()))
+        return Typed;
+    const FString Text = Trim(Typed);
+    if (Property.IsA(UFloatProperty::StaticClass()))
+    {
+        const UBOOL HasDigit = std::any_of(*Text, *Text + Text.Len(), appIsDigit);
+        return HasDigit ? GetNumberText(Text) : FString(); // a text without digits would be read as 0
+    }
+    const UByteProperty* ByteProperty = Cast<UByteProperty>(const_cast<UProperty*>(&Property));
+    if (ByteProperty && !ByteProperty->Enum)
+        return appAtoi(*Text) > 255 ? TEXT("255") : Text;
+    const UBOOL IsPath = Property.IsA(UObjectProperty::StaticClass()) && !appStrchr(*Text, '\'');
+    if ((IsPath || Property.IsA(UNameProperty::StaticClass())) && **Text != '"')
+        return Quote(Text); // names can have spaces
+    return ReadTypedList(Text);
+}
+
+FString ShowValue(const UProperty& Property, BYTE* Value)
+{
+    const UBOOL IsList =
+        Property.IsA(UArrayProperty::StaticClass()) || Property.IsA(UStructProperty::StaticClass());
+    // ExportTextItem normally leaves out the members of a struct that have their default values. If the value
+    // and the default are the same pointer, it doesn't compare them, and exports all members.
+    FString Text;
+    Property.ExportTextItem(Text, Value, Value, PORT_Localized | (IsList ? PORT_Exact : 0));
+    return IsList ? ShowList(Text) : Text;
+}
