@@ -65,6 +65,7 @@ void WViewportWindow::OnKillFocus()
 // Passes keys that the viewport doesn't use to the parent window.
 void WViewportWindow::OnKeyDown(INT Key)
 {
+    bIgnoresChar = Key == IK_Backquote;
     if (!Viewport->InputEvent(Key, IST_Press))
         CallDefaultProc();
 }
@@ -77,7 +78,7 @@ void WViewportWindow::OnKeyUp(INT Key)
 
 void WViewportWindow::OnChar(TCHAR Character)
 {
-    if (Character < 256)
+    if (!std::exchange(bIgnoresChar, 0) && Character < 256)
         Viewport->GetEngine()->Key(Viewport, EInputKey(Character));
 }
 

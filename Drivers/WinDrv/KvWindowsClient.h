@@ -80,6 +80,9 @@ private:
 
     UWindowsViewport* const Viewport;
     DWORD ButtonsDown = 0; // pressed mouse buttons, as bits
+    // The key that opens and closes the console was pressed. Its character depends on the keyboard, and isn't
+    // part of the typed command.
+    UBOOL bIgnoresChar = 0;
     // Distance in pixels that the mouse has moved while at least one button was held. If it is short,
     // releasing a button counts as a click.
     INT Travel = 0;

@@ -224,10 +224,16 @@ void UWindowsViewport::ReadInput(FLOAT DeltaSeconds)
 }
 
 // Reads only the joystick, because the keyboard and the mouse report their input as events. A joystick axis
-// acts like a key that is held for a part of the frame.
+// acts like a key that is held for a part of the frame. If Reset is set, discards the movement of the mouse
+// since the last frame, as a level can have been loaded meanwhile.
 void UWindowsViewport::UpdateInput(UBOOL Reset)
 {
     guard(UWindowsViewport::UpdateInput);
+    if (Reset && Window)
+    {
+        Window->SetMouseCapture(0);
+        UpdateMouseCapture();
+    }
     if (!GetClient()->UseJoystick)
         return;
     FJoystick& Joystick = GetClient()->Joystick;

@@ -178,6 +178,20 @@ TEST_F(FWindowsClientTest, KeysAndMouseReachTheEngine)
             Engine->Tick(0);
             EXPECT_THAT(Engine->Events, ElementsAre("press 2", "click", "release 2"));
 
+            // The console's key types other characters on other keyboards, and Delete sends a control character:
+            // neither belongs to a command.
+            Engine->Events.clear();
+            const auto Press = [this](INT Key, INT ScanCode, char16_t Character)
+            {
+                QKeyEvent Event(QEvent::KeyPress, Key, {}, ScanCode, 0, 0, QString(QChar(Character)));
+                QCoreApplication::sendEvent(Widget, &Event);
+            };
+            Press(Qt::Key_twosuperior, 49, 0xB2);
+            Press(Qt::Key_Delete, 119, 0x7F);
+            Press(Qt::Key_unknown, 0, 0xB2);
+            EXPECT_THAT(Engine->Events, ElementsAre("press 192", "press 46", "type \xb2"));
+            Engine->Tick(0);
+
             // A window that loses the focus releases all keys and the mouse.
             Engine->Events.clear();
             QTest::keyPress(Widget, Qt::Key_Shift);
@@ -232,6 +246,13 @@ TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
                 QTest::mouseMove(Widget, Widget->rect().center() + QPoint(20, 0));
                 QTest::mouseMove(Widget, Widget->rect().center() + QPoint(30, 0));
                 EXPECT_EQ(Engine->Events.empty(), !Fullscreen);
+
+                // Movements from before a change of level don't turn the player in the new one.
+                Engine->Events.clear();
+                QCursor::setPos(Widget->mapToGlobal(QPoint(50, 40)));
+                Viewport->UpdateInput(1);
+                PumpMessages();
+                EXPECT_THAT(Engine->Events, ElementsAre());
                 Engine->Client->Exec(TEXT("TOGGLEFULLSCREEN"), *GLog);
                 PumpMessages();
             }

@@ -135,9 +135,48 @@ class WScrolled : public WWindow
     KV_WINDOW_CLASS(WScrolled, "WindowTest")
 public:
     void OnMouseWheel(INT Steps) override { Position += Steps; }
-    INT Position = 0;
+    // While an event is handled, the user moves on.
+    void OnRelativeMouseMove(INT X, INT Y) override
+    {
+        Position += X;
+        if (Movements-- > 0)
+            QCursor::setPos(QCursor::pos() + QPoint(70, 0));
+    }
+    INT Position = 0, Movements = 9;
+};
+
+// Passes only the last of several mouse movements on, as the toolkit does on real desktops.
+class FOnlyNewestMove : public QObject
+{
+protected:
+    bool eventFilter(QObject*, QEvent* Event) override
+    {
+        return Event->type() == QEvent::MouseMove &&
+               static_cast<QMouseEvent*>(Event)->globalPosition().toPoint() != QCursor::pos();
+    }
 };
 } // namespace
+
+// The mouse moves so fast that it is far from the window's centre again when the next event arrives.
+TEST_F(FWindowTest, TheCapturedMouseTurnsWithoutLimit)
+{
+    Run(
+        []
+        {
+            WScrolled Window;
+            Window.PerformCreateWindowEx(TEXT("Turned"), WS_Visible, 0, 0, 200, 100);
+            PumpMessages();
+            FOnlyNewestMove Filter;
+            qApp->installEventFilter(&Filter);
+            QCursor::setPos(QApplication::activeWindow()->geometry().center());
+            PumpMessages();
+            Window.SetMouseCapture(1);
+            QCursor::setPos(QCursor::pos() + QPoint(70, 0));
+            for (INT i = 0; i < 10; i++)
+                PumpMessages();
+            EXPECT_EQ(Window.Position, 700);
+        });
+}
 
 TEST_F(FWindowTest, SmallMovementsOnATouchpadAddUpToWheelSteps)
 {

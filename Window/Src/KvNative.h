@@ -144,11 +144,10 @@ protected:
 
 private:
     void HandleButton(QMouseEvent* Event, UBOOL Down);
-    void HandleCapturedMove(QPoint Point);
+    void HandleCapturedMove();
 
     std::map<DWORD, INT> KeysDown; // pressed keys by scan code
     UBOOL bCaptured = 0;
-    UBOOL bCentring = 0; // the pointer was moved back to the centre, and events from before are still pending
     QPoint MousePosition, PositionBeforeCapture;
     // The mouse wheel's movement since its last full notch. It is added to the next movement, because
     // touchpads report fractions of a notch.

@@ -112,7 +112,9 @@ void FNativeWindow::keyPressEvent(QKeyEvent* Event)
         Handled = FNative::Dispatch(this, Event->type(), [Key](WWindow& Window) { Window.OnKeyDown(Key); });
     }
     for (const QChar Character : Event->text())
-        FNative::Dispatch(this, Event->type(), [&](WWindow& Window) { Window.OnChar(Character.unicode()); });
+        if (Character.isPrint()) // Delete and other keys send control characters
+            FNative::Dispatch(this, Event->type(),
+                              [&](WWindow& Window) { Window.OnChar(Character.unicode()); });
     Event->setAccepted(Handled);
     if (!Handled && isWindow())
         FNative::PassKeyToOwner(this, Event);
@@ -207,7 +209,7 @@ void FNativeWindow::wheelEvent(QWheelEvent* Event)
 void FNativeWindow::mouseMoveEvent(QMouseEvent* Event)
 {
     if (bCaptured)
-        return HandleCapturedMove(Event->globalPosition().toPoint());
+        return HandleCapturedMove();
     const QPoint Point = Event->position().toPoint();
     FNative::Dispatch(this, Event->type(),
                       [&](WWindow& Window)
@@ -218,26 +220,17 @@ void FNativeWindow::mouseMoveEvent(QMouseEvent* Event)
 // this function moves the pointer back to the window's centre before it reaches the border. This jump isn't
 // reported as a movement.
 //
-// After the jump, events from before it can still arrive. The first event after the jump is recognised by its
-// position, which is closer to the centre than to the position in the previous event. The movement is then
-// measured from the centre.
-//
-// Uses screen coordinates, because the window itself can move.
-void FNativeWindow::HandleCapturedMove(QPoint Point)
+// Reads the pointer's current position, because that of an event can be from before the jump. Uses screen
+// coordinates, because the window itself can move.
+void FNativeWindow::HandleCapturedMove()
 {
-    const QPoint Middle = mapToGlobal(rect().center());
-    if (bCentring && (Point - Middle).manhattanLength() < (Point - MousePosition).manhattanLength())
-    {
-        bCentring = 0;
-        MousePosition = Middle;
-    }
+    const QPoint Point = QCursor::pos(), Middle = mapToGlobal(rect().center());
     const QPoint Movement = Point - MousePosition;
     MousePosition = Point;
-    if (!bCentring &&
-        (std::abs(Point.x() - Middle.x()) > width() / 4 || std::abs(Point.y() - Middle.y()) > height() / 4))
+    if (std::abs(Point.x() - Middle.x()) > width() / 4 || std::abs(Point.y() - Middle.y()) > height() / 4)
     {
-        bCentring = 1;
         QCursor::setPos(Middle);
+        MousePosition = Middle;
     }
     if (!Movement.isNull())
         FNative::Dispatch(this, QEvent::MouseMove,
@@ -253,7 +246,6 @@ void FNativeWindow::SetMouseCapture(UBOOL Capture)
     if (Capture == bCaptured || (Capture && !isFullScreen() && !rect().contains(mapFromGlobal(Point))))
         return;
     bCaptured = Capture;
-    bCentring = 0;
     if (!Capture)
     {
         releaseMouse();
