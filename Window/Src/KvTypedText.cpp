@@ -1,23 +1,14 @@
 #include "KvTypedText.h"
 #include <algorithm>
 #include "KvProperty.h"
-
-static FString Trim(const FString& Text)
-{
-    INT Begin = 0, End = Text.Len();
-    while (Begin < End && (*Text)[Begin] == ' ')
-        Begin++;
-    while (End > Begin && (*Text)[End - 1] == ' ')
-        End--;
-    return Text.Mid(Begin, End - Begin);
-}
+#include "KvTrim.h"
 
 // ---- Numbers -----------------------------------------------------------------------------------------------
 
 // Number pads type a comma where the language has a decimal comma.
 static FString GetNumberText(const FString& Typed)
 {
-    FString Text = Trim(Typed);
+    FString Text = appTrimBlanks(Typed);
     const INT Comma = Text.InStr(TEXT(","));
     return Comma == INDEX_NONE ? Text : Text.Left(Comma) + TEXT(".") + Text.Mid(Comma + 1);
 }
@@ -107,7 +98,7 @@ FString ReadTypedValue(const UProperty& Property, const FString& Typed)
 {
     if (Property.IsA(UStrProperty::StaticClass()))
         return Typed;
-    const FString Text = Trim(Typed);
+    const FString Text = appTrimBlanks(Typed);
     if (Property.IsA(UFloatProperty::StaticClass()))
     {
         const UBOOL HasDigit = std::any_of(*Text, *Text + Text.Len(), appIsDigit);

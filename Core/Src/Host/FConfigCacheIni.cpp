@@ -1,4 +1,5 @@
 #include "FConfigCacheIni.h"
+#include "KvTrim.h"
 
 // Reading and writing a single ini file
 
@@ -28,9 +29,9 @@ static FString StripEnclosure(const FString& Text)
 
 static void ReadLine(const FString& Line, FConfigFile& File, FConfigSection*& Section)
 {
-    if (IsEnclosed(Line, '[', ']'))
+    if (const FString Heading = appTrimBlanks(Line); IsEnclosed(Heading, '[', ']'))
     {
-        Section = &File.FindOrAdd(StripEnclosure(Line));
+        Section = &File.FindOrAdd(StripEnclosure(Heading));
         return;
     }
     FString Key, Value;
@@ -199,11 +200,26 @@ void FConfigCacheIni::Dump(FOutputDevice& Ar)
 
 // Functions that read settings
 
+// Finds the value of a key. If the file has it only with blanks, as in "Key = Value", removes these blanks.
+static FString* FindInSection(FConfigSection& Section, const TCHAR* Key)
+{
+    if (FString* Found = Section.Find(Key))
+        return Found;
+    for (const auto& [Link, TypedKey, TypedValue] : Section)
+        if (appTrimBlanks(TypedKey) == Key)
+        {
+            const FString Value = appTrimBlanks(TypedValue);
+            Section.Remove(TypedKey);
+            return &Section.Add(Key, IsEnclosed(Value, '"', '"') ? StripEnclosure(Value) : Value);
+        }
+    return nullptr;
+}
+
 const FString* FConfigCacheIni::FindValue(const TCHAR* Section, const TCHAR* Key, const TCHAR* Filename)
 {
     FConfigFile* File = Find(Filename, 0);
     FConfigSection* Found = File ? File->Find(Section) : nullptr;
-    return Found ? Found->Find(Key) : nullptr;
+    return Found ? FindInSection(*Found, Key) : nullptr;
 }
 
 UBOOL FConfigCacheIni::GetString(const TCHAR* Section, const TCHAR* Key, TCHAR* Value, INT Size,
@@ -322,7 +338,7 @@ void FConfigCacheIni::SetString(const TCHAR* Section, const TCHAR* Key, const TC
     guard(FConfigCacheIni::SetString);
     FConfigFile* File = Find(Filename, 1);
     FConfigSection& Found = File->FindOrAdd(Section);
-    FString* Old = Found.Find(Key);
+    FString* Old = FindInSection(Found, Key);
     if (Old && *Old == Value)
         return;
     if (Old)

@@ -63,6 +63,18 @@ TEST_F(FConfigCacheTest, ValuesComeInTheirTypes)
     EXPECT_EQ(appToUtf8(Short) + appToUtf8(Config.GetStr(TEXT("S"), TEXT("Missing"), nullptr)), "");
 }
 
+TEST_F(FConfigCacheTest, PeopleMayTypeBlanks)
+{
+    WriteFile("System/Game.ini",
+              "[S] \nPassword = secret \n\tPort\t=\t7\nQuoted = \" a \"\nPrompt= Name: \n");
+    Config.SetString(TEXT("S"), TEXT("Port"), TEXT("8"), nullptr);
+    for (const auto& [Key, Value] : {std::pair(TEXT("Password"), "secret"),
+                                     {TEXT("Port"), "8"},
+                                     {TEXT("Quoted"), " a "},
+                                     {TEXT("Prompt"), " Name: "}})
+        EXPECT_EQ(appToUtf8(Config.GetStr(TEXT("S"), Key, nullptr)), Value);
+}
+
 TEST_F(FConfigCacheTest, WritesWhatItReadsBack)
 {
     WriteFile("System/Game.ini", "; lost\n[B]\nPaths=1\nPaths=2\n[A]\nK=\"quoted\"\n[B]\nLast=x\n");
