@@ -29,6 +29,24 @@ TEST_F(FProgramTest, OnlyTheOwnerOfABuildCanBuild)
     EXPECT_THAT(Result.Errors, testing::StartsWith("Only a user who can write to "));
 }
 
+// The folder "build" also has the user's maps, so deleting it must not be the cure.
+TEST_F(FProgramTest, AProjectBuildsInItsNewFolder)
+{
+    const std::filesystem::path Script =
+        std::filesystem::path(LAY_OUT).parent_path().parent_path() / ".ci/build";
+    WriteFile("Old/.ci/prepare", "#!/bin/sh\n");
+    std::filesystem::permissions(Scratch / "Old/.ci/prepare", std::filesystem::perms::owner_all);
+    std::filesystem::copy(Script, Scratch / "Old/.ci");
+    WriteFile("Old/cmake/i686-linux-gnu.cmake", "");
+    WriteFile("Old/CMakeLists.txt", "cmake_minimum_required(VERSION 3.25)\nproject(Game NONE)\n");
+    ASSERT_EQ(Run({(Scratch / "Old/.ci/build").string(), "build"}).ExitCode, 0);
+    WriteFile("Old/build/tree/Maps/Tower.kvnr", "my tower");
+    std::filesystem::rename(Scratch / "Old", Scratch / "New");
+    const FProgramResult Result = Run({(Scratch / "New/.ci/build").string(), "build"});
+    EXPECT_EQ(Result.ExitCode, 0) << Result.Errors << Result.Output;
+    EXPECT_EQ(ReadFile("New/build/tree/Maps/Tower.kvnr"), "my tower");
+}
+
 TEST_F(FProgramTest, PreparingABuildRemovesNoPackages)
 {
     WriteFile("bin/apt-get", PackageManager);
