@@ -232,6 +232,17 @@ TEST_F(GestureWindows, StraightGesturesFillTheOtherAxis)
     }
 }
 
+// The mirrored half continues the stroke, so it is saved whole.
+TEST_F(GestureWindows, AReflectedGestureIsSavedToItsEnd)
+{
+    GestureDrawFrame Frame;
+    Show(Frame);
+    DrawChain({{50, 100}, {150, 50}});
+    Key(Qt::Key_F8);
+    Ctrl('S');
+    EXPECT_EQ(Saved(), TemplateFile(3, {0, 1, 0.5, 0, 1, 1}, Padded({7, 2, 9})));
+}
+
 TEST_F(GestureWindows, GestureIsTidied)
 {
     GestureDrawFrame Frame;

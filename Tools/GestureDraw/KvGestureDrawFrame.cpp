@@ -210,6 +210,12 @@ void GestureDrawFrame::Center()
     DrawingChanged();
 }
 
+// Returns a line that ends where this one begins.
+static GestureLine Reversed(const GestureLine& Line)
+{
+    return {Line.X2, Line.Y2, Line.X1, Line.Y1};
+}
+
 static GestureLine Mirrored(const GestureLine& Line)
 {
     return {GestureArea - Line.X1, Line.Y1, GestureArea - Line.X2, Line.Y2};
@@ -227,7 +233,8 @@ void GestureDrawFrame::Reflect()
     if (bReflect)
     {
         ReflectedStart = Lines.size();
-        for (std::size_t i = ReflectedStart; i > 0 && AddLine(Mirrored(Lines[i - 1])); i--)
+        // Goes back along the mirrored lines, so that they continue the stroke.
+        for (std::size_t i = ReflectedStart; i > 0 && AddLine(Reversed(Mirrored(Lines[i - 1]))); i--)
             ;
         ReflectedCount = Lines.size() - ReflectedStart;
     }
