@@ -10,8 +10,9 @@
 #
 #     kv_lay_out_now(SOURCE LAST NAME)
 #
-# copies SOURCE to the file NAME in KV_TREE while CMake runs, for texts and settings that the tools of the build need. The file
-# LAST has the version that was copied last. If NAME was edited, it is left alone until SOURCE changes, and then moved to Edited.
+# copies SOURCE to the file NAME in KV_TREE while CMake runs, for texts and settings that the tools of the build need. The copy
+# gets the time of SOURCE, because newer default settings reset those of the user. The file LAST has the version that was copied
+# last. If NAME was edited, it is left alone until SOURCE changes, and then moved to Edited.
 
 # Moves a file of the tree to the folder Edited. Result gets its new path.
 function(kv_set_aside Tree Name Result)
@@ -59,7 +60,9 @@ if(NOT CMAKE_SCRIPT_MODE_FILE)
         endif()
         configure_file(${Source} ${Last} COPYONLY)
         if(NOT IsKept)
-            configure_file(${Source} ${File} COPYONLY)
+            file(REMOVE ${File}) # or COPY would keep an old version with the same time
+            cmake_path(GET File PARENT_PATH Folder)
+            file(COPY ${Source} DESTINATION ${Folder})
         endif()
     endfunction()
     return()

@@ -61,6 +61,9 @@ TEST_F(FLayOutTest, EditedTextsAreKept)
         return ReadFile("build/tree/System/Menu.int");
     };
     EXPECT_EQ(Configure("first"), "first");
+    // The copy isn't newer than its source, or a new build folder would reset the user's settings.
+    EXPECT_LE(std::filesystem::last_write_time(Scratch / "build/tree/System/Menu.int"),
+              std::filesystem::last_write_time(Scratch / "Menu.int"));
     EXPECT_EQ(Configure("second"), "second");
     WriteFile("build/tree/System/Menu.int", "my menu");
     for (int i = 0; i < 2; i++)

@@ -83,6 +83,14 @@ UBOOL appFileExists(const TCHAR* Filename)
 
 // Functions that save files
 
+FString appGetOldName(const FString& Filename)
+{
+    FString Name = Filename + TEXT(".old");
+    for (INT i = 2; appFileExists(*Name); i++)
+        Name = FString::Printf(TEXT("%s.old%i"), *Filename, i);
+    return Name;
+}
+
 // Returns the target if the file is a symbolic link, so that saving replaces the target and keeps the link.
 static FString FollowLink(const TCHAR* Filename)
 {

@@ -3,6 +3,7 @@
 #include <ctime>
 #include "KvStream.h"
 #include "Core.h"
+#include "KvOldFile.h"
 #include "KvPassword.h"
 
 static TCHAR CommandLine[1024];
@@ -72,7 +73,7 @@ static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL
     // lost, so the file isn't replaced.
     if (GFileManager->FileSize(*Filename) > 0)
     {
-        const FString OldFile = Filename + TEXT(".old");
+        const FString OldFile = appGetOldName(Filename);
         if (!GFileManager->Copy(*OldFile, *Filename))
         {
             GLog->Logf(NAME_Warning, TEXT("%s keeps its old settings, because it can't be copied to %s"),

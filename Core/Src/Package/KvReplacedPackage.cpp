@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include "Core.h"
+#include "KvOldFile.h"
 #include "KvPackageVersions.h"
 
 // Returns the name of an object in the file, such as a class or texture, that is missing in the new package; or
@@ -41,9 +42,7 @@ UBOOL appKeepReplacedPackage(UPackage* NewPackage, const FString& Filename)
         Reason = TEXT("was edited in the level editor");
     if (!Reason)
         return 1;
-    FString Copy = Filename + TEXT(".old");
-    for (INT i = 2; appFileExists(*Copy); i++)
-        Copy = FString::Printf(TEXT("%s.old%i"), *Filename, i);
+    const FString Copy = appGetOldName(Filename);
     std::error_code Error;
     const FString ShownCopy =
         appFromUtf8(std::filesystem::weakly_canonical(appToHostPath(*Copy), Error).string());

@@ -105,10 +105,20 @@ TEST_F(FStartupTest, PreparesSettingsAndSaveSlot)
     EXPECT_EQ(ReadFile(User / "User.ini"), ReadFile("Game/System/DefUser.ini"));
     EXPECT_EQ(ReadFile(User / "User.ini.old"), "[Changed]\r\n");
 
-    // If no copy can be made, the player's settings stay as they are.
+    // The next reset keeps this copy.
+    WriteFile(User / "User.ini", "[Again]\r\n");
+    MakeOlder(User / "User.ini", 1h);
+    EXPECT_EQ(Start().ExitCode, 0);
+    EXPECT_EQ(ReadFile(User / "User.ini.old"), "[Changed]\r\n");
+    EXPECT_EQ(ReadFile(User / "User.ini.old2"), "[Again]\r\n");
+
+    // If no copy can be made, the player's settings stay as they are. Here, a folder is in the way, which the
+    // program doesn't notice before it copies, as the folder has no time.
     WriteFile(User / "User.ini", "[Mine]\r\n");
     MakeOlder(User / "User.ini", 1h);
-    std::filesystem::permissions(Scratch / User / "User.ini.old", std::filesystem::perms::owner_read);
+    WriteFile(User / "User.ini.old3/file", "");
+    const timespec NoTime[2] = {};
+    ASSERT_EQ(utimensat(AT_FDCWD, (Scratch / User / "User.ini.old3").c_str(), NoTime, 0), 0);
     EXPECT_EQ(Start().ExitCode, 0);
     EXPECT_EQ(ReadFile(User / "User.ini"), "[Mine]\r\n");
 
