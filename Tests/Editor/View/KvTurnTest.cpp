@@ -53,12 +53,14 @@ TEST_F(FTurnTest, DoorsAndHatchesSwingAboutTheirHinge)
     {
         EViewMode Mode;
         FLOAT Degrees;
-        FVector Size, HalfOpen; // HalfOpen: where the door's free end is halfway, seen from the hinge
+        FVector Size;
+        const TCHAR* Then; // a command that is run afterwards
+        FVector HalfOpen;  // where the door's free end is halfway, seen from the hinge
     } Cases[] = {
-        {VIEW_Top, 90, FVector(128, 8, 96), FVector(90.5f, 90.5f, 0)},
-        {VIEW_Top, -90, FVector(128, 8, 96), FVector(90.5f, -90.5f, 0)},
-        {VIEW_Front, -112.5f, FVector(128, 96, 8), FVector(71.1f, 0, 106.4f)},
-        {VIEW_Side, -90, FVector(96, 128, 8), FVector(0, 90.5f, 90.5f)},
+        {VIEW_Top, 90, FVector(128, 8, 96), TEXT("ACTOR MIRROR Y=-1"), FVector(90.5f, -90.5f, 0)},
+        {VIEW_Top, -90, FVector(128, 8, 96), TEXT("ACTOR APPLYTRANSFORM"), FVector(90.5f, -90.5f, 0)},
+        {VIEW_Front, -112.5f, FVector(128, 96, 8), TEXT("ACTOR MIRROR Y=-1"), FVector(71.1f, 0, 106.4f)},
+        {VIEW_Side, -90, FVector(96, 128, 8), TEXT("ACTOR KEYFRAME NUM=0"), FVector(0, 90.5f, 90.5f)},
     };
     for (const auto& Case : Cases)
     {
@@ -72,6 +74,7 @@ TEST_F(FTurnTest, DoorsAndHatchesSwingAboutTheirHinge)
         TurnAround(Viewport, Hinge, Case.Degrees);
         Run(TEXT("ACTOR KEYFRAME NUM=0"));
         ExpectBounds(Door, Hinge, Hinge + Case.Size);
+        Run(Case.Then);
 
         Door->MoveFromPos = Door->Location;
         Door->MoveFromRot = Door->Rotation;
