@@ -7,6 +7,19 @@
 #include "KvScriptTravel.h"
 #include "KvServerScript.h"
 #include "Net/KvNetDriver.h"
+#include "Net/KvPendingLevel.h"
+
+// Returns whether the player is on the way from the server that he visits to another one. The script of the first
+// server still runs then, and must not keep him.
+static UBOOL IsLeavingServer(const UEngine* Engine)
+{
+    const UGameEngine* Game = Cast<UGameEngine>(Engine);
+    if (!Game || !Game->GPendingLevel || !Game->GLevel || !Game->GLevel->NetDriver ||
+        !Game->GLevel->NetDriver->ServerConnection)
+        return 0;
+    const FURL &Here = Game->GLevel->URL, &There = Game->GPendingLevel->URL;
+    return Here.Host != There.Host || Here.Port != There.Port;
+}
 
 // ---- Console commands --------------------------------------------------------------------------------------
 
@@ -30,15 +43,18 @@ static EScriptArea GetArea(const TCHAR* Command)
     return EScriptArea::Settings;
 }
 
-static UBOOL MayRun(FFrame& Stack, const FString& Command)
+static UBOOL MayRun(FFrame& Stack, const FString& Command, const UEngine* Engine)
 {
-    return !appRefuseServerScript(Stack, GetArea(*Command), TEXT("ConsoleCommand"));
+    EScriptArea Area = GetArea(*Command);
+    if (Area == EScriptArea::Travel && IsLeavingServer(Engine))
+        Area = EScriptArea::Player;
+    return !appRefuseServerScript(Stack, Area, TEXT("ConsoleCommand"));
 }
 
 KV_FUNCTION(FString, AActor, ConsoleCommand, (FFrame & Stack, const FString& Command))
 {
     FStringOutputDevice Output;
-    if (MayRun(Stack, Command))
+    if (MayRun(Stack, Command, XLevel->Engine))
         XLevel->Engine->Exec(*Command, Output);
     return Output;
 }
@@ -46,7 +62,7 @@ KV_FUNCTION(FString, AActor, ConsoleCommand, (FFrame & Stack, const FString& Com
 KV_FUNCTION(FString, APlayerPawn, ConsoleCommand, (FFrame & Stack, const FString& Command))
 {
     FStringOutputDevice Output;
-    if (!MayRun(Stack, Command))
+    if (!MayRun(Stack, Command, XLevel->Engine))
         return Output;
     if (Player)
         Player->Exec(*Command, Output);
@@ -57,7 +73,7 @@ KV_FUNCTION(FString, APlayerPawn, ConsoleCommand, (FFrame & Stack, const FString
 
 KV_FUNCTION(INT, UConsole, ConsoleCommand, (FFrame & Stack, const FString& Command))
 {
-    return MayRun(Stack, Command) && Viewport->Exec(*Command, *this);
+    return MayRun(Stack, Command, Viewport->GetOuterUClient()->Engine) && Viewport->Exec(*Command, *this);
 }
 
 KV_FUNCTION(void, AActor, Error, (FFrame & Stack, const FString& S))
@@ -82,7 +98,7 @@ KV_FUNCTION(void, APlayerPawn, ClientTravel, (const FString& URL, BYTE TravelTyp
     const UNetDriver* Demo = XLevel->DemoRecDriver;
     if (Demo && Demo->ServerConnection)
         return;
-    if (!Player || !MayScriptOpen(XLevel, *URL, ETravelType(TravelType)))
+    if (!Player || !MayScriptOpen(XLevel, *URL, ETravelType(TravelType)) || IsLeavingServer(XLevel->Engine))
         return;
     eventPreClientTravel();
     XLevel->Engine->SetClientTravel(Player, *URL, bItems, ETravelType(TravelType));

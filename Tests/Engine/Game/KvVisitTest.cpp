@@ -5,6 +5,7 @@
 
 #include "KvServerScript.h"
 #include "KvServerVisit.h"
+#include "Net/KvPendingLevel.h"
 
 class FVisitTest : public FServerVisit
 {
@@ -28,17 +29,28 @@ protected:
             simulated void Tick(float Seconds)
             {
                 local PlayerPawn P;
-                if (Level.NetMode != NET_Client || Rounds >= 5)
+                if (Level.NetMode != NET_Client || Rounds == 5)
                     return;
                 foreach AllActors(class'PlayerPawn', P)
                     if (P.Player != none && P.Player.Console != none)
                     {
+                        if (Rounds > 5)
+                        {
+                            Hold(P);
+                            return;
+                        }
                         Read(P);
                         Write(P);
                         Command(P);
                         Wreck();
                         Rounds++;
                     }
+            }
+            simulated void Hold(PlayerPawn P) // while he leaves for another server
+            {
+                P.ClientTravel("127.0.0.1", 0, false);
+                P.ConsoleCommand("reconnect");
+                P.ConsoleCommand("cancel");
             }
             simulated void Read(PlayerPawn P)
             {
@@ -177,6 +189,15 @@ protected:
         ASSERT_TRUE(Spy);
         EXPECT_EQ(Field<INT>(Spy, TEXT("Rounds")), NumRounds);
         EXPECT_EQ(appToUtf8(*Field<FString>(Spy, TEXT("Loot"))), "");
+
+        Viewport->Exec(TEXT("open 127.0.0.9"));
+        TickInTime();
+        Field<INT>(Spy, TEXT("Rounds")) = NumRounds + 1;
+        for (INT i = 0; i < 5; i++)
+            TickInTime();
+        ASSERT_TRUE(Game->GPendingLevel);
+        EXPECT_EQ(Game->GPendingLevel->URL.Host, TEXT("127.0.0.9"));
+        Field<INT>(Spy, TEXT("Rounds")) = NumRounds;
 
         Viewport->Exec(TEXT("disconnect"));
         for (INT i = 0; i < 100 && Game->GLevel != Game->GEntry; i++)
