@@ -171,18 +171,32 @@ static void WriteValue(FArchive& Ar, FPropertyTag Tag, UProperty* Property, BYTE
     Write(Written);
 }
 
+static UBOOL HasArrayOfReferences(const UStruct* Struct)
+{
+    if (Struct->ArrayLink)
+        return 1;
+    for (const UStructProperty* Member = Struct->StructLink; Member; Member = Member->NextStruct)
+        if (HasArrayOfReferences(Member->Struct))
+            return 1;
+    return 0;
+}
+
 // Returns whether the property is left out when a persistent actor is saved. When the player leaves a map,
 // the values of its persistent actors are saved to a separate file. When the player returns, the actors are
 // loaded from the map, and the saved values then replace those from the map.
 //
 // The separate file can't store references to objects, so an array of references would be loaded full of
-// None. If the array is left out, the actor keeps the one from the map. A property with the name AuxAnims is
-// left out whatever its type. No class of this project has one, but classes of other packages can.
+// None. If the array is left out, the actor keeps the one from the map. The same applies to a struct with such
+// an array. A property with the name AuxAnims is left out whatever its type. No class of this project has one,
+// but classes of other packages can.
 static UBOOL IsNotPersistent(const UStruct* Struct, const UProperty* Property)
 {
     for (const UProperty* Array = Struct->ArrayLink; Array; Array = Array->ArrayLinkNext)
         if (Array == Property)
             return 1;
+    if (const UStructProperty* Member = Cast<UStructProperty>(Property);
+        Member && HasArrayOfReferences(Member->Struct))
+        return 1;
     return appStricmp(Property->GetName(), TEXT("AuxAnims")) == 0;
 }
 

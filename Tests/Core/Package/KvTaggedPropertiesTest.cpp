@@ -322,12 +322,18 @@ TEST_F(FValuesTest, LoadingThePersistentFormLeavesReferencesAlone)
     UArrayProperty* Friends = AddArray<UObjectProperty>(Struct, TEXT("Friends"));
     static_cast<UObjectProperty*>(Friends->Inner)->PropertyClass = UObject::StaticClass();
     static_cast<UStructProperty*>(AddArray<UStructProperty>(Struct, TEXT("Stops"))->Inner)->Struct = Stop;
+    UStruct* Team = NewStruct(TEXT("Team"));
+    UArrayProperty* Members = AddArray<UObjectProperty>(Team, TEXT("Members"));
+    static_cast<UObjectProperty*>(Members->Inner)->PropertyClass = UObject::StaticClass();
+    LinkStruct(Team);
+    Add<UStructProperty>(Struct, TEXT("Team"))->Struct = Team;
     LinkStruct(Struct);
     FBlock Saved(Struct), Loaded(Struct);
     for (FBlock* Block : {&Saved, &Loaded})
     {
         Block->At<UObject*>(TEXT("Friend")) = Package;
         Block->At<TArray<UObject*>>(TEXT("Friends")).AddItem(Package);
+        Block->At<TArray<UObject*>>(TEXT("Team")).AddItem(Package);
     }
     Saved.At<TArray<UObject*>>(TEXT("Friends")).AddItem(Package);
     Saved.At<TArray<INT>>(TEXT("Stops")).AddItem(7);
@@ -338,6 +344,7 @@ TEST_F(FValuesTest, LoadingThePersistentFormLeavesReferencesAlone)
     Struct->SerializeTaggedPersistentProperties(Reader, Loaded.Data.GetData(), nullptr);
     EXPECT_EQ(Loaded.At<UObject*>(TEXT("Friend")), Package);
     EXPECT_THAT(ItemsOf(Loaded.At<TArray<UObject*>>(TEXT("Friends"))), ElementsAre(Package));
+    EXPECT_THAT(ItemsOf(Loaded.At<TArray<UObject*>>(TEXT("Team"))), ElementsAre(Package));
     EXPECT_THAT(ItemsOf(Loaded.At<TArray<INT>>(TEXT("Stops"))), ElementsAre(7));
     EXPECT_THAT(Log.Of(NAME_Warning), IsEmpty());
 }
