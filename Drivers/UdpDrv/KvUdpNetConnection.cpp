@@ -9,9 +9,10 @@ KV_IMPLEMENT_CLASS(UUdpNetConnection)
 
 static constexpr INT HeaderSize = 28; // size of the IP and UDP headers
 
-UUdpNetConnection::UUdpNetConnection(UUdpNetDriver* InDriver, const sockaddr_in& InAddress)
+UUdpNetConnection::UUdpNetConnection(UUdpNetDriver* InDriver, const FDatagram& First)
     : UNetConnection(InDriver, FURL())
-    , Address(InAddress)
+    , Address(First.Sender)
+    , OwnAddress(First.Receiver)
 {
     Start();
 }
@@ -50,7 +51,7 @@ void UUdpNetConnection::LowLevelSend(void* Data, INT Count)
 {
     const FCycleCounter Counter(Driver->SendCycles);
     if (!LookUp)
-        static_cast<UUdpNetDriver*>(Driver)->Socket.Send(Address, Data, Count);
+        static_cast<UUdpNetDriver*>(Driver)->Socket.Send(Address, Data, Count, OwnAddress);
 }
 
 FString UUdpNetConnection::LowLevelDescribe()

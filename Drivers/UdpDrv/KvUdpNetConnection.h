@@ -18,8 +18,8 @@ public:
     static constexpr INT MaxDatagram = FDatagram::MaxSize;
 
     // On a server: a connection to a client. The server creates it when the client's first datagram arrives,
-    // and InAddress is the sender of this datagram.
-    UUdpNetConnection(UUdpNetDriver* InDriver, const sockaddr_in& InAddress);
+    // and answers to its sender.
+    UUdpNetConnection(UUdpNetDriver* InDriver, const FDatagram& First);
     // On a client: a connection to a server. Until the server's host name is resolved, packets are dropped.
     // No text message gets lost, because text messages are repeated until they arrive.
     UUdpNetConnection(UUdpNetDriver* InDriver, const FURL& InURL);
@@ -35,5 +35,7 @@ private:
     void Start();
 
     sockaddr_in Address{};
+    // The server's address that the client uses: it ignores answers from others. Null on a client.
+    in_addr OwnAddress{};
     std::unique_ptr<FHostLookUp> LookUp; // looks up the server's host name; null when that is finished
 };

@@ -97,7 +97,7 @@ UUdpNetConnection* UUdpNetDriver::Accept(const FDatagram& Datagram)
     if (!OpensControlChannel(Datagram) || NotifyTarget->NotifyAcceptingConnection() != ACCEPTC_Accept)
         return nullptr;
     MakeRoom();
-    UUdpNetConnection* Connection = new (GetTransientPackage()) UUdpNetConnection(this, Datagram.Sender);
+    UUdpNetConnection* Connection = new (GetTransientPackage()) UUdpNetConnection(this, Datagram);
     ClientConnections.AddItem(Connection);
     NotifyTarget->NotifyAcceptedConnection(Connection);
     return Connection;

@@ -1,6 +1,7 @@
 #include "KvUdpSocket.h"
 
 #include <cerrno>
+#include <cstring>
 
 #include <arpa/inet.h>
 #include <sys/socket.h>
@@ -37,6 +38,8 @@ UBOOL FUdpSocket::Open(INT Port, FString& Error)
     if (Handle >= 0)
     {
         setsockopt(Handle, SOL_SOCKET, SO_RCVBUF, &ReceiveBufferSize, sizeof(ReceiveBufferSize));
+        const INT IsOn = 1;
+        setsockopt(Handle, IPPROTO_IP, IP_PKTINFO, &IsOn, sizeof(IsOn)); // tells the receivers of datagrams
         const sockaddr_in Address = MakeAddress(INADDR_ANY, Port);
         if (bind(Handle, ToSockaddr(Address), sizeof(Address)) == 0)
             return 1;
@@ -52,15 +55,53 @@ void FUdpSocket::Close()
         close(std::exchange(Handle, -1));
 }
 
-void FUdpSocket::Send(const sockaddr_in& To, const void* Data, INT Count)
+// A buffer for the control message that contains the address of this machine
+union FAddressMessage
 {
-    sendto(Handle, Data, Count, 0, ToSockaddr(To), sizeof(To));
+    cmsghdr Header;
+    BYTE Data[CMSG_SPACE(sizeof(in_pktinfo))];
+};
+
+static void SetAddressMessage(msghdr& Message, FAddressMessage& Buffer)
+{
+    Message.msg_control = &Buffer;
+    Message.msg_controllen = sizeof(Buffer);
+}
+
+void FUdpSocket::Send(const sockaddr_in& To, const void* Data, INT Count, in_addr From)
+{
+    iovec Buffer = {const_cast<void*>(Data), size_t(Count)};
+    msghdr Message = {};
+    Message.msg_name = const_cast<sockaddr_in*>(&To);
+    Message.msg_namelen = sizeof(To);
+    Message.msg_iov = &Buffer;
+    Message.msg_iovlen = 1;
+    FAddressMessage Address = {};
+    if (From.s_addr)
+    {
+        SetAddressMessage(Message, Address);
+        Address.Header = {CMSG_LEN(sizeof(in_pktinfo)), IPPROTO_IP, IP_PKTINFO};
+        in_pktinfo Info = {};
+        Info.ipi_spec_dst = From;
+        std::memcpy(CMSG_DATA(&Address.Header), &Info, sizeof(Info));
+    }
+    sendmsg(Handle, &Message, 0);
+}
+
+static in_addr GetReceiver(msghdr& Message)
+{
+    in_pktinfo Info = {};
+    for (cmsghdr* Header = CMSG_FIRSTHDR(&Message); Header; Header = CMSG_NXTHDR(&Message, Header))
+        if (Header->cmsg_level == IPPROTO_IP && Header->cmsg_type == IP_PKTINFO)
+            std::memcpy(&Info, CMSG_DATA(Header), sizeof(Info));
+    return Info.ipi_spec_dst;
 }
 
 INT FUdpSocket::Receive(FDatagram (&Datagrams)[MaxReceived])
 {
     mmsghdr Messages[MaxReceived] = {};
     iovec Buffers[MaxReceived];
+    FAddressMessage Addresses[MaxReceived];
     for (INT i = 0; i < MaxReceived; i++)
     {
         Buffers[i] = {Datagrams[i].Data, FDatagram::MaxSize};
@@ -68,13 +109,17 @@ INT FUdpSocket::Receive(FDatagram (&Datagrams)[MaxReceived])
         Messages[i].msg_hdr.msg_namelen = sizeof(sockaddr_in);
         Messages[i].msg_hdr.msg_iov = &Buffers[i];
         Messages[i].msg_hdr.msg_iovlen = 1;
+        SetAddressMessage(Messages[i].msg_hdr, Addresses[i]);
     }
     INT Count;
     do
         Count = recvmmsg(Handle, Messages, MaxReceived, MSG_TRUNC, nullptr);
     while (Count < 0 && errno == EINTR);
     for (INT i = 0; i < Count; i++)
+    {
         Datagrams[i].Size = INT(Messages[i].msg_len);
+        Datagrams[i].Receiver = GetReceiver(Messages[i].msg_hdr);
+    }
     return Max(Count, 0);
 }
 

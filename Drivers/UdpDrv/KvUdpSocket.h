@@ -17,7 +17,8 @@ struct FDatagram
     static constexpr INT MaxSize = 512;
 
     sockaddr_in Sender;
-    INT Size; // size in bytes; if it exceeds MaxSize, the datagram was cut off
+    in_addr Receiver; // the address of this machine to which the datagram was sent
+    INT Size;         // size in bytes; if it exceeds MaxSize, the datagram was cut off
     BYTE Data[MaxSize];
 };
 
@@ -33,8 +34,9 @@ public:
     UBOOL Open(INT Port, FString& Error); // port 0 chooses any free port
     void Close();
 
-    // Sends a datagram. Ignores errors, because datagrams can get lost in any case.
-    void Send(const sockaddr_in& To, const void* Data, INT Count);
+    // Sends a datagram. From is an address of this machine; if it is 0, the system chooses one. Ignores errors,
+    // because datagrams can get lost in any case.
+    void Send(const sockaddr_in& To, const void* Data, INT Count, in_addr From = {});
     // Receives the datagrams that have arrived, MaxReceived at most. Returns their number.
     static constexpr INT MaxReceived = 16;
     INT Receive(FDatagram (&Datagrams)[MaxReceived]);

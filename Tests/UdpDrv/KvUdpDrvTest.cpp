@@ -96,8 +96,10 @@ protected:
 
 TEST_F(FUdpDrvTest, LinesPassBothWays)
 {
-    for (const TCHAR* Host : {TEXT("127.0.0.1"), TEXT("localhost")}) // "localhost" needs a name lookup
+    // "localhost" needs a name lookup. 127.0.0.2 stands for the second address of a server with two networks.
+    for (const TCHAR* Host : {TEXT("127.0.0.1"), TEXT("localhost"), TEXT("127.0.0.2")})
     {
+        inet_pton(AF_INET, *Host == 'l' ? "127.0.0.1" : appToUtf8(Host).c_str(), &Address.sin_addr);
         ServerNotify.Lines.clear();
         ClientNotify.Lines.clear();
         UUdpNetDriver* Client = Connect(Host);
