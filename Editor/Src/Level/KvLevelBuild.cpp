@@ -61,6 +61,7 @@ void UEditorEngine::UpdateGeometry()
 void UEditorEngine::FinishChange(UBOOL bKeep)
 {
     guard(UEditorEngine::FinishChange);
+    const INT OldNumZones = EditLevel ? EditLevel->Model->NumZones : 0;
     if (bKeep && EditLevel)
         UpdateGeometry();
     bBrushesChanged = 0;
@@ -74,6 +75,12 @@ void UEditorEngine::FinishChange(UBOOL bKeep)
     if (bKeep && bLights)
         LevelLight->Update();
     LevelLight->DropOldLight();
+    if (EditLevel->Model->NumZones == MAX_ZONES && OldNumZones < MAX_ZONES)
+        GWarn->Logf(
+            NAME_UserPrompt,
+            TEXT("The level now has %i zones, which is the limit: more of them would share the settings "
+                 "of the last one, such as water. Remove portals, or connect rooms to each other."),
+            MAX_ZONES - 1);
     unguard;
 }
 

@@ -88,6 +88,25 @@ protected:
     }
 };
 
+// Each room without a way to the others is a zone. Zones beyond the limit share their properties, such as water.
+TEST_F(FBuildCommandsTest, TheUserLearnsThatThereAreNoMoreZones)
+{
+    const auto CutRooms = [&](INT Num, FLOAT Y)
+    {
+        TArray<FPoly> Rooms;
+        for (INT i = 0; i < Num; i++)
+            Rooms += MakeBox(FVector(i * 64, Y, 0), FVector(i * 64 + 32, Y + 32, 32));
+        Editor->SetBuilderBrush(Rooms, TEXT("Rooms"));
+        Run(TEXT("BRUSH SUBTRACT"));
+    };
+    CutRooms(61, 1000);
+    EXPECT_THAT(Warn.Take(), testing::IsEmpty());
+    CutRooms(2, 2000);
+    EXPECT_THAT(Warn.Take(), testing::ElementsAre(testing::HasSubstr("63 zones")));
+    CutRooms(1, 3000);
+    EXPECT_THAT(Warn.Take(), testing::IsEmpty()); // once is enough
+}
+
 TEST_F(FBuildCommandsTest, HiddenBrushesCanBeLeftOut)
 {
     const FVector InPillar(0, 0, 100);
