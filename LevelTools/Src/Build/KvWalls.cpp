@@ -284,6 +284,7 @@ FBrushSpace::FBrushSpace(const TArray<FBuildBrush>& InBrushes, UBOOL bInRootOuts
 {
     for (INT i = 0; i < Brushes.Num(); i++)
         AddBrush(i);
+    MovePortalsToWalls();
     std::reverse(Bodies.begin(), Bodies.end());
     std::vector<FExactBox> Boxes;
     for (const FBody& Body : Bodies)
@@ -320,6 +321,42 @@ void FBrushSpace::AddBrush(INT iBrush)
     if (Bodies.size() == OldNum && Brush.Operation != BRUSH_Subtract)
         for (size_t i = iFirstFace; i < Faces.size(); i++)
             Faces[i].Kind = WALL_NotSolid;
+}
+
+// Moves portals that lie slightly in front of a wall onto the plane of this wall. Otherwise, space could pass through
+// the slit between a portal and its doorway, and the portal would separate nothing.
+void FBrushSpace::MovePortalsToWalls()
+{
+    constexpr DOUBLE MaxGap = 1;
+    for (FBrushFace& Portal : Faces)
+    {
+        if (Portal.Kind != WALL_NotSolid || !(Portal.PolyFlags & PF_Portal))
+            continue;
+        FExactBox Reach = Portal.Shape.Bounds();
+        Reach.Min = Reach.Min - FExactVector(MaxGap, MaxGap, MaxGap);
+        Reach.Max = Reach.Max + FExactVector(MaxGap, MaxGap, MaxGap);
+        const FBrushFace* Nearest = nullptr;
+        DOUBLE Least = MaxGap;
+        for (const FBrushFace& Face : Faces)
+        {
+            const FExactPlane& Plane = Planes[Face.Plane];
+            const DOUBLE Gap = std::fabs(Plane.Distance(Portal.Shape.Corners[0]));
+            if (Face.Kind != WALL_NotSolid && Gap < Least &&
+                (Plane.Normal ^ Planes[Portal.Plane].Normal).Size() < 1e-6 &&
+                Face.Shape.Bounds().Touches(Reach))
+            {
+                Nearest = &Face;
+                Least = Gap;
+            }
+        }
+        if (!Nearest || FPlaneTable::AreSame(Nearest->Plane, Portal.Plane))
+            continue;
+        const FExactPlane& Plane = Planes[Nearest->Plane];
+        const UBOOL IsSameSide = (Plane.Normal | Planes[Portal.Plane].Normal) > 0;
+        for (FExactVector& Corner : Portal.Shape.Corners)
+            Corner = Corner - Plane.Normal * Plane.Distance(Corner);
+        Portal.Plane = IsSameSide ? Nearest->Plane : FPlaneTable::Flip(Nearest->Plane);
+    }
 }
 
 void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)

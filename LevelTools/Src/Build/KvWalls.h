@@ -62,6 +62,7 @@ private:
     };
 
     void AddBrush(INT iBrush);
+    void MovePortalsToWalls();
     void AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid);
     const FBody* FindBody(const FExactVector& Point, UBOOL bIgnoreTransparent) const;
     UBOOL IsBrushOpen(INT iBrush) const // iBrush is INDEX_NONE for space outside of all brushes

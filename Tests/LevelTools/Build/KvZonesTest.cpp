@@ -68,6 +68,22 @@ TEST_F(FZonesTest, WallsKnowTheirZoneAlsoBesideAnAlmostEqualPlane)
     }
 }
 
+// A portal fits into a doorway, but lies slightly in front of it or behind it. The slit beside it doesn't join the zones.
+TEST_F(FZonesTest, PortalsCloseTheirDoorwayAlsoFromSlightlyOutside)
+{
+    for (const auto& [X, NumZones] : {std::pair(-10.f, 3), {-10.5f, 3}, {10.9f, 3}, {-20.f, 2}})
+    {
+        Brushes.Empty();
+        Cut(MakeBox(FVector(-200, -200, 0), FVector(-10, 200, 200)));
+        Cut(MakeBox(FVector(10, -200, 0), FVector(200, 200, 200)));
+        Cut(MakeBox(FVector(-10, -50, 0), FVector(10, 50, 100)));
+        Add(Prism({FVector(X, -50, 0), FVector(X, 50, 0), FVector(X, 50, 100), FVector(X, -50, 100)},
+                  FVector(0.f)),
+            PF_NotSolid | PF_Portal | PF_Invisible);
+        EXPECT_EQ(Build()->NumZones, NumZones) << X;
+    }
+}
+
 // An invisible collision hull fills a doorway. It blocks players, but not the view.
 TEST_F(FZonesTest, InvisibleHullsBelongToTheZoneAroundThem)
 {
