@@ -269,6 +269,38 @@ TEST_F(FSampleGameTest, DiversHaveAirOnce)
     EXPECT_EQ(Spectator->Health, 100);
 }
 
+// A diver falls into the water, then holds the key for up, and so bobs at the surface.
+TEST_F(FSampleGameTest, OnlyWhoFallsIntoWaterSplashes)
+{
+    UObject::LoadPackage(nullptr, TEXT("VGame"), LOAD_Fatal);
+    UClass* Class = MakeClass(TEXT(R"(class Diver expands Hero;
+        int Splashes;
+        void PlayOwnedSound(Sound Sound, optional byte Slot, optional float Volume, optional bool bNoReplace,
+                            optional float Radius, optional float Pitch, optional bool bOwnSound, optional bool bExtraFlag)
+        {
+            if (Sound == SplashSound)
+                Splashes++;
+        }
+        default
+        {
+            SplashSound=Sound'VSounds.Splash'
+        }
+        )"));
+    FTestLevel Level(Engine, {TEXT("######"), TEXT("#~~~~#"), TEXT("#~~~~#"), TEXT("######")});
+    APlayerPawn* Diver = Level.Spawn<APlayerPawn>(FVector(192, 128, 120), Class);
+    Diver->setPhysics(PHYS_Falling);
+    Level.Run(2, 1 / 60.f);
+    EXPECT_EQ(Field<INT>(Diver, TEXT("Splashes")), 1);
+    Diver->aUp = 1;
+    for (INT i = 0; i < 360; i++)
+    {
+        Diver->eventPlayerTick(1 / 60.f);
+        Level.Run(1 / 60.f, 1 / 60.f);
+    }
+    EXPECT_GT(Diver->Location.Z, -60);
+    EXPECT_EQ(Field<INT>(Diver, TEXT("Splashes")), 1);
+}
+
 // A spark bursts on the wall in front of the player: also if he stands right at it, and it is thin.
 TEST_F(FSampleGameTest, SparksBurstOnAWallCloseToThePlayer)
 {
