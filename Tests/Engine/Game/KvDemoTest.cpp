@@ -56,6 +56,7 @@ protected:
             {
                 Game->InputEvent(Viewport, IK_Right, IST_Press);
                 Viewport->Exec(TEXT("Say Hello"));
+                Find(TEXT("Fire"))->eventTrigger(nullptr, nullptr); // lights the beacon
                 Travel(TEXT("Cellar"));
             }
             TickLevel();
@@ -103,6 +104,7 @@ protected:
             const INT Frame = GetDemo()->FrameNum;
             ASSERT_LT((Viewport->Actor->Location - Locations[Frame - 1]).Size(), 1) << Frame;
             NumCompared++;
+            MaxBrightness = Max<INT>(MaxBrightness, Find(TEXT("Fire"))->LightBrightness);
         }
         EXPECT_GT(NumCompared, 150);
         Tick();
@@ -110,6 +112,8 @@ protected:
         // start, and returns to it when a demo or a connection ends.
         EXPECT_EQ(Game->GLevel, Game->GEntry);
     }
+
+    INT MaxBrightness = 0; // of the beacon's light, while a demo was played
 };
 
 TEST_F(FDemoTest, AWalkPassesTheSamePlacesAtTheSameFrames)
@@ -132,6 +136,7 @@ TEST_F(FDemoTest, AWalkPassesTheSamePlacesAtTheSameFrames)
              for (const FString& Line : Viewport->Console->Lines)
                  NumGreetings += Line.InStr(TEXT("Hello")) >= 0;
              EXPECT_EQ(NumGreetings, 1);
+             EXPECT_EQ(MaxBrightness, 250);
          });
 }
 
