@@ -243,12 +243,17 @@ FValue FExpressionReader::Variable(const UProperty* Property, FCode Code, UBOOL 
 
 FValue FExpressionReader::Element(const FValue& Array, const FToken& Token)
 {
-    const FCode Index = ReadAs(TYPE_Int);
+    const FToken& First = Peek();
+    const FValue Number = Operand();
+    const FCode Index = ConvertImplicitly(Number, TYPE_Int, First);
     Expect("]");
     if (Array.Type.Kind == TYPE_String && Array.Type.IsSingle())
         Text.Fail(Token, TEXT("a string is no array: 'Mid(S, 0, 1)' is its first character"));
     if (Array.Type.IsSingle() || !Array.IsVariable)
         Text.Fail(Token, TEXT("this is no array"));
+    // The script machine would take the first or last element instead.
+    if (Number.IsNumber && Array.Type.Dim > 1 && (Number.Number < 0 || Number.Number >= Array.Type.Dim))
+        Text.Fail(First, TEXT("the array has the elements 0 to %i"), Array.Type.Dim - 1);
     FValue Value(Array.Type.GetElement(), KvCode::Element(Array.Code, Index));
     Value.IsVariable = 1;
     Value.IsConst = Array.IsConst;

@@ -346,6 +346,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:52: a list of values isn't written at once: 'A[0] = 1;' sets an element\n"
          "4:70: there is no bool & bool: write '&&'\n"
          "4:99: there is no Length in Vector: functions take it, as in VSize(V)"},
+        {"A[3] = 7; A[2] = A[-1]; D[5] = 1;",
+         "4:3: the array has the elements 0 to 2\n4:20: the array has the elements 0 to 2"},
         {"S = none; if (none) N = 1; if (N > 3) { N = 1; }; else N = 2; local x = 5; local int M[3][4];",
          "4:5: a string is needed, not none: write \"\"\n"
          "4:15: a bool is needed, not none: write false\n"
