@@ -1,5 +1,6 @@
 #include "KvCutScenePath.h"
 #include <algorithm>
+#include <vector>
 #include "KvScript.h"
 
 constexpr FLOAT STEP_SECONDS = 0.01f;
@@ -28,6 +29,20 @@ FCutScenePath::FCutScenePath(const TArray<AInterpolationPoint*>& Points)
         Length += (Positions(i).Location - Positions(i - 1).Location).Size();
 }
 
+// Deletes a package and everything in it at once, without a garbage collection. Nothing else may refer to these
+// objects.
+static void DeletePackage(UPackage* Package)
+{
+    std::vector<UObject*> Objects{Package};
+    for (FObjectCursor It; It; ++It)
+        if (It->IsIn(Package))
+            Objects.push_back(*It);
+    for (UObject* Object : Objects)
+        Object->ConditionalDestroy();
+    for (UObject* Object : Objects)
+        delete Object;
+}
+
 // Records the movement of the cut scene's camera as the game plays it. Copies the interpolation points into a
 // temporary level, where the game's own classes and scripts link them, compute the tangents and handle stops.
 // The edited level stays unchanged.
@@ -35,7 +50,8 @@ void FCutScenePath::RecordMovement(const TArray<AInterpolationPoint*>& Points)
 {
     guard(FCutScenePath::RecordMovement);
     const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
-    ULevel* TemporaryLevel = new (UObject::GetTransientPackage()) ULevel(Points(0)->XLevel->Engine, 0);
+    UPackage* const Package = UObject::CreatePackage(nullptr, TEXT("CutScenePath"));
+    ULevel* const TemporaryLevel = new (Package) ULevel(Points(0)->XLevel->Engine, 0);
     const auto Spawn = [&](UClass* Class, AActor* Owner, AActor* Place, AActor* Template)
     {
         return TemporaryLevel->SpawnActor(Class, NAME_None, Owner, nullptr, Place->Location, Place->Rotation,
@@ -76,6 +92,7 @@ void FCutScenePath::RecordMovement(const TArray<AInterpolationPoint*>& Points)
         GInitRunaway();
         Manager->performPhysics(STEP_SECONDS);
     } while (MovedActor->bKeyInterpolating && !Manager->bDeleteMe && Positions.Num() < MAX_STEPS);
+    DeletePackage(Package); // while the user drags a point, a path is recorded at each step
     unguard;
 }
 

@@ -143,6 +143,25 @@ TEST_F(FCutScenesTest, PointsDecideAboutSpeedPausesAndEnd)
         EXPECT_GT(FRotator(Position.Rotation).Vector().X, 0.9f);
 }
 
+// Dragging a point records the path anew at each step. This must not fill the memory.
+TEST_F(FCutScenesTest, ChangesOfThePathLeaveNothingBehind)
+{
+    AInterpolationPoint* const Point = AddPoint(TEXT("Way"), 0, FVector(0, 200, 100));
+    AddPoint(TEXT("Way"), 1, FVector(100, 200, 100));
+    const auto CountObjects = [&]
+    {
+        Point->Location.Z += 1;
+        EXPECT_GT(GetPositions().Num(), 300);
+        INT Num = 0;
+        for (FObjectCursor It; It; ++It)
+            Num++;
+        return Num;
+    };
+    const INT Before = CountObjects();
+    for (INT i = 0; i < 5; i++)
+        EXPECT_EQ(CountObjects(), Before);
+}
+
 // A cut scene of a single point lasts as long as the camera pauses there.
 TEST_F(FCutScenesTest, OnePointIsEnough)
 {
