@@ -2,7 +2,17 @@
 #include <fcntl.h>
 #include <linux/joystick.h>
 #include <unistd.h>
+#include <bit>
 #include <cerrno>
+#include <cmath>
+
+// A stick that is released doesn't return exactly to its centre.
+FLOAT FJoystick::GetAxis(INT Axis) const
+{
+    constexpr FLOAT DeadZone = 0.15f;
+    const FLOAT Distance = std::abs(Axes[Axis]) - DeadZone;
+    return Distance > 0.f ? std::copysign(Distance / (1.f - DeadZone), Axes[Axis]) : 0.f;
+}
 
 UBOOL FJoystick::Open()
 {
@@ -27,15 +37,22 @@ void FJoystick::Close()
 UBOOL FJoystick::ReadChange(INT& Button)
 {
     js_event Event;
+    Button = -1;
+    if (File < 0 && ButtonsDown) // the joystick was unplugged while buttons were held
+    {
+        Button = std::countr_zero(ButtonsDown);
+        ButtonsDown &= ~(1u << Button);
+        return 1;
+    }
     if (!Open())
         return 0;
     if (read(File, &Event, sizeof(Event)) != sizeof(Event))
     {
-        if (errno != EAGAIN)
-            Close(); // the joystick was unplugged
-        return 0;
+        if (errno == EAGAIN)
+            return 0;
+        Close(); // the joystick was unplugged
+        return 1;
     }
-    Button = -1;
     if ((Event.type & JS_EVENT_AXIS) && Event.number < NumAxes)
         Axes[Event.number] = Event.value / 32767.f;
     else if (Event.type == JS_EVENT_BUTTON && Event.number < NumButtons)

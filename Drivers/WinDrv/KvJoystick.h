@@ -19,7 +19,7 @@ public:
             if (Button >= 0)
                 OnButton(Button, (ButtonsDown >> Button & 1) != 0);
     }
-    FLOAT GetAxis(INT Axis) const { return Axes[Axis]; } // position of a joystick axis, from -1 to 1
+    FLOAT GetAxis(INT Axis) const; // position of a joystick axis, from -1 to 1; 0 near the centre
 
 private:
     UBOOL Open();
