@@ -33,6 +33,22 @@ protected:
 };
 } // namespace
 
+TEST_F(FPaintTest, EnlargedPicturesAreSmooth)
+{
+    Run(
+        [&]
+        {
+            CBitmap Bitmap;
+            Bitmap.Create(16, 8);
+            constexpr DWORD BlackAndWhite[] = {0, 0xFFFFFF};
+            FPainter(Bitmap).DrawPixels({0, 0, 16, 8}, BlackAndWhite, 2, 1);
+            const QImage Image = Save(Bitmap);
+            EXPECT_EQ(qGray(Image.pixel(0, 4)), 0);
+            EXPECT_NEAR(qGray(Image.pixel(8, 4)), 128, 20);
+            EXPECT_EQ(qGray(Image.pixel(15, 4)), 255);
+        });
+}
+
 TEST_F(FPaintTest, LinesHaveTheirWidth)
 {
     Run(

@@ -175,5 +175,6 @@ void FPainter::DrawTiles(const FWindowRect& Rect, const CBitmap& Bitmap)
 void FPainter::DrawPixels(const FWindowRect& Rect, const void* Pixels, INT SizeX, INT SizeY)
 {
     const QImage Image(static_cast<const uchar*>(Pixels), SizeX, SizeY, SizeX * 4, QImage::Format_RGB32);
+    AsPainter(Painter)->setRenderHint(QPainter::SmoothPixmapTransform); // for enlarged pictures
     AsPainter(Painter)->drawImage(ToNativeRect(Rect), Image);
 }
