@@ -1,6 +1,7 @@
 // The dialogs that search for actors and that scale the brightness of lights.
 
 #include "Frame/KvEditorFrame.h"
+#include "Frame/KvEditorReports.h"
 #include "Frame/KvFrameCommands.h"
 #include "KvLevelEdits.h"
 #include "Main/KvControlIds.h"
@@ -21,7 +22,7 @@ static constexpr FDialogItem SearchItems[] = {
 
 // The dialog that searches for actors. It stores their names instead of pointers, because actors may be
 // deleted while it shows its list.
-class WDlgSearchActors : public WDialog
+class WDlgSearchActors : public WDialog, private FEditorListener
 {
     KV_WINDOW_CLASS(WDlgSearchActors, "KalvexEd")
 public:
@@ -47,6 +48,16 @@ public:
     }
 
     void OnClose() override { Show(0); }
+
+    // Lists the actors of the next level, as soon as it is there.
+    void ForgetLevel() override { PostCommand(hWnd, RefreshCommand); }
+    void OnCommand(INT Command) override
+    {
+        if (Command == RefreshCommand)
+            RefreshActorList();
+        else
+            WDialog::OnCommand(Command);
+    }
 
     // When Enter is pressed, goes to the actor that is selected in the list, or to the first one if none is
     // selected.
@@ -80,6 +91,8 @@ public:
     }
 
 private:
+    static constexpr INT RefreshCommand = 0;
+
     WButton CloseButton;
     WListBox ActorList;
     WEdit NameEdit, EventEdit, TagEdit;

@@ -68,6 +68,13 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLightsScaled)
             Scale.Press(ID_Ok);
             EXPECT_EQ(Light->LightBrightness, 144);
             EXPECT_TRUE(GDlgScaleLights->IsVisible());
+
+            FUser(*GEditorFrame).Choose(CMD_SearchActors);
+            Search.Type(ID_NameEdit, "light");
+            EXPECT_THAT(Search.GetList(ID_FoundActors), ElementsAre("Light0", "Light1"));
+            GEditor->Exec(TEXT("MAP NEW"));
+            PumpMessages();
+            EXPECT_THAT(Search.GetList(ID_FoundActors), testing::IsEmpty());
         });
 }
 
