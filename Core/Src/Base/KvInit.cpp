@@ -1,6 +1,8 @@
 // Start and shutdown of the core.
 
 #include <ctime>
+#include <filesystem>
+#include <unistd.h>
 #include "KvStream.h"
 #include "Core.h"
 #include "KvOldFile.h"
@@ -203,6 +205,19 @@ static void ChooseSaveSlot()
     GFileManager->MakeDirectory(*(GSys->SaveSlotPath * TEXT("cache")));
 }
 
+// Downloads go to the folder of the installed game, or to the user's folder if that belongs to another user.
+static void ChooseCache()
+{
+    const std::filesystem::path Folder = appToHostPath(*GSys->CachePath);
+    std::error_code Error;
+    const std::filesystem::path Existing =
+        std::filesystem::exists(Folder, Error) ? Folder : Folder.parent_path();
+    if (!GSys->CachePath || !*appUserDir() || access(Existing.c_str(), W_OK) == 0)
+        return;
+    GSys->CachePath = FString(appUserDir()) * TEXT("Cache");
+    GLog->Logf(TEXT("Downloads are stored in %s"), *GSys->CachePath);
+}
+
 static INT FindLastSeparator(const FString& Path)
 {
     INT Result = INDEX_NONE;
@@ -278,6 +293,7 @@ void appInit(const TCHAR* Package, const TCHAR* CmdLine, FMalloc* Malloc, FOutpu
     appPlatformInit();
 
     ChooseSaveSlot();
+    ChooseCache();
     FindMapPath();
     if (!GIsTool && !GIsEditor)
         LoadPersistentActorCache();

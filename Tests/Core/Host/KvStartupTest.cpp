@@ -151,6 +151,21 @@ TEST_F(FStartupTest, WaitsWhileAnotherProgramReplacesSettings)
     EXPECT_FALSE(Exists(User / "User.ini.old"));
 }
 
+// The game was built by root, and another user starts it.
+TEST_F(FStartupTest, DownloadsGoWhereTheUserCanWrite)
+{
+    std::filesystem::create_directories(Scratch / Home);
+    for (const std::filesystem::path& Folder : {Scratch / Home, std::filesystem::path(Scratch)})
+        std::filesystem::permissions(Folder, std::filesystem::perms(0777));
+    std::filesystem::permissions(Scratch / "Game", std::filesystem::perms(0555));
+    std::vector<std::string> Command = {(Scratch / "Game/kvcc").string()};
+    if (geteuid() == 0)
+        Command.insert(Command.begin(), {"setpriv", "--reuid=65534", "--clear-groups"});
+    EXPECT_EQ(Run(Command).ExitCode, 0);
+    EXPECT_THAT(ReadFile(User / "kvcc.log"),
+                testing::HasSubstr("Downloads are stored in " + Inside(User / "Cache")));
+}
+
 TEST_F(FStartupTest, AddsTheSavePathWhereThereIsNone)
 {
     WriteFile("My Settings.ini", "[Core.System]\r\nPaths=..\\Maps\\*.kvnr\r\n");
