@@ -368,6 +368,8 @@ FString AdviseDefault(const FType& Type, const FString& Value)
     const UBOOL IsWhole = Type.Kind == TYPE_Byte || Type.Kind == TYPE_Int;
     if (IsNumber && (IsWhole || Type.Kind == TYPE_Float) && appToLower(**Last) == 'f')
         return TEXT(": leave out the 'f' at its end");
+    if (IsNumber && Type.Kind == TYPE_Float && Has(TEXT(",")))
+        return TEXT(": a fraction has a point, as in 1.5");
     if (IsNumber && IsWhole && Has(TEXT(".")))
         return TEXT(": it takes whole numbers");
     if (Type.Kind == TYPE_Name && Has(TEXT("'")))

@@ -498,10 +498,11 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "20:1: X has no numbered elements: write X=...\n"
          "21:1: C can't be '': a value is missing behind the '='"},
         {"string S; struct Moth { float Size; } Moth M;\ndefault\n{\n"
-         "AmbientSound=Sound'VSounds.Hum';\nS=\"C:\\Temp\"\nM=(Size=BigSize)\n}",
+         "AmbientSound=Sound'VSounds.Hum';\nS=\"C:\\Temp\"\nM=(Size=BigSize)\nDrawScale=1,5\n}",
          "5:1: AmbientSound can't be 'Sound'VSounds.Hum';': leave out the ';' at its end\n"
          "6:6: \\ stands before a quote, another \\ or an n\n"
-         "7:1: M can't be '(Size=BigSize)'"},
+         "7:1: M can't be '(Size=BigSize)'\n"
+         "8:1: DrawScale can't be '1,5': a fraction has a point, as in 1.5"},
     };
     RunInCore(
         []
