@@ -333,7 +333,7 @@ FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, ECallKin
         if (Is(")") && (Parm->PropertyFlags & PROP_OptionalParm))
             break;
         const FToken& Token = Peek();
-        const UBOOL IsClass = Is(NAME_Class) && Peek(1).Kind == TOKEN_Name;
+        const UBOOL IsClass = IsIterator && Is(NAME_Class) && Peek(1).Kind == TOKEN_Name;
         const FValue Value = Argument(Parm, Name, IsIterator);
         Parms.AddItem(Value.Code);
         if (IsClass)

@@ -602,7 +602,7 @@ TEST_F(FMessagesTest, OutParametersThatTakeOtherObjects)
         {"Find(P); Find(A);",
          "4:6: a variable of type Pawn is needed\n4:15: a variable of type Pawn is needed"},
         {"foreach AllActors(class'PlayerPawn', P) Find(W); foreach AllActors(class'PlayerPawn', W) Find(W);\n"
-         "foreach AllActors(Kind, P) P.Destroy();",
+         "foreach AllActors(Kind, P) P.Destroy(); Paint(class'Pawn', Skin);",
          ""},
     };
     RunInCore(
@@ -610,7 +610,8 @@ TEST_F(FMessagesTest, OutParametersThatTakeOtherObjects)
         {
             for (const FMistakeRow& Row : Rows)
                 Check(Row,
-                      "class Test expands Actor; class<Actor> Kind; void Find(out Pawn Found) {}\n"
+                      "class Test expands Actor; class<Actor> Kind; void Find(out Pawn Found) {} "
+                      "void Paint(class<Actor> Kind, out Texture T) {}\n"
                       "void F(PlayerPawn P, Pawn W, Actor A)\n{\n",
                       "\n}");
         });
