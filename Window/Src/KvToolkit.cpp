@@ -6,6 +6,7 @@
 #include <QThread>
 #include <QWindow>
 #include <clocale>
+#include <cstdlib>
 #include "KvNative.h"
 
 // Writes the toolkit's messages to the log. Drops messages from other threads, because only the main thread
@@ -59,6 +60,9 @@ void StartToolkit()
     qputenv("QT_ENABLE_REGEXP_JIT", "0");
     new QApplication(ArgCount, ArgList); // never deleted, as static objects can use it until the process ends
     setlocale(LC_NUMERIC, "C");          // restores the locale that the toolkit has changed
+    // Newer versions of the toolkit still delete menus at the end of the process, when they can't be deleted any
+    // more.
+    std::atexit([] { QCoreApplication::removePostedEvents(nullptr, QEvent::DeferredDelete); });
     QApplication::setQuitOnLastWindowClosed(false);
     QObject::connect(qApp, &QGuiApplication::focusWindowChanged,
                      [](const QWindow* Active)
