@@ -67,13 +67,13 @@ static T* Import(UEditorEngine& Editor, const TCHAR* Parms, const FString& Kinds
         Editor.NotePackageChange(Package);
         return Object;
     }
-    Make(UObject::GetTransientPackage(), NAME_None,
-         0); // throws if the file is damaged, while the old object exists
+    // Imports the file twice. If it is damaged, the first time throws while the old object still exists. The second
+    // time makes the new object in the place of the old one, as both have the same name.
+    Make(UObject::GetTransientPackage(), NAME_None, 0);
     Editor.NotePackageChange(Package);
     const UObject* Settings =
         UObject::StaticConstructObject(T::StaticClass(), UObject::GetTransientPackage(), NAME_None, 0, Old);
-    T* Object =
-        Make(Package, *Name, NewFlags); // objects are created in the place of others with the same name
+    T* Object = Make(Package, *Name, NewFlags);
     CopyEditedValues(Object, Settings);
     Editor.Packages->CollectGarbage(); // also clears the caches, which have the old picture
     return Object;
