@@ -24,7 +24,7 @@ static TArray<FClassSource> LoadTexts(const FString& Folder)
     {
         const FString File = Folder * Name;
         FClassSource& Source = Sources(Sources.Add());
-        Source.File = appFromUtf8(appToHostPath(*File));
+        Source.File = appToDisplayPath(File);
         if (!appLoadFileToString(Source.Text, *File))
             GWarn->Logf(TEXT("%s can't be read"), *Source.File);
     }
@@ -73,7 +73,7 @@ static UBOOL Make(UPackage* Package, const FString& Folder, const TArray<UPackag
         // must be the wrong one: without the texts, the new file would lack all script of these classes.
         const UBOOL IsCore = Package == UObject::StaticClass()->GetOuterUPackage();
         if (!IsCore)
-            GWarn->Logf(TEXT("There are no class texts in %s"), *appFromUtf8(appToHostPath(*Folder)));
+            GWarn->Logf(TEXT("There are no class texts in %s"), *appToDisplayPath(Folder));
         return IsCore;
     }
     const TArray<FCompilerMessage> Messages = CompileClasses(Package, Texts, All);
@@ -117,7 +117,7 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
         const FString Name = appGetFilePart(*Folder);
         if (const FString Mistake = FindMistake(Name))
         {
-            GWarn->Logf(TEXT("%s: %s"), *appFromUtf8(appToHostPath(*Folder)), *Mistake);
+            GWarn->Logf(TEXT("%s: %s"), *appToDisplayPath(Folder), *Mistake);
             return 1;
         }
         Folders.AddItem(Folder);

@@ -78,7 +78,7 @@ public:
                         const TCHAR* Filename = nullptr) = 0;
     virtual void SetFloat(const TCHAR* Section, const TCHAR* Key, FLOAT Value,
                           const TCHAR* Filename = nullptr) = 0;
-    // Keeps the old value if the new one differs only in letter case
+    // Keeps the old value if the new one differs only in letter case; see appSaveSetting
     virtual void SetString(const TCHAR* Section, const TCHAR* Key, const TCHAR* Value,
                            const TCHAR* Filename = nullptr) = 0;
     // Saves changed files. If Read is set, they are read from the disk again at their next use.
@@ -92,6 +92,10 @@ public:
     KV_OPERATOR_NEW
 };
 extern CORE_API FConfigCache* GConfig;
+
+// Changes a setting, also if the new value differs from the old one only in letter case.
+CORE_API void appSaveSetting(const TCHAR* Section, const TCHAR* Key, const TCHAR* Value,
+                             const TCHAR* Filename);
 
 // Handles console commands. Exec returns 0 for a command that it doesn't know.
 class CORE_API FExec

@@ -11,6 +11,7 @@
 // case and returns the system's path in UTF-8.
 CORE_API std::string appToHostPath(const TCHAR* Path);
 CORE_API FString appFromHostPath(const std::string& Path);
+CORE_API FString appToDisplayPath(const FString& Path); // the system's path, for messages and titles
 
 // Convert between 16-bit text and UTF-8. Each byte that isn't valid UTF-8 becomes one character, which is
 // converted back to the same byte.

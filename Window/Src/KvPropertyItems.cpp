@@ -4,7 +4,6 @@
 #include "KvDriverRegistry.h"
 #include "KvProperties.h"
 #include "KvProperty.h"
-#include "KvSameValue.h"
 #include "KvTypedText.h"
 
 // ---- Base class of rows ------------------------------------------------------------------------------------

@@ -65,7 +65,7 @@ static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL
             NAME_Warning,
             TEXT(
                 "%s can't be read, so the default settings are used. Check the file's owner and permissions"),
-            *Filename);
+            *appToDisplayPath(Filename));
     if (IsUnreadable || (!Force && appFileExists(*Filename) && !AreDefaultsNewer(DefaultName, Filename)))
         return 0;
     FString Text;
@@ -79,14 +79,15 @@ static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL
         if (!GFileManager->Copy(*OldFile, *Filename))
         {
             GLog->Logf(NAME_Warning, TEXT("%s keeps its old settings, because it can't be copied to %s"),
-                       *Filename, *OldFile);
+                       *appToDisplayPath(Filename), *appToDisplayPath(OldFile));
             return 0;
         }
-        GLog->Logf(TEXT("%s has new default settings. The old file is now %s"), *Filename, *OldFile);
+        GLog->Logf(TEXT("%s has new default settings. The old file is now %s"), *appToDisplayPath(Filename),
+                   *appToDisplayPath(OldFile));
     }
     const UBOOL Saved = appSaveStringToFile(Text, *Filename);
     if (!Saved)
-        GLog->Logf(NAME_Warning, TEXT("Can't save %s"), *Filename);
+        GLog->Logf(NAME_Warning, TEXT("Can't save %s"), *appToDisplayPath(Filename));
     return Saved;
 }
 

@@ -100,7 +100,7 @@ UBOOL FConfigFile::Write(const TCHAR* Filename)
     // moves this object in memory.
     if (!appSaveStringToFile(Text, Filename))
     {
-        GLog->Logf(NAME_Warning, TEXT("Can't save %s"), Filename);
+        GLog->Logf(NAME_Warning, TEXT("Can't save %s"), *appToDisplayPath(Filename));
         return 0;
     }
     Dirty = 0;

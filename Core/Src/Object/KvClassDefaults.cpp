@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include "Core.h"
-#include "KvSameValue.h"
 
 // ---- Default values from packages and settings -------------------------------------------------------------
 

@@ -133,7 +133,7 @@ static UBOOL MayReplace(const TCHAR* Filename, UBOOL IsIdentical, UBOOL Prompt)
         GLog->Logf(TEXT("Not replacing %s because identical"), Filename);
         return 0;
     }
-    return !Prompt || GWarn->YesNof(LocalizeQuery("Overwrite", TEXT("Core")), Filename);
+    return !Prompt || GWarn->YesNof(LocalizeQuery("Overwrite", TEXT("Core")), *appToDisplayPath(Filename));
 }
 
 UBOOL UExporter::ExportToFile(UObject* Object, UExporter* Exporter, const TCHAR* Filename,
@@ -165,7 +165,8 @@ UBOOL UExporter::ExportToFile(UObject* Object, UExporter* Exporter, const TCHAR*
         Saved = appSaveArrayToFile(Bytes, Filename);
     }
     if (!Saved)
-        GWarn->Logf(LocalizeError("ExportOpen", TEXT("Core")), Object->GetFullName(), Filename);
+        GWarn->Logf(LocalizeError("ExportOpen", TEXT("Core")), Object->GetFullName(),
+                    *appToDisplayPath(Filename));
     return Saved;
     unguard;
 }

@@ -164,12 +164,11 @@ static UObject* CreateWith(UFactory* Factory, const FImport& Import)
 static UBOOL IsTooLarge(const TCHAR* Filename, FFeedbackContext* Warn)
 {
     static constexpr INT MaxMegabytes = 512;
-    const std::string File = appToHostPath(Filename);
     std::error_code Error;
-    const uintmax_t Size = std::filesystem::file_size(File, Error);
+    const uintmax_t Size = std::filesystem::file_size(appToHostPath(Filename), Error);
     if (Error || Size <= uintmax_t(MaxMegabytes) << 20)
         return 0;
-    Warn->Logf(TEXT("%s is larger than %i MB"), *appFromUtf8(File), MaxMegabytes);
+    Warn->Logf(TEXT("%s is larger than %i MB"), *appToDisplayPath(Filename), MaxMegabytes);
     return 1;
 }
 
@@ -201,7 +200,7 @@ UObject* UFactory::StaticImportObject(UClass* Class, UObject* InOuter, FName Nam
         for (UFactory* Factory : Factories)
             delete Factory;
     if (!Result)
-        Warn->Logf(LocalizeError("NoFindImport", TEXT("Core")), *appFromUtf8(appToHostPath(Filename)));
+        Warn->Logf(LocalizeError("NoFindImport", TEXT("Core")), *appToDisplayPath(Filename));
     return Result;
     unguard;
 }

@@ -1,7 +1,6 @@
 // Loads and saves config properties in ini files, and loads localised properties.
 
 #include "Core.h"
-#include "KvSaveSetting.h"
 #include "KvServerScript.h"
 
 // ---- Ini files, sections and keys --------------------------------------------------------------------------

@@ -1,7 +1,6 @@
 // Properties: construction, serialisation and layout, and comparing, copying and destroying their values.
 
 #include "Core.h"
-#include "KvSameValue.h"
 
 // ---- Construction ------------------------------------------------------------------------------------------
 

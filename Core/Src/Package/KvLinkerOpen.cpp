@@ -12,7 +12,7 @@ void ULinkerLoad::FReadErrors::Serialize(const TCHAR* Text, EName Event)
     if (Linker.Success != 1)
     {
         GLog->Log(Text);
-        appThrowf(LocalizeError("BinaryFormat", TEXT("Core")), *Linker.Filename);
+        appThrowf(LocalizeError("BinaryFormat", TEXT("Core")), *appToDisplayPath(Linker.Filename));
     }
     GError->Log(Event, Text);
 }
@@ -45,7 +45,7 @@ void ULinkerLoad::Open()
     for (UObject* Loader : GObjLoaders)
         if (CastChecked<ULinkerLoad>(Loader)->LinkerRoot == LinkerRoot)
             appThrowf(LocalizeError("LinkerExists", TEXT("Core")), LinkerRoot->GetName());
-    GWarn->StatusUpdatef(0, 0, LocalizeProgress("Loading", TEXT("Core")), *Filename);
+    GWarn->StatusUpdatef(0, 0, LocalizeProgress("Loading", TEXT("Core")), *appToDisplayPath(Filename));
 
     ArIsLoading = ArIsPersistent = 1;
     ArForEdit = GIsEditor;
@@ -71,7 +71,7 @@ void ULinkerLoad::ReadSummary()
     guard(CheckTag);
     if (Summary.Tag != PACKAGE_FILE_TAG)
     {
-        GWarn->Logf(LocalizeError("BinaryFormat", TEXT("Core")), *Filename);
+        GWarn->Logf(LocalizeError("BinaryFormat", TEXT("Core")), *appToDisplayPath(Filename));
         appThrowf(TEXT("%s"), LocalizeError("Aborted", TEXT("Core")));
     }
     unguard;
@@ -80,7 +80,7 @@ void ULinkerLoad::ReadSummary()
     ArVer = Summary.GetFileVersion();
     ArLicenseeVer = Summary.GetFileVersionLicensee();
     if (ArVer < PACKAGE_MIN_VERSION && !(LoadFlags & LOAD_AnyVersion) &&
-        !GWarn->YesNof(LocalizeQuery("OldVersion", TEXT("Core")), *Filename))
+        !GWarn->YesNof(LocalizeQuery("OldVersion", TEXT("Core")), *appToDisplayPath(Filename)))
         appThrowf(TEXT("%s"), LocalizeError("Aborted", TEXT("Core")));
     unguard;
 

@@ -60,10 +60,10 @@ static UBOOL FindFile(const TCHAR* Name, const FGuid* CompatibleGuid, TCHAR (&Pa
 static void LocateFile(const TCHAR* Filename, FGuid* CompatibleGuid, UObject*& Package, TCHAR (&Path)[256])
 {
     if (!FindFile(Filename, CompatibleGuid, Path))
-        appThrowf(LocalizeError("FileNotFound", TEXT("Core")), Filename);
+        appThrowf(LocalizeError("FileNotFound", TEXT("Core")), *appToDisplayPath(Filename));
     const FString Name = GetPackageName(Filename);
     if (!Name)
-        appThrowf(LocalizeError("FilenameToPackage", TEXT("Core")), Filename);
+        appThrowf(LocalizeError("FilenameToPackage", TEXT("Core")), *appToDisplayPath(Filename));
     UPackage* Named = UObject::CreatePackage(nullptr, *Name);
     if (!Package)
         Package = Named;

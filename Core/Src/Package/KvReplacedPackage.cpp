@@ -1,6 +1,5 @@
 // Keeps package files that a tool is about to replace.
 
-#include <filesystem>
 #include "Core.h"
 #include "KvOldFile.h"
 #include "KvPackageVersions.h"
@@ -43,12 +42,9 @@ UBOOL appKeepReplacedPackage(UPackage* NewPackage, const FString& Filename)
     if (!Reason)
         return 1;
     const FString Copy = appGetOldName(Filename);
-    std::error_code Error;
-    const FString ShownCopy =
-        appFromUtf8(std::filesystem::weakly_canonical(appToHostPath(*Copy), Error).string());
     const UBOOL IsKept = GFileManager->Copy(*Copy, *Filename);
     GWarn->Logf(IsKept ? TEXT("%s %s. The old file is now %s") : TEXT("%s %s, and can't be copied to %s"),
-                appGetFilePart(*Filename), *Reason, *ShownCopy);
+                appGetFilePart(*Filename), *Reason, *appToDisplayPath(Copy));
     return IsKept;
     unguard;
 }

@@ -178,7 +178,8 @@ static void TagNames(const TCHAR* Filename)
         It->GetClass()->GetFName().SetFlags(NameMarks);
         It->GetClass()->GetOuter()->GetFName().SetFlags(NameMarks);
         if (!(It->GetFlags() & RF_Public))
-            appThrowf(LocalizeError("FailedSavePrivate", TEXT("Core")), Filename, It->GetFullName());
+            appThrowf(LocalizeError("FailedSavePrivate", TEXT("Core")), *appToDisplayPath(Filename),
+                      It->GetFullName());
     }
     unguard;
 }
@@ -444,7 +445,7 @@ static UBOOL ReplaceFile(const TCHAR* Filename, const TCHAR* NewFile)
     GLog->Logf(TEXT("Moving '%s' to '%s'"), NewFile, Filename);
     if (appReplaceFile(Filename, NewFile))
         return 1;
-    GWarn->Logf(LocalizeError("SaveWarning", TEXT("Core")), Filename);
+    GWarn->Logf(LocalizeError("SaveWarning", TEXT("Core")), *appToDisplayPath(Filename));
     return 0;
 }
 
@@ -488,7 +489,7 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
         Package->PackageFlags |= PKG_Downloadable;
     // a unique name, as other programs may save into the same folder
     const FString NewFile = appReplacementName(Filename);
-    GWarn->StatusUpdatef(0, 0, LocalizeProgress("Saving", TEXT("Core")), Filename);
+    GWarn->StatusUpdatef(0, 0, LocalizeProgress("Saving", TEXT("Core")), *appToDisplayPath(Filename));
 
     ULinkerSave* Linker = nullptr;
     UBOOL Saved = 0;

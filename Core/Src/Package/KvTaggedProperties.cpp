@@ -3,7 +3,6 @@
 // defaults aren't stored.
 
 #include "Core.h"
-#include "KvSameValue.h"
 
 // ---- Property tags -----------------------------------------------------------------------------------------
 

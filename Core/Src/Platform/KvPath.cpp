@@ -1,6 +1,7 @@
 // Converts paths between the engine's form and the system's.
 
 #include <dirent.h>
+#include <filesystem>
 #include <strings.h>
 #include <sys/stat.h>
 #include "Core.h"
@@ -58,4 +59,9 @@ FString appFromHostPath(const std::string& Path)
         if (c == '/')
             c = '\\';
     return appFromUtf8(EnginePath);
+}
+
+FString appToDisplayPath(const FString& Path)
+{
+    return appFromUtf8(std::filesystem::path(appToHostPath(*Path)).lexically_normal().string());
 }

@@ -75,7 +75,7 @@ static void Export(UClass* Class)
     Bytes.Add(INT(Text.size()));
     appMemcpy(Bytes.GetData(), Text.data(), INT(Text.size()));
     if (!appSaveArrayToFile(Bytes, *File))
-        appThrowf(TEXT("%s can't be written"), *File);
+        appThrowf(TEXT("%s can't be written"), *appToDisplayPath(File));
 }
 
 // Renames the texts in a package's folder that belong to no class, such as those of deleted, renamed and moved
@@ -90,7 +90,7 @@ static void RetireOldTexts(const UPackage* Package)
             continue;
         const FString File = Folder * Name, Old = File + TEXT(".old");
         if (GFileManager->Move(*Old, *File))
-            GLog->Logf(TEXT("%s belongs to no class, and is called %s now"), *ToDisplayPath(File),
+            GLog->Logf(TEXT("%s belongs to no class, and is called %s now"), *appToDisplayPath(File),
                        appGetFilePart(*Old));
     }
 }

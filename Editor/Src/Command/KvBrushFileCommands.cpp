@@ -27,7 +27,7 @@ static void SaveBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
     Copy->CopyPosRotScaleFrom(Builder);
     FStringOutputDevice Reason;
     if (!UObject::SavePackage(Package, Copy, 0, *File, &Reason))
-        appThrowf(TEXT("%s can't be written. %s"), *File, *Reason);
+        appThrowf(TEXT("%s can't be written. %s"), *appToDisplayPath(File), *Reason);
 }
 
 // Loads a brush from its package file. Each file is loaded into a new package, because objects with the same
@@ -43,7 +43,7 @@ static ABrush* LoadBrushFile(const FString& File)
     UObject::ResetLoaders(Package, 0, 1);
     ABrush* Brush = FindObject<ABrush>(Package, BrushName);
     if (!Brush || !Brush->Brush || !Brush->Brush->Polys)
-        appThrowf(TEXT("%s holds no brush"), *File);
+        appThrowf(TEXT("%s holds no brush"), *appToDisplayPath(File));
     return Brush;
 }
 
@@ -96,7 +96,7 @@ static void ImportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
                           : IsOfType(TEXT(".ASC")) ? ReadAsc(Text)
                                                    : ReadPolygons(Text);
     if (!Polys.Num())
-        appThrowf(TEXT("%s holds no polygons"), *File);
+        appThrowf(TEXT("%s holds no polygons"), *appToDisplayPath(File));
     Editor.CheckBrushFaces(Polys.Num());
     if (FString Merge; Parse(Parms, TEXT("MERGE="), Merge) && Merge == TEXT("on"))
         MergeFaces(Polys);

@@ -210,10 +210,10 @@ void FAutoCopy::BeginReading(const FString& DamagedFile)
         LeaveOnDisk();
     Save();
     FString Advice = FString::Printf(TEXT("The editor ended while it read %s. The file may be damaged."),
-                                     *ToDisplayPath(DamagedFile));
+                                     *appToDisplayPath(DamagedFile));
     if (State)
         Advice += FString::Printf(TEXT(" Your unsaved work is in %s: open this map when you start again."),
-                                  *ToDisplayPath(File));
+                                  *appToDisplayPath(File));
     appStrcpy(GErrorAdvice, *Advice);
     unguard;
 }

@@ -1,5 +1,4 @@
 #include "KvMapFile.h"
-#include "../Resource/KvOpenFile.h"
 #include "KvAutoCopy.h"
 #include <exception>
 #include <unistd.h>
@@ -14,7 +13,7 @@ void WriteMap(ULevel* Level, const FString& File)
     const UBOOL bSaved = UObject::SavePackage(Level->GetOuter(), Level, 0, *File, &Reason);
     SetSelection(Level, Selection);
     if (!bSaved)
-        appThrowf(TEXT("%s can't be written. %s"), *ToDisplayPath(File), *Reason);
+        appThrowf(TEXT("%s can't be written. %s"), *appToDisplayPath(File), *Reason);
     unguardf((TEXT("(%s)"), *File));
 }
 
@@ -141,7 +140,8 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
     if (!Level)
     {
         Exec(TEXT("MAP NEW"));
-        appThrowf(TEXT("The level doesn't fit what has changed meanwhile. It lies in %s"), *File);
+        appThrowf(TEXT("The level doesn't fit what has changed meanwhile. It lies in %s"),
+                  *appToDisplayPath(File));
     }
     SetLevel(Level, bChanged);
     MapFile = OwnFile;

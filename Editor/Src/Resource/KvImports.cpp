@@ -26,7 +26,7 @@ static UObject* FindReplaced(const UClass* Class, UPackage* Package, const FStri
     UObject* Old = UObject::StaticFindObject(UObject::StaticClass(), Package, *Name);
     if (!Old || Old->GetClass() != Class ||
         !GWarn->YesNof(TEXT("%s exists already. Replace its content by that of %s?"), Old->GetFullName(),
-                       *ToDisplayPath(File)))
+                       *appToDisplayPath(File)))
         FOpenPackages::CheckNameIsFree(Name, Package);
     return Old;
 }
@@ -48,15 +48,15 @@ static T* Import(UEditorEngine& Editor, const TCHAR* Parms, const FString& Kinds
 {
     const FString File = GetFile(Parms), Name = GetValue(Parms, TEXT("NAME="));
     if (!appFileExists(*File))
-        appThrowf(TEXT("There is no file %s"), *File);
+        appThrowf(TEXT("There is no file %s"), *appToDisplayPath(File));
     const auto Make = [&](UObject* Outer, FName NewName, DWORD Flags)
     {
         FFirstMessageDevice Messages;
         UObject* Object = UFactory::StaticImportObject(T::StaticClass(), Outer, NewName, Flags, *File,
                                                        nullptr, nullptr, nullptr, &Messages);
         if (!Object)
-            appThrowf(Kinds ? TEXT("%s can't be imported: %s. %s") : TEXT("%s can't be imported: %s"), *File,
-                      *Messages.First, *Kinds);
+            appThrowf(Kinds ? TEXT("%s can't be imported: %s. %s") : TEXT("%s can't be imported: %s"),
+                      *appToDisplayPath(File), *Messages.First, *Kinds);
         return static_cast<T*>(Object);
     };
     UPackage* Package = GetTargetPackage(Editor, Parms);
@@ -177,7 +177,7 @@ static void Export(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
                                                                      : TEXT("There is no %s %s"),
                   Class->GetName(), *Name);
     if (!UExporter::ExportToFile(Found(0), nullptr, *File))
-        appThrowf(TEXT("%s can't be written to %s"), Found(0)->GetFullName(), *File);
+        appThrowf(TEXT("%s can't be written to %s"), Found(0)->GetFullName(), *appToDisplayPath(File));
 }
 
 static constexpr FEditorCommand Commands[] = {

@@ -1,11 +1,5 @@
 #include "KvOpenFile.h"
 #include "KvPackageVersions.h"
-#include "KvPlatform.h"
-
-FString ToDisplayPath(const FString& File)
-{
-    return FString(appToUtf16(appToHostPath(*File)).c_str());
-}
 
 FOpenFile::FOpenFile(const FString& InName) : FOpenFile(InName, appReadPackageGuid(*InName)) {}
 

@@ -4,8 +4,6 @@
 
 #include "Core.h"
 
-FString ToDisplayPath(const FString& File); // converts a path to the host system's form, for messages
-
 class FOpenFile
 {
 public:

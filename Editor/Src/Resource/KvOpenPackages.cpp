@@ -123,7 +123,7 @@ static void CheckNoFileHasName(const FString& Name, const FString& Except = FStr
         (!Package || !Package->DllHandle) && appFileExists(*Module))
         File = Module;
     if (File)
-        appThrowf(TEXT("The name %s is taken by %s"), *Name, *File);
+        appThrowf(TEXT("The name %s is taken by %s"), *Name, *appToDisplayPath(File));
 }
 
 UBOOL FOpenPackages::IsOpenMap(const UObject* Package) const
@@ -169,7 +169,7 @@ UPackage* FOpenPackages::FindOrMake(const FString& Name)
     if (const FString File = appFindNamesake(Name);
         File && appStricmp(appFExt(*File), *Editor.MapExtension) != 0)
         appThrowf(TEXT("%s isn't open. Open this package first, or choose another name"),
-                  *ToDisplayPath(File));
+                  *appToDisplayPath(File));
     CheckNoFileHasName(Name);
     UPackage* Package = UObject::CreatePackage(nullptr, *Name);
     Package->PackageFlags |= PKG_FullyLoaded;
@@ -191,16 +191,17 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
     guard(FOpenPackages::Open);
     const FString File = FindFile(Name), PackageName = GetPackageName(*File);
     if (!File)
-        appThrowf(TEXT("There is no file %s"), *Name);
+        appThrowf(TEXT("There is no file %s"), *appToDisplayPath(Name));
     CheckName(PackageName);
     UPackage* Existing = FindObject<UPackage>(nullptr, *PackageName);
     if (Existing && IsOpenMap(Existing))
-        appThrowf(TEXT("%s has the name of the open map"), *File);
+        appThrowf(TEXT("%s has the name of the open map"), *appToDisplayPath(File));
     const FString ExistingFile = Existing ? GetFile(Existing) : FString();
     if (Existing && (Existing->PackageFlags & PKG_InMemory) && appIsSameFile(ExistingFile, File))
         return Ar.Logf(TEXT("%s is open already: what is in memory stays"), *PackageName);
     if (ExistingFile && !appIsSameFile(ExistingFile, File))
-        appThrowf(TEXT("Another package %s is open, which came from %s"), *PackageName, *ExistingFile);
+        appThrowf(TEXT("Another package %s is open, which came from %s"), *PackageName,
+                  *appToDisplayPath(ExistingFile));
     if (Existing && !ExistingFile && HoldsAnything(Existing))
         appThrowf(TEXT("Another package %s is open, which has no file yet"), *PackageName);
     CheckNoFileHasName(PackageName, File);
@@ -216,7 +217,7 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
     if (HoldsLevel(FindLoader(static_cast<UPackage*>(Package))))
     {
         UObject::ResetLoaders(Package, 0, 0);
-        appThrowf(TEXT("%s is a map"), *File);
+        appThrowf(TEXT("%s is a map"), *appToDisplayPath(File));
     }
     LoadFully(static_cast<UPackage*>(Package));
     unguardf((TEXT("(%s)"), *Name));
@@ -245,7 +246,8 @@ void FOpenPackages::LoadFully(UPackage* Package)
         Package->PackageFlags |= WasEdited;
         if (ULinkerLoad* Reader = FindLoader(Package))
             if (const FString Missing = FindMissing(Reader); Missing)
-                appThrowf(TEXT("%s has something that can't be loaded: %s"), *File, *Missing);
+                appThrowf(TEXT("%s has something that can't be loaded: %s"), *appToDisplayPath(File),
+                          *Missing);
     }
     Package->PackageFlags |= PKG_FullyLoaded;
     unguardf((TEXT("(%s)"), Package->GetName()));
@@ -309,7 +311,7 @@ void FOpenPackages::CheckFile(const FString& File, const UPackage* Package) cons
     CheckName(Name);
     const UPackage* Other = FindObject<UPackage>(nullptr, *Name);
     if (Other && Other != Package && (IsOpenMap(Other) || HoldsAnything(Other)))
-        appThrowf(TEXT("%s is the file of a package that is open"), *File);
+        appThrowf(TEXT("%s is the file of a package that is open"), *appToDisplayPath(File));
     if (IsInPaths(File))
         CheckNoFileHasName(Name, File);
 }
@@ -372,7 +374,7 @@ void FOpenPackages::Write(UPackage* Package, const FString& File)
     FStringOutputDevice Error;
     const FClearedTextPositions ClearedPositions(Package);
     if (!UObject::SavePackage(Package, nullptr, RF_Public | RF_KeepUnref, *File, &Error, nullptr, 1))
-        appThrowf(TEXT("%s can't be written: %s"), *ToDisplayPath(File), *Error);
+        appThrowf(TEXT("%s can't be written: %s"), *appToDisplayPath(File), *Error);
 }
 
 void FOpenPackages::WriteAutoCopy(UPackage* Package, const FString& File)

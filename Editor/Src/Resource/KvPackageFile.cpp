@@ -27,7 +27,7 @@ struct FCheckedFile
                 throw;
             // The message of a damaged file tells a position in it, for example. It is in the log.
             if (std::unique_ptr<FArchive>(GFileManager->CreateFileReader(*File)))
-                appThrowf(LocalizeError("BinaryFormat", TEXT("Core")), *File);
+                appThrowf(LocalizeError("BinaryFormat", TEXT("Core")), *appToDisplayPath(File));
             throw;
         }
     }
@@ -54,6 +54,6 @@ void CheckFileContains(const FString& File, UClass* Class, const TCHAR* Name)
     const FCheckedFile Checked(File);
     if (!Checked.Linker || Checked.Linker->FindExportIndex(Class->GetFName(), Class->GetOuter()->GetFName(),
                                                            Name, 0) == INDEX_NONE)
-        appThrowf(TEXT("%s holds no %s"), *File, *FString(Class->GetName()).Locs());
+        appThrowf(TEXT("%s holds no %s"), *appToDisplayPath(File), *FString(Class->GetName()).Locs());
     unguardf((TEXT("(%s)"), *File));
 }

@@ -84,12 +84,8 @@ private:
         }
         catch (const TCHAR* Reason)
         {
-            // The reason can contain the file's path, in the form that the engine uses.
-            FString Before, Behind, Text = Reason;
-            if (Text.Split(File, &Before, &Behind))
-                Text = Before + ToDisplayPath(File) + Behind;
             GWarn->Logf(NAME_UserPrompt, TEXT("Unsaved changes of %s can't be restored: %s"),
-                        Package->GetName(), *Text);
+                        Package->GetName(), Reason);
             return 0;
         }
     }

@@ -32,7 +32,8 @@ void UDemoRecDriver::LowLevelDestroy()
     guard(UDemoRecDriver::LowLevelDestroy);
     GLog->Log(TEXT("Closing down demo driver."));
     if (FileAr && !FileAr->Close() && FileAr->IsSaving())
-        GLog->Logf(NAME_Warning, LocalizeError(TEXT("NetWrite"), TEXT("Engine")), *DemoFilename);
+        GLog->Logf(NAME_Warning, LocalizeError(TEXT("NetWrite"), TEXT("Engine")),
+                   *appToDisplayPath(DemoFilename));
     delete std::exchange(FileAr, nullptr);
     unguard;
 }
@@ -58,12 +59,12 @@ UBOOL UDemoRecDriver::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
     {
         Ar.Logf(ServerConnection ? TEXT("Demo playback currently active: %s")
                                  : TEXT("Demo recording currently active: %s"),
-                *DemoFilename);
+                *appToDisplayPath(DemoFilename));
         return 1;
     }
     if (!ParseCommand(&Cmd, TEXT("STOPDEMO")))
         return 0;
-    Ar.Logf(TEXT("Demo %s stopped (%d frames)"), *DemoFilename, FrameNum);
+    Ar.Logf(TEXT("Demo %s stopped (%d frames)"), *appToDisplayPath(DemoFilename), FrameNum);
     if (ServerConnection)
         // In its next tick, the level finds the demo's connection closed, and ends the demo.
         ServerConnection->State = USOCK_Closed;
@@ -121,7 +122,8 @@ UBOOL UDemoRecDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FStr
     ClientConnections.AddItem(Connection);
     if (!FileAr)
     {
-        Error = FString::Printf(TEXT("Couldn't open demo file %s for writing"), *DemoFilename);
+        Error =
+            FString::Printf(TEXT("Couldn't open demo file %s for writing"), *appToDisplayPath(DemoFilename));
         return 0;
     }
 
@@ -153,7 +155,8 @@ UBOOL UDemoRecDriver::InitConnect(FNetworkNotify* InNotify, FURL& ConnectURL, FS
     FileAr = GFileManager->CreateFileReader(*DemoFilename, 0, GNull);
     if (!FileAr)
     {
-        Error = FString::Printf(TEXT("Couldn't open demo file %s for reading"), *DemoFilename);
+        Error =
+            FString::Printf(TEXT("Couldn't open demo file %s for reading"), *appToDisplayPath(DemoFilename));
         return 0;
     }
     DemoURL = ConnectURL;
@@ -197,8 +200,9 @@ void UDemoRecDriver::TickDispatch(FLOAT DeltaTime)
     }
     else if (FileAr->IsError())
     {
-        GetLevel()->NotifyProgress(
-            *FString::Printf(LocalizeError(TEXT("NetWrite"), TEXT("Engine")), *DemoFilename), TEXT(""), 6);
+        GetLevel()->NotifyProgress(*FString::Printf(LocalizeError(TEXT("NetWrite"), TEXT("Engine")),
+                                                    *appToDisplayPath(DemoFilename)),
+                                   TEXT(""), 6);
         Exec(TEXT("STOPDEMO"), *GLog); // ends the demo, which destroys this driver
     }
     unguard;

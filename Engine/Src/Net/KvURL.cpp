@@ -1,7 +1,6 @@
 // URLs: addresses of levels and servers, with options.
 
 #include "Net/KvURL.h"
-#include "KvSaveSetting.h"
 
 FString FURL::DefaultProtocol;
 FString FURL::DefaultProtocolDescription;

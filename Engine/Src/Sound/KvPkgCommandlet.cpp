@@ -58,7 +58,7 @@ static void ImportSounds(UPackage* Package, const FString& Folder, const FString
 {
     const TArray<FString> Files = FindSounds(Folder), Names = NameSounds(Files);
     if (!Files.Num())
-        appThrowf(TEXT("There are no sounds in %s"), *appFromUtf8(appToHostPath(*Folder)));
+        appThrowf(TEXT("There are no sounds in %s"), *appToDisplayPath(Folder));
     for (INT i = 0; i < Files.Num(); i++)
         if (!UFactory::StaticImportObject(USound::StaticClass(), Package, *Names(i), RF_Public | RF_KeepUnref,
                                           *(Folder * Files(i)), nullptr, nullptr, *Options))

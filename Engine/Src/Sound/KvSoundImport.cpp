@@ -190,7 +190,7 @@ UBOOL USound::CompressXA(const TCHAR* Filename)
 {
     guard(USound::CompressXA);
     static constexpr INT MinWavBytes = 32772;
-    const FString ShownFile = appFromUtf8(appToHostPath(Filename)); // for messages
+    const FString ShownFile = appToDisplayPath(Filename); // for messages
     Data.Load();
     FWaveModInfo Info;
     const UBOOL IsWave = Info.ReadWaveInfo(Data) && Info.SampleSize() > 0;
@@ -220,7 +220,7 @@ UBOOL USound::CompressXA(const TCHAR* Filename)
         GWarn->Logf(
             TEXT(
                 "%s stays uncompressed, because its compressor can't replace %s: delete or rename that file"),
-            *ShownFile, *appFromUtf8(appToHostPath(*Dest)));
+            *ShownFile, *appToDisplayPath(Dest));
         Data.Unload();
         return 0;
     }
@@ -238,7 +238,7 @@ UBOOL USound::CompressXA(const TCHAR* Filename)
     if (!IsConverted)
     {
         GWarn->Logf(TEXT("%s can't be compressed into %s and stays as it is"), *ShownFile,
-                    *appFromUtf8(appToHostPath(*Dest)));
+                    *appToDisplayPath(Dest));
         return 0;
     }
     Data = FSoundData(this);

@@ -176,7 +176,7 @@ void WBrowser::LoadPackages(const TArray<FString>& Files)
         const FSlowTask Task(TEXT(""));
         for (INT i = 0; i < Files.Num(); i++)
         {
-            GWarn->StatusUpdatef(i, Files.Num(), TEXT("Loading %s"), *ToDisplayPath(Files(i)));
+            GWarn->StatusUpdatef(i, Files.Num(), TEXT("Loading %s"), *appToDisplayPath(Files(i)));
             if (const FString Error = ExecFile(Kind.Files->LoadCommand, Files(i)))
                 Errors += Error + TEXT("\n");
             else

@@ -36,7 +36,7 @@ void WDlgImport::SetNextFilename()
     if (++CurrentFilename >= Filenames->Num())
         return EndDialogTrue();
     const FString& File = (*Filenames)(CurrentFilename);
-    FilenameLabel.SetText(*ToDisplayPath(File));
+    FilenameLabel.SetText(*appToDisplayPath(File));
     NameEdit.SetText(*MakeObjectName(File));
     NameEdit.SetFocus();
 }

@@ -3,11 +3,6 @@
 #include "KvFrameCommands.h"
 #include "KvPlatform.h"
 
-FString ToDisplayPath(const FString& File)
-{
-    return File ? FString(appToUtf16(appToHostPath(*File)).c_str()) : FString();
-}
-
 FString ToAbsolutePath(const FString& File)
 {
     std::error_code Error;
@@ -29,7 +24,7 @@ static FString GetFileNameError(const FString& File)
     // Each of these characters would end a file name within a command to the back-end.
     for (const TCHAR* Ending : {TEXT("\""), TEXT("\r"), TEXT("\n")})
         if (File.InStr(Ending) != INDEX_NONE)
-            return FString::Printf(LocalizeError("FileName", TEXT("KalvexEd")), *ToDisplayPath(File));
+            return FString::Printf(LocalizeError("FileName", TEXT("KalvexEd")), *appToDisplayPath(File));
     return FString();
 }
 
@@ -50,9 +45,7 @@ FString ExecFile(const TCHAR* Command, const FString& File, const FString& Optio
     if (const FString NameError = GetFileNameError(File))
         return NameError;
     GEditor->Exec(*(FString(Command) + TEXT(" FILE=\"") + File + TEXT("\"") + Options), *GLog);
-    const FString Error = GEditor->LastError;
-    FString Before, Behind;
-    return Error.Split(File, &Before, &Behind) ? Before + ToDisplayPath(File) + Behind : Error;
+    return GEditor->LastError;
 }
 
 UBOOL SendFile(const TCHAR* Command, const FString& File, const FString& Options)

@@ -1,12 +1,11 @@
 #pragma once
-// Converts file names for display and for commands, and remembers the folders of file dialogs.
+// Converts file names for menus and for commands, and remembers the folders of file dialogs.
 
 #include "Main/KvEditorGlobals.h"
 
 // The kinds of files in which maps and brushes are stored as text, for file dialogs
 constexpr FFileKind TextKinds[] = {{TEXT("Kalvex Text"), TEXT("*.t3d")}, AllFiles};
 
-FString ToDisplayPath(const FString& File); // converts the name to the host system's form, for display
 // Returns the full path of the file. The list of recent files stores full paths, so that it doesn't contain a
 // file twice under different names.
 FString ToAbsolutePath(const FString& File);

@@ -16,7 +16,7 @@ void SetMapFilename(const FString& File)
     if (!GLevelFrame)
         return;
     GLevelFrame->MapFilename = File;
-    const FString Name = ToDisplayPath(File);
+    const FString Name = appToDisplayPath(File);
     GLevelFrame->SetText(*Name);
     GEditorFrame->ShowTitle(*Name);
 }
@@ -93,7 +93,7 @@ UBOOL AskSaveChanges()
     if (!GLevelFrame || !GEditor->UndoTracker->IsChanged())
         return 1;
     const FString Question =
-        FString(TEXT("Save changes to ")) + ToDisplayPath(GLevelFrame->MapFilename) + TEXT("?");
+        FString(TEXT("Save changes to ")) + appToDisplayPath(GLevelFrame->MapFilename) + TEXT("?");
     if (!GDesktop->MessageBox(*Question, TEXT("KalvexEd"), MESSAGEBOX_MustAnswer))
         // The message box returns 0 in two cases. If the user has answered "No", the caller may continue
         // without saving. But the box also closes, without an answer, when the program is told to exit.
@@ -190,7 +190,7 @@ void ReportAbandonedCopies()
         if (Known.InStr(Separator + Name) != INDEX_NONE)
             continue;
         NewFiles.AddItem(File);
-        AddName(New, ToDisplayPath(File), TEXT("\n"));
+        AddName(New, appToDisplayPath(File), TEXT("\n"));
     }
     // The copies begin with the newest one, and the recent maps with the one that was added last.
     for (INT i = NewFiles.Num() - 1; i >= 0; i--)

@@ -51,7 +51,7 @@ void MRUList::AddToMenu(FMenu& Menu, UBOOL bHasExit) const
         Menu.Remove(CMD_FirstRecent + i);
     for (INT i = 0; i < EntryCount; i++)
         Menu.Append(CMD_FirstRecent + i,
-                    *FString::Printf(TEXT("&%d %s"), i + 1, *ToMenuText(ToDisplayPath(Entries[i]))));
+                    *FString::Printf(TEXT("&%d %s"), i + 1, *ToMenuText(appToDisplayPath(Entries[i]))));
     if (!bHasExit)
         return;
     if (EntryCount > 0)

@@ -198,7 +198,7 @@ void W2DShapeEditor::OpenWindow()
 
 void W2DShapeEditor::UpdateCaption()
 {
-    SetText(*FString::Printf(TEXT("2D Shape Editor - [%s]"), *ToDisplayPath(ShapeFilename)));
+    SetText(*FString::Printf(TEXT("2D Shape Editor - [%s]"), *appToDisplayPath(ShapeFilename)));
 }
 
 void W2DShapeEditor::OnCreate()
@@ -345,7 +345,7 @@ void W2DShapeEditor::Open()
     if (!File)
         return;
     if (const TCHAR* Error = Drawing.ReadShapeFile(*File))
-        return ShowError(*FString::Printf(TEXT("%s: %s"), *ToDisplayPath(File), Error));
+        return ShowError(*FString::Printf(TEXT("%s: %s"), *appToDisplayPath(File), Error));
     Pan = {0, 0};
     ShapeFilename = File;
     RememberFolder(DIR_Shapes, File);
@@ -358,7 +358,7 @@ UBOOL W2DShapeEditor::WriteTo(const FString& File)
 {
     const TCHAR* Error = Drawing.WriteShapeFile(*File);
     if (Error)
-        ShowError(*FString::Printf(TEXT("%s: %s"), *ToDisplayPath(File), Error));
+        ShowError(*FString::Printf(TEXT("%s: %s"), *appToDisplayPath(File), Error));
     return !Error;
 }
 
@@ -485,7 +485,7 @@ void W2DShapeEditor::SaveView()
                                               .Extension = TEXT("bmp"),
                                               .Name = TEXT("viewport.bmp")});
     if (File.Len() && !View.SaveFile(*File))
-        ShowError(*FString::Printf(TEXT("%s can't be written"), *ToDisplayPath(File)));
+        ShowError(*FString::Printf(TEXT("%s can't be written"), *appToDisplayPath(File)));
     unguard;
 }
 

@@ -14,7 +14,7 @@ INT UExportMapCommandlet::Main(const TCHAR* Parms)
         GWarn->Logf(TEXT("usage:  kvcc %s"), *HelpUsage);
         return 1;
     }
-    const FString File = appStartPath(*Name), ShownFile = appFromUtf8(appToHostPath(*File));
+    const FString File = appStartPath(*Name), ShownFile = appToDisplayPath(File);
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
     // Logs why the map can't load.
     UPackage* Package = static_cast<UPackage*>(LoadPackage(nullptr, *Map, LOAD_NoWarnDevice));

@@ -29,8 +29,7 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeMapCommandlet::Main);
     const FString TextFile = appStartPath(*ParseToken(Parms, 0));
-    // The file's name in the host system's form, for messages
-    const FString ShownFile = appFromUtf8(appToHostPath(*TextFile));
+    const FString ShownFile = appToDisplayPath(TextFile);
     FString Text, Name;
     if (!appLoadFileToString(Text, *TextFile))
     {

@@ -189,7 +189,10 @@ TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
     };
     Warn.Answer = 0; // doesn't want to replace Brick
     for (const TCHAR* Cmd : Refused)
+    {
         ExpectFailure(Cmd);
+        EXPECT_EQ(Editor->LastError.InStr(TEXT("\\")), INDEX_NONE) << appToUtf8(*Editor->LastError);
+    }
     EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 0);
     EXPECT_EQ(CountTextures(TEXT("Walls")), 1);
 }
