@@ -38,6 +38,11 @@ struct FPathBuilder::FFloorSearch
         return {appRound(Point.X / Size), appRound(Point.Y / Size), appRound(Point.Z / Height)};
     }
     UBOOL IsNew(const FVector& Point) { return VisitedCells.insert({GetCell(Point), Area}).second; }
+    UBOOL IsInArea(const FVector& Point) const
+    {
+        const auto Found = VisitedCells.find(GetCell(Point));
+        return Found != VisitedCells.end() && Found->second == Area;
+    }
 };
 
 // Returns whether the search for floors starts at this navigation point: a player start, an item, a lift exit
@@ -137,6 +142,8 @@ void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
              {FVector(Step, 0, 0), FVector(0, Step, 0), FVector(-Step, 0, 0), FVector(0, -Step, 0)})
         {
             FVisitedPlace Place = Places(i);
+            if (Search.IsInArea(Place.Location + Direction * 2))
+                continue;
             TArray<FVector> Way;
             // Tries to walk on in this direction. If Aside isn't 0, first makes a sidestep of this length.
             const auto Walks = [&](FLOAT Aside)
