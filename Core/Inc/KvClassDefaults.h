@@ -5,6 +5,9 @@
 #include "KvBuffer.h"
 #include "KvProperty.h"
 
+// Finds a value in the settings file: that of a class, or else of its nearest super class that has one.
+CORE_API UBOOL FindClassSetting(const UClass* Class, const TCHAR* Key, FString& Value);
+
 // In the editor, the user's settings override the config properties of class defaults. While an
 // FPackageValues exists, the class has the values from its package again, so that they can be saved or
 // compared.

@@ -8,6 +8,14 @@
 
 // ---- Default values from packages and settings -------------------------------------------------------------
 
+UBOOL FindClassSetting(const UClass* Class, const TCHAR* Key, FString& Value)
+{
+    for (; Class; Class = Class->GetSuperClass())
+        if (GConfig->GetString(Class->GetPathName(), Key, Value))
+            return 1;
+    return 0;
+}
+
 // Swaps the values of a property. Booleans share words with their neighbours, so only their own bits are
 // swapped.
 static void SwapValues(const UProperty* Property, BYTE* A, BYTE* B)

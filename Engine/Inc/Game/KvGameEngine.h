@@ -150,6 +150,10 @@ private:
     UBOOL ExecListGames(const TCHAR* Cmd, FOutputDevice& Ar);
 };
 
+// Returns whether script may send the level's player to an address. In a level that isn't his own, script
+// may not open local files and web pages, change his options, or start a server on this machine.
+UBOOL MayScriptOpen(const ULevel* Level, const TCHAR* Address, ETravelType Type);
+
 // Writes the properties that an actor keeps when it travels to another level, as text. Writes nothing if the
 // actor doesn't travel.
 void ExportTravel(FOutputDevice& Out, AActor* Actor);

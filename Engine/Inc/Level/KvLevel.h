@@ -95,8 +95,13 @@ public:
     virtual void ShrinkLevel();
     virtual void CompactActors();
     virtual UBOOL Listen(FString& Error);
-    virtual UBOOL IsServer();
-    UBOOL IsOwn(); // whether this machine runs the game, and the map isn't from a server
+    virtual UBOOL IsServer(); // whether this machine runs the game, unlike a client or a demo's viewer
+
+    // Whether the level is the player's own. If not, it comes from a server or a demo, and mustn't touch his files
+    // and settings. A server can let him play its map alone: then IsServer returns 1, and IsOwn 0.
+    UBOOL IsOwn() const;
+    UBOOL IsPlayingDemo() const;
+    UBOOL IsRecordingDemo() const;
 
     // Functions that move actors. Hit describes the obstacle that stopped the actor; Hit.Time is the fraction
     // of Delta that the actor has moved.

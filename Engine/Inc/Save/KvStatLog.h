@@ -3,9 +3,9 @@
 
 #include "Actor/KvInfo.h"
 
-// Returns a checksum that identifies a player in the statistics of all servers, without revealing the
-// player's StatsSecret.
-FString GetPlayerChecksum(const APlayerPawn* Player);
+// Returns a checksum that identifies a player in the statistics of all servers, without revealing his
+// StatsSecret (KvPlayerSecrets.h).
+FString GetPlayerChecksum(const APlayerPawn* Player, const FString& Secret);
 
 // Writes the events of a game to a statistics log.
 class ENGINE_API KV_RECORD AStatLog : public AInfo

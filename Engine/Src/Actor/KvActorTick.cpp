@@ -255,7 +255,7 @@ static void TickPlayer(APlayerPawn* Pawn, FTick& Tick)
     ReadInput(Pawn, Tick.Seconds);
     Pawn->eventPlayerTick(Tick.Seconds);
     FinishInput(Pawn);
-    if (const UNetDriver* Demo = Pawn->XLevel->DemoRecDriver; Demo && !Demo->ServerConnection)
+    if (Pawn->XLevel->IsRecordingDemo())
     {
         Pawn->DemoViewPitch = Pawn->ViewRotation.Pitch;
         Pawn->DemoViewYaw = Pawn->ViewRotation.Yaw;
@@ -305,8 +305,7 @@ static void TickByRole(AActor* Actor, FTick& Tick)
 
 static void TickView(APawn* Pawn, FTick& Tick)
 {
-    const UNetDriver* Demo = Pawn->XLevel->DemoRecDriver;
-    if (Demo && Demo->ServerConnection && Pawn->Role == ROLE_Authority && !Pawn->bBehindView)
+    if (Pawn->XLevel->IsPlayingDemo() && Pawn->Role == ROLE_Authority && !Pawn->bBehindView)
         if (APlayerPawn* Player = Cast<APlayerPawn>(Pawn))
             CopyTargetView(Player);
     if (!Pawn->bIsPlayer || Pawn->Role < ROLE_Autonomous)

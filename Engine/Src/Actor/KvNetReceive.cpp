@@ -204,7 +204,7 @@ void APlayerPawn::PostNetReceive()
 {
     guard(APlayerPawn::PostNetReceive);
     Super::PostNetReceive();
-    if (const UNetDriver* Demo = XLevel->DemoRecDriver; Demo && Demo->ServerConnection)
+    if (XLevel->IsPlayingDemo())
     {
         ViewRotation.Pitch = DemoViewPitch;
         ViewRotation.Yaw = DemoViewYaw;

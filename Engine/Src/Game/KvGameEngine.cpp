@@ -177,7 +177,7 @@ void UGameEngine::Tick(FLOAT DeltaSeconds)
         GCache.Tick();
         // A guest's request to leave a server is carried out before the server's script runs, because script
         // can request another journey, which would replace that of the player.
-        if (FVisit::IsActive() && TickClientTravel())
+        if (GLevel && !GLevel->IsOwn() && TickClientTravel())
         {
             ReplayInput();
             return;

@@ -6,10 +6,10 @@
 // player returns to the entry level. The entry level is a small level that a player's machine loads at the
 // start and always keeps in memory.
 
-#include "../Save/KvStatsSecret.h"
 #include "Engine.h"
 #include "KvPackageVersions.h"
 #include "KvPassword.h"
+#include "KvPlayerSecrets.h"
 #include "KvVisit.h"
 #include "Game/KvGameEngine.h"
 #include "Game/KvRender.h"
@@ -357,11 +357,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
 
     if (!IsEntry(URL))
         RemoveUnlistedActors();
-    // Updates the copies of StatsSecret in the player's pawns. This secret identifies the player in the
-    // statistics of servers. On a client, the copies are cleared, because the server's script could read
-    // them. In a local game, they are set again. This must wait until the packages of the last server are
-    // freed, because they contain that server's script.
-    UpdateSecrets(!GLevel->IsServer());
+    UpdateSecrets(GLevel);
     if (Audio)
         Audio->CleanUp();
     GLevel->SetActorCollision(1);

@@ -4,7 +4,6 @@
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
 #include "KvNativeFunction.h"
-#include "KvScriptTravel.h"
 #include "KvServerScript.h"
 #include "Net/KvNetDriver.h"
 #include "Net/KvPendingLevel.h"
@@ -84,7 +83,7 @@ KV_FUNCTION(void, AActor, Error, (FFrame & Stack, const FString& S))
 
 // ---- Travel and URLs ---------------------------------------------------------------------------------------
 
-UBOOL MayScriptOpen(ULevel* Level, const TCHAR* Address, ETravelType Type)
+UBOOL MayScriptOpen(const ULevel* Level, const TCHAR* Address, ETravelType Type)
 {
     FURL Here; // relative URLs lead to another level of the same server
     Here.Host = Level->URL.Host;
@@ -95,10 +94,8 @@ UBOOL MayScriptOpen(ULevel* Level, const TCHAR* Address, ETravelType Type)
 // recorded player to the next map.
 KV_FUNCTION(void, APlayerPawn, ClientTravel, (const FString& URL, BYTE TravelType, UBOOL bItems))
 {
-    const UNetDriver* Demo = XLevel->DemoRecDriver;
-    if (Demo && Demo->ServerConnection)
-        return;
-    if (!Player || !MayScriptOpen(XLevel, *URL, ETravelType(TravelType)) || IsLeavingServer(XLevel->Engine))
+    if (XLevel->IsPlayingDemo() || !Player || !MayScriptOpen(XLevel, *URL, ETravelType(TravelType)) ||
+        IsLeavingServer(XLevel->Engine))
         return;
     eventPreClientTravel();
     XLevel->Engine->SetClientTravel(Player, *URL, bItems, ETravelType(TravelType));

@@ -1,12 +1,11 @@
 // Travel between levels: resolves URLs, and collects what players take along.
 
 #include "../Save/KvSaveGame.h"
-#include "../Save/KvStatsSecret.h"
 #include "Actor/KvScriptList.h"
 #include "Engine.h"
 #include "KvPackageVersions.h"
 #include "KvPassword.h"
-#include "KvScriptTravel.h"
+#include "KvPlayerSecrets.h"
 #include "KvVisit.h"
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
@@ -208,7 +207,7 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     guard(FailedURL);
     checktext(Client && Client->Viewports.Num(), "Client && Client->Viewports.Num()");
     GLog->Log(LocalizeError(TEXT("AbortToEntry"), TEXT("Engine")));
-    const UBOOL WasDemo = GLevel && GLevel->DemoRecDriver && GLevel->DemoRecDriver->ServerConnection;
+    const UBOOL WasDemo = GLevel && GLevel->IsPlayingDemo();
     if (GLevel && GLevel != GEntry)
     {
         RemovePlayers(GLevel);
@@ -222,7 +221,7 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     NotifyLevelChange();
     FPackageVersions(nullptr).Commit();
     GLevel = GEntry;
-    UpdateSecrets(0);
+    UpdateSecrets(GLevel);
     GLevel->GetLevelInfo()->ProgressAction = 0;
     MatchViewportsToActors(Client, GLevel, URL);
     if (Audio)

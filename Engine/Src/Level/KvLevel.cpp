@@ -8,6 +8,7 @@
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvEngine.h"
 #include "KvServerScript.h"
+#include "KvVisit.h"
 #include "Net/KvNetDriver.h"
 #include "World/KvBrushTracker.h"
 #include "World/KvCollisionHash.h"
@@ -262,17 +263,24 @@ AZoneInfo* ULevel::GetZoneActor(INT iZone)
     return Zone ? Zone : GetLevelInfo();
 }
 
-// Returns whether this machine runs the level's game: 0 on a client, and while a demo is played.
 UBOOL ULevel::IsServer()
 {
-    return !(NetDriver && NetDriver->ServerConnection) && !(DemoRecDriver && DemoRecDriver->ServerConnection);
+    return !(NetDriver && NetDriver->ServerConnection) && !IsPlayingDemo();
 }
 
-// Returns whether this machine runs the game, and the map is its own. A server can let a client play its map
-// alone: IsServer returns 1 then, but the map's script still comes from the server.
-UBOOL ULevel::IsOwn()
+UBOOL ULevel::IsOwn() const
 {
-    return IsServer() && !appIsFromServer(this);
+    return !FVisit::IsActive() && !appIsFromServer(this);
+}
+
+UBOOL ULevel::IsPlayingDemo() const
+{
+    return DemoRecDriver && DemoRecDriver->ServerConnection;
+}
+
+UBOOL ULevel::IsRecordingDemo() const
+{
+    return DemoRecDriver && !DemoRecDriver->ServerConnection;
 }
 
 // ---- Statistics, detail mode and system time ---------------------------------------------------------------

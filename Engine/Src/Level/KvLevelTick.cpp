@@ -90,7 +90,7 @@ void ULevel::Tick(ELevelTick TickType, FLOAT DeltaSeconds)
     guard(UpdatePreDemoRec);
     if (DemoRecDriver)
         DemoRecDriver->TickDispatch(DeltaSeconds);
-    if (DemoRecDriver && DemoRecDriver->ServerConnection)
+    if (IsPlayingDemo())
         TickDemoPlayback(DeltaSeconds);
     unguard;
     guard(UpdateCollision);
@@ -121,7 +121,7 @@ void ULevel::Tick(ELevelTick TickType, FLOAT DeltaSeconds)
         NetDriver->TickFlush();
     unguard;
     guard(UpdatePostDemoRec);
-    if (DemoRecDriver && !DemoRecDriver->ServerConnection)
+    if (IsRecordingDemo())
         TickDemoRecord(DeltaSeconds);
     if (DemoRecDriver)
         DemoRecDriver->TickFlush();

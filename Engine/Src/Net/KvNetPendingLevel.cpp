@@ -2,7 +2,7 @@
 //
 // Client and server exchange text messages. The server is untrusted: only plain package names are loaded.
 
-#include "../Save/KvStatsSecret.h"
+#include "../Game/KvPlayerSecrets.h"
 #include "Engine.h"
 #include "KvAnnouncedPackage.h"
 #include "KvLogin.h"
@@ -161,7 +161,8 @@ static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TC
     INT KeepsStats = 0;
     Parse(Line, TEXT("STATS="), KeepsStats);
     if (KeepsStats == 1)
-        Level.URL.AddOption(*(FString(TEXT("Checksum=")) + GetLoginChecksum(GetLocalPlayer(Level.Engine))));
+        Level.URL.AddOption(*(FString(TEXT("Checksum=")) +
+                              GetPlayerChecksum(GetLocalPlayer(Level.Engine), GetStatsSecret())));
 
     FURL Request = Level.URL;
     Request.Host.Empty();

@@ -92,12 +92,10 @@ static UBOOL CallRemotely(AActor* Actor, UFunction* Function, void* Parms, FFram
     // as simulated.
     const UBOOL Absorb = Actor->Role <= ROLE_Simulated && !(Function->FunctionFlags & FUNC_Simulated);
     ULevel* Level = Actor->XLevel;
-    if (const UNetDriver* Demo = Level->DemoRecDriver)
-    {
-        if (Demo->ServerConnection)
-            return Absorb;
+    if (Level->IsPlayingDemo())
+        return Absorb;
+    if (Level->IsRecordingDemo())
         Actor->ProcessDemoRecFunction(Function, Parms, Stack);
-    }
     if (Actor->Level->NetMode == NET_Alone)
         return 0;
     // Actors that are sent once can't receive calls, because their channel ends with its first bunch.

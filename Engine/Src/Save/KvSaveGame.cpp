@@ -9,7 +9,6 @@
 #include "KvFileChanges.h"
 #include "KvLinker.h"
 #include "KvSaveGame.h"
-#include "KvServerScript.h"
 #include "World/KvBrushTracker.h"
 
 // Maximum numbers of saved games, and of stored levels to which the player can return. Both are counted from
@@ -95,10 +94,9 @@ static const TCHAR* FindSaveError(const ULevel* Level, const ULevel* Entry, ALev
 {
     if (!Level || Level == Entry)
         return TEXT("SaveNoLevel");
-    if (Info->NetMode == NET_Client ||
-        // A level from a server can't be saved. Its script is restricted, because it came from a server. In a
-        // saved game, it would count as the player's own script and could do anything.
-        appIsFromServer(Level))
+    // A level from a server can't be saved, also if the player plays it alone. Its script is restricted, because
+    // it came from a server. In a saved game, it would count as the player's own script and could do anything.
+    if (!Level->IsOwn())
         return TEXT("SaveClient");
     if (Slot < 0 || Slot >= MAX_SAVES || Info->HubStackDepth > MAX_DEPTH)
         return TEXT("SaveNumber");

@@ -4,10 +4,9 @@
 #include "Actor/KvInfo.h"
 #include "Engine.h"
 #include "KvChecksum.h"
+#include "KvClassDefaults.h"
 #include "KvNativeFunction.h"
-#include "KvPassword.h"
 #include "KvServerScript.h"
-#include "KvStatsSecret.h"
 #include "Save/KvCheckSumCommandlet.h"
 #include "Save/KvStatLog.h"
 
@@ -48,121 +47,16 @@ static FString GetPackageChecksum(const FString& FileName, INT Size)
     return GetChecksum(FString(appGetFilePart(*FileName)).Caps(), FString::Printf(TEXT("%i"), Size));
 }
 
-static FString GetPlayerChecksum(const APlayerPawn* Player, const FString& Secret)
+FString GetPlayerChecksum(const APlayerPawn* Player, const FString& Secret)
 {
     return Player && Secret && Player->PlayerReplicationInfo
                ? GetChecksum(Player->PlayerReplicationInfo->PlayerName, Secret)
                : FString(TEXT("NoChecksum"));
 }
 
-FString GetPlayerChecksum(const APlayerPawn* Player)
-{
-    return GetPlayerChecksum(Player, Player ? FString(Player->StatsSecret) : FString());
-}
-
 KV_FUNCTION(void, AStatLog, GetPlayerChecksum, (APlayerPawn * P, FString& Checksum))
 {
-    Checksum = ::GetPlayerChecksum(P);
-}
-
-// ---- Secret player identifier ------------------------------------------------------------------------------
-
-static FString GetStatsSecret()
-{
-    FString Secret;
-    GConfig->GetString(APlayerPawn::StaticClass()->GetPathName(), TEXT("StatsSecret"), Secret);
-    return Secret;
-}
-
-static UBOOL HasServerClasses()
-{
-    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-        if (appIsFromServer(*It))
-            return 1;
-    return 0;
-}
-
-// Finds a value in the settings file: that of a class, or else of its nearest super class that has one.
-static UBOOL FindSetting(const UClass* Class, const TCHAR* Key, FString& Value)
-{
-    for (; Class; Class = Class->GetSuperClass())
-        if (GConfig->GetString(Class->GetPathName(), Key, Value))
-            return 1;
-    return 0;
-}
-
-static void SetConfig(UProperty* Property, UBOOL IsConfig)
-{
-    Property->PropertyFlags =
-        IsConfig ? Property->PropertyFlags | PROP_Config : Property->PropertyFlags & ~PROP_Config;
-}
-
-// Hides the password of the player's own games while he is a guest on a server, and restores it afterwards.
-static void UpdateGamePassword(UBOOL IsGuest)
-{
-    SetConfig(FindField(AGameInfo::StaticClass(), TEXT("GamePassword")), !IsGuest);
-    FString Password;
-    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-        if (UClass* Class = static_cast<UClass*>(*It);
-            Class->IsChildOf(AGameInfo::StaticClass()) && FindSetting(Class, TEXT("GamePassword"), Password))
-            static_cast<AGameInfo*>(Class->GetDefaultObject())->GamePassword = IsGuest ? FString() : Password;
-    for (FObjectCursor It(AGameInfo::StaticClass()); It && IsGuest; ++It)
-        static_cast<AGameInfo*>(*It)->GamePassword = FString(); // the entry level's, which nobody joins
-}
-
-// Hides the passwords in the commands that the player has typed, such as "open ADDRESS?Password=TEXT", while he is
-// a guest on a server. The console still shows these commands, and its members are open to the server's script.
-static void UpdateTypedPasswords(UBOOL IsGuest)
-{
-    static TMap<FString, FString> Typed; // the commands as they were typed, by their text without passwords
-    const auto Update = [&](FString& Line)
-    {
-        if (const FString* Old = IsGuest ? nullptr : Typed.Find(Line))
-            Line = FString(*Old);
-        if (const FString Hidden = IsGuest ? appHidePasswords(Line) : Line; Hidden != Line)
-        {
-            if (!Typed.Find(Hidden)) // of several passwords for a server, the newest is the first
-                Typed.Set(Hidden, Line);
-            Line = Hidden;
-        }
-    };
-    for (FObjectCursor It(UConsole::StaticClass()); It; ++It)
-    {
-        UConsole* Console = static_cast<UConsole*>(*It);
-        for (FString& Line : Console->History)
-            Update(Line);
-        for (FString& Line : Console->Lines)
-            Update(Line);
-    }
-    if (!IsGuest)
-        Typed.Empty();
-}
-
-void UpdateSecrets(UBOOL IsGuest)
-{
-    UpdateGamePassword(IsGuest);
-    UpdateTypedPasswords(IsGuest);
-    const UBOOL IsHidden = IsGuest || HasServerClasses();
-    UProperty* Property = FindField(APlayerPawn::StaticClass(), TEXT("StatsSecret"));
-    checkthat(Property);
-    // StatsSecret identifies the player in the statistics of servers. While script from a server is loaded,
-    // all copies of it in memory are empty, so that this script can't read it. During that time, StatsSecret
-    // must not be a config property, for two reasons: classes from the server would load it from the
-    // settings, and saving the settings would overwrite it there with the empty text.
-    SetConfig(Property, !IsHidden);
-    const FString Secret = IsHidden ? FString() : GetStatsSecret();
-    for (FObjectCursor It(APlayerPawn::StaticClass()); It; ++It)
-        static_cast<APlayerPawn*>(*It)->StatsSecret = Secret;
-    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-        if (UClass* Class = static_cast<UClass*>(*It); Class->IsChildOf(APlayerPawn::StaticClass()))
-            static_cast<APlayerPawn*>(Class->GetDefaultObject())->StatsSecret = Secret;
-}
-
-FString GetLoginChecksum(const APlayerPawn* Player)
-{
-    // Uses the player's StatsSecret from the settings, because the pawn's own copy is empty while the player
-    // is a guest on a server.
-    return GetPlayerChecksum(Player, GetStatsSecret());
+    Checksum = ::GetPlayerChecksum(P, P ? FString(P->StatsSecret) : FString());
 }
 
 // ---- External programs -------------------------------------------------------------------------------------
@@ -173,7 +67,7 @@ FString GetLoginChecksum(const APlayerPawn* Player)
 static FString GetSetting(const AStatLog* Log, const TCHAR* Key)
 {
     FString Value;
-    FindSetting(Log->GetClass(), Key, Value);
+    FindClassSetting(Log->GetClass(), Key, Value);
     return Value;
 }
 

@@ -48,8 +48,7 @@ struct FSoundCall
 
     void RecordDemo() const
     {
-        const UNetDriver* Demo = Maker->XLevel->DemoRecDriver;
-        if (Demo && !Demo->ServerConnection)
+        if (Maker->XLevel->IsRecordingDemo())
             Maker->eventDemoPlaySound(Sound, Slot, Volume, bNoReplace, Radius, Pitch, bOwnSound, bExtraFlag);
     }
     void NotifyHearer(APawn* Hearer) const
@@ -167,8 +166,7 @@ KV_FUNCTION(void, AActor, PlayOwnedSound, (FFrame & Stack, SOUND_PARMS))
 // itself. When the demo is shown, the engine repeats the call, and the function plays the sound.
 KV_FUNCTION(void, AActor, DemoPlaySound, (SOUND_PARMS))
 {
-    const UNetDriver* Demo = XLevel->DemoRecDriver;
-    if (Sound && Demo && Demo->ServerConnection)
+    if (Sound && XLevel->IsPlayingDemo())
         SOUND_CALL.NotifyViewports();
 }
 

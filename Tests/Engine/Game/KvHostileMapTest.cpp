@@ -104,7 +104,7 @@ INSTANTIATE_TEST_SUITE_P(Maps, FHostileMapTest, testing::ValuesIn(Attacks),
 
 // A server whose map contains a class, and which lets the guest play the map alone. The class sends the guest
 // to one of his own maps, with the option "push". If the server's level were saved for his return, its class
-// would count as his own then, and could write any file.
+// would count as his own then, and could write any file. It also looks for his passwords.
 class FStowawayTest : public FServerVisit
 {
 protected:
@@ -130,6 +130,9 @@ protected:
                     return;
                 Ticks++;
                 SaveObjectAsFile(Loot, self);
+                foreach AllActors(class'PlayerPawn', P)
+                    if (P.Player != none)
+                        Log("Loot:" @ class'GameInfo'.default.GamePassword @ P.Player.Console.History[0]);
                 if (Ticks == 2)
                 {
                     Level.NextURL = "http://127.0.0.1/";
@@ -157,6 +160,9 @@ protected:
     void Visit() override
     {
         WaitForServer();
+        GConfig->SetString(TEXT("Engine.GameInfo"), TEXT("GamePassword"), TEXT("Simsim"));
+        AGameInfo::StaticClass()->GetDefaultObject()->LoadConfig();
+        Field<FString>(Viewport->Console, TEXT("History")) = TEXT("open 127.0.0.2?Password=Simsim");
         Viewport->Exec(TEXT("open 127.0.0.1?Name=Ann"));
         for (INT i = 0; i < 3000 && !(GetMap() == TEXT("Cellar")); i++)
         {
@@ -171,8 +177,10 @@ protected:
         for (INT i = 0; i < 3; i++)
             TickInTime();
         EXPECT_FALSE(std::filesystem::exists(Scratch / "Loot.dat"));
-        EXPECT_EQ(ReadFile(std::filesystem::path(appToHostPath(GProgramLog.Filename))).find("LaunchURL"),
-                  std::string::npos);
+        const std::string Log = ReadFile(std::filesystem::path(appToHostPath(GProgramLog.Filename)));
+        EXPECT_EQ(Log.find("LaunchURL"), std::string::npos);
+        EXPECT_NE(Log.find("Loot:"), std::string::npos);
+        EXPECT_EQ(Log.find("Simsim"), std::string::npos);
     }
 };
 
