@@ -13,6 +13,14 @@ INT FFileStream::MaxStreams = 0;
 std::atomic<INT> FFileStream::Destroyed = 0;
 
 static std::thread* Thread = nullptr;
+static std::atomic<INT> WakeUps = 0; // the streaming thread sleeps until this changes
+
+static void WakeThread()
+{
+    WakeUps++;
+    WakeUps.notify_one();
+}
+
 static void* (*AdpcmAlloc)(size_t) = std::malloc;
 static void (*AdpcmFree)(void*) = std::free;
 
@@ -53,6 +61,7 @@ void FFileStream::Destroy()
     if (Thread)
     {
         Destroyed = 1;
+        WakeThread();
         GLog->Log(TEXT("Waiting for file streaming thread to finish..."));
         Thread->join();
         delete std::exchange(Thread, nullptr);
@@ -63,11 +72,13 @@ void FFileStream::Destroy()
 }
 
 // Repeatedly reads one chunk for each stream that needs data. As there is only one chunk per round, no stream
-// has to wait long.
+// has to wait long. Sleeps while no stream needs data.
 void FFileStream::ThreadProc()
 {
     while (!Destroyed)
     {
+        const INT OldWakeUps = WakeUps;
+        UBOOL IsBusy = 0;
         for (INT i = 0; i < MaxStreams; i++)
         {
             FStream& Stream = Streams[i];
@@ -77,10 +88,14 @@ void FFileStream::ThreadProc()
                 Instance->Read(i, Stream.ChunkSize);
                 Stream.ChunksRequested--;
                 Stream.ChunksAvailable++;
+                IsBusy |= Stream.ChunksRequested;
             }
             Instance->Leave(i);
         }
-        appSleep(0.001f);
+        if (IsBusy)
+            appSleep(0.001f);
+        else if (!Destroyed)
+            WakeUps.wait(OldWakeUps);
     }
     for (INT i = 0; i < MaxStreams; i++)
         if (Streams[i].Handle)
@@ -165,6 +180,7 @@ void FFileStream::RequestChunks(INT Index, INT Count, void* Buffer)
     Streams[Index].ChunksRequested += Count;
     Streams[Index].Dest = static_cast<BYTE*>(Buffer);
     Leave(Index);
+    WakeThread();
 }
 
 INT FFileStream::ChunksRemaining(INT Index)

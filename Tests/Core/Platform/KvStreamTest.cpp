@@ -1,3 +1,4 @@
+#include <sys/resource.h>
 #include <vorbis/vorbisfile.h>
 #include <cmath>
 #include "KvCoreTest.h"
@@ -223,4 +224,21 @@ TEST_F(FStreamTest, RefusesWhatItCannotStreamAndStartsAgain)
     std::string Buffer(4, '?');
     ReadChunk(OpenFile("Raw", FILESTREAM_Raw, 4), Buffer.data());
     EXPECT_EQ(Buffer, "data");
+}
+
+TEST_F(FStreamTest, TheThreadSleepsWhileNothingIsPlayed)
+{
+    WriteFile("Raw", "data");
+    std::string Buffer(4, '?');
+    ReadChunk(OpenFile("Raw", FILESTREAM_Raw, 4), Buffer.data());
+    appSleep(0.1f);
+    const auto CountWakeUps = []
+    {
+        rusage Usage;
+        getrusage(RUSAGE_SELF, &Usage);
+        return Usage.ru_nvcsw;
+    };
+    const auto Before = CountWakeUps();
+    appSleep(0.5f);
+    EXPECT_LT(CountWakeUps() - Before, 20);
 }
