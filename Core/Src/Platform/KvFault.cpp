@@ -61,7 +61,8 @@ void appInstallFaultHandler()
     std::set_terminate(ReportUncaught);
 }
 
-// The first Ctrl+C asks the program to exit, the second one kills it. A separate thread waits for the
+// The first Ctrl+C asks the program to exit, the second one kills it. Other signals never kill it, because the
+// system sends several at once when a terminal is closed or the user logs out. A separate thread waits for the
 // signals, because a signal handler would interrupt other code and could call only few functions.
 
 static sigset_t BreakSignals;
@@ -70,6 +71,8 @@ static void HandleBreaks()
 {
     for (INT Signal; sigwait(&BreakSignals, &Signal) == 0;)
     {
+        if (GIsRequestingExit && Signal != SIGINT)
+            continue;
         if (GIsRequestingExit)
         {
             GLog->Log(NAME_Critical, TEXT("Aborted!"));

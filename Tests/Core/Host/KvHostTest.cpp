@@ -149,6 +149,17 @@ TEST_F(FHostTest, EndsAtTheUsersSecondBreak)
     };
     EXPECT_EXIT(Run(BreakTwice), testing::ExitedWithCode(1), "");
     EXPECT_THAT(ReadFile(User / "CoreHostTests.log"), testing::EndsWith("Critical: Aborted!\r\n"));
+
+    // A closed terminal or a logout sends several signals at once.
+    const auto LogOut = []
+    {
+        for (INT i = 0; i < 2; i++)
+        {
+            kill(getpid(), SIGTERM);
+            appSleep(0.1f);
+        }
+    };
+    EXPECT_EXIT(std::_Exit(Run(LogOut)), testing::ExitedWithCode(0), "");
 }
 
 // ---- Save slots --------------------------------------------------------------------------------------------
