@@ -428,7 +428,11 @@ UBOOL UObject::ScriptConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* E
             *reinterpret_cast<UObject**>(&Parms(It->Offset)) = Executor;
             continue;
         }
-        ParseNext(&Cmd);
+        if (It->IsA(UStrProperty::StaticClass()))
+            while (*Cmd == ' ') // a text may begin with ';', which ParseNext would take for a comment
+                Cmd++;
+        else
+            ParseNext(&Cmd);
         Cmd = It->ImportText(Cmd, Parms.GetData() + It->Offset, PORT_Localized);
         if (!Cmd && !(It->PropertyFlags & PROP_OptionalParm))
         {

@@ -156,11 +156,17 @@ TEST_F(FObjectExecTest, CallsScriptFunctionsThatAreCommands)
     Add(new (Function, TEXT("Tool")) UNameProperty(E_CppProperty, 0, TEXT(""), 0), 0);
     Add(new (Function, TEXT("Giver")) UObjectProperty(E_CppProperty, 0, TEXT(""), 0, UTarget::StaticClass()),
         0);
+    UFunction* Say = new (UTarget::StaticClass(), TEXT("Say")) UFunction(nullptr);
+    Say->FunctionFlags = FUNC_Exec;
+    Add(new (Say, TEXT("Text")) UStrProperty(E_CppProperty, 0, TEXT(""), 0), 0);
     FArchive Ar;
-    Function->Link(Ar, 1);
-    Function->LinkParameters();
-    Function->Next = UTarget::StaticClass()->Children;
-    UTarget::StaticClass()->Children = Function;
+    for (UFunction* Added : {Function, Say})
+    {
+        Added->Link(Ar, 1);
+        Added->LinkParameters();
+        Added->Next = UTarget::StaticClass()->Children;
+        UTarget::StaticClass()->Children = Added;
+    }
     UTarget::StaticClass()->Link(Ar, 0);
 
     UTarget* Target = Make(TEXT("Target"));
@@ -176,6 +182,7 @@ TEST_F(FObjectExecTest, CallsScriptFunctionsThatAreCommands)
         {TEXT("give Hammer 3"), Giver, 1, "Target'TestPackage.Giver';Hammer;3;;", ""},
         {TEXT("GIVE Target'TestPackage.Target' Saw"), Package, 1, "Target'TestPackage.Target';Saw;0;;", ""},
         {TEXT("GIVE Nobody Saw"), nullptr, 1, "", "BadProperty"},
+        {TEXT("say  ;-) no comment"), Giver, 1, ";-) no comment;", ""},
         {TEXT("TAKE Saw"), Giver, 0, "", ""},
         {TEXT("Range"), Giver, 0, "", ""},
         {TEXT(""), Giver, 0, "", ""},
