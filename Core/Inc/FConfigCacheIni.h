@@ -9,8 +9,9 @@ using FConfigSection = TMultiMap<FString, FString>;
 class FConfigFile : public TMap<FString, FConfigSection>
 {
 public:
-    UBOOL Dirty = 0;  // a value has changed since the file was last read or written
-    UBOOL NoSave = 0; // Flush must not write this file, for example because it could not be read
+    UBOOL Dirty = 0;     // a value has changed since the file was last read or written
+    UBOOL NoSave = 0;    // Flush must not write this file, for example because it could not be read
+    UBOOL HasBlanks = 0; // people have typed blanks around keys, as in "Key = Value"
 
     FConfigSection& FindOrAdd(const FString& Section);
     void Read(const TCHAR* Filename);

@@ -35,8 +35,10 @@ static void ReadLine(const FString& Line, FConfigFile& File, FConfigSection*& Se
         return;
     }
     FString Key, Value;
-    if (Section && Line.Split(TEXT("="), &Key, &Value))
-        Section->Add(Key, IsEnclosed(Value, '"', '"') ? StripEnclosure(Value) : Value);
+    if (!Section || !Line.Split(TEXT("="), &Key, &Value))
+        return;
+    Section->Add(Key, IsEnclosed(Value, '"', '"') ? StripEnclosure(Value) : Value);
+    File.HasBlanks |= appTrimBlanks(Key).Len() < Key.Len();
 }
 
 void FConfigFile::Read(const TCHAR* Filename)
@@ -200,26 +202,34 @@ void FConfigCacheIni::Dump(FOutputDevice& Ar)
 
 // Functions that read settings
 
-// Finds the value of a key. If the file has it only with blanks, as in "Key = Value", removes these blanks.
-static FString* FindInSection(FConfigSection& Section, const TCHAR* Key)
+// Removes the blanks from lines such as "Key = Value": from those with the wanted key, or from all if it is null.
+static void TrimBlanks(FConfigSection& Section, const TCHAR* WantedKey)
 {
-    if (FString* Found = Section.Find(Key))
-        return Found;
-    for (const auto& [Link, TypedKey, TypedValue] : Section)
-        if (appTrimBlanks(TypedKey) == Key)
-        {
-            const FString Value = appTrimBlanks(TypedValue);
-            Section.Remove(TypedKey);
-            return &Section.Add(Key, IsEnclosed(Value, '"', '"') ? StripEnclosure(Value) : Value);
-        }
-    return nullptr;
+    for (auto& [Link, Key, Value] : Section)
+    {
+        const FString TrimmedKey = appTrimBlanks(Key);
+        if (Key == TrimmedKey || (WantedKey && TrimmedKey != WantedKey))
+            continue;
+        Key = TrimmedKey;
+        Value = appTrimBlanks(Value);
+        if (IsEnclosed(Value, '"', '"'))
+            Value = StripEnclosure(Value);
+    }
+    Section.Rehash();
+}
+
+static FString* FindInSection(const FConfigFile& File, FConfigSection& Section, const TCHAR* Key)
+{
+    if (File.HasBlanks)
+        TrimBlanks(Section, Key);
+    return Section.Find(Key);
 }
 
 const FString* FConfigCacheIni::FindValue(const TCHAR* Section, const TCHAR* Key, const TCHAR* Filename)
 {
     FConfigFile* File = Find(Filename, 0);
     FConfigSection* Found = File ? File->Find(Section) : nullptr;
-    return Found ? FindInSection(*Found, Key) : nullptr;
+    return Found ? FindInSection(*File, *Found, Key) : nullptr;
 }
 
 UBOOL FConfigCacheIni::GetString(const TCHAR* Section, const TCHAR* Key, TCHAR* Value, INT Size,
@@ -287,9 +297,11 @@ UBOOL FConfigCacheIni::GetSection(const TCHAR* Section, TCHAR* Result, INT Size,
     guard(FConfigCacheIni::GetSection);
     *Result = 0;
     FConfigFile* File = Find(Filename, 0);
-    const FConfigSection* Found = File ? File->Find(Section) : nullptr;
+    FConfigSection* Found = File ? File->Find(Section) : nullptr;
     if (!Found)
         return 0;
+    if (File->HasBlanks)
+        TrimBlanks(*Found, nullptr);
     TCHAR* End = Result + Size;
     for (const auto& [Link, Key, Value] : *Found)
     {
@@ -338,7 +350,7 @@ void FConfigCacheIni::SetString(const TCHAR* Section, const TCHAR* Key, const TC
     guard(FConfigCacheIni::SetString);
     FConfigFile* File = Find(Filename, 1);
     FConfigSection& Found = File->FindOrAdd(Section);
-    FString* Old = FindInSection(Found, Key);
+    FString* Old = FindInSection(*File, Found, Key);
     if (Old && *Old == Value)
         return;
     if (Old)

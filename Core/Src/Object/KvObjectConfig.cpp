@@ -2,6 +2,7 @@
 
 #include "Core.h"
 #include "KvServerScript.h"
+#include "KvTrim.h"
 
 // ---- Ini files, sections and keys --------------------------------------------------------------------------
 
@@ -47,12 +48,29 @@ static FString ValueKey(const UProperty* Property, INT Index)
 
 // ---- Loading settings and localised properties -------------------------------------------------------------
 
+// Returns the section with an array's lines. Looks up a value first, which removes blanks that people have typed
+// around the key.
+static TMultiMap<FString, FString>* GetArraySection(const UProperty* Property, const FString& Section,
+                                                    const FString& File, UBOOL IsSaving)
+{
+    FString Last;
+    GConfig->GetString(*Section, Property->GetName(), Last, *File);
+    return GConfig->GetSectionPrivate(*Section, IsSaving, !IsSaving, *File);
+}
+
+static void ImportSetting(const UProperty* Property, const FString& Value, BYTE* Data)
+{
+    // people may type a blank behind "=", which only texts can begin with
+    const UBOOL IsText = Property->IsA(UStrProperty::StaticClass());
+    Property->ImportText(IsText ? *Value : *appTrimBlanks(Value), Data, 0);
+}
+
 // Loads a dynamic array from the settings, where each element has its own line. All these lines have the same
 // key.
 static void LoadArray(const UArrayProperty* Property, FArray& Array, const FString& Section,
                       const FString& File)
 {
-    const TMultiMap<FString, FString>* Pairs = GConfig->GetSectionPrivate(*Section, 0, 1, *File);
+    const TMultiMap<FString, FString>* Pairs = GetArraySection(Property, Section, File, 0);
     if (!Pairs)
         return;
     // Copies of the values, because importing a value can look up a setting, which may move the settings in
@@ -66,7 +84,7 @@ static void LoadArray(const UArrayProperty* Property, FArray& Array, const FStri
     Property->DestroyValue(&Array);
     Array.AddZeroed(Values.Num(), Inner->ElementSize);
     for (INT i = 0; i < Values.Num(); i++)
-        Inner->ImportText(*Values(i), static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize, 0);
+        ImportSetting(Inner, Values(i), static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize);
 }
 
 // Returns whether a property is loaded from settings. Classes from servers can't load settings: they could
@@ -102,7 +120,7 @@ void UObject::LoadConfig(UBOOL Propagate, UClass* InClass, const TCHAR* Filename
         FString Value;
         for (INT i = 0; i < It->ArrayDim; i++)
             if (GConfig->GetString(*Section, *ValueKey(*It, i), Value, *File))
-                It->ImportText(*Value, Data + i * It->ElementSize, 0);
+                ImportSetting(*It, Value, Data + i * It->ElementSize);
     }
     unguardf((TEXT("(%s)"), GetFullName()));
 }
@@ -183,7 +201,7 @@ void UObject::SaveConfig(DWORD Flags, const TCHAR* Filename)
         const FString Section = ConfigSection(this, Class, *It);
         if (It->IsA(UArrayProperty::StaticClass()) || It->IsA(UMapProperty::StaticClass()))
         {
-            TMultiMap<FString, FString>* Sec = GConfig->GetSectionPrivate(*Section, 1, 0, *File);
+            TMultiMap<FString, FString>* Sec = GetArraySection(*It, Section, File, 1);
             checkthat(Sec);
             BYTE* Data = reinterpret_cast<BYTE*>(this) + It->Offset;
             if (const UArrayProperty* Array = Cast<UArrayProperty>(*It))

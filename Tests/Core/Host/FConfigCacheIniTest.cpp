@@ -66,13 +66,17 @@ TEST_F(FConfigCacheTest, ValuesComeInTheirTypes)
 TEST_F(FConfigCacheTest, PeopleMayTypeBlanks)
 {
     WriteFile("System/Game.ini",
-              "[S] \nPassword = secret \n\tPort\t=\t7\nQuoted = \" a \"\nPrompt= Name: \n");
+              "[S] \nPassword=\nPassword = secret \n\tPort\t=\t7\nQuoted = \" a \"\nPrompt= Name: \n"
+              "[DefaultPlayer]\nName = Ann\nClass=Hero\n");
     Config.SetString(TEXT("S"), TEXT("Port"), TEXT("8"), nullptr);
     for (const auto& [Key, Value] : {std::pair(TEXT("Password"), "secret"),
                                      {TEXT("Port"), "8"},
                                      {TEXT("Quoted"), " a "},
                                      {TEXT("Prompt"), " Name: "}})
         EXPECT_EQ(appToUtf8(Config.GetStr(TEXT("S"), Key, nullptr)), Value);
+    TCHAR Lines[100];
+    EXPECT_TRUE(Config.GetSection(TEXT("DefaultPlayer"), Lines, 100, nullptr));
+    EXPECT_EQ(appToUtf8(Lines), "Name=Ann");
 }
 
 TEST_F(FConfigCacheTest, WritesWhatItReadsBack)

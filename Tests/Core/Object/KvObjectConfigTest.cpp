@@ -109,6 +109,21 @@ TEST_F(FObjectConfigTest, EachClassReadsItsOwnSectionAfterThoseOfItsSupers)
     EXPECT_EQ(Video->Players.Num(), 0);
 }
 
+TEST_F(FObjectConfigTest, PeopleMayTypeBlanksAroundTheEqualsSign)
+{
+    WriteFile("Test.ini", "[ObjectTest.Options]\nSpeed= 5\nLevels[0] = 1\n"
+                          "Players=Ann\nPlayers = Bob \nPlayers = \"Cid \"\n");
+    StartConfig();
+    UOptions* Options = Make<UOptions>(TEXT("Options"));
+    Options->LoadConfig();
+    EXPECT_EQ(Options->Speed, 5);
+    EXPECT_EQ(Options->Levels[0], 1);
+    EXPECT_THAT(PlayersOf(Options), ElementsAre("Ann", "Bob", "Cid "));
+    Options->SaveConfig();
+    Options->LoadConfig();
+    EXPECT_THAT(PlayersOf(Options), ElementsAre("Ann", "Bob", "Cid "));
+}
+
 TEST_F(FObjectConfigTest, SavingWritesEveryValueAndReloadsTheWholeFamily)
 {
     WriteFile("Test.ini", "[ObjectTest.VideoOptions]\nPlayers=Old\nOther=Stays\nPlayers=Older\n");
