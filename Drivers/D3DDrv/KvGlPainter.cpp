@@ -254,7 +254,7 @@ void FGlPainter::SetState(const FPicture& Picture, const FDrawBatch& Batch) cons
 
     (bInSpace && !State.bTwoSided ? glEnable : glDisable)(GL_CULL_FACE);
     glFrontFace(View.bMirrored ? GL_CW : GL_CCW); // the winding is reversed, as the picture is upside down
-    const bool bBlends = State.Blend == BLEND_Translucent || State.Blend == BLEND_Modulated;
+    const bool bBlends = IsTransparent(State.Blend);
     (bBlends ? glEnable : glDisable)(GL_BLEND);
     if (State.Blend == BLEND_Translucent)
         glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_COLOR);

@@ -142,7 +142,7 @@ void FGlPainter::AddPolygons(const FPicture& Picture, const FPicture::FDraw& Dra
     // the triangles of a mesh, have common vertices, so there are no gaps between them. Transparent polygons
     // aren't enlarged, because their overlap would be visible.
     FPicturePoint* Added = &Points[Batch.FirstPoint];
-    if (Draw.NumPoints == Draw.PointsPerPolygon && Draw.State.Blend <= BLEND_Masked)
+    if (Draw.NumPoints == Draw.PointsPerPolygon && !IsTransparent(Draw.State.Blend))
         EnlargePolygon(Corners, Draw.NumPoints, Picture.GetViews()[Draw.View].ProjZ, Added);
     if (Draw.State.LightMap)
     {

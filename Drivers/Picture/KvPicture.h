@@ -15,6 +15,11 @@ enum EPictureBlend : BYTE
     BLEND_Hole,        // clears the pixels where another view, such as a mirror image, is drawn later
 };
 
+constexpr bool IsTransparent(EPictureBlend Blend)
+{
+    return Blend == BLEND_Translucent || Blend == BLEND_Modulated;
+}
+
 // A vertex in view space: X to the right, Y down, Z into the picture. U and V count texels of the first mip
 // level.
 struct FPicturePoint

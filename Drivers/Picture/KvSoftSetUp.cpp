@@ -134,7 +134,7 @@ void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicture
         Top = Min(Top, Y[i]);
         Bottom = Max(Bottom, Y[i]);
     }
-    const FLOAT Over = State.Blend <= BLEND_Masked ? Overlap : 0.f;
+    const FLOAT Over = IsTransparent(State.Blend) ? 0.f : Overlap;
     const INT TopRow = Max(CeilToInt(Top - 0.5f - Over), View.Top);
     const INT EndRow = Min(CeilToInt(Bottom - 0.5f + Over), View.Bottom);
     const INT FirstColumn = Max(CeilToInt(Left - 0.5f - Over), View.Left);

@@ -183,16 +183,23 @@ TEST_F(FGlPainterTest, TilesLinesAndTintsMeetTheSamePixels)
     ExpectSame("on the screen", 1.0, 10);
 }
 
-// No gap may show where the corners of walls lie on the sides of other walls.
-TEST_F(FGlPainterTest, WallsLeaveNoGaps)
+// No gap may show where the corners of walls lie on the sides of other walls, or between the holes in which the sky is
+// visible. Gaps are rare, so this takes a large picture.
+TEST_F(FGlPainterTest, WallsAndHolesLeaveNoGaps)
 {
-    std::vector<DWORD> Pixels(SizeX * SizeY);
-    for (INT Turn = 0; Turn < 8; Turn++)
+    constexpr INT Scale = 10, NumPixels = SizeX * SizeY * Scale * Scale;
+    std::vector<DWORD> Pixels(NumPixels);
+    View = {.Right = SizeX * Scale,
+            .Bottom = SizeY * Scale,
+            .CenterX = SizeX * Scale / 2.f,
+            .CenterY = SizeY * Scale / 2.f,
+            .ProjZ = View.ProjZ * Scale};
+    for (const auto& [Blend, Color] : {std::pair(BLEND_None, 0xFFFFFFu), {BLEND_Hole, 0u}})
     {
-        Begin();
-        const FLOAT Cos = std::cos(Turn * 0.7f), Sin = std::sin(Turn * 0.7f);
-        const auto Corner = [&](FLOAT U, FLOAT V) -> FPicturePoint {
-            return {U * Cos - V * Sin, U * Sin + V * Cos, 130 + U * 0.2f, 0, 0, {1, 1, 1}};
+        Picture.Begin(SizeX * Scale, SizeY * Scale, 0x123456);
+        Picture.SetView(View);
+        const auto Corner = [](FLOAT U, FLOAT V) -> FPicturePoint {
+            return {U, V, 130 + U * 0.2f, 0, 0, {1, 1, 1}};
         };
         for (INT Row = 0; Row < 40; Row++)
         {
@@ -203,11 +210,14 @@ TEST_F(FGlPainterTest, WallsLeaveNoGaps)
             {
                 const FPicturePoint Corners[] = {Corner(U(i), Top), Corner(U(i + 1), Top),
                                                  Corner(U(i + 1), Bottom), Corner(U(i), Bottom)};
-                Picture.DrawPolygons({&White}, Corners, 4, 4);
+                Picture.DrawPolygons({.Texture = &White, .Blend = Blend}, Corners, 4, 4);
             }
         }
         ASSERT_TRUE(Painter->Paint(Picture, Pixels.data()));
-        EXPECT_EQ(std::count(Pixels.begin(), Pixels.end(), 0xFFFFFFFF), SizeX * SizeY) << Turn;
+        EXPECT_EQ(std::count_if(Pixels.begin(), Pixels.end(),
+                                [=](DWORD Pixel) { return (Pixel & 0xFFFFFF) == Color; }),
+                  NumPixels)
+            << Blend;
     }
 }
 
