@@ -309,8 +309,18 @@ TEST_F(FWindowTest, ValuesAreTypedOrPicked)
             // property list must ignore both, and must not report a change of the edited objects.
             List.Hook.Take();
             List.Type("Story", "Nothing\n");
+            UPackage* Castle = UObject::CreatePackage(nullptr, TEXT("Castle"));
+            UPackage* Harbour = UObject::CreatePackage(nullptr, TEXT("Harbour"));
+            UObject* Tale = new (Castle, TEXT("Tale")) UTextBuffer(TEXT(""));
+            new (Harbour, TEXT("Song")) UTextBuffer(TEXT(""));
+            List.Type("Story", "Harbour.Tale\n"); // there is only one in the other package
             List.Type("Weight", "much\n");
             EXPECT_THAT(List.Hook.Take(), IsEmpty());
+            for (const char* Text : {"Castle.Tale\n", "None\n", "TextBuffer'Castle.Tale'\n", "Tale\n"})
+            {
+                List.Type("Story", Text);
+                EXPECT_EQ(Ball->Story, *Text == 'N' ? nullptr : Tale) << Text;
+            }
         });
 }
 

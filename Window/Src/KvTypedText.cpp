@@ -92,6 +92,33 @@ static FString ShowList(const FString& Text)
     return Result;
 }
 
+// ---- Object references -------------------------------------------------------------------------------------
+
+// Returns the full path of the object that a typed text names, such as Texture'Castle.Stone' or Castle.Stone, and
+// loads the object if necessary. Returns an empty text if package Castle has no such object: ImportText would take
+// an object of the same name from another package.
+static FString ReadTypedReference(UClass* Class, const FString& Typed)
+{
+    FString Path = Typed;
+    if (const INT Quote = Path.InStr(TEXT("'")); Quote != INDEX_NONE)
+        Path = Path.Mid(Quote + 1, Path.InStr(TEXT("'"), 1) - Quote - 1);
+    if (const INT Last = Path.Len() - 1; Last > 0 && (*Path)[0] == '"' && (*Path)[Last] == '"')
+        Path = Path.Mid(1, Last - 1);
+    const INT Dot = Path.InStr(TEXT("."));
+    if (Dot == INDEX_NONE)
+        return Path;
+    UObject* Object = UObject::StaticFindObject(Class, nullptr, *Path);
+    if (!Object)
+        Object = UObject::StaticLoadObject(Class, nullptr, *Path, nullptr, LOAD_NoWarnDevice | LOAD_NoLogLine,
+                                           nullptr);
+    if (!Object) // the path can lack the object's group
+        Object = UObject::StaticFindObject(Class, ANY_OUTER, *Path);
+    const UObject* Package = Object;
+    while (Package && Package->GetOuter())
+        Package = Package->GetOuter();
+    return Package && Path.Left(Dot) == Package->GetName() ? FString(Object->GetPathName()) : FString();
+}
+
 // ---- Values ------------------------------------------------------------------------------------------------
 
 FString ReadTypedValue(const UProperty& Property, const FString& Typed)
@@ -104,11 +131,15 @@ FString ReadTypedValue(const UProperty& Property, const FString& Typed)
         const UBOOL HasDigit = std::any_of(*Text, *Text + Text.Len(), appIsDigit);
         return HasDigit ? GetNumberText(Text) : FString(); // a text without digits would be read as 0
     }
-    const UByteProperty* ByteProperty = Cast<UByteProperty>(const_cast<UProperty*>(&Property));
+    const UByteProperty* ByteProperty = Cast<UByteProperty>(&Property);
     if (ByteProperty && !ByteProperty->Enum)
         return appAtoi(*Text) > 255 ? TEXT("255") : Text;
-    const UBOOL IsPath = Property.IsA(UObjectProperty::StaticClass()) && !appStrchr(*Text, '\'');
-    if ((IsPath || Property.IsA(UNameProperty::StaticClass())) && **Text != '"')
+    if (const UObjectProperty* ObjectProperty = Cast<UObjectProperty>(&Property))
+    {
+        const FString Path = ReadTypedReference(ObjectProperty->PropertyClass, Text);
+        return Path ? Quote(Path) : FString();
+    }
+    if (Property.IsA(UNameProperty::StaticClass()) && **Text != '"')
         return Quote(Text); // names can have spaces
     return ReadTypedList(Text);
 }
