@@ -76,7 +76,14 @@ UBOOL SaveMapAs()
     guard(SaveMapAs);
     if (!GLevelFrame)
         return 0;
-    const FString File = AskForMap(1);
+    const FString File = AskForMap(1), Name = appGetFilePart(*File);
+    if (Name.InStr(TEXT(".")) != Name.InStr(TEXT("."), 1))
+    {
+        GDesktop->MessageBox(
+            TEXT("The game takes a name with a dot for a network address. Choose a name without one"),
+            TEXT("KalvexEd"), MESSAGEBOX_Error);
+        return 0;
+    }
     if (!File || !SaveMapTo(File))
         return 0;
     RememberFolder(DIR_Maps, File);

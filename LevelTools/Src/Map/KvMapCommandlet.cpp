@@ -52,6 +52,12 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
     FString MapName = appGetFilePart(*TextFile);
     if (const INT Dot = MapName.InStr(TEXT("."), 1); Dot != INDEX_NONE)
         MapName = MapName.Left(Dot);
+    if (MapName.InStr(TEXT(".")) != INDEX_NONE)
+    {
+        GWarn->Logf(TEXT("%s: the game takes a map's name with a dot for a network address: rename the text"),
+                    *ShownFile);
+        return 1;
+    }
     const FString MapFile = FString::Printf(TEXT("..\\Maps\\%s.kvnr"), *MapName);
     if (const FString Other = appFindNamesake(MapName, MapFile))
     {

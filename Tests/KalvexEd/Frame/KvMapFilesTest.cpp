@@ -168,6 +168,19 @@ TEST_F(FMapFilesTest, ARecoveredMapIsntSavedInTheAutosaveFolder)
         });
 }
 
+// At the console, "open Tower.v2" would look for a server.
+TEST_F(FMapFilesTest, MapsHaveNamesThatTheGameCanOpen)
+{
+    Run(
+        [&]
+        {
+            FUser::InNextDialog([=](const FUser& User) { User.ChooseFile("Tower.v2", "Save"); });
+            FUser::InNextDialog([](const FUser& Message) { Message.PressText("OK"); });
+            ChooseCommand(CMD_MapSaveAs);
+            EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
+        });
+}
+
 // The settings must store a map's full file name: for an editor that is started in another folder, a relative
 // name would mean another map.
 TEST_F(FMapFilesTest, RecentMapsHaveFullNamesAndNoDuplicates)
