@@ -135,7 +135,8 @@ TEST_F(FLoginTest, GuestsOfTheSameNameKeepTheirItemsOnTheWay)
             const AActor* Carried = FindCarried()[0];
             const FVector Point = Carried->Owner->Location;
             delete Cast<UNetConnection>(Cast<APlayerPawn>(Carried->Owner)->Player);
-            Tick(60);
+            for (INT i = 0; i < 10; i++)
+                TickUnseen(0.1f);
             EXPECT_TRUE(FindCarried().empty());
             EXPECT_FALSE(Carried->bDeleteMe || Carried->bHidden);
             EXPECT_LT((Carried->Location - Point).Size2D(), 5);
@@ -467,7 +468,7 @@ TEST_F(FLoginTest, AGuestWhoIsRefusedReadsHowToPlayOn)
              Tick();
              Game->GPendingLevel->NetDriver->InitialConnectTimeout = 200;
              for (INT Seconds = 0; Seconds < 65; Seconds++)
-                 Game->Tick(1);
+                 TickUnseen(1);
              EXPECT_FALSE(Game->GPendingLevel);
          });
 }
