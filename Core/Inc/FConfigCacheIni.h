@@ -16,6 +16,12 @@ public:
     FConfigSection& FindOrAdd(const FString& Section);
     void Read(const TCHAR* Filename);
     UBOOL Write(const TCHAR* Filename);
+
+private:
+    void ReadLines(const FString& Text);
+    void TakeOthersChanges(const TCHAR* Filename);
+
+    FString KnownText; // the file's text when it was last read or written
 };
 
 // Settings in ini files. A file is read when it is first asked for, and written by Flush if it has changed.

@@ -51,6 +51,13 @@ void FConfigFile::Read(const TCHAR* Filename)
         NoSave = appFileExists(Filename); // never overwrites a file that exists but can't be read
         return;
     }
+    KnownText = Text;
+    ReadLines(Text);
+    unguard;
+}
+
+void FConfigFile::ReadLines(const FString& Text)
+{
     FConfigSection* Section = nullptr;
     const TCHAR* End = *Text + Text.Len();
     for (const TCHAR* Line = *Text; Line < End;)
@@ -60,7 +67,44 @@ void FConfigFile::Read(const TCHAR* Filename)
             ReadLine(FString(Length, Line), *this, Section);
         Line += Length + 1;
     }
-    unguard;
+}
+
+// Returns all values of a key as one text, so that they can be compared.
+static FString JoinValues(const FConfigSection* Section, const FString& WantedKey)
+{
+    FString Result;
+    if (Section)
+        for (const auto& [Link, Key, Value] : *Section)
+            if (Key == WantedKey)
+                Result += Value + TEXT("\n");
+    return Result;
+}
+
+// Takes over what other programs have changed in the file since it was last read or written, except keys that this
+// program has changed, too. Several programs can share a file, such as a server and a game on the same computer.
+void FConfigFile::TakeOthersChanges(const TCHAR* Filename)
+{
+    FString Text;
+    if (!appLoadFileToString(Text, Filename) || appStrcmp(*Text, *KnownText) == 0)
+        return;
+    FConfigFile Old, New;
+    Old.ReadLines(KnownText);
+    New.ReadLines(Text);
+    for (const FConfigFile* Keys : {&New, &Old})
+        for (const auto& [SectionLink, Name, Section] : *Keys)
+            for (const auto& [Link, Key, Value] : Section)
+            {
+                const FString OldValues = JoinValues(Old.Find(Name), Key);
+                if (appStrcmp(*OldValues, *JoinValues(New.Find(Name), Key)) == 0 ||
+                    appStrcmp(*OldValues, *JoinValues(Find(Name), Key)) != 0)
+                    continue;
+                FConfigSection& Own = FindOrAdd(Name);
+                Own.Remove(Key);
+                if (const FConfigSection* Changed = New.Find(Name))
+                    for (const auto& [ChangedLink, ChangedKey, ChangedValue] : *Changed)
+                        if (ChangedKey == Key)
+                            Own.Add(Key, ChangedValue);
+            }
 }
 
 // Removes line breaks from a value, because they would end its entry in the ini file.
@@ -85,6 +129,7 @@ UBOOL FConfigFile::Write(const TCHAR* Filename)
     guard(FConfigFile::Write);
     if (!Dirty || NoSave)
         return 1;
+    TakeOthersChanges(Filename);
     FString Text;
     for (const auto& [SectionLink, Name, Section] : *this)
     {
@@ -105,6 +150,7 @@ UBOOL FConfigFile::Write(const TCHAR* Filename)
         GLog->Logf(NAME_Warning, TEXT("Can't save %s"), *appToDisplayPath(Filename));
         return 0;
     }
+    KnownText = Text;
     Dirty = 0;
     return 1;
     unguard;

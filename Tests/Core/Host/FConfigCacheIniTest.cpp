@@ -79,6 +79,32 @@ TEST_F(FConfigCacheTest, PeopleMayTypeBlanks)
     EXPECT_EQ(appToUtf8(Lines), "Name=Ann");
 }
 
+// A server and a game, for example, run at the same time and share Game.ini.
+TEST_F(FConfigCacheTest, ProgramsKeepEachOthersChanges)
+{
+    WriteFile("System/Game.ini", "[A]\nRuns=1\nVolume=5\nName=ann\nPaths=1\nPaths=2\nOld=1\n");
+    const auto Set = [](FConfigCacheIni& Program, const TCHAR* Key, const TCHAR* Value)
+    { Program.SetString(TEXT("A"), Key, Value, nullptr); };
+    Set(Config, TEXT("Runs"), TEXT("2"));
+    Set(Config, TEXT("Both"), TEXT("server"));
+    FConfigCacheIni Game;
+    Game.Init(TEXT("Game.ini"), TEXT("..\\Home\\Me.ini"), 1);
+    Set(Game, TEXT("Volume"), TEXT("7"));
+    Set(Game, TEXT("Both"), TEXT("game"));
+    Set(Game, TEXT("Paths"), TEXT("3"));
+    Game.GetSectionPrivate(TEXT("A"), 0, 0, nullptr)->Remove(TEXT("Old"));
+    Game.SetInt(TEXT("B"), TEXT("New"), 1, nullptr);
+    Game.Flush(0, nullptr);
+    Config.Flush(0, nullptr);
+    EXPECT_EQ(ReadFile("System/Game.ini"), "[A]\r\nRuns=2\r\nName=ann\r\nBoth=server\r\nVolume=7\r\n"
+                                           "Paths=1\r\nPaths=3\r\n\r\n[B]\r\nNew=1\r\n\r\n");
+    Set(Game, TEXT("Volume"), TEXT("8"));
+    Game.Flush(1, nullptr);
+    EXPECT_EQ(Get(TEXT("A"), TEXT("Volume")), "7");
+    Config.Flush(1, nullptr);
+    EXPECT_EQ(Get(TEXT("A"), TEXT("Volume")) + Get(TEXT("A"), TEXT("Runs")), "82");
+}
+
 TEST_F(FConfigCacheTest, WritesWhatItReadsBack)
 {
     WriteFile("System/Game.ini", "; lost\n[B]\nPaths=1\nPaths=2\n[A]\nK=\"quoted\"\n[B]\nLast=x\n");
