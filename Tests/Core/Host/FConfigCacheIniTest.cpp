@@ -228,7 +228,7 @@ TEST_F(FConfigCacheTest, AFullDiskLosesNothing)
     GConfig = &Config;
 
     Config.Flush(1, nullptr);
-    EXPECT_THAT(Log.Of(NAME_Warning), testing::Contains("Can't save ..\\disk\\GAME.ini"));
+    EXPECT_THAT(Log.Of(NAME_Warning), testing::Contains("Can't save ../Disk/Game.ini"));
     EXPECT_EQ(ReadFile("Disk/Game.ini"), Old);
     EXPECT_EQ(std::filesystem::last_write_time(Scratch / "Disk/Game.ini"), OldTime);
     EXPECT_THAT(ListFiles(), ElementsAre("Disk", "Disk/Filler", "Disk/Game.ini", "System"));
