@@ -182,15 +182,34 @@ void UBoolProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE*
         ValueStr += On ? TEXT("True") : TEXT("False");
 }
 
+// Returns the position behind a word of the user's language, or null if the text doesn't begin with it. ReadToken
+// can't read such a word, because it stops at letters outside of ASCII.
+static const TCHAR* SkipLocalized(const TCHAR* Buffer, const TCHAR* Word)
+{
+    const INT Length = appStrlen(Word);
+    const UBOOL IsFound = Length && appStrnicmp(Buffer, Word, Length) == 0 && !appIsAlnum(Buffer[Length]);
+    return IsFound ? Buffer + Length : nullptr;
+}
+
 const TCHAR* UBoolProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const
 {
+    DWORD& Word = *reinterpret_cast<DWORD*>(Data);
+    if (const TCHAR* End = SkipLocalized(Buffer, GTrue))
+    {
+        Word |= BitMask;
+        return End;
+    }
+    if (const TCHAR* End = SkipLocalized(Buffer, GFalse))
+    {
+        Word &= ~BitMask;
+        return End;
+    }
     TCHAR Token[TokenSize];
     Buffer = ReadToken(Buffer, Token, TokenSize, 0);
     if (!Buffer)
         return nullptr;
     auto IsAnyOf = [&](std::initializer_list<const TCHAR*> Words)
     { return std::ranges::any_of(Words, [&](const TCHAR* Word) { return appStricmp(Token, Word) == 0; }); };
-    DWORD& Word = *reinterpret_cast<DWORD*>(Data);
     if (IsAnyOf({TEXT("1"), TEXT("True"), GTrue}))
         Word |= BitMask;
     else if (IsAnyOf({TEXT("0"), TEXT("False"), GFalse}))

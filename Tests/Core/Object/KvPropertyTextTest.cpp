@@ -68,6 +68,7 @@ TEST_F(FPropertyTextTest, EachTypeReadsAndWritesItsForm)
     Add<UStrProperty>(Struct, TEXT("Str"));
     LinkStruct(Struct);
     appStrcpy(GTrue, TEXT("Wahr"));
+    appStrcpy(GFalse, TEXT("Fa\u0142sz"));
 
     const struct
     {
@@ -87,6 +88,8 @@ TEST_F(FPropertyTextTest, EachTypeReadsAndWritesItsForm)
         {TEXT("Int"), "--5", 3, "(default)"},
         {TEXT("Bool"), "maybe", -1, "(default)"},
         {TEXT("Bool"), "wahr", 4, "Wahr", PORT_Localized},
+        {TEXT("Bool"), "fa\u0142sz)", 5, "(default)", PORT_Localized},
+        {TEXT("Bool"), "Wahr", 4, "Wahr", PORT_Localized},
         {TEXT("Bool"), "0", 1, "(default)"},
         {TEXT("Bool"), "TRUE", 4, "True"},
         {TEXT("Float"), "1.50, 2", 4, "1.5"},
