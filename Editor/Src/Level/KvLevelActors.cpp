@@ -125,6 +125,13 @@ void NoteActorChange(UEditorEngine& Editor, AActor* Actor, const FBuildInputs& B
         RequestRebuild(Editor, Actor, Max(Now.Rebuild, Before.Rebuild));
 }
 
+void UpdateZones(ULevel* Level)
+{
+    for (AActor* Actor : Level->Actors)
+        if (Actor)
+            Level->SetActorZone(Actor, 1, 1);
+}
+
 void ShiftActor(AActor* Actor, const FVector& Offset)
 {
     Actor->Location += Offset;

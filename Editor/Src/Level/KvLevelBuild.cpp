@@ -2,6 +2,7 @@
 
 #include <map>
 #include "KvBuildOptions.h"
+#include "KvLevelActors.h"
 #include "KvLevelLight.h"
 
 // The build options that belonged to each undo state, so that undo can restore them. An undo state is the
@@ -50,6 +51,7 @@ void UEditorEngine::UpdateGeometry()
         return;
     LevelLight->KeepOldLight(1);
     BuildGeometry(EditLevel, BuildOptions);
+    UpdateZones(EditLevel);
     BuiltState = UndoTracker->GetStateAfterStep();
     bLightsChanged = 1;
     unguard;

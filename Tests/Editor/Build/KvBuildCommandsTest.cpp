@@ -161,6 +161,13 @@ TEST_F(FBuildCommandsTest, ActorsAreInTheRightZoneAfterEachBuild)
     ExpectRightZones(1);
     Run(TEXT("TRANSACTION REDO"));
     ExpectRightZones(2);
+    {
+        // The window "Build" runs several commands as one undo step.
+        FUndoStep Step(Editor->UndoTracker, TEXT("Build"));
+        Run(TEXT("BSP REBUILD OPTIMAL")); // without zones
+        Step.Keep();
+    }
+    ExpectRightZones(1);
 }
 
 TEST_F(FBuildCommandsTest, AFailedBuildLeavesNoSettingsBehind)
