@@ -354,3 +354,23 @@ TEST_F(FRecoveryTest, AFileThatEndsTheEditorIsNamed)
             EXPECT_THAT(GetUnsaved(), ElementsAre("Walls"));
         });
 }
+
+// After a build of visible actors only, the copy lacks the hidden ones. The recovered map must have them all.
+TEST_F(FRecoveryTest, TheRecoveredMapHasHiddenBrushes)
+{
+    const auto HasPillar = [this]
+    {
+        FCheckResult Hit;
+        return !Editor->EditLevel->Model->PointCheck(Hit, nullptr, FVector(0, 0, 100), FVector(0.f), 0);
+    };
+    RunAndCrash(
+        [&]
+        {
+            Editor->EditLevel->Actors(3)->bHiddenInEditor = 1;
+            Run(TEXT("MAP REBUILD VISIBLEONLY=1; MAYBEAUTOSAVE"));
+            EXPECT_FALSE(HasPillar());
+        });
+    Load(FindCopy());
+    Run(TEXT("MAP SAVE FILE=@Maps/Home.kvnr; MAP LOAD FILE=@Maps/Home.kvnr"));
+    EXPECT_TRUE(HasPillar());
+}
