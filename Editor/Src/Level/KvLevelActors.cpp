@@ -222,6 +222,12 @@ ABrush* AddBrushLike(ULevel* Level, UClass* Class, ABrush* Other, ABrush* Templa
     Brush->Modify();
     if (Template)
         Brush->Tag = Template->Tag; // copies the tag, because spawning an actor sets it to the class name
+    if (const AMover* Old = Cast<AMover>(Template))
+    {
+        // Spawning a mover makes its place that of key 0, but the template may be shown at another key.
+        static_cast<AMover*>(Brush)->KeyBase = Old->KeyBase;
+        static_cast<AMover*>(Brush)->KeyBaseRot = Old->KeyBaseRot;
+    }
     new (Level->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1);
     Brush->CopyPosRotScaleFrom(Other);
     return Brush;

@@ -306,6 +306,19 @@ TEST_F(FViewMouseTest, MoversAreReshapedLikeOthers)
     Run(TEXT("PIVOT HERE"));
     Drag(View, ProjectPoint(View, FVector(100, 0, 0)), ProjectPoint(View, FVector(0, 100, 0)));
     EXPECT_EQ(Opened, FVector(0, 64, 0));
+
+    // Splitting an open gate leaves both parts where they are.
+    Run(TEXT("ACTOR KEYFRAME NUM=1"));
+    const FVector Place = Mover->Location;
+    Editor->SetEditMode(EDIT_BrushClip);
+    const FBox Box = Mover->Brush->BoundingBox.TransformBy(Mover->ToWorld());
+    const FVector Middle = ProjectPoint(View, (Box.Min + Box.Max) * 0.5f);
+    Drag(View, Middle - FVector(100, 100, 0), Middle + FVector(100, 100, 0));
+    Run(TEXT("BRUSHCLIP SPLIT"));
+    const AActor* const Part = Editor->EditLevel->Actors.Last();
+    EXPECT_NE(Part, Mover);
+    EXPECT_EQ(Part->Location, Place);
+    EXPECT_EQ(Mover->Location, Place);
 }
 
 // An interrupted drag is undone completely, and the next drag works.
