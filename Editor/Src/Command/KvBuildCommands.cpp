@@ -10,7 +10,7 @@ static void RebuildMap(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
 {
     INT VisibleOnly = 0;
     Parse(Parms, TEXT("VISIBLEONLY="), VisibleOnly);
-    KeepBuildOptions(Editor, Editor.UndoTracker->GetState());
+    KeepSettings(Editor, Editor.UndoTracker->GetState());
     Editor.BuildOptions.bVisibleOnly = VisibleOnly != 0;
     Editor.NoteBrushChange();
 }
@@ -19,7 +19,7 @@ static void RebuildMap(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
 // quality options LAME, GOOD, OPTIMAL and OPTGEOM.
 static void RebuildTree(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    KeepBuildOptions(Editor, Editor.UndoTracker->GetState());
+    KeepSettings(Editor, Editor.UndoTracker->GetState());
     const FBuildOptions Old = Editor.BuildOptions;
     FBuildOptions& Options = Editor.BuildOptions;
     Options.bZones = appStrfind(Parms, TEXT("ZONES")) != nullptr;

@@ -5,19 +5,25 @@
 #include "KvLevelActors.h"
 #include "KvLevelLight.h"
 
-// The build options that belonged to each undo state, so that undo can restore them. An undo state is the
-// state of the level between two undo steps. The key is its number, which is never used again, even for
-// another level.
-static std::map<INT, FBuildOptions> KeptOptions;
+// The settings that belonged to each undo state, so that undo can restore them. An undo state is the state of
+// the level between two undo steps. The key is its number, which is never used again, even for another level.
+struct FKeptSettings
+{
+    FBuildOptions BuildOptions;
+    FName ShapeClass;
+};
+static std::map<INT, FKeptSettings> KeptSettings;
 
-void KeepBuildOptions(UEditorEngine& Editor, INT State)
+void KeepSettings(UEditorEngine& Editor, INT State)
 {
-    KeptOptions.emplace(State, Editor.BuildOptions);
+    KeptSettings.emplace(State, FKeptSettings{Editor.BuildOptions, Editor.ShapeClass});
 }
-void RestoreBuildOptions(UEditorEngine& Editor)
+void RestoreSettings(UEditorEngine& Editor)
 {
-    if (const auto Kept = KeptOptions.find(Editor.UndoTracker->GetState()); Kept != KeptOptions.end())
-        Editor.BuildOptions = Kept->second;
+    const auto Kept = KeptSettings.find(Editor.UndoTracker->GetState());
+    if (Kept != KeptSettings.end())
+        Editor.BuildOptions = Kept->second.BuildOptions;
+    Editor.ShapeClass = Kept != KeptSettings.end() ? Kept->second.ShapeClass : FName(NAME_None);
 }
 
 void BuildHiddenBrushes(UEditorEngine& Editor)
@@ -27,7 +33,7 @@ void BuildHiddenBrushes(UEditorEngine& Editor)
         return;
     const FSlowTask Task(TEXT("Rebuild Geometry"));
     FUndoStep Step(Editor.UndoTracker, TEXT("Rebuild Geometry"));
-    KeepBuildOptions(Editor, Editor.UndoTracker->GetState());
+    KeepSettings(Editor, Editor.UndoTracker->GetState());
     Editor.BuildOptions.bVisibleOnly = 0;
     Editor.NoteBrushChange();
     Editor.UpdateGeometry();
@@ -68,9 +74,9 @@ void UEditorEngine::FinishChange(UBOOL bKeep)
         UpdateGeometry();
     bBrushesChanged = 0;
     if (bKeep)
-        KeepBuildOptions(*this, UndoTracker->GetStateAfterStep());
+        KeepSettings(*this, UndoTracker->GetStateAfterStep());
     else
-        RestoreBuildOptions(*this);
+        RestoreSettings(*this);
     const UBOOL bLights = std::exchange(bLightsChanged, 0);
     if (!EditLevel)
         return;

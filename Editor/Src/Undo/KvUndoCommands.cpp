@@ -6,12 +6,12 @@
 static void Undo(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     if (!Editor.Mouse->CancelDrag() && Editor.UndoTracker->Undo())
-        RestoreBuildOptions(Editor);
+        RestoreSettings(Editor);
 }
 static void Redo(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     if (!Editor.Mouse->CancelDrag() && Editor.UndoTracker->Redo())
-        RestoreBuildOptions(Editor);
+        RestoreSettings(Editor);
 }
 
 static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;
