@@ -28,9 +28,8 @@ protected:
     }
     // Lets a player walk ahead, as if a key were held.
     static void Walk(FTestLevel& Level, APlayerPawn* Hero, FLOAT Seconds,
-                     const std::function<void()>& OnTick = {})
+                     const std::function<void()>& OnTick = {}, FLOAT FrameTime = 1 / 60.f)
     {
-        constexpr FLOAT FrameTime = 1 / 60.f;
         for (FLOAT Time = 0; Time < Seconds; Time += FrameTime)
         {
             Hero->aForward = 1;
@@ -148,6 +147,24 @@ TEST_F(FSampleGameTest, ACrawlerInMidAirDropsToTheFloor)
     EXPECT_LT(Crawler->Location.Z, 20);
     EXPECT_TRUE(RunUntil(Level, 8, [&] { return (Crawler->Location - Place).Size2D() > 60; }));
     EXPECT_EQ(Crawler->Health, 10);
+}
+
+TEST_F(FSampleGameTest, CrawlersAreAsFastOnASlowMachine)
+{
+    for (const FLOAT FrameTime : {0.1f, 1 / 60.f})
+    {
+        FTestLevel Level(
+            Engine, {TEXT("#######"), TEXT("#.....#"), TEXT("#..A..#"), TEXT("#.....#"), TEXT("#######")});
+        const AActor* Crawler = Level.Spawn('A', FindClass(TEXT("VGame.Crawler")));
+        FLOAT Distance = 0;
+        for (FLOAT Time = 0; Time < 20; Time += FrameTime)
+        {
+            const FVector Last = Crawler->Location;
+            Level.Run(FrameTime, FrameTime);
+            Distance += (Crawler->Location - Last).Size();
+        }
+        EXPECT_GT(Distance / 20, 40) << FrameTime;
+    }
 }
 
 TEST_F(FSampleGameTest, AProwlerInWaterSwims)
@@ -420,6 +437,23 @@ TEST_F(FSampleGameTest, CratesFall)
     Walk(Level, Hero, 6, [&] { Highest = Max(Highest, Crate->Location.Z); });
     EXPECT_LT(Highest, 30);
     EXPECT_LT(Crate->Location.Z, -60);
+}
+
+// The player pushes a crate into a pool. It falls to the bottom, then rises and floats.
+TEST_F(FSampleGameTest, CratesFloat)
+{
+    for (const FLOAT FrameTime : {0.1f, 0.05f, 1 / 60.f})
+    {
+        FTestLevel Level(Engine,
+                         {TEXT("##########"), TEXT("#A.B.~~~~#"), TEXT("#....~~~~#"), TEXT("##########")});
+        APlayerPawn* Hero = SpawnHero(Level, 'A');
+        const AActor* Crate = Level.Spawn('B', FindClass(TEXT("VGame.Crate")));
+        Walk(Level, Hero, 4, {}, FrameTime);
+        Level.Run(12, FrameTime);
+        EXPECT_GT(Crate->Location.X, 320) << FrameTime;
+        EXPECT_TRUE(Crate->Location.Z > -40 && Crate->Location.Z < 0)
+            << FrameTime << " " << Crate->Location.Z;
+    }
 }
 
 // ---- Items and effects -------------------------------------------------------------------------------------
