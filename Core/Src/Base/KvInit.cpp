@@ -187,13 +187,24 @@ static void InitStreams()
 
 // Functions that choose the directories of maps and saved games
 
+static constexpr const TCHAR* SaveExtension = TEXT(".kvsa");
+
+static UBOOL IsSavePath(const FString& Path)
+{
+    return Path.Right(appStrlen(SaveExtension)) == SaveExtension;
+}
+
 static void ChooseSaveSlot()
 {
     const FString UserDir = appUserDir();
     GSys->SavePath = UserDir ? UserDir * TEXT("Save") : FString(TEXT("..\\Save"));
-    constexpr INT SavePattern = 5;
+    INT SavePattern = GSys->Paths.Num() - 1;
+    while (SavePattern >= 0 && !IsSavePath(GSys->Paths(SavePattern)))
+        SavePattern--;
+    if (SavePattern < 0)
+        SavePattern = 5;
     if (UserDir && GSys->Paths.IsValidIndex(SavePattern))
-        GSys->Paths(SavePattern) = GSys->SavePath * TEXT("*.kvsa");
+        GSys->Paths(SavePattern) = GSys->SavePath * TEXT("*") + SaveExtension;
     GFileManager->MakeDirectory(*GSys->SavePath);
 
     INT Slot; // the game menu appends "-SAVESLOT=", which overrides an earlier "SAVESLOT="
@@ -245,22 +256,26 @@ static void FindMapPath()
 }
 
 // Stores the current save slot's directory in two settings. The first is SavePath. The second is the search
-// path for saved games, which is the last value of the setting Paths. Replaces this value, or adds it if it
-// is missing.
+// path for saved games, which is one of the values of the setting Paths. Replaces this value, or adds it if it is
+// missing.
 static void SaveSlotSettings()
 {
     const TCHAR* Section = TEXT("Core.System");
     const TCHAR* Key = TEXT("Paths");
-    const TCHAR* SaveExtension = TEXT(".kvsa");
     const FString SavePattern = GSys->SaveSlotPath * TEXT("*") + SaveExtension;
     GConfig->SetString(Section, TEXT("SavePath"), appSaveSlotDir());
 
-    FString Last;
-    GConfig->GetString(Section, Key, Last);
-    if (Last.Right(appStrlen(SaveExtension)) == SaveExtension)
-        GConfig->SetString(Section, Key, *SavePattern);
-    else
+    FString* OldPattern = nullptr;
+    for (auto& [Link, Name, Value] : *GConfig->GetSectionPrivate(Section, 0, 1))
+        if (Name == Key && IsSavePath(Value))
+            OldPattern = &Value;
+    if (!OldPattern)
         GConfig->GetSectionPrivate(Section, 1, 0)->Add(Key, SavePattern);
+    else if (*OldPattern != SavePattern)
+    {
+        *OldPattern = SavePattern;
+        GConfig->GetSectionPrivate(Section, 1, 0); // marks the settings as changed
+    }
     GConfig->Flush(0);
 }
 
