@@ -163,9 +163,24 @@ TEST_F(FMonsterTest, WhoDiesBeginsWithHalfHisHealthAtLeast)
              Wait(1);
              ASSERT_EQ(GetMap(), TEXT("Cellar"));
              EXPECT_EQ(Viewport->Actor->Health, 20);
-             Viewport->Actor->eventTakeDamage(1000, nullptr, FVector(0, 0, 0), FVector(0, 0, 0), NAME_None);
-             Wait(4);
+             const auto Die = [&]
+             {
+                 Viewport->Actor->eventTakeDamage(1000, nullptr, FVector(0, 0, 0), FVector(0, 0, 0),
+                                                  NAME_None);
+                 Wait(4);
+             };
+             Die();
              EXPECT_EQ(GetMap(), TEXT("Cellar"));
+             EXPECT_EQ(Viewport->Actor->Health, 50);
+
+             // the same in a level to which he returns
+             Viewport->Actor->Health = 20;
+             Find(TEXT("Up"))->eventTouch(Viewport->Actor);
+             Wait(1);
+             ASSERT_TRUE(Find(TEXT("Lift")));
+             EXPECT_EQ(Viewport->Actor->Health, 20);
+             Die();
+             EXPECT_TRUE(Find(TEXT("Lift")));
              EXPECT_EQ(Viewport->Actor->Health, 50);
          });
 }
