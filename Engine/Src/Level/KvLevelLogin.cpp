@@ -130,17 +130,10 @@ static const FString* FindTravelData(const ULevel* Level, const ALevelInfo* Info
                                      const FURL& URL)
 {
     const FString Name = URL.GetOption(TEXT("NAME="), *FURL::DefaultName);
-    if (const FString* Data = Level->TravelInfo.Find(GetTravelKey(Pawn, Name)))
+    const FString* Data = Level->TravelInfo.Find(GetTravelKey(Pawn, Name));
+    if (Data || Info->NetMode != NET_Alone || !Level->TravelInfo.Num())
         return Data;
-    const FString* First = nullptr;
-    for (const auto& Pair : Level->TravelInfo)
-    {
-        if (Pair.Key == Name)
-            return &Pair.Value;
-        if (!First)
-            First = &Pair.Value;
-    }
-    return Info->NetMode == NET_Alone ? First : nullptr;
+    return &Level->TravelInfo.begin()->Value;
 }
 
 // Creates the actors that the player brings from another level, such as his weapons, and sets their

@@ -131,6 +131,10 @@ TEST_F(FLoginTest, GuestsOfTheSameNameKeepTheirItemsOnTheWay)
             Join();
             ASSERT_EQ(FindCarried().size(), 1u);
 
+            // Another player of this name, who comes only now, gets no copy of it.
+            Join();
+            EXPECT_EQ(FindCarried().size(), 1u);
+
             // If the connection of the player with the ember ends, the others find it where he was.
             const AActor* Carried = FindCarried()[0];
             const FVector Point = Carried->Owner->Location;
