@@ -54,7 +54,7 @@ protected:
         FPlayerLocation Players[2]; // the locations of Ann and Bob
         std::atomic<INT> NumGreetings;
         std::atomic<UBOOL> KnowsTask; // the player in this view has read the task while seeing Bob
-        std::atomic<INT> NumPawns;
+        std::atomic<INT> NumPawns, NumEmbers;
         std::atomic<INT> NumConnections; // the number of clients that have reached the server
         std::atomic<INT> AnnsHealth;
         std::atomic<INT> LampHue, ElapsedTime;
@@ -150,10 +150,15 @@ protected:
             Location.Y = Pawn->Location.Y;
             Location.Z = Pawn->Location.Z;
         }
-        INT NumPawns = 0;
+        INT NumPawns = 0, NumEmbers = 0;
         for (AActor* Actor : Game->GLevel->Actors)
-            NumPawns += Actor && !Actor->bDeleteMe && Actor->IsA(APawn::StaticClass());
+            if (Actor && !Actor->bDeleteMe)
+            {
+                NumPawns += Actor->IsA(APawn::StaticClass());
+                NumEmbers += Actor->GetClass()->GetFName() == TEXT("Ember");
+            }
         View.NumPawns = NumPawns;
+        View.NumEmbers = NumEmbers;
         if (const UNetDriver* Driver = Game->GLevel->NetDriver)
             View.NumConnections = Driver->ClientConnections.Num();
         UBOOL ShowsKeys = 0;
@@ -231,6 +236,8 @@ protected:
             FindPlayer(TEXT("Ann"))->eventFellOutOfWorld();
         else if (Step == GoDown || Step == GoUp) // as the teleporters do
         {
+            if (Step == GoDown)
+                GiveEmber(FindPlayer(TEXT("Ann")));
             Game->Exec(TEXT("SET Engine.GameInfo GamePassword Simsim"));
             Game->GLevel->GetLevelInfo()->eventServerTravel(
                 Step == GoDown ? TEXT("Cellar#FromHall?push") : TEXT("?pop#FromCellar"), 1);
@@ -378,7 +385,7 @@ TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesWhatGoesOn)
 }
 
 // The server saves the hall when the players go down to the cellar. When they come back, their old pawns must
-// not stand in the hall as statues.
+// not stand in the hall as statues, nor leave copies of the ember there.
 TEST_F(FNetworkGameTest, PlayersWhoReturnDontMeetThemselves)
 {
     ASSERT_TRUE(StartWithAnn(u"Wyldmoor"));
@@ -391,6 +398,7 @@ TEST_F(FNetworkGameTest, PlayersWhoReturnDontMeetThemselves)
     PassTime(1);
     EXPECT_EQ(SharedState.Views[Server].NumPawns, 1);
     EXPECT_EQ(SharedState.Views[Ann].NumPawns, 1);
+    EXPECT_EQ(SharedState.Views[Server].NumEmbers, 1);
     EXPECT_FALSE(SharedState.Views[Ann].ShowsKeys); // only a new player needs the explanation
     EXPECT_FALSE(SharedState.Views[Ann].HasReadLoadAdvice);
 }
