@@ -4,6 +4,7 @@
 #include "../Net/KvLogin.h"
 #include "Engine.h"
 #include "KvPassword.h"
+#include "KvPlayerSecrets.h"
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
 #include "Net/KvPendingLevel.h"
@@ -28,6 +29,8 @@ static void ShowFailure(UGameEngine& Engine, const FString& Reason)
 void UGameEngine::Connect(FURL URL)
 {
     CancelPending();
+    if (GLevel)
+        UpdateSecrets(GLevel);
     SetProgress(TEXT(""), TEXT(""), 0); // clears the message of an earlier failure, to show the progress
     // Removes options that are meant only for maps of this machine:
     // - "push", "pop", "peer" and "load" concern saved levels. LoadMap would apply them to the server's map.

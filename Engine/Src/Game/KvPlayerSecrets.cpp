@@ -55,18 +55,19 @@ static void UpdateTypedPasswords(UBOOL IsHidden)
             Line = FString(*Old);
         if (const FString Hidden = IsHidden ? appHidePasswords(Line) : Line; Hidden != Line)
         {
-            if (!Typed.Find(Hidden)) // of several passwords for a server, the newest is the first
-                Typed.Set(Hidden, Line);
+            Typed.Set(Hidden, Line);
             Line = Hidden;
         }
     };
     for (FObjectCursor It(UConsole::StaticClass()); It; ++It)
     {
+        // Begins with the oldest lines: of several passwords for a server, the newest counts.
         UConsole* Console = static_cast<UConsole*>(*It);
-        for (FString& Line : Console->History)
-            Update(Line);
-        for (FString& Line : Console->Lines)
-            Update(Line);
+        for (INT i = INT(std::size(Console->History)) - 1; i >= 0; i--)
+            Update(Console->History[i]);
+        const DWORD NumLines = DWORD(std::size(Console->Lines));
+        for (DWORD i = 1; i <= NumLines; i++)
+            Update(Console->Lines[(Console->NewestLine + i) % NumLines]);
     }
     if (!IsHidden)
         Typed.Empty();

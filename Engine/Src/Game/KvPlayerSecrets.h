@@ -8,8 +8,9 @@
 
 #include "Level/KvLevel.h"
 
-// Hides or restores the secrets for a new level. Call after the old level's classes are freed, and before script
-// of the new level runs.
+// Hides or restores the secrets for a level. Call after the last level's classes are freed, and before script of
+// this level runs. Call again when the player leaves a server for another one: the old level runs on meanwhile, and
+// its script could read the command that he has just typed.
 void UpdateSecrets(const ULevel* Level);
 
 FString GetStatsSecret(); // from the settings, so never hidden

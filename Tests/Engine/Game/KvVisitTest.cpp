@@ -48,6 +48,7 @@ protected:
             }
             simulated void Hold(PlayerPawn P) // while he leaves for another server
             {
+                Loot = Loot $ P.Player.Console.History[0];
                 P.ClientTravel("127.0.0.1", 0, false);
                 P.ConsoleCommand("reconnect");
                 P.ConsoleCommand("cancel");
@@ -175,7 +176,8 @@ protected:
         for (INT i = 0; i < 3; i++)
             TickInTime();
         EXPECT_EQ(Viewport->Actor->StatsSecret, TEXT("Sesame"));
-        Field<FString>(Viewport->Console, TEXT("History")) = TEXT("open 127.0.0.2?Password=Simsim");
+        FString& Typed = Field<FString>(Viewport->Console, TEXT("History"));
+        Typed = TEXT("open 192.0.2.1?Password=Simsim");
         const auto Before = Describe();
         WaitForServer();
 
@@ -190,13 +192,15 @@ protected:
         EXPECT_EQ(Field<INT>(Spy, TEXT("Rounds")), NumRounds);
         EXPECT_EQ(appToUtf8(*Field<FString>(Spy, TEXT("Loot"))), "");
 
-        Viewport->Exec(TEXT("open 127.0.0.9"));
+        Typed = TEXT("open 192.0.2.1?Password=Simsim");
+        Viewport->Exec(*Typed);
         TickInTime();
         Field<INT>(Spy, TEXT("Rounds")) = NumRounds + 1;
         for (INT i = 0; i < 5; i++)
             TickInTime();
         ASSERT_TRUE(Game->GPendingLevel);
-        EXPECT_EQ(Game->GPendingLevel->URL.Host, TEXT("127.0.0.9"));
+        EXPECT_EQ(Game->GPendingLevel->URL.Host, TEXT("192.0.2.1"));
+        EXPECT_EQ(Field<FString>(Spy, TEXT("Loot")).InStr(TEXT("Simsim")), INDEX_NONE);
         Field<INT>(Spy, TEXT("Rounds")) = NumRounds;
 
         Viewport->Exec(TEXT("disconnect"));
