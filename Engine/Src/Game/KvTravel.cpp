@@ -315,9 +315,9 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
     if (URL.IsLocalInternal())
     {
         guard(LocalMapURL);
-        // At the program's start and in the entry level, there is no current game. So this begins a new one, in
-        // which nothing has happened yet.
-        if (!GLevel || GLevel == GEntry)
+        // At the program's start, in the entry level, in a server's level and in a demo, there is no current game.
+        // So this begins a new one, in which nothing has happened yet.
+        if (!GLevel || GLevel == GEntry || !GLevel->IsOwn())
             DeletePersistentActors();
         return LoadMap(URL, nullptr, TravelInfo, Error) != nullptr;
         unguard;

@@ -120,6 +120,10 @@ TEST_F(FSaveTest, TheEntryLevelLoadsAGameOnlyWhenAsked)
     Play(u"Wyldmoor",
          [&]
          {
+             const FString Demo = appFromHostPath((Scratch / "Walk").c_str());
+             Viewport->Exec(*(FString(TEXT("DEMOREC ")) + Demo));
+             Tick(5);
+             Viewport->Exec(TEXT("STOPDEMO"));
              Game->GLevel->DestroyActor(Find(TEXT("Prowler1")));
              Game->Exec(TEXT("SAVEPACTORS"));
              Game->SaveGame(0);
@@ -135,6 +139,15 @@ TEST_F(FSaveTest, TheEntryLevelLoadsAGameOnlyWhenAsked)
                  ASSERT_NE(Game->GLevel, Game->GEntry) << appToUtf8(Command);
                  EXPECT_EQ(Find(TEXT("Prowler1")) != nullptr, *Command == 'o');
              }
+
+             // The same from a demo, or from a server
+             Viewport->Exec(*(FString(TEXT("DEMOPLAY ")) + Demo));
+             for (INT i = 0; i < 100 && !Game->GLevel->IsPlayingDemo(); i++)
+                 Tick();
+             ASSERT_TRUE(Game->GLevel->IsPlayingDemo());
+             Viewport->Exec(TEXT("open Wyldmoor"));
+             Tick(20);
+             EXPECT_TRUE(Find(TEXT("Lift")) && Find(TEXT("Prowler1")));
          });
 }
 
