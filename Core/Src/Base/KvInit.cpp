@@ -55,8 +55,9 @@ static UBOOL AreDefaultsNewer(const TCHAR* DefaultName, const FString& Filename)
     return Time > GFileManager->GetGlobalTime(*Filename) && Time <= std::time(nullptr);
 }
 
-// Copies the default settings to the user's ini file if that file is missing or older than the default
-// settings, or if Force is set. Returns whether the file was written.
+// Copies the default settings to the user's ini file if that file is missing, empty or older than the default
+// settings, or if Force is set. Returns whether the file was written. A power cut can leave an empty file, with
+// which no program would start.
 static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL Force)
 {
     const UBOOL IsUnreadable = GFileManager->FileSize(*Filename) < 0 && appFileExists(*Filename);
@@ -66,7 +67,8 @@ static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL
             TEXT(
                 "%s can't be read, so the default settings are used. Check the file's owner and permissions"),
             *appToDisplayPath(Filename));
-    if (IsUnreadable || (!Force && appFileExists(*Filename) && !AreDefaultsNewer(DefaultName, Filename)))
+    if (IsUnreadable ||
+        (!Force && GFileManager->FileSize(*Filename) > 0 && !AreDefaultsNewer(DefaultName, Filename)))
         return 0;
     FString Text;
     if (!appLoadFileToString(Text, DefaultName))

@@ -87,6 +87,10 @@ TEST_F(FStartupTest, PreparesSettingsAndSaveSlot)
     EXPECT_EQ(GetTime(User / "kvcc.ini"), SystemTime);
     EXPECT_EQ(GetTime(User / "User.ini"), UserTime);
 
+    WriteFile(User / "kvcc.ini", "");
+    EXPECT_EQ(Start().ExitCode, 0);
+    EXPECT_THAT(ReadFile(User / "kvcc.ini"), testing::HasSubstr("Paths=..\\System")) << "after a power cut";
+
     // All programs share the player's key settings in User.ini, but each program also has a settings file of
     // its own. If this file is missing, the program is started for the first time. It must then create the
     // file, and leave an existing User.ini unchanged.
