@@ -3,6 +3,7 @@
 #include "Core.h"
 #include "KvClassTable.h"
 #include "KvCommandTable.h"
+#include "KvPassword.h"
 
 void USystem::StaticConstructor()
 {
@@ -51,7 +52,7 @@ static void Crash(const TCHAR* Cmd, FOutputDevice& Ar)
 // its command line to the first instance. The new process must not do this, because this one is ending.
 static void Relaunch(const TCHAR* Parms, FOutputDevice& Ar)
 {
-    GLog->Logf(TEXT("Relaunch: %s"), Parms);
+    GLog->Logf(TEXT("Relaunch: %s"), *appHidePasswords(Parms));
     GConfig->Flush(0);
     appReleaseSaveSlot();
     const FString Program = appExecutable();

@@ -13,6 +13,7 @@
 #include <thread>
 #include <vector>
 #include "Core.h"
+#include "KvPassword.h"
 #include "KvProcess.h"
 
 // Returns the system's description of a process, from the field behind the program's name. If the system has
@@ -161,7 +162,7 @@ static UBOOL StartDetached(const std::vector<std::string>& Arguments)
 
 void* appCreateProc(const TCHAR* URL, const TCHAR* Parms, UBOOL RealTime)
 {
-    GLog->Logf(TEXT("CreateProc %s %s"), URL, Parms);
+    GLog->Logf(TEXT("CreateProc %s %s"), URL, *appHidePasswords(Parms));
     FChild* Child = StartChild(SplitCommandLine(FString::Printf(TEXT("%s %s"), URL, Parms)));
     if (Child && RealTime)
     {

@@ -39,7 +39,8 @@ TEST_F(FPlatformTest, StartsProgramsWithTheirArguments)
     EXPECT_TRUE(appGetProcReturnCode(Process, &Code));
     EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1) << "the system still keeps it";
     EXPECT_EQ(ReadFile("Args"), "-a\nb c\n$(exit)\n../d\n-=e;f\n");
-    EXPECT_FALSE(appCreateProc(TEXT("no-such-program"), TEXT("")));
+    EXPECT_FALSE(appCreateProc(TEXT("no-such-program"), TEXT("host?Password=secret")));
+    EXPECT_EQ(Log.Of(NAME_Log).back(), "CreateProc no-such-program host?Password=***");
 }
 
 TEST_F(FPlatformTest, OpensOnlyWebAndMailAddresses)
