@@ -32,12 +32,16 @@ void BuildHiddenBrushes(UEditorEngine& Editor)
     if (!Editor.BuildOptions.bVisibleOnly)
         return;
     const FSlowTask Task(TEXT("Rebuild Geometry"));
-    FUndoStep Step(Editor.UndoTracker, TEXT("Rebuild Geometry"));
-    KeepSettings(Editor, Editor.UndoTracker->GetState());
-    Editor.BuildOptions.bVisibleOnly = 0;
-    Editor.NoteBrushChange();
-    Editor.UpdateGeometry();
-    Step.Keep();
+    const INT State = Editor.UndoTracker->GetState();
+    {
+        FUndoStep Step(Editor.UndoTracker, TEXT("Rebuild Geometry"));
+        KeepSettings(Editor, State);
+        Editor.BuildOptions.bVisibleOnly = 0;
+        Editor.NoteBrushChange();
+        Editor.UpdateGeometry();
+        Step.Keep();
+    }
+    Editor.UndoTracker->JoinStepAfter(State);
     unguard;
 }
 

@@ -553,6 +553,11 @@ TEST_F(FBuildCommandsTest, LightThatAChangeDoesntReachIsNotComputed)
     Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
     EXPECT_EQ(CountLitSurfaces(), NumLit);
     EXPECT_EQ(CountMarked(2000), 6);
+    Run(TEXT("TRANSACTION UNDO")); // takes back the last change, not only the light that saving has added
+    EXPECT_FALSE(Hall->PolyFlags & PF_HighShadowDetail);
+    Run(TEXT("TRANSACTION REDO"));
+    EXPECT_EQ(CountLitSurfaces(), NumLit);
+    EXPECT_FALSE(Editor->UndoTracker->IsChanged());
 }
 
 TEST_F(FBuildCommandsTest, QueriesReturnStatistics)
