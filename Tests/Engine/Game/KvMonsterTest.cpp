@@ -206,3 +206,27 @@ TEST_F(FMonsterTest, CrawlersClimbAndNeverFallOff)
              EXPECT_GT(Highest, 160); // the crawlers climb up to the ceiling
          });
 }
+
+// The player goes through a portal while a monster stands right behind the other one.
+TEST_F(FMonsterTest, TheyDelayThePlayerAtAPortalButDoNotHoldHim)
+{
+    Play(u"Cellar",
+         [&]
+         {
+             const auto Wait = [&]
+             {
+                 for (INT i = 0; i < 30; i++)
+                     Game->GLevel->Tick(LEVELTICK_All, 1 / 30.f);
+             };
+             AActor* Prowler = Find(TEXT("Prowler1"));
+             Prowler->GotoState(NAME_None);
+             ASSERT_TRUE(Game->GLevel->FarMoveActor(Prowler, FVector(1208, -270, -214)));
+             const AActor* Hero = Viewport->Actor;
+             Game->GLevel->FarMoveActor(Viewport->Actor, FVector(0, 250, 42));
+             Wait();
+             EXPECT_LT(Hero->Location.X, 100);
+             Game->GLevel->DestroyActor(Prowler);
+             Wait();
+             EXPECT_GT(Hero->Location.X, 1100);
+         });
+}
