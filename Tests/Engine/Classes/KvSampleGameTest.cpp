@@ -167,6 +167,24 @@ TEST_F(FSampleGameTest, CrawlersAreAsFastOnASlowMachine)
     }
 }
 
+TEST_F(FSampleGameTest, ADeadCrawlerDropsFromTheWall)
+{
+    FTestLevel Level(Engine, {TEXT("####"), TEXT("#A.#"), TEXT("#..#"), TEXT("####")});
+    APawn* Crawler = Level.Spawn<APawn>('A', FindClass(TEXT("VGame.Crawler")));
+    ASSERT_TRUE(RunUntil(Level, 120, [&] { return Crawler->Location.Z > 150; }));
+    Hurt(Crawler, nullptr, 10);
+    Level.Run(2, 1 / 30.f);
+    EXPECT_LT(Crawler->Location.Z, 20);
+}
+
+TEST_F(FSampleGameTest, MonstersDoNotDrown)
+{
+    FTestLevel Level(Engine, {TEXT("######"), TEXT("#~~~~#"), TEXT("#~~~~#"), TEXT("######")});
+    const APawn* Prowler = Level.Spawn<APawn>(FVector(120, 128, -70), FindClass(TEXT("VGame.Prowler")));
+    Level.Run(30, 1 / 30.f);
+    EXPECT_EQ(Prowler->Health, 60);
+}
+
 TEST_F(FSampleGameTest, AProwlerInWaterSwims)
 {
     FTestLevel Level(Engine, {TEXT("######"), TEXT("#~~~~#"), TEXT("#~~~~#"), TEXT("######")});
