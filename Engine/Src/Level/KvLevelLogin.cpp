@@ -180,8 +180,13 @@ static UClass* FindPlayerClass(const FURL& URL, UPackageMap* Packages)
         UClass* Class = *Name ? UObject::StaticLoadClass(APlayerPawn::StaticClass(), nullptr, Name, nullptr,
                                                          LOAD_NoWarnDevice | LOAD_NoLogLine, Packages)
                               : nullptr;
-        if (Class && (!Packages || Packages->ObjectToIndex(Class) != INDEX_NONE))
-            return Class;
+        if (!Class || (Packages && Packages->ObjectToIndex(Class) == INDEX_NONE))
+            continue;
+        if (*Chosen && Name != Chosen)
+            GLog->Logf(NAME_Warning, TEXT("The player gets class %s, because there is no player class %s%s"),
+                       Class->GetPathName(), Chosen,
+                       Packages ? TEXT(" in the packages that this server sends") : TEXT(""));
+        return Class;
     }
     return nullptr;
 }

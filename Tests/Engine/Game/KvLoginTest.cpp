@@ -91,6 +91,14 @@ TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)
                 Not(HasSubstr("Sesame")));
 }
 
+TEST_F(FLoginTest, TheLogTellsThatAPlayerClassIsMissing)
+{
+    Play(u"Entry?Class=Shards.Runer",
+         [this] { EXPECT_EQ(FString(Viewport->Actor->GetClass()->GetName()), TEXT("Hero")); });
+    EXPECT_THAT(ReadFile(std::filesystem::path(appToHostPath(GProgramLog.Filename))),
+                HasSubstr("The player gets class VGame.Hero, because there is no player class Shards.Runer"));
+}
+
 // Players who haven't chosen a name are all called "Player".
 TEST_F(FLoginTest, GuestsOfTheSameNameKeepTheirItemsOnTheWay)
 {
