@@ -1,5 +1,6 @@
 // Hints that the compiler adds to its error messages: what to write instead of the faulty text.
 
+#include <algorithm>
 #include "KvExpressions.h"
 #include "KvPackageVersions.h"
 
@@ -358,6 +359,9 @@ FString AdviseDefault(const FType& Type, const FString& Value)
         return TEXT(": write (1,2,3)");
     if (Last == TEXT("}"))
         return TEXT(": the '}' stands in a line of its own");
+    const auto Count = [&](TCHAR Sign) { return std::count(*Value, *Value + Value.Len(), Sign); };
+    if (Count('(') > Count(')'))
+        return TEXT(": a ')' is missing in this line, and a value can't continue in the next one");
     if (Last == TEXT(";") || Last == TEXT(","))
         return FString::Printf(TEXT(": leave out the '%s' at its end"), *Last);
     if (Value.Left(1) == TEXT(" ") || (Value.Left(1) == TEXT("(") && (Has(TEXT(" ")) || Has(TEXT("\t")))))

@@ -67,6 +67,7 @@ private:
         FCode (FStatementReader::*Read)();
     };
     static const FForm Forms[];
+    friend UBOOL BeginsStatement(FName Word);
 };
 
 const FStatementReader::FForm FStatementReader::Forms[] = {
@@ -84,6 +85,12 @@ const FStatementReader::FForm FStatementReader::Forms[] = {
     {NAME_Goto, &FStatementReader::Goto},
     {NAME_Else, &FStatementReader::ElseWithoutIf},
 };
+
+UBOOL BeginsStatement(FName Word)
+{
+    return std::ranges::find(FStatementReader::Forms, Word, &FStatementReader::FForm::Word) !=
+           std::end(FStatementReader::Forms);
+}
 
 // ---- Statements and blocks ---------------------------------------------------------------------------------
 

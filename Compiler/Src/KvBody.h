@@ -7,3 +7,6 @@
 // skips one statement.
 FCode CompileBody(const FCodeContext& Context, INT First, INT Last);
 FCode CompileCondition(const FCodeContext& Context, INT First, INT Last);
+
+// Returns whether the word begins a statement, such as "switch". A function of this name can't be called.
+UBOOL BeginsStatement(FName Word);

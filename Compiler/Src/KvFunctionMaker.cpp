@@ -119,6 +119,10 @@ void FPackageMaker::MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctio
     UFunction* Function = FindObject<UFunction>(Owner, *Name.Name);
     if (Function && (Function->Line || (Function->FunctionFlags & FUNC_Native)))
         Class.Text->Fail(Name, TEXT("there is a function %s already"), *Name.Name);
+    if (BeginsStatement(Name.Name))
+        Class.Text->Fail(Name,
+                         TEXT("%s begins a statement, so this function can't be called: take another name"),
+                         *Class.Text->Describe(Name));
     if (Owner == Class.Class)
         CheckUnique(Class, Name, Symbols.FindState(Class.Class->GetSuperClass(), Name.Name));
     // A function that exists already is an event: native code has declared it, and the script's source text

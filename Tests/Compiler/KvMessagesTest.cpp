@@ -480,7 +480,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "5\nX=5;\nX=5,\nX= 5\nX=1.5\n"
          "F=0.5f\nS=word\nR=(Yaw = 5)\nR=(Yaw=5, "
          "Roll=3)\nR=rot(1,2,3)\nK='word'\nT=VTextures.Glow\nT=Texture'VTextures.Glwo'\n"
-         "T=Texture'Glow'\nC=Lost\nX(1)=3\nC=\n}",
+         "T=Texture'Glow'\nC=Lost\nX(1)=3\nC=\nR=(Yaw=5,\n}",
          "5:1: a default has no blanks around its '='\n"
          "6:1: X can't be '5;': leave out the ';' at its end\n"
          "7:1: X can't be '5,': leave out the ',' at its end\n"
@@ -496,7 +496,9 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "18:1: warning: there is no Texture'Glow': name its package, too, as in Texture'PACKAGE.Glow'\n"
          "19:1: C can't be 'Lost': write Class'Lost'\n"
          "20:1: X has no numbered elements: write X=...\n"
-         "21:1: C can't be '': a value is missing behind the '='"},
+         "21:1: C can't be '': a value is missing behind the '='\n"
+         "22:1: R can't be '(Yaw=5,': a ')' is missing in this line, and a value can't continue in the next "
+         "one"},
         {"string S; struct Moth { float Size; } Moth M;\ndefault\n{\n"
          "AmbientSound=Sound'VSounds.Hum';\nS=\"C:\\Temp\"\nM=(Size=BigSize)\nDrawScale=1,5\n}",
          "5:1: AmbientSound can't be 'Sound'VSounds.Hum';': leave out the ';' at its end\n"
@@ -582,6 +584,8 @@ TEST_F(FMessagesTest, FunctionsAndStatesNeedDifferentNames)
         {"state Wake {} void Idle() {}", "2:7: Device has a function Wake already: take another name\n"
                                          "2:20: Device has a state Idle already: take another name"},
         {"void Run() {} state Run {}", "2:21: Test has a function Run already: take another name"},
+        {"void Switch() {}",
+         "2:6: 'Switch' begins a statement, so this function can't be called: take another name"},
         {"state Left {} struct Wake { int A; } state Idle { void Working() {} }", ""},
     };
     RunInCore(
