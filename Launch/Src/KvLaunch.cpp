@@ -139,9 +139,11 @@ static INT Run()
     CountRun();
     ShowLogos();
     InitWindowing();
+    // Users who click twice start the game twice at once. Neither process has then found the other one before.
+    if (GIsClient && !ListenForLaterStarts() && !NeedsOwnProcess(appCmdLine()) &&
+        SendToRunningInstance(appPackage(), appCmdLine()) == INSTANCE_Accepted)
+        return 0;
     OpenLogWindow();
-    if (GIsClient)
-        ListenForLaterStarts();
     for (const TCHAR* Name : {TEXT("Engine") DLLEXT, TEXT("VTMenu.kv"), TEXT("Veltharn.kv")})
         GLog->Logf(TEXT("Looking for file: %s %d"), Name, GFileManager->FileSize(Name));
 

@@ -32,6 +32,15 @@ TEST_F(FLaunchTest, PlaysUnseenUntilACommandEndsIt)
     EXPECT_EQ(ReadUserFile("Running.ini"), "(no file)");
 }
 
+// Users who click twice start the game twice at once.
+TEST_F(FLaunchTest, ASecondClickShowsNoSecondMenu)
+{
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    const FProgramResult Result =
+        Run({"timeout", "30", "bash", "-c", PROGRAM " & " PROGRAM " & wait -n; kill $(jobs -pr); wait"});
+    EXPECT_EQ(Result.ExitCode, 0) << "both menus stay";
+}
+
 TEST_F(FLaunchTest, FindsNoCardWhereThereIsNone)
 {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
