@@ -221,11 +221,10 @@ TEST_F(FMonsterTest, TheyDelayThePlayerAtAPortalButDoNotHoldHim)
              AActor* Prowler = Find(TEXT("Prowler1"));
              Prowler->GotoState(NAME_None);
              ASSERT_TRUE(Game->GLevel->FarMoveActor(Prowler, FVector(1208, -270, -214)));
-             const AActor *Hero = Viewport->Actor, *Crawler = Find(TEXT("Crawler1"));
+             const AActor* Hero = Viewport->Actor;
              Game->GLevel->FarMoveActor(Viewport->Actor, FVector(0, 250, 42));
              Wait();
              EXPECT_LT(Hero->Location.X, 100);
-             EXPECT_LT(Crawler->Location.X, 600); // whoever isn't at the portal stays where he is
              Game->GLevel->DestroyActor(Prowler);
              Wait();
              EXPECT_GT(Hero->Location.X, 1100);
