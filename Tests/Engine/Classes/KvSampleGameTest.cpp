@@ -381,6 +381,36 @@ TEST_F(FSampleGameTest, ALiftWithoutStayTimeRests)
     }
 }
 
+// On a slow machine, somebody hops on a lift all the time, or swims right above it.
+TEST_F(FSampleGameTest, ALiftDoesNotStopBelowWhoHopsOrSwims)
+{
+    for (const UBOOL IsWet : {0, 1})
+    {
+        AMover* Lift = nullptr;
+        const TCHAR* Row = IsWet ? TEXT("#~~#") : TEXT("#..#");
+        const FLOAT Floor = IsWet ? -128 : 0;
+        FTestLevel Level(Engine, {TEXT("####"), Row, Row, TEXT("####")},
+                         [&](FTestLevel& Room)
+                         {
+                             Lift = Room.AddMover(FVector(128, 128, Floor + 4), FVector(60, 60, 4),
+                                                  FindClass(TEXT("VGame.Gate")));
+                             Lift->MoveDuration = 2;
+                         });
+        APlayerPawn* Hero =
+            Level.Spawn<APlayerPawn>(FVector(128, 128, Floor + 50), FindClass(TEXT("VGame.Hero")));
+        Hero->setPhysics(IsWet ? PHYS_Swimming : PHYS_Falling);
+        Level.Run(0.5f, 0.1f);
+        Lift->eventTrigger(nullptr, nullptr);
+        for (INT i = 0; i < 25; i++)
+        {
+            Hero->bJump = 1;
+            Hero->eventPlayerTick(0.1f);
+            Level.Run(0.1f, 0.1f);
+        }
+        EXPECT_EQ(Lift->Location.Z, Floor + 124) << IsWet;
+    }
+}
+
 // A gate that only its trigger opens stays open while the player is in the trigger, and opens again if he
 // comes while it closes.
 TEST_F(FSampleGameTest, AGateStaysOpenForWhoStandsInItsTrigger)
