@@ -6,6 +6,7 @@
 #include <unistd.h>
 #include "KvProcess.h"
 #include "Core.h"
+#include "KvUtf8File.h"
 
 // Functions that load files
 
@@ -74,6 +75,12 @@ UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename, FFileManager* 
         Text(i) = !Wide ? Character[0] : Character[!IsLittleEndian] | Character[IsLittleEndian] << 8;
     }
     return 1;
+}
+
+UBOOL appIsUtf8File(const TCHAR* Filename)
+{
+    TArray<BYTE> Bytes;
+    return appLoadFileToArray(Bytes, Filename) && !GetByteOrderMark(Bytes) && HasUtf8(Bytes);
 }
 
 UBOOL appFileExists(const TCHAR* Filename)
@@ -185,6 +192,15 @@ UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename, FFileMan
         appMemcpy(&Bytes(2), Text, 2 * Length);
     }
     return appSaveArrayToFile(Bytes, Filename, FileManager);
+}
+
+UBOOL appSaveUtf8ToFile(const FString& Text, const TCHAR* Filename)
+{
+    const std::string Utf8 = appToUtf8(*Text);
+    TArray<BYTE> Bytes;
+    Bytes.Add(INT(Utf8.size()));
+    appMemcpy(Bytes.GetData(), Utf8.data(), INT(Utf8.size()));
+    return appSaveArrayToFile(Bytes, Filename);
 }
 
 UBOOL appUpdateFileModTime(const TCHAR* Filename)

@@ -1,5 +1,6 @@
 #include "FConfigCacheIni.h"
 #include "KvTrim.h"
+#include "KvUtf8File.h"
 
 // Reading and writing a single ini file
 
@@ -143,9 +144,12 @@ UBOOL FConfigFile::Write(const TCHAR* Filename)
         }
         Text += TEXT("\r\n");
     }
+    // Keeps the file in UTF-8 if a user has saved it so, because his editor would show other letters wrongly.
+    const UBOOL Saved =
+        appIsUtf8File(Filename) ? appSaveUtf8ToFile(Text, Filename) : appSaveStringToFile(Text, Filename);
     // Don't use this FConfigFile after a failed save: reporting the error can load another ini file, which
     // moves this object in memory.
-    if (!appSaveStringToFile(Text, Filename))
+    if (!Saved)
     {
         GLog->Logf(NAME_Warning, TEXT("Can't save %s"), *appToDisplayPath(Filename));
         return 0;

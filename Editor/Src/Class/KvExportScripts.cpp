@@ -6,6 +6,7 @@
 #include "KvClassDefaults.h"
 #include "KvCompiler.h"
 #include "KvScripts.h"
+#include "KvUtf8File.h"
 
 // ---- Source text with default values -----------------------------------------------------------------------
 
@@ -70,11 +71,7 @@ static void Export(UClass* Class)
     const FString Folder = FString(TEXT("..\\Script")) * Class->GetOuter()->GetName();
     const FString File = Folder * Class->GetName() + TEXT(".kvc");
     GFileManager->MakeDirectory(*Folder, 1);
-    const std::string Text = appToUtf8(*GetSource(Class));
-    TArray<BYTE> Bytes;
-    Bytes.Add(INT(Text.size()));
-    appMemcpy(Bytes.GetData(), Text.data(), INT(Text.size()));
-    if (!appSaveArrayToFile(Bytes, *File))
+    if (!appSaveUtf8ToFile(GetSource(Class), *File))
         appThrowf(TEXT("%s can't be written"), *appToDisplayPath(File));
 }
 

@@ -2,6 +2,7 @@
 
 #include "KvMapText.h"
 #include "KvPackageVersions.h"
+#include "KvUtf8File.h"
 
 KV_MAKER(UExportMapCommandlet, "Writes a map as text", "exportmap MAP FILE")
 
@@ -32,7 +33,7 @@ INT UExportMapCommandlet::Main(const TCHAR* Parms)
         GWarn->Logf(TEXT("%s is a map or a package: name another file for the text"), *ShownFile);
         return 1;
     }
-    if (appSaveStringToFile(ExportMap(Level), *File))
+    if (appSaveUtf8ToFile(ExportMap(Level), *File))
         return 0;
     GWarn->Logf(TEXT("%s can't be written"), *ShownFile);
     return 1;

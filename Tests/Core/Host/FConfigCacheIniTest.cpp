@@ -139,6 +139,17 @@ TEST_F(FConfigCacheTest, WritesWhatItReadsBack)
     EXPECT_EQ(Get(TEXT("A"), TEXT("K"), TEXT("Wide")), "\xE2\x98\xBA");
 }
 
+TEST_F(FConfigCacheTest, AFileThatAnEditorSavedInUtf8StaysSo)
+{
+    for (const std::string Name : {"J\u00FCrgen", "\u0141ukasz"})
+    {
+        WriteFile("System/Game.ini", "[S]\nName=" + Name + "\n");
+        Config.SetInt(TEXT("S"), TEXT("Runs"), 1, nullptr);
+        Config.Flush(1, nullptr);
+        EXPECT_EQ(ReadFile("System/Game.ini"), "[S]\r\nName=" + Name + "\r\nRuns=1\r\n\r\n");
+    }
+}
+
 TEST_F(FConfigCacheTest, NamesStandForFiles)
 {
     std::filesystem::create_directory(Scratch / "Home");
