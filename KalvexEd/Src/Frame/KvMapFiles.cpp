@@ -77,10 +77,11 @@ UBOOL SaveMapAs()
     if (!GLevelFrame)
         return 0;
     const FString File = AskForMap(1), Name = appGetFilePart(*File);
-    if (Name.InStr(TEXT(".")) != Name.InStr(TEXT("."), 1))
+    if (Name.InStr(TEXT(".")) != Name.InStr(TEXT("."), 1) || Name.InStr(TEXT("#")) != INDEX_NONE ||
+        Name.InStr(TEXT("?")) != INDEX_NONE)
     {
         GDesktop->MessageBox(
-            TEXT("The game takes a name with a dot for a network address. Choose a name without one"),
+            TEXT("The game takes a name with a dot, # or ? for an address. Choose a name without them"),
             TEXT("KalvexEd"), MESSAGEBOX_Error);
         return 0;
     }

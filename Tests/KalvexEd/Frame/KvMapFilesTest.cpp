@@ -168,16 +168,19 @@ TEST_F(FMapFilesTest, ARecoveredMapIsntSavedInTheAutosaveFolder)
         });
 }
 
-// At the console, "open Tower.v2" would look for a server.
+// At the console, "open Tower.v2" would look for a server, and "open Tower #2" for the map "Tower".
 TEST_F(FMapFilesTest, MapsHaveNamesThatTheGameCanOpen)
 {
     Run(
         [&]
         {
-            FUser::InNextDialog([=](const FUser& User) { User.ChooseFile("Tower.v2", "Save"); });
-            FUser::InNextDialog([](const FUser& Message) { Message.PressText("OK"); });
-            ChooseCommand(CMD_MapSaveAs);
-            EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
+            for (const char* Name : {"Tower.v2", "Tower #2", "Tower?"})
+            {
+                FUser::InNextDialog([=](const FUser& User) { User.ChooseFile(Name, "Save"); });
+                FUser::InNextDialog([](const FUser& Message) { Message.PressText("OK"); });
+                ChooseCommand(CMD_MapSaveAs);
+                EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
+            }
         });
 }
 
