@@ -97,12 +97,19 @@ UBOOL UGameEngine::TravelTo(const FString& Address, ETravelType Type,
     // Saved games are on this machine. But after a visit to a server, LastBrowseURL still names that server.
     if (GLevel && GLevel->IsServer() && URL.GetOption(TEXT("load="), nullptr))
         URL.Host.Empty();
+    const FString ShownAddress = appHidePasswords(Address);
+    if (!URL.Valid)
+    {
+        const FString Error =
+            FString::Printf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *ShownAddress);
+        GLog->Log(NAME_Warning, *Error);
+        SetProgress(LocalizeError(TEXT("UrlFailed"), TEXT("Core")), *Error, 6.f);
+        return 0;
+    }
     FString Error;
     const UBOOL HasArrived = Browse(URL, &TravelInfo, Error);
     if (Error.Len())
-        GLog->Logf(NAME_Warning,
-                   LocalizeError(URL.Valid ? TEXT("FailedBrowse") : TEXT("InvalidUrl"), TEXT("Engine")),
-                   *appHidePasswords(Address), *Error);
+        GLog->Logf(NAME_Warning, LocalizeError(TEXT("FailedBrowse"), TEXT("Engine")), *ShownAddress, *Error);
     return HasArrived;
 }
 
@@ -266,7 +273,10 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
     guard(UGameEngine::Browse);
     Error.Empty();
     if (!FollowLink(URL, Error))
+    {
+        SetProgress(LocalizeError(TEXT("UrlFailed"), TEXT("Core")), *Error, 6.f);
         return 0;
+    }
     GLog->Logf(TEXT("Browse: %s"), *appHidePasswords(URL.String()));
     const UBOOL IsToEntry = URL.HasOption(TEXT("failed")) || URL.HasOption(TEXT("entry"));
     // Refuses invalid URLs. A dedicated server also refuses URLs that lead to the entry level. Only players'

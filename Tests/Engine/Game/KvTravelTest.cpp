@@ -54,7 +54,8 @@ TEST_F(FGameTest, ABadAddressLeavesThePlayerWhereHeIs)
              APlayerPawn* Pawn = Viewport->Actor;
              const FString DamagedMap = appFromHostPath((Scratch / "Damaged.kvnr").c_str());
              for (const FString& Address :
-                  {FString(TEXT("Nowhere")), DamagedMap, FString(TEXT("Cellar?Game=VGame.NoSuchGame"))})
+                  {FString(TEXT("Nowhere")), DamagedMap, FString(TEXT("Cellar?Game=VGame.NoSuchGame")),
+                   FString(TEXT("127.0.0.1?Password=open sesame")), FString(TEXT("Nowhere.kalvex"))})
              {
                  Viewport->Exec(*(FString(TEXT("open ")) + Address));
                  Tick(2);
