@@ -158,7 +158,8 @@ FCode FStatementReader::Statement()
         return Stop();
     }
     // A keyword before a sign such as '=' or '.' is the name of a variable or function.
-    const UBOOL IsName = Is("=", 1) || Is(".", 1) || Is("[", 1) || Is("+=", 1) || Is("-=", 1);
+    const UBOOL IsName = Is("=", 1) || Is(".", 1) || Is("[", 1) || Is("+=", 1) || Is("-=", 1) ||
+                         Is("*=", 1) || Is("/=", 1) || ((Is("++", 1) || Is("--", 1)) && Is(";", 2));
     for (const FForm& Form : Forms)
         if (!IsName && Accept(Form.Word))
             return (this->*Form.Read)();

@@ -272,6 +272,10 @@ FValue FExpressionReader::Member(const FValue& Owner)
         FString Advice = GetAdvice(Peek().Name);
         if (!Advice && Owner.Type.Kind == TYPE_String)
             Advice = TEXT(": functions take it, as in Len(S)");
+        // In "Mode = Mode.Idle", the second "Mode" is the variable, not its enumeration.
+        if (const UEnum* Enum = Cast<UEnum>(Owner.Type.TypeObject);
+            Enum && IsWord() && Enum->Names.IndexOf(Peek().Name) != INDEX_NONE)
+            Advice = FString::Printf(TEXT(": write the enumeration's value alone, as in '%s'"), *Peek().Name);
         Text.Fail(Peek(), TEXT("%s has no members%s"), *Owner.Type.DescribeWithArticle(), *Advice);
     }
     if (Owner.Type.Kind == TYPE_Object && Is(NAME_Default) && Is(".", 1))

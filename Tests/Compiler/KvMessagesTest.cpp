@@ -428,6 +428,9 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         {"state A { Begin: int N = 5; void F() {} }",
          "2:18: the code of a state uses the class's variables: declare 'int N;' there\n"
          "2:29: the functions of a state stand before its first label"},
+        {"enum EMode { Idle, Busy } EMode Mode; int Switch; void F() { Switch++; Switch *= 2; Mode = "
+         "Mode.Busy; }",
+         "2:97: a byte has no members: write the enumeration's value alone, as in 'Busy'"},
         {"int Tag; struct S { int A, A; } void F(int N) { local int N; }",
          "2:5: Actor has a variable Tag already: take another name\n"
          "2:28: S has a variable A already: take another name\n"
