@@ -103,6 +103,11 @@ FLOAT FLightGrid::GetShare(AActor* Light, FLOAT U, FLOAT V) const
     return GetLightShare(Light, Point, GetLitNormal(Light, Point, Normal, PolyFlags));
 }
 
+FVector FLightGrid::GetRayEnd(const AActor* Light, FLOAT U, FLOAT V) const
+{
+    return ::GetRayEnd(Light, GetPoint(U, V), Normal, PolyFlags);
+}
+
 // Returns how much of a moving light reaches a surface, from 0 to 1. Moving lights cast no shadows, but must
 // not shine through walls. Usually, a single line check shows that nothing is between the light and the
 // surface's nearest point (U, V). Otherwise, the points around it count, too: a crate must not darken a whole
@@ -111,7 +116,7 @@ FLOAT FLightMaps::GetSeenPart(const FLightSource& Light, const FLightMapIndex& I
                               FLOAT U, FLOAT V) const
 {
     const FVector Source = GetLightSource(*Level, Light.Actor);
-    if (HasLightPath(*Level, Source, Grid.GetPoint(U, V)))
+    if (HasLightPath(*Level, Source, Grid.GetRayEnd(Light.Actor, U, V)))
         return 1.f;
     const FLOAT StepU = 0.5f * Light.Radius / Grid.UAxis.Size(),
                 StepV = 0.5f * Light.Radius / Grid.VAxis.Size();
@@ -119,8 +124,8 @@ FLOAT FLightMaps::GetSeenPart(const FLightSource& Light, const FLightMapIndex& I
     for (INT i = 0; i < 9; i++)
     {
         const FVector Point =
-            Grid.GetPoint(Clamp(U + FLOAT(i % 3 - 1) * StepU, 0.f, FLOAT(Index.IndexU - 1)),
-                          Clamp(V + FLOAT(i / 3 - 1) * StepV, 0.f, FLOAT(Index.IndexV - 1)));
+            Grid.GetRayEnd(Light.Actor, Clamp(U + FLOAT(i % 3 - 1) * StepU, 0.f, FLOAT(Index.IndexU - 1)),
+                           Clamp(V + FLOAT(i / 3 - 1) * StepV, 0.f, FLOAT(Index.IndexV - 1)));
         // The light map is a rectangle, but the surface can have any shape. Leaves out points beside the
         // surface that are in solid space.
         if (!Model->PointRegion(Level->GetLevelInfo(), Point).ZoneNumber)

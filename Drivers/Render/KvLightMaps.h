@@ -26,6 +26,8 @@ struct FLightGrid
     // Returns a point slightly in front of the surface, so that a line check to the point doesn't hit the
     // surface
     FVector GetPoint(FLOAT U, FLOAT V) const { return Origin + UAxis * U + VAxis * V + Normal; }
+    // Returns the same point, or one behind the surface if the light shines on its back
+    FVector GetRayEnd(const AActor* Light, FLOAT U, FLOAT V) const;
 
     // Returns how much of a light arrives at a point of the surface if nothing is in between.
     FLOAT GetShare(AActor* Light, FLOAT U, FLOAT V) const;

@@ -398,7 +398,8 @@ private:
                 Shares[i] = OldShares.Shares ? OldShares.Shares[i] : 0;
             else if (const FLOAT Share =
                          GetLightShare(Light, Point, GetLitNormal(Light, Point, WorldNormal, PolyFlags));
-                     Share > 0.f && HasLightPath(Level, Source, Point))
+                     Share > 0.f &&
+                     HasLightPath(Level, Source, GetRayEnd(Light, Point, WorldNormal, PolyFlags)))
                 Shares[i] = BYTE(appRound(255.f * Share));
             IsSeen |= Shares[i];
         }

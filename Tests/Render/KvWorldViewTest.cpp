@@ -309,6 +309,35 @@ TEST_F(FWorldViewTest, BannersAreLitFromBothSides)
         }
 }
 
+// A banner hangs exactly on the wall. It is visible from both sides, and its front faces the wall.
+TEST_F(FWorldViewTest, ABannerThatFacesItsWallIsLit)
+{
+    CutRoom();
+    TArray<FPoly> Banner =
+        Prism({FVector(512, -100, 0), FVector(512, 100, 0), FVector(512, 100, 200), FVector(512, -100, 200)},
+              FVector(0.f));
+    if (Banner(0).Normal.X < 0)
+        Banner(0).Reverse();
+    Add(Banner, PF_NotSolid | PF_TwoSided);
+    BuildWorld();
+    for (const UBOOL bStatic : {1, 0})
+    {
+        ALight* Light = new (Package) ALight;
+        Light->XLevel = Level;
+        Light->Location = FVector(400, 0, 64);
+        Light->bStatic = bStatic;
+        Light->LightType = LT_Steady;
+        Light->LightBrightness = 200;
+        Light->LightSaturation = 255;
+        Light->LightRadius = 20;
+        Level->Actors.AddItem(Light);
+        BuildLights(Level);
+        DrawView(FVector(300, 0, 64), FRotator(0, 0, 0));
+        EXPECT_GT(GetPixel(32, 24) & 255, 0x40u) << bStatic;
+        Level->Actors.RemoveItem(Light);
+    }
+}
+
 // A torch is carried past a crate. While the crate hides the nearest point of the wall, the rest stays lit.
 TEST_F(FWorldViewTest, ACrateDoesNotKeepAMovingLightFromTheWholeWall)
 {

@@ -12,6 +12,11 @@ ENGINE_API FVector GetLightSource(const ULevel& Level, const AActor* Light);
 ENGINE_API FVector GetLitNormal(const AActor* Light, const FVector& Point, const FVector& Normal,
                                 DWORD PolyFlags);
 
+// Returns the point at which a light's ray to a surface ends. Point is one unit in front of the surface, along Normal.
+// If the light shines on the back, the ray ends one unit behind the surface: a banner can hang on a wall and face it.
+ENGINE_API FVector GetRayEnd(const AActor* Light, const FVector& Point, const FVector& Normal,
+                             DWORD PolyFlags);
+
 // Returns whether light gets from one point to another. Walls and movers stop it. Invisible and transparent
 // brushes let it pass, although they are solid.
 ENGINE_API UBOOL HasLightPath(const ULevel& Level, const FVector& Start, const FVector& End);

@@ -75,3 +75,8 @@ FVector GetLitNormal(const AActor* Light, const FVector& Point, const FVector& N
     const UBOOL bFromBehind = ((Light->Location - Point) | Normal) < 0.f;
     return bFromBehind && (PolyFlags & (PF_TwoSided | PF_Portal)) == PF_TwoSided ? -Normal : Normal;
 }
+
+FVector GetRayEnd(const AActor* Light, const FVector& Point, const FVector& Normal, DWORD PolyFlags)
+{
+    return Point - Normal + GetLitNormal(Light, Point, Normal, PolyFlags);
+}
