@@ -282,6 +282,7 @@ FBrushSpace::FBrushSpace(const TArray<FBuildBrush>& InBrushes, UBOOL bInRootOuts
     : Brushes(InBrushes)
     , bRootOutside(bInRootOutside)
 {
+    AddPlanes();
     for (INT i = 0; i < Brushes.Num(); i++)
         AddBrush(i);
     MovePortalsToWalls();
@@ -292,6 +293,30 @@ FBrushSpace::FBrushSpace(const TArray<FBuildBrush>& InBrushes, UBOOL bInRootOuts
     BodyTree.emplace(std::move(Boxes));
 }
 
+static FFace GetShape(const FPoly& Poly)
+{
+    FFace Shape;
+    for (INT i = 0; i < Poly.NumVertices; i++)
+        Shape.Corners.push_back(FExactVector(Poly.Vertex[i]));
+    return Shape;
+}
+
+// Adds the planes of all faces to the plane table, beginning with the largest faces. A small face tells the direction
+// of its plane less exactly, because its corners are rounded. So it may lie on the plane of a large wall beside it,
+// while this wall doesn't lie on the plane of the small face.
+void FBrushSpace::AddPlanes()
+{
+    std::vector<std::pair<DOUBLE, FFace>> Shapes;
+    for (const FBuildBrush& Brush : Brushes)
+        for (const FPoly& Poly : Brush.Polys)
+            if (FFace Shape = GetShape(Poly); !Shape.IsSliver())
+                Shapes.emplace_back(Shape.AreaVector().Size(), std::move(Shape));
+    std::stable_sort(Shapes.begin(), Shapes.end(),
+                     [](const auto& A, const auto& B) { return A.first > B.first; });
+    for (const auto& [Size, Shape] : Shapes)
+        Planes.Add(Shape);
+}
+
 void FBrushSpace::AddBrush(INT iBrush)
 {
     const FBuildBrush& Brush = Brushes(iBrush);
@@ -300,9 +325,7 @@ void FBrushSpace::AddBrush(INT iBrush)
     for (INT i = 0; i < Brush.Polys.Num(); i++)
     {
         const FPoly& Poly = Brush.Polys(i);
-        FBrushFace Face{iBrush, i, INDEX_NONE, WALL_Solid, Poly.PolyFlags | Brush.PolyFlags, {}};
-        for (INT j = 0; j < Poly.NumVertices; j++)
-            Face.Shape.Corners.push_back(FExactVector(Poly.Vertex[j]));
+        FBrushFace Face{iBrush, i, INDEX_NONE, WALL_Solid, Poly.PolyFlags | Brush.PolyFlags, GetShape(Poly)};
         if (Face.Shape.IsSliver())
             continue;
         if (Face.PolyFlags & PF_NotSolid)
@@ -323,14 +346,25 @@ void FBrushSpace::AddBrush(INT iBrush)
             Faces[i].Kind = WALL_NotSolid;
 }
 
+// Returns whether the brush is flat, such as a picture. A sheet with a concave outline has several polygons.
+static UBOOL IsSheet(const FBuildBrush& Brush)
+{
+    return std::all_of(Brush.Polys.begin(), Brush.Polys.end(),
+                       [&](const FPoly& Poly)
+                       { return std::fabs(Poly.Normal | Brush.Polys(0).Normal) > 0.999f; });
+}
+
 // Moves portals that lie slightly in front of a wall onto the plane of this wall. Otherwise, space could pass through
-// the slit between a portal and its doorway, and the portal would separate nothing.
+// the slit between a portal and its doorway, and the portal would separate nothing. This concerns only sheets:
+// if one side of a closed brush moved, such as of the water in a pool, there would be a slit beside it.
 void FBrushSpace::MovePortalsToWalls()
 {
     constexpr DOUBLE MaxGap = 1;
+    constexpr DOUBLE Parallel = 1e-3; // turned brushes have rounded corners, and are never exactly parallel
     for (FBrushFace& Portal : Faces)
     {
-        if (Portal.Kind != WALL_NotSolid || !(Portal.PolyFlags & PF_Portal))
+        if (Portal.Kind != WALL_NotSolid || !(Portal.PolyFlags & PF_Portal) ||
+            !IsSheet(Brushes(Portal.iBrush)))
             continue;
         FExactBox Reach = Portal.Shape.Bounds();
         Reach.Min = Reach.Min - FExactVector(MaxGap, MaxGap, MaxGap);
@@ -342,7 +376,7 @@ void FBrushSpace::MovePortalsToWalls()
             const FExactPlane& Plane = Planes[Face.Plane];
             const DOUBLE Gap = std::fabs(Plane.Distance(Portal.Shape.Corners[0]));
             if (Face.Kind != WALL_NotSolid && Gap < Least &&
-                (Plane.Normal ^ Planes[Portal.Plane].Normal).Size() < 1e-6 &&
+                (Plane.Normal ^ Planes[Portal.Plane].Normal).Size() < Parallel &&
                 Face.Shape.Bounds().Touches(Reach))
             {
                 Nearest = &Face;
@@ -606,8 +640,7 @@ private:
     {
         if (Face.PolyFlags & (PF_Portal | PF_Invisible))
             return 0;
-        const UBOOL IsSheet = Space.Brushes(Face.iBrush).Polys.Num() == 1;
-        return Front || (Behind && IsSheet && (Face.PolyFlags & PF_TwoSided));
+        return Front || (Behind && (Face.PolyFlags & PF_TwoSided) && IsSheet(Space.Brushes(Face.iBrush)));
     }
 
     void AddWall(const FFace& Part, DWORD Kind)

@@ -61,6 +61,7 @@ private:
         std::vector<INT> Planes;
     };
 
+    void AddPlanes();
     void AddBrush(INT iBrush);
     void MovePortalsToWalls();
     void AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid);

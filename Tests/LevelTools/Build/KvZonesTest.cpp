@@ -19,6 +19,21 @@ protected:
         BuildModel(Model, Brushes, Options);
         return Model;
     }
+    // Turns all brushes around the origin, and moves them, as the level editor does. This rounds their corners.
+    void Move(const FVector& Offset, INT Yaw)
+    {
+        const FCoords Coords = GMath.UnitCoords * FRotator(0, Yaw, 0);
+        for (FBuildBrush& Brush : Brushes)
+        {
+            FBox Box(0);
+            for (const FPoly& Poly : Brush.Polys)
+                Box += FBox(Poly.Vertex, Poly.NumVertices);
+            const FVector Pivot = (Box.Min + Box.Max) * 0.5f;
+            for (FPoly& Poly : Brush.Polys)
+                Poly.Transform(FModelCoords(Coords, Coords), Pivot, Pivot.TransformVectorBy(Coords) + Offset,
+                               1.f);
+        }
+    }
     static FVector GetCentre(const UModel* Model, const FBspNode& Node)
     {
         FVector Centre(0.f);
@@ -69,18 +84,49 @@ TEST_F(FZonesTest, WallsKnowTheirZoneAlsoBesideAnAlmostEqualPlane)
 }
 
 // A portal fits into a doorway, but lies slightly in front of it or behind it. The slit beside it doesn't join the zones.
+// This is also true for a building that was turned.
 TEST_F(FZonesTest, PortalsCloseTheirDoorwayAlsoFromSlightlyOutside)
 {
-    for (const auto& [X, NumZones] : {std::pair(-10.f, 3), {-10.5f, 3}, {10.9f, 3}, {-20.f, 2}})
+    for (const INT Yaw : {0, 1800, 2500, 4600})
+        for (const auto& [X, NumZones] : {std::pair(-10.f, 3), {-10.5f, 3}, {10.9f, 3}, {-20.f, 2}})
+        {
+            Brushes.Empty();
+            Cut(MakeBox(FVector(-200, -200, 0), FVector(-10, 200, 200)));
+            Cut(MakeBox(FVector(10, -200, 0), FVector(200, 200, 200)));
+            Cut(MakeBox(FVector(-10, -50, 0), FVector(10, 50, 100)));
+            Add(Prism({FVector(X, -50, 0), FVector(X, 50, 0), FVector(X, 50, 100), FVector(X, -50, 100)},
+                      FVector(0.f)),
+                PF_NotSolid | PF_Portal | PF_Invisible);
+            Move(FVector(1500, -1300, 100), Yaw);
+            EXPECT_EQ(Build()->NumZones, NumZones) << X << " " << Yaw;
+        }
+}
+
+// The water in a narrow pool is a box, one side of which is almost at the pool's edge. The slit beside it doesn't join
+// water and air.
+TEST_F(FZonesTest, WaterAlmostFillsItsPool)
+{
+    CutRoom();
+    Cut(MakeBox(FVector(0, 0, -64), FVector(32, 64, 0)));
+    Add(MakeBox(FVector(0.8f, 0, -64), FVector(32, 64, -8)), PF_NotSolid | PF_Portal);
+    EXPECT_EQ(Build()->NumZones, 3);
+}
+
+// Two rooms have doorways to a hall. The building was turned and is far away from the world's origin, so the corners of
+// its brushes are rounded. No wall closes the doorways.
+TEST_F(FZonesTest, DoorwaysOfTurnedBuildingsAreOpen)
+{
+    for (const INT Yaw : {1350, 2900, 5700, 8350, 11950})
     {
         Brushes.Empty();
-        Cut(MakeBox(FVector(-200, -200, 0), FVector(-10, 200, 200)));
-        Cut(MakeBox(FVector(10, -200, 0), FVector(200, 200, 200)));
-        Cut(MakeBox(FVector(-10, -50, 0), FVector(10, 50, 100)));
-        Add(Prism({FVector(X, -50, 0), FVector(X, 50, 0), FVector(X, 50, 100), FVector(X, -50, 100)},
-                  FVector(0.f)),
-            PF_NotSolid | PF_Portal | PF_Invisible);
-        EXPECT_EQ(Build()->NumZones, NumZones) << X;
+        for (const FLOAT Y : {0.f, 1024.f})
+        {
+            Cut(MakeBox(FVector(0, Y, 0), FVector(496, Y + 496, 128)));
+            Cut(MakeBox(FVector(496, Y + 200, 0), FVector(512, Y + 248, 96)));
+        }
+        Cut(MakeBox(FVector(512, 0, 0), FVector(1008, 1520, 128)));
+        Move(FVector(8500, -7300, 2100), Yaw);
+        EXPECT_EQ(Build()->NumZones, 2) << Yaw;
     }
 }
 
