@@ -480,9 +480,12 @@ UBOOL FWalk::Step()
     return SettleOnFloor() || HandleFloor();
 }
 
-// Sets the pawn's velocity to its real movement along the ground.
+// Sets the pawn's velocity to its real movement along the ground. A step moves the pawn far up or down within
+// one frame. This isn't a movement along the ground, and must not make the pawn faster. So the vertical
+// movement counts only as much as on the steepest ground that pawns can walk on.
 void FWalk::ProjectVelocityOntoFloor()
 {
+    constexpr FLOAT MaxFactor = 1 / MIN_FLOOR_Z;
     FVector& Velocity = Pawn->Velocity;
     Velocity = (Pawn->Location - Pawn->PrevLocation) / DeltaTime;
     const FLOAT Speed = Velocity.Size();
@@ -490,7 +493,7 @@ void FWalk::ProjectVelocityOntoFloor()
         return;
     Velocity.Z -= (FloorNormal | Velocity) / FloorNormal.Z;
     if (const FLOAT NewSpeed = Velocity.Size(); NewSpeed > 0)
-        Velocity *= Speed / NewSpeed;
+        Velocity *= Min(Speed / NewSpeed, MaxFactor);
 }
 
 void FWalk::Run()

@@ -284,6 +284,22 @@ TEST_F(FSampleGameTest, EyesFollowStairsSmoothly)
     EXPECT_LT(Jolt, 8);
 }
 
+TEST_F(FSampleGameTest, WhoCreepsOnStairsStaysSlow)
+{
+    FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A.24688.#"), TEXT("##########")});
+    APlayerPawn* Hero = SpawnHero(Level, 'A');
+    Hero->bWalk = 1;
+    FLOAT Fastest = 0, Last = Hero->Location.X;
+    Walk(Level, Hero, 4,
+         [&]
+         {
+             Fastest = Max(Fastest, (Hero->Location.X - Last) * 60);
+             Last = Hero->Location.X;
+         });
+    EXPECT_GT(Hero->Location.Z, 100);
+    EXPECT_LT(Fastest, 150);
+}
+
 // Another part of the same water doesn't give a diver new air. Spectators fly through water, and never drown.
 TEST_F(FSampleGameTest, DiversHaveAirOnce)
 {
