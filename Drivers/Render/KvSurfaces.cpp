@@ -70,7 +70,8 @@ void FViewDrawer::DrawPostponed()
         Thing.Draw();
 }
 
-// Polygons that lie on another one are drawn slightly nearer to the viewer, at the same place on the screen.
+// Polygons that lie on another one are drawn slightly nearer to the viewer, at the same place on the screen. This
+// factor is applied twice to decals, which may lie on such a polygon.
 static constexpr FLOAT Nearer = 1.f / (1.f + 1.f / 4096);
 
 // ---- Textures on surfaces ----------------------------------------------------------------------------------
@@ -192,7 +193,7 @@ void FViewDrawer::DrawDecals(const FSeenPolygon& Seen)
         FTextureInfo& Texture = Renderer.LockTexture(Decal.Actor->Texture, Frame);
         std::vector<FLitPoint> Corners;
         for (const FDecalPoint& P : Points)
-            Corners.push_back({P.Location.TransformPointBy(Frame.Coords) * Nearer,
+            Corners.push_back({P.Location.TransformPointBy(Frame.Coords) * (Nearer * Nearer),
                                P.U * FLOAT(Texture.USize) * Texture.UScale,
                                P.V * FLOAT(Texture.VSize) * Texture.VScale, 0.f, 0.f});
         Device.DrawLitPolygon(&Frame, Texture, nullptr, Corners.data(), INT(Corners.size()),

@@ -107,7 +107,9 @@ void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void
     FSeenPolygon Seen;
     Seen.iNode = iNode;
     Seen.Warp = nullptr;
-    Seen.bOnWall = !bIsFirst && (Node.NodeFlags & NF_NotSolid); // solid walls come first on their plane
+    // Solid walls come first on their plane. Pictures and movers that are flush with a wall follow.
+    Seen.bOnWall =
+        !bIsFirst && ((Node.NodeFlags & NF_NotSolid) || (Tracker && Tracker->IsMovingSurf(Node.iSurf)));
     Seen.Side = GetSide(Node);
     const INT Near = Node.iZone[Seen.Side], Far = Node.iZone[!Seen.Side];
     const UBOOL bFaces = Seen.Side || (PolyFlags & (PF_TwoSided | PF_Portal));

@@ -175,6 +175,52 @@ TEST_F(FWorldViewTest, PicturesHangOnTheirWall)
     EXPECT_EQ(CountPixels(0x444444), 0);
 }
 
+// A button was pressed, and is now flush with the wall. There is no hole in the wall behind it. The button is seen without
+// gaps, and so is a mark on it.
+TEST_F(FWorldViewTest, PressedButtonsHideTheirWall)
+{
+    CutRoom();
+    Paint();
+    BuildWorld();
+    AMover* Button = new (Package) AMover;
+    Button->XLevel = Level;
+    Button->Level = LevelInfo;
+    Button->Brush = new (Package) UModel(Button, 1);
+    for (FPoly& Poly : MakeBox(FVector(-8, -60, -60), FVector(8, 60, 60)))
+    {
+        Poly.Texture = MakePlainTexture(0x111111);
+        Button->Brush->Polys->PolyArray.AddItem(Poly);
+    }
+    Button->Location = FVector(520, 0, 128);
+    BuildMover(Button);
+    Level->Actors.AddItem(Button);
+    Level->BrushTracker = GNewBrushTracker(Level);
+    FBspSurf* Front = nullptr;
+    for (FBspSurf& Surf : Level->Model->Surfs)
+        if (Surf.Actor == Button && Level->Model->Vectors(Surf.iNormal).X < -0.9f)
+            Front = &Surf;
+    ASSERT_TRUE(Front);
+    FDecal& Mark = Front->Decals(Front->Decals.AddZeroed());
+    Mark.Actor = new (Package) ADecal;
+    Mark.Actor->Texture = MakePlainTexture(0x222222);
+    Mark.Nodes = Front->Nodes;
+    const FVector Corners[] = {{512, -20, 108}, {512, 20, 108}, {512, 20, 148}, {512, -20, 148}};
+    std::copy_n(Corners, 4, Mark.Vertices);
+
+    SetSize(512, 384);
+    for (const FLOAT Y : {-300.f, -100.f, 50.f, 333.f})
+        for (const auto& [Point, Color] : {std::pair(FVector(512, -40, 90), 0x111111u),
+                                           {FVector(512, 0, 128), 0x222222u},
+                                           {FVector(512, 40, 166), 0x111111u}})
+        {
+            const FVector Eye(300, Y, 90);
+            DrawView(Eye, (Point - Eye).Rotation());
+            for (INT X = 250; X < 262; X++)
+                EXPECT_EQ(GetPixel(X, 192), Color) << Y << " " << Point.Y << " " << X;
+        }
+    delete std::exchange(Level->BrushTracker, nullptr);
+}
+
 // While a frame is drawn, a command can run that flushes the devices of all viewports. The frame's textures
 // must stay in memory until the frame is finished.
 TEST_F(FWorldViewTest, FlushedTexturesStayUntilTheirFrameIsDone)
