@@ -13,3 +13,12 @@ inline FString appTrimBlanks(const FString& Text)
         End--;
     return Text.Mid(Begin, End - Begin);
 }
+
+// Returns the text of a number with a decimal point. Number pads type a comma where the language has a decimal
+// comma.
+inline FString appGetNumberText(const FString& Typed)
+{
+    const FString Text = appTrimBlanks(Typed);
+    const INT Comma = Text.InStr(TEXT(","));
+    return Comma == INDEX_NONE ? Text : Text.Left(Comma) + TEXT(".") + Text.Mid(Comma + 1);
+}

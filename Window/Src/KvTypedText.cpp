@@ -5,17 +5,9 @@
 
 // ---- Numbers -----------------------------------------------------------------------------------------------
 
-// Number pads type a comma where the language has a decimal comma.
-static FString GetNumberText(const FString& Typed)
-{
-    FString Text = appTrimBlanks(Typed);
-    const INT Comma = Text.InStr(TEXT(","));
-    return Comma == INDEX_NONE ? Text : Text.Left(Comma) + TEXT(".") + Text.Mid(Comma + 1);
-}
-
 FLOAT ReadTypedNumber(const FString& Typed)
 {
-    return appAtof(*GetNumberText(Typed));
+    return appAtof(*appGetNumberText(Typed));
 }
 
 // ---- Quoted texts ------------------------------------------------------------------------------------------
@@ -129,7 +121,7 @@ FString ReadTypedValue(const UProperty& Property, const FString& Typed)
     if (Property.IsA(UFloatProperty::StaticClass()))
     {
         const UBOOL HasDigit = std::any_of(*Text, *Text + Text.Len(), appIsDigit);
-        return HasDigit ? GetNumberText(Text) : FString(); // a text without digits would be read as 0
+        return HasDigit ? appGetNumberText(Text) : FString(); // a text without digits would be read as 0
     }
     const UByteProperty* ByteProperty = Cast<UByteProperty>(&Property);
     if (ByteProperty && !ByteProperty->Enum)

@@ -325,7 +325,7 @@ UBOOL FConfigCacheIni::GetFloat(const TCHAR* Section, const TCHAR* Key, FLOAT& V
     guard(FConfigCacheIni::GetFloat);
     const FString* Found = FindValue(Section, Key, Filename);
     if (Found)
-        Value = appAtof(**Found);
+        Value = appAtof(*appGetNumberText(*Found));
     return Found != nullptr;
     unguard;
 }

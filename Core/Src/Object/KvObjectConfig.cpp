@@ -60,9 +60,12 @@ static TMultiMap<FString, FString>* GetArraySection(const UProperty* Property, c
 
 static void ImportSetting(const UProperty* Property, const FString& Value, BYTE* Data)
 {
-    // people may type a blank behind "=", which only texts can begin with
-    const UBOOL IsText = Property->IsA(UStrProperty::StaticClass());
-    Property->ImportText(IsText ? *Value : *appTrimBlanks(Value), Data, 0);
+    FString Text = Value;
+    if (Property->IsA(UFloatProperty::StaticClass()))
+        Text = appGetNumberText(Value);
+    else if (!Property->IsA(UStrProperty::StaticClass())) // only texts can begin with a blank
+        Text = appTrimBlanks(Value);
+    Property->ImportText(*Text, Data, 0);
 }
 
 // Loads a dynamic array from the settings, where each element has its own line. All these lines have the same

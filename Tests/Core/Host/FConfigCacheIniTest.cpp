@@ -36,7 +36,8 @@ TEST_F(FConfigCacheTest, ReadsLinesAsTheyStand)
 
 TEST_F(FConfigCacheTest, ValuesComeInTheirTypes)
 {
-    WriteFile("System/Game.ini", "[S]\nYes=yes\nTrue=tRUE\nOne=1\nTwo=2\nFalse=False\nReal=-1.5e1\n");
+    WriteFile("System/Game.ini",
+              "[S]\nYes=yes\nTrue=tRUE\nOne=1\nTwo=2\nFalse=False\nReal=-1.5e1\nComma= 0,5\n");
     for (const auto& [Key, Expected] : {std::pair<const TCHAR*, UBOOL>{TEXT("Yes"), 0},
                                         {TEXT("True"), 1},
                                         {TEXT("One"), 1},
@@ -55,6 +56,8 @@ TEST_F(FConfigCacheTest, ValuesComeInTheirTypes)
     EXPECT_FALSE(Config.GetFloat(TEXT("S"), TEXT("Missing"), Float, nullptr));
     EXPECT_EQ(Int, 2);
     EXPECT_EQ(Float, -15.f);
+    EXPECT_TRUE(Config.GetFloat(TEXT("S"), TEXT("Comma"), Float, nullptr));
+    EXPECT_EQ(Float, 0.5f) << "as some number pads type it";
 
     TCHAR Short[3] = TEXT("xx");
     EXPECT_TRUE(Config.GetString(TEXT("S"), TEXT("Yes"), Short, 3, nullptr));

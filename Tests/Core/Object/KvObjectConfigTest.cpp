@@ -182,6 +182,20 @@ TEST_F(FObjectConfigTest, SavedStructsAndNamesComeBackUnchanged)
     }
 }
 
+TEST_F(FObjectConfigTest, NumbersMayHaveADecimalComma)
+{
+    WriteFile("Test.ini", "[TestPackage.Radio]\nVolume=0,5\n");
+    StartConfig();
+    UClass* Class =
+        DeclareClass(Package, TEXT("Radio"), UObject::StaticClass(), {TEXT("config float Volume")});
+    UObject* Radio = UObject::StaticConstructObject(Class, Package);
+    Radio->LoadConfig();
+    FString Volume;
+    BYTE* Data = reinterpret_cast<BYTE*>(Radio);
+    FindField(Class, TEXT("Volume"))->ExportText(0, Volume, Data, Data, 0);
+    EXPECT_EQ(appToUtf8(*Volume), "0.5");
+}
+
 TEST_F(FObjectConfigTest, AnObjectMayHaveASectionOfItsOwnInTheFileOfItsPackage)
 {
     WriteFile("TestPackage.ini", "[Ann]\nSpeed=9\n");
