@@ -480,9 +480,10 @@ UBOOL FWalk::Step()
     return SettleOnFloor() || HandleFloor();
 }
 
-// Sets the pawn's velocity to its real movement along the ground. A step moves the pawn far up or down within
-// one frame. This isn't a movement along the ground, and must not make the pawn faster. So the vertical
-// movement counts only as much as on the steepest ground that pawns can walk on.
+// Sets the pawn's velocity to its real movement along the ground. On slopes, the vertical movement is a part
+// of it. But a movement that is steeper than any ground that pawns can walk on comes from something else,
+// such as a step or a gate above the pawn. Then only its horizontal part counts. Otherwise, it would throw
+// the pawn forward.
 void FWalk::ProjectVelocityOntoFloor()
 {
     constexpr FLOAT MaxFactor = 1 / MIN_FLOOR_Z;
@@ -492,8 +493,8 @@ void FWalk::ProjectVelocityOntoFloor()
     if (!(Speed > 0) || !(FloorNormal.Z > 0))
         return;
     Velocity.Z -= (FloorNormal | Velocity) / FloorNormal.Z;
-    if (const FLOAT NewSpeed = Velocity.Size(); NewSpeed > 0)
-        Velocity *= Min(Speed / NewSpeed, MaxFactor);
+    if (const FLOAT NewSpeed = Velocity.Size(); Speed <= MaxFactor * NewSpeed)
+        Velocity *= Speed / NewSpeed;
 }
 
 void FWalk::Run()

@@ -482,6 +482,24 @@ TEST_F(FSampleGameTest, ABlockedLiftKeepsWhatIsAttached)
     EXPECT_NEAR(Center->Location.Z, 50, 0.1f);
 }
 
+// The gate comes down on the head of a player who is about to stop below it.
+TEST_F(FSampleGameTest, AGateThrowsNobodyAside)
+{
+    AMover* Gate = nullptr;
+    FTestLevel Level(
+        Engine, {TEXT("########"), TEXT("#A.....#"), TEXT("########")},
+        [&](FTestLevel& Room)
+        { Gate = Room.AddMover(FVector(256, 96, 64), FVector(8, 32, 64), FindClass(TEXT("VGame.Gate"))); });
+    APlayerPawn* Hero = SpawnHero(Level, 'A');
+    Gate->eventTrigger(nullptr, nullptr);
+    Level.Run(2, 1 / 60.f);
+    Level->FarMoveActor(Hero, FVector(268, 96, 41.5f));
+    Hero->Velocity = FVector(0.1f, 0, 0);
+    Level.Run(6, 1 / 60.f);
+    EXPECT_GT(Gate->Location.Z, 140);
+    EXPECT_NEAR(Hero->Location.X, 268, 4);
+}
+
 // A crate on a monster falls when the monster is gone. Then the player pushes it along the floor, into a pit.
 TEST_F(FSampleGameTest, CratesFall)
 {
