@@ -550,14 +550,21 @@ TEST_F(FBuildCommandsTest, LightThatAChangeDoesntReachIsNotComputed)
     EXPECT_EQ(CountLitSurfaces(), NumLit - 6);
     EXPECT_TRUE(HasBrightSurfaces(Editor->EditLevel));
     EXPECT_EQ(CountMarked(2000), 6);
+    Run(TEXT("ACTOR ADD CLASS=PathNode; TRANSACTION UNDO; MAP SAVE FILE=@BeforeRedo.kvnr"));
+    EXPECT_FALSE(Editor->UndoTracker->IsChanged());
+    EXPECT_TRUE(Editor->UndoTracker->CanRedo());
+    Run(TEXT("TRANSACTION REDO"));
     Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
     EXPECT_EQ(CountLitSurfaces(), NumLit);
     EXPECT_EQ(CountMarked(2000), 6);
-    Run(TEXT("TRANSACTION UNDO")); // takes back the last change, not only the light that saving has added
+    // The first undo takes back the last change, not only the light that saving has added.
+    Run(TEXT("TRANSACTION UNDO; TRANSACTION UNDO"));
     EXPECT_FALSE(Hall->PolyFlags & PF_HighShadowDetail);
-    Run(TEXT("TRANSACTION REDO"));
+    Run(TEXT("TRANSACTION REDO; TRANSACTION REDO"));
     EXPECT_EQ(CountLitSurfaces(), NumLit);
     EXPECT_FALSE(Editor->UndoTracker->IsChanged());
+    Run(TEXT("MAP LOAD FILE=@BeforeRedo.kvnr"));
+    EXPECT_EQ(CountLitSurfaces(), NumLit);
 }
 
 TEST_F(FBuildCommandsTest, QueriesReturnStatistics)
