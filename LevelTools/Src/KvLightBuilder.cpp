@@ -224,6 +224,12 @@ public:
             Step *= 2;
         NumU = INT(CountPoints(Flat.Min.X, Flat.Max.X));
         NumV = INT(CountPoints(Flat.Min.Y, Flat.Max.Y));
+        // Moves the points closer together, so that the last ones lie on the surface's edge. Otherwise a surface
+        // that is much smaller than Step would have almost the same light everywhere, that of a corner.
+        const auto FitStep = [this](FLOAT Low, FLOAT High, INT Num)
+        { return Num > 1 ? (High - Low) / FLOAT(Num - 1) : Step; };
+        StepU = FitStep(Flat.Min.X, Flat.Max.X, NumU);
+        StepV = FitStep(Flat.Min.Y, Flat.Max.Y, NumV);
     }
 
     // Sets the light map that the surface had before the change. It is reused only if its grid of points is
@@ -231,7 +237,9 @@ public:
     void SetOldLight(const FOldLight& InOld, const FSavedLightMaps::FMap& Map)
     {
         constexpr FLOAT Rounding = 0.1f;
-        if (Map.bBright || Map.Index.IndexU != NumU || Map.Index.IndexV != NumV || Map.Index.ScaleU != Step ||
+        const auto IsSameStep = [](FLOAT A, FLOAT B) { return std::fabs(A - B) < 0.001f * B; };
+        if (Map.bBright || Map.Index.IndexU != NumU || Map.Index.IndexV != NumV ||
+            !IsSameStep(Map.Index.ScaleU, StepU) || !IsSameStep(Map.Index.ScaleV, StepV) ||
             (Map.Index.Origin - Origin).SizeSquared() > Rounding * Rounding)
             return;
         Old = &InOld;
@@ -261,7 +269,8 @@ public:
         UModel* Model = Level.Model;
         FLightMapIndex Result{};
         Result.Origin = Origin;
-        Result.ScaleU = Result.ScaleV = Step;
+        Result.ScaleU = StepU;
+        Result.ScaleV = StepV;
         Result.IndexU = NumU;
         Result.IndexV = NumV;
         Result.Version = NewLightVersion();
@@ -337,12 +346,12 @@ private:
     {
         FBox Flat(0);
         for (const FVector& Corner : Corners)
-            Flat += FVector((Corner - Origin) | U, (Corner - Origin) | V, 0.f) / Step;
+            Flat += FVector(((Corner - Origin) | U) / StepU, ((Corner - Origin) | V) / StepV, 0.f);
         const FLOAT Margin = GetMargin(Corners);
         for (INT j = Max(appTrunc(Flat.Min.Y), 0); j <= Min(appCeil(Flat.Max.Y), NumV - 1); j++)
             for (INT i = Max(appTrunc(Flat.Min.X), 0); i <= Min(appCeil(Flat.Max.X), NumU - 1); i++)
             {
-                const FVector OnGrid = Origin + U * (i * Step) + V * (j * Step);
+                const FVector OnGrid = Origin + U * (i * StepU) + V * (j * StepV);
                 const FVector Location = MoveInside(OnGrid, Corners, Margin);
                 const FLOAT Distance = (Location - OnGrid).SizeSquared();
                 FGridPoint& Point = Points[j * NumU + i];
@@ -409,7 +418,8 @@ private:
     FCoords World;
     FVector Normal, WorldNormal, U, V;
     DWORD PolyFlags;
-    FLOAT Step;
+    FLOAT Step;                 // largest distance between neighbouring points of the light map
+    FLOAT StepU = 0, StepV = 0; // actual distances along U and V
     std::vector<std::vector<FVector>> Polygons;
     FBox Bounds{0}; // the surface's bounding box in world coordinates
     FVector Origin;

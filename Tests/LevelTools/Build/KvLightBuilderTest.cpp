@@ -129,6 +129,21 @@ TEST_F(FLightTest, ThinStepsAreLit)
         }
 }
 
+// A lamp near the floor lights only the upper edge of a shallow pit's side. This side is lower than the usual distance
+// between two points of a light map.
+TEST_F(FLightTest, TheEdgesOfSmallSurfacesHaveTheirOwnLight)
+{
+    Brushes.Empty();
+    CutRoom();
+    Cut(MakeBox(FVector(0, -100, -16), FVector(64, 100, 0)));
+    BuildModel(Level->Model, Brushes);
+    AActor* Light = AddLight(FVector(-200, 0, 10));
+    BuildLights(Level);
+    const INT Side = FindSurf(FVector(32, 0, -8), FVector(100, 0, -8));
+    EXPECT_GT(GetShareAt(Light, Side, FVector(64, 0, -1)), 0);
+    EXPECT_EQ(GetShareAt(Light, Side, FVector(64, 0, -15)), 0);
+}
+
 TEST_F(FLightTest, AHugeSurfaceGetsACoarseGrid)
 {
     Add(MakeBox(FVector(-64, -64, 1000), FVector(64, 64, 4e11f)));
