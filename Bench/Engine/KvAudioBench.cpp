@@ -24,6 +24,7 @@ struct FLoudLevel
         for (INT i = 0; i < NumActors; i++)
         {
             AActor* Actor = new (Package) ALight;
+            Actor->XLevel = Level;
             Actor->Location = FVector(i < NumHeard ? 100 : 5000, 0, i);
             Actor->SoundRadius = 20;
             Actor->SoundVolume = 255;

@@ -1,5 +1,6 @@
 // Keeps package files that a tool is about to replace.
 
+#include <filesystem>
 #include "Core.h"
 #include "KvOldFile.h"
 #include "KvPackageVersions.h"
@@ -42,9 +43,12 @@ UBOOL appKeepReplacedPackage(UPackage* NewPackage, const FString& Filename)
     if (!Reason)
         return 1;
     const FString Copy = appGetOldName(Filename);
+    // The tool's current folder is System, and the user's isn't, so he needs the full path.
+    std::error_code Error;
+    const std::string FullCopy = std::filesystem::weakly_canonical(appToHostPath(*Copy), Error).string();
     const UBOOL IsKept = GFileManager->Copy(*Copy, *Filename);
     GWarn->Logf(IsKept ? TEXT("%s %s. The old file is now %s") : TEXT("%s %s, and can't be copied to %s"),
-                appGetFilePart(*Filename), *Reason, *appToDisplayPath(Copy));
+                appGetFilePart(*Filename), *Reason, *appFromUtf8(FullCopy));
     return IsKept;
     unguard;
 }
