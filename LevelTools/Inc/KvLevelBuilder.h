@@ -16,6 +16,10 @@ struct FBuildBrush
     ABrush* Actor = nullptr;
 };
 
+// A semisolid brush is transparent if each of its faces has one of these flags. Light passes through such a brush, and
+// its inside belongs to the zone around it.
+constexpr DWORD TransparentFlags = PF_Invisible | PF_Translucent | PF_Modulated | PF_Masked;
+
 struct FBuildOptions
 {
     INT Balance = 15;       // 0 to 100: preference for a balanced BSP tree over few polygon cuts

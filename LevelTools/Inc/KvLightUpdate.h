@@ -16,8 +16,8 @@ public:
 
     struct FMap
     {
-        UBOOL bSpecialLit;
-        UBOOL bBright; // the surface should be lit, but had no light map and was drawn fully bright
+        DWORD LightFlags; // the surface's flags that decide which light it gets, such as PF_TwoSided
+        UBOOL bBright;    // the surface should be lit, but had no light map and was drawn fully bright
         FLightMapIndex Index;
         // The lights that reach the surface. The number beside each light is an index in the array Shares.
         // From this index on, Shares contains how much of this light reaches each point of the surface's

@@ -20,6 +20,12 @@ static UBOOL IsLit(DWORD PolyFlags)
     return !(PolyFlags & (PF_Unlit | PF_Invisible | PF_FakeBackdrop));
 }
 
+// Returns the flags that decide which light reaches a surface.
+static DWORD GetLightFlags(DWORD PolyFlags)
+{
+    return PolyFlags & (PF_SpecialLit | PF_TwoSided | PF_Portal);
+}
+
 static DWORD GetPolyFlags(const AMover* Mover, const FPoly& Poly)
 {
     return Poly.PolyFlags | (Mover->bSpecialLit ? PF_SpecialLit : 0u);
@@ -35,7 +41,7 @@ FSavedLightMaps::FSavedLightMaps(const ULevel* Level) : Shares(Level->Model->Lig
         if (!IsLit(PolyFlags))
             return;
         FMap& Map = Maps[{Brush, iPoly}];
-        Map = {(PolyFlags & PF_SpecialLit) != 0, !Model->LightMap.IsValidIndex(iLightMap), {}, {}};
+        Map = {GetLightFlags(PolyFlags), !Model->LightMap.IsValidIndex(iLightMap), {}, {}};
         if (Map.bBright)
             return;
         Map.Index = Model->LightMap(iLightMap);
@@ -513,7 +519,7 @@ private:
     const FSavedLightMaps::FMap* FindOldMap(const AActor* Brush, INT iPoly, DWORD PolyFlags) const
     {
         const FSavedLightMaps::FMap* Map = Old ? Old->Saved.Find(Brush, iPoly) : nullptr;
-        return Map && Map->bSpecialLit == ((PolyFlags & PF_SpecialLit) != 0) ? Map : nullptr;
+        return Map && Map->LightFlags == GetLightFlags(PolyFlags) ? Map : nullptr;
     }
 
     template<class T>

@@ -10,12 +10,14 @@
 // ---- Actors that affect light ------------------------------------------------------------------------------
 
 // Adds the brush's polygons to a checksum. Of the polygons' flags, includes only those that tell whether the
-// brush is solid.
+// brush is solid, and whether light passes through it.
 static DWORD SumShape(const ABrush* Brush, DWORD Sum)
 {
     for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
     {
-        const DWORD Kind = Poly.PolyFlags & (PF_NotSolid | PF_Semisolid);
+        const UBOOL IsSemisolid = ((Poly.PolyFlags | Brush->PolyFlags) & PF_Semisolid) != 0;
+        const DWORD Kind =
+            Poly.PolyFlags & (PF_NotSolid | PF_Semisolid | (IsSemisolid ? TransparentFlags : 0));
         Sum = appMemCrc(&Kind, sizeof(Kind), Sum);
         Sum = appMemCrc(Poly.Vertex, Poly.NumVertices * INT(sizeof(FVector)), Sum);
     }

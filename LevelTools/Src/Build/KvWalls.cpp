@@ -401,10 +401,8 @@ void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)
     if (Closed.size() < 4)
         return;
     const UBOOL IsTransparent =
-        IsSemisolid &&
-        std::all_of(Closed.begin(), Closed.end(),
-                    [](const FBrushFace& Face)
-                    { return Face.PolyFlags & (PF_Invisible | PF_Translucent | PF_Modulated | PF_Masked); });
+        IsSemisolid && std::all_of(Closed.begin(), Closed.end(),
+                                   [](const FBrushFace& Face) { return Face.PolyFlags & TransparentFlags; });
     const auto AddParts = [&](const std::vector<FConvexPart>& Parts)
     {
         for (const FConvexPart& Part : Parts)

@@ -482,8 +482,8 @@ TEST_F(FSampleGameTest, ABlockedLiftKeepsWhatIsAttached)
     EXPECT_NEAR(Center->Location.Z, 50, 0.1f);
 }
 
-// The gate comes down on the head of a player who is about to stop below it.
-TEST_F(FSampleGameTest, AGateThrowsNobodyAside)
+// The gate comes down on the head of a player who is about to stop below it. Then he goes on through it.
+TEST_F(FSampleGameTest, AGateNeitherThrowsNorHoldsWhoIsBelow)
 {
     AMover* Gate = nullptr;
     FTestLevel Level(
@@ -498,6 +498,10 @@ TEST_F(FSampleGameTest, AGateThrowsNobodyAside)
     Level.Run(6, 1 / 60.f);
     EXPECT_GT(Gate->Location.Z, 140);
     EXPECT_NEAR(Hero->Location.X, 268, 4);
+    Level->FarMoveActor(Hero, FVector(236, 96, 41.5f));
+    Level.Run(1, 1 / 60.f);
+    Walk(Level, Hero, 1);
+    EXPECT_GT(Hero->Location.X, 350);
 }
 
 // A crate on a monster falls when the monster is gone. Then the player pushes it along the floor, into a pit.
