@@ -75,6 +75,35 @@ TEST_F(FEffectsTest, AWeaponWithoutAnOwnerIsNotDrawn)
                 testing::Not(testing::HasSubstr("ScriptWarning")));
 }
 
+TEST_F(FEffectsTest, WeaponsFireWithAmmunitionOfTheirClassOrWithoutAny)
+{
+    Play(TEXT("Cellar"),
+         [this]
+         {
+             TArray<FClassSource> Sources;
+             Sources.AddItem({TEXT("Wand"), TEXT("class Wand expands Weapon;\ndefault\n{\n"
+                                                 "ProjectileType=Class'VGame.Spark'\n}\n")});
+             Sources.AddItem({TEXT("Staff"), TEXT("class Staff expands Wand;\ndefault\n{\n"
+                                                  "AmmoClass=Class'VGame.SparkCharge'\n}\n")});
+             ASSERT_EQ(CompileClasses(UObject::CreatePackage(nullptr, TEXT("Shards")), Sources).Num(), 0);
+             APawn* Hero = Viewport->Actor;
+             const auto Fire = [&](const TCHAR* Class)
+             {
+                 AWeapon* Weapon = Cast<AWeapon>(Game->GLevel->SpawnActor(
+                     FindObject<UClass>(nullptr, Class), NAME_None, nullptr, nullptr, Hero->Location));
+                 Weapon->ProcessEvent(Weapon->FindFunction(TEXT("GiveTo")), &Hero);
+                 const INT OldCount = Game->GLevel->Actors.Num();
+                 Weapon->ProcessEvent(Weapon->FindFunction(TEXT("Fire")), nullptr);
+                 EXPECT_GT(Game->GLevel->Actors.Num(), OldCount);
+                 return Weapon->AmmoType;
+             };
+             EXPECT_FALSE(Fire(TEXT("Shards.Wand")));
+             const AAmmo* Charge = Fire(TEXT("Shards.Staff"));
+             ASSERT_TRUE(Charge);
+             EXPECT_EQ(Charge->AmmoAmount, 19);
+         });
+}
+
 // In front of the cellar's niche, the rod reaches the portal before the player. It must not go through it
 // alone.
 TEST_F(FEffectsTest, TheRodStaysInTheHandAtAPortal)
