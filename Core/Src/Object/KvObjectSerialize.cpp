@@ -1,6 +1,7 @@
 // Serialises objects for files, undo records and archives that collect references.
 
 #include "../Script/KvNativeTable.h"
+#include "KvLabels.h"
 
 // Returns whether a native function is a poll function, which checks in each tick whether state code can
 // continue. Poll functions are passed the elapsed time, which any other function would misinterpret.
@@ -34,7 +35,17 @@ static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Fram
     if (!Ar.IsLoading())
         return;
     if (Offset != INDEX_NONE && Frame.Node->FindStatement(Offset) != Offset)
-        GError->Logf(TEXT("%s: Offset mismatch: %i %i"), Object->GetFullName(), Offset, Script.Num());
+    {
+        // The script has changed since the object was saved. Begins the code of the state anew, so that old saved
+        // games can be loaded after an update.
+        const UState* State = static_cast<UState*>(Frame.Node);
+        if (State->LabelTableOffset == NO_LABELS)
+            GError->Logf(TEXT("%s: Offset mismatch: %i %i"), Object->GetFullName(), Offset, Script.Num());
+        GLog->Logf(TEXT("%s begins its state %s anew, as the script has changed"), Object->GetFullName(),
+                   State->GetName());
+        Offset = FindLabel(State, NAME_Begin);
+        Frame.LatentAction = 0;
+    }
     Frame.Continue(Frame.Node, Offset == INDEX_NONE ? nullptr : Script.GetData() + Offset);
 }
 

@@ -58,6 +58,29 @@ TEST_F(FObjectDataTest, AFileHoldsWhatDiffersFromTheDefaults)
                 ElementsAre("ObjectProperty TestPackage.Thing.Part can't refer to Package TestPackage"));
 }
 
+TEST_F(FObjectDataTest, AStateWhoseCodeHasChangedBeginsAnew)
+{
+    UState* State = new (Class, TEXT("Waiting")) UState(nullptr);
+    State->Script.AddZeroed(10); // two expressions of 5 bytes
+    UObject* A = NewThing(TEXT("A"));
+    A->InitExecution();
+    FStateFrame* Frame = A->GetStateFrame();
+    Frame->Node = Frame->StateNode = State;
+    Frame->Code = &State->Script(5);
+    Frame->LatentAction = 256;
+    const TArray<BYTE> Saved = Save(A);
+
+    State->Script(0) = EX_Nothing; // moves the second expression to another position
+    const FLabelEntry Labels[] = {{NAME_Begin, 1}, {NAME_None, 0}};
+    State->LabelTableOffset = _WORD(State->Script.Add(sizeof(Labels)));
+    std::memcpy(&State->Script(State->LabelTableOffset), Labels, sizeof(Labels));
+    UObject* B = NewThing(TEXT("B"));
+    B->SetFlags(RF_HasStateFrame);
+    Load(B, Saved);
+    EXPECT_EQ(B->GetStateFrame()->Code, &State->Script(1));
+    EXPECT_EQ(B->GetStateFrame()->LatentAction, 0);
+}
+
 TEST_F(FObjectDataTest, ARunningStateGoesOnWhereItWas)
 {
     UState* State = new (Class, TEXT("Waiting")) UState(nullptr);
