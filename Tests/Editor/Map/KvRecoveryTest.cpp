@@ -371,6 +371,7 @@ TEST_F(FRecoveryTest, TheRecoveredMapHasHiddenBrushes)
             EXPECT_FALSE(HasPillar());
         });
     Load(FindCopy());
+    EXPECT_FALSE(Editor->UndoTracker->CanUndo());
     Run(TEXT("MAP SAVE FILE=@Maps/Home.kvnr; MAP LOAD FILE=@Maps/Home.kvnr"));
     EXPECT_TRUE(HasPillar());
 }
