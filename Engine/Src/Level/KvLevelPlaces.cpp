@@ -125,16 +125,16 @@ static UBOOL PushAway(ULevel* Level, AActor* Brush, const FVector& TestLocation,
     if (FPush::IsPushing(Brush))
         return 0;
     const FPush Push(Brush);
-    const FVector Delta = GetPush(Brush, TestLocation, TestRotation, Other);
+    const FVector Start = Other->Location;
     Level->RemoveFromHash(Brush);
-    Other->moveSmooth(Delta);
+    Other->moveSmooth(GetPush(Brush, TestLocation, TestRotation, Other));
     const UBOOL IsAway =
         Brush->bDeleteMe || Other->bDeleteMe || !IsInTheWay(Brush, TestLocation, TestRotation, Other);
     if (!IsAway)
     {
         const FVector Point = Brush->Location;
         Brush->Location = TestLocation;
-        Other->moveSmooth(-Delta);
+        Other->moveSmooth(Start - Other->Location); // something may have blocked a part of the push
         if (Brush->Location == TestLocation)
             Brush->Location = Point;
     }
