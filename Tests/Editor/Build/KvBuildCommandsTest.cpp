@@ -258,6 +258,40 @@ TEST_F(FBuildCommandsTest, LightFollowsTheFlagsOfSurfaces)
     }
 }
 
+// A lamp is behind a banner, and above a semisolid block. The banner gets its light once it is visible from both sides,
+// and the floor below the block once the block is transparent.
+TEST_F(FBuildCommandsTest, LightReachesWhatFlagsOfSurfacesLetItReach)
+{
+    Editor->ClickLocation = FVector(-300, 0, 200);
+    Run(TEXT("ACTOR ADD CLASS=Light"));
+    TArray<FVector> Outline;
+    for (const FVector& Corner :
+         {FVector(-400, -50, 0), FVector(-400, 50, 0), FVector(-400, 50, 100), FVector(-400, -50, 100)})
+        Outline.AddItem(Corner);
+    TArray<FPoly> Banner = MakePrism(Outline, FVector(0.f));
+    if (Banner(0).Normal.X > 0)
+        Banner(0).Reverse();
+    Editor->SetBuilderBrush(Banner, TEXT("Sheet"));
+    Run(*FString::Printf(TEXT("BRUSH ADD FLAGS=%i"), INT(PF_NotSolid)));
+    SetBox(FVector(-350, -50, 50), FVector(-250, 50, 60));
+    Run(*FString::Printf(TEXT("BRUSH ADD FLAGS=%i"), INT(PF_Semisolid)));
+    const TArray<AActor*>& Actors = Editor->EditLevel->Actors;
+    for (const auto& [Brush, Flag] :
+         {std::pair(Actors(Actors.Num() - 2), PF_TwoSided), {Actors.Last(), PF_Translucent}})
+    {
+        for (FBspSurf& Surf : Editor->EditLevel->Model->Surfs)
+            if (Surf.Actor == Brush)
+                Surf.PolyFlags |= PF_Selected;
+        const FLight Before = GetLight();
+        Run(*FString::Printf(TEXT("POLY SET SETFLAGS=%i CLEARFLAGS=0"), INT(Flag)));
+        EXPECT_NE(GetLight(), Before) << Flag;
+        EXPECT_THAT(FindWrongLight(), testing::IsEmpty()) << Flag;
+        Run(*FString::Printf(TEXT("POLY SET SETFLAGS=0 CLEARFLAGS=%i"), INT(Flag)));
+        EXPECT_EQ(GetLight(), Before) << Flag;
+        Run(TEXT("POLY SELECT NONE"));
+    }
+}
+
 TEST_F(FBuildCommandsTest, GeometryFollowsTheFlagsOfSurfaces)
 {
     const FVector InPillar(0, 0, 100);
