@@ -155,6 +155,16 @@ UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
     unguard;
 }
 
+// Returns whether a host goes on to another map of his own, where his guests can follow him. A mistyped map must
+// not bother them.
+static UBOOL CanGuestsFollow(const ULevel* Level, const FURL& URL)
+{
+    TCHAR File[256];
+    return Level && Level->NetDriver && Level->NetDriver->ClientConnections.Num() && URL.Valid &&
+           URL.IsLocalInternal() && URL.HasOption(TEXT("listen")) && !URL.HasOption(TEXT("entry")) &&
+           appFindPackageFile(*URL.Map, nullptr, File);
+}
+
 UBOOL UGameEngine::TickClientTravel()
 {
     guard(ClientTravel);
@@ -164,8 +174,15 @@ UBOOL UGameEngine::TickClientTravel()
     if (GLevel && Viewport->PendingTravelURL == GLevel->GetLevelInfo()->NextURL)
         return 0; // this machine hosts the game, and TickServerTravel will take all players along
 
-    TMap<FString, FString> TravelInfo;
     const FString NextURL = Viewport->PendingTravelURL;
+    const ETravelType Type = ETravelType(Viewport->PendingTravelType);
+    if (CanGuestsFollow(GLevel, FURL(&LastBrowseURL, *NextURL, Type)))
+    {
+        GLevel->GetLevelInfo()->eventServerTravel(NextURL, Viewport->bPendingTravelItems);
+        return 0;
+    }
+
+    TMap<FString, FString> TravelInfo;
     APlayerPawn* Pawn = Viewport->Actor;
     if (NextURL == TEXT("?RESTART"))
         TravelInfo = GLevel->TravelInfo;
@@ -174,7 +191,7 @@ UBOOL UGameEngine::TickClientTravel()
         GLog->Logf(TEXT("Export travel for: %s"), *Pawn->PlayerReplicationInfo->PlayerName);
         PackPlayer(TravelInfo, Pawn);
     }
-    TravelTo(NextURL, ETravelType(Viewport->PendingTravelType), TravelInfo);
+    TravelTo(NextURL, Type, TravelInfo);
     Viewport->PendingTravelURL.Empty();
     return 1;
     unguard;

@@ -231,7 +231,7 @@ protected:
         else if (Step == AnnLightsBeacon)
             Find(TEXT("Brazier1"))->eventTouch(GiveEmber(FindPlayer(TEXT("Ann"))));
         else if (Step == Travel)
-            Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Cellar?Listen"), 0);
+            Viewport->Exec(TEXT("open Cellar")); // the host's guests follow him
         else if (Step == KillAnn)
             FindPlayer(TEXT("Ann"))->eventFellOutOfWorld();
         else if (Step == GoDown || Step == GoUp) // as the teleporters do
