@@ -240,6 +240,7 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
         delete std::exchange(GLevel->DemoRecDriver, nullptr);
         ResetLoaders(GLevel->GetOuter(), 1, 0);
     }
+    LastBrowseURL.Op.RemoveItem(TEXT("listen")); // who has left his own server plays alone again
     const FString VisitError = FVisit::GetError();
     FVisit::End();
     NotifyLevelChange();

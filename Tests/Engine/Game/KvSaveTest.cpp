@@ -151,6 +151,27 @@ TEST_F(FSaveTest, TheEntryLevelLoadsAGameOnlyWhenAsked)
          });
 }
 
+TEST_F(FSaveTest, AHostWhoLeavesHisServerPlaysAlone)
+{
+    Play(u"Wyldmoor?Listen",
+         [&]
+         {
+             Game->SaveGame(0);
+             for (const TCHAR* Command : {TEXT("QuickLoad"), TEXT("open Cellar")})
+             {
+                 Viewport->Exec(TEXT("DISCONNECT"));
+                 Tick(2);
+                 Viewport->Exec(Command);
+                 Tick(20);
+                 ASSERT_NE(Game->GLevel, Game->GEntry);
+                 EXPECT_EQ(Game->GLevel->GetLevelInfo()->NetMode, NET_Alone) << appToUtf8(Command);
+                 Viewport->Exec(TEXT("open Cellar?Listen"));
+                 Tick(2);
+                 EXPECT_EQ(Game->GLevel->GetLevelInfo()->NetMode, NET_Listen);
+             }
+         });
+}
+
 TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
 {
     Play(u"Wyldmoor",
