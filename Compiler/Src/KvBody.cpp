@@ -514,12 +514,15 @@ FCode FStatementReader::Local()
     do
     {
         const FToken& Name = TakeName();
-        const INT Dim = Context.Symbols.GetDim(Text, TakeDim(), Type, Context.Class);
+        const FToken* DimToken = TakeDim();
+        const INT Dim = Context.Symbols.GetDim(Text, DimToken, Type, Context.Class);
         for (const UField* Field = Context.Function->Children; Field; Field = Field->Next)
             if (Field->GetFName() == Name.Name)
                 Text.Fail(Name, TEXT("%s has a variable %s already: take another name"),
                           Context.Function->GetName(), *Name.Name);
-        Context.Symbols.AddProperty(Context.Function, Name.Name, Type, Dim);
+        const UProperty* Property = Context.Symbols.AddProperty(Context.Function, Name.Name, Type, Dim);
+        if (DimToken)
+            Context.Symbols.AddArray(Property);
         if (Is("="))
             Text.Fail(Peek(), TEXT("'local' takes no value: write '%s = ...;' in a statement of its own"),
                       *Name.Name);

@@ -22,6 +22,7 @@ struct FValue
     FType Type;
     FCode Code;
     UBOOL IsVariable = 0;
+    UBOOL IsArray = 0;  // a variable with elements
     UBOOL IsConst = 0;  // scripts can't assign to this variable
     UBOOL IsNumber = 0; // an integer literal, whose value is Number
     INT Number = 0;

@@ -166,7 +166,10 @@ void FPackageMaker::AddParameters(const FClassDeclaration& Class, const FFunctio
             for (const UField* Field = Function->Children; Field; Field = Field->Next)
                 if (Field->GetFName() == Parm.Name->Name)
                     Class.Text->Fail(*Parm.Name, TEXT("there is another parameter %s"), *Parm.Name->Name);
-            Symbols.AddProperty(Function, Parm.Name->Name, Type, Dim, Parm.PropertyFlags | PROP_Parm);
+            const UProperty* Property =
+                Symbols.AddProperty(Function, Parm.Name->Name, Type, Dim, Parm.PropertyFlags | PROP_Parm);
+            if (Parm.Dim)
+                Symbols.AddArray(Property);
             OutCount += (Parm.PropertyFlags & PROP_OutParm) != 0;
         }
         if (OutCount > MaxOutParms)

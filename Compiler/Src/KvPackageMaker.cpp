@@ -238,7 +238,10 @@ void FPackageMaker::AddVariable(const FClassDeclaration& Class, UStruct* Owner,
         // Refuses static arrays of bool, because package files can't store their elements one by one.
         if (Type.Kind == TYPE_Bool && Dim > 1)
             Class.Text->Fail(*Variable.Name, TEXT("such an array can't be saved: take array<bool>"));
-        Symbols.AddProperty(Owner, Name, Type, Dim, Variable.PropertyFlags, Variable.Category);
+        const UProperty* Property =
+            Symbols.AddProperty(Owner, Name, Type, Dim, Variable.PropertyFlags, Variable.Category);
+        if (Variable.Dim)
+            Symbols.AddArray(Property);
     }
     catch (FCompileError&)
     {

@@ -142,6 +142,11 @@ public:
     UProperty* AddProperty(UStruct* Owner, FName Name, const FType& Type, INT Dim = 1, DWORD Flags = 0,
                            FName Category = NAME_None);
 
+    // Properties don't tell an array with one element, such as "int A[1]", from a plain variable. So these
+    // functions remember the arrays that the package declares.
+    void AddArray(const UProperty* Property) { Arrays.Set(Property, 1); }
+    UBOOL IsArray(const UProperty* Property) const { return Arrays.Find(Property) != nullptr; }
+
     // Finds types. From is the class whose text uses the name: its own and inherited types are preferred.
     UField* FindType(FName Name, const UClass* From);
     UClass* FindClass(FName Name);
@@ -235,6 +240,7 @@ private:
     UPackage* Package;
     FUsablePackages UsablePackages;
     TMap<FFieldKey, UField*> Fields;
+    TMap<const UProperty*, BYTE> Arrays;
     TMap<FName, TArray<UField*>> Types;
     TMap<FName, TArray<FEnumValue>> EnumValues;
     TMap<UStruct*, UField**> Ends; // the end of each owner's list of children, where AddField appends

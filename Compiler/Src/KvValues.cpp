@@ -223,9 +223,9 @@ FValue FExpressionReader::Count(UBOOL IsEnum)
     else
     {
         const FValue Array = Operand();
-        if (Array.Type.IsSingle() || !Array.IsVariable)
+        if (!Array.IsArray || !Array.IsVariable)
             Text.Fail(Token, TEXT("this is no array"));
-        Code = Array.Type.Dim == 1 ? KvCode::Count(Array.Code) : Int(Array.Type.Dim);
+        Code = Array.Type.IsArray && Array.Type.Dim == 1 ? KvCode::Count(Array.Code) : Int(Array.Type.Dim);
     }
     Expect(")");
     return {TYPE_Int, Code};
@@ -237,6 +237,7 @@ FValue FExpressionReader::Variable(const UProperty* Property, FCode Code, UBOOL 
 {
     FValue Value(FType(Property), std::move(Code));
     Value.IsVariable = 1;
+    Value.IsArray = !Value.Type.IsSingle() || Context.Symbols.IsArray(Property);
     Value.IsConst = IsConst || (Property->PropertyFlags & PROP_Const);
     return Value;
 }
@@ -247,15 +248,17 @@ FValue FExpressionReader::Element(const FValue& Array, const FToken& Token)
     const FValue Number = Operand();
     const FCode Index = ConvertImplicitly(Number, TYPE_Int, First);
     Expect("]");
-    if (Array.Type.Kind == TYPE_String && Array.Type.IsSingle())
+    if (Array.Type.Kind == TYPE_String && !Array.IsArray)
         Text.Fail(Token, TEXT("a string is no array: 'Mid(S, 0, 1)' is its first character"));
-    if (Array.Type.IsSingle() || !Array.IsVariable)
+    if (!Array.IsArray || !Array.IsVariable)
         Text.Fail(Token, TEXT("this is no array"));
     // The script machine would take the first or last element instead.
-    if (Number.IsNumber && Array.Type.Dim > 1 && (Number.Number < 0 || Number.Number >= Array.Type.Dim))
+    const UBOOL IsDynamic = Array.Type.IsArray && Array.Type.Dim == 1;
+    if (Number.IsNumber && !IsDynamic && (Number.Number < 0 || Number.Number >= Array.Type.Dim))
         Text.Fail(First, TEXT("the array has the elements 0 to %i"), Array.Type.Dim - 1);
     FValue Value(Array.Type.GetElement(), KvCode::Element(Array.Code, Index));
     Value.IsVariable = 1;
+    Value.IsArray = !Value.Type.IsSingle();
     Value.IsConst = Array.IsConst;
     return Value;
 }

@@ -217,6 +217,24 @@ TEST_F(FLanguageTest, WholeNumbersAreMultipliedByFractions)
         });
 }
 
+TEST_F(FLanguageTest, ArraysCanHaveOneElement)
+{
+    RunInCore(
+        []
+        {
+            EXPECT_EQ(Compile(TEXT("Few"),
+                              {"class Test expands Object; const Count = 1; struct S { string T[Count]; }\n"
+                               "int A[Count]; S B;\n"
+                               "int Add(int P[1]) { P[0]++; return P[0]; }\n"
+                               "void Main() { local float L[1]; local int i; L[0] = 0.5; B.T[0] = \"b\";\n"
+                               "for (i = 0; i < arraycount(A); i++) A[i]++;\n"
+                               "Log(A[0] @ L[0] @ B.T[0] @ Add(A) @ arraycount(L)); }\n"
+                               "default\n{\nA(0)=4\n}"}),
+                      "");
+            EXPECT_EQ(RunMain(TEXT("Few.Test")), "5 0.500000 b 6 1\n");
+        });
+}
+
 TEST_F(FLanguageTest, TextsAndCommentsInDefaultValues)
 {
     RunInCore(
