@@ -50,20 +50,25 @@ TArray<FString> FAutoCopy::FindPackages(const FString& MapFile)
     return Files;
 }
 
+// Each editor writes its unsaved work to a file, the automatic copy, and deletes this file when it ends normally.
+// The file's name contains the process ID of the editor. If no editor with this ID is running, the file was left
+// behind, for example by a crash. A file with the ID of this process was left behind, too, if this editor isn't
+// using it: then an earlier editor had the same ID.
+static UBOOL IsAbandoned(const FString& File)
+{
+    const TCHAR* Name = appGetFilePart(*File);
+    const INT Process = appAtoi(Name + FString(Name).InStr(TEXT("-"), 1) + 1);
+    return Process == getpid() || !IsRunning(Process, GFileManager->GetGlobalTime(*File));
+}
+
+// Called before this editor makes its own copy, so all files with its process ID were left behind.
 TArray<FString> FindAbandonedCopies(const UEditorEngine& Editor)
 {
     const FString Folder = FString(appUserDir()) + CopyFolder;
     TArray<FString> Abandoned;
     for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*.") + Editor.MapExtension), 1, 0))
-    {
-        const INT Process = appAtoi(*Name + Name.InStr(TEXT("-"), 1) + 1);
-        // Each editor writes its unsaved work to a file, the automatic copy, and deletes this file when it
-        // ends normally. The file's name contains the process ID of the editor. If no editor with this ID is
-        // running, the file was left behind, for example by a crash. A file with the ID of this process was
-        // left behind, too: this editor hasn't written a copy yet, so an earlier editor had the same ID.
-        if (Process == getpid() || !IsRunning(Process, GFileManager->GetGlobalTime(*(Folder * Name))))
+        if (IsAbandoned(Folder * Name))
             Abandoned.AddItem(Folder * Name);
-    }
     std::stable_sort(Abandoned.begin(), Abandoned.end(),
                      [](const FString& A, const FString& B)
                      { return GFileManager->GetGlobalTime(*A) > GFileManager->GetGlobalTime(*B); });
@@ -84,6 +89,17 @@ void FAutoCopy::Delete()
     File.Empty();
     UpToDatePackages.Empty();
     State = 0;
+}
+
+void FAutoCopy::NoteRecovery(const FString& MapFile)
+{
+    RecoveredFile = MapFile && IsAbandoned(MapFile) ? MapFile : FString(); // a running editor needs its copy
+}
+
+void FAutoCopy::NoteMapSaved()
+{
+    if (const FString Saved = std::exchange(RecoveredFile, FString()))
+        SavedCopies.AddItem(Saved);
 }
 
 // ---- Writing copies ----------------------------------------------------------------------------------------
@@ -149,6 +165,9 @@ UBOOL FAutoCopy::Save()
     if (!Undo.IsChanged() && !Packages.Num())
     {
         Delete();
+        for (const FString& Copy : SavedCopies)
+            DeleteCopy(Copy);
+        SavedCopies.Empty();
         return 1;
     }
     // Adds packages of the map that the user has opened from other folders. The map would lose their textures

@@ -32,6 +32,11 @@ public:
 
     void Delete();
 
+    // Call NoteRecovery when an automatic copy was opened as the map, and NoteMapSaved when the map was saved.
+    // The first Save after that which finds nothing unsaved deletes the recovered copy.
+    void NoteRecovery(const FString& MapFile);
+    void NoteMapSaved();
+
     // Leaves the files of the automatic copy on the disk: from now on, this object neither changes nor
     // deletes them. Call this if the program ends without asking the user to save. The user can then recover
     // the unsaved work from these files.
@@ -57,6 +62,8 @@ private:
     UBOOL Try(const std::function<void()>& Write);
 
     UEditorEngine& Editor;
+    FString RecoveredFile; // the automatic copy that the open map was recovered from, until the map is saved
+    TArray<FString> SavedCopies; // recovered copies whose maps were saved, but perhaps not yet their packages
     FString File; // path of the map file that is the automatic copy; empty while there is no copy
     // Number of the level's undo state when the map was last written to the automatic copy. 0 means that the
     // copy contains no up-to-date map.

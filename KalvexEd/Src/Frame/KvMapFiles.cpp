@@ -23,6 +23,7 @@ void SetMapFilename(const FString& File)
 
 static void RememberMap(const FString& File)
 {
+    GRecentMaps->RemoveMissing(ToAbsolutePath(FString(appUserDir()) + TEXT("Autosave")));
     GRecentMaps->AddItem(File);
     GRecentMaps->AddToMenu(*GFrameMenu, 1);
     // Writes the list at once: after a crash, it must still show where the user's maps are.
@@ -183,6 +184,15 @@ UBOOL OpenMap(const FString& File)
 
 // ---- Autosaves left by earlier sessions --------------------------------------------------------------------
 
+static FString GetFileTime(const FString& File)
+{
+    const time_t Time = time_t(GFileManager->GetGlobalTime(*File));
+    tm Local{};
+    localtime_r(&Time, &Local);
+    return FString::Printf(TEXT("%i-%02i-%02i %02i:%02i"), Local.tm_year + 1900, Local.tm_mon + 1,
+                           Local.tm_mday, Local.tm_hour, Local.tm_min);
+}
+
 void ReportAbandonedCopies()
 {
     guard(ReportAbandonedCopies);
@@ -198,7 +208,7 @@ void ReportAbandonedCopies()
         if (Known.InStr(Separator + Name) != INDEX_NONE)
             continue;
         NewFiles.AddItem(File);
-        AddName(New, appToDisplayPath(File), TEXT("\n"));
+        AddName(New, GetFileTime(File) + TEXT("  ") + appToDisplayPath(File), TEXT("\n"));
     }
     // The copies begin with the newest one, and the recent maps with the one that was added last.
     for (INT i = NewFiles.Num() - 1; i >= 0; i--)

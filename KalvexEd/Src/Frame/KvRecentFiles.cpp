@@ -42,6 +42,18 @@ void MRUList::AddItem(const FString& Item)
     Entries[0] = Entry;
 }
 
+void MRUList::RemoveMissing(const FString& Folder)
+{
+    FString* End = Entries + EntryCount;
+    End = std::remove_if(Entries, End,
+                         [&](const FString& Entry) {
+                             return Entry.Left(Folder.Len()) == Folder && GFileManager->FileSize(*Entry) < 0;
+                         });
+    const INT OldCount = std::exchange(EntryCount, INT(End - Entries));
+    for (INT i = EntryCount; i < OldCount; i++) // WriteINI writes only the remaining entries
+        GConfig->SetString(*SectionName, *FString::Printf(TEXT("MRUItem%d"), i), TEXT(""), GetEditorIni());
+}
+
 void MRUList::AddToMenu(FMenu& Menu, UBOOL bHasExit) const
 {
     guard(MRUList::AddToMenu);

@@ -138,6 +138,29 @@ TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
     EXPECT_EQ(FindCopies().Num(), 0);
 }
 
+// A recovered copy is deleted when the map and all packages in it were saved, but not if the user opens another
+// map without saving.
+TEST_F(FRecoveryTest, ACopyStaysUntilItsWorkIsSaved)
+{
+    RunAndCrash([&] { Run(TEXT("BRUSH SUBTRACT; MAYBEAUTOSAVE")); });
+    RunInChildProcess(
+        [&]
+        {
+            Load(FindCopy());
+            Run(TEXT("MAP NEW; MAP SAVE FILE=@Maps/Other.kvnr"));
+            GFileManager->Delete(*FindCopy());
+            Run(TEXT("BRUSH SUBTRACT"));
+            Import(TEXT("Walls"), TEXT("Brick"));
+            Run(TEXT("MAYBEAUTOSAVE"));
+        });
+    const FString Copy = FindCopy();
+    Load(Copy);
+    Run(TEXT("MAP SAVE FILE=@Maps/Home.kvnr"));
+    EXPECT_GT(GFileManager->FileSize(*Copy), 0);
+    Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
+    EXPECT_EQ(FindCopies().Num(), 0);
+}
+
 // The name of an autosave file contains the process ID of the editor that wrote it. If this process isn't
 // running any more, the editor has crashed, and the file can be recovered. But after a restart of the system,
 // another process can have the same ID. The editor must then recognise the file by its age: it is older than

@@ -22,6 +22,15 @@ protected:
     {
         FUser::InNextDialog([=](const FUser& Question) { Question.PressText(Button); });
     }
+    static void AnswerNote(std::string& Message) // closes the next message, and stores its text
+    {
+        FUser::InNextDialog(
+            [&](const FUser& Note)
+            {
+                Message = Note.GetTexts();
+                Note.PressText("OK");
+            });
+    }
     static void Change() { GEditor->Exec(TEXT("ACTOR ADD CLASS=Light")); }
     static void ChooseCommand(INT Command)
     {
@@ -234,8 +243,11 @@ TEST_F(FMapFilesTest, RecentMapsSurviveACrash)
             std::ifstream File(appToHostPath(GetEditorIni()));
             const std::string Settings{std::istreambuf_iterator<char>(File), {}};
             EXPECT_THAT(Settings, testing::HasSubstr("Own.kvnr"));
-            Answer("OK");
+            std::string Message;
+            AnswerNote(Message);
             ReportAbandonedCopies();
+            const time_t Now = time(nullptr);
+            EXPECT_THAT(Message, testing::HasSubstr(std::to_string(localtime(&Now)->tm_year + 1900) + "-"));
             ASSERT_EQ(GRecentMaps->EntryCount, 3);
             EXPECT_THAT(appToUtf8(*GRecentMaps->Entries[0]), testing::HasSubstr("New"));
             EXPECT_THAT(appToUtf8(*GRecentMaps->Entries[1]), testing::HasSubstr("Old"));
