@@ -409,6 +409,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
         return;
     Files.Set(Package->GetName(), FOpenFile(File));
     Package->PackageFlags &= ~PKG_Edited;
+    Editor.Windows->NotePackageSaved(Package);
     unguardf((TEXT("(%s)"), Package->GetName()));
 }
 

@@ -63,6 +63,7 @@ public:
     void AssignChosenObject(const TCHAR* ObjectPath) override { WProperties::AssignChosenObject(ObjectPath); }
     void FinishTyping() override { NotifyListeners(&FEditorWindows::FinishTyping); }
     void ShowMapFile(const FString& File) override { SetMapFilename(File); }
+    void NotePackageSaved(UPackage* Package) override { WarnIfPackageOfGame(Package); }
     void ForgetLevel() override { NotifyListeners(&FEditorWindows::ForgetLevel); }
     void ForgetBuilders() override { NotifyListeners(&FEditorWindows::ForgetBuilders); }
     void RecreateBuilders() override { NotifyListeners(&FEditorWindows::RecreateBuilders); }

@@ -134,6 +134,21 @@ static UBOOL AskSavePackages()
     unguard;
 }
 
+void WarnIfPackageOfGame(const UPackage* Package)
+{
+    guard(WarnIfPackageOfGame);
+    static TArray<FString> Warned;
+    const TCHAR* Shipped = TEXT("KalvexEd.ini"); // the default settings, not those of the user
+    const TArray<FString> Names = SplitNames(GetSetting(TEXT("Start"), TEXT("Packages"), TEXT(""), Shipped));
+    const FString Name = Package->GetName();
+    if ((!Package->DllHandle && Names.IndexOf(Name) == INDEX_NONE) || Warned.IndexOf(Name) != INDEX_NONE)
+        return;
+    Warned.AddItem(Name);
+    GDesktop->MessageBox(*FString::Printf(LocalizeGeneral("PackageOfGame", TEXT("KalvexEd")), *Name),
+                         TEXT("KalvexEd"), MESSAGEBOX_Note);
+    unguard;
+}
+
 UBOOL ConfirmExit()
 {
     return AskSaveChanges() && AskSavePackages();

@@ -10,6 +10,9 @@ UBOOL AskSaveChanges();
 // failed or was cancelled.
 UBOOL ConfirmExit();
 
+// After a package was saved: if it belongs to the game, tells the user once that new versions replace it.
+void WarnIfPackageOfGame(const UPackage* Package);
+
 void FileOpen();
 UBOOL OpenMap(const FString& File); // asks to save changes first; if loading fails, the old map stays open
 UBOOL SaveMap();

@@ -7,6 +7,7 @@
 #include "Frame/KvRecentFiles.h"
 #include "KvEditorWindowsTest.h"
 #include "KvFilesFolder.h"
+#include "KvGameCopy.h"
 #include "Level/KvLevelFrame.h"
 #include "Main/KvCommandIds.h"
 
@@ -252,6 +253,32 @@ TEST_F(FMapFilesTest, RecentMapsSurviveACrash)
             EXPECT_THAT(appToUtf8(*GRecentMaps->Entries[0]), testing::HasSubstr("New"));
             EXPECT_THAT(appToUtf8(*GRecentMaps->Entries[1]), testing::HasSubstr("Old"));
             EXPECT_EQ(GRecentMaps->Entries[2], MapName());
+
+            // Copies that are gone leave the list, also in the settings.
+            std::filesystem::remove(Copies / ("Old" + Process));
+            ASSERT_TRUE(SaveMap());
+            GRecentMaps->ReadINI();
+            ASSERT_EQ(GRecentMaps->EntryCount, 2);
+            EXPECT_EQ(GRecentMaps->Entries[1], MapName());
+        });
+}
+
+// Whoever accepts the proposed package for a new texture changes one of the game's.
+TEST_F(FMapFilesTest, SavingAPackageOfTheGameTellsThatNewVersionsReplaceIt)
+{
+    Run(
+        [&]
+        {
+            UseGameCopy(Scratch);
+            for (const TCHAR* Package : {TEXT("Mine"), TEXT("VTextures")})
+                GEditor->Exec(*FString::Printf(
+                    TEXT("TEXTURE NEW NAME=Moss CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=%s"), Package));
+            GEditor->Exec(TEXT("OBJ SAVEPACKAGE PACKAGE=Mine"));
+            std::string Message;
+            AnswerNote(Message);
+            GEditor->Exec(TEXT("OBJ SAVEPACKAGE PACKAGE=VTextures"));
+            EXPECT_THAT(Message, testing::HasSubstr("VTextures belongs to the game"));
+            GEditor->Exec(TEXT("OBJ SAVEPACKAGE PACKAGE=VTextures")); // the message appears only once
         });
 }
 
