@@ -183,13 +183,31 @@ TEST_F(FWindowsClientTest, KeysAndMouseReachTheEngine)
             Engine->Events.clear();
             const auto Press = [this](INT Key, INT ScanCode, char16_t Character)
             {
-                QKeyEvent Event(QEvent::KeyPress, Key, {}, ScanCode, 0, 0, QString(QChar(Character)));
+                QKeyEvent Event(QEvent::KeyPress, Key, {}, ScanCode, 0, 0,
+                                Character ? QString(QChar(Character)) : QString());
                 QCoreApplication::sendEvent(Widget, &Event);
             };
             Press(Qt::Key_twosuperior, 49, 0xB2);
             Press(Qt::Key_Delete, 119, 0x7F);
             Press(Qt::Key_unknown, 0, 0xB2);
             EXPECT_THAT(Engine->Events, ElementsAre("press 192", "press 46", "type \xb2"));
+
+            // Dead keys: é, É, " and t. The last one is the console's key on a German keyboard.
+            Engine->Events.clear();
+            Press(Qt::Key_Dead_Acute, 21, 0);
+            Press(Qt::Key_E, 26, 'e');
+            Press(Qt::Key_Dead_Acute, 21, 0);
+            Press(Qt::Key_Shift, 50, 0);
+            Press(Qt::Key_E, 26, 'E');
+            Press(Qt::Key_Dead_Diaeresis, 48, 0);
+            Press(Qt::Key_Space, 65, ' ');
+            Press(Qt::Key_Dead_Acute, 21, 0);
+            Press(Qt::Key_T, 28, 't');
+            Press(Qt::Key_Dead_Circumflex, 49, 0);
+            Press(Qt::Key_E, 26, 'e');
+            std::erase_if(Engine->Events,
+                          [](const std::string& Event) { return !Event.starts_with("type"); });
+            EXPECT_THAT(Engine->Events, ElementsAre("type \xe9", "type \xc9", "type \"", "type t", "type e"));
             Engine->Tick(0);
 
             // A window that loses the focus releases all keys and the mouse.

@@ -145,8 +145,10 @@ protected:
 private:
     void HandleButton(QMouseEvent* Event, UBOOL Down);
     void HandleCapturedMove();
+    QString GetTyped(const QKeyEvent& Event);
 
-    std::map<DWORD, INT> KeysDown; // pressed keys by scan code
+    std::map<DWORD, INT> KeysDown;          // pressed keys by scan code
+    const struct FAccent* Accent = nullptr; // the accent of a dead key, for the next letter
     UBOOL bCaptured = 0;
     QPoint MousePosition, PositionBeforeCapture;
     // The mouse wheel's movement since its last full notch. It is added to the next movement, because

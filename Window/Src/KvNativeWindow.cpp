@@ -100,6 +100,40 @@ bool FNativeWindow::focusNextPrevChild(bool Next)
     return focusWidget() != this && QWidget::focusNextPrevChild(Next);
 }
 
+struct FAccent
+{
+    INT Key;        // the dead key, as the toolkit names it
+    char16_t Added; // the accent as a part of a letter
+    char16_t Alone; // what the dead key and a space type together
+};
+static constexpr FAccent Accents[] = {
+    {Qt::Key_Dead_Grave, 0x300, u'`'},      {Qt::Key_Dead_Acute, 0x301, u'\''},
+    {Qt::Key_Dead_Circumflex, 0x302, u'^'}, {Qt::Key_Dead_Tilde, 0x303, u'~'},
+    {Qt::Key_Dead_Diaeresis, 0x308, u'"'},  {Qt::Key_Dead_Abovering, 0x30A, 0xB0},
+    {Qt::Key_Dead_Cedilla, 0x327, 0xB8}};
+
+// Returns the characters that a key types. A dead key types none, but adds its accent to the next letter. The toolkit
+// does this only for windows that accept input methods. An input method could take the keys of a player who walks.
+QString FNativeWindow::GetTyped(const QKeyEvent& Event)
+{
+    for (const FAccent& Each : Accents)
+        if (Each.Key == Event.key())
+        {
+            // The key of the console is a dead key on some keyboards. It mustn't change the first letter of a command.
+            Accent = GetKeyCode(Event) == WK_Backquote ? nullptr : &Each;
+            return QString();
+        }
+    const QString Text = Event.text();
+    const FAccent* Added =
+        Text.isEmpty() ? nullptr : std::exchange(Accent, nullptr); // Shift keeps the accent
+    if (!Added)
+        return Text;
+    if (Text == u" ")
+        return QString(QChar(Added->Alone));
+    const QString Letter = (Text + QChar(Added->Added)).normalized(QString::NormalizationForm_C);
+    return Letter.size() == 1 ? Letter : Text;
+}
+
 void FNativeWindow::keyPressEvent(QKeyEvent* Event)
 {
     UBOOL Handled = 1;
@@ -111,7 +145,7 @@ void FNativeWindow::keyPressEvent(QKeyEvent* Event)
             KeysDown[Event->nativeScanCode()] = Key;
         Handled = FNative::Dispatch(this, Event->type(), [Key](WWindow& Window) { Window.OnKeyDown(Key); });
     }
-    for (const QChar Character : Event->text())
+    for (const QChar Character : GetTyped(*Event))
         if (Character.isPrint()) // Delete and other keys send control characters
             FNative::Dispatch(this, Event->type(),
                               [&](WWindow& Window) { Window.OnChar(Character.unicode()); });
