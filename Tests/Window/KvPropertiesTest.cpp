@@ -351,6 +351,22 @@ TEST_F(FWindowTest, ValuesAreReadAsPeopleTypeThem)
                     << Each.Row;
             }
 
+            // An empty field means that there is no name, object or text.
+            UBall* Ball = List.New<UBall>();
+            Ball->Tag = FName(TEXT("door"));
+            Ball->Title = TEXT("Old door");
+            Ball->Story = new (UObject::GetTransientPackage(), TEXT("")) UTextBuffer(TEXT(""));
+            List.Select({Ball});
+            for (const char* Row : {"Tag", "Title", "Story"})
+            {
+                List.User().ClickRow(ListId, Row);
+                for (const char* Key : {"Ctrl+A", "Del", "Return"})
+                    FUser::Key(Key);
+            }
+            EXPECT_EQ(Ball->Tag, FName(NAME_None));
+            EXPECT_EQ(Ball->Title, TEXT(""));
+            EXPECT_EQ(Ball->Story, nullptr);
+
             List.Select({GSys});
             const QModelIndex Paths = FindValue(List.Tree->model(), {"Options", "Paths"});
             const QString Before = Paths.data().toString();

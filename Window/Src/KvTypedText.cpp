@@ -128,7 +128,8 @@ FString ReadTypedValue(const UProperty& Property, const FString& Typed)
         return appAtoi(*Text) > 255 ? TEXT("255") : Text;
     if (const UObjectProperty* ObjectProperty = Cast<UObjectProperty>(&Property))
     {
-        const FString Path = ReadTypedReference(ObjectProperty->PropertyClass, Text);
+        const FString Path =
+            Text ? ReadTypedReference(ObjectProperty->PropertyClass, Text) : FString(TEXT("None"));
         return Path ? Quote(Path) : FString();
     }
     if (Property.IsA(UNameProperty::StaticClass()) && **Text != '"')
