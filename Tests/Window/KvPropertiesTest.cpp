@@ -401,6 +401,22 @@ TEST_F(FWindowTest, ButtonsBringTheNamesOfObjects)
         });
 }
 
+// The settings can be from another computer or a larger screen.
+TEST_F(FWindowTest, AWindowOpensNoLargerThanTheScreen)
+{
+    Run(
+        []
+        {
+            for (const TCHAR* Key : {TEXT("W"), TEXT("H")})
+                GConfig->SetInt(TEXT("Things"), Key, 9000);
+            WWindow Window(TEXT("Things"));
+            Window.PerformCreateWindowEx(TEXT("Things"), 0, 0, 0, 300, 200);
+            Window.LoadPlacement();
+            const FWindowRect Rect = Window.GetWindowRect(), Screen = GetScreenRect();
+            EXPECT_EQ(std::pair(Rect.XL, Rect.YL), std::pair(Screen.XL, Screen.YL));
+        });
+}
+
 TEST_F(FWindowTest, AListGoesWithTheWindowThatItIsIn)
 {
     Run(

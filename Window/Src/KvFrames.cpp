@@ -153,9 +153,11 @@ void WWindow::LoadPlacement(const TCHAR* Filename)
     QWidget* Widget = FNative::GetFrame(*this);
     if (!Widget)
         return;
-    Widget->resize(Rect.XL, Rect.YL);
-    // Ignores a stored window position on a screen that no longer exists.
-    if (HasPosition && QGuiApplication::screenAt(QPoint(Rect.X + Rect.XL / 2, Rect.Y)))
+    // Ignores a stored window position on a screen that no longer exists, and fits a size from a larger screen.
+    const QScreen* Screen =
+        HasPosition ? QGuiApplication::screenAt(QPoint(Rect.X + Rect.XL / 2, Rect.Y)) : nullptr;
+    Widget->resize(QSize(Rect.XL, Rect.YL).boundedTo((Screen ? Screen : Widget->screen())->availableSize()));
+    if (Screen)
         Widget->move(Rect.X, Rect.Y);
 }
 
