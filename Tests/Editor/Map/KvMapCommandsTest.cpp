@@ -122,7 +122,8 @@ TEST_F(FMapCommandsTest, AMapThatLacksAPackage)
 TEST_F(FMapCommandsTest, AFullDiskLeavesTheOldFile)
 {
     const FSmallDisk Disk(Scratch / "Disk");
-    ASSERT_TRUE(Disk.Mounted);
+    if (!Disk.Mounted)
+        GTEST_SKIP() << "no right to mount a small disk";
     WriteFile("Disk/Map.kvnr", "old");
     Disk.Fill();
     Run(TEXT("BRUSH SUBTRACT"));
@@ -280,7 +281,8 @@ TEST_F(FMapCommandsTest, AFailedAutosaveIsReportedOnce)
 TEST_F(FMapCommandsTest, AFullDiskWhenTheSystemEndsLeavesTheLastCopy)
 {
     const FSmallDisk Disk(std::filesystem::path(appToHostPath(appUserDir())) / "Autosave");
-    ASSERT_TRUE(Disk.Mounted);
+    if (!Disk.Mounted)
+        GTEST_SKIP() << "no right to mount a small disk";
     Run(TEXT("BRUSH SUBTRACT; MAYBEAUTOSAVE"));
     const std::vector<std::string> Copies = ListFolder("Autosave");
     Disk.Fill();
