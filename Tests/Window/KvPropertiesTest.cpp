@@ -351,13 +351,14 @@ TEST_F(FWindowTest, ValuesAreReadAsPeopleTypeThem)
                     << Each.Row;
             }
 
-            // An empty field means that there is no name, object or text.
+            // An empty field means that there is no name, object or text. A number stays.
             UBall* Ball = List.New<UBall>();
             Ball->Tag = FName(TEXT("door"));
             Ball->Title = TEXT("Old door");
+            Ball->Weight = 2.5f;
             Ball->Story = new (UObject::GetTransientPackage(), TEXT("")) UTextBuffer(TEXT(""));
             List.Select({Ball});
-            for (const char* Row : {"Tag", "Title", "Story"})
+            for (const char* Row : {"Tag", "Title", "Story", "Weight"})
             {
                 List.User().ClickRow(ListId, Row);
                 for (const char* Key : {"Ctrl+A", "Del", "Return"})
@@ -366,6 +367,7 @@ TEST_F(FWindowTest, ValuesAreReadAsPeopleTypeThem)
             EXPECT_EQ(Ball->Tag, FName(NAME_None));
             EXPECT_EQ(Ball->Title, TEXT(""));
             EXPECT_EQ(Ball->Story, nullptr);
+            EXPECT_EQ(Ball->Weight, 2.5f);
 
             List.Select({GSys});
             const QModelIndex Paths = FindValue(List.Tree->model(), {"Options", "Paths"});

@@ -175,7 +175,7 @@ void FPropertyItem::SetText(const TCHAR* Text)
     const WProperties::FEditScope Edit;
     FNotifyHook* const Hook = Window->NotifyHook;
     const FString Typed = ReadTypedValue(*Property, Text);
-    if (!Typed && *Text)
+    if (!Typed && !Property->IsA(UStrProperty::StaticClass()))
         return; // not a value of this type
     UBOOL HasBegun = 0;
     std::exception_ptr Error;
