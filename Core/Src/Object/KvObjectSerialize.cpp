@@ -36,11 +36,9 @@ static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Fram
         return;
     if (Offset != INDEX_NONE && Frame.Node->FindStatement(Offset) != Offset)
     {
-        // The script has changed since the object was saved. Begins the code of the state anew, so that old saved
-        // games can be loaded after an update.
+        // The script has changed since the object was saved. Begins the code of the state anew, if it still has
+        // any, so that old saved games can be loaded after an update.
         const UState* State = static_cast<UState*>(Frame.Node);
-        if (State->LabelTableOffset == NO_LABELS)
-            GError->Logf(TEXT("%s: Offset mismatch: %i %i"), Object->GetFullName(), Offset, Script.Num());
         GLog->Logf(TEXT("%s begins its state %s anew, as the script has changed"), Object->GetFullName(),
                    State->GetName());
         Offset = FindLabel(State, NAME_Begin);

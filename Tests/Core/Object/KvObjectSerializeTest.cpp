@@ -104,7 +104,8 @@ TEST_F(FObjectDataTest, ARunningStateGoesOnWhereItWas)
     EXPECT_EQ(B->GetStateFrame()->ProbeMask, 0x123456789ABCDEF0u);
 
     State->Script.Remove(5, 3);
-    EXPECT_EQ(Fatal([&] { Load(B, Running); }), "Thing TestPackage.B: Offset mismatch: 5 5");
+    Load(B, Running);
+    EXPECT_EQ(B->GetStateFrame()->Code, nullptr) << "an update has removed the state's code";
     EXPECT_NE(Fatal([&] { Save(A); }), "(none)") << "code outside its script";
     Frame->Code = nullptr;
     Load(B, Save(A));
