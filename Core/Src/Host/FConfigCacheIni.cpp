@@ -374,6 +374,8 @@ FConfigSection* FConfigCacheIni::GetSectionPrivate(const TCHAR* Section, UBOOL F
     if (!File)
         return nullptr;
     FConfigSection* Found = Force ? &File->FindOrAdd(Section) : File->Find(Section);
+    if (Found && File->HasBlanks)
+        TrimBlanks(*Found, nullptr);
     if (Found && (Force || !Const))
         File->Dirty = 1;
     return Found;

@@ -48,16 +48,6 @@ static FString ValueKey(const UProperty* Property, INT Index)
 
 // ---- Loading settings and localised properties -------------------------------------------------------------
 
-// Returns the section with an array's lines. Looks up a value first, which removes blanks that people have typed
-// around the key.
-static TMultiMap<FString, FString>* GetArraySection(const UProperty* Property, const FString& Section,
-                                                    const FString& File, UBOOL IsSaving)
-{
-    FString Last;
-    GConfig->GetString(*Section, Property->GetName(), Last, *File);
-    return GConfig->GetSectionPrivate(*Section, IsSaving, !IsSaving, *File);
-}
-
 static void ImportSetting(const UProperty* Property, const FString& Value, BYTE* Data)
 {
     FString Text = Value;
@@ -73,7 +63,7 @@ static void ImportSetting(const UProperty* Property, const FString& Value, BYTE*
 static void LoadArray(const UArrayProperty* Property, FArray& Array, const FString& Section,
                       const FString& File)
 {
-    const TMultiMap<FString, FString>* Pairs = GetArraySection(Property, Section, File, 0);
+    const TMultiMap<FString, FString>* Pairs = GConfig->GetSectionPrivate(*Section, 0, 1, *File);
     if (!Pairs)
         return;
     // Copies of the values, because importing a value can look up a setting, which may move the settings in
@@ -204,7 +194,7 @@ void UObject::SaveConfig(DWORD Flags, const TCHAR* Filename)
         const FString Section = ConfigSection(this, Class, *It);
         if (It->IsA(UArrayProperty::StaticClass()) || It->IsA(UMapProperty::StaticClass()))
         {
-            TMultiMap<FString, FString>* Sec = GetArraySection(*It, Section, File, 1);
+            TMultiMap<FString, FString>* Sec = GConfig->GetSectionPrivate(*Section, 1, 0, *File);
             checkthat(Sec);
             BYTE* Data = reinterpret_cast<BYTE*>(this) + It->Offset;
             if (const UArrayProperty* Array = Cast<UArrayProperty>(*It))
