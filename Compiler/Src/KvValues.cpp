@@ -333,8 +333,8 @@ FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, ECallKin
     Expect("(");
     TArray<FCode> Parms;
     const UBOOL IsIterator = (Function->FunctionFlags & FUNC_Iterator) != 0;
-    const UClass* Found =
-        nullptr; // the class of the objects that an iterator finds; null if it isn't a constant
+    // The class of the objects that an iterator finds; null if the call doesn't name it as in class'Pawn'
+    const UClass* Found = nullptr;
     for (const UProperty* Parm : Function->Parms)
     {
         if (Is(")") && (Parm->PropertyFlags & PROP_OptionalParm))
