@@ -229,7 +229,7 @@ static void ChooseCache()
     if (!GSys->CachePath || !*appUserDir() || access(Existing.c_str(), W_OK) == 0)
         return;
     GSys->CachePath = FString(appUserDir()) * TEXT("Cache");
-    GLog->Logf(TEXT("Downloads are stored in %s"), *GSys->CachePath);
+    GLog->Logf(TEXT("Downloads are stored in %s"), *appToDisplayPath(GSys->CachePath));
 }
 
 static INT FindLastSeparator(const FString& Path)

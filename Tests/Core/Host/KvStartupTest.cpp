@@ -167,7 +167,7 @@ TEST_F(FStartupTest, DownloadsGoWhereTheUserCanWrite)
         Command.insert(Command.begin(), {"setpriv", "--reuid=65534", "--clear-groups"});
     EXPECT_EQ(Run(Command).ExitCode, 0);
     EXPECT_THAT(ReadFile(User / "kvcc.log"),
-                testing::HasSubstr("Downloads are stored in " + Inside(User / "Cache")));
+                testing::HasSubstr("Downloads are stored in " + (Scratch / User / "Cache").string()));
 }
 
 TEST_F(FStartupTest, AddsTheSavePathWhereThereIsNone)
