@@ -355,19 +355,12 @@ UBOOL FTokenizer::TakePunctuator(FToken& Token)
 // the block is found even if a closing brace is missing above it.
 UBOOL FTokenizer::IsDefaultBlock(const FToken& Word) const
 {
-    const TCHAR* Next = At;
-    while (IsBlank(*Next) || IsComment(Next))
-        if (IsBlank(*Next))
-            Next++;
-        else
-        {
-            const UBOOL IsLine = Next[1] == '/';
-            const TCHAR* End = appStrstr(Next + 2, IsLine ? TEXT("\n") : TEXT("*/"));
-            if (!End)
-                return 0;
-            Next = IsLine ? End : End + 2;
-        }
-    return Word.Kind == TOKEN_Word && Word.Name == NAME_Default && *Next == '{';
+    if (Word.Kind != TOKEN_Word || Word.Name != NAME_Default)
+        return 0;
+    FTokenizer Ahead = *this;
+    while (Ahead.SkipBlank())
+        ;
+    return *Ahead.At == '{';
 }
 
 void FTokenizer::TakeDefaults()
