@@ -139,7 +139,8 @@ static INT Run()
     CountRun();
     ShowLogos();
     InitWindowing();
-    // Users who click twice start the game twice at once. Neither process has then found the other one before.
+    // A double click can start the game twice at the same time. Then neither process has found the other one in
+    // main, and the one that is second here hands over its command line.
     if (GIsClient && !ListenForLaterStarts() && !NeedsOwnProcess(appCmdLine()) &&
         SendToRunningInstance(appPackage(), appCmdLine()) == INSTANCE_Accepted)
         return 0;
