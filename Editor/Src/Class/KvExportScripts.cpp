@@ -76,13 +76,16 @@ static void Export(UClass* Class)
 }
 
 // Renames the texts in a package's folder that belong to no class, such as those of deleted, renamed and moved
-// classes. Otherwise "kvcc make" would bring these classes back.
-static void RetireOldTexts(const UPackage* Package)
+// classes. Otherwise "kvcc make" would bring these classes back. Keeps the texts if the package couldn't be loaded
+// completely, because they may belong to the missing classes.
+static void RetireOldTexts(UPackage* Package)
 {
+    if (!(Package->PackageFlags & PKG_FullyLoaded))
+        return;
     const FString Folder = FString(TEXT("..\\Script")) * Package->GetName();
     for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*.kvc")), 1, 0))
     {
-        const UClass* Class = FindObject<UClass>(const_cast<UPackage*>(Package), *GetPackageName(*Name));
+        const UClass* Class = FindObject<UClass>(Package, *GetPackageName(*Name));
         if (Class && Class->ScriptText)
             continue;
         const FString File = Folder * Name, Old = File + TEXT(".old");
@@ -96,8 +99,10 @@ static void ExportScripts(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
 {
     const UBOOL bAll = ParseCommand(&Parms, TEXT("ALL"));
     Editor.Windows->FinishTyping();
+    if (bAll)
+        Editor.Packages->LoadAll(); // maps load only those classes of a package that they use
     INT Count = 0;
-    TArray<const UPackage*> Packages;
+    TArray<UPackage*> Packages;
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
         if (UClass* Class = static_cast<UClass*>(*It);
             Class->ScriptText && (bAll || Editor.Scripts->DiffersFromFile(Class)))
@@ -106,8 +111,8 @@ static void ExportScripts(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
             Packages.AddUnique(Class->GetOuterUPackage());
             Count++;
         }
-    for (const UPackage* Package : Packages)
-        if (bAll)
+    if (bAll)
+        for (UPackage* Package : Packages)
             RetireOldTexts(Package);
     Ar.Logf(TEXT("%i classes are written to ..\\Script"), Count);
 }

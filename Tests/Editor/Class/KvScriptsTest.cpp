@@ -311,6 +311,18 @@ TEST_F(FScriptsTest, ADeletedClassDoesntComeBackFromItsExportedText)
     EXPECT_TRUE(Exists("Script/Oddities/Even.kvc"));
 }
 
+// A map loads only those classes of a package that it uses.
+TEST_F(FScriptsTest, ExportedTextsOfClassesThatArentLoadedStay)
+{
+    for (const std::string Name : {"Odd", "Even"})
+        WriteFile("Script/Oddities/" + Name + ".kvc", "class " + Name + " expands Info;\n");
+    ASSERT_EQ(RunTool("make Script/Oddities"), 0);
+    ASSERT_TRUE(UObject::StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("Oddities.Odd")));
+    ASSERT_FALSE(GetClass(TEXT("Even")));
+    Run(TEXT("CLASS SPEW ALL"));
+    EXPECT_TRUE(Exists("Script/Oddities/Even.kvc"));
+}
+
 TEST_F(FScriptsTest, ChangedTextsAreExported)
 {
     const auto GetFiles = [&]
