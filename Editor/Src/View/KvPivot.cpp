@@ -30,6 +30,12 @@ void FPivot::ForgetPlaced()
         Anchor = nullptr;
 }
 
+void FPivot::ForgetLevel()
+{
+    bPlaced = 0;
+    Anchor = nullptr;
+}
+
 void FPivot::Keep(const FVector& Point)
 {
     const TArray<AActor*> Selected = GetSelected(Editor.EditLevel);

@@ -10,6 +10,7 @@ public:
 
     void Place(const FVector& Point);
     void ForgetPlaced();
+    void ForgetLevel(); // call this before the level's actors are destroyed
     UBOOL IsPlaced() const { return bPlaced; }
 
     // These functions return 0 if nothing is selected. Get returns a point of the grid for brushes, so that

@@ -66,8 +66,9 @@ UBOOL FSnap::FindCorner(const FVector& Near, FVector& Found) const
     {
         const FVector There = Projection.ToPicture(Corner);
         const FLOAT Distance = std::hypot(There.X - Here.X, There.Y - Here.Y);
-        if (There.Z <= 0 || Distance >= Best || !IsCorner(Corner) ||
-            (!Projection.bOrtho && !IsInSight(Editor.EditLevel, Corner, Projection.Coords.Origin)))
+        if (There.Z <= 0 || Distance >= Best ||
+            (!Projection.bOrtho && !IsInSight(Editor.EditLevel, Corner, Projection.Coords.Origin)) ||
+            !IsCorner(Corner)) // last, because it visits all nodes of the level
             continue;
         Best = Distance;
         Found = Corner;
