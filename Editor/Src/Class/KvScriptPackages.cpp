@@ -10,15 +10,17 @@ public:
     explicit FPackageReferences(UPackage* Package)
     {
         for (FObjectCursor It(UField::StaticClass()); It; ++It)
+        {
             if (!It->IsIn(Package))
                 continue;
-            else if (UClass* Class = Cast<UClass>(*It))
+            if (UClass* Class = Cast<UClass>(*It))
             {
                 Class->UState::Serialize(*this);
                 *this << Class->Dependencies << Class->ClassWithin;
             }
             else
                 It->Serialize(*this);
+        }
     }
     using FArchive::operator<<;
     FArchive& operator<<(UObject*& Reference) override

@@ -122,10 +122,10 @@ TEST_F(FUndoTest, ChangedMeansOtherThanTheFile)
     Run(TEXT("TRANSACTION UNDO; BRUSH SUBTRACT"));
     EXPECT_TRUE(Editor->UndoTracker->IsChanged());
     // After each undo, the editor checks whether the light maps still fit the level, and lights the level
-    // again if they don't. Here the surface flag 256 (PF_TwoSided) was changed before the map was saved. This
+    // again if they don't. Here the surface flag 512 (PF_AutoUPan) was changed before the map was saved. This
     // flag doesn't affect the light. So undoing a later step must not light the level again, because this
     // would mark the saved map as changed.
-    Run(TEXT("BRUSH ADD FLAGS=256; POLY SELECT ALL; POLY SET SETFLAGS=0 CLEARFLAGS=256; "
+    Run(TEXT("BRUSH ADD FLAGS=512; POLY SELECT ALL; POLY SET SETFLAGS=0 CLEARFLAGS=512; "
              "MAP SAVE FILE=@Map.kvnr; ACTOR ADD CLASS=PathNode; TRANSACTION UNDO"));
     EXPECT_FALSE(Editor->UndoTracker->IsChanged());
 }
