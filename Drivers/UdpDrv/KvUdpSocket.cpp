@@ -39,7 +39,7 @@ UBOOL FUdpSocket::Open(INT Port, FString& Error)
     {
         setsockopt(Handle, SOL_SOCKET, SO_RCVBUF, &ReceiveBufferSize, sizeof(ReceiveBufferSize));
         const INT IsOn = 1;
-        setsockopt(Handle, IPPROTO_IP, IP_PKTINFO, &IsOn, sizeof(IsOn)); // tells the receivers of datagrams
+        setsockopt(Handle, IPPROTO_IP, IP_PKTINFO, &IsOn, sizeof(IsOn)); // for GetReceiver
         const sockaddr_in Address = MakeAddress(INADDR_ANY, Port);
         if (bind(Handle, ToSockaddr(Address), sizeof(Address)) == 0)
             return 1;

@@ -416,13 +416,12 @@ static void RepairLists(ULevel* Level)
     }
 }
 
-// Clears the references to destroyed actors in the variables of the level's actors. So script can rely on it
-// that a variable is None if its actor was destroyed in an earlier tick.
+// Clears the references to destroyed actors in the variables of the level's actors. Script relies on this: a
+// variable is None if its actor was destroyed in an earlier tick. Clears bDestroying, to mark these actors as done.
 static void ForgetDestroyed(ULevel* Level)
 {
     guard(ForgetDestroyed);
-    if (!Level->FirstDeleted->bDestroying) // no actor was destroyed since the last call
-        return;
+    RepairLists(Level);
     for (AActor* Actor : Level->Actors)
         if (Actor)
             Actor->GetClass()->CleanupDestroyed(reinterpret_cast<BYTE*>(Actor));
@@ -449,9 +448,9 @@ void ULevel::CleanupDestroyed(UBOOL bForce)
         if (!Count)
             return;
         if (FirstDeleted->bDestroying) // an actor was destroyed since the last call
-            RepairLists(this);
+            ForgetDestroyed(this);
         if (Count < 128 && !bForce)
-            return ForgetDestroyed(this);
+            return;
     }
     else if (!bForce || !std::exchange(bHasDeleted, 0))
         return;

@@ -82,8 +82,8 @@ static void MakeDifferent(const UProperty* Property, BYTE* Sent, const BYTE* Val
 }
 
 // Returns whether a property is always sent, because the other end can start with another value than the class
-// default. Config members can have other defaults there. An actor of the map starts with the map's values: compares
-// only bytes and bools with these, such as a light's brightness, because others hardly ever return to the default.
+// default. Config members can have other defaults there. An actor of the map starts with the map's values. Only its
+// bytes and bools are always sent, such as a light's brightness, because other types hardly ever return to the default.
 static UBOOL IsAlwaysSent(const UProperty* Property, const AActor* Actor)
 {
     const INT Kind = Property->ValueKind & ~VALUE_StaticArray;

@@ -142,7 +142,7 @@ void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
              {FVector(Step, 0, 0), FVector(0, Step, 0), FVector(-Step, 0, 0), FVector(0, -Step, 0)})
         {
             FVisitedPlace Place = Places(i);
-            if (Search.IsInArea(Place.Location + Direction * 2))
+            if (Search.IsInArea(Place.Location + Direction * 2)) // visited from another side
                 continue;
             TArray<FVector> Way;
             // Tries to walk on in this direction. If Aside isn't 0, first makes a sidestep of this length.
