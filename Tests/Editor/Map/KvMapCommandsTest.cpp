@@ -151,8 +151,10 @@ TEST_F(FMapCommandsTest, ATextBecomesAMapOrAPartOfOne)
 {
     Run(TEXT("ACTOR SELECT ALL"));
     const INT NumActors = GetSelection(Editor->EditLevel).Actors.Num();
+    GetSelection(Editor->EditLevel).Actors(0)->Tag = TEXT("T\u00FCr");
     const FString Map = ExportMap(Editor->EditLevel);
     Run(TEXT("MAP EXPORT FILE=@Map.t3d; MAP IMPORTADD FILE=@Map.t3d"));
+    EXPECT_THAT(ReadFile("Map.t3d"), testing::HasSubstr(appToUtf8(TEXT("T\u00FCr"))));
     EXPECT_EQ(GetSelection(Editor->EditLevel).Actors.Num(), NumActors);
     Run(TEXT("MAP IMPORT FILE=@Map.t3d"));
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
