@@ -157,7 +157,7 @@ FCode FStatementReader::Statement()
         At += 2;
         return Stop();
     }
-    // A keyword before a sign such as '=' or '.' is the name of a variable or function.
+    // A keyword before a sign such as '=' or '.' is the name of a variable.
     const UBOOL IsName = Is("=", 1) || Is(".", 1) || Is("[", 1) || Is("+=", 1) || Is("-=", 1) ||
                          Is("*=", 1) || Is("/=", 1) || ((Is("++", 1) || Is("--", 1)) && Is(";", 2));
     for (const FForm& Form : Forms)

@@ -433,8 +433,9 @@ FString FTokenizer::TakeDefaultValue()
     return Value.Left(Length);
 }
 
-// Reads the characters behind a backslash, up to the last one. Returns them in the form that ImportText
-// understands: it knows no "\n" and no "\"", but two hexadecimal digits. Exported texts use these digits, too.
+// Reads an escape sequence, such as \n, and stops at its last character. Returns the sequence in the form that
+// ImportText understands: it knows no "\n" and no "\"", but two hexadecimal digits. Exported texts use these
+// digits, too.
 FString FTokenizer::TakeEscape()
 {
     const auto IsHex = [](TCHAR c)

@@ -29,8 +29,8 @@ static FString Quote(const FString& Text)
     return Result + TEXT("\"");
 }
 
-// Converts the typed text of a list, a struct or an object reference. Outside of quotes, drops blanks at
-// punctuation. In quotes, a backslash is an ordinary character, and two quotes stand for one.
+// Converts the typed text of a list or a struct. Outside of quotes, drops blanks at punctuation. In quotes, a
+// backslash is an ordinary character, and two quotes stand for one.
 static FString ReadTypedList(const FString& Typed)
 {
     const auto IsPunctuation = [](TCHAR c) { return !c || appStrchr(TEXT("(),="), c); };
