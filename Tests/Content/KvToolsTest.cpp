@@ -109,8 +109,11 @@ TEST_F(FToolsTest, MapsAndPackagesHaveDifferentNames)
     WriteFile("Dawn/Moth.kvc", "class Moth expands Object;\n");
     WriteFile("Dawn.txt", Room);
     EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk"}).Errors, "");
-    WriteFile("Dusk.v2.txt", "Class=PlayerStart Name=Start\n");
-    EXPECT_THAT(Run({"Game/kvcc", "makemap", "Dusk.v2.txt"}).Errors, testing::HasSubstr("name with a dot"));
+    for (const char* File : {"Dusk.v2.txt", "Dusk#2.txt"})
+    {
+        WriteFile(File, "Class=PlayerStart Name=Start\n");
+        EXPECT_THAT(Run({"Game/kvcc", "makemap", File}).Errors, testing::HasSubstr("name with a dot"));
+    }
     EXPECT_EQ(Run({"Game/kvcc", "makemap", "Dusk.txt"}).Errors,
               (Scratch / "Dusk.txt").string() +
                   ": there is a Dusk.kv already, and a map can't have the same name: rename the text\n");

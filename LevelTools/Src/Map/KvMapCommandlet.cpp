@@ -52,9 +52,9 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
     FString MapName = appGetFilePart(*TextFile);
     if (const INT Dot = MapName.InStr(TEXT("."), 1); Dot != INDEX_NONE)
         MapName = MapName.Left(Dot);
-    if (MapName.InStr(TEXT(".")) != INDEX_NONE)
+    if (std::u16string_view(*MapName).find_first_of(TEXT(".#?")) != std::u16string_view::npos)
     {
-        GWarn->Logf(TEXT("%s: the game takes a map's name with a dot for a network address: rename the text"),
+        GWarn->Logf(TEXT("%s: the game takes a name with a dot, # or ? for an address: rename the text"),
                     *ShownFile);
         return 1;
     }
