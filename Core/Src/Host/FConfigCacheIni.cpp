@@ -70,6 +70,22 @@ void FConfigFile::ReadLines(const FString& Text)
     }
 }
 
+// Removes the blanks from lines such as "Key = Value": from those with the wanted key, or from all if it is null.
+static void TrimBlanks(FConfigSection& Section, const TCHAR* WantedKey)
+{
+    for (auto& [Link, Key, Value] : Section)
+    {
+        const FString TrimmedKey = appTrimBlanks(Key);
+        if (Key == TrimmedKey || (WantedKey && TrimmedKey != WantedKey))
+            continue;
+        Key = TrimmedKey;
+        Value = appTrimBlanks(Value);
+        if (IsEnclosed(Value, '"', '"'))
+            Value = StripEnclosure(Value);
+    }
+    Section.Rehash();
+}
+
 // Returns all values of a key as one text, so that they can be compared.
 static FString JoinValues(const FConfigSection* Section, const FString& WantedKey)
 {
@@ -91,6 +107,9 @@ void FConfigFile::TakeOthersChanges(const TCHAR* Filename)
     FConfigFile Old, New;
     Old.ReadLines(KnownText);
     New.ReadLines(Text);
+    for (FConfigFile* File : {this, &Old, &New})
+        for (auto& [Link, Name, Section] : *File)
+            TrimBlanks(Section, nullptr);
     for (const FConfigFile* Keys : {&New, &Old})
         for (const auto& [SectionLink, Name, Section] : *Keys)
             for (const auto& [Link, Key, Value] : Section)
@@ -251,22 +270,6 @@ void FConfigCacheIni::Dump(FOutputDevice& Ar)
 }
 
 // Functions that read settings
-
-// Removes the blanks from lines such as "Key = Value": from those with the wanted key, or from all if it is null.
-static void TrimBlanks(FConfigSection& Section, const TCHAR* WantedKey)
-{
-    for (auto& [Link, Key, Value] : Section)
-    {
-        const FString TrimmedKey = appTrimBlanks(Key);
-        if (Key == TrimmedKey || (WantedKey && TrimmedKey != WantedKey))
-            continue;
-        Key = TrimmedKey;
-        Value = appTrimBlanks(Value);
-        if (IsEnclosed(Value, '"', '"'))
-            Value = StripEnclosure(Value);
-    }
-    Section.Rehash();
-}
 
 static FString* FindInSection(const FConfigFile& File, FConfigSection& Section, const TCHAR* Key)
 {

@@ -106,6 +106,15 @@ TEST_F(FConfigCacheTest, ProgramsKeepEachOthersChanges)
     EXPECT_EQ(Get(TEXT("A"), TEXT("Volume")), "7");
     Config.Flush(1, nullptr);
     EXPECT_EQ(Get(TEXT("A"), TEXT("Volume")) + Get(TEXT("A"), TEXT("Runs")), "82");
+
+    // The user types values into the file while the program runs.
+    for (const auto& [Value, Runs] : {std::pair("9", TEXT("3")), {"4", TEXT("5")}})
+    {
+        WriteFile("System/Game.ini", std::string("[A]\nVolume = ") + Value + "\n");
+        Set(Config, TEXT("Runs"), Runs);
+        Config.Flush(0, nullptr);
+        EXPECT_EQ(Get(TEXT("A"), TEXT("Volume")), Value);
+    }
 }
 
 TEST_F(FConfigCacheTest, WritesWhatItReadsBack)
