@@ -6,6 +6,7 @@
 #include <unistd.h>
 #include "KvProcess.h"
 #include "Core.h"
+#include "KvOldFile.h"
 #include "KvUtf8File.h"
 
 // Functions that load files

@@ -5,6 +5,7 @@
 #include "KvLinker.h"
 #include "KvClassDefaults.h"
 #include "KvCompiler.h"
+#include "KvOldFile.h"
 #include "KvScripts.h"
 #include "KvUtf8File.h"
 
@@ -88,7 +89,7 @@ static void RetireOldTexts(UPackage* Package)
         const UClass* Class = FindObject<UClass>(Package, *GetPackageName(*Name));
         if (Class && Class->ScriptText)
             continue;
-        const FString File = Folder * Name, Old = File + TEXT(".old");
+        const FString File = Folder * Name, Old = appGetOldName(File);
         if (GFileManager->Move(*Old, *File))
             GLog->Logf(TEXT("%s belongs to no class, and is called %s now"), *appToDisplayPath(File),
                        appGetFilePart(*Old));
