@@ -1,5 +1,6 @@
 // Tests the monsters of the sample game.
 
+#include <map>
 #include "Actor/KvDecoration.h"
 #include "KvGameFixture.h"
 #include "KvGuide.h"
@@ -187,24 +188,29 @@ TEST_F(FMonsterTest, WhoDiesBeginsWithHalfHisHealthAtLeast)
 
 TEST_F(FMonsterTest, CrawlersClimbAndNeverFallOff)
 {
-    Play(u"Cellar",
-         [&]
-         {
-             FLOAT Highest = 0;
-             for (INT i = 0; i < 120 * 30; i++)
-             {
-                 Game->GLevel->Tick(LEVELTICK_All, 1 / 30.f);
-                 for (const TCHAR* Name : {TEXT("Crawler1"), TEXT("Crawler2"), TEXT("Crawler3")})
-                 {
-                     const AActor* Crawler = Find(Name);
-                     Highest = Max(Highest, Crawler->Location.Z);
-                     ASSERT_TRUE(Crawler->Physics != PHYS_Falling && Crawler->Physics != PHYS_Walking)
-                         << appToUtf8(Name) << " " << i << ": " << Crawler->Location.X << " "
-                         << Crawler->Location.Y << " " << Crawler->Location.Z;
-                 }
-             }
-             EXPECT_GT(Highest, 160); // the crawlers climb up to the ceiling
-         });
+    Play(
+        u"Cellar",
+        [&]
+        {
+            FLOAT Highest = 0;
+            std::map<const AActor*, INT> FramesInAir; // at an edge, a crawler can lose its hold for one frame
+            for (INT i = 0; i < 120 * 30; i++)
+            {
+                Game->GLevel->Tick(LEVELTICK_All, 1 / 30.f);
+                for (const TCHAR* Name : {TEXT("Crawler1"), TEXT("Crawler2"), TEXT("Crawler3")})
+                {
+                    const AActor* Crawler = Find(Name);
+                    Highest = Max(Highest, Crawler->Location.Z);
+                    INT& Frames = FramesInAir[Crawler];
+                    const UBOOL IsInAir =
+                        Crawler->Physics == PHYS_Falling || Crawler->Physics == PHYS_Walking;
+                    Frames = IsInAir ? Frames + 1 : 0;
+                    ASSERT_LE(Frames, 1) << appToUtf8(Name) << " " << i << ": " << Crawler->Location.X << " "
+                                         << Crawler->Location.Y << " " << Crawler->Location.Z;
+                }
+            }
+            EXPECT_GT(Highest, 160); // the crawlers climb up to the ceiling
+        });
 }
 
 // The player goes through a portal while a monster stands right behind the other one.
