@@ -129,7 +129,9 @@ TEST_F(FTurnTest, OnlyTurnedThingsStayInPlace)
         TurnAround(View, Pivot, Case.Degrees);
         const FBox Turned = GetBounds(Brush);
         if (Case.Degrees != 45)
+        {
             EXPECT_LT((Turned.Min - Turned.Min.GridSnap(Editor->DragGrid)).Size(), 0.1f);
+        }
         if (Case.Offset.IsZero())
         {
             Run(TEXT("SELECT NONE"));
