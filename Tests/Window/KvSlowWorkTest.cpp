@@ -47,6 +47,16 @@ public:
     std::vector<std::string> Events;
     INT Painted = 0, Ticks = 0;
 };
+
+class WKeyboard : public WWindow
+{
+    KV_WINDOW_CLASS(WKeyboard, "WindowTest")
+public:
+    void OnKeyDown(INT Key) override { Keys += '+'; }
+    void OnKeyUp(INT Key) override { Keys += '-'; }
+
+    std::string Keys;
+};
 } // namespace
 
 TEST_F(FWindowTest, NothingHappensWithinLongWork)
@@ -102,5 +112,42 @@ TEST_F(FWindowTest, WhoTypesGoesOnAfterLongWork)
             Progress.Show(0);
             FUser::TypeText("on");
             EXPECT_EQ(Text.GetText(), TEXT("on"));
+        });
+}
+
+// Each key that a window has seen go down must come up again. Otherwise the view in the level editor moves on by
+// itself.
+TEST_F(FWindowTest, KeysComeUpAfterLongWork)
+{
+    Run(
+        []
+        {
+            WKeyboard Window;
+            Window.PerformCreateWindowEx(TEXT("Keyboard"), WS_Visible, 0, 0, 200, 200);
+            PumpMessages();
+            QWindow* Desktop = QApplication::activeWindow()->windowHandle();
+            const auto Send = [&](bool Press, bool IsRepeated = false)
+            { QTest::simulateEvent(Desktop, Press, Qt::Key_S, {}, QStringLiteral("s"), IsRepeated); };
+
+            // The key is held for so long that it repeats.
+            Send(true);
+            PumpPainting();
+            Send(false, true);
+            Send(true, true);
+            Send(false);
+            PumpMessages();
+            EXPECT_EQ(std::exchange(Window.Keys, {}), "+-");
+
+            // The key goes down in the first work, and comes up after it.
+            PumpPainting();
+            Send(true);
+            PumpMessages();
+            Send(false);
+            EXPECT_EQ(std::exchange(Window.Keys, {}), "");
+            Send(true);
+            PumpPainting();
+            Send(false);
+            PumpMessages();
+            EXPECT_EQ(Window.Keys, "+-");
         });
 }

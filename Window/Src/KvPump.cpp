@@ -37,8 +37,10 @@ protected:
         if (Event->type() >= QEvent::MouseButtonPress && Event->type() <= QEvent::MouseMove)
             MousePosition = static_cast<QMouseEvent*>(Event)->globalPosition().toPoint();
         if (!bClosed)
-            return Event->type() == QEvent::KeyPress &&
-                   HandleUndoKey(Target, static_cast<QKeyEvent&>(*Event));
+            return IsReleaseOfDropped(*Event) || (Event->type() == QEvent::KeyPress &&
+                                                  HandleUndoKey(Target, static_cast<QKeyEvent&>(*Event)));
+        if (IsRepeated(*Event))
+            return true;
         switch (Event->type())
         {
         case QEvent::MouseButtonPress:
@@ -77,6 +79,27 @@ private:
         if (Event.type() == QEvent::KeyPress || Event.type() == QEvent::KeyRelease)
             return {0, static_cast<const QKeyEvent&>(Event).key()};
         return {1, static_cast<const QMouseEvent&>(Event).button()};
+    }
+    // Returns whether an event comes from a key that is held. The toolkit then reports a release and a press again
+    // and again.
+    static bool IsRepeated(const QEvent& Event)
+    {
+        return (Event.type() == QEvent::KeyPress || Event.type() == QEvent::KeyRelease) &&
+               static_cast<const QKeyEvent&>(Event).isAutoRepeat();
+    }
+    // Returns whether an event after a long operation releases a key or mouse button whose press was discarded. If
+    // the key is pressed again, or repeats because it is still held, its release counts.
+    bool IsReleaseOfDropped(const QEvent& Event)
+    {
+        switch (Event.type())
+        {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::KeyPress: Dropped.erase(GetButton(Event)); return false;
+        case QEvent::MouseButtonRelease:
+        case QEvent::KeyRelease: return Dropped.erase(GetButton(Event)) > 0;
+        default: return false;
+        }
     }
     // Handles Ctrl+Z (undo) and Ctrl+Y (redo) in a focused text field. Both keys apply to the text that was
     // typed there. The toolkit itself handles Ctrl+Z, but doesn't know Ctrl+Y on this platform, so this
