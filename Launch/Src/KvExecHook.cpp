@@ -6,6 +6,7 @@ static void ShowLog(const TCHAR* Cmd, FOutputDevice& Ar)
     if (!GLogWindow)
         return;
     GLogWindow->Show(1);
+    GLogWindow->BringWindowToTop();
     GLogWindow->SetFocus();
 }
 
