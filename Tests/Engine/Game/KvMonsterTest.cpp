@@ -213,6 +213,20 @@ TEST_F(FMonsterTest, CrawlersClimbAndNeverFallOff)
         });
 }
 
+// The player steps on a crawler. It must not carry him about, and up the walls.
+TEST_F(FMonsterTest, CrawlersCarryNobody)
+{
+    Play(u"Cellar",
+         [&]
+         {
+             const AActor *Hero = Viewport->Actor, *Crawler = Find(TEXT("Crawler1"));
+             ASSERT_TRUE(Game->GLevel->FarMoveActor(Viewport->Actor, Crawler->Location + FVector(0, 0, 60)));
+             for (INT i = 0; i < 30; i++)
+                 Game->GLevel->Tick(LEVELTICK_All, 1 / 30.f);
+             EXPECT_LT(Hero->Location.Z, 45);
+         });
+}
+
 // The player goes through a portal while a monster stands right behind the other one.
 TEST_F(FMonsterTest, TheyDelayThePlayerAtAPortalButDoNotHoldHim)
 {
