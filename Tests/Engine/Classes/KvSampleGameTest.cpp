@@ -104,6 +104,23 @@ TEST_F(FSampleGameTest, AProwlerDoesNotStrikeThroughWallsAndGates)
     }
 }
 
+// The player jumps onto the prowler's head, or it drops onto his.
+TEST_F(FSampleGameTest, NobodyIsSafeOnAProwlersHeadOrBelowIt)
+{
+    for (const UBOOL IsAbove : {0, 1})
+    {
+        FTestLevel Level(Engine,
+                         {TEXT("######"), TEXT("#....#"), TEXT("#.A.B#"), TEXT("#....#"), TEXT("######")});
+        APawn* Prowler = SpawnProwler(Level, 'A');
+        APlayerPawn* Hero = SpawnHero(Level, 'B');
+        APawn *Lower = IsAbove ? Hero : Prowler, *Upper = IsAbove ? Prowler : Hero;
+        ASSERT_TRUE(Level->FarMoveActor(Upper, Lower->Location + FVector(5, 0, 90)));
+        Hurt(Prowler, Hero);
+        EXPECT_TRUE(RunUntil(Level, 6, [&] { return Hero->Health < 100; })) << IsAbove;
+        EXPECT_TRUE(RunUntil(Level, 2, [&] { return Upper->Location.Z < 45; })) << IsAbove;
+    }
+}
+
 // The player is behind the wall. The prowlers hear each other, but must not remind each other for ever.
 TEST_F(FSampleGameTest, ProwlersGiveUpWhomTheyHaveLost)
 {
