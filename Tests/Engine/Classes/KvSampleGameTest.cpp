@@ -414,6 +414,24 @@ TEST_F(FSampleGameTest, ALiftWithoutStayTimeRests)
     }
 }
 
+TEST_F(FSampleGameTest, AGateWithoutMoveDurationOpensAtOnce)
+{
+    for (const ENetMode NetMode : {NET_Alone, NET_Listen})
+    {
+        AMover* Gate = nullptr;
+        FTestLevel Level(Engine, {TEXT("####"), TEXT("#..#"), TEXT("####")},
+                         [&](FTestLevel& Room) {
+                             Gate = Room.AddMover(FVector(128, 96, 64), FVector(4, 32, 64),
+                                                  FindClass(TEXT("VGame.Gate")));
+                         });
+        Level->GetLevelInfo()->NetMode = NetMode;
+        Gate->MoveDuration = 0;
+        Gate->eventTrigger(nullptr, nullptr);
+        Level.Run(1, 1 / 30.f);
+        EXPECT_EQ(Gate->Location.Z, 184) << NetMode;
+    }
+}
+
 // On a slow machine, somebody hops on a lift all the time, or swims right above it.
 TEST_F(FSampleGameTest, ALiftDoesNotStopBelowWhoHopsOrSwims)
 {
