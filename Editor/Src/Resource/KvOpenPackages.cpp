@@ -184,6 +184,20 @@ UPackage* FOpenPackages::FindOrMakeGroup(UPackage* Package, const FString& Name)
     return UObject::CreatePackage(Package, *Name);
 }
 
+UPackage* FOpenPackages::MakeMapPackage(const FString& Name) const
+{
+    const auto IsTaken = [](const FString& Other)
+    {
+        const UPackage* Package = FindObject<UPackage>(nullptr, *Other);
+        return Package &&
+               ((Package->PackageFlags & PKG_InMemory) || FindLoader(Package) || HoldsAnything(Package));
+    };
+    FString Free = Name;
+    for (INT Number = 2; IsTaken(Free); Number++)
+        Free = Name + FString::Printf(TEXT("%i"), Number);
+    return UObject::CreatePackage(nullptr, *Free);
+}
+
 // ---- Loading and garbage collection ------------------------------------------------------------------------
 
 void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)

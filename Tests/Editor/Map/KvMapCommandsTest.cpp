@@ -119,6 +119,22 @@ TEST_F(FMapCommandsTest, AMapThatLacksAPackage)
     EXPECT_EQ(Ask(TEXT("BSP"), TEXT("POLYS")), TEXT("10"));
 }
 
+// Packages of textures can have the name of a map that comes from another folder, or that of a new map. They stay
+// apart from the map.
+TEST_F(FMapCommandsTest, AMapOpensBesideAPackageOfItsName)
+{
+    const FString Map = ExportMap(Editor->EditLevel);
+    Run(TEXT("MAP SAVE FILE=@Castle.kvnr; MAP LOAD FILE=@Castle.kvnr; MAP SAVE FILE=@Other.kvnr; MAP LOAD "
+             "FILE=@Other.kvnr"));
+    for (const TCHAR* Name : {TEXT("Castle"), TEXT("Untitled")})
+        Run(*FString::Printf(TEXT("TEXTURE NEW NAME=Moss CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=%s"), Name));
+    Run(TEXT("MAP LOAD FILE=@Castle.kvnr"));
+    EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
+    Run(TEXT("MAP NEW"));
+    for (const TCHAR* Name : {TEXT("Castle"), TEXT("Untitled")})
+        Run(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=%s FILE=@%s.kvtx"), Name, Name));
+}
+
 TEST_F(FMapCommandsTest, AFullDiskLeavesTheOldFile)
 {
     const FSmallDisk Disk(Scratch / "Disk");
