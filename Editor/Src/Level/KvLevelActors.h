@@ -56,8 +56,8 @@ void NoteActorChange(UEditorEngine& Editor, AActor* Actor);
 // are rebuilt only if they depend on a changed value, because a rebuild can take long.
 void NoteActorChange(UEditorEngine& Editor, AActor* Actor, const FBuildInputs& Before);
 
-// Updates in which zone each actor is. Call this after a build, which renumbers the zones, and after the undo of a
-// build.
+// Updates in which zone each actor is. Call this after a build, which renumbers the zones, and after a build was
+// undone or rolled back.
 void UpdateZones(ULevel* Level);
 
 void ShiftActor(AActor* Actor, const FVector& Offset); // moves an actor; for a mover, moves all of its keys
