@@ -133,9 +133,19 @@ TEST_F(FBuildCommandsTest, HiddenBrushesCanBeLeftOut)
     EXPECT_EQ(CountTextures(), 4);
 
     Warn.Answer = 0; // the package Walls isn't saved
-    // The game needs the hidden brushes, too, so saving the map builds them.
-    Run(TEXT("MAP REBUILD VISIBLEONLY=1; MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr"));
-    EXPECT_TRUE(IsSolid(InPillar));
+    // The game needs the hidden brushes, too, so saving the map builds them. What can be redone stays.
+    for (const TCHAR* Commands : {TEXT("MAP REBUILD VISIBLEONLY=1"),
+                                  TEXT("MAP REBUILD VISIBLEONLY=1; ACTOR ADD CLASS=Light; TRANSACTION UNDO")})
+    {
+        Run(Commands);
+        const UBOOL bCanRedo = Editor->UndoTracker->CanRedo();
+        Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
+        EXPECT_EQ(Editor->UndoTracker->CanRedo(), bCanRedo);
+        EXPECT_FALSE(Editor->UndoTracker->IsChanged());
+        Run(TEXT("MAP NEW; MAP LOAD FILE=@Map.kvnr"));
+        EXPECT_TRUE(IsSolid(InPillar));
+        EXPECT_FALSE(HasBrightSurfaces(Editor->EditLevel));
+    }
 }
 
 // A portal divides the room into two zones. Views draw an actor only if they know its zone.
@@ -168,6 +178,12 @@ TEST_F(FBuildCommandsTest, ActorsAreInTheRightZoneAfterEachBuild)
         Step.Keep();
     }
     ExpectRightZones(1);
+    Run(TEXT("TRANSACTION UNDO"));
+    {
+        FUndoStep Failed(Editor->UndoTracker, TEXT("Build"));
+        Run(TEXT("BSP REBUILD OPTIMAL"));
+    }
+    ExpectRightZones(2);
 }
 
 TEST_F(FBuildCommandsTest, AFailedBuildLeavesNoSettingsBehind)
