@@ -25,6 +25,7 @@ static void SelectAll(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
 static void SelectOthers(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     ForEachShownActor(Editor.EditLevel, [](AActor* Actor) { Actor->bSelected = !Actor->bSelected; });
+    Editor.EditLevel->Brush()->bSelected = 0; // otherwise, it would move together with the selected actors
 }
 
 // Selects all actors of exactly this class, without its subclasses. The class "Actor" selects all actors:

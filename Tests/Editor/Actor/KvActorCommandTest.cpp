@@ -122,6 +122,7 @@ TEST_F(FActorCommandTest, OnlyVisibleActorsAreSelected)
     // OFCLASS selects only actors of exactly this class, and none of derived classes
     EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=NavigationPoint")), 0);
     EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=PathNode")), 2);
+    Editor->EditLevel->Brush()->bSelected = 1;
     EXPECT_EQ(Count(TEXT("ACTOR SELECT INVERT")), NumAll - 2);
     EXPECT_EQ(Count(TEXT("MAP SELECT SUBTRACTS")), 1);
     EXPECT_EQ(Count(TEXT("ACTOR HIDE SELECTED")), 0);
