@@ -14,10 +14,16 @@ TArray<AInterpolationPoint*> FindCutScenePoints(const ULevel* Level, FName Tag)
             Points.AddItem(Point);
     std::stable_sort(Points.begin(), Points.end(),
                      [](const auto* A, const auto* B) { return A->PointNumber < B->PointNumber; });
-    for (INT i = 1; i < Points.Num(); i++)
-        if (Points(i)->PointNumber != Points(i - 1)->PointNumber + 1)
-            Points.Remove(i, Points.Num() - i);
-    return Points;
+    TArray<AInterpolationPoint*> Path;
+    for (AInterpolationPoint* Point : Points)
+        if (!Path.Num() || Point->PointNumber == Path.Last()->PointNumber + 1)
+            Path.AddItem(Point);
+        // If two points have the same number, as after copying one, the game moves the camera to the later one.
+        else if (Point->PointNumber == Path.Last()->PointNumber)
+            Path.Last() = Point;
+        else
+            break;
+    return Path;
 }
 
 FCutScenePath::FCutScenePath(const TArray<AInterpolationPoint*>& Points)

@@ -179,6 +179,12 @@ TEST_F(FCutScenesTest, TheSelectedPointDecidesWhichPathIsShown)
     ASSERT_EQ(cnrGetCount(), 3);
     EXPECT_EQ(cnrIPList(0)->PointNumber, 1);
     EXPECT_NEAR(cnrGetLength(), (cnrIPList(2)->Location - cnrIPList(0)->Location).Size(), 1);
+    // A copy takes the place of its original, until it gets a number of its own.
+    cnrIPList(1)->bSelected = 1;
+    Run(TEXT("DUPLICATE"));
+    ASSERT_EQ(cnrGetCount(), 3);
+    EXPECT_EQ(cnrIPList(1), Editor->EditLevel->Actors.Last());
+    Run(TEXT("DELETE"));
     Other->bSelected = 1;
     EXPECT_EQ(cnrGetCount(), 2);
     Other->bSelected = 0;
