@@ -71,9 +71,11 @@ static T* Import(UEditorEngine& Editor, const TCHAR* Parms, const FString& Kinds
     // time makes the new object in the place of the old one, as both have the same name.
     Make(UObject::GetTransientPackage(), NAME_None, 0);
     Editor.NotePackageChange(Package);
-    const UObject* Settings =
-        UObject::StaticConstructObject(T::StaticClass(), UObject::GetTransientPackage(), NAME_None, 0, Old);
+    T* Settings = static_cast<T*>(
+        UObject::StaticConstructObject(T::StaticClass(), UObject::GetTransientPackage(), NAME_None, 0, Old));
     T* Object = Make(Package, *Name, NewFlags);
+    if constexpr (std::is_same_v<T, UTexture>) // whether a texture is masked depends on its new picture
+        Settings->PolyFlags = (Settings->PolyFlags & ~PF_Masked) | (Object->PolyFlags & PF_Masked);
     CopyEditedValues(Object, Settings);
     Editor.Packages->CollectGarbage(); // also clears the caches, which have the old picture
     return Object;

@@ -64,6 +64,7 @@ TEST_F(FResourceFilesTest, ANewVersionReplacesTheOldOne)
     Import(TEXT("Walls"), TEXT("Stone"), 8, 7);
     UTexture* Stone = FindObject<UTexture>(nullptr, TEXT("Walls.Stone"));
     Stone->Scale = 3;
+    Stone->PolyFlags = PF_Masked | PF_TwoSided;
     Editor->CurrentTexture = Stone;
     Run(TEXT("POLY SELECT ALL; POLY SETTEXTURE; OBJ SAVEPACKAGE PACKAGE=Walls"));
 
@@ -80,6 +81,7 @@ TEST_F(FResourceFilesTest, ANewVersionReplacesTheOldOne)
     EXPECT_EQ(Editor->EditLevel->Model->Surfs(0).Texture, Stone);
     EXPECT_EQ(Stone->USize, 16);
     EXPECT_EQ(Stone->Scale, 3);
+    EXPECT_EQ(Stone->PolyFlags, DWORD(PF_TwoSided)); // the new picture has no transparent parts
     EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 1);
 }
 
