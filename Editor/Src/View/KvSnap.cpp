@@ -61,19 +61,24 @@ UBOOL FSnap::FindCorner(const FVector& Near, FVector& Found) const
     constexpr FLOAT Reach = 10; // maximum distance on the screen, in pixels, for snapping to a corner
     const FViewProjection Projection(Viewport);
     const FVector Here = Projection.ToPicture(Near);
-    FLOAT Best = Reach;
-    for (const FVector& Corner : Vertices)
+    std::vector<std::pair<FLOAT, const FVector*>> Candidates; // vertices near the mouse, with their distances
+    for (const FVector& Vertex : Vertices)
     {
-        const FVector There = Projection.ToPicture(Corner);
+        const FVector There = Projection.ToPicture(Vertex);
         const FLOAT Distance = std::hypot(There.X - Here.X, There.Y - Here.Y);
-        if (There.Z <= 0 || Distance >= Best ||
-            (!Projection.bOrtho && !IsInSight(Editor.EditLevel, Corner, Projection.Coords.Origin)) ||
-            !IsCorner(Corner)) // last, because it visits all nodes of the level
-            continue;
-        Best = Distance;
-        Found = Corner;
+        if (There.Z > 0 && Distance < Reach)
+            Candidates.push_back({Distance, &Vertex});
     }
-    return Best < Reach;
+    // Begins with the closest vertex, because IsCorner is slow: it visits all nodes of the level.
+    std::sort(Candidates.begin(), Candidates.end());
+    for (const auto& [Distance, Vertex] : Candidates)
+        if ((Projection.bOrtho || IsInSight(Editor.EditLevel, *Vertex, Projection.Coords.Origin)) &&
+            IsCorner(*Vertex))
+        {
+            Found = *Vertex;
+            return 1;
+        }
+    return 0;
 }
 
 FVector FSnap::SnapPoint(const FVector& Point, const FVector& Free, const FVector& OnGrid) const
