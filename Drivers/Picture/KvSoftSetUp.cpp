@@ -11,8 +11,10 @@ static constexpr INT MaxCorners = 32; // maximum number of a polygon's vertices 
 // times, and each time can add a vertex.
 static constexpr INT MaxCornersGiven = 24;
 
-// Opaque polygons are enlarged by this many pixels. Without this, rounding leaves holes where a vertex of one
-// wall lies on an edge of another.
+// Opaque polygons that are drawn alone, such as walls, are enlarged by this many pixels. Without this, rounding
+// leaves holes where a vertex of one wall lies on an edge of another. The triangles of a mesh have common
+// vertices, so there are no holes between them. They must keep their size: the light outside of a very thin
+// triangle can be extreme, which would show as sparkling pixels.
 static constexpr FLOAT Overlap = 1.f / 32;
 
 // Clips a polygon to the part in front of a plane. Always interpolates from the front vertex to the back one,
@@ -134,7 +136,8 @@ void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicture
         Top = Min(Top, Y[i]);
         Bottom = Max(Bottom, Y[i]);
     }
-    const FLOAT Over = IsTransparent(State.Blend) ? 0.f : Overlap;
+    const bool bAlone = Draw.NumPoints == Draw.PointsPerPolygon;
+    const FLOAT Over = bAlone && !IsTransparent(State.Blend) ? Overlap : 0.f;
     const INT TopRow = Max(CeilToInt(Top - 0.5f - Over), View.Top);
     const INT EndRow = Min(CeilToInt(Bottom - 0.5f + Over), View.Bottom);
     const INT FirstColumn = Max(CeilToInt(Left - 0.5f - Over), View.Left);

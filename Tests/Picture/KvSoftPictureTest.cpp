@@ -195,6 +195,23 @@ TEST_F(SoftPictureTest, WallsLeaveNoGaps)
     EXPECT_THAT(Pixels, Each(0xFFFFFFu));
 }
 
+// At a character's outline, triangles are seen almost edge-on. Their light changes within a fraction of a pixel.
+TEST_F(SoftPictureTest, ThinTrianglesOfAMeshDoNotSparkle)
+{
+    const FTexels Texture = MakePlain(0xFFFFFF);
+    const FLOAT Z = ProjZ; // a unit of length is a pixel
+    const auto Corner = [&](FLOAT X, FLOAT Y, FLOAT Light) {
+        return FPicturePoint{X, Y, Z, 0.f, 0.f, {Light, Light, Light}};
+    };
+    const FPicturePoint Corners[] = {Corner(0.51f, -15.f, 0.5f), Corner(0.51f, 15.f, 0.5f),
+                                     Corner(-20.f, 0.f, 0.5f),   Corner(0.51f, -15.f, 0.5f),
+                                     Corner(0.511f, 0.f, 0.25f), Corner(0.51f, 15.f, 0.5f)};
+    Picture.DrawPolygons({&Texture}, Corners, 6, 3);
+    Finish();
+    for (INT Y = 10; Y < 30; Y++)
+        EXPECT_NEAR(INT(GetPixel(30, Y) & 0xFF), 0x80, 2) << Y;
+}
+
 // A hole is a part of the picture that shows a second view, such as a mirror or the sky. This view has its
 // own camera, so its depths can't be compared with those of the first view. Everything in it must count as
 // farther away than everything around the hole.
