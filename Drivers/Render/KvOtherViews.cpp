@@ -83,18 +83,20 @@ void FViewDrawer::SetViewpoint(const FHole& Hole, FSceneNode& Inner, INT& iZone)
 void FViewDrawer::DrawHole(const FHole& Hole)
 {
     guard(FViewDrawer::DrawHole);
-    const auto DrawPolygons = [&](DWORD PolyFlags)
+    // Draws the hole's polygons that have all of the flags NeededFlags
+    const auto DrawPolygons = [&](FTextureInfo& Texture, DWORD PolyFlags, DWORD NeededFlags)
     {
         for (const FSeenPolygon& Seen : Hole.Polygons)
         {
+            if (NeededFlags & ~Model.Surfs(Model.Nodes(Seen.iNode).iSurf).PolyFlags)
+                continue;
             FLitPoint Points[FSeenPolygon::MaxPoints];
             for (INT i = 0; i < Seen.NumPoints; i++)
                 Points[i] = {Seen.Points[i], 0.f, 0.f, 0.f, 0.f};
-            Device.DrawLitPolygon(&Frame, Renderer.White.Info, nullptr, Points, Seen.NumPoints,
-                                  PolyFlags | PF_TwoSided);
+            Device.DrawLitPolygon(&Frame, Texture, nullptr, Points, Seen.NumPoints, PolyFlags | PF_TwoSided);
         }
     };
-    DrawPolygons(PF_Hole);
+    DrawPolygons(Renderer.White.Info, PF_Hole, 0);
 
     FSceneNode Inner = Frame;
     Inner.Outer = &Frame;
@@ -113,6 +115,8 @@ void FViewDrawer::DrawHole(const FHole& Hole)
     // buffer contains 1/Z, so these pixels count as far away, and the view in the next mirror could be drawn
     // over them. To prevent that, this call gives them the depth of the surface that shows the view, such as
     // the mirror's glass.
-    DrawPolygons(PF_Invisible);
+    DrawPolygons(Renderer.White.Info, PF_Invisible, 0);
+    if (GIsEditor)
+        DrawPolygons(Renderer.Glow.Info, PF_Translucent, PF_Selected);
     unguard;
 }

@@ -286,6 +286,54 @@ TEST_F(FWorldViewTest, TheSkyIsSeenFromItsOwnPlace)
     EXPECT_EQ(GetPixel(32, 10), Ceiling);
 }
 
+// Water flows smoothly also after a week in the same level.
+TEST_F(FWorldViewTest, WaterFlowsForDays)
+{
+    CutRoom();
+    UTexture* Water = MakePlainTexture(0);
+    Water->Init(64, 64);
+    Water->Scale = 1;
+    for (INT i = 0; i < 64 * 64; i++)
+        Water->Mips(0).DataArray(i) = BYTE(i % 64);
+    for (INT i = 0; i < 64; i++)
+        Water->Palette->Colors(i) = FColor(BYTE(4 * i), 0, 0, 255);
+    for (FPoly& Poly : Paint(PF_AutoUPan))
+        Poly.Texture = Water;
+    BuildWorld();
+    LevelInfo->TexUPanSpeed = 1;
+    const auto GetTexels = [&](DOUBLE Seconds)
+    {
+        Level->TimeSeconds = FTime(Seconds);
+        DrawView(FVector(0, 0, 64), FRotator(0, 0, 0));
+        std::vector<DWORD> Texels;
+        for (INT X = 20; X < 40; X++)
+            Texels.push_back(GetPixel(X, 24));
+        return Texels;
+    };
+    const DOUBLE Week = 7 * 24 * 3600;
+    EXPECT_EQ(GetTexels(Week + 0.03125), GetTexels(0.03125));
+    EXPECT_NE(GetTexels(Week + 0.03125), GetTexels(Week));
+}
+
+TEST_F(FWorldViewTest, SelectedMirrorsAreMarkedLikeWalls)
+{
+    CutRoom();
+    for (FPoly& Poly : Paint())
+        if (ColorOf(-Poly.Normal) == East)
+            Poly.PolyFlags |= PF_Mirror;
+    BuildWorld();
+    const auto GetColor = [&]
+    {
+        DrawView(FVector(300, 0, 64), FRotator(0, 0, 0));
+        return GetPixel(32, 24);
+    };
+    const DWORD Before = GetColor();
+    for (FBspSurf& Surf : Level->Model->Surfs)
+        if (Surf.PolyFlags & PF_Mirror)
+            Surf.PolyFlags |= PF_Selected;
+    EXPECT_NE(GetColor(), Before);
+}
+
 TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
 {
     CutRoom();
