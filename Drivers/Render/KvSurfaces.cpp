@@ -76,19 +76,24 @@ static constexpr FLOAT Nearer = 1.f / (1.f + 1.f / 4096);
 
 // ---- Textures on surfaces ----------------------------------------------------------------------------------
 
-// Returns the current offset of a panning texture
-static FVector GetPan(const FBspSurf& Surf, const AZoneInfo* Zone, FLOAT Seconds)
+// Returns the current offset of a panning texture. Leaves out whole repetitions of the texture: after hours, the
+// offset would be too large for a smooth movement.
+static FVector GetPan(const FBspSurf& Surf, const AZoneInfo* Zone, DOUBLE Seconds,
+                      const FTextureInfo& Texture)
 {
-    static constexpr FLOAT UnitsPerSecond = 32.f; // texels per second at a pan speed of 1
+    static constexpr DOUBLE UnitsPerSecond = 32; // texels per second at a pan speed of 1
+    const auto GetOffset = [Seconds](FLOAT Speed, FLOAT TextureSize)
+    { return FLOAT(std::fmod(Seconds * UnitsPerSecond * Speed, TextureSize)); };
     FVector Pan(Surf.PanU, Surf.PanV, 0.f);
     if (Surf.PolyFlags & PF_AutoUPan)
-        Pan.X += Seconds * UnitsPerSecond * Zone->TexUPanSpeed;
+        Pan.X += GetOffset(Zone->TexUPanSpeed, FLOAT(Texture.USize) * Texture.UScale);
     if (Surf.PolyFlags & PF_AutoVPan)
-        Pan.Y += Seconds * UnitsPerSecond * Zone->TexVPanSpeed;
+        Pan.Y += GetOffset(Zone->TexVPanSpeed, FLOAT(Texture.VSize) * Texture.VScale);
     if (Surf.PolyFlags & PF_SmallWavy)
     {
-        const auto Wave = [Seconds](FLOAT Period) { return 8.f * std::sin(Seconds * 6.2831853f / Period); };
-        Pan += FVector(Wave(3.1f), Wave(4.3f), 0.f);
+        const auto Wave = [Seconds](DOUBLE Period)
+        { return FLOAT(8 * std::sin(Seconds * 6.283185307 / Period)); };
+        Pan += FVector(Wave(3.1), Wave(4.3), 0.f);
     }
     return Pan;
 }
@@ -108,7 +113,7 @@ void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
     const FCoords Grid = LightMap ? Model.GetLightGrid(Node.iSurf) : FCoords(0.f);
     const FCoords OnTexture(Model.Points(Surf.iBase), Model.Vectors(Surf.iTextureU),
                             Model.Vectors(Surf.iTextureV), FVector(0.f));
-    const FVector Pan = GetPan(Surf, Zone, Level.TimeSeconds.GetFloat());
+    const FVector Pan = GetPan(Surf, Zone, Level.TimeSeconds.GetDouble(), Texture);
 
     FLitPoint Points[FSeenPolygon::MaxPoints];
     for (INT i = 0; i < Seen.NumPoints; i++)

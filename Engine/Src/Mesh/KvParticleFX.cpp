@@ -110,6 +110,14 @@ bool AParticleFX::Update(FLOAT DeltaTime)
     // Counts the full time as simulated. The simulation below can be shorter, because LimitCatchUp leaves out
     // time that makes no visible difference.
     TimeUpdated += DeltaTime;
+    // Sets the clock of a continuous system back after an hour: as the clock grows, it gets less precise, and
+    // after days it would stand still. Only the difference of both times matters for such a system.
+    static constexpr FLOAT LongTime = 3600;
+    if (bContinuous && TimeUpdated > LongTime)
+    {
+        TimeAlive -= TimeUpdated - LongTime / 2;
+        TimeUpdated = LongTime / 2;
+    }
     DeltaTime = bFixedStep ? 0.1f : Min(LimitCatchUp(*this, DeltaTime), LongestCatchUp);
     if (DeltaTime <= 0)
         return true;

@@ -51,6 +51,18 @@ TEST_F(FParticleTest, AFountainIsAsFullAtEveryFrameRate)
     }
 }
 
+// The game may run for days in the same level.
+TEST_F(FParticleTest, AFlameBurnsForDays)
+{
+    AParticleFX* Flame = MakeSystem(TEXT("EmitRate=(Base=50)\nParticleLifetime=(Base=1)"));
+    RunInView(Flame, 2, 0.1f);
+    Flame->TimeAlive += 500000;
+    RunInView(Flame, 0.5f, 0.01f);
+    const INT EmittedCount = Flame->EmittedCount;
+    RunInView(Flame, 1, 0.01f);
+    EXPECT_NEAR(Flame->EmittedCount - EmittedCount, 50, 1);
+}
+
 // A burst ends whether or not a player sees it.
 TEST_F(FParticleTest, ABurstEndsItself)
 {
