@@ -29,16 +29,13 @@ static FString Quote(const FString& Text)
     return Result + TEXT("\"");
 }
 
-// Converts the typed text of a list or a struct. Outside of quotes, drops blanks at punctuation. In quotes, a
-// backslash is an ordinary character, and two quotes stand for one.
+// Converts the typed text of a list or a struct. In quotes, a backslash is an ordinary character, and two quotes
+// stand for one.
 static FString ReadTypedList(const FString& Typed)
 {
-    const auto IsPunctuation = [](TCHAR c) { return !c || appStrchr(TEXT("(),="), c); };
     FString Result;
     UBOOL IsQuoted = 0;
-    TCHAR Last = 0; // the last character that isn't a blank
     for (const TCHAR* Cursor = *Typed; *Cursor; Cursor++)
-    {
         if (IsQuoted && Cursor[0] == '"' && Cursor[1] == '"')
             AppendEscaped(Result, *Cursor++);
         else if (*Cursor == '"')
@@ -48,20 +45,9 @@ static FString ReadTypedList(const FString& Typed)
         }
         else if (IsQuoted)
             AppendEscaped(Result, *Cursor);
-        else if (*Cursor == ' ')
-        {
-            const TCHAR* Next = Cursor;
-            while (*Next == ' ')
-                Next++;
-            if (IsPunctuation(Last) || IsPunctuation(*Next))
-                continue;
-            Result += TEXT(" ");
-        }
         else
             Result += FString::Chr(*Cursor);
-        Last = *Cursor;
-    }
-    return Result;
+    return appTrimList(Result);
 }
 
 // The reverse of ReadTypedList, for a text that ExportTextItem has written with PORT_Exact

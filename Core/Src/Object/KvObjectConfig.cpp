@@ -54,7 +54,7 @@ static void ImportSetting(const UProperty* Property, const FString& Value, BYTE*
     if (Property->IsA(UFloatProperty::StaticClass()))
         Text = appGetNumberText(Value);
     else if (!Property->IsA(UStrProperty::StaticClass())) // only texts can begin with a blank
-        Text = appTrimBlanks(Value);
+        Text = appTrimList(Value);
     Property->ImportText(*Text, Data, 0);
 }
 

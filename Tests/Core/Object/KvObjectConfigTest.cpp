@@ -182,6 +182,25 @@ TEST_F(FObjectConfigTest, SavedStructsAndNamesComeBackUnchanged)
     }
 }
 
+TEST_F(FObjectConfigTest, PeopleMayTypeBlanksInStructs)
+{
+    WriteFile("Test.ini", "[TestPackage.Lamp]\nPlace=( Room = \"Hall, upstairs\", Height=2 )\n"
+                          "Others=(Room=\"Attic\",\tHeight=3)\n");
+    StartConfig();
+    DeclareStruct(UObject::StaticClass(), TEXT("Place"), TEXT("string Room, int Height"));
+    UClass* Class = DeclareClass(Package, TEXT("Lamp"), UObject::StaticClass(),
+                                 {TEXT("config Place Place"), TEXT("config array<Place> Others")});
+    UObject* Lamp = UObject::StaticConstructObject(Class, Package);
+    Lamp->LoadConfig();
+    for (const auto& [Name, Value] : {std::pair(TEXT("Place"), "(Room=\"Hall, upstairs\",Height=2)"),
+                                      {TEXT("Others"), "((Room=\"Attic\",Height=3))"}})
+    {
+        FString Text;
+        FindField(Class, Name)->ExportText(0, Text, reinterpret_cast<BYTE*>(Lamp), nullptr, 0);
+        EXPECT_EQ(appToUtf8(*Text), Value);
+    }
+}
+
 TEST_F(FObjectConfigTest, NumbersMayHaveADecimalComma)
 {
     WriteFile("Test.ini", "[TestPackage.Radio]\nVolume=0,5\n");
