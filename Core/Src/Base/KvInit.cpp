@@ -7,6 +7,7 @@
 #include "Core.h"
 #include "KvOldFile.h"
 #include "KvPassword.h"
+#include "KvTrim.h"
 
 static TCHAR CommandLine[1024];
 
@@ -144,14 +145,14 @@ static void OpenConfig(const TCHAR* Package, FConfigCache* (*ConfigFactory)(), U
 
     // The language in Default.ini overrides the language in the program's settings file.
     const TCHAR* Section = TEXT("Engine.Engine");
-    TCHAR Language[256];
+    FString Language;
     FConfigCache* DefaultConfig = ConfigFactory();
     DefaultConfig->Init(DefaultIni, *UserIni, RequireConfig);
-    DefaultConfig->GetString(Section, TEXT("Language"), Language, INT(std::size(Language)));
+    DefaultConfig->GetString(Section, TEXT("Language"), Language);
     delete DefaultConfig;
-    GConfig->SetString(Section, TEXT("Language"), Language);
-    if (GConfig->GetString(Section, TEXT("Language"), Language, INT(std::size(Language))))
-        UObject::SetLanguage(Language);
+    GConfig->SetString(Section, TEXT("Language"), *appTrimBlanks(Language));
+    if (GConfig->GetString(Section, TEXT("Language"), Language))
+        UObject::SetLanguage(*Language);
 }
 
 static void LoadSystemSettings()

@@ -1,6 +1,7 @@
 // Resolves dotted names: each part before the last dot names a package, or a group in it.
 
 #include "Core.h"
+#include "KvTrim.h"
 
 // Returns whether the name refers to a setting that contains the real name: "ini:" or "usr:", followed by the
 // setting's section and key. The last dot separates section and key.
@@ -15,7 +16,10 @@ static UBOOL ReadSetting(const TCHAR* Name, TCHAR (&Value)[1024])
     const TCHAR* Filename = appStrnicmp(Name, TEXT("usr:"), 4) == 0 ? TEXT("User") : TEXT("System");
     FString Section, Key;
     FString(Name + 4).Split(TEXT("."), &Section, &Key, 1);
-    return GConfig->GetString(*Section, *Key, Value, 1024, Filename);
+    FString Text;
+    const UBOOL Found = GConfig->GetString(*Section, *Key, Text, Filename);
+    appStrcpy(Value, *appTrimBlanks(Text)); // people may type blanks around the name
+    return Found;
 }
 
 // Resolves all parts of a dotted name before the last dot, and leaves the last part in InName.

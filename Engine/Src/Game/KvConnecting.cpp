@@ -5,6 +5,7 @@
 #include "Engine.h"
 #include "KvPassword.h"
 #include "KvPlayerSecrets.h"
+#include "KvTrim.h"
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
 #include "Net/KvPendingLevel.h"
@@ -168,7 +169,7 @@ void UGameEngine::BuildServerMasterMap(UNetDriver* NetDriver, ULevel* InLevel)
     for (const FString& Name : ServerPackages)
     {
         GLog->Logf(TEXT("Server Package: %s"), *Name);
-        if (Map->AddLinker(GetPackageLinker(nullptr, *Name, LOAD_Fatal)) == INDEX_NONE)
+        if (Map->AddLinker(GetPackageLinker(nullptr, *appTrimBlanks(Name), LOAD_Fatal)) == INDEX_NONE)
             GLog->Log(TEXT("   (server-side only)"));
     }
     const ALevelInfo* Info = InLevel->GetLevelInfo();

@@ -308,7 +308,7 @@ TEST_F(FObjectConfigTest, EveryObjectHearsOfAnotherLanguage)
 
 TEST_F(FObjectConfigTest, ANameMayStandForASetting)
 {
-    WriteFile("Test.ini", "[Test.Engine]\nTalker=TestPackage.Group.Talker\n");
+    WriteFile("Test.ini", "[Test.Engine]\nTalker= TestPackage.Group.Talker \n"); // people may type blanks
     WriteFile("TestUser.ini", "[Test.Engine]\nTalker=Nobody\n");
     StartConfig();
     UTalker* Talker = new (UObject::CreatePackage(Package, TEXT("Group")), TEXT("Talker")) UTalker;

@@ -213,7 +213,7 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
         [&]
         {
             ULevel* Level = Game->GLevel;
-            Level->GetLevelInfo()->Game->GamePassword = TEXT("Sesame");
+            Level->GetLevelInfo()->Game->GamePassword = TEXT(" Sesame "); // typed with blanks in the settings
             const auto CountPlayers = [&]
             {
                 INT Count = 0;
