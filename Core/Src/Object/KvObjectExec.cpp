@@ -433,7 +433,12 @@ UBOOL UObject::ScriptConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* E
                 Cmd++;
         else
             ParseNext(&Cmd);
+        const TCHAR* const Start = Cmd;
         Cmd = It->ImportText(Cmd, Parms.GetData() + It->Offset, PORT_Localized);
+        if (Cmd && It->IsA(UFloatProperty::StaticClass()))
+            // Goes on behind the number, because importing a float skips the rest of the line.
+            for (Cmd = Start; *Cmd && !appStrchr(TEXT(" \t"), *Cmd);)
+                Cmd++;
         if (!Cmd && !(It->PropertyFlags & PROP_OptionalParm))
         {
             Ar.Logf(LocalizeError("BadProperty", TEXT("Core")), Function->GetName(), It->GetName());

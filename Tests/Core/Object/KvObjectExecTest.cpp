@@ -159,8 +159,12 @@ TEST_F(FObjectExecTest, CallsScriptFunctionsThatAreCommands)
     UFunction* Say = new (UTarget::StaticClass(), TEXT("Say")) UFunction(nullptr);
     Say->FunctionFlags = FUNC_Exec;
     Add(new (Say, TEXT("Text")) UStrProperty(E_CppProperty, 0, TEXT(""), 0), 0);
+    UFunction* Warp = new (UTarget::StaticClass(), TEXT("Warp")) UFunction(nullptr);
+    Warp->FunctionFlags = FUNC_Exec;
+    for (const TCHAR* Name : {TEXT("Y"), TEXT("X")})
+        Add(new (Warp, Name) UFloatProperty(E_CppProperty, 0, TEXT(""), 0), 0);
     FArchive Ar;
-    for (UFunction* Added : {Function, Say})
+    for (UFunction* Added : {Function, Say, Warp})
     {
         Added->Link(Ar, 1);
         Added->LinkParameters();
@@ -183,6 +187,7 @@ TEST_F(FObjectExecTest, CallsScriptFunctionsThatAreCommands)
         {TEXT("GIVE Target'TestPackage.Target' Saw"), Package, 1, "Target'TestPackage.Target';Saw;0;;", ""},
         {TEXT("GIVE Nobody Saw"), nullptr, 1, "", "BadProperty"},
         {TEXT("say  ;-) no comment"), Giver, 1, ";-) no comment;", ""},
+        {TEXT("warp 10 -2.5"), Giver, 1, "10;-2.5;", ""},
         {TEXT("TAKE Saw"), Giver, 0, "", ""},
         {TEXT("Range"), Giver, 0, "", ""},
         {TEXT(""), Giver, 0, "", ""},
