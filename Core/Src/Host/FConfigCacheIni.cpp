@@ -73,17 +73,23 @@ void FConfigFile::ReadLines(const FString& Text)
 // Removes the blanks from lines such as "Key = Value": from those with the wanted key, or from all if it is null.
 static void TrimBlanks(FConfigSection& Section, const TCHAR* WantedKey)
 {
+    const auto IsBlank = [](TCHAR c) { return c == ' ' || c == '\t'; };
+    UBOOL HasChanged = 0;
     for (auto& [Link, Key, Value] : Section)
     {
-        const FString TrimmedKey = appTrimBlanks(Key);
-        if (Key == TrimmedKey || (WantedKey && TrimmedKey != WantedKey))
+        if (!Key.Len() || (!IsBlank(**Key) && !IsBlank((*Key)[Key.Len() - 1])))
             continue;
+        const FString TrimmedKey = appTrimBlanks(Key);
+        if (WantedKey && TrimmedKey != WantedKey)
+            continue;
+        HasChanged = 1;
         Key = TrimmedKey;
         Value = appTrimBlanks(Value);
         if (IsEnclosed(Value, '"', '"'))
             Value = StripEnclosure(Value);
     }
-    Section.Rehash();
+    if (HasChanged)
+        Section.Rehash();
 }
 
 // Returns all values of a key as one text, so that they can be compared.
