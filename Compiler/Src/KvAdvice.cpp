@@ -161,30 +161,51 @@ static UBOOL CanCast(const FType& From, const FType& To)
            (!From.IsClass() || !To.IsClass() || AreRelated(From.MetaClass, To.MetaClass));
 }
 
-FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wanted,
-                                            const FToken& Token) const
+// If a fraction is passed to a function for whole numbers, such as Clamp, returns the function for fractions, such
+// as FClamp. Returns null if there is none.
+const UFunction* FExpressionReader::FindFractional(const FValue& Value, const UProperty* Parm) const
+{
+    const UFunction* Function = Parm ? Cast<UFunction>(Parm->GetOuter()) : nullptr;
+    if (!Function || Value.Type.Kind != TYPE_Float)
+        return nullptr;
+    const FName Name(*FString::Printf(TEXT("F%s"), Function->GetName()), NAMEFIND_Find);
+    const UFunction* Found = Name == NAME_None ? nullptr : Context.Symbols.FindFunction(Context.Class, Name);
+    return Found && Found->NumParms == Function->NumParms ? Found : nullptr;
+}
+
+FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wanted, const FToken& Token,
+                                            const UProperty* Parm) const
 {
     if (!Value.Type.IsSingle() || !Wanted.IsSingle())
         return {};
     const FString Source = Quote(Token);
-    const UBOOL IsQuoted = Token.Kind == TOKEN_Name || Token.Kind == TOKEN_String;
-    if (Wanted.Kind == TYPE_Name && Token.Kind == TOKEN_String)
+    const UBOOL IsAlone = &Token == &Text.Tokens(At - 1); // the value has no other tokens
+    const UBOOL IsQuoted = IsAlone && (Token.Kind == TOKEN_Name || Token.Kind == TOKEN_String);
+    if (Wanted.Kind == TYPE_Name && IsQuoted)
         return TEXT(": names stand in single quotes");
-    if (Wanted.Kind == TYPE_String && Token.Kind == TOKEN_Name)
+    if (Wanted.Kind == TYPE_String && IsQuoted)
         return TEXT(": texts stand in double quotes");
+    if (Wanted.Kind == TYPE_Byte && IsQuoted)
+        if (const FName Name(*Text.Decode(Token), NAMEFIND_Find);
+            Name != NAME_None && Context.Symbols.FindEnumValue(Name, Context.Class))
+            return FString::Printf(TEXT(": write %s"), *Name); // byte("...") would be 0
     if (Wanted.IsClass() && IsQuoted)
         return FString::Printf(TEXT(": write class'%s'"), *Text.Decode(Token));
     if (Wanted.IsClass() && Value.Type.Kind == TYPE_Object && Value.Type.TypeObject && !Value.Type.IsClass())
         return FString::Printf(TEXT(": write class'%s'"), Value.Type.TypeObject->GetName());
     if (Wanted.Kind == TYPE_Object && IsQuoted)
     {
+        if (IsActor(static_cast<UClass*>(Wanted.TypeObject)))
+            return {}; // a script can't name an actor of the level
         const FString Path = Text.Decode(Token);
         return FString::Printf(TEXT(": write %s'%s%s'"), *Wanted.Describe(),
                                Path.InStr(TEXT(".")) < 0 ? TEXT("PACKAGE.") : TEXT(""), *Path);
     }
-    if (Wanted.Kind == TYPE_Name && Value.Type.IsClass() && Value.Type.MetaClass)
-        return FString::Printf(TEXT(": write '%s'"), Value.Type.MetaClass->GetName());
-    if (Wanted.Kind == TYPE_Bool && Token.Kind != TOKEN_Word && Token.Kind != TOKEN_Punctuator)
+    if (Wanted.Kind == TYPE_Name && Value.Type.IsClass())
+        return Text.Tokens(At - 1).Kind == TOKEN_Name // class'Pawn'
+                   ? FString::Printf(TEXT(": write '%s'"), Value.Type.MetaClass->GetName())
+                   : FString::Printf(TEXT(": write %s.Name"), *Source);
+    if (Wanted.Kind == TYPE_Bool && IsAlone && Token.Kind != TOKEN_Word)
         return TEXT(": write true or false");
     if (Wanted.Kind == TYPE_Byte && Value.IsNumber)
         return TEXT(": it holds 0 to 255");
@@ -202,6 +223,8 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
                                *Source, Zero);
     if (Wanted.Kind == TYPE_Name && Value.Type.Kind == TYPE_String)
         return FString::Printf(TEXT(": 'name(%s)' finds a name that exists already, else 'None'"), *Source);
+    if (const UFunction* Fractional = FindFractional(Value, Parm))
+        return FString::Printf(TEXT(": %s takes fractions"), Fractional->GetName());
     if (CanCast(Value.Type, Wanted) || FindConversion(Value.Type, Wanted) > 0)
         return FString::Printf(TEXT(": write %s(%s)"), *Wanted.Describe(), *Source);
     if (Wanted.Kind == TYPE_Struct && Wanted.GetStruct()->GetFName() == NAME_Rotator)
@@ -221,6 +244,9 @@ FString FExpressionReader::AdviseOperands(const FOperator& Operator, const FType
         return TEXT(": 'S = S $ \"more\"' joins texts");
     if (Has(TYPE_String) && Has(TYPE_Name))
         return TEXT(": names stand in single quotes, texts in double ones");
+    if ((Punctuator == "&" || Punctuator == "|") && A.Kind == TYPE_Int && B.Kind == TYPE_Bool)
+        return FString::Printf(TEXT(": a comparison comes first without parentheses, as in '(N %s 4) != 0'"),
+                               Punctuator == "&" ? TEXT("&") : TEXT("|"));
     if ((Punctuator == "&" || Punctuator == "|") && Has(TYPE_Bool))
         return FString::Printf(TEXT(": write '%s'"), Punctuator == "&" ? TEXT("&&") : TEXT("||"));
     if (Punctuator == "&&" || Punctuator == "||" || Punctuator == "^^" || Punctuator == "!")
@@ -304,8 +330,11 @@ void FExpressionReader::FailType(const FToken& Token, const FString& Name, UFiel
     UClass* Class = Cast<UClass>(Type);
     if (Is(".") && IsWord(1) && !Is(NAME_Default, 1))
         FailTypeMember(Token, Name, Class);
+    const UBOOL IsNameWanted =
+        &Token == CurrentArgument && ArgumentType.Kind == TYPE_Name && (Is(")") || Is(","));
     if (Class)
-        Text.Fail(Token, TEXT("%s is a class: write class'%s'"), *Name, Class->GetName());
+        Text.Fail(Token, TEXT("%s is a class: write %s'%s'"), *Name, IsNameWanted ? TEXT("") : TEXT("class"),
+                  Class->GetName());
     Text.Fail(Token, TEXT("%s is a type, and has no value"), *Name);
 }
 
@@ -360,6 +389,8 @@ FString AdviseDefault(const FType& Type, const FString& Value)
     if (Last == TEXT("}"))
         return TEXT(": the '}' stands in a line of its own");
     const auto Count = [&](TCHAR Sign) { return std::count(*Value, *Value + Value.Len(), Sign); };
+    if (Type.Kind == TYPE_Struct && !Type.IsArray && Count('(') == 1 && Count('=') > Count(',') + 1)
+        return FString::Printf(TEXT(": write %s"), *DescribeValue(Type.GetStruct()));
     if (Count('(') > Count(')'))
         return TEXT(": a ')' is missing in this line, and a value can't continue in the next one");
     if (Last == TEXT(";") || Last == TEXT(","))
@@ -393,6 +424,8 @@ FString AdviseDefault(const FType& Type, const FString& Value)
                                *Value.Mid(Quote + 1, Value.Len() - Quote - 2));
     const UBOOL IsQuoted = **Value == '\'' || **Value == '"';
     const FString Path = IsQuoted ? Value.Mid(1, Value.Len() - 2) : Value;
+    if (Type.Kind == TYPE_Object && !Type.IsClass() && IsActor(static_cast<UClass*>(Type.TypeObject)))
+        return {}; // a default value can't name an actor of a level
     if (Type.Kind == TYPE_Object && Path.InStr(TEXT("'")) < 0)
         return FString::Printf(TEXT(": write %s'%s%s'"), Type.TypeObject->GetName(),
                                Type.IsClass() || Has(TEXT(".")) ? TEXT("") : TEXT("PACKAGE."), *Path);

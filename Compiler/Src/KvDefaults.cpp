@@ -71,9 +71,46 @@ static UBOOL IsNumber(const TCHAR* Text, const FType& Type)
             Value = Min(Value, QWORD(1) << 32) * 10 + (*Text - '0');
         return Value <= (Type.Kind == TYPE_Byte ? QWORD(255) : QWORD(MAXINT) + IsNegative);
     }
-    while (appIsDigit(*Text) || *Text == '.' || appToLower(*Text) == 'e' || *Text == '-' || *Text == '+')
+    const auto SkipDigits = [&]
+    {
+        while (appIsDigit(*Text))
+            Text++;
+    };
+    SkipDigits();
+    Text += *Text == '.';
+    SkipDigits();
+    if (appToLower(*Text) == 'e')
+    {
         Text++;
-    return !appIsAlnum(*Text);
+        Text += *Text == '-' || *Text == '+';
+        SkipDigits();
+    }
+    return !*Text;
+}
+
+// Returns whether ImportText would ignore a part of a struct or an array: after the number of a fraction, it skips
+// everything up to the next comma or parenthesis, such as the second member in "(X=1 Y=2)".
+static UBOOL HasIgnoredText(const TCHAR* Text)
+{
+    TCHAR Quote = 0;
+    UBOOL HasName = 0; // the current member has a '=' already
+    for (; *Text; Text++)
+    {
+        if (Quote || *Text == '"' || *Text == '\'')
+        {
+            Quote = !Quote ? *Text : *Text == Quote ? 0 : Quote;
+            continue;
+        }
+        const TCHAR* Next = Text;
+        while (*Next == ' ' || *Next == '\t')
+            Next++;
+        if (appStrchr(TEXT("/*%;"), *Text) || (*Text == '=' && std::exchange(HasName, 1)) ||
+            (Next > Text && !appStrchr(TEXT(",)"), *Next)))
+            return 1;
+        if (appStrchr(TEXT("(),"), *Text))
+            HasName = 0;
+    }
+    return 0;
 }
 
 // Sets a property's value from text. Returns whether the whole text was valid.
@@ -84,6 +121,8 @@ static UBOOL ImportValue(const UProperty* Property, const TCHAR* Text, BYTE* Add
     if (HasNumber && !Type.IsArray && !IsNumber(Text, Type))
         return 0;
     if (Type.Kind == TYPE_Name && !Type.IsArray && appStrlen(Text) >= NAME_SIZE)
+        return 0;
+    if ((Type.Kind == TYPE_Struct || Type.IsArray) && HasIgnoredText(Text))
         return 0;
     FImportLog Log;
     const TCHAR* End = Property->ImportText(Text, Address, PORT_Delimited);

@@ -49,7 +49,7 @@ FCode FExpressionReader::ConvertImplicitly(const FValue& Value, const FType& Wan
     if (Cost < 0)
         Text.Fail(Token, TEXT("%s is needed%s%s, not %s%s"), *Wanted.DescribeWithArticle(),
                   Parm ? TEXT(" for ") : TEXT(""), Parm ? Parm->GetName() : TEXT(""),
-                  *Value.Type.DescribeWithArticle(), *AdviseConversion(Value, Wanted, Token));
+                  *Value.Type.DescribeWithArticle(), *AdviseConversion(Value, Wanted, Token, Parm));
     if (Cost == 0)
         return Value.Code;
     if (Value.IsNumber)

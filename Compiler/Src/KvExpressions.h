@@ -89,7 +89,9 @@ protected:
     void CheckAssignable(const FValue& Variable, const FToken& Token) const;
 
     // Return a hint for the end of an error message, or an empty string if there is none
-    FString AdviseConversion(const FValue& Value, const FType& Wanted, const FToken& Token) const;
+    const UFunction* FindFractional(const FValue& Value, const UProperty* Parm) const;
+    FString AdviseConversion(const FValue& Value, const FType& Wanted, const FToken& Token,
+                             const UProperty* Parm) const;
     FString AdviseOperands(const FOperator& Operator, const FType& A, const FType& B) const;
     FString AdviseOwner(const FType& Owner, FName Member) const;
     [[noreturn]] void FailVariable(const FToken& Name) const; // reports an unknown variable

@@ -354,6 +354,21 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:51: this 'else' has no 'if': leave out the ';' before it\n"
          "4:69: a local variable has a type, and gets its value later: 'local int x;'\n"
          "4:90: there are no arrays of arrays"},
+
+        // Source texts for which another hint would lead to code that compiles, but does something else
+        {"if (N & 4 == 0) N = 1; if (4 & N) N = 1; if (Other.IsA(Pawn)) N = 1; GroundSpeed = "
+         "Clamp(GroundSpeed, 0, "
+         "9);",
+         "4:7: there is no int & bool: a comparison comes first without parentheses, as in '(N & 4) != 0'\n"
+         "4:28: a bool is needed, not an int: compare it, as in '(4 & N) != 0'\n"
+         "4:56: Pawn is a class: write 'Pawn'\n"
+         "4:90: an int is needed for V, not a float: FClamp takes fractions"},
+        {"SetPhysics(\"PHYS_Falling\"); SetPhysics(\"5\"); Trigger('door', none); if (Other.IsA(Class)) N = "
+         "1;",
+         "4:12: a byte is needed for NewPhysics, not a string: write PHYS_Falling\n"
+         "4:40: a byte is needed for NewPhysics, not a string: write byte(\"5\")\n"
+         "4:54: an Actor is needed for Other, not a name\n"
+         "4:83: a name is needed for ClassName, not a class: write Class.Name"},
         {"case 5: N = 1; default: N = 2;", "4:1: 'case' outside of a 'switch'\n"
                                            "4:16: 'default' outside of a 'switch'"},
     };
@@ -503,11 +518,14 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "22:1: R can't be '(Yaw=5,': a ')' is missing in this line, and a value can't continue in the next "
          "one"},
         {"string S; struct Moth { float Size; } Moth M;\ndefault\n{\n"
-         "AmbientSound=Sound'VSounds.Hum';\nS=\"C:\\Temp\"\nM=(Size=BigSize)\nDrawScale=1,5\n}",
+         "AmbientSound=Sound'VSounds.Hum';\nS=\"C:\\Temp\"\nM=(Size=BigSize)\nDrawScale=1,5\n"
+         "DrawScale=1/2\nVelocity=(X=1 Y=2)\nVelocity=(X=1.5 ,Y=-.5)\nDrawScale=1.5e-1\n}",
          "5:1: AmbientSound can't be 'Sound'VSounds.Hum';': leave out the ';' at its end\n"
          "6:6: \\ stands before a quote, another \\ or an n\n"
          "7:1: M can't be '(Size=BigSize)'\n"
-         "8:1: DrawScale can't be '1,5': a fraction has a point, as in 1.5"},
+         "8:1: DrawScale can't be '1,5': a fraction has a point, as in 1.5\n"
+         "9:1: DrawScale can't be '1/2': write the number itself\n"
+         "10:1: Velocity can't be '(X=1 Y=2)': write (X=...,Y=...,Z=...)"},
     };
     RunInCore(
         []
