@@ -202,6 +202,15 @@ TEST_F(FMapCommandsTest, OneCopyOfUnsavedWork)
     EXPECT_THAT(ListFolder("Autosave"), testing::IsEmpty());
 }
 
+// The editor starts the game with a copy of the map, whose path the game reads as a URL.
+TEST_F(FMapCommandsTest, TheGameFindsCopiesOfAllMaps)
+{
+    Run(TEXT("MAP SAVE FILE=\"@Why? Cave #2.kvnr\"; BRUSH SUBTRACT; MAYBEAUTOSAVE"));
+    ASSERT_EQ(ListFolder("Autosave").size(), 1u);
+    const FString Copy = FString(appUserDir()) + TEXT("Autosave\\") + appFromUtf8(ListFolder("Autosave")[0]);
+    EXPECT_EQ(FURL(nullptr, *Copy, TRAVEL_Absolute).Map, Copy);
+}
+
 // If the editor is killed, the map's file stays as it was last saved, and the automatic copy contains the
 // later changes.
 TEST_F(FMapCommandsTest, AKilledEditorLosesOnlyTheRunningAction)
