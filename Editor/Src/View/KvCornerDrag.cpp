@@ -9,6 +9,7 @@ class FCornerDrag : public FShapeDrag
 public:
     explicit FCornerDrag(const FDragStart& InStart) : FShapeDrag(InStart, TEXT("Move Corners"))
     {
+        Editor.Mouse->Corners.BeginDrag();
         const FViewProjection Projection(Start.Viewport);
         FLOAT Best = FLT_MAX;
         for (const FBrushCorner& Corner : Editor.Mouse->Corners.Get())

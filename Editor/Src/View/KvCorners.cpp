@@ -35,19 +35,36 @@ static TArray<FBrushCorner> FindCorners(const ULevel* Level, const T& IsWanted)
     return Result;
 }
 
+void FCorners::Choose(const TArray<FBrushCorner>& Corners)
+{
+    Chosen = Corners;
+    Moved.clear();
+}
+
 void FCorners::Check()
 {
-    if (Chosen.Num())
-        Chosen = FindCorners(Editor.EditLevel, [this](const ABrush* Brush, const FVector& Point,
-                                                      const FVector&) { return IsChosen(Brush, Point); });
+    if (!Chosen.Num())
+        return;
+    const auto FindExisting = [this](const TArray<FBrushCorner>& Corners)
+    {
+        return FindCorners(Editor.EditLevel, [&](const ABrush* Brush, const FVector& Point, const FVector&)
+                           { return IsIn(Corners, Brush, Point); });
+    };
+    const TArray<FBrushCorner> Existing = FindExisting(Chosen);
+    if (Existing.Num() == Chosen.Num())
+        return;
+    for (TArray<FBrushCorner>& Corners : Moved)
+        if (FindExisting(Corners).Num() == Corners.Num())
+            return std::swap(Chosen, Corners);
+    Choose(Existing);
 }
 
 void FCorners::Add(const std::function<UBOOL(const FVector& Point)>& IsWanted)
 {
     Check();
-    Chosen =
-        FindCorners(Editor.EditLevel, [&](const ABrush* Brush, const FVector& Point, const FVector& InWorld)
-                    { return IsChosen(Brush, Point) || IsWanted(InWorld); });
+    Choose(FindCorners(Editor.EditLevel,
+                       [&](const ABrush* Brush, const FVector& Point, const FVector& InWorld)
+                       { return IsChosen(Brush, Point) || IsWanted(InWorld); }));
 }
 
 // Finds the corner of a selected brush that appears closest to the mouse. Returns this corner and all others
@@ -87,9 +104,10 @@ UBOOL FCorners::Click(const FViewProjection& Projection, FLOAT X, FLOAT Y, UBOOL
         if (!IsIn(Found, Corner.Brush, Corner.Location))
             Others.AddItem(Corner);
     const UBOOL bKnown = Others.Num() < Chosen.Num();
-    Chosen = bExtend ? Others : TArray<FBrushCorner>();
+    TArray<FBrushCorner> New = bExtend ? Others : TArray<FBrushCorner>();
     if (!bExtend || !bKnown)
-        Chosen += Found;
+        New += Found;
+    Choose(New);
     return 1;
 }
 
@@ -101,6 +119,6 @@ UBOOL FCorners::Grab(const FViewProjection& Projection, FLOAT X, FLOAT Y)
         if (IsChosen(Corner.Brush, Corner.Location))
             return 1;
     if (Found.Num())
-        Chosen = Found;
+        Choose(Found);
     return Found.Num() != 0;
 }

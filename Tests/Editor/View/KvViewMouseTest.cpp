@@ -267,6 +267,25 @@ TEST_F(FViewMouseTest, DragsLandOnCornersOfTheLevel)
     EXPECT_EQ(Pillar->Location, FVector(6, 0, 0));
 }
 
+// After undoing a drag of corners, the user drags the same corners again.
+TEST_F(FViewMouseTest, UndoKeepsTheChosenCorners)
+{
+    AActor* const Pillar = Editor->EditLevel->Actors(3);
+    Editor->DeselectAll(Editor->EditLevel, 0);
+    Pillar->bSelected = 1;
+    Editor->SetEditMode(EDIT_Vertex);
+    const auto At = [this](FLOAT X, FLOAT Y) { return ProjectPoint(View, FVector(X, Y, 0)); };
+    Click(View, At(64, -64));
+    Click(View, At(64, 64), CLICK_Left | CLICK_Ctrl);
+    for (const FLOAT X : {128.f, 192.f})
+        Drag(View, At(X - 64, 64), At(X, 64));
+    Run(TEXT("TRANSACTION UNDO; TRANSACTION UNDO; TRANSACTION REDO"));
+    Drag(View, At(128, 64), At(96, 64));
+    const TArray<FPoly>& Polys = Pillar->Brush->Polys->PolyArray;
+    EXPECT_EQ(Polys.Num(), 6);
+    EXPECT_EQ(Pillar->Brush->BoundingBox.Max, FVector(96, 64, 256));
+}
+
 // Reshaping a mover updates its collision model. Undo restores the old model.
 TEST_F(FViewMouseTest, MoversAreReshapedLikeOthers)
 {
