@@ -317,6 +317,35 @@ TEST_F(FSampleGameTest, WhoCreepsOnStairsStaysSlow)
     EXPECT_LT(Fastest, 150);
 }
 
+// A steep slope leads down into the corner of the room. Nobody can stand there.
+TEST_F(FSampleGameTest, APlayerCanJumpOutOfACleft)
+{
+    for (const FLOAT Rate : {10, 60})
+    {
+        FTestLevel Level(Engine,
+                         {TEXT("######"), TEXT("#....#"), TEXT("#....#"), TEXT("#....#"), TEXT("######")},
+                         [](FTestLevel& Room)
+                         {
+                             TArray<FVector> Outline; // a vertical triangle that points to the corner
+                             Outline.AddItem(FVector(80, 80, 0));
+                             Outline.AddItem(FVector(160, 160, 0));
+                             Outline.AddItem(FVector(160, 160, 150));
+                             for (FVector& Point : Outline)
+                                 Point += FVector(200, -200, 0);
+                             Room.AddBrush(MakePrism(Outline, FVector(-400, 400, 0)), BRUSH_Add);
+                         });
+        APlayerPawn* Hero = Level.Spawn<APlayerPawn>(FVector(90, 90, 150), FindClass(TEXT("VGame.Hero")));
+        Hero->setPhysics(PHYS_Falling);
+        Level.Run(2, 1 / Rate);
+        EXPECT_LT(Hero->Location.X, 110);
+        ASSERT_EQ(Hero->Physics, PHYS_Falling);
+        Hero->ViewRotation.Yaw = 8192; // up the slope
+        Walk(
+            Level, Hero, 5, [&] { Hero->bJump = 1; }, 1 / Rate);
+        EXPECT_GT(Hero->Location.X, 160) << Rate;
+    }
+}
+
 // Another part of the same water doesn't give a diver new air. Spectators fly through water, and never drown.
 TEST_F(FSampleGameTest, DiversHaveAirOnce)
 {
