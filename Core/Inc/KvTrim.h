@@ -25,7 +25,10 @@ inline FString appTrimList(const FString& Text)
     TCHAR Last = 0; // the last character that isn't a blank
     for (const TCHAR* Cursor = *Text; *Cursor; Cursor++)
     {
-        IsQuoted ^= *Cursor == '"';
+        if (IsQuoted && Cursor[0] == '\\' && Cursor[1]) // in quotes, a backslash escapes the next character
+            Result += FString::Chr(*Cursor++);
+        else
+            IsQuoted ^= *Cursor == '"';
         if (IsQuoted || !IsBlank(*Cursor))
             Last = *Cursor;
         else

@@ -4,6 +4,7 @@
 #include "Core.h"
 #include "KvCommandTable.h"
 #include "KvServerScript.h"
+#include "KvTrim.h"
 
 // ---- Archives for memory and reference reports -------------------------------------------------------------
 
@@ -119,7 +120,8 @@ static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
     }
     while (*Cmd == ' ')
         Cmd++;
-    UObject::GlobalSetProperty(Cmd, Class, Property, Property->Offset, 1);
+    const FString Value = Property->IsA(UStrProperty::StaticClass()) ? FString(Cmd) : appTrimList(Cmd);
+    UObject::GlobalSetProperty(*Value, Class, Property, Property->Offset, 1);
 }
 
 // ---- Garbage collection and references ---------------------------------------------------------------------

@@ -5,6 +5,7 @@
 #include "KvMapLinks.h"
 #include "KvMapPolygon.h"
 #include "KvMapShape.h"
+#include "KvTrim.h"
 
 // Returns whether the key names a variable of the actor. All other keys describe the actor's shape, name and
 // class.
@@ -51,7 +52,8 @@ static void SetVariable(AActor* Actor, const FMapValue& Value, const FTextActors
     if (Index >= Property->ArrayDim)
         appThrowf(TEXT("%s has the elements 0 to %i"), *Value.Key, Property->ArrayDim - 1);
     BYTE* Address = reinterpret_cast<BYTE*>(Actor) + Property->Offset + Index * Property->ElementSize;
-    const FString Text = ResolveReferences(Actor->XLevel, Others, AddMemberNames(Property, Value.Value));
+    const FString Text =
+        ResolveReferences(Actor->XLevel, Others, AddMemberNames(Property, appTrimList(Value.Value)));
     const TCHAR* End = Property->ImportText(*Text, Address, PORT_Delimited);
     if (!End || *End)
         appThrowf(TEXT("%s can't be %s"), *Value.Key, *Value.Value.Left(200));

@@ -1,5 +1,6 @@
 // The object system's console commands.
 
+#include "KvAssembler.h"
 #include "KvHostedFixture.h"
 
 using testing::Contains;
@@ -69,6 +70,13 @@ TEST_F(FObjectExecTest, ReadsAndChangesClassDefaultsAndLiveObjects)
     EXPECT_EQ(Target->Range, 250);
     EXPECT_THAT(Exec(TEXT("GET Target Colour")), ElementsAre("Unrecognized property Colour"));
     EXPECT_THAT(Exec(TEXT("SET Nothing Range 1")), ElementsAre("Unrecognized class Nothing"));
+
+    // People may type blanks in the value of a struct.
+    DeclareStruct(UObject::StaticClass(), TEXT("Place"), TEXT("string Room, int Height"));
+    DeclareClass(Package, TEXT("Lamp"), UObject::StaticClass(), {TEXT("Place Place")});
+    EXPECT_THAT(Exec(TEXT("SET Lamp Place (Room=\"Hall\", Height = 2)")), IsEmpty());
+    EXPECT_THAT(Exec(TEXT("GET Lamp Place")), ElementsAre("(Room=\"Hall\",Height=2)"));
+
     for (const TCHAR* Unknown : {TEXT("GETTER"), TEXT("OBJ"), TEXT("OBJ FLY"), TEXT("")})
         EXPECT_THAT(Exec(Unknown, 0), IsEmpty());
 }

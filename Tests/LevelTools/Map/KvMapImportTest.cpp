@@ -11,15 +11,16 @@ TEST_F(FMapImportTest, ATextBecomesALevel)
     GIsEditor = 1;
     UPackage* Map = UObject::CreatePackage(nullptr, TEXT("Map"));
     TArray<FMapMistake> Mistakes;
-    ULevel* Level = ImportMap(Map,
-                              TEXT("Class=LevelInfo Name=LevelInfo0 Title=\"In // out\" // with a door\n"
-                                   "Class=Brush Name=Room Operation=Subtract Box=(0,0,0,512,256,128)\n"
-                                   "Class=Mover Name=Door Box=(240,0,0,272,256,128) KeyOffsets(1)=(Z=100)\n"
-                                   "Class=PlayerStart Name=Start Location=(6.4e1,128,45)\n"
-                                   "\n"
-                                   "Class=Nothing Name=Nobody\n"
-                                   "Class=PathNode Name=Far Location=(400,128,45) NoSuchMember=1\n"),
-                              Mistakes);
+    ULevel* Level =
+        ImportMap(Map,
+                  TEXT("Class=LevelInfo Name=LevelInfo0 Title=\"In // out\" // with a door\n"
+                       "Class=Brush Name=Room Operation=Subtract Box=(0,0,0,512,256,128)\n"
+                       "Class=Mover Name=Door Box=(240,0,0,272,256,128) KeyOffsets(1)=(X=0, Z = 100)\n"
+                       "Class=PlayerStart Name=Start Location=(6.4e1,128,45)\n"
+                       "\n"
+                       "Class=Nothing Name=Nobody\n"
+                       "Class=PathNode Name=Far Location=(400,128,45) NoSuchMember=1\n"),
+                  Mistakes);
     ASSERT_EQ(Mistakes.Num(), 2);
     EXPECT_EQ(Mistakes(0).Line, 6);
     EXPECT_EQ(Mistakes(1).Line, 7);
