@@ -318,6 +318,14 @@ void FMovingBrushTracker::RemoveFromTree(AMover* Actor)
     }
 }
 
+// Returns a coordinate system that moves and turns with a surface
+static FCoords GetSurfCoords(const UModel& Model, const FBspSurf& Surf)
+{
+    const FVector &Normal = Model.Vectors(Surf.iNormal), &TextureU = Model.Vectors(Surf.iTextureU);
+    const FVector Along = (TextureU - Normal * (TextureU | Normal)).SafeNormal();
+    return FCoords(Model.Points(Surf.iBase), Normal, Along, Normal ^ Along);
+}
+
 void FMovingBrushTracker::AddToTree(AMover* InActor)
 {
     Actor = InActor;
@@ -338,7 +346,8 @@ void FMovingBrushTracker::AddToTree(AMover* InActor)
     ChainTail = &Mover.iFirstNode;
     for (INT i = 0; i < Mover.NumPolys; i++)
     {
-        const FBspSurf& Surf = Model->Surfs(Mover.iFirstSurf + i);
+        FBspSurf& Surf = Model->Surfs(Mover.iFirstSurf + i);
+        const FCoords OldCoords = GetSurfCoords(*Model, Surf);
         FilterNormal = Polys[i].Normal;
         Model->Points(Surf.iBase) = Polys[i].Base;
         Model->Vectors(Surf.iNormal) = Polys[i].Normal;
@@ -346,6 +355,13 @@ void FMovingBrushTracker::AddToTree(AMover* InActor)
         Model->Vectors(Surf.iTextureV) = Polys[i].TextureV;
         if (iOriginalTopNode && Polys[i].NumVertices >= 3)
             Filter(Mover.iFirstSurf + i, 0, INDEX_NONE, Polys[i], Model->RootOutside);
+        for (FDecal& Decal : Surf.Decals) // scorch marks on a door move along with it
+        {
+            for (FVector& Point : Decal.Vertices)
+                Point = Point.TransformPointBy(OldCoords).TransformPointBy(
+                    GetSurfCoords(*Model, Surf).Transpose());
+            Decal.Nodes = Surf.Nodes;
+        }
     }
     *ChainTail = INDEX_NONE;
     Actor->Brush->MoverLink = Mover.iFirstNode;

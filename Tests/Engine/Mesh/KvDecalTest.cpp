@@ -9,10 +9,11 @@ class FDecalTest : public FEngineTest
 protected:
     FDecalTest()
         : Level(Engine, {u"#"},
-                [](FTestLevel& New)
+                [this](FTestLevel& New)
                 {
                     New.Cut(FVector(0, 0, 0), FVector(512, 512, 256));
                     New.Cut(FVector(200, 200, -64), FVector(300, 300, 0));
+                    Lift = New.AddMover(FVector(400, 100, 20), FVector(50, 50, 10));
                 })
     {
         Engine->Client = new (UObject::GetTransientPackage()) UTestClient;
@@ -48,6 +49,7 @@ protected:
         return Node.NumVertices && (NumLeft == 0 || NumLeft == Node.NumVertices);
     }
 
+    AMover* Lift;
     FTestLevel Level;
     UTexture* Picture;
 };
@@ -81,6 +83,27 @@ TEST_F(FDecalTest, AMarkListsTheNodesThatItOverlaps)
         Level->DestroyActor(Mark);
     }
     EXPECT_GE(MostNodes, 2u);
+}
+
+TEST_F(FDecalTest, MarksOnALiftMoveWithIt)
+{
+    Level->BrushTracker = GNewBrushTracker(Level.Get());
+    ADecal* Mark = MakeMark(FVector(400, 100, 50));
+    Mark->Attach(64, FVector(1, 0, 0));
+    ASSERT_EQ(Mark->SurfList.Num(), 1);
+    const FBspSurf& Top = Level->Model->Surfs(Mark->SurfList(0));
+    ASSERT_EQ(Top.Actor, Lift);
+    const FVector Corner = Top.Decals(0).Vertices[0];
+    Lift->Location.Z += 40;
+    Lift->Rotation.Yaw = 16384; // a quarter turn around (400, 100)
+    Level->BrushTracker->Update(Lift);
+    const FVector Moved = Top.Decals(0).Vertices[0];
+    EXPECT_NEAR(Moved.X, 400 - (Corner.Y - 100), 0.01f);
+    EXPECT_NEAR(Moved.Y, 100 + (Corner.X - 400), 0.01f);
+    EXPECT_NEAR(Moved.Z, Corner.Z + 40, 0.01f);
+    ASSERT_EQ(Top.Nodes.Num(), 1);
+    ASSERT_EQ(Top.Decals(0).Nodes.Num(), 1);
+    EXPECT_EQ(Top.Decals(0).Nodes(0), Top.Nodes(0));
 }
 
 TEST_F(FDecalTest, DestroyedDecalsLeaveNoMarks)
