@@ -50,12 +50,12 @@ static void HandOverToServer(ULevel* Level)
         }
 }
 
-// Calls Action for each actor whose bSkipBeginPlay isn't set. Loops by index, because Action can spawn and
-// destroy actors.
+// Calls Action for the first Count actors, except those whose bSkipBeginPlay is set. Loops by index, because
+// Action can spawn and destroy actors.
 template<class T>
-static void ForEachActor(ULevel* Level, T Action)
+static void ForEachActor(ULevel* Level, INT Count, T Action)
 {
-    for (INT i = 0; i < Level->Actors.Num(); i++)
+    for (INT i = 0; i < Count; i++)
         if (AActor* Actor = Level->Actors(i); Actor && !Actor->bSkipBeginPlay)
             Action(Actor);
 }
@@ -117,15 +117,17 @@ void ULevel::BeginPlay(const FString& Options)
             Actor->InitExecution();
 
     Info->bPlayStarted = Info->bStartingUp = 1;
+    // Leaves out actors that script spawns below: SpawnActor sends their events.
+    const INT Count = Actors.Num();
     FString Error;
     if (Info->Game)
         Info->Game->eventInitGame(Options, Error);
-    ForEachActor(this, [](AActor* Actor) { Actor->eventPreBeginPlay(); });
-    ForEachActor(this, [](AActor* Actor) { Actor->eventBeginPlay(); });
-    ForEachActor(this, [&](AActor* Actor) { SetActorZone(Actor, 1, 1); });
-    ForEachActor(this, [](AActor* Actor) { Actor->eventPostBeginPlay(); });
-    ForEachActor(this, [](AActor* Actor) { Actor->eventSetInitialState(); });
-    ForEachActor(this, [&](AActor* Actor) { AttachToInitialBase(this, Actor); });
+    ForEachActor(this, Count, [](AActor* Actor) { Actor->eventPreBeginPlay(); });
+    ForEachActor(this, Count, [](AActor* Actor) { Actor->eventBeginPlay(); });
+    ForEachActor(this, Count, [&](AActor* Actor) { SetActorZone(Actor, 1, 1); });
+    ForEachActor(this, Count, [](AActor* Actor) { Actor->eventPostBeginPlay(); });
+    ForEachActor(this, Count, [](AActor* Actor) { Actor->eventSetInitialState(); });
+    ForEachActor(this, Actors.Num(), [&](AActor* Actor) { AttachToInitialBase(this, Actor); });
     Info->bStartingUp = 0;
     unguard;
 }

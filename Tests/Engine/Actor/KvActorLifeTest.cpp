@@ -60,6 +60,19 @@ TEST_F(FActorLifeTest, EventsComeOnceAndInTheirOrder)
     EXPECT_THAT(Tick(), ElementsAre());
 }
 
+// The actor of the map spawns another one before the level has started.
+TEST_F(FActorLifeTest, ActorsSpawnedAtTheStartGetTheirEventsOnce)
+{
+    UClass* Nest = MakeClasses({TEXT("class Bird expands Actor;\n"
+                                     "void PreBeginPlay() { Log(\"Egg\"); }\n"
+                                     "void PostBeginPlay() { Log(\"Bird\"); }\n"
+                                     "void SetInitialState() { Log(\"Flies\"); }\n"),
+                                TEXT("class Nest expands Actor;\n"
+                                     "void PostBeginPlay() { Log(\"Nest\"); Spawn(class'Bird'); }\n")});
+    FTestLevel Level(Engine, {}, [&](FTestLevel& Map) { Map.Spawn(FVector(0, 0, 0), Nest); });
+    EXPECT_THAT(TakeScriptLog(), ElementsAre("Nest", "Egg", "Bird", "Flies"));
+}
+
 TEST_F(FActorLifeTest, RefusedSpawnsAreLogged)
 {
     UClass* Fixed = MakeClass(TEXT("class Fixed expands Actor;\ndefault\n{\n    bNoDelete=True\n}\n"));
