@@ -70,10 +70,6 @@ void FViewDrawer::DrawPostponed()
         Thing.Draw();
 }
 
-// Polygons that lie on another one are drawn slightly nearer to the viewer, at the same place on the screen. This
-// factor is applied twice to decals, which may lie on such a polygon.
-static constexpr FLOAT Nearer = 1.f / (1.f + 1.f / 4096);
-
 // ---- Textures on surfaces ----------------------------------------------------------------------------------
 
 // Returns the current offset of a panning texture. Leaves out whole repetitions of the texture: after hours, the
@@ -120,7 +116,7 @@ void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
     {
         const FVector& World = Model.Points(Model.Verts(Node.iFirstVert + i).iPoint);
         const FVector Point = World.TransformPointBy(OnTexture) + Pan, Light = World.TransformPointBy(Grid);
-        Points[i] = {Seen.Points[i] * (Seen.bOnWall ? Nearer : 1.f), Point.X, Point.Y, Light.X, Light.Y};
+        Points[i] = {Seen.Points[i], Point.X, Point.Y, Light.X, Light.Y};
     }
     const DWORD PolyFlags = Surf.PolyFlags | MoreFlags | Frame.Viewport->ExtraPolyFlags | PF_TwoSided |
                             (Surf.Texture ? Surf.Texture->PolyFlags & PF_Masked : 0);
@@ -198,9 +194,10 @@ void FViewDrawer::DrawDecals(const FSeenPolygon& Seen)
         FTextureInfo& Texture = Renderer.LockTexture(Decal.Actor->Texture, Frame);
         std::vector<FLitPoint> Corners;
         for (const FDecalPoint& P : Points)
-            Corners.push_back({P.Location.TransformPointBy(Frame.Coords) * (Nearer * Nearer),
-                               P.U * FLOAT(Texture.USize) * Texture.UScale,
-                               P.V * FLOAT(Texture.VSize) * Texture.VScale, 0.f, 0.f});
+            Corners.push_back(
+                {P.Location.TransformPointBy(Frame.Coords) * (FSeenPolygon::Nearer * FSeenPolygon::Nearer),
+                 P.U * FLOAT(Texture.USize) * Texture.UScale, P.V * FLOAT(Texture.VSize) * Texture.VScale,
+                 0.f, 0.f});
         Device.DrawLitPolygon(&Frame, Texture, nullptr, Corners.data(), INT(Corners.size()),
                               GetStyleFlags(Decal.Actor) | PF_TwoSided);
     }

@@ -108,7 +108,7 @@ void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void
     Seen.iNode = iNode;
     Seen.Warp = nullptr;
     // Solid walls come first on their plane. Pictures and movers that are flush with a wall follow.
-    Seen.bOnWall =
+    const UBOOL bOnWall =
         !bIsFirst && ((Node.NodeFlags & NF_NotSolid) || (Tracker && Tracker->IsMovingSurf(Node.iSurf)));
     Seen.Side = GetSide(Node);
     const INT Near = Node.iZone[Seen.Side], Far = Node.iZone[!Seen.Side];
@@ -118,7 +118,9 @@ void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void
 
     Seen.NumPoints = Min<INT>(Node.NumVertices, FSeenPolygon::MaxPoints);
     for (INT i = 0; i < Seen.NumPoints; i++)
-        Seen.Points[i] = Model.Points(Model.Verts(Node.iFirstVert + i).iPoint).TransformPointBy(Frame.Coords);
+        Seen.Points[i] =
+            Model.Points(Model.Verts(Node.iFirstVert + i).iPoint).TransformPointBy(Frame.Coords) *
+            (bOnWall ? FSeenPolygon::Nearer : 1.f);
     const FViewRect Rect = GetRect(Seen) & ZoneRects[Near];
     if (Rect.IsEmpty())
         return;

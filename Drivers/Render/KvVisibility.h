@@ -28,11 +28,14 @@ struct FViewRect
 struct FSeenPolygon
 {
     static constexpr INT MaxPoints = FPoly::MAX_VERTICES;
+    // Polygons that lie on another one and hide it, such as a picture on a wall, are moved slightly nearer to
+    // the viewer, by this factor. They stay at the same place on the screen. The factor is applied twice to
+    // decals, which may lie on such a polygon.
+    static constexpr FLOAT Nearer = 1.f / (1.f + 1.f / 4096);
 
     INT iNode;
     INT Side;            // the side of the polygon's plane where the viewer is; 1 is the front
     AWarpZoneInfo* Warp; // the warp zone behind a portal; null for other polygons
-    UBOOL bOnWall;       // whether the polygon lies on another one and hides it, such as a picture on a wall
     INT NumPoints;
     FVector Points[MaxPoints];
 };

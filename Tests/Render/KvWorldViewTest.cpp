@@ -175,6 +175,30 @@ TEST_F(FWorldViewTest, PicturesHangOnTheirWall)
     EXPECT_EQ(CountPixels(0x444444), 0);
 }
 
+// The mirror is a sheet exactly on the east wall.
+TEST_F(FWorldViewTest, MirrorsHangOnTheirWall)
+{
+    CutRoom();
+    Paint();
+    TArray<FPoly> Glass =
+        Prism({FVector(512, -40, 64), FVector(512, 40, 64), FVector(512, 40, 164), FVector(512, -40, 164)},
+              FVector(0.f));
+    if (Glass(0).Normal.X > 0)
+        Glass(0).Reverse();
+    Add(Glass, PF_NotSolid | PF_Mirror);
+    BuildWorld();
+    SetSize(512, 384);
+    for (const FVector& Eye : {FVector(300, 0, 114), FVector(310, 97, 130), FVector(333, -171, 99)})
+    {
+        DrawView(Eye, (FVector(512, 0, 114) - Eye).Rotation());
+        INT NumHidden = 0;
+        for (INT Y = 150; Y < 230; Y++)
+            for (INT X = 230; X < 280; X++)
+                NumHidden += GetPixel(X, Y) == East;
+        EXPECT_EQ(NumHidden, 0) << Eye.Y;
+    }
+}
+
 // A button was pressed, and is now flush with the wall. There is no hole in the wall behind it. The button is seen without
 // gaps, and so is a mark on it.
 TEST_F(FWorldViewTest, PressedButtonsHideTheirWall)
