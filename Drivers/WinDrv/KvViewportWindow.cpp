@@ -62,16 +62,27 @@ void WViewportWindow::OnKillFocus()
 
 // ---- Keys --------------------------------------------------------------------------------------------------
 
-// Passes keys that the viewport doesn't use to the parent window.
+// Returns whether a key of the game switches something on and off: the menu, the console or the frozen level.
+static UBOOL IsSwitch(INT Key)
+{
+    return !GIsEditor && (Key == IK_Escape || Key == IK_Backquote || Key == IK_Delete);
+}
+
+// Passes keys that the viewport doesn't use to the parent window. The keyboard repeats a key that is held, which
+// deletes several characters at the console, for example. But a switch must not flicker.
 void WViewportWindow::OnKeyDown(INT Key)
 {
     bIgnoresChar = Key == IK_Backquote;
+    if (std::exchange(HeldKey, Key) == Key && IsSwitch(Key))
+        return;
     if (!Viewport->InputEvent(Key, IST_Press))
         CallDefaultProc();
 }
 
 void WViewportWindow::OnKeyUp(INT Key)
 {
+    if (HeldKey == Key)
+        HeldKey = 0;
     if (!Viewport->InputEvent(Key, IST_Release))
         CallDefaultProc();
 }

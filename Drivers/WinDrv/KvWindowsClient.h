@@ -83,6 +83,7 @@ private:
     // The key that opens and closes the console was pressed. Its character depends on the keyboard, and isn't
     // part of the typed command.
     UBOOL bIgnoresChar = 0;
+    INT HeldKey = 0; // the key that was pressed last, if it is still held
     // Distance in pixels that the mouse has moved while at least one button was held. If it is short,
     // releasing a button counts as a click.
     INT Travel = 0;

@@ -247,6 +247,25 @@ TEST_F(FWindowsClientTest, AShortClickLastsForAFrame)
         });
 }
 
+// Keyboards repeat a key that is held. That deletes more characters at the console, but it mustn't open and close
+// the menu.
+TEST_F(FWindowsClientTest, AHeldKeyOpensTheMenuOnce)
+{
+    Run(
+        [this]
+        {
+            for (const Qt::Key Key : {Qt::Key_Escape, Qt::Key_Backspace, Qt::Key_Escape})
+            {
+                for (const bool IsRepeated : {false, true, true})
+                    QTest::simulateEvent(Widget->windowHandle(), true, Key, {}, {}, IsRepeated);
+                Engine->Tick(0);
+                QTest::keyRelease(Widget, Key);
+            }
+            EXPECT_THAT(Engine->Events, ElementsAre("press 27", "release 27", "press 8", "press 8", "press 8",
+                                                    "release 8", "press 27", "release 27"));
+        });
+}
+
 // A viewport in full screen captures the mouse without a click. Once it has changed to a window, it captures
 // the mouse only when it is clicked.
 TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
