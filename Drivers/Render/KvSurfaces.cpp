@@ -195,7 +195,7 @@ void FViewDrawer::DrawDecals(const FSeenPolygon& Seen)
         std::vector<FLitPoint> Corners;
         for (const FDecalPoint& P : Points)
             Corners.push_back(
-                {P.Location.TransformPointBy(Frame.Coords) * (FSeenPolygon::Nearer * FSeenPolygon::Nearer),
+                {P.Location.TransformPointBy(Frame.Coords) * FSeenPolygon::GetNearness(Seen.Layer + 1),
                  P.U * FLOAT(Texture.USize) * Texture.UScale, P.V * FLOAT(Texture.VSize) * Texture.VScale,
                  0.f, 0.f});
         Device.DrawLitPolygon(&Frame, Texture, nullptr, Corners.data(), INT(Corners.size()),

@@ -92,10 +92,25 @@ void FVisibility::WalkNode(INT iNode, FDraw Draw, const void* Context)
 
         const INT Side = GetSide(Node);
         WalkNode(Node.iChild[Side], Draw, Context);
+        OnWall.clear();
         for (INT i = iNode; i != INDEX_NONE; i = Model.Nodes(i).iPlane)
             VisitPolygon(i, i == iNode, Draw, Context);
         iNode = Node.iChild[!Side];
     }
+}
+
+// Returns the layer of a polygon that lies on a wall: above those that it overlaps. Few layers are enough, and
+// more would draw pictures in front of what stands before the wall.
+INT FVisibility::GetLayerOnWall(INT iSurf, const FViewRect& Rect)
+{
+    static constexpr INT MaxLayer = 6;
+    INT Layer = 0;
+    for (const FOnWall& Other : OnWall)
+        if (Other.iSurf != iSurf && !(Other.Rect & Rect).IsEmpty())
+            Layer = Max(Layer, Other.Layer);
+    Layer = Min(Layer + 2, MaxLayer);
+    OnWall.push_back({Rect, iSurf, Layer});
+    return Layer;
 }
 
 void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void* Context)
@@ -107,9 +122,6 @@ void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void
     FSeenPolygon Seen;
     Seen.iNode = iNode;
     Seen.Warp = nullptr;
-    // Solid walls come first on their plane. Pictures and movers that are flush with a wall follow.
-    const UBOOL bOnWall =
-        !bIsFirst && ((Node.NodeFlags & NF_NotSolid) || (Tracker && Tracker->IsMovingSurf(Node.iSurf)));
     Seen.Side = GetSide(Node);
     const INT Near = Node.iZone[Seen.Side], Far = Node.iZone[!Seen.Side];
     const UBOOL bFaces = Seen.Side || (PolyFlags & (PF_TwoSided | PF_Portal));
@@ -118,12 +130,16 @@ void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void
 
     Seen.NumPoints = Min<INT>(Node.NumVertices, FSeenPolygon::MaxPoints);
     for (INT i = 0; i < Seen.NumPoints; i++)
-        Seen.Points[i] =
-            Model.Points(Model.Verts(Node.iFirstVert + i).iPoint).TransformPointBy(Frame.Coords) *
-            (bOnWall ? FSeenPolygon::Nearer : 1.f);
+        Seen.Points[i] = Model.Points(Model.Verts(Node.iFirstVert + i).iPoint).TransformPointBy(Frame.Coords);
     const FViewRect Rect = GetRect(Seen) & ZoneRects[Near];
     if (Rect.IsEmpty())
         return;
+    // Solid walls come first on their plane. Pictures and movers that are flush with a wall follow.
+    const UBOOL bOnWall =
+        !bIsFirst && ((Node.NodeFlags & NF_NotSolid) || (Tracker && Tracker->IsMovingSurf(Node.iSurf)));
+    Seen.Layer = bOnWall ? GetLayerOnWall(Node.iSurf, Rect) : 0;
+    for (INT i = 0; i < Seen.NumPoints && Seen.Layer; i++)
+        Seen.Points[i] *= FSeenPolygon::GetNearness(Seen.Layer);
     if (PolyFlags & PF_Portal)
     {
         AWarpZoneInfo* Zone = Cast<AWarpZoneInfo>(Model.Zones[Far].ZoneActor);

@@ -3,6 +3,7 @@
 
 #include "Game/KvRender.h"
 #include "World/KvModel.h"
+#include <vector>
 
 // A rectangle of the picture, such as the part in which a zone is visible
 struct FViewRect
@@ -28,16 +29,19 @@ struct FViewRect
 struct FSeenPolygon
 {
     static constexpr INT MaxPoints = FPoly::MAX_VERTICES;
-    // Polygons that lie on another one and hide it, such as a picture on a wall, are moved slightly nearer to
-    // the viewer, by this factor. They stay at the same place on the screen. The factor is applied twice to
-    // decals, which may lie on such a polygon.
-    static constexpr FLOAT Nearer = 1.f / (1.f + 1.f / 4096);
 
     INT iNode;
     INT Side;            // the side of the polygon's plane where the viewer is; 1 is the front
     AWarpZoneInfo* Warp; // the warp zone behind a portal; null for other polygons
+    // Polygons in the same plane can hide each other: a picture hides its wall, and a sign hides the picture. A
+    // higher layer is drawn slightly nearer to the viewer, at the same place on the screen. Walls have layer 0.
+    // Odd layers are for the decals on the layer below.
+    INT Layer;
     INT NumPoints;
     FVector Points[MaxPoints];
+
+    // Returns the factor by which the points of a layer are moved towards the viewer
+    static FLOAT GetNearness(INT Layer) { return 1.f / (1.f + FLOAT(Layer) / 4096); }
 };
 
 // Traverses a level's BSP tree once, from near to far. Each visible zone has a rectangle of the frame. The
@@ -81,6 +85,7 @@ private:
     INT GetSide(const FBspNode& Node) const;
     void WalkNode(INT iNode, FDraw Draw, const void* Context);
     void VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void* Context);
+    INT GetLayerOnWall(INT iSurf, const FViewRect& Rect);
 
     const FSceneNode& Frame;
     UModel& Model;
@@ -88,4 +93,12 @@ private:
     FPlane Sides[5]; // planes of the view frustum, facing inwards
     QWORD SeenZones;
     FViewRect ZoneRects[MAX_ZONES];
+
+    // The polygons on the wall whose plane is being visited
+    struct FOnWall
+    {
+        FViewRect Rect;
+        INT iSurf, Layer;
+    };
+    std::vector<FOnWall> OnWall;
 };

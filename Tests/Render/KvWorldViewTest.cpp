@@ -199,6 +199,36 @@ TEST_F(FWorldViewTest, MirrorsHangOnTheirWall)
     }
 }
 
+// A sign hangs on a banner, which hangs on the wall.
+TEST_F(FWorldViewTest, SignsHangOnBanners)
+{
+    CutRoom();
+    Paint();
+    const auto Hang = [&](FLOAT Half, DWORD Color)
+    {
+        TArray<FPoly> Sheet = Prism({FVector(512, -Half, 114 - Half), FVector(512, Half, 114 - Half),
+                                     FVector(512, Half, 114 + Half), FVector(512, -Half, 114 + Half)},
+                                    FVector(0.f));
+        if (Sheet(0).Normal.X > 0)
+            Sheet(0).Reverse();
+        Sheet(0).Texture = MakePlainTexture(Color);
+        Add(Sheet, PF_NotSolid);
+    };
+    Hang(70, 0x111111);
+    Hang(43, 0x222222);
+    BuildWorld();
+    SetSize(512, 384);
+    for (const FVector& Eye : {FVector(300, 0, 114), FVector(310, 97, 130), FVector(333, -171, 99)})
+    {
+        DrawView(Eye, (FVector(512, 0, 114) - Eye).Rotation());
+        INT NumHidden = 0;
+        for (INT Y = 160; Y < 220; Y++)
+            for (INT X = 235; X < 275; X++)
+                NumHidden += GetPixel(X, Y) != 0x222222;
+        EXPECT_EQ(NumHidden, 0) << Eye.Y;
+    }
+}
+
 // A button was pressed, and is now flush with the wall. There is no hole in the wall behind it. The button is seen without
 // gaps, and so is a mark on it.
 TEST_F(FWorldViewTest, PressedButtonsHideTheirWall)
