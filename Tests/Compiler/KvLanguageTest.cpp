@@ -202,6 +202,24 @@ TEST_F(FLanguageTest, AFunctionWithoutReturnHasAnEmptyResult)
         });
 }
 
+// The inner call of a singular function does nothing.
+TEST_F(FLanguageTest, AFunctionThatDoesntRunHasAnEmptyResult)
+{
+    RunInCore(
+        []
+        {
+            EXPECT_EQ(
+                Compile(TEXT("Idle"),
+                        {"class Test expands Object;\n"
+                         "singular int Once(int N) { local int R; R = 9; R = Once(N); return R; }\n"
+                         "singular string Word() { local string S; S = \"old\"; S = Word(); return S; }\n"
+                         "singular bool Is() { local bool B; B = true; B = Is(); return B; }\n"
+                         "void Main() { Log(Once(1) @ Word() @ Is()); }"}),
+                "");
+            EXPECT_EQ(RunMain(TEXT("Idle.Test")), "0  False\n");
+        });
+}
+
 TEST_F(FLanguageTest, WholeNumbersAreMultipliedByFractions)
 {
     RunInCore(

@@ -199,19 +199,20 @@ static UBOOL IsEnabled(const UObject* Object, const UFunction* Function)
     return Name < PROBE_First || Name > PROBE_Last || Object->IsProbing(Function->GetFName());
 }
 
-static KV_INLINE void RunBody(UObject* Object, FFrame& Stack, void* Result, UFunction* Function)
+// Returns 0 if the function doesn't run. Result is unchanged then.
+static KV_INLINE UBOOL RunBody(UObject* Object, FFrame& Stack, void* Result, UFunction* Function)
 {
     if (Object->ProcessRemoteFunction(Function, Stack.Locals, nullptr) || !IsEnabled(Object, Function))
-        return;
+        return 0;
     DWORD Singular = 0;
     if (Function->FunctionFlags & FUNC_Singular)
     {
         if (Object->GetFlags() & RF_InSingular)
-            return;
+            return 0;
         Singular = RF_InSingular;
     }
     if (!Function->Script.Num())
-        return;
+        return 0;
 
     FRunningBody Running(Object, Singular);
     if (GScriptDepth > MAX_CALLS) [[unlikely]]
@@ -221,7 +222,7 @@ static KV_INLINE void RunBody(UObject* Object, FFrame& Stack, void* Result, UFun
     if (*Stack.Code != EX_Return)
         FEvaluator::RunStatements(Stack);
     if (!Stack.Code) // a "stop" statement has ended the function, so there is no return value
-        return;
+        return 1;
 
     Stack.Code++;
     const UProperty* Return = Function->ReturnProperty;
@@ -233,6 +234,7 @@ static KV_INLINE void RunBody(UObject* Object, FFrame& Stack, void* Result, UFun
         ReturnValue(Stack, Result, Return);
     if (FEvaluator::IsDebugInfo(Stack.Code)) [[unlikely]]
         FEvaluator::RunDebugInfo(Stack);
+    return 1;
 }
 
 void UObject::ProcessInternal(FFrame& Stack, void* Result)
@@ -315,13 +317,24 @@ static void CallNative(UObject* Object, FFrame& Stack, void* Result, UFunction* 
     RunNativeCode(Object, Stack, Result, Function);
 }
 
+// Empties the result of a function that hasn't run. Result can be a variable of the caller, which would keep its
+// old value.
+static void ClearResult(void* Result, const UProperty* Property)
+{
+    const UBOOL IsBit = Property->ValueKind == VALUE_Bit; // a returned boolean takes a whole word
+    if (!IsBit)
+        Property->DestroyValue(Result);
+    appMemzero(Result, IsBit ? INT(sizeof(UBOOL)) : Property->GetSize());
+}
+
 void UObject::CallFunction(FFrame& Stack, void* Result, UFunction* Function)
 {
     if (Function->iNative || Function->FunctionFlags & FUNC_Native)
         return CallNative(this, Stack, Result, Function);
     KV_ACTIVATION(Callee, this, Function, &Stack);
     Stack.Code = ReadParms(Stack.Code, Stack, Callee);
-    RunBody(this, Callee.Frame, Result, Function);
+    if (!RunBody(this, Callee.Frame, Result, Function) && Result && Function->ReturnProperty)
+        ClearResult(Result, Function->ReturnProperty);
     if (Callee.LastOut)
         Callee.CopyOutParms();
 }
