@@ -357,7 +357,8 @@ UBOOL FDeclarationReader::IsBodyAhead() const
 // a variable of class Input.
 UBOOL FDeclarationReader::IsModifier() const
 {
-    if (!IsWord() || (IsWord(1) && (Is(";", 2) || Is(",", 2) || Is("[", 2) || Is("(", 2))))
+    const UBOOL IsFunction = Is("(", 2) && !Is(FExtraKeywords::Edit, 1); // not "config edit(Light) int Oil;"
+    if (!IsWord() || (IsWord(1) && (Is(";", 2) || Is(",", 2) || Is("[", 2) || IsFunction)))
         return 0;
     const FName Word = Peek().Name;
     return Word == FExtraKeywords::Edit || Find(VariableModifiers, Word) || Find(FunctionModifiers, Word) ||
@@ -589,8 +590,8 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
 {
     if (EditWord)
         Text.Fail(*EditWord, TEXT("a function can't be edited"));
-    // "function" is read as a type, because there is a class Function
-    if (Type.Names[0]->Name == NAME_Function)
+    // The word before the name is read as a type, in "function Dim()" and "exec Dim()", too.
+    if (Type.Names[0]->Name == NAME_Function || Find(FunctionModifiers, Type.Names[0]->Name))
         Text.Fail(*Type.Names[0], TEXT("a function begins with the type of its result, or with 'void'"));
     // In other programming languages, a function like "public Hero() {" is a constructor. Script classes have
     // no constructors, so this is reported as an error.
