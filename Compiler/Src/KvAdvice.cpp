@@ -251,6 +251,8 @@ FString FExpressionReader::AdviseOperands(const FOperator& Operator, const FType
         return FString::Printf(TEXT(": write '%s'"), Punctuator == "&" ? TEXT("&&") : TEXT("||"));
     if (Punctuator == "&&" || Punctuator == "||" || Punctuator == "^^" || Punctuator == "!")
         return TEXT(": compare first, as in 'N != 0' or 'P != none'");
+    if ((Punctuator == "++" || Punctuator == "--") && A.Kind == TYPE_Float)
+        return Punctuator == "++" ? TEXT(": write 'A += 1'") : TEXT(": write 'A -= 1'");
     if ((Punctuator == "*=" || Punctuator == "/=") && FindConversion(B, A) > 0)
         return FString::Printf(TEXT(": write 'A = %s(A %s B)'"), *A.Describe(),
                                Punctuator == "*=" ? TEXT("*") : TEXT("/"));

@@ -338,7 +338,7 @@ FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, ECallKin
     for (const UProperty* Parm : Function->Parms)
     {
         if (Is(")") && (Parm->PropertyFlags & PROP_OptionalParm))
-            break;
+            continue; // a parameter behind it may be needed
         const FToken& Token = Peek();
         const UBOOL IsClass = IsIterator && Is(NAME_Class) && Peek(1).Kind == TOKEN_Name;
         const FValue Value = Argument(Parm, Name, IsIterator);

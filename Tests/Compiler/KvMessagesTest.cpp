@@ -64,6 +64,8 @@ TEST_F(FMessagesTest, Statements)
         {"V = rot(0, 0, 0);", "4:5: a Vector is needed, not a Rotator: write Vector(rot(0, 0, 0))"},
         {"if (D == class'Device') I = 1;", "4:7: there is no Device == class<Device>"},
         {"I = B + S;", "4:7: there is no byte + string: '$' joins texts"},
+        {"F++; V.X--;", "4:2: there is no '++' for a float: write 'A += 1'\n"
+                        "4:9: there is no '--' for a float: write 'A -= 1'"},
         {"A = I; I = A[1]; A[0] = S;", "4:5: an array<int> is needed, not an int\n"
                                        "4:25: an int is needed, not a string: write int(S)"},
 
@@ -137,6 +139,10 @@ TEST_F(FMessagesTest, Declarations)
         {"edit void F() {} static int X; auto int Y;",
          "2:1: a function can't be edited\n2:18: a variable can't be static: leave it out\n"
          "2:32: a variable can't be auto: leave it out"},
+        {"config edit(Light) int X; localized edit(Light) array<string> Y; edit(Light) config int Z, W[2];",
+         ""},
+        {"exec Dim(int Amount) {}", "2:1: a function begins with the type of its result, or with 'void'"},
+        {"void F(optional int A, int B, optional int C) { F(1, 2); F(); }", "2:60: F needs an int for B"},
         {"array<array<int>> X; array<int> Y[3]; array Z; int<int> W;",
          "2:1: there are no arrays of arrays\n2:35: there are no arrays of arrays\n"
          "2:39: an array needs the type of its elements: array<int>\n2:52: only class and array have a type "
