@@ -97,6 +97,7 @@ static void EditActor(const TCHAR* Cmd, FOutputDevice& Ar)
     UObject* Object = Actor;
     Window->Root.SetObjects(&Object, 1);
     Window->Show(1);
+    Window->BringWindowToTop(); // some desktops leave the focus, and with it the mouse, to the game
 }
 
 // ---- Preferences window ------------------------------------------------------------------------------------
