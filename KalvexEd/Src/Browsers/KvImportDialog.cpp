@@ -39,6 +39,7 @@ void WDlgImport::SetNextFilename()
     FilenameLabel.SetText(*appToDisplayPath(File));
     NameEdit.SetText(*MakeObjectName(File));
     NameEdit.SetFocus();
+    NameEdit.SetSelection(0, -1); // selects the proposed name, so that typing replaces it
 }
 
 UBOOL WDlgImport::GetDataFromUser()

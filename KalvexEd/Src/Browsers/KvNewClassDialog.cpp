@@ -38,6 +38,7 @@ void WDlgNewClass::OnInitDialog()
     PackageEdit.SetText(*Package);
     NameEdit.SetText(*FString::Printf(TEXT("My%s"), *ParentClass));
     PackageEdit.SetFocus();
+    PackageEdit.SetSelection(0, -1); // selects the proposed package, so that typing replaces it
 }
 
 // Rejects names with quotes: a quote would end the name within the command that creates the class.

@@ -109,18 +109,18 @@ TEST_F(FActorBrowserTest, ANewClassIsMadeAndSaved)
         [this](const FUser& User)
         {
             User.ClickRow(ID_ClassTree, "Light", Qt::RightButton);
-            const auto Enter = [](const char* Name)
+            const auto Enter = [](const char* Name, const char* Package = "")
             {
                 FUser::InNextDialog(
                     [=](const FUser& Dialog)
                     {
                         EXPECT_TRUE(Dialog.Shows("Light"));
-                        Dialog.Type(ID_PackageEdit, "Lamps");
+                        FUser::TypeText(Package); // replaces the proposed package when the dialog opens
                         Dialog.Type(ID_NameEdit, Name);
                         Dialog.Press(ID_Ok);
                     });
             };
-            Enter("Crate");
+            Enter("Crate", "Lamps");
             AnswerMessage("There is a class VGame.Crate already");
             Enter("");
             AnswerMessage("Invalid input.");

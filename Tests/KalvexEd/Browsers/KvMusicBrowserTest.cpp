@@ -56,7 +56,7 @@ TEST_F(FEditorWindowsTest, ASongIsImportedSavedAndOpenedAgain)
                         [](const FUser& User)
                         {
                             // This name is refused, as another song has it. The dialog stays open.
-                            User.Type(ID_NameEdit, "Cellar");
+                            FUser::TypeText("Cellar"); // replaces the proposed name
                             User.PressText("OK");
                         });
                     FUser::InNextDialog([](const FUser& User) { User.PressText("OK"); });
