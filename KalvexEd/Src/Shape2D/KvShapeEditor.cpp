@@ -1,6 +1,7 @@
 // The shape editor's window: commands and mouse input.
 
 #include "KvShapeEditor.h"
+#include <cmath>
 #include "Frame/KvEditorFrame.h"
 #include "Main/KvToolWindow.h"
 #include "Frame/KvEditorFiles.h"
@@ -254,6 +255,7 @@ void W2DShapeEditor::OnLeftButtonDown(DWORD Flags, INT X, INT Y)
 {
     guard(W2DShapeEditor::OnLeftButtonDown);
     bLeftButtonDown = 1;
+    bDragging = 0;
     LastMouse = {X, Y};
     const FWindowPoint Centre = GetCentre();
     const auto Hit = [&](UBOOL bTestOnly, UBOOL bKeepSelection)
@@ -284,7 +286,7 @@ void W2DShapeEditor::OnRightButtonDown(DWORD Flags, INT X, INT Y)
 {
     bRightButtonDown = 1;
     LastMouse = {X, Y};
-    bMouseMoved = 0;
+    bDragging = bMouseMoved = 0;
 }
 
 void W2DShapeEditor::OnRightButtonUp(DWORD Flags, INT X, INT Y)
@@ -304,8 +306,13 @@ void W2DShapeEditor::OnRightButtonUp(DWORD Flags, INT X, INT Y)
 void W2DShapeEditor::OnMouseMove(DWORD Flags, INT X, INT Y)
 {
     guard(W2DShapeEditor::OnMouseMove);
-    bMouseMoved = 1;
+    constexpr INT MinDragDistance = 4;
     const INT MoveX = X - LastMouse.X, MoveY = Y - LastMouse.Y;
+    const UBOOL bPressed = bLeftButtonDown || bRightButtonDown;
+    if (bPressed && !bDragging && std::hypot(MoveX, MoveY) < MinDragDistance)
+        return; // the mouse often moves a little during a click
+    bDragging = bPressed;
+    bMouseMoved = 1;
     LastMouse = {X, Y};
     if (bRightButtonDown)
     {

@@ -69,5 +69,6 @@ private:
     FWindowPoint Pan{0, 0}, LastMouse{0, 0}, ContextMenuPos{0, 0};
     FLOAT Zoom = 1; // screen pixels for each world unit
     UBOOL bLeftButtonDown = 0, bRightButtonDown = 0;
+    UBOOL bDragging = 0;   // whether the mouse has moved far enough since a button was pressed
     UBOOL bMouseMoved = 0; // whether the mouse has moved since the right (not the left) button was pressed
 };

@@ -32,9 +32,10 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             FUser::Key("Ctrl+I");
             EXPECT_EQ(Shape.Segments.size(), 5u);
 
-            // "Set origin" moves the origin of the drawing to the place of the right click, at any zoom.
+            // "Set origin" moves the origin of the drawing to the place of the right click, at any zoom. The menu
+            // opens although the mouse moves a little during the click.
             User.Choose(CMD_ShapeZoomIn);
-            User.ClickAt(FWindowPoint{X + 70, Y}, Qt::RightButton);
+            User.Drag({{X + 70, Y}, {X + 71, Y}}, Qt::RightButton);
             User.Choose(CMD_ShapeSetOrigin);
             EXPECT_EQ(FVector(Editor.Drawing.Origin), FVector(32, 0, 0));
             User.Choose(CMD_ShapeNew);
