@@ -251,7 +251,8 @@ void ULevel::LoadPersistentActors(const FString& MapName)
     TArray<AActor*> Persistent = FindPersistent(this);
     if (Persistent.Num())
         Info->bHadPersistentActors = 1;
-    if (GIsEditor || !IsOwn())
+    // If another program owns the save slot, the files there belong to its game.
+    if (GIsEditor || !IsOwn() || !appOwnsSaveSlot())
         return;
     const FMapNames Names(MapName);
     TArray<BYTE> Bytes;

@@ -199,12 +199,15 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
                  EXPECT_EQ(CountItems(), NumItems);
              }
 
-             // A second game in the same save slot can't store its levels.
+             // A second game in the same save slot can't store its levels, and has monsters of its own.
              appReleaseSaveSlot();
              void* Lock = appLockFolder(appSaveSlotDir());
              Viewport->Exec(TEXT("open Cellar?push"));
              Tick(2);
              EXPECT_EQ(Viewport->Actor->ProgressLines[0], TEXT("Another game plays in this save slot"));
+             Viewport->Exec(TEXT("open Wyldmoor"));
+             Tick(2);
+             EXPECT_TRUE(Find(TEXT("Prowler1")));
              appUnlockFolder(Lock);
 
              // If a level can't be stored, the player stays in it and keeps his items.
