@@ -72,6 +72,11 @@ UBOOL UGameEngine::SkipDownload()
 
 void UGameEngine::TickPendingLevel(FLOAT DeltaSeconds)
 {
+    if (const UNetConnection* Server = GetServer(GPendingLevel); Server && CanLogInAgain(Server))
+    {
+        Connect(GPendingLevel->URL);
+        return;
+    }
     guard(TickPending);
     GPendingLevel->Tick(DeltaSeconds);
     unguard;

@@ -2,7 +2,9 @@
 // actors that are relevant to it, by priority, until the bandwidth is used up.
 
 #include <algorithm>
+#include "../Net/KvLogin.h"
 #include "Engine.h"
+#include "Game/KvGameEngine.h"
 #include "Game/KvPlayerView.h"
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
@@ -29,7 +31,10 @@ void ULevel::TickNetClient(FLOAT DeltaSeconds)
     else if (Server->State == USOCK_Closed)
     {
         checktext(Engine->Client && Engine->Client->Viewports.Num(), "Engine->Client->Viewports.Num()");
-        Engine->SetClientTravel(Engine->Client->Viewports(0), TEXT("?failed"), 0, TRAVEL_Absolute);
+        const UGameEngine* Game = Cast<UGameEngine>(Engine);
+        const UBOOL IsLoggingIn = Game && Game->GPendingLevel;
+        const FString Address = CanLogInAgain(Server) && !IsLoggingIn ? URL.String() : TEXT("?failed");
+        Engine->SetClientTravel(Engine->Client->Viewports(0), *Address, 0, TRAVEL_Absolute);
     }
     unguard;
 }

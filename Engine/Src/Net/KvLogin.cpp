@@ -1,5 +1,7 @@
 #include "KvLogin.h"
+#include "Actor/KvPawn.h"
 #include "Net/KvChannel.h"
+#include "Net/KvNetDriver.h"
 
 void CloseControlChannel(UNetConnection* Connection)
 {
@@ -15,6 +17,15 @@ void RefuseLogin(UNetConnection* Connection)
     CloseControlChannel(Connection);
     if (Connection->PeerReportedVersion <= LAST_VERSION_WITHOUT_DISCONNECT)
         Connection->State = USOCK_Closed;
+}
+
+UBOOL CanLogInAgain(const UNetConnection* Server)
+{
+    constexpr DOUBLE MaxSilence = 5; // after a longer silence, the connection has timed out
+    constexpr FLOAT JoinSeconds = 1; // a server tells players who have joined earlier where to go
+    return Server->State == USOCK_Closed && (!Server->Actor || Server->Actor->LastMoveTime < JoinSeconds) &&
+           Server->LastInPacketId != INDEX_NONE &&
+           Server->Driver->NetTime.GetDouble() - Server->RecvTime < MaxSilence;
 }
 
 void OpenPackages(UPackageMap* Map, DWORD LoadFlags)

@@ -14,6 +14,10 @@ void CloseControlChannel(UNetConnection* Connection);
 // Refuses a client's login, and closes its control channel.
 void RefuseLogin(UNetConnection* Connection);
 
+// Returns whether a server has closed the connection during the login or just after it, without refusing the client.
+// That happens when the server changes its level. The client can log in again, and joins in the next level.
+UBOOL CanLogInAgain(const UNetConnection* Server);
+
 // Opens the files of all packages in the list by their GUID, because downloaded files aren't found by name.
 // LoadFlags decide what a failure does. Call it between BeginLoad and EndLoad.
 void OpenPackages(UPackageMap* Map, DWORD LoadFlags);

@@ -37,6 +37,8 @@ protected:
         Travel,
         GoDown,
         GoUp,
+        JumpDown,
+        JumpUp,
         KillAnn,
         Shoot,
         End,
@@ -234,6 +236,13 @@ protected:
             Viewport->Exec(TEXT("open Cellar")); // the host's guests follow him
         else if (Step == KillAnn)
             FindPlayer(TEXT("Ann"))->eventFellOutOfWorld();
+        else if (Step == JumpDown || Step == JumpUp)
+        {
+            // Changes the level at once. Normally, guests have some seconds to finish their login.
+            ALevelInfo* Info = Game->GLevel->GetLevelInfo();
+            Info->eventServerTravel(Step == JumpDown ? TEXT("Cellar") : TEXT("Wyldmoor"), 1);
+            Info->NextSwitchCountdown = 0;
+        }
         else if (Step == GoDown || Step == GoUp) // as the teleporters do
         {
             if (Step == GoDown)
@@ -422,6 +431,26 @@ TEST_F(FNetworkGameTest, AllGuestsComeAlongToTheNextLevel)
     EXPECT_GT(SharedState.Views[Server].AnnsHealth, 0);
     for (const EProcess Who : {Ann, Bob})
         EXPECT_FALSE(SharedState.Views[Who].IsInHall) << Who;
+}
+
+// The server changes its level before Ann has loaded the map, and again when Bob has just loaded it.
+TEST_F(FNetworkGameTest, WhoIsStillLoadingJoinsInTheNextLevel)
+{
+    Start(Server, u"Wyldmoor");
+    ASSERT_TRUE(Wait([&] { return SharedState.Views[Server].IsInHall != 0; }));
+    Start(Ann, u"127.0.0.1?Name=Ann");
+    ASSERT_TRUE(Wait([&] { return SharedState.Views[Server].NumConnections == 1; }));
+    SharedState.Step = JumpDown;
+    ASSERT_TRUE(Wait([&] { return !SharedState.Views[Server].IsInHall; }));
+    EXPECT_TRUE(Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Ann).IsKnown; }));
+
+    Start(Bob, u"127.0.0.1?Name=Bob");
+    ASSERT_TRUE(Wait([&] { return SharedState.Views[Server].NumConnections == 2; }));
+    PassTime(FrameTime);
+    ASSERT_FALSE(GetLocation(Server, Bob).IsKnown);
+    SharedState.Step = JumpUp;
+    ASSERT_TRUE(Wait([&] { return SharedState.Views[Server].IsInHall != 0; }));
+    EXPECT_TRUE(Wait([&] { return AllSeeAll(); }));
 }
 
 TEST_F(FNetworkGameTest, WhoJoinsLateSeesTheLevelAsItIs)
