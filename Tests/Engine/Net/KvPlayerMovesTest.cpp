@@ -112,6 +112,21 @@ TEST_F(FPlayerMovesTest, AfterACorrectionTheClientWalksOnFromTheServersPlace)
     EXPECT_LT(GetDifference(), 3);
 }
 
+TEST_F(FPlayerMovesTest, WhoComesBackToLifeLooksWhereThePlayerStartDoes)
+{
+    GIsEditor = 1; // allows spawning static actors
+    ServerLevel.Spawn<APlayerStart>('B')->Rotation.Yaw = 16384;
+    GIsEditor = 0;
+    Pawn->Level->Game = CastChecked<AGameInfo>(ServerLevel->SpawnActor(AGameInfo::StaticClass()));
+    Pawn->eventFellOutOfWorld();
+    EXPECT_EQ(Pawn->Health, 0);
+    Tick(200);
+    EXPECT_GT(Pawn->Health, 0);
+    EXPECT_LT(GetDifference(), 3);
+    EXPECT_EQ(Viewport->Actor->ViewRotation.Yaw, 16384);
+    EXPECT_EQ(Pawn->ViewRotation.Yaw, 16384);
+}
+
 TEST_F(FPlayerMovesTest, AFastClockMakesNoFastPlayer)
 {
     const FVector Start = Pawn->Location;
