@@ -29,7 +29,7 @@ INT UServerCommandlet::Main(const TCHAR* Parms)
     {
         guard(UpdateWorld);
         const FTime Now = appSeconds();
-        Engine->Tick((Now - LastTick).GetFloat());
+        Engine->Tick(Max((Now - LastTick).GetFloat(), 0.f)); // the clock may go back, see below
         LastTick = Now;
         Ticks++;
         if (const FLOAT Elapsed = (Now - SecondStart).GetFloat(); Elapsed > 1)
