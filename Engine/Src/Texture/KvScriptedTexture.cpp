@@ -79,10 +79,15 @@ void UScriptedTexture::Destroy()
     unguard;
 }
 
+// The time of the picture that script draws. CurrentTime has the same time as a float, which is too coarse for
+// animations if the computer has been running for days.
+static FTime PictureTime;
+
 void UScriptedTexture::Tick(FLOAT DeltaSeconds)
 {
     guard(UScriptedTexture::Tick);
-    CurrentTime = appSeconds().GetFloat();
+    PictureTime = appSeconds();
+    CurrentTime = PictureTime.GetFloat();
     UTexture::Tick(DeltaSeconds);
     BYTE* DestBitmap = Mips.Num() ? Mips(0).DataArray.GetData() : nullptr;
     checkthat(DestBitmap);
@@ -242,10 +247,10 @@ KV_FUNCTION(void, UScriptedTexture, DrawTile,
         Stack.Log(TEXT("DrawTile: Missing Texture"));
         return;
     }
-    Tex = Tex->Get(CurrentTime);
+    Tex = Tex->Get(PictureTime);
     if (!HasPalette(Stack, TEXT("DrawTile"), Tex))
         return;
-    FTextureLock Lock(Tex, CurrentTime);
+    FTextureLock Lock(Tex, PictureTime);
     DrawTile(X, Y, XL, YL, U, V, UL, VL, Tex, Lock.Info, bMasked, 0, 0);
 }
 
@@ -255,9 +260,9 @@ KV_FUNCTION(void, UScriptedTexture, ReplaceTexture, (FFrame & Stack, UTexture* T
         Stack.Log(TEXT("ReplaceTexture: Missing Texture"));
     else if (Tex->USize != USize || Tex->VSize != VSize)
         Stack.Log(TEXT("ReplaceTexture: Dimensions are different"));
-    else if (Tex = Tex->Get(CurrentTime); HasPalette(Stack, TEXT("ReplaceTexture"), Tex))
+    else if (Tex = Tex->Get(PictureTime); HasPalette(Stack, TEXT("ReplaceTexture"), Tex))
     {
-        const FTextureLock Lock(Tex, CurrentTime);
+        const FTextureLock Lock(Tex, PictureTime);
         const INT Count = Min(Mips(0).DataArray.Num(), Lock.Info.USize * Lock.Info.VSize);
         appMemmove(Mips(0).DataArray.GetData(), Lock.Info.Mips[0]->DataPtr, Count);
     }

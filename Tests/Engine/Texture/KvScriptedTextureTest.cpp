@@ -235,6 +235,40 @@ TEST_F(FPaintedTextureTest, MistakesAreScriptWarnings)
                             testing::EndsWith(NoPalette), "DrawText: No font"));
 }
 
+// An animated texture is drawn in its next frame each time. The processor's clock counts from the computer's start,
+// so its values are large.
+TEST_F(FPaintedTextureTest, AnimationsMoveInThePicture)
+{
+    using namespace KvCode;
+    GTimestamp = 1;
+    GSecondsPerCycle = 1e-9f;
+    UTexture* Frames[2];
+    for (INT i = 0; i < 2; i++)
+    {
+        Frames[i] = new (Package) UTexture;
+        Frames[i]->Init(8, 8);
+        Frames[i]->PostLoad();
+        for (BYTE& Texel : Frames[i]->Mips(0).DataArray)
+            Texel = BYTE(50 + i);
+    }
+    Frames[0]->NextFrame = Frames[1];
+    Paint(
+        [&](const FCode& Tex, auto)
+        {
+            return In(Tex, Native(UScriptedTexture::NATIVE_DrawTile,
+                                  {Float(0), Float(0), Float(8), Float(8), Float(0), Float(0), Float(8),
+                                   Float(8), Object(Frames[0]), Bool(0)}));
+        });
+    INT NumChanges = 0;
+    for (INT i = 0; i < 20; i++)
+    {
+        const BYTE Before = GetTexel(0, 0);
+        Drawn->Update(appSeconds() + 3. + i);
+        NumChanges += GetTexel(0, 0) != Before;
+    }
+    EXPECT_EQ(NumChanges, 20);
+}
+
 // ---- Fonts -------------------------------------------------------------------------------------------------
 
 TEST_F(FScriptedTextureTest, CharactersAreRemapped)
