@@ -62,18 +62,22 @@ void WViewportWindow::OnKillFocus()
 
 // ---- Keys --------------------------------------------------------------------------------------------------
 
-// Returns whether a key of the game switches something on and off: the menu, the console or the frozen level.
-static UBOOL IsSwitch(INT Key)
+// Returns whether a key of the game runs a command: it opens or closes the menu or the console, freezes the level, or
+// loads a saved game, for example.
+static UBOOL IsCommandKey(INT Key)
 {
-    return !GIsEditor && (Key == IK_Escape || Key == IK_Backquote || Key == IK_Delete);
+    return !GIsEditor &&
+           (Key == IK_Escape || Key == IK_Backquote || Key == IK_Delete || (Key >= IK_F1 && Key <= IK_F24));
 }
 
 // Passes keys that the viewport doesn't use to the parent window. The keyboard repeats a key that is held, which
-// deletes several characters at the console, for example. But a switch must not flicker.
+// deletes several characters at the console, for example. But it must not run a command again and again.
 void WViewportWindow::OnKeyDown(INT Key)
 {
     bIgnoresChar = Key == IK_Backquote;
-    if (std::exchange(HeldKey, Key) == Key && IsSwitch(Key))
+    const UBOOL IsRepeated = HeldKeys.IndexOf(Key) != INDEX_NONE;
+    HeldKeys.AddUnique(Key);
+    if (IsRepeated && IsCommandKey(Key))
         return;
     if (!Viewport->InputEvent(Key, IST_Press))
         CallDefaultProc();
@@ -81,8 +85,7 @@ void WViewportWindow::OnKeyDown(INT Key)
 
 void WViewportWindow::OnKeyUp(INT Key)
 {
-    if (HeldKey == Key)
-        HeldKey = 0;
+    HeldKeys.RemoveItem(Key);
     if (!Viewport->InputEvent(Key, IST_Release))
         CallDefaultProc();
 }

@@ -72,6 +72,8 @@ public:
     void OnRightButtonUp(DWORD Flags, INT X, INT Y) override { HandleButtonUp(IK_RightMouse, Flags, X, Y); }
     void OnMiddleButtonUp(DWORD Flags, INT X, INT Y) override { HandleButtonUp(IK_MiddleMouse, Flags, X, Y); }
 
+    TArray<INT> HeldKeys; // keys that are down in this window
+
 private:
     FWindowRect GetFrameRect();
     void HandleButtonDown(EInputKey Button, DWORD Flags, INT X, INT Y);
@@ -83,7 +85,6 @@ private:
     // The key that opens and closes the console was pressed. Its character depends on the keyboard, and isn't
     // part of the typed command.
     UBOOL bIgnoresChar = 0;
-    INT HeldKey = 0; // the key that was pressed last, if it is still held
     // Distance in pixels that the mouse has moved while at least one button was held. If it is short,
     // releasing a button counts as a click.
     INT Travel = 0;
@@ -127,6 +128,7 @@ public:
     UEngine* GetEngine() const { return GetClient()->Engine; }
 
 private:
+    void PressHeldKeys();
     UBOOL StartRenderDevice(const TCHAR* ClassName, UBOOL Fullscreen);
     void ChangeResolution(INT NewX, INT NewY);
 
@@ -134,6 +136,7 @@ private:
     UBOOL bCapture;         // the engine wants the mouse captured while the window has the focus
     FLOAT FrameSeconds;     // duration of the frame whose input is read
     UBOOL bStale;           // in the editor: the viewport's picture must be redrawn
+    UBOOL bWasReset;        // the input system has forgotten which keys are held
     TArray<INT> NewKeys;    // keys that were pressed in this frame
     TArray<INT> TappedKeys; // those that were also released in this frame, but not pressed again
 };

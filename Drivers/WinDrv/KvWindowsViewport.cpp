@@ -197,6 +197,20 @@ void UWindowsViewport::EndFrame()
     for (const INT Key : std::exchange(TappedKeys, {}))
         if (Client->Viewports.IndexOf(this) != INDEX_NONE) // a key can close the viewport
             InputEvent(Key, IST_Release);
+    if (Client->Viewports.IndexOf(this) != INDEX_NONE && std::exchange(bWasReset, 0))
+        PressHeldKeys();
+}
+
+// After a change of level, lets a player who still holds the key for walking walk on. Keys that run other commands
+// aren't pressed again.
+void UWindowsViewport::PressHeldKeys()
+{
+    if (!Window || GIsEditor)
+        return;
+    for (const INT Key : TArray<INT>(Window->HeldKeys))
+        if (const TCHAR* Binding = *Input->Bindings[Key];
+            ParseCommand(&Binding, TEXT("AXIS")) || ParseCommand(&Binding, TEXT("BUTTON")))
+            InputEvent(Key, IST_Press);
 }
 
 void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly)
@@ -229,6 +243,7 @@ void UWindowsViewport::ReadInput(FLOAT DeltaSeconds)
 void UWindowsViewport::UpdateInput(UBOOL Reset)
 {
     guard(UWindowsViewport::UpdateInput);
+    bWasReset |= Reset;
     if (Reset && Window)
     {
         Window->SetMouseCapture(0);

@@ -266,6 +266,33 @@ TEST_F(FWindowsClientTest, AHeldKeyOpensTheMenuOnce)
         });
 }
 
+// A change of level resets the input system. Whoever holds the key for walking walks on, but F9 must not load the
+// saved game again.
+TEST_F(FWindowsClientTest, APlayerWalksOnInTheNextLevel)
+{
+    Run(
+        [this]
+        {
+            Viewport->Input->Bindings['W'] = TEXT("Axis aForward Speed=1");
+            Viewport->Input->Bindings[IK_F9] = TEXT("QuickLoad");
+            const auto Send = [this](QEvent::Type Type, Qt::Key Key)
+            {
+                QKeyEvent Event(Type, Key, {});
+                QCoreApplication::sendEvent(Widget, &Event);
+            };
+            Send(QEvent::KeyPress, Qt::Key_W);
+            Send(QEvent::KeyPress, Qt::Key_F9);
+            Engine->Tick(0);
+            Engine->Events.clear();
+            Viewport->UpdateInput(1);
+            Send(QEvent::KeyPress, Qt::Key_F9); // the keyboard repeats the last key
+            for (INT i = 0; i < 2; i++)
+                Engine->Tick(0);
+            Send(QEvent::KeyRelease, Qt::Key_W);
+            EXPECT_THAT(Engine->Events, ElementsAre("press 87", "release 87"));
+        });
+}
+
 // A viewport in full screen captures the mouse without a click. Once it has changed to a window, it captures
 // the mouse only when it is clicked.
 TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
