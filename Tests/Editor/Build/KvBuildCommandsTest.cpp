@@ -133,7 +133,7 @@ TEST_F(FBuildCommandsTest, HiddenBrushesCanBeLeftOut)
     EXPECT_EQ(CountTextures(), 4);
 
     Warn.Answer = 0; // the package Walls isn't saved
-    // The game needs the hidden brushes, too, so saving the map builds them. What can be redone stays.
+    // The game needs the hidden brushes, too, so a saved map has them. In the editor, nothing changes.
     for (const TCHAR* Commands : {TEXT("MAP REBUILD VISIBLEONLY=1"),
                                   TEXT("MAP REBUILD VISIBLEONLY=1; ACTOR ADD CLASS=Light; TRANSACTION UNDO")})
     {
@@ -141,6 +141,7 @@ TEST_F(FBuildCommandsTest, HiddenBrushesCanBeLeftOut)
         const UBOOL bCanRedo = Editor->UndoTracker->CanRedo();
         Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
         EXPECT_EQ(Editor->UndoTracker->CanRedo(), bCanRedo);
+        EXPECT_FALSE(IsSolid(InPillar));
         EXPECT_FALSE(Editor->UndoTracker->IsChanged());
         Run(TEXT("MAP NEW; MAP LOAD FILE=@Map.kvnr"));
         EXPECT_TRUE(IsSolid(InPillar));
