@@ -246,10 +246,16 @@ void FPathBuilder::CoverFloorsBeyond(const FLedge& Ledge, FFloorSearch& Search)
 
 // Removes the new points from pits without a way out. A pawn near a pit could otherwise choose such a point
 // as the first one of its route, and would find no route. The first areas, up to the number NumStartAreas,
-// aren't pits, because they have a player start, a lift or a teleporter.
+// aren't pits, because they have a player start, a lift or a teleporter. The largest area isn't one either: the
+// players can start on a ledge above it.
 void FPathBuilder::ClearPits(INT NumStartAreas, FFloorSearch& Search)
 {
+    std::map<INT, INT> Sizes;
+    for (const auto& [Cell, Area] : Search.VisitedCells)
+        Sizes[Area]++;
     std::set<INT> Open;
+    if (!Sizes.empty())
+        Open.insert(std::ranges::max_element(Sizes, {}, [](const auto& Size) { return Size.second; })->first);
     for (INT Area = 0; Area <= NumStartAreas; Area++)
         Open.insert(Area);
     for (size_t Old = 0; Old != Open.size();)

@@ -144,6 +144,35 @@ TEST_F(FSampleGameTest, ProwlersGiveUpWhomTheyHaveLost)
     }
 }
 
+// The player stands below a pedestal, from which one can only jump down. On it is an item, or the place where
+// he has started.
+TEST_F(FSampleGameTest, AProwlerFindsAPlayerBelowAPedestal)
+{
+    for (const UBOOL IsItem : {0, 1})
+    {
+        FTestLevel Level(Engine,
+                         {TEXT("############"), TEXT("#A...#.....#"), TEXT("#....#.....#"),
+                          TEXT("#..........#"), TEXT("#....#.....#"), TEXT("############")},
+                         [&](FTestLevel& Room)
+                         {
+                             Room.Fill(FVector(560, 64, 0), FVector(640, 140, 56));
+                             const FVector Top(600, 100, 98);
+                             Room.Spawn<APlayerStart>(IsItem ? FVector(200, 260, 42) : Top);
+                             if (IsItem)
+                                 Room.Spawn(Top - FVector(0, 0, 17), FindClass(TEXT("VGame.Tonic")));
+                         });
+        GIsEditor = 1;
+        PlacePoints(Level.Get());
+        GIsEditor = 0;
+        Level->SetActorCollision(1);
+        APawn* Prowler = SpawnProwler(Level, 'A');
+        APlayerPawn* Hero = Level.Spawn<APlayerPawn>(FVector(600, 166, 42), FindClass(TEXT("VGame.Hero")));
+        Hero->setPhysics(PHYS_Falling);
+        Hurt(Prowler, Hero);
+        EXPECT_TRUE(RunUntil(Level, 12, [&] { return Hero->Health < 100; })) << IsItem;
+    }
+}
+
 TEST_F(FSampleGameTest, MonstersKeepTheirRotation)
 {
     FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#####")});
