@@ -173,6 +173,23 @@ TEST_F(FSampleGameTest, AProwlerFindsAPlayerBelowAPedestal)
     }
 }
 
+// The player stands below the edge of a platform. The prowler's path leads back from there.
+TEST_F(FSampleGameTest, AProwlerStrikesDownFromAnEdge)
+{
+    FTestLevel Level(Engine,
+                     {TEXT("##########"), TEXT("#777.....#"), TEXT("#777.....#"), TEXT("##########")});
+    GIsEditor = 1;
+    Level.Spawn<APathNode>(FVector(180, 120, 106));
+    Level.Spawn<APathNode>(FVector(420, 128, 50));
+    LinkPoints(Level.Get());
+    GIsEditor = 0;
+    APawn* Prowler = Level.Spawn<APawn>(FVector(130, 128, 98), FindClass(TEXT("VGame.Prowler")));
+    APlayerPawn* Hero = Level.Spawn<APlayerPawn>(FVector(284, 120, 42), FindClass(TEXT("VGame.Hero")));
+    Hero->setPhysics(PHYS_Falling);
+    Hurt(Prowler, Hero);
+    EXPECT_TRUE(RunUntil(Level, 10, [&] { return Hero->Health < 100; }));
+}
+
 TEST_F(FSampleGameTest, MonstersKeepTheirRotation)
 {
     FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#####")});
