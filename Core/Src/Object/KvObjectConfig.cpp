@@ -137,7 +137,7 @@ void UObject::LoadLocalized(UBOOL Propagate, UClass* InClass)
             continue;
         for (INT i = 0; i < It->ArrayDim; i++)
             if (FindLocalized(Text, Owner->GetName(), *ValueKey(*It, i), Package) && Text.Len())
-                It->ImportText(*Text, reinterpret_cast<BYTE*>(this) + It->Offset + i * It->ElementSize, 0);
+                ImportSetting(*It, Text, reinterpret_cast<BYTE*>(this) + It->Offset + i * It->ElementSize);
     }
     unguardf((TEXT("(%s)"), GetFullName()));
 }

@@ -186,14 +186,18 @@ TEST_F(FObjectConfigTest, PeopleMayTypeBlanksInStructs)
 {
     WriteFile("Test.ini", "[TestPackage.Lamp]\nPlace=( Room = \"Hall, upstairs\", Height=2 )\n"
                           "Others=(Room=\"Attic\",\tHeight=3)\n");
+    WriteFile("TestPackage.int", "[Lamp]\nTranslated=(Room=\"Cellar\", Height=-1)\n");
     StartConfig();
     DeclareStruct(UObject::StaticClass(), TEXT("Place"), TEXT("string Room, int Height"));
-    UClass* Class = DeclareClass(Package, TEXT("Lamp"), UObject::StaticClass(),
-                                 {TEXT("config Place Place"), TEXT("config array<Place> Others")});
-    UObject* Lamp = UObject::StaticConstructObject(Class, Package);
+    UClass* Class = DeclareClass(
+        Package, TEXT("Lamp"), UObject::StaticClass(),
+        {TEXT("config Place Place"), TEXT("config array<Place> Others"), TEXT("localized Place Translated")});
+    UObject* Lamp = UObject::StaticConstructObject(Class, Package, TEXT("Lamp"));
     Lamp->LoadConfig();
+    Lamp->LoadLocalized();
     for (const auto& [Name, Value] : {std::pair(TEXT("Place"), "(Room=\"Hall, upstairs\",Height=2)"),
-                                      {TEXT("Others"), "((Room=\"Attic\",Height=3))"}})
+                                      {TEXT("Others"), "((Room=\"Attic\",Height=3))"},
+                                      {TEXT("Translated"), "(Room=\"Cellar\",Height=-1)"}})
     {
         FString Text;
         FindField(Class, Name)->ExportText(0, Text, reinterpret_cast<BYTE*>(Lamp), nullptr, 0);
