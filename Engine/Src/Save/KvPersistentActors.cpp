@@ -24,10 +24,14 @@ struct FMapNames
         if (MapFile.InStr(FURL::DefaultMapExt) == INDEX_NONE)
             MapFile = MapFile + TEXT(".") + FURL::DefaultMapExt;
         const FString Folder = MapName.Left(INT(appGetFilePart(*MapName) - *MapName));
-        // A map name without a folder means a file in the game's map folder. But the name can also contain a
+        // A map name without a folder means a file in one of the search folders. But the name can also contain a
         // folder. For example, when the user plays a map from the editor, the game loads a copy of the map
         // that lies elsewhere.
-        MapPath = Folder.Len() ? Folder + MapFile : GSys->MapPath * MapFile;
+        TCHAR Found[256];
+        if (Folder.Len())
+            MapPath = Folder + MapFile;
+        else
+            MapPath = appFindPackageFile(*MapFile, nullptr, Found) ? FString(Found) : GSys->MapPath * MapFile;
         const FString BaseName = MapFile.Left(Max(MapFile.InStr(FURL::DefaultMapExt) - 1, 0));
         ActorPath =
             FString(appSaveSlotDir()) * TEXT("cache") * (BaseName + TEXT("_pa.") + FURL::DefaultSaveExt);

@@ -222,6 +222,29 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
          });
 }
 
+// The saved state of persistent actors fits only the map from which they come, whatever folder contains it.
+TEST_F(FSaveTest, AChangedMapForgetsItsPersistentActors)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             const std::filesystem::path Map = Scratch / "Attic.kvnr";
+             std::filesystem::copy(TREE "/Maps/Cellar.kvnr", Map);
+             GSys->Paths.AddItem(appFromHostPath(Scratch / "*.kvnr"));
+             AActor* Lift = Find(TEXT("Lift"));
+             Lift->bPersistent = 1;
+             Lift->Event = TEXT("Saved");
+             Game->GLevel->SavePersistentActors(TEXT("Attic"));
+             for (const TCHAR* Expected : {TEXT("Saved"), TEXT("New")})
+             {
+                 Lift->Event = TEXT("New");
+                 Game->GLevel->LoadPersistentActors(TEXT("Attic"));
+                 EXPECT_STREQ(appToUtf8(*Lift->Event).c_str(), appToUtf8(Expected).c_str());
+                 std::ofstream(Map, std::ios::app) << "changed";
+             }
+         });
+}
+
 // Saving a game frees actors, to which running script may still refer. So if script requests a save, the
 // game is saved only after the script has ended.
 TEST_F(FSaveTest, ScriptSavesOnceItHasEnded)
