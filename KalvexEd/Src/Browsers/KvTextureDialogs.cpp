@@ -139,7 +139,7 @@ void WDlgTexProp::OnDestroy()
 
 void WDlgTexProp::OnClear()
 {
-    SendToEditor(*(FString(TEXT("TEXTURE CLEAR NAME=")) + Texture->GetPathName()));
+    SendToEditor(*FString::Printf(TEXT("TEXTURE CLEAR NAME=\"%s\""), Texture->GetPathName()));
 }
 
 void WDlgTexProp::ForgetObject(UObject* Object)

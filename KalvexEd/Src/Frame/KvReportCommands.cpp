@@ -62,7 +62,7 @@ static void UseCurrent(INT)
     const FBrowseClass* Class = FindBrowseClass();
     if (const FString Path = Class ? Class->GetCurrent() : FString())
         GEditor->Set(TEXT("OBJ"), TEXT("NOTECURRENT"),
-                     *FString::Printf(TEXT("CLASS=%s OBJECT=%s"), Class->Name, *Path));
+                     *FString::Printf(TEXT("CLASS=%s OBJECT=\"%s\""), Class->Name, *Path));
 }
 
 // ---- Viewports, edit mode and settings ---------------------------------------------------------------------

@@ -33,7 +33,9 @@ TEST_F(FEditorWindowsTest, SelectedActorsAreEditedTogether)
             };
             Type("Tag", "door\n");
             Type("Location", "(X=128)\n");
-            GEditor->CurrentTexture = new (UObject::GetTransientPackage(), TEXT("Bricks")) UTexture;
+            // The name of a package can contain blanks, as it is that of a file.
+            GEditor->CurrentTexture =
+                new (UObject::CreatePackage(nullptr, TEXT("My walls")), TEXT("Bricks")) UTexture;
             User.ClickRow(1, "Skin");
             User.PressText("\u2190");
             Tick();
