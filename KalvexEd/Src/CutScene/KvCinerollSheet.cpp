@@ -114,17 +114,22 @@ public:
         GetControl(ID_CutScenePlay)->EnableWindow(1);
     }
 
-    // Runs one step of the cut scene's preview: ticks the level and moves the cameras to the next point of
-    // the path.
+    // Runs one step of the cut scene's preview: ticks the level and moves the cameras along the path. The timer
+    // is late while the editor draws its views, so the length of a step depends on the time since the last one.
     void OnTimer() override
     {
         guard(WPageCnrGeneral::OnTimer);
+        constexpr FLOAT PositionsPerSecond = 100, MaxSeconds = 1;
         GEditor->EditLevel->Tick(LEVELTICK_ViewportsOnly, 0.1f);
+        const FTime Now = appSeconds();
+        DueSteps += PositionsPerSecond * Clamp((Now - LastStep).GetFloat(), 0.f, MaxSeconds);
+        LastStep = Now;
+        const INT Steps = INT(DueSteps), Count = Positions.Num();
+        DueSteps -= Steps;
         WTrackBar& Slider = GetItem<WTrackBar>(ID_CutSceneSlider);
-        const INT Count = Positions.Num(),
-                  Step = GetItem<WCheckBox>(ID_CutSceneForward).IsChecked() ? 1 : Count - 1;
+        const UBOOL bForward = GetItem<WCheckBox>(ID_CutSceneForward).IsChecked();
         if (Count)
-            Slider.SetPos((Slider.GetPos() + Step) % Count);
+            Slider.SetPos((Slider.GetPos() + (bForward ? Steps : Count - Steps % Count)) % Count);
         UpdateViewports();
         unguard;
     }
@@ -169,6 +174,7 @@ private:
     void OnPlay()
     {
         constexpr INT StepMilliseconds = 10;
+        LastStep = appSeconds();
         SetTimer(StepMilliseconds);
         GetControl(ID_CutScenePlay)->EnableWindow(0);
         RefreshPlaybackPositions();
@@ -195,7 +201,9 @@ private:
     }
 
     FEmbeddedViewport View{TEXT("CinerollIP")};
-    TArray<FPosition> Positions;
+    TArray<FPosition> Positions; // one camera position for each hundredth of a second
+    FTime LastStep;              // time of the preview's last step
+    FLOAT DueSteps = 0;          // part of a position by which the preview lags behind the time
 };
 
 // ---- Cut scene window --------------------------------------------------------------------------------------

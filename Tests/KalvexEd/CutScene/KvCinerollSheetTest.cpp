@@ -132,9 +132,16 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
             Sheet.Press(ID_CutSceneBackward);
             Sheet.Press(ID_CutScenePlay);
             EXPECT_FALSE(Sheet.Find(ID_CutScenePlay)->isEnabled());
-            QTest::qWait(100);
-            PumpMessages();
-            EXPECT_GT(GetCamera(VIEW_Lit).X, 50);
+            // The ride is as fast as in the game, although the editor handles events only 30 times in a second.
+            const FTime Start = appSeconds();
+            for (INT i = 0; i < 10; i++)
+            {
+                appSleep(0.05f);
+                PumpMessages();
+            }
+            const INT Left = Sheet.Find(ID_CutSceneSlider)->property("value").toInt();
+            EXPECT_GT(GetRange(Sheet, ID_CutSceneSlider) - Left, 50 * (appSeconds() - Start).GetFloat());
+            EXPECT_GT(GetCamera(VIEW_Lit).X, -100);
             EXPECT_EQ(GetCamera(VIEW_Top), Top);
             Sheet.Press(ID_CutSceneStop);
             EXPECT_TRUE(Sheet.Find(ID_CutScenePlay)->isEnabled());
