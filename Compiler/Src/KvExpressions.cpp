@@ -139,9 +139,6 @@ FValue FExpressionReader::Apply(const FOperator& Operator, const FValue& A, cons
 
     const TArray<FSymbols::FOperatorFunction>& Functions =
         Context.Symbols.GetOperators(Operator, FORM_Binary);
-    if (Punctuator == "$" || Punctuator == "@")
-        return CallWith(Functions(0).Function, {ToText(A, Token), ToText(B, Token)});
-
     const FSymbols::FOperatorFunction* Best = nullptr;
     INT Least = MAXINT;
     for (const FSymbols::FOperatorFunction& Row : Functions)
@@ -154,6 +151,9 @@ FValue FExpressionReader::Apply(const FOperator& Operator, const FValue& A, cons
         Best = &Row;
         Least = First + Second;
     }
+    // These operators turn all values into texts, unless a function suits their types, such as Concat_MothMoth.
+    if (!Best && (Punctuator == "$" || Punctuator == "@"))
+        return CallWith(Functions(0).Function, {ToText(A, Token), ToText(B, Token)});
     const UBOOL AreObjects = A.Type.Kind == TYPE_Object && B.Type.Kind == TYPE_Object;
     if (Best && (!AreObjects || AreRelated(A.Type, B.Type)))
         return CallWith(Best->Function, {ConvertImplicitly(A, Best->Types[0], Token),

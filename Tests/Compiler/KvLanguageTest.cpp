@@ -220,6 +220,21 @@ TEST_F(FLanguageTest, AFunctionThatDoesntRunHasAnEmptyResult)
         });
 }
 
+TEST_F(FLanguageTest, ClassesHaveTheirOwnOperators)
+{
+    RunInCore(
+        []
+        {
+            EXPECT_EQ(Compile(TEXT("Moths"),
+                              {"class Test expands Object; struct Moth { string Kind; int Size; }\n"
+                               "Moth Add_MothInt(Moth A, int B) { A.Size += B; return A; }\n"
+                               "string Concat_StringMoth(string A, Moth B) { return A $ B.Size @ B.Kind; }\n"
+                               "void Main() { local Moth M; M.Kind = \"hawk\"; Log(\"A \" $ M + 3 $ 2); }"}),
+                      "");
+            EXPECT_EQ(RunMain(TEXT("Moths.Test")), "A 3 hawk2\n");
+        });
+}
+
 TEST_F(FLanguageTest, WholeNumbersAreMultipliedByFractions)
 {
     RunInCore(
