@@ -149,7 +149,7 @@ void FClassSwap::LoadOldDefaults(UClass* Class)
     FDefaultsReader Reader(Entries[*Index].Values);
     Class->SerializeTaggedProperties(Reader, Class->Defaults.GetData(), Class->GetSuperClass());
     for (TFieldCursor<UProperty> It(Class); It; ++It)
-        LoadOldStructs(Class, *It);
+        LoadChangedValues(Class, *It);
 }
 
 static UStruct* GetValueStruct(const UProperty* Property)
@@ -157,6 +157,32 @@ static UStruct* GetValueStruct(const UProperty* Property)
     const UArrayProperty* Array = Cast<UArrayProperty>(Property);
     const UStructProperty* Struct = Cast<UStructProperty>(Array ? Array->Inner : Property);
     return Struct ? Struct->Struct : nullptr;
+}
+
+UBOOL IsPlainNumber(const UProperty* Property)
+{
+    const UByteProperty* Byte = Cast<UByteProperty>(Property);
+    return (Byte && !Byte->Enum) || Property->IsA(UIntProperty::StaticClass()) ||
+           Property->IsA(UFloatProperty::StaticClass());
+}
+
+void ImportOldValue(const UProperty* Property, const FString& Text, BYTE* Value)
+{
+    const UBOOL IsWhole = IsPlainNumber(Property) && !Property->IsA(UFloatProperty::StaticClass());
+    const UBOOL IsFraction = Text.InStr(TEXT(".")) >= 0 || Text.InStr(TEXT("e")) >= 0;
+    Property->ImportText(IsWhole && IsFraction ? *FString::Printf(TEXT("%i"), appTrunc(appAtof(*Text)))
+                                               : *Text,
+                         Value, PORT_Delimited);
+}
+
+// Returns whether the old values of a property can be read only as text: if it has another type of number now, or
+// a struct with other members. The stored value of a struct doesn't contain the names of its members.
+static UBOOL NeedsText(const UProperty* Old, const UProperty* New)
+{
+    if (Old->GetClass() != New->GetClass())
+        return IsPlainNumber(Old) && IsPlainNumber(New);
+    UStruct *OldStruct = GetValueStruct(Old), *NewStruct = GetValueStruct(New);
+    return OldStruct && NewStruct && GetLayout(OldStruct) != GetLayout(NewStruct);
 }
 
 UProperty* FClassSwap::FindOldProperty(UProperty* Property) const
@@ -174,15 +200,11 @@ BYTE* FClassSwap::GetOldDefaults(UClass* Class) const
     return (Index ? Entries[*Index].Old : Class)->Defaults.GetData();
 }
 
-// The stored value of a struct doesn't contain the names of its members. So if the members of a struct have
-// changed, passes its default values on as text, in which they have names.
-void FClassSwap::LoadOldStructs(UClass* Class, UProperty* Property)
+// Reads the old values of a property from text if its type has changed.
+void FClassSwap::LoadChangedValues(UClass* Class, UProperty* Property)
 {
     const UProperty* Old = FindOldProperty(Property);
-    UStruct* OldStruct = Old ? GetValueStruct(Old) : nullptr;
-    UStruct* NewStruct = GetValueStruct(Property);
-    if (!OldStruct || !NewStruct || Old->GetClass() != Property->GetClass() ||
-        GetLayout(OldStruct) == GetLayout(NewStruct))
+    if (!Old || !NeedsText(Old, Property))
         return;
 
     UClass* Super = Property->GetOwnerClass() == Class ? nullptr : Class->GetSuperClass();
@@ -196,7 +218,7 @@ void FClassSwap::LoadOldStructs(UClass* Class, UProperty* Property)
         FString Text;
         if (Old->ExportText(i, Text, GetOldDefaults(Class), Super ? GetOldDefaults(Super) : nullptr,
                             PORT_Delimited | PORT_Exact))
-            Property->ImportText(*Text, Values + i * Property->ElementSize, PORT_Delimited);
+            ImportOldValue(Property, Text, Values + i * Property->ElementSize);
     }
 }
 

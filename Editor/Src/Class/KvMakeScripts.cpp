@@ -110,19 +110,20 @@ static FOutcome Compile(const TArray<UPackage*>& Packages, const ULevel* Level)
     return Outcome;
 }
 
-// The values of structs that the level's actors have. A map file contains them without the names of the struct's
-// members. So if these members change while the level is unloaded, the actors get wrong values. This class keeps
-// the values as text, which contains the names.
-class FStructValues
+// The values of structs and numbers that the level's actors have. A map file contains structs without the names of
+// their members. So if these members change while the level is unloaded, the actors get wrong values. A number whose
+// type changes is lost. This class keeps the values as text, which fits the new type, too.
+class FActorValues
 {
 public:
-    explicit FStructValues(const ULevel* Level)
+    explicit FActorValues(const ULevel* Level)
     {
         for (AActor* Actor : Level->Actors)
             for (TFieldCursor<UProperty> It(Actor ? Actor->GetClass() : nullptr); It; ++It)
-                for (INT i = 0; IsScriptStruct(*It) && i < It->ArrayDim; i++)
+                for (INT i = 0; CanChange(*It) && i < It->ArrayDim; i++)
                     if (const FString Text = GetText(Actor, *It, i))
-                        Values.push_back({Actor->GetName(), It->GetName(), i, Text});
+                        Values.push_back(
+                            {Actor->GetName(), It->GetName(), IsPlainNumber(*It), It->GetClass(), i, Text});
     }
 
     // Corrects the values that have become wrong. Returns whether there were any.
@@ -133,13 +134,15 @@ public:
         {
             AActor* Actor = FindObject<AActor>(Level->GetOuter(), *Value.Actor);
             const UProperty* Property = Actor ? FindField(Actor->GetClass(), *Value.Property) : nullptr;
-            if (!Property || !IsScriptStruct(Property) || Value.Index >= Property->ArrayDim ||
+            if (!Property || !CanChange(Property) || Value.Index >= Property->ArrayDim ||
+                IsPlainNumber(Property) != Value.bNumber ||
+                (Value.bNumber && Property->GetClass() == Value.Type) ||
                 appStrcmp(*GetText(Actor, Property, Value.Index), *Value.Text) == 0)
                 continue;
             const INT Position = Property->Offset + Value.Index * Property->ElementSize;
             BYTE* Data = reinterpret_cast<BYTE*>(Actor) + Position;
             Property->CopySingleValue(Data, Actor->GetClass()->Defaults.GetData() + Position);
-            Property->ImportText(*Value.Text, Data, PORT_Delimited);
+            ImportOldValue(Property, Value.Text, Data);
             bRestored = 1;
         }
         return bRestored;
@@ -149,13 +152,18 @@ private:
     struct FValue
     {
         FString Actor, Property;
+        UBOOL bNumber;
+        const UClass* Type; // the property's class, such as UIntProperty
         INT Index;
         FString Text;
     };
 
-    // Whether the property contains structs that are declared in script. Those of native classes never change.
-    static UBOOL IsScriptStruct(const UProperty* Property)
+    // Whether the property is a number or contains structs, and is declared in script. Native classes never change.
+    static UBOOL CanChange(const UProperty* Property)
     {
+        if (IsPlainNumber(Property))
+            return !(Property->PropertyFlags & PROP_Transient) &&
+                   !static_cast<const UClass*>(Property->GetOuter())->NativeSize;
         const UArrayProperty* Array = Cast<UArrayProperty>(Property);
         const UStructProperty* Struct = Cast<UStructProperty>(Array ? Array->Inner : Property);
         return Struct && !(Property->PropertyFlags & PROP_Transient) &&
@@ -178,7 +186,7 @@ private:
 static FOutcome CompileWithoutObjects(UEditorEngine& Editor, const TArray<UPackage*>& Packages)
 {
     const FClosedBuilders ClosedBuilders(*Editor.Windows);
-    const FStructValues Values(Editor.EditLevel);
+    const FActorValues Values(Editor.EditLevel);
     FOutcome Outcome;
     Editor.RunWithoutLevel([&] { Outcome = Compile(Packages, nullptr); });
     if (Values.Restore(Editor.EditLevel))

@@ -102,6 +102,27 @@ TEST_F(FScriptsTest, ActorsKeepTheirValuesWhenAStructChanges)
     EXPECT_TRUE(Editor->UndoTracker->IsChanged());
 }
 
+TEST_F(FScriptsTest, NumbersKeepTheirValuesWhenTheirTypeChanges)
+{
+    MakeClass(
+        TEXT("Fan"), TEXT("Fans"), TEXT("Info"),
+        TEXT(
+            "edit int Speed, Blades[2];\nedit float Size;\ndefault\n{\nSpeed=600\nBlades(1)=4\nSize=2.5\n}"));
+    Run(TEXT("SCRIPT MAKE; ACTOR ADD CLASS=Fan"));
+    AActor* Fan = FindObject<AActor>(Editor->EditLevel->GetOuter(), TEXT("Fan0"));
+    ASSERT_TRUE(Fan);
+    Field<INT>(Fan, TEXT("Speed")) = 7;
+    SetText(TEXT("Fan"), TEXT("class Fan expands Info;\nedit float Speed, Blades[2];\nedit int Size;\n"));
+    Run(TEXT("SCRIPT MAKE"));
+    UObject* Defaults = GetClass(TEXT("Fan"))->GetDefaultObject();
+    EXPECT_EQ(Field<FLOAT>(Defaults, TEXT("Speed")), 600);
+    EXPECT_EQ(Field<FLOAT>(Defaults, TEXT("Blades"), 1), 4);
+    EXPECT_EQ(Field<INT>(Defaults, TEXT("Size")), 2);
+    Fan = FindObject<AActor>(Editor->EditLevel->GetOuter(), TEXT("Fan0"));
+    EXPECT_EQ(Field<FLOAT>(Fan, TEXT("Speed")), 7);
+    EXPECT_EQ(Field<INT>(Fan, TEXT("Size")), 2);
+}
+
 TEST_F(FScriptsTest, AMistakeChangesNothing)
 {
     const std::string Map = SaveMap();
