@@ -273,6 +273,21 @@ void FPackageMaker::MakeVariables(FClassDeclaration& Class)
         if (It->PropertyFlags & PROP_Localized)
             Class.Class->ClassFlags |= CLASS_Localized;
     }
+    for (const FConstDeclaration& Const : Class.Constants)
+        WarnIfHidden(Class, *Const.Name);
+    for (const FEnumDeclaration& Enum : Class.Enums)
+        for (const FToken* Value : Enum.Values)
+            WarnIfHidden(Class, *Value);
+}
+
+// Warns of a constant with the name of a variable, such as Health in a Pawn. In the class's functions, this name
+// means the variable.
+void FPackageMaker::WarnIfHidden(const FClassDeclaration& Class, const FToken& Name) const
+{
+    if (const UProperty* Known = Symbols.FindVariable(Class.Class, Name.Name))
+        Class.Text->Warn(
+            Name, FString::Printf(TEXT("%s has a variable %s, which hides this one: take another name"),
+                                  Known->GetOuter()->GetName(), *Name.Name));
 }
 
 // ---- Compiling a package -----------------------------------------------------------------------------------

@@ -52,6 +52,7 @@ private:
     void CompleteStruct(FStructDeclaration& Declaration, const FTokenizedText& Text, const FToken& Token);
     FType GetCompleteType(const FClassDeclaration& Class, const FTypeName& Name);
     void MakeVariables(FClassDeclaration& Class);
+    void WarnIfHidden(const FClassDeclaration& Class, const FToken& Name) const;
     void AddVariable(const FClassDeclaration& Class, UStruct* Owner, const FVariableDeclaration& Variable);
     static void LinkNew(const FClassDeclaration& Class, UStruct* Struct, const FToken& Token);
 

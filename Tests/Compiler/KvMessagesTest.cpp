@@ -706,6 +706,12 @@ TEST_F(FMessagesTest, Warnings)
             MakeForms();
             for (const FMistakeRow& Row : Rows)
                 Check(Row, "class Test expands Device; int F(int N, EMood M) {\n", "}");
+            EXPECT_EQ(
+                CompileAlone("class Test expands Pawn; const Health = 200; const Oil = 5;\n"
+                             "enum EPart { PART_Head, Weapon } int PART_Head;"),
+                "1:32: warning: Pawn has a variable Health, which hides this one: take another name\n"
+                "2:14: warning: Test has a variable PART_Head, which hides this one: take another name\n"
+                "2:25: warning: Pawn has a variable Weapon, which hides this one: take another name\n");
         });
 }
 
