@@ -130,9 +130,10 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
     }
     if (Packages.IndexOf(UObject::StaticClass()->GetOuterUPackage()) == INDEX_NONE)
         LoadPackage(nullptr, TEXT("Core"), LOAD_Fatal);
+    // Stops after a package with errors: the next one may use its classes, which don't exist then.
     UBOOL IsGood = 1;
-    for (INT i = 0; i < Folders.Num(); i++)
-        IsGood = Make(Packages(i), Folders(i), Packages) && IsGood;
+    for (INT i = 0; i < Folders.Num() && IsGood; i++)
+        IsGood = Make(Packages(i), Folders(i), Packages);
     for (UPackage* Package : Packages)
     {
         const FString File = GetPackageFile(Package->GetName());

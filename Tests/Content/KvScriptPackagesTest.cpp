@@ -171,6 +171,21 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     }
 }
 
+// The classes of a package with an error don't exist. Messages about them in the next package would be wrong.
+TEST_F(FScriptPackagesTest, AnErrorInAPackageCausesNoneInThoseThatUseIt)
+{
+    const auto Write = [&](const char* Package, const char* Class, const char* Text)
+    {
+        std::filesystem::create_directory(Scratch / Package);
+        std::ofstream(Scratch / Package / Class) << Text;
+    };
+    Write("Shards", "Herb.kvc", "class Herb expands Pickup;\nint Heal() { return Foo; }\n");
+    Write("More", "Mint.kvc", "class Mint expands Herb;\n");
+    const FProgramResult Result = Run({PROGRAM, "make", "Shards", "More"});
+    EXPECT_EQ(Result.ExitCode, 1);
+    EXPECT_EQ(Result.Errors, (Scratch / "Shards/Herb.kvc:2:21: there is no variable Foo\n").string());
+}
+
 // The members of a native class, which is written in C++, must be known when its objects are loaded. So the
 // class must either be saved in its package, or declare its members at program start. kvcc must refuse a
 // class that does neither, because its objects would lose their values.
