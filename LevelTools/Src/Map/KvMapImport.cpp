@@ -109,12 +109,27 @@ static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasLocation)
     Model->BuildBound();
 }
 
+// Returns why a class can't be loaded: for example, its package needs a variable that another one no longer has.
+static FString FindLoadError(const FString& Class)
+{
+    try
+    {
+        UObject::StaticLoadClass(AActor::StaticClass(), nullptr, *Class, nullptr,
+                                 LOAD_ThrowText | LOAD_NoWarnDevice | LOAD_NoLogLine);
+        return {};
+    }
+    catch (const TCHAR* Text)
+    {
+        return FString(TEXT(": ")) + Text;
+    }
+}
+
 static UClass* FindActorClass(const FMapLine& Line)
 {
     const FString Name = Line.Get(TEXT("Class"));
     UClass* Class = static_cast<UClass*>(FindByText(UClass::StaticClass(), Name));
     if (!Class || !Class->IsChildOf(AActor::StaticClass()))
-        appThrowf(TEXT("there is no actor class %s"), *Name);
+        appThrowf(TEXT("there is no actor class %s%s"), *Name, *FindLoadError(Name));
     return Class;
 }
 
