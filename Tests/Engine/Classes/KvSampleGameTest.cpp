@@ -392,6 +392,49 @@ TEST_F(FSampleGameTest, APlayerCanJumpOutOfACleft)
     }
 }
 
+// The player jumps down, onto level ground or into a ditch between two steep slopes. In the ditch, he slips and
+// lands again all the time.
+TEST_F(FSampleGameTest, WhoStandsInADitchIsSilent)
+{
+    UObject::LoadPackage(nullptr, TEXT("VGame"), LOAD_Fatal);
+    UClass* Class = MakeClass(TEXT(R"(class Jumper expands Hero;
+        int Landings;
+        void PlayOwnedSound(Sound Sound, optional byte Slot, optional float Volume, optional bool bNoReplace,
+                            optional float Radius, optional float Pitch, optional bool bOwnSound, optional bool bExtraFlag)
+        {
+            if (Sound == LandSound)
+                Landings++;
+        }
+        default
+        {
+            LandSound=Sound'VSounds.Land'
+        }
+        )"));
+    for (const FLOAT Height : {0, 100})
+    {
+        FTestLevel Level(Engine, {TEXT("######"), TEXT("#....#"), TEXT("#....#"), TEXT("######")},
+                         [&](FTestLevel& Room)
+                         {
+                             for (const FLOAT Side : {-1, 1})
+                                 if (Height)
+                                 {
+                                     TArray<FVector> Slope;
+                                     Slope.AddItem(FVector(192, 64, 0));
+                                     Slope.AddItem(FVector(192 + Side * 80, 64, 0));
+                                     Slope.AddItem(FVector(192 + Side * 80, 64, Height));
+                                     Room.AddBrush(MakePrism(Slope, FVector(0, 128, 0)), BRUSH_Add);
+                                 }
+                         });
+        APawn* Hero = Level.Spawn<APawn>(FVector(200, 128, 170), Class);
+        Hero->setPhysics(PHYS_Falling);
+        Level.Run(3, 1 / 60.f);
+        const INT Landings = Field<INT>(Hero, TEXT("Landings"));
+        EXPECT_GE(Landings, 1);
+        Level.Run(2, 1 / 60.f);
+        EXPECT_EQ(Field<INT>(Hero, TEXT("Landings")), Landings) << Height;
+    }
+}
+
 // Another part of the same water doesn't give a diver new air. Spectators fly through water, and never drown.
 TEST_F(FSampleGameTest, DiversHaveAirOnce)
 {
