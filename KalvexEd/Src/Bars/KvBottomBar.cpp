@@ -143,6 +143,7 @@ void WBottomBar::OnLogCommandEnter()
     constexpr INT MaxLength = 255;
     const FString Command = CommandCombo.GetText().Left(MaxLength);
     AddCommandToMRU(Command);
+    CommandCombo.SelectText(); // typing replaces the command
     SendToEditor(*Command);
 }
 

@@ -97,8 +97,9 @@ TEST_F(FEditorWindowsTest, TheCommandLineSendsWhatIsEntered)
         {
             const FUser Bar(*GBottomBar);
             const std::string Long(300, 'x');
+            Bar.Press(ID_CommandLine);
             for (const char* Text : {"MAP GRID X=16\n", "DELETE\n", "map grid x=16\n"})
-                Bar.Type(ID_CommandLine, Text);
+                FUser::TypeText(Text); // replaces the last command
             EXPECT_THAT(TakeCommands(), ElementsAre("MAP GRID X=16", "DELETE", "map grid x=16"));
             EXPECT_THAT(Bar.GetList(ID_CommandLine), ElementsAre("MAP GRID X=16", "DELETE"));
 
