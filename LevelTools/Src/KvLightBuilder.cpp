@@ -270,6 +270,13 @@ public:
         return Count;
     }
 
+    // Returns whether Light() will trace any rays. Takes less time than CountRays, but also returns 1 for a new light
+    // map whose points are all slightly beyond the reach of a light.
+    UBOOL NeedsRays(const FLightTree& Lights)
+    {
+        return (!OldMap && !Lights.FindReaching(Bounds).empty()) || CountRays(Lights);
+    }
+
     FLightMapIndex Light(const ULevel& Level, const FLightTree& Lights)
     {
         UModel* Model = Level.Model;
@@ -559,8 +566,10 @@ private:
             ForEachSurface(
                 [&](const FBspSurf& Surf, FSurfaceLighter& Lighter, UBOOL bWasBright)
                 {
-                    (bWasBright ? NumRaysToBrightSurfaces : NumRaysToOtherSurfaces) +=
-                        Lighter.CountRays(GetLights(Surf.PolyFlags));
+                    // Stops counting at MaxRays: in a large level, that saves seconds.
+                    if (SQWORD& Num = bWasBright ? NumRaysToBrightSurfaces : NumRaysToOtherSurfaces;
+                        Num <= MaxRays)
+                        Num += Lighter.CountRays(GetLights(Surf.PolyFlags));
                 });
         const UBOOL bCanLightOtherSurfaces = NumRaysToOtherSurfaces <= MaxRays,
                     bCanLightBrightSurfaces = NumRaysToOtherSurfaces + NumRaysToBrightSurfaces <= MaxRays;
@@ -569,7 +578,7 @@ private:
             {
                 const FLightTree& Lights = GetLights(Surf.PolyFlags);
                 if ((bWasBright ? bCanLightBrightSurfaces : bCanLightOtherSurfaces) ||
-                    !Lighter.CountRays(Lights))
+                    !Lighter.NeedsRays(Lights))
                     Surf.iLightMap = Model->LightMap.AddItem(Lighter.Light(*Level, Lights));
             });
     }

@@ -618,6 +618,31 @@ TEST_F(FBuildCommandsTest, LightThatAChangeDoesntReachIsNotComputed)
     EXPECT_EQ(CountLitSurfaces(), NumLit);
 }
 
+// After a change whose light would have taken too long, the surfaces are bright. Further changes must not be slow.
+TEST_F(FBuildCommandsTest, BrightSurfacesDontDelayChanges)
+{
+    FString Text;
+    for (INT X = 0; X < 6 * 512; X += 512)
+        for (INT Y = 0; Y < 6 * 512; Y += 512)
+            Text += FString::Printf(TEXT("Class=Brush Operation=Subtract Box=(%i,%i,0,%i,%i,256)\n")
+                                        TEXT("Class=Light Location=(%i,%i,200) LightRadius=80\n"),
+                                    X, Y, X + 480, Y + 480, X + 240, Y + 240);
+    WriteFile("Rooms.t3d", appToUtf8(*Text));
+    Run(TEXT("MAP IMPORT FILE=@Rooms.t3d"));
+    const auto Measure = [&](const TCHAR* Command)
+    {
+        const FTime Start = appSeconds();
+        Run(Command);
+        return (appSeconds() - Start).GetDouble();
+    };
+    RemoveLight(Editor->EditLevel);
+    DOUBLE Quickest = 60;
+    for (INT i = 0; i < 3; i++) // other programs may slow down one of the changes
+        Quickest = Min(Quickest, Measure(TEXT("ACTOR ADD CLASS=Light")));
+    EXPECT_TRUE(HasBrightSurfaces(Editor->EditLevel));
+    EXPECT_LT(Quickest, Measure(TEXT("LIGHT APPLY")) / 8);
+}
+
 TEST_F(FBuildCommandsTest, QueriesReturnStatistics)
 {
     EXPECT_EQ(Ask(TEXT("MAP"), TEXT("BRUSHES")), TEXT("2"));
