@@ -160,6 +160,8 @@ static void LoadSystemSettings()
     GSys = CastChecked<USystem>(
         UObject::StaticConstructObject(USystem::StaticClass(), UObject::GetTransientPackage()));
     GSys->AddToRoot();
+    for (FString& Path : GSys->Paths)
+        Path = appTrimBlanks(Path); // people may type blanks around a folder
     for (const FName& Event : GSys->Suppress)
         Event.SetFlags(FName::Suppressed);
 }

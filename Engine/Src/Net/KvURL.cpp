@@ -1,6 +1,7 @@
 // URLs: addresses of levels and servers, with options.
 
 #include "Net/KvURL.h"
+#include "KvTrim.h"
 
 FString FURL::DefaultProtocol;
 FString FURL::DefaultProtocolDescription;
@@ -33,7 +34,7 @@ void FURL::StaticInit()
 {
     guard(FURL::StaticInit);
     for (const auto& [Key, Value] : TextSettings)
-        *Value = GConfig->GetStr(TEXT("URL"), Key);
+        *Value = appTrimBlanks(GConfig->GetStr(TEXT("URL"), Key));
     DefaultPort = appAtoi(GConfig->GetStr(TEXT("URL"), TEXT("Port")));
     unguard;
 }
@@ -353,8 +354,10 @@ void FURL::LoadURLConfig(const TCHAR* Section, const TCHAR* Filename)
     TArray<TCHAR> Lines;
     Lines.AddZeroed(32767);
     GConfig->GetSection(Section, Lines.GetData(), Lines.Num(), Filename);
+    FString Key, Value;
     for (const TCHAR* Line = Lines.GetData(); *Line; Line += appStrlen(Line) + 1)
-        AddOption(Line);
+        if (FString(Line).Split(TEXT("="), &Key, &Value))
+            AddOption(*(Key + TEXT("=") + appTrimBlanks(Value)));
     unguard;
 }
 

@@ -6,7 +6,8 @@ class FURLTest : public FHostedTest
 protected:
     FURLTest()
     {
-        WriteFile("Test.ini", "[URL]\nProtocol=vt\nMap=Entry.kvnr\nMapExt=kvnr\nSaveExt=kvsa\nPort=7777\n");
+        WriteFile("Test.ini", "[URL]\nProtocol=vt\nMap= Entry.kvnr\nMapExt=kvnr \nSaveExt=kvsa\nPort=7777\n");
+        WriteFile("TestUser.ini", "[DefaultPlayer]\nClass= Game.Runner \n");
         StartConfig();
         FURL::StaticInit();
     }
@@ -89,4 +90,11 @@ TEST_F(FURLTest, APlayersNameIsSavedInTheLettersThatHeTypes)
         Saved.LoadURLConfig(TEXT("DefaultPlayer"), TEXT("User"));
         EXPECT_STREQ(appToAnsi(Saved.GetOption(TEXT("Name="), TEXT(""))), appToAnsi(Name));
     }
+}
+
+TEST_F(FURLTest, PeopleMayTypeBlanksInSettings)
+{
+    FURL URL(nullptr);
+    URL.LoadURLConfig(TEXT("DefaultPlayer"), TEXT("User"));
+    EXPECT_EQ(Describe(URL), "vt [:7777] Entry.kvnr ?Class=Game.Runner #");
 }
