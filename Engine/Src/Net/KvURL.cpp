@@ -128,8 +128,7 @@ UBOOL FURL::Read(const FURL* Base, FString Text, ETravelType Type)
                   Option == TEXT("LOAD")))
                 Op.AddItem(Option);
 
-    while ((*Text)[0] == ' ')
-        Text = Text.Mid(1);
+    Text = appTrimBlanks(Text);
     if (!ReadOptions(Text))
         return 0;
 

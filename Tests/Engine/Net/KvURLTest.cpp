@@ -32,7 +32,8 @@ TEST_F(FURLTest, AddressesAreRead)
         const char* Expected;
     } Cases[] = {
         {TEXT("127.0.0.1:7777/Room?Name=Ann#Gate"), "vt [127.0.0.1:7777] Room ?Name=Ann #Gate"},
-        {TEXT("  Room"), "vt [:7777] Room #"},
+        {TEXT("  Room "), "vt [:7777] Room #"},
+        {TEXT("10.0.0.1?Name=Ann "), "vt [10.0.0.1:7777] Entry.kvnr ?Name=Ann #"},
         {TEXT("Room/Gate"), "vt [:7777] Room #Gate"},
         {TEXT("Room/Gate/Cellar"), "invalid"},
         {TEXT("Room.kvnr"), "vt [:7777] Room.kvnr #"},
