@@ -142,10 +142,11 @@ public:
     UProperty* AddProperty(UStruct* Owner, FName Name, const FType& Type, INT Dim = 1, DWORD Flags = 0,
                            FName Category = NAME_None);
 
-    // Properties don't tell an array with one element, such as "int A[1]", from a plain variable. So these
-    // functions remember the arrays that the package declares.
+    // Properties don't tell an array with one element, such as "int A[1]", from a plain variable. So AddArray
+    // stores the arrays that the package declares. For an array of another package, IsArray searches the source
+    // text of its class.
     void AddArray(const UProperty* Property) { Arrays.Set(Property, 1); }
-    UBOOL IsArray(const UProperty* Property) const { return Arrays.Find(Property) != nullptr; }
+    UBOOL IsArray(const UProperty* Property);
 
     // Finds types. From is the class whose text uses the name: its own and inherited types are preferred.
     UField* FindType(FName Name, const UClass* From);
@@ -240,7 +241,7 @@ private:
     UPackage* Package;
     FUsablePackages UsablePackages;
     TMap<FFieldKey, UField*> Fields;
-    TMap<const UProperty*, BYTE> Arrays;
+    TMap<const UProperty*, BYTE> Arrays; // whether the property is an array, for those that were asked for
     TMap<FName, TArray<UField*>> Types;
     TMap<FName, TArray<FEnumValue>> EnumValues;
     TMap<UStruct*, UField**> Ends; // the end of each owner's list of children, where AddField appends

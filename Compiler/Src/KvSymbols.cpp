@@ -121,6 +121,32 @@ UProperty* FSymbols::AddProperty(UStruct* Owner, FName Name, const FType& Type, 
     return Property;
 }
 
+// Returns whether the text contains the name with a bracket behind it, as in "int Scores[Most];".
+static UBOOL HasElements(const FString& Text, const FString& Name)
+{
+    const auto IsWordPart = [](TCHAR c) { return appIsAlnum(c) || c == '_'; };
+    for (const TCHAR* c = *Text; *c; c++)
+    {
+        const UBOOL IsFound = appStrnicmp(c, *Name, Name.Len()) == 0 && !IsWordPart(c[Name.Len()]) &&
+                              !IsWordPart(c[-(c > *Text)]);
+        const TCHAR* End = c + Name.Len();
+        while (IsFound && *End == ' ')
+            End++;
+        if (IsFound && *End == '[')
+            return 1;
+    }
+    return 0;
+}
+
+UBOOL FSymbols::IsArray(const UProperty* Property)
+{
+    if (const BYTE* Known = Arrays.Find(Property))
+        return *Known;
+    const UClass* Class = const_cast<UProperty*>(Property)->GetOwnerClass();
+    return Arrays.Set(Property,
+                      Class->ScriptText && HasElements(Class->ScriptText->Text, Property->GetName()));
+}
+
 // ---- Adding types and operators ----------------------------------------------------------------------------
 
 void FSymbols::AddType(UField* Type)

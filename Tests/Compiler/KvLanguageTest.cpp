@@ -265,6 +265,9 @@ TEST_F(FLanguageTest, ArraysCanHaveOneElement)
                                "default\n{\nA(0)=4\n}"}),
                       "");
             EXPECT_EQ(RunMain(TEXT("Few.Test")), "5 0.500000 b 6 1\n");
+            EXPECT_EQ(Compile(TEXT("Other"), {"class User expands Test; int N;\n"
+                                              "void Main() { N = A[0]; B.T[0] = \"c\"; N = B[0]; }"}),
+                      "2:44: this is no array\n");
         });
 }
 
