@@ -139,6 +139,26 @@ TEST_F(FWindowsClientTest, TheWindowShowsEachFrameInItsOwnSize)
         });
 }
 
+TEST_F(FWindowsClientTest, AScreenshotWithoutAFreeNameIsReported)
+{
+    Run(
+        [this]
+        {
+            const auto Take = [this]
+            {
+                FStringOutputDevice Output;
+                Viewport->Exec(TEXT("SHOT"), Output);
+                return appToUtf8(*Output);
+            };
+            const FString Folder = appUserDir();
+            for (INT i = 0; i < 255; i++)
+                delete GFileManager->CreateFileWriter(*(Folder + FString::Printf(TEXT("Shot%04i.bmp"), i)));
+            EXPECT_EQ(Take(), "");
+            EXPECT_GT(GFileManager->FileSize(*(Folder + TEXT("Shot0255.bmp"))), 0);
+            EXPECT_THAT(Take(), testing::HasSubstr("256 screenshots"));
+        });
+}
+
 // If no graphics card is found, the software device draws, but the settings keep the chosen device.
 TEST_F(FWindowsClientTest, TheSoftwareDeviceTakesThePlaceOfAMissingOne)
 {

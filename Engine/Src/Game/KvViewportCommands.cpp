@@ -107,9 +107,10 @@ static FString ParseFileName(const TCHAR* Cmd, const TCHAR* Folder, INT MaxLen)
     return *FilePart ? FString(Folder) * FilePart : FString();
 }
 
+constexpr INT MaxShots = 256;
+
 static FString FindFreeShotName()
 {
-    constexpr INT MaxShots = 256;
     for (INT i = 0; i < MaxShots; i++)
     {
         const FString Name = FString::Printf(TEXT("%sShot%04i.bmp"), appUserDir(), i);
@@ -124,7 +125,10 @@ static void ExecShot(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
     FString Name = ParseFileName(Cmd, appSaveSlotDir(), 512);
     if (!Name)
         Name = FindFreeShotName();
-    if (Name && !Viewport.ScreenShot(*Name))
+    if (!Name)
+        Ar.Logf(NAME_ExecWarning, TEXT("There are %i screenshots already: move them to another folder"),
+                MaxShots);
+    else if (!Viewport.ScreenShot(*Name))
         ReportSaveFailure(*Name, Ar);
 }
 
