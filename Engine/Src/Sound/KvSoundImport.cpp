@@ -74,6 +74,8 @@ static TArray<BYTE> DecodeVorbis(const BYTE* Start, const BYTE* End)
         ANSICHAR Samples[4096];
         int Section;
         const long Count = ov_read(&File, Samples, sizeof(Samples), 0, 2, 1, &Section);
+        if (Count == OV_HOLE) // the decoder skipped a gap, such as where a recorded stream was interrupted
+            continue;
         const vorbis_info* Info = ov_info(&File, -1);
         if (Count < 0 || Info->channels != Channels || Info->rate != Rate)
             Error = TEXT("Its data is damaged, or its format changes");

@@ -107,15 +107,15 @@ TEST_F(FSoundTest, OtherSamplesAreRefused)
                                  "RIFF",
                                  MakeWave({}),
                                  Wave.substr(0, Wave.size() / 2),
-                                 Vorbis.substr(0, Vorbis.size() - 20),
-                                 Gap};
+                                 Vorbis.substr(0, Vorbis.size() - 20)};
     for (const std::string& File : Files)
     {
         Warn.Lines.clear();
         EXPECT_FALSE(Import(File));
         EXPECT_THAT(Warn.Lines.front(), HasSubstr("Line1 can't be imported"));
     }
-    EXPECT_TRUE(Import(Vorbis));
+    for (const std::string& File : {Vorbis, Gap}) // players skip a gap, too
+        EXPECT_TRUE(Import(File));
 
     // A program that writes the file into a pipe doesn't know its size yet.
     std::string Piped = Wave;
