@@ -58,6 +58,7 @@ static void LoadBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
     Builder->CopyPosRotScaleFrom(Loaded);
     SetShape(Builder, Polys);
     Editor.ShapeClass = NAME_None;
+    Editor.SelectBuilderBrush(); // the user drags it next
     Step.Keep();
 }
 
@@ -102,6 +103,7 @@ static void ImportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
         MergeFaces(Polys);
     Editor.SetBuilderBrush(Polys, TEXT("Import Brush"));
     Editor.EditLevel->Brush()->Rotation = FRotator(0, 0, 0);
+    Editor.SelectBuilderBrush();
 }
 
 static void ExportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)

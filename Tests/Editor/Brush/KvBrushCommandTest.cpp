@@ -148,7 +148,10 @@ TEST_F(FBrushCommandTest, TheBuilderBrushComesBackFromFiles)
          {std::pair(TEXT("BRUSH LOAD"), "Brush.kv3d"), std::pair(TEXT("BRUSH IMPORT"), "Brush.t3d")})
     {
         SetBox(FVector(-10.f), FVector(10.f));
+        SelectAlone(Editor->EditLevel->Actors(3));
         RunWithFile(Command, File);
+        // The next drag moves what was loaded.
+        EXPECT_TRUE(Builder->bSelected && !Editor->EditLevel->Actors(3)->bSelected) << appToUtf8(Command);
         EXPECT_LT(GetDistance(GetCorners(Builder), Corners), 0.001f) << appToUtf8(Command);
     }
     const std::string Saved = ReadFile("Brush.kv3d");
