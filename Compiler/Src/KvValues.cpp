@@ -476,6 +476,10 @@ FValue FExpressionReader::CallOrCast(const FToken& Name)
             return Conversion(Name);
         if (Context.Symbols.FindVariable(Context.Class, Name.Name))
             Text.Fail(Name, TEXT("%s is a variable: leave out the parentheses"), *Name.Name);
+        for (TFieldCursor<UState> It(Context.Class); It; ++It)
+            if (Context.Symbols.FindFunction(*It, Name.Name))
+                Text.Fail(Name, TEXT("%s belongs to state %s: declare it in the class, too, to call it here"),
+                          *Name.Name, It->GetName());
         const UClass* Owner = Context.Symbols.FindSubclassWith(UObject::StaticClass(), Name.Name);
         if (Owner && !Text.Messages.IsFailedName(Name.Name) && !GetAdvice(Name.Name))
             Text.Fail(Name,

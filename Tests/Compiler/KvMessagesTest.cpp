@@ -141,6 +141,8 @@ TEST_F(FMessagesTest, Declarations)
          "2:32: a variable can't be auto: leave it out"},
         {"config edit(Light) int X; localized edit(Light) array<string> Y; edit(Light) config int Z, W[2];",
          ""},
+        {"state Running { void Jog() {} } void F() { Jog(); }",
+         "2:44: Jog belongs to state Running: declare it in the class, too, to call it here"},
         {"exec Dim(int Amount) {}", "2:1: a function begins with the type of its result, or with 'void'"},
         {"void F(optional int A, int B, optional int C) { F(1, 2); F(); }", "2:60: F needs an int for B"},
         {"array<array<int>> X; array<int> Y[3]; array Z; int<int> W;",
