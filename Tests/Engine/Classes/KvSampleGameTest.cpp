@@ -212,6 +212,18 @@ TEST_F(FSampleGameTest, ACrawlerInMidAirDropsToTheFloor)
     EXPECT_EQ(Crawler->Health, 10);
 }
 
+// After each fall, the crawler returns to its last place on a surface. Here, it finds no hold there.
+TEST_F(FSampleGameTest, ACrawlerWithoutHoldDropsToTheFloor)
+{
+    FTestLevel Level(Engine,
+                     {TEXT("#######"), TEXT("#.....#"), TEXT("#..A..#"), TEXT("#.....#"), TEXT("#######")});
+    const FVector Place = Level.GetPlace('A') + FVector(0, 0, 120);
+    AActor* Crawler = Level.Spawn(Place, FindClass(TEXT("VGame.Crawler")));
+    Field<FVector>(Crawler, TEXT("LastPlace")) = Place;
+    Level.Run(5, 1 / 30.f);
+    EXPECT_LT(Crawler->Location.Z, 20);
+}
+
 TEST_F(FSampleGameTest, CrawlersAreAsFastOnASlowMachine)
 {
     for (const FLOAT FrameTime : {0.1f, 1 / 60.f})
