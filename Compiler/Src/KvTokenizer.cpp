@@ -368,6 +368,7 @@ void FTokenizer::TakeDefaults()
     while (SkipBlank())
         ;
     Advance(1);
+    Text.DefaultsBody = INT(At - Start);
     for (;;)
     {
         while (SkipBlank())
@@ -466,6 +467,7 @@ FTokenizedText::FTokenizedText(const FClassSource& Source, FMessages& InMessages
     : File(Source.File)
     , Text(WithLineEnds(Source.Text))
     , DefaultsStart(Text.Len())
+    , DefaultsBody(Text.Len())
     , DefaultsEnd(Text.Len())
     , Messages(InMessages)
     , Spelling(InSpelling)
@@ -488,13 +490,11 @@ FString AddDefaults(const FString& Text, const FString& Lines)
         return Text;
     FMessages Messages;
     const FTokenizedText Tokenized({{}, Text}, Messages);
-    const FString Body = Tokenized.Text.Left(Tokenized.DefaultsStart);
-    const FString Defaults = Tokenized.Text.Mid(Tokenized.DefaultsStart);
-    const TCHAR* LineEnd = !Body || Body.Right(1) == TEXT("\n") ? TEXT("") : TEXT("\n");
-    if (!Defaults)
-        return Body + LineEnd + TEXT("default\n{\n") + Lines + TEXT("}\n");
-    const INT Inside = Defaults.InStr(TEXT("{")) + 1;
-    return Body + Defaults.Left(Inside) + TEXT("\n") + Lines + Defaults.Mid(Inside);
+    const FString Before = Tokenized.Text.Left(Tokenized.DefaultsBody);
+    if (Tokenized.DefaultsStart < Tokenized.Text.Len())
+        return Before + TEXT("\n") + Lines + Tokenized.Text.Mid(Tokenized.DefaultsBody);
+    const TCHAR* LineEnd = !Before || Before.Right(1) == TEXT("\n") ? TEXT("") : TEXT("\n");
+    return Before + LineEnd + TEXT("default\n{\n") + Lines + TEXT("}\n");
 }
 
 void FTokenizedText::Report(INT Line, INT Column, const FString& Message, UBOOL IsWarning) const

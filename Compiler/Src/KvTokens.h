@@ -169,8 +169,11 @@ public:
     FString Text;
     TArray<FToken> Tokens; // the text's tokens; the last one is TOKEN_End
     TArray<FDefaultLine> Defaults;
-    INT DefaultsStart; // where the block of default values starts in Text, and where it ends; if there is no
-    INT DefaultsEnd;   // such block, both are the length of the text
+    // Where the block of default values starts in Text, where its first line starts behind the '{', and where the
+    // block ends. If there is no such block, all three are the length of the text.
+    INT DefaultsStart;
+    INT DefaultsBody;
+    INT DefaultsEnd;
     FMessages& Messages;
 
     // The object that decides in which letter case the name table stores the words of this text. It is needed

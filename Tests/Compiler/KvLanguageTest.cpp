@@ -297,5 +297,8 @@ TEST_F(FLanguageTest, TextsAndCommentsInDefaultValues)
             const FString Text = FindObject<UClass>(nullptr, TEXT("Texts.Sign"))->ScriptText->Text;
             EXPECT_GT(Text.InStr(TEXT("// the end")), 0);
             EXPECT_LT(Text.InStr(TEXT("default")), 0);
+            // An exported text gets the values that the class has in the level editor.
+            EXPECT_EQ(AddDefaults(TEXT("default // {\n{\nN=5\n}\n"), TEXT("N=6\n")),
+                      TEXT("default // {\n{\nN=6\n\nN=5\n}\n"));
         });
 }
