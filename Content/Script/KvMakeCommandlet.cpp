@@ -135,11 +135,8 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
     for (INT i = 0; i < Folders.Num() && IsGood; i++)
         IsGood = Make(Packages(i), Folders(i), Packages);
     for (UPackage* Package : Packages)
-    {
-        const FString File = GetPackageFile(Package->GetName());
-        IsGood = IsGood && appKeepReplacedPackage(Package, File) &&
-                 SavePackage(Package, nullptr, RF_KeepUnref, *File, GWarn, nullptr, 1);
-    }
+        IsGood =
+            IsGood && appSaveToolPackage(Package, nullptr, RF_KeepUnref, GetPackageFile(Package->GetName()));
     return !IsGood;
     unguard;
 }

@@ -46,10 +46,11 @@ CORE_API ULinkerLoad* FindLoader(const UObject* Package);
 CORE_API FGuid appReadPackageGuid(const TCHAR* Filename);
 CORE_API void appWritePackageGuid(const TCHAR* Filename, FGuid Guid);
 
-// To be called by a tool before it saves a package over the file of an old one. Copies the old file to NAME.old
-// if the user may have made it by other means, and tells him so: if it has objects that the new package lacks,
-// or if it is a map that the level editor has saved. Returns 0 if this fails; the tool must then end.
-CORE_API UBOOL appKeepReplacedPackage(UPackage* NewPackage, const FString& Filename);
+// Saves a package that a tool has made, like UObject::SavePackage. First copies the file of an old package to
+// NAME.old if the user may have made it by other means, and tells him so: if it has objects that the new package
+// lacks, or if it is a map that the level editor has saved. Tells the user what goes wrong, and returns 0 then.
+CORE_API UBOOL appSaveToolPackage(UPackage* Package, UObject* Base, DWORD TopLevelFlags,
+                                  const FString& Filename);
 
 // Returns whether a file is the package with this GUID
 CORE_API UBOOL appIsPackageFile(const TCHAR* Filename, const FGuid& Guid);

@@ -1,7 +1,8 @@
-// Keeps package files that a tool is about to replace.
+// Saves packages that a tool has made, and keeps the files that they replace.
 
 #include <filesystem>
 #include "Core.h"
+#include "KvBuffer.h"
 #include "KvOldFile.h"
 #include "KvPackageVersions.h"
 
@@ -21,9 +22,16 @@ static FName FindLostObject(UPackage* NewPackage, const FString& Filename)
     return Lost;
 }
 
-UBOOL appKeepReplacedPackage(UPackage* NewPackage, const FString& Filename)
+// Returns a file's full path for messages. The tool's current folder is System, and the user's isn't.
+static FString GetShownPath(const FString& Filename)
 {
-    guard(appKeepReplacedPackage);
+    std::error_code Error;
+    return appFromUtf8(std::filesystem::weakly_canonical(appToHostPath(*Filename), Error).string());
+}
+
+static UBOOL KeepOldFile(UPackage* NewPackage, const FString& Filename)
+{
+    guard(KeepOldFile);
     if (GFileManager->FileSize(*Filename) <= 0)
         return 1;
     FString Reason;
@@ -43,12 +51,22 @@ UBOOL appKeepReplacedPackage(UPackage* NewPackage, const FString& Filename)
     if (!Reason)
         return 1;
     const FString Copy = appGetOldName(Filename);
-    // The tool's current folder is System, and the user's isn't, so he needs the full path.
-    std::error_code Error;
-    const std::string FullCopy = std::filesystem::weakly_canonical(appToHostPath(*Copy), Error).string();
     const UBOOL IsKept = GFileManager->Copy(*Copy, *Filename);
     GWarn->Logf(IsKept ? TEXT("%s %s. The old file is now %s") : TEXT("%s %s, and can't be copied to %s"),
-                appGetFilePart(*Filename), *Reason, *appFromUtf8(FullCopy));
+                appGetFilePart(*Filename), *Reason, *GetShownPath(Copy));
     return IsKept;
+    unguard;
+}
+
+UBOOL appSaveToolPackage(UPackage* Package, UObject* Base, DWORD TopLevelFlags, const FString& Filename)
+{
+    guard(appSaveToolPackage);
+    if (!KeepOldFile(Package, Filename))
+        return 0;
+    FStringOutputDevice Reason;
+    const UBOOL IsSaved = UObject::SavePackage(Package, Base, TopLevelFlags, *Filename, &Reason, nullptr, 1);
+    if (Reason.Len())
+        GWarn->Logf(TEXT("%s can't be written: %s"), *GetShownPath(Filename), *Reason);
+    return IsSaved;
     unguard;
 }

@@ -102,7 +102,6 @@ INT UPkgCommandlet::Main(const TCHAR* Parms)
         GWarn->Log(Error);
         return 1;
     }
-    return !appKeepReplacedPackage(Package, Filename) ||
-           !SavePackage(Package, nullptr, RF_KeepUnref, *Filename, GWarn, nullptr, 1);
+    return !appSaveToolPackage(Package, nullptr, RF_KeepUnref, Filename);
     unguard;
 }

@@ -78,7 +78,6 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
         return 1;
     }
     WarnOfBadStarts(Level);
-    return !appKeepReplacedPackage(Package, MapFile) ||
-           !SavePackage(Package, Level, 0, *MapFile, GWarn, nullptr, 1);
+    return !appSaveToolPackage(Package, Level, 0, MapFile);
     unguard;
 }

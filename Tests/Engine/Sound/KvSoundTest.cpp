@@ -231,6 +231,7 @@ TEST_F(FSoundPackageTest, MistakesLeaveNoPackage)
         {"", "import sound Pack 'my voices' louder", "usage:"},
         {"", "import sound Pack.kvax 'my voices'", "A package's name can't contain '.'"},
         {"", "import sound '' 'my voices'", "usage:"},
+        {"", "import sound missing/Pack 'my voices'", "missing/Pack.kvax can't be written: "},
         {"my voices/hello.ogg", "import sound Pack 'my voices'", "There are two sounds named"},
         {"my voices/Noise.wav", "import sound Pack 'my voices'", "Noise.wav was not imported"},
     };
