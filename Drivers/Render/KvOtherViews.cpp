@@ -118,5 +118,8 @@ void FViewDrawer::DrawHole(const FHole& Hole)
     DrawPolygons(Renderer.White.Info, PF_Invisible, 0);
     if (GIsEditor)
         DrawPolygons(Renderer.Glow.Info, PF_Translucent, PF_Selected);
+    if (Hole.Kind == FHole::HOLE_Mirror)
+        for (const FSeenPolygon& Seen : Hole.Polygons)
+            DrawDecals(Seen);
     unguard;
 }

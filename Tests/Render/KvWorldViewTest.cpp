@@ -317,6 +317,26 @@ TEST_F(FWorldViewTest, MirrorsShowWhatIsBehindTheEye)
     EXPECT_EQ(GetPixel(27, 24), West);
 }
 
+TEST_F(FWorldViewTest, MarksStayOnMirrors)
+{
+    CutRoom();
+    for (FPoly& Poly : Paint())
+        if (ColorOf(-Poly.Normal) == East)
+            Poly.PolyFlags |= PF_Mirror;
+    BuildWorld();
+    FBspSurf& Glass =
+        Level->Model->Surfs(Click<HBspSurf>(FVector(0, 0, 64), FRotator(0, 0, 0), 32, 24)(0)->iSurf);
+    FDecal& Decal = Glass.Decals(Glass.Decals.AddZeroed());
+    Decal.Actor = new (Package) ADecal;
+    Decal.Actor->Texture = MakePlainTexture(0x123456);
+    Decal.Nodes = Glass.Nodes;
+    const FVector Corners[] = {{512, -50, 14}, {512, 50, 14}, {512, 50, 114}, {512, -50, 114}};
+    std::copy_n(Corners, 4, Decal.Vertices);
+    DrawView(FVector(0, 0, 64), FRotator(0, 0, 0));
+    EXPECT_EQ(GetPixel(32, 24), 0x123456u);
+    EXPECT_NE(GetPixel(5, 24), 0x123456u);
+}
+
 TEST_F(FWorldViewTest, TheSkyIsSeenFromItsOwnPlace)
 {
     CutRoom();
