@@ -30,15 +30,18 @@ FUsablePackages::EUse FUsablePackages::GetUse(FName Package)
         Worst = Max(Worst, GetUse(Import));
     if (Worst != Usable)
         return Known.Set(Package, Worst == Excluded || Tables.Types.Num() ? Excluded : ResourcesOnly);
+    // Several files can declare the same class if the user keeps copies of a package, such as "VGame (copy).kv". The
+    // original usually has the shortest name.
+    const auto Claim = [&](TMap<FName, FName>& AllOwners, FName Type)
+    {
+        const FName* Other = AllOwners.Find(Type);
+        if (!Other || appStrlen(*Package) < appStrlen(**Other))
+            AllOwners.Set(Type, Package);
+    };
     for (const FName Type : Tables.Types)
-        if (!Owners.Find(Type))
-            Owners.Set(Type, Package);
+        Claim(Owners, Type);
     for (const FName Class : Tables.Classes)
-        if (!ClassOwners.Find(Class))
-        {
-            ClassOwners.Set(Class, Package);
-            Owners.Set(Class, Package); // replaces the package of a struct with the same name
-        }
+        Claim(ClassOwners, Class);
     return Usable;
 }
 
@@ -84,7 +87,9 @@ void FUsablePackages::FindTypes()
 UObject* FUsablePackages::LoadOwner(FName Type)
 {
     FindTypes();
-    const FName* Package = Owners.Find(Type);
+    const FName* Package = ClassOwners.Find(Type);
+    if (!Package)
+        Package = Owners.Find(Type);
     return Package ? UObject::LoadPackage(nullptr, **Package, LOAD_NoWarnDevice) : nullptr;
 }
 

@@ -186,6 +186,27 @@ TEST_F(FScriptPackagesTest, AnErrorInAPackageCausesNoneInThoseThatUseIt)
     EXPECT_EQ(Result.Errors, (Scratch / "Shards/Herb.kvc:2:21: there is no variable Foo\n").string());
 }
 
+// Users keep copies of packages beside them, as file managers name these.
+TEST_F(FScriptPackagesTest, CopiesOfPackagesArentUsed)
+{
+    std::filesystem::create_directories(Scratch / "Game");
+    std::filesystem::copy(PROGRAM, Scratch / "Game");
+    std::filesystem::copy(System, Scratch / "Game/System");
+    const auto Make = [&](const char* Package, const char* Text)
+    {
+        std::filesystem::create_directory(Scratch / Package);
+        std::ofstream(Scratch / Package / "Text.kvc") << Text;
+        const FProgramResult Result = Run({Scratch / "Game/kvcc", "make", Package});
+        EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
+    };
+    Make("Rocks", "class Stone expands Info;\n");
+    for (const char* Copy : {"Rocks (copy).kv", "Copy of Rocks.kv"})
+        std::filesystem::copy(Scratch / "Game/System/Rocks.kv", Scratch / "Game/System" / Copy);
+    Make("Sand", "class Pebble expands Stone;\n");
+    EXPECT_THAT(ReadFile("Game/System/Sand.kv"),
+                testing::AllOf(testing::HasSubstr("Rocks"), testing::Not(testing::HasSubstr("opy"))));
+}
+
 // The members of a native class, which is written in C++, must be known when its objects are loaded. So the
 // class must either be saved in its package, or declare its members at program start. kvcc must refuse a
 // class that does neither, because its objects would lose their values.
