@@ -263,8 +263,9 @@ INT UCheckSumCommandlet::Main(const TCHAR* Parms)
     const FString File = *Parms == '"' ? ParseToken(Parms, 0) : FString(Parms);
     const INT Size = GFileManager->FileSize(*File);
     if (Size < 0)
-        GError->Logf(TEXT("Could not open file: %s"), *File);
-    GWarn->Logf(TEXT("Package %s has checksum %s"), *File, *GetPackageChecksum(*File, Size));
+        GError->Logf(TEXT("Could not open file: %s"), *appToDisplayPath(File));
+    GWarn->Logf(TEXT("Package %s has checksum %s"), *appToDisplayPath(File),
+                *GetPackageChecksum(*File, Size));
     GIsRequestingExit = 1;
     return 0;
     unguard;
