@@ -173,6 +173,31 @@ TEST_F(FSampleGameTest, AProwlerFindsAPlayerBelowAPedestal)
     }
 }
 
+// The prowler's path leads along the side of a narrow door, so close that its shoulder gets stuck at the frame.
+TEST_F(FSampleGameTest, AProwlerGetsThroughANarrowDoor)
+{
+    FTestLevel Level(Engine,
+                     {TEXT("#######"), TEXT("#....A#"), TEXT("##.####"), TEXT("#.....#"), TEXT("#######")},
+                     [](FTestLevel& Room) { Room.Fill(FVector(128, 128, 112), FVector(192, 192, 256)); });
+    GIsEditor = 1;
+    ANavigationPoint *First = Level.Spawn<APathNode>(FVector(142, 224, 50)),
+                     *Second = Level.Spawn<APathNode>(FVector(142, 96, 50));
+    GIsEditor = 0;
+    for (const auto& [Start, End] : {std::pair(First, Second), std::pair(Second, First)})
+        AddReachSpec(Level.Get(), {.Distance = 128,
+                                   .Start = Start,
+                                   .End = End,
+                                   .CollisionRadius = 18,
+                                   .CollisionHeight = 39,
+                                   .ReachFlags = REACH_Walk,
+                                   .bPruned = 0});
+    ListNavigationPoints(Level.Get());
+    APawn* Prowler = Level.Spawn<APawn>(FVector(142, 224, 42), FindClass(TEXT("VGame.Prowler")));
+    APlayerPawn* Hero = SpawnHero(Level, 'A');
+    Hurt(Prowler, Hero);
+    EXPECT_TRUE(RunUntil(Level, 9, [&] { return Hero->Health < 100; }));
+}
+
 // The player stands below the edge of a platform. The prowler's path leads back from there.
 TEST_F(FSampleGameTest, AProwlerStrikesDownFromAnEdge)
 {
