@@ -322,6 +322,8 @@ void FPackageMaker::CheckReplicable(const FClassDeclaration& Class, const FToken
             Fail(TEXT("nobody waits for its 'out' parameters"));
         else if (FType(Parm).IsArray)
             Fail(TEXT("it has a dynamic array, and these aren't sent"));
+        else if (Parm->ArrayDim > 1)
+            Fail(TEXT("of an array, only the first element would arrive: put it into a struct"));
 }
 
 void FPackageMaker::Replicate(const FClassDeclaration& Class, const FToken& Name, _WORD Offset,

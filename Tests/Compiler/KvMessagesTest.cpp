@@ -502,6 +502,9 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:154: H can't go over the network: nobody waits for its 'out' parameters\n"
          "2:157: I can't go over the network: static functions run where they are called\n"
          "2:160: J can't go over the network: it has a dynamic array, and these aren't sent"},
+        {"reliable if (true) F, G; struct S { int A[4]; } void F(int A[4]) {} void G(S A) {}",
+         "2:20: F can't go over the network: of an array, only the first element would arrive: put it into a "
+         "struct"},
         {"int X, Y, Z; float F; string S; rotator R; name K; Texture T; class<Actor> C; \ndefault\n{\nX = "
          "5\nX=5;\nX=5,\nX= 5\nX=1.5\n"
          "F=0.5f\nS=word\nR=(Yaw = 5)\nR=(Yaw=5, "
