@@ -21,14 +21,14 @@ std::ostream& operator<<(std::ostream& Out, const FArea& Area)
 class FCanvasTest : public FGameTest
 {
 protected:
-    INT CountPixels() // returns the number of pixels that aren't black
+    INT CountPixels(INT Left = 0) // returns the number of pixels from this column on that aren't black
     {
         TArray<FColor> Pixels;
         Pixels.AddZeroed(Viewport->SizeX * Viewport->SizeY);
         Viewport->RenDev->ReadPixels(Pixels.GetData());
         INT Count = 0;
         for (INT i = 0; i < Pixels.Num(); i++)
-            Count += Pixels(i).R + Pixels(i).G + Pixels(i).B > 0;
+            Count += i % Viewport->SizeX >= Left && Pixels(i).R + Pixels(i).G + Pixels(i).B > 0;
         return Count;
     }
     // Returns the bounds of all pixels that aren't black.
@@ -155,5 +155,29 @@ TEST_F(FCanvasTest, WrappedLinesOfTheMenuDontOverlap)
              const INT Pixels = DrawMenu(640);
              EXPECT_GT(Pixels, 1000);
              EXPECT_EQ(DrawMenu(320), Pixels);
+         });
+}
+
+TEST_F(FCanvasTest, ItemsDontHideTheAmmunition)
+{
+    Play(u"Cellar",
+         [&]
+         {
+             APawn* Hero = Viewport->Actor;
+             AHUD* Display = Viewport->Actor->HudDisplay;
+             const auto CountOnTheRight = [&]
+             {
+                 Show([&](UCanvas* Canvas) { Display->eventPostRender(Canvas); });
+                 return CountPixels(Viewport->SizeX - 110);
+             };
+             const INT Pixels = CountOnTheRight();
+             EXPECT_GT(Pixels, 100);
+             UClass* Ember = UObject::StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("VGame.Ember"));
+             for (INT i = 0; i < 3; i++)
+             {
+                 AActor* Item = Game->GLevel->SpawnActor(Ember, NAME_None, nullptr, nullptr, Hero->Location);
+                 Item->ProcessEvent(Item->FindFunctionChecked(TEXT("GiveTo")), &Hero);
+             }
+             EXPECT_EQ(CountOnTheRight(), Pixels);
          });
 }
