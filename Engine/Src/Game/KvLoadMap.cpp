@@ -17,6 +17,7 @@
 #include "Net/KvNetDriver.h"
 #include "Net/KvPendingLevel.h"
 #include "World/KvBrushTracker.h"
+#include "../Level/KvMapParticles.h"
 #include "../Net/KvLogin.h"
 #include "../Save/KvSaveGame.h"
 
@@ -381,6 +382,8 @@ void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
         unguard;
     }
 
+    if (!Info->bPlayStarted && Info->NetMode != NET_Alone)
+        KeepMapParticles(GLevel);
     const UViewport* Viewport = GetFirstViewport();
     // A server can return to a saved level. Its clients begin this level like any other, so that their copies
     // of the saved actors are removed: the server sends the real ones.

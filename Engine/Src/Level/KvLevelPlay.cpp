@@ -6,7 +6,9 @@
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Level/KvLevel.h"
+#include "KvMapParticles.h"
 #include "Mesh/KvDecal.h"
+#include "Mesh/KvParticleFX.h"
 #include "World/KvModel.h"
 
 // Computes ZoneDist: for every two zones, the number of portals that must be crossed on the shortest way from
@@ -34,6 +36,13 @@ void ULevel::MeasureZones()
             Reached[i] = Next;
         }
     unguard;
+}
+
+void KeepMapParticles(ULevel* Level)
+{
+    for (AActor* Actor : Level->Actors)
+        if (Actor && Actor->GetLinker() && Actor->TimeToLive == 0 && Actor->IsA(AParticleFX::StaticClass()))
+            Actor->bNoDelete = 1;
 }
 
 // Called on a client, where the server has authority over all actors. Exchanges Role and RemoteRole of the

@@ -3,6 +3,7 @@
 // A file consists of one record for each packet, and nothing else. It is untrusted: damage ends the demo, but
 // never the program.
 
+#include "../Level/KvMapParticles.h"
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
 #include "Net/KvChannel.h"
@@ -132,6 +133,7 @@ UBOOL UDemoRecDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FStr
         SharedMap->CopyLinkers(Level->NetDriver->ServerConnection->PackageMap);
     else
     {
+        KeepMapParticles(Level);
         SpawnDemoRecSpectator(Connection);
         Game->BuildServerMasterMap(this, Level);
     }

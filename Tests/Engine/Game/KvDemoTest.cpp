@@ -105,6 +105,10 @@ protected:
             ASSERT_LT((Viewport->Actor->Location - Locations[Frame - 1]).Size(), 1) << Frame;
             NumCompared++;
             MaxBrightness = Max<INT>(MaxBrightness, Find(TEXT("Fire"))->LightBrightness);
+            INT NumFountains = 0;
+            for (const AActor* Actor : Game->GLevel->Actors)
+                NumFountains += Actor && Actor->GetClass()->GetFName() == TEXT("Fountain");
+            MaxFountains = Max(MaxFountains, NumFountains);
         }
         EXPECT_GT(NumCompared, 150);
         Tick();
@@ -114,6 +118,7 @@ protected:
     }
 
     INT MaxBrightness = 0; // of the beacon's light, while a demo was played
+    INT MaxFountains = 0;
 };
 
 TEST_F(FDemoTest, AWalkPassesTheSamePlacesAtTheSameFrames)
@@ -137,6 +142,7 @@ TEST_F(FDemoTest, AWalkPassesTheSamePlacesAtTheSameFrames)
                  NumGreetings += Line.InStr(TEXT("Hello")) >= 0;
              EXPECT_EQ(NumGreetings, 1);
              EXPECT_EQ(MaxBrightness, 250);
+             EXPECT_EQ(MaxFountains, 1);
          });
 }
 

@@ -60,8 +60,9 @@ protected:
         std::atomic<INT> NumConnections; // the number of clients that have reached the server
         std::atomic<INT> AnnsHealth;
         std::atomic<INT> LampHue, ElapsedTime;
-        std::atomic<UBOOL> HasSeenBurst;      // a spark has burst
-        std::atomic<UBOOL> ShowsKeys;         // a message on the screen explains the keys
+        std::atomic<FLOAT> FlameRate, FountainRate; // particles per second, in the hall
+        std::atomic<UBOOL> HasSeenBurst;            // a spark has burst
+        std::atomic<UBOOL> ShowsKeys;               // a message on the screen explains the keys
         std::atomic<UBOOL> HasReadLoadAdvice; // the player has read the entry level's advice to load a game
         std::atomic<FLOAT> CameraX, CameraY, CameraYaw; // the camera of the ending; 0 while it isn't used
         std::atomic<UBOOL> IsInHall;
@@ -197,6 +198,9 @@ protected:
                 View.ElapsedTime = Info->ElapsedTime;
             else if (Actor && Actor->GetClass()->GetFName() == TEXT("SentBurst"))
                 View.HasSeenBurst = 1;
+        const auto *Flame = Find<AParticleFX>(TEXT("DownGlow")), *Fountain = Find<AParticleFX>(TEXT("Jet"));
+        View.FlameRate = Flame ? Flame->EmitRate.Base : 0;
+        View.FountainRate = Fountain ? Fountain->EmitRate.Base : 0;
         View.HasListenOption = Game->LastBrowseURL.HasOption(TEXT("Listen"));
     }
 
@@ -503,6 +507,35 @@ TEST_F(FNetworkGameTest, AnOlderMapWillDo)
     ASSERT_EQ(GetWaitStatus([&] { Play(u"Entry", AddToMap, 1); }), 0);
 
     EXPECT_TRUE(StartWithAnn(appToUtf16(Map)));
+}
+
+// A level builder has added a flame and a fountain, and changed their rates.
+TEST_F(FNetworkGameTest, GuestsSeeTheFlamesAndFountainsOfAMap)
+{
+    std::string Map = Scratch / "Camp.kvnr";
+    std::ranges::replace(Map, '/', '\\');
+    const auto SaveMap = [&]
+    {
+        UObject* Package = UObject::LoadPackage(nullptr, TEXT("Wyldmoor"), 0);
+        for (const TCHAR* Name : {TEXT("DownGlow"), TEXT("Jet")})
+        {
+            auto* Particles = FindObject<AParticleFX>(Package, Name);
+            ASSERT_TRUE(Particles);
+            Particles->bNoDelete = 0; // as the level editor adds actors
+            Particles->EmitRate.Base = 50;
+        }
+        EXPECT_TRUE(UObject::SavePackage(Package, FindObject<ULevel>(Package, TEXT("MyLevel")), 0,
+                                         appToUtf16(Map).c_str(), GError));
+    };
+    ASSERT_EQ(GetWaitStatus([&] { Play(u"Entry", SaveMap, 1); }), 0);
+
+    ASSERT_TRUE(StartWithAnn(appToUtf16(Map)));
+    PassTime(1);
+    for (const EProcess Viewer : {Server, Ann})
+    {
+        EXPECT_EQ(SharedState.Views[Viewer].FlameRate, 50) << Viewer;
+        EXPECT_EQ(SharedState.Views[Viewer].FountainRate, 50) << Viewer;
+    }
 }
 
 // After a change of the level, all players of a server arrive at the same time. The cellar has one
