@@ -198,6 +198,24 @@ TEST_F(FSampleGameTest, AProwlerGetsThroughANarrowDoor)
     EXPECT_TRUE(RunUntil(Level, 9, [&] { return Hero->Health < 100; }));
 }
 
+// The prowler stands so close to the gate that it can't run against it.
+TEST_F(FSampleGameTest, AProwlerOpensTheGateInFrontOfIt)
+{
+    FTestLevel Level(
+        Engine, {TEXT("##########"), TEXT("#A......B#"), TEXT("##########")},
+        [](FTestLevel& Room)
+        { Room.AddMover(FVector(320, 96, 64), FVector(4, 32, 64), FindClass(TEXT("VGame.Gate"))); });
+    GIsEditor = 1;
+    Level.Spawn<APathNode>(FVector(297, 96, 50));
+    Level.Spawn<APathNode>(FVector(440, 96, 50));
+    LinkPoints(Level.Get());
+    GIsEditor = 0;
+    APlayerPawn* Hero = SpawnHero(Level, 'B');
+    APawn* Prowler = Level.Spawn<APawn>(FVector(297, 96, 42), FindClass(TEXT("VGame.Prowler")));
+    Hurt(Prowler, Hero);
+    EXPECT_TRUE(RunUntil(Level, 8, [&] { return Hero->Health < 100; }));
+}
+
 // The player stands below the edge of a platform. The prowler's path leads back from there.
 TEST_F(FSampleGameTest, AProwlerStrikesDownFromAnEdge)
 {
