@@ -91,6 +91,7 @@ private:
     FLOAT GetFacing(const AActor* Actor) const;
     UBOOL IsHeard(const AActor* Actor) const;
     UBOOL IsKnownHidden(const AActor* Actor, INT iActor) const;
+    UBOOL IsHeadInSight(const AActor* Actor) const;
     UBOOL IsInSight(const AActor* Actor, INT iActor) const;
 
     UModel* Model;
@@ -147,6 +148,14 @@ UBOOL FClientView::IsKnownHidden(const AActor* Actor, INT iActor) const
             IsBlockedByNode(Model, Connection->HidingNodes(iActor), Location, Actor->Location));
 }
 
+// Returns whether the actor is a pawn whose head can be seen. A low wall or the edge of a pool can hide the rest.
+UBOOL FClientView::IsHeadInSight(const AActor* Actor) const
+{
+    const APawn* Pawn = Actor->bPawnActor ? Cast<APawn>(Actor) : nullptr;
+    return Pawn && IsZoneSeen[Pawn->HeadRegion.ZoneNumber % MAX_ZONES] &&
+           Model->FastLineCheck(Location, Pawn->Location + FVector(0, 0, Pawn->EyeHeight));
+}
+
 UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
 {
     // Number of replication passes from one search for a hiding wall to the next. In a replication pass, the
@@ -154,6 +163,8 @@ UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
     // player. To recognise them quickly in later passes, it searches for this wall and stores it. The search
     // is slow and doesn't always find a wall, so it doesn't run in every pass.
     constexpr INT SearchInterval = 4;
+    if (IsHeadInSight(Actor))
+        return 1;
     if (IsKnownHidden(Actor, iActor))
         return 0;
     if (Actor->Brush || Model->FastLineCheck(Location, Actor->Location))
@@ -171,7 +182,8 @@ UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
 UBOOL FClientView::IsSurelyIrrelevant(const AActor* Actor, INT iActor) const
 {
     return !Actor->Owner && !Actor->AmbientSound && !Actor->bReplicateOnChangeOnly &&
-           Actor->Instigator != Target && Actor != Target && Actor != Viewer && IsKnownHidden(Actor, iActor);
+           Actor->Instigator != Target && Actor != Target && Actor != Viewer &&
+           IsKnownHidden(Actor, iActor) && !IsHeadInSight(Actor);
 }
 
 UBOOL FClientView::IsRelevant(AActor* Actor, INT iActor) const

@@ -406,6 +406,18 @@ TEST_F(FActorChannelTest, ClientsReceiveOnlyRelevantActors)
     EXPECT_EQ(Count(*ClientLevel, Secret), 1);
 }
 
+// A low wall hides the middle of the other pawn, but not its head.
+TEST_F(FActorChannelTest, PlayersSeeWhoStandsBehindALowWall)
+{
+    Plan = {u"##########", u"#A..7..B.#", u"##########"};
+    Start({Runner, TEXT("class Rival expands Pawn;")});
+    UClass* Rival = GetClass(TEXT("Rival"));
+    AActor* Other = Server->Spawn('B', Rival);
+    Run(20);
+    EXPECT_EQ(Count(*ClientLevel, Rival), 1);
+    EXPECT_FALSE(Server->Get()->Model->FastLineCheck(Pawn->Location, Other->Location));
+}
+
 // A game replication info is an actor through which the server tells clients about the game. In this test,
 // its texts are too long for a single packet. The server looks for changes of these texts only when it sends
 // the actor for the first time. So it must remember the texts that didn't fit into the first packet, and send
