@@ -76,7 +76,8 @@ static FString TakeToolName(const TCHAR*& Parms)
     do
         Name = TakeWord(Parms);
     while (Name.Left(1) == TEXT("-") || Name.InStr(TEXT("=")) != INDEX_NONE);
-    return Name;
+    // GetCommandLine puts some words in quotes, such as "--help" and "my-mod.Tool".
+    return Name.Left(1) == TEXT("\"") ? Name.Mid(1, Name.Len() - 2) : Name;
 }
 
 // Returns the tools in loaded code modules, then those that other modules have registered.
@@ -218,7 +219,7 @@ static INT Run(const ANSICHAR* Program)
     CheckSettings();
     const TCHAR* Parms = appCmdLine();
     const FString Name = TakeToolName(Parms);
-    if (!Name || Name == TEXT("help") || Name == TEXT("\"--help\"")) // quoted by GetCommandLine
+    if (!Name || Name == TEXT("help") || Name == TEXT("--help"))
     {
         ShowHelp(Program);
         return 0;

@@ -97,6 +97,9 @@ static FString FindMistake(const FString& Name)
     // make an inner package VGame, and its file would overwrite that of the real package VGame.
     if (Name.InStr(TEXT(".")) >= 0)
         return TEXT("a package's name can't contain '.': rename the folder");
+    if (std::u16string_view(*Name).find_first_of(TEXT(" #?")) != std::u16string_view::npos)
+        return TEXT(
+            "the game can't find classes in a package with a blank, # or ? in its name: rename the folder");
     if (const FString Other = appFindNamesake(Name, GetPackageFile(*Name)))
         return FString::Printf(
             TEXT("there is a %s already, and a package can't have the same name: rename the folder"),

@@ -41,6 +41,13 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
 
     EXPECT_EQ(Run({"Game/kvcc", "make", ""}).ExitCode, 1);
 
+    const std::string Tool = "class Count expands Commandlet;\nint Main(string Parms) { return 3; }\n";
+    WriteFile("my-mod/Count.kvc", Tool);
+    EXPECT_EQ(Run({"Game/kvcc", "make", "my-mod"}).ExitCode, 0);
+    EXPECT_EQ(Run({"Game/kvcc", "my-mod.Count"}).ExitCode, 3);
+    WriteFile("my mod/Count.kvc", Tool);
+    EXPECT_THAT(Run({"Game/kvcc", "make", "my mod"}).Errors, testing::HasSubstr("rename the folder"));
+
     WriteFile("old.Dusk/Moth.kvc", "class Moth expands Object; int Wings;\n");
     const std::string Dusk = ReadFile("Game/System/Dusk.kv");
     const FProgramResult Old = Run({"Game/kvcc", "make", "old.Dusk"});
