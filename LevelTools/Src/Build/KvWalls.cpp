@@ -451,7 +451,7 @@ UBOOL FBrushSpace::IsVisible(const FExactVector& Point) const
 // Cuts the walls out of a face of a brush. A wall is a part of the face that has solid space on one side and
 // open space on the other. A wall may also cover neighbouring parts of the face that lie inside solid space.
 // Nobody sees it there, and the face needs fewer cuts. Faces that aren't solid, such as portals, become walls
-// where both sides are open. Pictures also do where they lie on a solid wall.
+// where both sides are open or inside a transparent brush. Pictures also do where they lie on a solid wall.
 class FWallCutter
 {
 public:
@@ -521,8 +521,9 @@ private:
     struct FPartBrushes
     {
         // The brushes that decide whether the space on each side of a part of the face is solid or open. The
-        // variable All takes every brush into account. The variable Solid ignores the semisolid brushes.
-        FSideBrushes All, Solid;
+        // variable All takes every brush into account. The variable Solid ignores the semisolid brushes, and
+        // Visible only the transparent ones, such as window panes.
+        FSideBrushes All, Solid, Visible;
     };
 
     // Returns whether a body (a convex part of a brush) can affect the face. Semisolid brushes don't cut
@@ -566,6 +567,8 @@ private:
             PartBrushes.All.Add(Body.iBrush, IsBehind, IsInFront);
             if (!Body.IsSemisolid)
                 PartBrushes.Solid.Add(Body.iBrush, IsBehind, IsInFront);
+            if (!Body.IsTransparent)
+                PartBrushes.Visible.Add(Body.iBrush, IsBehind, IsInFront);
         }
         const DWORD Kind = Part.IsSliver() ? PART_Buried : KindOf(PartBrushes);
         if (Kind == PART_Front || Kind == PART_Back)
@@ -607,12 +610,16 @@ private:
     DWORD KindOf(const FPartBrushes& PartBrushes) const
     {
         const auto IsOpen = [&](INT iBrush) { return Space.IsBrushOpen(Max(iBrush, INDEX_NONE)); };
-        const UBOOL Behind = IsOpen(PartBrushes.All.Behind), Front = IsOpen(PartBrushes.All.Front);
         if (Face.Kind == WALL_NotSolid)
+        {
+            const UBOOL Behind = IsOpen(PartBrushes.Visible.Behind),
+                        Front = IsOpen(PartBrushes.Visible.Front);
             return (Behind && Front) || IsPictureOnWall(Behind, Front) ? PART_Front
                    : Behind || Front                                   ? PART_NoWallAllowed
                                                                        : PART_Buried;
+        }
 
+        const UBOOL Behind = IsOpen(PartBrushes.All.Behind), Front = IsOpen(PartBrushes.All.Front);
         // If faces of several brushes coincide, only the face of the last brush becomes a wall.
         const UBOOL IsWall = Behind != Front, IsOurs = PartBrushes.All.Last() == Face.iBrush;
         const UBOOL SolidBehind = IsOpen(PartBrushes.Solid.Behind),

@@ -151,6 +151,36 @@ TEST_F(FZonesTest, InvisibleHullsBelongToTheZoneAroundThem)
                             }));
 }
 
+// A window pane or an invisible hull fills a doorway. A portal and a picture inside it, or on its side, are as if it were
+// open space.
+TEST_F(FZonesTest, TransparentSolidsHidePortalsAndPicturesNowhere)
+{
+    for (const DWORD Flags : {PF_Translucent, PF_Invisible})
+        for (const FLOAT X : {0.f, 2.f, -2.f})
+        {
+            Brushes.Empty();
+            Cut(MakeBox(FVector(-200, -200, 0), FVector(-10, 200, 200)));
+            Cut(MakeBox(FVector(10, -200, 0), FVector(200, 200, 200)));
+            Cut(MakeBox(FVector(-10, -50, 0), FVector(10, 50, 100)));
+            Add(MakeBox(FVector(-2, -50, 0), FVector(2, 50, 100)), PF_Semisolid | Flags);
+            const auto Sheet = [X](FLOAT Size)
+            {
+                return Prism({FVector(X, -Size, 50 - Size), FVector(X, Size, 50 - Size),
+                              FVector(X, Size, 50 + Size), FVector(X, -Size, 50 + Size)},
+                             FVector(0.f));
+            };
+            Add(Sheet(50), PF_NotSolid | PF_Portal | PF_Invisible);
+            Add(Sheet(20), PF_NotSolid | PF_Masked | PF_TwoSided);
+            UModel* Model = Build();
+            EXPECT_EQ(Model->NumZones, 3) << Flags << " " << X;
+            EXPECT_TRUE(Trace(Model, FVector(-100, 0, 50), FVector(100, 0, 50), FVector(17, 17, 39)));
+            const auto IsPicture = [&](const FBspNode& Node)
+            { return (Model->Surfs(Node.iSurf).PolyFlags & PF_Masked) && Node.iZone[0] && Node.iZone[1]; };
+            EXPECT_TRUE(std::any_of(Model->Nodes.begin(), Model->Nodes.end(), IsPicture))
+                << Flags << " " << X;
+        }
+}
+
 TEST_F(FZonesTest, OpenSpaceHasAZoneInAnyCase)
 {
     FBuildOptions Options;
