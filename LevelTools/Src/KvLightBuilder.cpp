@@ -199,7 +199,7 @@ public:
     FSurfaceLighter(const FCoords& InWorld, const FVector& InNormal, DWORD InPolyFlags)
         : World(InWorld)
         , Normal(InNormal)
-        , WorldNormal(Normal.TransformVectorBy(World).SafeNormal())
+        , WorldNormal(Normal.TransformVectorBy(World.Inverse().Transpose()).SafeNormal())
         , PolyFlags(InPolyFlags)
         , Step(PolyFlags & PF_HighShadowDetail  ? 16.f
                : PolyFlags & PF_LowShadowDetail ? 64.f

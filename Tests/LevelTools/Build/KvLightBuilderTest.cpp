@@ -144,6 +144,34 @@ TEST_F(FLightTest, TheEdgesOfSmallSurfacesHaveTheirOwnLight)
     EXPECT_EQ(GetShareAt(Light, Side, FVector(64, 0, -15)), 0);
 }
 
+// A ramp that moves was stretched to eight times its length. It gets the same light as a ramp that was built so long.
+TEST_F(FLightTest, StretchedMoversAreLitByTheirRealSlope)
+{
+    AActor* Light = AddLight(FVector(-250, 250, 150));
+    INT Shares[2];
+    for (const UBOOL bStretched : {0, 1})
+    {
+        const FLOAT Length = bStretched ? 20 : 160;
+        AMover* Ramp = Add<AMover>(FVector(-300, 200, 0));
+        UModel* Model = new (Package) UModel(Ramp, 1);
+        Model->Polys->PolyArray +=
+            Prism({FVector(0, 0, 0), FVector(Length, 0, 0), FVector(Length, 0, 80)}, FVector(0, 100, 0));
+        BuildMover(Ramp);
+        Ramp->KeyBase = Ramp->Location = FVector(-300, 200, 0);
+        if (bStretched)
+            Ramp->BrushScale.Scale.X = 8;
+        BuildLights(Level);
+        Level->BrushTracker = GNewBrushTracker(Level);
+        const FVector Slope(-220, 250, 40);
+        Shares[bStretched] =
+            GetShareAt(Light, FindSurf(Slope + FVector(0, 0, 50), Slope - FVector(0, 0, 20)), Slope);
+        delete std::exchange(Level->BrushTracker, nullptr);
+        Level->Actors.RemoveItem(Ramp);
+    }
+    EXPECT_GT(Shares[0], 0);
+    EXPECT_NEAR(Shares[0], Shares[1], 25); // the points of a stretched light map are farther apart
+}
+
 TEST_F(FLightTest, AHugeSurfaceGetsACoarseGrid)
 {
     Add(MakeBox(FVector(-64, -64, 1000), FVector(64, 64, 4e11f)));
