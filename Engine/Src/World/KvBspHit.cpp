@@ -33,9 +33,9 @@ FBspNode* FCheckResult::BspNode(FLOAT Tolerance) const
     FVector Point = Location, Facing = Normal;
     if (Actor && Actor->IsA(AMover::StaticClass()))
     {
-        const FCoords Local = Actor->ToLocal();
-        Point = Point.TransformPointBy(Local);
-        Facing = Facing.TransformVectorBy(Local);
+        Point = Point.TransformPointBy(Actor->ToLocal());
+        // If the mover is scaled, its normals have the inverse scale.
+        Facing = Facing.TransformVectorBy(Actor->ToWorld().Transpose()).SafeNormal();
     }
     FBspNode* Last = nullptr;
     INT NumSeen = 0;

@@ -97,7 +97,10 @@ TEST_F(FLevelTest, AScaledBrushIsHitWhereItStands)
     const auto Reach = [&](const FVector& Start, const FVector& End, const FVector& Extent) -> FVector
     {
         FCheckResult Hit;
-        return Door->Brush->LineCheck(Hit, Door, End, Start, Extent, 0) ? End : Hit.Location;
+        if (Door->Brush->LineCheck(Hit, Door, End, Start, Extent, 0))
+            return End;
+        EXPECT_TRUE(Hit.BspSurf(Extent.X + 1));
+        return Hit.Location;
     };
     for (const FVector& Extent : {FVector(0.f), FVector(5.f)})
     {
