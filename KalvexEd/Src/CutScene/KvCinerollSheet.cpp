@@ -120,10 +120,11 @@ public:
     {
         guard(WPageCnrGeneral::OnTimer);
         constexpr FLOAT PositionsPerSecond = 100, MaxSeconds = 1;
-        GEditor->EditLevel->Tick(LEVELTICK_ViewportsOnly, 0.1f);
         const FTime Now = appSeconds();
-        DueSteps += PositionsPerSecond * Clamp((Now - LastStep).GetFloat(), 0.f, MaxSeconds);
+        const FLOAT Seconds = Clamp((Now - LastStep).GetFloat(), 0.f, MaxSeconds);
         LastStep = Now;
+        GEditor->EditLevel->Tick(LEVELTICK_ViewportsOnly, Seconds);
+        DueSteps += PositionsPerSecond * Seconds;
         const INT Steps = INT(DueSteps), Count = Positions.Num();
         DueSteps -= Steps;
         WTrackBar& Slider = GetItem<WTrackBar>(ID_CutSceneSlider);

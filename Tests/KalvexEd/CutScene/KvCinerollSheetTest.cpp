@@ -132,15 +132,18 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
             Sheet.Press(ID_CutSceneBackward);
             Sheet.Press(ID_CutScenePlay);
             EXPECT_FALSE(Sheet.Find(ID_CutScenePlay)->isEnabled());
-            // The ride is as fast as in the game, although the editor handles events only 30 times in a second.
-            const FTime Start = appSeconds();
+            // The ride and the level are as fast as in the game, although the editor handles events only 30 times in a
+            // second.
+            const FTime Start = appSeconds(), LevelStart = GEditor->EditLevel->TimeSeconds;
             for (INT i = 0; i < 10; i++)
             {
                 appSleep(0.05f);
                 PumpMessages();
             }
+            const FLOAT Seconds = (appSeconds() - Start).GetFloat();
             const INT Left = Sheet.Find(ID_CutSceneSlider)->property("value").toInt();
-            EXPECT_GT(GetRange(Sheet, ID_CutSceneSlider) - Left, 50 * (appSeconds() - Start).GetFloat());
+            EXPECT_GT(GetRange(Sheet, ID_CutSceneSlider) - Left, 50 * Seconds);
+            EXPECT_LT((GEditor->EditLevel->TimeSeconds - LevelStart).GetFloat(), 1.3f * Seconds);
             EXPECT_GT(GetCamera(VIEW_Lit).X, -100);
             EXPECT_EQ(GetCamera(VIEW_Top), Top);
             Sheet.Press(ID_CutSceneStop);
