@@ -123,7 +123,8 @@ public:
         const FTime Now = appSeconds();
         const FLOAT Seconds = Clamp((Now - LastStep).GetFloat(), 0.f, MaxSeconds);
         LastStep = Now;
-        GEditor->EditLevel->Tick(LEVELTICK_ViewportsOnly, Seconds);
+        if (!GEditor->IsRealtime()) // else the editor engine ticks the level
+            GEditor->EditLevel->Tick(LEVELTICK_ViewportsOnly, Seconds);
         DueSteps += PositionsPerSecond * Seconds;
         const INT Steps = INT(DueSteps), Count = Positions.Num();
         DueSteps -= Steps;

@@ -255,6 +255,28 @@ TEST_F(FLevelFrameTest, TheMenuChangesOneView)
         });
 }
 
+TEST_F(FLevelFrameTest, RealtimeViewsShowTheLevelInMotion)
+{
+    Run(
+        []
+        {
+            GEditor->Exec(TEXT("MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
+            WViewportFrame& Hall = GetView(2);
+            const auto GetPicture = [&]
+            {
+                Tick();
+                return const_cast<QWidget*>(FUser(Hall).GetWindow())->grab().toImage();
+            };
+            GetPicture();
+            const QImage Still = GetPicture();
+            EXPECT_EQ(GetPicture(), Still);
+            Hall.ButtonClicked(CMD_ViewRealtime);
+            const QImage Moving = GetPicture();
+            EXPECT_NE(GetPicture(), Moving);
+            EXPECT_FALSE(GEditor->UndoTracker->IsChanged());
+        });
+}
+
 // If the graphics card's device can't start, a single message says so, and the software device stays in use.
 TEST_F(FLevelFrameTest, DevicesChangeWhileOthersDraw)
 {

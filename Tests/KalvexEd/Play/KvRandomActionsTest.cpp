@@ -279,7 +279,7 @@ protected:
     }
     static void ExpectNoOldPicture()
     {
-        if (!GLevelFrame)
+        if (!GLevelFrame || GEditor->IsRealtime()) // the level moves on, but only some views follow
             return;
         Tick();
         const std::vector<QImage> Pictures = GetPictures();
