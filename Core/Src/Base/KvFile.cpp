@@ -1,5 +1,6 @@
 // Loading and saving whole files.
 
+#include <algorithm>
 #include <filesystem>
 #include <set>
 #include <sys/stat.h>
@@ -91,10 +92,17 @@ UBOOL appFileExists(const TCHAR* Filename)
 
 // Functions that save files
 
+static UBOOL HaveSameContent(const FString& A, const FString& B)
+{
+    TArray<BYTE> BytesA, BytesB;
+    return GFileManager->FileSize(*A) == GFileManager->FileSize(*B) && appLoadFileToArray(BytesA, *A) &&
+           appLoadFileToArray(BytesB, *B) && std::ranges::equal(BytesA, BytesB);
+}
+
 FString appGetOldName(const FString& Filename)
 {
     FString Name = Filename + TEXT(".old");
-    for (INT i = 2; appFileExists(*Name); i++)
+    for (INT i = 2; appFileExists(*Name) && !HaveSameContent(Name, Filename); i++)
         Name = FString::Printf(TEXT("%s.old%i"), *Filename, i);
     return Name;
 }

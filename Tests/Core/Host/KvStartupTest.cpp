@@ -109,12 +109,16 @@ TEST_F(FStartupTest, PreparesSettingsAndSaveSlot)
     EXPECT_EQ(ReadFile(User / "User.ini"), ReadFile("Game/System/DefUser.ini"));
     EXPECT_EQ(ReadFile(User / "User.ini.old"), "[Changed]\r\n");
 
-    // The next reset keeps this copy.
-    WriteFile(User / "User.ini", "[Again]\r\n");
-    MakeOlder(User / "User.ini", 1h);
-    EXPECT_EQ(Start().ExitCode, 0);
+    // The next resets keep this copy, and need only one copy of the same settings.
+    for (int i = 0; i < 2; i++)
+    {
+        WriteFile(User / "User.ini", "[Again]\r\n");
+        MakeOlder(User / "User.ini", 1h);
+        EXPECT_EQ(Start().ExitCode, 0);
+    }
     EXPECT_EQ(ReadFile(User / "User.ini.old"), "[Changed]\r\n");
     EXPECT_EQ(ReadFile(User / "User.ini.old2"), "[Again]\r\n");
+    EXPECT_FALSE(Exists(User / "User.ini.old3"));
 
     // If no copy can be made, the player's settings stay as they are. Here, a folder is in the way, which the
     // program doesn't notice before it copies, as the folder has no time.
