@@ -126,11 +126,10 @@ static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTravel
 
 // Finds the player's travel data by his name. In a single-player game, the only entry is his, even if he has
 // changed his name.
-static const FString* FindTravelData(const ULevel* Level, const ALevelInfo* Info, const APlayerPawn* Pawn,
-                                     const FURL& URL)
+static const FString* FindTravelData(const ULevel* Level, const ALevelInfo* Info, const APlayerPawn* Pawn)
 {
-    const FString Name = URL.GetOption(TEXT("NAME="), *FURL::DefaultName);
-    const FString* Data = Level->TravelInfo.Find(GetTravelKey(Pawn, Name));
+    const APlayerReplicationInfo* Player = Pawn->PlayerReplicationInfo;
+    const FString* Data = Player ? Level->TravelInfo.Find(GetTravelKey(Pawn, Player->PlayerName)) : nullptr;
     if (Data || Info->NetMode != NET_Alone || !Level->TravelInfo.Num())
         return Data;
     return &Level->TravelInfo.begin()->Value;
@@ -236,7 +235,7 @@ APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const 
 
     // whether the pawn comes from the saved game, where it already has its inventory
     const UBOOL bWasSaved = Actors.IndexOf(Pawn) < NumOldActors;
-    AcceptTravelData(this, Pawn, bWasSaved ? nullptr : FindTravelData(this, Info, Pawn, InURL));
+    AcceptTravelData(this, Pawn, bWasSaved ? nullptr : FindTravelData(this, Info, Pawn));
     Pawn->eventTravelPostAccept();
     Info->Game->eventPostLogin(Pawn);
     return Pawn->bDeleteMe ? nullptr : Pawn;

@@ -156,6 +156,27 @@ TEST_F(FLoginTest, GuestsOfTheSameNameKeepTheirItemsOnTheWay)
         });
 }
 
+// In an address, "#" ends a name. But the host's own name comes from his settings.
+TEST_F(FLoginTest, AHostKeepsHisItemsWhateverHisName)
+{
+    Host(
+        [&]
+        {
+            const auto Travel = [&](const TCHAR* Map)
+            {
+                Game->LastBrowseURL.AddOption(TEXT("Name=Tom#1"));
+                Game->GLevel->GetLevelInfo()->eventServerTravel(Map, 1);
+                Game->GLevel->GetLevelInfo()->NextSwitchCountdown = 0;
+                Tick(2);
+            };
+            Travel(TEXT("Cellar"));
+            Viewport->Actor->Health = 33;
+            Travel(TEXT("Wyldmoor"));
+            ASSERT_TRUE(Find(TEXT("Lift")));
+            EXPECT_EQ(Viewport->Actor->Health, 33);
+        });
+}
+
 // A client must learn that its player was removed, even if the connection loses all packets at that moment.
 TEST_F(FLoginTest, ARemovedPlayerIsTold)
 {
