@@ -79,7 +79,7 @@ static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL
     if (GFileManager->FileSize(*Filename) > 0)
     {
         const FString OldFile = appGetOldName(Filename);
-        if (!GFileManager->Copy(*OldFile, *Filename))
+        if (!appFileExists(*OldFile) && !GFileManager->Copy(*OldFile, *Filename))
         {
             GLog->Logf(NAME_Warning, TEXT("%s keeps its old settings, because it can't be copied to %s"),
                        *appToDisplayPath(Filename), *appToDisplayPath(OldFile));

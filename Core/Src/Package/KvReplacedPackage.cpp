@@ -51,7 +51,7 @@ static UBOOL KeepOldFile(UPackage* NewPackage, const FString& Filename)
     if (!Reason)
         return 1;
     const FString Copy = appGetOldName(Filename);
-    const UBOOL IsKept = GFileManager->Copy(*Copy, *Filename);
+    const UBOOL IsKept = appFileExists(*Copy) || GFileManager->Copy(*Copy, *Filename);
     GWarn->Logf(IsKept ? TEXT("%s %s. The old file is now %s") : TEXT("%s %s, and can't be copied to %s"),
                 appGetFilePart(*Filename), *Reason, *GetShownPath(Copy));
     return IsKept;
