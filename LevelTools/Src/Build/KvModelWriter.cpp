@@ -28,6 +28,34 @@ private:
     std::map<std::tuple<SQWORD, SQWORD, SQWORD>, INT> Known;
 };
 
+// Returns additional collision planes for a solid region whose sides lean outwards, such as a bowl.
+//
+// A collision check moves all planes of the region outwards by the size of the moving box. The moved planes of the
+// bowl's top and of its side then meet far outside of the rim, and players would stop in front of it. The checks
+// recognise most edges that need another plane, but not those of horizontal faces.
+static std::vector<FExactPlane> FindRimPlanes(const FBrushSpace& Space, const FCell& Cell)
+{
+    constexpr DOUBLE LeastSlope = 0.05;
+    std::vector<FExactPlane> Found;
+    for (const FCell::FSide& Flat : Cell.Sides)
+        for (const FCell::FSide& Side : Cell.Sides)
+        {
+            const FExactVector &Up = Flat.Plane.Normal, &Normal = Side.Plane.Normal;
+            const DOUBLE SizeOutwards = std::hypot(Normal.X, Normal.Y);
+            if (std::fabs(Up.Z) < 0.9999 || Normal.Z * Up.Z > -LeastSlope || SizeOutwards < LeastSlope)
+                continue;
+            FFace Edge;
+            for (const FExactVector& Corner : Flat.Face.Corners)
+                if (std::fabs(Side.Plane.Distance(Corner)) <= SameDistance)
+                    Edge.Corners.push_back(Corner);
+            // The rim of a cone on the floor needs no plane: there is no open space below it.
+            const FExactVector Outwards(Normal.X / SizeOutwards, Normal.Y / SizeOutwards, 0);
+            if (Edge.Corners.size() >= 2 && Space.IsOpen(Edge.Centre() + (Up - Outwards) * 0.5))
+                Found.push_back({Outwards, Edge.Centre() | Outwards});
+        }
+    return Found;
+}
+
 class FModelWriter
 {
 public:
@@ -84,7 +112,8 @@ private:
     {
         const FTreeNode& TreeNode = Tree.Nodes[iNode];
         if (TreeNode.IsExtra())
-            Nodes(iNode) = MakeExtraNode(TreeNode);
+            Nodes(iNode) =
+                MakeExtraNode(GetExtraPlane(TreeNode), TreeNode.IsCut ? NF_Unseen | NF_NotSolid : NF_Unseen);
         INT iLast = INDEX_NONE;
         for (const FWall& Wall : TreeNode.Walls)
             for (size_t iFirst = 1; iFirst + 1 < Wall.Shape.Corners.size(); iFirst += FPoly::MAX_VERTICES - 2)
@@ -101,7 +130,7 @@ private:
             if (TreeNode.Child[Side] != INDEX_NONE)
                 continue;
             if (TreeNode.Leaf[Side] != INDEX_NONE)
-                SetLeaf(Nodes(iNode), Side, Tree.Leaves[TreeNode.Leaf[Side]]);
+                SetLeaf(iNode, Side, Tree.Leaves[TreeNode.Leaf[Side]]);
             else if (TreeNode.IsOpenByWalls[Side] && !Nodes(iNode).iZone[Side])
                 // This side of the node is open space, but so thin that it has no leaf. It gets the zone of
                 // an open leaf nearby, because zone 0 would mean solid space.
@@ -131,16 +160,22 @@ private:
         return Node;
     }
 
-    // Creates the model's node for a tree node that has no walls. There are two kinds of such tree nodes:
+    // Returns the plane of the model's node for a tree node that has no walls. There are two kinds of such tree nodes:
     // - A node with IsCut divides a region of solid space that has too many planes for collision checks.
     //   The model's node gets the plane of this cut.
     // - Any other node without walls stores a single region of space, for which its parent node has no
     //   room. It must not divide this region. So the model's node gets a plane far outside of the world,
     //   and the whole region lies on one side of it.
-    FBspNode MakeExtraNode(const FTreeNode& TreeNode)
+    static FPlane GetExtraPlane(const FTreeNode& TreeNode)
     {
-        constexpr FLOAT BeyondWorld = 1e7f;
         const FLOAT W = TreeNode.Leaf[1] != INDEX_NONE ? -BeyondWorld : BeyondWorld;
+        return TreeNode.IsCut ? FPlane(TreeNode.CutPlane.Normal.ToFloat(), FLOAT(TreeNode.CutPlane.W))
+                              : FPlane(0.f, 0.f, 1.f, W);
+    }
+
+    // Creates a node without a visible polygon.
+    FBspNode MakeExtraNode(const FPlane& Plane, BYTE NodeFlags)
+    {
         if (iExtraSurf == INDEX_NONE)
         {
             FBspSurf Surf{};
@@ -155,33 +190,37 @@ private:
             for (INT i = 0; i < 3; i++)
                 Verts.AddItem({Surf.iBase, INDEX_NONE});
         }
-        FBspNode Node =
-            EmptyNode(TreeNode.IsCut ? FPlane(TreeNode.CutPlane.Normal.ToFloat(), FLOAT(TreeNode.CutPlane.W))
-                                     : FPlane(0.f, 0.f, 1.f, W));
+        FBspNode Node = EmptyNode(Plane);
         Node.iSurf = iExtraSurf;
         Node.iFirstVert = iExtraVert;
         Node.NumVertices = 3;
-        Node.NodeFlags = TreeNode.IsCut ? NF_Unseen | NF_NotSolid : NF_Unseen;
+        Node.NodeFlags = NodeFlags;
         return Node;
     }
 
     // ---- Leaves
 
-    void SetLeaf(FBspNode& Node, INT Side, const FTreeLeaf& Leaf)
+    void SetLeaf(INT iNode, INT Side, const FTreeLeaf& Leaf)
     {
-        Node.iZone[Side] = BYTE(Leaf.Zone);
+        Nodes(iNode).iZone[Side] = BYTE(Leaf.Zone);
         if (Leaf.IsOpen)
-            Node.iLeaf[Side] = Model->Leaves.AddItem({Leaf.Zone, INDEX_NONE, INDEX_NONE, 0});
+            Nodes(iNode).iLeaf[Side] = Model->Leaves.AddItem({Leaf.Zone, INDEX_NONE, INDEX_NONE, 0});
         else
-            AddHull(Node, Leaf);
+            AddHull(iNode, Leaf);
     }
 
-    void AddHull(FBspNode& Node, const FTreeLeaf& Leaf)
+    void AddHull(INT iNode, const FTreeLeaf& Leaf)
     {
-        Node.iCollisionHull = Model->LeafHulls.Num();
+        Nodes(iNode).iCollisionHull = Model->LeafHulls.Num();
         for (const FCell::FSide& Side : Leaf.Cell.Sides)
             if (Side.PlaneId != INDEX_NONE)
                 Model->LeafHulls.AddItem(Side.PlaneId);
+        for (const FExactPlane& Plane : FindRimPlanes(Space, Leaf.Cell))
+        {
+            // Collision hulls refer to nodes, so the plane gets one. It isn't part of the tree.
+            const FBspNode Node = MakeExtraNode(FPlane(Plane.Normal.ToFloat(), FLOAT(Plane.W)), NF_Unseen);
+            Model->LeafHulls.AddItem(Nodes.AddItem(Node));
+        }
         for (const INT Plane : Leaf.PlanesNearby)
             Model->LeafHulls.AddItem(Plane);
         Model->LeafHulls.AddItem(INDEX_NONE);
@@ -270,6 +309,8 @@ private:
         Surf.Actor = Brush.Actor;
         return iSurf = Surfs.AddItem(Surf);
     }
+
+    static constexpr FLOAT BeyondWorld = 1e7f;
 
     UModel* Model;
     const TArray<FBuildBrush>& Brushes;

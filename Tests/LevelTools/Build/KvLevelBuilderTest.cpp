@@ -204,6 +204,27 @@ TEST_F(FWorldTest, ConcaveBrushesHoldTheirShapeAndOpenOnesNothing)
     EXPECT_TRUE(Build());
 }
 
+// The sides of a manger lean outwards, and it isn't parallel to an axis. Players can go up to its rim, which is lower than
+// their head. Another manger hangs upside down above them.
+TEST_F(FWorldTest, PlayersReachSidesThatLeanOutwards)
+{
+    const FCoords Turned = GMath.UnitCoords * FRotator(0, 8192, 0);
+    const FVector Out = FVector(1, 0, 0).TransformVectorBy(Turned), Player(17, 17, 39);
+    for (const FLOAT Rim : {50.f, 60.f})
+    {
+        const FLOAT Ridge = Rim == 50 ? 0 : 110;
+        TArray<FPoly> Manger = Prism({FVector(-60, -50, Rim), FVector(60, -50, Rim), FVector(0, -50, Ridge)},
+                                     FVector(0, 100, 0));
+        for (FPoly& Poly : Manger)
+            Poly.Transform(FModelCoords(Turned, Turned), FVector(0.f), FVector(0.f), 1.f);
+        Brushes.Empty();
+        CutRoom().Add(Manger);
+        const auto Hit = Trace(Build(), Out * 200 + FVector(0, 0, 40), FVector(0, 0, 40), Player);
+        ASSERT_TRUE(Hit);
+        EXPECT_NEAR(Hit->Location | Out, 60 + 17 * std::sqrt(2.f), 1) << Rim;
+    }
+}
+
 // ---- Large brushes and random levels -----------------------------------------------------------------------
 
 // The level builder caches data about large brushes. If such a brush changes, the next build must not use the
