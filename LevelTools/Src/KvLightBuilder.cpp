@@ -196,8 +196,9 @@ private:
 class FSurfaceLighter
 {
 public:
-    FSurfaceLighter(const FCoords& InWorld, const FVector& InNormal, DWORD InPolyFlags)
-        : World(InWorld)
+    FSurfaceLighter(const ULevel& InLevel, const FCoords& InWorld, const FVector& InNormal, DWORD InPolyFlags)
+        : Level(InLevel)
+        , World(InWorld)
         , Normal(InNormal)
         , WorldNormal(Normal.TransformVectorBy(World.Inverse().Transpose()).SafeNormal())
         , PolyFlags(InPolyFlags)
@@ -264,8 +265,9 @@ public:
             FindGridPoints();
             const FLOAT Radius = Light->WorldLightRadius();
             for (const FGridPoint& Point : Points)
-                Count += (Light->Location - Point.Location).SizeSquared() < Radius * Radius &&
-                         !OldShares.IsStillValid(Light->Location, Point.Location);
+                Count += Point.Distance != FLT_MAX &&
+                         (Light->Location - Point.Location).SizeSquared() < Radius * Radius &&
+                         !OldShares.IsStillValid(Light->Location, Point);
         }
         return Count;
     }
@@ -277,7 +279,7 @@ public:
         return (!OldMap && !Lights.FindReaching(Bounds).empty()) || CountRays(Lights);
     }
 
-    FLightMapIndex Light(const ULevel& Level, const FLightTree& Lights)
+    FLightMapIndex Light(const FLightTree& Lights)
     {
         UModel* Model = Level.Model;
         FLightMapIndex Result{};
@@ -292,7 +294,7 @@ public:
         for (AActor* Light : Lights.FindReaching(Bounds))
         {
             const FOldShares OldShares(*this, Light);
-            const BYTE* Shares = OldShares.bAllValid ? OldShares.Shares : Trace(Level, Light, OldShares);
+            const BYTE* Shares = OldShares.bAllValid ? OldShares.Shares : Trace(Light, OldShares);
             if (!Shares)
                 continue;
             Model->Lights.AddItem(Light);
@@ -309,8 +311,10 @@ private:
         // doesn't shadow it
         FVector Location;
         // The square of the distance by which the point was moved from its regular grid position, so that it
-        // lies inside the surface. FLT_MAX means that the point has no position yet.
+        // lies inside the surface. FLT_MAX means that the point has no position.
         FLOAT Distance = FLT_MAX;
+        // The surroundings of a point that would be in solid space. They decide where it is now.
+        FBox Surroundings{0};
     };
 
     // The values of one light in the surface's old light map, and which of them are still valid
@@ -325,11 +329,16 @@ private:
             Changed = Lighter.Old->Changed.FindBetween(Light, Lighter.Bounds);
             bAllValid = Changed.empty();
         }
-        UBOOL IsStillValid(const FVector& Light, const FVector& Point) const
+        UBOOL IsStillValid(const FVector& Light, const FGridPoint& Point) const
         {
-            return bIsUsable && std::none_of(Changed.begin(), Changed.end(),
-                                             [&](const FBox& Box)
-                                             { return FShadowChanges::Intersects(Light, Point, Box); });
+            return bIsUsable &&
+                   std::none_of(Changed.begin(), Changed.end(),
+                                [&](const FBox& Box)
+                                {
+                                    return FShadowChanges::Intersects(Light, Point.Location, Box) ||
+                                           (Point.Surroundings.IsValid &&
+                                            ToExact(Point.Surroundings).Touches(ToExact(Box)));
+                                });
         }
 
         UBOOL bIsUsable, bAllValid = 0;
@@ -348,7 +357,61 @@ private:
         for (const std::vector<FVector>& Corners : Polygons)
             FindGridPoints(Corners);
         for (FGridPoint& Point : Points)
-            Point.Location = Point.Location.TransformPointBy(World) + WorldNormal;
+            if (Point.Distance != FLT_MAX)
+                MoveToOpenSpace(Point);
+    }
+
+    // Returns whether light can reach a point in front of the surface. Banners can also be lit from behind.
+    UBOOL IsOpen(const FVector& Point) const
+    {
+        const FVector Behind = Point - WorldNormal * 2.f;
+        return HasLightPath(Level, Point, Point) ||
+               ((PolyFlags & PF_TwoSided) && HasLightPath(Level, Behind, Behind));
+    }
+    UBOOL IsInside(const FVector& Point) const
+    {
+        const auto IsIn = [&](const std::vector<FVector>& Corners)
+        { return (MoveInside(Point, Corners, 0.f) - Point).SizeSquared() < 0.01f; };
+        return std::any_of(Polygons.begin(), Polygons.end(), IsIn);
+    }
+
+    // Converts a point's position on the surface to world coordinates. If it is in solid space, moves it to the nearest
+    // open position on the surface that isn't farther away than the next point. Otherwise the point would be dark, and
+    // so would the surface beside it: the floor between two crates or below a slanted ceiling, and all stairs made of
+    // boxes. If there is no such position, the point isn't needed.
+    void MoveToOpenSpace(FGridPoint& Point) const
+    {
+        const FVector OnSurface = Point.Location;
+        Point.Location = OnSurface.TransformPointBy(World) + WorldNormal;
+        if (IsOpen(Point.Location))
+            return;
+        constexpr INT Parts = 4; // positions from one point to the next
+        static const std::vector<std::pair<INT, INT>> Offsets = []
+        {
+            std::vector<std::pair<INT, INT>> Result;
+            const auto SizeSquared = [](const auto& Offset)
+            { return Offset.first * Offset.first + Offset.second * Offset.second; };
+            for (INT i = -Parts; i <= Parts; i++)
+                for (INT j = -Parts; j <= Parts; j++)
+                    if (const std::pair Offset(i, j);
+                        SizeSquared(Offset) && SizeSquared(Offset) <= Parts * Parts)
+                        Result.push_back(Offset);
+            std::stable_sort(Result.begin(), Result.end(),
+                             [&](const auto& A, const auto& B) { return SizeSquared(A) < SizeSquared(B); });
+            return Result;
+        }();
+        Point.Distance = FLT_MAX;
+        for (const auto& [i, j] : Offsets)
+        {
+            const FVector Beside = OnSurface + U * (i * StepU / Parts) + V * (j * StepV / Parts),
+                          Location = Beside.TransformPointBy(World) + WorldNormal;
+            Point.Surroundings += Location;
+            if (Point.Distance == FLT_MAX && IsOpen(Location) && IsInside(Beside))
+            {
+                Point.Location = Location;
+                Point.Distance = (Beside - OnSurface).SizeSquared();
+            }
+        }
     }
 
     // Finds the positions at which the light on a polygon is computed. These are the points of the light
@@ -405,7 +468,7 @@ private:
     }
 
     // Returns how much of the light reaches each point of the light map, or null if none does.
-    const BYTE* Trace(const ULevel& Level, AActor* Light, const FOldShares& OldShares)
+    const BYTE* Trace(AActor* Light, const FOldShares& OldShares)
     {
         FindGridPoints();
         const FVector Source = GetLightSource(Level, Light);
@@ -416,7 +479,7 @@ private:
             const FVector& Point = Points[i].Location;
             if (Points[i].Distance == FLT_MAX)
                 continue;
-            if (OldShares.IsStillValid(Light->Location, Point))
+            if (OldShares.IsStillValid(Light->Location, Points[i]))
                 Shares[i] = OldShares.Shares ? OldShares.Shares[i] : 0;
             else if (const FLOAT Share =
                          GetLightShare(Light, Point, GetLitNormal(Light, Point, WorldNormal, PolyFlags));
@@ -428,6 +491,7 @@ private:
         return IsSeen ? Shares.data() : nullptr;
     }
 
+    const ULevel& Level;
     FCoords World;
     FVector Normal, WorldNormal, U, V;
     DWORD PolyFlags;
@@ -539,7 +603,7 @@ private:
             FBspSurf& Surf = Model->Surfs(i);
             if (Level->BrushTracker->IsMovingSurf(i) || !IsLit(Surf.PolyFlags) || !Surf.Nodes.Num())
                 continue;
-            FSurfaceLighter Lighter(GMath.UnitCoords, Model->Vectors(Surf.iNormal), Surf.PolyFlags);
+            FSurfaceLighter Lighter(*Level, GMath.UnitCoords, Model->Vectors(Surf.iNormal), Surf.PolyFlags);
             for (const INT iNode : Surf.Nodes)
             {
                 const FBspNode& Node = Model->Nodes(iNode);
@@ -579,7 +643,7 @@ private:
                 const FLightTree& Lights = GetLights(Surf.PolyFlags);
                 if ((bWasBright ? bCanLightBrightSurfaces : bCanLightOtherSurfaces) ||
                     !Lighter.NeedsRays(Lights))
-                    Surf.iLightMap = Model->LightMap.AddItem(Lighter.Light(*Level, Lights));
+                    Surf.iLightMap = Model->LightMap.AddItem(Lighter.Light(Lights));
             });
     }
 
@@ -594,13 +658,13 @@ private:
             const DWORD PolyFlags = GetPolyFlags(Mover, Poly);
             if (!IsLit(PolyFlags) || Poly.NumVertices < 3)
                 continue;
-            FSurfaceLighter Lighter(Mover->ToWorld(), Poly.Normal, PolyFlags);
+            FSurfaceLighter Lighter(*Level, Mover->ToWorld(), Poly.Normal, PolyFlags);
             Lighter.AddPolygon({Poly.Vertex, Poly.Vertex + Poly.NumVertices});
             Lighter.MakeGrid();
             if (const FSavedLightMaps::FMap* OldMap = FindOldMap(Mover, i, PolyFlags);
                 OldMap && !Old->Changed.HasChanged(Mover))
                 Lighter.SetOldLight(*Old, *OldMap);
-            Poly.iBrushPoly = Model->LightMap.AddItem(Lighter.Light(*Level, GetLights(PolyFlags)));
+            Poly.iBrushPoly = Model->LightMap.AddItem(Lighter.Light(GetLights(PolyFlags)));
         }
     }
 

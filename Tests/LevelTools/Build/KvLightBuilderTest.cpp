@@ -144,6 +144,49 @@ TEST_F(FLightTest, TheEdgesOfSmallSurfacesHaveTheirOwnLight)
     EXPECT_EQ(GetShareAt(Light, Side, FVector(64, 0, -15)), 0);
 }
 
+// The points of a light map in solid space take the light of the nearest open place. Otherwise these floors would be almost
+// black, although a lamp is right above: below a flat roof, between two crates, and on a step that other steps cover.
+TEST_F(FLightTest, SolidSpaceDoesntDarkenTheFloorBesideIt)
+{
+    const struct
+    {
+        std::function<void()> Build;
+        FVector Point;
+    } Floors[] = {
+        {[this] {
+             Cut(Prism({FVector(-300, -99, 0), FVector(300, -99, 0), FVector(0, -99, 150)},
+                       FVector(0, 198, 0)));
+         },
+         FVector(-297, 0, 0)},
+        {[this]
+         {
+             CutRoom().Add(MakeBox(FVector(-200, -100, 0), FVector(3, 100, 60)));
+             Add(MakeBox(FVector(23, -100, 0), FVector(200, 100, 60)));
+         },
+         FVector(13, 0, 0)},
+        {[this]
+         {
+             CutRoom();
+             for (INT i = 0; i < 3; i++)
+                 Add(MakeBox(FVector(16 * i, -100, 0), FVector(48, 100, 8 * (i + 1))));
+         },
+         FVector(30, 0, 16)},
+    };
+    for (const auto& Floor : Floors)
+    {
+        Brushes.Empty();
+        Floor.Build();
+        BuildModel(Level->Model, Brushes);
+        AActor* Light = AddLight(FVector(Floor.Point.X / 2, 0, 60));
+        BuildLights(Level);
+        const INT iSurf = FindSurf(Floor.Point + FVector(0, 0, 1), Floor.Point - FVector(0, 0, 1));
+        for (const FLOAT Offset : {-16.f, 0.f, 16.f}) // all points of the light map that are blended here
+            EXPECT_GT(GetShareAt(Light, iSurf, Floor.Point + FVector(Offset, 0, 0)), 20)
+                << Floor.Point.X << " " << Offset;
+        Level->Actors.RemoveItem(Light);
+    }
+}
+
 // A ramp that moves was stretched to eight times its length. It gets the same light as a ramp that was built so long.
 TEST_F(FLightTest, StretchedMoversAreLitByTheirRealSlope)
 {
