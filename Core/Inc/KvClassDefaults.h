@@ -82,7 +82,10 @@ public:
     }
     FArchive& operator<<(FName& Name) override
     {
-        Name = FName::FromEntry(FName::GetEntry(ReadIndex()));
+        // The index can be any number if a struct's members have changed since.
+        const INT Index = ReadIndex();
+        Name =
+            FName::FromEntry(Index >= 0 && Index < FName::GetMaxNames() ? FName::GetEntry(Index) : nullptr);
         return *this;
     }
 

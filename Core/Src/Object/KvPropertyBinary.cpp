@@ -93,7 +93,7 @@ void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
         // could be any number.
         constexpr INT MaxNullReferences = 65536;
         const UBOOL HasOnlyCount =
-            Ar.AtEnd() && Num <= MaxNullReferences && Inner->IsA(UObjectProperty::StaticClass());
+            Num > 0 && Num <= MaxNullReferences && Inner->IsA(UObjectProperty::StaticClass()) && Ar.AtEnd();
         if (!HasOnlyCount && !Ar.CheckCount(Num))
             return;
         if (Num < 0 || SQWORD(Num) * Inner->ElementSize > MAX_ARRAY_SIZE)

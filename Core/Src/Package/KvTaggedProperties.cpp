@@ -251,7 +251,14 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
 class FValueReader final : public FArchive
 {
 public:
-    FValueReader(FArchive& Source, INT End) : FArchive(Source), Source(Source), End(End) {}
+    // Linker is null if Source isn't a package file.
+    FValueReader(FArchive& Source, INT End, ULinkerLoad* Linker)
+        : FArchive(Source)
+        , Source(Source)
+        , Linker(Linker)
+        , End(End)
+    {
+    }
 
     void Serialize(void* V, INT Length) override
     {
@@ -259,11 +266,37 @@ public:
             Source.Serialize(V, Length);
     }
     using FArchive::operator<<;
-    FArchive& operator<<(UObject*& Object) override { return Forward(Object); }
-    FArchive& operator<<(FName& Name) override { return Forward(Name); }
+    FArchive& operator<<(UObject*& Object) override
+    {
+        if (!Linker)
+            return Forward(Object);
+        const INT Index = ReadIndex();
+        const UBOOL IsValid = Index > 0 ? Linker->ExportMap.IsValidIndex(Index - 1)
+                                        : !Index || Linker->ImportMap.IsValidIndex(-1 - Index);
+        ArIsError |= !IsValid;
+        Object = ArIsError ? nullptr : Linker->IndexToObject(Index);
+        return *this;
+    }
+    FArchive& operator<<(FName& Name) override
+    {
+        if (!Linker)
+            return Forward(Name);
+        const INT Index = ReadIndex();
+        ArIsError |= !Linker->NameMap.IsValidIndex(Index);
+        Name = ArIsError ? FName(NAME_None) : Linker->NameMap(Index);
+        return *this;
+    }
     void Preload(UObject* Object) override { Source.Preload(Object); }
     INT Tell() override { return Source.Tell(); }
     INT TotalSize() override { return End; }
+    UBOOL AtEnd() override
+    {
+        const UBOOL IsAtEnd = FArchive::AtEnd();
+        LacksMembers |= IsAtEnd;
+        return IsAtEnd;
+    }
+
+    UBOOL LacksMembers = 0; // whether a struct has more members than the stored value
 
 private:
     UBOOL CanRead(INT Length)
@@ -271,6 +304,14 @@ private:
         if (Length > End - Source.Tell())
             ArIsError = 1;
         return !ArIsError;
+    }
+    // Reads a reference's index in the tables of the package file. If a struct's members have changed since the
+    // value was saved, the index can be any number. The linker would end the program then.
+    INT ReadIndex()
+    {
+        INT Index = 0;
+        *this << AR_INDEX(Index);
+        return Index;
     }
     // Reads an object reference or a name from the archive Source. This archive decides how many bytes a
     // reference takes. So this function can't know beforehand whether all of these bytes still belong to the
@@ -285,8 +326,55 @@ private:
     }
 
     FArchive& Source;
+    ULinkerLoad* Linker;
     INT End;
 };
+
+// A copy of a property's value, from which the value can be restored
+class FOldValue
+{
+public:
+    FOldValue(const UProperty* InProperty, BYTE* InValue) : Property(InProperty), Value(InValue)
+    {
+        Copy.AddZeroed(Property->GetSize());
+        Property->CopySingleValue(Copy.GetData(), Value);
+    }
+    ~FOldValue() { Property->DestroyValue(Copy.GetData()); }
+    FOldValue(const FOldValue&) = delete;
+    FOldValue& operator=(const FOldValue&) = delete;
+
+    void Restore() { Property->CopySingleValue(Value, Copy.GetData()); }
+
+private:
+    const UProperty* Property;
+    BYTE* Value;
+    TArray<BYTE> Copy;
+};
+
+static void WarnOfSize(const FPropertyTag& Tag, const UProperty* Property, INT Read)
+{
+    GLog->Logf(NAME_Warning, TEXT("Size mismatch in %s: file %i, class %i"), Property->GetFullName(),
+               Tag.Size, Read);
+}
+
+// Reads a struct or an array. If the members of the struct have changed since the value was saved, their stored
+// values can be unreadable. The property then keeps the value that it had.
+static void ReadMembers(FArchive& Ar, FPropertyTag& Tag, UProperty* Property, BYTE* Value)
+{
+    const INT Start = Ar.Tell(), End = Start + Tag.Size;
+    FValueReader Reader(Ar, End, dynamic_cast<ULinkerLoad*>(&Ar));
+    FOldValue Old(Property, Value);
+    Tag.SerializeTaggedProperty(Reader, Property, Value);
+    // A struct may have gained or lost members at its end. In an array, that would mix up the elements.
+    const UBOOL HasOtherSize = Ar.Tell() != End;
+    const UBOOL IsMixedUp = Tag.Type != NAME_StructProperty && (HasOtherSize || Reader.LacksMembers);
+    if (Reader.IsError() || IsMixedUp)
+        Old.Restore();
+    else if (!HasOtherSize)
+        return;
+    WarnOfSize(Tag, Property, Ar.Tell() - Start);
+    Ar.Seek(End);
+}
 
 static void ReadValue(FArchive& Ar, FPropertyTag& Tag, UProperty* Property, BYTE* Value)
 {
@@ -296,12 +384,15 @@ static void ReadValue(FArchive& Ar, FPropertyTag& Tag, UProperty* Property, BYTE
     if (!Tag.Size && Tag.Type != NAME_BoolProperty)
         return;
     const INT Start = Ar.Tell();
-    FValueReader Reader(Ar, Start + Tag.Size);
+    const UBOOL HasMembers = Tag.Type == NAME_StructProperty || Tag.Type == NAME_ArrayProperty ||
+                             Tag.Type == NAME_FixedArrayProperty;
+    if (HasMembers && Start != INDEX_NONE)
+        return ReadMembers(Ar, Tag, Property, Value);
+    FValueReader Reader(Ar, Start + Tag.Size, nullptr);
     Tag.SerializeTaggedProperty(Reader, Property, Value);
     if (Start == INDEX_NONE || (Ar.Tell() == Start + Tag.Size && !Reader.IsError()))
         return;
-    GLog->Logf(NAME_Warning, TEXT("Size mismatch in %s: file %i, class %i"), Property->GetFullName(),
-               Tag.Size, Ar.Tell() - Start);
+    WarnOfSize(Tag, Property, Ar.Tell() - Start);
     Ar.Seek(Start + Tag.Size);
 }
 

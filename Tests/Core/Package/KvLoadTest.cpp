@@ -92,6 +92,72 @@ TEST_F(FPackageTest, ObjectsOutliveAChangeOfTheirClass)
                             "Type mismatch in C of Row: file 2, class 4", "Skipping 4 bytes of type 2"));
 }
 
+// Values of a struct are stored without the names of its members. If these have changed, a value can be unreadable.
+TEST_F(FPackageTest, ObjectsOutliveAChangeOfAStruct)
+{
+    const auto SaveClass = [&](const TCHAR* Members)
+    {
+        UClass* Class = DeclareClass(NewPackage(TEXT("Types")), TEXT("Lamp"), UObject::StaticClass());
+        DeclareStruct(Class, TEXT("Moth"), Members);
+        for (const TCHAR* Member : {TEXT("Moth One"), TEXT("array<Moth> Many"), TEXT("int Next")})
+            DeclareProperty(Class, Member);
+        Finish(Class);
+        EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
+        return Class;
+    };
+    RunInChildProcess(
+        [&]
+        {
+            UClass* Lamp = SaveClass(TEXT("name Kind, float Size, int Age"));
+            UObject* Object = NewObject(Lamp, NewPackage(TEXT("Table")), TEXT("Light"));
+            const auto Set = [&](const TCHAR* Name, const TCHAR* Value)
+            {
+                const UProperty* Property = FindField(Lamp, Name);
+                EXPECT_TRUE(
+                    Property->ImportText(Value, reinterpret_cast<BYTE*>(Object) + Property->Offset, 0));
+            };
+            Set(TEXT("One"), TEXT("(Kind=Hawk,Size=2.5,Age=3)"));
+            Set(TEXT("Many"), TEXT("((Kind=Hawk,Size=2.5,Age=3),(Kind=Owlet,Size=1.5,Age=4),(Age=5))"));
+            Set(TEXT("Next"), TEXT("7"));
+            EXPECT_TRUE(Save(NewPackage(TEXT("Table"))));
+        });
+
+    const struct
+    {
+        const TCHAR* Members;
+        const char *One, *Many;
+    } Changes[] = {
+        {TEXT("name Kind, float Size, int Age, int Legs"), "(Kind=Hawk,Size=2.5,Age=3)", "()"},
+        {TEXT("float Size, name Kind, int Age"), "", "()"},
+        {TEXT("string Label, name Kind, float Size, int Age"), "", "()"},
+        {TEXT("object Friend, name Kind, float Size, int Age"), "", "()"},
+    };
+    for (const auto& Change : Changes)
+    {
+        SCOPED_TRACE(appToUtf8(Change.Members));
+        RunInChildProcess([&] { SaveClass(Change.Members); });
+        EXPECT_EQ(GetWaitStatus(
+                      [&]
+                      {
+                          UObject::LoadPackage(nullptr, TEXT("Table"));
+                          UObject* Object = FindObject<UObject>(nullptr, TEXT("Table.Light"));
+                          ASSERT_TRUE(Object);
+                          const auto Get = [&](const TCHAR* Name)
+                          {
+                              FString Text;
+                              BYTE* Data = reinterpret_cast<BYTE*>(Object);
+                              const UProperty* Property = FindField(Object->GetClass(), Name);
+                              Property->ExportTextItem(Text, Data + Property->Offset, nullptr, 0);
+                              return appToUtf8(*Text);
+                          };
+                          EXPECT_EQ(Get(TEXT("One")), Change.One);
+                          EXPECT_EQ(Get(TEXT("Many")), Change.Many);
+                          EXPECT_EQ(Get(TEXT("Next")), "7");
+                      }),
+                  0);
+    }
+}
+
 // ---- Loading and freeing objects ---------------------------------------------------------------------------
 
 TEST_F(FProbeTest, ObjectsAreReadInTheOrderOfTheirFiles)
