@@ -65,6 +65,14 @@ TEST_F(FLayOutTest, EditedTextsAreKept)
     EXPECT_LE(std::filesystem::last_write_time(Scratch / "build/tree/System/Menu.int"),
               std::filesystem::last_write_time(Scratch / "Menu.int"));
     EXPECT_EQ(Configure("second"), "second");
+
+    // Switching to another branch and back writes the same text again. A newer copy would reset the user's settings.
+    const std::filesystem::path Copy = Scratch / "build/tree/System/Menu.int";
+    const auto Time = std::filesystem::last_write_time(Copy) - std::chrono::hours(1);
+    std::filesystem::last_write_time(Copy, Time);
+    EXPECT_EQ(Configure("second"), "second");
+    EXPECT_EQ(std::filesystem::last_write_time(Copy), Time);
+
     WriteFile("build/tree/System/Menu.int", "my menu");
     for (int i = 0; i < 2; i++)
         EXPECT_EQ(Configure("second"), "my menu");
