@@ -291,6 +291,7 @@ FBrushSpace::FBrushSpace(const TArray<FBuildBrush>& InBrushes, UBOOL bInRootOuts
     for (const FBody& Body : Bodies)
         Boxes.push_back(Body.Bounds);
     BodyTree.emplace(std::move(Boxes));
+    FindTransparentBodies();
 }
 
 static FFace GetShape(const FPoly& Poly)
@@ -400,14 +401,11 @@ void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)
                  [](const FBrushFace& Face) { return Face.Kind != WALL_NotSolid; });
     if (Closed.size() < 4)
         return;
-    const UBOOL IsTransparent =
-        IsSemisolid && std::all_of(Closed.begin(), Closed.end(),
-                                   [](const FBrushFace& Face) { return Face.PolyFlags & TransparentFlags; });
     const auto AddParts = [&](const std::vector<FConvexPart>& Parts)
     {
         for (const FConvexPart& Part : Parts)
         {
-            FBody& Body = Bodies.emplace_back(FBody{iBrush, IsSemisolid, IsTransparent, Part.Bounds, {}});
+            FBody& Body = Bodies.emplace_back(FBody{iBrush, IsSemisolid, 0, Part.Bounds, {}});
             for (const INT Plane : Part.Planes)
                 Body.Planes.push_back(Closed[Plane / 2].Plane ^ (Plane & 1));
         }
@@ -418,6 +416,24 @@ void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)
         AddParts(DivideBrush(Planes, Closed));
     else
         AddParts(Cache.Find(Planes, Closed));
+}
+
+// Finds the transparent brushes. Faces that touch solid space, such as the edges of a window pane, don't count: users
+// can't select them, so they don't get the flags of the others.
+void FBrushSpace::FindTransparentBodies()
+{
+    constexpr DOUBLE Gap = 0.1;
+    std::vector<UBOOL> HasTransparentFace(Brushes.Num(), 0), HasOpaqueFace(Brushes.Num(), 0);
+    for (const FBrushFace& Face : Faces)
+        if (Face.Kind != WALL_NotSolid && (Face.PolyFlags & TransparentFlags))
+            HasTransparentFace[Face.iBrush] = 1;
+    for (const FBrushFace& Face : Faces)
+        if (Face.Kind != WALL_NotSolid && !(Face.PolyFlags & TransparentFlags) &&
+            HasTransparentFace[Face.iBrush] && !HasOpaqueFace[Face.iBrush])
+            HasOpaqueFace[Face.iBrush] = IsOpen(Face.Shape.Centre() + Planes[Face.Plane].Normal * Gap);
+    for (FBody& Body : Bodies)
+        Body.IsTransparent =
+            Body.IsSemisolid && HasTransparentFace[Body.iBrush] && !HasOpaqueFace[Body.iBrush];
 }
 
 // Returns the convex part of the last brush that contains the point, or null if no brush does.

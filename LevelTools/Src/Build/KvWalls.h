@@ -54,7 +54,7 @@ private:
     struct FBody
     {
         INT iBrush;
-        UBOOL IsSemisolid, IsTransparent;
+        UBOOL IsSemisolid, IsTransparent = 0;
         FExactBox Bounds;
         // The planes that bound this convex part, as indexes in the plane table. Their normals point out of
         // the part.
@@ -65,6 +65,7 @@ private:
     void AddBrush(INT iBrush);
     void MovePortalsToWalls();
     void AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid);
+    void FindTransparentBodies();
     const FBody* FindBody(const FExactVector& Point, UBOOL bIgnoreTransparent) const;
     UBOOL IsBrushOpen(INT iBrush) const // iBrush is INDEX_NONE for space outside of all brushes
     {

@@ -181,6 +181,24 @@ TEST_F(FZonesTest, TransparentSolidsHidePortalsAndPicturesNowhere)
         }
 }
 
+// Users can select only the two visible sides of a window pane, and make these translucent. The room behind the pane must
+// be visible then.
+TEST_F(FZonesTest, EdgesOfWindowPanesNeedntBeTransparent)
+{
+    for (const DWORD Flags : {PF_Translucent, EPolyFlags(0)})
+    {
+        Brushes.Empty();
+        Cut(MakeBox(FVector(-200, -200, 0), FVector(-10, 200, 200)));
+        Cut(MakeBox(FVector(10, -200, 0), FVector(200, 200, 200)));
+        Cut(MakeBox(FVector(-10, -50, 0), FVector(10, 50, 100)));
+        Add(MakeBox(FVector(-2, -50, 0), FVector(2, 50, 100)), PF_Semisolid);
+        for (FPoly& Poly : Brushes.Last().Polys)
+            if (Poly.Normal.X != 0)
+                Poly.PolyFlags |= Flags;
+        EXPECT_EQ(Build()->NumZones, Flags ? 2 : 3);
+    }
+}
+
 TEST_F(FZonesTest, OpenSpaceHasAZoneInAnyCase)
 {
     FBuildOptions Options;
