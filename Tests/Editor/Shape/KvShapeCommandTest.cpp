@@ -192,6 +192,29 @@ TEST_F(FShapeCommandTest, IntersectionCommandsKeepTheSolidOrTheOpenPart)
     }
 }
 
+// The BSP tree divides space around the pillars of a room. This must not cut a box whose faces end nowhere else.
+TEST_F(FShapeCommandTest, IntersectedBoxesKeepWholeFaces)
+{
+    CutRoom();
+    for (INT i = 0; i < 6; i++)
+    {
+        SetBox(FVector(-400.f + i * 130, -400.f + i * 50, -500),
+               FVector(-360.f + i * 130, -350.f + i * 50, 200));
+        Run(TEXT("BRUSH ADD"));
+    }
+    for (const auto& [Low, High] :
+         {std::pair(FVector(-450, 200, -10), FVector(450, 450, 200)),
+          std::pair(FVector(-450, 200, -10), FVector(450, 550, 200))}) // half in a wall
+    {
+        SetBox(Low, High);
+        Run(TEXT("BRUSH FROM DEINTERSECTION"));
+        EXPECT_EQ(GetPolys(Editor->EditLevel->Brush()).Num(), 6) << High.Y;
+    }
+    SetBox(FVector(-450, 200, -10), FVector(450, 550, 200));
+    Run(TEXT("BRUSH FROM INTERSECTION"));
+    EXPECT_EQ(GetPolys(Editor->EditLevel->Brush()).Num(), 6);
+}
+
 // Splits a column's faces and merges them again. A face whose texture was moved isn't merged.
 TEST_F(FShapeCommandTest, FacesJoinWhereTheyLookAlike)
 {
