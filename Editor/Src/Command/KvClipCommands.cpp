@@ -6,10 +6,22 @@
 #include "../View/KvViewMouse.h"
 #include "KvEditorCommand.h"
 
+// Returns the flags that all visible surfaces of a brush have, such as those of a window pane
+static DWORD GetCommonFlags(const ULevel* Level, const ABrush* Brush)
+{
+    DWORD Flags = 0;
+    UBOOL bFound = 0;
+    for (const FBspSurf& Surf : Level->Model->Surfs)
+        if (Surf.Actor == Brush)
+            Flags = std::exchange(bFound, 1) ? Flags & Surf.PolyFlags : Surf.PolyFlags;
+    return Flags & ~(Brush->PolyFlags | PF_Selected);
+}
+
 // Cuts a brush. The new faces get the current texture, except for the builder brush, whose faces get textures
 // when it is added to the level.
 static TArray<FPoly> CutBrush(UEditorEngine& Editor, ABrush* Brush, const FPlane& Plane)
 {
+    const DWORD CommonFlags = GetCommonFlags(Editor.EditLevel, Brush);
     TArray<FPoly> Polys = CutBrush(Brush->Brush->Polys->PolyArray, FBrushCoords(Brush).ToBrush(Plane));
     for (FPoly& Poly : Polys)
         if (Brush != Editor.EditLevel->Brush() && Poly.TextureU.IsZero() && Poly.TextureV.IsZero())
@@ -17,6 +29,7 @@ static TArray<FPoly> CutBrush(UEditorEngine& Editor, ABrush* Brush, const FPlane
             TArray<FPoly> Face;
             Face.AddItem(Poly);
             Poly = GetTexturedPolys(Editor, Brush, Face)(0);
+            Poly.PolyFlags = CommonFlags;
         }
     return Polys;
 }

@@ -165,6 +165,30 @@ void SetPrePivot(ABrush* Brush, const FVector& PrePivot)
     }
 }
 
+// Call before a brush gets new polygons. Gives its surfaces the new numbers of their polygons, by which the next build
+// finds those that are selected, and their light. A polygon that was made from an old one, such as a part of it, still
+// has the old number as iLink.
+static void RenumberSurfaces(const ABrush* Brush, const TArray<FPoly>& New)
+{
+    std::vector<INT> NewNumbers(Brush->Brush->Polys->PolyArray.Num(), INDEX_NONE);
+    UBOOL bChanged = 0;
+    for (INT i = New.Num() - 1; i >= 0; i--)
+        if (const INT iOld = New(i).iLink; iOld >= 0 && iOld < INT(NewNumbers.size()))
+            NewNumbers[iOld] = i;
+    for (INT i = 0; i < INT(NewNumbers.size()); i++)
+        bChanged |= NewNumbers[i] != i;
+    if (!bChanged || !Brush->IsStaticBrush())
+        return;
+    TTransArray<FBspSurf>& Surfs = Brush->XLevel->Model->Surfs;
+    for (INT i = 0; i < Surfs.Num(); i++)
+        if (const INT iOld = Surfs(i).iBrushPoly;
+            Surfs(i).Actor == Brush && iOld >= 0 && iOld < INT(NewNumbers.size()) && NewNumbers[iOld] != iOld)
+        {
+            Surfs.ModifyItem(i);
+            Surfs(i).iBrushPoly = NewNumbers[iOld];
+        }
+}
+
 // Replaces the polygons of a brush. The new polygons may be copied from another brush. If that brush is a
 // mover, each polygon contains the index of its light map (iBrushPoly). These light maps belong to the mover,
 // so the indices are reset.
@@ -172,6 +196,7 @@ void SetShape(ABrush* Brush, const TArray<FPoly>& Polys)
 {
     UModel* Model = Brush->Brush;
     Model->UObject::Modify();
+    RenumberSurfaces(Brush, Polys);
     TArray<FPoly> New = Polys;
     for (INT i = 0; i < New.Num(); i++)
     {

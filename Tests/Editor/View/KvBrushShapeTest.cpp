@@ -169,3 +169,62 @@ TEST_F(FBrushShapeTest, PartsOfABrushFillIt)
             EXPECT_EQ(WrongInOne, 0);
         }
 }
+
+// Cuts off one side of a box, and checks which surfaces are selected then: the same as before, if they are still there.
+TEST_F(FBrushShapeTest, CutBrushesKeepTheirSelectedSurfaces)
+{
+    AActor* Box = PlaceAlone(MakeBox(FVector(-64, -64, -64), FVector(64, 64, 64)));
+    const auto GetNormals = [&]
+    {
+        std::vector<FVector> Normals;
+        const UModel* Model = Editor->EditLevel->Model;
+        for (const FBspSurf& Surf : Model->Surfs)
+            if (Surf.PolyFlags & PF_Selected)
+                Normals.push_back(Model->Vectors(Surf.iNormal));
+        return Normals;
+    };
+    Editor->SetEditMode(EDIT_BrushClip);
+    INT NumKept = 0;
+    for (INT i = 0; i < Editor->EditLevel->Model->Surfs.Num(); i++)
+    {
+        FBspSurf& Surf = Editor->EditLevel->Model->Surfs(i);
+        if (Surf.Actor != Box)
+            continue;
+        Surf.PolyFlags |= PF_Selected;
+        const std::vector<FVector> Before = GetNormals();
+        Drag(View, ProjectPoint(View, FVector(0, -100, 0)), ProjectPoint(View, FVector(0, 100, 0)));
+        Run(TEXT("BRUSHCLIP"));
+        if (const std::vector<FVector> After = GetNormals(); !After.empty())
+        {
+            EXPECT_EQ(After, Before);
+            NumKept++;
+        }
+        Run(TEXT("TRANSACTION UNDO"));
+        EXPECT_EQ(GetNormals(), Before);
+        Run(TEXT("POLY SELECT NONE"));
+    }
+    EXPECT_EQ(NumKept, 5);
+}
+
+// A window pane stands on the floor, so its lower side can't be selected and isn't translucent.
+TEST_F(FBrushShapeTest, CutWindowPanesStayTranslucent)
+{
+    AActor* Pane = PlaceAlone(MakeBox(FVector(-4, -64, -512), FVector(4, 64, 64)));
+    Run(TEXT("MAP SETBRUSH CLEARFLAGS=40 SETFLAGS=32"));
+    const auto GetFlags = [&]
+    {
+        std::vector<DWORD> Flags;
+        for (const FBspSurf& Surf : Editor->EditLevel->Model->Surfs)
+            if (Surf.Actor == Pane)
+                Flags.push_back(Surf.PolyFlags & ~PF_Selected);
+        return Flags;
+    };
+    for (FBspSurf& Surf : Editor->EditLevel->Model->Surfs)
+        if (Surf.Actor == Pane)
+            Surf.PolyFlags |= PF_Selected;
+    Run(TEXT("POLY SET SETFLAGS=4 CLEARFLAGS=0"));
+    Editor->SetEditMode(EDIT_BrushClip);
+    Drag(View, ProjectPoint(View, FVector(-100, 0, 0)), ProjectPoint(View, FVector(100, 0, 0)));
+    Run(TEXT("BRUSHCLIP"));
+    EXPECT_EQ(GetFlags(), std::vector<DWORD>(5, PF_Semisolid | PF_Translucent));
+}
