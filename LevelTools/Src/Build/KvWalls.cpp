@@ -1,25 +1,27 @@
 #include <algorithm>
 #include <bit>
 #include <map>
+#include <numeric>
 #include "KvWalls.h"
 
 // ---- Dividing brushes into convex cells --------------------------------------------------------------------
 
-// Returns the winding number of the faces around a point: 1 or -1 inside a closed shape, 0 outside, a
-// fraction if the shape isn't closed.
+// Computes the winding number of faces around a point: 1 or -1 inside a closed shape, 0 outside, a fraction if the shape
+// isn't closed.
 //
 // The winding number is the sum of the solid angles under which the point sees the triangles of the faces,
 // divided by the solid angle of a whole sphere. For each triangle, X and Y form a complex number, whose angle
 // is half the solid angle. Multiplying complex numbers adds their angles. So one arc tangent at the end, that
 // of the product, gives the sum of all angles. It can't tell how many full turns the sum contains, so Turns
 // counts them.
-static DOUBLE WindingNumber(const FBrushFace* Faces, size_t Num, const FExactVector& Point)
+class FWindingSum
 {
-    DOUBLE Real = 1, Imaginary = 0;
-    INT Turns = 0;
-    for (size_t i = 0; i < Num; i++)
+public:
+    explicit FWindingSum(const FExactVector& InPoint) : Point(InPoint) {}
+
+    void Add(const FFace& Face)
     {
-        const std::vector<FExactVector>& Corners = Faces[i].Shape.Corners;
+        const std::vector<FExactVector>& Corners = Face.Corners;
         const FExactVector A = Corners[0] - Point;
         FExactVector B = Corners[1] - Point;
         const DOUBLE SizeA = A.Size();
@@ -42,8 +44,104 @@ static DOUBLE WindingNumber(const FBrushFace* Faces, size_t Num, const FExactVec
             SizeB = SizeC;
         }
     }
-    return Turns + std::atan2(Imaginary, Real) / (2 * M_PI);
+    DOUBLE Get() const { return Turns + std::atan2(Imaginary, Real) / (2 * M_PI); }
+
+private:
+    FExactVector Point;
+    DOUBLE Real = 1, Imaginary = 0;
+    INT Turns = 0;
+};
+
+static DOUBLE WindingNumber(const FBrushFace* Faces, size_t Num, const FExactVector& Point)
+{
+    FWindingSum Sum(Point);
+    for (size_t i = 0; i < Num; i++)
+        Sum.Add(Faces[i].Shape);
+    return Sum.Get();
 }
+
+// Finds winding numbers around many points. A group of faces that is far away from a point counts as one small face.
+// Adding up all faces for each point would take minutes for a large hill.
+class FWindingTree
+{
+public:
+    FWindingTree(const FBrushFace* InFaces, size_t InNum) : Faces(InFaces), Num(InNum), Order(Num)
+    {
+        std::iota(Order.begin(), Order.end(), size_t(0));
+        AddGroup(0, Num);
+    }
+
+    DOUBLE GetWinding(const FExactVector& Point) const
+    {
+        constexpr DOUBLE FarAway = 3; // in radii of the group
+        constexpr DOUBLE Doubt = 0.05;
+        FWindingSum Near(Point);
+        DOUBLE Far = 0;
+        for (size_t i = 0; i < Groups.size();)
+        {
+            const FGroup& Group = Groups[i];
+            const FExactVector Offset = Group.Centre - Point;
+            if (const DOUBLE Distance = Offset.Size(); Distance > FarAway * Group.Radius)
+            {
+                Far += (Offset | Group.Area) / (Distance * Distance * Distance);
+                i = Group.Next;
+                continue;
+            }
+            for (size_t j = Group.iFirst; j < Group.iEnd; j++)
+                Near.Add(Faces[Order[j]].Shape);
+            i++;
+        }
+        const DOUBLE Winding = Near.Get() + Far / (4 * M_PI);
+        return std::fabs(Winding - std::round(Winding)) < Doubt ? Winding : WindingNumber(Faces, Num, Point);
+    }
+
+private:
+    // A node of a bounding volume hierarchy, like FBoxTree::FNode. The faces from iFirst to iEnd are those of a leaf.
+    struct FGroup
+    {
+        FExactVector Centre, Area; // Area is the sum of all faces' normals, with their areas as lengths
+        DOUBLE Radius;
+        size_t Next, iFirst = 0, iEnd = 0;
+    };
+
+    void AddGroup(size_t iFirst, size_t iEnd)
+    {
+        constexpr size_t MaxFacesPerLeaf = 8;
+        FExactBox Bounds;
+        FExactVector Area;
+        for (size_t i = iFirst; i < iEnd; i++)
+        {
+            Bounds.Add(Faces[Order[i]].Shape.Bounds());
+            Area = Area + Faces[Order[i]].Shape.AreaVector() * 0.5;
+        }
+        const FExactVector Size = Bounds.Max - Bounds.Min;
+        const size_t iGroup = Groups.size();
+        Groups.push_back({(Bounds.Min + Bounds.Max) * 0.5, Area, Size.Size() * 0.5, 0});
+        if (iEnd - iFirst <= MaxFacesPerLeaf)
+        {
+            Groups[iGroup].iFirst = iFirst;
+            Groups[iGroup].iEnd = iEnd;
+        }
+        else
+        {
+            const auto Axis = Size.X >= std::max(Size.Y, Size.Z) ? &FExactVector::X
+                              : Size.Y >= Size.Z                 ? &FExactVector::Y
+                                                                 : &FExactVector::Z;
+            const size_t iMiddle = (iFirst + iEnd) / 2;
+            std::nth_element(Order.begin() + iFirst, Order.begin() + iMiddle, Order.begin() + iEnd,
+                             [&](size_t A, size_t B)
+                             { return Faces[A].Shape.Corners[0].*Axis < Faces[B].Shape.Corners[0].*Axis; });
+            AddGroup(iFirst, iMiddle);
+            AddGroup(iMiddle, iEnd);
+        }
+        Groups[iGroup].Next = Groups.size();
+    }
+
+    const FBrushFace* Faces;
+    size_t Num;
+    std::vector<size_t> Order; // indexes of the faces; each group has a range of them
+    std::vector<FGroup> Groups;
+};
 
 // Returns whether the faces of a brush enclose one convex body and point outwards.
 static UBOOL IsConvex(const FPlaneTable& Planes, const std::vector<FBrushFace>& Faces)
@@ -65,10 +163,9 @@ static UBOOL IsConvex(const FPlaneTable& Planes, const std::vector<FBrushFace>& 
 class FBrushDivider
 {
 public:
-    FBrushDivider(const FPlaneTable& InPlanes, const FBrushFace* InFaces, size_t InNum)
+    FBrushDivider(const FPlaneTable& InPlanes, const FBrushFace* Faces, size_t Num)
         : Planes(InPlanes)
-        , Faces(InFaces)
-        , Num(InNum)
+        , WindingTree(Faces, Num)
     {
         FExactBox Bounds;
         std::vector<FFacePart> Parts;
@@ -94,7 +191,7 @@ private:
 
     void Divide(FCell Cell, std::vector<FFacePart> Parts)
     {
-        while (!Parts.empty())
+        while (!Parts.empty() && IsClosed) // an open brush has no inside
         {
             const INT Plane = FindBestPlane(Parts);
             std::vector<FFacePart> Front, Back;
@@ -119,9 +216,9 @@ private:
             Cell = Cell.Behind({Cap, Planes[Plane], Plane});
             Parts = std::move(Back);
         }
-        if (Cell.IsFlat())
+        if (Cell.IsFlat() || !IsClosed)
             return;
-        const DOUBLE Winding = WindingNumber(Faces, Num, Cell.Centre());
+        const DOUBLE Winding = WindingTree.GetWinding(Cell.Centre());
         if (std::fabs(Winding - std::round(Winding)) > 0.1)
             IsClosed = 0;
         if (std::fabs(Winding) > 0.5)
@@ -152,8 +249,7 @@ private:
     }
 
     const FPlaneTable& Planes;
-    const FBrushFace* Faces;
-    size_t Num;
+    const FWindingTree WindingTree;
 };
 
 // ---- Cache of convex brush parts ---------------------------------------------------------------------------
