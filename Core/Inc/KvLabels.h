@@ -4,3 +4,6 @@
 
 // Returns the script offset of a label in the state's own code, or INDEX_NONE.
 CORE_API INT FindLabel(const UState* State, FName Label);
+
+// Lets an object continue in its class's auto state, without calling BeginState. Its old state no longer exists.
+void BeginAutoState(UObject* Object);

@@ -34,6 +34,13 @@ static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Fram
     Ar << AR_INDEX(Offset);
     if (!Ar.IsLoading())
         return;
+    const auto IsClass = [](const UStruct* Node) { return Node->IsA(UClass::StaticClass()); };
+    if (Offset != INDEX_NONE && (IsClass(Frame.Node) || IsClass(Frame.StateNode)))
+    {
+        // The object was in a state that no longer exists, for which the linker has taken the class.
+        GLog->Logf(TEXT("%s begins anew, as its state no longer exists"), Object->GetFullName());
+        return BeginAutoState(Object);
+    }
     if (Offset != INDEX_NONE && Frame.Node->FindStatement(Offset) != Offset)
     {
         // The script has changed since the object was saved. Begins the code of the state anew, if it still has

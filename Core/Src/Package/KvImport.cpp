@@ -1,5 +1,6 @@
 // Resolves imports: finds the objects of other packages that a file refers to.
 
+#include <algorithm>
 #include "Core.h"
 #include "KvServerScript.h"
 
@@ -141,6 +142,16 @@ void ULinkerLoad::FindSourceLinker(INT i)
     }
 }
 
+// Returns whether an import is a state to which only objects refer that are in this state, such as the monsters of
+// a saved game. Scripts can also derive from a state, or call its functions.
+static UBOOL IsStateOfObjects(const ULinkerLoad& Linker, INT i)
+{
+    const INT Reference = -1 - i;
+    return Linker.ImportMap(i).ClassName == NAME_State &&
+           std::ranges::count(Linker.ExportMap, Reference, &FObjectExport::SuperIndex) == 0 &&
+           std::ranges::count(Linker.ImportMap, Reference, &FObjectImport::PackageIndex) == 0;
+}
+
 // Searches for the import among the exports of its package. Returns 1 if the caller must not search
 // elsewhere. This is the case if the object was found. It is also the case if the object is private: other
 // packages can't use it, so the import has failed.
@@ -165,11 +176,16 @@ UBOOL ULinkerLoad::FindInSource(INT i)
         return j;
     };
 
-    INT j = FindIn(ImportMap(-1 - Import.PackageIndex).SourceIndex + 1);
+    const INT Outer = ImportMap(-1 - Import.PackageIndex).SourceIndex;
+    INT j = FindIn(Outer + 1);
     if (j == INDEX_NONE)
         // The object may have been moved out of the object that contained it. So this line searches for it
         // directly in the package.
         j = FindIn(0);
+    if (j == INDEX_NONE && Outer != INDEX_NONE && IsStateOfObjects(*this, i))
+        // The state was removed or renamed. Takes its class instead, so that old saved games can be loaded.
+        // Objects that were in this state then begin anew (KvObjectSerialize.cpp).
+        j = Outer;
     if (j != INDEX_NONE && !(Source.ExportMap(j).ObjectFlags & RF_Public))
     {
         FailImport(i, "FailedImportPrivate");

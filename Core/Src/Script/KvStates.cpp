@@ -22,6 +22,22 @@ static UState* FindAutoState(UClass* Class)
     return nullptr;
 }
 
+static QWORD GetProbeMask(const UClass* Class, const UState* State)
+{
+    return (Class->ProbeMask | State->ProbeMask) & State->IgnoreMask;
+}
+
+void BeginAutoState(UObject* Object)
+{
+    FStateFrame& Frame = *Object->GetStateFrame();
+    UClass* Class = Object->GetClass();
+    UState* State = FindAutoState(Class);
+    Frame.StateNode = State ? State : Class;
+    Frame.ProbeMask = GetProbeMask(Class, Frame.StateNode);
+    Frame.Continue(Frame.StateNode, nullptr);
+    Object->GotoLabel(NAME_Begin);
+}
+
 // Prevents a second EndState event while the first one runs.
 struct FEndingState
 {
@@ -58,7 +74,7 @@ EGotoState UObject::GotoState(FName StateName)
     }
 
     StateFrame->StateNode = NewState;
-    StateFrame->ProbeMask = (Class->ProbeMask | NewState->ProbeMask) & NewState->IgnoreMask;
+    StateFrame->ProbeMask = GetProbeMask(Class, NewState);
     StateFrame->Continue(NewState, nullptr);
     if (NewName == NAME_None)
         return GOTOSTATE_NotFound;

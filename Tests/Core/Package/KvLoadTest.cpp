@@ -158,6 +158,46 @@ TEST_F(FPackageTest, ObjectsOutliveAChangeOfAStruct)
     }
 }
 
+// A saved game contains the states in which its monsters were.
+TEST_F(FPackageTest, ObjectsWhoseStateIsGoneBeginAnew)
+{
+    const auto SaveClasses = [&](const TCHAR* StateName)
+    {
+        UPackage* Types = NewPackage(TEXT("Types"));
+        UClass* Wolf = DeclareClass(Types, TEXT("Wolf"), UObject::StaticClass(), {TEXT("int Age")});
+        UClass* Owl = DeclareClass(Types, TEXT("Owl"), UObject::StaticClass());
+        for (const auto& [Class, Name, Flags] : {std::tuple(Wolf, TEXT("Waiting"), DWORD(STATE_Auto)),
+                                                 {Wolf, StateName, 0},
+                                                 {Owl, TEXT("Hunting"), 0}})
+            FinishState(DeclareState(Class, Name, Flags),
+                        KvCode::Label(FName(TEXT("Begin"))) + KvCode::Stop());
+        EXPECT_TRUE(Save(Types));
+        return Wolf;
+    };
+    RunInChildProcess(
+        [&]
+        {
+            UClass* Wolf = SaveClasses(TEXT("Hunting"));
+            UObject* Object = NewObject(Wolf, NewPackage(TEXT("Table")), TEXT("Grey"));
+            Object->InitExecution();
+            EXPECT_EQ(Object->GotoState(TEXT("Hunting")), GOTOSTATE_Success);
+            EXPECT_TRUE(Object->GotoLabel(NAME_Begin));
+            Field<INT>(Object, TEXT("Age")) = 7;
+            EXPECT_TRUE(Save(NewPackage(TEXT("Table"))));
+        });
+    RunInChildProcess([&] { SaveClasses(TEXT("Chasing")); });
+
+    UObject::LoadPackage(nullptr, TEXT("Types"));
+    ASSERT_TRUE(UObject::LoadPackage(nullptr, TEXT("Table")));
+    UObject* Object = FindObject<UObject>(nullptr, TEXT("Table.Grey"));
+    ASSERT_TRUE(Object);
+    EXPECT_EQ(Field<INT>(Object, TEXT("Age")), 7);
+    const FStateFrame* Frame = Object->GetStateFrame();
+    EXPECT_EQ(appToUtf8(Frame->StateNode->GetPathName()), "Types.Wolf.Waiting");
+    EXPECT_EQ(Frame->Node, Frame->StateNode);
+    EXPECT_EQ(Frame->Code, Frame->Node->Script.GetData());
+}
+
 // ---- Loading and freeing objects ---------------------------------------------------------------------------
 
 TEST_F(FProbeTest, ObjectsAreReadInTheOrderOfTheirFiles)
