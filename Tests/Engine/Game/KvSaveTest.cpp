@@ -299,6 +299,9 @@ TEST_F(FSaveTest, ALevelRestartsAfterAReturnAndALoad)
                  EXPECT_EQ(CountItems(), NumItems);
              }
              EXPECT_EQ(NumItems, 3); // the rod, its charge and the ember
+             Travel(TEXT("Cellar?push"));
+             EXPECT_FALSE(Find(TEXT("TheEmber"))); // a second one
+             Travel(TEXT("?pop#FromCellar"));
 
              // Only the restart heals the player, not loading a game that was saved after it.
              Viewport->Actor->Health = 20;
