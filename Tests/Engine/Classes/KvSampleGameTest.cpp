@@ -327,6 +327,18 @@ TEST_F(FSampleGameTest, PlayersAreSafeDuringACutScene)
     EXPECT_EQ(Hero->Health, 90);
 }
 
+// The camera of a cut scene shows the player, who walked when it began.
+TEST_F(FSampleGameTest, PlayersStandDuringACutScene)
+{
+    FTestLevel Level(Engine, {TEXT("######"), TEXT("#A...#"), TEXT("######")});
+    APlayerPawn* Hero = SpawnHero(Level, 'A');
+    Walk(Level, Hero, 0.5f);
+    EXPECT_EQ(Hero->AnimSequence, TEXT("Walk"));
+    Hero->ViewTarget = Level->GetLevelInfo();
+    Walk(Level, Hero, 0.5f);
+    EXPECT_EQ(Hero->AnimSequence, TEXT("Stand"));
+}
+
 // The level editor stores a downward pitch as a large positive number.
 TEST_F(FSampleGameTest, APlayerStartCanLookDown)
 {
