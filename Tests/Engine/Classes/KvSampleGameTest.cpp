@@ -349,18 +349,20 @@ TEST_F(FSampleGameTest, APlayerStartCanLookDown)
     EXPECT_EQ(SWORD(Hero->ViewRotation.Pitch), -2048);
 }
 
-// A lamp is lit by a trigger around the place where the player starts. A teleporter there does nothing.
+// A lamp is lit by a trigger around the place where the player starts. A teleporter there does nothing, also when he
+// comes back to life on a server: it would send all players to another level.
 TEST_F(FSampleGameTest, ATriggerAroundThePlayerStartFires)
 {
-    AActor* Lamp = nullptr;
+    AActor *Lamp = nullptr, *Teleporter = nullptr;
     FTestLevel Level(
         Engine, {TEXT("#####"), TEXT("#A.B#"), TEXT("#####")},
         [&](FTestLevel& Room)
         {
             const FVector Place = Room.GetPlace('A') + FVector(0, 0, 40);
+            Room.Spawn<APlayerStart>(Place);
             Lamp = Room.Spawn(Place, FindClass(TEXT("VGame.Lamp")));
             Lamp->Tag = Room.Spawn(Place, FindClass(TEXT("Engine.Trigger")))->Event = FName(TEXT("Light"));
-            AActor* Teleporter = Room.Spawn(Place, FindClass(TEXT("Engine.Teleporter")));
+            Teleporter = Room.Spawn(Place, FindClass(TEXT("Engine.Teleporter")));
             Field<FString>(Teleporter, TEXT("URL")) = TEXT("Away");
             Room.Spawn(Room.GetPlace('B') + FVector(0, 0, 40), FindClass(TEXT("Engine.Teleporter")))->Tag =
                 FName(TEXT("Away"));
@@ -371,6 +373,14 @@ TEST_F(FSampleGameTest, ATriggerAroundThePlayerStartFires)
     EXPECT_GT(Lamp->LightBrightness, 0);
     Level.Run(1, 1 / 30.f);
     EXPECT_LT(Hero->Location.X, 128);
+
+    Field<FString>(Teleporter, TEXT("URL")) = TEXT("Cellar");
+    Level->GetLevelInfo()->NetMode = NET_Listen;
+    Level->FarMoveActor(Hero, Level.GetPlace('B') + FVector(0, 0, 42));
+    Hurt(Hero, nullptr, 1000);
+    Level.Run(4, 1 / 30.f);
+    EXPECT_EQ(Hero->Health, 100);
+    EXPECT_EQ(Level->GetLevelInfo()->NextURL, TEXT(""));
 }
 
 // Three players arrive together, where a monster stands.
