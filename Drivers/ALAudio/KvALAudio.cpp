@@ -239,10 +239,19 @@ static UBOOL OpenSong(FVoice& Voice, const FString& Song)
 INT UALAudioSubsystem::PlayMusic(FString Song, FLOAT FadeTime)
 {
     guard(UALAudioSubsystem::PlayMusic);
+    // A song that still fades out goes on, instead of being heard twice. Script stops and starts the level's song
+    // when a saved game is loaded and when a dead player returns.
+    for (FVoice* Voice : Voices)
+        if (Voice->Kind == VOICE_Music && Voice->Song == Song && Voice->IsEnding() && !Voice->IsOver())
+        {
+            Voice->Resume(FadeTime);
+            return Voice->Slot = ++LastSong;
+        }
     FVoiceParms Parms;
     Parms.Kind = VOICE_Music;
     Parms.Slot = LastSong + 1;
     Parms.IsAtListener = 1;
+    Parms.Song = Song;
     FVoice* Voice = new FVoice(Parms);
     if (!IsPlainName(Song) || !OpenSong(*Voice, Song))
     {

@@ -147,6 +147,12 @@ void FVoice::FadeOut(FLOAT Seconds)
     Fade.MoveTo(0, Seconds);
 }
 
+void FVoice::Resume(FLOAT Seconds)
+{
+    Ending = 0;
+    Fade.MoveTo(1, Seconds);
+}
+
 void FVoice::LeaveActor()
 {
     Location = Actor->Location;

@@ -37,6 +37,7 @@ struct FVoiceParms
     FVector Location{0, 0, 0};
     UBOOL IsAtListener = 0;
     FLOAT Volume = 1, Radius = 1, Pitch = 1;
+    FString Song{}; // the song's name; empty for other sounds
 };
 
 // A playing sound. Owns a source of the OpenAL library, and the stream that feeds it.
@@ -57,6 +58,7 @@ public:
     void FadeIn(FLOAT Seconds);
     void FadeOut(FLOAT Seconds); // fades the sound out, then ends it
     UBOOL IsEnding() const { return Ending; }
+    void Resume(FLOAT Seconds); // cancels FadeOut, and fades back to full volume
     void LeaveActor(); // the sound goes on at the actor's last place, and no longer occupies its slot
     // Changes the sound's volume (if What is 0), pitch (1) or radius (2) to Value. The change is gradual and
     // takes the time Seconds. For any other value of What, the function changes nothing and returns 0.

@@ -264,6 +264,22 @@ TEST_F(FALAudioTest, SongsGoOnWithoutFramesAndThroughLevels)
     EXPECT_EQ(CountLoud(Volumes.Left), CountLoud(Volumes.Right));
 }
 
+// When a saved game is loaded or a dead player returns, script fades the music out and starts the level's song.
+TEST_F(FALAudioTest, ASongThatIsStartedAgainGoesOn)
+{
+    WriteFile("Music/Song.ogg", EncodeTone());
+    Start();
+    const INT OldSong = Audio->PlayMusic(TEXT("Song"), 0);
+    Play(0.5f);
+    Audio->StopAllMusic(0.3f);
+    const INT Song = Audio->PlayMusic(TEXT("song"), 60); // a new one would still be quiet at the end
+    EXPECT_NE(Song, OldSong);
+    Play(0.8f);
+    Audio->StopMusic(OldSong, 0);
+    Play(0.3f);
+    EXPECT_GT(Stop().Left.back(), 5000);
+}
+
 // A player joins a server that sends a song. The download cache names the package's file after its GUID.
 TEST_F(FALAudioTest, ADownloadedSongPlaysDuringTheVisit)
 {
