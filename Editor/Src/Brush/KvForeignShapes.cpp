@@ -18,15 +18,19 @@ static FString TakeLine(const TCHAR*& Text)
     return FString(Length, Start);
 }
 
+// Adds a face of a file. In these formats, Y points up in a view from above, and in the engine down. So Y is negated:
+// otherwise, the shape would be mirrored. The corners are added in reverse, which keeps the side from which the face is
+// visible.
 static void AddCorners(TArray<FPoly>& Polys, const TArray<FVector>& Corners)
 {
     FPoly Template;
     Template.Init();
+    const auto GetMirrored = [&](INT i) { return FVector(Corners(i).X, 0 - Corners(i).Y, Corners(i).Z); };
     if (Corners.Num())
-        Template.Base = Corners(0);
+        Template.Base = GetMirrored(0);
     FFaceCutter Face(Template, Polys);
-    for (const FVector& Corner : Corners)
-        Face.AddCorner(Corner);
+    for (INT i = Corners.Num() - 1; i >= 0; i--)
+        Face.AddCorner(GetMirrored(i));
     Face.Cut();
     UEditorEngine::CheckBrushFaces(Polys.Num());
 }

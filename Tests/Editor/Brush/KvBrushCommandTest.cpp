@@ -270,6 +270,11 @@ TEST_F(FBrushCommandTest, ShapesOfOtherProgramsAreSolid)
         EXPECT_TRUE(IsOpen(FVector(300, 300, 145)));
         Run(TEXT("TRANSACTION UNDO"));
     }
+    // In these files, Y points up in a view from above, but down in the editor. The face is still visible from above.
+    WriteFile("North.dxf", "0\n3DFACE\n10\n0\n20\n0\n11\n64\n21\n0\n12\n0\n22\n64\n13\n0\n23\n64\n0\nEOF\n");
+    RunWithFile(TEXT("BRUSH IMPORT"), "North.dxf");
+    EXPECT_EQ(GetBuilder()->Brush->BoundingBox.Min.Y, -64);
+    EXPECT_EQ(GetPolys(GetBuilder())(0).Normal.Z, 1);
     WriteFile("Wrong.dxf", "0\nPOLYLINE\n70\n16\n71\n1000000\n72\n1000000\n0\nSEQEND\n");
     ExpectFailureWithoutChange(*WithFile(TEXT("BRUSH IMPORT"), "Wrong.dxf"));
     WriteFile("Wrong.asc", "Vertex 0: X:1 Y:1 Z:1\nFace 0: A:0 B:1 C:2\n");
