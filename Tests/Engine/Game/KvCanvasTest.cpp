@@ -132,6 +132,31 @@ TEST_F(FCanvasTest, AMessageCanHaveSeveralLines)
          });
 }
 
+TEST_F(FCanvasTest, MessagesDontTakeOverTheFormatOfTheDisplay)
+{
+    Play(u"Entry",
+         [&]
+         {
+             Viewport->Console->Serialize(TEXT("A message"), NAME_Play);
+             const auto DrawMessage = [&](UBOOL IsAfterDisplay)
+             {
+                 return Show(
+                     [&](UCanvas* Canvas)
+                     {
+                         if (IsAfterDisplay)
+                         {
+                             Canvas->bCenterText = 1;
+                             Canvas->Font = Canvas->PresetFont4;
+                         }
+                         Viewport->Console->eventPostRender(Canvas);
+                     });
+             };
+             const FArea Usual = DrawMessage(0);
+             EXPECT_GT(Usual.Right, Usual.Left);
+             EXPECT_EQ(DrawMessage(1), Usual);
+         });
+}
+
 // In a narrow window, the lines of the menu are wrapped. They would hide each other's pixels if they
 // overlapped.
 TEST_F(FCanvasTest, WrappedLinesOfTheMenuDontOverlap)
