@@ -16,6 +16,15 @@ static constexpr struct
 
 KV_MAKER(UMakeCommandlet, "Compiles script packages", "make FOLDER ...")
 
+// Warns of subfolders with class texts, because only the texts in the package's own folder are compiled.
+static void CheckSubfolders(const FString& Folder)
+{
+    for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*")), 0, 1))
+        if (GFileManager->FindFiles(*(Folder * Name * TEXT("*.kvc")), 1, 0).Num())
+            GWarn->Logf(TEXT("warning: the class texts in %s are left out: move them to %s"),
+                        *appToDisplayPath(Folder * Name), *appToDisplayPath(Folder));
+}
+
 // Loads the class texts in alphabetical order, which is also the order of the classes in the package.
 static TArray<FClassSource> LoadTexts(const FString& Folder)
 {
@@ -67,6 +76,7 @@ static UBOOL Make(UPackage* Package, const FString& Folder, const TArray<UPackag
         if (Package->GetFName() == FName(Name))
             Add(Package);
     const TArray<FClassSource> Texts = LoadTexts(Folder);
+    CheckSubfolders(Folder);
     if (!Texts.Num())
     {
         // Only Core has no class texts. For other packages with native classes, such as Engine, the folder

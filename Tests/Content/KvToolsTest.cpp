@@ -39,6 +39,11 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
     EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk"}).ExitCode, 0);
     EXPECT_TRUE(Exists("Game/System/Dusk.kv"));
 
+    WriteFile("Dusk/Old/Fly.kvc", "class Fly expands Object;\n");
+    EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk"}).Errors,
+              "warning: the class texts in " + (Scratch / "Dusk/Old").string() +
+                  " are left out: move them to " + (Scratch / "Dusk").string() + "\n");
+
     EXPECT_EQ(Run({"Game/kvcc", "make", ""}).ExitCode, 1);
 
     const std::string Tool = "class Count expands Commandlet;\nint Main(string Parms) { return 3; }\n";
