@@ -104,6 +104,26 @@ FString GetAdvice(FName Word)
     return {};
 }
 
+FString GetSetter(FName Variable)
+{
+    static constexpr struct
+    {
+        const TCHAR* Variable;
+        const TCHAR* Setter;
+    } Shared[] = {
+        {TEXT("bCollideActors"), TEXT("SetCollision")},
+        {TEXT("bBlockActors"), TEXT("SetCollision")},
+        {TEXT("bBlockPlayers"), TEXT("SetCollision")},
+        {TEXT("CollisionRadius"), TEXT("SetCollisionSize")},
+        {TEXT("CollisionHeight"), TEXT("SetCollisionSize")},
+        {TEXT("TimerInterval"), TEXT("SetTimer")},
+    };
+    for (const auto& Row : Shared)
+        if (appStricmp(*Variable, Row.Variable) == 0)
+            return Row.Setter;
+    return FString::Printf(TEXT("Set%s"), *Variable);
+}
+
 // ---- Object names and paths --------------------------------------------------------------------------------
 
 FName GetObjectName(const FString& Path)
@@ -400,7 +420,7 @@ FString AdviseDefault(const FType& Type, const FString& Value)
     if (Value.Left(1) == TEXT(" ") || (Value.Left(1) == TEXT("(") && (Has(TEXT(" ")) || Has(TEXT("\t")))))
         return TEXT(": leave out the blanks");
     if (Type.IsArray)
-        return {};
+        return Value.Left(1) == TEXT("(") ? FString() : FString::Printf(TEXT(": write (%s)"), *Value);
     const UBOOL IsNumber = appIsDigit(**Value) || **Value == '-' || **Value == '.';
     const UBOOL IsWhole = Type.Kind == TYPE_Byte || Type.Kind == TYPE_Int;
     if (IsNumber && (IsWhole || Type.Kind == TYPE_Float) && appToLower(**Last) == 'f')

@@ -37,6 +37,7 @@ private:
     UBOOL ReadCases(TArray<FCase>& Cases, FCode& Default, const FType& Type);
     void CheckDuplicate(const TArray<FCase>& Cases, const FCode& Value, const FToken& Token) const;
     void CheckBody(const TCHAR* Word, UBOOL IsLoop) const;
+    void CheckGrowth(INT First, INT Equals) const;
     INT FindDeclaredName() const;
     [[noreturn]] void FailDeclaration();
 
@@ -195,13 +196,17 @@ FCode FStatementReader::AssignmentOrCall()
 {
     if (FindDeclaredName())
         FailDeclaration();
+    const INT First = At;
     const FToken& Source = Peek();
     const FValue Value = Expression();
+    const INT Equals = At;
     const FToken& Punctuator = Peek();
     if (Accept("="))
     {
         CheckAssignable(Value, Source);
-        return Let(Value.Code, ReadAs(Value.Type));
+        const FCode NewValue = ReadAs(Value.Type);
+        CheckGrowth(First, Equals);
+        return Let(Value.Code, NewValue);
     }
     if (Is("+=") || Is("-=") || Is("*=") || Is("/="))
     {
@@ -222,6 +227,30 @@ FCode FStatementReader::AssignmentOrCall()
         std::ranges::any_of(Loops, IsForEach))
         Text.Fail(Source, TEXT("%s waits, and foreach doesn't"), Value.CalledFunction->GetName());
     return Value.Code;
+}
+
+// Warns of "L[arraycount(L)] = L[arraycount(L) - 1];". The script machine adds the new element before it computes
+// the value, so the second arraycount includes this element. First is the index of the statement's first token.
+void FStatementReader::CheckGrowth(INT First, INT Equals) const
+{
+    const auto IsCount = [&](INT Token) { return Text.Tokens(Token).Name == NAME_ArrayCount; };
+    for (INT Start = First; Start < Equals; Start++)
+    {
+        INT End = Start;
+        while (IsCount(Start) && End < Equals && !Is(")", End - At))
+            End++;
+        if (!IsCount(Start) || !Is("]", End + 1 - At))
+            continue;
+        const FString Count(Text.Tokens(End).Start + 1 - Text.Tokens(Start).Start,
+                            *Text.Text + Text.Tokens(Start).Start);
+        for (INT Token = Equals + 1; Token < At; Token++)
+            if (IsCount(Token) &&
+                appStrnicmp(*Text.Text + Text.Tokens(Token).Start, *Count, Count.Len()) == 0)
+                Text.Warn(Text.Tokens(Token),
+                          FString::Printf(TEXT("%s counts the new element here, too: store the number in a "
+                                               "variable before"),
+                                          *Count));
+    }
 }
 
 // ---- Branches and loops ------------------------------------------------------------------------------------

@@ -498,6 +498,8 @@ void FDeclarationReader::ReadConst()
     const UBOOL IsNumber = Value.Kind == TOKEN_Int || Value.Kind == TOKEN_Float;
     if (!IsNumber && (IsNegative || (Value.Kind != TOKEN_String && Value.Kind != TOKEN_Name)))
         Text.Fail(Value, TEXT("a constant is a number, a text or a name"));
+    if (Peek().Kind == TOKEN_Punctuator && !Is(";") && !Is(",") && Peek().Line == Value.Line)
+        Text.Fail(Peek(), TEXT("a constant has no operators: write the result"));
     Expect(";");
     Class.Constants.AddItem({&Name, &Value, IsNegative});
 }

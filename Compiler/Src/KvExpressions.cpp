@@ -91,7 +91,7 @@ void FExpressionReader::CheckAssignable(const FValue& Value, const FToken& Token
         return;
     for (const FToken* Word = &Token; Word < &Text.Tokens(At); Word++)
     {
-        const FString Setter = FString::Printf(TEXT("Set%s"), *Word->Name);
+        const FString Setter = GetSetter(Word->Name);
         if (Word->Kind == TOKEN_Word && Context.Symbols.FindFunction(Context.Class, *Setter))
             Text.Fail(Token, TEXT("script can't change %s: call %s"), *Word->Name, *Setter);
     }

@@ -340,6 +340,8 @@ void FPackageMaker::Replicate(const FClassDeclaration& Class, const FToken& Name
         Class.Text->Fail(Name, TEXT("%s belongs to class %s, and so does its rule"), *Name.Name,
                          Owner->GetName());
     CheckReplicable(Class, Name, Property, Function);
+    if (Property ? Property->PropertyFlags & PROP_Replicated : Function->FunctionFlags & FUNC_Net)
+        Class.Text->Fail(Name, TEXT("%s has a rule already, and only one can hold"), *Name.Name);
     if (Property)
     {
         Property->PropertyFlags |= PROP_Replicated;

@@ -106,6 +106,9 @@ private:
 // Empty for all other words.
 FString GetAdvice(FName Word);
 
+// Returns the name that the function to change a constant variable would have, such as SetLocation for Location.
+FString GetSetter(FName Variable);
+
 // ---- Spelling of names -------------------------------------------------------------------------------------
 
 // Decides in which letter case names are stored. "Count" and "COUNT" are the same name, and the name table

@@ -19,8 +19,8 @@ protected:
         GIsClient = GIsServer = GIsScriptable = 1;
     }
 
-    // Starts the core in a child process and runs some code there. Packages are loaded from the folder that
-    // contains the core's module.
+    // Starts the core and runs some code. A process can do this only once, so each test needs one of its own.
+    // Packages are loaded from the folder that contains the core's module.
     template<class T>
     static void RunInCore(T Action)
     {

@@ -240,6 +240,9 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:5: an int is needed, not a float: write int(1.5 * 2)\n"
          "4:14: this does nothing: '==' compares, '=' changes a variable\n"
          "4:22: script can't change Location: call SetLocation"},
+        {"bCollideActors = false; CollisionRadius = 5;",
+         "4:1: script can't change bCollideActors: call SetCollision\n"
+         "4:25: script can't change CollisionRadius: call SetCollisionSize"},
         {"N %= 3; if (N === 3) N = 1; Other->Health = 5;",
          "4:3: there is no '%=': write 'A = A % B'\n"
          "4:15: there is no '===': write '=='\n"
@@ -528,6 +531,14 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "21:1: C can't be '': a value is missing behind the '='\n"
          "22:1: R can't be '(Yaw=5,': a ')' is missing in this line, and a value can't continue in the next "
          "one"},
+        {"const Most = 3 * 4; const Half = 0.5; const Low = -3;",
+         "2:16: a constant has no operators: write the result"},
+        {"reliable if (Role == ROLE_Authority) Gold, Give; reliable if (Role < ROLE_Authority) Gold, Give;\n"
+         "int Gold; void Give() {}",
+         "2:86: Gold has a rule already, and only one can hold\n"
+         "2:92: Give has a rule already, and only one can hold"},
+        {"array<string> Names;\ndefault\n{\nNames=\"Ann\"\n}",
+         "5:1: Names can't be '\"Ann\"': write (\"Ann\")"},
         {"string S; struct Moth { float Size; } Moth M;\ndefault\n{\n"
          "AmbientSound=Sound'VSounds.Hum';\nS=\"C:\\Temp\"\nM=(Size=BigSize)\nDrawScale=1,5\n"
          "DrawScale=1/2\nVelocity=(X=1 Y=2)\nVelocity=(X=1.5 ,Y=-.5)\nDrawScale=1.5e-1\n}",
@@ -689,6 +700,14 @@ TEST_F(FMessagesTest, Warnings)
         // Warnings about unknown states
         {"GotoState('Idel'); GotoState('Idle'); GotoState('None'); GotoState('Auto', 'Begin'); return 1;",
          "2:11: warning: there is no state Idel: the object would be in no state"},
+
+        // Warnings about arrays that grow before the new value is computed
+        {"local array<int> L; L[arraycount(L)] = L[arraycount(L) - 1]; return 1;",
+         "2:42: warning: arraycount(L) counts the new element here, too: store the number in a variable "
+         "before"},
+        {"local array<int> L, K; L[arraycount(L)] = arraycount(K); L[arraycount(L) - 1] = arraycount(L); "
+         "return 1;",
+         ""},
 
         // Warnings about a superfluous ';'
         {"if (N > 3); return 1;", "2:11: warning: this ';' ends the 'if', which does nothing: leave it out"},
