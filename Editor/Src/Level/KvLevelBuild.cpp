@@ -88,11 +88,7 @@ void UEditorEngine::FinishChange(UBOOL bKeep)
         LevelLight->Update();
     LevelLight->DropOldLight();
     if (EditLevel->Model->NumZones == MAX_ZONES && OldNumZones < MAX_ZONES)
-        GWarn->Logf(
-            NAME_UserPrompt,
-            TEXT("The level now has %i zones, which is the limit: more of them would share the settings "
-                 "of the last one, such as water. Remove portals, or connect rooms to each other."),
-            MAX_ZONES - 1);
+        bZonesFull = 1;
     unguard;
 }
 

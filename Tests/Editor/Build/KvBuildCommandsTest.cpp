@@ -99,12 +99,23 @@ TEST_F(FBuildCommandsTest, TheUserLearnsThatThereAreNoMoreZones)
         Editor->SetBuilderBrush(Rooms, TEXT("Rooms"));
         Run(TEXT("BRUSH SUBTRACT"));
     };
+    // Windows are drawn while a message is open. So the undo step must have ended.
+    class FWarnAfterStep : public FTestWarn
+    {
+    public:
+        void Serialize(const TCHAR* Text, EName Event) override
+        {
+            EXPECT_FALSE(GUndo);
+            FTestWarn::Serialize(Text, Event);
+        }
+    } Prompts;
+    const TScopedValue<FFeedbackContext*> Used(GWarn, &Prompts);
     CutRooms(61, 1000);
-    EXPECT_THAT(Warn.Take(), testing::IsEmpty());
+    EXPECT_THAT(Prompts.Take(), testing::IsEmpty());
     CutRooms(2, 2000);
-    EXPECT_THAT(Warn.Take(), testing::ElementsAre(testing::HasSubstr("63 zones")));
+    EXPECT_THAT(Prompts.Take(), testing::ElementsAre(testing::HasSubstr("63 zones")));
     CutRooms(1, 3000);
-    EXPECT_THAT(Warn.Take(), testing::IsEmpty()); // once is enough
+    EXPECT_THAT(Prompts.Take(), testing::IsEmpty()); // once is enough
 }
 
 TEST_F(FBuildCommandsTest, HiddenBrushesCanBeLeftOut)
