@@ -13,7 +13,7 @@ constexpr const char* Project = R"(
 cmake_minimum_required(VERSION 3.25)
 project(Game NONE)
 set(KV_TREE ${CMAKE_BINARY_DIR}/tree)
-include()" LAY_OUT R"()
+include(")" LAY_OUT R"(")
 function(add File)
     set(Source ${CMAKE_SOURCE_DIR}/Sources/${File})
     set(Made ${CMAKE_BINARY_DIR}/made/${File})
