@@ -139,17 +139,30 @@ static UBOOL Join(FPoly& Poly, const FPoly& Other)
     return 1;
 }
 
+static UBOOL Touch(const FBox& A, const FBox& B)
+{
+    return A.Min.X <= B.Max.X && B.Min.X <= A.Max.X && A.Min.Y <= B.Max.Y && B.Min.Y <= A.Max.Y &&
+           A.Min.Z <= B.Max.Z && B.Min.Z <= A.Max.Z;
+}
+
 void MergeFaces(TArray<FPoly>& Polys)
 {
     guard(MergeFaces);
+    TArray<FBox> Boxes; // only neighbours can be joined, and comparing boxes is fast
+    const auto GetBox = [](const FPoly& Poly)
+    { return FBox(Poly.Vertex, Poly.NumVertices).ExpandBy(Tolerance); };
+    for (const FPoly& Poly : Polys)
+        Boxes.AddItem(GetBox(Poly));
     for (UBOOL bMore = 1; bMore;)
     {
         bMore = 0;
         for (INT i = 0; i < Polys.Num(); i++)
             for (INT j = Polys.Num() - 1; j > i; j--)
-                if (Join(Polys(i), Polys(j)))
+                if (Touch(Boxes(i), Boxes(j)) && Join(Polys(i), Polys(j)))
                 {
                     Polys.Remove(j);
+                    Boxes.Remove(j);
+                    Boxes(i) = GetBox(Polys(i));
                     bMore = 1;
                 }
     }
