@@ -69,7 +69,8 @@ static std::string ExpandArgument(std::string Arg)
     if (Arg.empty())
         return "\"\"";
     const size_t Equals = Arg.find('=');
-    const UBOOL IsSetting = Equals != Arg.npos && Equals < Arg.find_first_of("/?:., \t");
+    const UBOOL IsSetting = Equals != Arg.npos && Equals < Arg.find_first_of("/?:., \t") &&
+                            !IsFile(Arg); // a folder can be named v=2
     if (IsAddress(Arg) && !IsSetting)
         std::erase(Arg, '"'); // removes quotes, with which an address from a web page could add switches
     if (Arg.find('"') != Arg.npos)

@@ -510,6 +510,7 @@ TEST_F(FCommandLineTest, FilesGetTheirPathsAndAddressesStay)
 {
     std::filesystem::current_path(Scratch);
     WriteFile("Maps/Entry.kvnr", "");
+    WriteFile("v=2/Old.t3d", "");
     std::string Here = Scratch;
     std::ranges::replace(Here, '/', '\\');
     const struct
@@ -523,6 +524,7 @@ TEST_F(FCommandLineTest, FilesGetTheirPathsAndAddressesStay)
         {"/my-server/x", R"("\my-server\x")"},
         {"Maps/Entry.kvnr", '"' + Here + "\\Maps\\Entry.kvnr\""},
         {"Maps/New.kvnr", '"' + Here + "\\Maps\\New.kvnr\""},
+        {"v=2/New.t3d", '"' + Here + "\\v=2\\New.t3d\""},
         {"my-server", R"("my-server")"},
         {"-x=-1e-5", "-x=-1e-5"},
         {"Maps", "Maps"},
