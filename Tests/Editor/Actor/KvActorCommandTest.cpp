@@ -51,6 +51,7 @@ TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
     } Cases[] = {
         {{203, 203, 0}, {0, 0, 1}, 16, {208, 208, 32}},
         {{203, 203, 0}, {0, 0, 1}, 64, {192, 192, 64}},
+        {{204, 204, 7.6e-6f}, {0, 0, 1}, 2, {204, 204, 22}}, // the clicked point is rounded
         {{203, 203, 256}, {0, 0, -1}, 64, {192, 192, 192}},
         {{512, 200, 100}, {-1, 0, 0}, 32, {480, 192, 96}},
         {{203, 203, 0}, {0, 0, 1}, 256, {203, 203, 22}}, // not snapped: the next grid point is in the ceiling
