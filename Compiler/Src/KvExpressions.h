@@ -115,6 +115,7 @@ private:
     FValue Reference(const FToken& ClassName);
     FValue New();
     FValue Count(UBOOL IsEnum);
+    void CheckStored(const FValue& Array, const FToken& Token) const;
 
     // Compile the use of variables
     FValue Variable(const UProperty* Property, FCode Code, UBOOL IsConst = 0) const;

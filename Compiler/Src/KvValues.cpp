@@ -207,6 +207,13 @@ FValue FExpressionReader::New()
     return Value;
 }
 
+// Reports the use of an array that a function has returned, as in "GetNames()[0]".
+void FExpressionReader::CheckStored(const FValue& Array, const FToken& Token) const
+{
+    if (Array.Type.IsArray && !Array.IsVariable)
+        Text.Fail(Token, TEXT("the array is a function's result: assign it to a variable first"));
+}
+
 FValue FExpressionReader::Count(UBOOL IsEnum)
 {
     Expect("(");
@@ -223,6 +230,7 @@ FValue FExpressionReader::Count(UBOOL IsEnum)
     else
     {
         const FValue Array = Operand();
+        CheckStored(Array, Token);
         if (!Array.IsArray || !Array.IsVariable)
             Text.Fail(Token, TEXT("this is no array"));
         Code = Array.Type.IsArray && Array.Type.Dim == 1 ? KvCode::Count(Array.Code) : Int(Array.Type.Dim);
@@ -250,6 +258,7 @@ FValue FExpressionReader::Element(const FValue& Array, const FToken& Token)
     Expect("]");
     if (Array.Type.Kind == TYPE_String && !Array.IsArray)
         Text.Fail(Token, TEXT("a string is no array: 'Mid(S, 0, 1)' is its first character"));
+    CheckStored(Array, Token);
     if (!Array.IsArray || !Array.IsVariable)
         Text.Fail(Token, TEXT("this is no array"));
     // The script machine would take the first or last element instead.

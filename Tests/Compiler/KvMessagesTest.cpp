@@ -531,6 +531,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "21:1: C can't be '': a value is missing behind the '='\n"
          "22:1: R can't be '(Yaw=5,': a ')' is missing in this line, and a value can't continue in the next "
          "one"},
+        {"array<int> Get() { return L; } array<int> L; int F() { return arraycount(Get()) + Get()[1]; }",
+         "2:74: the array is a function's result: assign it to a variable first"},
         {"const Most = 3 * 4; const Half = 0.5; const Low = -3;",
          "2:16: a constant has no operators: write the result"},
         {"reliable if (Role == ROLE_Authority) Gold, Give; reliable if (Role < ROLE_Authority) Gold, Give;\n"
