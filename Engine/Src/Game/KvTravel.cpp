@@ -35,10 +35,12 @@ void ExportTravel(FOutputDevice& Out, AActor* Actor)
     {
         const UObjectProperty* Reference = Cast<UObjectProperty>(*It);
         const UBOOL IsActor = Reference && Reference->PropertyClass->IsChildOf(AActor::StaticClass());
+        // Names, and texts in structs and arrays, can need quotes and escaped characters.
+        const INT PortFlags = It->IsA(UStrProperty::StaticClass()) ? 0 : PORT_Exact;
         for (INT i = 0; (It->PropertyFlags & PROP_Travel) && i < It->ArrayDim; i++)
         {
             FString Value;
-            if (!It->ExportText(i, Value, Data, Defaults, 0))
+            if (!It->ExportText(i, Value, Data, Defaults, PortFlags))
                 continue;
             FString Line = It->GetName();
             if (It->ArrayDim != 1)

@@ -82,6 +82,20 @@ static TArray<FTraveller> UnpackTravellers(ULevel* Level, APlayerPawn* Pawn, con
     return Travellers;
 }
 
+// Loads the object that a value such as Texture'Castle.Stone' names. ImportText finds only objects in memory, and
+// this one may have been freed with the old level.
+static void LoadReference(const FString& Value)
+{
+    FString ClassName, Path;
+    if (!Value.Split(TEXT("'"), &ClassName, &Path))
+        return;
+    Path = Path.LeftChop(1);
+    const TCHAR* Rest = *Path; // the path may be in double quotes
+    if (UClass* Class = FindObject<UClass>(ANY_OUTER, *ClassName))
+        UObject::StaticLoadObject(Class, nullptr, *ParseToken(Rest, 0), nullptr,
+                                  LOAD_NoWarnDevice | LOAD_NoLogLine);
+}
+
 // Sets a variable of an actor that a player brings from another level. Line is a line of his travel data:
 // "Name=Value" or "Name[2]=Value". If the variable refers to another actor, the value is that actor's name in
 // the old level. In the travel data, a second line with the actor's full path follows then. This function
@@ -113,6 +127,8 @@ static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTravel
     const UObjectProperty* Reference = Cast<UObjectProperty>(Property);
     if (!Reference || !Reference->PropertyClass->IsChildOf(AActor::StaticClass()))
     {
+        if (Reference)
+            LoadReference(Cursor);
         Property->ImportText(Cursor, Value, 0);
         return;
     }

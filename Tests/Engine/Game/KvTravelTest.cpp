@@ -36,6 +36,62 @@ TEST_F(FGameTest, PlayersGoToAnotherMapAndBack)
          });
 }
 
+TEST_F(FGameTest, ItemsKeepAllTheirValuesOnTheWay)
+{
+    Play(u"Cellar",
+         [&]
+         {
+             UPackage* Package = UObject::CreatePackage(nullptr, TEXT("TestClasses"));
+             Package->AddToRoot();
+             Package->PackageFlags |= PKG_InMemory;
+             TArray<FClassSource> Sources;
+             Sources.AddItem({TEXT("Key"), TEXT("class Key expands Inventory;\n"
+                                                "struct Label { string Text; name Room; }\n"
+                                                "travel name Doors[3];\n"
+                                                "travel Label Sticker;\n"
+                                                "travel array<string> Notes;\n"
+                                                "travel class<Actor> Guard;\n")});
+             CompileClasses(Package, Sources, {&Package, 1});
+             UClass* Class = FindObject<UClass>(Package, TEXT("Key"));
+             ASSERT_TRUE(Class);
+             Class->AddToRoot();
+             AInventory* Key = Cast<AInventory>(Game->GLevel->SpawnActor(Class));
+             ASSERT_TRUE(Key);
+             Key->Inventory = std::exchange(Viewport->Actor->Inventory, Key);
+             Key->Owner = Viewport->Actor;
+             const TCHAR* const Doors[] = {TEXT("T\u00FCr"), TEXT("_Gate.2"),
+                                           TEXT("\u0414\u0432\u0435\u0440\u044C")};
+             for (INT i = 0; i < 3; i++)
+                 Field<FName>(Key, TEXT("Doors"), i) = Doors[i];
+             struct FLabel
+             {
+                 FString Text;
+                 FName Room;
+             };
+             Field<FLabel>(Key, TEXT("Sticker")) = {TEXT("The \"red\" one\\"), TEXT("B\u00FCro")};
+             Field<TArray<FString>>(Key, TEXT("Notes")).AddItem(TEXT("say \"friend\""));
+             Field<UObject*>(Key, TEXT("Guard")) =
+                 UObject::StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("VGame.Boulder"));
+
+             Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Wyldmoor"), 1);
+             for (INT i = 0; i < 20 && GetMap() != TEXT("Wyldmoor"); i++)
+                 TickUnseen(0.05f);
+             ASSERT_TRUE(GetMap() == TEXT("Wyldmoor"));
+             Key = Viewport->Actor->Inventory;
+             while (Key && !Key->IsA(Class))
+                 Key = Key->Inventory;
+             ASSERT_TRUE(Key);
+             for (INT i = 0; i < 3; i++)
+                 EXPECT_EQ(appToUtf8(*Field<FName>(Key, TEXT("Doors"), i)), appToUtf8(Doors[i]));
+             EXPECT_EQ(appToUtf8(*Field<FLabel>(Key, TEXT("Sticker")).Text), "The \"red\" one\\");
+             EXPECT_EQ(appToUtf8(*Field<FLabel>(Key, TEXT("Sticker")).Room), "B\u00FCro");
+             ASSERT_EQ(Field<TArray<FString>>(Key, TEXT("Notes")).Num(), 1);
+             EXPECT_EQ(appToUtf8(*Field<TArray<FString>>(Key, TEXT("Notes"))(0)), "say \"friend\"");
+             ASSERT_TRUE(Field<UObject*>(Key, TEXT("Guard")));
+             EXPECT_EQ(appToUtf8(Field<UObject*>(Key, TEXT("Guard"))->GetPathName()), "VGame.Boulder");
+         });
+}
+
 TEST_F(FGameTest, ABadAddressLeavesThePlayerWhereHeIs)
 {
     Play(u"Entry",
