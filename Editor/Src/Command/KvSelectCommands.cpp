@@ -17,15 +17,22 @@ static void SelectNone(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
     Editor.DeselectAll(Editor.EditLevel, 0);
 }
 
+// Deselects the builder brush, which would otherwise move and rotate together with the selected actors
+static void DeselectBuilder(UEditorEngine& Editor)
+{
+    Editor.EditLevel->Brush()->bSelected = 0;
+}
+
 static void SelectAll(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     ForEachShownActor(Editor.EditLevel, [](AActor* Actor) { Actor->bSelected = 1; });
+    DeselectBuilder(Editor);
 }
 
 static void SelectOthers(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     ForEachShownActor(Editor.EditLevel, [](AActor* Actor) { Actor->bSelected = !Actor->bSelected; });
-    Editor.EditLevel->Brush()->bSelected = 0; // otherwise, it would move together with the selected actors
+    DeselectBuilder(Editor);
 }
 
 // Selects all actors of exactly this class, without its subclasses. The class "Actor" selects all actors:

@@ -118,6 +118,7 @@ TEST_F(FActorCommandTest, OnlyVisibleActorsAreSelected)
     for (INT i = 2; i < Editor->EditLevel->Actors.Num(); i++)
         NumAll += Editor->EditLevel->Actors(i) != nullptr;
     Editor->EditLevel->SpawnActor(ACamera::StaticClass(), NAME_None, nullptr, nullptr, FVector(0, 0, 99));
+    Editor->EditLevel->Brush()->bSelected = 1;
     EXPECT_EQ(Count(TEXT("ACTOR SELECT ALL")), NumAll);
     EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=Actor")), NumAll);
     // OFCLASS selects only actors of exactly this class, and none of derived classes
