@@ -271,7 +271,8 @@ void FDeclarationReader::ReadMember(FStateDeclaration* State)
         return ReadReplication();
 
     TakeModifiers(Class.Name->Name);
-    if (Is(NAME_State) && HasBlock())
+    const UBOOL LacksBrace = IsWord(2) && Peek(2).Line != Peek(1).Line; // "state Hunting" without a '{'
+    if (Is(NAME_State) && (HasBlock() || LacksBrace))
     {
         if (State)
             Text.Fail(Peek(), TEXT("a state can't stand inside another"));
@@ -611,9 +612,9 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
         if (!Is(")"))
             Expect(",");
     }
-    if (!Is("{"))
+    if (Is(";"))
         Text.Fail(Peek(), TEXT("a function needs a body: '{ }', if it does nothing"));
-    Function.Body.First = At + 1;
+    Function.Body.First = Is("{") ? At + 1 : At;
     Function.Body.Last = SkipBlock();
     return Function;
 }
@@ -624,13 +625,13 @@ void FDeclarationReader::ReadState()
     State.StateFlags = GetFlags(StateModifiers, TEXT("a state"));
     Take();
     State.Name = &TakeName();
-    if (!Is("{"))
+    if (!Is("{") && (Is(NAME_Expands) || Peek().Line == State.Name->Line))
     {
         TakeExpands();
         State.Super = &TakeWord(TEXT("a state"));
     }
     const INT Open = At;
-    Expect("{");
+    ExpectOpen();
     ReadStateBody(State);
     if (!Accept("}"))
         Text.Fail(Text.Tokens(Open), TEXT("this '{' is never closed"));

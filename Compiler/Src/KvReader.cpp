@@ -157,7 +157,7 @@ const FToken* FReader::TakeDim()
 INT FReader::SkipBlock()
 {
     const FToken& Open = Peek();
-    Expect("{");
+    ExpectOpen();
     for (INT Depth = 1; !IsAtEnd(); At++)
     {
         Depth += Is("{") - Is("}");
@@ -194,14 +194,24 @@ void FReader::Recover(INT First)
     }
 }
 
+void FReader::ExpectAtLineEnd(FPunctuator Punctuator)
+{
+    const FToken& Before = Text.Tokens(Max(At - 1, 0));
+    if (Is(Punctuator) || Peek().Line == Before.Line)
+        Expect(Punctuator);
+    else
+        Text.Report(Peek(), TEXT("'%c' is missing before %s"), TCHAR(Punctuator.Code),
+                    *Text.Describe(Peek()));
+}
+
+void FReader::ExpectOpen()
+{
+    ExpectAtLineEnd("{");
+}
+
 void FReader::ExpectEnd()
 {
-    if (Accept(";"))
-        return;
-    const FToken& Before = Text.Tokens(Max(At - 1, 0));
-    if (Peek().Line == Before.Line)
-        Expect(";");
-    Text.Report(Peek(), TEXT("';' is missing before %s"), *Text.Describe(Peek()));
+    ExpectAtLineEnd(";");
 }
 
 // Stores the names that a failed declaration would have declared. The compiler then doesn't report their uses

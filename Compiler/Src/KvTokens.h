@@ -233,7 +233,8 @@ protected:
     // A word at the start of a line gets no hint, because it probably begins the next statement.
     FString AdviseNext() const;
     INT SkipBlock();         // skips a block with its braces; returns the index of the closing brace
-    void ExpectEnd();        // expects a ';'; if it is missing at a line's end, reports it and goes on
+    void ExpectOpen();       // expects a '{'; if it is missing at a line's end, reports it and goes on
+    void ExpectEnd();        // does the same for a ';'
     void Recover(INT First); // skips the failed statement or declaration that started at First
     void AddFailedNames(INT First) const; // prevents more errors about names from the failed declaration
 
@@ -247,5 +248,6 @@ private:
         At += IsThere;
         return IsThere;
     }
+    void ExpectAtLineEnd(FPunctuator Punctuator);
     [[noreturn]] void FailMissing(const FString& What) const;
 };

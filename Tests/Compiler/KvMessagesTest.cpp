@@ -533,6 +533,10 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "one"},
         {"array<int> Get() { return L; } array<int> L; int F() { return arraycount(Get()) + Get()[1]; }",
          "2:74: the array is a function's result: assign it to a variable first"},
+        {"void F()\n    Health = 3;\n}\nauto state Idle\n    void Touch(Actor Other) {}\nBegin:\n    "
+         "Sleep(1);\n}\n"
+         "void G() { F(); }",
+         "3:5: '{' is missing before 'Health'\n6:5: '{' is missing before 'void'"},
         {"const Most = 3 * 4; const Half = 0.5; const Low = -3;",
          "2:16: a constant has no operators: write the result"},
         {"reliable if (Role == ROLE_Authority) Gold, Give; reliable if (Role < ROLE_Authority) Gold, Give;\n"
