@@ -46,6 +46,12 @@ static UBOOL ReadQuoted(const TCHAR*& Buffer, TCHAR& Character)
     return 1;
 }
 
+// Returns whether a word can begin with the character. This includes all letters outside of ASCII.
+static UBOOL StartsWord(TCHAR c)
+{
+    return appIsAlnum(c) || c == '_' || c >= 0x80;
+}
+
 // Reads a token into Result: a quoted text, a word, or else the single character at Buffer. Returns the
 // position at which the caller continues, or null after an error. For a text or a word, this is the position
 // behind it. A single character is usually a comma or bracket that ends the value. The caller must still find
@@ -69,9 +75,9 @@ static const TCHAR* ReadToken(const TCHAR* Buffer, TCHAR* Result, INT MaxLen, UB
             return nullptr;
         }
     }
-    else if (appIsAlnum(*Buffer))
+    else if (StartsWord(*Buffer))
     {
-        auto IsInWord = [&](TCHAR c) { return appIsAlnum(c) || c == '_' || c == '-' || (Dots && c == '.'); };
+        auto IsInWord = [&](TCHAR c) { return StartsWord(c) || c == '-' || (Dots && c == '.'); };
         while (Length < MaxLen - 1 && IsInWord(*Buffer))
             Result[Length++] = *Buffer++;
         if (Length == MaxLen - 1)
@@ -86,7 +92,7 @@ static const TCHAR* ReadToken(const TCHAR* Buffer, TCHAR* Result, INT MaxLen, UB
     return Buffer;
 }
 
-// Returns whether ReadToken would read the whole text if it is written without quotes.
+// Returns whether a text is written without quotes. ReadToken would also read other letters than those of ASCII.
 static UBOOL IsToken(const TCHAR* Text, UBOOL Dots)
 {
     if (!appIsAlnum(*Text))
@@ -182,28 +188,9 @@ void UBoolProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE*
         ValueStr += On ? TEXT("True") : TEXT("False");
 }
 
-// Returns the position behind a word of the user's language, or null if the text doesn't begin with it. ReadToken
-// can't read such a word, because it stops at letters outside of ASCII.
-static const TCHAR* SkipLocalized(const TCHAR* Buffer, const TCHAR* Word)
-{
-    const INT Length = appStrlen(Word);
-    const UBOOL IsFound = Length && appStrnicmp(Buffer, Word, Length) == 0 && !appIsAlnum(Buffer[Length]);
-    return IsFound ? Buffer + Length : nullptr;
-}
-
 const TCHAR* UBoolProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const
 {
     DWORD& Word = *reinterpret_cast<DWORD*>(Data);
-    if (const TCHAR* End = SkipLocalized(Buffer, GTrue))
-    {
-        Word |= BitMask;
-        return End;
-    }
-    if (const TCHAR* End = SkipLocalized(Buffer, GFalse))
-    {
-        Word &= ~BitMask;
-        return End;
-    }
     TCHAR Token[TokenSize];
     Buffer = ReadToken(Buffer, Token, TokenSize, 0);
     if (!Buffer)

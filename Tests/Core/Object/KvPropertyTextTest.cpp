@@ -97,6 +97,9 @@ TEST_F(FPropertyTextTest, EachTypeReadsAndWritesItsForm)
         {TEXT("Float"), "0.1", 3, "0.1"},
         {TEXT("Name"), "\"a, b\")", 6, "\"a, b\""},
         {TEXT("Name"), "a.b", 1, "a"},
+        {TEXT("Name"), "T\u00FCr,", 3, "T\u00FCr"},
+        {TEXT("Name"), "\u0434\u043E\u043C)", 3, "\u0434\u043E\u043C"},
+        {TEXT("Name"), "_Gate", 5, "_Gate"},
         {TEXT("Str"), "all \"of\" it", 0, "all \"of\" it"},
         // \xy isn't a valid hexadecimal code: it becomes character 0, which ends the text
         {TEXT("Str"), "\"\\41\\\\b\\xy\"", 11, "\"A\\b\"", PORT_Delimited},
