@@ -215,6 +215,21 @@ TEST_F(FShapeCommandTest, IntersectedBoxesKeepWholeFaces)
     EXPECT_EQ(GetPolys(Editor->EditLevel->Brush()).Num(), 6);
 }
 
+// The builder brush stands on the floor around a pillar. When it was reduced to the open space there and added, it must be
+// solid.
+TEST_F(FShapeCommandTest, BrushesThatTouchWallsStayClosed)
+{
+    SetBox(FVector(-100, -100, 0), FVector(100, 100, 100));
+    Run(TEXT("BRUSH FROM DEINTERSECTION"));
+    FLOAT TwiceArea = 0;
+    for (FPoly& Poly : GetPolys(Editor->EditLevel->Brush()))
+        TwiceArea += Poly.Area();
+    EXPECT_NEAR(TwiceArea / 2, 4 * 200 * 100 + 4 * 128 * 100 + 2 * (200 * 200 - 128 * 128), 1);
+    Run(TEXT("BRUSH ADD"));
+    EXPECT_FALSE(IsOpen(FVector(80, 0, 50)));
+    EXPECT_TRUE(IsOpen(FVector(80, 0, 110)));
+}
+
 // Splits a column's faces and merges them again. A face whose texture was moved isn't merged.
 TEST_F(FShapeCommandTest, FacesJoinWhereTheyLookAlike)
 {
