@@ -30,9 +30,15 @@ static void ExecInject(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
 
 // Saves the network speed for future LAN or internet connections. Also applies it to the current connection
 // if that is of the same kind.
-static void SetNetSpeed(UViewport& Viewport, const TCHAR* Cmd, INT UPlayer::*Setting, UBOOL IsLan)
+static void SetNetSpeed(UViewport& Viewport, const TCHAR* Cmd, INT UPlayer::*Setting, UBOOL IsLan,
+                        FOutputDevice& Ar)
 {
     constexpr INT MinSpeed = 500;
+    if (!appIsDigit(*Cmd))
+    {
+        Ar.Log(NAME_ExecWarning, TEXT("The speed is missing, in bytes per second, such as 500000"));
+        return;
+    }
     const INT Speed = appAtoi(Cmd);
     UPlayer* Defaults = static_cast<UPlayer*>(UPlayer::StaticClass()->GetDefaultObject());
     Defaults->*Setting = Speed;
@@ -45,14 +51,14 @@ static void SetNetSpeed(UViewport& Viewport, const TCHAR* Cmd, INT UPlayer::*Set
     Server->Logf(TEXT("NETSPEED %i"), Speed);
 }
 
-static void ExecNetSpeed(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice&)
+static void ExecNetSpeed(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    SetNetSpeed(Viewport, Cmd, &UPlayer::ConfiguredInternetSpeed, 0);
+    SetNetSpeed(Viewport, Cmd, &UPlayer::ConfiguredInternetSpeed, 0, Ar);
 }
 
-static void ExecLanSpeed(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice&)
+static void ExecLanSpeed(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    SetNetSpeed(Viewport, Cmd, &UPlayer::ConfiguredLanSpeed, 1);
+    SetNetSpeed(Viewport, Cmd, &UPlayer::ConfiguredLanSpeed, 1, Ar);
 }
 
 // ---- Visibility and view modes -----------------------------------------------------------------------------

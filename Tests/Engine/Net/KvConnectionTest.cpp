@@ -499,5 +499,10 @@ TEST_F(FConnectionTest, PlayersTellTheServerTheirSpeed)
     EXPECT_EQ(Answer.Of(NAME_Log), std::vector<std::string>{"Injecting: A B"});
     Run(3);
     EXPECT_EQ(ServerNotify.Lines, (std::vector<std::string>{"NETSPEED 30000", "A B"}));
+
+    // Without a number, the setting stays: with 0, the player could join no server any more.
+    Viewport->Exec(TEXT("NETSPEED"), Answer);
+    const UPlayer* Defaults = static_cast<UPlayer*>(UPlayer::StaticClass()->GetDefaultObject());
+    EXPECT_EQ(Defaults->ConfiguredInternetSpeed, 30000);
     Level->NetDriver = nullptr;
 }
