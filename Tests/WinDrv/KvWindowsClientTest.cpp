@@ -286,6 +286,43 @@ TEST_F(FWindowsClientTest, AHeldKeyOpensTheMenuOnce)
         });
 }
 
+// Num Lock is off: the player walks with the number pad, and presses Shift to walk slowly. The desktop then names the
+// key that is held differently.
+TEST_F(FWindowsClientTest, AHeldKeyStaysTheSameKey)
+{
+    Run(
+        [this]
+        {
+            const auto Send = [this](bool Press, Qt::Key Key, bool IsRepeated)
+            { QTest::simulateEvent(Widget->windowHandle(), Press, Key, Qt::KeypadModifier, {}, IsRepeated); };
+            Send(true, Qt::Key_Up, false);
+            Engine->Tick(0);
+            Send(true, Qt::Key_8, true);
+            Engine->Tick(0);
+            Send(false, Qt::Key_8, false);
+            EXPECT_THAT(Engine->Events, ElementsAre("press 38", "press 38", "release 38"));
+        });
+}
+
+// The windows of the command 'editactor' pass keys such as F6 on to the game. They must work there each time.
+TEST_F(FWindowsClientTest, KeysFromOtherWindowsAreReleased)
+{
+    Run(
+        [this]
+        {
+            WWindow Tool;
+            Tool.PerformCreateWindowEx(TEXT("Tool"), WS_Tool | WS_Visible, 0, 0, 50, 50,
+                                       Viewport->GetWindowHandle());
+            PumpMessages();
+            for (INT i = 0; i < 2; i++)
+            {
+                FUser::Key("F6");
+                Engine->Tick(0);
+            }
+            EXPECT_THAT(Engine->Events, ElementsAre("press 117", "release 117", "press 117", "release 117"));
+        });
+}
+
 // A change of level resets the input system. Whoever holds the key for walking walks on, but F9 must not load the
 // saved game again.
 TEST_F(FWindowsClientTest, APlayerWalksOnInTheNextLevel)

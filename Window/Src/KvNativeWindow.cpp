@@ -84,13 +84,14 @@ bool FNative::IsCommandKey(const QKeyEvent& Event)
            (Event.key() >= Qt::Key_F1 && Event.key() <= Qt::Key_F35);
 }
 
-// Sends a key press to the owner of a top-level window, such as the program's main window. Called for keys
-// that the window itself doesn't use. Only command keys are sent, such as F5 or Ctrl+S, and none while a
-// modal dialog is open.
+// Sends a key event to the owner of a top-level window, such as the program's main window. Called for keys
+// that the window itself doesn't use. Only presses of command keys are sent, such as F5 or Ctrl+S, and none while a
+// modal dialog is open. All releases are sent, because the user can release Ctrl before the other key.
 void FNative::PassKeyToOwner(QWidget* Window, QKeyEvent* Event)
 {
     QWidget* Owner = Window->parentWidget();
-    if (Owner && IsCommandKey(*Event) && !QApplication::activeModalWidget())
+    if (Owner && (Event->type() == QEvent::KeyRelease || IsCommandKey(*Event)) &&
+        !QApplication::activeModalWidget())
         QCoreApplication::sendEvent(Owner, Event);
 }
 
@@ -137,10 +138,12 @@ QString FNativeWindow::GetTyped(const QKeyEvent& Event)
 void FNativeWindow::keyPressEvent(QKeyEvent* Event)
 {
     UBOOL Handled = 1;
-    if (const INT Key = GetKeyCode(*Event))
+    // A key that is held stays the same key, although the toolkit's code can change: see keyReleaseEvent.
+    const auto Held = Event->isAutoRepeat() ? KeysDown.find(Event->nativeScanCode()) : KeysDown.end();
+    if (const INT Key = Held != KeysDown.end() ? Held->second : GetKeyCode(*Event))
     {
         // KeysDown lists the pressed keys whose release this window will receive. A key that another window
-        // has passed on isn't added, because its release goes to that other window.
+        // has passed on isn't added, because that other window receives its release, and passes it on, too.
         if (Event->spontaneous())
             KeysDown[Event->nativeScanCode()] = Key;
         Handled = FNative::Dispatch(this, Event->type(), [Key](WWindow& Window) { Window.OnKeyDown(Key); });
@@ -166,6 +169,8 @@ void FNativeWindow::keyReleaseEvent(QKeyEvent* Event)
     if (Held != KeysDown.end())
         KeysDown.erase(Held);
     Event->setAccepted(FNative::Dispatch(this, Event->type(), [&](WWindow& Window) { Window.OnKeyUp(Key); }));
+    if (!Event->isAccepted() && isWindow())
+        FNative::PassKeyToOwner(this, Event);
 }
 
 // Functions that handle mouse events
