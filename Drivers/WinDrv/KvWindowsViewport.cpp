@@ -53,6 +53,13 @@ void UWindowsViewport::OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX,
     const UBOOL Fullscreen = GetClient()->StartupFullscreen && !ParentWindow && !GIsEditor;
     NewX = NewX == INDEX_NONE ? SizeX : NewX;
     NewY = NewY == INDEX_NONE ? SizeY : NewY;
+    if (!ParentWindow && !Temporary)
+    {
+        constexpr INT Bars = 80; // height of the title bar and of the desktop's panel
+        const FWindowRect Screen = GetScreenRect();
+        NewX = Min(NewX, Screen.XL);
+        NewY = Min(NewY, Screen.YL - Bars);
+    }
     if (!Window)
     {
         Window = new WViewportWindow(this);

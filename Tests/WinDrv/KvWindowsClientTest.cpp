@@ -350,6 +350,21 @@ TEST_F(FWindowsClientTest, APlayerWalksOnInTheNextLevel)
         });
 }
 
+// The lower part of the picture shows the player's health. It must not lie below the screen.
+TEST_F(FWindowsClientTest, TheWindowFitsOnTheScreen)
+{
+    Run(
+        [this]
+        {
+            const QSize Screen = Widget->screen()->availableSize();
+            UViewport* Large = Engine->Client->CreateViewport(NAME_None);
+            Large->OpenWindow(0, 0, 4000, 3000, INDEX_NONE, INDEX_NONE);
+            EXPECT_EQ(Large->SizeX, Screen.width());
+            EXPECT_LT(Large->SizeY, Screen.height()) << "no room for the title bar";
+            EXPECT_GT(Large->SizeY, Screen.height() / 2);
+        });
+}
+
 // A viewport in full screen captures the mouse without a click. Once it has changed to a window, it captures
 // the mouse only when it is clicked.
 TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
