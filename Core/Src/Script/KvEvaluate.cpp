@@ -280,6 +280,15 @@ void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
         case EX_VirtualFunction:
         case EX_FinalFunction:
         case EX_GlobalFunction: return Call(Context, Stack, ReadFunction(Context, Stack), Target);
+        case EX_DynArrayCount:
+        {
+            INT Count = 0; // stays 0 if the array belongs to an object that is None
+            Stack.Code++;
+            GNatives[EX_DynArrayCount](Context, Stack, &Count);
+            if (void* Dest = Target.Accept(Stack, FValueType::Of<INT>()))
+                *static_cast<INT*>(Dest) = Count;
+            return;
+        }
         case EX_Nothing: Stack.Code++; return;
         case EX_DebugInfo: return RunDebugInfo(Stack);
         // This token ends the parameters of a call: the caller has omitted this parameter and all that

@@ -45,6 +45,13 @@ TEST_F(FVariableTest, AccessThroughNoneReadsEmptyValuesAndWritesNothing)
     EXPECT_EQ(Field<FString>(Holder, TEXT("Text")), TEXT(""));
     EXPECT_EQ(Field<UObject*>(Holder, TEXT("Other")), nullptr);
     EXPECT_EQ(TakeWarnings().size(), 4u);
+    Field<INT>(Holder, TEXT("Fixed"), 1) = Field<INT>(Holder, TEXT("X")) = 7;
+    const FCode NoArray = In(Variable(TEXT("Other")), Variable(TEXT("Grown")));
+    Do(Holder, Let(Element(Variable(TEXT("Fixed")), Int(1)), Count(NoArray)) +
+                   Let(Variable(TEXT("X")), Count(NoArray)));
+    EXPECT_EQ(Field<INT>(Holder, TEXT("Fixed"), 1), 0);
+    EXPECT_EQ(Field<INT>(Holder, TEXT("X")), 0);
+    EXPECT_EQ(TakeWarnings().size(), 2u);
 
     // The warning "Accessed None" names the variable that was None. In the script below, the function Find
     // returns None, and the script then reads a member of this result. So there is no variable to name. The
