@@ -121,6 +121,9 @@ static TArray<FCarriedActor> MoveBasedActors(ULevel* Level, AActor* Actor, const
                          1, 0);
         if (APawn* Pawn = Cast<APawn>(BasedActor))
             Pawn->ViewRotation.Yaw += YawChange;
+        // Something holds the actor back. If the base has left it behind, the actor would hang in the air for ever.
+        if (Hit.Time < 1 && !BasedActor->bDeleteMe && BasedActor->NeedsBase())
+            BasedActor->FindBase();
     }
     return Carried;
 }

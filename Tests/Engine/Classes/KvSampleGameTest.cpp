@@ -755,6 +755,29 @@ TEST_F(FSampleGameTest, CratesFall)
     EXPECT_LT(Crate->Location.Z, -60);
 }
 
+// A crate stands on the edge of a lift. When the lift comes down, a monster is below the crate.
+TEST_F(FSampleGameTest, ACrateThatIsHeldBackDoesNotHangInTheAir)
+{
+    AMover* Lift = nullptr;
+    FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
+                     [&](FTestLevel& Room)
+                     {
+                         Lift = Room.AddMover(FVector(128, 128, 4), FVector(40, 40, 4),
+                                              FindClass(TEXT("VGame.Gate")));
+                     });
+    Lift->eventTrigger(nullptr, nullptr);
+    Level.Run(2, 1 / 30.f);
+    const AActor* Crate = Level.Spawn(FVector(160, 128, 155), FindClass(TEXT("VGame.Crate")));
+    APawn* Prowler = Level.Spawn<APawn>(FVector(195, 128, 42), FindClass(TEXT("VGame.Prowler")));
+    Prowler->GotoState(NAME_None);
+    Level.Run(4, 1 / 30.f);
+    EXPECT_EQ(Lift->Location.Z, 4);
+    EXPECT_GT(Crate->Location.Z, 90);
+    Level->DestroyActor(Prowler);
+    Level.Run(1, 1 / 30.f);
+    EXPECT_LT(Crate->Location.Z, 40);
+}
+
 // The player pushes a crate into a pool. It falls to the bottom, then rises and floats.
 TEST_F(FSampleGameTest, CratesFloat)
 {
