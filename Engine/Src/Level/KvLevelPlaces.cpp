@@ -139,6 +139,9 @@ static UBOOL PushAway(ULevel* Level, AActor* Brush, const FVector& TestLocation,
             Brush->Location = Point;
     }
     Level->AddToHash(Brush);
+    if (IsAway && !Other->bDeleteMe &&
+        Other->NeedsBase()) // a lift may have raised a crate from where it stood
+        Other->FindBase();
     return IsAway;
 }
 

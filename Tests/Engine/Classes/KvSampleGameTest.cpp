@@ -759,12 +759,10 @@ TEST_F(FSampleGameTest, CratesFall)
 TEST_F(FSampleGameTest, ACrateThatIsHeldBackDoesNotHangInTheAir)
 {
     AMover* Lift = nullptr;
-    FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
-                     [&](FTestLevel& Room)
-                     {
-                         Lift = Room.AddMover(FVector(128, 128, 4), FVector(40, 40, 4),
-                                              FindClass(TEXT("VGame.Gate")));
-                     });
+    FTestLevel Level(
+        Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
+        [&](FTestLevel& Room)
+        { Lift = Room.AddMover(FVector(128, 128, 4), FVector(40, 40, 4), FindClass(TEXT("VGame.Gate"))); });
     Lift->eventTrigger(nullptr, nullptr);
     Level.Run(2, 1 / 30.f);
     const AActor* Crate = Level.Spawn(FVector(160, 128, 155), FindClass(TEXT("VGame.Crate")));
@@ -776,6 +774,27 @@ TEST_F(FSampleGameTest, ACrateThatIsHeldBackDoesNotHangInTheAir)
     Level->DestroyActor(Prowler);
     Level.Run(1, 1 / 30.f);
     EXPECT_LT(Crate->Location.Z, 40);
+}
+
+// A crate stands on a block, and juts out over a lift. The lift raises it, and comes down again.
+TEST_F(FSampleGameTest, ACrateThatALiftHasRaisedComesDownWithIt)
+{
+    AMover* Lift = nullptr;
+    FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
+                     [&](FTestLevel& Room)
+                     {
+                         Room.Fill(FVector(170, 64, 0), FVector(256, 192, 56));
+                         Lift = Room.AddMover(FVector(128, 128, 4), FVector(40, 40, 4),
+                                              FindClass(TEXT("VGame.Gate")));
+                     });
+    const AActor* Crate = Level.Spawn(FVector(185, 128, 84), FindClass(TEXT("VGame.Crate")));
+    Level.Run(1, 1 / 30.f);
+    Lift->eventTrigger(nullptr, nullptr);
+    Level.Run(2, 1 / 30.f);
+    EXPECT_GT(Crate->Location.Z, 150);
+    Level.Run(6, 1 / 30.f);
+    EXPECT_EQ(Lift->Location.Z, 4);
+    EXPECT_LT(Crate->Location.Z, 85);
 }
 
 // The player pushes a crate into a pool. It falls to the bottom, then rises and floats.
