@@ -315,7 +315,12 @@ void UGameEngine::StartGameInfo(const FURL& URL, const FString& Options)
 void UGameEngine::RememberURL(const FURL& URL)
 {
     guard(RememberURL);
-    LastBrowseURL = URL;
+    // A demo's address doesn't describe the player. Keeps his name, for example, for the next game.
+    const FURL Last = std::exchange(LastBrowseURL, URL);
+    for (const TCHAR* Key : FURL::PlayerOptions)
+        if (const FString Start = FString(Key) + TEXT("="); !URL.GetOption(*Start, nullptr))
+            if (const TCHAR* Value = Last.GetOption(*Start, nullptr))
+                LastBrowseURL.AddOption(*(Start + Value));
     if (!GIsClient)
         return;
     for (const TCHAR* Option : FURL::PlayerOptions)

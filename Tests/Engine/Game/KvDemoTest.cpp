@@ -228,7 +228,7 @@ TEST_F(FDemoTest, AGameFromASaveSlotIsRecordedFromTheNextMapOn)
 // A server's demo follows no player: its viewer is a spectator who moves freely.
 TEST_F(FDemoTest, AServersDemoIsWatchedBySpectatorsAndBeginsAgain)
 {
-    Play(u"Wyldmoor?Listen",
+    Play(u"Wyldmoor?Listen?Name=Ann",
          [&]
          {
              TickLevel(30);
@@ -253,6 +253,7 @@ TEST_F(FDemoTest, AServersDemoIsWatchedBySpectatorsAndBeginsAgain)
              Exec(TEXT("STOPDEMO"));
              Tick(2);
              EXPECT_EQ(Game->GLevel, Game->GEntry);
+             EXPECT_EQ(Viewport->Actor->PlayerReplicationInfo->PlayerName, TEXT("Ann"));
          });
 }
 
