@@ -176,10 +176,14 @@ UBOOL UGameEngine::TickClientTravel()
     if (GLevel && Viewport->PendingTravelURL == GLevel->GetLevelInfo()->NextURL)
         return 0; // this machine hosts the game, and TickServerTravel will take all players along
 
-    const FString NextURL = Viewport->PendingTravelURL;
+    FString NextURL = Viewport->PendingTravelURL;
     const ETravelType Type = ETravelType(Viewport->PendingTravelType);
     if (CanGuestsFollow(GLevel, FURL(&LastBrowseURL, *NextURL, Type)))
     {
+        // Servers travel relative to their last address. An empty portal replaces the one in that address, which
+        // belongs to another map.
+        if (Type != TRAVEL_Relative && NextURL.InStr(TEXT("#")) < 0)
+            Viewport->PendingTravelURL = NextURL += TEXT("#");
         GLevel->GetLevelInfo()->eventServerTravel(NextURL, Viewport->bPendingTravelItems);
         return 0;
     }

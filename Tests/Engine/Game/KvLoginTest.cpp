@@ -177,6 +177,34 @@ TEST_F(FLoginTest, AHostKeepsHisItemsWhateverHisName)
         });
 }
 
+// A map can have places for players who come from another map, such as through a teleporter. Those who open the map
+// begin at its start.
+TEST_F(FLoginTest, AHostWithGuestsBeginsWhereAMapBegins)
+{
+    Host(
+        [&]
+        {
+            const auto Travel = [&](auto Go)
+            {
+                UPendingLevel* Guest = Connect(TEXT("127.0.0.1?Name=Ann"));
+                Run(Guest);
+                Guest->SendJoin();
+                Run(Guest);
+                Go();
+                Tick();
+                Game->GLevel->GetLevelInfo()->NextSwitchCountdown = 0;
+                Tick(2);
+                ASSERT_TRUE(Find(TEXT("Lift")));
+            };
+            const auto IsAt = [&](const TCHAR* Start)
+            { return (Viewport->Actor->Location - Find(Start)->Location).Size2D() < 2; };
+            Travel([&] { Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Wyldmoor#FromCellar"), 1); });
+            EXPECT_TRUE(IsAt(TEXT("StartAgain")));
+            Travel([&] { Viewport->Exec(TEXT("open Wyldmoor")); });
+            EXPECT_TRUE(IsAt(TEXT("Start")));
+        });
+}
+
 // A client must learn that its player was removed, even if the connection loses all packets at that moment.
 TEST_F(FLoginTest, ARemovedPlayerIsTold)
 {
