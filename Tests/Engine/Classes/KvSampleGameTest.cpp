@@ -712,6 +712,29 @@ TEST_F(FSampleGameTest, ABlockedLiftKeepsWhatIsAttached)
     EXPECT_NEAR(Center->Location.Z, 50, 0.1f);
 }
 
+// A crate keeps the lift from coming down. The lift still takes up a player who climbs onto it, and can be called.
+TEST_F(FSampleGameTest, ALiftOnACrateGoesUpAgain)
+{
+    AMover* Lift = nullptr;
+    FTestLevel Level(
+        Engine, {TEXT("####"), TEXT("#..#"), TEXT("#..#"), TEXT("####")},
+        [&](FTestLevel& Room)
+        { Lift = Room.AddMover(FVector(128, 128, 4), FVector(60, 60, 4), FindClass(TEXT("VGame.Gate"))); });
+    const auto IsUp = [&] { return Lift->Location.Z == 124; };
+    Lift->eventTrigger(nullptr, nullptr);
+    EXPECT_TRUE(RunUntil(Level, 2, IsUp));
+    Level.Spawn(FVector(128, 128, 26), FindClass(TEXT("VGame.Crate")));
+    Level.Run(6, 1 / 30.f);
+    EXPECT_FALSE(RunUntil(Level, 6, IsUp));
+    Lift->eventTrigger(nullptr, nullptr);
+    EXPECT_TRUE(RunUntil(Level, 3, IsUp));
+    Level.Run(6, 1 / 30.f);
+    EXPECT_FALSE(IsUp());
+    Level.Spawn<APawn>(Lift->Location + FVector(0, 0, 60), FindClass(TEXT("VGame.Hero")))
+        ->setPhysics(PHYS_Falling);
+    EXPECT_TRUE(RunUntil(Level, 3, IsUp));
+}
+
 // The gate comes down on the head of a player who is about to stop below it. Then he goes on through it.
 TEST_F(FSampleGameTest, AGateNeitherThrowsNorHoldsWhoIsBelow)
 {
