@@ -417,6 +417,14 @@ FString AdviseDefault(const FType& Type, const FString& Value)
         return TEXT(": a ')' is missing in this line, and a value can't continue in the next one");
     if (Last == TEXT(";") || Last == TEXT(","))
         return FString::Printf(TEXT(": leave out the '%s' at its end"), *Last);
+    if (Type.IsArray && (Has(TEXT("('")) || Has(TEXT(",'"))))
+    {
+        if (Type.Kind == TYPE_Object && !Type.IsClass())
+            return FString::Printf(TEXT(": objects are written as %s'PACKAGE.NAME'"),
+                                   Type.TypeObject->GetName());
+        return Type.Kind == TYPE_String ? TEXT(": texts stand in double quotes")
+                                        : TEXT(": leave out the quotes");
+    }
     if (Value.Left(1) == TEXT(" ") || (Value.Left(1) == TEXT("(") && (Has(TEXT(" ")) || Has(TEXT("\t")))))
         return TEXT(": leave out the blanks");
     if (Type.IsArray)
@@ -429,7 +437,12 @@ FString AdviseDefault(const FType& Type, const FString& Value)
         return TEXT(": a fraction has a point, as in 1.5");
     if (IsNumber && IsWhole && Has(TEXT(".")))
         return TEXT(": it takes whole numbers");
-    if (Type.Kind == TYPE_Name && Has(TEXT("'")))
+    if (IsNumber && IsWhole && std::all_of(*Value + 1, *Value + Value.Len(), appIsDigit))
+        return Type.Kind == TYPE_Byte ? TEXT(": it holds 0 to 255") : TEXT(": the number is too large");
+    const UBOOL IsEnum = Type.Kind == TYPE_Byte && Type.TypeObject;
+    if (IsEnum && Has(TEXT(".")))
+        return TEXT(": write the value alone");
+    if ((Type.Kind == TYPE_Name || IsEnum) && Has(TEXT("'")))
         return TEXT(": leave out the quotes");
     if (Type.Kind == TYPE_String && !Has(TEXT("\"")))
         return TEXT(": a text stands in double quotes");

@@ -197,9 +197,8 @@ static std::vector<FObjectReference> FindReferences(const TCHAR* Value)
         const TCHAR* Start = c;
         while (Start > Rest && (appIsAlnum(Start[-1]) || Start[-1] == '_'))
             Start--;
-        if (Start == c)
-            continue;
-        Result.push_back({Start, c, End});
+        if (Start < c) // without a class, this is a text or name in the wrong quotes
+            Result.push_back({Start, c, End});
         c = End;
         Rest = End + 1;
     }

@@ -196,7 +196,7 @@ TEST_F(FMessagesTest, Declarations)
          "7:1: X has the elements 0 to 1: write X(0)=...\n"
          "8:1: Y can't be 'abc': write the number itself\n"
          "9:1: Y can't be '1.5x'\n"
-         "10:1: B can't be '300'\n"
+         "10:1: B can't be '300': it holds 0 to 255\n"
          "12:1: warning: there is no Device'Some.Thing' yet: it stays none. Is the name right?\n"
          "13:1: C can't be 'Class'Lab''\n"
          "15:1: Q can't be '(Z=1)'\n"
@@ -554,6 +554,19 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "8:1: DrawScale can't be '1,5': a fraction has a point, as in 1.5\n"
          "9:1: DrawScale can't be '1/2': write the number itself\n"
          "10:1: Velocity can't be '(X=1 Y=2)': write (X=...,Y=...,Z=...)"},
+        {"array<string> S; array<name> N; array<Texture> T; byte B; enum EMood { MOOD_Calm } EMood M; int I; "
+         "Color C;\n"
+         "default\n{\nS=('my "
+         "door','x')\nN=('a','b')\nT=('Stone','Wall')\nB=300\nM='MOOD_Calm'\nM=EMood.MOOD_Calm\n"
+         "I=99999999999\nC=(R=300)\n}",
+         "5:1: S can't be '('my door','x')': texts stand in double quotes\n"
+         "6:1: N can't be '('a','b')': leave out the quotes\n"
+         "7:1: T can't be '('Stone','Wall')': objects are written as Texture'PACKAGE.NAME'\n"
+         "8:1: B can't be '300': it holds 0 to 255\n"
+         "9:1: M can't be ''MOOD_Calm'': leave out the quotes\n"
+         "10:1: M can't be 'EMood.MOOD_Calm': write the value alone\n"
+         "11:1: I can't be '99999999999': the number is too large\n"
+         "12:1: C can't be '(R=300)'"},
     };
     RunInCore(
         []

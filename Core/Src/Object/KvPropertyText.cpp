@@ -156,7 +156,10 @@ const TCHAR* UByteProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT Port
     }
     if (!appIsDigit(*Buffer))
         return nullptr;
-    *Data = BYTE(appAtoi(Buffer));
+    const INT Value = appAtoi(Buffer);
+    if (Value > 255)
+        GWarn->Logf(NAME_Warning, TEXT("ImportText: a byte can't hold %i"), Value);
+    *Data = BYTE(Value);
     while (appIsDigit(*Buffer))
         Buffer++;
     return Buffer;
