@@ -129,7 +129,7 @@ UObject* ULinkerLoad::MakeObject(FObjectExport& Export)
     if (!Class || Class->GetFName() == NAME_Camera)
         return nullptr;
     Preload(Class);
-    if ((Class->ClassFlags & CLASS_Abstract) && (LoadFlags & LOAD_Tolerant))
+    if (Class->ClassFlags & CLASS_Abstract)
     {
         // The class wasn't abstract when the file was written. Leaves the object out, as if its class was missing.
         GLog->Logf(NAME_Warning, LocalizeError("Abstract", TEXT("Core")), *Export.ObjectName,

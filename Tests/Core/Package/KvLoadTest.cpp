@@ -198,6 +198,35 @@ TEST_F(FPackageTest, ObjectsWhoseStateIsGoneBeginAnew)
     EXPECT_EQ(Frame->Code, Frame->Node->Script.GetData());
 }
 
+TEST_F(FPackageTest, ObjectsWhoseClassIsAbstractNowAreLeftOut)
+{
+    const auto SaveClasses = [&](DWORD Flags)
+    {
+        UPackage* Types = NewPackage(TEXT("Types"));
+        UClass* Wolf = DeclareClass(Types, TEXT("Wolf"), UObject::StaticClass(), {TEXT("Object Friend")});
+        DeclareClass(Types, TEXT("Owl"), UObject::StaticClass())->ClassFlags |= Flags;
+        EXPECT_TRUE(Save(Types));
+        return Wolf;
+    };
+    RunInChildProcess(
+        [&]
+        {
+            UClass* Wolf = SaveClasses(0);
+            UPackage* Table = NewPackage(TEXT("Table"));
+            UObject* Owl = NewObject(FindObject<UClass>(Wolf->GetOuter(), TEXT("Owl")), Table, TEXT("Brown"));
+            Field<UObject*>(NewObject(Wolf, Table, TEXT("Grey")), TEXT("Friend")) = Owl;
+            EXPECT_TRUE(Save(Table));
+        });
+    RunInChildProcess([&] { SaveClasses(CLASS_Abstract); });
+
+    ASSERT_TRUE(UObject::LoadPackage(nullptr, TEXT("Table")));
+    EXPECT_FALSE(FindObject<UObject>(nullptr, TEXT("Table.Brown")));
+    UObject* Wolf = FindObject<UObject>(nullptr, TEXT("Table.Grey"));
+    ASSERT_TRUE(Wolf);
+    EXPECT_FALSE(Field<UObject*>(Wolf, TEXT("Friend")));
+    EXPECT_THAT(Log.Of(NAME_Warning), Contains(testing::HasSubstr("Abstract")));
+}
+
 // ---- Loading and freeing objects ---------------------------------------------------------------------------
 
 TEST_F(FProbeTest, ObjectsAreReadInTheOrderOfTheirFiles)
