@@ -265,7 +265,7 @@ TEST_F(FSaveTest, ScriptSavesOnceItHasEnded)
 
              Viewport->SizeY = Viewport->SizeX * 9 / 16; // a wide window
              Viewport->Exec(TEXT("QuickSave"));
-             Game->Tick(0.01f);
+             Tick(2);
              EXPECT_TRUE(Has(TEXT("Save0.kvsa")));
              EXPECT_TRUE(Has(TEXT("Save0.bmp")));
          });
@@ -352,5 +352,37 @@ TEST_F(FSaveTest, AGameCanBeSavedWhileTheMenuIsOpen)
              Viewport->Exec(TEXT("QuickLoad"));
              Tick(20);
              EXPECT_EQ(Viewport->Actor->ProgressExpiry, 0);
+         });
+}
+
+// The menu and a new player's advice are on the screen when he saves.
+TEST_F(FSaveTest, ThePictureOfASavedGameShowsNoTexts)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             const auto CountWhite = [&]
+             {
+                 INT Count = 0;
+                 for (const FColor& Color : Viewport->Thumbnail)
+                     Count += Min(Color.R, Min(Color.G, Color.B)) > 120;
+                 return Count;
+             };
+             Viewport->CloseWindow();
+             Viewport->OpenWindow(0, 0, 320, 240, INDEX_NONE, INDEX_NONE);
+             Tick(5);
+             Viewport->Actor->ViewRotation.Pitch = -8192; // the moon is white, too
+             Game->InputEvent(Viewport, IK_Escape, IST_Press);
+             Tick(2);
+             Game->Draw(Viewport);
+             ASSERT_TRUE(Viewport->MakeThumbnail(160, 120, 2));
+             EXPECT_GT(CountWhite(), 200);
+             Viewport->Exec(TEXT("QuickSave"));
+             for (INT i = 0; i < 3; i++)
+             {
+                 Tick();
+                 Game->Draw(Viewport);
+             }
+             EXPECT_LT(CountWhite(), 50);
          });
 }
