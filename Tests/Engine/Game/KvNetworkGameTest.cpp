@@ -171,7 +171,8 @@ protected:
         View.ShowsKeys = ShowsKeys;
         INT NumGreetings = 0;
         for (INT i = 0; Viewport && i < 64; i++)
-            NumGreetings += Viewport->Console->Lines[i] == TEXT("Ann: Hello");
+            NumGreetings += Viewport->Console->Lines[i].Left(4) == TEXT("Ann:") &&
+                            Viewport->Console->Lines[i].Right(5) == TEXT("Hello");
         View.NumGreetings = NumGreetings;
         for (INT i = 0; Viewport && View.Players[Bob].IsKnown && i < 64; i++)
             if (Viewport->Console->LineTime[i] > 0 &&
@@ -210,7 +211,12 @@ protected:
             Game->InputEvent(Viewport, EInputKey(Who == Ann ? 'W' : 'A'),
                              Step == Walk ? IST_Press : IST_Release);
         else if (Step == Talk && Who == Ann)
-            Viewport->Exec(TEXT("Say Hello"));
+        {
+            FString Text = TEXT("Say ");
+            while (Text.Len() < 700) // more than a packet can contain
+                Text += TEXT("\u0434\u0440\u0443\u0433 ");
+            Viewport->Exec(*(Text + TEXT("Hello")));
+        }
         else if (Step == Shoot) // at the floor
         {
             Viewport->Actor->ViewRotation.Pitch = -16000;
