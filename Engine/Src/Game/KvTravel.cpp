@@ -28,7 +28,10 @@ void ExportTravel(FOutputDevice& Out, AActor* Actor)
     GLog->Logf(TEXT("Exporting travelling actor of class %s"), Actor->GetClass()->GetPathName());
     if (!Actor->bTravels)
         return;
-    Out.Logf(TEXT("Class=%s Name=%s\r\n{\r\n"), Actor->GetClass()->GetPathName(), Actor->GetName());
+    const TCHAR* Quote =
+        appStrchr(Actor->GetName(), ' ') || appStrchr(Actor->GetName(), ',') ? TEXT("\"") : TEXT("");
+    Out.Logf(TEXT("Class=%s Name=%s%s%s\r\n{\r\n"), Actor->GetClass()->GetPathName(), Quote, Actor->GetName(),
+             Quote);
     BYTE* Data = reinterpret_cast<BYTE*>(Actor);
     BYTE* Defaults = Actor->GetClass()->Defaults.GetData();
     for (TFieldCursor<UProperty> It(Actor->GetClass()); It; ++It)

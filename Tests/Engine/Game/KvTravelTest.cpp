@@ -57,6 +57,7 @@ TEST_F(FGameTest, ItemsKeepAllTheirValuesOnTheWay)
              Class->AddToRoot();
              AInventory* Key = Cast<AInventory>(Game->GLevel->SpawnActor(Class));
              ASSERT_TRUE(Key);
+             Key->Rename(TEXT("Red key, 2")); // a map's text can contain such a name
              Key->Inventory = std::exchange(Viewport->Actor->Inventory, Key);
              Key->Owner = Viewport->Actor;
              const TCHAR* const Doors[] = {TEXT("T\u00FCr"), TEXT("_Gate.2"),
