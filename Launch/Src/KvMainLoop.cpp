@@ -16,11 +16,14 @@ static void UpdateWorld(UEngine* Engine, FTime& LastTime)
 static void EnforceTickRate(UEngine* Engine, FTime FrameStart)
 {
     guard(EnforceTickRate);
+    // A level simulates at least 5 ms in each tick. If ticks were shorter, the game would run too fast. The sixth
+    // millisecond is a reserve, because appSleep leaves out fractions.
+    constexpr FLOAT MinTickTime = 0.006f;
     const FLOAT MaxTickRate = Engine->GetMaxTickRate();
-    // Never sleeps longer than a frame: while a computer sleeps, its cycle counter may begin anew, so the clock
+    const FLOAT TickTime = MaxTickRate > 0 ? Max(1.f / MaxTickRate, MinTickTime) : MinTickTime;
+    // Never sleeps longer than a tick: while a computer sleeps, its cycle counter may begin anew, so the clock
     // goes back, often by hours.
-    if (MaxTickRate > 0)
-        appSleep(Clamp(1.f / MaxTickRate - (appSeconds() - FrameStart).GetFloat(), 0.f, 1.f / MaxTickRate));
+    appSleep(Clamp(TickTime - (appSeconds() - FrameStart).GetFloat(), 0.f, TickTime));
     unguard;
 }
 
