@@ -200,6 +200,15 @@ INT WTreeView::GetCurrentItem()
     return Tree ? FNativeTree::GetNumber(Tree->currentItem()) : 0;
 }
 
+void WTreeView::SetCurrentText(const TCHAR* Text)
+{
+    const TSignalBlockedWidget<FNativeTree> Tree(*this);
+    if (!Tree)
+        return;
+    const auto Found = Tree->findItems(ToNativeText(Text), Qt::MatchExactly | Qt::MatchRecursive);
+    Tree->setCurrentItem(Found.isEmpty() ? nullptr : Found[0]);
+}
+
 void WTreeView::Expand(INT Item)
 {
     FNativeTree* Tree = GetNative(*this);

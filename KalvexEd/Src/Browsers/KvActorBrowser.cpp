@@ -149,7 +149,9 @@ void WBrowserActor::UpdateMenu()
 
 void WBrowserActor::SetCaption(const TCHAR*)
 {
-    WBrowser::SetCaption(GEditor->CurrentClass ? GEditor->CurrentClass->GetPathName() : TEXT(""));
+    const UClass* Class = GEditor->CurrentClass;
+    WBrowser::SetCaption(Class ? Class->GetPathName() : TEXT(""));
+    ClassTree.SetCurrentText(Class ? Class->GetName() : TEXT(""));
 }
 
 void WBrowserActor::RefreshAll()

@@ -13,8 +13,8 @@ public:
     void OnDestroy() override;
     void PositionChildControls() override;
     void UpdateMenu() override;
-    // Shows the name of the current class at the end of the browser's caption. Ignores Tail, the text that
-    // other browsers show there.
+    // Shows the current class at the end of the browser's caption, and selects it in the tree. Call this after
+    // another class was made current. Ignores Tail, the text that other browsers show in the caption.
     void SetCaption(const TCHAR* Tail) override;
     void RefreshAll() override;
 

@@ -1,5 +1,6 @@
 // Commands of the context menus for actors, surfaces and the level that do more than send a text command.
 
+#include "Browsers/KvBrowser.h"
 #include "KvBrowserCommands.h"
 #include "KvContextMenus.h"
 #include "KvFavorites.h"
@@ -46,6 +47,8 @@ static void MakeClassCurrent(INT)
 {
     if (const UClass* Class = GetInfo(GEditor->EditLevel, InfoSelectedClass).Class)
         SendToEditor(*FString::Printf(TEXT("SETCURRENTCLASS CLASS=%s"), Class->GetName()));
+    if (GBrowserActor)
+        GBrowserActor->SetCaption();
 }
 
 static void EditScript(INT)

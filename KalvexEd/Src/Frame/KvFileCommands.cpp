@@ -18,6 +18,8 @@ static void NewMap(INT)
     RecreateBuilders();
     if (GBrowserGroup)
         GBrowserGroup->RefreshAll();
+    if (GBrowserActor)
+        GBrowserActor->SetCaption(); // a new map changes the current class
 }
 
 // Closes the window with the level's views; the level stays loaded.

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include "Browsers/KvBrowserMaster.h"
 #include "Frame/KvBrowserCommands.h"
+#include "Frame/KvFrameCommands.h"
 #include "KvEditorWindowsTest.h"
 #include "Script/KvCodeFrame.h"
 #include "Main/KvCommandIds.h"
@@ -100,6 +101,32 @@ TEST_F(FActorBrowserTest, TheTreeStaysOpen)
             EXPECT_EQ(GetTop("Prowler"), Prowler);
             EXPECT_EQ(qobject_cast<QTreeView*>(User.Find(ID_ClassTree))->currentIndex().data(), "Crate");
             EXPECT_EQ(GetCurrentClass(), "VGame.Crate");
+        });
+}
+
+// Menus for actors and a new map choose classes, too. The browser must show them, because its commands change the
+// current class.
+TEST_F(FActorBrowserTest, TheBrowserShowsAClassThatWasChosenElsewhere)
+{
+    RunInBrowser(
+        [](const FUser& User)
+        {
+            const auto GetMarked = [&]
+            {
+                const QItemSelectionModel* Rows =
+                    qobject_cast<QTreeView*>(User.Find(ID_ClassTree))->selectionModel();
+                return Rows->hasSelection() ? Rows->selectedIndexes()[0].data().toString().toStdString() : "";
+            };
+            User.OpenRow(ID_ClassTree, "Decoration");
+            User.ClickRow(ID_ClassTree, "Crate");
+            RunFrameCommand(CMD_MapNew);
+            EXPECT_EQ(GetCaption(), "Actor Classes - Engine.PlayerStart");
+            EXPECT_EQ(GetMarked(), ""); // its row isn't open
+
+            GEditor->Exec(TEXT("ACTOR ADD CLASS=Crate"));
+            RunFrameCommand(CMD_ActorMakeClassCurrent);
+            EXPECT_EQ(GetCaption(), "Actor Classes - VGame.Crate");
+            EXPECT_EQ(GetMarked(), "Crate");
         });
 }
 
