@@ -125,6 +125,35 @@ TEST_F(FMonsterTest, TheDeadLieOnTheFloorNotInIt)
          });
 }
 
+// A monster whose timer burns its enemy must not go on with this when it is dead.
+TEST_F(FMonsterTest, TheTimersOfTheDeadStop)
+{
+    Play(u"Cellar",
+         [&]
+         {
+             TArray<FClassSource> Sources;
+             Sources.AddItem(
+                 {TEXT("Wisp"), TEXT("class Wisp expands Pawn; int Burns;\n"
+                                     "void PostBeginPlay() { super.PostBeginPlay(); SetTimer(0.1, true); }\n"
+                                     "void Timer() { super.Timer(); Burns++; }\n")});
+             ASSERT_EQ(CompileClasses(UObject::CreatePackage(nullptr, TEXT("Marsh")), Sources).Num(), 0);
+             APawn* Wisp = Cast<APawn>(
+                 Game->GLevel->SpawnActor(FindObject<UClass>(nullptr, TEXT("Marsh.Wisp")), NAME_None, nullptr,
+                                          nullptr, Viewport->Actor->Location + FVector(150, 0, 0)));
+             ASSERT_TRUE(Wisp);
+             const auto CountBurns = [&]
+             {
+                 const INT Old = Field<INT>(Wisp, TEXT("Burns"));
+                 for (INT i = 0; i < 30; i++)
+                     Game->GLevel->Tick(LEVELTICK_All, 1 / 60.f);
+                 return Field<INT>(Wisp, TEXT("Burns")) - Old;
+             };
+             EXPECT_GT(CountBurns(), 3);
+             Wisp->eventTakeDamage(200, Viewport->Actor, Wisp->Location, FVector(0, 0, 0), NAME_None);
+             EXPECT_EQ(CountBurns(), 0);
+         });
+}
+
 TEST_F(FMonsterTest, WhoDiesBeginsTheLevelAnew)
 {
     Play(u"Wyldmoor",
