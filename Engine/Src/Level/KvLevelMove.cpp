@@ -4,6 +4,7 @@
 // Events can destroy the moving actor or place it elsewhere. The rest of the move is skipped then
 // (FLocationWatch).
 
+#include "../Physics/KvPhysics.h"
 #include "Actor/KvBrush.h"
 #include "Actor/KvDecoration.h"
 #include "Actor/KvPawn.h"
@@ -121,9 +122,8 @@ static TArray<FCarriedActor> MoveBasedActors(ULevel* Level, AActor* Actor, const
                          1, 0);
         if (APawn* Pawn = Cast<APawn>(BasedActor))
             Pawn->ViewRotation.Yaw += YawChange;
-        // Something holds the actor back. If the base has left it behind, the actor would hang in the air for ever.
-        if (Hit.Time < 1 && !BasedActor->bDeleteMe && BasedActor->NeedsBase())
-            BasedActor->FindBase();
+        if (Hit.Time < 1) // something holds the actor back, and the base may leave it behind
+            CheckBase(BasedActor);
     }
     return Carried;
 }

@@ -1,6 +1,7 @@
 // Finds free locations for actors, pushes actors out of the way of moving brushes, and determines the zone
 // that an actor is in.
 
+#include "../Physics/KvPhysics.h"
 #include "Actor/KvBrush.h"
 #include "Actor/KvInfo.h"
 #include "Actor/KvPawn.h"
@@ -139,9 +140,8 @@ static UBOOL PushAway(ULevel* Level, AActor* Brush, const FVector& TestLocation,
             Brush->Location = Point;
     }
     Level->AddToHash(Brush);
-    if (IsAway && !Other->bDeleteMe &&
-        Other->NeedsBase()) // a lift may have raised a crate from where it stood
-        Other->FindBase();
+    if (IsAway)
+        CheckBase(Other); // a lift may have raised a crate from where it stood
     return IsAway;
 }
 

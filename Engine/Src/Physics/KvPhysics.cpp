@@ -49,6 +49,13 @@ void AActor::FindBase()
     unguard;
 }
 
+void CheckBase(AActor* Actor)
+{
+    if (!Actor->bDeleteMe && Actor->Base && !Actor->Base->IsA(APawn::StaticClass()) &&
+        Actor->BaseTag == NAME_None && Actor->NeedsBase())
+        Actor->FindBase();
+}
+
 // ---- Per-frame update and smooth movement ------------------------------------------------------------------
 
 // Delivers one PostTouch event, which actors can request during a touch.

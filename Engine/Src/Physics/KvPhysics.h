@@ -52,6 +52,10 @@ inline FLOAT GetUnusedTime(const FVector& Delta, const FVector& Start, const FVe
 // rounding errors could make this tiny movement point upwards. The result is zero then.
 FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime);
 
+// Lets an actor at rest find its base anew, after something has pushed it or held it back: without a base, a crate falls.
+// Changes nothing for actors that don't stand on their base, but are attached to it: by a BaseTag, or to a pawn.
+void CheckBase(AActor* Actor);
+
 // Simulates a fall or a jump. Hit receives the landing point.
 void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent,
                     FLOAT MaxTime);

@@ -712,6 +712,27 @@ TEST_F(FSampleGameTest, ABlockedLiftKeepsWhatIsAttached)
     EXPECT_NEAR(Center->Location.Z, 50, 0.1f);
 }
 
+// A boulder hangs beside the lift, attached by its BaseTag. It touches the floor before the lift has arrived below.
+TEST_F(FSampleGameTest, WhatIsAttachedToALiftStaysAttached)
+{
+    AMover* Lift = nullptr;
+    FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
+                     [&](FTestLevel& Room)
+                     {
+                         Lift = Room.AddMover(FVector(128, 128, 100), FVector(40, 40, 4),
+                                              FindClass(TEXT("VGame.Gate")));
+                         Lift->KeyOffsets[1] = FVector(0, 0, -50);
+                     });
+    AActor* Boulder = Level.Spawn(FVector(205, 128, 70), FindClass(TEXT("VGame.Boulder")));
+    Boulder->BaseTag = Lift->Tag;
+    Boulder->SetBase(Lift, 0);
+    Lift->eventTrigger(nullptr, nullptr);
+    Level.Run(2, 1 / 30.f);
+    EXPECT_LT(Boulder->Location.Z, 40);
+    Level.Run(5, 1 / 30.f);
+    EXPECT_GT(Boulder->Location.Z, 60);
+}
+
 // A crate keeps the lift from coming down. The lift still takes up a player who climbs onto it, and can be called.
 TEST_F(FSampleGameTest, ALiftOnACrateGoesUpAgain)
 {
