@@ -56,6 +56,7 @@ protected:
         FPlayerLocation Players[2]; // the locations of Ann and Bob
         std::atomic<INT> NumGreetings;
         std::atomic<UBOOL> KnowsTask; // the player in this view has read the task while seeing Bob
+        std::atomic<UBOOL> KnowsEnd;  // the player has read that the adventure is over
         std::atomic<INT> NumPawns, NumEmbers;
         std::atomic<INT> NumConnections; // the number of clients that have reached the server
         std::atomic<INT> AnnsHealth;
@@ -178,6 +179,9 @@ protected:
             if (Viewport->Console->LineTime[i] > 0 &&
                 Viewport->Console->Lines[i].InStr(TEXT("The beacon of Wyldmoor is out")) == 0)
                 View.KnowsTask = 1;
+        for (INT i = 0; Viewport && i < 64; i++)
+            if (Viewport->Console->Lines[i].InStr(TEXT("adventure is over")) >= 0)
+                View.KnowsEnd = 1;
         for (INT i = 0; Viewport && i < 64; i++)
             if (Viewport->Console->LineTime[i] > 0 &&
                 Viewport->Console->Lines[i].InStr(TEXT("loads your saved game")) >= 0)
@@ -484,6 +488,8 @@ TEST_F(FNetworkGameTest, WhoJoinsLateSeesTheLevelAsItIs)
 TEST_F(FNetworkGameTest, AGuestWhoLightsTheBeaconSeesTheEnding)
 {
     ASSERT_TRUE(StartWithAnn(u"Wyldmoor"));
+    Start(Bob, u"127.0.0.1?Name=Bob");
+    ASSERT_TRUE(Wait([&] { return AllSeeAll(); }));
     SharedState.Step = AnnLightsBeacon;
     const FView& View = SharedState.Views[Ann];
     ASSERT_TRUE(Wait([&] { return View.CameraX > 1000 && View.CameraY < 0; }));
@@ -491,6 +497,7 @@ TEST_F(FNetworkGameTest, AGuestWhoLightsTheBeaconSeesTheEnding)
     EXPECT_TRUE(Wait([&] { return View.CameraX > 1000 && View.CameraY > 0; }));
     EXPECT_GT(std::abs(View.CameraYaw - Yaw), 8000);
     EXPECT_TRUE(Wait([&] { return View.CameraX == 0; })); // the player sees through his own eyes again
+    EXPECT_TRUE(Wait([&] { return SharedState.Views[Bob].KnowsEnd != 0; })); // Bob was elsewhere
 }
 
 // Server and client refer to a map's objects by their index in the file. So a client can join with an older
