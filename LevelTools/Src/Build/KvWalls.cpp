@@ -685,7 +685,26 @@ private:
         const DWORD Kind = Part.IsSliver() ? PART_Buried : KindOf(PartBrushes);
         if (Kind == PART_Front || Kind == PART_Back)
             AddWall(Part, Kind);
-        return Kind;
+        const UBOOL IsWholeFace = &Part == &Face.Shape; // no wall beside it could be extended over it
+        return Kind == PART_Buried && !IsWholeFace && TouchesOpenSpace(Part) ? PART_NoWallAllowed : Kind;
+    }
+
+    // Returns whether an edge of a buried part lies on the surface of the solid space around it. A wall that extends to
+    // this edge would show there as dots, because rounding decides which surface is in front. For example, the riser of
+    // a step would show on the side of the stairs.
+    UBOOL TouchesOpenSpace(const FFace& Part) const
+    {
+        constexpr DOUBLE Gap = 0.1;
+        const FExactVector& Normal = Space.Planes[Face.Plane].Normal;
+        for (size_t i = 0; i < Part.Corners.size(); i++)
+        {
+            const FExactVector &Start = Part.Corners[i], &End = Part.Corners[(i + 1) % Part.Corners.size()];
+            const FExactVector Out = (End - Start) ^ Normal;
+            const FExactVector Beside = (Start + End) * 0.5 + Out * (Gap / std::max(Out.Size(), 1e-9));
+            if (Space.IsOpen(Beside + Normal * Gap) && Space.IsOpen(Beside - Normal * Gap))
+                return 1;
+        }
+        return 0;
     }
 
     // Cuts the polygon Part in two, and finds the walls in both halves. Part is a piece of a brush's face. A

@@ -225,6 +225,21 @@ TEST_F(FWorldTest, PlayersReachSidesThatLeanOutwards)
     }
 }
 
+// The side of a crate is partly covered by a lower crate. Where the lower one covers it, it must not reach the surface of
+// both: pixels of it would show there as dots.
+TEST_F(FWorldTest, CoveredSidesDontReachTheSurface)
+{
+    CutRoom().Add(MakeBox(FVector(-64, 0, 0), FVector(0, 64, 16)));
+    Add(MakeBox(FVector(0, 0, 0), FVector(64, 64, 32)));
+    UModel* Model = Build();
+    const auto Hit = Trace(Model, FVector(-30, 32, 24), FVector(30, 32, 24));
+    ASSERT_TRUE(Hit);
+    const FBspNode& Side = Model->Nodes(Hit->Item);
+    EXPECT_NEAR(Hit->Normal.X, -1, 0.01);
+    for (INT i = 0; i < Side.NumVertices; i++)
+        EXPECT_GT(Model->Points(Model->Verts(Side.iFirstVert + i).iPoint).Z, 15.9f);
+}
+
 // ---- Large brushes and random levels -----------------------------------------------------------------------
 
 // The level builder caches data about large brushes. If such a brush changes, the next build must not use the
