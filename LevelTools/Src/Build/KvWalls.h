@@ -64,6 +64,7 @@ private:
     void AddPlanes();
     void AddBrush(INT iBrush);
     void MovePortalsToWalls();
+    void MoveToWall(const std::vector<FBrushFace*>& Portals);
     void AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid);
     void FindTransparentBodies();
     const FBody* FindBody(const FExactVector& Point, UBOOL bIgnoreTransparent) const;

@@ -112,6 +112,20 @@ TEST_F(FZonesTest, WaterAlmostFillsItsPool)
     EXPECT_EQ(Build()->NumZones, 3);
 }
 
+// The water of a pool consists of two sheets, and the top of a rock is slightly below one of them.
+TEST_F(FZonesTest, WaterOfSeveralSheetsStaysTogether)
+{
+    CutRoom();
+    Cut(MakeBox(FVector(-200, -100, -64), FVector(200, 100, 0)));
+    Add(MakeBox(FVector(-100, -50, -64), FVector(-50, 50, -8.5f)));
+    for (const FLOAT X : {-200.f, 0.f})
+        Add(Prism({FVector(X, -100, -8), FVector(X + 200, -100, -8), FVector(X + 200, 100, -8),
+                   FVector(X, 100, -8)},
+                  FVector(0.f)),
+            PF_NotSolid | PF_Portal);
+    EXPECT_EQ(Build()->NumZones, 3);
+}
+
 // Two rooms have doorways to a hall. The building was turned and is far away from the world's origin, so the corners of
 // its brushes are rounded. No wall closes the doorways.
 TEST_F(FZonesTest, DoorwaysOfTurnedBuildingsAreOpen)
