@@ -339,6 +339,9 @@ TEST_F(FWindowTest, ValuesAreReadAsPeopleTypeThem)
             for (const FTyped& Each : {FTyped{"Weight", " 0,5", "0.5"},
                                        {"Brightness", "300", "255"},
                                        {"Brightness", "64 ", "64"},
+                                       // not a number: the old value stays
+                                       {"Weight", "1/2", "0.5"},
+                                       {"Brightness", "1 00", "64"},
                                        {"Tag", " door ", "door"},
                                        {"Title", " Old \\door ", " Old \\door "}})
             {

@@ -10,6 +10,14 @@ FLOAT ReadTypedNumber(const FString& Typed)
     return appAtof(*appGetNumberText(Typed));
 }
 
+// Returns whether a text is a number. Only the beginning of others would count: 1/2 and 1 000 would be 1.
+static UBOOL IsNumber(const FString& Text)
+{
+    const TCHAR* End = *Text + Text.Len();
+    return std::any_of(*Text, End, appIsDigit) &&
+           std::all_of(*Text, End, [](TCHAR c) { return appIsDigit(c) || appStrchr(TEXT("+-.,eE"), c); });
+}
+
 // ---- Quoted texts ------------------------------------------------------------------------------------------
 
 // Writes a character into a quoted text, as an escape sequence if necessary.
@@ -104,13 +112,14 @@ FString ReadTypedValue(const UProperty& Property, const FString& Typed)
     if (Property.IsA(UStrProperty::StaticClass()))
         return Typed;
     const FString Text = appTrimBlanks(Typed);
-    if (Property.IsA(UFloatProperty::StaticClass()))
-    {
-        const UBOOL HasDigit = std::any_of(*Text, *Text + Text.Len(), appIsDigit);
-        return HasDigit ? appGetNumberText(Text) : FString(); // a text without digits would be read as 0
-    }
     const UByteProperty* ByteProperty = Cast<UByteProperty>(&Property);
-    if (ByteProperty && !ByteProperty->Enum)
+    const UBOOL IsFloat = Property.IsA(UFloatProperty::StaticClass()),
+                IsByte = ByteProperty && !ByteProperty->Enum;
+    if ((IsFloat || IsByte || Property.IsA(UIntProperty::StaticClass())) && !IsNumber(Text))
+        return FString();
+    if (IsFloat)
+        return appGetNumberText(Text);
+    if (IsByte)
         return appAtoi(*Text) > 255 ? TEXT("255") : Text;
     if (const UObjectProperty* ObjectProperty = Cast<UObjectProperty>(&Property))
     {
