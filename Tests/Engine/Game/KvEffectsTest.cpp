@@ -58,6 +58,21 @@ TEST_F(FEffectsTest, FlamesAndMarksAreSeen)
          });
 }
 
+// The player stands below the lift in the tower, while it is up.
+TEST_F(FEffectsTest, TheLiftIsLitFromBelow)
+{
+    Play(TEXT("Wyldmoor"),
+         [this]
+         {
+             AActor* Lift = Find(TEXT("Lift"));
+             Game->GLevel->PlaceActor(Lift, Lift->Location + FVector(0, 0, 384), Lift->Rotation);
+             ASSERT_TRUE(Game->GLevel->FarMoveActor(Viewport->Actor, FVector(1296, 0, 42)));
+             Viewport->Actor->ViewRotation = FRotator(16000, 0, 0);
+             Viewport->Actor->Weapon = nullptr; // hides the bright crosshair
+             EXPECT_GT(GetBrightness(), 20);    // a surface without light has 14
+         });
+}
+
 // A client may receive a player's weapon before it receives the weapon's owner. Until then, the weapon must
 // not be drawn.
 TEST_F(FEffectsTest, AWeaponWithoutAnOwnerIsNotDrawn)
