@@ -534,7 +534,8 @@ TEST_F(FLoginTest, AGuestWhoIsRefusedReadsHowToPlayOn)
          });
 }
 
-TEST_F(FGameTest, WhoComesAfterTheEndIsNotSentForTheEmber)
+// Who comes after the end isn't sent for the ember. Only who plays alone can save the game.
+TEST_F(FGameTest, NewPlayersReadOnlyWhatHelpsThem)
 {
     Play(u"Wyldmoor",
          [&]
@@ -549,6 +550,9 @@ TEST_F(FGameTest, WhoComesAfterTheEndIsNotSentForTheEmber)
              };
              EXPECT_THAT(Greet(), HasSubstr("The beacon of Wyldmoor is out"));
              Find(TEXT("FireFlame"))->eventTrigger(nullptr, nullptr);
+             Game->GLevel->GetLevelInfo()->NetMode = NET_Listen;
+             EXPECT_THAT(Greet(), testing::EndsWith("draw a sign"));
+             Game->GLevel->GetLevelInfo()->NetMode = NET_Alone;
              EXPECT_THAT(Greet(), HasSubstr("F6: save"));
          });
 }
