@@ -265,8 +265,8 @@ FString FExpressionReader::AdviseOperands(const FOperator& Operator, const FType
     if (Has(TYPE_String) && Has(TYPE_Name))
         return TEXT(": names stand in single quotes, texts in double ones");
     if ((Punctuator == "&" || Punctuator == "|") && A.Kind == TYPE_Int && B.Kind == TYPE_Bool)
-        return FString::Printf(TEXT(": a comparison comes first without parentheses, as in '(N %s 4) != 0'"),
-                               Punctuator == "&" ? TEXT("&") : TEXT("|"));
+        return FString::Printf(TEXT(": '%c' needs parentheses beside a comparison, as in '(N %c 4) != 0'"),
+                               TCHAR(Punctuator.Code), TCHAR(Punctuator.Code));
     if ((Punctuator == "&" || Punctuator == "|") && Has(TYPE_Bool))
         return FString::Printf(TEXT(": write '%s'"), Punctuator == "&" ? TEXT("&&") : TEXT("||"));
     if (Punctuator == "&&" || Punctuator == "||" || Punctuator == "^^" || Punctuator == "!")

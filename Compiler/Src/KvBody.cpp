@@ -234,23 +234,27 @@ FCode FStatementReader::AssignmentOrCall()
 void FStatementReader::CheckGrowth(INT First, INT Equals) const
 {
     const auto IsCount = [&](INT Token) { return Text.Tokens(Token).Name == NAME_ArrayCount; };
-    for (INT Start = First; Start < Equals; Start++)
+    const auto GetText = [&](INT Begin, INT Size)
     {
-        INT End = Start;
-        while (IsCount(Start) && End < Equals && !Is(")", End - At))
-            End++;
-        if (!IsCount(Start) || !Is("]", End + 1 - At))
-            continue;
-        const FString Count(Text.Tokens(End).Start + 1 - Text.Tokens(Start).Start,
-                            *Text.Text + Text.Tokens(Start).Start);
-        for (INT Token = Equals + 1; Token < At; Token++)
-            if (IsCount(Token) &&
-                appStrnicmp(*Text.Text + Text.Tokens(Token).Start, *Count, Count.Len()) == 0)
-                Text.Warn(Text.Tokens(Token),
-                          FString::Printf(TEXT("%s counts the new element here, too: store the number in a "
-                                               "variable before"),
-                                          *Count));
-    }
+        const INT Start = Text.Tokens(Begin).Start;
+        const FToken& Final = Text.Tokens(Begin + Size - 1);
+        return FString(Final.Start + Final.Length - Start, *Text.Text + Start);
+    };
+    INT Start = First;
+    while (Start < Equals && !IsCount(Start))
+        Start++;
+    const INT Size = Start - First - 1; // how many tokens the array's name has, such as "P.L"
+    const INT End = Start + 2 + Size;   // the closing parenthesis, if the array is the one that is counted
+    if (Size < 1 || End + 1 >= Equals || !Is("]", End + 1 - At) ||
+        GetText(First, Size) != GetText(Start + 2, Size))
+        return;
+    const FString Count = GetText(Start, Size + 3);
+    for (INT Token = Equals + 1; Token < At; Token++)
+        if (IsCount(Token) && appStrnicmp(*Text.Text + Text.Tokens(Token).Start, *Count, Count.Len()) == 0)
+            Text.Warn(Text.Tokens(Token),
+                      FString::Printf(TEXT("%s counts the new element here, too: store the "
+                                           "number in a variable first"),
+                                      *Count));
 }
 
 // ---- Branches and loops ------------------------------------------------------------------------------------

@@ -88,8 +88,9 @@ protected:
     FValue Apply(const FOperator& Operator, const FValue& A, const FValue& B, const FToken& Token) const;
     void CheckAssignable(const FValue& Variable, const FToken& Token) const;
 
-    // Return a hint for the end of an error message, or an empty string if there is none
     const UFunction* FindFractional(const FValue& Value, const UProperty* Parm) const;
+
+    // Return a hint for the end of an error message, or an empty string if there is none
     FString AdviseConversion(const FValue& Value, const FType& Wanted, const FToken& Token,
                              const UProperty* Parm) const;
     FString AdviseOperands(const FOperator& Operator, const FType& A, const FType& B) const;

@@ -370,7 +370,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         {"if (N & 4 == 0) N = 1; if (4 & N) N = 1; if (Other.IsA(Pawn)) N = 1; GroundSpeed = "
          "Clamp(GroundSpeed, 0, "
          "9);",
-         "4:7: there is no int & bool: a comparison comes first without parentheses, as in '(N & 4) != 0'\n"
+         "4:7: there is no int & bool: '&' needs parentheses beside a comparison, as in '(N & 4) != 0'\n"
          "4:28: a bool is needed, not an int: compare it, as in '(4 & N) != 0'\n"
          "4:56: Pawn is a class: write 'Pawn'\n"
          "4:90: an int is needed for V, not a float: FClamp takes fractions"},
@@ -723,9 +723,9 @@ TEST_F(FMessagesTest, Warnings)
         // Warnings about arrays that grow before the new value is computed
         {"local array<int> L; L[arraycount(L)] = L[arraycount(L) - 1]; return 1;",
          "2:42: warning: arraycount(L) counts the new element here, too: store the number in a variable "
-         "before"},
+         "first"},
         {"local array<int> L, K; L[arraycount(L)] = arraycount(K); L[arraycount(L) - 1] = arraycount(L); "
-         "return 1;",
+         "K[arraycount(L)] = arraycount(L); return 1;",
          ""},
 
         // Warnings about a superfluous ';'
