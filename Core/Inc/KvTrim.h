@@ -2,14 +2,18 @@
 
 #include "KvString.h"
 
+inline UBOOL appIsBlank(TCHAR c)
+{
+    return c == ' ' || c == '\t';
+}
+
 // Returns the text without the spaces and tabs at its ends.
 inline FString appTrimBlanks(const FString& Text)
 {
-    const auto IsBlank = [](TCHAR c) { return c == ' ' || c == '\t'; };
     INT Begin = 0, End = Text.Len();
-    while (Begin < End && IsBlank((*Text)[Begin]))
+    while (Begin < End && appIsBlank((*Text)[Begin]))
         Begin++;
-    while (End > Begin && IsBlank((*Text)[End - 1]))
+    while (End > Begin && appIsBlank((*Text)[End - 1]))
         End--;
     return Text.Mid(Begin, End - Begin);
 }
@@ -18,7 +22,6 @@ inline FString appTrimBlanks(const FString& Text)
 // Blanks in quotes stay.
 inline FString appTrimList(const FString& Text)
 {
-    const auto IsBlank = [](TCHAR c) { return c == ' ' || c == '\t'; };
     const auto IsPunctuation = [](TCHAR c) { return !c || appStrchr(TEXT("(),="), c); };
     FString Result;
     UBOOL IsQuoted = 0;
@@ -29,12 +32,12 @@ inline FString appTrimList(const FString& Text)
             Result += FString::Chr(*Cursor++);
         else
             IsQuoted ^= *Cursor == '"';
-        if (IsQuoted || !IsBlank(*Cursor))
+        if (IsQuoted || !appIsBlank(*Cursor))
             Last = *Cursor;
         else
         {
             const TCHAR* Next = Cursor;
-            while (IsBlank(*Next))
+            while (appIsBlank(*Next))
                 Next++;
             if (IsPunctuation(Last) || IsPunctuation(*Next))
                 continue;

@@ -73,11 +73,10 @@ void FConfigFile::ReadLines(const FString& Text)
 // Removes the blanks from lines such as "Key = Value": from those with the wanted key, or from all if it is null.
 static void TrimBlanks(FConfigSection& Section, const TCHAR* WantedKey)
 {
-    const auto IsBlank = [](TCHAR c) { return c == ' ' || c == '\t'; };
     UBOOL HasChanged = 0;
     for (auto& [Link, Key, Value] : Section)
     {
-        if (!Key.Len() || (!IsBlank(**Key) && !IsBlank((*Key)[Key.Len() - 1])))
+        if (!Key.Len() || (!appIsBlank(**Key) && !appIsBlank((*Key)[Key.Len() - 1])))
             continue;
         const FString TrimmedKey = appTrimBlanks(Key);
         if (WantedKey && TrimmedKey != WantedKey)
