@@ -20,6 +20,11 @@ protected:
             Count += Surf.Decals.Num();
         return Count;
     }
+    INT CountDrops() // the particles of the map's fountain
+    {
+        AParticleFX* Jet = Find<AParticleFX>(TEXT("Jet"));
+        return Jet && Jet->Update(0) ? Jet->ParticleList->Num() : 0;
+    }
     void Travel(const TCHAR* URL)
     {
         Game->GLevel->GetLevelInfo()->eventServerTravel(URL, 1);
@@ -43,6 +48,8 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
                  UObject::StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("VGame.ScorchMark")),
                  NAME_None, nullptr, nullptr, FVector(200, 100, 10), FRotator(16384, 0, 0));
              ASSERT_GT(CountMarks(), 0);
+             const INT NumDrops = CountDrops();
+             ASSERT_GT(NumDrops, 20);
              Game->SaveGame(3);
              // Loads the saved game twice: first while the original game is running, then again in the loaded
              // game.
@@ -61,6 +68,7 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
                  EXPECT_TRUE(Find(TEXT("Prowler2")));
                  EXPECT_EQ(CountItems(), NumItems);
                  EXPECT_GT(CountMarks(), 0);
+                 EXPECT_NEAR(CountDrops(), NumDrops, 5);
                  EXPECT_EQ(Game->GLevel->GetLevelInfo()->ProgressAction, 0);
                  // loading doesn't show the greeting again
                  EXPECT_EQ(Viewport->Console->NewestLine, NewestLine);
