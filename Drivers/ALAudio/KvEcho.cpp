@@ -20,6 +20,9 @@ void FEcho::Init(ALCdevice* Device)
     EFX_FUNCTIONS(EFX_ROW)
 #undef EFX_ROW
     alGenAuxiliaryEffectSlots(1, &Slot);
+    // An echo fades with the distance of its sound, as the sound itself does. OpenAL would compute the fading from
+    // the distance in metres, but it doesn't know how long the world's units are.
+    alAuxiliaryEffectSloti(Slot, AL_EFFECTSLOT_AUXILIARY_SEND_AUTO, AL_FALSE);
     alGenEffects(1, &Effect);
     alEffecti(Effect, AL_EFFECT_TYPE, AL_EFFECT_REVERB);
 }

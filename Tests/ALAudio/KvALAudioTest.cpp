@@ -54,6 +54,16 @@ protected:
                                                                  nullptr, Options));
     }
 
+    void EnterCave() // gives the player's zone an echo
+    {
+        UI3DL2Listener* Cave = new (Package) UI3DL2Listener;
+        Cave->Density = Cave->Diffusion = Cave->Gain = Cave->GainHF = Cave->LateReverbGain = 1;
+        Cave->DecayTime = 3;
+        Cave->DecayHFRatio = Cave->AirAbsorptionGainHF = 1;
+        Player->Region.Zone->bReverbZone = 1;
+        Player->Region.Zone->ReverbListener = Cave;
+    }
+
     UAudioSubsystem* Start(UBOOL UseEcho = 0)
     {
         UClass* Class =
@@ -311,15 +321,11 @@ TEST_F(FALAudioTest, ADownloadedSongPlaysDuringTheVisit)
 TEST_F(FALAudioTest, EchoFollowsInEchoZonesAlone)
 {
     USound* Click = AddSound(0.05f);
-    UI3DL2Listener* Cave = new (Package) UI3DL2Listener;
-    Cave->Density = Cave->Diffusion = Cave->Gain = Cave->GainHF = Cave->LateReverbGain = 1;
-    Cave->DecayTime = 3;
-    Cave->DecayHFRatio = Cave->AirAbsorptionGainHF = 1;
+    EnterCave();
     Start(1);
     for (const UBOOL IsCave : {0, 1})
     {
         Player->Region.Zone->bReverbZone = IsCave;
-        Player->Region.Zone->ReverbListener = Cave;
         Audio->PlaySound(nullptr, 0, Click, FVector(0, 0, 0), 1, 800, 1, SOUND_Own, 0, 0);
         Play(0.8f);
     }
@@ -329,6 +335,17 @@ TEST_F(FALAudioTest, EchoFollowsInEchoZonesAlone)
     ASSERT_NE(SecondClick, Volumes.Left.end());
     EXPECT_LE(CountLoud({Volumes.Left.begin(), SecondClick}), 2);
     EXPECT_GE(CountLoud({SecondClick, Volumes.Left.end()}), 4);
+}
+
+// In a cave, a door that falls shut far away echoes like one nearby.
+TEST_F(FALAudioTest, DistantSoundsEcho)
+{
+    USound* Click = AddSound(0.05f);
+    EnterCave();
+    Start(1);
+    Audio->PlaySound(nullptr, 0, Click, FVector(800, 0, 0), 1, 1600, 1, 0, 0, 0);
+    Play(0.8f);
+    EXPECT_GE(CountLoud(Stop().Left), 4);
 }
 
 TEST_F(FALAudioTest, WithoutASoundCardThereIsNoDevice)
