@@ -51,8 +51,8 @@ void AActor::FindBase()
 
 void CheckBase(AActor* Actor)
 {
-    if (!Actor->bDeleteMe && Actor->Base && !Actor->Base->IsA(APawn::StaticClass()) &&
-        Actor->BaseTag == NAME_None && Actor->NeedsBase())
+    if (!Actor->bDeleteMe && Actor->Role == ROLE_Authority && Actor->Base &&
+        !Actor->Base->IsA(APawn::StaticClass()) && Actor->BaseTag == NAME_None && Actor->NeedsBase())
         Actor->FindBase();
 }
 

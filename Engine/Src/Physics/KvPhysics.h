@@ -53,7 +53,8 @@ inline FLOAT GetUnusedTime(const FVector& Delta, const FVector& Start, const FVe
 FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime);
 
 // Lets an actor at rest find its base anew, after something has pushed it or held it back: without a base, a crate falls.
-// Changes nothing for actors that don't stand on their base, but are attached to it: by a BaseTag, or to a pawn.
+// Changes nothing for actors that don't stand on their base, but are attached to it: by a BaseTag, or to a pawn. On a
+// network client, it leaves the bases to the server, because only the server knows the BaseTag.
 void CheckBase(AActor* Actor);
 
 // Simulates a fall or a jump. Hit receives the landing point.

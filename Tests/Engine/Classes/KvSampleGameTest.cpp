@@ -713,24 +713,31 @@ TEST_F(FSampleGameTest, ABlockedLiftKeepsWhatIsAttached)
 }
 
 // A boulder hangs beside the lift, attached by its BaseTag. It touches the floor before the lift has arrived below.
+// Network clients receive the base, but not the BaseTag.
 TEST_F(FSampleGameTest, WhatIsAttachedToALiftStaysAttached)
 {
-    AMover* Lift = nullptr;
-    FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
-                     [&](FTestLevel& Room)
-                     {
-                         Lift = Room.AddMover(FVector(128, 128, 100), FVector(40, 40, 4),
-                                              FindClass(TEXT("VGame.Gate")));
-                         Lift->KeyOffsets[1] = FVector(0, 0, -50);
-                     });
-    AActor* Boulder = Level.Spawn(FVector(205, 128, 70), FindClass(TEXT("VGame.Boulder")));
-    Boulder->BaseTag = Lift->Tag;
-    Boulder->SetBase(Lift, 0);
-    Lift->eventTrigger(nullptr, nullptr);
-    Level.Run(2, 1 / 30.f);
-    EXPECT_LT(Boulder->Location.Z, 40);
-    Level.Run(5, 1 / 30.f);
-    EXPECT_GT(Boulder->Location.Z, 60);
+    for (const UBOOL IsClient : {0, 1})
+    {
+        AMover* Lift = nullptr;
+        FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
+                         [&](FTestLevel& Room)
+                         {
+                             Lift = Room.AddMover(FVector(128, 128, 100), FVector(40, 40, 4),
+                                                  FindClass(TEXT("VGame.Gate")));
+                             Lift->KeyOffsets[1] = FVector(0, 0, -50);
+                         });
+        AActor* Boulder = Level.Spawn(FVector(205, 128, 70), FindClass(TEXT("VGame.Boulder")));
+        if (IsClient)
+            Boulder->Role = ROLE_Simulated;
+        else
+            Boulder->BaseTag = Lift->Tag;
+        Boulder->SetBase(Lift, 0);
+        Lift->eventTrigger(nullptr, nullptr);
+        Level.Run(2, 1 / 30.f);
+        EXPECT_LT(Boulder->Location.Z, 40);
+        Level.Run(5, 1 / 30.f);
+        EXPECT_GT(Boulder->Location.Z, 60) << IsClient;
+    }
 }
 
 // A crate keeps the lift from coming down. The lift still takes up a player who climbs onto it, and can be called.
