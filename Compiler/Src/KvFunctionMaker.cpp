@@ -323,7 +323,7 @@ void FPackageMaker::CheckReplicable(const FClassDeclaration& Class, const FToken
         else if (FType(Parm).IsArray)
             Fail(TEXT("it has a dynamic array, and these aren't sent"));
         else if (Parm->ArrayDim > 1)
-            Fail(TEXT("of an array, only the first element would arrive: put it into a struct"));
+            Fail(TEXT("only the first element of its array would arrive. Put the array into a struct"));
 }
 
 void FPackageMaker::Replicate(const FClassDeclaration& Class, const FToken& Name, _WORD Offset,
@@ -341,7 +341,7 @@ void FPackageMaker::Replicate(const FClassDeclaration& Class, const FToken& Name
                          Owner->GetName());
     CheckReplicable(Class, Name, Property, Function);
     if (Property ? Property->PropertyFlags & PROP_Replicated : Function->FunctionFlags & FUNC_Net)
-        Class.Text->Fail(Name, TEXT("%s has a rule already, and only one can hold"), *Name.Name);
+        Class.Text->Fail(Name, TEXT("%s is in a rule already: list it only once"), *Name.Name);
     if (Property)
     {
         Property->PropertyFlags |= PROP_Replicated;

@@ -506,8 +506,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:157: I can't go over the network: static functions run where they are called\n"
          "2:160: J can't go over the network: it has a dynamic array, and these aren't sent"},
         {"reliable if (true) F, G; struct S { int A[4]; } void F(int A[4]) {} void G(S A) {}",
-         "2:20: F can't go over the network: of an array, only the first element would arrive: put it into a "
-         "struct"},
+         "2:20: F can't go over the network: only the first element of its array would arrive. Put the array "
+         "into a struct"},
         {"int X, Y, Z; float F; string S; rotator R; name K; Texture T; class<Actor> C; \ndefault\n{\nX = "
          "5\nX=5;\nX=5,\nX= 5\nX=1.5\n"
          "F=0.5f\nS=word\nR=(Yaw = 5)\nR=(Yaw=5, "
@@ -541,8 +541,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:16: a constant has no operators: write the result"},
         {"reliable if (Role == ROLE_Authority) Gold, Give; reliable if (Role < ROLE_Authority) Gold, Give;\n"
          "int Gold; void Give() {}",
-         "2:86: Gold has a rule already, and only one can hold\n"
-         "2:92: Give has a rule already, and only one can hold"},
+         "2:86: Gold is in a rule already: list it only once\n"
+         "2:92: Give is in a rule already: list it only once"},
         {"array<string> Names;\ndefault\n{\nNames=\"Ann\"\n}",
          "5:1: Names can't be '\"Ann\"': write (\"Ann\")"},
         {"string S; struct Moth { float Size; } Moth M;\ndefault\n{\n"
