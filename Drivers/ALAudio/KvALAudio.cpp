@@ -149,6 +149,15 @@ FVoice* UALAudioSubsystem::AddVoice(const FVoiceParms& Parms)
 // flag in a sound's Id: ignores the new sound while the slot's previous one still plays
 static constexpr INT KeepPlaying = 1;
 
+// Returns whether an actor with the player's own sound is away from the listener. For example, the player owns a bomb
+// that he has thrown, and a cut scene shows him from afar. The place of a carried item doesn't count: it is hidden, and
+// stays where it was picked up.
+static UBOOL IsAway(const AActor* Actor, const FVector& ListenerLocation)
+{
+    static constexpr FLOAT Near = 250; // the view from behind is 160 units away from the player's eyes
+    return Actor && !Actor->bHidden && (Actor->Location - ListenerLocation).SizeSquared() > Near * Near;
+}
+
 void UALAudioSubsystem::PlaySound(AActor* Actor, INT Id, USound* Sound, FVector Location, FLOAT Volume,
                                   FLOAT Radius, FLOAT Pitch, INT Flags, INT Unused1, INT Unused2)
 {
@@ -158,7 +167,8 @@ void UALAudioSubsystem::PlaySound(AActor* Actor, INT Id, USound* Sound, FVector 
     if (!Sound || !Viewport || (Playing && !Playing->IsOver() && (Id & KeepPlaying)))
         return;
     EndVoices([&](const FVoice* Voice) { return Voice == Playing; });
-    AddVoice({VOICE_Sound, Actor, Slot, Sound, Location, (Flags & SOUND_Own) != 0, Volume, Radius, Pitch});
+    const UBOOL IsAtListener = (Flags & SOUND_Own) && !IsAway(Actor, ListenerLocation);
+    AddVoice({VOICE_Sound, Actor, Slot, Sound, Location, IsAtListener, Volume, Radius, Pitch});
     unguard;
 }
 

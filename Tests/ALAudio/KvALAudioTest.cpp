@@ -157,6 +157,24 @@ TEST_F(FALAudioTest, SoundsAreHeardFromTheirPlace)
     EXPECT_NEAR(*std::max_element(Volumes.Right.begin(), Volumes.Right.end()), 6000, 1000);
 }
 
+// The player's own sounds are flagged. A bomb that he has thrown to the right is his, too.
+TEST_F(FALAudioTest, ThePlayersThingsAreHeardFromTheirPlace)
+{
+    AActor* Bomb = AddActor<AProjectile>();
+    Bomb->Location = FVector(0, 400, 0);
+    USound* Sound = AddSound(2);
+    Start();
+    Audio->PlaySound(Bomb, 2, Sound, Bomb->Location, 1, 800, 1, SOUND_Own, 0, 0);
+    Play(0.6f);
+    Audio->StopSound(Bomb, 2, 0, 0);
+    Audio->PlaySound(Player, 2, Sound, Player->Location, 1, 800, 1, SOUND_Own, 0, 0);
+    Play(0.6f);
+    const FVolumes Volumes = Stop();
+    EXPECT_LT(Volumes.Left[3], 300);
+    EXPECT_NEAR(Volumes.Right[3], 6000, 1000);
+    EXPECT_GT(Volumes.Left.back(), 6000);
+}
+
 // A projectile on the right plays the sound of its impact, and is destroyed at once. A torch on the left,
 // which hums, is destroyed later. A gate on the right is still heard when the engine has left its level.
 TEST_F(FALAudioTest, TheLastSoundOfAnActorIsHeardButItsHumEnds)
