@@ -400,10 +400,14 @@ private:
                              [&](const auto& A, const auto& B) { return SizeSquared(A) < SizeSquared(B); });
             return Result;
         }();
+        const FLOAT Further = Min(1.f, Min(StepU, StepV) / (2 * Parts));
         Point.Distance = FLT_MAX;
         for (const auto& [i, j] : Offsets)
         {
-            const FVector Beside = OnSurface + U * (i * StepU / Parts) + V * (j * StepV / Parts),
+            // Goes a little further: exactly on the edge of solid space, the rest of the level would decide whether
+            // the position is open.
+            const FVector Way = U * (i * StepU / Parts) + V * (j * StepV / Parts);
+            const FVector Beside = OnSurface + Way + Way.SafeNormal() * Further,
                           Location = Beside.TransformPointBy(World) + WorldNormal;
             Point.Surroundings += Location;
             if (Point.Distance == FLT_MAX && IsOpen(Location) && IsInside(Beside))

@@ -1,3 +1,4 @@
+#include <set>
 #include "KvLevelFixture.h"
 
 class FLightTest : public FLevelTest
@@ -185,6 +186,34 @@ TEST_F(FLightTest, SolidSpaceDoesntDarkenTheFloorBesideIt)
                 << Floor.Point.X << " " << Offset;
         Level->Actors.RemoveItem(Light);
     }
+}
+
+// A shelf on a wall covers points of the wall's light map. Brushes elsewhere that end at the same heights don't change its
+// light.
+TEST_F(FLightTest, BrushesElsewhereDontChangeTheLight)
+{
+    AActor* Light = AddLight(FVector(300, 0, 230));
+    std::set<INT> Shares;
+    for (const UBOOL bBelow : {0, 1})
+        for (const UBOOL bAbove : {0, 1})
+        {
+            Brushes.Empty();
+            CutRoom();
+            for (const FLOAT X : {-400.f, -200.f, 0.f, 200.f})
+                for (const FLOAT Y : {-400.f, 300.f})
+                {
+                    if (bBelow)
+                        Add(MakeBox(FVector(X, Y, 0), FVector(X + 100, Y + 100, 80)));
+                    if (bAbove)
+                        Add(MakeBox(FVector(X, Y, 112), FVector(X + 100, Y + 100, 256)));
+                }
+            Add(MakeBox(FVector(400, -200, 80), FVector(512, 200, 112)));
+            BuildModel(Level->Model, Brushes);
+            BuildLights(Level);
+            const INT Wall = FindSurf(FVector(500, 0, 150), FVector(520, 0, 150));
+            Shares.insert(GetShareAt(Light, Wall, FVector(512, 0, 96)));
+        }
+    EXPECT_EQ(Shares.size(), 1);
 }
 
 // A ramp that moves was stretched to eight times its length. It gets the same light as a ramp that was built so long.
