@@ -342,6 +342,8 @@ TEST_F(FWindowTest, ValuesAreReadAsPeopleTypeThem)
                                        // not a number: the old value stays
                                        {"Weight", "1/2", "0.5"},
                                        {"Brightness", "1 00", "64"},
+                                       {"Brightness", "1,00", "64"},
+                                       {"Weight", "1,000,000", "0.5"},
                                        {"Tag", " door ", "door"},
                                        {"Title", " Old \\door ", " Old \\door "}})
             {

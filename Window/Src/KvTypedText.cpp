@@ -10,12 +10,12 @@ FLOAT ReadTypedNumber(const FString& Typed)
     return appAtof(*appGetNumberText(Typed));
 }
 
-// Returns whether a text is a number. Only the beginning of others would count: 1/2 and 1 000 would be 1.
+// Returns whether a text is a number. Only the beginning of others would count: 1/2 and 1,000,000 would be 1.
 static UBOOL IsNumber(const FString& Text)
 {
     const TCHAR* End = *Text + Text.Len();
     return std::any_of(*Text, End, appIsDigit) &&
-           std::all_of(*Text, End, [](TCHAR c) { return appIsDigit(c) || appStrchr(TEXT("+-.,eE"), c); });
+           std::all_of(*Text, End, [](TCHAR c) { return appIsDigit(c) || appStrchr(TEXT("+-.eE"), c); });
 }
 
 // ---- Quoted texts ------------------------------------------------------------------------------------------
@@ -115,10 +115,11 @@ FString ReadTypedValue(const UProperty& Property, const FString& Typed)
     const UByteProperty* ByteProperty = Cast<UByteProperty>(&Property);
     const UBOOL IsFloat = Property.IsA(UFloatProperty::StaticClass()),
                 IsByte = ByteProperty && !ByteProperty->Enum;
-    if ((IsFloat || IsByte || Property.IsA(UIntProperty::StaticClass())) && !IsNumber(Text))
+    const FString Number = IsFloat ? appGetNumberText(Text) : Text;
+    if ((IsFloat || IsByte || Property.IsA(UIntProperty::StaticClass())) && !IsNumber(Number))
         return FString();
     if (IsFloat)
-        return appGetNumberText(Text);
+        return Number;
     if (IsByte)
         return appAtoi(*Text) > 255 ? TEXT("255") : Text;
     if (const UObjectProperty* ObjectProperty = Cast<UObjectProperty>(&Property))
