@@ -99,17 +99,47 @@ void FVisibility::WalkNode(INT iNode, FDraw Draw, const void* Context)
     }
 }
 
+// Returns whether the polygons of two nodes in the same plane overlap. Touching an edge doesn't count.
+UBOOL FVisibility::DoOverlap(const FBspNode& A, const FBspNode& B) const
+{
+    static constexpr FLOAT Tolerance = 0.1f;
+    const auto GetCorner = [this](const FBspNode& Node, INT i) -> const FVector&
+    { return Model.Points(Model.Verts(Node.iFirstVert + i % Node.NumVertices).iPoint); };
+    // Returns the least and the greatest distance of a polygon's vertices along an axis
+    const auto GetRange = [&](const FBspNode& Node, const FVector& Axis)
+    {
+        std::pair<FLOAT, FLOAT> Range(Axis | GetCorner(Node, 0), Axis | GetCorner(Node, 0));
+        for (INT i = 1; i < Node.NumVertices; i++)
+        {
+            Range.first = Min(Range.first, Axis | GetCorner(Node, i));
+            Range.second = Max(Range.second, Axis | GetCorner(Node, i));
+        }
+        return Range;
+    };
+    // If convex polygons don't overlap, an edge of one of them separates them.
+    for (const FBspNode* Node : {&A, &B})
+        for (INT i = 0; i < Node->NumVertices; i++)
+        {
+            const FVector Axis = Node->Plane ^ (GetCorner(*Node, i + 1) - GetCorner(*Node, i));
+            const auto RangeA = GetRange(A, Axis), RangeB = GetRange(B, Axis);
+            if (Min(RangeA.second, RangeB.second) - Max(RangeA.first, RangeB.first) < Tolerance * Axis.Size())
+                return 0;
+        }
+    return 1;
+}
+
 // Returns the layer of a polygon that lies on a wall: above those that it overlaps. Few layers are enough, and
 // more would draw pictures in front of what stands before the wall.
-INT FVisibility::GetLayerOnWall(INT iSurf, const FViewRect& Rect)
+INT FVisibility::GetLayerOnWall(INT iNode, const FViewRect& Rect)
 {
     static constexpr INT MaxLayer = 6;
     INT Layer = 0;
     for (const FOnWall& Other : OnWall)
-        if (Other.iSurf != iSurf && !(Other.Rect & Rect).IsEmpty())
-            Layer = Max(Layer, Other.Layer);
+        if (Other.Layer > Layer && !(Other.Rect & Rect).IsEmpty() &&
+            DoOverlap(Model.Nodes(iNode), Model.Nodes(Other.iNode)))
+            Layer = Other.Layer;
     Layer = Min(Layer + 2, MaxLayer);
-    OnWall.push_back({Rect, iSurf, Layer});
+    OnWall.push_back({Rect, iNode, Layer});
     return Layer;
 }
 
@@ -137,7 +167,7 @@ void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void
     // Solid walls come first on their plane. Pictures and movers that are flush with a wall follow.
     const UBOOL bOnWall =
         !bIsFirst && ((Node.NodeFlags & NF_NotSolid) || (Tracker && Tracker->IsMovingSurf(Node.iSurf)));
-    Seen.Layer = bOnWall ? GetLayerOnWall(Node.iSurf, Rect) : 0;
+    Seen.Layer = bOnWall ? GetLayerOnWall(iNode, Rect) : 0;
     for (INT i = 0; i < Seen.NumPoints && Seen.Layer; i++)
         Seen.Points[i] *= FSeenPolygon::GetNearness(Seen.Layer);
     if (PolyFlags & PF_Portal)

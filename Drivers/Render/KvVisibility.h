@@ -85,7 +85,8 @@ private:
     INT GetSide(const FBspNode& Node) const;
     void WalkNode(INT iNode, FDraw Draw, const void* Context);
     void VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void* Context);
-    INT GetLayerOnWall(INT iSurf, const FViewRect& Rect);
+    UBOOL DoOverlap(const FBspNode& A, const FBspNode& B) const;
+    INT GetLayerOnWall(INT iNode, const FViewRect& Rect);
 
     const FSceneNode& Frame;
     UModel& Model;
@@ -98,7 +99,7 @@ private:
     struct FOnWall
     {
         FViewRect Rect;
-        INT iSurf, Layer;
+        INT iNode, Layer;
     };
     std::vector<FOnWall> OnWall;
 };

@@ -229,6 +229,38 @@ TEST_F(FWorldViewTest, SignsHangOnBanners)
     }
 }
 
+// Carpets lie side by side on the floor, and a rune on the last of them. Carpets that only touch must share a layer:
+// otherwise, the few layers don't suffice for the rune.
+TEST_F(FWorldViewTest, RunesLieOnCarpets)
+{
+    CutRoom();
+    Paint();
+    const auto Lay = [&](FLOAT X, FLOAT Half, DWORD Color)
+    {
+        TArray<FPoly> Sheet = Prism({FVector(X - Half, -Half, 0), FVector(X + Half, -Half, 0),
+                                     FVector(X + Half, Half, 0), FVector(X - Half, Half, 0)},
+                                    FVector(0.f));
+        if (Sheet(0).Normal.Z < 0)
+            Sheet(0).Reverse();
+        Sheet(0).Texture = MakePlainTexture(Color);
+        Add(Sheet, PF_NotSolid);
+    };
+    for (const FLOAT X : {-270.f, -150.f, -30.f, 90.f})
+        Lay(X, 60, 0x111111);
+    Lay(90, 30, 0x222222);
+    BuildWorld();
+    SetSize(512, 384);
+    for (const FVector& Eye : {FVector(-200, -200, 114), FVector(333, -171, 99)})
+    {
+        DrawView(Eye, (FVector(90, 0, 0) - Eye).Rotation());
+        INT NumHidden = 0;
+        for (INT Y = 187; Y < 197; Y++)
+            for (INT X = 246; X < 266; X++)
+                NumHidden += GetPixel(X, Y) != 0x222222;
+        EXPECT_EQ(NumHidden, 0) << Eye.X;
+    }
+}
+
 // A button was pressed, and is now flush with the wall. There is no hole in the wall behind it. The button is seen without
 // gaps, and so is a mark on it.
 TEST_F(FWorldViewTest, PressedButtonsHideTheirWall)
