@@ -212,7 +212,7 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
     if (Wanted.IsClass() && IsQuoted)
         return FString::Printf(TEXT(": write class'%s'"), *Text.Decode(Token));
     if (Wanted.IsClass() && Value.Type.Kind == TYPE_Object && Value.Type.TypeObject && !Value.Type.IsClass())
-        return FString::Printf(TEXT(": write class'%s'"), Value.Type.TypeObject->GetName());
+        return FString::Printf(TEXT(": write %s(%s.Class)"), *Wanted.Describe(), *Source);
     if (Wanted.Kind == TYPE_Object && IsQuoted)
     {
         if (IsActor(static_cast<UClass*>(Wanted.TypeObject)))

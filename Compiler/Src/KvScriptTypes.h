@@ -241,7 +241,7 @@ private:
     UPackage* Package;
     FUsablePackages UsablePackages;
     TMap<FFieldKey, UField*> Fields;
-    TMap<const UProperty*, BYTE> Arrays; // whether the property is an array, for those that were asked for
+    TMap<const UProperty*, BYTE> Arrays; // the results of IsArray, and the arrays that AddArray stores
     TMap<FName, TArray<UField*>> Types;
     TMap<FName, TArray<FEnumValue>> EnumValues;
     TMap<UStruct*, UField**> Ends; // the end of each owner's list of children, where AddField appends

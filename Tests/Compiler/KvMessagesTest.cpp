@@ -353,7 +353,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "Velocity.Length;",
          "4:11: there is no variable Drink: an object of a package is written as Sound'PACKAGE.Drink'\n"
          "4:25: a class<Actor> is needed for SpawnClass, not a string: write class'Pawn'\n"
-         "4:40: a class<Actor> is needed for SpawnClass, not an Actor: write class'Actor'\n"
+         "4:40: a class<Actor> is needed for SpawnClass, not an Actor: write class<Actor>(Other.Class)\n"
          "4:52: a list of values isn't written at once: 'A[0] = 1;' sets an element\n"
          "4:70: there is no bool & bool: write '&&'\n"
          "4:99: there is no Length in Vector: functions take it, as in VSize(V)"},
