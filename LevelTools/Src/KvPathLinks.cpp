@@ -176,7 +176,11 @@ static void RemovePeaks(ULevel* Level, const TArray<ANavigationPoint*>& Points, 
     };
     FPointSet Entered, Entrances;
     for (const FReachSpec& Spec : Specs)
+    {
         Entered.insert(Spec.End);
+        if (Spec.Start->IsA(APlayerStart::StaticClass()))
+            Entrances.insert(Spec.End); // players can drop there from their start
+    }
     for (const ANavigationPoint* Point : Points)
     {
         const UBOOL CanStandAlone =

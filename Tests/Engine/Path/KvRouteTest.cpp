@@ -187,6 +187,27 @@ TEST_F(FRouteTest, ARouteLeadsToAHeapOfItems)
         EXPECT_TRUE(Joined.contains(Item->MarkerSpot));
 }
 
+// The player starts on a pedestal in a hall. An item is in a pit of the hall, from which no way leads back.
+TEST_F(FRouteTest, AHallBetweenAPedestalAndAPitHasPaths)
+{
+    FTestLevel Level(Engine,
+                     {TEXT("############"), TEXT("#..........#"), TEXT("#..........#"), TEXT("############")},
+                     [](FTestLevel& Room)
+                     {
+                         Room.Fill(FVector(200, 100, 0), FVector(248, 148, 56));
+                         Room.Cut(FVector(600, 64, -100), FVector(704, 192, 8));
+                         Room.Spawn<APlayerStart>(FVector(224, 124, 98));
+                         Room.Spawn<AInventory>(FVector(650, 128, -70));
+                     });
+    GIsEditor = 1;
+    PlacePoints(Level.Get());
+    GIsEditor = 0;
+    const TArray<ANavigationPoint*> Points = GetPoints(Level.Get());
+    EXPECT_TRUE(std::any_of(Points.begin(), Points.end(),
+                            [](const ANavigationPoint* Point)
+                            { return Point->Location.X < 600 && std::fabs(Point->Location.Z - 40) < 20; }));
+}
+
 // The bridge lies over a pit, and is a mover.
 TEST_F(FRouteTest, ARouteLeadsOverAMovableBridge)
 {
