@@ -18,11 +18,12 @@ TArray<AInterpolationPoint*> FindCutScenePoints(const ULevel* Level, FName Tag)
     for (AInterpolationPoint* Point : Points)
         if (!Path.Num() || Point->PointNumber == Path.Last()->PointNumber + 1)
             Path.AddItem(Point);
-        // If two points have the same number, as after copying one, the game moves the camera to the later one.
-        else if (Point->PointNumber == Path.Last()->PointNumber)
-            Path.Last() = Point;
-        else
+        else if (Point->PointNumber != Path.Last()->PointNumber)
             break;
+        // If two points have the same number, as after copying one, the game moves the camera to the later one. But it
+        // starts the path at the earlier one.
+        else if (Path.Num() > 1)
+            Path.Last() = Point;
     return Path;
 }
 

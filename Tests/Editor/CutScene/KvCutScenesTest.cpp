@@ -179,12 +179,16 @@ TEST_F(FCutScenesTest, TheSelectedPointDecidesWhichPathIsShown)
     ASSERT_EQ(cnrGetCount(), 3);
     EXPECT_EQ(cnrIPList(0)->PointNumber, 1);
     EXPECT_NEAR(cnrGetLength(), (cnrIPList(2)->Location - cnrIPList(0)->Location).Size(), 1);
-    // A copy takes the place of its original, until it gets a number of its own.
-    cnrIPList(1)->bSelected = 1;
-    Run(TEXT("DUPLICATE"));
-    ASSERT_EQ(cnrGetCount(), 3);
-    EXPECT_EQ(cnrIPList(1), Editor->EditLevel->Actors.Last());
-    Run(TEXT("DELETE"));
+    // A copy takes the place of its original, until it gets a number of its own. But the camera starts at the original.
+    for (const INT i : {0, 1})
+    {
+        AActor* Original = cnrIPList(i);
+        Original->bSelected = 1;
+        Run(TEXT("DUPLICATE"));
+        ASSERT_EQ(cnrGetCount(), 3);
+        EXPECT_EQ(cnrIPList(i), i ? Editor->EditLevel->Actors.Last() : Original);
+        Run(TEXT("DELETE"));
+    }
     Other->bSelected = 1;
     EXPECT_EQ(cnrGetCount(), 2);
     Other->bSelected = 0;
