@@ -34,7 +34,7 @@ FString GetCopyFile(const UEditorEngine& Editor, const TCHAR* Folder, const FStr
     const FString Path = FString(appUserDir()) + Folder, File = appGetFilePart(*Editor.MapFile);
     const INT Dot = File.InStr(TEXT("."), 1);
     FString Name = File.Len() ? File.Left(Dot > 0 ? Dot : File.Len()) : FString(TEXT("Untitled"));
-    // Replaces the characters that begin the options of a URL: the game would not find the copy.
+    // Replaces the characters that begin the options of a URL. Otherwise, the game wouldn't find the copy.
     for (TCHAR& Character : Name.GetCharArray())
         if (Character == '#' || Character == '?')
             Character = '_';

@@ -23,8 +23,8 @@ public:
     UPackage* Get(const FString& Name);  // throws a message if the package isn't open
     UPackage* FindOrMake(const FString& Name);
     UPackage* FindOrMakeGroup(UPackage* Package, const FString& Name);
-    // Creates a package for a map. If another package has this name, appends a number: the content of that package
-    // would become a part of the map.
+    // Creates a package for a map. If another package has this name, appends a number. Otherwise, the content of that
+    // package would become a part of the map.
     UPackage* MakeMapPackage(const FString& Name) const;
     // Returns whether the package may contain classes, which depends on the extension of its file.
     UBOOL MayHoldClasses(const UPackage* Package) const;
