@@ -42,7 +42,11 @@ void KeepMapParticles(ULevel* Level)
 {
     for (AActor* Actor : Level->Actors)
         if (Actor && Actor->GetLinker() && Actor->TimeToLive == 0 && Actor->IsA(AParticleFX::StaticClass()))
+        {
             Actor->bNoDelete = 1;
+            if (Actor->RemoteRole == ROLE_None) // a trigger can light the actor or put it out
+                Actor->RemoteRole = ROLE_PlainProxy;
+        }
 }
 
 // Called on a client, where the server has authority over all actors. Exchanges Role and RemoteRole of the

@@ -34,6 +34,7 @@ protected:
         FreeGate,
         LightBeacon,
         AnnLightsBeacon,
+        PutOutFlame,
         Travel,
         GoDown,
         GoUp,
@@ -204,7 +205,7 @@ protected:
             else if (Actor && Actor->GetClass()->GetFName() == TEXT("SentBurst"))
                 View.HasSeenBurst = 1;
         const auto *Flame = Find<AParticleFX>(TEXT("DownGlow")), *Fountain = Find<AParticleFX>(TEXT("Jet"));
-        View.FlameRate = Flame ? Flame->EmitRate.Base : 0;
+        View.FlameRate = Flame && Flame->bEmitting ? Flame->EmitRate.Base : 0;
         View.FountainRate = Fountain ? Fountain->EmitRate.Base : 0;
         View.HasListenOption = Game->LastBrowseURL.HasOption(TEXT("Listen"));
     }
@@ -246,6 +247,8 @@ protected:
             Find(TEXT("FireFlame"))->eventTrigger(nullptr, nullptr);
         else if (Step == AnnLightsBeacon)
             Find(TEXT("Brazier1"))->eventTouch(GiveEmber(FindPlayer(TEXT("Ann"))));
+        else if (Step == PutOutFlame)
+            Find(TEXT("DownGlow"))->eventTrigger(nullptr, nullptr);
         else if (Step == Travel)
             Viewport->Exec(TEXT("open Cellar")); // the host's guests follow him
         else if (Step == KillAnn)
@@ -536,6 +539,7 @@ TEST_F(FNetworkGameTest, GuestsSeeTheFlamesAndFountainsOfAMap)
             ASSERT_TRUE(Particles);
             Particles->bNoDelete = 0; // as the level editor adds actors
             Particles->EmitRate.Base = 50;
+            Particles->Location = FVector(0, 0, 60);
         }
         EXPECT_TRUE(UObject::SavePackage(Package, FindObject<ULevel>(Package, TEXT("MyLevel")), 0,
                                          appToUtf16(Map).c_str(), GError));
@@ -549,6 +553,8 @@ TEST_F(FNetworkGameTest, GuestsSeeTheFlamesAndFountainsOfAMap)
         EXPECT_EQ(SharedState.Views[Viewer].FlameRate, 50) << Viewer;
         EXPECT_EQ(SharedState.Views[Viewer].FountainRate, 50) << Viewer;
     }
+    SharedState.Step = PutOutFlame;
+    EXPECT_TRUE(Wait([&] { return SharedState.Views[Ann].FlameRate == 0; }));
 }
 
 // After a change of the level, all players of a server arrive at the same time. The cellar has one
