@@ -564,6 +564,43 @@ TEST_F(FWorldViewTest, ACrateDoesNotKeepAMovingLightFromTheWholeWall)
     EXPECT_GT(GetBrightness(0), Lit / 2);
 }
 
+// An invisible hull keeps players away from a machine. The machine is visible, whether it moves or not.
+TEST_F(FWorldViewTest, MachinesInsideInvisibleHullsAreSeen)
+{
+    CutRoom();
+    Paint();
+    Add(MakeBox(FVector(-100, -100, 0), FVector(100, 100, 200)), PF_Semisolid | PF_Invisible);
+    BuildWorld();
+    AMover* Machine = new (Package) AMover;
+    Machine->XLevel = Level;
+    Machine->Level = LevelInfo;
+    Machine->Brush = new (Package) UModel(Machine, 1);
+    for (FPoly& Poly : MakeBox(FVector(-30, -30, -30), FVector(30, 30, 30)))
+    {
+        Poly.Texture = MakePlainTexture(0x111111);
+        Machine->Brush->Polys->PolyArray.AddItem(Poly);
+    }
+    BuildMover(Machine);
+    Level->Actors.AddItem(Machine);
+    Level->BrushTracker = GNewBrushTracker(Level);
+    for (const FLOAT Height : {100.f, 60.f})
+    {
+        Machine->Location = FVector(0, 0, Height);
+        Level->BrushTracker->Update(Machine);
+        for (const INT Yaw : {0, 8192, 16384, 32768, 49152})
+        {
+            const FVector Ahead = FVector(1, 0, 0).TransformVectorBy(GMath.UnitCoords * FRotator(0, Yaw, 0));
+            DrawView(Machine->Location - Ahead * 300, FRotator(0, Yaw, 0));
+            EXPECT_EQ(GetPixel(32, 24), 0x111111) << Height << " " << Yaw;
+            const auto Hit =
+                Trace(Level->Model, FVector(0, 0, 50) - Ahead * 300, FVector(0, 0, 50), FVector(17, 17, 39));
+            ASSERT_TRUE(Hit);
+            EXPECT_GT((Hit->Location - FVector(0, 0, 50)).Size(), 116);
+        }
+    }
+    delete std::exchange(Level->BrushTracker, nullptr);
+}
+
 // A door turns away from a moving light, such as a torch that a player holds, and gets darker.
 TEST_F(FWorldViewTest, ATurningDoorChangesItsLight)
 {

@@ -44,7 +44,8 @@ private:
 
     // Functions that add a mover's polygons to the BSP tree
     void Filter(INT iSurf, INT iNode, INT iPlane, FPoly Poly, UBOOL Outside);
-    void AddPolyFragment(INT iSurf, INT iParent, INT iPlane, INT Side, const FPoly& Poly);
+    UBOOL IsInHull(INT iNode, INT Side) const;
+    void AddPolyFragment(INT iSurf, INT iParent, INT iPlane, INT Side, const FPoly& Poly, UBOOL Outside);
     INT FindNode();
     INT FindVerts(INT Num);
     INT NewPoint(const FVector& Point);
@@ -407,8 +408,8 @@ void FMovingBrushTracker::Filter(INT iSurf, INT iNode, INT iPlane, FPoly Poly, U
             const UBOOL FrontOutside = Node.ChildOutside(1, Outside);
             if (Node.iChild[1] != INDEX_NONE)
                 Filter(iSurf, Node.iChild[1], iPlane, Front, FrontOutside);
-            else if (FrontOutside)
-                AddPolyFragment(iSurf, iNode, iPlane, 1, Front);
+            else if (FrontOutside || IsInHull(iNode, 1))
+                AddPolyFragment(iSurf, iNode, iPlane, 1, Front, FrontOutside);
             Poly = Back;
             Side = 0;
         }
@@ -417,8 +418,8 @@ void FMovingBrushTracker::Filter(INT iSurf, INT iNode, INT iPlane, FPoly Poly, U
         const INT iChild = Model->Nodes(iNode).iChild[Side];
         if (iChild == INDEX_NONE)
         {
-            if (Outside)
-                AddPolyFragment(iSurf, iNode, iPlane, Side, Poly);
+            if (Outside || IsInHull(iNode, Side))
+                AddPolyFragment(iSurf, iNode, iPlane, Side, Poly, Outside);
             return;
         }
         iNode = iChild;
@@ -466,7 +467,17 @@ INT FMovingBrushTracker::NewPoint(const FVector& Point)
     unguard;
 }
 
-void FMovingBrushTracker::AddPolyFragment(INT iSurf, INT iParent, INT iPlane, INT Side, const FPoly& Poly)
+// Returns whether the solid leaf on this side of a node is inside a transparent brush, such as an invisible hull that
+// keeps players away from a machine. These leaves have a zone. Nodes of movers in such a leaf have its collision hull.
+UBOOL FMovingBrushTracker::IsInHull(INT iNode, INT Side) const
+{
+    const FBspNode& Node = Model->Nodes(iNode);
+    return Node.iZone[Side] && Node.iCollisionHull != INDEX_NONE;
+}
+
+// Outside is 0 if the polygon is in a solid leaf (IsInHull). It is drawn there, but the leaf stays solid.
+void FMovingBrushTracker::AddPolyFragment(INT iSurf, INT iParent, INT iPlane, INT Side, const FPoly& Poly,
+                                          UBOOL Outside)
 {
     guard(FMovingBrushTracker::AddPolyFragment);
     const INT iNode = FindNode(), iFirstVert = FindVerts(Poly.NumVertices);
@@ -491,8 +502,10 @@ void FMovingBrushTracker::AddPolyFragment(INT iSurf, INT iParent, INT iPlane, IN
     Node.NumVertices = BYTE(Poly.NumVertices);
     Node.iFirstVert = iFirstVert;
     Node.ZoneMask = From.ZoneMask;
-    Node.NodeFlags =
-        NF_Moving | (Poly.PolyFlags & PF_NotSolid ? NF_NotSolid : 0) | GetNodeFlags(Poly.PolyFlags);
+    Node.NodeFlags = NF_Moving | (Poly.PolyFlags & PF_NotSolid || !Outside ? NF_NotSolid : 0) |
+                     GetNodeFlags(Poly.PolyFlags);
+    if (!Outside)
+        Node.iCollisionHull = Parent.iCollisionHull;
     for (const INT i : {0, 1})
     {
         const INT OnPlane = (From.Plane | Node.Plane) >= 0.f ? i : !i;

@@ -247,8 +247,8 @@ private:
     // Computes the bounding box of each node, and its zone mask, which contains the zones below the node.
     // Starts with the last node, because a node needs the results of its children, which have higher indexes.
     //
-    // The box of a node contains all walls and all open space below it. A box around the walls alone would be
-    // too small: the renderer skips a node whose box is out of view, but a mover may be visible in the open
+    // The box of a node contains all walls and all visible space below it. A box around the walls alone would be
+    // too small: the renderer skips a node whose box is out of view, but a mover may be visible in that
     // space.
     void AddBounds()
     {
@@ -270,7 +270,7 @@ private:
                     Boxes[i].Add(Boxes[TreeNode.Child[Side]]);
                     Node.ZoneMask |= Nodes(TreeNode.Child[Side]).ZoneMask;
                 }
-                else if (TreeNode.Leaf[Side] != INDEX_NONE && Tree.Leaves[TreeNode.Leaf[Side]].IsOpen)
+                else if (TreeNode.Leaf[Side] != INDEX_NONE && Tree.Leaves[TreeNode.Leaf[Side]].IsVisible)
                     Boxes[i].Add(Tree.Leaves[TreeNode.Leaf[Side]].Cell.Bounds());
             }
             Node.iRenderBox = i;
