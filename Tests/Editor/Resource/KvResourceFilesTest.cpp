@@ -184,3 +184,22 @@ TEST_F(FResourceFilesTest, AClearedTextureShowsNothingOfTheOldPicture)
     EXPECT_FALSE(Stone->bHasCompressed);
     EXPECT_TRUE(Stone->bContentChanged);
 }
+
+TEST_F(FResourceFilesTest, AnimationsAreAsFastOnEveryMachine)
+{
+    for (const TCHAR* Name : {TEXT("Fire_A00"), TEXT("Fire_A01"), TEXT("Fire_A02")})
+        Import(TEXT("Walls"), Name);
+    UTexture* Fire = FindObject<UTexture>(nullptr, TEXT("Walls.Fire_A00"));
+    FTime Time = Fire->GetLastUpdateTime();
+    for (const INT FrameRate : {30, 60, 200})
+    {
+        INT NumChanges = 0;
+        for (INT i = 0; i < FrameRate * 2; i++)
+        {
+            const UTexture* Old = Fire->Get(Time);
+            Time = Time + 1. / FrameRate;
+            NumChanges += Fire->Get(Time) != Old;
+        }
+        EXPECT_NEAR(NumChanges, 20, 1) << FrameRate;
+    }
+}

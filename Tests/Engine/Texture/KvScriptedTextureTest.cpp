@@ -252,6 +252,7 @@ TEST_F(FPaintedTextureTest, AnimationsMoveInThePicture)
             Texel = BYTE(50 + i);
     }
     Frames[0]->NextFrame = Frames[1];
+    Frames[0]->MaxFrameRate = 0; // shows the next frame at each update
     Paint(
         [&](const FCode& Tex, auto)
         {

@@ -193,9 +193,10 @@ TEST_F(FTextureTest, AnimationsStepAtTheirRate)
     const auto Shown = [&](DOUBLE Seconds)
     { return INT(std::find(Frames, Frames + 3, Frames[0]->Get(Start + Seconds)) - Frames); };
 
-    // Shown returns the number of the frame that the texture shows at a time in seconds. The animation
-    // advances by one frame when the time has changed since the last call. If the time is the same, the frame
-    // stays the same.
+    // Shown returns the number of the frame that the texture shows at a time in seconds. Without a rate, the
+    // animation advances by one frame when the time has changed since the last call. If the time is the same, the
+    // frame stays the same.
+    Frames[0]->MaxFrameRate = 0;
     EXPECT_THAT((std::vector{Shown(1), Shown(1), Shown(2), Shown(3), Shown(4)}), ElementsAre(1, 1, 2, 0, 1));
 
     Frames[0]->MinFrameRate = 10;
