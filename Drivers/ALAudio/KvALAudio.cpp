@@ -149,13 +149,15 @@ FVoice* UALAudioSubsystem::AddVoice(const FVoiceParms& Parms)
 // flag in a sound's Id: ignores the new sound while the slot's previous one still plays
 static constexpr INT KeepPlaying = 1;
 
-// Returns whether an actor with the player's own sound is away from the listener. For example, the player owns a bomb
-// that he has thrown, and a cut scene shows him from afar. The place of a carried item doesn't count: it is hidden, and
-// stays where it was picked up.
-static UBOOL IsAway(const AActor* Actor, const FVector& ListenerLocation)
+// Returns whether a sound with the flag SOUND_Own comes from an actor away from the listener. For example, the player
+// owns a bomb that he has thrown, and a cut scene shows him from afar. The place of a carried item doesn't count: it is
+// hidden, and stays where it was picked up. If the player doesn't own the actor, script has set the flag, for example
+// for a voice on the radio.
+static UBOOL IsAway(const AActor* Actor, const AActor* Player, const FVector& ListenerLocation)
 {
     static constexpr FLOAT Near = 250; // the view from behind is 160 units away from the player's eyes
-    return Actor && !Actor->bHidden && (Actor->Location - ListenerLocation).SizeSquared() > Near * Near;
+    return Actor && !Actor->bHidden && Actor->IsOwnedBy(Player) &&
+           (Actor->Location - ListenerLocation).SizeSquared() > Near * Near;
 }
 
 void UALAudioSubsystem::PlaySound(AActor* Actor, INT Id, USound* Sound, FVector Location, FLOAT Volume,
@@ -167,7 +169,7 @@ void UALAudioSubsystem::PlaySound(AActor* Actor, INT Id, USound* Sound, FVector 
     if (!Sound || !Viewport || (Playing && !Playing->IsOver() && (Id & KeepPlaying)))
         return;
     EndVoices([&](const FVoice* Voice) { return Voice == Playing; });
-    const UBOOL IsAtListener = (Flags & SOUND_Own) && !IsAway(Actor, ListenerLocation);
+    const UBOOL IsAtListener = (Flags & SOUND_Own) && !IsAway(Actor, Viewport->Actor, ListenerLocation);
     AddVoice({VOICE_Sound, Actor, Slot, Sound, Location, IsAtListener, Volume, Radius, Pitch});
     unguard;
 }

@@ -157,22 +157,27 @@ TEST_F(FALAudioTest, SoundsAreHeardFromTheirPlace)
     EXPECT_NEAR(*std::max_element(Volumes.Right.begin(), Volumes.Right.end()), 6000, 1000);
 }
 
-// The player's own sounds are flagged. A bomb that he has thrown to the right is his, too.
+// The player's own sounds are flagged. A bomb that he has thrown to the right is his, too. Script has set the flag for
+// the voice on a radio, which he doesn't own.
 TEST_F(FALAudioTest, ThePlayersThingsAreHeardFromTheirPlace)
 {
     AActor* Bomb = AddActor<AProjectile>();
-    Bomb->Location = FVector(0, 400, 0);
+    AActor* Radio = AddActor<AProjectile>();
+    Bomb->Location = Radio->Location = FVector(0, 400, 0);
+    Bomb->Owner = Player;
     USound* Sound = AddSound(2);
     Start();
-    Audio->PlaySound(Bomb, 2, Sound, Bomb->Location, 1, 800, 1, SOUND_Own, 0, 0);
-    Play(0.6f);
-    Audio->StopSound(Bomb, 2, 0, 0);
-    Audio->PlaySound(Player, 2, Sound, Player->Location, 1, 800, 1, SOUND_Own, 0, 0);
-    Play(0.6f);
+    for (AActor* Actor : {Bomb, static_cast<AActor*>(Player), Radio})
+    {
+        Audio->PlaySound(Actor, 2, Sound, Actor->Location, 1, 800, 1, SOUND_Own, 0, 0);
+        Play(0.6f);
+        Audio->StopSound(Actor, 2, 0, 0);
+    }
     const FVolumes Volumes = Stop();
     EXPECT_LT(Volumes.Left[3], 300);
     EXPECT_NEAR(Volumes.Right[3], 6000, 1000);
-    EXPECT_GT(Volumes.Left.back(), 6000);
+    for (const size_t i : {size_t(9), Volumes.Left.size() - 2})
+        EXPECT_GT(Volumes.Left[i], 6000);
 }
 
 // A projectile on the right plays the sound of its impact, and is destroyed at once. A torch on the left,
