@@ -10,8 +10,30 @@ static UBOOL IsPollFunction(INT iNative)
     return iNative > 0 && iNative < EX_Max && GNativeTypes[iNative].Kind == VALUE_Unknown;
 }
 
+// Returns whether a loaded object was in a state that no longer exists. The linker then takes the class for it
+// (KvImport.cpp). An object in no state refers to its class, too, so this function looks up what the file refers to.
+// Start is the position of the state frame in the file.
+static UBOOL IsStateGone(FArchive& Ar, INT Start, const FStateFrame& Frame)
+{
+    ULinkerLoad* Linker = dynamic_cast<ULinkerLoad*>(&Ar);
+    if (!Linker)
+        return 0;
+    const INT End = Ar.Tell();
+    INT Node = 0, StateNode = 0;
+    Ar.Seek(Start);
+    Ar << AR_INDEX(Node) << AR_INDEX(StateNode);
+    Ar.Seek(End);
+    const auto IsReplaced = [&](INT Index, const UStruct* Loaded)
+    {
+        return Index < 0 && Linker->ImportMap(-1 - Index).ClassName == NAME_State &&
+               Loaded->IsA(UClass::StaticClass());
+    };
+    return IsReplaced(Node, Frame.Node) || IsReplaced(StateNode, Frame.StateNode);
+}
+
 static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Frame)
 {
+    const INT Start = Ar.Tell();
     Ar << Frame.Node << Frame.StateNode << Frame.ProbeMask << Frame.LatentAction;
     if (Ar.IsLoading() && Frame.LatentAction && !IsPollFunction(Frame.LatentAction))
         appThrowf(TEXT("%s waits for the native %i"), Object->GetFullName(), Frame.LatentAction);
@@ -34,10 +56,8 @@ static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Fram
     Ar << AR_INDEX(Offset);
     if (!Ar.IsLoading())
         return;
-    const auto IsClass = [](const UStruct* Node) { return Node->IsA(UClass::StaticClass()); };
-    if (Offset != INDEX_NONE && (IsClass(Frame.Node) || IsClass(Frame.StateNode)))
+    if (IsStateGone(Ar, Start, Frame))
     {
-        // The object was in a state that no longer exists, for which the linker has taken the class.
         GLog->Logf(TEXT("%s begins anew, as its state no longer exists"), Object->GetFullName());
         return BeginAutoState(Object);
     }

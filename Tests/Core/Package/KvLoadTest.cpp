@@ -178,24 +178,36 @@ TEST_F(FPackageTest, ObjectsWhoseStateIsGoneBeginAnew)
         [&]
         {
             UClass* Wolf = SaveClasses(TEXT("Hunting"));
-            UObject* Object = NewObject(Wolf, NewPackage(TEXT("Table")), TEXT("Grey"));
-            Object->InitExecution();
-            EXPECT_EQ(Object->GotoState(TEXT("Hunting")), GOTOSTATE_Success);
-            EXPECT_TRUE(Object->GotoLabel(NAME_Begin));
-            Field<INT>(Object, TEXT("Age")) = 7;
-            EXPECT_TRUE(Save(NewPackage(TEXT("Table"))));
+            UPackage* Table = NewPackage(TEXT("Table"));
+            UObject* Running = NewObject(Wolf, Table, TEXT("Running"));
+            UObject* Waiting =
+                NewObject(Wolf, Table, TEXT("Waiting")); // for an event, without running state code
+            UObject* Stateless = NewObject(Wolf, Table, TEXT("Stateless"));
+            for (UObject* Object : {Running, Waiting, Stateless})
+                Object->InitExecution();
+            for (UObject* Object : {Running, Waiting})
+                EXPECT_EQ(Object->GotoState(TEXT("Hunting")), GOTOSTATE_Success);
+            EXPECT_TRUE(Running->GotoLabel(NAME_Begin));
+            Field<INT>(Running, TEXT("Age")) = 7;
+            EXPECT_TRUE(Save(Table));
         });
     RunInChildProcess([&] { SaveClasses(TEXT("Chasing")); });
 
     UObject::LoadPackage(nullptr, TEXT("Types"));
     ASSERT_TRUE(UObject::LoadPackage(nullptr, TEXT("Table")));
-    UObject* Object = FindObject<UObject>(nullptr, TEXT("Table.Grey"));
-    ASSERT_TRUE(Object);
-    EXPECT_EQ(Field<INT>(Object, TEXT("Age")), 7);
-    const FStateFrame* Frame = Object->GetStateFrame();
-    EXPECT_EQ(appToUtf8(Frame->StateNode->GetPathName()), "Types.Wolf.Waiting");
-    EXPECT_EQ(Frame->Node, Frame->StateNode);
-    EXPECT_EQ(Frame->Code, Frame->Node->Script.GetData());
+    for (const TCHAR* Name : {TEXT("Table.Running"), TEXT("Table.Waiting")})
+    {
+        SCOPED_TRACE(appToUtf8(Name));
+        UObject* Object = FindObject<UObject>(nullptr, Name);
+        ASSERT_TRUE(Object);
+        const FStateFrame* Frame = Object->GetStateFrame();
+        EXPECT_EQ(appToUtf8(Frame->StateNode->GetPathName()), "Types.Wolf.Waiting");
+        EXPECT_EQ(Frame->Node, Frame->StateNode);
+        EXPECT_EQ(Frame->Code, Frame->Node->Script.GetData());
+    }
+    EXPECT_EQ(Field<INT>(FindObject<UObject>(nullptr, TEXT("Table.Running")), TEXT("Age")), 7);
+    UObject* Stateless = FindObject<UObject>(nullptr, TEXT("Table.Stateless"));
+    EXPECT_EQ(Stateless->GetStateFrame()->StateNode, Stateless->GetClass());
 }
 
 TEST_F(FPackageTest, ObjectsWhoseClassIsAbstractNowAreLeftOut)
