@@ -712,8 +712,9 @@ private:
         const DWORD Kind = Part.IsSliver() ? PART_Buried : KindOf(PartBrushes);
         if (Kind == PART_Front || Kind == PART_Back)
             AddWall(Part, Kind);
-        const UBOOL IsWholeFace = &Part == &Face.Shape; // no wall beside it could be extended over it
-        return Kind == PART_Buried && !IsWholeFace && TouchesOpenSpace(Part) ? PART_NoWallAllowed : Kind;
+        if (Kind == PART_Buried && !Part.IsSliver())
+            BuriedParts.push_back(Part);
+        return Kind;
     }
 
     // Returns whether an edge of a buried part lies on the surface of the solid space around it. A wall that extends to
@@ -749,7 +750,7 @@ private:
     {
         FFace Front, Back;
         Part.Cut(Space.Planes[Bodies[iBody]->Planes[iPlane]], Front, Back);
-        const size_t OldNum = Walls.size();
+        const size_t OldNum = Walls.size(), OldNumBuried = BuriedParts.size();
         const DWORD Kinds =
             Divide(Front, iBody + 1, 0, PartBrushes) | Divide(Back, iBody, iPlane + 1, PartBrushes);
         const DWORD Kind = Kinds & ~PART_Buried;
@@ -759,6 +760,10 @@ private:
             WallArea += Walls[i].Shape.AreaVector().Size();
         if ((Kind == PART_Front || Kind == PART_Back) && WallArea >= MinWallShare * Part.AreaVector().Size())
         {
+            if (std::any_of(BuriedParts.begin() + OldNumBuried, BuriedParts.end(),
+                            [this](const FFace& Buried) { return TouchesOpenSpace(Buried); }))
+                return Kinds | PART_NoWallAllowed;
+            BuriedParts.resize(OldNumBuried);
             Walls.resize(OldNum);
             AddWall(Part, Kind);
         }
@@ -823,6 +828,7 @@ private:
     const FBrushFace& Face;
     UBOOL bSemisolidSearch;
     std::vector<const FBrushSpace::FBody*> Bodies;
+    std::vector<FFace> BuriedParts; // parts over which a wall may still be extended
 };
 
 std::vector<FWall> FBrushSpace::MakeWalls() const
