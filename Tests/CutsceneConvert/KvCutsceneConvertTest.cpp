@@ -27,6 +27,8 @@ TEST_F(CutsceneConvert, WritesOneSectionForEachThread)
         {LongLine + "\n" + LongLine + "  tail\n",
          "[Thread_0]\nline_0=" + LongLine + "\nline_1=" + LongLine + "\nline_2=tail\n"},
         {"// nothing\n\n   \n;\n", ""},
+        // Some editors begin UTF-8 files with a byte order mark.
+        {"\xEF\xBB\xBF// The harbour\n[Intro]\nOne\n", "[Thread_0]\nline_0=One\n"},
         {"", ""},
     };
     std::filesystem::create_directories(Scratch / "system/CutScenes");

@@ -110,6 +110,8 @@ static std::optional<std::string> ReadTextFile(const std::string& Path)
     }
     if (ferror(File.get()))
         return std::nullopt;
+    if (Text.starts_with("\xEF\xBB\xBF")) // the byte order mark, which some editors write
+        Text.erase(0, 3);
     return Text;
 }
 
