@@ -72,13 +72,13 @@ INT UMakePicturesCommandlet::Main(const TCHAR* Parms)
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
     const FShade Bright = FShade::Hex(0xFFF0C0), Quiet = FShade::Hex(0xB0A48E);
     FPaper Splash(512, 256, DrawNight), Maker(512, 256, DrawStone), Legal(512, 256, DrawStone),
-        Logo(320, 96, DrawStone), Editor(512, 256, DrawPlan);
+        Logo(370, 80, DrawStone), Editor(512, 256, DrawPlan);
     Splash.Print(TEXT("Engine.HugeFont"), TEXT("WYLDMOOR"), 60, 2, Bright);
     Splash.Print(TEXT("Engine.LargeFont"), TEXT("The beacon is out"), 216, 1, Quiet);
     Maker.Print(TEXT("Engine.HugeFont"), TEXT("NORVIK"), 96, 2, Bright);
     Legal.Print(TEXT("Engine.LargeFont"), TEXT("Made with the Kalvex engine"), 100, 1, Bright);
     Legal.Print(TEXT("Engine.MiddleFont"), TEXT("Licences lie beside the game"), 136, 1, Quiet);
-    Logo.Print(TEXT("Engine.HugeFont"), TEXT("WYLDMOOR"), 32, 1, Bright);
+    Logo.Print(TEXT("Engine.HugeFont"), TEXT("WYLDMOOR"), 24, 1, Bright);
     Editor.Print(TEXT("Engine.HugeFont"), TEXT("KALVEX"), 146, 2, Bright);
     Editor.Print(TEXT("Engine.LargeFont"), TEXT("Level editor"), 216, 1, Quiet);
     return !(Splash.Save(TEXT("splashint")) && Maker.Save(TEXT("NorvikLogo1")) &&
