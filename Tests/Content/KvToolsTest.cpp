@@ -83,6 +83,9 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
         {Room, "The map can't be played without a player's start: add a line with Class=PlayerStart\n", 0},
         {Room + "Class=PlayerStart Name=Start Location=(900,128,64)\n",
          "The player's start Start lies in solid rock: move it into a room\n", 0},
+        {Room + "Class=PlayerStart Name=Start Location=(128,128,40)\n"
+                "Class=Pawn Name=Wolf Location=(900,128,64)\n",
+         "The monster Wolf lies in solid rock: move it into a room\n", 0},
         // the player start is close to the floor, but a player still fits there
         {Room + "Class=PlayerStart Name=Start Location=(128,128,20)\n", "", 0},
     };

@@ -7,18 +7,20 @@
 
 KV_MAKER(UMakeMapCommandlet, "Makes a map from its text", "makemap FILE [PACKAGE ...]")
 
-static void WarnOfBadStarts(ULevel* Level)
+// Warns if there is no player's start, or if a start or a monster doesn't fit where it was placed.
+static void WarnOfBadPlaces(ULevel* Level)
 {
     UBOOL bHasStart = 0;
     for (AActor* Actor : Level->Actors)
     {
-        if (!Actor || !Actor->IsA(APlayerStart::StaticClass()))
+        const UBOOL IsStart = Actor && Actor->IsA(APlayerStart::StaticClass());
+        if (!IsStart && !Cast<APawn>(Actor))
             continue;
-        bHasStart = 1;
+        bHasStart |= IsStart;
         FVector Location = Actor->Location;
         if (!Level->FindSpot(Actor->GetCylinderExtent(), Location, 0, 1))
-            GWarn->Logf(TEXT("The player's start %s lies in solid rock: move it into a room"),
-                        Actor->GetName());
+            GWarn->Logf(TEXT("%s %s lies in solid rock: move it into a room"),
+                        IsStart ? TEXT("The player's start") : TEXT("The monster"), Actor->GetName());
     }
     if (!bHasStart)
         GWarn->Log(
@@ -77,7 +79,7 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
                 "Packages that the map takes textures, classes and sounds from are named after the file"));
         return 1;
     }
-    WarnOfBadStarts(Level);
+    WarnOfBadPlaces(Level);
     return !appSaveToolPackage(Package, Level, 0, MapFile);
     unguard;
 }
