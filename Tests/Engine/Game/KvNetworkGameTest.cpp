@@ -321,8 +321,8 @@ protected:
                 return 0;
         return 1;
     }
-    // Returns whether both players see each other where the server does. Locations are sent as whole numbers,
-    // so small differences don't count.
+    // Returns whether both players see each other where the server does. The server corrects a player's own
+    // location only if it is more than 3 away, and locations are sent as whole numbers.
     UBOOL AllAgree() const
     {
         for (const EProcess Player : {Ann, Bob})
@@ -330,7 +330,7 @@ protected:
             {
                 const FPlayerLocation &Here = GetLocation(Viewer, Player),
                                       &There = GetLocation(Server, Player);
-                if (std::hypot(Here.X - There.X, Here.Y - There.Y, Here.Z - There.Z) > 3)
+                if (std::hypot(Here.X - There.X, Here.Y - There.Y, Here.Z - There.Z) > 4)
                     return 0;
             }
         return 1;
