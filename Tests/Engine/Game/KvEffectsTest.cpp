@@ -140,3 +140,34 @@ TEST_F(FEffectsTest, TheRodStaysInTheHandAtAPortal)
              EXPECT_LT(Farthest, 100);
          });
 }
+
+// A server can run for days.
+TEST_F(FEffectsTest, TheClockHasRoomForItsDigits)
+{
+    Play(TEXT("Wyldmoor"),
+         [this]
+         {
+             Tick();
+             UScriptedTexture* Clock = FindObject<UScriptedTexture>(nullptr, TEXT("VTextures.Clock"));
+             const UTexture* Face = Clock->BaseTexture;
+             // Returns how many texels in some columns of the clock's face are covered by digits.
+             const auto CountDigits = [&](INT Seconds, INT FirstColumn, INT LastColumn)
+             {
+                 for (AActor* Actor : Game->GLevel->Actors)
+                     if (Actor && Actor->IsA(AGameReplicationInfo::StaticClass()))
+                         Field<INT>(Actor, TEXT("ElapsedTime")) = Seconds;
+                 Clock->Update(appSeconds() + 1.);
+                 INT Count = 0;
+                 for (INT i = 0; i < Face->USize * Face->VSize; i++)
+                     Count += i % Face->USize >= FirstColumn && i % Face->USize <= LastColumn &&
+                              Clock->Mips(0).DataArray(i) != Face->Mips(0).DataArray(i);
+                 return Count;
+             };
+             constexpr INT Hour = 3600, Edge = 58;
+             for (const INT Seconds : {Hour - 1, 2 * Hour + 125, 200 * Hour + 2000})
+             {
+                 EXPECT_GT(CountDigits(Seconds, 0, Edge - 1), 20) << Seconds;
+                 EXPECT_EQ(CountDigits(Seconds, Edge, Face->USize - 1), 0) << Seconds;
+             }
+         });
+}
