@@ -277,6 +277,24 @@ TEST_F(FLevelFrameTest, RealtimeViewsShowTheLevelInMotion)
         });
 }
 
+// A view shows a monster with the animations of its mesh. They must not become the monster's own property: it would keep
+// them when the user chooses another mesh.
+TEST_F(FLevelFrameTest, ViewsDontChangeMonsters)
+{
+    Run(
+        []
+        {
+            GEditor->Exec(TEXT("MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
+            AActor* Monster = FindObject<AActor>(GEditor->EditLevel->GetOuter(), TEXT("Prowler1"));
+            ASSERT_TRUE(Monster);
+            GEditor->DeselectAll(GEditor->EditLevel, 0);
+            Monster->bSelected = 1;
+            GEditor->LookAtSelection();
+            Tick();
+            EXPECT_FALSE(Monster->LinkedSkelAnim);
+        });
+}
+
 // If the graphics card's device can't start, a single message says so, and the software device stays in use.
 TEST_F(FLevelFrameTest, DevicesChangeWhileOthersDraw)
 {
