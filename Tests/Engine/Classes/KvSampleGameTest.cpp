@@ -263,8 +263,7 @@ TEST_F(FSampleGameTest, ACrawlerWithoutHoldDropsToTheFloor)
     const FVector Place = Level.GetPlace('A') + FVector(0, 0, 120);
     AActor* Crawler = Level.Spawn(Place, FindClass(TEXT("VGame.Crawler")));
     Field<FVector>(Crawler, TEXT("LastPlace")) = Place;
-    Level.Run(5, 1 / 30.f);
-    EXPECT_LT(Crawler->Location.Z, 20);
+    EXPECT_TRUE(RunUntil(Level, 5, [&] { return Crawler->Location.Z < 20; })); // later, it can be on a wall
 }
 
 TEST_F(FSampleGameTest, CrawlersAreAsFastOnASlowMachine)
