@@ -60,13 +60,17 @@ INT AParticleFX::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
     // be called twice in a frame. The second call must not advance the system's time again.
     const UBOOL bHadTick = bTickMark == XLevel->TickMark;
     const UBOOL bRuns = GIsEditor || TickType != LEVELTICK_ViewportsOnly;
+    // A burst of particles can wait for a trigger. Script stops its clock until then, but only on the server.
+    const UBOOL bWaitsForServer = Role < ROLE_Authority && TotalParticles > 0 && !bEmitting;
     if (!bHadTick && bRuns && ParticleList &&
-        (ParticleList->Num() || EmitRate.Base + Max(0.f, EmitRate.Rand) > 0))
+        (ParticleList->Num() || (EmitRate.Base + Max(0.f, EmitRate.Rand) > 0 && !bWaitsForServer)))
     {
         TimeAlive += DeltaSeconds;
+        // In a network game, the bursts of a map can't be destroyed. They are switched off, so that players who come
+        // later don't see them again.
         if (!GIsEditor && TotalParticles > 0 && EmitRate.Base > 0 &&
-            TimeAlive > FLOAT(TotalParticles) / EmitRate.Base + MaxLifetime())
-            XLevel->DestroyActor(this);
+            TimeAlive > FLOAT(TotalParticles) / EmitRate.Base + MaxLifetime() && !XLevel->DestroyActor(this))
+            bEmitting = 0;
     }
     return Super::Tick(DeltaSeconds, TickType);
     unguard;

@@ -35,6 +35,7 @@ protected:
         LightBeacon,
         AnnLightsBeacon,
         PutOutFlame,
+        StartBurst,
         Travel,
         GoDown,
         GoUp,
@@ -63,7 +64,7 @@ protected:
         std::atomic<INT> AnnsHealth;
         std::atomic<INT> LampHue, ElapsedTime;
         std::atomic<FLOAT> FlameRate, FountainRate; // particles per second, in the hall
-        std::atomic<UBOOL> HasSeenBurst;            // a spark has burst
+        std::atomic<UBOOL> HasSeenBurst;            // a spark has burst, or the map's burst of particles
         std::atomic<UBOOL> ShowsKeys;               // a message on the screen explains the keys
         std::atomic<UBOOL> HasReadLoadAdvice; // the player has read the entry level's advice to load a game
         std::atomic<FLOAT> CameraX, CameraY, CameraYaw; // the camera of the ending; 0 while it isn't used
@@ -207,6 +208,11 @@ protected:
         const auto *Flame = Find<AParticleFX>(TEXT("DownGlow")), *Fountain = Find<AParticleFX>(TEXT("Jet"));
         View.FlameRate = Flame && Flame->bEmitting ? Flame->EmitRate.Base : 0;
         View.FountainRate = Fountain ? Fountain->EmitRate.Base : 0;
+        if (auto* Burst = Find<AParticleFX>(TEXT("Burst")); Burst && Burst->bEmitting)
+        {
+            Burst->Update(0); // as if the viewer turned to the burst when it begins
+            View.HasSeenBurst |= Burst->ParticleList && Burst->ParticleList->Num() > 0;
+        }
         View.HasListenOption = Game->LastBrowseURL.HasOption(TEXT("Listen"));
     }
 
@@ -249,6 +255,8 @@ protected:
             Find(TEXT("Brazier1"))->eventTouch(GiveEmber(FindPlayer(TEXT("Ann"))));
         else if (Step == PutOutFlame)
             Find(TEXT("DownGlow"))->eventTrigger(nullptr, nullptr);
+        else if (Step == StartBurst)
+            Find(TEXT("Burst"))->eventTrigger(nullptr, nullptr);
         else if (Step == Travel)
             Viewport->Exec(TEXT("open Cellar")); // the host's guests follow him
         else if (Step == KillAnn)
@@ -525,7 +533,8 @@ TEST_F(FNetworkGameTest, AnOlderMapWillDo)
     EXPECT_TRUE(StartWithAnn(appToUtf16(Map)));
 }
 
-// A level builder has added a flame and a fountain, and changed their rates.
+// A level builder has added a flame and a fountain, and changed their rates. He has also added a burst of particles
+// that waits for a trigger.
 TEST_F(FNetworkGameTest, GuestsSeeTheFlamesAndFountainsOfAMap)
 {
     std::string Map = Scratch / "Camp.kvnr";
@@ -541,8 +550,17 @@ TEST_F(FNetworkGameTest, GuestsSeeTheFlamesAndFountainsOfAMap)
             Particles->EmitRate.Base = 50;
             Particles->Location = FVector(0, 0, 60);
         }
-        EXPECT_TRUE(UObject::SavePackage(Package, FindObject<ULevel>(Package, TEXT("MyLevel")), 0,
-                                         appToUtf16(Map).c_str(), GError));
+        auto* Level = FindObject<ULevel>(Package, TEXT("MyLevel"));
+        auto* Fountain = FindObject<AParticleFX>(Package, TEXT("Jet"));
+        auto* Burst = static_cast<AParticleFX*>(UObject::StaticConstructObject(
+            Fountain->GetClass(), Package, TEXT("Burst"), Fountain->GetFlags(), Fountain));
+        Burst->Location = FVector(-340, 250, 100); // beside Ann, who looks ahead
+        Burst->LaunchSpeed = {};
+        Burst->GravityScale = 0;
+        Burst->TotalParticles = 20;
+        Burst->bEmitting = 0;
+        Level->Actors.AddItem(Burst);
+        EXPECT_TRUE(UObject::SavePackage(Package, Level, 0, appToUtf16(Map).c_str(), GError));
     };
     ASSERT_EQ(GetWaitStatus([&] { Play(u"Entry", SaveMap, 1); }), 0);
 
@@ -555,6 +573,14 @@ TEST_F(FNetworkGameTest, GuestsSeeTheFlamesAndFountainsOfAMap)
     }
     SharedState.Step = PutOutFlame;
     EXPECT_TRUE(Wait([&] { return SharedState.Views[Ann].FlameRate == 0; }));
+    PassTime(2);
+    SharedState.Step = StartBurst;
+    EXPECT_TRUE(Wait([&] { return SharedState.Views[Ann].HasSeenBurst != 0; }));
+    PassTime(2);
+    Start(Bob, u"127.0.0.1?Name=Bob?Password=Simsim"); // too late for the burst
+    ASSERT_TRUE(Wait([&] { return AllSeeAll(); }));
+    PassTime(2);
+    EXPECT_FALSE(SharedState.Views[Bob].HasSeenBurst);
 }
 
 // After a change of the level, all players of a server arrive at the same time. The cellar has one
