@@ -167,6 +167,15 @@ FCoords USkeletalMesh::GetRenderBoundingBox(const AActor* Owner, INT Exact)
 {
     guard(USkeletalMesh::GetRenderBoundingBox);
     AActor* Animator = GetAnimator(const_cast<AActor*>(Owner));
+    if (DefaultAnim && Animator->LinkedSkelAnim && Animator->LinkedSkelAnim != DefaultAnim)
+    {
+        // BoundingBoxes has no boxes for animations that are borrowed from another mesh.
+        TArray<FVector> Points;
+        Points.AddZeroed(FrameVerts);
+        INT Count = FrameVerts;
+        GetFrame(Points.GetData(), sizeof(FVector), GMath.UnitCoords, const_cast<AActor*>(Owner), Count);
+        return FBox(Points.GetData(), Count).GetCoords();
+    }
     ApplyAnim(Animator, nullptr, 1);
     const FBox Box = GetSequenceBox(Animator);
     const FSkelPose Pose(Animator, this);

@@ -166,3 +166,19 @@ TEST_F(FMeshTest, SolesStayOnTheFloor)
         }
     }
 }
+
+// The bounding box decides whether a figure is drawn at the edge of the picture.
+TEST_F(FMeshTest, BorrowedAnimationsStayInTheBoundingBox)
+{
+    FFigure Lender;
+    const INT Upper = Lender.Bone(TEXT("Upper"), INDEX_NONE, FVector(0, 0, 0));
+    const INT Lower = Lender.Bone(TEXT("Lower"), Upper, FVector(20, 0, 0));
+    Lender.Box(Lower, FVector(0, -3, -3), FVector(16, 3, 3));
+    Lender.Sequence(TEXT("Salute"), 2, 10, [=](FLOAT, FPose& Pose) { Pose.Turn(Lower).Pitch = 16384; });
+    Actor->LinkedSkelAnim = Lender.Make(Package, TEXT("Lender"))->DefaultAnim;
+    ASSERT_TRUE(Actor->PlayAnim(TEXT("Salute"), 0, 1, 0, 0, ANIM_Whole, NAME_None));
+    const std::vector<FVector> Points = GetPoints(Arm, Actor);
+    const FBox Box(Points.data(), INT(Points.size())), Seen(Arm->GetRenderBoundingBox(Actor, 0));
+    EXPECT_NEAR(Seen.Max.Z, Box.Max.Z, 0.1f);
+    EXPECT_NEAR(Seen.Min.X, Box.Min.X, 0.1f);
+}
