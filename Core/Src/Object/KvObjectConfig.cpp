@@ -2,7 +2,7 @@
 
 #include "Core.h"
 #include "KvServerScript.h"
-#include "KvTrim.h"
+#include "KvTypedValue.h"
 
 // ---- Ini files, sections and keys --------------------------------------------------------------------------
 
@@ -50,12 +50,7 @@ static FString ValueKey(const UProperty* Property, INT Index)
 
 static void ImportSetting(const UProperty* Property, const FString& Value, BYTE* Data)
 {
-    FString Text = Value;
-    if (Property->IsA(UFloatProperty::StaticClass()))
-        Text = appGetNumberText(Value);
-    else if (!Property->IsA(UStrProperty::StaticClass())) // only texts can begin with a blank
-        Text = appTrimList(Value);
-    Property->ImportText(*Text, Data, 0);
+    Property->ImportText(*appGetTypedValue(Property, Value), Data, 0);
 }
 
 // Loads a dynamic array from the settings, where each element has its own line. All these lines have the same

@@ -4,7 +4,7 @@
 #include "Core.h"
 #include "KvCommandTable.h"
 #include "KvServerScript.h"
-#include "KvTrim.h"
+#include "KvTypedValue.h"
 
 // ---- Archives for memory and reference reports -------------------------------------------------------------
 
@@ -120,8 +120,7 @@ static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
     }
     while (*Cmd == ' ')
         Cmd++;
-    const FString Value = Property->IsA(UStrProperty::StaticClass()) ? FString(Cmd) : appTrimList(Cmd);
-    UObject::GlobalSetProperty(*Value, Class, Property, Property->Offset, 1);
+    UObject::GlobalSetProperty(*appGetTypedValue(Property, Cmd), Class, Property, Property->Offset, 1);
 }
 
 // ---- Garbage collection and references ---------------------------------------------------------------------
@@ -435,12 +434,17 @@ UBOOL UObject::ScriptConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* E
                 Cmd++;
         else
             ParseNext(&Cmd);
-        const TCHAR* const Start = Cmd;
-        Cmd = It->ImportText(Cmd, Parms.GetData() + It->Offset, PORT_Localized);
-        if (Cmd && It->IsA(UFloatProperty::StaticClass()))
-            // Goes on behind the number, because importing a float skips the rest of the line.
-            for (Cmd = Start; *Cmd && !appStrchr(TEXT(" \t"), *Cmd);)
+        BYTE* const Value = Parms.GetData() + It->Offset;
+        if (It->IsA(UFloatProperty::StaticClass()))
+        {
+            // Takes only one word, because importing a float skips the rest of the line.
+            const TCHAR* const Start = Cmd;
+            while (*Cmd && !appIsBlank(*Cmd))
                 Cmd++;
+            It->ImportText(*appGetTypedValue(*It, FString(INT(Cmd - Start), Start)), Value, PORT_Localized);
+        }
+        else
+            Cmd = It->ImportText(Cmd, Value, PORT_Localized);
         if (!Cmd && !(It->PropertyFlags & PROP_OptionalParm))
         {
             Ar.Logf(LocalizeError("BadProperty", TEXT("Core")), Function->GetName(), It->GetName());

@@ -1,5 +1,6 @@
 // Native functions for objects and classes: creation, tests, properties by name, settings, loading.
 
+#include "../Object/KvTypedValue.h"
 #include "KvNativeFunction.h"
 #include "KvNativeMade.h"
 #include "KvServerScript.h"
@@ -138,7 +139,8 @@ KV_FUNCTION(void, UObject, SetPropertyText,
 {
     const UProperty* Property = FindPublicProperty(this, PropName);
     if (Property && MaySetText(Stack, this, Property))
-        Property->ImportText(*PropValue, reinterpret_cast<BYTE*>(this) + Property->Offset, PORT_Localized);
+        Property->ImportText(*appGetTypedValue(Property, PropValue),
+                             reinterpret_cast<BYTE*>(this) + Property->Offset, PORT_Localized);
 }
 
 // ---- Settings ----------------------------------------------------------------------------------------------

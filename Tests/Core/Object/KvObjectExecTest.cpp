@@ -73,9 +73,12 @@ TEST_F(FObjectExecTest, ReadsAndChangesClassDefaultsAndLiveObjects)
 
     // People may type blanks in the value of a struct.
     DeclareStruct(UObject::StaticClass(), TEXT("Place"), TEXT("string Room, int Height"));
-    DeclareClass(Package, TEXT("Lamp"), UObject::StaticClass(), {TEXT("Place Place")});
+    DeclareClass(Package, TEXT("Lamp"), UObject::StaticClass(), {TEXT("Place Place"), TEXT("float Glow")});
     EXPECT_THAT(Exec(TEXT("SET Lamp Place (Room=\"Hall\", Height = 2)")), IsEmpty());
     EXPECT_THAT(Exec(TEXT("GET Lamp Place")), ElementsAre("(Room=\"Hall\",Height=2)"));
+    // Number pads type a comma in many languages.
+    EXPECT_THAT(Exec(TEXT("SET Lamp Glow 0,5")), IsEmpty());
+    EXPECT_THAT(Exec(TEXT("GET Lamp Glow")), ElementsAre("0.5"));
 
     for (const TCHAR* Unknown : {TEXT("GETTER"), TEXT("OBJ"), TEXT("OBJ FLY"), TEXT("")})
         EXPECT_THAT(Exec(Unknown, 0), IsEmpty());
@@ -196,6 +199,7 @@ TEST_F(FObjectExecTest, CallsScriptFunctionsThatAreCommands)
         {TEXT("GIVE Nobody Saw"), nullptr, 1, "", "BadProperty"},
         {TEXT("say  ;-) no comment"), Giver, 1, ";-) no comment;", ""},
         {TEXT("warp 10 -2.5"), Giver, 1, "10;-2.5;", ""},
+        {TEXT("warp 0,5 2"), Giver, 1, "0.5;2;", ""},
         {TEXT("TAKE Saw"), Giver, 0, "", ""},
         {TEXT("Range"), Giver, 0, "", ""},
         {TEXT(""), Giver, 0, "", ""},

@@ -14,10 +14,11 @@ protected:
     FObjectNativesTest()
     {
         GIsScriptable = 1;
-        Class =
-            DeclareClass(Package, TEXT("Door"), UObject::StaticClass(),
-                         {TEXT("config int Width"), TEXT("const int Height"), TEXT("int Secret"),
-                          TEXT("string Text"), TEXT("object Made"), TEXT("name Label"), TEXT("bool bYes")});
+        DeclareStruct(UObject::StaticClass(), TEXT("Place"), TEXT("int X, int Y"));
+        Class = DeclareClass(Package, TEXT("Door"), UObject::StaticClass(),
+                             {TEXT("config int Width"), TEXT("const int Height"), TEXT("int Secret"),
+                              TEXT("string Text"), TEXT("object Made"), TEXT("name Label"), TEXT("bool bYes"),
+                              TEXT("float Weight"), TEXT("Place Hinge")});
         FindField(Class, TEXT("Secret"))->ClearFlags(RF_Public);
         Door = NewObject(Class, Package, TEXT("Door0"));
         for (const TCHAR* Declaration :
@@ -115,10 +116,10 @@ TEST_F(FObjectNativesTest, Tests)
 
 TEST_F(FObjectNativesTest, PropertiesByName)
 {
-    const auto Set = [&](const TCHAR* Property)
+    const auto Set = [&](const TCHAR* Property, const TCHAR* Value = TEXT("7"))
     {
         Do(Door,
-           Call(TEXT("SetPropertyText"), {Str(Property), Str(TEXT("7"))}) +
+           Call(TEXT("SetPropertyText"), {Str(Property), Str(Value)}) +
                Let(Variable(TEXT("Text")), Call(TEXT("GetPropertyText"), {Str(Property)}, sizeof(FString))));
         return appToUtf8(*Field<FString>(Door, TEXT("Text")));
     };
@@ -127,6 +128,11 @@ TEST_F(FObjectNativesTest, PropertiesByName)
     EXPECT_EQ(Set(TEXT("Secret")), "");
     EXPECT_EQ(Field<INT>(Door, TEXT("Secret")), 0);
     EXPECT_EQ(Set(TEXT("Depth")), "");
+
+    // A menu may pass on what the user has typed.
+    EXPECT_EQ(Set(TEXT("Weight"), TEXT("0,5")), "0.5");
+    EXPECT_EQ(Set(TEXT("Hinge"), TEXT("(X=1, Y = 2)")), "(X=1,Y=2)");
+    EXPECT_EQ(Set(TEXT("Text"), TEXT(" a, b")), " a, b");
 }
 
 TEST_F(FObjectNativesTest, Settings)
