@@ -211,6 +211,7 @@ void AActor::physicsRotation(FLOAT DeltaTime)
     guard(AActor::physicsRotation);
     if (!(bRotateToDesired || bFixedRotationDir) || (bRotateToDesired && Rotation == DesiredRotation))
         return;
+    const FRotator OldRotation = Rotation;
     FRotator NewRotation = Rotation;
     const auto Turn = [&](INT FRotator::*Angle)
     {
@@ -224,7 +225,11 @@ void AActor::physicsRotation(FLOAT DeltaTime)
     FCheckResult Hit;
     if (NewRotation != Rotation)
         XLevel->MoveActor(this, FVector(0, 0, 0), NewRotation, Hit);
-    if (!bDeleteMe && bRotateToDesired && Rotation == DesiredRotation && IsProbing(ENGINE_EndedRotation))
+    // The desired angles can be negative, but the actor's own angles aren't after a turn. So full turns don't count.
+    const FRotator Left = Rotation - DesiredRotation;
+    const UBOOL HasArrived =
+        Rotation != OldRotation && ((Left.Pitch | Left.Yaw | Left.Roll) & (FullTurn - 1)) == 0;
+    if (!bDeleteMe && bRotateToDesired && HasArrived && IsProbing(ENGINE_EndedRotation))
         eventEndedRotation();
     unguard;
 }

@@ -108,6 +108,30 @@ TEST_F(FMovementTest, ATriggerIsTouchedAndLeftOnce)
         }
 }
 
+// A signpost turns to each side, and says when it has arrived. Script gets negative angles for half of all directions.
+TEST_F(FMovementTest, ATurnEndsOnceInAnyDirection)
+{
+    UClass* Signpost =
+        MakeClass(TEXT("class Signpost expands Actor;\n"
+                       "int NumTurns;\n"
+                       "void Point(vector Way) { DesiredRotation = rotator(Way); }\n"
+                       "void Trigger(Actor Other, Pawn Who) { Point(Velocity); }\n"
+                       "void EndedRotation() { NumTurns++; }\n"
+                       "default\n{\n    Physics=PHYS_Rotating\n    bMayMove=True\n"
+                       "    bRotateToDesired=True\n    RotationRate=(Pitch=50000,Yaw=50000)\n}\n"));
+    FTestLevel Level(Engine);
+    AActor* Post = Level.Spawn(FVector(0, 0, 0), Signpost);
+    INT NumTurns = 0;
+    for (const FVector& Way : {FVector(0, 1, 0), FVector(0, -1, 0), FVector(1, 0, -1), FVector(-1, -1, 1)})
+    {
+        Post->Velocity = Way;
+        Post->eventTrigger(nullptr, nullptr);
+        Post->Velocity = FVector(0, 0, 0);
+        Level.Run(2, 1 / 30.f);
+        EXPECT_EQ(Field<INT>(Post, TEXT("NumTurns")), ++NumTurns) << testing::PrintToString(Way);
+    }
+}
+
 // A falling stone touches the gate just before it lands. The gate then moves the stone into the air
 // elsewhere, where it must go on falling.
 TEST_F(FMovementTest, WhatIsMovedElsewhereAsItLandsGoesOnFalling)
