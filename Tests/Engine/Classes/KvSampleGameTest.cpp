@@ -880,15 +880,25 @@ TEST_F(FSampleGameTest, ATonicIsTakenByWhoStandsOnIt)
     }
 }
 
+// The second pyre burns down after a number of particles. Its clock runs only while it burns.
 TEST_F(FSampleGameTest, APyreKeepsBurning)
 {
-    FTestLevel Level(Engine, {},
-                     [](FTestLevel& Room) { Room.Spawn(FVector(0, 0, 0), FindClass(TEXT("VGame.Pyre"))); });
-    AActor* Pyre = Level->Actors.Last();
-    for (INT i = 0; i < 2; i++)
+    for (const INT TotalParticles : {0, 700})
     {
-        Pyre->eventTrigger(nullptr, nullptr);
-        EXPECT_TRUE(Cast<AParticleFX>(Pyre)->bEmitting);
+        AParticleFX* Pyre = nullptr;
+        FTestLevel Level(Engine, {},
+                         [&](FTestLevel& Room)
+                         {
+                             Pyre = Room.Spawn<AParticleFX>(FVector(0, 0, 0), FindClass(TEXT("VGame.Pyre")));
+                             Pyre->TotalParticles = TotalParticles;
+                         });
+        for (INT i = 0; i < 2; i++)
+        {
+            Pyre->eventTrigger(nullptr, nullptr);
+            EXPECT_TRUE(Pyre->bEmitting);
+        }
+        Level.Run(1, 0.1f);
+        EXPECT_GT(Pyre->TimeAlive, 0) << TotalParticles;
     }
 }
 
