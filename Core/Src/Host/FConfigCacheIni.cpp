@@ -168,10 +168,9 @@ UBOOL FConfigFile::Write(const TCHAR* Filename)
         }
         Text += TEXT("\r\n");
     }
-    // Writes umlauts and other 8-bit letters in UTF-8, because editors would show them wrongly. Letters with 16 bits
-    // are written in UTF-8 only if a user has saved the file so. Otherwise, editors recognise the 16-bit text.
-    const UBOOL IsUtf8 = appIsPureAnsi(*Text) || appIsUtf8File(Filename);
-    const UBOOL Saved = IsUtf8 ? appSaveUtf8ToFile(Text, Filename) : appSaveStringToFile(Text, Filename);
+    // Keeps the file in UTF-8 if a user has saved it so, because his editor would show other letters wrongly.
+    const UBOOL Saved =
+        appIsUtf8File(Filename) ? appSaveUtf8ToFile(Text, Filename) : appSaveStringToFile(Text, Filename);
     // Don't use this FConfigFile after a failed save: reporting the error can load another ini file, which
     // moves this object in memory.
     if (!Saved)

@@ -162,15 +162,6 @@ TEST_F(FConfigCacheTest, AFileThatAnEditorSavedInUtf8StaysSo)
     }
 }
 
-TEST_F(FConfigCacheTest, EditorsCanReadANameThatAPlayerHasChosen)
-{
-    WriteFile("System/Game.ini", "[S]\nName=Player\n");
-    Config.SetString(TEXT("S"), TEXT("Name"), TEXT("J\u00FCrgen"), nullptr);
-    Config.Flush(1, nullptr);
-    EXPECT_EQ(ReadFile("System/Game.ini"), "[S]\r\nName=J\u00FCrgen\r\n\r\n");
-    EXPECT_EQ(Get(TEXT("S"), TEXT("Name")), "J\u00FCrgen");
-}
-
 TEST_F(FConfigCacheTest, NamesStandForFiles)
 {
     std::filesystem::create_directory(Scratch / "Home");
