@@ -6,7 +6,8 @@
 #include "../View/KvViewMouse.h"
 #include "KvEditorCommand.h"
 
-// Returns the flags that all visible surfaces of a brush have, such as those of a window pane
+// Returns the flags that all visible surfaces of a brush have, such as those of a window pane. Movers and the builder
+// brush have no surfaces in the level, so their polygons count.
 static DWORD GetCommonFlags(const ULevel* Level, const ABrush* Brush)
 {
     DWORD Flags = 0;
@@ -14,7 +15,10 @@ static DWORD GetCommonFlags(const ULevel* Level, const ABrush* Brush)
     for (const FBspSurf& Surf : Level->Model->Surfs)
         if (Surf.Actor == Brush)
             Flags = std::exchange(bFound, 1) ? Flags & Surf.PolyFlags : Surf.PolyFlags;
-    return Flags & ~(Brush->PolyFlags | PF_Selected);
+    if (!bFound)
+        for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
+            Flags = std::exchange(bFound, 1) ? Flags & Poly.PolyFlags : Poly.PolyFlags;
+    return Flags & ~(Brush->PolyFlags | PF_Selected | PF_Cut);
 }
 
 // Cuts a brush. The new faces get the current texture, except for the builder brush, whose faces get textures
@@ -24,13 +28,17 @@ static TArray<FPoly> CutBrush(UEditorEngine& Editor, ABrush* Brush, const FPlane
     const DWORD CommonFlags = GetCommonFlags(Editor.EditLevel, Brush);
     TArray<FPoly> Polys = CutBrush(Brush->Brush->Polys->PolyArray, FBrushCoords(Brush).ToBrush(Plane));
     for (FPoly& Poly : Polys)
-        if (Brush != Editor.EditLevel->Brush() && Poly.TextureU.IsZero() && Poly.TextureV.IsZero())
+    {
+        if (!Poly.TextureU.IsZero() || !Poly.TextureV.IsZero())
+            continue;
+        if (Brush != Editor.EditLevel->Brush())
         {
             TArray<FPoly> Face;
             Face.AddItem(Poly);
             Poly = GetTexturedPolys(Editor, Brush, Face)(0);
-            Poly.PolyFlags = CommonFlags;
         }
+        Poly.PolyFlags |= CommonFlags;
+    }
     return Polys;
 }
 

@@ -228,3 +228,26 @@ TEST_F(FBrushShapeTest, CutWindowPanesStayTranslucent)
     Run(TEXT("BRUSHCLIP"));
     EXPECT_EQ(GetFlags(), std::vector<DWORD>(5, PF_Semisolid | PF_Translucent));
 }
+
+// Doors and the builder brush have no surfaces in the level, so only their polygons tell that they are of glass.
+TEST_F(FBrushShapeTest, CutGlassDoorsStayTranslucent)
+{
+    TArray<FPoly> Glass = MakeBox(FVector(-4, -64, -64), FVector(4, 64, 64));
+    for (FPoly& Poly : Glass)
+        Poly.PolyFlags = PF_Translucent;
+    PlaceAlone(Glass);
+    Run(TEXT("BRUSH ADDMOVER"));
+    ABrush *const Door = Cast<ABrush>(Editor->EditLevel->Actors.Last()), *const Builder =
+                                                                             Editor->EditLevel->Brush();
+    Editor->SetEditMode(EDIT_BrushClip);
+    for (ABrush* Brush : {Door, Builder})
+    {
+        Editor->DeselectAll(Editor->EditLevel, 0);
+        Brush->bSelected = 1;
+        Drag(View, ProjectPoint(View, FVector(-100, 0, 0)), ProjectPoint(View, FVector(100, 0, 0)));
+        Run(TEXT("BRUSHCLIP"));
+        EXPECT_EQ(Brush->Brush->Polys->PolyArray.Num(), 6);
+        for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
+            EXPECT_EQ(Poly.PolyFlags, DWORD(PF_Translucent));
+    }
+}
