@@ -155,8 +155,9 @@ static void SelectSlants(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
 
 static void Remember(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    Editor.StoredSurfaces = GetSelection(Editor.EditLevel);
-    Editor.StoredSurfaces.Actors.Empty();
+    FSelection& Stored = Editor.UndoTracker->StoredSurfaces;
+    Stored = GetSelection(Editor.EditLevel);
+    Stored.Actors.Empty();
 }
 
 // Combines the selection with the set of surfaces stored by "POLY SELECT MEMORY SET". Surfaces that are in
@@ -165,7 +166,7 @@ static void Remember(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
 template<INT ExclusiveMask, UBOOL bBoth>
 static void Combine(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    const FSelection& Stored = Editor.StoredSurfaces;
+    const FSelection& Stored = Editor.UndoTracker->StoredSurfaces;
     std::set<std::pair<ABrush*, INT>> Polys;
     for (INT i = 0; i < Stored.Polys.Num(); i++)
         Polys.insert({Stored.Brushes(i), Stored.Polys(i)});

@@ -187,6 +187,11 @@ static void RenumberSurfaces(const ABrush* Brush, const TArray<FPoly>& New)
             Surfs.ModifyItem(i);
             Surfs(i).iBrushPoly = NewNumbers[iOld];
         }
+    FSelection& Stored = CastChecked<UEditorEngine>(Brush->XLevel->Engine)->UndoTracker->StoredSurfaces;
+    for (INT i = 0; i < Stored.Polys.Num(); i++)
+        if (INT& Number = Stored.Polys(i);
+            Stored.Brushes(i) == Brush && Number >= 0 && Number < INT(NewNumbers.size()))
+            Number = NewNumbers[Number];
 }
 
 // Replaces the polygons of a brush. The new polygons may be copied from another brush. If that brush is a

@@ -47,9 +47,8 @@ FString GetCopyFile(const UEditorEngine& Editor, const TCHAR* Folder, const FStr
 // A selection stored by names, to restore it after its objects were destroyed and reloaded
 struct FSelectionNames
 {
-    explicit FSelectionNames(ULevel* Level)
+    explicit FSelectionNames(const FSelection& Selection)
     {
-        const FSelection Selection = GetSelection(Level);
         for (const AActor* Actor : Selection.Actors)
             Actors.AddItem(Actor->GetName());
         for (const ABrush* Brush : Selection.Brushes)
@@ -57,7 +56,7 @@ struct FSelectionNames
         Polys = Selection.Polys;
     }
 
-    void Select(ULevel* Level) const
+    FSelection Find(ULevel* Level) const
     {
         FSelection Selection;
         for (const FString& Name : Actors)
@@ -69,7 +68,7 @@ struct FSelectionNames
                 Selection.Brushes.AddItem(Brush);
                 Selection.Polys.AddItem(Polys(i));
             }
-        SetSelection(Level, Selection);
+        return Selection;
     }
 
 private:
@@ -123,7 +122,7 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
     AutoCopy->Save();             // also saves changed packages, which the temporary map file won't contain
     const FString File = GetCopyFile(*this, TEXT("Meanwhile"), FString::Printf(TEXT("-%i"), getpid()));
     const FString Package = EditLevel->GetOuter()->GetName(), OwnFile = MapFile;
-    const FSelectionNames Selection(EditLevel);
+    const FSelectionNames Selection(GetSelection(EditLevel)), Stored(UndoTracker->StoredSurfaces);
     const FViewPlaces Views(Client);
     const UBOOL bChanged = UndoTracker->IsChanged();
     const FBuildOptions Options = BuildOptions;
@@ -152,7 +151,8 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
     BuildOptions = Options;
     ClickLocation = Clicked;
     ClickNormal = Normal;
-    Selection.Select(Level);
+    SetSelection(Level, Selection.Find(Level));
+    UndoTracker->StoredSurfaces = Stored.Find(Level);
     Views.Restore();
     RedrawViews(Level);
     GFileManager->Delete(*File);

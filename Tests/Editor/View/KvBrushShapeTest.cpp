@@ -251,3 +251,48 @@ TEST_F(FBrushShapeTest, CutGlassDoorsStayTranslucent)
             EXPECT_EQ(Poly.PolyFlags, DWORD(PF_Translucent));
     }
 }
+
+// Stores one side of a box after the other, and recalls it when the box was cut, after undo and redo, and after a time
+// without the level, as when scripts are compiled.
+TEST_F(FBrushShapeTest, StoredSurfacesStayTheSame)
+{
+    ABrush* Box = PlaceAlone(MakeBox(FVector(-64, -64, -64), FVector(64, 64, 64)));
+    const auto Recall = [&]
+    {
+        Run(TEXT("POLY SELECT NONE; POLY SELECT MEMORY RECALL"));
+        std::vector<FVector> Normals;
+        const UModel* Model = Editor->EditLevel->Model;
+        for (const FBspSurf& Surf : Model->Surfs)
+            if (Surf.PolyFlags & PF_Selected)
+                Normals.push_back(Model->Vectors(Surf.iNormal));
+        return Normals;
+    };
+    Editor->SetEditMode(EDIT_BrushClip);
+    INT NumKept = 0;
+    for (INT i = 0; i < 6; i++)
+    {
+        Run(TEXT("POLY SELECT NONE"));
+        for (FBspSurf& Surf : Editor->EditLevel->Model->Surfs)
+            if (Surf.Actor == Box && Surf.iBrushPoly == i)
+                Surf.PolyFlags |= PF_Selected;
+        Run(TEXT("POLY SELECT MEMORY SET"));
+        const std::vector<FVector> Stored = Recall();
+        ASSERT_EQ(Stored.size(), 1u);
+        Box->bSelected = 1;
+        Drag(View, ProjectPoint(View, FVector(0, -100, 0)), ProjectPoint(View, FVector(0, 100, 0)));
+        Run(TEXT("BRUSHCLIP"));
+        const std::vector<FVector> AfterCut = Recall();
+        NumKept += AfterCut == Stored;
+        EXPECT_TRUE(AfterCut.empty() || AfterCut == Stored);
+        Run(TEXT("TRANSACTION UNDO"));
+        EXPECT_EQ(Recall(), Stored);
+        Run(TEXT("TRANSACTION REDO"));
+        EXPECT_EQ(Recall(), AfterCut);
+        Run(TEXT("TRANSACTION UNDO"));
+    }
+    EXPECT_EQ(NumKept, 5);
+
+    const std::vector<FVector> Stored = Recall();
+    Editor->RunWithoutLevel([] {});
+    EXPECT_EQ(Recall(), Stored);
+}
