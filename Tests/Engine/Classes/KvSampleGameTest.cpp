@@ -681,9 +681,33 @@ TEST_F(FSampleGameTest, AGateStaysOpenForWhoStandsInItsTrigger)
     Level->FarMoveActor(Hero, Away);
     EXPECT_TRUE(RunUntil(Level, 6, [&] { return !IsOpen(); }));
     Level->FarMoveActor(Hero, There);
-    EXPECT_TRUE(RunUntil(Level, 4, IsOpen));
+    EXPECT_TRUE(RunUntil(Level, 4, [&] { return IsOpen() || IsShut(); }));
+    EXPECT_FALSE(IsShut());
     Level->FarMoveActor(Hero, Away);
     EXPECT_TRUE(RunUntil(Level, 6, IsShut));
+}
+
+// The player rides up and down, and comes through the lift's trigger on the way.
+TEST_F(FSampleGameTest, ALiftBringsItsRiderDownThroughItsTrigger)
+{
+    AMover* Lift = nullptr;
+    FTestLevel Level(
+        Engine, {TEXT("####"), TEXT("#..#"), TEXT("#..#"), TEXT("####")},
+        [&](FTestLevel& Room)
+        {
+            Lift = Room.AddMover(FVector(128, 128, 4), FVector(60, 60, 4), FindClass(TEXT("VGame.Gate")));
+            Field<DWORD>(Lift, TEXT("bOpensByTouch")) = 0;
+            AActor* Trigger = Room.Spawn(FVector(128, 128, 110), FindClass(TEXT("Engine.Trigger")));
+            Trigger->SetCollisionSize(22, 5);
+            Trigger->Event = Lift->Tag = FName(TEXT("Lift"));
+        });
+    APawn* Hero = Level.Spawn<APawn>(FVector(128, 128, 51), FindClass(TEXT("VGame.Hero")));
+    Hero->setPhysics(PHYS_Falling);
+    Level.Run(1, 1 / 30.f);
+    Lift->eventTrigger(nullptr, nullptr);
+    EXPECT_TRUE(RunUntil(Level, 2, [&] { return Lift->Location.Z == 124; }));
+    EXPECT_TRUE(RunUntil(Level, 5, [&] { return Lift->Location.Z == 4; }));
+    EXPECT_LT(Hero->Location.Z, 60);
 }
 
 // Somebody stands below the lift when it comes down. What is attached to it must not sink through the floor:
