@@ -129,6 +129,7 @@ public:
 
 private:
     void PressHeldKeys();
+    void KeepCommandKeysDown();
     UBOOL StartRenderDevice(const TCHAR* ClassName, UBOOL Fullscreen);
     void ChangeResolution(INT NewX, INT NewY);
 

@@ -208,6 +208,11 @@ void UWindowsViewport::EndFrame()
         PressHeldKeys();
 }
 
+static UBOOL IsForWalking(const TCHAR* Binding)
+{
+    return ParseCommand(&Binding, TEXT("AXIS")) || ParseCommand(&Binding, TEXT("BUTTON"));
+}
+
 // After a change of level, lets a player who still holds the key for walking walk on. Keys that run other commands
 // aren't pressed again.
 void UWindowsViewport::PressHeldKeys()
@@ -215,9 +220,17 @@ void UWindowsViewport::PressHeldKeys()
     if (!Window || GIsEditor)
         return;
     for (const INT Key : TArray<INT>(Window->HeldKeys))
-        if (const TCHAR* Binding = *Input->Bindings[Key];
-            ParseCommand(&Binding, TEXT("AXIS")) || ParseCommand(&Binding, TEXT("BUTTON")))
+        if (IsForWalking(*Input->Bindings[Key]))
             InputEvent(Key, IST_Press);
+}
+
+// Tells the input system, which has just forgotten all keys, which ones are still down. Otherwise the keyboard's
+// repetition would run their commands again, such as loading a saved game.
+void UWindowsViewport::KeepCommandKeysDown()
+{
+    for (const INT Key : Window->HeldKeys)
+        if (!GIsEditor && !IsForWalking(*Input->Bindings[Key]))
+            Input->PreProcess(EInputKey(Key), IST_Press, 0.f);
 }
 
 void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly)
@@ -255,6 +268,7 @@ void UWindowsViewport::UpdateInput(UBOOL Reset)
     {
         Window->SetMouseCapture(0);
         UpdateMouseCapture();
+        KeepCommandKeysDown();
     }
     if (!GetClient()->UseJoystick)
         return;

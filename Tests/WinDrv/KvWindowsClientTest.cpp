@@ -350,6 +350,32 @@ TEST_F(FWindowsClientTest, APlayerWalksOnInTheNextLevel)
         });
 }
 
+// A letter key can load the saved game, too. Holding it while the game loads must not load the game again.
+TEST_F(FWindowsClientTest, AHeldLetterRunsItsCommandOnce)
+{
+    Run(
+        [this]
+        {
+            GCache.Init(1 << 20, 64);
+            Viewport->Input->Init(Viewport);
+            Viewport->Input->Bindings['L'] = TEXT("KeyName 76"); // any command
+            const auto Send = [this](QEvent::Type Type)
+            {
+                QKeyEvent Event(Type, Qt::Key_L, {});
+                QCoreApplication::sendEvent(Widget, &Event);
+            };
+            const auto Runs = [this](EInputAction Action)
+            { return Engine->UEngine::InputEvent(Viewport, EInputKey('L'), Action, 0.f); };
+            Send(QEvent::KeyPress);
+            EXPECT_TRUE(Runs(IST_Press));
+            Viewport->Input->ResetInput(); // a level was loaded
+            EXPECT_FALSE(Runs(IST_Press)) << "the keyboard repeats the key";
+            Send(QEvent::KeyRelease);
+            Runs(IST_Release);
+            EXPECT_TRUE(Runs(IST_Press));
+        });
+}
+
 // The lower part of the picture shows the player's health. It must not lie below the screen.
 TEST_F(FWindowsClientTest, TheWindowFitsOnTheScreen)
 {
