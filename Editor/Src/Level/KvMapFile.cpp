@@ -126,6 +126,7 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
     const FViewPlaces Views(Client);
     const UBOOL bChanged = UndoTracker->IsChanged();
     const FBuildOptions Options = BuildOptions;
+    const FString Shape = *ShapeClass; // as text, because an FName that no object uses may be freed
     const FVector Clicked = ClickLocation, Normal = ClickNormal;
     WriteMap(EditLevel, File);
     SetLevel(nullptr);
@@ -149,6 +150,7 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
     SetLevel(Level, bChanged);
     MapFile = OwnFile;
     BuildOptions = Options;
+    ShapeClass = FName(*Shape);
     ClickLocation = Clicked;
     ClickNormal = Normal;
     SetSelection(Level, Selection.Find(Level));
