@@ -382,6 +382,23 @@ TEST_F(FSampleGameTest, ATriggerAroundThePlayerStartFires)
     EXPECT_EQ(Level->GetLevelInfo()->NextURL, TEXT(""));
 }
 
+// The trigger needs a pickup, of which the ember is a special kind.
+TEST_F(FSampleGameTest, ATriggerTakesItemsOfSubclasses)
+{
+    ATrigger* Trigger = nullptr;
+    FTestLevel Level(Engine, {TEXT("######"), TEXT("#A..B#"), TEXT("######")},
+                     [&](FTestLevel& Room)
+                     { Trigger = Room.Spawn<ATrigger>(Room.GetPlace('B') + FVector(0, 0, 40)); });
+    Trigger->Needed = FindClass(TEXT("Engine.Pickup"));
+    APlayerPawn* Hero = SpawnHero(Level, 'A');
+    AActor* Ember = Level.Spawn('A', FindClass(TEXT("VGame.Ember")));
+    Ember->eventTouch(Hero);
+    ASSERT_EQ(Hero->Inventory, Ember);
+    Level->FarMoveActor(Hero, Level.GetPlace('B') + FVector(0, 0, 42));
+    Level.Run(0.1f, 1 / 30.f);
+    EXPECT_EQ(Hero->Inventory, nullptr);
+}
+
 // Three players arrive together, where a monster stands.
 TEST_F(FSampleGameTest, ATeleporterTakesSeveralPlayers)
 {
