@@ -258,7 +258,7 @@ void UWindowsViewport::ReadInput(FLOAT DeltaSeconds)
 }
 
 // Reads only the joystick, because the keyboard and the mouse report their input as events. A joystick axis
-// acts like a key that is held for a part of the frame. If Reset is set, discards the movement of the mouse
+// acts like a key that is held for a part of the frame, so the speed in its binding counts, too. If Reset is set, discards the movement of the mouse
 // since the last frame, as a level can have been loaded meanwhile.
 void UWindowsViewport::UpdateInput(UBOOL Reset)
 {
@@ -277,6 +277,6 @@ void UWindowsViewport::UpdateInput(UBOOL Reset)
                   { InputEvent(IK_Joy1 + Button, Down ? IST_Press : IST_Release); });
     for (INT Axis = 0; Axis < FJoystick::NumAxes && !Reset; Axis++)
         if (const FLOAT Value = Joystick.GetAxis(Axis); Value != 0.f)
-            Input->DirectAxis(EInputKey(IK_JoyAxis1 + Axis), Value, FrameSeconds);
+            Input->DirectAxis(EInputKey(IK_JoyAxis1 + Axis), 1.f, Value * FrameSeconds);
     unguard;
 }
