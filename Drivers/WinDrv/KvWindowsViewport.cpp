@@ -258,8 +258,8 @@ void UWindowsViewport::ReadInput(FLOAT DeltaSeconds)
 }
 
 // Reads only the joystick, because the keyboard and the mouse report their input as events. A joystick axis
-// acts like a key that is held for a part of the frame, so the speed in its binding counts, too. If Reset is set, discards the movement of the mouse
-// since the last frame, as a level can have been loaded meanwhile.
+// acts like a key that is held for a part of the frame, so the speed in its binding counts, too. If Reset is
+// set, discards the movement of the mouse since the last frame, as a level can have been loaded meanwhile.
 void UWindowsViewport::UpdateInput(UBOOL Reset)
 {
     guard(UWindowsViewport::UpdateInput);
