@@ -1,6 +1,10 @@
 // Viewports in windows: they show frames, and pass the player's input on.
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <linux/joystick.h>
+#include <unistd.h>
+#include <cstdarg>
 
 #include "Engine.h"
 #include "Game/KvInput.h"
@@ -57,6 +61,20 @@ public:
 KV_IMPLEMENT_CLASS(UTestEngine)
 
 using testing::ElementsAre;
+
+static INT JoystickFile = -1; // if set, the program reads this file as the joystick
+
+// Replaces the system's function in this program, because test machines have no joystick.
+extern "C" KV_EXPORT int open64(const char* Name, int Flags, ...)
+{
+    if (JoystickFile >= 0 && !std::strcmp(Name, "/dev/input/js0"))
+        return std::exchange(JoystickFile, -1);
+    va_list Rest;
+    va_start(Rest, Flags);
+    const mode_t Mode = Flags & O_CREAT ? va_arg(Rest, mode_t) : 0;
+    va_end(Rest);
+    return openat(AT_FDCWD, Name, Flags, Mode);
+}
 
 namespace
 {
@@ -373,6 +391,38 @@ TEST_F(FWindowsClientTest, AHeldLetterRunsItsCommandOnce)
             Send(QEvent::KeyRelease);
             Runs(IST_Release);
             EXPECT_TRUE(Runs(IST_Press));
+        });
+}
+
+// Players write the bindings of sticks like those of keys, with a speed, which can be negative.
+TEST_F(FWindowsClientTest, AStickMovesThePlayerAsFarAsItIsPushed)
+{
+    Run(
+        [this]
+        {
+            GConfig->SetString(TEXT("WinDrv.WindowsClient"), TEXT("UseJoystick"), TEXT("True"));
+            Engine->Client->LoadConfig();
+            INT Pipe[2];
+            ASSERT_EQ(pipe2(Pipe, O_NONBLOCK), 0);
+            const js_event HalfLeft = {0, -16384, JS_EVENT_AXIS, 0};
+            ASSERT_EQ(write(Pipe[1], &HalfLeft, sizeof(HalfLeft)), ssize_t(sizeof(HalfLeft)));
+            JoystickFile = Pipe[0];
+
+            GCache.Init(1 << 20, 64);
+            Viewport->Input->Init(Viewport);
+            const auto Strafe = [this](const TCHAR* Binding)
+            {
+                Viewport->Input->Bindings[IK_JoyAxis1] = Binding;
+                Viewport->ReadInput(-1);
+                Viewport->ReadInput(0.1f);
+                return Viewport->Actor->aStrafe;
+            };
+            const FLOAT Plain = Strafe(TEXT("Axis aStrafe"));
+            EXPECT_LT(Plain, -5);
+            EXPECT_GT(Plain, -15);
+            EXPECT_NEAR(Strafe(TEXT("Axis aStrafe Speed=1")), Plain, 0.01f);
+            EXPECT_NEAR(Strafe(TEXT("Axis aStrafe Speed=-2")), -2 * Plain, 0.01f);
+            close(Pipe[1]);
         });
 }
 
