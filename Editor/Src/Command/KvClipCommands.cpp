@@ -12,12 +12,13 @@ static DWORD GetCommonFlags(const ULevel* Level, const ABrush* Brush)
 {
     DWORD Flags = 0;
     UBOOL bFound = 0;
+    const auto Add = [&](DWORD Next) { Flags = std::exchange(bFound, 1) ? Flags & Next : Next; };
     for (const FBspSurf& Surf : Level->Model->Surfs)
         if (Surf.Actor == Brush)
-            Flags = std::exchange(bFound, 1) ? Flags & Surf.PolyFlags : Surf.PolyFlags;
+            Add(Surf.PolyFlags);
     if (!bFound)
         for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
-            Flags = std::exchange(bFound, 1) ? Flags & Poly.PolyFlags : Poly.PolyFlags;
+            Add(Poly.PolyFlags);
     return Flags & ~(Brush->PolyFlags | PF_Selected | PF_Cut);
 }
 

@@ -46,6 +46,17 @@ protected:
         return !Editor->EditLevel->Model->PointCheck(Hit, nullptr, Point, FVector(0, 0, 0), 0);
     }
 
+    // Returns the directions of the selected surfaces.
+    std::vector<FVector> GetSelectedNormals() const
+    {
+        std::vector<FVector> Normals;
+        const UModel* Model = Editor->EditLevel->Model;
+        for (const FBspSurf& Surf : Model->Surfs)
+            if (Surf.PolyFlags & PF_Selected)
+                Normals.push_back(Model->Vectors(Surf.iNormal));
+        return Normals;
+    }
+
     static TArray<FPoly> MakeColumn()
     {
         TArray<FVector> Ring;
@@ -174,15 +185,6 @@ TEST_F(FBrushShapeTest, PartsOfABrushFillIt)
 TEST_F(FBrushShapeTest, CutBrushesKeepTheirSelectedSurfaces)
 {
     AActor* Box = PlaceAlone(MakeBox(FVector(-64, -64, -64), FVector(64, 64, 64)));
-    const auto GetNormals = [&]
-    {
-        std::vector<FVector> Normals;
-        const UModel* Model = Editor->EditLevel->Model;
-        for (const FBspSurf& Surf : Model->Surfs)
-            if (Surf.PolyFlags & PF_Selected)
-                Normals.push_back(Model->Vectors(Surf.iNormal));
-        return Normals;
-    };
     Editor->SetEditMode(EDIT_BrushClip);
     INT NumKept = 0;
     for (INT i = 0; i < Editor->EditLevel->Model->Surfs.Num(); i++)
@@ -191,16 +193,16 @@ TEST_F(FBrushShapeTest, CutBrushesKeepTheirSelectedSurfaces)
         if (Surf.Actor != Box)
             continue;
         Surf.PolyFlags |= PF_Selected;
-        const std::vector<FVector> Before = GetNormals();
+        const std::vector<FVector> Before = GetSelectedNormals();
         Drag(View, ProjectPoint(View, FVector(0, -100, 0)), ProjectPoint(View, FVector(0, 100, 0)));
         Run(TEXT("BRUSHCLIP"));
-        if (const std::vector<FVector> After = GetNormals(); !After.empty())
+        if (const std::vector<FVector> After = GetSelectedNormals(); !After.empty())
         {
             EXPECT_EQ(After, Before);
             NumKept++;
         }
         Run(TEXT("TRANSACTION UNDO"));
-        EXPECT_EQ(GetNormals(), Before);
+        EXPECT_EQ(GetSelectedNormals(), Before);
         Run(TEXT("POLY SELECT NONE"));
     }
     EXPECT_EQ(NumKept, 5);
@@ -260,12 +262,7 @@ TEST_F(FBrushShapeTest, StoredSurfacesStayTheSame)
     const auto Recall = [&]
     {
         Run(TEXT("POLY SELECT NONE; POLY SELECT MEMORY RECALL"));
-        std::vector<FVector> Normals;
-        const UModel* Model = Editor->EditLevel->Model;
-        for (const FBspSurf& Surf : Model->Surfs)
-            if (Surf.PolyFlags & PF_Selected)
-                Normals.push_back(Model->Vectors(Surf.iNormal));
-        return Normals;
+        return GetSelectedNormals();
     };
     Editor->SetEditMode(EDIT_BrushClip);
     INT NumKept = 0;
