@@ -109,10 +109,11 @@ TEST_F(FGameTest, ABadAddressLeavesThePlayerWhereHeIs)
 
              ULevel* Level = Game->GLevel;
              APlayerPawn* Pawn = Viewport->Actor;
-             const FString DamagedMap = appFromHostPath((Scratch / "Damaged.kvnr").c_str());
+             const FString DamagedMap = appFromHostPath((Scratch / "Damaged.kvnr").c_str()),
+                           NoLink = appFromHostPath((Scratch / "Nowhere.kalvex").c_str());
              for (const FString& Address :
                   {FString(TEXT("Nowhere")), DamagedMap, FString(TEXT("Cellar?Game=VGame.NoSuchGame")),
-                   FString(TEXT("127.0.0.1?Password=open sesame")), FString(TEXT("Nowhere.kalvex"))})
+                   FString(TEXT("127.0.0.1?Password=open sesame")), NoLink})
              {
                  Viewport->Exec(*(FString(TEXT("open ")) + Address));
                  Tick(2);
