@@ -1,4 +1,5 @@
 #include "KvMapFile.h"
+#include "../View/KvViewMouse.h"
 #include "KvAutoCopy.h"
 #include <exception>
 #include <unistd.h>
@@ -128,6 +129,8 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
     const FBuildOptions Options = BuildOptions;
     const FString Shape = *ShapeClass; // as text, because an FName that no object uses may be freed
     const FVector Clicked = ClickLocation, Normal = ClickNormal;
+    FVector Pivot;
+    const UBOOL bPivot = Mouse->Pivot.IsPlaced() && Mouse->Pivot.Get(Pivot);
     WriteMap(EditLevel, File);
     SetLevel(nullptr);
 
@@ -154,6 +157,9 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
     ClickLocation = Clicked;
     ClickNormal = Normal;
     SetSelection(Level, Selection.Find(Level));
+    ReportSelection(); // forgets the pivot of the previous selection
+    if (bPivot)
+        Mouse->Pivot.Place(Pivot);
     UndoTracker->StoredSurfaces = Stored.Find(Level);
     Views.Restore();
     RedrawViews(Level);

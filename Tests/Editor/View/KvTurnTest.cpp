@@ -162,7 +162,8 @@ TEST_F(FTurnTest, MirroredBrushesStayInPlace)
     }
 }
 
-// The pivot that the user has placed belongs to the selection. It also comes back when a movement is undone.
+// The pivot that the user has placed belongs to the selection. It also comes back when a movement is undone, and stays
+// when the level is reloaded, as when scripts are compiled.
 TEST_F(FTurnTest, PlacedPivotsMoveWithTheSelection)
 {
     SetBox(FVector(0, 0, 0), FVector(64, 16, 48));
@@ -179,4 +180,8 @@ TEST_F(FTurnTest, PlacedPivotsMoveWithTheSelection)
     Run(TEXT("TRANSACTION UNDO; TRANSACTION UNDO"));
     TurnAround(View, FVector(0, 0, 0), 90);
     ExpectBounds(Brush, FVector(-16, 0, 0), FVector(0, 64, 48));
+    Editor->RunWithoutLevel([] {});
+    Editor->ReportSelection();
+    TurnAround(View, FVector(0, 0, 0), 90);
+    ExpectBounds(Editor->EditLevel->Brush(), FVector(-64, -16, 0), FVector(0, 0, 48));
 }
