@@ -48,6 +48,7 @@ static TArray<FPoly> CutBrush(UEditorEngine& Editor, ABrush* Brush, const FPlane
 static void AddPart(ULevel* Level, ABrush* Brush, const TArray<FPoly>& Polys)
 {
     ABrush* Part = AddBrushLike(Level, Brush->GetClass(), Brush, Brush);
+    PassOnSurfaces(Brush, Part, Polys);
     SetShape(Part, Polys);
     Part->bSelected = Brush->bSelected;
 
@@ -74,10 +75,10 @@ static void CutBrushes(UEditorEngine& Editor, UBOOL bKeepBoth)
         if (!Back.Num() || !Front.Num()) // the clip plane doesn't cut this brush
             continue;
         NumCut++;
-        SetShape(Brush, Back);
-        NoteActorChange(Editor, Brush);
         if (bKeepBoth && Brush != Level->Brush())
             AddPart(Level, Brush, Front);
+        SetShape(Brush, Back);
+        NoteActorChange(Editor, Brush);
     }
     if (!NumCut)
         appThrowf(TEXT("The plane misses all selected brushes"));

@@ -165,33 +165,55 @@ void SetPrePivot(ABrush* Brush, const FVector& PrePivot)
     }
 }
 
-// Call before a brush gets new polygons. Gives its surfaces the new numbers of their polygons, by which the next build
-// finds those that are selected, and their light. A polygon that was made from an old one, such as a part of it, still
-// has the old number as iLink.
-static void RenumberSurfaces(const ABrush* Brush, const TArray<FPoly>& New)
+void PassOnSurfaces(const ABrush* Old, ABrush* New, const TArray<FPoly>& Polys)
 {
-    std::vector<INT> NewNumbers(Brush->Brush->Polys->PolyArray.Num(), INDEX_NONE);
-    UBOOL bChanged = 0;
-    for (INT i = New.Num() - 1; i >= 0; i--)
-        if (const INT iOld = New(i).iLink; iOld >= 0 && iOld < INT(NewNumbers.size()))
-            NewNumbers[iOld] = i;
-    for (INT i = 0; i < INT(NewNumbers.size()); i++)
-        bChanged |= NewNumbers[i] != i;
-    if (!bChanged || !Brush->IsStaticBrush())
+    std::vector<std::vector<INT>> Parts(
+        Old->Brush->Polys->PolyArray.Num()); // for each old polygon, its new numbers
+    UBOOL bChanged = New != Old || Polys.Num() != INT(Parts.size());
+    for (INT i = 0; i < Polys.Num(); i++)
+    {
+        const INT iOld = Polys(i).iLink;
+        bChanged |= iOld != i;
+        if (iOld >= 0 && iOld < INT(Parts.size()))
+            Parts[iOld].push_back(i);
+    }
+    if (!bChanged || !Old->IsStaticBrush())
         return;
-    TTransArray<FBspSurf>& Surfs = Brush->XLevel->Model->Surfs;
-    for (INT i = 0; i < Surfs.Num(); i++)
-        if (const INT iOld = Surfs(i).iBrushPoly;
-            Surfs(i).Actor == Brush && iOld >= 0 && iOld < INT(NewNumbers.size()) && NewNumbers[iOld] != iOld)
+    const auto IsOld = [&](const ABrush* Brush, INT iPoly)
+    { return Brush == Old && iPoly >= 0 && iPoly < INT(Parts.size()); };
+
+    TTransArray<FBspSurf>& Surfs = Old->XLevel->Model->Surfs;
+    for (INT i = 0, Num = Surfs.Num(); i < Num; i++)
+    {
+        FBspSurf Surf = Surfs(i);
+        if (!IsOld(Surf.Actor, Surf.iBrushPoly))
+            continue;
+        if (New == Old)
         {
             Surfs.ModifyItem(i);
-            Surfs(i).iBrushPoly = NewNumbers[iOld];
+            Surfs(i).iBrushPoly = INDEX_NONE;
         }
-    FSelection& Stored = CastChecked<UEditorEngine>(Brush->XLevel->Engine)->UndoTracker->StoredSurfaces;
-    for (INT i = 0; i < Stored.Polys.Num(); i++)
-        if (INT& Number = Stored.Polys(i);
-            Stored.Brushes(i) == Brush && Number >= 0 && Number < INT(NewNumbers.size()))
-            Number = NewNumbers[Number];
+        Surf.Actor = New;
+        for (const INT iPart : Parts[Surf.iBrushPoly])
+        {
+            Surf.iBrushPoly = iPart;
+            Surfs.AddItem(Surf);
+        }
+    }
+    FSelection& Stored = CastChecked<UEditorEngine>(Old->XLevel->Engine)->UndoTracker->StoredSurfaces;
+    for (INT i = 0, Num = Stored.Polys.Num(); i < Num; i++)
+    {
+        const INT iPoly = Stored.Polys(i);
+        if (!IsOld(Stored.Brushes(i), iPoly))
+            continue;
+        if (New == Old)
+            Stored.Polys(i) = INDEX_NONE;
+        for (const INT iPart : Parts[iPoly])
+        {
+            Stored.Brushes.AddItem(New);
+            Stored.Polys.AddItem(iPart);
+        }
+    }
 }
 
 // Replaces the polygons of a brush. The new polygons may be copied from another brush. If that brush is a
@@ -201,7 +223,7 @@ void SetShape(ABrush* Brush, const TArray<FPoly>& Polys)
 {
     UModel* Model = Brush->Brush;
     Model->UObject::Modify();
-    RenumberSurfaces(Brush, Polys);
+    PassOnSurfaces(Brush, Brush, Polys);
     TArray<FPoly> New = Polys;
     for (INT i = 0; i < New.Num(); i++)
     {

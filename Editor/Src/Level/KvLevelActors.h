@@ -66,6 +66,11 @@ void ShiftActor(AActor* Actor, const FVector& Offset); // moves an actor; for a 
 // place, and those of a mover at each of its keys.
 void SetPrePivot(ABrush* Brush, const FVector& PrePivot);
 
+// Call this before the polygons of the brush Old are replaced by these of New, which can be the same brush. A polygon
+// that was made from an old one, such as a part of it, still has the old number as iLink. Adds a copy of the old surface
+// for each of them. The next build then finds out which new surfaces are selected, and their light.
+void PassOnSurfaces(const ABrush* Old, ABrush* New, const TArray<FPoly>& Polys);
+
 void SetShape(ABrush* Brush, const TArray<FPoly>& Polys);
 
 // Prepares polygons of the builder brush for a brush of the level. Polygons without a texture get the current

@@ -208,6 +208,47 @@ TEST_F(FBrushShapeTest, CutBrushesKeepTheirSelectedSurfaces)
     EXPECT_EQ(NumKept, 5);
 }
 
+// All sides of a box are selected. Dividing some of them, by moving a corner or splitting the box, must leave each part
+// selected, because the next command, such as a new texture, is meant for whole walls.
+TEST_F(FBrushShapeTest, PartsOfSelectedSurfacesStaySelected)
+{
+    const auto Count = [&](UBOOL bSelected)
+    {
+        INT Num = 0;
+        for (const FBspSurf& Surf : Editor->EditLevel->Model->Surfs)
+            Num += Surf.Actor && Surf.Actor->Brush->Polys->PolyArray(0).Vertex[0].Size() < 200 &&
+                   ((Surf.PolyFlags & PF_Selected) != 0) == bSelected;
+        return Num;
+    };
+    for (const UBOOL bSplit : {0, 1})
+    {
+        const AActor* Box = PlaceAlone(MakeBox(FVector(-64, -64, -64), FVector(64, 64, 64)));
+        for (FBspSurf& Surf : Editor->EditLevel->Model->Surfs)
+            if (Surf.Actor == Box)
+                Surf.PolyFlags |= PF_Selected;
+        Run(TEXT("POLY SELECT MEMORY SET"));
+        if (bSplit)
+        {
+            Editor->SetEditMode(EDIT_BrushClip);
+            Drag(View, ProjectPoint(View, FVector(0, -100, 0)), ProjectPoint(View, FVector(0, 100, 0)));
+            Run(TEXT("BRUSHCLIP SPLIT"));
+        }
+        else
+        {
+            Editor->SetEditMode(EDIT_Vertex);
+            SetUpView(VIEW_Top, View);
+            Drag(View, ProjectPoint(View, FVector(64, 64, 64)), ProjectPoint(View, FVector(-32, -32, 64)));
+        }
+        const INT Num = Count(1);
+        EXPECT_GT(Num, 6);
+        EXPECT_EQ(Count(0), 0);
+        Run(TEXT("POLY SELECT NONE; POLY SELECT MEMORY RECALL"));
+        EXPECT_EQ(Count(1), Num);
+        Run(TEXT("TRANSACTION UNDO"));
+        EXPECT_EQ(Count(1), 6);
+    }
+}
+
 // A window pane stands on the floor, so its lower side can't be selected and isn't translucent.
 TEST_F(FBrushShapeTest, CutWindowPanesStayTranslucent)
 {
