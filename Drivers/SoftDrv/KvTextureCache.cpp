@@ -1,5 +1,6 @@
 #include "KvTextureCache.h"
 #include "Game/KvClient.h"
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -44,6 +45,25 @@ static void ColorTransparentTexels(FTexels& Texels, INT Level)
         }
 }
 
+// Returns the number of mip levels to use for a masked texture. In coarse levels, fewer and fewer texels are
+// transparent. Leaves out those in which the gaps of a fence are closed, or it would become a solid plate in the
+// distance.
+static INT GetNumMaskedLevels(const FTextureInfo& Info)
+{
+    static constexpr FLOAT MostClosed = 0.125f; // part of the texture's area
+    const auto GetTransparentPart = [&Info](INT Level)
+    {
+        const FMipmapBase& Mip = *Info.Mips[Level];
+        const INT NumTexels = Mip.USize * Mip.VSize;
+        return FLOAT(std::count(Mip.DataPtr, Mip.DataPtr + NumTexels, 0)) / FLOAT(NumTexels);
+    };
+    const FLOAT Wanted = GetTransparentPart(0) - MostClosed;
+    INT Num = 1;
+    while (Num < Info.NumMips && GetTransparentPart(Num) >= Wanted)
+        Num++;
+    return Num;
+}
+
 std::unique_ptr<FTexels> FTextureCache::Copy(const FTextureInfo& Info, UBOOL bMasked)
 {
     // A brightness table that leaves colours unchanged. Used for light maps, which have no Info.Texture and
@@ -69,7 +89,7 @@ std::unique_ptr<FTexels> FTextureCache::Copy(const FTextureInfo& Info, UBOOL bMa
     }
 
     auto Texels = std::make_unique<FTexels>();
-    Texels->Init(Info.USize, Info.VSize, Info.NumMips);
+    Texels->Init(Info.USize, Info.VSize, bMasked ? GetNumMaskedLevels(Info) : Info.NumMips);
     for (INT Level = 0; Level < Texels->GetNumLevels(); Level++)
     {
         const FMipmapBase& Mip = *Info.Mips[Level];

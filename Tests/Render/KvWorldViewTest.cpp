@@ -175,6 +175,35 @@ TEST_F(FWorldViewTest, PicturesHangOnTheirWall)
     EXPECT_EQ(CountPixels(0x444444), 0);
 }
 
+// In the distance, a bar of the fence and the gap beside it are smaller than a pixel. The wall behind the fence is
+// still seen.
+TEST_F(FWorldViewTest, DistantFencesHaveGaps)
+{
+    CutRoom();
+    Paint();
+    UTexture* Bars = MakePlainTexture(0x123456);
+    Bars->Scale = 1;
+    Bars->Init(64, 64);
+    for (INT i = 0; i < 64 * 64; i++)
+        Bars->Mips(0).DataArray(i) = BYTE(i & 8 ? 1 : 0);
+    Bars->PolyFlags = PF_Masked;
+    Bars->CreateMips(1, 1);
+    TArray<FPoly> Fence =
+        Prism({FVector(400, -300, 0), FVector(400, 300, 0), FVector(400, 300, 256), FVector(400, -300, 256)},
+              FVector(0.f));
+    Fence(0).Texture = Bars;
+    Fence(0).TextureU = FVector(0, 1, 0);
+    Fence(0).TextureV = FVector(0, 0, -1);
+    Add(Fence, PF_NotSolid | PF_TwoSided);
+    BuildWorld();
+    DrawView(FVector(-500, 0, 128), FRotator(0, 0, 0));
+    INT NumSeen = 0;
+    for (INT Y = 20; Y < 28; Y++)
+        for (INT X = 24; X < 40; X++)
+            NumSeen += GetPixel(X, Y) == East;
+    EXPECT_NEAR(NumSeen, 64, 32);
+}
+
 // The mirror is a sheet exactly on the east wall.
 TEST_F(FWorldViewTest, MirrorsHangOnTheirWall)
 {
