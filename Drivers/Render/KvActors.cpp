@@ -155,9 +155,16 @@ FVector FViewDrawer::GetAmbientOn(const AActor* Actor, INT iZone) const
     return Renderer.Lights.GetAmbient(iZone) + FVector(FLOAT(Actor->AmbientGlow) / 255.f);
 }
 
+// Returns whether light sources influence an actor's brightness. They don't if the actor darkens what is behind it,
+// such as smoke: in a dark room, its white and thus transparent parts would get dark, too.
+UBOOL FViewDrawer::IsLit(const AActor* Actor) const
+{
+    return !Actor->bUnlit && Actor->Style != STYLE_Multiply && Frame.Viewport->Actor->RendMap == VIEW_Lit;
+}
+
 FVector FViewDrawer::GetLightOn(AActor* Actor)
 {
-    if (Actor->bUnlit || Frame.Viewport->Actor->RendMap != VIEW_Lit)
+    if (!IsLit(Actor))
         return GetFullLight(Actor);
     INT iZone;
     const FVector Middle = GetLitPoint(Actor, iZone);

@@ -93,7 +93,7 @@ void FViewDrawer::TransformMesh(AActor* Actor, const FCoords& Coords)
 // a vertex gets depends on the vertex's normal.
 void FViewDrawer::LightMesh(AActor* Actor)
 {
-    if (Actor->bUnlit || Frame.Viewport->Actor->RendMap != VIEW_Lit)
+    if (!IsLit(Actor))
     {
         for (FMeshPoint& Point : Points)
             Point.Light = GetFullLight(Actor);
@@ -184,7 +184,8 @@ void FViewDrawer::DrawMeshAt(AActor* Actor, const FCoords& Coords, AActor* LitAs
                 Corner.U = 0.5f + 0.5f * Point.Normal.X;
                 Corner.V = 0.5f + 0.5f * Point.Normal.Y;
             }
-            Corner.Light = FPlane(Triangle.PolyFlags & PF_Unlit ? FVector(Actor->ScaleGlow) : Point.Light);
+            Corner.Light = FPlane(Triangle.PolyFlags & (PF_Unlit | PF_Modulated) ? FVector(Actor->ScaleGlow)
+                                                                                 : Point.Light);
         }
         const FMeshTriangle* Next = i + 1 < Triangles.size() ? &Triangles[i + 1] : nullptr;
         if (!Next || Next->TextureIndex != Triangle.TextureIndex || Next->PolyFlags != Triangle.PolyFlags)

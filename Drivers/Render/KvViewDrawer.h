@@ -63,6 +63,7 @@ private:
     UBOOL IsSeen(AActor* Actor) const;
     void DrawActor(AActor* Actor);
     void DrawSprite(AActor* Actor);
+    UBOOL IsLit(const AActor* Actor) const;
     FVector GetLightOn(AActor* Actor); // light at the actor's centre; the actor's shape has no influence
     FVector GetLitPoint(AActor* Actor, INT& iZone) const;
     FVector GetAmbientOn(const AActor* Actor, INT iZone) const;

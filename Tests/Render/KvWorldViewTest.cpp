@@ -687,6 +687,32 @@ TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)
     }
 }
 
+// White parts of smoke or of a shadow that darkens the wall behind it are transparent, also in a dark room.
+TEST_F(FWorldViewTest, ShadowsHaveNoDarkFrame)
+{
+    CutRoom();
+    Paint();
+    BuildWorld();
+    AActor* Smoke = AddParticles(FVector(200, 0, 64), FVector(200, 0, 64));
+    AActor* Shadow = new (Package) ALight;
+    Shadow->XLevel = Level;
+    Shadow->DrawType = DT_Sprite;
+    Shadow->DrawScale = 10;
+    Shadow->Location = FVector(200, 0, 64);
+    Shadow->Region = Smoke->Region;
+    Level->Actors.AddItem(Shadow);
+    for (AActor* Actor : {Smoke, Shadow})
+    {
+        Actor->Style = STYLE_Multiply;
+        Actor->Texture = MakePlainTexture(0xFFFFFF);
+        Actor->Texture->Scale = Actor->ScaleGlow = 1;
+        Actor->bUnlit = Actor->bHidden = 0;
+        DrawView(FVector(0, 0, 64), FRotator(0, 0, 0));
+        EXPECT_EQ(GetPixel(32, 24), East) << appToUtf8(Actor->GetName());
+        Actor->bHidden = 1;
+    }
+}
+
 // A rock lies half in the floor, and a statue and a fountain stand in a pool. All are seen, although the rock's
 // origin isn't in any zone, and those of the statue and the fountain are in the water, which isn't in view.
 TEST_F(FWorldViewTest, ActorsAreSeenWhereTheyStickOut)
