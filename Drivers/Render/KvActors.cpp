@@ -58,10 +58,15 @@ UBOOL FViewDrawer::IsSeen(AActor* Actor) const
         return 0;
     if (Actor->bOnlyOwnerSee && (Player->bBehindView || !Actor->IsOwnedBy(Player)))
         return 0;
-    // The viewer's own pawn is visible only in mirrors.
+    // The viewer's own pawn isn't seen from its eyes, but in mirrors, and by other cameras whose pictures script draws.
     const AActor* Eye = Player->ViewTarget ? Player->ViewTarget : Player;
     if (Actor == Eye && !Player->bBehindView && !Frame.NumOuter)
-        return 0;
+    {
+        const FLOAT Size = Max(Actor->CollisionRadius, Actor->CollisionHeight);
+        const UBOOL bOtherCamera = Renderer.Frames.size() > 1;
+        if (!bOtherCamera || (Frame.Coords.Origin - Actor->Location).SizeSquared() < 2 * Size * Size)
+            return 0;
+    }
     // Checks bDeleteMe a second time after GetBox, because a particle burst can end and be destroyed when its
     // box is computed.
     return IsInSeenZone(Actor) && Visibility.IsInView(GetBox(Actor)) && !Actor->bDeleteMe;

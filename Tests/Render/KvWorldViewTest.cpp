@@ -687,6 +687,40 @@ TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)
     }
 }
 
+// Script draws the picture of a camera over the player's view. The player sees himself there, unless the camera is
+// that of a telescope before his eyes.
+TEST_F(FWorldViewTest, CamerasShowThePlayer)
+{
+    CutRoom();
+    Paint();
+    BuildWorld();
+    APlayerPawn* Player = Viewport->Actor;
+    Player->Location = FVector(0, 0, 64);
+    Player->CollisionRadius = Player->CollisionHeight = 30;
+    Player->Region = Level->Model->PointRegion(LevelInfo, Player->Location);
+    Player->DrawType = DT_Sprite;
+    Player->Texture = MakePlainTexture(0x123456);
+    Player->Texture->Scale = Player->ScaleGlow = 1;
+    Player->DrawScale = 10;
+    Player->bUnlit = 1;
+    Level->Actors.AddItem(Player);
+    const FVector Eyes = Player->Location + FVector(0, 0, 25);
+    for (const auto& [From, Seen] : {std::pair(FVector(-200, 0, 64), 0x123456u), {Eyes, East}})
+    {
+        Viewport->RenDev->Lock(FPlane(0.5f), FPlane(0.f), FPlane(0.f), 0, nullptr, nullptr);
+        for (const FVector& Point : {Eyes, From})
+        {
+            FSceneNode* Frame = Renderer->CreateMasterFrame(Viewport, Point, FRotator(0, 0, 0), nullptr);
+            Viewport->RenDev->ClearDepth(Frame);
+            Renderer->DrawWorld(Frame);
+        }
+        Renderer->FinishMasterFrame();
+        Viewport->RenDev->Unlock(1);
+        Renderer->FinishMasterFrame();
+        EXPECT_EQ(GetPixel(32, 24), Seen);
+    }
+}
+
 // White parts of smoke or of a shadow that darkens the wall behind it are transparent, also in a dark room.
 TEST_F(FWorldViewTest, ShadowsHaveNoDarkFrame)
 {
