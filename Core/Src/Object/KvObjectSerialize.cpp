@@ -31,14 +31,28 @@ static UBOOL IsStateGone(FArchive& Ar, INT Start, const FStateFrame& Frame)
     return IsReplaced(Node, Frame.Node) || IsReplaced(StateNode, Frame.StateNode);
 }
 
+// In a file, the bits of events that the class doesn't handle are set, too. So if an update adds such an event to
+// the class, objects of old saved games handle it.
+static void SerializeProbeMask(FArchive& Ar, const UObject* Object, FStateFrame& Frame)
+{
+    Ar.Preload(Frame.StateNode);
+    const QWORD Handled = GetProbeMask(Object->GetClass(), Frame.StateNode);
+    QWORD Mask = Frame.ProbeMask | ~Handled;
+    Ar << Mask;
+    if (Ar.IsLoading())
+        Frame.ProbeMask = Mask & Handled;
+}
+
 static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Frame)
 {
     const INT Start = Ar.Tell();
-    Ar << Frame.Node << Frame.StateNode << Frame.ProbeMask << Frame.LatentAction;
-    if (Ar.IsLoading() && Frame.LatentAction && !IsPollFunction(Frame.LatentAction))
-        appThrowf(TEXT("%s waits for the native %i"), Object->GetFullName(), Frame.LatentAction);
+    Ar << Frame.Node << Frame.StateNode;
     if (!Frame.StateNode) // the saved state no longer exists in the class
         Frame.StateNode = Object->GetClass();
+    SerializeProbeMask(Ar, Object, Frame);
+    Ar << Frame.LatentAction;
+    if (Ar.IsLoading() && Frame.LatentAction && !IsPollFunction(Frame.LatentAction))
+        appThrowf(TEXT("%s waits for the native %i"), Object->GetFullName(), Frame.LatentAction);
     if (!Frame.Node)
         return Frame.Continue(nullptr, nullptr);
     // A state frame stores the position at which an object continues the code of its state. It has no memory

@@ -144,8 +144,11 @@ void UState::Serialize(FArchive& Ar)
     guard(UState::Serialize);
     UStruct::Serialize(Ar);
     Ar << ProbeMask << IgnoreMask << LabelTableOffset << StateFlags;
-    if (Ar.IsLoading())
-        VerifyScript();
+    if (!Ar.IsLoading())
+        return;
+    if (GetSuperState()) // it may handle more events than when this class or state was compiled
+        ProbeMask |= GetSuperState()->ProbeMask;
+    VerifyScript();
     unguard;
 }
 

@@ -22,7 +22,7 @@ static UState* FindAutoState(UClass* Class)
     return nullptr;
 }
 
-static QWORD GetProbeMask(const UClass* Class, const UState* State)
+QWORD GetProbeMask(const UClass* Class, const UState* State)
 {
     return (Class->ProbeMask | State->ProbeMask) & State->IgnoreMask;
 }

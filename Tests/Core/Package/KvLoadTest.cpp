@@ -210,6 +210,52 @@ TEST_F(FPackageTest, ObjectsWhoseStateIsGoneBeginAnew)
     EXPECT_EQ(Stateless->GetStateFrame()->StateNode, Stateless->GetClass());
 }
 
+// An update of a game can add events to its classes. Objects of old saved games and classes of old mods have them, too.
+TEST_F(FPackageTest, ObjectsHandleTheEventsThatTheirClassGotLater)
+{
+    const auto SaveWolf = [&](std::initializer_list<const TCHAR*> Events)
+    {
+        UClass* Wolf = DeclareClass(NewPackage(TEXT("Types")), TEXT("Wolf"), UObject::StaticClass());
+        for (const TCHAR* Event : Events)
+            FFunctionBuilder(Wolf, *FString::Printf(TEXT("void %s()"), Event)).Finish(KvCode::Return());
+        FinishState(DeclareState(Wolf, TEXT("Sleeping"), 0), KvCode::Stop(), {NAME_Bump});
+        EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
+        return Wolf;
+    };
+    RunInChildProcess(
+        [&]
+        {
+            UClass* Wolf = SaveWolf({TEXT("Touch")});
+            UClass* Cub = DeclareClass(NewPackage(TEXT("Mod")), TEXT("Cub"), Wolf);
+            EXPECT_TRUE(Save(NewPackage(TEXT("Mod"))));
+            for (UClass* Class : {Wolf, Cub})
+            {
+                UObject* Object = NewObject(Class, NewPackage(TEXT("Table")), Class->GetName());
+                Object->InitExecution();
+                EXPECT_EQ(Object->GotoState(TEXT("Sleeping")), GOTOSTATE_Success);
+                Object->GetStateFrame()->ProbeMask &=
+                    ~(QWORD(1) << (NAME_Touch - PROBE_First)); // as Disable does
+            }
+            EXPECT_TRUE(Save(NewPackage(TEXT("Table"))));
+        });
+    RunInChildProcess([&] { SaveWolf({TEXT("Touch"), TEXT("Timer"), TEXT("Bump")}); });
+
+    ASSERT_TRUE(UObject::LoadPackage(nullptr, TEXT("Table")));
+    for (const TCHAR* Name : {TEXT("Table.Wolf"), TEXT("Table.Cub")})
+    {
+        SCOPED_TRACE(appToUtf8(Name));
+        UObject* Object = FindObject<UObject>(nullptr, Name);
+        ASSERT_TRUE(Object);
+        EXPECT_TRUE(Object->IsProbing(NAME_Timer));
+        EXPECT_FALSE(Object->IsProbing(NAME_Touch));   // disabled
+        EXPECT_FALSE(Object->IsProbing(NAME_Bump));    // ignored by the state
+        EXPECT_FALSE(Object->IsProbing(NAME_Falling)); // without a function
+        EXPECT_EQ(Object->GotoState(NAME_None), GOTOSTATE_NotFound);
+        EXPECT_TRUE(Object->IsProbing(NAME_Timer) && Object->IsProbing(NAME_Touch) &&
+                    Object->IsProbing(NAME_Bump));
+    }
+}
+
 TEST_F(FPackageTest, ObjectsWhoseClassIsAbstractNowAreLeftOut)
 {
     const auto SaveClasses = [&](DWORD Flags)
