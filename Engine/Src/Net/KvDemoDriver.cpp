@@ -51,6 +51,21 @@ ULevel* UDemoRecDriver::GetLevel()
     return Level;
 }
 
+static UClass* LoadSpectatorClass()
+{
+    return UObject::StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("Engine.DemoRecSpectator"), nullptr,
+                                    LOAD_Fatal);
+}
+
+// Removes the spectators of recordings that have ended. Saving the game during a recording also saves its spectator.
+static void RemoveSpectators(ULevel* Level)
+{
+    const UClass* Class = LoadSpectatorClass();
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (AActor* Actor = Level->Actors(i); Actor && !Actor->bDeleteMe && Actor->GetClass() == Class)
+            Level->DestroyActor(Actor);
+}
+
 UBOOL UDemoRecDriver::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     guard(UDemoRecDriver::Exec);
@@ -71,8 +86,10 @@ UBOOL UDemoRecDriver::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
         ServerConnection->State = USOCK_Closed;
     else
     {
-        GetLevel()->DemoRecDriver = nullptr;
+        ULevel* const Level = GetLevel();
+        Level->DemoRecDriver = nullptr;
         delete this;
+        RemoveSpectators(Level);
     }
     return 1;
     unguard;
@@ -84,9 +101,8 @@ UBOOL UDemoRecDriver::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 void UDemoRecDriver::SpawnDemoRecSpectator(UNetConnection*)
 {
     guard(UDemoRecDriver::SpawnDemoRecSpectator);
-    UClass* Class =
-        StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("Engine.DemoRecSpectator"), nullptr, LOAD_Fatal);
-    CastChecked<APlayerPawn>(GetLevel()->SpawnActor(Class));
+    RemoveSpectators(GetLevel());
+    CastChecked<APlayerPawn>(GetLevel()->SpawnActor(LoadSpectatorClass()));
     unguard;
 }
 

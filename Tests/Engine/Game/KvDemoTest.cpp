@@ -65,6 +65,7 @@ protected:
         EXPECT_THAT(Exec(TEXT("DEMOPLAY Other")), testing::HasSubstr("active"));
         EXPECT_THAT(Exec(TEXT("STOPDEMO")), testing::HasSubstr("(300 frames)"));
         EXPECT_FALSE(GetDemo());
+        EXPECT_FALSE(Find(TEXT("DemoRecSpectator0"))); // nobody needs the spectator any more
         FLOAT Distance = 0;
         for (size_t i = 1; i < Locations.size(); i++)
             Distance += (Locations[i] - Locations[i - 1]).Size();
