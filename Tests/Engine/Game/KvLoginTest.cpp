@@ -156,6 +156,42 @@ TEST_F(FLoginTest, GuestsOfTheSameNameKeepTheirItemsOnTheWay)
         });
 }
 
+// Ann's game ends without telling the server, which notices that only after 15 seconds. She comes back before.
+TEST_F(FLoginTest, AGuestWhoseGameCrashedFindsHerItemsAgain)
+{
+    Host(
+        [&]
+        {
+            const auto Join = [&]
+            {
+                UPendingLevel* Ann = Connect(TEXT("127.0.0.1?Name=Ann"));
+                Run(Ann);
+                Ann->SendJoin();
+                Run(Ann);
+                return Ann;
+            };
+            Join();
+            FindPlayer(TEXT("Ann"))->Health = 33;
+            Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Wyldmoor"), 1);
+            Game->GLevel->GetLevelInfo()->NextSwitchCountdown = 0;
+            Tick(2);
+            UPendingLevel* Ann = Join();
+            APlayerPawn* const Old = FindPlayer(TEXT("Ann"));
+            ASSERT_EQ(Old->Health, 33);
+            GMemoryLine.LossPercent = 100;
+            delete Ann;
+            GMemoryLine.LossPercent = 0;
+            for (INT i = 0; i < 50; i++)
+                TickUnseen(0.1f);
+            ASSERT_EQ(FindPlayer(TEXT("Ann")), Old);
+
+            Join();
+            Old->PlayerReplicationInfo->PlayerName = TEXT("Old");
+            ASSERT_TRUE(FindPlayer(TEXT("Ann")));
+            EXPECT_EQ(FindPlayer(TEXT("Ann"))->Health, 33);
+        });
+}
+
 // In an address, "#" ends a name. But the host's own name comes from his settings.
 TEST_F(FLoginTest, AHostKeepsHisItemsWhateverHisName)
 {
