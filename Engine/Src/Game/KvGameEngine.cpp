@@ -1,6 +1,7 @@
 // The game engine: start, frame loop and shutdown.
 
 #include "Game/KvGameEngine.h"
+#include "../Net/KvLogin.h"
 #include "Engine.h"
 #include "KvPassword.h"
 #include "KvVisit.h"
@@ -384,6 +385,7 @@ void UGameEngine::Exit()
     CancelPending();
     if (!GLevel) // no level was loaded, because the start has failed
         return;
+    DismissGuests(GLevel->NetDriver);
     delete std::exchange(GLevel->NetDriver, nullptr);
     unguard;
 }

@@ -158,6 +158,8 @@ UBOOL UGameEngine::LeaveLevel(const FURL& URL, FString& Error)
         Error = LocalizeError(appOwnsSaveSlot() ? TEXT("SaveFailed") : TEXT("SlotInUse"), TEXT("Engine"));
         return 0;
     }
+    if (GIsClient && !URL.HasOption(TEXT("Listen"))) // the player goes on alone
+        DismissGuests(GLevel->NetDriver);
     delete std::exchange(GLevel->NetDriver, nullptr);
     delete std::exchange(GLevel->DemoRecDriver, nullptr);
     GLevel = nullptr;

@@ -1,5 +1,6 @@
 // Travel between levels: resolves URLs, and collects what players take along.
 
+#include "../Net/KvLogin.h"
 #include "../Save/KvSaveGame.h"
 #include "Actor/KvScriptList.h"
 #include "Engine.h"
@@ -254,6 +255,7 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     {
         RemovePlayers(GLevel);
         delete std::exchange(GLevel->BrushTracker, nullptr);
+        DismissGuests(GLevel->NetDriver);
         delete std::exchange(GLevel->NetDriver, nullptr);
         delete std::exchange(GLevel->DemoRecDriver, nullptr);
         ResetLoaders(GLevel->GetOuter(), 1, 0);

@@ -19,6 +19,17 @@ void RefuseLogin(UNetConnection* Connection)
         Connection->State = USOCK_Closed;
 }
 
+void DismissGuests(const UNetDriver* Driver)
+{
+    if (!Driver || Driver->ServerConnection)
+        return;
+    for (UNetConnection* Guest : Driver->ClientConnections)
+    {
+        Guest->Log(TEXT("FAILURE The server has ended"));
+        RefuseLogin(Guest);
+    }
+}
+
 UBOOL CanLogInAgain(const UNetConnection* Server)
 {
     constexpr DOUBLE MaxSilence = 5; // after a longer silence, the connection has timed out

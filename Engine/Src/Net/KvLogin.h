@@ -14,6 +14,9 @@ void CloseControlChannel(UNetConnection* Connection);
 // Refuses a client's login, and closes its control channel.
 void RefuseLogin(UNetConnection* Connection);
 
+// Tells a server's guests that it ends. Without that, guests who are still logging in would try again (CanLogInAgain).
+void DismissGuests(const UNetDriver* Driver);
+
 // Returns whether a server has closed the connection during the login or just after it, without refusing the client.
 // That happens when the server changes its level. The client can log in again, and joins in the next level.
 UBOOL CanLogInAgain(const UNetConnection* Server);

@@ -34,12 +34,11 @@ void UNetPendingLevel::Tick(FLOAT DeltaTime)
     guard(UNetPendingLevel::Tick);
     checktext(NetDriver, "NetDriver");
     checktext(NetDriver->ServerConnection, "NetDriver->ServerConnection");
-    // The time-out for new connections is long, because a client may be loading the map meanwhile. A server that
-    // has never answered is probably off.
+    // The time-out for new connections is long, because a client may be loading the map meanwhile. A silent server
+    // is probably off.
     constexpr FLOAT MaxSilence = 60;
     const UNetConnection* Server = NetDriver->ServerConnection;
-    const UBOOL IsOff = Server->LastInPacketId == INDEX_NONE &&
-                        NetDriver->NetTime.GetDouble() - Server->RecvTime > MaxSilence;
+    const UBOOL IsOff = NetDriver->NetTime.GetDouble() - Server->RecvTime > MaxSilence;
     if ((Server->State == USOCK_Closed || IsOff) && !Error.Len())
     {
         Error = LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine"));

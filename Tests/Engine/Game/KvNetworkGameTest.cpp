@@ -43,6 +43,7 @@ protected:
         JumpUp,
         KillAnn,
         Shoot,
+        ServerEnds,
         End,
     };
 
@@ -61,6 +62,7 @@ protected:
         std::atomic<UBOOL> KnowsEnd;  // the player has read that the adventure is over
         std::atomic<INT> NumPawns, NumEmbers;
         std::atomic<INT> NumConnections; // the number of clients that have reached the server
+        std::atomic<UBOOL> IsConnecting; // the player reads that he is being connected to a server
         std::atomic<INT> AnnsHealth;
         std::atomic<INT> LampHue, ElapsedTime;
         std::atomic<FLOAT> FlameRate, FountainRate; // particles per second, in the hall
@@ -114,7 +116,8 @@ protected:
             RemoveMonsters();
         if (AActor* Lamp = Who == Server ? Find(TEXT("Fire")) : nullptr)
             Lamp->LightHue = Lamp->GetClass()->GetDefaultActor()->LightHue; // the map has another colour
-        while (SharedState.Step != End && getppid() == Parent && !(Who == Bob && Step == BobLeaves))
+        while (SharedState.Step != End && getppid() == Parent && !(Who == Bob && Step == BobLeaves) &&
+               !(Who == Server && Step == ServerEnds))
         {
             if (View.NumFrames == SharedState.NumFrames)
             {
@@ -167,6 +170,7 @@ protected:
         View.NumEmbers = NumEmbers;
         if (const UNetDriver* Driver = Game->GLevel->NetDriver)
             View.NumConnections = Driver->ClientConnections.Num();
+        View.IsConnecting = Game->GPendingLevel != nullptr;
         UBOOL ShowsKeys = 0;
         for (INT i = 0; Viewport && i < 64; i++)
             ShowsKeys |=
@@ -476,6 +480,18 @@ TEST_F(FNetworkGameTest, WhoIsStillLoadingJoinsInTheNextLevel)
     SharedState.Step = JumpUp;
     ASSERT_TRUE(Wait([&] { return SharedState.Views[Server].IsInHall != 0; }));
     EXPECT_TRUE(Wait([&] { return AllSeeAll(); }));
+}
+
+// When a server ends, it closes all connections, as before a change of the level. But no next level will answer.
+TEST_F(FNetworkGameTest, WhoIsStillLoadingLearnsThatTheServerHasEnded)
+{
+    Start(Server, u"Wyldmoor");
+    ASSERT_TRUE(Wait([&] { return SharedState.Views[Server].IsInHall != 0; }));
+    Start(Ann, u"127.0.0.1?Name=Ann");
+    ASSERT_TRUE(Wait([&] { return SharedState.Views[Server].NumConnections == 1; }));
+    ASSERT_TRUE(SharedState.Views[Ann].IsConnecting);
+    SharedState.Step = ServerEnds;
+    EXPECT_TRUE(Wait([&] { return !SharedState.Views[Ann].IsConnecting; }));
 }
 
 TEST_F(FNetworkGameTest, WhoJoinsLateSeesTheLevelAsItIs)
