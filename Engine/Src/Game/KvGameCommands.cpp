@@ -24,6 +24,7 @@ void UGameEngine::Travel(const FURL& URL, const TCHAR* Failure, FOutputDevice& A
 
 UBOOL UGameEngine::ExecOpen(const TCHAR* Cmd, FOutputDevice& Ar)
 {
+    CancelPending(); // the player no longer wants to join the server to which he is being connected
     if (UViewport* Viewport = GetFirstViewport())
         SetClientTravel(Viewport, Cmd, 0, TRAVEL_Partial);
     else
@@ -33,6 +34,7 @@ UBOOL UGameEngine::ExecOpen(const TCHAR* Cmd, FOutputDevice& Ar)
 
 UBOOL UGameEngine::ExecStart(const TCHAR* Cmd, FOutputDevice& Ar)
 {
+    CancelPending();
     if (UViewport* Viewport = GetFirstViewport())
         SetClientTravel(Viewport, Cmd, 0, TRAVEL_Absolute);
     else
@@ -112,7 +114,10 @@ UBOOL UGameEngine::ExecSaveGame(const TCHAR* Cmd, FOutputDevice& Ar)
 UBOOL UGameEngine::ExecLoadGame(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     if (appIsDigit(*Cmd))
+    {
+        CancelPending();
         RequestLoad(appAtoi(Cmd));
+    }
     return 1;
 }
 

@@ -560,13 +560,54 @@ TEST_F(FLoginTest, AGuestWhoIsRefusedReadsHowToPlayOn)
              EXPECT_TRUE(ReadsAdvice());
              EXPECT_EQ(Viewport->Actor->ProgressLines[1], TEXT("The map is missing"));
 
-             // No server answers. The usual time-out is longer, because clients may be loading a map.
-             Viewport->Exec(TEXT("open 127.0.0.1"));
-             Tick();
-             Game->GPendingLevel->NetDriver->InitialConnectTimeout = 200;
-             for (INT Seconds = 0; Seconds < 65; Seconds++)
-                 TickUnseen(1);
-             EXPECT_FALSE(Game->GPendingLevel);
+             // No server answers, or one crashes after its first answer. The usual time-out is longer, because
+             // clients may be loading a map.
+             FTestNotify Received;
+             for (const UBOOL Answers : {0, 1})
+             {
+                 UMemoryNetDriver* Server = Answers ? UMemoryNetDriver::Listen(&Received) : nullptr;
+                 Viewport->Exec(TEXT("open 127.0.0.1"));
+                 for (INT i = 0; i < 5; i++)
+                 {
+                     Tick();
+                     if (Server)
+                     {
+                         Server->TickDispatch(0.3f);
+                         Server->TickFlush();
+                     }
+                 }
+                 UNetDriver* Driver = Game->GPendingLevel->NetDriver;
+                 EXPECT_EQ(Driver->ServerConnection->LastInPacketId != INDEX_NONE, Answers);
+                 Driver->InitialConnectTimeout = 200;
+                 for (INT Seconds = 0; Seconds < 65; Seconds++)
+                     TickUnseen(1);
+                 EXPECT_FALSE(Game->GPendingLevel);
+             }
+         });
+}
+
+// The player doesn't want to wait for the server any longer. If it answered or failed later, he would be torn out of
+// his game, or the message about his typing error would disappear.
+TEST_F(FLoginTest, WhoOpensAMapNoLongerConnects)
+{
+    Play(u"Cellar",
+         [this]
+         {
+             UMemoryNetDriver::UseForLevels();
+             Viewport->Exec(TEXT("SAVEGAME 0"));
+             for (const TCHAR* Command : {TEXT("open Wyldmor"), TEXT("open Cellar"), TEXT("LOADGAME 0")})
+             {
+                 SCOPED_TRACE(appToUtf8(Command));
+                 Viewport->Exec(TEXT("open 127.0.0.1"));
+                 Tick();
+                 ASSERT_TRUE(Game->GPendingLevel);
+                 Viewport->Exec(Command);
+                 Tick(2);
+                 EXPECT_FALSE(Game->GPendingLevel);
+                 EXPECT_NE(Game->GLevel, Game->GEntry);
+                 EXPECT_EQ(Viewport->Actor->ProgressLines[1].InStr(TEXT("Wyldmor")) >= 0,
+                           FString(Command) == TEXT("open Wyldmor"));
+             }
          });
 }
 
