@@ -212,7 +212,8 @@ UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FChe
             if (bPassPawns && !Other->bStatic &&
                 (Other->IsA(APawn::StaticClass()) || Other->IsA(ADecoration::StaticClass())))
                 continue;
-            if ((bPassBases && Actor->IsBasedOn(Other)) || Other->IsBasedOn(Actor))
+            // The level is the base of whatever stands on the floor, but its walls must stop actors all the same.
+            if ((bPassBases && Other != Actor->Level && Actor->IsBasedOn(Other)) || Other->IsBasedOn(Actor))
                 continue;
             HasRelevantHit = 1;
             if (Actor->IsBlockedBy(Other))

@@ -219,3 +219,22 @@ TEST_F(FMovementTest, ALiftCarriesWhoeverStandsOnIt)
         EXPECT_EQ(Field<INT>(Lift, TEXT("NumArrivals")), 1);
     }
 }
+
+// A pawn walks through a low door, with another one on its head.
+TEST_F(FMovementTest, WhoStandsOnSomebodyIsNotCarriedIntoAWall)
+{
+    UClass* Walker = MakeWalker();
+    for (const FLOAT Rate : Rates)
+    {
+        FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A.....B.#"), TEXT("##########")},
+                         [](FTestLevel& Room) { Room.Fill(FVector(320, 64, 100), FVector(384, 128, 256)); });
+        const APawn* Carrier = Level.Spawn<APawn>('A', Walker);
+        APawn* Rider = Level.Spawn<APawn>(FVector(96, 96, 122));
+        Rider->SetCollisionSize(18, 39);
+        Rider->setPhysics(PHYS_Walking);
+        ASSERT_EQ(Rider->Base, Carrier);
+        Level.Run(3, 1 / Rate);
+        EXPECT_GT(Carrier->Location.X, 500) << Rate;
+        EXPECT_NEAR(Rider->Location.X, 300, 10) << Rate;
+    }
+}
