@@ -60,7 +60,10 @@ TEST_F(FLayOutTest, EditedTextsAreKept)
         EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
         return ReadFile("build/tree/System/Menu.int");
     };
+    // The user has translated the menu before the game comes with its own translation.
+    WriteFile("build/tree/System/Menu.int", "my old menu");
     EXPECT_EQ(Configure("first"), "first");
+    EXPECT_EQ(ReadFile("build/tree/Edited/Menu_edited.int"), "my old menu");
     // The copy isn't newer than its source, or a new build folder would reset the user's settings.
     EXPECT_LE(std::filesystem::last_write_time(Scratch / "build/tree/System/Menu.int"),
               std::filesystem::last_write_time(Scratch / "Menu.int"));
@@ -77,7 +80,7 @@ TEST_F(FLayOutTest, EditedTextsAreKept)
     for (int i = 0; i < 2; i++)
         EXPECT_EQ(Configure("second"), "my menu");
     EXPECT_EQ(Configure("third"), "third");
-    EXPECT_EQ(ReadFile("build/tree/Edited/Menu_edited.int"), "my menu");
+    EXPECT_EQ(ReadFile("build/tree/Edited/Menu_edited2.int"), "my menu");
 }
 
 TEST_F(FLayOutTest, EditedFilesAreKept)
