@@ -26,6 +26,9 @@ TEST_F(CutsceneConvert, WritesOneSectionForEachThread)
         {" \t a=b \xE9\t \n", "[Thread_0]\nline_0=\t a=b \xE9\t\n"},
         {LongLine + "\n" + LongLine + "  tail\n",
          "[Thread_0]\nline_0=" + LongLine + "\nline_1=" + LongLine + "\nline_2=tail\n"},
+        // A line isn't split within a letter: otherwise, the game couldn't read any accented letter of the file.
+        {std::string(4094, 'x') + "\u00FC\n",
+         "[Thread_0]\nline_0=" + std::string(4094, 'x') + "\nline_1=\u00FC\n"},
         {"// nothing\n\n   \n;\n", ""},
         // Some editors begin UTF-8 files with a byte order mark.
         {"\xEF\xBB\xBF// The harbour\n[Intro]\nOne\n", "[Thread_0]\nline_0=One\n"},
@@ -44,6 +47,15 @@ TEST_F(CutsceneConvert, WritesOneSectionForEachThread)
 TEST_F(CutsceneConvert, TellsWhenItWasStartedInTheWrongFolder)
 {
     EXPECT_EQ(Convert().Errors, "There are no cut scenes (*.txt) in ../CutScenes\n");
+}
+
+// Some editors write UTF-16 if the user chooses "Unicode".
+TEST_F(CutsceneConvert, RefusesTextsInUtf16)
+{
+    WriteFile("CutScenes/a.txt", std::string("\xFF\xFEH\0i\0", 6));
+    WriteFile("system/CutScenes/a.int", "old");
+    EXPECT_EQ(Convert().Output, "a.txt->a.int\nError: a.txt is in UTF-16. Save it as UTF-8\n");
+    EXPECT_EQ(ReadFile("system/CutScenes/a.int"), "old");
 }
 
 TEST_F(CutsceneConvert, FindsScriptsInAnyLetterCaseInNameOrder)

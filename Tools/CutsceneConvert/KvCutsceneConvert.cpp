@@ -20,9 +20,21 @@ static constexpr size_t MaxLineLength = 4095;
 
 // Functions that convert the text of a cut scene script to localisation text
 
+// Returns how many bytes of a longer text make a piece of at most MaxLineLength. Doesn't split a UTF-8
+// character, because the engine would then take the whole file for 8-bit text.
+static size_t GetPieceLength(std::string_view Text)
+{
+    constexpr size_t MaxCharacterLength = 4;
+    for (size_t Length = MaxLineLength; Length > MaxLineLength - MaxCharacterLength; Length--)
+        if ((Text[Length] & 0xC0) != 0x80)
+            return Length;
+    return MaxLineLength; // the text isn't UTF-8
+}
+
 static std::string_view TakeLine(std::string_view& Script)
 {
-    const std::string_view Piece = Script.substr(0, MaxLineLength);
+    const std::string_view Piece =
+        Script.substr(0, Script.size() > MaxLineLength ? GetPieceLength(Script) : MaxLineLength);
     const std::string_view Line = Piece.substr(0, Piece.find('\n'));
     Script.remove_prefix(std::min(Line.size() + 1, Piece.size()));
     return Line;
@@ -132,6 +144,8 @@ int main()
         const std::optional<std::string> Script = ReadTextFile(InputFolder + "/" + InputName);
         if (!Script)
             printf("Error: Can't open input file:%s\n", InputName.c_str());
+        else if (Script->starts_with("\xFF\xFE") || Script->starts_with("\xFE\xFF")) // byte order marks
+            printf("Error: %s is in UTF-16. Save it as UTF-8\n", InputName.c_str());
         else if (!ReplaceFile(FindEntry(OutputFolder, OutputName), ConvertScript(*Script)))
             printf("Error: Can't open output file:%s\n", OutputName.c_str());
     }
