@@ -212,10 +212,15 @@ static void CheckSettings()
                     "Delete the settings file: the next start makes it anew"));
 }
 
-static INT Run(const ANSICHAR* Program)
+static INT Run(const ANSICHAR* Program, const std::u16string& CommandLine)
 {
     GLogHook = &TerminalLog;
     GDesktop = &Terminal;
+    if (!CommandLine.ends_with(appCmdLine())) // the core has cut it
+    {
+        Print(stderr, TEXT("kvcc: the command line is too long. Name fewer files at once"));
+        return 1;
+    }
     CheckSettings();
     const TCHAR* Parms = appCmdLine();
     const FString Name = TakeToolName(Parms);
@@ -237,5 +242,6 @@ static INT Run(const ANSICHAR* Program)
 int main(int ArgCount, char** Args)
 {
     GIsClient = GIsServer = GIsTool = 1;
-    return RunProgram({.CommandLine = GetCommandLine(ArgCount, Args), .Main = [&] { return Run(Args[0]); }});
+    const std::u16string CommandLine = GetCommandLine(ArgCount, Args);
+    return RunProgram({.CommandLine = CommandLine, .Main = [&] { return Run(Args[0], CommandLine); }});
 }

@@ -46,6 +46,10 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
 
     EXPECT_EQ(Run({"Game/kvcc", "make", ""}).ExitCode, 1);
 
+    std::vector<std::string> Long(300, "Dusk"); // as from "kvcc make Mods/*"
+    Long.insert(Long.begin(), {"Game/kvcc", "make"});
+    EXPECT_EQ(Run(Long).Errors, "kvcc: the command line is too long. Name fewer files at once\n");
+
     const std::string Tool = "class Count expands Commandlet;\nint Main(string Parms) { return 3; }\n";
     WriteFile("my-mod/Count.kvc", Tool);
     EXPECT_EQ(Run({"Game/kvcc", "make", "my-mod"}).ExitCode, 0);
