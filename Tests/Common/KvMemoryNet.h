@@ -73,7 +73,7 @@ public:
     INT NumSent; // packets handed to the line, lost ones included
 
     UMemoryNetConnection(UMemoryNetDriver* InDriver, const FURL& InURL, INT InPeerAddress);
-    FString LowLevelGetRemoteAddress() override { return FString::Printf(TEXT("%i"), PeerAddress); }
+    FString LowLevelGetRemoteAddress() override { return FString::Printf(TEXT("Memory:%i"), PeerAddress); }
     FString LowLevelDescribe() override { return LowLevelGetRemoteAddress(); }
     void LowLevelSend(void* Data, INT Count) override;
 };

@@ -62,15 +62,6 @@ void ExportTravel(FOutputDevice& Out, AActor* Actor)
     unguard;
 }
 
-// Returns whether a guest's machine has been silent for so long that his game has probably ended, for example by a
-// crash. The server waits longer before it closes the connection, and the guest may come back before that.
-static UBOOL IsSilent(const UPlayer* Player)
-{
-    constexpr DOUBLE MaxSilence = 3;
-    const UNetConnection* Guest = Cast<const UNetConnection>(Player);
-    return Guest && Guest->Driver->NetTime.GetDouble() - Guest->RecvTime > MaxSilence;
-}
-
 FString GetTravelKey(const APlayerPawn* Pawn, const FString& Name)
 {
     INT Number = 1;
@@ -79,8 +70,8 @@ FString GetTravelKey(const APlayerPawn* Pawn, const FString& Name)
         if (Actor == Pawn)
             break;
         const APlayerPawn* Other = Cast<APlayerPawn>(Actor);
-        Number += Other && !Other->bDeleteMe && Other->Player && !IsSilent(Other->Player) &&
-                  Other->PlayerReplicationInfo && Other->PlayerReplicationInfo->PlayerName == Name;
+        Number += Other && !Other->bDeleteMe && Other->Player && Other->PlayerReplicationInfo &&
+                  Other->PlayerReplicationInfo->PlayerName == Name;
     }
     return Number == 1 ? Name : FString::Printf(TEXT("%s?%i"), *Name, Number); // no name contains "?"
 }

@@ -195,9 +195,33 @@ static APlayerPawn* Join(ULevel* Level, UNetConnection* Client, FString& Error)
                                  Error);
 }
 
+// Returns a client's address without the port, which changes with each connection, and the name of its player.
+static FString GetIdentity(UNetConnection* Client)
+{
+    const FString Address = Client->LowLevelGetRemoteAddress();
+    return Address.Left(Address.InStr(TEXT(":")) + 1) +
+           FURL(nullptr, *Client->RequestURL, TRAVEL_Absolute).GetOption(TEXT("NAME="), TEXT(""));
+}
+
+// Closes the old connection of a player who joins again after his game has crashed. The server would notice the crash
+// only later. Until then, the player would see his old pawn, and would count as another player of the same name, who
+// doesn't get what he brought to this level.
+static void CloseOldConnection(UNetConnection* Client)
+{
+    constexpr DOUBLE MaxSilence = 3;
+    const UNetDriver* Driver = Client->Driver;
+    for (INT i = Driver->ClientConnections.Num() - 1; i >= 0; i--)
+        if (UNetConnection* Old = Driver->ClientConnections(i);
+            Old != Client && Old->LoginStep == LOGIN_Joined &&
+            Driver->NetTime.GetDouble() - Old->RecvTime > MaxSilence &&
+            GetIdentity(Old) == GetIdentity(Client))
+            delete Old;
+}
+
 static void ReadJoin(ULevel* Level, UNetConnection* Client, const TCHAR*)
 {
     GLog->Logf(NAME_DevNet, TEXT("Join request: %s"), *appHidePasswords(Client->RequestURL));
+    CloseOldConnection(Client);
     FString Error;
     if (!Join(Level, Client, Error))
     {

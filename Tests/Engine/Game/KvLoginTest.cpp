@@ -186,8 +186,8 @@ TEST_F(FLoginTest, AGuestWhoseGameCrashedFindsHerItemsAgain)
             ASSERT_EQ(FindPlayer(TEXT("Ann")), Old);
 
             Join();
-            Old->PlayerReplicationInfo->PlayerName = TEXT("Old");
             ASSERT_TRUE(FindPlayer(TEXT("Ann")));
+            EXPECT_NE(FindPlayer(TEXT("Ann")), Old);
             EXPECT_EQ(FindPlayer(TEXT("Ann"))->Health, 33);
         });
 }
