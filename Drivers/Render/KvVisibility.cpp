@@ -1,5 +1,6 @@
 #include "KvVisibility.h"
 #include <algorithm>
+#include "Actor/KvBrush.h"
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvViewport.h"
 #include "KvPicture.h"
@@ -148,7 +149,11 @@ void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void
     const FBspNode& Node = Model.Nodes(iNode);
     if (!Node.NumVertices)
         return;
-    const DWORD PolyFlags = Model.Surfs(Node.iSurf).PolyFlags;
+    const FBspSurf& Surf = Model.Surfs(Node.iSurf);
+    const DWORD PolyFlags = Surf.PolyFlags;
+    const UBOOL bMoves = Tracker && Tracker->IsMovingSurf(Node.iSurf);
+    if (bMoves && !GIsEditor && Surf.Actor && Surf.Actor->bHidden)
+        return;
     FSeenPolygon Seen;
     Seen.iNode = iNode;
     Seen.Warp = nullptr;
@@ -165,8 +170,7 @@ void FVisibility::VisitPolygon(INT iNode, UBOOL bIsFirst, FDraw Draw, const void
     if (Rect.IsEmpty())
         return;
     // Solid walls come first on their plane. Pictures and movers that are flush with a wall follow.
-    const UBOOL bOnWall =
-        !bIsFirst && ((Node.NodeFlags & NF_NotSolid) || (Tracker && Tracker->IsMovingSurf(Node.iSurf)));
+    const UBOOL bOnWall = !bIsFirst && ((Node.NodeFlags & NF_NotSolid) || bMoves);
     Seen.Layer = bOnWall ? GetLayerOnWall(iNode, Rect) : 0;
     for (INT i = 0; i < Seen.NumPoints && Seen.Layer; i++)
         Seen.Points[i] *= FSeenPolygon::GetNearness(Seen.Layer);

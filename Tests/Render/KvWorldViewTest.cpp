@@ -668,6 +668,10 @@ TEST_F(FWorldViewTest, ATurningDoorChangesItsLight)
     const DWORD After = GetBrightness();
     EXPECT_GT(After, 0u);
     EXPECT_LT(After, Before * 9 / 10);
+
+    const TScopedValue<UBOOL> InGame(GIsEditor, 0);
+    Door->bHidden = 1; // shows the wall behind it, which is too far from the torch
+    EXPECT_EQ(GetBrightness(), 0u);
     delete std::exchange(Level->BrushTracker, nullptr);
 }
 
@@ -740,10 +744,9 @@ TEST_F(FWorldViewTest, ShadowsHaveNoDarkFrame)
         Actor->Style = STYLE_Multiply;
         Actor->Texture = MakePlainTexture(0xFFFFFF);
         Actor->Texture->Scale = Actor->ScaleGlow = 1;
-        Actor->bUnlit = Actor->bHidden = 0;
+        Actor->bUnlit = 0;
         DrawView(FVector(0, 0, 64), FRotator(0, 0, 0));
         EXPECT_EQ(GetPixel(32, 24), East) << appToUtf8(Actor->GetName());
-        Actor->bHidden = 1;
     }
 }
 
