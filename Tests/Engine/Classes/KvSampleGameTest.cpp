@@ -259,6 +259,18 @@ TEST_F(FSampleGameTest, AProwlerStrikesDownFromAnEdge)
     EXPECT_TRUE(RunUntil(Level, 10, [&] { return Hero->Health < 100; }));
 }
 
+// A rat has the eye height of larger pawns. It is under a low ceiling, and mustn't look out from inside of it.
+TEST_F(FSampleGameTest, SmallMonstersSeeFromTheirBody)
+{
+    UClass* Rats = MakeClass(TEXT("class Rat expands Pawn;\n"
+                                  "default\n{\n    CollisionRadius=8\n    CollisionHeight=8\n}\n"));
+    FTestLevel Level(Engine, {TEXT("######"), TEXT("#A..B#"), TEXT("######")},
+                     [](FTestLevel& Room) { Room.Fill(FVector(64, 64, 24), FVector(100, 128, 256)); });
+    APawn* Rat = Level.Spawn<APawn>('A', Rats);
+    APlayerPawn* Hero = SpawnHero(Level, 'B');
+    EXPECT_TRUE(Rat->LineOfSightTo(Hero, 0));
+}
+
 TEST_F(FSampleGameTest, MonstersKeepTheirRotation)
 {
     FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#####")});
