@@ -68,6 +68,12 @@ static FString TakeWord(const TCHAR*& Text)
     return Word;
 }
 
+// GetCommandLine puts some words in quotes, such as "--help" and "my-mod.Tool".
+static FString RemoveQuotes(const FString& Word)
+{
+    return Word.Left(1) == TEXT("\"") ? Word.Mid(1, Word.Len() - 2) : Word;
+}
+
 // Returns the tool's name and removes it from Parms. The name is the first word that isn't an option of the
 // core, such as "-log" or "Name=Value".
 static FString TakeToolName(const TCHAR*& Parms)
@@ -76,8 +82,7 @@ static FString TakeToolName(const TCHAR*& Parms)
     do
         Name = TakeWord(Parms);
     while (Name.Left(1) == TEXT("-") || Name.InStr(TEXT("=")) != INDEX_NONE);
-    // GetCommandLine puts some words in quotes, such as "--help" and "my-mod.Tool".
-    return Name.Left(1) == TEXT("\"") ? Name.Mid(1, Name.Len() - 2) : Name;
+    return RemoveQuotes(Name);
 }
 
 // Returns the tools in loaded code modules, then those that other modules have registered.
@@ -149,9 +154,20 @@ static void SetRoles(const UCommandlet* Defaults)
     GLazyLoad = Defaults->bLazyLoad;
 }
 
+static FString DescribeTool(const UCommandlet* Defaults)
+{
+    const FString& Usage = Defaults->HelpUsage;
+    return Defaults->HelpSummary + (Usage.Len() ? FString(TEXT(": kvcc ")) + Usage : FString());
+}
+
 static INT RunTool(UClass* Class, const TCHAR* Parms)
 {
     const UCommandlet* Defaults = GetDefaults(Class);
+    if (RemoveQuotes(Parms) == TEXT("--help") || FString(Parms) == TEXT("-h"))
+    {
+        Print(stdout, *DescribeTool(Defaults));
+        return 0;
+    }
     SetRoles(Defaults);
     UObject::StaticTick(); // reports native code modules that use the same function numbers
     if (Defaults->HelpUsage.Len() && !*Parms)
@@ -191,12 +207,7 @@ static void ShowHelp(const ANSICHAR* Program)
     {
         FString Summary;
         if (UClass* Class = LoadTool(Name, Summary))
-        {
-            const UCommandlet* Defaults = GetDefaults(Class);
-            Summary = Defaults->HelpSummary;
-            if (Defaults->HelpUsage.Len())
-                Summary += FString::Printf(TEXT(": kvcc %s"), *Defaults->HelpUsage);
-        }
+            Summary = DescribeTool(GetDefaults(Class));
         Print(stdout, *FString::Printf(TEXT("  %-12s %s"), *GetShortName(Name), *Summary));
     }
 }

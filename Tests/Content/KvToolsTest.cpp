@@ -28,6 +28,8 @@ TEST_F(FToolsTest, TellHowTheyAreCalled)
     }
     EXPECT_THAT(Run({PROGRAM, "--help"}).Output,
                 testing::HasSubstr("exportmap    Writes a map as text: kvcc exportmap MAP FILE\n"));
+    EXPECT_EQ(Run({PROGRAM, "tour", "-h"}).Output, "Shows what scripts can do\n");
+    EXPECT_EQ(Run({PROGRAM, "make", "--help"}).Output, "Compiles script packages: kvcc make FOLDER ...\n");
 }
 
 // Relative file names refer to the user's current folder. Messages contain full paths, so that the user can
