@@ -9,7 +9,12 @@ protected:
         setenv("PATH", Path.c_str(), 1);
         std::filesystem::create_directory(Scratch / "snd");
         std::filesystem::create_directory(Scratch / "out");
+        // Copies the program out of the game's folder, where it would find the real kvcc.
+        std::filesystem::create_directory(Scratch / "tree");
+        std::filesystem::copy(PROGRAM, Scratch / Program);
     }
+
+    static constexpr const char* Program = "tree/VoicePackBuilder";
 
     // Installs a script in place of the program kvcc. The script writes its arguments to a file, one per
     // line, and then runs Action.
@@ -44,7 +49,7 @@ TEST_F(VoicePackBuilder, ImportsTheFolderAndReplacesThePackage)
         std::filesystem::create_directories(Scratch / Case.SourceDir);
         WriteFile(Package, "old");
 
-        const FProgramResult Result = Run({PROGRAM, Case.SourceDir, Case.DestDir, "int"});
+        const FProgramResult Result = Run({Program, Case.SourceDir, Case.DestDir, "int"});
 
         EXPECT_EQ(Result.ExitCode, 0);
         EXPECT_EQ(Result.Output, "Renaming AllDialogint.kvax to AllDialog.int_kvax\ndone\n");
@@ -57,11 +62,19 @@ TEST_F(VoicePackBuilder, ImportsTheFolderAndReplacesThePackage)
     EXPECT_FALSE(Exists("hit"));
 }
 
+TEST_F(VoicePackBuilder, FindsTheToolBesideItself)
+{
+    InstallTool("echo new > \"$4.kvax\"");
+    std::filesystem::rename(Scratch / "bin/kvcc", Scratch / "tree/kvcc");
+    EXPECT_EQ(Run({Program, "snd", "out", "int"}).Errors, "");
+    EXPECT_EQ(ReadFile("out/AllDialog.int_kvax"), "new\n");
+}
+
 TEST_F(VoicePackBuilder, LearnsTheResultWhenStartedWithChildSignalsIgnored)
 {
     InstallTool("echo new > \"$4.kvax\"");
 
-    const FProgramResult Result = Run({"env", "--ignore-signal=CHLD", PROGRAM, "snd", "out", "int"});
+    const FProgramResult Result = Run({"env", "--ignore-signal=CHLD", Program, "snd", "out", "int"});
 
     EXPECT_EQ(Result.ExitCode, 0);
     EXPECT_EQ(Result.Errors, "");
@@ -90,7 +103,7 @@ TEST_F(VoicePackBuilder, RefusesWrongArgumentsBeforeStartingTheTool)
     for (const auto& Case : Cases)
     {
         std::vector<std::string> Command = Case.Args;
-        Command.insert(Command.begin(), PROGRAM);
+        Command.insert(Command.begin(), Program);
         const FProgramResult Result = Run(Command);
         SCOPED_TRACE(testing::PrintToString(Case.Args));
         EXPECT_EQ(Result.ExitCode, Case.ExitCode);
@@ -121,7 +134,7 @@ TEST_F(VoicePackBuilder, KeepsTheOldPackageWhenThereIsNoNewOne)
         WriteFile("out/AllDialog.int_kvax", "old");
         WriteFile("out/AllDialogint.kvax", "left over from an interrupted run");
 
-        const FProgramResult Result = Run({PROGRAM, "snd", "out", "int"});
+        const FProgramResult Result = Run({Program, "snd", "out", "int"});
 
         EXPECT_EQ(Result.ExitCode, Case.ExitCode);
         EXPECT_EQ(Result.Errors, Case.Errors);

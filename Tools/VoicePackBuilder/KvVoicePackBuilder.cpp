@@ -8,7 +8,9 @@
 #include <csignal>
 #include <cstdarg>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <string>
 
 #include <spawn.h>
@@ -59,6 +61,16 @@ static EExitCode FailToLaunch()
     return Fail(EXIT_NoTool, "Failed to launch package creation tool\n");
 }
 
+// Adds this program's folder to the end of the search path, because the game's folder has both this program and
+// kvcc, and usually isn't in the path.
+static void SearchOwnFolder()
+{
+    std::error_code Error;
+    const std::filesystem::path Program = std::filesystem::read_symlink("/proc/self/exe", Error);
+    const char* Path = getenv("PATH");
+    setenv("PATH", ((Path ? Path : "/usr/bin:/bin") + (":" + Program.parent_path().string())).c_str(), 1);
+}
+
 // Runs kvcc, the engine's command-line tool, which imports the recordings into a new package. Waits until
 // kvcc has ended. Returns EXIT_Done if kvcc reports success.
 static EExitCode ImportSounds(const std::string& PackagePath, const std::string& SourceDir)
@@ -70,6 +82,7 @@ static EExitCode ImportSounds(const std::string& PackagePath, const std::string&
     // Restores the default handling of SIGCHLD. If the parent process ignores this signal, so does this
     // process, and the system would discard kvcc's exit code.
     signal(SIGCHLD, SIG_DFL);
+    SearchOwnFolder();
     pid_t Tool;
     if (posix_spawnp(&Tool, Args[0], nullptr, nullptr, const_cast<char**>(Args), environ) != 0)
         return FailToLaunch();
