@@ -198,6 +198,24 @@ TEST_F(FSampleGameTest, AProwlerGetsThroughANarrowDoor)
     EXPECT_TRUE(RunUntil(Level, 9, [&] { return Hero->Health < 100; }));
 }
 
+// The prowler runs past a narrow way before it turns into it. It must not miss the way again when it comes back.
+TEST_F(FSampleGameTest, AProwlerTurnsIntoANarrowWay)
+{
+    for (const FVector& Corner : {FVector(350, 152, 50), FVector(356, 148, 50)})
+    {
+        FTestLevel Level(
+            Engine, {TEXT("#######"), TEXT("#####.#"), TEXT("#B....#"), TEXT("#####A#"), TEXT("#######")});
+        GIsEditor = 1;
+        Level.Spawn<APathNode>(Corner);
+        Level.Spawn<APathNode>(FVector(84, 165, 50));
+        LinkPoints(Level.Get());
+        GIsEditor = 0;
+        APlayerPawn* Hero = SpawnHero(Level, 'B');
+        Hurt(SpawnProwler(Level, 'A'), Hero);
+        EXPECT_TRUE(RunUntil(Level, 8, [&] { return Hero->Health < 100; })) << Corner.X;
+    }
+}
+
 // The prowler stands so close to the gate that it can't run against it.
 TEST_F(FSampleGameTest, AProwlerOpensTheGateInFrontOfIt)
 {
