@@ -2,6 +2,7 @@
 #include <bit>
 #include <map>
 #include <numeric>
+#include <span>
 #include "KvWalls.h"
 
 // ---- Dividing brushes into convex cells --------------------------------------------------------------------
@@ -593,6 +594,9 @@ UBOOL FBrushSpace::IsVisible(const FExactVector& Point) const
 // where both sides are open or inside a transparent brush. Pictures also do where they lie on a solid wall.
 class FWallCutter
 {
+    using FBody = FBrushSpace::FBody;
+    using FBodies = std::span<const FBody* const>;
+
 public:
     // Finds the walls on one face of a brush. InFace is the index of the face. A wall is a part of the face
     // that separates solid from open space.
@@ -610,14 +614,15 @@ public:
         , bSemisolidSearch(bInSemisolidSearch)
     {
         UBOOL HasSemisolids = 0;
+        std::vector<const FBody*> Bodies;
         for (const INT i : Space.BodyTree->FindTouching(Face.Shape.Bounds()))
-            if (const FBrushSpace::FBody& Body = Space.Bodies[i]; CanAffectFace(Body))
+            if (const FBody& Body = Space.Bodies[i]; CanAffectFace(Body))
             {
                 Bodies.push_back(&Body);
                 HasSemisolids |= Body.IsSemisolid;
             }
         if (HasSemisolids || !bSemisolidSearch)
-            Divide(Face.Shape, 0, 0, {});
+            Divide(Face.Shape, Bodies, 0, {});
     }
 
     std::vector<FWall> Walls;
@@ -667,22 +672,24 @@ private:
 
     // Returns whether a body (a convex part of a brush) can affect the face. Semisolid brushes don't cut
     // solid faces, except on a common plane.
-    UBOOL CanAffectFace(const FBrushSpace::FBody& Body) const
+    UBOOL CanAffectFace(const FBody& Body) const
     {
         return !Body.IsSemisolid || Face.Kind != WALL_Solid || bSemisolidSearch || Has(Body, Face.Plane) ||
                Has(Body, FPlaneTable::Flip(Face.Plane));
     }
-    static UBOOL Has(const FBrushSpace::FBody& Body, INT Plane)
+    static UBOOL Has(const FBody& Body, INT Plane)
     {
         return std::find(Body.Planes.begin(), Body.Planes.end(), Plane) != Body.Planes.end();
     }
 
-    DWORD Divide(const FFace& Part, size_t iBody, size_t iPlane, FPartBrushes PartBrushes)
+    // Finds the walls in a part of the face. Bodies contains the bodies that may still affect it. Of the first one, the
+    // planes before iPlane were already used.
+    DWORD Divide(const FFace& Part, FBodies Bodies, size_t iPlane, FPartBrushes PartBrushes)
     {
         const FExactBox Bounds = Part.Bounds();
-        for (; iBody < Bodies.size() && !PartBrushes.Solid.AreKnown(); iBody++, iPlane = 0)
+        for (; !Bodies.empty() && !PartBrushes.Solid.AreKnown(); Bodies = Bodies.subspan(1), iPlane = 0)
         {
-            const FBrushSpace::FBody& Body = *Bodies[iBody];
+            const FBody& Body = *Bodies[0];
             if (!Body.Bounds.Touches(Bounds))
                 continue;
             UBOOL ContainsPart = 1;
@@ -693,7 +700,7 @@ private:
                     continue;
                 const ESide Side = Part.SideOf(Space.Planes[Plane]);
                 if (Side == SIDE_Both)
-                    return DivideAt(Part, iBody, iPlane, PartBrushes);
+                    return DivideAt(Part, Bodies, iPlane, PartBrushes);
                 ContainsPart = Side == SIDE_Back;
             }
             if (!ContainsPart)
@@ -746,13 +753,23 @@ private:
     //
     // If the walls cover less than a quarter of Part, they stay separate. The single wall would be much
     // larger than they are, and other planes of the BSP tree would cut it many times.
-    DWORD DivideAt(const FFace& Part, size_t iBody, size_t iPlane, const FPartBrushes& PartBrushes)
+    DWORD DivideAt(const FFace& Part, FBodies Bodies, size_t iPlane, const FPartBrushes& PartBrushes)
     {
         FFace Front, Back;
-        Part.Cut(Space.Planes[Bodies[iBody]->Planes[iPlane]], Front, Back);
+        Part.Cut(Space.Planes[Bodies[0]->Planes[iPlane]], Front, Back);
+        // Leaves out bodies that don't touch this part, if they are many. Otherwise, each part of a floor would search
+        // through all brushes that stand on it.
+        std::vector<const FBody*> Near;
+        const auto TouchesPart = [Bounds = Part.Bounds()](const FBody* Body)
+        { return Body->Bounds.Touches(Bounds); };
+        if (std::ranges::count_if(Bodies, TouchesPart) < std::ssize(Bodies) / 2)
+        {
+            std::ranges::copy_if(Bodies, std::back_inserter(Near), TouchesPart);
+            Bodies = Near;
+        }
         const size_t OldNum = Walls.size(), OldNumBuried = BuriedParts.size();
         const DWORD Kinds =
-            Divide(Front, iBody + 1, 0, PartBrushes) | Divide(Back, iBody, iPlane + 1, PartBrushes);
+            Divide(Front, Bodies.subspan(1), 0, PartBrushes) | Divide(Back, Bodies, iPlane + 1, PartBrushes);
         const DWORD Kind = Kinds & ~PART_Buried;
         constexpr DOUBLE MinWallShare = 0.25;
         DOUBLE WallArea = 0;
@@ -827,7 +844,6 @@ private:
     INT iFace;
     const FBrushFace& Face;
     UBOOL bSemisolidSearch;
-    std::vector<const FBrushSpace::FBody*> Bodies;
     std::vector<FFace> BuriedParts; // parts over which a wall may still be extended
 };
 
