@@ -4,6 +4,7 @@
 // an event is raised, and afterwards the code checks whether the actors and the change still exist.
 
 #include <algorithm>
+#include "../Physics/KvPhysics.h"
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 
@@ -93,6 +94,31 @@ void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
 
 // ---- Touching actors ---------------------------------------------------------------------------------------
 
+// The touches that have ended early, while the actors still overlap
+struct FShortTouch
+{
+    AActor *Actor, *Other;
+
+    AActor* GetOther(const AActor* One) const
+    {
+        return One == Actor ? Other : One == Other ? Actor : nullptr;
+    }
+};
+static TArray<FShortTouch> ShortTouches;
+
+UBOOL IsCutShort(const AActor* Actor, const AActor* Other)
+{
+    return std::any_of(ShortTouches.begin(), ShortTouches.end(),
+                       [=](const FShortTouch& Touch) { return Touch.GetOther(Actor) == Other; });
+}
+
+void ForgetTouches(AActor* Actor, UBOOL bAll)
+{
+    for (INT i = ShortTouches.Num() - 1; i >= 0; i--)
+        if (AActor* Other = ShortTouches(i).GetOther(Actor); Other && (bAll || !Actor->IsOverlapping(Other)))
+            ShortTouches.Remove(i);
+}
+
 // Tries to make room for Other in Touching, the list of actors that this actor touches. First ends all
 // touches with actors whose Physics is PHYS_None. If there are none, Other can replace a less important
 // actor:
@@ -101,23 +127,23 @@ void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
 void AActor::FreeTouchSlot(AActor* Other)
 {
     UBOOL HasEnded = 0;
+    const auto End = [&](AActor* Touched)
+    {
+        ShortTouches.AddItem({this, Touched});
+        EndTouch(Touched, 0);
+        HasEnded = 1;
+    };
     for (AActor*& Slot : Touching)
     {
         checktext(!Slot || Slot->IsValid(), "Actor->Touching[i]->IsValid()");
         if (Slot && Slot->Physics == PHYS_None)
-        {
-            EndTouch(Slot, 0);
-            HasEnded = 1;
-        }
+            End(Slot);
     }
     const auto EndFirst = [&](auto Matters)
     {
         for (AActor*& Slot : Touching)
             if (!HasEnded && Slot && !Matters(Slot))
-            {
-                EndTouch(Slot, 0);
-                HasEnded = 1;
-            }
+                End(Slot);
     };
     if (Other->IsA(APawn::StaticClass()))
         EndFirst([](const AActor* Actor) { return Actor->IsA(APawn::StaticClass()); });

@@ -161,7 +161,7 @@ static void BeginTouches(AActor* Actor, const FSweep& Sweep, FLOAT Moved, UBOOL 
     {
         AActor* Other = Hit->Actor;
         if (Other == Actor->Level || Other->bDeleteMe || Other->IsBasedOn(Actor) ||
-            (bPassBases && Actor->IsBasedOn(Other)) || Actor->IsBlockedBy(Other))
+            (bPassBases && Actor->IsBasedOn(Other)) || Actor->IsBlockedBy(Other) || IsCutShort(Actor, Other))
             continue;
         if (Sweep.GetDistance(*Hit) + PASSED_DISTANCE < Moved || Actor->IsOverlapping(Other))
             Actor->BeginTouch(Other);
@@ -173,6 +173,7 @@ static void EndTouches(AActor* Actor)
     for (AActor*& Touched : Actor->Touching)
         if (Touched && !Actor->IsOverlapping(Touched))
             Actor->EndTouch(Touched, 0);
+    ForgetTouches(Actor, 0);
 }
 
 // ---- Moving and placing actors -----------------------------------------------------------------------------

@@ -57,6 +57,12 @@ FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaT
 // network client, it leaves the bases to the server, because only the server knows the BaseTag.
 void CheckBase(AActor* Actor);
 
+// An actor can touch only a few others at a time, so a new touch can end older ones early. Such a touch must not begin
+// anew while the two actors still overlap: a trigger would fire again and again. IsCutShort returns whether this is so.
+// ForgetTouches clears what is stored about the actor's touches: of those actors that it no longer overlaps, or of all.
+UBOOL IsCutShort(const AActor* Actor, const AActor* Other);
+void ForgetTouches(AActor* Actor, UBOOL bAll);
+
 // Simulates a fall or a jump. Hit receives the landing point.
 void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent,
                     FLOAT MaxTime);

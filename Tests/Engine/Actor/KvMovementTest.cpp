@@ -108,6 +108,30 @@ TEST_F(FMovementTest, ATriggerIsTouchedAndLeftOnce)
         }
 }
 
+// At one place are more triggers than an actor can touch at a time.
+TEST_F(FMovementTest, ManyTriggersFireOnceEach)
+{
+    UClass* Walker = MakeWalker();
+    UClass* Plate = MakeClass(TEXT("class Plate expands Trigger;\n"
+                                   "int NumTouches;\n"
+                                   "void Touch(Actor Other) { NumTouches++; }\n"
+                                   "default\n{\n    CollisionRadius=40\n    CollisionHeight=40\n}\n"));
+    for (const FLOAT Rate : Rates)
+    {
+        std::vector<AActor*> Triggers;
+        FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A.....B.#"), TEXT("##########")},
+                         [&](FTestLevel& Room)
+                         {
+                             for (INT i = 0; i < 6; i++)
+                                 Triggers.push_back(Room.Spawn(FVector(280 + 5 * i, 96, 40), Plate));
+                         });
+        Level.Spawn<APawn>('A', Walker);
+        Level.Run(2, 1 / Rate);
+        for (AActor* Trigger : Triggers)
+            EXPECT_EQ(Field<INT>(Trigger, TEXT("NumTouches")), 1) << Rate << " " << Trigger->Location.X;
+    }
+}
+
 // A signpost turns to each side, and says when it has arrived. Script gets negative angles for half of all directions.
 TEST_F(FMovementTest, ATurnEndsOnceInAnyDirection)
 {
