@@ -3,6 +3,7 @@
 #include <AL/alext.h>
 #include <AL/efx.h>
 
+#include "Sound/KvSoundPath.h"
 #include "Sound/KvWave.h"
 
 // ---- Parameter smoothing -----------------------------------------------------------------------------------
@@ -155,7 +156,7 @@ void FVoice::Resume(FLOAT Seconds)
 
 void FVoice::LeaveActor()
 {
-    Location = Actor->Location;
+    Location = GetSoundPlace(Actor)->Location;
     Actor = nullptr;
     Slot = INDEX_NONE;
 }
@@ -182,7 +183,7 @@ void FVoice::Update(FLOAT DeltaSeconds, FLOAT MasterVolume)
     for (FRamp* Ramp : {&VolumeRamp, &RadiusRamp, &PitchRamp, &Muffling, &Fade})
         Ramp->Advance(DeltaSeconds);
     if (Actor)
-        Location = Actor->Location;
+        Location = GetSoundPlace(Actor)->Location;
     alSourcef(Source, AL_GAIN, Max(VolumeRamp.Get() * Muffling.Get() * Fade.Get() * MasterVolume, 0.f));
     alSourcef(Source, AL_PITCH, Clamp(PitchRamp.Get(), 0.01f, 100.f));
     if (!IsAtListener)

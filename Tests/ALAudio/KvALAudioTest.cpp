@@ -180,6 +180,31 @@ TEST_F(FALAudioTest, ThePlayersThingsAreHeardFromTheirPlace)
         EXPECT_GT(Volumes.Left[i], 6000);
 }
 
+// A monster on the right carries a horn, which it took on the left. The horn hums, and is blown.
+TEST_F(FALAudioTest, CarriedItemsAreHeardFromTheirOwner)
+{
+    APawn* Monster = AddActor<APawn>();
+    Monster->Location = FVector(0, 400, 0);
+    AWeapon* Horn = AddActor<AWeapon>();
+    Horn->Location = FVector(0, -400, 0);
+    Horn->Owner = Monster;
+    Horn->bHidden = 1;
+    USound* Sound = AddSound(2);
+    Start();
+    Audio->PlaySound(Horn, 2, Sound, Horn->Location, 1, 800, 1, 0, 0, 0);
+    Play(0.6f);
+    Audio->StopSound(Horn, 2, 0, 0);
+    Horn->AmbientSound = Sound;
+    Horn->SoundOcclusion = OCCLUDE_None;
+    Horn->SoundRadius = 32;
+    Horn->SoundVolume = 255;
+    Horn->SoundPitch = 64;
+    Play(0.6f);
+    const FVolumes Volumes = Stop();
+    EXPECT_EQ(CountLoud(Volumes.Left), 0);
+    EXPECT_GT(CountLoud(Volumes.Right), 8);
+}
+
 // A projectile on the right plays the sound of its impact, and is destroyed at once. A torch on the left,
 // which hums, is destroyed later. A gate on the right is still heard when the engine has left its level.
 TEST_F(FALAudioTest, TheLastSoundOfAnActorIsHeardButItsHumEnds)

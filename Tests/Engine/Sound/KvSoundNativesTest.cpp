@@ -137,6 +137,24 @@ TEST_F(FSoundNativesTest, PlayersHearWhatIsNear)
     EXPECT_THAT(Run(TEXT("Ring")).size(), 1u);
 }
 
+// A weapon stays where the player took it. When he shoots far away from there, the shot is heard where he is.
+TEST_F(FSoundNativesTest, CarriedItemsAreHeardFromTheirOwner)
+{
+    UClass* Class =
+        MakeClass(TEXT("class Horn expands Inventory; Sound Tone; void Ring() { PlaySound(Tone); }"));
+    AActor* Horn = Add<AActor>(Class);
+    Horn->DefaultSoundVolume = 1;
+    Horn->DefaultSoundRadius = 800;
+    Horn->DefaultSoundPitch = 64;
+    Field<USound*>(Horn, TEXT("Tone")) = new (Package) USound;
+    Horn->Location = FVector(3000, 0, 0);
+    Horn->Owner = Player;
+    std::swap(Horn, Bell);
+    EXPECT_THAT(Run(TEXT("Ring")), IsEmpty()); // it has fallen down
+    Bell->bHidden = 1;
+    EXPECT_THAT(Run(TEXT("Ring")), ElementsAre("play 2 1.00 800 1.00 10"));
+}
+
 // A gate fills a doorway, and opens upwards into the wall. Either way, its middle is in solid space.
 TEST_F(FSoundNativesTest, AGateIsHeardInTheRoomsThatItConnects)
 {
