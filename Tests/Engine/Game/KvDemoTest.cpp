@@ -6,7 +6,10 @@
 
 #include "KvGameFixture.h"
 #include "KvInProcess.h"
+#include "KvTestAudio.h"
 #include "Net/KvDemo.h"
+
+KV_IMPLEMENT_CLASS(UTestAudio)
 
 class FDemoTest : public FGameTest
 {
@@ -43,9 +46,17 @@ protected:
         Pawn->ProcessEvent(Pawn->FindFunctionChecked(TEXT("ClientTravel")), &Parms);
         EXPECT_EQ(std::exchange(Viewport->PendingTravelURL, FString()), Address);
     }
-    // Records a walk, and writes the player's location in each frame to the file "places".
+    UTestAudio* ReplaceAudio()
+    {
+        UTestAudio* Audio = new (UObject::GetTransientPackage()) UTestAudio;
+        Game->Audio = Audio;
+        return Audio;
+    }
+    // Records a walk, and writes the player's location in each frame to the file "places", and the number of sounds that
+    // he hears to the file "sounds".
     void RecordWalk()
     {
+        const UTestAudio* Audio = ReplaceAudio();
         std::vector<FVector> Locations;
         EXPECT_THAT(Exec(TEXT("DEMOREC ")), testing::HasSubstr("started"));
         for (INT i = 0; i < 300; i++)
@@ -70,6 +81,8 @@ protected:
         for (size_t i = 1; i < Locations.size(); i++)
             Distance += (Locations[i] - Locations[i - 1]).Size();
         EXPECT_GT(Distance, 100);
+        EXPECT_GT(Audio->Calls.size(), 2u); // footsteps
+        WriteFile("sounds", std::to_string(Audio->Calls.size()));
         WriteFile("places", std::string(reinterpret_cast<const char*>(Locations.data()),
                                         Locations.size() * sizeof(FVector)));
     }
@@ -94,6 +107,7 @@ protected:
         const std::string Bytes = ReadFile("places");
         const FVector* Locations = reinterpret_cast<const FVector*>(Bytes.data());
         StartWatching(TEXT("?noframecap"));
+        const UTestAudio* Audio = ReplaceAudio();
         INT NumCompared = 0;
         for (INT i = 0; i < 400 && !GetDemo()->DemoEnded; i++)
         {
@@ -112,6 +126,8 @@ protected:
             MaxFountains = Max(MaxFountains, NumFountains);
         }
         EXPECT_GT(NumCompared, 150);
+        const auto IsSound = [](const std::string& Call) { return Call.starts_with("play"); };
+        EXPECT_EQ(std::to_string(std::ranges::count_if(Audio->Calls, IsSound)), ReadFile("sounds"));
         Tick();
         // The demo has ended, and the player is back in the entry level. The game loads this level at its
         // start, and returns to it when a demo or a connection ends.
