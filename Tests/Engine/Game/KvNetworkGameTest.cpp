@@ -64,6 +64,7 @@ protected:
         std::atomic<INT> NumConnections; // the number of clients that have reached the server
         std::atomic<UBOOL> IsConnecting; // the player reads that he is being connected to a server
         std::atomic<INT> AnnsHealth;
+        std::atomic<UBOOL> IsAnnLying; // Ann's pawn has died, and lies on the floor
         std::atomic<INT> LampHue, ElapsedTime;
         std::atomic<FLOAT> FlameRate, FountainRate; // particles per second, in the hall
         std::atomic<UBOOL> HasSeenBurst;            // a spark has burst, or the map's burst of particles
@@ -154,7 +155,10 @@ protected:
             if (!Pawn)
                 continue;
             if (Who == Ann)
+            {
                 View.AnnsHealth = Pawn->Health;
+                View.IsAnnLying = Pawn->AnimSequence == TEXT("Die");
+            }
             Location.X = Pawn->Location.X;
             Location.Y = Pawn->Location.Y;
             Location.Z = Pawn->Location.Z;
@@ -455,6 +459,8 @@ TEST_F(FNetworkGameTest, AllGuestsComeAlongToTheNextLevel)
     PassTime(0.5f);
     EXPECT_TRUE(SharedState.Views[Server].IsInHall);
     EXPECT_EQ(SharedState.Views[Server].AnnsHealth, 0);
+    for (const EProcess Viewer : {Ann, Bob, Server})
+        EXPECT_TRUE(SharedState.Views[Viewer].IsAnnLying) << Viewer;
     ASSERT_TRUE(Wait([&] { return !SharedState.Views[Server].IsInHall; }));
     EXPECT_TRUE(Wait([&] { return AllSeeAll(); }));
     EXPECT_GT(SharedState.Views[Server].AnnsHealth, 0);
