@@ -107,15 +107,23 @@ static void ExecGet(const TCHAR* Cmd, FOutputDevice& Ar)
     Ar.Log(Value);
 }
 
+// Returns whether people may change the property. Native code manages the others, and relies on their values: the
+// native ones, such as Class, and const ones that the level editor doesn't offer, such as an actor's zone.
+static UBOOL MaySet(const UProperty* Property)
+{
+    const DWORD Flags = Property->PropertyFlags;
+    return !(Flags & PROP_Native) && (!(Flags & PROP_Const) || (Flags & PROP_Edit));
+}
+
 static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     UClass* Class;
     UProperty* Property = ParseProperty(Cmd, Ar, Class);
     if (!Property)
         return;
-    if (Property->PropertyFlags & PROP_Native) // refuses members that native code manages, such as Class
+    if (!MaySet(Property))
     {
-        Ar.Logf(NAME_ExecWarning, TEXT("Unrecognized property %s"), Property->GetName());
+        Ar.Logf(NAME_ExecWarning, TEXT("%s can't be changed"), Property->GetName());
         return;
     }
     while (*Cmd == ' ')

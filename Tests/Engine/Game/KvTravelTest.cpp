@@ -93,6 +93,23 @@ TEST_F(FGameTest, ItemsKeepAllTheirValuesOnTheWay)
          });
 }
 
+TEST_F(FGameTest, TypedValuesLeaveTheGameWhole)
+{
+    Play(u"Cellar",
+         [&]
+         {
+             for (const TCHAR* Command :
+                  {TEXT("SET Actor Region (ZoneNumber=70)"), TEXT("SET LevelInfo Game none"),
+                   TEXT("disconnect"), TEXT("open Cellar")})
+             {
+                 SCOPED_TRACE(appToUtf8(Command));
+                 Viewport->Exec(Command);
+                 Tick(2);
+                 ASSERT_TRUE(Viewport->Actor);
+             }
+         });
+}
+
 TEST_F(FGameTest, ABadAddressLeavesThePlayerWhereHeIs)
 {
     Play(u"Entry",
