@@ -50,7 +50,11 @@ TEST_F(FGameTest, ItemsKeepAllTheirValuesOnTheWay)
                                                 "travel name Doors[3];\n"
                                                 "travel Label Sticker;\n"
                                                 "travel array<string> Notes;\n"
-                                                "travel class<Actor> Guard;\n")});
+                                                "travel class<Actor> Guard;\n"
+                                                "struct Bond { Actor Other; int Strength; };\n"
+                                                "travel array<Actor> Friends;\n"
+                                                "travel Bond Oath;\n"
+                                                "travel array<class<Actor> > Guards;\n")});
              CompileClasses(Package, Sources, {&Package, 1});
              UClass* Class = FindObject<UClass>(Package, TEXT("Key"));
              ASSERT_TRUE(Class);
@@ -73,6 +77,16 @@ TEST_F(FGameTest, ItemsKeepAllTheirValuesOnTheWay)
              Field<TArray<FString>>(Key, TEXT("Notes")).AddItem(TEXT("say \"friend\""));
              Field<UObject*>(Key, TEXT("Guard")) =
                  UObject::StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("VGame.Boulder"));
+             struct FBond
+             {
+                 AActor* Other;
+                 INT Strength;
+             };
+             for (AActor* Friend :
+                  std::initializer_list<AActor*>{Viewport->Actor, Game->GLevel->GetLevelInfo(), Key})
+                 Field<TArray<AActor*>>(Key, TEXT("Friends")).AddItem(Friend);
+             Field<FBond>(Key, TEXT("Oath")) = {Key, 7};
+             Field<TArray<UObject*>>(Key, TEXT("Guards")).AddItem(Field<UObject*>(Key, TEXT("Guard")));
 
              Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Wyldmoor"), 1);
              for (INT i = 0; i < 20 && GetMap() != TEXT("Wyldmoor"); i++)
@@ -90,6 +104,14 @@ TEST_F(FGameTest, ItemsKeepAllTheirValuesOnTheWay)
              EXPECT_EQ(appToUtf8(*Field<TArray<FString>>(Key, TEXT("Notes"))(0)), "say \"friend\"");
              ASSERT_TRUE(Field<UObject*>(Key, TEXT("Guard")));
              EXPECT_EQ(appToUtf8(Field<UObject*>(Key, TEXT("Guard"))->GetPathName()), "VGame.Boulder");
+             // the old level's info hasn't come along
+             const TArray<AActor*>& Friends = Field<TArray<AActor*>>(Key, TEXT("Friends"));
+             EXPECT_THAT(std::vector<AActor*>(Friends.begin(), Friends.end()),
+                         testing::ElementsAre(Viewport->Actor, nullptr, Key));
+             EXPECT_EQ(Field<FBond>(Key, TEXT("Oath")).Other, Key);
+             EXPECT_EQ(Field<FBond>(Key, TEXT("Oath")).Strength, 7);
+             ASSERT_EQ(Field<TArray<UObject*>>(Key, TEXT("Guards")).Num(), 1);
+             EXPECT_EQ(Field<TArray<UObject*>>(Key, TEXT("Guards"))(0), Field<UObject*>(Key, TEXT("Guard")));
          });
 }
 
