@@ -413,6 +413,20 @@ UBOOL UObject::StaticExec(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // ---- Calling script functions ------------------------------------------------------------------------------
 
+// Takes a word off the command. Blanks in brackets and in quotes belong to it.
+static FString TakeWord(const TCHAR*& Cmd)
+{
+    const TCHAR* const Start = Cmd;
+    UBOOL IsQuoted = 0;
+    for (INT Depth = 0; *Cmd && (!appIsBlank(*Cmd) || Depth > 0 || IsQuoted); Cmd++)
+    {
+        IsQuoted ^= *Cmd == '"';
+        if (!IsQuoted)
+            Depth += (*Cmd == '(') - (*Cmd == ')');
+    }
+    return FString(INT(Cmd - Start), Start);
+}
+
 UBOOL UObject::ScriptConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* Executor)
 {
     guard(UObject::ScriptConsoleExec);
@@ -437,19 +451,19 @@ UBOOL UObject::ScriptConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* E
             *reinterpret_cast<UObject**>(&Parms(It->Offset)) = Executor;
             continue;
         }
-        if (It->IsA(UStrProperty::StaticClass()))
+        const UBOOL IsText = It->IsA(UStrProperty::StaticClass());
+        if (IsText)
             while (*Cmd == ' ') // a text may begin with ';', which ParseNext would take for a comment
                 Cmd++;
         else
             ParseNext(&Cmd);
         BYTE* const Value = Parms.GetData() + It->Offset;
-        if (It->IsA(UFloatProperty::StaticClass()))
+        if (!IsText && (It->IsA(UFloatProperty::StaticClass()) || *Cmd == '('))
         {
-            // Takes only one word, because importing a float skips the rest of the line.
-            const TCHAR* const Start = Cmd;
-            while (*Cmd && !appIsBlank(*Cmd))
-                Cmd++;
-            It->ImportText(*appGetTypedValue(*It, FString(INT(Cmd - Start), Start)), Value, PORT_Localized);
+            // Takes only one word: importing a float skips the rest of the line. People type blanks in a struct.
+            const FString Typed = TakeWord(Cmd);
+            if (!It->ImportText(*appGetTypedValue(*It, Typed), Value, PORT_Localized))
+                Cmd = nullptr;
         }
         else
             Cmd = It->ImportText(Cmd, Value, PORT_Localized);

@@ -174,8 +174,13 @@ TEST_F(FObjectExecTest, CallsScriptFunctionsThatAreCommands)
     Warp->FunctionFlags = FUNC_Exec;
     for (const TCHAR* Name : {TEXT("Y"), TEXT("X")})
         Add(new (Warp, Name) UFloatProperty(E_CppProperty, 0, TEXT(""), 0), 0);
+    UStruct* Place = DeclareStruct(UTarget::StaticClass(), TEXT("Spot"), TEXT("int X, int Y, string Room"));
+    UFunction* Mark = new (UTarget::StaticClass(), TEXT("Mark")) UFunction(nullptr);
+    Mark->FunctionFlags = FUNC_Exec;
+    Add(new (Mark, TEXT("Size")) UIntProperty(E_CppProperty, 0, TEXT(""), 0), 0);
+    Add(new (Mark, TEXT("Spot")) UStructProperty(E_CppProperty, 0, TEXT(""), 0, Place), 0);
     FArchive Ar;
-    for (UFunction* Added : {Function, Say, Warp})
+    for (UFunction* Added : {Function, Say, Warp, Mark})
     {
         Added->Link(Ar, 1);
         Added->LinkParameters();
@@ -198,8 +203,11 @@ TEST_F(FObjectExecTest, CallsScriptFunctionsThatAreCommands)
         {TEXT("GIVE Target'TestPackage.Target' Saw"), Package, 1, "Target'TestPackage.Target';Saw;0;;", ""},
         {TEXT("GIVE Nobody Saw"), nullptr, 1, "", "BadProperty"},
         {TEXT("say  ;-) no comment"), Giver, 1, ";-) no comment;", ""},
+        {TEXT("say (well) no"), Giver, 1, "(well) no;", ""},
         {TEXT("warp 10 -2.5"), Giver, 1, "10;-2.5;", ""},
         {TEXT("warp 0,5 2"), Giver, 1, "0.5;2;", ""},
+        {TEXT("mark (X=1, Y = 2, Room=\"Old (\") 7"), Giver, 1, "(X=1,Y=2,Room=\"Old (\");7;", ""},
+        {TEXT("mark 1 7"), Giver, 1, "", "BadProperty"},
         {TEXT("TAKE Saw"), Giver, 0, "", ""},
         {TEXT("Range"), Giver, 0, "", ""},
         {TEXT(""), Giver, 0, "", ""},
