@@ -29,6 +29,19 @@ TEST_F(FProgramTest, OnlyTheOwnerOfABuildCanBuild)
     EXPECT_THAT(Result.Errors, testing::StartsWith("Only a user who can write to "));
 }
 
+TEST_F(FProgramTest, AFolderInWhichCMakeFailsIsNamed)
+{
+    const std::filesystem::path Script =
+        std::filesystem::path(LAY_OUT).parent_path().parent_path() / ".ci/build";
+    for (const char* Folder : {"C#", "kalvex [1]", "back\\slash"})
+    {
+        std::filesystem::create_directories(Scratch / Folder / ".ci");
+        std::filesystem::copy(Script, Scratch / Folder / ".ci");
+        EXPECT_THAT(Run({(Scratch / Folder / ".ci/build").string(), "build"}).Errors,
+                    testing::StartsWith("CMake can't build in " + (Scratch / Folder).string()));
+    }
+}
+
 // The folder "build" also has the user's maps, so deleting it must not be the cure.
 TEST_F(FProgramTest, AProjectBuildsInItsNewFolder)
 {
