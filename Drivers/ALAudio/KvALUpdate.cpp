@@ -36,20 +36,19 @@ static FLOAT GetReach(const AActor* Actor)
 }
 
 // Returns whether the listener is within the range of an actor's ambient sound, ignoring walls and zones.
-static UBOOL IsNear(AActor* Actor, const FVector& ListenerLocation)
+static UBOOL IsNear(const AActor* Actor, const FVector& ListenerLocation)
 {
     const FLOAT Reach = GetReach(Actor);
-    return Actor->AmbientSound &&
-           (GetSoundPlace(Actor)->Location - ListenerLocation).SizeSquared() < Reach * Reach;
+    return Actor->AmbientSound && (Actor->Location - ListenerLocation).SizeSquared() < Reach * Reach;
 }
 
 void UALAudioSubsystem::UpdateSurroundings(ULevel* Level, FVoice* Voice)
 {
     const AActor* Listener = GetListener();
-    AActor* Place = GetSoundPlace(Voice->Actor);
-    const INT iZone = Place->Region.ZoneNumber, iListenerZone = Listener ? Listener->Region.ZoneNumber : 0;
+    const INT iZone = Voice->Actor->Region.ZoneNumber,
+              iListenerZone = Listener ? Listener->Region.ZoneNumber : 0;
     // Zone 0 is solid space: the middle of a machine can be in the floor, and that of a lamp in a wall.
-    Voice->SetSurroundings(HasSoundPath(Place, ListenerLocation, Voice->Actor->SoundOcclusion),
+    Voice->SetSurroundings(HasSoundPath(Voice->Actor, ListenerLocation, Voice->Actor->SoundOcclusion),
                            iZone && iListenerZone ? Level->CalculateRadiusMultiplier(iZone, iListenerZone)
                                                   : 1);
 }

@@ -3,7 +3,6 @@
 #include <AL/alext.h>
 #include <AL/efx.h>
 
-#include "Sound/KvSoundPath.h"
 #include "Sound/KvWave.h"
 
 // ---- Parameter smoothing -----------------------------------------------------------------------------------
@@ -156,7 +155,7 @@ void FVoice::Resume(FLOAT Seconds)
 
 void FVoice::LeaveActor()
 {
-    Location = GetSoundPlace(Actor)->Location;
+    Location = Actor->Location;
     Actor = nullptr;
     Slot = INDEX_NONE;
 }
@@ -183,7 +182,7 @@ void FVoice::Update(FLOAT DeltaSeconds, FLOAT MasterVolume)
     for (FRamp* Ramp : {&VolumeRamp, &RadiusRamp, &PitchRamp, &Muffling, &Fade})
         Ramp->Advance(DeltaSeconds);
     if (Actor)
-        Location = GetSoundPlace(Actor)->Location;
+        Location = Actor->Location;
     alSourcef(Source, AL_GAIN, Max(VolumeRamp.Get() * Muffling.Get() * Fade.Get() * MasterVolume, 0.f));
     alSourcef(Source, AL_PITCH, Clamp(PitchRamp.Get(), 0.01f, 100.f));
     if (!IsAtListener)

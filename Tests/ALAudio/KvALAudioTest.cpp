@@ -189,6 +189,9 @@ TEST_F(FALAudioTest, CarriedItemsAreHeardFromTheirOwner)
     Horn->Location = FVector(0, -400, 0);
     Horn->Owner = Monster;
     Horn->bHidden = 1;
+    Horn->bCollideActors = 0;
+    Level->TickMark = 1;
+    Horn->Tick(0.1f, LEVELTICK_All);
     USound* Sound = AddSound(2);
     Start();
     Audio->PlaySound(Horn, 2, Sound, Horn->Location, 1, 800, 1, 0, 0, 0);

@@ -2,10 +2,6 @@
 
 #include "Actor/KvActor.h"
 
-// Returns the actor at whose place an actor's sounds are heard. This is the actor itself, or the pawn that carries it:
-// a carried item is hidden, and stays where it was picked up.
-ENGINE_API AActor* GetSoundPlace(AActor* Actor);
-
 // Returns whether a listener hears an actor's sound without a wall between them. The middle of a gate, or of a
 // machine that is half in the floor, is in solid space, where no line gets to. For such an actor, a clear line from
 // one of its sides is enough.

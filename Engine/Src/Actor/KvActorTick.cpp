@@ -419,6 +419,18 @@ static void TickFrozen(AActor* Actor, FTick& Tick)
     Tick.IsOver = !Actor->bTickWhenFrozen;
 }
 
+// Moves a carried item along with its owner, because its sounds and its light come from its location.
+static void FollowCarrier(AActor* Actor, FTick&)
+{
+    if (!Actor->bHidden || Actor->bCollideActors || !Actor->IsA(AInventory::StaticClass()))
+        return;
+    if (const APawn* Carrier = Cast<APawn>(Actor->Owner))
+    {
+        Actor->Location = Carrier->Location;
+        Actor->Region = Carrier->Region;
+    }
+}
+
 // To save time, ends the tick of an actor with bCullTickUnseen if its zone wasn't drawn for five seconds.
 static void CullUnseen(AActor* Actor, FTick& Tick)
 {
@@ -440,8 +452,8 @@ INT AActor::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
         return 1;
     bTickMark = XLevel->TickMark;
     FTick Tick{DeltaSeconds, TickType};
-    Tick.Run(this, TickDependencies, TickFrozen, CullUnseen, TickAnimation, TickByRole, TickPawn,
-             ApplyRootMotion);
+    Tick.Run(this, TickDependencies, TickFrozen, FollowCarrier, CullUnseen, TickAnimation, TickByRole,
+             TickPawn, ApplyRootMotion);
     return 1;
     unguard;
 }

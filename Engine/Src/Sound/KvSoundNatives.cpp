@@ -112,12 +112,11 @@ void AActor::CheckHearSound(APawn* Hearer, INT Id, USound* Sound, FVector Parame
     static constexpr FLOAT VolumeBehindWalls = 0.35f;
     const APlayerPawn* Player = Cast<APlayerPawn>(Hearer);
     const FVector ListenerLocation = (Player && Player->ViewTarget ? Player->ViewTarget : Hearer)->Location;
-    AActor* Place = GetSoundPlace(this);
-    const FLOAT Distance2 = (ListenerLocation - Place->Location).SizeSquared();
+    const FLOAT Distance2 = (ListenerLocation - Location).SizeSquared();
     FLOAT Limit2 = RadiusSquared * Heard;
     if (Distance2 >= Limit2)
         return;
-    if (!HasSoundPath(Place, ListenerLocation, OCCLUDE_World))
+    if (!HasSoundPath(this, ListenerLocation, OCCLUDE_World))
     {
         Parameters.X *= VolumeBehindWalls;
         if (Hearer != Instigator)
@@ -125,7 +124,7 @@ void AActor::CheckHearSound(APawn* Hearer, INT Id, USound* Sound, FVector Parame
         if (Distance2 > Limit2)
             return;
     }
-    Hearer->eventClientHearSound(this, Id, Sound, Place->Location, Parameters, bOwnSound, bExtraFlag);
+    Hearer->eventClientHearSound(this, Id, Sound, Location, Parameters, bOwnSound, bExtraFlag);
     unguard;
 }
 

@@ -1,14 +1,6 @@
 #include "Sound/KvSoundPath.h"
-#include "Actor/KvInventory.h"
-#include "Actor/KvPawn.h"
 #include "Level/KvLevel.h"
 #include "World/KvModel.h"
-
-AActor* GetSoundPlace(AActor* Actor)
-{
-    APawn* Carrier = Actor->bHidden ? Cast<APawn>(Actor->Owner) : nullptr;
-    return Carrier && Actor->IsA(AInventory::StaticClass()) ? Carrier : Actor;
-}
 
 UBOOL HasSoundPath(AActor* Source, const FVector& Listener, ESoundOcclusion Occlusion)
 {

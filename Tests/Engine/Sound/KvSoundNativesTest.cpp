@@ -95,7 +95,7 @@ TEST_F(FSoundNativesTest, PlayersHearWhatIsNear)
     EXPECT_THAT(Run(TEXT("Ring")).size(), 1u);
 }
 
-// A weapon stays where the player took it. When he shoots far away from there, the shot is heard where he is.
+// The player has carried a weapon far away from where he took it. The shot is heard where he is.
 TEST_F(FSoundNativesTest, CarriedItemsAreHeardFromTheirOwner)
 {
     UClass* Class =
@@ -110,6 +110,9 @@ TEST_F(FSoundNativesTest, CarriedItemsAreHeardFromTheirOwner)
     std::swap(Horn, Bell);
     EXPECT_THAT(Run(TEXT("Ring")), IsEmpty()); // it has fallen down
     Bell->bHidden = 1;
+    Bell->bCollideActors = 0;
+    Level->TickMark = 1;
+    Bell->Tick(0.1f, LEVELTICK_All);
     EXPECT_THAT(Run(TEXT("Ring")), ElementsAre("play 2 1.00 800 1.00 10"));
 }
 
