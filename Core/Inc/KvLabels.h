@@ -8,5 +8,5 @@ CORE_API INT FindLabel(const UState* State, FName Label);
 // Returns the probe events that objects of the class handle in a state, as bits of FStateFrame::ProbeMask.
 QWORD GetProbeMask(const UClass* Class, const UState* State);
 
-// Lets an object continue in its class's auto state, without calling BeginState. Its old state no longer exists.
-void BeginAutoState(UObject* Object);
+// Lets an object continue in the state in which it began, without calling BeginState. Its old state no longer exists.
+void BeginInitialState(UObject* Object);

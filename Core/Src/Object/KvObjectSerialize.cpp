@@ -43,7 +43,8 @@ static void SerializeProbeMask(FArchive& Ar, const UObject* Object, FStateFrame&
         Frame.ProbeMask = Mask & Handled;
 }
 
-static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Frame)
+// Returns whether the object must begin anew after its properties are loaded.
+static UBOOL SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Frame)
 {
     const INT Start = Ar.Tell();
     Ar << Frame.Node << Frame.StateNode;
@@ -54,7 +55,10 @@ static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Fram
     if (Ar.IsLoading() && Frame.LatentAction && !IsPollFunction(Frame.LatentAction))
         appThrowf(TEXT("%s waits for the native %i"), Object->GetFullName(), Frame.LatentAction);
     if (!Frame.Node)
-        return Frame.Continue(nullptr, nullptr);
+    {
+        Frame.Continue(nullptr, nullptr);
+        return 0;
+    }
     // A state frame stores the position at which an object continues the code of its state. It has no memory
     // for local variables, which a function would need. So the code must belong to a state.
     if (Ar.IsLoading() && !Frame.Node->IsA(UState::StaticClass()))
@@ -69,11 +73,11 @@ static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Fram
                   "StateFrame->Code<&StateFrame->Node->Script(StateFrame->Node->Script.Num())");
     Ar << AR_INDEX(Offset);
     if (!Ar.IsLoading())
-        return;
+        return 0;
     if (IsStateGone(Ar, Start, Frame))
     {
         GLog->Logf(TEXT("%s begins anew, as its state no longer exists"), Object->GetFullName());
-        return BeginAutoState(Object);
+        return 1;
     }
     if (Offset != INDEX_NONE && Frame.Node->FindStatement(Offset) != Offset)
     {
@@ -86,6 +90,7 @@ static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Fram
         Frame.LatentAction = 0;
     }
     Frame.Continue(Frame.Node, Offset == INDEX_NONE ? nullptr : Script.GetData() + Offset);
+    return 0;
 }
 
 void UObject::Serialize(FArchive& Ar)
@@ -122,6 +127,7 @@ void UObject::Serialize(FArchive& Ar)
     if (!Ar.IsLoading() && !Ar.IsSaving())
         Ar << _Linker;
 
+    UBOOL BeginsAnew = 0;
     if (!Ar.IsTrans())
     {
         guard(SerializeStack);
@@ -134,7 +140,7 @@ void UObject::Serialize(FArchive& Ar)
         {
             if (!StateFrame)
                 StateFrame = new FStateFrame(this);
-            SerializeStateFrame(Ar, this, *StateFrame);
+            BeginsAnew = SerializeStateFrame(Ar, this, *StateFrame);
         }
         unguard;
     }
@@ -147,6 +153,8 @@ void UObject::Serialize(FArchive& Ar)
         else
             Class->SerializeBin(Ar, Data);
     }
+    if (BeginsAnew)
+        BeginInitialState(this);
     Ar.CountBytes(Class->GetPropertiesSize(), Class->GetPropertiesSize());
     unguard;
 }

@@ -27,11 +27,22 @@ QWORD GetProbeMask(const UClass* Class, const UState* State)
     return (Class->ProbeMask | State->ProbeMask) & State->IgnoreMask;
 }
 
-void BeginAutoState(UObject* Object)
+// Returns the state that an actor's InitialState names, as chosen in the level editor, or else the auto state.
+static UState* FindInitialState(UObject* Object)
+{
+    const UProperty* Initial = FindField(Object->GetClass(), *FName(NAME_InitialState));
+    UState* State =
+        Initial && Initial->IsA(UNameProperty::StaticClass())
+            ? Object->FindState(*reinterpret_cast<FName*>(reinterpret_cast<BYTE*>(Object) + Initial->Offset))
+            : nullptr;
+    return State ? State : FindAutoState(Object->GetClass());
+}
+
+void BeginInitialState(UObject* Object)
 {
     FStateFrame& Frame = *Object->GetStateFrame();
     UClass* Class = Object->GetClass();
-    UState* State = FindAutoState(Class);
+    UState* State = FindInitialState(Object);
     Frame.StateNode = State ? State : Class;
     Frame.ProbeMask = GetProbeMask(Class, Frame.StateNode);
     Frame.Continue(Frame.StateNode, nullptr);

@@ -164,9 +164,11 @@ TEST_F(FPackageTest, ObjectsWhoseStateIsGoneBeginAnew)
     const auto SaveClasses = [&](const TCHAR* StateName)
     {
         UPackage* Types = NewPackage(TEXT("Types"));
-        UClass* Wolf = DeclareClass(Types, TEXT("Wolf"), UObject::StaticClass(), {TEXT("int Age")});
+        UClass* Wolf = DeclareClass(Types, TEXT("Wolf"), UObject::StaticClass(),
+                                    {TEXT("int Age"), TEXT("name InitialState")});
         UClass* Owl = DeclareClass(Types, TEXT("Owl"), UObject::StaticClass());
         for (const auto& [Class, Name, Flags] : {std::tuple(Wolf, TEXT("Waiting"), DWORD(STATE_Auto)),
+                                                 {Wolf, TEXT("Guarding"), 0},
                                                  {Wolf, StateName, 0},
                                                  {Owl, TEXT("Hunting"), 0}})
             FinishState(DeclareState(Class, Name, Flags),
@@ -183,9 +185,11 @@ TEST_F(FPackageTest, ObjectsWhoseStateIsGoneBeginAnew)
             UObject* Waiting =
                 NewObject(Wolf, Table, TEXT("Waiting")); // for an event, without running state code
             UObject* Stateless = NewObject(Wolf, Table, TEXT("Stateless"));
-            for (UObject* Object : {Running, Waiting, Stateless})
+            UObject* Guard = NewObject(Wolf, Table, TEXT("Guard"));
+            Field<FName>(Guard, TEXT("InitialState")) = TEXT("Guarding"); // as set in the level editor
+            for (UObject* Object : {Running, Waiting, Stateless, Guard})
                 Object->InitExecution();
-            for (UObject* Object : {Running, Waiting})
+            for (UObject* Object : {Running, Waiting, Guard})
                 EXPECT_EQ(Object->GotoState(TEXT("Hunting")), GOTOSTATE_Success);
             EXPECT_TRUE(Running->GotoLabel(NAME_Begin));
             Field<INT>(Running, TEXT("Age")) = 7;
@@ -195,13 +199,15 @@ TEST_F(FPackageTest, ObjectsWhoseStateIsGoneBeginAnew)
 
     UObject::LoadPackage(nullptr, TEXT("Types"));
     ASSERT_TRUE(UObject::LoadPackage(nullptr, TEXT("Table")));
-    for (const TCHAR* Name : {TEXT("Table.Running"), TEXT("Table.Waiting")})
+    for (const auto& [Name, State] : {std::pair(TEXT("Table.Running"), "Types.Wolf.Waiting"),
+                                      {TEXT("Table.Waiting"), "Types.Wolf.Waiting"},
+                                      {TEXT("Table.Guard"), "Types.Wolf.Guarding"}})
     {
         SCOPED_TRACE(appToUtf8(Name));
         UObject* Object = FindObject<UObject>(nullptr, Name);
         ASSERT_TRUE(Object);
         const FStateFrame* Frame = Object->GetStateFrame();
-        EXPECT_EQ(appToUtf8(Frame->StateNode->GetPathName()), "Types.Wolf.Waiting");
+        EXPECT_EQ(appToUtf8(Frame->StateNode->GetPathName()), State);
         EXPECT_EQ(Frame->Node, Frame->StateNode);
         EXPECT_EQ(Frame->Code, Frame->Node->Script.GetData());
     }
