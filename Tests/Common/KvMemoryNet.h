@@ -74,7 +74,7 @@ public:
 
     UMemoryNetConnection(UMemoryNetDriver* InDriver, const FURL& InURL, INT InPeerAddress);
     FString LowLevelGetRemoteAddress() override { return FString::Printf(TEXT("Memory:%i"), PeerAddress); }
-    FString LowLevelDescribe() override { return LowLevelGetRemoteAddress(); }
+    FString LowLevelDescribe() override { return FString::Printf(TEXT("%i"), PeerAddress); }
     void LowLevelSend(void* Data, INT Count) override;
 };
 

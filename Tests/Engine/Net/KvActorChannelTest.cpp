@@ -410,7 +410,7 @@ TEST_F(FActorChannelTest, ClientsReceiveOnlyRelevantActors)
 TEST_F(FActorChannelTest, PlayersSeeWhoStandsBehindALowWall)
 {
     Plan = {u"##########", u"#A..7..B.#", u"##########"};
-    Start({Runner, TEXT("class Rival expands Pawn;")});
+    Start({Runner, TEXT("class Rival expands Pawn;\ndefault\n{\nCollisionHeight=27\n}")});
     UClass* Rival = GetClass(TEXT("Rival"));
     AActor* Other = Server->Spawn('B', Rival);
     Run(20);
