@@ -944,6 +944,22 @@ TEST_F(FSampleGameTest, ACrateThatALiftHasRaisedComesDownWithIt)
     EXPECT_LT(Crate->Location.Z, 85);
 }
 
+// A monster carries a crate on its head through a low door, and leaves it behind.
+TEST_F(FSampleGameTest, ACrateThatAMonsterLeavesBehindFalls)
+{
+    FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A......B#"), TEXT("##########")},
+                     [](FTestLevel& Room) { Room.Fill(FVector(256, 64, 100), FVector(320, 128, 256)); });
+    APawn* Prowler = SpawnProwler(Level, 'A');
+    const AActor* Crate =
+        Level.Spawn(Level.GetPlace('A') + FVector(0, 0, 110), FindClass(TEXT("VGame.Crate")));
+    Level.Run(1, 1 / 30.f);
+    ASSERT_EQ(Crate->Base, Prowler);
+    Hurt(Prowler, SpawnHero(Level, 'B'));
+    EXPECT_TRUE(RunUntil(Level, 6, [&] { return Prowler->Location.X > 400; }));
+    Level.Run(1, 1 / 30.f);
+    EXPECT_LT(Crate->Location.Z, 30);
+}
+
 // The player pushes a crate into a pool. It falls to the bottom, then rises and floats.
 TEST_F(FSampleGameTest, CratesFloat)
 {
