@@ -1,4 +1,5 @@
 #include "KvLightMaps.h"
+#include <algorithm>
 #include "Actor/KvBrush.h"
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvClient.h"
@@ -241,8 +242,25 @@ void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FLightG
 
 // ---- Lights that reach a point -----------------------------------------------------------------------------
 
+// Returns the points at which FindLights checks whether light arrives: some points around Middle, without those behind
+// a wall. Each has its own position along each axis. So when an actor walks out of a shadow, one point after the other
+// gets light, and the actor doesn't flash up.
+static std::vector<FVector> GetLitPoints(const ULevel& Level, const FVector& Middle)
+{
+    static const FVector Offsets[] = {{-20, 4, -4}, {-12, -20, 12}, {-4, 12, -20},
+                                      {4, -4, 20},  {12, 20, -12},  {20, -12, 4}};
+    std::vector<FVector> Points;
+    for (const FVector& Offset : Offsets)
+        if (HasLightPath(Level, Middle, Middle + Offset))
+            Points.push_back(Middle + Offset);
+    if (Points.empty())
+        Points.push_back(Middle);
+    return Points;
+}
+
 void FLightMaps::FindLights(const FVector& Point, std::vector<FLightSource>& Lights)
 {
+    const std::vector<FVector> Points = GetLitPoints(*Level, Point);
     Lights.clear();
     for (AActor* Actor : Level->Actors)
     {
@@ -250,8 +268,12 @@ void FLightMaps::FindLights(const FVector& Point, std::vector<FLightSource>& Lig
             !Actor->LightRadius || Actor->bSpecialLit)
             continue;
         const FLOAT Radius = Actor->WorldLightRadius();
-        if ((Actor->Location - Point).SizeSquared() < Radius * Radius &&
-            HasLightPath(*Level, GetLightSource(*Level, Actor), Point))
-            Lights.push_back({Actor, GetColor(Actor), Radius});
+        if ((Actor->Location - Point).SizeSquared() >= Radius * Radius)
+            continue;
+        const FVector Source = GetLightSource(*Level, Actor);
+        const auto NumLit = std::count_if(Points.begin(), Points.end(),
+                                          [&](const FVector& P) { return HasLightPath(*Level, Source, P); });
+        if (NumLit)
+            Lights.push_back({Actor, GetColor(Actor) * (FLOAT(NumLit) / FLOAT(Points.size())), Radius});
     }
 }

@@ -47,7 +47,8 @@ public:
     // Returns the light map of a surface, including the zone's ambient light; null for an unlit surface.
     FTextureInfo* GetLightMap(INT iSurf, const FBspNode& Node, INT Side);
 
-    // Finds the lights that reach a point, such as an actor's centre.
+    // Finds the lights that reach a point, such as an actor's centre. A light that reaches only a part of its
+    // surroundings is weaker.
     void FindLights(const FVector& Point, std::vector<FLightSource>& Lights);
     FVector GetAmbient(INT iZone) const;
 

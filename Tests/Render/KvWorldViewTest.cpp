@@ -691,6 +691,42 @@ TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)
     }
 }
 
+// A monster walks past a pillar into the light of a lamp. It gets brighter step by step, not all at once.
+TEST_F(FWorldViewTest, WalkersEnterTheLightGradually)
+{
+    CutRoom();
+    Add(MakeBox(FVector(0, -64, 0), FVector(32, 64, 256)));
+    BuildWorld();
+    ALight* Lamp = new (Package) ALight;
+    Lamp->XLevel = Level;
+    Lamp->Location = FVector(-200, 0, 64);
+    Lamp->LightType = LT_Steady;
+    Lamp->LightBrightness = 100;
+    Lamp->LightSaturation = 255;
+    Lamp->LightRadius = 32;
+    Level->Actors.AddItem(Lamp);
+    AActor* Monster = new (Package) APawn;
+    Monster->XLevel = Level;
+    Monster->DrawType = DT_Sprite;
+    Monster->Texture = MakePlainTexture(0x0000FF);
+    Monster->Texture->Scale = Monster->ScaleGlow = 1;
+    Monster->DrawScale = 10;
+    Level->Actors.AddItem(Monster);
+    std::vector<INT> Brightness;
+    for (FLOAT Y = 50; Y < 250; Y += 4)
+    {
+        Monster->Location = FVector(200, Y, 64);
+        Monster->Region = Level->Model->PointRegion(LevelInfo, Monster->Location);
+        DrawView(FVector(400, Y, 64), FRotator(0, 32768, 0));
+        Brightness.push_back(INT(GetPixel(32, 24) & 255));
+    }
+    EXPECT_EQ(Brightness.front(), 0);
+    const INT Most = *std::max_element(Brightness.begin(), Brightness.end());
+    EXPECT_GT(Most, 80);
+    for (size_t i = 1; i < Brightness.size(); i++)
+        EXPECT_LT(Brightness[i] - Brightness[i - 1], Most / 2) << i;
+}
+
 // Script draws the picture of a camera over the player's view. The player sees himself there, unless the camera is
 // that of a telescope before his eyes.
 TEST_F(FWorldViewTest, CamerasShowThePlayer)
