@@ -4,8 +4,10 @@
 #include "Sound/KvWave.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <numeric>
 #include <string_view>
+#include <unistd.h>
 #include <vorbis/vorbisfile.h>
 
 // ---- Ogg Vorbis decoding -----------------------------------------------------------------------------------
@@ -188,6 +190,17 @@ static UBOOL RunCompressor(const FString& Source, const FString& Dest, TArray<BY
     return IsMade;
 }
 
+// Returns the recording's own path, or one in the system's temporary folder if the recording's folder is
+// write-protected, such as that of a CD. The compressor needs a folder for its result.
+static FString FindWritablePath(const FString& Recording)
+{
+    const std::filesystem::path Path = std::filesystem::absolute(appToHostPath(*Recording));
+    if (access(Path.parent_path().c_str(), W_OK) == 0)
+        return Recording;
+    const std::string Name = std::to_string(getpid()) + "-" + Path.filename().string();
+    return appFromHostPath((std::filesystem::temp_directory_path() / Name).string());
+}
+
 UBOOL USound::CompressXA(const TCHAR* Filename)
 {
     guard(USound::CompressXA);
@@ -215,8 +228,9 @@ UBOOL USound::CompressXA(const TCHAR* Filename)
     // The program that compresses sounds reads only WAVE files, and needs the name with its exact letter
     // case.
     FString Source = appFromHostPath(appToHostPath(Filename));
-    const INT Dot = Source.InStr(TEXT("."), 1);
-    const FString Dest = Source.Left(Dot > Source.InStr(TEXT("\\"), 1) ? Dot : Source.Len()) + TEXT(".XA");
+    const FString Base = FindWritablePath(Source);
+    const INT Dot = Base.InStr(TEXT("."), 1);
+    const FString Dest = Base.Left(Dot > Base.InStr(TEXT("\\"), 1) ? Dot : Base.Len()) + TEXT(".XA");
     if (GFileManager->FileSize(*Dest) >= 0)
     {
         GWarn->Logf(
@@ -229,7 +243,7 @@ UBOOL USound::CompressXA(const TCHAR* Filename)
     const UBOOL IsDecoded = appStricmp(appFExt(Filename), TEXT("ogg")) == 0;
     if (IsDecoded)
     {
-        Source = appReplacementName(*Source);
+        Source = appReplacementName(*Base);
         appSaveArrayToFile(Data, *Source);
     }
     Data.Unload();
