@@ -3,6 +3,7 @@
 #include "../Net/KvAnnouncedPackage.h"
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
+#include "KvReferenceText.h"
 #include "Net/KvNetConnection.h"
 
 // ---- Travel data from the previous level -------------------------------------------------------------------
@@ -82,53 +83,20 @@ static TArray<FTraveller> UnpackTravellers(ULevel* Level, APlayerPawn* Pawn, con
     return Travellers;
 }
 
-// Returns the text of a reference to the object of this level that an old reference means, such as
-// Texture'Castle.Stone' or Hammer'Cellar.Hammer0'. Actors of the old level are found among the travellers. Other
-// objects are loaded if the old level was the last to use them, as ImportText finds only objects in memory.
-static FString UpdateReference(const FString& ClassName, const TCHAR* Path,
-                               const TArray<FTraveller>& Travellers)
+// Returns the new text of a reference from another level. Actors of that level are found among the travellers. Other
+// objects are loaded: ImportText finds only objects in memory, and these may have been freed with the old level.
+static FString UpdateReference(UClass* Class, const FString& Path, const TArray<FTraveller>& Travellers)
 {
-    UClass* Class = FindObject<UClass>(ANY_OUTER, *ClassName);
-    const FString Name = ParseToken(Path, 0); // a path with blanks is in double quotes
     const UObject* Object = nullptr;
-    if (Class && Class->IsChildOf(AActor::StaticClass()))
-    {
-        for (const FTraveller& Other : Travellers)
-            if (Name.Right(Other.Name.Len() + 1) == FString(TEXT(".")) + Other.Name)
-                Object = Other.Actor;
-    }
-    else if (Class)
+    if (!Class->IsChildOf(AActor::StaticClass()))
         Object =
-            UObject::StaticLoadObject(Class, nullptr, *Name, nullptr, LOAD_NoWarnDevice | LOAD_NoLogLine);
-    return Object ? FString::Printf(TEXT("%s'\"%s\"'"), Object->GetClass()->GetName(), Object->GetPathName())
+            UObject::StaticLoadObject(Class, nullptr, *Path, nullptr, LOAD_NoWarnDevice | LOAD_NoLogLine);
+    else
+        for (const FTraveller& Other : Travellers)
+            if (Path.Right(Other.Name.Len() + 1) == FString(TEXT(".")) + Other.Name)
+                Object = Other.Actor;
+    return Object ? FString::Printf(TEXT("%s'\"%s\"'"), Class->GetName(), Object->GetPathName())
                   : FString(TEXT("None"));
-}
-
-// Updates all references in the text of a value, which can be a struct or an array.
-static FString UpdateReferences(const TCHAR* Text, const TArray<FTraveller>& Travellers)
-{
-    const auto Take = [&](auto IsPart)
-    {
-        const TCHAR* const Start = Text;
-        while (*Text && IsPart(*Text))
-            Text++;
-        return FString(INT(Text - Start), Start);
-    };
-    FString Result;
-    while (*Text)
-    {
-        const FString Word = Take([](TCHAR c) { return appIsAlnum(c) || c == '_'; });
-        const TCHAR Mark = *Text ? *Text++ : 0;
-        const UBOOL IsReference = Mark == '\'';
-        if (!IsReference)
-            Result += Word + FString::Chr(Mark);
-        if (!IsReference && Mark != '"')
-            continue;
-        const FString Quoted = Take([&](TCHAR c) { return c != Mark; });
-        Text += *Text != 0;
-        Result += IsReference ? UpdateReference(Word, *Quoted, Travellers) : Quoted + TEXT("\"");
-    }
-    return Result;
 }
 
 // Sets a variable of an actor that a player brings from another level. Line is a line of his travel data:
@@ -162,9 +130,10 @@ static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTravel
     const UObjectProperty* Reference = Cast<UObjectProperty>(Property);
     if (!Reference || !Reference->PropertyClass->IsChildOf(AActor::StaticClass()))
     {
-        // A text may contain quotation marks itself.
-        const UBOOL IsText = Property->IsA(UStrProperty::StaticClass());
-        Property->ImportText(IsText ? Cursor : *UpdateReferences(Cursor, Travellers), Value, 0);
+        const auto Update = [&](UClass* Class, const FString& Path)
+        { return UpdateReference(Class, Path, Travellers); };
+        const UBOOL IsText = Property->IsA(UStrProperty::StaticClass()); // it can contain anything
+        Property->ImportText(IsText ? Cursor : *appReplaceReferences(Cursor, Update), Value, 0);
         return;
     }
     for (const FTraveller& Other : Travellers)

@@ -1,5 +1,6 @@
 #include <set>
 #include "KvMapLinks.h"
+#include "KvReferenceText.h"
 
 // ---- Object references -------------------------------------------------------------------------------------
 
@@ -33,30 +34,8 @@ static FString Resolve(ULevel* Level, const FTextActors& Actors, UClass* Class, 
 
 FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FString& Value)
 {
-    FString Result;
-    const TCHAR* Copied = *Value; // the text before this is already in Result
-    const TCHAR* Word = *Value;
-    UBOOL bQuoted = 0;
-    for (const TCHAR* Cursor = *Value; *Cursor; Cursor++)
-    {
-        bQuoted ^= *Cursor == '"';
-        if (bQuoted || appIsAlnum(*Cursor) || *Cursor == '_')
-            continue;
-        const TCHAR* End = *Cursor == '\'' ? appStrchr(Cursor + 1, '\'') : nullptr;
-        UClass* Class = End ? FindObject<UClass>(ANY_OUTER, *FString(INT(Cursor - Word), Word)) : nullptr;
-        if (Class)
-        {
-            Result += FString(INT(Word - Copied), Copied);
-            // Reads the object's path, which is in double quotes if it contains special characters.
-            const FString Path(INT(End - Cursor) - 1, Cursor + 1);
-            const TCHAR* Start = *Path;
-            Result += Resolve(Level, Actors, Class, ParseToken(Start, 0));
-            Copied = End + 1;
-            Cursor = End;
-        }
-        Word = Cursor + 1;
-    }
-    return Result + Copied;
+    return appReplaceReferences(Value, [&](UClass* Class, const FString& Path)
+                                { return Resolve(Level, Actors, Class, Path); });
 }
 
 // ---- Unique actor tags -------------------------------------------------------------------------------------
