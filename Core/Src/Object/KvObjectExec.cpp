@@ -115,6 +115,17 @@ static UBOOL MaySet(const UProperty* Property)
     return !(Flags & PROP_Native) && (!(Flags & PROP_Const) || (Flags & PROP_Edit));
 }
 
+// Importing an invalid text can change a part of the value, such as a reference, which becomes None. So this function
+// imports it into a temporary value.
+static UBOOL CanImport(const UProperty* Property, const TCHAR* Text)
+{
+    TArray<BYTE> Value;
+    Value.AddZeroed(Property->GetSize());
+    const TCHAR* End = Property->ImportText(Text, Value.GetData(), PORT_Localized);
+    Property->DestroyValue(Value.GetData());
+    return End != nullptr;
+}
+
 static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     UClass* Class;
@@ -128,7 +139,10 @@ static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
     }
     while (*Cmd == ' ')
         Cmd++;
-    UObject::GlobalSetProperty(*appGetTypedValue(Property, Cmd), Class, Property, Property->Offset, 1);
+    const FString Value = appGetTypedValue(Property, Cmd);
+    if (!CanImport(Property, *Value))
+        return Ar.Logf(NAME_ExecWarning, TEXT("%s can't be %s"), Property->GetName(), Cmd);
+    UObject::GlobalSetProperty(*Value, Class, Property, Property->Offset, 1);
 }
 
 // ---- Garbage collection and references ---------------------------------------------------------------------

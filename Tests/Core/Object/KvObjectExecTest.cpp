@@ -71,6 +71,11 @@ TEST_F(FObjectExecTest, ReadsAndChangesClassDefaultsAndLiveObjects)
     EXPECT_THAT(Exec(TEXT("GET Target Colour")), ElementsAre("Unrecognized property Colour"));
     EXPECT_THAT(Exec(TEXT("SET Nothing Range 1")), ElementsAre("Unrecognized class Nothing"));
 
+    // A mistyped value changes nothing.
+    Target->Other = Target;
+    EXPECT_THAT(Exec(TEXT("SET Target Other Nobody")), ElementsAre("Other can't be Nobody"));
+    EXPECT_EQ(Target->Other, Target);
+
     // People may type blanks in the value of a struct.
     DeclareStruct(UObject::StaticClass(), TEXT("Place"), TEXT("string Room, int Height"));
     DeclareClass(Package, TEXT("Lamp"), UObject::StaticClass(), {TEXT("Place Place"), TEXT("float Glow")});
