@@ -13,6 +13,12 @@ static UBOOL EndsLine(TCHAR c)
     return c == 0 || c == '\r' || c == '\n';
 }
 
+// Returns whether a value in a list or a struct ends here. At its beginning, this means that it is left out.
+static UBOOL EndsValue(TCHAR c)
+{
+    return EndsLine(c) || c == ')' || c == ',';
+}
+
 static INT HexDigit(TCHAR c)
 {
     if (appIsDigit(c))
@@ -224,7 +230,7 @@ const TCHAR* UFloatProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT Por
     if (!appIsDigit(*Buffer) && !appStrchr(TEXT("-+."), *Buffer))
         GWarn->Logf(NAME_Warning, TEXT("ImportText: no number begins with '%c'"), *Buffer);
     *reinterpret_cast<FLOAT*>(Data) = appAtof(Buffer);
-    while (!EndsLine(*Buffer) && *Buffer != ')' && *Buffer != ',')
+    while (!EndsValue(*Buffer))
         Buffer++;
     return Buffer;
 }
@@ -242,7 +248,9 @@ void UNameProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE*
 const TCHAR* UNameProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const
 {
     TCHAR Token[TokenSize];
-    Buffer = ReadToken(Buffer, Token, TokenSize, 0);
+    *Token = 0;
+    if (!EndsValue(*Buffer))
+        Buffer = ReadToken(Buffer, Token, TokenSize, 0);
     if (Buffer)
         *reinterpret_cast<FName*>(Data) = FName(Token);
     return Buffer;
@@ -265,7 +273,9 @@ const TCHAR* UStrProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT PortF
         return Buffer;
     }
     TCHAR Token[StringTokenSize];
-    Buffer = ReadToken(Buffer, Token, StringTokenSize, 0);
+    *Token = 0;
+    if (!EndsValue(*Buffer))
+        Buffer = ReadToken(Buffer, Token, StringTokenSize, 0);
     if (Buffer)
         Value = Token;
     return Buffer;
@@ -491,7 +501,7 @@ static const TCHAR* ReadKey(const TCHAR* Buffer, TCHAR (&Key)[NAME_SIZE], INT& I
 static const TCHAR* SkipValue(const TCHAR* Buffer)
 {
     INT Depth = 0;
-    for (; !EndsLine(*Buffer) && (Depth || (*Buffer != ')' && *Buffer != ',')); Buffer++)
+    for (; !EndsLine(*Buffer) && (Depth || !EndsValue(*Buffer)); Buffer++)
     {
         if (*Buffer == '(')
             Depth++;

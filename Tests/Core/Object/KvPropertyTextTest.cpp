@@ -1,6 +1,8 @@
 // Property values as text: exporting and importing each type, and where importing stops.
 
 #include <cstring>
+#include <random>
+#include "KvAssembler.h"
 #include "KvValuesFixture.h"
 
 using testing::ElementsAre;
@@ -100,6 +102,7 @@ TEST_F(FPropertyTextTest, EachTypeReadsAndWritesItsForm)
         {TEXT("Name"), "T\u00FCr,", 3, "T\u00FCr"},
         {TEXT("Name"), "\u0434\u043E\u043C)", 3, "\u0434\u043E\u043C"},
         {TEXT("Name"), "_Gate", 5, "_Gate"},
+        {TEXT("Name"), ")", 0, "(default)"}, // as in (Name=)
         {TEXT("Str"), "all \"of\" it", 0, "all \"of\" it"},
         // \xy isn't a valid hexadecimal code: it becomes character 0, which ends the text
         {TEXT("Str"), "\"\\41\\\\b\\xy\"", 11, "\"A\\b\"", PORT_Delimited},
@@ -176,6 +179,8 @@ TEST_F(FPropertyTextTest, ArraysReadBackWhatTheyWrote)
     EXPECT_EQ(Import(Block, TEXT("Fixed"), "(1,2)"), -1);
     EXPECT_EQ(Import(Block, TEXT("Names"), "(\"a b\",c,)"), 10);
     EXPECT_EQ(Export(Block, TEXT("Names")), "(\"a b\",\"c\")");
+    EXPECT_EQ(Import(Block, TEXT("Names"), "(a,,b)"), 6);
+    EXPECT_EQ(Export(Block, TEXT("Names")), "(\"a\",\"\",\"b\")") << "a gap is an empty text";
     EXPECT_EQ(Import(Block, TEXT("Names"), "(a;"), -1);
     EXPECT_EQ(Import(Block, TEXT("Names"), "()"), 2);
     EXPECT_EQ(Export(Block, TEXT("Names")), "(default)");
@@ -188,6 +193,92 @@ TEST_F(FPropertyTextTest, ArraysReadBackWhatTheyWrote)
     FBlock Copy(Struct);
     EXPECT_EQ(Import(Copy, TEXT("Points"), Text), INT(Text.size()));
     EXPECT_EQ(Export(Copy, TEXT("Points"), 0, &Block), "(default)") << Text;
+}
+
+// Changes a part of a value at random.
+struct FRandomValue
+{
+    std::mt19937 Random{1};
+    TArray<UObject*> Objects;
+
+    FString MakeText(INT Length)
+    {
+        static constexpr TCHAR Characters[] = TEXT("aB3_-+. ,;:=()[]{}'\"\\/\t\r\n\u00FC\u0416\x7F");
+        FString Text;
+        while (Length-- > 0)
+            Text += FString::Chr(Characters[Random() % (std::size(Characters) - 1)]);
+        return Text;
+    }
+    void ChangeStruct(UStruct* Struct, BYTE* Data)
+    {
+        for (TFieldCursor<UProperty> It(Struct); It; ++It)
+            for (INT i = 0; i < It->ArrayDim; i++)
+                if (Random() % 4)
+                    Change(*It, Data + It->Offset + i * It->ElementSize);
+    }
+    void Change(const UProperty* Property, BYTE* Value)
+    {
+        if (Property->IsA(UByteProperty::StaticClass()))
+            *Value = BYTE(Random());
+        else if (Property->IsA(UIntProperty::StaticClass()))
+            *reinterpret_cast<INT*>(Value) = INT(Random()) >> Random() % 32;
+        else if (const UBoolProperty* Bool = Cast<UBoolProperty>(Property))
+            *reinterpret_cast<DWORD*>(Value) ^= Bool->BitMask;
+        else if (Property->IsA(UFloatProperty::StaticClass()))
+            *reinterpret_cast<FLOAT*>(Value) = std::ldexp(FLOAT(INT(Random())), INT(Random() % 120) - 80);
+        else if (Property->IsA(UNameProperty::StaticClass()))
+            *reinterpret_cast<FName*>(Value) = *MakeText(1 + Random() % 5);
+        else if (Property->IsA(UStrProperty::StaticClass()))
+            *reinterpret_cast<FString*>(Value) = MakeText(Random() % 5);
+        else if (Property->IsA(UObjectProperty::StaticClass()))
+            *reinterpret_cast<UObject**>(Value) = Objects(Random() % Objects.Num());
+        else if (const UStructProperty* Struct = Cast<UStructProperty>(Property))
+            ChangeStruct(Struct->Struct, Value);
+        else if (const UArrayProperty* Array = Cast<UArrayProperty>(Property))
+            for (INT Count = Random() % 3; Count > 0; Count--)
+            {
+                FArray& Elements = *reinterpret_cast<FArray*>(Value);
+                const INT Position =
+                    Elements.AddZeroed(1, Array->Inner->ElementSize) * Array->Inner->ElementSize;
+                Change(Array->Inner, static_cast<BYTE*>(Elements.GetData()) + Position);
+            }
+    }
+};
+
+// Exported levels, settings and the items that players take to another level contain values of all types as text.
+TEST_F(FPropertyTextTest, RandomValuesComeBackTheSame)
+{
+    UClass* Class = DeclareClass(Package, TEXT("Owner"), UObject::StaticClass());
+    DeclareStruct(
+        Class, TEXT("Part"),
+        TEXT("byte Level, int Count, bool bFirst, bool bSecond, float Sizes[3], name Room, string Texts[2], ")
+            TEXT("TextBuffer Notes, array<name> Names, array<float> Floats"));
+    UStruct* Whole = DeclareStruct(Class, TEXT("Whole"), TEXT("Part Parts[2], array<Part> More"));
+    UStruct* Top = NewStruct(TEXT("Top"));
+    const UStructProperty* Property = AddStruct(Top, TEXT("Value"), Whole);
+    LinkStruct(Top);
+
+    FRandomValue Values;
+    Values.Objects.AddItem(nullptr);
+    for (const TCHAR* Name :
+         {TEXT("Notes"), TEXT("My notes"), TEXT("a,b"), TEXT("3-4_\u0416"), TEXT("x(1)=")})
+        Values.Objects.AddItem(new (Package, Name, RF_Public) UTextBuffer(TEXT("")));
+    constexpr INT Flags = PORT_Exact | PORT_Delimited;
+    for (INT Round = 0; Round < 1000 && !HasFailure(); Round++)
+    {
+        FBlock Value(Top), Default(Top), Copy(Top);
+        BYTE* const Copied = Copy.Data.GetData();
+        Values.ChangeStruct(Whole, Default.Data.GetData());
+        Values.ChangeStruct(Whole, Value.Data.GetData());
+        if (IsSameValue(Property, Value.Data.GetData(), Default.Data.GetData()))
+            continue; // it isn't exported
+        Property->CopySingleValue(Copied, Default.Data.GetData());
+        const std::string Text = Export(Value, TEXT("Value"), Flags, &Default);
+        EXPECT_EQ(Import(Copy, TEXT("Value"), Text, PORT_Delimited), appFromUtf8(Text).Len()) << Text;
+        EXPECT_TRUE(IsSameValue(Property, Copied, Value.Data.GetData()))
+            << Text << "\ncame back as\n"
+            << Export(Copy, TEXT("Value"), Flags, &Default);
+    }
 }
 
 TEST_F(FPropertyTextTest, ReferencesAreFoundAndHaveTheirClass)
