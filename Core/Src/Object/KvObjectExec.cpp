@@ -115,15 +115,19 @@ static UBOOL MaySet(const UProperty* Property)
     return !(Flags & PROP_Native) && (!(Flags & PROP_Const) || (Flags & PROP_Edit));
 }
 
-// Importing an invalid text can change a part of the value, such as a reference, which becomes None. So this function
-// imports it into a temporary value.
+// Returns whether the text is a value of the property, or begins with one. Imports it into a temporary value: an
+// invalid text can change a part of the value, such as a reference, which becomes None.
 static UBOOL CanImport(const UProperty* Property, const TCHAR* Text)
 {
+    if (Property->IsA(UStrProperty::StaticClass()))
+        return 1;
+    if (Property->IsA(UFloatProperty::StaticClass())) // any other text would be 0
+        return appIsDigit(*Text) || (*Text && appStrchr(TEXT("-+."), *Text));
     TArray<BYTE> Value;
     Value.AddZeroed(Property->GetSize());
     const TCHAR* End = Property->ImportText(Text, Value.GetData(), PORT_Localized);
     Property->DestroyValue(Value.GetData());
-    return End != nullptr;
+    return End && (End != Text || !*Text);
 }
 
 static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)

@@ -75,6 +75,7 @@ TEST_F(FObjectExecTest, ReadsAndChangesClassDefaultsAndLiveObjects)
     Target->Other = Target;
     EXPECT_THAT(Exec(TEXT("SET Target Other Nobody")), ElementsAre("Other can't be Nobody"));
     EXPECT_EQ(Target->Other, Target);
+    EXPECT_THAT(Exec(TEXT("SET Target Range far")), ElementsAre("Range can't be far"));
 
     // People may type blanks in the value of a struct.
     DeclareStruct(UObject::StaticClass(), TEXT("Place"), TEXT("string Room, int Height"));
@@ -83,6 +84,7 @@ TEST_F(FObjectExecTest, ReadsAndChangesClassDefaultsAndLiveObjects)
     EXPECT_THAT(Exec(TEXT("GET Lamp Place")), ElementsAre("(Room=\"Hall\",Height=2)"));
     // Number pads type a comma in many languages.
     EXPECT_THAT(Exec(TEXT("SET Lamp Glow 0,5")), IsEmpty());
+    EXPECT_THAT(Exec(TEXT("SET Lamp Glow bright")), ElementsAre("Glow can't be bright"));
     EXPECT_THAT(Exec(TEXT("GET Lamp Glow")), ElementsAre("0.5"));
 
     for (const TCHAR* Unknown : {TEXT("GETTER"), TEXT("OBJ"), TEXT("OBJ FLY"), TEXT("")})
