@@ -28,30 +28,58 @@ private:
     std::map<std::tuple<SQWORD, SQWORD, SQWORD>, INT> Known;
 };
 
-// Returns additional collision planes for a solid region whose sides lean outwards, such as a bowl.
+// Returns whether a box beside an edge of a solid region could be in open space. Out is the direction away from the region.
+// The box is on both sides of the edge along Axis, for example above and below the rim of a bowl.
+static UBOOL HasRoomBeside(const FBrushSpace& Space, const FFace& Edge, const FExactVector& Out,
+                           const FExactVector& Axis)
+{
+    const FExactVector Centre = Edge.Centre();
+    std::vector<FExactVector> Points{Centre};
+    for (const FExactVector& Corner : Edge.Corners)
+        Points.push_back(Centre + (Corner - Centre) * 0.9);
+    for (const FExactVector& Point : Points)
+        for (const DOUBLE Distance : {0.5, 4.0, 16.0})
+            if (Space.IsOpen(Point + (Out + Axis) * Distance) &&
+                Space.IsOpen(Point + (Out - Axis) * Distance))
+                return 1;
+    return 0;
+}
+
+// Returns additional collision planes for the sharp edges of a solid region, such as the rim of a bowl.
 //
 // A collision check moves all planes of the region outwards by the size of the moving box. The moved planes of the
-// bowl's top and of its side then meet far outside of the rim, and players would stop in front of it. The checks
-// recognise most edges that need another plane, but not those of horizontal faces.
-static std::vector<FExactPlane> FindRimPlanes(const FBrushSpace& Space, const FCell& Cell)
+// bowl's top and of its side then meet far outside of the rim, and players would stop in front of it. The checks add a
+// plane at most sharp edges themselves (IsSeparatedByEdge), but not if the two faces, seen along an axis, look in
+// directions at least 90 degrees apart, or if one of them looks along the axis.
+static std::vector<FExactPlane> FindEdgePlanes(const FBrushSpace& Space, const FCell& Cell)
 {
-    constexpr DOUBLE LeastSlope = 0.05;
+    constexpr DOUBLE LeastSlope = 0.01;
     std::vector<FExactPlane> Found;
-    for (const FCell::FSide& Flat : Cell.Sides)
-        for (const FCell::FSide& Side : Cell.Sides)
+    for (size_t i = 0; i < Cell.Sides.size(); i++)
+        for (size_t j = 0; j < i; j++)
         {
-            const FExactVector &Up = Flat.Plane.Normal, &Normal = Side.Plane.Normal;
-            const DOUBLE SizeOutwards = std::hypot(Normal.X, Normal.Y);
-            if (std::fabs(Up.Z) < 0.9999 || Normal.Z * Up.Z > -LeastSlope || SizeOutwards < LeastSlope)
-                continue;
+            const FExactVector &A = Cell.Sides[i].Plane.Normal, &B = Cell.Sides[j].Plane.Normal;
             FFace Edge;
-            for (const FExactVector& Corner : Flat.Face.Corners)
-                if (std::fabs(Side.Plane.Distance(Corner)) <= SameDistance)
+            for (const FExactVector& Corner : Cell.Sides[i].Face.Corners)
+                if (std::fabs(Cell.Sides[j].Plane.Distance(Corner)) <= SameDistance)
                     Edge.Corners.push_back(Corner);
-            // The rim of a cone on the floor needs no plane: there is no open space below it.
-            const FExactVector Outwards(Normal.X / SizeOutwards, Normal.Y / SizeOutwards, 0);
-            if (Edge.Corners.size() >= 2 && Space.IsOpen(Edge.Centre() + (Up - Outwards) * 0.5))
-                Found.push_back({Outwards, Edge.Centre() | Outwards});
+            if (Edge.Corners.size() < 2)
+                continue;
+            for (const FExactVector& Axis :
+                 {FExactVector(1, 0, 0), FExactVector(0, 1, 0), FExactVector(0, 0, 1)})
+            {
+                const DOUBLE SlopeA = A | Axis, SlopeB = B | Axis;
+                if (SlopeA * SlopeB >= 0 || std::min(std::fabs(SlopeA), std::fabs(SlopeB)) < LeastSlope ||
+                    ((Axis ^ A) | (Axis ^ B)) > 0.001)
+                    continue;
+                // the plane through the edge that is parallel to the axis
+                const FExactVector Sum = A * std::fabs(SlopeB) + B * std::fabs(SlopeA);
+                if (Sum.Size() < LeastSlope * LeastSlope)
+                    continue;
+                const FExactVector Out = Sum * (1 / Sum.Size());
+                if (HasRoomBeside(Space, Edge, Out, Axis))
+                    Found.push_back({Out, Edge.Corners[0] | Out});
+            }
         }
     return Found;
 }
@@ -215,7 +243,7 @@ private:
         for (const FCell::FSide& Side : Leaf.Cell.Sides)
             if (Side.PlaneId != INDEX_NONE)
                 Model->LeafHulls.AddItem(Side.PlaneId);
-        for (const FExactPlane& Plane : FindRimPlanes(Space, Leaf.Cell))
+        for (const FExactPlane& Plane : FindEdgePlanes(Space, Leaf.Cell))
         {
             // Collision hulls refer to nodes, so the plane gets one. It isn't part of the tree.
             const FBspNode Node = MakeExtraNode(FPlane(Plane.Normal.ToFloat(), FLOAT(Plane.W)), NF_Unseen);

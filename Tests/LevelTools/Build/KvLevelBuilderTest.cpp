@@ -240,6 +240,78 @@ TEST_F(FWorldTest, CoveredSidesDontReachTheSurface)
         EXPECT_GT(Model->Points(Model->Verts(Side.iFirstVert + i).iPoint).Z, 15.9f);
 }
 
+// Returns whether a box touches a convex shape. If not, a plane separates them that is parallel to a face or to two edges.
+static UBOOL Touches(const TArray<FPoly>& Shape, const FVector& Location, const FVector& Extent)
+{
+    const FVector Axes[] = {FVector(1, 0, 0), FVector(0, 1, 0), FVector(0, 0, 1)};
+    const auto IsApart = [&](const FVector& Normal)
+    {
+        FLOAT Low = FLT_MAX, High = -FLT_MAX, Reach = 0;
+        for (INT i = 0; i < 3; i++)
+            Reach += std::abs(Normal | Axes[i]) * (Extent | Axes[i]);
+        for (const FPoly& Poly : Shape)
+            for (INT i = 0; i < Poly.NumVertices; i++)
+            {
+                Low = Min(Low, (Poly.Vertex[i] - Location) | Normal);
+                High = Max(High, (Poly.Vertex[i] - Location) | Normal);
+            }
+        return Low > Reach || High < -Reach;
+    };
+    for (const FPoly& Poly : Shape)
+        for (INT i = 0; i < Poly.NumVertices; i++)
+            for (const FVector& Axis : Axes)
+                if (const FVector Edge = Poly.Vertex[(i + 1) % Poly.NumVertices] - Poly.Vertex[i];
+                    IsApart(Axis) || IsApart(Poly.Normal) || IsApart(Edge ^ Axis))
+                    return 0;
+    return 1;
+}
+
+// Rocks are made of overlapping pyramids, which the BSP tree cuts into parts with sharp edges.
+TEST_F(FWorldTest, PlayersReachOverlappingPyramids)
+{
+    const FVector Player(17, 17, 39);
+    for (INT Seed = 1; Seed <= 30; Seed++)
+    {
+        appSRand(Seed);
+        Brushes.Empty();
+        CutRoom();
+        std::vector<TArray<FPoly>> Pyramids;
+        for (INT i = 0; i < 3; i++)
+        {
+            const FVector Middle(appFrand(-60, 60), appFrand(-60, 60), 0), Top(0, 0, appFrand(30, 150));
+            const FLOAT Size = appFrand(40, 120), Turn = appFrand(0, 3);
+            TArray<FPoly>& Pyramid = Pyramids.emplace_back();
+            const auto At = [&](INT Corner)
+            {
+                const FLOAT Angle = Turn + Corner * FLOAT(M_PI) / 2;
+                return Middle + FVector(std::cos(Angle), std::sin(Angle), 0) * Size;
+            };
+            for (INT Side = 0; Side < 4; Side++)
+                Pyramid += Prism({At(Side), At(Side + 1), Middle + Top}, FVector(0.f));
+            Pyramid += Prism({At(3), At(2), At(1), At(0)}, FVector(0.f));
+            Add(Pyramid);
+        }
+        UModel* Model = Build();
+        for (INT i = 0; i < 200; i++)
+        {
+            const FLOAT Angle = appFrand(0, 2 * FLOAT(M_PI));
+            const FVector Start(std::cos(Angle) * 400, std::sin(Angle) * 400, appFrand(40, 200)),
+                End(appFrand(-100, 100), appFrand(-100, 100), 40);
+            const auto Hit = Trace(Model, Start, End, Player);
+            if (!Hit)
+                continue;
+            const auto IsTouched = [&](FLOAT Gap)
+            {
+                return std::any_of(Pyramids.begin(), Pyramids.end(),
+                                   [&](const TArray<FPoly>& Pyramid)
+                                   { return Touches(Pyramid, Hit->Location, Player + FVector(Gap)); });
+            };
+            EXPECT_TRUE(IsTouched(5)) << Seed << " " << i;
+            EXPECT_FALSE(IsTouched(0)) << Seed << " " << i;
+        }
+    }
+}
+
 // ---- Large brushes and random levels -----------------------------------------------------------------------
 
 // The level builder caches data about large brushes. If such a brush changes, the next build must not use the
