@@ -11,43 +11,6 @@ static BYTE ToByte(FLOAT Value)
     return BYTE(appRound(std::clamp(Value, 0.f, 1.f) * 255));
 }
 
-// Sets a texture's texels and palette. The quantiser works with 16-bit colours, so it only decides which
-// texels share a palette entry. The entry then gets the mean colour of these texels.
-static void SetTexels(UTexture* Texture, const TArray<FColor>& Texels)
-{
-    BYTE* Indices = Texture->Mips(0).DataArray.GetData();
-    _WORD Words[UPalette::ColorCount] = {};
-    // The colour of transparent texels as a 32-bit number. Red and blue are equal in it, so it doesn't matter
-    // which of them comes first.
-    constexpr DWORD Magenta = 0xFFFF00FF;
-    const UBOOL IsMasked = Texels.IndexOf(FColor(255, 0, 255, 255)) != INDEX_NONE;
-    HeckbertQuantize(Texels.GetData(), Indices, Words, QUANTIZE_RGB32, UPalette::ColorCount, Texture->USize,
-                     Texture->VSize, IsMasked, Magenta, 0);
-    if (IsMasked)
-        Texture->PolyFlags |= PF_Masked;
-
-    struct FSum
-    {
-        INT R = 0, G = 0, B = 0, Count = 0;
-    } Sums[UPalette::ColorCount];
-    for (INT i = 0; i < Texels.Num(); i++)
-    {
-        FSum& Sum = Sums[Indices[i]];
-        Sum.R += Texels(i).R;
-        Sum.G += Texels(i).G;
-        Sum.B += Texels(i).B;
-        Sum.Count++;
-    }
-    UPalette* Palette = new (Texture->GetOuter(), *FString::Printf(TEXT("%sPalette"), Texture->GetName()),
-                             RF_Public) UPalette;
-    for (const FSum& Sum : Sums)
-    {
-        const INT Count = Max(Sum.Count, 1);
-        Palette->Colors.AddItem(FColor(BYTE(Sum.R / Count), BYTE(Sum.G / Count), BYTE(Sum.B / Count), 255));
-    }
-    Texture->Palette = Palette;
-}
-
 static UTexture* MakeTexture(UPackage* Package, const FPictureRecipe& Recipe, INT Frame)
 {
     const FString Name = Frame ? FString::Printf(TEXT("%s_%i"), Recipe.Name, Frame) : FString(Recipe.Name);
@@ -62,7 +25,7 @@ static UTexture* MakeTexture(UPackage* Package, const FPictureRecipe& Recipe, IN
             const FShade Shade = Recipe.GetShade((U + 0.5f) / Recipe.Size, (V + 0.5f) / Recipe.Size, Frame);
             Texels.AddItem(FColor(ToByte(Shade.R), ToByte(Shade.G), ToByte(Shade.B), 255));
         }
-    SetTexels(Texture, Texels);
+    SetPaletteTexels(Texture, Texels, *FString::Printf(TEXT("%sPalette"), Texture->GetName()));
     Texture->CreateMips(1, 1);
     return Texture;
 }

@@ -3,6 +3,7 @@
 #include "KvEditorCommand.h"
 #include "KvFirstMessage.h"
 #include "KvResources.h"
+#include "Texture/KvQuantizer.h"
 #include "Texture/KvTexture.h"
 #include "World/KvPoly.h"
 
@@ -83,6 +84,23 @@ static T* Import(UEditorEngine& Editor, const TCHAR* Parms, const FString& Kinds
 
 // ---- Textures ----------------------------------------------------------------------------------------------
 
+// Makes the magenta texels of an imported picture transparent. The texture factory does so only if magenta is the first
+// colour of the picture's palette.
+static void MaskMagenta(UTexture* Texture)
+{
+    const BYTE* Source = Texture->Mips(0).Load(Texture->Format);
+    TArray<FColor> Texels;
+    for (INT i = 0; i < Texture->USize * Texture->VSize; i++)
+        Texels.AddItem(Texture->Format == TEXFMT_BGRA8
+                           ? FColor(Source[4 * i + 2], Source[4 * i + 1], Source[4 * i], 255)
+                           : Texture->Palette->Colors(Source[i]));
+    if (Texels.IndexOf(FColor(255, 0, 255, 255)) == INDEX_NONE)
+        return;
+    Texture->Format = TEXFMT_Palette8;
+    Texture->Init(Texture->USize, Texture->VSize);
+    SetPaletteTexels(Texture, Texels);
+}
+
 static void ImportTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     DWORD PolyFlags = 0;
@@ -95,8 +113,12 @@ static void ImportTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
                             TEXT("whose sides are powers of two up to %i."),
                         1 << MAX_TEXTURE_BITS);
     UTexture* Texture = Import<UTexture>(Editor, Parms, Kinds);
-    // Sets the flag PF_Masked before creating mipmaps, because CreateMips then ignores transparent texels.
-    Texture->PolyFlags |= PolyFlags & PF_Masked;
+    // Sets the flag PF_Masked before creating mipmaps, because CreateMips then ignores transparent texels. Without
+    // magenta, the first colour of the palette is transparent.
+    if ((PolyFlags & PF_Masked) && !(Texture->PolyFlags & PF_Masked))
+        MaskMagenta(Texture);
+    if (Texture->Format == TEXFMT_Palette8)
+        Texture->PolyFlags |= PolyFlags & PF_Masked;
     if (bMips)
         Texture->CreateMips(1, 1);
     Texture->bContentChanged = 1;

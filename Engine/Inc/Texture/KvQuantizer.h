@@ -2,6 +2,7 @@
 // Colour quantisation: reduces a picture to the colours of a palette.
 
 #include "KvEngineTypes.h"
+#include "Texture/KvPalette.h"
 
 // Pixel formats of the pictures that can be reduced to a palette
 enum EQuantizerInput : INT
@@ -24,3 +25,8 @@ enum EQuantizerInput : INT
 // palette.
 ENGINE_API INT HeckbertQuantize(const void* Src, BYTE* Dest, _WORD* Palette, INT Type, INT MaxColors,
                                 INT Width, INT Height, UBOOL Transparent, DWORD TransparentValue, UBOOL Mips);
+
+// Reduces a picture to a palette of its own, and stores both in a texture of the same size. Magenta texels become
+// transparent, and the texture masked.
+ENGINE_API void SetPaletteTexels(UTexture* Texture, const TArray<FColor>& Texels,
+                                 FName PaletteName = NAME_None);

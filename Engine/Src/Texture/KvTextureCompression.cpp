@@ -2,6 +2,7 @@
 
 #include "Texture/KvQuantizer.h"
 #include "Texture/KvTexture.h"
+#include "World/KvPoly.h"
 
 #include <squish.h>
 
@@ -159,4 +160,42 @@ UBOOL UTexture::Decompress(ETextureFormat ToFormat)
     Format = ToFormat;
     return 1;
     unguard;
+}
+
+// ---- Textures with a palette -------------------------------------------------------------------------------
+
+// Sets a texture's texels and palette. The quantiser works with 16-bit colours, so it only decides which
+// texels share a palette entry. The entry then gets the mean colour of these texels.
+void SetPaletteTexels(UTexture* Texture, const TArray<FColor>& Texels, FName PaletteName)
+{
+    BYTE* Indices = Texture->Mips(0).DataArray.GetData();
+    _WORD Words[UPalette::ColorCount] = {};
+    // The colour of transparent texels as a 32-bit number. Red and blue are equal in it, so it doesn't matter
+    // which of them comes first.
+    constexpr DWORD Magenta = 0xFFFF00FF;
+    const UBOOL IsMasked = Texels.IndexOf(FColor(255, 0, 255, 255)) != INDEX_NONE;
+    HeckbertQuantize(Texels.GetData(), Indices, Words, QUANTIZE_RGB32, UPalette::ColorCount, Texture->USize,
+                     Texture->VSize, IsMasked, Magenta, 0);
+    if (IsMasked)
+        Texture->PolyFlags |= PF_Masked;
+
+    struct FSum
+    {
+        INT R = 0, G = 0, B = 0, Count = 0;
+    } Sums[UPalette::ColorCount];
+    for (INT i = 0; i < Texels.Num(); i++)
+    {
+        FSum& Sum = Sums[Indices[i]];
+        Sum.R += Texels(i).R;
+        Sum.G += Texels(i).G;
+        Sum.B += Texels(i).B;
+        Sum.Count++;
+    }
+    UPalette* Palette = new (Texture->GetOuter(), PaletteName, RF_Public) UPalette;
+    for (const FSum& Sum : Sums)
+    {
+        const INT Count = Max(Sum.Count, 1);
+        Palette->Colors.AddItem(FColor(BYTE(Sum.R / Count), BYTE(Sum.G / Count), BYTE(Sum.B / Count), 255));
+    }
+    Texture->Palette = Palette;
 }

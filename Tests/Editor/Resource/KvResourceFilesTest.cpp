@@ -58,6 +58,42 @@ TEST_F(FResourceFilesTest, TrueColourComesBack)
     EXPECT_EQ(ItemsOf(Back->Mips(0).DataArray), ItemsOf(Texture->Mips(0).DataArray));
 }
 
+// Fences are painted with magenta gaps. Usual painting programs save them with true colours, or with magenta anywhere in
+// their palette.
+TEST_F(FResourceFilesTest, MagentaBecomesTransparent)
+{
+    const FColor Colors[] = {FColor(40, 48, 56, 255), FColor(255, 0, 255, 255), FColor(120, 64, 32, 255)};
+    for (const INT Format : {TEXFMT_Palette8, TEXFMT_BGRA8})
+    {
+        UTexture* Fence =
+            new (UObject::CreatePackage(nullptr, TEXT("Plain")), TEXT("Fence"), RF_Public) UTexture;
+        Fence->Format = ETextureFormat(Format);
+        Fence->Init(4, 1);
+        Fence->PostLoad();
+        BYTE* Texels = Fence->Mips(0).DataArray.GetData();
+        for (INT i = 0; i < 3; i++)
+        {
+            Fence->Palette->Colors(i) = Colors[i];
+            if (Format == TEXFMT_Palette8)
+                Texels[i] = BYTE(i);
+            else
+                for (const BYTE Channel : {Colors[i].B, Colors[i].G, Colors[i].R, BYTE(255)})
+                    *Texels++ = Channel;
+        }
+        Run(TEXT("OBJ EXPORT TYPE=TEXTURE PACKAGE=Plain NAME=Fence FILE=\"@Fence.pcx\""));
+        Run(TEXT("TEXTURE IMPORT FILE=\"@Fence.pcx\" NAME=Fence PACKAGE=Back MIPS=1 FLAGS=2"));
+        const UTexture* Back = FindObject<UTexture>(nullptr, TEXT("Back.Fence"));
+        EXPECT_TRUE(Back->PolyFlags & PF_Masked);
+        for (INT i = 0; i < 3; i++)
+        {
+            const BYTE Texel = Back->Mips(0).DataArray(i);
+            EXPECT_EQ(Texel == 0, i == 1) << Format << " " << i;
+            if (i != 1)
+                EXPECT_EQ(Back->Palette->Colors(Texel).R, Colors[i].R) << Format << " " << i;
+        }
+    }
+}
+
 // The user improves a picture and imports it again under its name. Walls that use it show the new picture.
 TEST_F(FResourceFilesTest, ANewVersionReplacesTheOldOne)
 {
