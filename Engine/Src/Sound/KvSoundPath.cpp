@@ -9,7 +9,8 @@ UBOOL HasSoundPath(AActor* Source, const FVector& Listener, ESoundOcclusion Occl
     const FVector& Location = Source->Location;
     if (Level->IsAudibleAt(Location, Listener, Source, Occlusion))
         return 1;
-    if (Level->Model->FastLineCheck(Location, Location))
+    // The location of a mover is its pivot, which is often a corner on the floor or at a wall.
+    if (!Source->IsMovingBrush() && Level->Model->FastLineCheck(Location, Location))
         return 0;
     const FBox Box = Source->GetPrimitive()->GetCollisionBoundingBox(Source, 1).ExpandBy(1.f);
     for (const FVector& Corner : {Box.Min, Box.Max})

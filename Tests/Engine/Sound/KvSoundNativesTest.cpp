@@ -116,7 +116,8 @@ TEST_F(FSoundNativesTest, CarriedItemsAreHeardFromTheirOwner)
     EXPECT_THAT(Run(TEXT("Ring")), ElementsAre("play 2 1.00 800 1.00 10"));
 }
 
-// A gate fills a doorway, and opens upwards into the wall. Either way, its middle is in solid space.
+// A gate fills a doorway, and opens upwards into the wall. Either way, its middle is in solid space. Its location is
+// in the middle or, as for brushes that the level editor's shapes make, at a corner.
 TEST_F(FSoundNativesTest, AGateIsHeardInTheRoomsThatItConnects)
 {
     UClass* Class = MakeClass(TEXT("class Gate expands Mover; Sound Tone; void Ring() { PlaySound(Tone); }"));
@@ -136,17 +137,20 @@ TEST_F(FSoundNativesTest, AGateIsHeardInTheRoomsThatItConnects)
     Gate->DefaultSoundPitch = 64;
     Field<USound*>(Gate, TEXT("Tone")) = new (Package) USound;
     Bell = Gate;
-    for (const FLOAT Z : {64.f, 192.f})
-    {
-        Gate->Location.Z = Z;
-        House->BrushTracker->Update(Gate);
-        for (const auto& [Room, Volume] : {std::pair('A', "1.00"), {'B', "1.00"}, {'C', "0.35"}})
+    for (const FVector& Pivot : {FVector(0, 0, 0), FVector(-32, -32, -64)})
+        for (const FLOAT Z : {64.f, 192.f})
         {
-            Player->Location = House.GetPlace(Room) + FVector(0, 0, 40);
-            EXPECT_THAT(Run(TEXT("Ring")), ElementsAre(testing::StartsWith(std::string("play 2 ") + Volume)))
-                << Room << " " << Z;
+            Gate->PrePivot = Pivot;
+            Gate->Location = FVector(288, 96, Z) + Pivot;
+            House->BrushTracker->Update(Gate);
+            for (const auto& [Room, Volume] : {std::pair('A', "1.00"), {'B', "1.00"}, {'C', "0.35"}})
+            {
+                Player->Location = House.GetPlace(Room) + FVector(0, 0, 40);
+                EXPECT_THAT(Run(TEXT("Ring")),
+                            ElementsAre(testing::StartsWith(std::string("play 2 ") + Volume)))
+                    << Room << " " << Z << " " << Pivot.Z;
+            }
         }
-    }
 }
 
 TEST_F(FSoundNativesTest, SoundsAndSongsAreChanged)
