@@ -22,8 +22,11 @@ KV_FUNCTION(AActor*, AActor, Spawn,
     return Spawned;
 }
 
-KV_FUNCTION(UBOOL, AActor, Destroy, ())
+KV_FUNCTION(UBOOL, AActor, Destroy, (FFrame & Stack))
 {
+    if (bStatic || bNoDelete)
+        Stack.Logf(NAME_ScriptWarning, TEXT("%s can't be destroyed, because it has bStatic or bNoDelete"),
+                   GetName());
     return XLevel->DestroyActor(this);
 }
 

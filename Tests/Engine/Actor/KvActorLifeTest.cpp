@@ -97,6 +97,20 @@ TEST_F(FActorLifeTest, RefusedSpawnsAreLogged)
     EXPECT_TRUE(Level->DestroyActor(Actor));
 }
 
+// A gate that script wants to destroy stays, as it belongs to the map for good.
+TEST_F(FActorLifeTest, RefusedDestructionIsLogged)
+{
+    UClass* Class = MakeClass(TEXT("class Wall expands Mover;\nvoid Timer() { Destroy(); }\n"));
+    AActor* Wall = nullptr;
+    FTestLevel Level(Engine, {TEXT("###"), TEXT("#A#"), TEXT("###")},
+                     [&](FTestLevel& Map)
+                     { Wall = Map.AddMover(Map.GetPlace('A'), FVector(8, 8, 8), Class); });
+    Log.Lines.clear();
+    Wall->eventTimer();
+    EXPECT_FALSE(Wall->bDeleteMe);
+    EXPECT_THAT(Log.Of(NAME_ScriptWarning), ElementsAre(testing::HasSubstr("can't be destroyed")));
+}
+
 // A destroyed actor's memory stays valid until many are freed together. References of other actors are None
 // from the end of the tick on.
 TEST_F(FActorLifeTest, DestroyedActorsAreFreedManyAtATime)
