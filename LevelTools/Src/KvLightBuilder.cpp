@@ -572,6 +572,9 @@ public:
         for (AMover* Mover : Movers)
         {
             Mover->PreRaytrace();
+            // PreRaytrace has reset the place by which the tracker recognises movers that have moved. Without this call,
+            // a mover whose new place is the origin would stay where it was.
+            Level->BrushTracker->Flush(Mover);
             Mover->SetWorldRaytraceKey();
         }
         LightSurfaces(MaxRays);

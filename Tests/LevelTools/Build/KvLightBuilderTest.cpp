@@ -253,6 +253,22 @@ TEST_F(FLightTest, AHugeSurfaceGetsACoarseGrid)
         EXPECT_TRUE(Index.IndexU > 0 && Index.IndexV > 0);
 }
 
+// A shutter below a lamp is shown open in the editor, but casts its shadow where it is closed, also at the level's origin.
+TEST_F(FLightTest, MoversCastTheirShadowFromTheChosenKey)
+{
+    AActor* Light = AddLight(FVector(-300, 0, 200));
+    AMover* Shutter = Add<AMover>(FVector(0, 0, 0));
+    UModel* Model = new (Package) UModel(Shutter, 1);
+    Model->Polys->PolyArray += MakeBox(FVector(-340, -40, 100), FVector(-260, 40, 110));
+    BuildMover(Shutter);
+    Shutter->Location = Shutter->KeyOffsets[1] = Shutter->MoveFromPos = FVector(0, 150, 0);
+    Shutter->TargetKey = 1;
+    BuildLights(Level);
+    const INT Floor = FindSurf(FVector(-300, 0, 50), FVector(-300, 0, -100));
+    EXPECT_EQ(GetShareAt(Light, Floor, FVector(-300, 0, 0)), 0);
+    EXPECT_GT(GetShareAt(Light, Floor, FVector(-300, 150, 0)), 0);
+}
+
 TEST_F(FLightTest, AMoverTakesItsLightAlong)
 {
     AActor* Light = AddLight(FVector(-300, 0, 100));
