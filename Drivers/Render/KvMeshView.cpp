@@ -209,10 +209,15 @@ void FViewDrawer::DrawWeaponOf(APawn* Pawn)
     if (!Weapon || Weapon->bDeleteMe || Weapon->bHideWeapon || !Weapon->ThirdPersonMesh || !Skeleton ||
         Skeleton->AttachBone < 0)
         return;
+    FCoords Hand = Skeleton->AttachCoords;
+    // AttachCoords are always right-handed. In a mirror, the weapon's Y axis points the other way.
+    if (Frame.bMirrored)
+        for (FVector* V : {&Hand.Origin, &Hand.XAxis, &Hand.YAxis, &Hand.ZAxis})
+            V->Y = -V->Y;
     const TScopedValue<FVector> Location(Weapon->Location, FVector(0.f)),
         Pivot(Weapon->PrePivot, FVector(0.f));
     const TScopedValue<FRotator> Turn(Weapon->Rotation, FRotator(0, 0, 0));
     const TScopedValue<FLOAT> Scale(Weapon->DrawScale, Weapon->ThirdPersonScale);
     const TScopedValue<UMesh*> Mesh(Weapon->Mesh, Weapon->ThirdPersonMesh);
-    DrawMeshAt(Weapon, Skeleton->AttachCoords, Pawn);
+    DrawMeshAt(Weapon, Hand, Pawn);
 }

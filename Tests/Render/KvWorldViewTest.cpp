@@ -886,6 +886,50 @@ TEST_F(FWorldViewTest, DistantCharactersKeepTheirHeads)
     EXPECT_GT(NumHeadPixels, 12);
 }
 
+// A guard behind the viewer looks into the mirror. The handle at the right side of his weapon is on the right there, too.
+TEST_F(FWorldViewTest, MirrorsShowWeaponsMirrored)
+{
+    CutRoom();
+    for (FPoly& Poly : Paint())
+        if (ColorOf(-Poly.Normal) == East)
+            Poly.PolyFlags |= PF_Mirror;
+    BuildWorld();
+    GCache.Init(1 << 20, 64);
+    FFigure Figure;
+    const INT Body = Figure.Bone(TEXT("Body"), INDEX_NONE, FVector(0, 0, 0));
+    Figure.SetMaterial(MakePlainTexture(0x000040));
+    Figure.Box(Body, FVector(-6, -10, -40), FVector(6, 10, 0));
+    Figure.Hand(Body, FCoords(FVector(0, 0, 30)));
+    Figure.Sequence(TEXT("Rest"), 2, 10, [](FLOAT, FPose&) {});
+    FMeshShape Handle;
+    Handle.SetMaterial(MakePlainTexture(0x123456));
+    Handle.Box(FVector(-10, 10, -10), FVector(10, 60, 10));
+
+    APawn* Guard = new (Package) APawn;
+    Guard->XLevel = Level;
+    Guard->Location = FVector(100, 0, 128);
+    Guard->Region = Level->Model->PointRegion(LevelInfo, Guard->Location);
+    Guard->DrawType = DT_Mesh;
+    Guard->Mesh = Figure.Make(Package, TEXT("Guard"));
+    Guard->Weapon = new (Package) AWeapon;
+    Guard->Weapon->ThirdPersonMesh = MakeMesh(Handle, Package, TEXT("Handle"));
+    for (AActor* Actor : {static_cast<AActor*>(Guard), static_cast<AActor*>(Guard->Weapon)})
+    {
+        Actor->Wideness = Actor->Fatness = 128;
+        Actor->DrawScale = Actor->ScaleGlow = Actor->LodBias = Actor->bUnlit = 1;
+    }
+    Guard->Weapon->ThirdPersonScale = 1;
+    Level->Actors.AddItem(Guard);
+    SetSize(256, 192);
+    DrawView(FVector(300, 0, 128), FRotator(0, 0, 0));
+    INT NumLeft = 0, NumRight = 0;
+    for (INT Y = 0; Y < 192; Y++)
+        for (INT X = 0; X < 256; X++)
+            (X < 128 ? NumLeft : NumRight) += GetPixel(X, Y) == 0x123456;
+    EXPECT_EQ(NumLeft, 0);
+    EXPECT_GT(NumRight, 20);
+}
+
 // A view can show a single texture or mesh in place of the level, as in the editor's browsers.
 TEST_F(FWorldViewTest, ViewsShowATextureOrAMesh)
 {
