@@ -129,11 +129,11 @@ UBOOL FVisibility::DoOverlap(const FBspNode& A, const FBspNode& B) const
     return 1;
 }
 
-// Returns the layer of a polygon that lies on a wall: above those that it overlaps. Few layers are enough, and
-// more would draw pictures in front of what stands before the wall.
+// Returns the layer of a polygon that lies on a wall: above those that it overlaps. Their number is
+// limited, because very high layers would be drawn in front of what stands before the wall.
 INT FVisibility::GetLayerOnWall(INT iNode, const FViewRect& Rect)
 {
-    static constexpr INT MaxLayer = 6;
+    static constexpr INT MaxLayer = 16;
     INT Layer = 0;
     for (const FOnWall& Other : OnWall)
         if (Other.Layer > Layer && !(Other.Rect & Rect).IsEmpty() &&

@@ -228,7 +228,7 @@ TEST_F(FWorldViewTest, MirrorsHangOnTheirWall)
     }
 }
 
-// A sign hangs on a banner, which hangs on the wall.
+// A sign hangs on a banner, which hangs on several others on the wall.
 TEST_F(FWorldViewTest, SignsHangOnBanners)
 {
     CutRoom();
@@ -243,7 +243,8 @@ TEST_F(FWorldViewTest, SignsHangOnBanners)
         Sheet(0).Texture = MakePlainTexture(Color);
         Add(Sheet, PF_NotSolid);
     };
-    Hang(70, 0x111111);
+    for (const FLOAT Half : {70.f, 65.f, 60.f, 55.f, 50.f})
+        Hang(Half, 0x111111);
     Hang(43, 0x222222);
     BuildWorld();
     SetSize(512, 384);
@@ -274,9 +275,9 @@ TEST_F(FWorldViewTest, RunesLieOnCarpets)
         Sheet(0).Texture = MakePlainTexture(Color);
         Add(Sheet, PF_NotSolid);
     };
-    for (const FLOAT X : {-270.f, -150.f, -30.f, 90.f})
-        Lay(X, 60, 0x111111);
-    Lay(90, 30, 0x222222);
+    for (FLOAT X = -450; X <= 90; X += 60)
+        Lay(X, 30, 0x111111);
+    Lay(90, 28, 0x222222);
     BuildWorld();
     SetSize(512, 384);
     for (const FVector& Eye : {FVector(-200, -200, 114), FVector(333, -171, 99)})
