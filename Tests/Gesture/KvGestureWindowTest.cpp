@@ -280,6 +280,17 @@ TEST_F(GestureWindows, GestureIsTidied)
     Key(Qt::Key_F8);
     EXPECT_TRUE(IsBlack(50, 50) && IsBlack(250, 50));
 
+    // The user mirrors the drawing before he has finished the chain: the next line begins at the end of the
+    // mirrored one.
+    Ctrl('N');
+    Press({20, 50});
+    Move({80, 50});
+    Release({80, 50});
+    Key(Qt::Key_F7);
+    Move({220, 200});
+    Ctrl('E');
+    EXPECT_TRUE(IsBlack(250, 50) && IsBlack(220, 120));
+
     // While the user draws a line, its end follows the mouse. If he chooses the command New before the line
     // is finished, this line must not appear in the new drawing.
     Press({20, 250});

@@ -55,6 +55,9 @@ void GestureDrawFrame::DrawingChanged()
     for (QAction* Command : {NewCommand, SaveCommand, SaveAsCommand})
         Command->setEnabled(!Lines.empty());
     ReflectCommand->setChecked(bReflect);
+    // A command may have moved the last line, or added one. The next line begins at its end.
+    if (bDrawing && !Lines.empty())
+        LineStart = {Lines.back().X2, Lines.back().Y2};
     Repaint();
 }
 
