@@ -108,12 +108,14 @@ void WViewportWindow::HandleButtonDown(EInputKey Button, DWORD Flags, INT X, INT
             OnMouseMove(Flags, X, Y); // reports the mouse position first, as a drag may start there
         Viewport->SetDrag(1);
     }
+    HeldKeys.AddUnique(Button);
     Viewport->InputEvent(Button, IST_Press);
 }
 
 void WViewportWindow::ReleaseButton(EInputKey Button)
 {
     ButtonsDown &= ~Button;
+    HeldKeys.RemoveItem(Button);
     if (!ButtonsDown)
         Viewport->SetDrag(0);
     Viewport->InputEvent(Button, IST_Release);

@@ -208,9 +208,17 @@ void UWindowsViewport::EndFrame()
         PressHeldKeys();
 }
 
-static UBOOL IsForWalking(const TCHAR* Binding)
+// Returns whether a key moves the player, directly or through an alias
+static UBOOL IsForWalking(const UInput& Input, INT Key)
 {
-    return ParseCommand(&Binding, TEXT("AXIS")) || ParseCommand(&Binding, TEXT("BUTTON"));
+    const TCHAR* Command = *Input.Bindings[Key];
+    for (const UInput::FAlias& Alias : Input.Aliases)
+        if (Alias.Alias != NAME_None && ParseCommand(&Command, *Alias.Alias))
+        {
+            Command = *Alias.Command;
+            break;
+        }
+    return ParseCommand(&Command, TEXT("AXIS")) || ParseCommand(&Command, TEXT("BUTTON"));
 }
 
 // After a change of level, lets a player who still holds the key for walking walk on. Keys that run other commands
@@ -220,7 +228,7 @@ void UWindowsViewport::PressHeldKeys()
     if (!Window || GIsEditor)
         return;
     for (const INT Key : TArray<INT>(Window->HeldKeys))
-        if (IsForWalking(*Input->Bindings[Key]))
+        if (IsForWalking(*Input, Key))
             InputEvent(Key, IST_Press);
 }
 
@@ -229,7 +237,7 @@ void UWindowsViewport::PressHeldKeys()
 void UWindowsViewport::KeepCommandKeysDown()
 {
     for (const INT Key : Window->HeldKeys)
-        if (!GIsEditor && !IsForWalking(*Input->Bindings[Key]))
+        if (!GIsEditor && !IsForWalking(*Input, Key))
             Input->PreProcess(EInputKey(Key), IST_Press, 0.f);
 }
 

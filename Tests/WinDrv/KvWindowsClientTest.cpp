@@ -368,6 +368,31 @@ TEST_F(FWindowsClientTest, APlayerWalksOnInTheNextLevel)
         });
 }
 
+// The player can also walk with a mouse button, and the command of a key can have a short name.
+TEST_F(FWindowsClientTest, APlayerWalksOnWithAnyKey)
+{
+    Run(
+        [this]
+        {
+            Viewport->Input->Aliases[0].Alias = FName(TEXT("Run"));
+            Viewport->Input->Aliases[0].Command = TEXT("Axis aForward Speed=1");
+            Viewport->Input->Bindings['R'] = TEXT("Run");
+            Viewport->Input->Bindings[IK_RightMouse] = TEXT("Axis aForward Speed=1");
+            QTest::keyPress(Widget, Qt::Key_R);
+            QTest::mousePress(Widget, Qt::RightButton);
+            Engine->Tick(0);
+            Engine->Events.clear();
+            Viewport->UpdateInput(1); // a level was loaded
+            for (INT i = 0; i < 2; i++)
+                Engine->Tick(0);
+            QTest::keyRelease(Widget, Qt::Key_R);
+            QTest::mouseRelease(Widget, Qt::RightButton);
+            Engine->Tick(0);
+            EXPECT_THAT(Engine->Events,
+                        ElementsAre("press 82", "press 2", "release 82", "release 2", "click"));
+        });
+}
+
 // A letter key can load the saved game, too. Holding it while the game loads must not load the game again.
 TEST_F(FWindowsClientTest, AHeldLetterRunsItsCommandOnce)
 {
