@@ -135,53 +135,66 @@ void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
     TArray<FVisitedPlace> Places;
     Places.AddItem({Scout->Location, First});
     const FCheckResult Hit(1.f);
+    // Walks on from a visited place in this direction, and adds the place where the scout gets to if it is new. Returns 0
+    // if something blocks the way.
+    const auto WalkOn = [&](FVisitedPlace Place, const FVector& Direction) -> UBOOL
+    {
+        if (Search.IsInArea(Place.Location + Direction * 2)) // visited from another side
+            return 1;
+        TArray<FVector> Way;
+        // Tries to walk on in this direction. If Aside isn't 0, first makes a sidestep of this length.
+        const auto Walks = [&](FLOAT Aside)
+        {
+            Level->FarMoveActor(Scout, Place.Location, 0, 1);
+            Way.Empty();
+            if (Aside)
+            {
+                const FVector Side = FVector(-Direction.Y, Direction.X, 0) * (Aside / Step);
+                if (TestWalk(Side, Hit, std::abs(Aside) / 2, 0) != TRIAL_Moved)
+                    return false;
+                Way.AddItem(Scout->Location);
+            }
+            if (TestWalk(Direction, Hit, MinStep, 0) != TRIAL_Moved ||
+                TestWalk(Direction, Hit, MinStep, 0) != TRIAL_Moved)
+                return false;
+            Way.AddItem(Scout->Location);
+            return true;
+        };
+        // The visited places are 32 units apart, so a narrow door can lie between two of them. The
+        // sidesteps find it.
+        if (!std::ranges::any_of(std::array<FLOAT, 5>{0, 8, -8, 16, -16}, Walks))
+            return 0;
+        if (!Search.IsNew(Scout->Location))
+            return 1;
+        for (const FVector& Location : Way)
+        {
+            ANavigationPoint* Point = FindPointTo(Location, Place.Point, Search);
+            if (!Point)
+                Point = AddPoint(Place.Location, Search.Area, Search);
+            if (!Point)
+                return 1;
+            Place = {Location, Point};
+        }
+        Places.AddItem(Place);
+        return 1;
+    };
     for (INT i = 0; i < Places.Num(); i++)
     {
         GWarn->StatusUpdatef(i, Places.Num(), TEXT("Searching floors"));
         for (const FVector& Direction :
              {FVector(Step, 0, 0), FVector(0, Step, 0), FVector(-Step, 0, 0), FVector(0, -Step, 0)})
         {
-            FVisitedPlace Place = Places(i);
-            if (Search.IsInArea(Place.Location + Direction * 2)) // visited from another side
+            const FVisitedPlace Place = Places(i);
+            if (WalkOn(Place, Direction))
                 continue;
-            TArray<FVector> Way;
-            // Tries to walk on in this direction. If Aside isn't 0, first makes a sidestep of this length.
-            const auto Walks = [&](FLOAT Aside)
-            {
-                Level->FarMoveActor(Scout, Place.Location, 0, 1);
-                Way.Empty();
-                if (Aside)
-                {
-                    const FVector Side = FVector(-Direction.Y, Direction.X, 0) * (Aside / Step);
-                    if (TestWalk(Side, Hit, std::abs(Aside) / 2, 0) != TRIAL_Moved)
-                        return false;
-                    Way.AddItem(Scout->Location);
-                }
-                if (TestWalk(Direction, Hit, MinStep, 0) != TRIAL_Moved ||
-                    TestWalk(Direction, Hit, MinStep, 0) != TRIAL_Moved)
-                    return false;
-                Way.AddItem(Scout->Location);
-                return true;
-            };
-            // The visited places are 32 units apart, so a narrow door can lie between two of them. The
-            // sidesteps find it.
-            if (!std::ranges::any_of(std::array<FLOAT, 5>{0, 8, -8, 16, -16}, Walks))
-            {
-                Search.Ledges.AddItem({Place.Location, Direction, Place.Point, Search.Area});
-                continue;
-            }
-            if (!Search.IsNew(Scout->Location))
-                continue;
-            for (const FVector& Location : Way)
-            {
-                ANavigationPoint* Point = FindPointTo(Location, Place.Point, Search);
-                if (!Point)
-                    Point = AddPoint(Place.Location, Search.Area, Search);
-                if (!Point)
-                    return;
-                Place = {Location, Point};
-            }
-            Places.AddItem(Place);
+            Search.Ledges.AddItem({Place.Location, Direction, Place.Point, Search.Area});
+            // Follows a wall that isn't parallel to an axis: there is no other way through a narrow corridor.
+            Level->FarMoveActor(Scout, Place.Location, 0, 1);
+            FVector Normal = Direction * (-1 / Step);
+            FindBlockingNormal(Normal);
+            const FVector Wall(-Normal.Y, Normal.X, 0), Along = Wall * (Wall | Direction);
+            if (const FLOAT Size = Max(std::abs(Along.X), std::abs(Along.Y)); Size > 1)
+                WalkOn(Place, Along * (Step / Size));
         }
     }
 }

@@ -170,6 +170,38 @@ TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
     }
 }
 
+// The corridors are hardly wider than a pawn, which can't take a step along an axis there.
+TEST_F(FRouteTest, ABuildFindsNarrowCorridorsAtAnAngle)
+{
+    const struct
+    {
+        INT Yaw;
+        FLOAT Width;
+        FVector Location;
+    } Corridors[] = {{8192, 56, FVector(414, 354, 0)}, {5461, 52, FVector(384, 384, 0)}};
+    for (const auto& [Yaw, Width, Location] : Corridors)
+    {
+        FTestLevel Level(
+            Engine,
+            {TEXT("############"), TEXT("#....#######"), TEXT("#.A..#######"), TEXT("#....#######"),
+             TEXT("#....#######"), TEXT("############"), TEXT("############"), TEXT("#######....#"),
+             TEXT("#######..B.#"), TEXT("#######....#"), TEXT("#######....#"), TEXT("############")},
+            [&](FTestLevel& Room)
+            {
+                ABrush* Corridor = Room.Cut(FVector(-180, -Width / 2, 0), FVector(180, Width / 2, 128));
+                Corridor->Rotation.Yaw = Yaw;
+                Corridor->Location = Location;
+            });
+        GIsEditor = 1;
+        AActor *Start = Level.Spawn<APlayerStart>('A'), *Far = Level.Spawn<APathNode>('B');
+        FPathBuilder().buildPaths(Level.Get());
+        LinkPoints(Level.Get());
+        GIsEditor = 0;
+        EXPECT_TRUE(GetJoined(Level.Get(), Start).contains(Far)) << Yaw;
+        EXPECT_TRUE(GetJoined(Level.Get(), Far).contains(Start)) << Yaw;
+    }
+}
+
 // A point has room for 16 edges. These items are so close together that all of their shortest edges lead to
 // each other.
 TEST_F(FRouteTest, ARouteLeadsToAHeapOfItems)
