@@ -112,6 +112,8 @@ static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasLocation)
 // Returns why a class can't be loaded: for example, its package needs a variable that another one no longer has.
 static FString FindLoadError(const FString& Class)
 {
+    if (Class.InStr(TEXT(".")) == INDEX_NONE) // names no package that could be loaded
+        return {};
     try
     {
         UObject::StaticLoadClass(AActor::StaticClass(), nullptr, *Class, nullptr,
