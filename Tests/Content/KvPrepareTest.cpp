@@ -3,9 +3,10 @@
 #include <gmock/gmock.h>
 #include "KvProgramTest.h"
 
-// Stands in for the system's package manager: the new packages are in conflict with a cross compiler.
+// Stands in for the system's package manager: a repository that the new packages don't need is gone, and the packages
+// are in conflict with a cross compiler.
 static constexpr const char* PackageManager = R"(#!/bin/sh
-[ "$1" = install ] || exit 0
+[ "$1" = install ] || exit 100
 echo "The following packages will be REMOVED: gcc-arm-linux-gnueabihf"
 case "$*" in *--no-remove*) exit 100 ;; esac
 touch removed
