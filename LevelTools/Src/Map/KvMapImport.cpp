@@ -54,6 +54,8 @@ static void SetVariable(AActor* Actor, const FMapValue& Value, const FTextActors
     BYTE* Address = reinterpret_cast<BYTE*>(Actor) + Property->Offset + Index * Property->ElementSize;
     const FString Text =
         ResolveReferences(Actor->XLevel, Others, AddMemberNames(Property, appTrimList(Value.Value)));
+    if (Cast<UByteProperty>(Property) && appAtoi(*Text) > 255)
+        appThrowf(TEXT("%s can't be more than 255"), *Value.Key);
     const TCHAR* End = Property->ImportText(*Text, Address, PORT_Delimited);
     if (!End || *End)
         appThrowf(TEXT("%s can't be %s"), *Value.Key, *Value.Value.Left(200));
