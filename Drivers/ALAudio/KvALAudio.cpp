@@ -150,9 +150,8 @@ FVoice* UALAudioSubsystem::AddVoice(const FVoiceParms& Parms)
 static constexpr INT KeepPlaying = 1;
 
 // Returns whether a sound with the flag SOUND_Own comes from an actor away from the listener. For example, the player
-// owns a bomb that he has thrown, and a cut scene shows him from afar. The place of a carried item doesn't count: it is
-// hidden, and stays where it was picked up. If the player doesn't own the actor, script has set the flag, for example
-// for a voice on the radio.
+// owns a bomb that he has thrown, and a cut scene shows him from afar. Hidden items are in his inventory, and always
+// near. If the player doesn't own the actor, script has set the flag, for example for a voice on the radio.
 static UBOOL IsAway(const AActor* Actor, const AActor* Player, const FVector& ListenerLocation)
 {
     static constexpr FLOAT Near = 250; // the view from behind is 160 units away from the player's eyes
