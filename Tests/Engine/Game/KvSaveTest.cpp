@@ -253,6 +253,31 @@ TEST_F(FSaveTest, AChangedMapForgetsItsPersistentActors)
          });
 }
 
+// A level builder lets a boulder keep its place while the player is elsewhere. The level's clock begins anew when he
+// returns, but the boulder still strikes.
+TEST_F(FSaveTest, ABoulderStrikesAfterAReturn)
+{
+    Play(u"Cellar",
+         [&]
+         {
+             AActor* Boulder = Find(TEXT("Boulder1"));
+             Boulder->bPersistent = 1;
+             const auto Strike = [&](INT Time)
+             {
+                 Game->GLevel->TimeSeconds = Time;
+                 Tick();
+                 Boulder->Velocity = FVector(400, 0, 0);
+                 Boulder->eventBump(Viewport->Actor);
+                 return Viewport->Actor->Health;
+             };
+             EXPECT_EQ(Strike(100), 70);
+             Game->GLevel->SavePersistentActors(TEXT("Cellar"));
+             Field<FLOAT>(Boulder, TEXT("NextBlow")) = 0; // the level was loaded again
+             Game->GLevel->LoadPersistentActors(TEXT("Cellar"));
+             EXPECT_EQ(Strike(10), 40);
+         });
+}
+
 // Saving a game frees actors, to which running script may still refer. So if script requests a save, the
 // game is saved only after the script has ended.
 TEST_F(FSaveTest, ScriptSavesOnceItHasEnded)
