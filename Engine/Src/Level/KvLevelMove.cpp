@@ -99,6 +99,7 @@ struct FCarriedActor
     FVector Location;
     FRotator Rotation;
     INT YawChange;
+    UBOOL IsHeldBack; // the actor stands on its base, which may leave it behind, as something was in its way
 };
 
 static TArray<FCarriedActor> MoveBasedActors(ULevel* Level, AActor* Actor, const FVector& Delta,
@@ -117,13 +118,13 @@ static TArray<FCarriedActor> MoveBasedActors(ULevel* Level, AActor* Actor, const
         if (NewRotation != Actor->Rotation)
             BasedDelta += GetRotationDelta(BasedActor->Location - Actor->Location, RoundedYawChange);
         FCheckResult Hit;
-        Carried.AddItem({BasedActor, BasedActor->Location, BasedActor->Rotation, YawChange});
+        Carried.AddItem({BasedActor, BasedActor->Location, BasedActor->Rotation, YawChange, 0});
         Level->MoveActor(BasedActor, BasedDelta, BasedActor->Rotation + FRotator(0, YawChange, 0), Hit, 0, 0,
                          1, 0);
         if (APawn* Pawn = Cast<APawn>(BasedActor))
             Pawn->ViewRotation.Yaw += YawChange;
-        if (Hit.Time < 1) // something holds the actor back, and the base may leave it behind
-            CheckBase(BasedActor);
+        if (Hit.Time < 1 && !BasedActor->bDeleteMe)
+            Carried.Last().IsHeldBack = RestsOnBase(BasedActor, Carried.Last().Location);
     }
     return Carried;
 }
@@ -141,6 +142,14 @@ static void MoveBack(ULevel* Level, const AActor* Base, const TArray<FCarriedAct
         if (APawn* Pawn = Cast<APawn>(Old.Actor))
             Pawn->ViewRotation.Yaw -= Old.YawChange;
     }
+}
+
+// Lets actors that the moving one has left behind find their base anew.
+static void CheckBases(const AActor* Base, const TArray<FCarriedActor>& Carried)
+{
+    for (const FCarriedActor& Old : Carried)
+        if (Old.IsHeldBack && !Old.Actor->bDeleteMe && Old.Actor->Base == Base)
+            Old.Actor->FindBase();
 }
 
 // ---- Bump and touch events ---------------------------------------------------------------------------------
@@ -256,6 +265,7 @@ UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FChe
             BeginTouches(Actor, Sweep, Delta.Size(), bPassBases);
         if (End.IsStillThere())
             EndTouches(Actor);
+        CheckBases(Actor, Carried);
     }
     SetActorZone(Actor, bTestOnly);
     if (!End.IsStillThere()) // an event has moved the actor elsewhere: no landing and no sliding

@@ -127,6 +127,7 @@ static UBOOL PushAway(ULevel* Level, AActor* Brush, const FVector& TestLocation,
         return 0;
     const FPush Push(Brush);
     const FVector Start = Other->Location;
+    const UBOOL WasAtRest = RestsOnBase(Other, Start);
     Level->RemoveFromHash(Brush);
     Other->moveSmooth(GetPush(Brush, TestLocation, TestRotation, Other));
     const UBOOL IsAway =
@@ -140,8 +141,8 @@ static UBOOL PushAway(ULevel* Level, AActor* Brush, const FVector& TestLocation,
             Brush->Location = Point;
     }
     Level->AddToHash(Brush);
-    if (IsAway)
-        CheckBase(Other); // a lift may have raised a crate from where it stood
+    if (IsAway && WasAtRest && !Other->bDeleteMe)
+        Other->FindBase(); // a lift may have raised a crate from where it stood
     return IsAway;
 }
 

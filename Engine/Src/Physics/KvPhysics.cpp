@@ -38,22 +38,26 @@ void AActor::setPhysics(BYTE NewPhysics, AActor* NewFloor)
     unguard;
 }
 
+static AActor* FindGround(AActor* Actor, const FVector& Location)
+{
+    FCheckResult Hit;
+    Actor->XLevel->SingleLineCheck(Hit, Actor, Location - FVector(0, 0, 8), Location, TRACE_Ground,
+                                   Actor->GetCylinderExtent());
+    return Hit.Actor;
+}
+
 void AActor::FindBase()
 {
     guard(AActor::findBase);
-    FCheckResult Hit;
-    XLevel->SingleLineCheck(Hit, this, Location - FVector(0, 0, 8), Location, TRACE_Ground,
-                            GetCylinderExtent());
-    if (Hit.Actor != Base)
-        SetBase(Hit.Actor, 1);
+    if (AActor* Ground = FindGround(this, Location); Ground != Base)
+        SetBase(Ground, 1);
     unguard;
 }
 
-void CheckBase(AActor* Actor)
+UBOOL RestsOnBase(AActor* Actor, const FVector& Location)
 {
-    if (!Actor->bDeleteMe && Actor->Role == ROLE_Authority && Actor->Base &&
-        !Actor->Base->IsA(APawn::StaticClass()) && Actor->BaseTag == NAME_None && Actor->NeedsBase())
-        Actor->FindBase();
+    return Actor->Role == ROLE_Authority && Actor->Base && !Actor->Base->IsA(APawn::StaticClass()) &&
+           Actor->BaseTag == NAME_None && Actor->NeedsBase() && FindGround(Actor, Location) == Actor->Base;
 }
 
 // ---- Per-frame update and smooth movement ------------------------------------------------------------------

@@ -52,10 +52,10 @@ inline FLOAT GetUnusedTime(const FVector& Delta, const FVector& Start, const FVe
 // rounding errors could make this tiny movement point upwards. The result is zero then.
 FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime);
 
-// Lets an actor at rest find its base anew, after something has pushed it or held it back: without a base, a crate falls.
-// Changes nothing for actors that don't stand on their base, but are attached to it: by a BaseTag, or to a pawn. On a
-// network client, it leaves the bases to the server, because only the server knows the BaseTag.
-void CheckBase(AActor* Actor);
+// Returns whether an actor at rest stood on its base when it was at Location. If something has pushed it since or has held
+// it back, it must find its base anew: without a base, a crate falls. Returns 0 for actors that are only attached to their
+// base: by a BaseTag, by script, or to a pawn. On a network client, returns 0 because the server decides about the bases.
+UBOOL RestsOnBase(AActor* Actor, const FVector& Location);
 
 // An actor can touch only a few others at a time, so a new touch can end older ones early. Such a touch must not begin
 // anew while the two actors still overlap: a trigger would fire again and again. IsCutShort returns whether this is so.

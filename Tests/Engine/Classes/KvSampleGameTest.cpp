@@ -808,11 +808,12 @@ TEST_F(FSampleGameTest, ABlockedLiftKeepsWhatIsAttached)
     EXPECT_NEAR(Center->Location.Z, 50, 0.1f);
 }
 
-// A boulder hangs beside the lift, attached by its BaseTag. It touches the floor before the lift has arrived below.
-// Network clients receive the base, but not the BaseTag.
+// A boulder hangs beside the lift, attached by its BaseTag or by script. It touches the floor before the lift has arrived
+// below. Network clients receive the base, but not the BaseTag.
 TEST_F(FSampleGameTest, WhatIsAttachedToALiftStaysAttached)
 {
-    for (const UBOOL IsClient : {0, 1})
+    for (const auto& [Role, HasTag] :
+         {std::pair(ROLE_Authority, 1), std::pair(ROLE_Authority, 0), std::pair(ROLE_Simulated, 0)})
     {
         AMover* Lift = nullptr;
         FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
@@ -823,16 +824,15 @@ TEST_F(FSampleGameTest, WhatIsAttachedToALiftStaysAttached)
                              Lift->KeyOffsets[1] = FVector(0, 0, -50);
                          });
         AActor* Boulder = Level.Spawn(FVector(205, 128, 70), FindClass(TEXT("VGame.Boulder")));
-        if (IsClient)
-            Boulder->Role = ROLE_Simulated;
-        else
+        Boulder->Role = Role;
+        if (HasTag)
             Boulder->BaseTag = Lift->Tag;
         Boulder->SetBase(Lift, 0);
         Lift->eventTrigger(nullptr, nullptr);
         Level.Run(2, 1 / 30.f);
         EXPECT_LT(Boulder->Location.Z, 40);
         Level.Run(5, 1 / 30.f);
-        EXPECT_GT(Boulder->Location.Z, 60) << IsClient;
+        EXPECT_GT(Boulder->Location.Z, 60) << Role << HasTag;
     }
 }
 
