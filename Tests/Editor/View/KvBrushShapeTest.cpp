@@ -249,6 +249,22 @@ TEST_F(FBrushShapeTest, PartsOfSelectedSurfacesStaySelected)
     }
 }
 
+// The polygons of a map that another program has made may lack the numbers by which their surfaces are found again.
+TEST_F(FBrushShapeTest, SurfacesStaySelectedInMapsOfOtherPrograms)
+{
+    for (FPoly& Poly :
+         PlaceAlone(MakeBox(FVector(-64, -64, -64), FVector(64, 64, 64)))->Brush->Polys->PolyArray)
+        Poly.iLink = INDEX_NONE;
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP LOAD FILE=@Map.kvnr; ACTOR SELECT OFCLASS CLASS=Brush"));
+    Run(TEXT("POLY SELECT ALL"));
+    Editor->SetEditMode(EDIT_BrushClip);
+    SetUpView(VIEW_Top, View);
+    Drag(View, ProjectPoint(View, FVector(0, -100, 0)), ProjectPoint(View, FVector(0, 100, 0)));
+    const size_t Num = GetSelectedNormals().size();
+    Run(TEXT("BRUSHCLIP"));
+    EXPECT_EQ(GetSelectedNormals().size(), Num - 2);
+}
+
 // A window pane stands on the floor, so its lower side can't be selected and isn't translucent.
 TEST_F(FBrushShapeTest, CutWindowPanesStayTranslucent)
 {
