@@ -102,12 +102,15 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
     const pid_t Process = fork();
     if (Process == 0)
     {
-        // A new program inherits the list of blocked signals. The core blocks the signals that ask a program
-        // to end, so they would have no effect on the new program. Unblocks all signals to prevent this.
+        // Ctrl+C reaches all programs of the terminal, but is meant for this one only. So the new program leaves the
+        // terminal. Ignoring the signals for a moment discards those that it has already received.
+        setsid();
+        for (const INT Signal : {SIGINT, SIGTERM, SIGHUP})
+            signal(Signal, signal(Signal, SIG_IGN));
+        // The core blocks these signals, and new programs inherit that. They would have no effect on this one.
         sigset_t None;
         sigemptyset(&None);
         sigprocmask(SIG_SETMASK, &None, nullptr);
-        setsid();
         execvp(Pointers[0], Pointers.data());
         const ssize_t Written = write(PipeEnds[1], "", 1);
         _exit(Written ? 127 : 126);
