@@ -93,15 +93,32 @@ static void Approach(APawn* Pawn, const FVector& Point)
         Pawn->XLevel->FarMoveActor(Pawn, Pawn->Location + Remaining * 0.5f, 0, 1);
 }
 
+constexpr FLOAT LargeError = 100;
+
 static void MoveToReceived(AActor* Actor, const FVector& Point)
 {
-    constexpr FLOAT LargeError = 100;
-    APawn* Pawn = Cast<APawn>(Actor);
-    if (Pawn && Pawn->Role == ROLE_Simulated && !Pawn->Velocity.IsNearlyZero() &&
+    APawn* Pawn = Actor->Role == ROLE_Simulated ? Cast<APawn>(Actor) : nullptr;
+    if (Pawn)
+        Pawn->Destination = Point; // for FinishApproach. Otherwise, only the server uses this member
+    if (Pawn && !Pawn->Velocity.IsNearlyZero() &&
         (Point - Pawn->Location).SizeSquared() < LargeError * LargeError)
         Approach(Pawn, Point);
     else
         Actor->XLevel->FarMoveActor(Actor, Point, 0, 1);
+}
+
+// Moves another player's pawn that has stopped to the location that was received last. The server doesn't send this
+// location again, so the rest of the error would stay until the pawn walks on.
+static void FinishApproach(AActor* Actor)
+{
+    constexpr FLOAT Unseen =
+        2; // locations are sent as whole numbers, so a pawn can stand slightly beside them
+    const APawn* Pawn = Actor->Role == ROLE_Simulated ? Cast<APawn>(Actor) : nullptr;
+    if (!Pawn || !Pawn->Velocity.IsNearlyZero() || Pawn->Destination == FVector(0, 0, 0))
+        return;
+    const FLOAT Error2 = (Pawn->Destination - Pawn->Location).SizeSquared();
+    if (Error2 > Unseen * Unseen && Error2 < LargeError * LargeError)
+        Actor->XLevel->FarMoveActor(Actor, Pawn->Destination, 0, 1);
 }
 
 // Returns whether a linked list of inventory is circular: a pointer with double speed catches up with a slow
@@ -154,6 +171,8 @@ void AActor::PostNetReceive()
         ApplySimAnim(this);
     if (!IsSame(New.Location, Location))
         MoveToReceived(this, New.Location);
+    else
+        FinishApproach(this);
     if (!bDeleteMe && !IsSame(New.Rotation, Rotation))
     {
         FCheckResult Hit;

@@ -77,4 +77,10 @@ TEST_F(FNetReceiveTest, OtherPlayersPawnsMoveSmoothly)
         Receive(Pawn, [&] { Pawn->Location.X += Error; });
         EXPECT_NEAR(Pawn->Location.X - Start, Distance, 0.01f) << Speed << " " << Error;
     }
+    // When the pawn stops, the server sends the last location only once.
+    Pawn->Velocity = FVector(100, 0, 0);
+    const FVector End = Pawn->Location + FVector(30, 0, 0);
+    Receive(Pawn, [&] { Pawn->Location = End; });
+    Receive(Pawn, [&] { Pawn->Velocity = FVector(0, 0, 0); });
+    EXPECT_LT((Pawn->Location - End).Size(), 1);
 }
