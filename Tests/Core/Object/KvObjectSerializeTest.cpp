@@ -85,6 +85,7 @@ TEST_F(FObjectDataTest, ARunningStateGoesOnWhereItWas)
 {
     UState* State = new (Class, TEXT("Waiting")) UState(nullptr);
     State->Script.AddZeroed(8);
+    State->ProbeMask = State->IgnoreMask = ~QWORD(0); // it handles all events
     UObject* A = NewThing(TEXT("A"));
     A->InitExecution();
     FStateFrame* Frame = A->GetStateFrame();
