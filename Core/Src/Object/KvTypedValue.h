@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include "Core.h"
 #include "KvTrim.h"
 
@@ -10,5 +11,9 @@ inline FString appGetTypedValue(const UProperty* Property, const FString& Typed)
         return appGetNumberText(Typed);
     if (Property->IsA(UStrProperty::StaticClass()))
         return Typed; // only texts can begin with a blank
-    return appTrimList(Typed);
+    const FString Text = appTrimList(Typed);
+    const auto IsSpecial = [](TCHAR c) { return appStrchr(TEXT("\"\\;"), c) != nullptr; };
+    if (Property->IsA(UNameProperty::StaticClass()) && std::none_of(*Text, *Text + Text.Len(), IsSpecial))
+        return FString(TEXT("\"")) + Text + TEXT("\""); // without quotes, a name ends at a blank or a dot
+    return Text;
 }

@@ -79,9 +79,12 @@ TEST_F(FObjectExecTest, ReadsAndChangesClassDefaultsAndLiveObjects)
 
     // People may type blanks in the value of a struct.
     DeclareStruct(UObject::StaticClass(), TEXT("Place"), TEXT("string Room, int Height"));
-    DeclareClass(Package, TEXT("Lamp"), UObject::StaticClass(), {TEXT("Place Place"), TEXT("float Glow")});
+    DeclareClass(Package, TEXT("Lamp"), UObject::StaticClass(),
+                 {TEXT("Place Place"), TEXT("float Glow"), TEXT("name Owner")});
     EXPECT_THAT(Exec(TEXT("SET Lamp Place (Room=\"Hall\", Height = 2)")), IsEmpty());
     EXPECT_THAT(Exec(TEXT("GET Lamp Place")), ElementsAre("(Room=\"Hall\",Height=2)"));
+    EXPECT_THAT(Exec(TEXT("SET Lamp Owner Old Tom")), IsEmpty());
+    EXPECT_THAT(Exec(TEXT("GET Lamp Owner")), ElementsAre("\"Old Tom\""));
     // Number pads type a comma in many languages.
     EXPECT_THAT(Exec(TEXT("SET Lamp Glow 0,5")), IsEmpty());
     EXPECT_THAT(Exec(TEXT("SET Lamp Glow bright")), ElementsAre("Glow can't be bright"));
