@@ -2,6 +2,7 @@
 #include "KvPictureFixture.h"
 #include "Mesh/KvParticleFX.h"
 #include "Mesh/KvParticleList.h"
+#include "World/KvLightPath.h"
 
 // A room of 1,024 by 1,024 by 256 units. Each wall has a colour of its own, so a pixel tells which wall it
 // shows.
@@ -670,9 +671,12 @@ TEST_F(FWorldViewTest, ATurningDoorChangesItsLight)
     EXPECT_GT(After, 0u);
     EXPECT_LT(After, Before * 9 / 10);
 
+    const FVector Behind(200, 0, 16);
+    EXPECT_FALSE(HasLightPath(*Level, Torch->Location, Behind));
     const TScopedValue<UBOOL> InGame(GIsEditor, 0);
     Door->bHidden = 1; // shows the wall behind it, which is too far from the torch
     EXPECT_EQ(GetBrightness(), 0u);
+    EXPECT_TRUE(HasLightPath(*Level, Torch->Location, Behind));
     delete std::exchange(Level->BrushTracker, nullptr);
 }
 

@@ -1,6 +1,7 @@
 // Light rays between a light and the surfaces and actors that it reaches.
 
 #include "World/KvLightPath.h"
+#include "Actor/KvBrush.h"
 #include "Level/KvLevel.h"
 #include "World/KvBrushTracker.h"
 #include "World/KvModel.h"
@@ -19,6 +20,13 @@ struct FWayDown
                                             : FWayDown{iNode, Side, Node.iZone[Side]};
     }
 };
+
+// Returns whether a wall belongs to a mover that is visible
+static UBOOL IsVisibleMover(const ULevel& Level, INT iSurf)
+{
+    const ABrush* Mover = Level.Model->Surfs(iSurf).Actor;
+    return Level.BrushTracker && Level.BrushTracker->IsMovingSurf(iSurf) && !(Mover && Mover->bHidden);
+}
 
 // Cuts a line at the planes of the BSP tree, as UModel::FastLineCheck does, and returns whether light passes
 // through all leaves on the way. A solid leaf that has a zone is inside a transparent brush. This isn't true
@@ -42,8 +50,8 @@ static UBOOL IsLineClear(const ULevel& Level, const FBspNode* Nodes, FVector End
         Way = Way.Enter(Nodes, iNode, StartSide);
         iNode = Node.iChild[StartSide];
     }
-    return Way.IsOpen || (Way.iZone && !(Level.BrushTracker && Way.iWall != INDEX_NONE &&
-                                         Level.BrushTracker->IsMovingSurf(Nodes[Way.iWall].iSurf)));
+    return Way.IsOpen ||
+           (Way.iZone && (Way.iWall == INDEX_NONE || !IsVisibleMover(Level, Nodes[Way.iWall].iSurf)));
 }
 
 UBOOL HasLightPath(const ULevel& Level, const FVector& Start, const FVector& End)
