@@ -1,6 +1,7 @@
 // Tests the classes of the sample game in small levels. Level builders and modders use them, too.
 
 #include "Actor/KvDecoration.h"
+#include "KvActorValue.h"
 #include "KvEngineTest.h"
 #include "KvTestLevel.h"
 #include "Path/KvPathBuilder.h"
@@ -991,6 +992,28 @@ TEST_F(FSampleGameTest, ATonicIsTakenByWhoStandsOnIt)
         Hurt(Hero, nullptr, 20);
         EXPECT_TRUE(RunUntil(Level, 3, [&] { return Hero->Health == 100; })) << i;
     }
+}
+
+TEST_F(FSampleGameTest, ATorchOnALiftKeepsItsFlame)
+{
+    AMover* Lift = nullptr;
+    AActor* Torch = nullptr;
+    FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
+                     [&](FTestLevel& Room)
+                     {
+                         Lift = Room.AddMover(FVector(128, 128, 4), FVector(40, 40, 4),
+                                              FindClass(TEXT("VGame.Gate")));
+                         Torch = Room.Spawn(FVector(128, 128, 30), FindClass(TEXT("VGame.Torch")));
+                         Torch->bStatic = 0;
+                         Torch->bMayMove = 1;
+                     });
+    Torch->SetBase(Lift, 0);
+    Lift->eventTrigger(nullptr, nullptr);
+    Level.Run(2, 1 / 30.f);
+    EXPECT_GT(Torch->Location.Z, 100);
+    const AActor* Flame = FindActor(Level.Get(), "Flame");
+    ASSERT_TRUE(Flame);
+    EXPECT_EQ(Flame->Location, Torch->Location);
 }
 
 // The second pyre burns down after a number of particles. Its clock runs only while it burns.
