@@ -395,6 +395,43 @@ TEST_F(FSampleGameTest, PlayersStandDuringACutScene)
     EXPECT_EQ(Hero->AnimSequence, TEXT("Stand"));
 }
 
+// A guest has fallen onto a lift. The server corrects the fall, as the lift is elsewhere there, and his machine repeats the
+// moves since then.
+TEST_F(FSampleGameTest, GuestsHearOneLanding)
+{
+    FindClass(TEXT("VGame.Hero"));
+    UClass* Class = MakeClass(TEXT(R"(class Guest expands Hero;
+        int Heard;
+        void ServerMove(float Time, vector Accel, vector Place, int View, bool bJumps, bool bFires, bool bSlow) {}
+        void ClientHearSound(Actor Maker, int Id, Sound S, vector Place, vector Parameters, bool bOwn, bool bExtra)
+        {
+            Heard++;
+        }
+        void Fall()
+        {
+            local vector Place, Speed;
+            local float Time;
+            local int i;
+            for (i = 0; i < 16; i++)
+            {
+                SendMove(0.05, false, false, false);
+                if (i > 2)
+                    continue;
+                Place = Location;
+                Speed = Velocity;
+                Time = LastMoveTime;
+            }
+            ClientPlace(Time, Place, Speed, PHYS_Falling);
+        })"));
+    FTestLevel Level(Engine, {TEXT("###"), TEXT("#A#"), TEXT("###")});
+    APlayerPawn* Hero = Level.Spawn<APlayerPawn>(Level.GetPlace('A') + FVector(0, 0, 140), Class);
+    Hero->setPhysics(PHYS_Falling);
+    Hero->ProcessEvent(Hero->FindFunctionChecked(TEXT("Fall")), nullptr);
+    EXPECT_EQ(Hero->Physics, PHYS_Walking);
+    EXPECT_EQ(Field<INT>(Hero, TEXT("Heard")), 1);
+    EXPECT_TRUE(Hero->LandSound);
+}
+
 // The level editor stores a downward pitch as a large positive number.
 TEST_F(FSampleGameTest, APlayerStartCanLookDown)
 {
