@@ -21,11 +21,14 @@ public:
 };
 KV_IMPLEMENT_CLASS(UPkgCommandlet)
 
-// Returns a file's name without folder and extension
-static FString GetBaseName(const FString& Path)
+// Returns the name of a sound, which is that of its file. Letters that maps and default values can't name, such as
+// blanks, become '_', as in the level editor.
+static FString MakeSoundName(const FString& File)
 {
-    const FString Name = Path.Mid(Path.InStr(TEXT("\\"), 1) + 1);
-    return Name.InStr(TEXT(".")) == INDEX_NONE ? Name : Name.Left(Name.InStr(TEXT("."), 1));
+    std::u16string Name(*File.Left(File.InStr(TEXT("."), 1)));
+    std::ranges::replace_if(
+        Name, [](TCHAR Letter) { return Letter <= ' ' || appStrchr(TEXT(".,\"'\\/:"), Letter); }, u'_');
+    return FString(Name.c_str());
 }
 
 // Returns the sound files in a folder sorted by name, whatever the file system's order
@@ -44,9 +47,9 @@ static TArray<FString> NameSounds(const TArray<FString>& Files)
     TArray<FString> Names;
     for (const FString& File : Files)
     {
-        const FString Name = GetBaseName(File);
-        if (Name.Len() >= NAME_SIZE || Name.InStr(TEXT(".")) != INDEX_NONE)
-            appThrowf(TEXT("%s can't be the name of a sound"), *Name);
+        const FString Name = MakeSoundName(File);
+        if (Name.Len() >= NAME_SIZE)
+            appThrowf(TEXT("The name %s is too long for a sound"), *Name);
         if (Names.IndexOf(Name) != INDEX_NONE)
             appThrowf(TEXT("There are two sounds named %s"), *Name);
         Names.AddItem(Name);

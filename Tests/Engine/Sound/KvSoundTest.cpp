@@ -212,12 +212,15 @@ protected:
 TEST_F(FSoundPackageTest, VoicesAreFoundInTheirLanguage)
 {
     std::filesystem::create_directory("the packs");
+    WriteFile("my voices/Good bye.wav", MakeWave({1, 2, 3}));
     ASSERT_EQ(Run("VoicePackBuilder 'my voices' 'the packs' deu"), 0) << ReadFile("output");
     GSys->Paths.AddItem(TEXT("the packs\\*.kvax"));
     UObject::SetLanguage(TEXT("deu"));
     const USound* Line = LoadObject<USound>(nullptr, TEXT("AllDialog.Hello"));
     ASSERT_TRUE(Line);
     EXPECT_EQ(Line->Flags, 0x184);
+    // Maps and default values can't name an object with a blank.
+    EXPECT_TRUE(LoadObject<USound>(nullptr, TEXT("AllDialog.Good_bye")));
 }
 
 // The folder is write-protected, such as that of a CD. Root may write everywhere, so the tool runs as "nobody" then.
