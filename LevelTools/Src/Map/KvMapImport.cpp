@@ -41,6 +41,23 @@ static FString AddMemberNames(const UProperty* Property, const FString& Value)
     return Result + TEXT(")");
 }
 
+// Returns a value in the form that properties import. They know no \" and no \n, but two hexadecimal digits.
+static FString ConvertEscapes(const FString& Value)
+{
+    if (Value.InStr(TEXT("\\")) == INDEX_NONE)
+        return Value;
+    std::u16string Result;
+    for (const TCHAR* Text = *Value; *Text; Text++)
+    {
+        Result += *Text;
+        if (*Text != '\\' || !Text[1])
+            continue;
+        Text++;
+        Result += *Text == '"' ? u"22" : *Text == 'n' ? u"0A" : std::u16string(1, *Text);
+    }
+    return FString(Result.c_str());
+}
+
 static void SetVariable(AActor* Actor, const FMapValue& Value, const FTextActors& Others)
 {
     const UProperty* Property = FindField(Actor->GetClass(), *Value.Key);
@@ -52,8 +69,8 @@ static void SetVariable(AActor* Actor, const FMapValue& Value, const FTextActors
     if (Index >= Property->ArrayDim)
         appThrowf(TEXT("%s has the elements 0 to %i"), *Value.Key, Property->ArrayDim - 1);
     BYTE* Address = reinterpret_cast<BYTE*>(Actor) + Property->Offset + Index * Property->ElementSize;
-    const FString Text =
-        ResolveReferences(Actor->XLevel, Others, AddMemberNames(Property, appTrimList(Value.Value)));
+    const FString Text = ResolveReferences(
+        Actor->XLevel, Others, AddMemberNames(Property, appTrimList(ConvertEscapes(Value.Value))));
     if (Cast<UByteProperty>(Property) && appAtoi(*Text) > 255)
         appThrowf(TEXT("%s can't be more than 255"), *Value.Key);
     const TCHAR* End = Property->ImportText(*Text, Address, PORT_Delimited);

@@ -13,7 +13,7 @@ TEST_F(FMapImportTest, ATextBecomesALevel)
     TArray<FMapMistake> Mistakes;
     ULevel* Level =
         ImportMap(Map,
-                  TEXT("Class=LevelInfo Name=LevelInfo0 Title=\"In // out\" // with a door\n"
+                  TEXT("Class=LevelInfo Name=LevelInfo0 Title=\"In // \\\"out\\\"\\nC:\\\\\" // with a door\n"
                        "Class=Brush Name=Room Operation=Subtract Box=(0,0,0,512,256,128)\n"
                        "Class=Mover Name=Door Box=(240,0,0,272,256,128) KeyOffsets(1)=(X=0, Z = 100)\n"
                        "Class=PlayerStart Name=Start Location=(6.4e1,128,45)\n"
@@ -25,7 +25,7 @@ TEST_F(FMapImportTest, ATextBecomesALevel)
     EXPECT_EQ(Mistakes(0).Line, 6);
     EXPECT_EQ(Mistakes(1).Line, 7);
 
-    EXPECT_EQ(Level->GetLevelInfo()->Title, TEXT("In // out"));
+    EXPECT_EQ(Level->GetLevelInfo()->Title, TEXT("In // \"out\"\nC:\\"));
     const AMover* Door = FindObject<AMover>(Map, TEXT("Door"));
     ASSERT_TRUE(Door);
     EXPECT_THAT(Door->Location, IsNear(FVector(256, 128, 64)));
