@@ -223,14 +223,13 @@ TEST_F(FSoundPackageTest, VoicesAreFoundInTheirLanguage)
     EXPECT_TRUE(LoadObject<USound>(nullptr, TEXT("AllDialog.Good_bye")));
 }
 
-// The folder is write-protected, such as that of a CD. Root may write everywhere, so the tool runs as "nobody" then.
+// The folder is write-protected, such as that of a CD. Root may write everywhere, so the tool runs without this right.
 TEST_F(FSoundPackageTest, RecordingsInAProtectedFolderAreCompressed)
 {
     using std::filesystem::perms;
-    std::filesystem::permissions(Scratch, perms::all);
     std::filesystem::permissions("my voices", perms(0555));
-    const std::string User = geteuid() == 0 ? "setpriv --reuid=65534 --clear-groups " : "";
-    EXPECT_EQ(Run(User + "kvcc pkg import sound Pack 'my voices' compress"), 0);
+    const std::string Right = geteuid() == 0 ? "setpriv --bounding-set=-dac_override " : "";
+    EXPECT_EQ(Run(Right + "kvcc pkg import sound Pack 'my voices' compress"), 0);
     EXPECT_EQ(ReadFile("output"), "");
     std::filesystem::permissions("my voices", perms::owner_all);
 }
