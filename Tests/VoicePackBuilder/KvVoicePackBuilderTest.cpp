@@ -66,6 +66,7 @@ TEST_F(VoicePackBuilder, FindsTheToolBesideItself)
 {
     InstallTool("echo new > \"$4.kvax\"");
     std::filesystem::rename(Scratch / "bin/kvcc", Scratch / "tree/kvcc");
+    InstallTool("exit 1"); // of another version, in the search path
     EXPECT_EQ(Run({Program, "snd", "out", "int"}).Errors, "");
     EXPECT_EQ(ReadFile("out/AllDialog.int_kvax"), "new\n");
 }

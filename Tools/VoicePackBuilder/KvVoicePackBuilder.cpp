@@ -61,14 +61,16 @@ static EExitCode FailToLaunch()
     return Fail(EXIT_NoTool, "Failed to launch package creation tool\n");
 }
 
-// Adds this program's folder to the end of the search path, because the game's folder has both this program and
-// kvcc, and usually isn't in the path.
+// Puts this program's folder at the front of the search path. The game's folder has both this program and kvcc, and
+// the path may lack it, or name that of another version.
 static void SearchOwnFolder()
 {
     std::error_code Error;
     const std::filesystem::path Program = std::filesystem::read_symlink("/proc/self/exe", Error);
+    if (Error)
+        return;
     const char* Path = getenv("PATH");
-    setenv("PATH", ((Path ? Path : "/usr/bin:/bin") + (":" + Program.parent_path().string())).c_str(), 1);
+    setenv("PATH", (Program.parent_path().string() + ":" + (Path ? Path : "/usr/bin:/bin")).c_str(), 1);
 }
 
 // Runs kvcc, the engine's command-line tool, which imports the recordings into a new package. Waits until
