@@ -217,6 +217,22 @@ TEST_F(FSampleGameTest, AProwlerTurnsIntoANarrowWay)
     }
 }
 
+// From the path point in the corner, the player can be reached directly. The prowler stands a little beside this point,
+// where a step is in the way.
+TEST_F(FSampleGameTest, AProwlerRunsOnFromTheLastPathPoint)
+{
+    FTestLevel Level(Engine, {TEXT("######"), TEXT("#3..A#"), TEXT("#.####"), TEXT("#.2###"), TEXT("#..###"),
+                              TEXT("#2.###"), TEXT("#.B###"), TEXT("######")});
+    GIsEditor = 1;
+    Level.Spawn<APathNode>(FVector(84, 100, 75));
+    Level.Spawn<APathNode>(FVector(219, 107, 50));
+    LinkPoints(Level.Get());
+    GIsEditor = 0;
+    APlayerPawn* Hero = SpawnHero(Level, 'B');
+    Hurt(SpawnProwler(Level, 'A'), Hero);
+    EXPECT_TRUE(RunUntil(Level, 7, [&] { return Hero->Health < 100; }));
+}
+
 // The prowler stands so close to the gate that it can't run against it.
 TEST_F(FSampleGameTest, AProwlerOpensTheGateInFrontOfIt)
 {
