@@ -76,3 +76,17 @@ TEST_F(FProgramTest, PreparingABuildRemovesNoPackages)
     EXPECT_FALSE(Exists("removed"));
     EXPECT_THAT(Result.Errors, testing::HasSubstr("gcc-arm-linux-gnueabihf"));
 }
+
+TEST_F(FProgramTest, ProgramsAreStartedByTheirNames)
+{
+    const std::filesystem::path Project = std::filesystem::path(LAY_OUT).parent_path().parent_path();
+    std::filesystem::copy(Project / "run", Scratch);
+    for (const char* Program : {".ci/build", "build/tree/Game", "build/tree/KalvexEd"})
+    {
+        WriteFile(Program, "#!/bin/sh\necho \"${0##*/} $*\"\n");
+        std::filesystem::permissions(Scratch / Program, std::filesystem::perms::owner_all);
+    }
+    EXPECT_EQ(Run({"./run"}).Output, "build build\nGame \n");
+    EXPECT_EQ(Run({"./run", "Cellar", "-NOSOUND"}).Output, "build build\nGame Cellar -NOSOUND\n");
+    EXPECT_EQ(Run({"./run", "kalvexed", "Cellar"}).Output, "build build\nKalvexEd Cellar\n");
+}
