@@ -90,3 +90,18 @@ TEST_F(FProgramTest, ProgramsAreStartedByTheirNames)
     EXPECT_EQ(Run({"./run", "Cellar", "-NOSOUND"}).Output, "build build\nGame Cellar -NOSOUND\n");
     EXPECT_EQ(Run({"./run", "kalvexed", "Cellar"}).Output, "build build\nKalvexEd Cellar\n");
 }
+
+// ctest ignores a name without "-R", and would run all tests.
+TEST_F(FProgramTest, ANameChoosesTests)
+{
+    const std::filesystem::path Project = std::filesystem::path(LAY_OUT).parent_path().parent_path();
+    std::filesystem::copy(Project / "test", Scratch);
+    for (const char* Program : {".ci/build", "bin/ctest"})
+    {
+        WriteFile(Program, "#!/bin/sh\necho \"$*\"\n");
+        std::filesystem::permissions(Scratch / Program, std::filesystem::perms::owner_all);
+    }
+    setenv("PATH", ((Scratch / "bin").string() + ":/usr/bin:/bin").c_str(), 1);
+    EXPECT_THAT(Run({"./test", "FString"}).Output, testing::EndsWith(" -R FString\n"));
+    EXPECT_THAT(Run({"./test", "-R", "FString"}).Output, testing::EndsWith(" -R FString\n"));
+}
