@@ -5,6 +5,7 @@
 #include "Level/KvLevel.h"
 #include "Mesh/KvDecal.h"
 #include "Texture/KvTexture.h"
+#include "World/KvBrushTracker.h"
 #include "World/KvModel.h"
 
 void AActor::SetCollision(UBOOL NewCollideActors, UBOOL NewBlockActors, UBOOL NewBlockPlayers)
@@ -15,6 +16,11 @@ void AActor::SetCollision(UBOOL NewCollideActors, UBOOL NewBlockActors, UBOOL Ne
     bBlockActors = NewBlockActors;
     bBlockPlayers = NewBlockPlayers;
     XLevel->AddToHash(this);
+    if (XLevel->BrushTracker && IsMovingBrush())
+    {
+        XLevel->BrushTracker->Flush(this);
+        XLevel->BrushTracker->Update(this);
+    }
     unguard;
 }
 

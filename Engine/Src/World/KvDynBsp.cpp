@@ -502,7 +502,8 @@ void FMovingBrushTracker::AddPolyFragment(INT iSurf, INT iParent, INT iPlane, IN
     Node.NumVertices = BYTE(Poly.NumVertices);
     Node.iFirstVert = iFirstVert;
     Node.ZoneMask = From.ZoneMask;
-    Node.NodeFlags = NF_Moving | (Poly.PolyFlags & PF_NotSolid || !Outside ? NF_NotSolid : 0) |
+    const UBOOL IsGone = Actor->bHidden && !Actor->bCollideActors; // such as a wall that has been blown up
+    Node.NodeFlags = NF_Moving | (Poly.PolyFlags & PF_NotSolid || !Outside || IsGone ? NF_NotSolid : 0) |
                      GetNodeFlags(Poly.PolyFlags);
     if (!Outside)
         Node.iCollisionHull = Parent.iCollisionHull;

@@ -47,6 +47,20 @@ TEST_F(FTrackerTest, ADoorBlocksSightUntilItHasMoved)
     }
 }
 
+// Script hides a wall that has been blown up. Monsters behind it see the player through the hole.
+TEST_F(FTrackerTest, AWallThatIsGoneBlocksNoSight)
+{
+    AMover* Wall = AddDoor(FVector(0, 0, 64), FVector(48, 16, 64));
+    Level->BrushTracker = GNewBrushTracker(Level);
+    Wall->bHidden = 1;
+    EXPECT_FALSE(IsClear(0));
+    Wall->SetCollision(0, 0, 0);
+    EXPECT_TRUE(IsClear(0));
+    Wall->SetCollision(1, 1, 1);
+    EXPECT_FALSE(IsClear(0));
+    delete std::exchange(Level->BrushTracker, nullptr);
+}
+
 // Two halves of a door touch in the middle. The second half is added later, and uses the model of the first
 // half.
 TEST_F(FTrackerTest, DoorsThatTouchDontDisturbEachOther)
