@@ -98,6 +98,7 @@ private:
         return RegionPages[Bits >> 24][Bits >> 16 & 0xFF];
     }
     FRegion* AddRegion(DWORD OsSize);
+    DWORD GetRegionSize(DWORD WholePages) const;
     UBOOL RemoveRegion(FRegion& Region);
     void* ResizeRegion(FRegion& Old, DWORD NewSize);
     BYTE* MapRegion(DWORD Size);

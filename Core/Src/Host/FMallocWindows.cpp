@@ -156,6 +156,14 @@ inline void* FMallocWindows::Allocate(DWORD Size)
     return Result;
 }
 
+// Returns the size of a new region for blocks, of which the first one needs WholePages. A region takes a whole granule
+// of addresses, whatever its size is. Regions of 4 KB would use up all addresses when the program needs 200 MB, so
+// regions grow with the memory in use.
+inline DWORD FMallocWindows::GetRegionSize(DWORD WholePages) const
+{
+    return Clamp(Align(DWORD(OsCurrent) / 256, GPageSize), WholePages, Granule);
+}
+
 inline void* FMallocWindows::AllocateBlock(DWORD Size, DWORD WholePages)
 {
     FBlock* Block = FindFreeBlock(Size);
@@ -166,10 +174,10 @@ inline void* FMallocWindows::AllocateBlock(DWORD Size, DWORD WholePages)
     }
     if (Block)
         UnlinkFreeBlock(Block);
-    else if (FRegion* Region = AddRegion(WholePages))
+    else if (FRegion* Region = AddRegion(GetRegionSize(WholePages)))
     {
         Block = reinterpret_cast<FBlock*>(Region->Base);
-        Block->Header = WholePages - HeaderSize;
+        Block->Header = Region->OsSize - HeaderSize;
     }
     else
         return nullptr;

@@ -158,6 +158,21 @@ TEST_F(FMallocTest, UsesFreedMemoryForBlocksOfAllSizes)
     EXPECT_LT(GetSystemMegabytes(), 2 * Megabytes);
 }
 
+// The undo history of a large level consists of hundreds of megabytes in small blocks. Each region takes 64 KB of
+// addresses, however small it is, and a program has addresses for 4 GB.
+TEST_F(FMallocTest, SmallBlocksLeaveMostAddressesFree)
+{
+    constexpr INT Bytes = 32 << 20, BlockSize = 1500;
+    std::vector<void*> Blocks;
+    for (INT i = 0; i < Bytes / BlockSize; i++)
+        Blocks.push_back(Malloc->Malloc(BlockSize, TEXT("")));
+    const std::string Text = Report();
+    const INT Regions = std::stoi(Text.substr(Text.find("MB Sys (") + 8));
+    EXPECT_LT(Regions * 64 * 1024., 3. * Bytes);
+    for (void* Block : Blocks)
+        Malloc->Free(Block);
+}
+
 TEST_F(FMallocTest, RefusesWhatNoMachineHas)
 {
     void* Block = Malloc->Malloc(100, TEXT(""));
