@@ -28,21 +28,21 @@ private:
     std::map<std::tuple<SQWORD, SQWORD, SQWORD>, INT> Known;
 };
 
-// Returns whether a box beside an edge of a solid region could be in open space. Out is the direction away from the region.
-// The box is on both sides of the edge along Axis, for example above and below the rim of a bowl.
+// Returns whether there is room for a player in front of an edge of a solid region. Out is the direction away from the
+// region. He is on both sides of the edge along Axis, for example above and below the rim of a bowl.
 static UBOOL HasRoomBeside(const FBrushSpace& Space, const FFace& Edge, const FExactVector& Out,
                            const FExactVector& Axis)
 {
+    constexpr DOUBLE Distance = 16; // about half the width of a player
     const FExactVector Centre = Edge.Centre();
     std::vector<FExactVector> Points{Centre};
     for (const FExactVector& Corner : Edge.Corners)
         Points.push_back(Centre + (Corner - Centre) * 0.9);
-    for (const FExactVector& Point : Points)
-        for (const DOUBLE Distance : {0.5, 4.0, 16.0})
-            if (Space.IsOpen(Point + (Out + Axis) * Distance) &&
-                Space.IsOpen(Point + (Out - Axis) * Distance))
-                return 1;
-    return 0;
+    return std::any_of(Points.begin(), Points.end(),
+                       [&](const FExactVector& Point) {
+                           return Space.IsOpen(Point + (Out + Axis) * Distance) &&
+                                  Space.IsOpen(Point + (Out - Axis) * Distance);
+                       });
 }
 
 // Returns additional collision planes for the sharp edges of a solid region, such as the rim of a bowl.
