@@ -185,6 +185,14 @@ static void EndTouches(AActor* Actor)
     ForgetTouches(Actor, 0);
 }
 
+// Returns whether Other is the level, and stops an actor that is carried by one on the floor. The level is the base of
+// that one, but a player on a monster's head mustn't be carried into a wall. What isn't solid can be attached to the
+// monster, such as its hat, and goes through.
+static UBOOL StopsAtWall(const AActor* Actor, const AActor* Other)
+{
+    return Other == Actor->Level && (Actor->bBlockActors || Actor->bBlockPlayers);
+}
+
 // ---- Moving and placing actors -----------------------------------------------------------------------------
 
 UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FCheckResult& Hit,
@@ -222,8 +230,8 @@ UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FChe
             if (bPassPawns && !Other->bStatic &&
                 (Other->IsA(APawn::StaticClass()) || Other->IsA(ADecoration::StaticClass())))
                 continue;
-            // The level is the base of whatever stands on the floor, but its walls must stop actors all the same.
-            if ((bPassBases && Other != Actor->Level && Actor->IsBasedOn(Other)) || Other->IsBasedOn(Actor))
+            if ((bPassBases && Actor->IsBasedOn(Other) && !StopsAtWall(Actor, Other)) ||
+                Other->IsBasedOn(Actor))
                 continue;
             HasRelevantHit = 1;
             if (Actor->IsBlockedBy(Other))

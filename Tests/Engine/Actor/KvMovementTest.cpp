@@ -244,15 +244,20 @@ TEST_F(FMovementTest, ALiftCarriesWhoeverStandsOnIt)
     }
 }
 
-// A pawn walks through a low door, with another one on its head.
+// A pawn walks through a low door, with a hat and another pawn on its head.
 TEST_F(FMovementTest, WhoStandsOnSomebodyIsNotCarriedIntoAWall)
 {
     UClass* Walker = MakeWalker();
+    UClass* Hats = MakeClass(TEXT("class Hat expands Decoration;\n"
+                                  "default\n{\n    CollisionRadius=5\n    CollisionHeight=5\n"
+                                  "    bBlockActors=False\n    bBlockPlayers=False\n}\n"));
     for (const FLOAT Rate : Rates)
     {
         FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A.....B.#"), TEXT("##########")},
                          [](FTestLevel& Room) { Room.Fill(FVector(320, 64, 100), FVector(384, 128, 256)); });
-        const APawn* Carrier = Level.Spawn<APawn>('A', Walker);
+        APawn* Carrier = Level.Spawn<APawn>('A', Walker);
+        AActor* Hat = Level.Spawn(Carrier->Location + FVector(0, 0, 65), Hats);
+        Hat->SetBase(Carrier, 0);
         APawn* Rider = Level.Spawn<APawn>(FVector(96, 96, 122));
         Rider->SetCollisionSize(18, 39);
         Rider->setPhysics(PHYS_Walking);
@@ -260,5 +265,6 @@ TEST_F(FMovementTest, WhoStandsOnSomebodyIsNotCarriedIntoAWall)
         Level.Run(3, 1 / Rate);
         EXPECT_GT(Carrier->Location.X, 500) << Rate;
         EXPECT_NEAR(Rider->Location.X, 300, 10) << Rate;
+        EXPECT_EQ(Hat->Location.X, Carrier->Location.X) << Rate;
     }
 }
