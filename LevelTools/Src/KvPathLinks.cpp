@@ -101,6 +101,9 @@ static TArray<FReachSpec> FindReachSpecs(ULevel* Level, const TArray<ANavigation
             for (INT j = 0; j < Points.Num(); j++)
             {
                 FReachSpec Spec = {};
+                // Nobody can walk from a lift that is away. AddLiftsAndTeleporters adds the edges of its LiftCenter.
+                if (Points(i)->IsA(ALiftCenter::StaticClass()) || Points(j)->IsA(ALiftCenter::StaticClass()))
+                    continue;
                 if (i == j || (Points(j)->Location - Points(i)->Location).SizeSquared() > Range2 ||
                     Joined.contains({i, j}) || !Spec.defineFor(Points(i), Points(j), Builder.GetScoutPawn()))
                     continue;

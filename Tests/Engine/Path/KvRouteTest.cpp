@@ -256,6 +256,24 @@ TEST_F(FRouteTest, ARouteLeadsOverAMovableBridge)
     EXPECT_TRUE(GetJoined(Level.Get(), Points(0)).contains(Points(1)));
 }
 
+// The lift stands below, where pawns could also walk straight to the point A. When it is above, they would run off a roof.
+TEST_F(FRouteTest, PawnsLeaveALiftAtItsExits)
+{
+    FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A..B....#"), TEXT("##########")});
+    GIsEditor = 1;
+    Level.Spawn<APathNode>('A');
+    ALiftExit* Exit = Level.Spawn<ALiftExit>('B');
+    ALiftCenter* Center = Level.Spawn<ALiftCenter>(FVector(480, 96, 42));
+    Center->LiftTag = Exit->LiftTag = FName(TEXT("Lift"));
+    LinkPoints(Level.Get());
+    GIsEditor = 0;
+    std::set<AActor*> Ends;
+    for (const INT Edge : Center->OutPaths)
+        if (Edge != INDEX_NONE)
+            Ends.insert(Level->ReachSpecs(Edge).End);
+    EXPECT_EQ(Ends, std::set<AActor*>{Exit});
+}
+
 static const TCHAR* Hunter = TEXT(R"(class Hunter expands Pawn;
 Actor Prey;
 auto state Hunting
