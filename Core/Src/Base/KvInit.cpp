@@ -160,8 +160,12 @@ static void LoadSystemSettings()
     GSys = CastChecked<USystem>(
         UObject::StaticConstructObject(USystem::StaticClass(), UObject::GetTransientPackage()));
     GSys->AddToRoot();
+    // People type folders with "/", and may type blanks around them
+    const auto GetTypedPath = [](const FString& Path)
+    { return appFromHostPath(appToUtf8(*appTrimBlanks(Path))); };
     for (FString& Path : GSys->Paths)
-        Path = appTrimBlanks(Path); // people may type blanks around a folder
+        Path = GetTypedPath(Path);
+    GSys->CachePath = GetTypedPath(GSys->CachePath);
     for (const FName& Event : GSys->Suppress)
         Event.SetFlags(FName::Suppressed);
 }

@@ -426,16 +426,19 @@ TEST_F(FHostTest, KnowsItsSettings)
 TEST_F(FHostTest, FoldersOfOnesOwnReplaceNoOthers)
 {
     const std::string
-        Before = "[Core.System]\r\nPaths=Mine\\*.kvnr\r\nPaths=..\\System\\*.kv\r\nPaths=..\\Maps\\*.kvnr\r\n"
+        Before = "[Core.System]\r\nPaths=Mine/*.kvnr\r\nPaths=..\\System\\*.kv\r\nPaths=..\\Maps\\*.kvnr\r\n"
                  "Paths=..\\Textures\\*.kvtx\r\nPaths=..\\Sounds\\*.kvax\r\nPaths= ..\\Music\\*.kvmx \r\n",
-        After = "Paths=More\\*.kvnr\r\n";
+        After = "Paths=More\\*.kvnr\r\nCachePath=" + (Scratch / "Cache").string() + " \r\n";
     WriteFile(User / "CoreHostTests.ini", Before + "Paths=..\\Save\\*.kvsa\r\n" + After);
     Run(
         [&]
         {
             ASSERT_EQ(GSys->Paths.Num(), 8);
+            EXPECT_EQ(appToUtf8(*GSys->Paths(0)), "Mine\\*.kvnr");
             EXPECT_EQ(appToUtf8(*GSys->Paths(5)), "..\\Music\\*.kvmx");
             EXPECT_EQ(GSys->Paths(6), Inside(User / "Save/*.kvsa"));
+            EXPECT_TRUE(GFileManager->MakeDirectory(*GSys->CachePath, 1));
+            EXPECT_TRUE(Exists("Cache"));
         });
     EXPECT_THAT(ReadFile(User / "CoreHostTests.ini"),
                 testing::StartsWith(Before + "Paths=" + appToUtf8(*Inside(User / "Save/*.kvsa")) + "\r\n" +
