@@ -31,6 +31,20 @@ void UObject::StaticInit()
     unguard;
 }
 
+// Frees the names that nothing uses any more, when there are many. Each new actor gets a new name, and garbage is
+// collected only when the map changes: a server that stays in one map would need more memory every day.
+static void FreeUnusedNames()
+{
+    static INT MaxNames = 100000;
+    if (GIsEditor || FName::GetMaxNames() <= MaxNames)
+        return;
+    UObject::CollectGarbage(RF_CollectTag); // all objects get this flag, so none is freed
+    INT Used = 0;
+    for (INT i = 0; i < FName::GetMaxNames(); i++)
+        Used += FName::GetEntry(i) != nullptr;
+    MaxNames = Max(FName::GetMaxNames(), 2 * Used);
+}
+
 void UObject::StaticTick()
 {
     guard(UObject::StaticTick);
@@ -39,6 +53,7 @@ void UObject::StaticTick()
         GError->Logf(TEXT("Duplicate native registered: %i"), GNativeDuplicate);
     if (GObjCollectAtTick)
         StaticExec(TEXT("OBJ GARBAGE"));
+    FreeUnusedNames();
     unguard;
 }
 

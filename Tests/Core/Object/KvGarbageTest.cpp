@@ -80,6 +80,21 @@ TEST_F(FGarbageTest, FreesWhatNoRootLeadsToAndTheNamesThatOnlyGarbageUsed)
     EXPECT_FALSE(IsName(TEXT("Inside")));
 }
 
+// Each actor that is spawned gets a new name. A server can stay in one map for weeks, and never collects garbage then.
+TEST_F(FGarbageTest, NamesOfDestroyedObjectsDontPileUp)
+{
+    Make(TEXT("Kept"));
+    const INT Before = FName::GetMaxNames();
+    for (INT i = 0; i < 300000; i++)
+    {
+        delete new (Package) UNode;
+        if (i % 100 == 0)
+            UObject::StaticTick();
+    }
+    EXPECT_LT(FName::GetMaxNames(), Before + 150000);
+    EXPECT_TRUE(Find(TEXT("Kept")));
+}
+
 // Native classes, their packages and their properties are never freed, whatever flags are passed to the
 // collector.
 TEST_F(FGarbageTest, NativeObjectsAreAlwaysRoots)
