@@ -28,7 +28,7 @@ void FViewDrawer::DrawParticles(AParticleFX* System)
     FTextureInfo& Texture = Renderer.LockTexture(System->Texture, Frame);
     const DWORD PolyFlags =
         GetStyleFlags(System) | (System->Texture ? System->Texture->PolyFlags & PF_Masked : 0) | PF_TwoSided;
-    const FVector Glow = IsLit(System) ? GetLightOn(System) : FVector(System->ScaleGlow);
+    const FVector Glow = GetLightOn(System);
 
     Corners.clear();
     for (const UParticle* P = System->ParticleList->First(); P; P = System->ParticleList->Next())

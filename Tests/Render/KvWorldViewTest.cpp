@@ -788,6 +788,10 @@ TEST_F(FWorldViewTest, ShadowsHaveNoDarkFrame)
         Actor->bUnlit = 0;
         DrawView(FVector(0, 0, 64), FRotator(0, 0, 0));
         EXPECT_EQ(GetPixel(32, 24), East) << appToUtf8(Actor->GetName());
+        Actor->bSelected = 1; // the level editor marks it
+        DrawView(FVector(0, 0, 64), FRotator(0, 0, 0));
+        EXPECT_NE(GetPixel(32, 24), East) << appToUtf8(Actor->GetName());
+        Actor->bSelected = 0;
     }
 }
 
