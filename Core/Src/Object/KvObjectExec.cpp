@@ -123,9 +123,14 @@ static UBOOL CanImport(const UProperty* Property, const TCHAR* Text)
         return 1;
     if (Property->IsA(UFloatProperty::StaticClass())) // any other text would be 0
         return appIsDigit(*Text) || (*Text && appStrchr(TEXT("-+."), *Text));
+    if (Property->IsA(UByteProperty::StaticClass()) && appAtoi(Text) > 255)
+        return 0;
     TArray<BYTE> Value;
     Value.AddZeroed(Property->GetSize());
     const TCHAR* End = Property->ImportText(Text, Value.GetData(), PORT_Localized);
+    if (Property->IsA(UClassProperty::StaticClass()) && !*reinterpret_cast<UObject**>(Value.GetData()) &&
+        appStricmp(Text, TEXT("None")) != 0) // a class that the property can't contain
+        return 0;
     Property->DestroyValue(Value.GetData());
     return End && (End != Text || !*Text);
 }

@@ -218,10 +218,7 @@ KV_FUNCTION(void, UObject, Enable, (FFrame & Stack, FName Event))
 {
     const QWORD Bit = GetProbeBit(Event);
     if (Bit && StateFrame)
-    {
-        const UState* State = StateFrame->StateNode;
-        StateFrame->ProbeMask |= (Class->ProbeMask | State->ProbeMask) & State->IgnoreMask & Bit;
-    }
+        StateFrame->ProbeMask |= GetProbeMask(Class, StateFrame->StateNode) & Bit;
     else
         Stack.Logf(NotProbeFunction, *Event);
 }

@@ -80,15 +80,23 @@ TEST_F(FObjectExecTest, ReadsAndChangesClassDefaultsAndLiveObjects)
     // People may type blanks in the value of a struct.
     DeclareStruct(UObject::StaticClass(), TEXT("Place"), TEXT("string Room, int Height"));
     DeclareClass(Package, TEXT("Lamp"), UObject::StaticClass(),
-                 {TEXT("Place Place"), TEXT("float Glow"), TEXT("name Owner")});
+                 {TEXT("Place Place"), TEXT("float Glow"), TEXT("name Owner"), TEXT("byte Power"),
+                  TEXT("class<Target> Aim")});
     EXPECT_THAT(Exec(TEXT("SET Lamp Place (Room=\"Hall\", Height = 2)")), IsEmpty());
     EXPECT_THAT(Exec(TEXT("GET Lamp Place")), ElementsAre("(Room=\"Hall\",Height=2)"));
     EXPECT_THAT(Exec(TEXT("SET Lamp Owner Old Tom")), IsEmpty());
     EXPECT_THAT(Exec(TEXT("GET Lamp Owner")), ElementsAre("\"Old Tom\""));
+    EXPECT_THAT(Exec(TEXT("SET Lamp Owner 'Tom (old)'")), IsEmpty()); // as in scripts
+    EXPECT_THAT(Exec(TEXT("GET Lamp Owner")), ElementsAre("\"Tom (old)\""));
     // Number pads type a comma in many languages.
     EXPECT_THAT(Exec(TEXT("SET Lamp Glow 0,5")), IsEmpty());
     EXPECT_THAT(Exec(TEXT("SET Lamp Glow bright")), ElementsAre("Glow can't be bright"));
     EXPECT_THAT(Exec(TEXT("GET Lamp Glow")), ElementsAre("0.5"));
+    EXPECT_THAT(Exec(TEXT("SET Lamp Power 300")), ElementsAre("Power can't be 300"));
+    EXPECT_THAT(Exec(TEXT("SET Lamp Aim Class'Target'")), IsEmpty());
+    EXPECT_THAT(Exec(TEXT("SET Lamp Aim Class'Lamp'")), ElementsAre("Aim can't be Class'Lamp'"));
+    EXPECT_THAT(Exec(TEXT("GET Lamp Aim")), ElementsAre("Class'ObjectTest.Target'"));
+    EXPECT_THAT(Exec(TEXT("SET Lamp Aim none")), IsEmpty());
 
     for (const TCHAR* Unknown : {TEXT("GETTER"), TEXT("OBJ"), TEXT("OBJ FLY"), TEXT("")})
         EXPECT_THAT(Exec(Unknown, 0), IsEmpty());
