@@ -232,9 +232,6 @@ void FMovingBrushTracker::Update(AActor* Actor)
             if (AMover* Each = Cast<AMover>(Other); Each && Each->IsMovingBrush())
                 QueueForUpdate(Each);
 
-    const size_t NumMoved = UpdateList.size();
-    for (size_t i = 0; i < NumMoved; i++)
-        QueueMoversBelow(UpdateList[i]);
     ProcessQueue();
     unguard;
 }
@@ -267,6 +264,9 @@ void FMovingBrushTracker::QueueMoversBelow(AMover* Actor)
 
 void FMovingBrushTracker::ProcessQueue()
 {
+    // The list grows in this loop: the movers that QueueMoversBelow adds can have others below them.
+    for (size_t i = 0; i < UpdateList.size(); i++)
+        QueueMoversBelow(UpdateList[i]);
     for (AMover* Mover : UpdateList)
         RemoveFromTree(Mover);
     while (!UpdateList.empty())

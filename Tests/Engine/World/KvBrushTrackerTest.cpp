@@ -103,6 +103,23 @@ TEST_F(FTrackerTest, DoorsThatTouchDontDisturbEachOther)
     delete std::exchange(Level->BrushTracker, nullptr);
 }
 
+// The faces of each crate divide the space in which the others stand.
+TEST_F(FTrackerTest, CratesStayVisibleWhenAnotherOneMoves)
+{
+    const AMover* Large = AddDoor(FVector(56, 32, 32), FVector(32, 32, 32));
+    const AMover* Small = AddDoor(FVector(24, -16, 16), FVector(16, 16, 16));
+    AMover* Moved = AddDoor(FVector(-16, 48, 32), FVector(16, 16, 24));
+    Level->BrushTracker = GNewBrushTracker(Level);
+    Move(Moved, FVector(-48, 48, 32));
+    for (const AMover* Crate : {Large, Small, static_cast<const AMover*>(Moved)})
+        for (const FLOAT Y : {-14.f, 0.f, 14.f})
+        {
+            const FVector Inside = Crate->Location + FVector(0, Y, 0);
+            EXPECT_FALSE(Level->Model->FastLineCheck(Inside, Inside));
+        }
+    delete std::exchange(Level->BrushTracker, nullptr);
+}
+
 TEST_F(FTrackerTest, ALevelWithoutWallsTakesMoversToo)
 {
     Level->Model->EmptyModel(1, 0);
