@@ -72,7 +72,7 @@ public:
     void OnRightButtonUp(DWORD Flags, INT X, INT Y) override { HandleButtonUp(IK_RightMouse, Flags, X, Y); }
     void OnMiddleButtonUp(DWORD Flags, INT X, INT Y) override { HandleButtonUp(IK_MiddleMouse, Flags, X, Y); }
 
-    TArray<INT> HeldKeys; // keys and mouse buttons that are down in this window
+    TArray<INT> HeldKeys; // keys that are down in this window, and buttons of the mouse and the joystick
 
 private:
     FWindowRect GetFrameRect();

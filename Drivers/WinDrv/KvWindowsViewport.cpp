@@ -281,8 +281,14 @@ void UWindowsViewport::UpdateInput(UBOOL Reset)
     if (!GetClient()->UseJoystick)
         return;
     FJoystick& Joystick = GetClient()->Joystick;
-    Joystick.Poll([this](INT Button, UBOOL Down)
-                  { InputEvent(IK_Joy1 + Button, Down ? IST_Press : IST_Release); });
+    Joystick.Poll(
+        [this](INT Button, UBOOL Down)
+        {
+            const INT Key = IK_Joy1 + Button;
+            if (Window)
+                Down ? void(Window->HeldKeys.AddUnique(Key)) : void(Window->HeldKeys.RemoveItem(Key));
+            InputEvent(Key, Down ? IST_Press : IST_Release);
+        });
     for (INT Axis = 0; Axis < FJoystick::NumAxes && !Reset; Axis++)
         if (const FLOAT Value = Joystick.GetAxis(Axis); Value != 0.f)
             Input->DirectAxis(EInputKey(IK_JoyAxis1 + Axis), 1.f, Value * FrameSeconds);

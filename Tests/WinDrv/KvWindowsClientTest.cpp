@@ -368,7 +368,7 @@ TEST_F(FWindowsClientTest, APlayerWalksOnInTheNextLevel)
         });
 }
 
-// The player can also walk with a mouse button, and the command of a key can have a short name.
+// The player can also walk with buttons of the mouse or a gamepad, and the command of a key can have a short name.
 TEST_F(FWindowsClientTest, APlayerWalksOnWithAnyKey)
 {
     Run(
@@ -377,9 +377,22 @@ TEST_F(FWindowsClientTest, APlayerWalksOnWithAnyKey)
             Viewport->Input->Aliases[0].Alias = FName(TEXT("Run"));
             Viewport->Input->Aliases[0].Command = TEXT("Axis aForward Speed=1");
             Viewport->Input->Bindings['R'] = TEXT("Run");
-            Viewport->Input->Bindings[IK_RightMouse] = TEXT("Axis aForward Speed=1");
+            for (const EInputKey Button : {IK_RightMouse, IK_Joy1})
+                Viewport->Input->Bindings[Button] = TEXT("Axis aForward Speed=1");
+            GConfig->SetString(TEXT("WinDrv.WindowsClient"), TEXT("UseJoystick"), TEXT("True"));
+            Engine->Client->LoadConfig();
+            INT Pipe[2];
+            ASSERT_EQ(pipe2(Pipe, O_NONBLOCK), 0);
+            JoystickFile = Pipe[0];
+            const auto SetPadButton = [&](__s16 Value)
+            {
+                const js_event Event = {0, Value, JS_EVENT_BUTTON, 0};
+                EXPECT_EQ(write(Pipe[1], &Event, sizeof(Event)), ssize_t(sizeof(Event)));
+                Viewport->UpdateInput(0);
+            };
             QTest::keyPress(Widget, Qt::Key_R);
             QTest::mousePress(Widget, Qt::RightButton);
+            SetPadButton(1);
             Engine->Tick(0);
             Engine->Events.clear();
             Viewport->UpdateInput(1); // a level was loaded
@@ -387,9 +400,11 @@ TEST_F(FWindowsClientTest, APlayerWalksOnWithAnyKey)
                 Engine->Tick(0);
             QTest::keyRelease(Widget, Qt::Key_R);
             QTest::mouseRelease(Widget, Qt::RightButton);
+            SetPadButton(0);
             Engine->Tick(0);
-            EXPECT_THAT(Engine->Events,
-                        ElementsAre("press 82", "press 2", "release 82", "release 2", "click"));
+            EXPECT_THAT(Engine->Events, ElementsAre("press 82", "press 2", "press 193", "release 82",
+                                                    "release 2", "click", "release 193"));
+            close(Pipe[1]);
         });
 }
 
