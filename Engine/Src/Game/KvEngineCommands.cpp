@@ -95,8 +95,10 @@ static EInputKey TranslateAnswer(const UViewport* Viewport, EInputKey Key)
 UBOOL UEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Action, FLOAT Delta)
 {
     guard(UEngine::InputEvent);
-    Key = TranslateAnswer(Viewport, Key);
-    if (Viewport->Console && Viewport->Console->eventKeyEvent(BYTE(Key), BYTE(Action), Delta))
+    // Only the console gets the translated key. A key that was pressed before the menu opened is released under its own
+    // name.
+    if (Viewport->Console &&
+        Viewport->Console->eventKeyEvent(BYTE(TranslateAnswer(Viewport, Key)), BYTE(Action), Delta))
     {
         if (Action == IST_Release && Viewport->Input)
             Viewport->Input->PreProcess(Key, Action, Delta); // tells the input system of the released key

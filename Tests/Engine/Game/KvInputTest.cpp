@@ -51,3 +51,29 @@ TEST_F(FGameTest, ResetInputLeavesReferencesWhole)
              Player->ViewTarget = nullptr;
          });
 }
+
+// In Spanish, S answers "yes" when the menu asks whether to leave the game. The same key walks back.
+TEST_F(FGameTest, AKeyThatAnswersAQuestionIsReleased)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             GConfig->SetString(TEXT("General"), TEXT("Yes"), TEXT("S\u00ED"), TEXT("Core.int"));
+             GConfig->Cancel(TEXT("Core.int"));
+             const auto Send = [&](EInputKey Key, EInputAction Action = IST_Press)
+             { Game->InputEvent(Viewport, Key, Action); };
+             Viewport->Input->Bindings[IK_S] = TEXT("Axis aForward Speed=-1");
+             Send(IK_S);
+             Send(IK_Escape);
+             Send(IK_S, IST_Release);
+             Send(IK_N);
+             Viewport->Input->ReadInput(-1, *GLog);
+             Viewport->Input->ReadInput(0.1f, *GLog);
+             EXPECT_EQ(Viewport->Actor->aForward, 0);
+
+             Send(IK_Escape, IST_Release);
+             Send(IK_Escape);
+             Send(IK_S);
+             EXPECT_TRUE(GIsRequestingExit);
+         });
+}
