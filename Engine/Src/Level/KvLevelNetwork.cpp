@@ -8,6 +8,7 @@
 #include "Game/KvPlayerView.h"
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
+#include "World/KvLightPath.h"
 
 // ---- Client tick -------------------------------------------------------------------------------------------
 
@@ -89,6 +90,8 @@ public:
 private:
     void LookAhead();
     FLOAT GetFacing(const AActor* Actor) const;
+    // Window panes and invisible hulls are solid, but players see through them.
+    UBOOL Sees(const FVector& Point) const { return HasLightPath(*Viewer->XLevel, Location, Point); }
     UBOOL IsHeard(const AActor* Actor) const;
     UBOOL IsKnownHidden(const AActor* Actor, INT iActor) const;
     UBOOL IsHeadInSight(const AActor* Actor) const;
@@ -153,7 +156,7 @@ UBOOL FClientView::IsHeadInSight(const AActor* Actor) const
 {
     const APawn* Pawn = Actor->bPawnActor ? Cast<APawn>(Actor) : nullptr;
     return Pawn && IsZoneSeen[Pawn->HeadRegion.ZoneNumber % MAX_ZONES] &&
-           Model->FastLineCheck(Location, Pawn->Location + FVector(0, 0, Pawn->EyeHeight));
+           Sees(Pawn->Location + FVector(0, 0, Pawn->EyeHeight));
 }
 
 UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
@@ -167,13 +170,14 @@ UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
         return 1;
     if (IsKnownHidden(Actor, iActor))
         return 0;
-    if (Actor->Brush || Model->FastLineCheck(Location, Actor->Location))
+    if (Actor->Brush || Sees(Actor->Location))
         return 1;
     if ((Connection->PassCount + iActor) % SearchInterval == 0)
     {
         FCheckResult Hit;
         Model->LineCheck(Hit, nullptr, Actor->Location, Location, FVector(0, 0, 0), 0);
-        if (const FBspNode* Node = Hit.BspNode(0))
+        const FVector Behind = Hit.Location + (Actor->Location - Location).SafeNormal() * 2.f;
+        if (const FBspNode* Node = Hit.BspNode(0); Node && !HasLightPath(*Viewer->XLevel, Behind, Behind))
             Connection->HidingNodes(iActor) = INT(Node - &Model->Nodes(0));
     }
     return 0;

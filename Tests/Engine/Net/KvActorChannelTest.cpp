@@ -19,8 +19,9 @@ using testing::IsEmpty;
 class FNetLevel : public FTestLevel, public FTestNotify
 {
 public:
-    FNetLevel(UEngine* Engine, ENetMode Mode, const std::vector<std::u16string>& Plan)
-        : FTestLevel(Engine, Plan)
+    FNetLevel(UEngine* Engine, ENetMode Mode, const std::vector<std::u16string>& Plan,
+              const std::function<void(FTestLevel&)>& Prepare)
+        : FTestLevel(Engine, Plan, Prepare)
     {
         Get()->GetLevelInfo()->NetMode = Mode;
         Get()->NetDriver =
@@ -50,8 +51,8 @@ protected:
         Engine->Client = Client;
         UViewport* Viewport = new (Client) UTestViewport;
         Viewport->Input->Init(Viewport);
-        Server = std::make_unique<FNetLevel>(Engine, NET_Dedicated, Plan);
-        ClientLevel = std::make_unique<FNetLevel>(Engine, NET_Client, Plan);
+        Server = std::make_unique<FNetLevel>(Engine, NET_Dedicated, Plan, Prepare);
+        ClientLevel = std::make_unique<FNetLevel>(Engine, NET_Client, Plan, Prepare);
         ToServer = ClientLevel->Get()->NetDriver->ServerConnection;
         ToServer->Log(TEXT("HELLO"));
         while (!Server->Get()->NetDriver->ClientConnections.Num())
@@ -107,6 +108,7 @@ protected:
     }
 
     std::vector<std::u16string> Plan; // floor plan of the server's and the client's level
+    std::function<void(FTestLevel&)> Prepare;
     UObject* LoadedPackage;
     std::unique_ptr<FNetLevel> Server, ClientLevel;
     UNetConnection *ToClient, *ToServer;
@@ -416,6 +418,24 @@ TEST_F(FActorChannelTest, PlayersSeeWhoStandsBehindALowWall)
     Run(20);
     EXPECT_EQ(Count(*ClientLevel, Rival), 1);
     EXPECT_FALSE(Server->Get()->Model->FastLineCheck(Pawn->Location, Other->Location));
+}
+
+TEST_F(FActorChannelTest, PlayersSeeWhoStandsBehindAWindow)
+{
+    Plan = {u"###########", u"#A...B..#C#", u"###########"};
+    Prepare = [](FTestLevel& Level)
+    {
+        Level.AddBrush(MakeBox(FVector(200, 64, 0), FVector(208, 128, 256)), BRUSH_Add,
+                       PF_Semisolid | PF_Translucent);
+    };
+    Start({Runner, TEXT("class Rival expands Pawn;")});
+    UClass* Rival = GetClass(TEXT("Rival"));
+    Server->Spawn('C', Rival);
+    Run(20);
+    EXPECT_EQ(Count(*ClientLevel, Rival), 0);
+    Server->Spawn('B', Rival);
+    Run(20);
+    EXPECT_EQ(Count(*ClientLevel, Rival), 1);
 }
 
 // A game replication info is an actor through which the server tells clients about the game. In this test,
