@@ -1,5 +1,6 @@
 // Loads the builder brush from files and saves it.
 
+#include "../Level/KvBuildOptions.h"
 #include "../Level/KvLevelActors.h"
 #include "../Brush/KvFaceCutter.h"
 #include "../Brush/KvFaces.h"
@@ -57,7 +58,7 @@ static void LoadBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
     Builder->Modify();
     Builder->CopyPosRotScaleFrom(Loaded);
     SetShape(Builder, Polys);
-    Editor.ShapeClass = NAME_None;
+    SetShapeClass(Editor, NAME_None);
     Editor.SelectBuilderBrush(); // the user drags it next
     Step.Keep();
 }

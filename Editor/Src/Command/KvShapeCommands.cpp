@@ -3,6 +3,7 @@
 
 #include "KvClosestRotation.h"
 #include "KvEditorCommand.h"
+#include "../Level/KvBuildOptions.h"
 #include "../Level/KvLevelActors.h"
 #include "../View/KvViewMouse.h"
 
@@ -237,7 +238,7 @@ static void GetBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
     Builder->Modify();
     Builder->CopyPosRotScaleFrom(Brush);
     SetShape(Builder, Brush->Brush->Polys->PolyArray);
-    Editor.ShapeClass = NAME_None;
+    SetShapeClass(Editor, NAME_None);
 }
 
 static void PutBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)

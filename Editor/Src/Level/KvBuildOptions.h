@@ -10,5 +10,9 @@
 void KeepSettings(UEditorEngine& Editor, INT State);
 void RestoreSettings(UEditorEngine& Editor); // restores the settings stored for the current undo state
 
+// Call this within the undo step that replaces the shape of the builder brush. Class is the brush builder that has made
+// the new shape, or None.
+void SetShapeClass(UEditorEngine& Editor, FName Class);
+
 // Builds the brushes that "Only Rebuild Visible Actors" has left out. Saved maps need them, for example.
 void BuildHiddenBrushes(UEditorEngine& Editor);

@@ -21,9 +21,15 @@ void KeepSettings(UEditorEngine& Editor, INT State)
 void RestoreSettings(UEditorEngine& Editor)
 {
     const auto Kept = KeptSettings.find(Editor.UndoTracker->GetState());
-    if (Kept != KeptSettings.end())
-        Editor.BuildOptions = Kept->second.BuildOptions;
-    Editor.ShapeClass = Kept != KeptSettings.end() ? Kept->second.ShapeClass : FName(NAME_None);
+    if (Kept == KeptSettings.end())
+        return; // nothing has changed the settings since
+    Editor.BuildOptions = Kept->second.BuildOptions;
+    Editor.ShapeClass = Kept->second.ShapeClass;
+}
+void SetShapeClass(UEditorEngine& Editor, FName Class)
+{
+    KeepSettings(Editor, Editor.UndoTracker->GetState());
+    Editor.ShapeClass = Class;
 }
 
 void BuildHiddenBrushes(UEditorEngine& Editor)
