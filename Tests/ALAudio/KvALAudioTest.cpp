@@ -394,6 +394,7 @@ TEST_F(FALAudioTest, DistantSoundsEcho)
     USound* Click = AddSound(0.05f);
     EnterCave();
     Start(1);
+    Play(0.2f); // the echo begins softly
     Audio->PlaySound(nullptr, 0, Click, FVector(800, 0, 0), 1, 1600, 1, 0, 0, 0);
     Play(0.8f);
     EXPECT_GE(CountLoud(Stop().Left), 4);
