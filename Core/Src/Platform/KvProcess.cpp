@@ -102,12 +102,12 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
     const pid_t Process = fork();
     if (Process == 0)
     {
-        // Ctrl+C reaches all programs of the terminal, but is meant for this one only. So the new program leaves the
-        // terminal. Ignoring the signals for a moment discards those that it has already received.
+        // Ctrl+C reaches all programs of a terminal, but is meant only for the one that starts the new program. So the new
+        // program leaves the terminal. Ignoring the signals for a moment discards those that it has already received.
         setsid();
         for (const INT Signal : {SIGINT, SIGTERM, SIGHUP})
             signal(Signal, signal(Signal, SIG_IGN));
-        // The core blocks these signals, and new programs inherit that. They would have no effect on this one.
+        // The core blocks these signals. The new program would inherit this, and ignore them.
         sigset_t None;
         sigemptyset(&None);
         sigprocmask(SIG_SETMASK, &None, nullptr);
