@@ -75,9 +75,7 @@ static UBOOL IsCommandKey(INT Key)
 void WViewportWindow::OnKeyDown(INT Key)
 {
     bIgnoresChar = Key == IK_Backquote;
-    const UBOOL IsRepeated = HeldKeys.IndexOf(Key) != INDEX_NONE;
-    HeldKeys.AddUnique(Key);
-    if (IsRepeated && IsCommandKey(Key))
+    if (Viewport->IsHeld(Key) && IsCommandKey(Key))
         return;
     if (!Viewport->InputEvent(Key, IST_Press))
         CallDefaultProc();
@@ -85,7 +83,6 @@ void WViewportWindow::OnKeyDown(INT Key)
 
 void WViewportWindow::OnKeyUp(INT Key)
 {
-    HeldKeys.RemoveItem(Key);
     if (!Viewport->InputEvent(Key, IST_Release))
         CallDefaultProc();
 }
@@ -108,14 +105,12 @@ void WViewportWindow::HandleButtonDown(EInputKey Button, DWORD Flags, INT X, INT
             OnMouseMove(Flags, X, Y); // reports the mouse position first, as a drag may start there
         Viewport->SetDrag(1);
     }
-    HeldKeys.AddUnique(Button);
     Viewport->InputEvent(Button, IST_Press);
 }
 
 void WViewportWindow::ReleaseButton(EInputKey Button)
 {
     ButtonsDown &= ~Button;
-    HeldKeys.RemoveItem(Button);
     if (!ButtonsDown)
         Viewport->SetDrag(0);
     Viewport->InputEvent(Button, IST_Release);

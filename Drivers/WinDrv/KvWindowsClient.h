@@ -72,8 +72,6 @@ public:
     void OnRightButtonUp(DWORD Flags, INT X, INT Y) override { HandleButtonUp(IK_RightMouse, Flags, X, Y); }
     void OnMiddleButtonUp(DWORD Flags, INT X, INT Y) override { HandleButtonUp(IK_MiddleMouse, Flags, X, Y); }
 
-    TArray<INT> HeldKeys; // keys that are down in this window, and buttons of the mouse and the joystick
-
 private:
     FWindowRect GetFrameRect();
     void HandleButtonDown(EInputKey Button, DWORD Flags, INT X, INT Y);
@@ -123,6 +121,7 @@ public:
     // click.
     UBOOL InputEvent(INT Key, EInputAction Action, FLOAT Delta = 0.f);
     void EndFrame();
+    UBOOL IsHeld(INT Key) const { return HeldKeys.IndexOf(Key) != INDEX_NONE; }
 
     UWindowsClient* GetClient() const { return static_cast<UWindowsClient*>(GetOuterUClient()); }
     UEngine* GetEngine() const { return GetClient()->Engine; }
@@ -138,6 +137,7 @@ private:
     FLOAT FrameSeconds;     // duration of the frame whose input is read
     UBOOL bStale;           // in the editor: the viewport's picture must be redrawn
     UBOOL bWasReset;        // the input system has forgotten which keys are held
+    TArray<INT> HeldKeys;   // keys that are down, and buttons of the mouse and the joystick
     TArray<INT> NewKeys;    // keys that were pressed in this frame
     TArray<INT> TappedKeys; // those that were also released in this frame, but not pressed again
 };

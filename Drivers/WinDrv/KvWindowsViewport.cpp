@@ -177,8 +177,11 @@ void UWindowsViewport::ChangeResolution(INT NewX, INT NewY)
 
 UBOOL UWindowsViewport::InputEvent(INT Key, EInputAction Action, FLOAT Delta)
 {
+    if (Action == IST_Release)
+        HeldKeys.RemoveItem(Key);
     if (Action == IST_Press)
     {
+        HeldKeys.AddUnique(Key);
         NewKeys.AddUnique(Key);
         // The engine ignores the press of a key that is already down, such as the next step of the mouse wheel.
         if (TappedKeys.RemoveItem(Key))
@@ -225,10 +228,8 @@ static UBOOL IsForWalking(const UInput& Input, INT Key)
 // aren't pressed again.
 void UWindowsViewport::PressHeldKeys()
 {
-    if (!Window || GIsEditor)
-        return;
-    for (const INT Key : TArray<INT>(Window->HeldKeys))
-        if (IsForWalking(*Input, Key))
+    for (const INT Key : TArray<INT>(HeldKeys))
+        if (!GIsEditor && IsForWalking(*Input, Key))
             InputEvent(Key, IST_Press);
 }
 
@@ -236,7 +237,7 @@ void UWindowsViewport::PressHeldKeys()
 // repetition would run their commands again, such as loading a saved game.
 void UWindowsViewport::KeepCommandKeysDown()
 {
-    for (const INT Key : Window->HeldKeys)
+    for (const INT Key : HeldKeys)
         if (!GIsEditor && !IsForWalking(*Input, Key))
             Input->PreProcess(EInputKey(Key), IST_Press, 0.f);
 }
@@ -281,14 +282,8 @@ void UWindowsViewport::UpdateInput(UBOOL Reset)
     if (!GetClient()->UseJoystick)
         return;
     FJoystick& Joystick = GetClient()->Joystick;
-    Joystick.Poll(
-        [this](INT Button, UBOOL Down)
-        {
-            const INT Key = IK_Joy1 + Button;
-            if (Window)
-                Down ? void(Window->HeldKeys.AddUnique(Key)) : void(Window->HeldKeys.RemoveItem(Key));
-            InputEvent(Key, Down ? IST_Press : IST_Release);
-        });
+    Joystick.Poll([this](INT Button, UBOOL Down)
+                  { InputEvent(IK_Joy1 + Button, Down ? IST_Press : IST_Release); });
     for (INT Axis = 0; Axis < FJoystick::NumAxes && !Reset; Axis++)
         if (const FLOAT Value = Joystick.GetAxis(Axis); Value != 0.f)
             Input->DirectAxis(EInputKey(IK_JoyAxis1 + Axis), 1.f, Value * FrameSeconds);
