@@ -1047,6 +1047,18 @@ TEST_F(FSampleGameTest, ATonicIsTakenByWhoStandsOnIt)
     }
 }
 
+// A player can touch only four actors at a time. What he carries mustn't use up this number: if he stood in the trigger of
+// a gate, the gate would close.
+TEST_F(FSampleGameTest, CarriedItemsTouchNobody)
+{
+    FTestLevel Level(Engine, {TEXT("########"), TEXT("#A.B...#"), TEXT("########")});
+    APlayerPawn* Hero = SpawnHero(Level, 'A');
+    AActor* Ember = Level.Spawn('B', FindClass(TEXT("VGame.Ember")));
+    Walk(Level, Hero, 1);
+    ASSERT_EQ(Ember->Owner, Hero);
+    EXPECT_FALSE(Hero->IsTouching(Ember));
+}
+
 TEST_F(FSampleGameTest, ATorchOnALiftKeepsItsFlame)
 {
     AMover* Lift = nullptr;
