@@ -206,14 +206,16 @@ static FString GetIdentity(UNetConnection* Client)
 // Closes the old connection of a player who joins again after his game has crashed. The server would notice the crash
 // only later. Until then, the player would see his old pawn, and would count as another player of the same name, who
 // doesn't get what he brought to this level.
+//
+// Two players behind one router can have the same name. So the silence counts only up to the server's last frame: if the
+// server itself has hung since then, packets from a player who is still there may not have been read yet.
 static void CloseOldConnection(UNetConnection* Client)
 {
-    constexpr DOUBLE MaxSilence = 3;
+    constexpr DOUBLE MaxSilence = 5;
     const UNetDriver* Driver = Client->Driver;
     for (INT i = Driver->ClientConnections.Num() - 1; i >= 0; i--)
         if (UNetConnection* Old = Driver->ClientConnections(i);
-            Old != Client && Old->LoginStep == LOGIN_Joined &&
-            Driver->NetTime.GetDouble() - Old->RecvTime > MaxSilence &&
+            Old != Client && Old->LoginStep == LOGIN_Joined && Old->TickTime - Old->RecvTime > MaxSilence &&
             GetIdentity(Old) == GetIdentity(Client))
             delete Old;
 }

@@ -114,22 +114,28 @@ TEST_F(FLoginTest, GuestsOfTheSameNameKeepTheirItemsOnTheWay)
                         Found.push_back(Actor);
                 return Found;
             };
-            const auto Join = [&]
+            const auto Join = [&](FLOAT HangSeconds = 0)
             {
                 UPendingLevel* Guest = Connect(TEXT("127.0.0.1?Name=Player"));
                 Run(Guest);
                 Guest->SendJoin();
+                if (HangSeconds)
+                    TickUnseen(HangSeconds);
                 Run(Guest);
-                return Guest;
             };
             Join();
             Join();
-            TArray<APlayerPawn*> Pawns;
-            for (AActor* Actor : Game->GLevel->Actors)
-                if (APlayerPawn* Pawn = Cast<APlayerPawn>(Actor); Pawn && Cast<UNetConnection>(Pawn->Player))
-                    Pawns.AddItem(Pawn);
-            ASSERT_EQ(Pawns.Num(), 2);
-            Game->GLevel->SpawnActor(Ember)->eventTouch(Pawns(0));
+            const auto FindGuests = [&]
+            {
+                std::vector<APlayerPawn*> Found;
+                for (AActor* Actor : Game->GLevel->Actors)
+                    if (APlayerPawn* Pawn = Cast<APlayerPawn>(Actor);
+                        Pawn && Cast<UNetConnection>(Pawn->Player))
+                        Found.push_back(Pawn);
+                return Found;
+            };
+            ASSERT_EQ(FindGuests().size(), 2u);
+            Game->GLevel->SpawnActor(Ember)->eventTouch(FindGuests()[0]);
             ASSERT_EQ(FindCarried().size(), 1u);
             Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Wyldmoor"), 1);
             Game->GLevel->GetLevelInfo()->NextSwitchCountdown = 0;
@@ -139,9 +145,11 @@ TEST_F(FLoginTest, GuestsOfTheSameNameKeepTheirItemsOnTheWay)
             Join();
             ASSERT_EQ(FindCarried().size(), 1u);
 
-            // Another player of this name, who comes only now, gets no copy of it.
-            Join();
+            // Another player of this name, who comes only now, gets no copy of it. The server hangs when he joins, and
+            // mustn't take the others' silence for a crash.
+            Join(6);
             EXPECT_EQ(FindCarried().size(), 1u);
+            EXPECT_EQ(FindGuests().size(), 3u);
 
             // If the connection of the player with the ember ends, the others find it where he was.
             const AActor* Carried = FindCarried()[0];
