@@ -111,8 +111,8 @@ static void MoveToReceived(AActor* Actor, const FVector& Point)
 // location again, so the rest of the error would stay until the pawn walks on.
 static void FinishApproach(AActor* Actor)
 {
-    constexpr FLOAT Unseen =
-        2; // locations are sent as whole numbers, so a pawn can stand slightly beside them
+    // The server sends locations as whole numbers, so the pawn can stand slightly beside them.
+    constexpr FLOAT Unseen = 2;
     const APawn* Pawn = Actor->Role == ROLE_Simulated ? Cast<APawn>(Actor) : nullptr;
     if (!Pawn || !Pawn->Velocity.IsNearlyZero() || Pawn->Destination == FVector(0, 0, 0))
         return;

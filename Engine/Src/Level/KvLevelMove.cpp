@@ -185,9 +185,9 @@ static void EndTouches(AActor* Actor)
     ForgetTouches(Actor, 0);
 }
 
-// Returns whether Other is the level, and stops an actor that is carried by one on the floor. The level is the base of
-// that one, but a player on a monster's head mustn't be carried into a wall. What isn't solid can be attached to the
-// monster, such as its hat, and goes through.
+// Returns whether Other is the level, and its walls stop a carried actor. The level is the base of a monster on the floor,
+// and so also a base of the player on the monster's head. But he mustn't be carried into a wall. Actors that aren't solid,
+// such as the monster's hat, go through.
 static UBOOL StopsAtWall(const AActor* Actor, const AActor* Other)
 {
     return Other == Actor->Level && (Actor->bBlockActors || Actor->bBlockPlayers);
