@@ -83,7 +83,7 @@ FBuildInputs::FBuildInputs(const AActor* Actor) : Rebuild(GetRebuild(Actor))
         bHidden = Brush->bHiddenInEditor;
         return;
     }
-    Add(Mover->bSpecialLit);
+    Add(Mover->bSpecialLit, Mover->bHidden);
     AddVector(Mover->KeyBase);
     AddTurn(Mover->KeyBaseRot);
     for (const INT Key : {Mover->WorldRaytraceKey, Mover->BrushRaytraceKey})

@@ -472,6 +472,24 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
     }
 }
 
+// A mover that the game hides throws no shadow.
+TEST_F(FBuildCommandsTest, LightFollowsMoversThatTheGameHides)
+{
+    SetBox(FVector(100, -300, 0), FVector(120, 300, 200));
+    Run(TEXT("BRUSH ADDMOVER; SELECT NONE"));
+    AMover* Mover = Cast<AMover>(Editor->EditLevel->Actors.Last());
+    Mover->WorldRaytraceKey = 0;
+    Run(TEXT("LIGHT APPLY"));
+    {
+        FUndoStep Step(Editor->UndoTracker, TEXT("Hide"));
+        Mover->Modify();
+        Mover->bHidden = 1;
+        Editor->NoteLightChange();
+        Step.Keep();
+    }
+    EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
+}
+
 // Hiding or showing a brush changes the geometry only with the next build.
 TEST_F(FBuildCommandsTest, LightFollowsBrushesThatWereHidden)
 {
