@@ -1014,6 +1014,17 @@ TEST_F(FSampleGameTest, ACrateThatAMonsterLeavesBehindFalls)
     EXPECT_LT(Crate->Location.Z, 30);
 }
 
+// A modder's class can use the crate's timer.
+TEST_F(FSampleGameTest, ACrateLeavesItsTimerToItsSubclasses)
+{
+    FindClass(TEXT("VGame.Crate"));
+    UClass* Class = MakeClass(TEXT("class PowderKeg expands Crate; int Bangs; void Timer() { Bangs++; }"));
+    FTestLevel Level(Engine, {TEXT("###"), TEXT("#A#"), TEXT("###")});
+    AActor* Keg = Level.Spawn('A', Class);
+    Level.Run(2, 1 / 30.f);
+    EXPECT_EQ(Field<INT>(Keg, TEXT("Bangs")), 0);
+}
+
 // The player pushes a crate into a pool. It falls to the bottom, then rises and floats.
 TEST_F(FSampleGameTest, CratesFloat)
 {
