@@ -1,8 +1,24 @@
 #include <set>
+#include <vector>
 #include "KvMapLinks.h"
 #include "KvReferenceText.h"
 
 // ---- Object references -------------------------------------------------------------------------------------
+
+// Loads an object. StaticLoadObject finds only objects of exactly the given class, but the texture of a polygon can
+// also be a ScriptedTexture, for example.
+static UObject* Load(UClass* Class, const FString& Path)
+{
+    std::vector<UClass*> Classes{Class};
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (*It != Class && static_cast<UClass*>(*It)->IsChildOf(Class))
+            Classes.push_back(static_cast<UClass*>(*It));
+    for (UClass* Each : Classes)
+        if (UObject* Object =
+                UObject::StaticLoadObject(Each, nullptr, *Path, nullptr, LOAD_NoWarnDevice | LOAD_NoLogLine))
+            return Object;
+    return nullptr;
+}
 
 // A path such as Castle.Walls.Stone names one certain object, so it is loaded if necessary. Only if it doesn't
 // exist, an object of the same name in another package takes its place.
@@ -11,8 +27,7 @@ UObject* FindByText(UClass* Class, const FString& Name)
     const UBOOL IsPath = Name.InStr(TEXT(".")) > 0;
     UObject* Object = IsPath ? UObject::StaticFindObject(Class, nullptr, *Name) : nullptr;
     if (IsPath && !Object)
-        Object =
-            UObject::StaticLoadObject(Class, nullptr, *Name, nullptr, LOAD_NoWarnDevice | LOAD_NoLogLine);
+        Object = Load(Class, Name);
     return Object ? Object : UObject::StaticFindObject(Class, ANY_OUTER, *Name);
 }
 

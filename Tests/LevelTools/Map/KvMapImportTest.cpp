@@ -202,7 +202,7 @@ TEST_F(FMapImportTest, CopiesKeepNamesOfAnyLetters)
 }
 
 // The package of the texture is already open, but the texture itself isn't loaded yet. Another package has a
-// texture of the same name.
+// texture of the same name. The clock's picture is a ScriptedTexture, which its name doesn't tell.
 TEST_F(FMapImportTest, ATextureComesFromThePackageInItsPath)
 {
     GIsEditor = 1;
@@ -214,6 +214,7 @@ TEST_F(FMapImportTest, ATextureComesFromThePackageInItsPath)
         TEXT("Class=LevelInfo Name=LevelInfo0\n"
              "Class=Brush Name=Room Operation=Subtract Box=(0,0,0,256,256,128) Texture=VTextures.Heart\n"
              "Class=Brush Name=Hall Operation=Subtract Box=(0,0,0,64,64,64) Texture=VTextures.Stone\n"
+             "Class=Brush Name=Plate Box=(0,0,0,64,4,64) Texture=VTextures.Clock\n"
              "Class=Light Name=Lamp Texture=Texture'VTextures.Glow'\n"),
         Mistakes);
     ASSERT_EQ(Mistakes.Num(), 0) << appToUtf8(*Mistakes(0).Text);
