@@ -233,6 +233,37 @@ TEST_F(FSampleGameTest, AProwlerRunsOnFromTheLastPathPoint)
     EXPECT_TRUE(RunUntil(Level, 7, [&] { return Hero->Health < 100; }));
 }
 
+// The player is on the upper floor, and so is the lift. The prowler waits for it, at first in the lift's way.
+TEST_F(FSampleGameTest, AProwlerFetchesALift)
+{
+    for (const FLOAT X : {100.f, 328.f})
+    {
+        AMover* Lift = nullptr;
+        FTestLevel Level(
+            Engine, {TEXT("##########"), TEXT("#........#"), TEXT("#........#"), TEXT("##########")},
+            [&](FTestLevel& Room)
+            {
+                Room.Fill(FVector(384, 64, 0), FVector(576, 192, 120));
+                Room.Fill(FVector(480, 64, 120), FVector(488, 140, 256));
+                Room.Spawn<APathNode>(FVector(540, 166, 170));
+                Lift = Room.AddMover(FVector(344, 128, 4), FVector(40, 40, 4), FindClass(TEXT("VGame.Gate")));
+                Lift->KeyOffsets[1].Z = 112;
+                auto* Center = Room.Spawn<ALiftCenter>(FVector(344, 128, 50));
+                auto* Below = Room.Spawn<ALiftExit>(FVector(284, 128, 50));
+                auto* Above = Room.Spawn<ALiftExit>(FVector(420, 166, 170));
+                Lift->Tag = Center->BaseTag = Center->LiftTag = Below->LiftTag = Above->LiftTag =
+                    FName(TEXT("Lift"));
+            });
+        LinkPoints(Level.Get());
+        Lift->eventTrigger(nullptr, nullptr);
+        Level.Run(2, 1 / 30.f);
+        APlayerPawn* Hero = Level.Spawn<APlayerPawn>(FVector(540, 90, 162), FindClass(TEXT("VGame.Hero")));
+        Hero->setPhysics(PHYS_Falling);
+        Hurt(Level.Spawn<APawn>(FVector(X, 128, 42), FindClass(TEXT("VGame.Prowler"))), Hero);
+        EXPECT_TRUE(RunUntil(Level, 20, [&] { return Hero->Health < 100; })) << X;
+    }
+}
+
 // The prowler stands so close to the gate that it can't run against it.
 TEST_F(FSampleGameTest, AProwlerOpensTheGateInFrontOfIt)
 {
