@@ -20,10 +20,12 @@ static constexpr size_t MaxLineLength = 4095;
 
 // Functions that convert the text of a cut scene script to localisation text
 
-// Returns how many bytes of a longer text make a piece of at most MaxLineLength. Doesn't split a UTF-8
-// character, because the engine would then take the whole file for 8-bit text.
+// Returns how many bytes of the text make a piece of at most MaxLineLength. Doesn't split a UTF-8 character,
+// because the engine would then take the whole file for 8-bit text.
 static size_t GetPieceLength(std::string_view Text)
 {
+    if (Text.size() <= MaxLineLength)
+        return Text.size();
     constexpr size_t MaxCharacterLength = 4;
     for (size_t Length = MaxLineLength; Length > MaxLineLength - MaxCharacterLength; Length--)
         if ((Text[Length] & 0xC0) != 0x80)
@@ -33,8 +35,7 @@ static size_t GetPieceLength(std::string_view Text)
 
 static std::string_view TakeLine(std::string_view& Script)
 {
-    const std::string_view Piece =
-        Script.substr(0, Script.size() > MaxLineLength ? GetPieceLength(Script) : MaxLineLength);
+    const std::string_view Piece = Script.substr(0, GetPieceLength(Script));
     const std::string_view Line = Piece.substr(0, Piece.find('\n'));
     Script.remove_prefix(std::min(Line.size() + 1, Piece.size()));
     return Line;
