@@ -132,7 +132,7 @@ static UBOOL CanImport(const UProperty* Property, const TCHAR* Text)
         appStricmp(Text, TEXT("None")) != 0) // a class that the property can't contain
         return 0;
     Property->DestroyValue(Value.GetData());
-    return End && (End != Text || !*Text);
+    return End && End != Text;
 }
 
 static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
@@ -150,7 +150,8 @@ static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
         Cmd++;
     const FString Value = appGetTypedValue(Property, Cmd);
     if (!CanImport(Property, *Value))
-        return Ar.Logf(NAME_ExecWarning, TEXT("%s can't be %s"), Property->GetName(), Cmd);
+        return Ar.Logf(NAME_ExecWarning, TEXT("%s can't be %s"), Property->GetName(),
+                       *Cmd ? Cmd : TEXT("empty"));
     UObject::GlobalSetProperty(*Value, Class, Property, Property->Offset, 1);
 }
 

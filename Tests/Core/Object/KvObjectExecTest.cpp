@@ -91,6 +91,9 @@ TEST_F(FObjectExecTest, ReadsAndChangesClassDefaultsAndLiveObjects)
     // Number pads type a comma in many languages.
     EXPECT_THAT(Exec(TEXT("SET Lamp Glow 0,5")), IsEmpty());
     EXPECT_THAT(Exec(TEXT("SET Lamp Glow bright")), ElementsAre("Glow can't be bright"));
+    EXPECT_THAT(Exec(TEXT("SET Lamp Glow")), ElementsAre("Glow can't be empty"));
+    EXPECT_THAT(Exec(TEXT("SET Target Range")), ElementsAre("Range can't be empty"));
+    EXPECT_THAT(Exec(TEXT("SET Lamp Owner")), IsEmpty());
     EXPECT_THAT(Exec(TEXT("GET Lamp Glow")), ElementsAre("0.5"));
     EXPECT_THAT(Exec(TEXT("SET Lamp Power 300")), ElementsAre("Power can't be 300"));
     EXPECT_THAT(Exec(TEXT("SET Lamp Aim Class'Target'")), IsEmpty());
