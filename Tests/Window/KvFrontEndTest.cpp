@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "KvFrontEndIds.h"
 #include "KvUser.h"
 #include "KvWindowFixture.h"
 
@@ -75,5 +76,31 @@ TEST_F(FWindowTest, PagesLeadOnAndBack)
             }
             EXPECT_EQ(PageLog.NumPages, 0);
             EXPECT_TRUE(QApplication::allWidgets().isEmpty());
+        });
+}
+
+// A player who has changed a volume presses Enter to keep it.
+TEST_F(FWindowTest, EnterAcceptsOptions)
+{
+    Run(
+        []
+        {
+            FPageLog PageLog;
+            WFrontEndDialog Dialog(NAME_None);
+            Dialog.Advance(new WTestPage(DIALOG_Options, &Dialog, PageLog));
+            const auto Act = [&](const FUser& User)
+            {
+                for (const INT Id : {ID_SoundOff, ID_SoundVolume})
+                {
+                    Dialog.Advance(new WTestPage(DIALOG_SoundOptions, &Dialog, PageLog));
+                    User.Find(Id)->setFocus();
+                    PageLog.Events.clear();
+                    User.Key("Return");
+                    EXPECT_EQ(PageLog.Events, "ok " + std::to_string(DIALOG_Options) + " ");
+                }
+                User.Key("Esc");
+            };
+            FUser::InNextDialog(Act);
+            Dialog.DoModal(hInstanceWindow);
         });
 }

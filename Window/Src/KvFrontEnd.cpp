@@ -1,3 +1,4 @@
+#include <QAbstractButton>
 #include <QPalette>
 #include "KvFrontEnd.h"
 #include "KvFrontEndIds.h"
@@ -89,10 +90,14 @@ const TCHAR* WFrontEndPage::GetCancelText()
     return nullptr;
 }
 
+// Enter presses the focused button. On check boxes, lists and track bars, it presses "OK".
 void WFrontEndPage::OnKeyDown(INT Key)
 {
+    const QAbstractButton* Button = qobject_cast<QAbstractButton*>(FNative::Get(*this)->focusWidget());
     if (Key == WK_Escape)
         FrontEnd->OnBack();
+    else if (Key == WK_Enter && (!Button || Button->isCheckable()) && GetOkText())
+        FrontEnd->OnOk();
     else
         WDialog::OnKeyDown(Key);
 }
