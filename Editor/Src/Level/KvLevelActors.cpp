@@ -185,9 +185,10 @@ void PassOnSurfaces(const ABrush* Old, ABrush* New, const TArray<FPoly>& Polys)
     TTransArray<FBspSurf>& Surfs = Old->XLevel->Model->Surfs;
     for (INT i = 0, Num = Surfs.Num(); i < Num; i++)
     {
-        FBspSurf Surf = Surfs(i);
-        if (!IsOld(Surf.Actor, Surf.iBrushPoly))
+        if (!IsOld(Surfs(i).Actor, Surfs(i).iBrushPoly))
             continue;
+        // Copying a surface also copies its list of nodes. That would take long for all surfaces of a large level.
+        FBspSurf Surf = Surfs(i);
         if (New == Old)
         {
             Surfs.ModifyItem(i);
