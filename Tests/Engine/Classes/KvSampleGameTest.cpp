@@ -282,30 +282,34 @@ TEST_F(FSampleGameTest, AProwlerOpensTheGateInFrontOfIt)
     EXPECT_TRUE(RunUntil(Level, 8, [&] { return Hero->Health < 100; }));
 }
 
-// The door turns into the room from which the prowler comes, and would push it into the corner behind the door.
-TEST_F(FSampleGameTest, AProwlerGetsThroughADoorThatTurnsTowardsIt)
+// The first door turns into the room from which the prowler comes, and would push it into the corner behind the door. The
+// second one turns away from it, and the player stands behind the open door.
+TEST_F(FSampleGameTest, AProwlerGetsThroughADoorThatTurns)
 {
-    FTestLevel Level(Engine,
-                     {TEXT("######"), TEXT("#....#"), TEXT("#.A..#"), TEXT("#....#"), TEXT("##..##"),
-                      TEXT("#....#"), TEXT("#..B.#"), TEXT("######")},
-                     [](FTestLevel& Room)
-                     {
-                         AMover* Door = Room.AddMover(FVector(192, 260, 64), FVector(64, 4, 64),
-                                                      FindClass(TEXT("VGame.Gate")));
-                         Door->PrePivot.X = -64; // the hinge
-                         Door->Location.X = Door->KeyBase.X = 128;
-                         Door->KeyOffsets[1] = FVector(0, 0, 0);
-                         Door->KeyTurns[1] = FRotator(0, -16384, 0);
-                     });
-    GIsEditor = 1;
-    Level.Spawn<APathNode>(FVector(192, 200, 50));
-    Level.Spawn<APathNode>(FVector(192, 360, 50));
-    LinkPoints(Level.Get());
-    GIsEditor = 0;
-    APawn* Prowler = SpawnProwler(Level, 'A');
-    APlayerPawn* Hero = SpawnHero(Level, 'B');
-    Hurt(Prowler, Hero);
-    EXPECT_TRUE(RunUntil(Level, 12, [&] { return Hero->Health < 100; }));
+    for (const auto& [Turn, Place] : {std::pair(-16384, u'B'), std::pair(16384, u'C')})
+    {
+        FTestLevel Level(Engine,
+                         {TEXT("######"), TEXT("#....#"), TEXT("#.A..#"), TEXT("#....#"), TEXT("##..##"),
+                          TEXT("#....#"), TEXT("#C.B.#"), TEXT("######")},
+                         [&](FTestLevel& Room)
+                         {
+                             AMover* Door = Room.AddMover(FVector(192, 260, 64), FVector(64, 4, 64),
+                                                          FindClass(TEXT("VGame.Gate")));
+                             Door->PrePivot.X = -64; // the hinge
+                             Door->Location.X = Door->KeyBase.X = 128;
+                             Door->KeyOffsets[1] = FVector(0, 0, 0);
+                             Door->KeyTurns[1] = FRotator(0, Turn, 0);
+                         });
+        GIsEditor = 1;
+        Level.Spawn<APathNode>(FVector(192, 200, 50));
+        Level.Spawn<APathNode>(FVector(192, 360, 50));
+        LinkPoints(Level.Get());
+        GIsEditor = 0;
+        APawn* Prowler = SpawnProwler(Level, 'A');
+        APlayerPawn* Hero = SpawnHero(Level, Place);
+        Hurt(Prowler, Hero);
+        EXPECT_TRUE(RunUntil(Level, 12, [&] { return Hero->Health < 100; })) << Turn;
+    }
 }
 
 // The player stands below the edge of a platform. The prowler's path leads back from there.
