@@ -2,15 +2,18 @@
 
 #include "KvFrontEndIds.h"
 #include "KvGameMenu.h"
+#include "KvTrim.h"
 
 static const TCHAR* const HardwareDevice = TEXT("D3DDrv.D3DRenderDevice");
 static const TCHAR* const SoftwareDevice = TEXT("SoftDrv.SoftwareRenderDevice");
 static const TCHAR* const Client = TEXT("WinDrv.WindowsClient");
 static const TCHAR* const Audio = TEXT("ALAudio.ALAudioSubsystem");
 
+// Returns whether a setting is switched on. The engine also accepts 1, which players may have typed.
 static UBOOL IsTrue(const TCHAR* Section, const TCHAR* Key)
 {
-    return FString(GConfig->GetStr(Section, Key)) == TEXT("True");
+    const FString Value = appTrimBlanks(GConfig->GetStr(Section, Key));
+    return Value == TEXT("True") || Value == TEXT("1");
 }
 
 static void ShowLogo(WLabel& Label)

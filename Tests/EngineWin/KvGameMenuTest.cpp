@@ -330,7 +330,7 @@ TEST_F(FGameMenuTest, TheCardDecidesWhatThePictureMayBe)
         });
 }
 
-TEST_F(FGameMenuTest, VolumesStayAsTheyAre)
+TEST_F(FGameMenuTest, SoundOptionsStayAsTheyAre)
 {
     RunMenu(
         [&]
@@ -359,6 +359,17 @@ TEST_F(FGameMenuTest, VolumesStayAsTheyAre)
                 Page->OnOk();
                 EXPECT_EQ(FString(GConfig->GetStr(Audio, Volume)), FString(TEXT("0.750000")));
                 EXPECT_EQ(Read(TEXT("0.999")), 99);
+
+                // Players can type settings in other ways than the menu writes them.
+                const TCHAR *Engine = TEXT("Engine.GameEngine"), *UseSound = TEXT("UseSound");
+                for (const auto& [Typed, Stored] :
+                     {std::pair(TEXT("1"), "True"), {TEXT("true "), "True"}, {TEXT("0"), "False"}})
+                {
+                    GConfig->SetString(Engine, UseSound, Typed);
+                    Page->OnInitDialog();
+                    Page->OnOk();
+                    EXPECT_EQ(appToUtf8(GConfig->GetStr(Engine, UseSound)), Stored) << appToUtf8(Typed);
+                }
                 Menu.OnClose();
             };
             const WTestUser User(Act);
