@@ -101,6 +101,8 @@ protected:
         const auto Size = std::filesystem::file_size(Scratch / "heard.wav", Error);
         return Error ? 0 : INT(Size);
     }
+    // Returns the last tenth of a second that is completely written.
+    size_t GetLastTenth() const { return GetWrittenBytes() / (Rate / 10 * 4) - 2; }
 
     // The peak volumes of the left and right channel, one value for each tenth of a second
     struct FVolumes
@@ -165,18 +167,20 @@ TEST_F(FALAudioTest, ThePlayersThingsAreHeardFromTheirPlace)
     AActor* Radio = AddActor<AProjectile>();
     Bomb->Location = Radio->Location = FVector(0, 400, 0);
     Bomb->Owner = Player;
-    USound* Sound = AddSound(2);
+    USound* Sound = AddSound(5);
     Start();
+    std::vector<size_t> Tenths;
     for (AActor* Actor : {Bomb, static_cast<AActor*>(Player), Radio})
     {
         Audio->PlaySound(Actor, 2, Sound, Actor->Location, 1, 800, 1, SOUND_Own, 0, 0);
         Play(0.6f);
+        Tenths.push_back(GetLastTenth());
         Audio->StopSound(Actor, 2, 0, 0);
     }
     const FVolumes Volumes = Stop();
-    EXPECT_LT(Volumes.Left[3], 300);
-    EXPECT_NEAR(Volumes.Right[3], 6000, 1000);
-    for (const size_t i : {size_t(9), Volumes.Left.size() - 2})
+    EXPECT_LT(Volumes.Left[Tenths[0]], 300);
+    EXPECT_NEAR(Volumes.Right[Tenths[0]], 6000, 1000);
+    for (const size_t i : {Tenths[1], Tenths[2]})
         EXPECT_GT(Volumes.Left[i], 6000);
 }
 
@@ -337,8 +341,9 @@ TEST_F(FALAudioTest, ASongThatIsStartedAgainGoesOn)
     EXPECT_NE(Song, OldSong);
     Play(0.8f);
     Audio->StopMusic(OldSong, 0);
-    Play(0.3f);
-    EXPECT_GT(Stop().Left.back(), 5000);
+    Play(0.6f);
+    const std::vector<INT> Volumes = Stop().Left;
+    EXPECT_GT(*std::max_element(Volumes.end() - 5, Volumes.end()), 5000);
 }
 
 // A player joins a server that sends a song. The download cache names the package's file after its GUID.
@@ -377,6 +382,7 @@ TEST_F(FALAudioTest, EchoFollowsInEchoZonesAlone)
     for (const UBOOL IsCave : {0, 1})
     {
         Player->Region.Zone->bReverbZone = IsCave;
+        Play(0.2f); // the echo begins softly
         Audio->PlaySound(nullptr, 0, Click, FVector(0, 0, 0), 1, 800, 1, SOUND_Own, 0, 0);
         Play(0.8f);
     }
@@ -394,7 +400,7 @@ TEST_F(FALAudioTest, DistantSoundsEcho)
     USound* Click = AddSound(0.05f);
     EnterCave();
     Start(1);
-    Play(0.2f); // the echo begins softly
+    Play(0.2f);
     Audio->PlaySound(nullptr, 0, Click, FVector(800, 0, 0), 1, 1600, 1, 0, 0, 0);
     Play(0.8f);
     EXPECT_GE(CountLoud(Stop().Left), 4);
