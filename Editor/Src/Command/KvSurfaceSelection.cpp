@@ -4,6 +4,7 @@
 #include "../Surface/KvNeighbours.h"
 #include "../Surface/KvSurfaceLook.h"
 #include "KvEditorCommand.h"
+#include "KvTrim.h"
 
 // Selects exactly the surfaces for which IsWanted returns true.
 template<class T>
@@ -65,7 +66,7 @@ static void SelectGroups(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
                            return Groups;
                        FString Rest = FString(*Surf.Actor->GroupName).Caps() + TEXT(",");
                        for (FString Name; Rest.Split(TEXT(","), &Name, &Rest);)
-                           if (Name.Len() && Name != TEXT("None"))
+                           if (Name = appTrimBlanks(Name); Name.Len() && Name != TEXT("None"))
                                Groups.push_back(*Name);
                        return Groups;
                    });

@@ -69,8 +69,7 @@ void WButtonBar::AddUserButtons()
     {
         FString Text;
         GConfig->GetString(Section, *FString::Printf(TEXT("Button%d"), i), Text, GetEditorIni());
-        TArray<FString> Fields;
-        ParseStringToArray(TEXT(","), Text, &Fields);
+        TArray<FString> Fields = SplitNames(Text);
         while (Fields.Num() < 3)
             Fields.AddItem(FString());
         Group.AddButton({ID_FirstUserButton + i, *Fields(1), *Fields(0), *Fields(2)});

@@ -1,5 +1,6 @@
 #include "KvGroupBrowser.h"
 #include "Frame/KvFrameCommands.h"
+#include "KvTrim.h"
 #include "Main/KvCommandIds.h"
 #include "Main/KvControlIds.h"
 #include "Pictures/KvPictures.h"
@@ -265,7 +266,7 @@ void WDlgGroup::OnInitDialog()
 // Rejects group names with commas, which separate the names in lists, and "None", which means no group.
 void WDlgGroup::OnOk()
 {
-    NewName = NameEdit.GetText();
+    NewName = appTrimBlanks(NameEdit.GetText());
     if (!NewName || NewName == TEXT("None") || NewName.InStr(TEXT(",")) != INDEX_NONE)
         return ShowError(TEXT("Invalid input."));
     EndDialogTrue();

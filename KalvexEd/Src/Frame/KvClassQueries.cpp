@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 #include <vector>
+#include "KvTrim.h"
 
 constexpr size_t MaxClasses = 1024;
 
@@ -80,6 +81,8 @@ TArray<FString> SplitNames(const FString& Text, const TCHAR* Separator)
     TArray<FString> Names;
     if (Text)
         ParseStringToArray(Separator, Text, &Names);
+    for (FString& Name : Names)
+        Name = appTrimBlanks(Name);
     return Names;
 }
 

@@ -15,7 +15,7 @@ INT ClassNameCompare(const UClass* A, const UClass* B);
 // splitting and adds the whole rest of the text as the last piece.
 void ParseStringToArray(const TCHAR* Delimiter, const FString& Text, TArray<FString>* Array);
 
-// Splits a list of names. An empty text gives an empty array.
+// Splits a list of names, without the blanks that people type between them. An empty text gives an empty array.
 TArray<FString> SplitNames(const FString& Text, const TCHAR* Separator = TEXT(","));
 void AddName(FString& List, const FString& Name, const TCHAR* Separator = TEXT(","));
 

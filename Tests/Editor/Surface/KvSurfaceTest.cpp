@@ -56,8 +56,8 @@ TEST_F(FSurfaceTest, CommandsSelectMatchingSurfaces)
         {TEXT("POLY SELECT MEMORY SET|POLY SELECT ALL|POLY SELECT MEMORY XOR"), "9"},
         {TEXT("POLY SELECT MEMORY SET|MAP REBUILD|POLY SELECT NONE|POLY SELECT MEMORY RECALL"), "1"},
     };
-    Room->GroupName = FName(TEXT("None,Rooms,All"));
-    Pillar->GroupName = FName(TEXT("None,Pillars"));
+    Room->GroupName = FName(TEXT("Rooms, All, None")); // people type blanks, too
+    Pillar->GroupName = FName(TEXT("None,Pillars, None"));
     for (const AActor* Brush : {Room, Pillar})
         Brush->Brush->Polys->PolyArray(FindSurf(Brush, FVector(1, 0, 0))->iBrushPoly).ItemName =
             FName(TEXT("West"));

@@ -145,7 +145,7 @@ TEST_F(FEditorWindowsTest, ShowingTheLogScrollsToItsEnd)
 TEST_F(FEditorWindowsTest, ButtonsShowTheirPictures)
 {
     WriteFile("Documents/Veltharn Saga/KalvexEd.ini",
-              "[UserDefinedGroup]\nNumButtons=2\nButton0=One,Red,DELETE\nButton1=Two,red.BMP,DELETE\n");
+              "[UserDefinedGroup]\nNumButtons=2\nButton0=One,Red,DELETE\nButton1=Two, red.BMP, DELETE\n");
     WriteFile("Documents/Veltharn Saga/editorres/Red.bmp", "");
     QImage Red(26, 26, QImage::Format_RGB32);
     Red.fill(Qt::red);

@@ -81,6 +81,10 @@ TEST_F(FGroupBrowserTest, GroupsHideTheirActorsAndNoOthers)
             Name(CMD_GroupNew, "Lamps");
             Name(CMD_GroupNew, "Traps");
             EXPECT_EQ(GetGroup(0), "None,Lamps,Traps");
+            // Groups can also be typed among an actor's properties.
+            GetLights()[2]->GroupName = FName(TEXT("None, Lamps, Traps"));
+            GBrowserGroup->RefreshAll();
+            EXPECT_THAT(User.GetList(ID_ActorGroups), ElementsAre("None", "Lamps", "Traps"));
             User.ClickRow(ID_ActorGroups, "Lamps");
             Name(CMD_GroupRename, "Lights");
             EXPECT_EQ(GetGroup(1), "None,Lights,Traps");
