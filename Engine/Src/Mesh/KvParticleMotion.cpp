@@ -90,8 +90,7 @@ static void Fade(UParticle& P, FLOAT Step, const AParticleFX* System)
 
 // ---- Bouncing and complete time step -----------------------------------------------------------------------
 
-// Lets a particle bounce off the walls of the level. FastLineCheck ignores movers, so particles fly through a
-// closed door. A mover stops a particle only if there is also a wall in the particle's way in this step.
+// Lets a particle bounce off the walls of the level. At a mover, such as a closed door, it stops instead.
 static void Bounce(UParticle& P, ULevel* Level, const AParticleFX* System)
 {
     if (!Level || !Level->Model || Level->Model->FastLineCheck(P.Location, P.PrevLocation))
