@@ -1,6 +1,7 @@
 // Key bindings: the commands that keys run.
 
 #include "Game/KvInput.h"
+#include "KvTrim.h"
 #include "Actor/KvPawn.h"
 #include "Game/KvViewport.h"
 #include "Game/KvEngine.h"
@@ -290,6 +291,13 @@ void UInput::ExecToggle(const TCHAR* Cmd, FOutputDevice& Ar)
         *Button ^= 0x80;
 }
 
+// Reads a number behind Key. People also type a decimal comma, at which Parse would end the number.
+static void ParseSpeed(const TCHAR* Cmd, const TCHAR* Key, FLOAT& Speed)
+{
+    if (const TCHAR* Found = appStrfind(Cmd, Key))
+        Speed = appAtof(*appGetNumberText(Found + appStrlen(Key)));
+}
+
 void UInput::ExecAxis(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     TCHAR Variable[256];
@@ -300,8 +308,8 @@ void UInput::ExecAxis(const TCHAR* Cmd, FOutputDevice& Ar)
         return;
     }
     FLOAT Speed = 1.f, SpeedBase = 0.f;
-    Parse(Cmd, TEXT("SPEED="), Speed);
-    Parse(Cmd, TEXT("SPEEDBASE="), SpeedBase);
+    ParseSpeed(Cmd, TEXT("SPEED="), Speed);
+    ParseSpeed(Cmd, TEXT("SPEEDBASE="), SpeedBase);
     if (SpeedBase > 0.f)
         *Axis += Delta * SpeedBase * Speed;
     else if (Action == IST_Axis)

@@ -33,6 +33,11 @@ TEST_F(FGameTest, AxisValuesDontDependOnTheFrameRate)
              Input->Process(*GLog, IK_MouseX, IST_Axis, 50);
              Input->ReadInput(0, *GLog); // no time passes, as in a paused level
              EXPECT_EQ(Turn, 0);
+
+             Input->Bindings[IK_W] = TEXT("Axis aForward Speed=0,5"); // typed with a decimal comma
+             Input->PreProcess(IK_W, IST_Press);
+             Input->ReadInput(0.1f, *GLog);
+             EXPECT_NEAR(Forward, 10, 0.001f);
          });
 }
 
