@@ -345,6 +345,28 @@ TEST_F(FSaveTest, ALevelRestartsAfterAReturnAndALoad)
          });
 }
 
+// The player changes to the view from behind, which his character in the next level and after a death must keep.
+TEST_F(FSaveTest, TheViewFromBehindStaysInOtherLevels)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             Tick(5);
+             Game->SaveGame(0);
+             Viewport->Exec(TEXT("Behind"));
+             for (const TCHAR* URL : {TEXT("Cellar?push"), TEXT("?RESTART"), TEXT("?pop#FromCellar")})
+             {
+                 Travel(URL);
+                 EXPECT_TRUE(Viewport->Actor->bBehindView) << appToUtf8(URL);
+             }
+             Viewport->Exec(TEXT("LOADGAME 0")); // which was saved before the change
+             Tick(20);
+             EXPECT_FALSE(Viewport->Actor->bBehindView);
+             Travel(TEXT("Cellar"));
+             EXPECT_FALSE(Viewport->Actor->bBehindView);
+         });
+}
+
 TEST_F(FSaveTest, APlayerKeepsHisNewNameInAnOldGame)
 {
     Play(u"Wyldmoor?Name=Ann",
