@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "KvPackageVersions.h"
+#include "KvReferenceText.h"
 #include "Sound/KvSound.h"
 
 class KV_EXPORT KV_RECORD UPkgCommandlet : public UCommandlet
@@ -21,16 +22,6 @@ public:
 };
 KV_IMPLEMENT_CLASS(UPkgCommandlet)
 
-// Returns the name of a sound, which is that of its file. Letters that maps and default values can't name, such as
-// blanks, become '_', as in the level editor.
-static FString MakeSoundName(const FString& File)
-{
-    std::u16string Name(*File.Left(File.InStr(TEXT("."), 1)));
-    std::ranges::replace_if(
-        Name, [](TCHAR Letter) { return Letter <= ' ' || appStrchr(TEXT(".,\"'\\/:"), Letter); }, u'_');
-    return FString(Name.c_str());
-}
-
 // Returns the sound files in a folder sorted by name, whatever the file system's order
 static TArray<FString> FindSounds(const FString& Folder)
 {
@@ -47,7 +38,7 @@ static TArray<FString> NameSounds(const TArray<FString>& Files)
     TArray<FString> Names;
     for (const FString& File : Files)
     {
-        const FString Name = MakeSoundName(File);
+        const FString Name = appMakeObjectName(File);
         if (Name.Len() >= NAME_SIZE)
             appThrowf(TEXT("The name %s is too long for a sound"), *Name);
         if (Names.IndexOf(Name) != INDEX_NONE)

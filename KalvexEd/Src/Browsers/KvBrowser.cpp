@@ -4,6 +4,7 @@
 #include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
 #include "KvBrowserMaster.h"
+#include "KvReferenceText.h"
 #include "Main/KvCommandIds.h"
 
 const FBrowserEntry* FBrowserEntry::First = nullptr;
@@ -232,16 +233,11 @@ UBOOL DeleteObject(const FString& Command)
 
 // ---- Valid object names ------------------------------------------------------------------------------------
 
-static UBOOL IsUsableLetter(TCHAR Letter)
-{
-    return Letter > ' ' && !appStrchr(TEXT(".,\"'\\/:"), Letter);
-}
-
 UBOOL IsUsableName(const FString& Name)
 {
     const std::u16string_view Letters(*Name);
     return Name && Name != TEXT("None") && Name.Len() < NAME_SIZE &&
-           std::ranges::all_of(Letters, IsUsableLetter);
+           std::ranges::all_of(Letters, appIsNameLetter);
 }
 
 UBOOL CheckNames(const FString& Package, const FString& Group, const FString& Name)
@@ -258,13 +254,4 @@ UBOOL CheckNames(const FString& Package, const FString& Group, const FString& Na
             return 0;
         }
     return 1;
-}
-
-FString MakeObjectName(const FString& File)
-{
-    std::u16string Name(*File.Mid(File.InStr(TEXT("\\"), 1) + 1));
-    Name.resize(Min(Name.rfind('.'), Name.size()));
-    std::ranges::replace_if(
-        Name, [](TCHAR Letter) { return !IsUsableLetter(Letter); }, u'_');
-    return FString(Name.substr(0, NAME_SIZE - 1).c_str());
 }

@@ -137,6 +137,3 @@ UBOOL IsUsableName(const FString& Name);
 
 // Checks names that the user typed, and shows a message if one is invalid. Group may be empty.
 UBOOL CheckNames(const FString& Package, const FString& Group, const FString& Name);
-
-// Proposes an object name for an imported file.
-FString MakeObjectName(const FString& File);

@@ -1,6 +1,7 @@
 #include "KvImportDialog.h"
 #include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
+#include "KvReferenceText.h"
 #include "Main/KvControlIds.h"
 
 WDlgImport::WDlgImport(const TCHAR* InName, INT TemplateId, const TCHAR* InCommand, WWindow* InOwner)
@@ -37,7 +38,7 @@ void WDlgImport::SetNextFilename()
         return EndDialogTrue();
     const FString& File = (*Filenames)(CurrentFilename);
     FilenameLabel.SetText(*appToDisplayPath(File));
-    NameEdit.SetText(*MakeObjectName(File));
+    NameEdit.SetText(*appMakeObjectName(File).Left(NAME_SIZE - 1));
     NameEdit.SetFocus();
     NameEdit.SetSelection(0, -1); // selects the proposed name, so that typing replaces it
 }
