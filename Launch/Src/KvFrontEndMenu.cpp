@@ -2,6 +2,7 @@
 
 #include "KvFrontEndIds.h"
 #include "KvGameMenu.h"
+#include "KvNamedAddress.h"
 
 static const TCHAR* const Package = TEXT("Startup");
 
@@ -58,8 +59,7 @@ void WFrontEnd::OnSecondStart(const TCHAR* CmdLine)
     guard(WFrontEnd::OnSecondStart);
     FString Line = CmdLine;
     const TCHAR* Words = CmdLine;
-    const FString Address = ParseToken(Words, 0);
-    if (!Address || Address.Left(1) == TEXT("-"))
+    if (!appGetNamedAddress(Words))
         return BringWindowToTop();
     if (!ParseParam(CmdLine, TEXT("NOFRONTEND")))
         Line += TEXT(" -NOFRONTEND");

@@ -167,12 +167,12 @@ TEST_F(FGameMenuTest, ASecondStartBeginsItsGameOrRaisesTheMenu)
                 GFrontEnd->OnSecondStart(TEXT("-NOFRONTEND"));
                 PumpMessages();
                 HasStayed = GFrontEnd && !Exists("notes");
-                GFrontEnd->OnSecondStart(TEXT("\"The Cellar\" -NOSOUND"));
+                GFrontEnd->OnSecondStart(TEXT("-NOSOUND \"The Cellar\""));
             };
             EXPECT_EQ(ShowMenu(StartAgain), 0);
             EXPECT_TRUE(HasStayed);
             EXPECT_FALSE(GFrontEnd);
-            EXPECT_THAT(WaitForRecord(), HasSubstr("<The Cellar><-NOSOUND><-NOFRONTEND>"));
+            EXPECT_THAT(WaitForRecord(), HasSubstr("<-NOSOUND><The Cellar><-NOFRONTEND>"));
         });
 }
 

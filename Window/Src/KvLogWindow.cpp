@@ -3,6 +3,7 @@
 #include <QScrollBar>
 #include <QVBoxLayout>
 #include "KvLogWindow.h"
+#include "KvNamedAddress.h"
 #include "KvNative.h"
 
 WLog* GLogWindow = nullptr;
@@ -155,8 +156,7 @@ void WLog::ExecTyped()
 void WLog::OnCopyData(const TCHAR* Text)
 {
     guard(WLog::OnCopyData);
-    FString Address;
-    if (Exec && ParseToken(Text, Address, 0) && Address.Left(1) != TEXT("-"))
+    if (const FString Address = appGetNamedAddress(Text); Exec && Address)
         Exec->Exec(*(FString(TEXT("OPEN ")) + Address), *GLog);
     if (GExec)
         GExec->Exec(TEXT("TakeFocus"), *GLog);

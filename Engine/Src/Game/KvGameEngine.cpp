@@ -3,6 +3,7 @@
 #include "Game/KvGameEngine.h"
 #include "../Net/KvLogin.h"
 #include "Engine.h"
+#include "KvNamedAddress.h"
 #include "KvPassword.h"
 #include "KvVisit.h"
 #include "Game/KvRender.h"
@@ -84,15 +85,16 @@ void UGameEngine::InitClient()
 }
 
 // Returns the URL from the command line, or else the default map. Skips the word SERVER, which precedes the
-// URL on a dedicated server.
+// URL on a dedicated server. A saved game replaces the level at once, so it needs no URL: the game's menu passes on
+// what the player has typed, which can be a server.
 static FString GetStartAddress()
 {
     const TCHAR* Line = appCmdLine();
-    FString Address;
-    UBOOL IsGiven = ParseToken(Line, Address, 0);
-    if (IsGiven && Address == TEXT("SERVER"))
-        IsGiven = ParseToken(Line, Address, 0);
-    return IsGiven && (*Address)[0] != '-' ? Address : FURL::DefaultLocalMap;
+    FString Address = appGetNamedAddress(Line);
+    if (Address == TEXT("SERVER"))
+        Address = appGetNamedAddress(Line);
+    INT Slot;
+    return Address && !Parse(appCmdLine(), TEXT("-LOAD="), Slot) ? Address : FURL::DefaultLocalMap;
 }
 
 // Starts the replay or the recording that the command line requests. For a replay, Address receives the URL

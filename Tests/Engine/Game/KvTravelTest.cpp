@@ -200,3 +200,19 @@ TEST_F(FGameTest, TheCellarHasAWayUpEvenForWhoBeginsThere)
              EXPECT_LT((Viewport->Actor->Location - Find(TEXT("StartAgain"))->Location).Size2D(), 2);
          });
 }
+
+// People also type the map behind switches and settings.
+TEST_F(FGameTest, TheCommandLineNamesAMapAmongSwitches)
+{
+    Play(u"-NOSOUND EXEC=\"a b.txt\" Cellar", [&] { EXPECT_EQ(GetMap(), TEXT("Cellar")); });
+}
+
+TEST_F(FGameTest, ASavedGameNeedsNoServer)
+{
+    Play(u"-LOAD=0 127.0.0.1",
+         [&]
+         {
+             EXPECT_EQ(GetMap(), FURL::DefaultLocalMap);
+             EXPECT_FALSE(Game->GPendingLevel);
+         });
+}

@@ -47,7 +47,7 @@ TEST_F(FEditorWindowsTest, TheLogStaysBeforeTheMainWindow)
 TEST_F(FEditorWindowsTest, TheCommandLineNamesAMapAmongSwitches)
 {
     Run([] { EXPECT_THAT(appToUtf8(*GEditor->MapFile), HasSubstr("Wyldmoor.kvnr")); },
-        TEXT("test -log Wyldmoor -server"));
+        TEXT("test -log EXEC=\"a b.txt\" Wyldmoor -server"));
 }
 
 TEST_F(FEditorWindowsTest, AWrongEngineClassIsReported)
