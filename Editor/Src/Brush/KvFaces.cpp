@@ -114,6 +114,26 @@ static TArray<FVector> GetHull(const TArray<FVector>& Points, const FVector& Nor
     return Hull;
 }
 
+// Whether a point lies in a convex outline or on its edge
+static UBOOL IsIn(const TArray<FVector>& Corners, const FVector& Normal, const FVector& Point)
+{
+    for (INT i = 0; i < Corners.Num(); i++)
+        if ((((GetNext(Corners, i) - Corners(i)) ^ Normal).SafeNormal() | (Point - Corners(i))) > Tolerance)
+            return 0;
+    return 1;
+}
+
+// Whether each corner of a polygon stays a corner of the hull or touches the other polygon. Otherwise, there is a gap between
+// the polygons, such as a small dent. Comparing areas doesn't find it, because large polygons need a larger tolerance.
+static UBOOL FitsInto(const TArray<FVector>& Hull, TArray<FVector> Corners, const TArray<FVector>& Other,
+                      const FVector& Normal)
+{
+    DropStraightCorners(Corners, Normal);
+    return std::all_of(Corners.begin(), Corners.end(),
+                       [&](const FVector& Corner)
+                       { return Hull.IndexOf(Corner) != INDEX_NONE || IsIn(Other, Normal, Corner); });
+}
+
 // Joins another polygon to Poly if their union is convex: then their convex hull has the same area as both
 // together.
 static UBOOL Join(FPoly& Poly, const FPoly& Other)
@@ -131,7 +151,9 @@ static UBOOL Join(FPoly& Poly, const FPoly& Other)
     if (std::abs(Between) > Tolerance * Length)
         return 0;
     DropStraightCorners(Hull, Poly.Normal);
-    if (Hull.Num() < 3 || Hull.Num() > FPoly::MAX_VERTICES)
+    if (Hull.Num() < 3 || Hull.Num() > FPoly::MAX_VERTICES ||
+        !FitsInto(Hull, GetCorners(Poly), GetCorners(Other), Poly.Normal) ||
+        !FitsInto(Hull, GetCorners(Other), GetCorners(Poly), Poly.Normal))
         return 0;
     Poly.NumVertices = Hull.Num();
     std::copy(Hull.begin(), Hull.end(), Poly.Vertex);

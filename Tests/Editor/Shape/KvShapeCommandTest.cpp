@@ -192,6 +192,30 @@ TEST_F(FShapeCommandTest, IntersectionCommandsKeepTheSolidOrTheOpenPart)
     }
 }
 
+// The corner of a turned crate sticks into the new brush by a fraction of a unit. The dent that it leaves must not be covered
+// by a face, because a brush that isn't closed isn't solid.
+TEST_F(FShapeCommandTest, DeintersectedBrushesAreSolidBesideACorner)
+{
+    for (const FLOAT Depth : {0.1f, 0.8f})
+    {
+        CutRoom();
+        ABrush* const Builder = Editor->EditLevel->Brush();
+        SetBox(FVector(-50.f), FVector(50.f));
+        Builder->Rotation = FRotator(6000, 9000, 2000);
+        FBox Crate(0);
+        for (const FPoly& Poly : GetPolys(Builder))
+            for (INT i = 0; i < Poly.NumVertices; i++)
+                Crate += Poly.Vertex[i].TransformPointBy(Builder->ToWorld());
+        Builder->Location = FVector(0, -Crate.Min.Y - Depth, 0);
+        Run(TEXT("BRUSH ADD"));
+        Builder->Location = FVector(0.f);
+        Builder->Rotation = FRotator(0, 0, 0);
+        SetBox(FVector(-100, -64, -100), FVector(100, 0, 100));
+        Run(TEXT("BRUSH FROM DEINTERSECTION; BRUSH ADD"));
+        EXPECT_FALSE(IsOpen(FVector(50, -32, 50))) << Depth;
+    }
+}
+
 // The BSP tree divides space around the pillars of a room. This must not cut a box whose faces end nowhere else.
 TEST_F(FShapeCommandTest, IntersectedBoxesKeepWholeFaces)
 {
