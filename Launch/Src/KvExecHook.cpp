@@ -66,12 +66,18 @@ static AActor* FindNearest(UClass* Class, const AActor* Player)
     return Best;
 }
 
-static AActor* FindByName(FName Name)
+// Prefers the actor in the player's level: others in memory can have the same name.
+static AActor* FindByName(FName Name, const AActor* Player)
 {
+    AActor* Found = nullptr;
     for (FObjectCursor It(AActor::StaticClass()); It; ++It)
-        if (AActor* Actor = static_cast<AActor*>(*It); Actor->GetFName() == Name && !Actor->bDeleteMe)
-            return Actor;
-    return nullptr;
+    {
+        AActor* Actor = static_cast<AActor*>(*It);
+        if (Actor->GetFName() == Name && !Actor->bDeleteMe &&
+            (!Found || (Player && Actor->XLevel == Player->XLevel)))
+            Found = Actor;
+    }
+    return Found;
 }
 
 static void EditActor(const TCHAR* Cmd, FOutputDevice& Ar)
@@ -85,7 +91,7 @@ static void EditActor(const TCHAR* Cmd, FOutputDevice& Ar)
     if (ParseObject(Cmd, TEXT("Class="), Class, ANY_OUTER))
         Actor = Class->IsChildOf(AActor::StaticClass()) ? FindNearest(Class, Player) : nullptr;
     else if (Parse(Cmd, TEXT("Name="), Name))
-        Actor = FindByName(Name);
+        Actor = FindByName(Name, Player);
     if (!Actor)
     {
         Ar.Log(TEXT("Bad or missing class or name"));
