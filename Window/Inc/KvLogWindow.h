@@ -17,8 +17,7 @@ public:
     using WWindow::Serialize;
     void Serialize(const TCHAR* Text, EName Event) override;
 
-    // Receives the command line of another start of the program. Only its first word is used, as the URL to
-    // open.
+    // Receives the command line of another start of the program, and opens the map or address that it names.
     virtual void OnCopyData(const TCHAR* Text);
 
     void OnDestroy() override;
