@@ -129,8 +129,9 @@ void AActor::FreeTouchSlot(AActor* Other)
     UBOOL HasEnded = 0;
     const auto End = [&](AActor* Touched)
     {
-        ShortTouches.AddItem({this, Touched});
         EndTouch(Touched, 0);
+        if (!IsCutShort(this, Touched))
+            ShortTouches.AddItem({this, Touched});
         HasEnded = 1;
     };
     for (AActor*& Slot : Touching)
@@ -175,7 +176,8 @@ UBOOL AActor::TouchTo(AActor* Other)
     if (!Slot || IsTouching(Other))
         return 1;
     *Slot = Other;
-    eventTouch(Other);
+    if (!IsCutShort(this, Other))
+        eventTouch(Other);
     return IsTouching(Other) && IsAlive(this) && IsAlive(Other);
     unguard;
 }
@@ -209,6 +211,8 @@ void AActor::EndTouch(AActor* Other, UBOOL bNoNotifySelf)
     };
     const bool WasTouchingOther = Forget(this, Other);
     const bool WasTouchedByOther = Forget(Other, this);
+    if (IsCutShort(this, Other)) // the events were raised when the touch ended early
+        return;
     if (WasTouchingOther && !bNoNotifySelf)
         eventUnTouch(Other);
     if (WasTouchedByOther && !Other->IsTouching(this))

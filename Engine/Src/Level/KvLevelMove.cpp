@@ -162,6 +162,12 @@ static void Bump(AActor* Actor, AActor* Other)
     Actor->eventBump(Other);
 }
 
+// Returns whether an actor can begin another touch without ending older ones.
+static UBOOL HasTouchSlot(const AActor* Actor)
+{
+    return Actor->IsTouching(nullptr);
+}
+
 // Starts touches with all actors that this one overlaps now, or that it has passed through.
 static void BeginTouches(AActor* Actor, const FSweep& Sweep, FLOAT Moved, UBOOL bPassBases)
 {
@@ -170,7 +176,8 @@ static void BeginTouches(AActor* Actor, const FSweep& Sweep, FLOAT Moved, UBOOL 
     {
         AActor* Other = Hit->Actor;
         if (Other == Actor->Level || Other->bDeleteMe || Other->IsBasedOn(Actor) ||
-            (bPassBases && Actor->IsBasedOn(Other)) || Actor->IsBlockedBy(Other) || IsCutShort(Actor, Other))
+            (bPassBases && Actor->IsBasedOn(Other)) || Actor->IsBlockedBy(Other) ||
+            (IsCutShort(Actor, Other) && !(HasTouchSlot(Actor) && HasTouchSlot(Other))))
             continue;
         if (Sweep.GetDistance(*Hit) + PASSED_DISTANCE < Moved || Actor->IsOverlapping(Other))
             Actor->BeginTouch(Other);

@@ -57,9 +57,10 @@ FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaT
 // base: by a BaseTag, by script, or to a pawn. On a network client, returns 0 because the server decides about the bases.
 UBOOL RestsOnBase(AActor* Actor, const FVector& Location);
 
-// An actor can touch only a few others at a time, so a new touch can end older ones early. Such a touch must not begin
-// anew while the two actors still overlap: a trigger would fire again and again. IsCutShort returns whether this is so.
-// ForgetTouches clears what is stored about the actor's touches: of those actors that it no longer overlaps, or of all.
+// An actor can touch only a few others at a time, so a new touch can end older ones early. While the two actors overlap,
+// such a touch comes back as soon as both have room for it, but without events: otherwise, a trigger would fire again and
+// again. IsCutShort returns whether a touch has ended early. ForgetTouches clears what is stored about the actor's touches:
+// of those actors that it no longer overlaps, or of all.
 UBOOL IsCutShort(const AActor* Actor, const AActor* Other);
 void ForgetTouches(AActor* Actor, UBOOL bAll);
 

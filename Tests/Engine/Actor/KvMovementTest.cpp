@@ -113,8 +113,9 @@ TEST_F(FMovementTest, ManyTriggersFireOnceEach)
 {
     UClass* Walker = MakeWalker();
     UClass* Plate = MakeClass(TEXT("class Plate expands Trigger;\n"
-                                   "int NumTouches;\n"
+                                   "int NumTouches, NumUnTouches;\n"
                                    "void Touch(Actor Other) { NumTouches++; }\n"
+                                   "void UnTouch(Actor Other) { NumUnTouches++; }\n"
                                    "default\n{\n    CollisionRadius=40\n    CollisionHeight=40\n}\n"));
     for (const FLOAT Rate : Rates)
     {
@@ -128,7 +129,8 @@ TEST_F(FMovementTest, ManyTriggersFireOnceEach)
         Level.Spawn<APawn>('A', Walker);
         Level.Run(2, 1 / Rate);
         for (AActor* Trigger : Triggers)
-            EXPECT_EQ(Field<INT>(Trigger, TEXT("NumTouches")), 1) << Rate << " " << Trigger->Location.X;
+            for (const TCHAR* Count : {TEXT("NumTouches"), TEXT("NumUnTouches")})
+                EXPECT_EQ(Field<INT>(Trigger, Count), 1) << Rate << " " << Trigger->Location.X;
     }
 }
 

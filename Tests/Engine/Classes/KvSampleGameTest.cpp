@@ -1105,6 +1105,24 @@ TEST_F(FSampleGameTest, CarriedItemsTouchNobody)
     EXPECT_FALSE(Hero->IsTouching(Ember));
 }
 
+// A player can touch only four actors at a time. He is wounded in the middle of six tonics, and needs four of them.
+TEST_F(FSampleGameTest, AWoundedPlayerTakesTheTonicsAroundHim)
+{
+    FTestLevel Level(Engine, {TEXT("########"), TEXT("#A.B...#"), TEXT("########")});
+    for (INT i = 0; i < 6; i++)
+        Level.Spawn(Level.GetPlace('B') + FVector(4 * i, 0, 24), FindClass(TEXT("VGame.Tonic")));
+    APlayerPawn* Hero = SpawnHero(Level, 'A');
+    Walk(Level, Hero, 0.45f);
+    Hero->Velocity = Hero->Acceleration = FVector(0, 0, 0);
+    Hurt(Hero, nullptr, 95);
+    for (INT i = 0; i < 10; i++)
+    {
+        Hero->moveSmooth(FVector(i % 2 ? 2 : -2, 0, 0));
+        Level.Run(0.3f, 1 / 30.f);
+    }
+    EXPECT_EQ(Hero->Health, 100);
+}
+
 TEST_F(FSampleGameTest, ATorchOnALiftKeepsItsFlame)
 {
     AMover* Lift = nullptr;
