@@ -4,6 +4,7 @@
 // the stack, and the persistent actors of all other levels. They are replaced in one transaction.
 
 #include <memory>
+#include <vector>
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
 #include "KvFileChanges.h"
@@ -72,8 +73,12 @@ class FSavingLevel
 public:
     explicit FSavingLevel(ULevel* InLevel) : Level(InLevel)
     {
-        delete std::exchange(Level->BrushTracker, nullptr);
         Level->CleanupDestroyed(1);
+        for (INT i = 0; Level->BrushTracker && i < Level->Model->Surfs.Num(); i++)
+            if (const FBspSurf& Surf = Level->Model->Surfs(i);
+                Surf.Decals.Num() && Level->BrushTracker->IsMovingSurf(i))
+                Marks.push_back({i, Surf.Actor, Surf.iBrushPoly, Surf.Decals});
+        delete std::exchange(Level->BrushTracker, nullptr);
     }
     ~FSavingLevel()
     {
@@ -81,12 +86,35 @@ public:
             if (AMover* Mover = Cast<AMover>(Level->Actors(i)))
                 Mover->SavedPos = FVector(-1, -1, -1);
         Level->BrushTracker = GNewBrushTracker(Level);
+        for (const FMarks& Each : Marks)
+            if (Level->Model->Surfs.IsValidIndex(Each.iSurf))
+                Restore(Each, Level->Model->Surfs(Each.iSurf));
     }
     FSavingLevel(const FSavingLevel&) = delete;
     FSavingLevel& operator=(const FSavingLevel&) = delete;
 
 private:
+    // The decals on a mover's surface, such as scorch marks. They vanish with the old tracker's surfaces.
+    struct FMarks
+    {
+        INT iSurf;
+        const ABrush* Mover;
+        INT iPoly;
+        TArray<FDecal> Decals;
+    };
+
+    // The new tracker gives its surfaces the same numbers, unless a mover was destroyed since the old one was created.
+    static void Restore(const FMarks& Marks, FBspSurf& Surf)
+    {
+        if (Surf.Actor != Marks.Mover || Surf.iBrushPoly != Marks.iPoly)
+            return;
+        Surf.Decals = Marks.Decals;
+        for (FDecal& Decal : Surf.Decals)
+            Decal.Nodes = Surf.Nodes;
+    }
+
     ULevel* Level;
+    std::vector<FMarks> Marks;
 };
 
 // Returns the reason why the game can't be saved now, or null.

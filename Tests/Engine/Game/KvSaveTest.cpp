@@ -304,6 +304,33 @@ TEST_F(FSaveTest, ScriptSavesOnceItHasEnded)
          });
 }
 
+TEST_F(FSaveTest, MarksOnMoversOutliveSaving)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             AMover* Lift = Cast<AMover>(Find(TEXT("Lift")));
+             ASSERT_TRUE(Lift);
+             const FBox Box = Lift->Brush->GetRenderBoundingBox(Lift, 1);
+             const FVector Above((Box.Min.X + Box.Max.X) / 2, (Box.Min.Y + Box.Max.Y) / 2, Box.Max.Z + 10);
+             Game->GLevel->SpawnActor(
+                 UObject::StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("VGame.ScorchMark")),
+                 NAME_None, nullptr, nullptr, Above, FRotator(16384, 0, 0));
+             const auto GetNodes = [&]
+             {
+                 std::vector<INT> Nodes;
+                 for (const FBspSurf& Surf : Game->GLevel->Model->Surfs)
+                     for (const FDecal& Decal : Surf.Decals)
+                         if (Surf.Actor == Lift)
+                             Nodes.insert(Nodes.end(), Decal.Nodes.begin(), Decal.Nodes.end());
+                 return Nodes.size();
+             };
+             EXPECT_GT(GetNodes(), 0u);
+             Game->SaveGame(0);
+             EXPECT_GT(GetNodes(), 0u);
+         });
+}
+
 // A player returns from the cellar with the ember, saves and loads the game, and dies. He then begins this
 // level again, and still has the ember.
 TEST_F(FSaveTest, ALevelRestartsAfterAReturnAndALoad)
