@@ -412,28 +412,33 @@ TEST_F(FSaveTest, APlayerKeepsHisNewNameInAnOldGame)
          });
 }
 
-// The menu pauses the game, and names the key that saves it.
-TEST_F(FSaveTest, AGameCanBeSavedWhileTheMenuIsOpen)
+// The menu pauses the game, and names the key that saves it. The Delete key freezes the level.
+TEST_F(FSaveTest, AGameCanBeSavedWhileItStandsStill)
 {
     Play(u"Wyldmoor",
          [&]
          {
-             const auto PressEscape = [&]
+             for (const EInputKey Key : {IK_Escape, IK_Delete})
              {
-                 Game->InputEvent(Viewport, IK_Escape, IST_Press);
+                 const auto PressKey = [&]
+                 {
+                     Game->InputEvent(Viewport, Key, IST_Press);
+                     Tick(3);
+                 };
+                 const FString File = FString(appSaveSlotDir()) * TEXT("Save0.kvsa");
+                 GFileManager->Delete(*File);
+                 Tick(5);
+                 Game->SetProgress(TEXT("The beacon burns"), TEXT(""), 30);
+                 PressKey();
+                 Viewport->Exec(TEXT("QuickSave"));
                  Tick(3);
-             };
-             Tick(5);
-             Game->SetProgress(TEXT("The beacon burns"), TEXT(""), 30);
-             PressEscape();
-             Viewport->Exec(TEXT("QuickSave"));
-             Tick(3);
-             EXPECT_GT(GFileManager->FileSize(*(FString(appSaveSlotDir()) * TEXT("Save0.kvsa"))), 0);
-             EXPECT_EQ(Viewport->Actor->ProgressLines[0], TEXT("The game is saved."));
-             PressEscape();
-             Viewport->Exec(TEXT("QuickLoad"));
-             Tick(20);
-             EXPECT_EQ(Viewport->Actor->ProgressExpiry, 0);
+                 EXPECT_GT(GFileManager->FileSize(*File), 0);
+                 EXPECT_EQ(Viewport->Actor->ProgressLines[0], TEXT("The game is saved."));
+                 PressKey();
+                 Viewport->Exec(TEXT("QuickLoad"));
+                 Tick(20);
+                 EXPECT_EQ(Viewport->Actor->ProgressExpiry, 0);
+             }
          });
 }
 
