@@ -223,6 +223,8 @@ void FMovingBrushTracker::Update(AActor* Actor)
     guard(FMovingBrushTracker::Update);
     if (AMover* Mover = Cast<AMover>(Actor))
     {
+        if (Mover->bDeleteMe) // script can still change an actor that it has just destroyed
+            return;
         if (Mover->IsMovingBrush() && (!GetMover(Mover).IsInTree || !(Mover->Location == Mover->SavedPos) ||
                                        !(Mover->Rotation == Mover->SavedRot)))
             QueueForUpdate(Mover);

@@ -58,6 +58,9 @@ TEST_F(FTrackerTest, AWallThatIsGoneBlocksNoSight)
     EXPECT_TRUE(IsClear(0));
     Wall->SetCollision(1, 1, 1);
     EXPECT_FALSE(IsClear(0));
+    EXPECT_TRUE(Level->DestroyActor(Wall));
+    Wall->SetCollision(1, 1, 1); // script can go on after the call of Destroy
+    EXPECT_TRUE(IsClear(0));
     delete std::exchange(Level->BrushTracker, nullptr);
 }
 
