@@ -372,6 +372,30 @@ TEST_F(FSaveTest, ALevelRestartsAfterAReturnAndALoad)
          });
 }
 
+// A player runs into the way down, and presses F6 just before the cellar appears, or just before he gets there.
+TEST_F(FSaveTest, AGameSavedOnTheWayGoesOnInTheNextLevel)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             for (const INT FramesOnWay : {0, 4})
+             {
+                 Viewport->Exec(TEXT("open Wyldmoor"));
+                 Tick(5);
+                 Game->GLevel->FarMoveActor(Viewport->Actor, Find(TEXT("Down"))->Location);
+                 Tick(FramesOnWay);
+                 Viewport->Exec(TEXT("QuickSave"));
+                 Tick(20);
+                 EXPECT_EQ(Viewport->Actor->ProgressLines[0], TEXT("The game is saved.")) << FramesOnWay;
+                 Viewport->Exec(TEXT("open Wyldmoor"));
+                 Tick(5);
+                 Viewport->Exec(TEXT("QuickLoad"));
+                 Tick(20);
+                 EXPECT_EQ(Game->GLevel->GetLevelInfo()->Title, TEXT("The cellar")) << FramesOnWay;
+             }
+         });
+}
+
 // The player changes to the view from behind, which his character in the next level and after a death must keep.
 TEST_F(FSaveTest, TheViewFromBehindStaysInOtherLevels)
 {
