@@ -17,10 +17,7 @@ void AActor::SetCollision(UBOOL NewCollideActors, UBOOL NewBlockActors, UBOOL Ne
     bBlockPlayers = NewBlockPlayers;
     XLevel->AddToHash(this);
     if (XLevel->BrushTracker && IsMovingBrush())
-    {
-        XLevel->BrushTracker->Flush(this);
         XLevel->BrushTracker->Update(this);
-    }
     unguard;
 }
 

@@ -25,6 +25,7 @@ private:
         INT iFirstSurf = INDEX_NONE;
         INT iFirstNode = INDEX_NONE;
         UBOOL IsInTree = 0;
+        UBOOL IsGone = 0; // whether the nodes are those of a mover that is gone
     };
     struct FNodeMap
     {
@@ -165,6 +166,12 @@ void FMovingBrushTracker::CountBytes(FArchive& Ar)
 
 // ---- Adding and removing movers ----------------------------------------------------------------------------
 
+// Returns whether script has removed a mover, such as a wall that has been blown up. Its nodes aren't solid.
+static UBOOL IsGone(const AMover* Mover)
+{
+    return Mover->bHidden && !Mover->bCollideActors;
+}
+
 // Returns the moving-brush tracker's data of a mover. Sets the data up if the mover is new, or if its brush
 // or its number of polygons has changed. The data is found by the mover's address. A new mover can have the
 // address of a destroyed one, and this check recognises that, too.
@@ -223,10 +230,12 @@ void FMovingBrushTracker::Update(AActor* Actor)
     guard(FMovingBrushTracker::Update);
     if (AMover* Mover = Cast<AMover>(Actor))
     {
-        if (Mover->bDeleteMe) // script can still change an actor that it has just destroyed
+        // Script can still change an actor that it has just destroyed.
+        if (!Mover->IsMovingBrush() || Mover->bDeleteMe)
             return;
-        if (Mover->IsMovingBrush() && (!GetMover(Mover).IsInTree || !(Mover->Location == Mover->SavedPos) ||
-                                       !(Mover->Rotation == Mover->SavedRot)))
+        if (const FMover& Old = GetMover(Mover); !Old.IsInTree || Old.IsGone != IsGone(Mover) ||
+                                                 !(Mover->Location == Mover->SavedPos) ||
+                                                 !(Mover->Rotation == Mover->SavedRot))
             QueueForUpdate(Mover);
     }
     else
@@ -334,6 +343,7 @@ void FMovingBrushTracker::AddToTree(AMover* InActor)
     Actor = InActor;
     FMover& Mover = GetMover(Actor);
     Mover.IsInTree = 1;
+    Mover.IsGone = IsGone(Actor);
     FModelCoords Coords;
     const FLOAT Orientation = Actor->BuildCoords(&Coords, nullptr);
     std::vector<FPoly> Polys(Actor->Brush->Polys->PolyArray.begin(), Actor->Brush->Polys->PolyArray.end());
@@ -504,8 +514,8 @@ void FMovingBrushTracker::AddPolyFragment(INT iSurf, INT iParent, INT iPlane, IN
     Node.NumVertices = BYTE(Poly.NumVertices);
     Node.iFirstVert = iFirstVert;
     Node.ZoneMask = From.ZoneMask;
-    const UBOOL IsGone = Actor->bHidden && !Actor->bCollideActors; // such as a wall that has been blown up
-    Node.NodeFlags = NF_Moving | (Poly.PolyFlags & PF_NotSolid || !Outside || IsGone ? NF_NotSolid : 0) |
+    Node.NodeFlags = NF_Moving |
+                     (Poly.PolyFlags & PF_NotSolid || !Outside || IsGone(Actor) ? NF_NotSolid : 0) |
                      GetNodeFlags(Poly.PolyFlags);
     if (!Outside)
         Node.iCollisionHull = Parent.iCollisionHull;

@@ -58,6 +58,14 @@ TEST_F(FTrackerTest, AWallThatIsGoneBlocksNoSight)
     EXPECT_TRUE(IsClear(0));
     Wall->SetCollision(1, 1, 1);
     EXPECT_FALSE(IsClear(0));
+    for (const UBOOL IsHidden : {0, 1}) // script can also hide the wall last
+    {
+        Wall->bHidden = IsHidden;
+        Wall->SetCollision(0, 0, 0);
+        Wall->bHidden = !IsHidden;
+        Level->BrushTracker->Update(Wall); // as before the next frame
+        EXPECT_EQ(IsClear(0), !IsHidden);
+    }
     EXPECT_TRUE(Level->DestroyActor(Wall));
     Wall->SetCollision(1, 1, 1); // script can go on after the call of Destroy
     EXPECT_TRUE(IsClear(0));
