@@ -393,6 +393,14 @@ TEST_F(FSaveTest, AGameSavedOnTheWayGoesOnInTheNextLevel)
                  Tick(20);
                  EXPECT_EQ(Game->GLevel->GetLevelInfo()->Title, TEXT("The cellar")) << FramesOnWay;
              }
+
+             // Loading isn't such a way: F9 right after F6 loads the game that F6 has saved.
+             Viewport->Exec(TEXT("open Wyldmoor"));
+             Tick(5);
+             Viewport->Exec(TEXT("QuickSave"));
+             Viewport->Exec(TEXT("QuickLoad"));
+             Tick(20);
+             EXPECT_EQ(Game->GLevel->GetLevelInfo()->Title, TEXT("Wyldmoor"));
          });
 }
 
