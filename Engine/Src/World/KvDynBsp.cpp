@@ -25,7 +25,7 @@ private:
         INT iFirstSurf = INDEX_NONE;
         INT iFirstNode = INDEX_NONE;
         UBOOL IsInTree = 0;
-        UBOOL IsGone = 0; // whether the nodes are those of a mover that is gone
+        UBOOL IsGone = 0; // whether the mover was gone when its nodes were added
     };
     struct FNodeMap
     {
