@@ -86,7 +86,8 @@ static EInputKey TranslateAnswer(const UViewport* Viewport, EInputKey Key)
         if (!appStricmp(Class->GetName(), TEXT("KalvexQuitMenu")) ||
             !appStricmp(Class->GetName(), TEXT("KalvexYesNoMenu")))
         {
-            const TCHAR Letter = appToUpper(TCHAR(Key));
+            // The codes of letter keys are capitals. Small letters are the codes of other keys: y is F10.
+            const TCHAR Letter = Key;
             return Letter == GetAnswer(TEXT("Yes")) ? IK_Y : Letter == GetAnswer(TEXT("No")) ? IK_N : Key;
         }
     return Key;

@@ -82,3 +82,17 @@ TEST_F(FGameTest, AKeyThatAnswersAQuestionIsReleased)
              EXPECT_TRUE(GIsRequestingExit);
          });
 }
+
+// F10 has the code of the small letter y. It ended the game when the menu asked whether to leave it.
+TEST_F(FGameTest, OnlyItsLetterAnswersAQuestion)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             Game->InputEvent(Viewport, IK_Escape, IST_Press);
+             Game->InputEvent(Viewport, IK_F10, IST_Press);
+             EXPECT_FALSE(GIsRequestingExit);
+             Game->InputEvent(Viewport, IK_Y, IST_Press);
+             EXPECT_TRUE(GIsRequestingExit);
+         });
+}
