@@ -45,21 +45,21 @@ static void ColorTransparentTexels(FTexels& Texels, INT Level)
         }
 }
 
-// Returns the number of mip levels to use for a masked texture. In coarse levels, fewer and fewer texels are
-// transparent. Leaves out those in which the gaps of a fence are closed, or it would become a solid plate in the
-// distance.
+// Returns the number of mip levels to use for a masked texture. In coarse levels, the gaps of a fence can be closed, or
+// its wires missing. Leaves out these levels, or the fence would become a solid plate in the distance, or vanish.
 static INT GetNumMaskedLevels(const FTextureInfo& Info)
 {
     static constexpr FLOAT MostClosed = 0.125f; // part of the texture's area
-    const auto GetTransparentPart = [&Info](INT Level)
+    const auto GetOpaquePart = [&Info](INT Level)
     {
         const FMipmapBase& Mip = *Info.Mips[Level];
         const INT NumTexels = Mip.USize * Mip.VSize;
-        return FLOAT(std::count(Mip.DataPtr, Mip.DataPtr + NumTexels, 0)) / FLOAT(NumTexels);
+        return 1.f - FLOAT(std::count(Mip.DataPtr, Mip.DataPtr + NumTexels, 0)) / FLOAT(NumTexels);
     };
-    const FLOAT Wanted = GetTransparentPart(0) - MostClosed;
+    const FLOAT Wanted = GetOpaquePart(0);
+    const auto IsGood = [=](FLOAT Part) { return Part >= Wanted / 2 && Part <= Wanted + MostClosed; };
     INT Num = 1;
-    while (Num < Info.NumMips && GetTransparentPart(Num) >= Wanted)
+    while (Num < Info.NumMips && IsGood(GetOpaquePart(Num)))
         Num++;
     return Num;
 }

@@ -176,8 +176,8 @@ TEST_F(FWorldViewTest, PicturesHangOnTheirWall)
     EXPECT_EQ(CountPixels(0x444444), 0);
 }
 
-// In the distance, a bar of the fence and the gap beside it are smaller than a pixel. The wall behind the fence is
-// still seen.
+// In the distance, a bar of the fence and the gap beside it are smaller than a pixel, as are the wires of a mesh. The
+// wall behind the fence is still seen, and so is the fence.
 TEST_F(FWorldViewTest, DistantFencesHaveGaps)
 {
     CutRoom();
@@ -185,10 +185,7 @@ TEST_F(FWorldViewTest, DistantFencesHaveGaps)
     UTexture* Bars = MakePlainTexture(0x123456);
     Bars->Scale = 1;
     Bars->Init(64, 64);
-    for (INT i = 0; i < 64 * 64; i++)
-        Bars->Mips(0).DataArray(i) = BYTE(i & 8 ? 1 : 0);
     Bars->PolyFlags = PF_Masked;
-    Bars->CreateMips(1, 1);
     TArray<FPoly> Fence =
         Prism({FVector(400, -300, 0), FVector(400, 300, 0), FVector(400, 300, 256), FVector(400, -300, 256)},
               FVector(0.f));
@@ -197,12 +194,23 @@ TEST_F(FWorldViewTest, DistantFencesHaveGaps)
     Fence(0).TextureV = FVector(0, 0, -1);
     Add(Fence, PF_NotSolid | PF_TwoSided);
     BuildWorld();
-    DrawView(FVector(-500, 0, 128), FRotator(0, 0, 0));
-    INT NumSeen = 0;
-    for (INT Y = 20; Y < 28; Y++)
-        for (INT X = 24; X < 40; X++)
-            NumSeen += GetPixel(X, Y) == East;
-    EXPECT_NEAR(NumSeen, 64, 32);
+    const auto CountGaps = [&](UBOOL (*IsOpaque)(INT U, INT V))
+    {
+        for (INT i = 0; i < 64 * 64; i++)
+            Bars->Mips(0).DataArray(i) = BYTE(IsOpaque(i % 64, i / 64));
+        Bars->CreateMips(1, 1);
+        Bars->bContentChanged = 1;
+        DrawView(FVector(-500, 0, 128), FRotator(0, 0, 0));
+        INT NumSeen = 0;
+        for (INT Y = 20; Y < 28; Y++)
+            for (INT X = 24; X < 40; X++)
+                NumSeen += GetPixel(X, Y) == East;
+        return NumSeen;
+    };
+    EXPECT_NEAR(CountGaps([](INT U, INT V) -> UBOOL { return (U & 8) != 0; }), 64, 32);
+    EXPECT_NEAR(
+        CountGaps([](INT U, INT V) -> UBOOL { return (U + V + 4) % 32 < 3 || (U - V + 67) % 32 < 3; }), 104,
+        20);
 }
 
 // The mirror is a sheet exactly on the east wall.
