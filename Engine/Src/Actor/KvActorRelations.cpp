@@ -130,7 +130,8 @@ void AActor::FreeTouchSlot(AActor* Other)
     const auto End = [&](AActor* Touched)
     {
         EndTouch(Touched, 0);
-        if (!IsCutShort(this, Touched))
+        // Script can have destroyed one of the two in the event UnTouch.
+        if (IsAlive(this) && IsAlive(Touched) && !IsCutShort(this, Touched))
             ShortTouches.AddItem({this, Touched});
         HasEnded = 1;
     };

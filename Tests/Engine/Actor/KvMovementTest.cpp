@@ -134,6 +134,30 @@ TEST_F(FMovementTest, ManyTriggersFireOnceEach)
     }
 }
 
+// Signs vanish when their touch ends, for example because the pawn can't touch so many. New signs in the same place can get
+// the memory of the old ones.
+TEST_F(FMovementTest, ActorsThatVanishWhenATouchEndsLeaveNoTrace)
+{
+    UClass* Sign = MakeClass(
+        TEXT("class Sign expands Actor;\n"
+             "int NumTouches;\n"
+             "void Touch(Actor Other) { NumTouches++; }\n"
+             "void UnTouch(Actor Other) { Destroy(); }\n"
+             "default\n{\n    bCollideActors=True\n    CollisionRadius=40\n    CollisionHeight=40\n}\n"));
+    FTestLevel Level(Engine, {TEXT("#####"), TEXT("#A.B#"), TEXT("#####")});
+    APawn* Pawn = Level.Spawn<APawn>('A');
+    for (INT Round = 0; Round < 3; Round++)
+    {
+        std::vector<AActor*> Signs;
+        for (INT i = 0; i < 5; i++)
+            Signs.push_back(Level.Spawn('B', Sign));
+        Level->FarMoveActor(Pawn, Level.GetPlace('B') + FVector(0, 0, 45));
+        for (AActor* Each : Signs)
+            EXPECT_EQ(Field<INT>(Each, TEXT("NumTouches")), 1) << Round;
+        Level->CleanupDestroyed(1);
+    }
+}
+
 // A signpost turns to each side, and says when it has arrived. Script gets negative angles for half of all directions.
 TEST_F(FMovementTest, ATurnEndsOnceInAnyDirection)
 {
