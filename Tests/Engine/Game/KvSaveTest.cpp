@@ -31,6 +31,13 @@ protected:
         for (INT i = 0; i < 20; i++)
             Game->Tick(0.01f);
     }
+    UBOOL IsToldOfLoadingAtDeath()
+    {
+        APlayerPawn* Hero = Viewport->Actor;
+        Hero->eventTakeDamage(1000, nullptr, Hero->Location, FVector(0, 0, 0), NAME_None);
+        EXPECT_GE(Hero->ProgressLines[0].InStr(TEXT("you begin again")), 0);
+        return Hero->ProgressLines[0].InStr(TEXT("F9")) >= 0;
+    }
 };
 
 TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
@@ -369,6 +376,35 @@ TEST_F(FSaveTest, ALevelRestartsAfterAReturnAndALoad)
              Viewport->Exec(TEXT("LOADGAME 0"));
              Tick(20);
              EXPECT_EQ(Viewport->Actor->Health, 20);
+         });
+}
+
+// The message at a player's death names the key that loads his saved game, but only if there is one.
+TEST_F(FSaveTest, WhoHasSavedIsToldOfLoadingAtHisDeath)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             Tick(5);
+             EXPECT_FALSE(IsToldOfLoadingAtDeath());
+             Travel(TEXT("?RESTART"));
+             Viewport->Exec(TEXT("QuickSave"));
+             Tick(5);
+             EXPECT_TRUE(IsToldOfLoadingAtDeath());
+             Travel(TEXT("?RESTART"));
+             EXPECT_TRUE(IsToldOfLoadingAtDeath());
+         });
+}
+
+TEST_F(FSaveTest, WhoHasLoadedAGameIsToldOfLoadingAtHisDeath)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             Game->SaveGame(0);
+             Viewport->Exec(TEXT("LOADGAME 0"));
+             Tick(20);
+             EXPECT_TRUE(IsToldOfLoadingAtDeath());
          });
 }
 
