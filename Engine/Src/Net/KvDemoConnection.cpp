@@ -64,11 +64,13 @@ void UDemoRecConnection::HandleClientPlayer(APlayerPawn* Pawn)
 {
     guard(UDemoRecConnection::HandleClientPlayer);
     UDemoRecDriver* Demo = GetDriver();
+    if (Demo->ThirdPerson)
+        Pawn = SpawnSpectator(Pawn->XLevel, Demo->DemoSpectatorClass);
+    Pawn->DemoMode = DEMO_Watched; // the event Possess reads this
     if (!Demo->ThirdPerson)
         UNetConnection::HandleClientPlayer(Pawn);
     else
     {
-        Pawn = SpawnSpectator(Pawn->XLevel, Demo->DemoSpectatorClass);
         BeginPlay(Pawn);
         Pawn->Physics = PHYS_Flying;
         Pawn->Role = ROLE_Authority;
@@ -76,7 +78,6 @@ void UDemoRecConnection::HandleClientPlayer(APlayerPawn* Pawn)
         Pawn->bAdmin = 1;
     }
     Pawn->DemoTitle = Pawn->Level->Title;
-    Pawn->DemoMode = DEMO_Watched;
     const UConsole* Console = Pawn->XLevel->Engine->Client->Viewports(0)->Console;
     if (Console && Console->IsTimeDemo())
         Demo->NoFrameCap = 1;

@@ -120,6 +120,7 @@ protected:
             ASSERT_LT((Viewport->Actor->Location - Locations[Frame - 1]).Size(), 1) << Frame;
             NumCompared++;
             MaxBrightness = Max<INT>(MaxBrightness, Find(TEXT("Fire"))->LightBrightness);
+            IsFromBehind = Viewport->Actor->bBehindView;
             INT NumFountains = 0;
             for (const AActor* Actor : Game->GLevel->Actors)
                 NumFountains += Actor && Actor->GetClass()->GetFName() == TEXT("Fountain");
@@ -136,6 +137,7 @@ protected:
 
     INT MaxBrightness = 0; // of the beacon's light, while a demo was played
     INT MaxFountains = 0;
+    UBOOL IsFromBehind = 0;
 };
 
 TEST_F(FDemoTest, AWalkPassesTheSamePlacesAtTheSameFrames)
@@ -147,6 +149,7 @@ TEST_F(FDemoTest, AWalkPassesTheSamePlacesAtTheSameFrames)
                  [&]
                  {
                      TickLevel(30);
+                     Viewport->Exec(TEXT("Behind"));
                      RecordWalk();
                  });
         });
@@ -154,6 +157,7 @@ TEST_F(FDemoTest, AWalkPassesTheSamePlacesAtTheSameFrames)
          [&]
          {
              WatchWalk();
+             EXPECT_TRUE(IsFromBehind);
              INT NumGreetings = 0;
              for (const FString& Line : Viewport->Console->Lines)
                  NumGreetings += Line.InStr(TEXT("Hello")) >= 0;
