@@ -373,6 +373,17 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
     GLevel->UpdateTime(Info);
 }
 
+// Attaches the decals of a saved level to its surfaces again. Files contain the decals, but not on which surfaces they
+// are. Call this function after the moving-brush tracker was created: without it, doors and lifts have no surfaces. The
+// distance is that of Decal.kvc.
+static void AttachDecals(const ULevel* Level)
+{
+    constexpr FLOAT Distance = 64;
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (ADecal* Decal = Cast<ADecal>(Level->Actors(i)); Decal && !Decal->SurfList.Num())
+            Decal->Attach(Distance, FVector(0, 0, 0));
+}
+
 // Starts the game in this order: the game's rules, the network, the actors' initial events, and the local
 // players.
 void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
@@ -403,10 +414,13 @@ void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
         GLog->Logf(NAME_Log, TEXT("Bringing %s up for play (%i)..."), GLevel->GetFullName(),
                    appRound(GetMaxTickRate()));
     }
+    const UBOOL bWasSaved = Info->bPlayStarted;
     GLevel->BeginPlay(Options);
     GLevel->ArrangeActors();
     if (Client)
         ShowLevel(URL);
+    if (bWasSaved)
+        AttachDecals(GLevel);
     if (!IsEntry(URL))
         GLevel->ScreenActorsByGameState();
     GLevel->DetailChange(Info->bHighDetailMode);

@@ -7,7 +7,6 @@
 #include "Actor/KvZoneInfo.h"
 #include "Level/KvLevel.h"
 #include "KvMapParticles.h"
-#include "Mesh/KvDecal.h"
 #include "Mesh/KvParticleFX.h"
 #include "World/KvModel.h"
 
@@ -97,16 +96,6 @@ static void AttachToInitialBase(ULevel* Level, AActor* Actor)
     }
 }
 
-// Attaches the decals of a saved level to its surfaces again. Files contain the decals, but not on which
-// surfaces they are. The distance is that of Decal.kvc.
-static void AttachDecals(const TArray<AActor*>& Actors)
-{
-    constexpr FLOAT Distance = 64;
-    for (INT i = 0; i < Actors.Num(); i++)
-        if (ADecal* Decal = Cast<ADecal>(Actors(i)))
-            Decal->Attach(Distance, FVector(0, 0, 0));
-}
-
 void ULevel::BeginPlay(const FString& Options)
 {
     guard(BeginPlay);
@@ -115,7 +104,6 @@ void ULevel::BeginPlay(const FString& Options)
     if (Info->bPlayStarted)
     {
         TimeSeconds = FTime(Info->LevelSeconds);
-        AttachDecals(Actors);
         return;
     }
     TimeSeconds = FTime(0);

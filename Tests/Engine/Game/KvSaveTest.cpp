@@ -311,7 +311,7 @@ TEST_F(FSaveTest, ScriptSavesOnceItHasEnded)
          });
 }
 
-TEST_F(FSaveTest, MarksOnMoversOutliveSaving)
+TEST_F(FSaveTest, MarksOnMoversOutliveSavingAndLoading)
 {
     Play(u"Wyldmoor",
          [&]
@@ -328,12 +328,18 @@ TEST_F(FSaveTest, MarksOnMoversOutliveSaving)
                  std::vector<INT> Nodes;
                  for (const FBspSurf& Surf : Game->GLevel->Model->Surfs)
                      for (const FDecal& Decal : Surf.Decals)
-                         if (Surf.Actor == Lift)
+                         if (Surf.Actor == Find(TEXT("Lift")))
                              Nodes.insert(Nodes.end(), Decal.Nodes.begin(), Decal.Nodes.end());
                  return Nodes.size();
              };
              EXPECT_GT(GetNodes(), 0u);
              Game->SaveGame(0);
+             EXPECT_GT(GetNodes(), 0u);
+             Viewport->Actor->Health = 7;
+             Viewport->Exec(TEXT("LOADGAME 0"));
+             for (INT i = 0; i < 20; i++)
+                 Game->Tick(0.01f);
+             EXPECT_NE(Viewport->Actor->Health, 7);
              EXPECT_GT(GetNodes(), 0u);
          });
 }
