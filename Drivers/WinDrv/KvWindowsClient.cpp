@@ -24,6 +24,11 @@ void UWindowsClient::Init(UEngine* InEngine)
     UClient::Init(InEngine);
     InitWindowing();
     PostEditChange(); // corrects invalid settings that were read from the configuration file
+    // Without these lines in the settings, the picture would have a single pixel.
+    for (INT* Width : {&WindowedViewportX, &FullscreenViewportX})
+        *Width = *Width > 0 ? *Width : 1024;
+    for (INT* Height : {&WindowedViewportY, &FullscreenViewportY})
+        *Height = *Height > 0 ? *Height : 768;
     unguard;
 }
 

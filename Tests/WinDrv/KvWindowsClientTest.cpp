@@ -511,6 +511,27 @@ TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
         });
 }
 
+// A player has deleted the lines with the sizes from his settings.
+TEST_F(FWindowsClientTest, MissingSizesGiveAPictureAllTheSame)
+{
+    Run(
+        [this]
+        {
+            UClient* Client = Engine->Client;
+            for (INT* Size : {&Client->WindowedViewportX, &Client->WindowedViewportY,
+                              &Client->FullscreenViewportX, &Client->FullscreenViewportY})
+                *Size = 0;
+            Client->Init(Engine);
+            UViewport* Other = Client->CreateViewport(NAME_None);
+            EXPECT_GT(Other->SizeX, 600);
+            EXPECT_GT(Other->SizeY, 400);
+            delete Other;
+            Client->Exec(TEXT("TOGGLEFULLSCREEN"), *GLog);
+            EXPECT_GT(Viewport->SizeX, 600);
+            EXPECT_GT(Viewport->SizeY, 400);
+        });
+}
+
 // A frame that is wider than the screen gets black bars above and below. It isn't distorted.
 TEST_F(FWindowsClientTest, TheFullScreenKeepsTheProportionsOfTheFrame)
 {
