@@ -151,7 +151,7 @@ static INT Run()
     Play();
 
     GMalloc->DumpAllocs();
-    StopListening();
+    // Later starts still find this process until it has ended. They wait for its end, and then run the game themselves.
     GLogWindow->Log(NAME_Title, LocalizeGeneral("Exit", GPackage));
     delete GLogWindow;
     return 0;

@@ -351,7 +351,13 @@ TEST_F(FWindowTest, ASecondStartHandsOverToTheFirst)
             }
             PumpMessages();
             EXPECT_THAT(Texts, ElementsAre("Harbour LOG=\"a b\"", ""));
+
+            // The user has quit the program, and starts it again while the first process is still ending.
+            auto Second = std::async(std::launch::async,
+                                     [] { return SendToRunningInstance(TEXT("Game"), TEXT("again")); });
+            appSleep(0.2f);
             StopListening();
+            EXPECT_EQ(Second.get(), INSTANCE_NotRunning);
             EXPECT_EQ(SendToRunningInstance(TEXT("Game"), TEXT("nobody")), INSTANCE_NotRunning);
         });
 }

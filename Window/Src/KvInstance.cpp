@@ -5,6 +5,7 @@
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
+#include <cerrno>
 #include <memory>
 #include "KvInstance.h"
 #include "KvNative.h"
@@ -74,10 +75,12 @@ EInstanceAnswer SendToRunningInstance(const TCHAR* Program, const TCHAR* Text)
         return INSTANCE_NotRunning;
     BYTE Answer;
     const size_t Size = Min(appStrlen(Text), MaxText) * sizeof(TCHAR);
-    return send(Socket.File, Text, Size, MSG_NOSIGNAL) == ssize_t(Size) &&
-                   recv(Socket.File, &Answer, sizeof(Answer), 0) == sizeof(Answer)
-               ? INSTANCE_Accepted
-               : INSTANCE_NoAnswer;
+    errno = 0;
+    if (send(Socket.File, Text, Size, MSG_NOSIGNAL) == ssize_t(Size) &&
+        recv(Socket.File, &Answer, sizeof(Answer), 0) == sizeof(Answer))
+        return INSTANCE_Accepted;
+    // Any result but a time-out means that the other process was just ending, and has closed the connection.
+    return errno == EAGAIN ? INSTANCE_NoAnswer : INSTANCE_NotRunning;
 }
 
 // Receives the command lines of later starts. The first process of a program has this listener. If the
