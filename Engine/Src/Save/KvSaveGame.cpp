@@ -77,7 +77,10 @@ public:
         for (INT i = 0; Level->BrushTracker && i < Level->Model->Surfs.Num(); i++)
             if (const FBspSurf& Surf = Level->Model->Surfs(i);
                 Surf.Decals.Num() && Level->BrushTracker->IsMovingSurf(i))
+            {
                 Marks.push_back({i, Surf.Actor, Surf.iBrushPoly, Surf.Decals});
+                PlaceDecals(Level, i);
+            }
         delete std::exchange(Level->BrushTracker, nullptr);
     }
     ~FSavingLevel()
@@ -102,6 +105,20 @@ private:
         INT iPoly;
         TArray<FDecal> Decals;
     };
+
+    // Places the actors of decals in front of a mover's surface, which may have moved since they were spawned. The saved
+    // game contains only these actors, and when it is loaded, each decal is attached to the surface behind its actor.
+    static void PlaceDecals(ULevel* Level, INT iSurf)
+    {
+        constexpr FLOAT Distance = 8;
+        const FBspSurf& Surf = Level->Model->Surfs(iSurf);
+        const FVector Normal = Level->Model->Vectors(Surf.iNormal).SafeNormal();
+        for (const FDecal& Decal : Surf.Decals)
+            if (Decal.Actor && Decal.Actor->SurfList.Num() && Decal.Actor->SurfList(0) == iSurf)
+                Level->PlaceActor(Decal.Actor,
+                                  (Decal.Vertices[0] + Decal.Vertices[2]) * 0.5f + Normal * Distance,
+                                  Normal.Rotation());
+    }
 
     // The new tracker gives its surfaces the same numbers, unless a mover was destroyed since the old one was created.
     static void Restore(const FMarks& Marks, FBspSurf& Surf)

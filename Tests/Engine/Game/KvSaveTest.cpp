@@ -2,6 +2,7 @@
 
 #include "KvGameFixture.h"
 #include "KvServerScript.h"
+#include "World/KvBrushTracker.h"
 
 class FSaveTest : public FGameTest
 {
@@ -333,6 +334,8 @@ TEST_F(FSaveTest, MarksOnMoversOutliveSavingAndLoading)
                  return Nodes.size();
              };
              EXPECT_GT(GetNodes(), 0u);
+             Game->GLevel->PlaceActor(Lift, Lift->Location + FVector(0, 0, 100), Lift->Rotation);
+             Game->GLevel->BrushTracker->Update(Lift);
              Game->SaveGame(0);
              EXPECT_GT(GetNodes(), 0u);
              Viewport->Actor->Health = 7;
