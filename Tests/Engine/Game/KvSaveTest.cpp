@@ -439,6 +439,16 @@ TEST_F(FSaveTest, AGameSavedOnTheWayGoesOnInTheNextLevel)
                  EXPECT_EQ(Game->GLevel->GetLevelInfo()->Title, TEXT("The cellar")) << FramesOnWay;
              }
 
+             // The next map doesn't exist, so the player stays where he is.
+             Viewport->Exec(TEXT("open Wyldmoor"));
+             Tick(5);
+             const FString File = FString(appSaveSlotDir()) * TEXT("Save0.kvsa");
+             GFileManager->Delete(*File);
+             Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Nowhere"), 1);
+             Viewport->Exec(TEXT("QuickSave"));
+             Tick(20);
+             EXPECT_GT(GFileManager->FileSize(*File), 0);
+
              // Loading isn't such a way: F9 right after F6 loads the game that F6 has saved.
              Viewport->Exec(TEXT("open Wyldmoor"));
              Tick(5);
