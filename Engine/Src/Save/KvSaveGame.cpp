@@ -260,6 +260,11 @@ UBOOL UGameEngine::LoadGame(INT Slot)
         if (const FString Start = FString(Key) + TEXT("=");
             const TCHAR* Value = Current.GetOption(*Start, nullptr))
             LastBrowseURL.AddOption(*(Start + Value));
+    // Whether others can join in the next levels depends on the present game, too, not on how the saved one was played.
+    const TCHAR* Listen = TEXT("listen");
+    LastBrowseURL.Op.RemoveItem(Listen);
+    if (Current.HasOption(Listen))
+        LastBrowseURL.AddOption(Listen);
     if (LastBrowseURL.HasOption(TEXT("pop")))
     {
         // The player had returned to this level from another one. The stored level to which he returned isn't

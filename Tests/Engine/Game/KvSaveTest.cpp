@@ -188,6 +188,43 @@ TEST_F(FSaveTest, AHostWhoLeavesHisServerPlaysAlone)
          });
 }
 
+// Whether other players can join depends on how the saved game is loaded, not on how it was saved. That also holds for
+// the next levels.
+TEST_F(FSaveTest, ASavedGameGoesOnAloneOrWithGuests)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             const auto GetMode = [&] { return INT(Game->GLevel->GetLevelInfo()->NetMode); };
+             const auto Arrive = [&]
+             {
+                 Game->GLevel->GetLevelInfo()->Title = TEXT("Old");
+                 Tick();
+                 Game->GLevel->GetLevelInfo()->NextSwitchCountdown = 0; // a host waits for his guests
+                 Tick(5);
+                 ASSERT_NE(Game->GLevel->GetLevelInfo()->Title, TEXT("Old"));
+             };
+             const auto GoOn = [&](INT Mode)
+             {
+                 Viewport->Exec(TEXT("LOADGAME 0"));
+                 Arrive();
+                 EXPECT_EQ(GetMode(), Mode);
+                 Game->GLevel->GetLevelInfo()->eventServerTravel(TEXT("Cellar"), 1);
+                 Arrive();
+                 EXPECT_EQ(GetMode(), Mode);
+             };
+             Game->SaveGame(0);
+             Viewport->Exec(TEXT("open Wyldmoor?Listen"));
+             Tick(2);
+             ASSERT_EQ(GetMode(), NET_Listen);
+             GoOn(NET_Listen);
+             Game->SaveGame(0);
+             Viewport->Exec(TEXT("DISCONNECT"));
+             Tick(2);
+             GoOn(NET_Alone);
+         });
+}
+
 TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
 {
     Play(u"Wyldmoor",
