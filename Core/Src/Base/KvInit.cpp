@@ -229,7 +229,9 @@ static void ChooseSaveSlot()
 // Downloads go to the folder of the installed game, or to the user's folder if that belongs to another user.
 static void ChooseCache()
 {
-    const std::filesystem::path Folder = appToHostPath(*GSys->CachePath);
+    // People may type a "/" at the end, which parent_path would take for an empty file name.
+    const std::filesystem::path Folder =
+        (std::filesystem::path(appToHostPath(*GSys->CachePath)) / "").parent_path();
     std::error_code Error;
     const std::filesystem::path Existing =
         std::filesystem::exists(Folder, Error) ? Folder : Folder.parent_path();

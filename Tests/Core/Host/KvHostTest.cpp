@@ -428,7 +428,7 @@ TEST_F(FHostTest, FoldersOfOnesOwnReplaceNoOthers)
     const std::string
         Before = "[Core.System]\r\nPaths=Mine/*.kvnr\r\nPaths=..\\System\\*.kv\r\nPaths=..\\Maps\\*.kvnr\r\n"
                  "Paths=..\\Textures\\*.kvtx\r\nPaths=..\\Sounds\\*.kvax\r\nPaths= ..\\Music\\*.kvmx \r\n",
-        After = "Paths=More\\*.kvnr\r\nCachePath=" + (Scratch / "Cache").string() + " \r\n";
+        After = "Paths=More\\*.kvnr\r\nCachePath=" + (Scratch / "Cache").string() + "/ \r\n";
     WriteFile(User / "CoreHostTests.ini", Before + "Paths=..\\Save\\*.kvsa\r\n" + After);
     Run(
         [&]
