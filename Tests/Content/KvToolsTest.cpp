@@ -148,6 +148,13 @@ TEST_F(FToolsTest, MapsAndPackagesHaveDifferentNames)
         Run({"Game/kvcc", "make", "Dawn"}).Errors,
         (Scratch / "Dawn").string() +
             ": there is a Dawn.kvnr already, and a package can't have the same name: rename the folder\n");
+    EXPECT_EQ(Run({"Game/kvcc", "pkg", "import", "sound", "Game/Sounds/Dusk", "Dusk"}).Errors,
+              "There is a Dusk.kv already, and a package can't have the same name: choose another one\n");
+    WriteFile("Game/Sounds/Owls.kvax", "old");
+    // Replaces the old package, or makes it elsewhere.
+    for (const char* Package : {"Game/Sounds/Owls", "Owls"})
+        EXPECT_EQ(Run({"Game/kvcc", "pkg", "import", "sound", Package, "Dusk"}).Errors,
+                  "There are no sounds in " + (Scratch / "Dusk").string() + "\n");
     EXPECT_FALSE(Exists("Game/Maps/Dusk.kvnr"));
     EXPECT_FALSE(Exists("Game/System/Dawn.kv"));
 }

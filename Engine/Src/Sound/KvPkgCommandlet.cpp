@@ -85,6 +85,13 @@ INT UPkgCommandlet::Main(const TCHAR* Parms)
         GWarn->Logf(TEXT("A package's name can't contain '.': write %s without it"), *Name);
         return 1;
     }
+    // The package may replace the one of this name in the game's folder of sounds. It can also be made elsewhere.
+    if (const FString Other = appFindNamesake(Name, FString::Printf(TEXT("..\\Sounds\\%s.kvax"), *Name)))
+    {
+        GWarn->Logf(TEXT("There is a %s already, and a package can't have the same name: choose another one"),
+                    appGetFilePart(*Other));
+        return 1;
+    }
     const FString Filename = appStartPath(*Target) + TEXT(".kvax");
     UPackage* Package = CreatePackage(nullptr, *Name);
     try
