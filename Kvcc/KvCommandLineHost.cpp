@@ -2,6 +2,7 @@
 // list of tools.
 
 #include <cstdio>
+#include <utility>
 #include "KvProgram.h"
 
 TCHAR GPackage[64] = TEXT("Kvcc");
@@ -25,6 +26,9 @@ public:
         if (IsWarning && LastWarning == Text)
             return;
         LastWarning = IsWarning ? Text : TEXT("");
+        // Prints a title only when it changes: a server logs its number of players in every second.
+        if (Event == NAME_Title && std::exchange(LastTitle, Text) == Text)
+            return;
         // Editor and client tools show the full text of a fatal error when the program ends, so it isn't
         // printed here.
         const UBOOL IsError = Event == NAME_Critical && !GIsEditor && !GIsClient;
@@ -39,7 +43,7 @@ public:
     INT WarningCount = 0;
 
 private:
-    std::u16string LastWarning;
+    std::u16string LastWarning, LastTitle;
 };
 static FTerminalLog TerminalLog;
 

@@ -188,6 +188,29 @@ TEST_F(FToolsTest, KeepOldFilesThatHadMore)
     EXPECT_TRUE(ReadFile("Game/Maps/Dawn.kvnr.old") == Map);
 }
 
+// A server logs its number of players as its title in every second. This must not drive other lines out of the terminal.
+TEST_F(FToolsTest, ATitleIsPrintedWhenItChanges)
+{
+    CopyGame();
+    WriteFile("Dusk/Watch.kvc", R"(class Watch expands Commandlet;
+int Main(string Parms)
+{
+    Log("0 players", 'Title');
+    Log("Opened");
+    Log("0 players", 'Title');
+    Log("1 players", 'Title');
+    Log("Opened");
+    return 0;
+}
+default
+{
+    bLogToConsole=true
+}
+)");
+    EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk"}).Errors, "");
+    EXPECT_EQ(Run({"Game/kvcc", "Dusk.Watch"}).Output, "0 players\nOpened\n1 players\nOpened\n");
+}
+
 // A null character ends the text for the compiler, which would leave out all that follows.
 TEST_F(FToolsTest, ADamagedClassTextIsAnError)
 {
