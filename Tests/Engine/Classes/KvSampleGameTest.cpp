@@ -312,42 +312,44 @@ TEST_F(FSampleGameTest, AProwlerGetsThroughADoorThatTurns)
     }
 }
 
-// The player is behind a door that stands open, or both halves of a double door turn towards the prowler.
+// The player is behind a door that stands open, or the door turns towards the prowler, as do both halves of a double door.
 TEST_F(FSampleGameTest, AProwlerRunsRoundAnOpenDoor)
 {
-    for (const UBOOL IsDouble : {0, 1})
+    for (const auto& [IsDouble, Turn] : {std::pair(0, 16384), std::pair(0, -16384), std::pair(1, -16384)})
     {
         FTestLevel Level(
             Engine,
-            {TEXT("########"), TEXT("#......#"), TEXT("#......#"), TEXT("#......#"), TEXT("##..####"),
+            {TEXT("########"), TEXT("#......#"), TEXT("#......#"), TEXT("#......#"), TEXT("###..###"),
              TEXT("#......#"), TEXT("#......#"), TEXT("#......#"), TEXT("########")},
-            [&](FTestLevel& Room)
+            [&, IsDouble = IsDouble, Turn = Turn](FTestLevel& Room)
             {
                 Room.Spawn<APlayerStart>(FVector(100, 100, 42));
                 const FLOAT Half = IsDouble ? 32 : 64;
                 for (INT Side = -1; Side <= IsDouble; Side += 2)
                 {
-                    AMover* Door = Room.AddMover(FVector(192 + Side * (64 - Half), 288, 64),
+                    AMover* Door = Room.AddMover(FVector(256 + Side * (64 - Half), 288, 64),
                                                  FVector(Half, 4, 64), FindClass(TEXT("VGame.Gate")));
                     Door->PrePivot.X = Side * Half; // the hinge
-                    Door->Location.X = Door->KeyBase.X = 192 + Side * 64;
+                    Door->Location.X = Door->KeyBase.X = 256 + Side * 64;
                     Door->KeyOffsets[1] = FVector(0, 0, 0);
-                    Door->KeyTurns[1] = FRotator(0, IsDouble ? Side * 16384 : 16384, 0);
+                    Door->KeyTurns[1] = FRotator(0, -Side * Turn, 0);
                 }
             });
         GIsEditor = 1;
         PlacePoints(Level.Get());
         GIsEditor = 0;
         Level->SetActorCollision(1);
-        const FVector Place = IsDouble ? FVector(133, 351, 42) : FVector(150, 425, 42);
-        for (const FVector& Start : {FVector(212, 156, 42), FVector(373, 111, 42)})
+        const FVector Place = IsDouble   ? FVector(131, 462, 42)
+                              : Turn > 0 ? FVector(154, 372, 42)
+                                         : FVector(257, 443, 42);
+        for (const FVector& Start : {FVector(317, 139, 42), FVector(207, 123, 42)})
         {
             APawn* Prowler = Level.Spawn<APawn>(Start, FindClass(TEXT("VGame.Prowler")));
             APlayerPawn* Hero = Level.Spawn<APlayerPawn>(Place, FindClass(TEXT("VGame.Hero")));
             Hero->setPhysics(PHYS_Falling);
             Hurt(Prowler, Hero);
             EXPECT_TRUE(RunUntil(Level, 15, [&] { return Hero->Health < 100; }))
-                << IsDouble << " " << Start.X;
+                << IsDouble << " " << Turn << " " << Start.X;
             Level->DestroyActor(Prowler);
             Level->DestroyActor(Hero);
             Level.Run(6, 1 / 30.f); // the door closes
