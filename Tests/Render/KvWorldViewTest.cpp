@@ -36,6 +36,27 @@ protected:
     }
     void BuildWorld() { BuildModel(Level->Model, Brushes); }
 
+    ALight* AddLight(const FVector& Location, BYTE Brightness, BYTE Radius)
+    {
+        ALight* Light = new (Package) ALight;
+        Light->XLevel = Level;
+        Light->Location = Location;
+        Light->LightType = LT_Steady;
+        Light->LightBrightness = Brightness;
+        Light->LightSaturation = 255;
+        Light->LightRadius = Radius;
+        Level->Actors.AddItem(Light);
+        return Light;
+    }
+    // Shows an actor as a square of one colour. A scale of 1 makes it 8 units wide.
+    void ShowAsSquare(AActor* Actor, DWORD Color, FLOAT Scale)
+    {
+        Actor->DrawType = DT_Sprite;
+        Actor->Texture = MakePlainTexture(Color);
+        Actor->Texture->Scale = Actor->ScaleGlow = 1;
+        Actor->DrawScale = Scale;
+    }
+
     // Adds a particle system with a single large particle
     AParticleFX* AddParticles(const FVector& Origin, const FVector& Point)
     {
@@ -489,15 +510,8 @@ TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
     BuildWorld();
     const auto NewLight = [&](const FVector& Point, UBOOL bStatic)
     {
-        ALight* Light = new (Package) ALight;
-        Light->XLevel = Level;
-        Light->Location = Point;
+        ALight* Light = AddLight(Point, 200, 16);
         Light->bStatic = bStatic;
-        Light->LightType = LT_Steady;
-        Light->LightBrightness = 200;
-        Light->LightSaturation = 255;
-        Light->LightRadius = 16;
-        Level->Actors.AddItem(Light);
         return Light;
     };
     ALight* Lamp = NewLight(FVector(480, 0, 100), 1);
@@ -529,15 +543,8 @@ TEST_F(FWorldViewTest, BannersAreLitFromBothSides)
     for (const UBOOL bStatic : {1, 0})
         for (const FLOAT X : {-200.f, 200.f})
         {
-            ALight* Light = new (Package) ALight;
-            Light->XLevel = Level;
-            Light->Location = FVector(X, 0, 64);
+            ALight* Light = AddLight(FVector(X, 0, 64), 200, 20);
             Light->bStatic = bStatic;
-            Light->LightType = LT_Steady;
-            Light->LightBrightness = 200;
-            Light->LightSaturation = 255;
-            Light->LightRadius = 20;
-            Level->Actors.AddItem(Light);
             BuildLights(Level);
             for (const INT Yaw : {0, 32768})
             {
@@ -561,15 +568,8 @@ TEST_F(FWorldViewTest, ABannerThatFacesItsWallIsLit)
     BuildWorld();
     for (const UBOOL bStatic : {1, 0})
     {
-        ALight* Light = new (Package) ALight;
-        Light->XLevel = Level;
-        Light->Location = FVector(400, 0, 64);
+        ALight* Light = AddLight(FVector(400, 0, 64), 200, 20);
         Light->bStatic = bStatic;
-        Light->LightType = LT_Steady;
-        Light->LightBrightness = 200;
-        Light->LightSaturation = 255;
-        Light->LightRadius = 20;
-        Level->Actors.AddItem(Light);
         BuildLights(Level);
         DrawView(FVector(300, 0, 64), FRotator(0, 0, 0));
         EXPECT_GT(GetPixel(32, 24) & 255, 0x40u) << bStatic;
@@ -584,14 +584,8 @@ TEST_F(FWorldViewTest, ACrateDoesNotKeepAMovingLightFromTheWholeWall)
     Add(MakeBox(FVector(440, -16, 0), FVector(472, 16, 90)));
     BuildWorld();
     BuildLights(Level);
-    ALight* Torch = new (Package) ALight;
-    Torch->XLevel = Level;
+    ALight* Torch = AddLight(FVector(0.f), 200, 20);
     Torch->bStatic = 0;
-    Torch->LightType = LT_Steady;
-    Torch->LightBrightness = 200;
-    Torch->LightSaturation = 255;
-    Torch->LightRadius = 20;
-    Level->Actors.AddItem(Torch);
     const auto GetBrightness = [&](FLOAT Y)
     {
         Torch->Location = FVector(380, Y, 64);
@@ -659,14 +653,8 @@ TEST_F(FWorldViewTest, ATurningDoorChangesItsLight)
     Level->Actors.AddItem(Door);
     BuildLights(Level);
     Level->BrushTracker = GNewBrushTracker(Level);
-    ALight* Torch = new (Package) ALight;
-    Torch->Location = FVector(-200, 0, 64);
+    ALight* Torch = AddLight(FVector(-200, 0, 64), 100, 20);
     Torch->bStatic = 0;
-    Torch->LightType = LT_Steady;
-    Torch->LightBrightness = 100;
-    Torch->LightSaturation = 255;
-    Torch->LightRadius = 20;
-    Level->Actors.AddItem(Torch);
 
     const auto GetBrightness = [&]
     {
@@ -710,20 +698,10 @@ TEST_F(FWorldViewTest, WalkersEnterTheLightGradually)
     CutRoom();
     Add(MakeBox(FVector(0, -64, 0), FVector(32, 64, 256)));
     BuildWorld();
-    ALight* Lamp = new (Package) ALight;
-    Lamp->XLevel = Level;
-    Lamp->Location = FVector(-200, 0, 64);
-    Lamp->LightType = LT_Steady;
-    Lamp->LightBrightness = 100;
-    Lamp->LightSaturation = 255;
-    Lamp->LightRadius = 32;
-    Level->Actors.AddItem(Lamp);
+    AddLight(FVector(-200, 0, 64), 100, 32);
     AActor* Monster = new (Package) APawn;
     Monster->XLevel = Level;
-    Monster->DrawType = DT_Sprite;
-    Monster->Texture = MakePlainTexture(0x0000FF);
-    Monster->Texture->Scale = Monster->ScaleGlow = 1;
-    Monster->DrawScale = 10;
+    ShowAsSquare(Monster, 0x0000FF, 10);
     Level->Actors.AddItem(Monster);
     std::vector<INT> Brightness;
     for (FLOAT Y = 50; Y < 250; Y += 4)
@@ -751,10 +729,7 @@ TEST_F(FWorldViewTest, CamerasShowThePlayer)
     Player->Location = FVector(0, 0, 64);
     Player->CollisionRadius = Player->CollisionHeight = 30;
     Player->Region = Level->Model->PointRegion(LevelInfo, Player->Location);
-    Player->DrawType = DT_Sprite;
-    Player->Texture = MakePlainTexture(0x123456);
-    Player->Texture->Scale = Player->ScaleGlow = 1;
-    Player->DrawScale = 10;
+    ShowAsSquare(Player, 0x123456, 10);
     Player->bUnlit = 1;
     Level->Actors.AddItem(Player);
     const FVector Eyes = Player->Location + FVector(0, 0, 25);
@@ -813,20 +788,10 @@ TEST_F(FWorldViewTest, ActorsAreSeenWhereTheyStickOut)
               FVector(0.f)),
         PF_NotSolid | PF_Portal | PF_Invisible);
     BuildWorld();
-    ALight* Lamp = new (Package) ALight;
-    Lamp->XLevel = Level;
-    Lamp->Location = FVector(0, 0, 200);
-    Lamp->LightType = LT_Steady;
-    Lamp->LightBrightness = 200;
-    Lamp->LightSaturation = 255;
-    Lamp->LightRadius = 32;
-    Level->Actors.AddItem(Lamp);
+    AddLight(FVector(0, 0, 200), 200, 32);
     AActor* Thing = new (Package) ALight;
     Thing->XLevel = Level;
-    Thing->DrawType = DT_Sprite;
-    Thing->Texture = MakePlainTexture(0x0000FF);
-    Thing->Texture->Scale = Thing->ScaleGlow = 1;
-    Thing->DrawScale = 80; // 640 units wide and high
+    ShowAsSquare(Thing, 0x0000FF, 80);
     Level->Actors.AddItem(Thing);
     Level->TimeSeconds = FTime(10.f);
     const auto GetBrightness = [&](const FVector& Point, INT Yaw)
@@ -856,19 +821,9 @@ TEST_F(FWorldViewTest, ALanternIsLitByItsOwnLight)
 {
     CutRoom();
     BuildWorld();
-    ALight* Lantern = new (Package) ALight;
-    Lantern->XLevel = Level;
-    Lantern->Location = FVector(200, 0, 64);
+    ALight* Lantern = AddLight(FVector(200, 0, 64), 200, 8);
     Lantern->Region = Level->Model->PointRegion(LevelInfo, Lantern->Location);
-    Lantern->DrawType = DT_Sprite;
-    Lantern->Texture = MakePlainTexture(0x0000FF);
-    Lantern->Texture->Scale = Lantern->ScaleGlow = 1;
-    Lantern->DrawScale = 10;
-    Lantern->LightType = LT_Steady;
-    Lantern->LightBrightness = 200;
-    Lantern->LightSaturation = 255;
-    Lantern->LightRadius = 8;
-    Level->Actors.AddItem(Lantern);
+    ShowAsSquare(Lantern, 0x0000FF, 10);
     DrawView(FVector(0, 0, 64), FRotator(0, 0, 0));
     EXPECT_GT(GetPixel(32, 24), 0x80u);
     EXPECT_LE(GetPixel(32, 24), 0xFFu);

@@ -23,6 +23,11 @@ protected:
     {
         return Level.Spawn<APawn>(Letter, FindClass(TEXT("VGame.Prowler")));
     }
+    // Adds a square lift that rises by 120 units. Size is half of its width.
+    static AMover* AddLift(FTestLevel& Room, FLOAT Size)
+    {
+        return Room.AddMover(FVector(128, 128, 4), FVector(Size, Size, 4), FindClass(TEXT("VGame.Gate")));
+    }
     static void Hurt(APawn* Pawn, APawn* Attacker, INT Damage = 1)
     {
         Pawn->eventTakeDamage(Damage, Attacker, Pawn->Location, FVector(0, 0, 0), NAME_None);
@@ -802,8 +807,7 @@ TEST_F(FSampleGameTest, ALiftWithoutStayTimeRests)
     FTestLevel Level(Engine, {TEXT("####"), TEXT("#A.#"), TEXT("#..#"), TEXT("####")},
                      [&](FTestLevel& Room)
                      {
-                         Lift = Room.AddMover(FVector(128, 128, 4), FVector(60, 60, 4),
-                                              FindClass(TEXT("VGame.Gate")));
+                         Lift = AddLift(Room, 60);
                          Field<FLOAT>(Lift, TEXT("StayTime")) = 0;
                      });
     Level.Spawn<APlayerPawn>(FVector(128, 128, 50), FindClass(TEXT("VGame.Hero")));
@@ -898,16 +902,16 @@ TEST_F(FSampleGameTest, AGateStaysOpenForWhoStandsInItsTrigger)
 TEST_F(FSampleGameTest, ALiftBringsItsRiderDownThroughItsTrigger)
 {
     AMover* Lift = nullptr;
-    FTestLevel Level(
-        Engine, {TEXT("####"), TEXT("#..#"), TEXT("#..#"), TEXT("####")},
-        [&](FTestLevel& Room)
-        {
-            Lift = Room.AddMover(FVector(128, 128, 4), FVector(60, 60, 4), FindClass(TEXT("VGame.Gate")));
-            Field<DWORD>(Lift, TEXT("bOpensByTouch")) = 0;
-            AActor* Trigger = Room.Spawn(FVector(128, 128, 110), FindClass(TEXT("Engine.Trigger")));
-            Trigger->SetCollisionSize(22, 5);
-            Trigger->Event = Lift->Tag = FName(TEXT("Lift"));
-        });
+    FTestLevel Level(Engine, {TEXT("####"), TEXT("#..#"), TEXT("#..#"), TEXT("####")},
+                     [&](FTestLevel& Room)
+                     {
+                         Lift = AddLift(Room, 60);
+                         Field<DWORD>(Lift, TEXT("bOpensByTouch")) = 0;
+                         AActor* Trigger =
+                             Room.Spawn(FVector(128, 128, 110), FindClass(TEXT("Engine.Trigger")));
+                         Trigger->SetCollisionSize(22, 5);
+                         Trigger->Event = Lift->Tag = FName(TEXT("Lift"));
+                     });
     APawn* Hero = Level.Spawn<APawn>(FVector(128, 128, 51), FindClass(TEXT("VGame.Hero")));
     Hero->setPhysics(PHYS_Falling);
     Level.Run(1, 1 / 30.f);
@@ -926,8 +930,7 @@ TEST_F(FSampleGameTest, ABlockedLiftKeepsWhatIsAttached)
     FTestLevel Level(Engine, {TEXT("####"), TEXT("#..#"), TEXT("#..#"), TEXT("####")},
                      [&](FTestLevel& Room)
                      {
-                         Lift = Room.AddMover(FVector(128, 128, 4), FVector(60, 60, 4),
-                                              FindClass(TEXT("VGame.Gate")));
+                         Lift = AddLift(Room, 60);
                          Center = Room.Spawn(FVector(128, 128, 50), FindClass(TEXT("Engine.LiftCenter")));
                          Lift->Tag = Center->BaseTag = FName(TEXT("Lift"));
                      });
@@ -974,10 +977,8 @@ TEST_F(FSampleGameTest, WhatIsAttachedToALiftStaysAttached)
 TEST_F(FSampleGameTest, ALiftOnACrateGoesUpAgain)
 {
     AMover* Lift = nullptr;
-    FTestLevel Level(
-        Engine, {TEXT("####"), TEXT("#..#"), TEXT("#..#"), TEXT("####")},
-        [&](FTestLevel& Room)
-        { Lift = Room.AddMover(FVector(128, 128, 4), FVector(60, 60, 4), FindClass(TEXT("VGame.Gate"))); });
+    FTestLevel Level(Engine, {TEXT("####"), TEXT("#..#"), TEXT("#..#"), TEXT("####")},
+                     [&](FTestLevel& Room) { Lift = AddLift(Room, 60); });
     const auto IsUp = [&] { return Lift->Location.Z == 124; };
     Lift->eventTrigger(nullptr, nullptr);
     EXPECT_TRUE(RunUntil(Level, 2, IsUp));
@@ -1040,10 +1041,8 @@ TEST_F(FSampleGameTest, CratesFall)
 TEST_F(FSampleGameTest, ACrateThatIsHeldBackDoesNotHangInTheAir)
 {
     AMover* Lift = nullptr;
-    FTestLevel Level(
-        Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
-        [&](FTestLevel& Room)
-        { Lift = Room.AddMover(FVector(128, 128, 4), FVector(40, 40, 4), FindClass(TEXT("VGame.Gate"))); });
+    FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
+                     [&](FTestLevel& Room) { Lift = AddLift(Room, 40); });
     Lift->eventTrigger(nullptr, nullptr);
     Level.Run(2, 1 / 30.f);
     const AActor* Crate = Level.Spawn(FVector(160, 128, 155), FindClass(TEXT("VGame.Crate")));
@@ -1065,8 +1064,7 @@ TEST_F(FSampleGameTest, ACrateThatALiftHasRaisedComesDownWithIt)
                      [&](FTestLevel& Room)
                      {
                          Room.Fill(FVector(170, 64, 0), FVector(256, 192, 56));
-                         Lift = Room.AddMover(FVector(128, 128, 4), FVector(40, 40, 4),
-                                              FindClass(TEXT("VGame.Gate")));
+                         Lift = AddLift(Room, 40);
                      });
     const AActor* Crate = Level.Spawn(FVector(185, 128, 84), FindClass(TEXT("VGame.Crate")));
     Level.Run(1, 1 / 30.f);
@@ -1175,8 +1173,7 @@ TEST_F(FSampleGameTest, ATorchOnALiftKeepsItsFlame)
     FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
                      [&](FTestLevel& Room)
                      {
-                         Lift = Room.AddMover(FVector(128, 128, 4), FVector(40, 40, 4),
-                                              FindClass(TEXT("VGame.Gate")));
+                         Lift = AddLift(Room, 40);
                          Torch = Room.Spawn(FVector(128, 128, 30), FindClass(TEXT("VGame.Torch")));
                          Torch->bStatic = 0;
                          Torch->bMayMove = 1;
