@@ -85,13 +85,22 @@ static EExitCode ImportSounds(const std::string& PackagePath, const std::string&
     // process, and the system would discard kvcc's exit code.
     signal(SIGCHLD, SIG_DFL);
     SearchOwnFolder();
-    pid_t Tool;
-    if (posix_spawnp(&Tool, Args[0], nullptr, nullptr, const_cast<char**>(Args), environ) != 0)
-        return FailToLaunch();
-    // When the user presses Ctrl+C, the terminal interrupts both this program and kvcc, the tool that it has
-    // started. The first Ctrl+C only asks kvcc to exit, which can take some time. This program must wait for
-    // that, so it ignores Ctrl+C itself.
+    // When the user presses Ctrl+C, the terminal interrupts both this program and kvcc, the tool that it starts.
+    // The first Ctrl+C only asks kvcc to exit, which can take some time. This program must wait for that, so it
+    // ignores Ctrl+C itself from now on.
     signal(SIGINT, SIG_IGN);
+    sigset_t Interrupt;
+    sigemptyset(&Interrupt);
+    sigaddset(&Interrupt, SIGINT);
+    posix_spawnattr_t Attributes;
+    posix_spawnattr_init(&Attributes);
+    posix_spawnattr_setsigdefault(&Attributes, &Interrupt); // kvcc doesn't ignore it
+    posix_spawnattr_setflags(&Attributes, POSIX_SPAWN_SETSIGDEF);
+    pid_t Tool;
+    const int Error = posix_spawnp(&Tool, Args[0], nullptr, &Attributes, const_cast<char**>(Args), environ);
+    posix_spawnattr_destroy(&Attributes);
+    if (Error != 0)
+        return FailToLaunch();
 
     int Status;
     pid_t Ended;
