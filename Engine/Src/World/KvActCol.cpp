@@ -295,7 +295,9 @@ void FCollisionHash::ForEachActorAlong(const FVector& Start, const FVector& End,
     const FBox Whole = FBox(Start, Start) + End;
     const FCubeRange Cubes(Whole.Min - Extent, Whole.Max + Extent);
     constexpr FLOAT ShortLine = 512.f;
+    // An extent as large as a level covers so many cubes in each layer that visiting them would take seconds.
     if (Size.Component(Axis) <= ShortLine ||
+        FCubeRange(Start - Extent, Start + Extent).Num() > MaxCubesOfActor ||
         Cubes.High[Axis] - Cubes.Low[Axis] >= LinkBlocks.Num() * LinksPerBlock)
         return ForEachActor(Cubes, Visit);
 

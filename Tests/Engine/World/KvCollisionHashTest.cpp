@@ -124,6 +124,9 @@ TEST_F(FHashTest, HugeActorsAndQueriesStallNothing)
     EXPECT_THAT(Around(FVector(0.f), 1e7f), ElementsAre(Small));
     EXPECT_THAT(Along(FVector(-1e7f, 0, 0), FVector(1e7f, 0, 0)), ElementsAre(Small));
     EXPECT_THAT(Along(FVector(-1e7f, -1e7f, 0), FVector(1e7f, 1e7f, 0), 1000), ElementsAre(Small));
+    for (INT i = 0; i < 12; i++) // each is in more than 1000 cubes
+        Add(FVector(0.f), 1400);
+    EXPECT_EQ(Along(FVector(-1000, 0, 0), FVector(1000, 0, 0), 1e9f).size(), 13u);
 }
 
 TEST_F(FHashTest, TellsWhomAnActorWouldCrush)
