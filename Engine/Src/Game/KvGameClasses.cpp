@@ -3,6 +3,7 @@
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
 #include "KvNativeMade.h"
+#include "Net/KvChannel.h"
 
 KV_IMPLEMENT_CLASS(UCanvas)
 KV_IMPLEMENT_CLASS(UClient)
@@ -17,7 +18,7 @@ KV_IMPLEMENT_CLASS(UViewport)
 static const FNativeMadeClass NativeMade[] = {
     AActor::StaticClass(),           UCanvas::StaticClass(),    UConsole::StaticClass(),
     UScriptedTexture::StaticClass(), ULevelBase::StaticClass(), UPrimitive::StaticClass(),
-    URenderIterator::StaticClass(),
+    URenderIterator::StaticClass(),  UChannel::StaticClass(),
 };
 
 #define KV_CLASS UCanvas

@@ -29,6 +29,7 @@ protected:
         {"a view from a destroyed actor", 0},
         {"a view from nowhere", 0},
         {"a view that destroys its player", 0},
+        {"a channel without a connection", 0}, // the game would end when it is collected
         {"particles without end", INDEX_NONE},
     };
 
@@ -130,6 +131,9 @@ protected:
                         assert(Now == 0);
                         break;
                     case 13:
+                        new(none) class'FileChannel';
+                        break;
+                    case 14:
                         foreach AllActors(class'Looker', L)
                             for (Count = 0; Count < 2; Count++)
                             {
