@@ -61,7 +61,8 @@ TEST_F(FObjectDataTest, AFileHoldsWhatDiffersFromTheDefaults)
 TEST_F(FObjectDataTest, AStateWhoseCodeHasChangedBeginsAnew)
 {
     UState* State = new (Class, TEXT("Waiting")) UState(nullptr);
-    State->Script.AddZeroed(10); // two expressions of 5 bytes
+    State->Script.AddZeroed(12); // two expressions of 5 bytes, and two of one byte before the aligned labels
+    State->Script(10) = State->Script(11) = EX_Nothing;
     UObject* A = NewThing(TEXT("A"));
     A->InitExecution();
     FStateFrame* Frame = A->GetStateFrame();
@@ -128,8 +129,10 @@ TEST_F(FObjectDataTest, ARunningStateGoesOnWhereItWas)
     const TArray<BYTE> InFunction = Save(A);
     EXPECT_ANY_THROW(Load(B, InFunction));
 
-    Frame->StateNode = static_cast<UState*>(static_cast<UObject*>(Package));
-    EXPECT_EQ(Fatal([&] { Load(B, Save(A)); }), "Cast of Package TestPackage to State failed");
+    TArray<BYTE> InPackage; // the state's code and the state, as in a damaged file
+    UObject *NoNode = nullptr, *NoState = Package;
+    FNumberingWriter(InPackage) << NoNode << NoState;
+    EXPECT_EQ(Fatal([&] { Load(B, InPackage); }), "Cast of Package TestPackage to State failed");
 
     UObject* C = NewThing(TEXT("C"));
     Load(B,
