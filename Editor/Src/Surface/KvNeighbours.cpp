@@ -72,6 +72,9 @@ private:
     template<class T>
     static void ForEachCell(const FEdge& Edge, const T& Visit)
     {
+        constexpr FLOAT MaxDistance = 1 << 20; // of a damaged map's points from the origin
+        if (!(Edge.From.Size() < MaxDistance && Edge.To.Size() < MaxDistance))
+            return;
         const FVector Offset = Edge.To - Edge.From;
         const INT NumPieces = INT(Offset.Size() / CellSize) + 1;
         std::vector<QWORD> Passed;

@@ -73,6 +73,16 @@ TEST_F(FSurfaceTest, CommandsSelectMatchingSurfaces)
     }
 }
 
+// A damaged map can have points anywhere.
+TEST_F(FSurfaceTest, FarPointsTakeNoMemory)
+{
+    UModel* Model = Editor->EditLevel->Model;
+    FindSurf(Editor->EditLevel->Actors(2), FVector(1, 0, 0))->PolyFlags |= PF_Selected;
+    Model->Points(Model->Verts(0).iPoint) = FVector(1e10f, 0, 0);
+    Run(TEXT("POLY SELECT ADJACENT ALL"));
+    EXPECT_NE(appToUtf8(*Ask(TEXT("POLYS"), TEXT("NUMSELECTED"))), "10");
+}
+
 // A build creates all surfaces anew from the polygons of brushes, so commands for surfaces must also change
 // these polygons. The test uses a rotated room.
 TEST_F(FSurfaceTest, BuildsKeepWhatSurfacesLookLike)
