@@ -82,6 +82,16 @@ TEST_F(FMapCommandsTest, AMapOpensWithoutTheShapeOfItsBuilder)
     EXPECT_TRUE(Editor->EditLevel->Brush()->Brush);
 }
 
+TEST_F(FMapCommandsTest, AMapWithoutGeometryIsRefused)
+{
+    UModel* Geometry = std::exchange(Editor->EditLevel->Model, nullptr);
+    const FString Damaged = appFromHostPath((Scratch / "Damaged.kvnr").string());
+    EXPECT_TRUE(UObject::SavePackage(Editor->EditLevel->GetOuter(), Editor->EditLevel, 0, *Damaged));
+    Editor->EditLevel->Model = Geometry;
+    ExpectFailure(TEXT("MAP LOAD FILE=@Damaged.kvnr"));
+    EXPECT_TRUE(Editor->EditLevel->Model); // of a new map
+}
+
 // Such a file isn't damaged: the message must not say so.
 TEST_F(FMapCommandsTest, TheUserCanRefuseAFileOfAnOlderVersion)
 {
