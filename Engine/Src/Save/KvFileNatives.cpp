@@ -6,6 +6,7 @@
 #include "KvFactory.h"
 #include "KvFile.h"
 #include "KvNativeFunction.h"
+#include "KvNativeMade.h"
 #include "KvServerScript.h"
 
 // ---- Save slot information ---------------------------------------------------------------------------------
@@ -69,6 +70,11 @@ static UBOOL SerializeObject(FArchive* File, UObject* Object)
 {
     const std::unique_ptr<FArchive> Ar(File);
     if (!Ar)
+        return 0;
+    // Classes and levels, for example, are parts of the running game: reading others in their place would end it.
+    if (Ar->IsLoading() &&
+        (Object->IsA(UField::StaticClass()) ||
+         (FNativeMadeClass::Includes(Object->GetClass()) && !Object->IsA(AActor::StaticClass()))))
         return 0;
     if (Object->GetStateFrame())
         Object->GetClass()->SerializeTaggedProperties(*Ar, reinterpret_cast<BYTE*>(Object),
