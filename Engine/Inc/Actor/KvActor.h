@@ -117,6 +117,7 @@ public:
     void SetCollisionSize(FLOAT NewRadius, FLOAT NewHeight);
     void BeginTouch(AActor* Other);
     void EndTouch(AActor* Other, UBOOL bNoNotifySelf);
+    void EndPastTouches(); // ends the touches with actors that this one no longer overlaps
     UBOOL IsTouching(const AActor* Other) const;
 
     // Functions that move and turn the actor according to its physics

@@ -1,6 +1,5 @@
 // Actors as objects: events, loading and destruction.
 
-#include "../Physics/KvPhysics.h"
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvEngine.h"
@@ -34,7 +33,6 @@ void AActor::Destroy()
         if (Channel)
             Channel->ConditionalDestroy();
     ForgetPoses(this);
-    ForgetTouches(this, 1);
     Super::Destroy();
     unguard;
 }

@@ -4,7 +4,6 @@
 // an event is raised, and afterwards the code checks whether the actors and the change still exist.
 
 #include <algorithm>
-#include "../Physics/KvPhysics.h"
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 
@@ -94,63 +93,37 @@ void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
 
 // ---- Touching actors ---------------------------------------------------------------------------------------
 
-// The touches that have ended early, while the actors still overlap
-struct FShortTouch
-{
-    AActor *Actor, *Other;
-
-    AActor* GetOther(const AActor* One) const
-    {
-        return One == Actor ? Other : One == Other ? Actor : nullptr;
-    }
-};
-static TArray<FShortTouch> ShortTouches;
-
-UBOOL IsCutShort(const AActor* Actor, const AActor* Other)
-{
-    return std::any_of(ShortTouches.begin(), ShortTouches.end(),
-                       [=](const FShortTouch& Touch) { return Touch.GetOther(Actor) == Other; });
-}
-
-void ForgetTouches(AActor* Actor, UBOOL bAll)
-{
-    for (INT i = ShortTouches.Num() - 1; i >= 0; i--)
-        if (AActor* Other = ShortTouches(i).GetOther(Actor); Other && (bAll || !Actor->IsOverlapping(Other)))
-            ShortTouches.Remove(i);
-}
-
-// Tries to make room for Other in Touching, the list of actors that this actor touches. First ends all
-// touches with actors whose Physics is PHYS_None. If there are none, Other can replace a less important
-// actor:
+// Tries to make room for Other in Touching, the list of actors that this actor touches. First removes all
+// actors whose Physics is PHYS_None. If there are none, Other can replace a less important actor:
 // - If Other is a pawn, it replaces an actor that isn't a pawn.
 // - If Other is a player and the list contains only pawns, it replaces a pawn that isn't a player.
+//
+// The removed actors still list this one until it leaves them. So five triggers at one place each fire once, and
+// keep their gates open.
 void AActor::FreeTouchSlot(AActor* Other)
 {
-    UBOOL HasEnded = 0;
-    const auto End = [&](AActor* Touched)
+    UBOOL HasFreed = 0;
+    const auto Free = [&](AActor*& Slot)
     {
-        EndTouch(Touched, 0);
-        // Script can have destroyed one of the two in the event UnTouch.
-        if (IsAlive(this) && IsAlive(Touched) && !IsCutShort(this, Touched))
-            ShortTouches.AddItem({this, Touched});
-        HasEnded = 1;
+        eventUnTouch(std::exchange(Slot, nullptr));
+        HasFreed = 1;
     };
     for (AActor*& Slot : Touching)
     {
         checktext(!Slot || Slot->IsValid(), "Actor->Touching[i]->IsValid()");
         if (Slot && Slot->Physics == PHYS_None)
-            End(Slot);
+            Free(Slot);
     }
-    const auto EndFirst = [&](auto Matters)
+    const auto FreeFirst = [&](auto Matters)
     {
         for (AActor*& Slot : Touching)
-            if (!HasEnded && Slot && !Matters(Slot))
-                End(Slot);
+            if (!HasFreed && Slot && !Matters(Slot))
+                Free(Slot);
     };
     if (Other->IsA(APawn::StaticClass()))
-        EndFirst([](const AActor* Actor) { return Actor->IsA(APawn::StaticClass()); });
+        FreeFirst([](const AActor* Actor) { return Actor->IsA(APawn::StaticClass()); });
     if (Other->IsPlayer())
-        EndFirst([](const AActor* Actor) { return Actor->IsPlayer(); });
+        FreeFirst([](const AActor* Actor) { return Actor->IsPlayer(); });
 }
 
 AActor** AActor::FindTouchSlot()
@@ -177,8 +150,7 @@ UBOOL AActor::TouchTo(AActor* Other)
     if (!Slot || IsTouching(Other))
         return 1;
     *Slot = Other;
-    if (!IsCutShort(this, Other))
-        eventTouch(Other);
+    eventTouch(Other);
     return IsTouching(Other) && IsAlive(this) && IsAlive(Other);
     unguard;
 }
@@ -198,6 +170,13 @@ void AActor::BeginTouch(AActor* Other)
     unguard;
 }
 
+void AActor::EndPastTouches()
+{
+    for (AActor*& Touched : Touching)
+        if (Touched && !IsOverlapping(Touched))
+            EndTouch(Touched, 0);
+}
+
 void AActor::EndTouch(AActor* Other, UBOOL bNoNotifySelf)
 {
     guard(AActor::EndTouch);
@@ -212,8 +191,6 @@ void AActor::EndTouch(AActor* Other, UBOOL bNoNotifySelf)
     };
     const bool WasTouchingOther = Forget(this, Other);
     const bool WasTouchedByOther = Forget(Other, this);
-    if (IsCutShort(this, Other)) // the events were raised when the touch ended early
-        return;
     if (WasTouchingOther && !bNoNotifySelf)
         eventUnTouch(Other);
     if (WasTouchedByOther && !Other->IsTouching(this))

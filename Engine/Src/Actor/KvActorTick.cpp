@@ -435,6 +435,12 @@ static void FollowCarrier(AActor* Actor, FTick&)
     }
 }
 
+// Most touches end when one of the two actors moves. But the moving one may no longer list the touch.
+static void EndTouches(AActor* Actor, FTick&)
+{
+    Actor->EndPastTouches();
+}
+
 // To save time, ends the tick of an actor with bCullTickUnseen if its zone wasn't drawn for five seconds.
 static void CullUnseen(AActor* Actor, FTick& Tick)
 {
@@ -456,8 +462,8 @@ INT AActor::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
         return 1;
     bTickMark = XLevel->TickMark;
     FTick Tick{DeltaSeconds, TickType};
-    Tick.Run(this, TickDependencies, TickFrozen, FollowCarrier, CullUnseen, TickAnimation, TickByRole,
-             TickPawn, ApplyRootMotion);
+    Tick.Run(this, TickDependencies, TickFrozen, FollowCarrier, EndTouches, CullUnseen, TickAnimation,
+             TickByRole, TickPawn, ApplyRootMotion);
     return 1;
     unguard;
 }

@@ -162,12 +162,6 @@ static void Bump(AActor* Actor, AActor* Other)
     Actor->eventBump(Other);
 }
 
-// Returns whether an actor can begin another touch without ending older ones.
-static UBOOL HasTouchSlot(const AActor* Actor)
-{
-    return Actor->IsTouching(nullptr);
-}
-
 // Starts touches with all actors that this one overlaps now, or that it has passed through.
 static void BeginTouches(AActor* Actor, const FSweep& Sweep, FLOAT Moved, UBOOL bPassBases)
 {
@@ -176,20 +170,11 @@ static void BeginTouches(AActor* Actor, const FSweep& Sweep, FLOAT Moved, UBOOL 
     {
         AActor* Other = Hit->Actor;
         if (Other == Actor->Level || Other->bDeleteMe || Other->IsBasedOn(Actor) ||
-            (bPassBases && Actor->IsBasedOn(Other)) || Actor->IsBlockedBy(Other) ||
-            (IsCutShort(Actor, Other) && !(HasTouchSlot(Actor) && HasTouchSlot(Other))))
+            (bPassBases && Actor->IsBasedOn(Other)) || Actor->IsBlockedBy(Other))
             continue;
         if (Sweep.GetDistance(*Hit) + PASSED_DISTANCE < Moved || Actor->IsOverlapping(Other))
             Actor->BeginTouch(Other);
     }
-}
-
-static void EndTouches(AActor* Actor)
-{
-    for (AActor*& Touched : Actor->Touching)
-        if (Touched && !Actor->IsOverlapping(Touched))
-            Actor->EndTouch(Touched, 0);
-    ForgetTouches(Actor, 0);
 }
 
 // Returns whether Other is the level, and its walls stop a carried actor. The level is the base of a monster on the floor,
@@ -279,7 +264,7 @@ UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FChe
         if (End.IsStillThere() && (HasRelevantHit || !Actor->bBlockActors || !Actor->bBlockPlayers))
             BeginTouches(Actor, Sweep, Delta.Size(), bPassBases);
         if (End.IsStillThere())
-            EndTouches(Actor);
+            Actor->EndPastTouches();
         CheckBases(Actor, Carried);
     }
     SetActorZone(Actor, bTestOnly);

@@ -57,13 +57,6 @@ FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaT
 // base: by a BaseTag, by script, or to a pawn. On a network client, returns 0 because the server decides about the bases.
 UBOOL RestsOnBase(AActor* Actor, const FVector& Location);
 
-// An actor can touch only a few others at a time, so a new touch can end older ones early. While the two actors overlap,
-// such a touch comes back as soon as both have room for it, but without events: otherwise, a trigger would fire again and
-// again. IsCutShort returns whether a touch has ended early. ForgetTouches clears what is stored about the actor's touches:
-// of those actors that it no longer overlaps, or of all.
-UBOOL IsCutShort(const AActor* Actor, const AActor* Other);
-void ForgetTouches(AActor* Actor, UBOOL bAll);
-
 // Simulates a fall or a jump. Hit receives the landing point.
 void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent,
                     FLOAT MaxTime);

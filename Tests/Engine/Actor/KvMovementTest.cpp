@@ -134,8 +134,39 @@ TEST_F(FMovementTest, ManyTriggersFireOnceEach)
     }
 }
 
-// Signs vanish when their touch ends, for example because the pawn can't touch so many. New signs in the same place can get
-// the memory of the old ones.
+// An actor lists only four others that it touches: triggers, balls that fly, monsters and players. The last letter is the
+// fifth one.
+TEST_F(FMovementTest, AFifthTouchReplacesLessImportantOnes)
+{
+    for (const auto& [Touches, Expected] :
+         {std::pair("TBTMB", "BBM"), std::pair("TTTTT", "T"), std::pair("BBBBP", "BBBP"),
+          std::pair("MBMMM", "MMMM"), std::pair("MMMMB", "MMMM"), std::pair("MMMMM", "MMMM"),
+          std::pair("PMMMP", "MMPP"), std::pair("PPPPP", "PPPP")})
+    {
+        FTestLevel Level(Engine);
+        AActor* Actor = Level.Spawn(FVector(0, 0, 0));
+        std::map<const AActor*, char> Letters;
+        for (const char* Letter = Touches; *Letter; Letter++)
+        {
+            const UBOOL IsPawn = *Letter == 'M' || *Letter == 'P';
+            AActor* Other =
+                Level.Spawn(FVector(0, 0, 0), IsPawn ? APawn::StaticClass() : AActor::StaticClass());
+            Other->Physics = *Letter == 'T' ? PHYS_None : PHYS_Falling;
+            if (IsPawn)
+                static_cast<APawn*>(Other)->bIsPlayer = *Letter == 'P';
+            Letters[Other] = *Letter;
+            Actor->BeginTouch(Other);
+        }
+        std::string Touched;
+        for (const auto& [Other, Letter] : Letters)
+            if (Actor->IsTouching(Other))
+                Touched += Letter;
+        std::sort(Touched.begin(), Touched.end());
+        EXPECT_EQ(Touched, Expected) << Touches;
+    }
+}
+
+// Signs vanish when their touch ends, for example because the pawn touches a fifth one.
 TEST_F(FMovementTest, ActorsThatVanishWhenATouchEndsLeaveNoTrace)
 {
     UClass* Sign = MakeClass(

@@ -868,7 +868,7 @@ TEST_F(FSampleGameTest, ALiftDoesNotStopBelowWhoHopsOrSwims)
 }
 
 // A gate that only its trigger opens stays open while the player is in the trigger, and opens again if he
-// comes while it closes.
+// comes while it closes. Other triggers are at the same place: more than fit into the player's list of touches.
 TEST_F(FSampleGameTest, AGateStaysOpenForWhoStandsInItsTrigger)
 {
     AMover* Gate = nullptr;
@@ -878,9 +878,10 @@ TEST_F(FSampleGameTest, AGateStaysOpenForWhoStandsInItsTrigger)
         {
             Gate = Room.AddMover(FVector(300, 96, 64), FVector(4, 32, 64), FindClass(TEXT("VGame.Gate")));
             Field<DWORD>(Gate, TEXT("bOpensByTouch")) = 0;
-            AActor* Trigger =
-                Room.Spawn(Room.GetPlace('A') + FVector(0, 0, 40), FindClass(TEXT("Engine.Trigger")));
-            Trigger->Event = Gate->Tag = FName(TEXT("Way"));
+            for (const TCHAR* Event : {TEXT("Bell"), TEXT("Lamp"), TEXT("Way"), TEXT("Fire"), TEXT("Song")})
+                Room.Spawn(Room.GetPlace('A') + FVector(0, 0, 40), FindClass(TEXT("Engine.Trigger")))->Event =
+                    FName(Event);
+            Gate->Tag = FName(TEXT("Way"));
         });
     APlayerPawn* Hero = SpawnHero(Level, 'B');
     const FVector Away = Hero->Location, There = Level.GetPlace('A') + FVector(0, 0, 42);
