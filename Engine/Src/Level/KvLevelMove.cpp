@@ -4,7 +4,6 @@
 // Events can destroy the moving actor or place it elsewhere. The rest of the move is skipped then
 // (FLocationWatch).
 
-#include "../Physics/KvPhysics.h"
 #include "Actor/KvBrush.h"
 #include "Actor/KvDecoration.h"
 #include "Actor/KvPawn.h"
@@ -99,7 +98,6 @@ struct FCarriedActor
     FVector Location;
     FRotator Rotation;
     INT YawChange;
-    UBOOL IsHeldBack; // the actor stands on its base, which may leave it behind, as something was in its way
 };
 
 static TArray<FCarriedActor> MoveBasedActors(ULevel* Level, AActor* Actor, const FVector& Delta,
@@ -118,13 +116,11 @@ static TArray<FCarriedActor> MoveBasedActors(ULevel* Level, AActor* Actor, const
         if (NewRotation != Actor->Rotation)
             BasedDelta += GetRotationDelta(BasedActor->Location - Actor->Location, RoundedYawChange);
         FCheckResult Hit;
-        Carried.AddItem({BasedActor, BasedActor->Location, BasedActor->Rotation, YawChange, 0});
+        Carried.AddItem({BasedActor, BasedActor->Location, BasedActor->Rotation, YawChange});
         Level->MoveActor(BasedActor, BasedDelta, BasedActor->Rotation + FRotator(0, YawChange, 0), Hit, 0, 0,
                          1, 0);
         if (APawn* Pawn = Cast<APawn>(BasedActor))
             Pawn->ViewRotation.Yaw += YawChange;
-        if (Hit.Time < 1 && !BasedActor->bDeleteMe)
-            Carried.Last().IsHeldBack = RestsOnBase(BasedActor, Carried.Last().Location);
     }
     return Carried;
 }
@@ -142,14 +138,6 @@ static void MoveBack(ULevel* Level, const AActor* Base, const TArray<FCarriedAct
         if (APawn* Pawn = Cast<APawn>(Old.Actor))
             Pawn->ViewRotation.Yaw -= Old.YawChange;
     }
-}
-
-// Lets actors that the moving one has left behind find their base anew.
-static void CheckBases(const AActor* Base, const TArray<FCarriedActor>& Carried)
-{
-    for (const FCarriedActor& Old : Carried)
-        if (Old.IsHeldBack && !Old.Actor->bDeleteMe && Old.Actor->Base == Base)
-            Old.Actor->FindBase();
 }
 
 // ---- Bump and touch events ---------------------------------------------------------------------------------
@@ -265,7 +253,6 @@ UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FChe
             BeginTouches(Actor, Sweep, Delta.Size(), bPassBases);
         if (End.IsStillThere())
             Actor->EndPastTouches();
-        CheckBases(Actor, Carried);
     }
     SetActorZone(Actor, bTestOnly);
     if (!End.IsStillThere()) // an event has moved the actor elsewhere: no landing and no sliding

@@ -1,7 +1,6 @@
 // Finds free locations for actors, pushes actors out of the way of moving brushes, and determines the zone
 // that an actor is in.
 
-#include "../Physics/KvPhysics.h"
 #include "Actor/KvBrush.h"
 #include "Actor/KvInfo.h"
 #include "Actor/KvPawn.h"
@@ -127,7 +126,6 @@ static UBOOL PushAway(ULevel* Level, AActor* Brush, const FVector& TestLocation,
         return 0;
     const FPush Push(Brush);
     const FVector Start = Other->Location;
-    const UBOOL WasAtRest = RestsOnBase(Other, Start);
     Level->RemoveFromHash(Brush);
     Other->moveSmooth(GetPush(Brush, TestLocation, TestRotation, Other));
     const UBOOL IsAway =
@@ -141,8 +139,6 @@ static UBOOL PushAway(ULevel* Level, AActor* Brush, const FVector& TestLocation,
             Brush->Location = Point;
     }
     Level->AddToHash(Brush);
-    if (IsAway && WasAtRest && !Other->bDeleteMe)
-        Other->FindBase(); // a lift may have raised a crate from where it stood
     return IsAway;
 }
 

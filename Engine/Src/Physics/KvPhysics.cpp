@@ -38,26 +38,15 @@ void AActor::setPhysics(BYTE NewPhysics, AActor* NewFloor)
     unguard;
 }
 
-static AActor* FindGround(AActor* Actor, const FVector& Location)
-{
-    FCheckResult Hit;
-    Actor->XLevel->SingleLineCheck(Hit, Actor, Location - FVector(0, 0, 8), Location, TRACE_Ground,
-                                   Actor->GetCylinderExtent());
-    return Hit.Actor;
-}
-
 void AActor::FindBase()
 {
     guard(AActor::findBase);
-    if (AActor* Ground = FindGround(this, Location); Ground != Base)
-        SetBase(Ground, 1);
+    FCheckResult Hit;
+    XLevel->SingleLineCheck(Hit, this, Location - FVector(0, 0, 8), Location, TRACE_Ground,
+                            GetCylinderExtent());
+    if (Hit.Actor != Base)
+        SetBase(Hit.Actor, 1);
     unguard;
-}
-
-UBOOL RestsOnBase(AActor* Actor, const FVector& Location)
-{
-    return Actor->Role == ROLE_Authority && Actor->Base && !Actor->Base->IsA(APawn::StaticClass()) &&
-           Actor->BaseTag == NAME_None && Actor->NeedsBase() && FindGround(Actor, Location) == Actor->Base;
 }
 
 // ---- Per-frame update and smooth movement ------------------------------------------------------------------

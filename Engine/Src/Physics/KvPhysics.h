@@ -52,11 +52,6 @@ inline FLOAT GetUnusedTime(const FVector& Delta, const FVector& Start, const FVe
 // rounding errors could make this tiny movement point upwards. The result is zero then.
 FVector GetSlipMovement(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime);
 
-// Returns whether an actor at rest stood on its base when it was at Location. If something has pushed it since or has held
-// it back, it must find its base anew: without a base, a crate falls. Returns 0 for actors that are only attached to their
-// base: by a BaseTag, by script, or to a pawn. On a network client, returns 0 because the server decides about the bases.
-UBOOL RestsOnBase(AActor* Actor, const FVector& Location);
-
 // Simulates a fall or a jump. Hit receives the landing point.
 void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent,
                     FLOAT MaxTime);
