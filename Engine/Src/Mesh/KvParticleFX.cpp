@@ -60,10 +60,10 @@ INT AParticleFX::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
     // be called twice in a frame. The second call must not advance the system's time again.
     const UBOOL bHadTick = bTickMark == XLevel->TickMark;
     const UBOOL bRuns = GIsEditor || TickType != LEVELTICK_ViewportsOnly;
-    // A burst of particles can wait for a trigger. Script stops its clock until then, but only on the server.
-    const UBOOL bWaitsForServer = Role < ROLE_Authority && TotalParticles > 0 && !bEmitting;
+    // The clock of a burst of particles stands still until a trigger starts the burst. Otherwise, it would be over before.
+    const UBOOL bWaitsForTrigger = TotalParticles > 0 && !bEmitting;
     if (!bHadTick && bRuns && ParticleList &&
-        (ParticleList->Num() || (EmitRate.Base + Max(0.f, EmitRate.Rand) > 0 && !bWaitsForServer)))
+        (ParticleList->Num() || (EmitRate.Base + Max(0.f, EmitRate.Rand) > 0 && !bWaitsForTrigger)))
     {
         TimeAlive += DeltaSeconds;
         // In a network game, the bursts of a map can't be destroyed. They are switched off, so that players who come
