@@ -102,20 +102,29 @@ TEST_F(FEffectsTest, WeaponsFireWithAmmunitionOfTheirClassOrWithoutAny)
                                                   "AmmoClass=Class'VGame.SparkCharge'\n}\n")});
              ASSERT_EQ(CompileClasses(UObject::CreatePackage(nullptr, TEXT("Shards")), Sources).Num(), 0);
              APawn* Hero = Viewport->Actor;
+             const auto CountShots = [&](AWeapon* Weapon)
+             {
+                 const INT OldCount = Game->GLevel->Actors.Num();
+                 Weapon->NextFire = 0;
+                 Weapon->ProcessEvent(Weapon->FindFunction(TEXT("Fire")), nullptr);
+                 return Game->GLevel->Actors.Num() - OldCount;
+             };
              const auto Fire = [&](const TCHAR* Class)
              {
                  AWeapon* Weapon = Cast<AWeapon>(Game->GLevel->SpawnActor(
                      FindObject<UClass>(nullptr, Class), NAME_None, nullptr, nullptr, Hero->Location));
                  Weapon->ProcessEvent(Weapon->FindFunction(TEXT("GiveTo")), &Hero);
-                 const INT OldCount = Game->GLevel->Actors.Num();
-                 Weapon->ProcessEvent(Weapon->FindFunction(TEXT("Fire")), nullptr);
-                 EXPECT_GT(Game->GLevel->Actors.Num(), OldCount);
+                 EXPECT_GT(CountShots(Weapon), 0);
                  return Weapon->AmmoType;
              };
              EXPECT_FALSE(Fire(TEXT("Shards.Wand")));
-             const AAmmo* Charge = Fire(TEXT("Shards.Staff"));
+             AAmmo* Charge = Fire(TEXT("Shards.Staff"));
              ASSERT_TRUE(Charge);
              EXPECT_EQ(Charge->AmmoAmount, 19);
+             AWeapon* Staff = Cast<AWeapon>(Hero->Inventory->Inventory);
+             Game->GLevel->DestroyActor(Charge);
+             Game->GLevel->CleanupDestroyed(0);
+             EXPECT_EQ(CountShots(Staff), 0);
          });
 }
 
