@@ -164,7 +164,8 @@ void UTexture::Tick(FLOAT DeltaSeconds)
         return;
     }
     const FLOAT MinTime = 1.f / Clamp(MaxFrameRate, 0.1f, 100.f);
-    const FLOAT MaxTime = 1.f / Clamp(MinFrameRate, 0.1f, 100.f);
+    // A smaller MaxFrameRate also limits MinFrameRate. Otherwise, it would have no effect.
+    const FLOAT MaxTime = Max(1.f / Clamp(MinFrameRate, 0.1f, 100.f), MinTime);
     FrameClock += DeltaSeconds;
     if (FrameClock < MinTime)
         return;

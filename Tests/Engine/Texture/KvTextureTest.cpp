@@ -206,6 +206,15 @@ TEST_F(FTextureTest, AnimationsStepAtTheirRate)
     EXPECT_THAT((std::vector{Shown(9), Shown(9.001), Shown(9.002), Shown(9.003)}), ElementsAre(1, 2, 2, 2));
     // The clock can go back, when the computer has slept.
     EXPECT_THAT((std::vector{Shown(-3600), Shown(-3599)}), ElementsAre(2, 0));
+    // The smaller one of the two rates counts.
+    Frames[0]->MaxFrameRate = 5;
+    INT NumChanges = 0;
+    for (INT i = 0, Last = Shown(0); i < 400; i++)
+    {
+        const INT Frame = Shown(i * 0.01);
+        NumChanges += Frame != std::exchange(Last, Frame);
+    }
+    EXPECT_NEAR(NumChanges, 20, 1);
 
     UTexture* Primed = NewTexture(Package, 1, 1, TEXFMT_Palette8, TEXT("Primed"));
     Primed->NextFrame = Frames[1];
