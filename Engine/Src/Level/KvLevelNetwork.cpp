@@ -94,12 +94,28 @@ private:
     UBOOL Sees(const FVector& Point) const { return HasLightPath(*Viewer->XLevel, Location, Point); }
     UBOOL IsHeard(const AActor* Actor) const;
     UBOOL IsKnownHidden(const AActor* Actor, INT iActor) const;
-    UBOOL IsHeadInSight(const AActor* Actor) const;
     UBOOL IsInSight(const AActor* Actor, INT iActor) const;
 
     UModel* Model;
-    UBOOL IsZoneSeen[MAX_ZONES]; // for each zone: whether the client may be able to see any part of it
+    QWORD SeenZones;       // one bit for each zone of which the client may be able to see any part
+    QWORD WarpedZones = 0; // the same for what the client sees through warp zones
 };
+
+static UBOOL IsInZones(const FPointRegion& Region, QWORD Zones)
+{
+    return Zones >> Region.ZoneNumber % MAX_ZONES & 1;
+}
+
+static const APawn* GetPawn(const AActor* Actor)
+{
+    return Actor->bPawnActor ? Cast<APawn>(Actor) : nullptr;
+}
+
+// Returns the point of a pawn that others can see above a low wall or the edge of a pool.
+static FVector GetHead(const APawn* Pawn)
+{
+    return Pawn->Location + FVector(0, 0, Pawn->EyeHeight);
+}
 
 FClientView::FClientView(UNetConnection* InConnection)
     : Connection(InConnection)
@@ -117,8 +133,11 @@ FClientView::FClientView(UNetConnection* InConnection)
     if (const INT NumNew = Viewer->XLevel->Actors.Num() - Connection->HidingNodes.Num(); NumNew > 0)
         Connection->HidingNodes.AddZeroed(NumNew);
     const INT Zone = Model->PointRegion(Viewer->Level, Location).ZoneNumber;
-    for (INT i = 0; i < MAX_ZONES; i++)
-        IsZoneSeen[i] = !Zone || !i || (Model->Zones[Zone].Visibility >> i & 1);
+    SeenZones = Zone ? Model->Zones[Zone].Visibility | 1 : ~QWORD(0);
+    for (const FZoneProperties& Properties : Model->Zones)
+        if (const AWarpZoneInfo* Warp = Cast<AWarpZoneInfo>(Properties.ZoneActor);
+            Warp && Warp->OtherZone && IsInZones(Warp->Region, SeenZones))
+            WarpedZones |= Model->Zones[Warp->OtherZone->Region.ZoneNumber % MAX_ZONES].Visibility;
 }
 
 // Moves the viewpoint ahead, so that actors exist on the client before they come into view.
@@ -146,17 +165,14 @@ UBOOL FClientView::IsHeard(const AActor* Actor) const
 // own walls.
 UBOOL FClientView::IsKnownHidden(const AActor* Actor, INT iActor) const
 {
-    return !IsZoneSeen[Actor->Region.ZoneNumber % MAX_ZONES] ||
-           (!Actor->Brush &&
-            IsBlockedByNode(Model, Connection->HidingNodes(iActor), Location, Actor->Location));
-}
-
-// Returns whether the actor is a pawn whose head can be seen. A low wall or the edge of a pool can hide the rest.
-UBOOL FClientView::IsHeadInSight(const AActor* Actor) const
-{
-    const APawn* Pawn = Actor->bPawnActor ? Cast<APawn>(Actor) : nullptr;
-    return Pawn && IsZoneSeen[Pawn->HeadRegion.ZoneNumber % MAX_ZONES] &&
-           Sees(Pawn->Location + FVector(0, 0, Pawn->EyeHeight));
+    const auto IsHidden = [&](const FVector& Point, const FPointRegion& Region)
+    {
+        return !IsInZones(Region, SeenZones) ||
+               (!Actor->Brush && IsBlockedByNode(Model, Connection->HidingNodes(iActor), Location, Point));
+    };
+    const APawn* Pawn = GetPawn(Actor);
+    return !IsInZones(Actor->Region, WarpedZones) && IsHidden(Actor->Location, Actor->Region) &&
+           (!Pawn || IsHidden(GetHead(Pawn), Pawn->HeadRegion));
 }
 
 UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
@@ -166,11 +182,11 @@ UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
     // player. To recognise them quickly in later passes, it searches for this wall and stores it. The search
     // is slow and doesn't always find a wall, so it doesn't run in every pass.
     constexpr INT SearchInterval = 4;
-    if (IsHeadInSight(Actor))
-        return 1;
     if (IsKnownHidden(Actor, iActor))
         return 0;
-    if (Actor->Brush || Sees(Actor->Location))
+    const APawn* Pawn = GetPawn(Actor);
+    if (Actor->Brush || IsInZones(Actor->Region, WarpedZones) || Sees(Actor->Location) ||
+        (Pawn && Sees(GetHead(Pawn))))
         return 1;
     if ((Connection->PassCount + iActor) % SearchInterval == 0)
     {
@@ -186,8 +202,7 @@ UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
 UBOOL FClientView::IsSurelyIrrelevant(const AActor* Actor, INT iActor) const
 {
     return !Actor->Owner && !Actor->AmbientSound && !Actor->bReplicateOnChangeOnly &&
-           Actor->Instigator != Target && Actor != Target && Actor != Viewer &&
-           IsKnownHidden(Actor, iActor) && !IsHeadInSight(Actor);
+           Actor->Instigator != Target && Actor != Target && Actor != Viewer && IsKnownHidden(Actor, iActor);
 }
 
 UBOOL FClientView::IsRelevant(AActor* Actor, INT iActor) const

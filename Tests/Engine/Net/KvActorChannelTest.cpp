@@ -438,6 +438,32 @@ TEST_F(FActorChannelTest, PlayersSeeWhoStandsBehindAWindow)
     EXPECT_EQ(Count(*ClientLevel, Rival), 1);
 }
 
+// Between the rooms is solid rock. But two niches, each at the end of a room, are one opening.
+TEST_F(FActorChannelTest, PlayersSeeWhoStandsBehindAWarpZone)
+{
+    Plan = {u"##########", u"#A.W#V..B#", u"##########"};
+    Prepare = [](FTestLevel& Level)
+    {
+        for (const FLOAT X : {192.f, 384.f}) // the openings of the niches
+        {
+            TArray<FVector> Opening;
+            for (const FVector& Corner :
+                 {FVector(X, 64, 0), FVector(X, 128, 0), FVector(X, 128, 256), FVector(X, 64, 256)})
+                Opening.AddItem(Corner);
+            Level.AddBrush(MakePrism(Opening, FVector(0, 0, 0)), BRUSH_Add, PF_NotSolid | PF_Portal);
+        }
+        AWarpZoneInfo *Near = Level.Spawn<AWarpZoneInfo>('W'), *Far = Level.Spawn<AWarpZoneInfo>('V');
+        Near->Tag = Far->OtherSide = FName(TEXT("Near"));
+        Far->Tag = Near->OtherSide = FName(TEXT("Far"));
+        Near->OtherZone = Far;
+        Far->OtherZone = Near;
+    };
+    Start({Runner, TEXT("class Rival expands Pawn;")});
+    Server->Spawn('B', GetClass(TEXT("Rival")));
+    Run(20);
+    EXPECT_EQ(Count(*ClientLevel, GetClass(TEXT("Rival"))), 1);
+}
+
 // A game replication info is an actor through which the server tells clients about the game. In this test,
 // its texts are too long for a single packet. The server looks for changes of these texts only when it sends
 // the actor for the first time. So it must remember the texts that didn't fit into the first packet, and send
