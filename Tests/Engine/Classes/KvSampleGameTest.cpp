@@ -577,6 +577,37 @@ TEST_F(FSampleGameTest, ATriggerAroundThePlayerStartFires)
     EXPECT_EQ(Level->GetLevelInfo()->NextURL, TEXT(""));
 }
 
+// Two players come to a trigger, one after the other. If the trigger works only once, both see its message at once.
+TEST_F(FSampleGameTest, AllPlayersSeeATriggersMessageOnce)
+{
+    UClass* Reader =
+        MakeClass(TEXT("class Reader expands PlayerPawn;\n"
+                       "int NumMessages;\n"
+                       "void ClientMessage(string Text, optional name Type, optional bool bBeep)\n"
+                       "{ NumMessages++; }\n"));
+    for (const UBOOL bOnce : {0, 1})
+    {
+        AActor* Trigger = nullptr;
+        FTestLevel Level(Engine, {TEXT("########"), TEXT("#A.B..C#"), TEXT("########")},
+                         [&](FTestLevel& Room)
+                         {
+                             Trigger = Room.Spawn('B', FindClass(TEXT("Engine.Trigger")));
+                             static_cast<ATrigger*>(Trigger)->Message = TEXT("Who goes there?");
+                             static_cast<ATrigger*>(Trigger)->bOnce = bOnce;
+                         });
+        AActor *First = Level.Spawn('A', Reader), *Second = Level.Spawn('C', Reader);
+        const auto Visit = [&](AActor* Player)
+        {
+            const FVector Start = Player->Location;
+            Level->FarMoveActor(Player, Trigger->Location);
+            Level->FarMoveActor(Player, Start);
+            return std::pair(Field<INT>(First, TEXT("NumMessages")), Field<INT>(Second, TEXT("NumMessages")));
+        };
+        EXPECT_EQ(Visit(First), std::pair(1, bOnce));
+        EXPECT_EQ(Visit(Second), std::pair(1, 1));
+    }
+}
+
 // The trigger needs a pickup, of which the ember is a special kind.
 TEST_F(FSampleGameTest, ATriggerTakesItemsOfSubclasses)
 {
