@@ -428,10 +428,6 @@ static void FollowCarrier(AActor* Actor, FTick&)
     {
         Actor->Location = Carrier->Location;
         Actor->Region = Carrier->Region;
-        // Otherwise, the touch would last as long as the owner carries the item.
-        for (AActor*& Touched : Actor->Touching)
-            if (Touched)
-                Actor->EndTouch(Touched, 0);
     }
 }
 

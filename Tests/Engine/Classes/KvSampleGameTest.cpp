@@ -899,7 +899,8 @@ TEST_F(FSampleGameTest, ALiftDoesNotStopBelowWhoHopsOrSwims)
 }
 
 // A gate that only its trigger opens stays open while the player is in the trigger, and opens again if he
-// comes while it closes. Other triggers are at the same place: more than fit into the player's list of touches.
+// comes while it closes. Other triggers are at the same place, and embers, which he takes: more than fit into his list of
+// touches.
 TEST_F(FSampleGameTest, AGateStaysOpenForWhoStandsInItsTrigger)
 {
     AMover* Gate = nullptr;
@@ -916,6 +917,8 @@ TEST_F(FSampleGameTest, AGateStaysOpenForWhoStandsInItsTrigger)
         });
     APlayerPawn* Hero = SpawnHero(Level, 'B');
     const FVector Away = Hero->Location, There = Level.GetPlace('A') + FVector(0, 0, 42);
+    for (INT i = 0; i < 4; i++)
+        Level.Spawn('A', FindClass(TEXT("VGame.Ember")));
     const auto IsOpen = [&] { return Gate->Location.Z == 184; };
     const auto IsShut = [&] { return Gate->Location.Z == 64; };
     Level->FarMoveActor(Hero, There);
@@ -1166,18 +1169,6 @@ TEST_F(FSampleGameTest, ATonicIsTakenByWhoStandsOnIt)
         Hurt(Hero, nullptr, 20);
         EXPECT_TRUE(RunUntil(Level, 3, [&] { return Hero->Health == 100; })) << i;
     }
-}
-
-// A player can touch only four actors at a time. What he carries mustn't use up this number: if he stood in the trigger of
-// a gate, the gate would close.
-TEST_F(FSampleGameTest, CarriedItemsTouchNobody)
-{
-    FTestLevel Level(Engine, {TEXT("########"), TEXT("#A.B...#"), TEXT("########")});
-    APlayerPawn* Hero = SpawnHero(Level, 'A');
-    AActor* Ember = Level.Spawn('B', FindClass(TEXT("VGame.Ember")));
-    Walk(Level, Hero, 1);
-    ASSERT_EQ(Ember->Owner, Hero);
-    EXPECT_FALSE(Hero->IsTouching(Ember));
 }
 
 // A player can touch only four actors at a time. He is wounded in the middle of six tonics, and needs four of them.
