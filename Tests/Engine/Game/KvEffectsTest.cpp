@@ -128,6 +128,32 @@ TEST_F(FEffectsTest, WeaponsFireWithAmmunitionOfTheirClassOrWithoutAny)
          });
 }
 
+TEST_F(FEffectsTest, AnItemHasOneOwner)
+{
+    Play(TEXT("Cellar"),
+         [this]
+         {
+             APawn* Hero = Viewport->Actor;
+             APawn* Friend = Cast<APawn>(Spawn(TEXT("VGame.Prowler"), Hero->Location, FRotator(0, 0, 0)));
+             AInventory* Tonic =
+                 Cast<AInventory>(Spawn(TEXT("VGame.Tonic"), Hero->Location, FRotator(0, 0, 0)));
+             ASSERT_TRUE(Friend && Tonic);
+             const auto Carries = [&](const APawn* Pawn)
+             {
+                 INT Count = 0;
+                 for (const AInventory* Item = Pawn->Inventory; Item && Count < 9; Item = Item->Inventory)
+                     Count += Item == Tonic;
+                 return Count;
+             };
+             for (APawn* Owner : {Hero, Hero, Friend, Hero, Friend})
+             {
+                 Tonic->ProcessEvent(Tonic->FindFunctionChecked(TEXT("GiveTo")), &Owner);
+                 EXPECT_EQ(Carries(Hero), Owner == Hero);
+                 EXPECT_EQ(Carries(Friend), Owner == Friend);
+             }
+         });
+}
+
 // In front of the cellar's niche, the rod reaches the portal before the player. It must not go through it
 // alone.
 TEST_F(FEffectsTest, TheRodStaysInTheHandAtAPortal)
