@@ -22,7 +22,8 @@ public:
     // that the server has announced. Each entry of the list points to a package in memory, which can be
     // another version than the server's. The constructor corrects these pointers, too.
     //
-    // If Server is null, the names refer to the installed files again.
+    // If Server is null, the names refer to the installed files again, also if these have changed since they were
+    // opened.
     explicit FPackageVersions(UPackageMap* Server);
     // Undoes the work of the constructor, unless Commit was called: each package name refers to the same
     // version of its package as before.

@@ -34,13 +34,37 @@ static void MakeCurrent(UPackage* Package)
 
 // ---- Version selection -------------------------------------------------------------------------------------
 
+// Returns whether the file is still the one that was opened. If its classes were compiled again, it isn't.
+static UBOOL IsInstalled(const ULinkerLoad* Linker)
+{
+    return appIsPackageFile(*Linker->Filename, Linker->Summary.Guid);
+}
+
+// Returns whether a package with native code, such as Engine, has a new file. The program can use it only after a
+// restart. The new versions of other packages may need it, so they wait for the restart, too.
+static UBOOL NeedsRestart()
+{
+    for (FObjectCursor It(UPackage::StaticClass()); It; ++It)
+        if (const ULinkerLoad* Linker = FindLoader(*It);
+            Linker && static_cast<UPackage*>(*It)->DllHandle && !IsInstalled(Linker))
+        {
+            GLog->Logf(TEXT("%s has changed: restart the game to use new classes"), It->GetName());
+            return 1;
+        }
+    return 0;
+}
+
 // Decides which versions of packages the game can use. While the player is visiting a server, these are the
 // versions that the server uses. At other times, they are the installed versions, but not those that were
 // downloaded from a server.
 class FVersionChoice
 {
 public:
-    explicit FVersionChoice(const UPackageMap* InServer) : Server(InServer) {}
+    explicit FVersionChoice(const UPackageMap* InServer)
+        : Server(InServer)
+        , KeepsOpenFiles(Server || NeedsRestart())
+    {
+    }
 
     const FPackageInfo* FindInfo(const UPackage* Package) const
     {
@@ -81,10 +105,12 @@ private:
             return 1;
         if (const FPackageInfo* Info = FindInfo(Package))
             return Linker && Linker->Summary.Guid == Info->Guid;
-        return !(Package->PackageFlags & PKG_Downloaded);
+        return !(Package->PackageFlags & PKG_Downloaded) &&
+               (KeepsOpenFiles || !Linker || IsInstalled(Linker));
     }
 
     const UPackageMap* Server;
+    const UBOOL KeepsOpenFiles; // doesn't look for newer versions of the installed files
 };
 
 // ---- Switching package versions ----------------------------------------------------------------------------

@@ -4,8 +4,10 @@
 
 #include <gmock/gmock.h>
 
+#include "KvGameCopy.h"
 #include "KvGameFixture.h"
 #include "KvInProcess.h"
+#include "KvPackageVersions.h"
 
 class FVersionsTest : public FGameTest
 {
@@ -217,5 +219,43 @@ TEST_F(FVersionsTest, TheGamesPicturesChangeWithItsServer)
         });
     EXPECT_EQ(GetWaitStatus(Friend), 0);
     WriteFile("IsOver", "");
+    EXPECT_EQ(GetWaitStatus(Host), 0);
+}
+
+// A modder compiles a class again while the game runs, and opens a map to try it.
+TEST_F(FVersionsTest, ChangedClassesAreInTheNextMap)
+{
+    for (const char* Version : {"1", "2", "3"})
+        ASSERT_EQ(GetWaitStatus(StartGame(Version,
+                                          [&]
+                                          {
+                                              const FString Text = FString::Printf(
+                                                  TEXT("class Herald expands Decoration;\nint Strength;\n"
+                                                       "default\n{\nStrength=%s\n}\n"),
+                                                  *appFromUtf8(Version));
+                                              SaveMod(Version, TEXT("Dawn"), {*Text});
+                                          })),
+                  0);
+    const auto PlayWith = [&](const char* Version)
+    {
+        std::filesystem::rename(Scratch / Version / "Dawn.kv", Scratch / "Host/Dawn.kv");
+        Viewport->Exec(TEXT("open Cellar"));
+        TickUnseen(0.1f);
+        AActor* Herald = SpawnHerald();
+        Herald->GetClass()->AddToRoot(); // stays in memory, like the game's own classes
+        return Field<INT>(Herald, TEXT("Strength"));
+    };
+    const pid_t Host = StartGame("Host",
+                                 [&]
+                                 {
+                                     EXPECT_EQ(PlayWith("1"), 1);
+                                     EXPECT_EQ(PlayWith("2"), 2);
+                                     // The new version of the mod may need the new Engine, which has native code
+                                     // and so needs a restart.
+                                     std::filesystem::create_directory(Scratch / "Copy");
+                                     UseGameCopy(Scratch / "Copy");
+                                     appWritePackageGuid(TEXT("Engine.kv"), appCreateGuid());
+                                     EXPECT_EQ(PlayWith("3"), 2);
+                                 });
     EXPECT_EQ(GetWaitStatus(Host), 0);
 }
