@@ -49,7 +49,7 @@ CORE_API void appWritePackageGuid(const TCHAR* Filename, FGuid Guid);
 
 // Saves a package that a tool has made, like UObject::SavePackage. First copies the file of an old package to
 // NAME.old if the user may have made it by other means, and tells him so: if it has objects that the new package
-// lacks, or if it is a map that the level editor has saved. Tells the user what goes wrong, and returns 0 then.
+// lacks, or if it was edited in the level editor. Tells the user what goes wrong, and returns 0 then.
 CORE_API UBOOL appSaveToolPackage(UPackage* Package, UObject* Base, DWORD TopLevelFlags,
                                   const FString& Filename);
 

@@ -45,7 +45,7 @@ static UBOOL KeepOldFile(UPackage* NewPackage, const FString& Filename)
     {
         return 1; // the old file is damaged
     }
-    // Tools give a map a GUID that is computed from its content, and the level editor doesn't.
+    // Tools compute a file's GUID from its content. The level editor gives an edited file a new one.
     if (!Reason && appReadPackageGuid(*Filename) != appGetContentGuid(*Filename))
         Reason = TEXT("was edited in the level editor");
     if (!Reason)

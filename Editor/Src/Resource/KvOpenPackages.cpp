@@ -382,20 +382,21 @@ private:
     TArray<FPlace> Places;
 };
 
-void FOpenPackages::Write(UPackage* Package, const FString& File)
+void FOpenPackages::Write(UPackage* Package, const FString& File, UBOOL KeepsVersion)
 {
     StoreFileVersion(Package);
+    const FGuid Version = GetOpenFile(Package).GetVersion();
     FStringOutputDevice Error;
     const FClearedTextPositions ClearedPositions(Package);
-    if (!UObject::SavePackage(Package, nullptr, RF_Public | RF_KeepUnref, *File, &Error, nullptr, 1))
+    if (!UObject::SavePackage(Package, nullptr, RF_Public | RF_KeepUnref, *File, &Error))
         appThrowf(TEXT("%s can't be written: %s"), *appToDisplayPath(File), *Error);
+    if (KeepsVersion)
+        appWritePackageGuid(*File, Version);
 }
 
 void FOpenPackages::WriteAutoCopy(UPackage* Package, const FString& File)
 {
-    const FGuid Version = GetOpenFile(Package).GetVersion();
-    Write(Package, File);
-    appWritePackageGuid(*File, Version);
+    Write(Package, File, 1);
 }
 
 void FOpenPackages::Save(UPackage* Package, FString File)
@@ -418,7 +419,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
         FOpenFile(File, GetOpenFile(Package).GetVersion()).CheckUnchanged();
 
     CollectGarbage(); // frees unreferenced objects, which would be saved with the package
-    Write(Package, File);
+    Write(Package, File, !(Package->PackageFlags & PKG_Edited) && IsOpenFile(Package));
     if (IsCopy)
         return;
     Files.Set(Package->GetName(), FOpenFile(File));

@@ -60,7 +60,8 @@ private:
     FOpenFile GetOpenFile(const UPackage* Package) const; // the package's file; empty name: it has no file
     FString GetFile(const UPackage* Package) const { return GetOpenFile(Package).GetName(); }
     void StoreFileVersion(const UPackage* Package);
-    void Write(UPackage* Package, const FString& File);
+    // With KeepsVersion, the file gets the GUID of the package's own file instead of a new one.
+    void Write(UPackage* Package, const FString& File, UBOOL KeepsVersion);
     UBOOL IsFoundByName(const UPackage* Package) const;
     // Returns whether the package is open and has a file. Such a package stays open even if it is empty.
     UBOOL IsOpenFile(const UPackage* Package) const;

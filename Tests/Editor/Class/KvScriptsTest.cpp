@@ -34,7 +34,7 @@ protected:
     FString GetResults() { return Ask(TEXT("TEXT"), TEXT("RESULTS")); }
 
     // SaveMap saves the level and returns the content of the file. IsAsBuilt returns whether a package file
-    // that the editor has saved equals the file that the build of the game has made.
+    // that the editor has saved equals the file that the build of the game has made, except for its GUID.
     std::string SaveMap()
     {
         Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
@@ -42,9 +42,8 @@ protected:
     }
     UBOOL IsAsBuilt(const char* Package) const
     {
-        std::ifstream File(Tree / "System" / Package);
-        return ReadFile(std::filesystem::path("System") / Package) ==
-               std::string(std::istreambuf_iterator<char>(File), {});
+        const std::filesystem::path File = std::filesystem::path("System") / Package;
+        return ReadPackage(File) == ReadPackage(Tree / File);
     }
 
     // Runs kvcc in a process of its own. Returns its exit code.
@@ -308,15 +307,14 @@ TEST_F(FScriptsTest, ExportedTextsMakeTheirPackagesAgain)
              "OBJ SAVEPACKAGE PACKAGE=W\u00E4nde"));
     static_cast<AActor*>(Odd)->Texture = Editor->CurrentTexture;
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Oddities; CLASS SPEW ALL"));
-    const std::string Saved = ReadFile("System/Oddities.kv");
-    for (const char* Package : {"Engine", "VGame", "Oddities"})
-    {
-        std::filesystem::remove(Scratch / "System" / (Package + std::string(".kv")));
-        EXPECT_EQ(RunTool("make Script/" + std::string(Package)), 0);
-    }
+    for (const char* File : {"Engine.kv", "VGame.kv"})
+        std::filesystem::remove(Scratch / "System" / File);
+    for (const std::string Package : {"Engine", "VGame", "Oddities"})
+        EXPECT_EQ(RunTool("make Script/" + Package), 0);
     EXPECT_TRUE(IsAsBuilt("Engine.kv"));
     EXPECT_TRUE(IsAsBuilt("VGame.kv"));
-    EXPECT_TRUE(ReadFile("System/Oddities.kv") == Saved);
+    // The tool has kept the package that the editor had saved.
+    EXPECT_TRUE(ReadPackage("System/Oddities.kv") == ReadPackage("System/Oddities.kv.old"));
 }
 
 TEST_F(FScriptsTest, ADeletedClassDoesntComeBackFromItsExportedText)

@@ -216,7 +216,7 @@ TEST_F(FOpenPackagesTest, CopiesLeaveThePackageAsItWas)
     }
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
     EXPECT_EQ(Editor->GetUnsavedPackages().Num(), 0);
-    EXPECT_EQ(ReadFile("Textures/Walls.kvtx"), ReadFile("Old/Walls.kvtx"));
+    EXPECT_EQ(ReadPackage("Textures/Walls.kvtx"), ReadPackage("Old/Walls.kvtx"));
 }
 
 // Saving an unchanged package must give the same bytes as before, so that players needn't download the
