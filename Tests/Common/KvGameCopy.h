@@ -1,19 +1,22 @@
 #pragma once
-// Copies the game's files, so that a test can change them. Programs that the test starts from the copy use
-// only the files of the copy.
+// The game's files as the build has made them, without packages that a user has added or edited in the tree where he
+// plays.
 
 #include <filesystem>
 #include "Core.h"
 
+// Lets this process read the made files.
+inline void UseMadeFiles()
+{
+    GFileManager->SetDefaultDirectory(*(FString(appBaseDir()) + TEXT("..\\..\\made\\System")));
+}
+
+// Copies the made files, so that a test can change them. Programs that the test starts from the copy use only the files
+// of the copy.
 inline void UseGameCopy(const std::filesystem::path& Folder)
 {
-    const std::filesystem::path Tree =
-        std::filesystem::path(appToHostPath(appBaseDir())).parent_path().parent_path();
-    for (const char* Part : {"Maps", "Textures", "Sounds", "Music"})
-        std::filesystem::copy(Tree / Part, Folder / Part);
-    std::filesystem::create_directory(Folder / "System");
-    for (const auto& File : std::filesystem::directory_iterator(Tree / "System"))
-        if (!File.is_directory())
-            std::filesystem::copy(File, Folder / "System");
+    UseMadeFiles();
+    for (const char* Part : {"Maps", "Textures", "Sounds", "Music", "System"})
+        std::filesystem::copy(std::filesystem::path("..") / Part, Folder / Part);
     GFileManager->SetDefaultDirectory(*appFromHostPath((Folder / "System").string()));
 }

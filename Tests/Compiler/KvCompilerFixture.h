@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 #include "KvClassTable.h"
 #include "KvCompiler.h"
+#include "KvGameCopy.h"
 #include "KvLab.h"
 #include "KvProgram.h"
 #include "KvScratchFolder.h"
@@ -27,6 +28,7 @@ protected:
         const INT ExitCode = RunProgram({.CommandLine = TEXT("test"),
                                          .Main = [&]
                                          {
+                                             UseMadeFiles();
                                              EXPECT_TRUE(UObject::LoadPackage(nullptr, TEXT("Core")));
                                              Action();
                                              return 0;

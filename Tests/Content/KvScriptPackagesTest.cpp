@@ -179,11 +179,11 @@ TEST_F(FScriptPackagesTest, AnErrorInAPackageCausesNoneInThoseThatUseIt)
         std::filesystem::create_directory(Scratch / Package);
         std::ofstream(Scratch / Package / Class) << Text;
     };
-    Write("Shards", "Herb.kvc", "class Herb expands Pickup;\nint Heal() { return Foo; }\n");
-    Write("More", "Mint.kvc", "class Mint expands Herb;\n");
+    Write("Shards", "Sedge.kvc", "class Sedge expands Pickup;\nint Heal() { return Foo; }\n");
+    Write("More", "Mint.kvc", "class Mint expands Sedge;\n");
     const FProgramResult Result = Run({PROGRAM, "make", "Shards", "More"});
     EXPECT_EQ(Result.ExitCode, 1);
-    EXPECT_EQ(Result.Errors, (Scratch / "Shards/Herb.kvc:2:21: there is no variable Foo\n").string());
+    EXPECT_EQ(Result.Errors, (Scratch / "Shards/Sedge.kvc:2:21: there is no variable Foo\n").string());
 }
 
 // Users keep copies of packages beside them, as file managers name these.

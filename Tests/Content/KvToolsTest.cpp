@@ -6,13 +6,14 @@
 class FToolsTest : public FProgramTest
 {
 protected:
-    // Copies the tools into the folder "Game", where they save packages and maps.
+    // Copies the tools into the folder "Game", where they save packages and maps. The copy has only the packages that
+    // the build has made.
     void CopyGame()
     {
         setenv("HOME", Scratch.c_str(), 1);
         std::filesystem::create_directories(Scratch / "Game/Maps");
         std::filesystem::copy(PROGRAM, Scratch / "Game");
-        std::filesystem::copy(std::filesystem::path(PROGRAM).parent_path() / "System",
+        std::filesystem::copy(std::filesystem::path(PROGRAM).parent_path() / "../made/System",
                               Scratch / "Game/System");
     }
 };

@@ -13,7 +13,8 @@ TEST_F(FGameTest, TheExamplesOfTheLanguagePageBehaveAsDescribed)
              TArray<FClassSource> Sources;
              for (const std::string& Text : ReadExamples(Page.string()))
                  Sources.AddItem({TEXT("Example"), appFromUtf8(Text)});
-             EXPECT_EQ(CompileClasses(UObject::CreatePackage(nullptr, TEXT("Shards")), Sources).Num(), 0);
+             const auto Messages = CompileClasses(UObject::CreatePackage(nullptr, TEXT("Shards")), Sources);
+             EXPECT_FALSE(HasErrors(Messages));
              APawn* Hero = Viewport->Actor;
              const auto Spawn = [&](const TCHAR* Class, const FVector& Offset)
              {

@@ -151,19 +151,19 @@ TEST_F(FActorBrowserTest, ANewClassIsMadeAndSaved)
             AnswerMessage("There is a class VGame.Crate already");
             Enter("");
             AnswerMessage("Invalid input.");
-            Enter("Lantern");
+            Enter("Lampion");
             User.Choose(CMD_ClassNew);
-            EXPECT_EQ(GetCurrentClass(), "Lamps.Lantern");
-            EXPECT_EQ(appToUtf8(*GCodeFrame->GetText()), "Class Lamps.Lantern");
-            EXPECT_EQ(appToUtf8(*FindClass(TEXT("Lantern"))->ScriptText->Text),
-                      "//" + std::string(77, '=') + "\n// Lantern.\n//" + std::string(77, '=') +
-                          "\nclass Lantern expands Light;\n");
+            EXPECT_EQ(GetCurrentClass(), "Lamps.Lampion");
+            EXPECT_EQ(appToUtf8(*GCodeFrame->GetText()), "Class Lamps.Lampion");
+            EXPECT_EQ(appToUtf8(*FindClass(TEXT("Lampion"))->ScriptText->Text),
+                      "//" + std::string(77, '=') + "\n// Lampion.\n//" + std::string(77, '=') +
+                          "\nclass Lampion expands Light;\n");
             // The tree still marks the parent, which can be chosen again for another class.
             User.ClickRow(ID_ClassTree, "Light");
             EXPECT_EQ(GetCurrentClass(), "Engine.Light");
-            GEditor->Exec(TEXT("SETCURRENTCLASS CLASS=Lantern"));
-            GEditor->Exec(TEXT("ACTOR ADD CLASS=Lantern"));
-            EXPECT_TRUE(GEditor->EditLevel->Actors.Last()->IsA(FindClass(TEXT("Lantern"))));
+            GEditor->Exec(TEXT("SETCURRENTCLASS CLASS=Lampion"));
+            GEditor->Exec(TEXT("ACTOR ADD CLASS=Lampion"));
+            EXPECT_TRUE(GEditor->EditLevel->Actors.Last()->IsA(FindClass(TEXT("Lampion"))));
 
             EXPECT_THAT(User.GetList(ID_ClassPackages), Contains("VGame"));
             EXPECT_THAT(User.GetList(ID_ClassPackages), Not(Contains("WinDrv")));
