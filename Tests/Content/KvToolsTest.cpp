@@ -108,6 +108,16 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
         EXPECT_EQ(Result.Errors, Message) << Text;
     }
 
+    // The packages of textures and classes are named after the text's file.
+    for (const auto& [Line, HasAdvice] :
+         {std::pair("Class=Light Brightness=3\n", false), {"Class=Torch\n", true}})
+    {
+        WriteFile("Harbour.t3d", Line);
+        EXPECT_EQ(Run({"Game/kvcc", "makemap", "Harbour.t3d"}).Errors.find("named after the file") !=
+                      std::string::npos,
+                  HasAdvice);
+    }
+
     EXPECT_THAT(Run({"Game/kvcc", "makemap", "Harbour.t3d", "Missing"}).Errors,
                 testing::AllOf(testing::HasSubstr("There is no file Missing"),
                                testing::Not(testing::HasSubstr("Critical"))));

@@ -70,15 +70,17 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
     UPackage* Package = CreatePackage(nullptr, *MapName);
     TArray<FMapMistake> Mistakes;
     ULevel* Level = ImportMap(Package, Text, Mistakes);
+    UBOOL LacksObject = 0; // a texture or class wasn't found
     for (const FMapMistake& Mistake : Mistakes)
-        GWarn->Logf(TEXT("%s:%i:%i: %s"), *ShownFile, Mistake.Line, Mistake.Column, *Mistake.Text);
-    if (Mistakes.Num())
     {
-        if (!HasPackages)
-            GWarn->Log(TEXT(
-                "Packages that the map takes textures, classes and sounds from are named after the file"));
-        return 1;
+        GWarn->Logf(TEXT("%s:%i:%i: %s"), *ShownFile, Mistake.Line, Mistake.Column, *Mistake.Text);
+        LacksObject |= Mistake.Text.InStr(TEXT("there is no")) == 0;
     }
+    if (LacksObject && !HasPackages)
+        GWarn->Log(
+            TEXT("Packages that the map takes textures, classes and sounds from are named after the file"));
+    if (Mistakes.Num())
+        return 1;
     WarnOfBadPlaces(Level);
     return !appSaveToolPackage(Package, Level, 0, MapFile);
     unguard;
