@@ -62,6 +62,7 @@ static constexpr struct
     {TEXT("import"), TEXT("leave this line out")},
     {TEXT("package"), TEXT("leave this line out")},
     {TEXT("namespace"), TEXT("leave this line out")},
+    {TEXT("extends"), TEXT("write 'expands'")},
     {TEXT("implements"), TEXT("a class has a super class, but no interfaces")},
 
     // Statements of other programming languages, and what to write instead
@@ -300,7 +301,7 @@ void FExpressionReader::FailVariable(const FToken& Name) const
     FSymbols& Symbols = Context.Symbols;
     if (Text.Messages.IsFailedName(Name.Name))
         throw FCompileError();
-    const FString Word(Name.Length, *Text.Text + Name.Start);
+    const FString Word = Text.GetText(Name);
     if (Name.Name == NAME_Super && Is(".") && IsWord(1))
         Text.Fail(Name,
                   Symbols.FindFunction(Context.Class, Peek(1).Name)

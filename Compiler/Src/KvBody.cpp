@@ -38,8 +38,8 @@ private:
     void CheckDuplicate(const TArray<FCase>& Cases, const FCode& Value, const FToken& Token) const;
     void CheckBody(const TCHAR* Word, UBOOL IsLoop) const;
     void CheckGrowth(INT First, INT Equals) const;
-    INT FindDeclaredName() const;
-    [[noreturn]] void FailDeclaration();
+    const FToken* FindDeclaredName() const;
+    [[noreturn]] void FailDeclaration(const FToken& Name);
 
     // The enclosing loops and switches, for break and continue; the innermost is last
     struct FLoop
@@ -119,7 +119,7 @@ FCode FStatementReader::ReadCondition()
 // Reads a statement. After an error, skips it and lets the next statement be read normally.
 FCode FStatementReader::TryStatement()
 {
-    const INT First = At;
+    const INT First = Start = At;
     const INT LoopCount = Loops.Num();
     const UBOOL WasReachable = std::exchange(IsReachable, 1);
     try
@@ -194,8 +194,8 @@ FCode FStatementReader::Condition()
 
 FCode FStatementReader::AssignmentOrCall()
 {
-    if (FindDeclaredName())
-        FailDeclaration();
+    if (const FToken* Name = FindDeclaredName())
+        FailDeclaration(*Name);
     const INT First = At;
     const FToken& Source = Peek();
     const FValue Value = Expression();
@@ -453,29 +453,21 @@ UBOOL FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FT
 
 // ---- Local variables, return and assert --------------------------------------------------------------------
 
-// Returns how many tokens ahead the declared name is in "int X", "array<int> X", "int[] X" or "Pawn* X".
-// Returns 0 if this is no declaration. Two words in a row begin a declaration unless the second one is an
-// operator.
-INT FStatementReader::FindDeclaredName() const
+// Returns the declared name in "int X", "array<int> X;", "int[] X;" or "Pawn* X;", or null if this is no
+// declaration. Two words in a row begin a declaration unless the second one is an operator.
+const FToken* FStatementReader::FindDeclaredName() const
 {
-    if (!IsWord() || Is(NAME_New))
-        return 0;
-    if (IsWord(1))
-        return Peek().Line == Peek(1).Line && !FindOperator(Peek(1));
-    const auto IsTypeEnd = [&](INT Ahead)
-    {
-        return Is(">", Ahead) || Is(">>", Ahead) || Is("]", Ahead) || Is("*", Ahead) || Is("&", Ahead) ||
-               Is("?", Ahead);
-    };
-    INT Ahead = 1;
-    while (IsTypeEnd(Ahead) || Is("<", Ahead) || Is("[", Ahead) || (IsWord(Ahead) && !IsTypeEnd(Ahead - 1)))
-        Ahead++;
-    return IsWord(Ahead) && (Is("=", Ahead + 1) || Is(";", Ahead + 1)) ? Ahead : 0;
+    if (IsWord() && IsWord(1) && !Is(NAME_New) && Peek().Line == Peek(1).Line && !FindOperator(Peek(1)))
+        return &Peek(1);
+    for (const TCHAR* Pattern :
+         {TEXT("word < word > name =/;"), TEXT("word [ ] name =/;"), TEXT("word */&/? name =/;")})
+        if (const FToken* Name = Match(Pattern))
+            return Name;
+    return nullptr;
 }
 
-void FStatementReader::FailDeclaration()
+void FStatementReader::FailDeclaration(const FToken& Name)
 {
-    const FToken& Name = Peek(FindDeclaredName());
     const FToken& Word = Take();
     if (Word.Name == NAME_Local)
         Text.Fail(Word, TEXT("'local' begins a statement of its own"));
@@ -497,7 +489,7 @@ void FStatementReader::FailDeclaration()
     const UBOOL IsPointer = Is("*") || Is("&") || Is("?");
     while (!IsPointer && &Peek() != &Name)
         Take();
-    const FString Declaration = Quote(Word) + TEXT(" ") + FString(Name.Length, *Text.Text + Name.Start);
+    const FString Declaration = Quote(Word) + TEXT(" ") + Text.GetText(Name);
     if (!Context.Function)
         Text.Fail(Word, TEXT("the code of a state uses the class's variables: declare '%s;' there"),
                   *Declaration);
@@ -540,13 +532,11 @@ FCode FStatementReader::Local()
     if (!Context.Function)
         Text.Fail(Text.Tokens(At - 1),
                   TEXT("'local' outside of a function: the code of a state uses the class's variables"));
-    if (IsWord() && Is("=", 1))
-        Text.Fail(Peek(), TEXT("a local variable has a type, and gets its value later: 'local int %s;'"),
-                  *FString(Peek().Length, *Text.Text + Peek().Start));
-    const FType Type = Context.Symbols.GetType(Text, TakeType(), Context.Class);
+    const FTypeName TypeName = TakeType();
     do
     {
         const FToken& Name = TakeName();
+        const FType Type = Context.Symbols.GetType(Text, TypeName, Context.Class);
         const FToken* DimToken = TakeDim();
         const INT Dim = Context.Symbols.GetDim(Text, DimToken, Type, Context.Class);
         for (const UField* Field = Context.Function->Children; Field; Field = Field->Next)
@@ -556,9 +546,6 @@ FCode FStatementReader::Local()
         const UProperty* Property = Context.Symbols.AddProperty(Context.Function, Name.Name, Type, Dim);
         if (DimToken)
             Context.Symbols.AddArray(Property);
-        if (Is("="))
-            Text.Fail(Peek(), TEXT("'local' takes no value: write '%s = ...;' in a statement of its own"),
-                      *Name.Name);
     } while (Accept(","));
     ExpectEnd();
     return {};
@@ -582,8 +569,6 @@ FCode FStatementReader::Goto()
 {
     if (Context.Function)
         Text.Fail(Text.Tokens(At - 1), TEXT("'goto' outside of the code of a state"));
-    if (Peek().Kind == TOKEN_Name)
-        Text.Fail(Peek(), TEXT("a label has no quotes, as in 'goto Begin;'"));
     const FToken& Label = TakeWord(TEXT("a label"));
     if (!Context.Symbols.HasLabel(Context.State, Label.Name))
         Text.Fail(Label, TEXT("there is no label %s"), *Label.Name);

@@ -1,6 +1,7 @@
 // Reads the declarations in a class's source text.
 
 #include <algorithm>
+#include "KvBody.h"
 #include "KvDeclarations.h"
 
 struct FModifier
@@ -40,19 +41,16 @@ class FDeclarationReader : public FReader
 {
 public:
     explicit FDeclarationReader(FClassDeclaration& InClass)
-        : FReader(*InClass.Text, 0, InClass.Text->Tokens.Num() - 1)
+        : FReader(*InClass.Text, 0, InClass.Text->Tokens.Num() - 1, DeclarationHints)
         , Class(InClass)
     {
     }
     void ReadAll();
 
 private:
-    UBOOL ReadHeader();
-    void TakeHeader();
-    void TakeClassWord();
-    void TakeExpands();
-    [[noreturn]] void FailWithoutSuper();
-    UBOOL SkipClassBrace();
+    void ReadHeader();
+    void ReadClassWord();
+    [[noreturn]] void FailHeader() const;
     template<class T>
     void TryRead(T&& Read);
 
@@ -67,164 +65,94 @@ private:
     void ReadIgnores(FStateDeclaration& State);
     FFunctionDeclaration ReadFunction(const FTypeName& Type);
     FVariableDeclaration ReadParameter();
+    void ReadVariables(TArray<FVariableDeclaration>& Variables, const FTypeName& Type);
 
-    // Functions that read or check parts of declarations
+    // Functions that read parts of declarations
     void TakeModifiers(FName DefaultCategory);
     UBOOL IsModifier() const;
     template<size_t Count>
     DWORD GetFlags(const FModifier (&Modifiers)[Count], const TCHAR* Owner);
-    UBOOL SkipForeignWord();
-    void TakeForeignWord(); // reports a word of another language, and moves past it
-    UBOOL SkipAttribute();
-    UBOOL SkipEditWord();
-    [[noreturn]] void FailConstructor(const FToken& Token) const;
-    void ReadVariables(TArray<FVariableDeclaration>& Variables, const FTypeName& Type);
-    [[noreturn]] void FailNameless(INT First, UBOOL IsInState);
-    UBOOL IsBodyAhead() const;
     UBOOL HasBlock() const;
+    UBOOL IsStatement() const;
 
     FClassDeclaration& Class;
 
-    // Modifiers and category of the declaration that is being read
+    // Modifiers of the declaration that is being read. The category is set if the word "edit" is one of them.
     TArray<const FToken*> Modifiers;
-    const FToken* EditWord = nullptr;
     FName Category = NAME_None;
-    UBOOL HasUnlabelledCode = 0; // the state's code doesn't start with a label, which is an error
 };
-
-// Returns the name of the class that a source file should declare: the file's name without folder and
-// extension.
-static FName GetExpectedName(const FString& File)
-{
-    FString Name = File.Mid(File.InStr(TEXT("/"), 1) + 1);
-    if (Name.Right(4) == TEXT(".kvc"))
-        Name = Name.LeftChop(4);
-    return *Name.Left(NAME_SIZE - 1);
-}
 
 // ---- Class header and members ------------------------------------------------------------------------------
 
-// Reads the whole text of a class. If the class header has an error, the class isn't created. Each use of the
-// class's members would then cause another error, although only the header is wrong. To prevent this,
-// AddFailedNames stores the names that the text declares, and the compiler reports no errors about their
-// uses.
 void FDeclarationReader::ReadAll()
 {
-    const UBOOL HasHeader = ReadHeader();
-    while (!IsAtEnd())
-    {
-        const INT First = At;
-        TryRead([&] { ReadMember(nullptr); });
-        if (!HasHeader)
-            AddFailedNames(First);
-    }
-    if (!HasHeader)
-        Class.Name = nullptr;
-}
-
-UBOOL FDeclarationReader::ReadHeader()
-{
-    UBOOL IsGood = 0;
-    Class.Text->LastHeaderLine = MAXINT;
     try
     {
-        TakeHeader();
-        IsGood = 1;
+        Class.Text->LastHeaderLine = MAXINT;
+        ReadHeader();
+        Class.Text->LastHeaderLine = Text.Tokens(At - 1).Line;
     }
     catch (FCompileError&)
     {
-        Text.Messages.AddFailedName(Class.Name ? Class.Name->Name : GetExpectedName(Text.File));
-        if (!Class.Name)
-            Class.Name = &Text.Tokens(0);
-        while (!IsAtEnd() && Text.Tokens(Max(At - 1, 0)).Line == Peek().Line && !Accept(";"))
-            At++;
+        // The class isn't created. Each use of its name and its members would cause another error, although only
+        // the header is wrong.
+        for (const FToken& Token : Text.Tokens)
+            if (Token.Kind == TOKEN_Word)
+                Text.Messages.AddFailedName(Token.Name);
+        Class.Name = nullptr;
+        return;
     }
-    Class.Text->LastHeaderLine = Text.Tokens(Max(At - 1, 0)).Line;
-    return IsGood;
+    while (!IsAtEnd())
+        TryRead([&] { ReadMember(nullptr); });
 }
 
 // Reads a header such as "abstract config(User) class Hero expands PlayerPawn;".
-void FDeclarationReader::TakeHeader()
+void FDeclarationReader::ReadHeader()
 {
-    while (!Accept(NAME_Class))
-        TakeClassWord();
-    Class.Name = &TakeName(TEXT("the class's name"));
-    if (Is(";") || Is("{") || (Peek().Line != Class.Name->Line && !Is(NAME_Expands) && !Is(":")))
-        FailWithoutSuper();
-    TakeExpands();
-    if (IsWord(1) && Peek(1).Line == Peek().Line && GetAdvice(Peek().Name))
-        TakeForeignWord(); // C++ has "class Hero : public PlayerPawn"
-    Class.Super = &TakeWord(TEXT("the super class"));
-    while (IsWord() && Peek().Line == Class.Super->Line)
-    {
-        if (!Find(ClassModifiers, Peek().Name) && !Is(NAME_Config))
-            Expect(";");
-        Text.Report(Peek(), TEXT("%s stands before 'class'"), *Text.Describe(Peek()));
-        TakeClassWord();
-    }
-    if (!SkipClassBrace())
-        Expect(";");
-}
-
-void FDeclarationReader::FailWithoutSuper()
-{
-    Text.Report(*Class.Name, TEXT("the super class is missing, as in 'class %s expands Actor;'"),
-                *Class.Name->Name);
-    SkipClassBrace();
-    throw FCompileError();
-}
-
-// Reports and skips the '{' behind a class header, and the '}' at the end of the text. Returns whether there
-// was one.
-UBOOL FDeclarationReader::SkipClassBrace()
-{
-    if (!Is("{"))
-        return 0;
-    Text.Report(Peek(), TEXT("the class's first line ends with ';': the class has no braces"));
+    while (!Is(NAME_Class))
+        ReadClassWord();
+    if (!IsWord(1) || !Is(NAME_Expands, 2) || !IsWord(3) || !Is(";", 4))
+        FailHeader();
     Take();
-    if (Is("}", Last - 1 - At))
-        Last--;
-    return 1;
-}
-
-void FDeclarationReader::TakeExpands()
-{
-    if (Accept(NAME_Expands))
-        return;
-    if (!IsWord(1))
-        Expect(NAME_Expands);
-    Text.Report(Peek(), TEXT("write 'expands', not %s"), *Text.Describe(Peek()));
+    Class.Name = &TakeName();
+    Take();
+    Class.Super = &Take();
     Take();
 }
 
-void FDeclarationReader::TakeClassWord()
+void FDeclarationReader::ReadClassWord()
 {
-    const FToken& Word = Peek();
     if (Accept(NAME_Config))
     {
-        if (!Accept("("))
-            return Text.Report(
-                Word, TEXT("'config' needs the name of a settings file, as in 'config(User) class'"));
+        if (!Is("("))
+            Text.Fail(Peek(-1),
+                      TEXT("'config' needs the name of a settings file, as in 'config(User) class'"));
+        Expect("(");
         Class.Config = TakeWord(TEXT("a settings file")).Name;
         Expect(")");
         return;
     }
     const FModifier* Modifier = IsWord() ? Find(ClassModifiers, Peek().Name) : nullptr;
-    if (!Modifier && SkipForeignWord())
-        return;
-    // The source text begins with a statement of another programming language, such as "using Engine;".
-    // Reports it and skips its line, so that the class header can still be read.
-    if (!Modifier && IsWord() && GetAdvice(Word.Name))
-    {
-        TakeForeignWord();
-        while (!IsAtEnd() && Peek().Line == Word.Line)
-            Take();
-        return;
-    }
     if (!Modifier)
-        Text.Fail(Peek(), TEXT("a text begins with its class, not with %s"), *Text.Describe(Peek()));
+        FailHeader();
     Class.ClassFlags |= Modifier->Flags;
     Take();
+}
+
+// Reports how the header should look, with the names that the text has: "class Hero expands Pawn;" for
+// "public class Hero : Pawn {".
+void FDeclarationReader::FailHeader() const
+{
+    FString Names[] = {TEXT("Hero"), TEXT("Actor")};
+    const FToken* Token = &Peek();
+    while (Token->Kind != TOKEN_End && Token->Name != NAME_Class)
+        Token++;
+    const INT Line = Token->Line;
+    for (INT Count = 0; Count < 2 && Token->Kind != TOKEN_End && Token->Line == Line; Token++)
+        if (Token->Kind == TOKEN_Word && Token->Name != NAME_Class && Token->Name != NAME_Expands &&
+            !GetAdvice(Token->Name))
+            Names[Count++] = Text.GetText(*Token);
+    Text.Fail(Peek(), TEXT("a text begins with a line such as 'class %s expands %s;'"), *Names[0], *Names[1]);
 }
 
 // Calls Read, which reads one declaration. If the declaration has an error, skips it, so that the next one
@@ -232,7 +160,7 @@ void FDeclarationReader::TakeClassWord()
 template<class T>
 void FDeclarationReader::TryRead(T&& Read)
 {
-    const INT First = At;
+    const INT First = Start = At;
     try
     {
         Read();
@@ -248,12 +176,6 @@ void FDeclarationReader::TryRead(T&& Read)
 
 void FDeclarationReader::ReadMember(FStateDeclaration* State)
 {
-    if (Is("}"))
-        Text.Fail(Peek(), TEXT("this '}' closes nothing"));
-    if (Is(";"))
-        Text.Fail(Peek(), TEXT("leave out this ';'"));
-    while (SkipForeignWord() || SkipAttribute() || SkipEditWord())
-        ;
     if (Is(NAME_Class) && IsWord(1) && (IsWord(2) || Is(":", 2) || Is("{", 2)))
     {
         Text.Messages.AddFailedName(Peek(1).Name);
@@ -271,25 +193,18 @@ void FDeclarationReader::ReadMember(FStateDeclaration* State)
         return ReadReplication();
 
     TakeModifiers(Class.Name->Name);
-    const UBOOL LacksBrace = IsWord(2) && Peek(2).Line != Peek(1).Line; // "state Hunting" without a '{'
-    if (Is(NAME_State) && (HasBlock() || LacksBrace))
+    if (Is(NAME_State) && HasBlock())
     {
         if (State)
             Text.Fail(Peek(), TEXT("a state can't stand inside another"));
         return ReadState();
     }
-    if (IsWord() && IsWord(1) && IsWord(2) && Peek().Line == Peek(2).Line)
-        Text.Fail(Peek(), TEXT("a word too many: a variable has a type and a name, as in 'int Count;'"));
-    if (State && Is(NAME_Begin) && (Is(";", 1) || Peek(1).Line != Peek().Line))
-    {
-        HasUnlabelledCode = 1;
-        Text.Fail(Peek(), TEXT("a label ends with ':', as in 'Begin:'"));
-    }
-    const INT First = At;
+    if (Is(Class.Name->Name) && Is("(", 1))
+        Text.Fail(Peek(),
+                  TEXT("a class has no constructor: 'void PostBeginPlay()' runs when an actor enters the "
+                       "level, and 'default { }' has the first values"));
     const FTypeName Type = TakeType();
-    if (!IsWord())
-        FailNameless(First, State != nullptr);
-    if (Is("(", 1))
+    if (IsWord() && Is("(", 1))
         (State ? State->Functions : Class.Functions).AddItem(ReadFunction(Type));
     else if (State && IsWord())
         Text.Fail(Peek(), TEXT("variables belong to the class, not to a state"));
@@ -297,90 +212,46 @@ void FDeclarationReader::ReadMember(FStateDeclaration* State)
         ReadVariables(Class.Variables, Type);
 }
 
-// Reports a declaration that has no name. First is the index of its first token.
-//
-// A declaration begins with a type and a name, as in "int Count;". Here, the first word was read as the type,
-// but no name follows it. Usually the text is something else: a statement outside of a function, such as
-// "Count = 3;", or a function without a result type, such as "Jump() {". The error message names the probable
-// mistake.
-void FDeclarationReader::FailNameless(INT First, UBOOL IsInState)
-{
-    const FToken& Begin = Text.Tokens(First);
-    const FString Name = Text.Describe(Begin);
-    if (Begin.Name == Class.Name->Name && IsBodyAhead())
-        FailConstructor(Begin);
-    if (IsAtEnd() || Is(";") || Is(","))
-        TakeName();
-    if (Is("{") && (Begin.Name == NAME_Struct || Begin.Name == NAME_Enum || Begin.Name == NAME_State))
-        TakeName();
-    if (Is("{"))
-        Text.Fail(Begin,
-                  TEXT("there is no block %s: default values stand in 'default { }', code in functions"),
-                  *Name);
-    constexpr EName Forms[] = {NAME_If, NAME_While, NAME_For, NAME_ForEach, NAME_Switch};
-    if (std::ranges::find(Forms, Begin.Name) == std::end(Forms) && IsBodyAhead())
-        Text.Fail(Begin, TEXT("a function begins with the type of its result, or with 'void'"));
-    HasUnlabelledCode = IsInState;
-    if (IsInState)
-        Text.Fail(Begin, TEXT("the code of a state begins with a label, as in 'Begin:'"));
-    if (Is("="))
-        Text.Fail(Begin,
-                  TEXT("default values stand in 'default { }', statements in functions: is there a '}' "
-                       "too many above?"));
-    Text.Fail(Begin, TEXT("statement outside of a function: is there a '}' too many above?"));
-}
-
 // Returns whether the word "state" or "struct" begins a declaration with a block, as in "state Hunting {" or
 // "state Hunting expands Roaming {". Otherwise, the word is the name of a class, as in the variable "State
-// Current;". Also accepts a wrong word in place of "expands", such as "extends". The declaration is then read
-// normally, and the error message is about this word only.
+// Current;". The '{' may be missing at the end of the line.
 UBOOL FDeclarationReader::HasBlock() const
 {
-    return IsWord(1) && (Is("{", 2) || Is(NAME_Expands, 2) || (IsWord(3) && Is("{", 4)));
+    return IsWord(1) && (Is("{", 2) || IsWord(2));
 }
 
-// Returns whether a parameter list and a block follow: "(...) {".
-UBOOL FDeclarationReader::IsBodyAhead() const
-{
-    INT Ahead = 0;
-    for (INT Depth = 0; At + Ahead < Last; Ahead++)
-    {
-        Depth += Is("(", Ahead) - Is(")", Ahead);
-        if (!Depth)
-            break;
-    }
-    return Ahead && Is("{", Ahead + 1);
-}
+// ---- Modifiers and variables -------------------------------------------------------------------------------
 
-// ---- Modifiers, attributes and variables -------------------------------------------------------------------
-
-// Returns whether the next word is a modifier, and not the name of a type or variable: "Input Keys;" declares
-// a variable of class Input.
+// Returns whether the next word is a modifier, and not a type: "Input Keys;" declares a variable of class Input.
+// Also accepts modifiers of other languages, as in "private int N;", which GetFlags reports.
 UBOOL FDeclarationReader::IsModifier() const
 {
-    const UBOOL IsFunction = Is("(", 2) && !Is(FExtraKeywords::Edit, 1); // not "config edit(Light) int Oil;"
-    if (!IsWord() || (IsWord(1) && (Is(";", 2) || Is(",", 2) || Is("[", 2) || IsFunction)))
+    if (!IsWord())
         return 0;
     const FName Word = Peek().Name;
-    return Word == FExtraKeywords::Edit || Find(VariableModifiers, Word) || Find(FunctionModifiers, Word) ||
-           Find(StateModifiers, Word);
+    const UBOOL LacksType =
+        Is("(", 2) && (Find(FunctionModifiers, Word) || Word == NAME_Function); // "exec Dim()"
+    const UBOOL IsType = IsWord(1) && !Is(FExtraKeywords::Edit, 1) &&
+                         (Is(";", 2) || Is(",", 2) || Is("[", 2) || Is("(", 2) || Is(")", 2));
+    if (LacksType || IsType)
+        return LacksType;
+    const UBOOL IsForeign =
+        IsWord(1) && (IsWord(2) || Is("<", 2)) && Peek(2).Line == Peek().Line && GetAdvice(Word);
+    return IsForeign || Word == FExtraKeywords::Edit || Find(VariableModifiers, Word) ||
+           Find(FunctionModifiers, Word) || Find(StateModifiers, Word) || Find(ParameterModifiers, Word);
 }
 
 void FDeclarationReader::TakeModifiers(FName DefaultCategory)
 {
     Modifiers.Empty();
-    EditWord = nullptr;
     Category = NAME_None;
-    while (IsModifier() || SkipForeignWord())
+    while (IsModifier())
     {
-        if (!IsModifier())
-            continue;
-        if (Peek().Name != FExtraKeywords::Edit)
+        if (!Accept(FExtraKeywords::Edit))
         {
             Modifiers.AddItem(&Take());
             continue;
         }
-        EditWord = &Take();
         Category = DefaultCategory;
         if (Accept("("))
         {
@@ -393,98 +264,34 @@ void FDeclarationReader::TakeModifiers(FName DefaultCategory)
 template<size_t Count>
 DWORD FDeclarationReader::GetFlags(const FModifier (&Known)[Count], const TCHAR* Owner)
 {
+    if (Category != NAME_None && &Known[0] != VariableModifiers)
+        Text.Fail(Peek(), TEXT("%s can't be edited"), Owner);
     DWORD Flags = 0;
     for (const FToken* Word : Modifiers)
     {
         const FModifier* Modifier = Find(Known, Word->Name);
-        if (!Modifier)
+        if (Modifier)
+            Flags |= Modifier->Flags;
+        else if (const FString Advice = GetAdvice(Word->Name))
+            Text.Report(*Word, TEXT("there is no word %s%s"), *Text.Describe(*Word), *Advice);
+        else
             Text.Fail(*Word, TEXT("%s can't be %s: leave it out"), Owner, *FString(*Word->Name).Locs());
-        Flags |= Modifier->Flags;
     }
     return Flags;
 }
 
-// Reports a modifier of another language, as in "private int N;", and skips it. The declaration is then read
-// normally.
-UBOOL FDeclarationReader::SkipForeignWord()
-{
-    if (!IsWord() || !IsWord(1) || (!IsWord(2) && !Is("<", 2)) || Peek().Line != Peek(2).Line)
-        return 0;
-    if (!GetAdvice(Peek().Name))
-        return 0;
-    TakeForeignWord();
-    return 1;
-}
-
-void FDeclarationReader::TakeForeignWord()
-{
-    Text.Report(Peek(), TEXT("there is no word %s%s"), *Text.Describe(Peek()), *GetAdvice(Peek().Name));
-    Take();
-}
-
-// Reports and skips an attribute or access label of another language, such as "[Serializable]", "@Override"
-// or "public:". Returns whether there was one.
-UBOOL FDeclarationReader::SkipAttribute()
-{
-    const FToken& Token = Peek();
-    const UBOOL IsSection = IsWord() && Is(":", 1) && GetAdvice(Token.Name);
-    if (!Is("[") && !IsSection && !(Is("@") && IsWord(1)))
-        return 0;
-    const UBOOL IsInBrackets = Accept("[");
-    while (IsInBrackets && !IsAtEnd() && !Is("]"))
-        Take();
-    At = Min(At + (IsInBrackets ? 1 : 2), Last);
-    Text.Report(Token, TEXT("'%s' means nothing here: leave it out"), *Quote(Token));
-    return 1;
-}
-
-// Reports and skips a word like "var()" or "var(Light)" before a declaration, which another language has for
-// variables that the editor shows.
-UBOOL FDeclarationReader::SkipEditWord()
-{
-    const FToken& Token = Peek();
-    const INT End = Is(")", 2) ? 2 : 3;
-    if (!IsWord() || !Is("(", 1) || !Is(")", End) || !IsWord(End + 1) ||
-        !(IsWord(End + 2) || Is("<", End + 2)) || !GetAdvice(Token.Name))
-        return 0;
-    const FString Group = End == 2 ? FString() : FString::Printf(TEXT("(%s)"), *Peek(2).Name);
-    At += End + 1;
-    Text.Report(Token, TEXT("write 'edit%s', not '%s': it shows the variable in the level editor"), *Group,
-                *Quote(Token));
-    return 1;
-}
-
-void FDeclarationReader::FailConstructor(const FToken& Token) const
-{
-    Text.Fail(Token, TEXT("a class has no constructor: 'void PostBeginPlay()' runs when an actor enters the "
-                          "level, and 'default { }' has the first values"));
-}
-
 void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, const FTypeName& Type)
 {
-    DWORD Flags = GetFlags(VariableModifiers, TEXT("a variable"));
-    if (EditWord)
-        Flags |= PROP_Edit;
-    do
+    for (UBOOL HasMore = 1; HasMore;)
     {
         const FToken& Name = TakeName();
+        const DWORD Flags = GetFlags(VariableModifiers, TEXT("a variable"));
         const FToken* Dim = TakeDim();
-        if (Is("{"))
-            Text.Fail(Name, TEXT("a variable ends with ';', and a function has parentheses: '%s()'"),
-                      *Name.Name);
-        Variables.AddItem({Type, &Name, Dim, Flags, Category});
-        if (!Is("="))
-            continue;
-        const FToken& Punctuator = Peek();
-        while (!IsAtEnd() && !Is(";") && Peek().Line == Punctuator.Line) // skips a value: "= { 1, 2 }"
-            Take();
-        Accept(";");
-        if (Flags & PROP_Const)
-            Text.Fail(Punctuator, TEXT("a constant has no type: 'const %s = ...'"), *Name.Name);
-        Text.Fail(Punctuator, TEXT("the value of a variable stands in 'default { }': %s%s=..."), *Name.Name,
-                  Dim ? TEXT("(0)") : TEXT(""));
-    } while (Accept(","));
-    ExpectEnd();
+        HasMore = Accept(",");
+        if (!HasMore)
+            ExpectEnd();
+        Variables.AddItem({Type, &Name, Dim, Category == NAME_None ? Flags : Flags | PROP_Edit, Category});
+    }
 }
 
 // ---- Constants, types and replication ----------------------------------------------------------------------
@@ -499,8 +306,6 @@ void FDeclarationReader::ReadConst()
     const UBOOL IsNumber = Value.Kind == TOKEN_Int || Value.Kind == TOKEN_Float;
     if (!IsNumber && (IsNegative || (Value.Kind != TOKEN_String && Value.Kind != TOKEN_Name)))
         Text.Fail(Value, TEXT("a constant is a number, a text or a name"));
-    if (Peek().Kind == TOKEN_Punctuator && !Is(";") && !Is(",") && Peek().Line == Value.Line)
-        Text.Fail(Peek(), TEXT("a constant has no operators: write the result"));
     Expect(";");
     Class.Constants.AddItem({&Name, &Value, IsNegative});
 }
@@ -513,8 +318,6 @@ void FDeclarationReader::ReadEnum()
     do
         Enum.Values.AddItem(&TakeName(TEXT("a value")));
     while (Accept(",") && !Is("}"));
-    if (Is("="))
-        Text.Fail(Peek(), TEXT("the values of an enumeration count from 0, and can't have other numbers"));
     Expect("}");
     Accept(";");
     if (Enum.Values.Num() > 256)
@@ -529,7 +332,7 @@ void FDeclarationReader::ReadStruct()
     Struct.Name = &TakeName();
     if (!Is("{"))
     {
-        TakeExpands();
+        Expect(NAME_Expands);
         Struct.Super = &TakeWord(TEXT("a struct"));
     }
     Expect("{");
@@ -568,52 +371,24 @@ void FDeclarationReader::ReadReplication()
 
 FVariableDeclaration FDeclarationReader::ReadParameter()
 {
-    DWORD Flags = 0;
-    const FModifier* Modifier;
-    while (SkipForeignWord())
-        ;
-    if (Is(NAME_Const) && IsWord(1) && !Is(",", 2) && !Is(")", 2))
-        Text.Fail(Peek(), TEXT("a parameter can't be const: leave it out"));
-    while (IsWord() && IsWord(1) && !Is(",", 2) && !Is(")", 2) && !Is("[", 2) &&
-           (Modifier = Find(ParameterModifiers, Peek().Name)))
-    {
-        Flags |= Modifier->Flags;
-        Take();
-    }
+    TakeModifiers(Class.Name->Name);
+    const DWORD Flags = GetFlags(ParameterModifiers, TEXT("a parameter"));
     const FTypeName Type = TakeType();
     const FToken& Name = TakeName();
-    if (Is("="))
-        Text.Fail(Peek(),
-                  TEXT("a parameter has no value of its own: one with 'optional' before its type can be "
-                       "left out, and is 0, false, none or empty then"));
     return {Type, &Name, TakeDim(), Flags, NAME_None};
 }
 
 FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
 {
-    if (EditWord)
-        Text.Fail(*EditWord, TEXT("a function can't be edited"));
-    // The word before the name is read as a type, in "function Dim()" and "exec Dim()", too.
-    if (Type.Names[0]->Name == NAME_Function || Find(FunctionModifiers, Type.Names[0]->Name))
-        Text.Fail(*Type.Names[0], TEXT("a function begins with the type of its result, or with 'void'"));
-    // In other programming languages, a function like "public Hero() {" is a constructor. Script classes have
-    // no constructors, so this is reported as an error.
-    if (Peek().Name == Class.Name->Name && GetAdvice(Type.Names[0]->Name))
-        FailConstructor(Peek());
     FFunctionDeclaration Function = {
         GetFlags(FunctionModifiers, TEXT("a function")), Type, &TakeName(), {}, {}};
     Expect("(");
-    if (Is(FExtraKeywords::Void) && Is(")", 1))
-        Text.Fail(Peek(), TEXT("a function without parameters has empty parentheses: '%s()'"),
-                  *Function.Name->Name);
     while (!Accept(")"))
     {
         Function.Parms.AddItem(ReadParameter());
         if (!Is(")"))
             Expect(",");
     }
-    if (Is(";"))
-        Text.Fail(Peek(), TEXT("a function needs a body: '{ }', if it does nothing"));
     Function.Body.First = Is("{") ? At + 1 : At;
     Function.Body.Last = SkipBlock();
     return Function;
@@ -627,7 +402,7 @@ void FDeclarationReader::ReadState()
     State.Name = &TakeName();
     if (!Is("{") && (Is(NAME_Expands) || Peek().Line == State.Name->Line))
     {
-        TakeExpands();
+        Expect(NAME_Expands);
         State.Super = &TakeWord(TEXT("a state"));
     }
     const INT Open = At;
@@ -638,12 +413,18 @@ void FDeclarationReader::ReadState()
     Class.States.AddItem(std::move(State));
 }
 
+// Returns whether a statement of the state's code follows, and not a declaration.
+UBOOL FDeclarationReader::IsStatement() const
+{
+    return IsWord() &&
+           (BeginsStatement(Peek().Name) || !(IsWord(1) || Is("<", 1) || Match(TEXT("word () {"))));
+}
+
 // Reads the body of a state: first functions and 'ignores' lists, then the state's code, which starts at the
 // first label.
 void FDeclarationReader::ReadStateBody(FStateDeclaration& State)
 {
-    HasUnlabelledCode = 0;
-    while (!IsAtEnd() && !Is("}") && !Is(":", 1) && !HasUnlabelledCode)
+    while (!IsAtEnd() && !Is("}") && !IsStatement())
         TryRead(
             [&]
             {
@@ -652,6 +433,8 @@ void FDeclarationReader::ReadStateBody(FStateDeclaration& State)
                 else
                     ReadMember(&State);
             });
+    if (IsWord() && !Is(":", 1))
+        Text.Report(Peek(), TEXT("the code of a state begins with a label, as in 'Begin:'"));
     State.Code.First = At;
     for (INT Depth = 1; !IsAtEnd(); At++)
     {

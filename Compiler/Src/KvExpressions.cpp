@@ -164,9 +164,8 @@ FValue FExpressionReader::Apply(const FOperator& Operator, const FValue& A, cons
                                .Put(A.Type.TypeObject)
                                .Put(A.Code)
                                .Put(B.Code)};
-    Text.Fail(Token, TEXT("there is no %s %s %s%s"), *A.Type.Describe(),
-              *FString(Token.Length, *Text.Text + Token.Start), *B.Type.Describe(),
-              *AdviseOperands(Operator, A.Type, B.Type));
+    Text.Fail(Token, TEXT("there is no %s %s %s%s"), *A.Type.Describe(), *Text.GetText(Token),
+              *B.Type.Describe(), *AdviseOperands(Operator, A.Type, B.Type));
 }
 
 FValue FExpressionReader::ApplyUnary(const FOperator& Operator, EOperatorForm Form, const FValue& Value,

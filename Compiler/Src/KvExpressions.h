@@ -41,7 +41,7 @@ class FExpressionReader : public FReader
 {
 public:
     FExpressionReader(const FCodeContext& InContext, INT First, INT InLast)
-        : FReader(InContext.Text, First, InLast)
+        : FReader(InContext.Text, First, InLast, StatementHints)
         , Context(InContext)
     {
     }

@@ -160,7 +160,7 @@ void FPackageMaker::MakeTypes(FClassDeclaration& Class)
             [&]
             {
                 CheckNew(*Const.Name, UConst::StaticClass());
-                const FString Value(Const.Value->Length, *Text.Text + Const.Value->Start);
+                const FString Value = Text.GetText(*Const.Value);
                 Symbols.AddField(Class.Class,
                                  new (Class.Class, Const.Name->Name, RF_Public) UConst(
                                      nullptr, *(Const.IsNegative ? FString(TEXT("-")) + Value : Value)));

@@ -80,6 +80,7 @@ void FReader::FailMissing(const FString& What) const
 {
     if (const FString Advice = AdviseNext())
         Text.Fail(Peek(), TEXT("there is no word %s%s"), *Text.Describe(Peek()), *Advice);
+    FailWithHint();
     Text.Fail(Peek(), TEXT("%s is missing before %s"), *What, *Text.Describe(Peek()));
 }
 
@@ -120,14 +121,8 @@ FTypeName FReader::TakeType()
     while (Depth < 3 && Accept("<"));
     if (Depth == 3 && Accept(">>"))
         return Type;
-    if (Depth > 1 && Is(","))
-        Text.Fail(*Type.Names[0], TEXT("only class and array have a type behind them, and only one"));
     for (; Depth > 1; Depth--)
         Expect(">");
-    if (Is("*") || Is("&") || Is("?"))
-        Text.Fail(Peek(), TEXT("no %s stands behind a type: leave it out"), *Text.Describe(Peek()));
-    if (Is("["))
-        Text.Fail(Peek(), TEXT("the brackets stand behind the name, as in 'int A[4]'; 'array<int> A' grows"));
     return Type;
 }
 
@@ -149,8 +144,6 @@ const FToken* FReader::TakeDim()
         Text.Fail(Peek(), TEXT("the number of elements is missing, as in 'int A[4]'; 'array<int> A' grows"));
     const FToken* Dim = &Take();
     Expect("]");
-    if (Is("["))
-        Text.Fail(Peek(), TEXT("there are no arrays of arrays"));
     return Dim;
 }
 
@@ -189,6 +182,7 @@ void FReader::Recover(INT First)
         if (IsEnd && At + 1 >= Failed && !Is(NAME_Else, 1))
         {
             At++;
+            Accept(";"); // behind a block, as in "int A[2] = { 1, 2 };"
             return;
         }
     }

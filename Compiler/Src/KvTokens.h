@@ -1,6 +1,8 @@
 #pragma once
 // The tokens of a source text, and the base of all classes that read them.
 
+#include <span>
+#include <string_view>
 #include "KvCompiler.h"
 
 // ---- Tokens ------------------------------------------------------------------------------------------------
@@ -137,8 +139,10 @@ class FTokenizedText
 public:
     FTokenizedText(const FClassSource& Source, FMessages& InMessages, FSpelling* InSpelling = nullptr);
 
-    FString Describe(const FToken& Token) const; // returns the token as it is written in the text
-    FString Decode(const FToken& String) const;  // returns a string's value, without quotes and escapes
+    // Return the token as it is written in the text. Describe adds quotes, and shortens long tokens.
+    FString GetText(const FToken& Token) const { return FString(Token.Length, *Text + Token.Start); }
+    FString Describe(const FToken& Token) const;
+    FString Decode(const FToken& String) const; // returns a string's value, without quotes and escapes
 
     // Report errors and warnings. Place is the token or the line of the default block that the message is
     // about.
@@ -192,13 +196,29 @@ struct FTypeName
     const FToken* Names[3] = {};
 };
 
+// A syntax error that is common, and what to write instead. KvSyntaxHints.cpp describes the patterns.
+struct FSyntaxHint
+{
+    const TCHAR* Pattern;
+    const TCHAR* Advice;
+};
+extern const std::span<const FSyntaxHint> DeclarationHints, StatementHints;
+
 // ---- Reading tokens ----------------------------------------------------------------------------------------
 
-// Reads the tokens from First up to, but not including, Last.
+// Reads the tokens from First up to, but not including, Last. Functions such as Expect report an error if another
+// token comes next. The hints explain such errors.
 class FReader
 {
 public:
-    FReader(const FTokenizedText& InText, INT First, INT InLast) : Text(InText), At(First), Last(InLast) {}
+    FReader(const FTokenizedText& InText, INT First, INT InLast, std::span<const FSyntaxHint> InHints)
+        : Text(InText)
+        , At(First)
+        , Last(InLast)
+        , Start(First)
+        , Hints(InHints)
+    {
+    }
 
 protected:
     // Look at the next tokens without moving past them
@@ -238,11 +258,18 @@ protected:
     void Recover(INT First); // skips the failed statement or declaration that started at First
     void AddFailedNames(INT First) const; // prevents more errors about names from the failed declaration
 
+    // Returns null if the next tokens don't fit the pattern, which has no '|'. Otherwise, returns the token that fits
+    // "name", or the next one.
+    const FToken* Match(const TCHAR* Pattern) const;
+
     const FTokenizedText& Text;
     INT At;
     INT Last;
+    INT Start; // the first token of the declaration or statement that is being read
 
 private:
+    UBOOL Fits(std::u16string_view Pattern, INT Ahead, const FToken*& Named) const;
+    void FailWithHint() const; // reports a syntax error that has a hint
     UBOOL AdvanceIf(UBOOL IsThere)
     {
         At += IsThere;
@@ -250,4 +277,6 @@ private:
     }
     void ExpectAtLineEnd(FPunctuator Punctuator);
     [[noreturn]] void FailMissing(const FString& What) const;
+
+    const std::span<const FSyntaxHint> Hints;
 };

@@ -118,8 +118,8 @@ FValue FExpressionReader::Identifier()
     if (Peek().Kind == TOKEN_Name && !IsAtEnd())
         return Reference(Token);
     if (Peek().Kind == TOKEN_String && !IsAtEnd() && Context.Symbols.FindClass(Word))
-        Text.Fail(Token, TEXT("objects stand in single quotes: write %s'%s'"),
-                  *FString(Token.Length, *Text.Text + Token.Start), *Text.Decode(Peek()));
+        Text.Fail(Token, TEXT("objects stand in single quotes: write %s'%s'"), *Text.GetText(Token),
+                  *Text.Decode(Peek()));
     if (Word == NAME_True || Word == NAME_False)
         return {TYPE_Bool, Bool(Word == NAME_True)};
     if (Word == NAME_None)

@@ -136,14 +136,14 @@ TEST_F(FMessagesTest, Declarations)
          "2:30: S contains itself\n2:35: T contains itself"},
         {"struct A { B Far; } struct B { int Count; }  A Near; int F() { return Near.Far.Count; }", ""},
         {"enum E { E_A, E_B, E_A }  E X; void F() { X = E_B; }", "2:20: there is another E_A"},
-        {"edit void F() {} static int X; auto int Y;",
-         "2:1: a function can't be edited\n2:18: a variable can't be static: leave it out\n"
-         "2:32: a variable can't be auto: leave it out"},
+        {"edit void F() {} static int X; auto int Y; void G(edit int N) {}",
+         "2:11: a function can't be edited\n2:18: a variable can't be static: leave it out\n"
+         "2:32: a variable can't be auto: leave it out\n2:56: a parameter can't be edited"},
         {"config edit(Light) int X; localized edit(Light) array<string> Y; edit(Light) config int Z, W[2];",
          ""},
         {"state Running { void Jog() {} } void F() { Jog(); }",
          "2:44: Jog belongs to state Running: declare it in the class, too, to call it here"},
-        {"exec Dim(int Amount) {}", "2:1: a function begins with the type of its result, or with 'void'"},
+        {"exec Dim(int Amount) {}", "2:6: a function begins with the type of its result, or with 'void'"},
         {"void F(optional int A, int B, optional int C) { F(1, 2); F(); }", "2:60: F needs an int for B"},
         {"array<array<int>> X; array<int> Y[3]; array Z; int<int> W;",
          "2:1: there are no arrays of arrays\n2:35: there are no arrays of arrays\n"
@@ -230,7 +230,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         // Beginners' mistakes with variables
         {"int X = 5; X++;",
          "4:1: a local variable begins with 'local', and gets its value later: 'local int X;'"},
-        {"local int X = 5; X++;", "4:13: 'local' takes no value: write 'X = ...;' in a statement of its own"},
+        {"local int X = 5; X++;", "4:11: 'local' takes no value: write 'X = ...;' in a statement of its own"},
         {"for (int i = 0; i < 5; i++) N++;",
          "4:6: a local variable begins with 'local', and gets its value later: 'local int i;'"},
         {"null = 5; this.Health = 5; N = null;", "4:1: there is no variable null: write 'none'\n"
@@ -397,41 +397,41 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:28: a word too many: a variable has a type and a name, as in 'int Count;'\n"
          "2:43: there is no word 'private': leave it out"},
         {"int X = 5; const int Y = 3; int[] Z; int W[]; enum E { E_A = 1 }",
-         "2:7: the value of a variable stands in 'default { }': X=...\n"
-         "2:24: a constant has no type: 'const Y = ...'\n"
+         "2:5: the value of a variable stands in 'default { }': X=...\n"
+         "2:22: a constant has no type: 'const Y = ...'\n"
          "2:32: the brackets stand behind the name, as in 'int A[4]'; 'array<int> A' grows\n"
          "2:44: the number of elements is missing, as in 'int A[4]'; 'array<int> A' grows\n"
          "2:60: the values of an enumeration count from 0, and can't have other numbers"},
         {"F() {} function G() {} void H(); void F2() { F(); G(); }",
          "2:1: a function begins with the type of its result, or with 'void'\n"
-         "2:8: a function begins with the type of its result, or with 'void'\n"
+         "2:17: a function begins with the type of its result, or with 'void'\n"
          "2:32: a function needs a body: '{ }', if it does nothing"},
         {"Health = 5; Log(\"x\"); if (Health > 3) { Health = 1; } defaults { Health=5 }",
          "2:1: default values stand in 'default { }', statements in functions: is there a '}' too many "
          "above?\n"
          "2:13: statement outside of a function: is there a '}' too many above?\n"
-         "2:23: statement outside of a function: is there a '}' too many above?\n"
+         "2:26: statement outside of a function: is there a '}' too many above?\n"
          "2:55: there is no block 'defaults': default values stand in 'default { }', code in functions"},
         {"Test() {} public Test() {} int Size { get; set; } int G() => 5; void H {}",
          "2:1: a class has no constructor: 'void PostBeginPlay()' runs when an actor enters the level, and "
          "'default { }' has the first values\n"
-         "2:18: a class has no constructor: 'void PostBeginPlay()' runs when an actor enters the level, and "
-         "'default { }' has the first values\n"
+         "2:11: there is no type public: leave it out\n"
          "2:32: a variable ends with ';', and a function has parentheses: 'Size()'\n"
          "2:59: there is no '=>': write '>=', and a function's statements between '{' and '}'\n"
          "2:70: a variable ends with ';', and a function has parentheses: 'H()'"},
         {"var() Sound Note; var(Light) array<int> Hues; void F() { Hues[0] = 1; Note = none; LightBrightness "
          "*= 0.5; }",
-         "2:1: write 'edit', not 'var()': it shows the variable in the level editor\n"
-         "2:19: write 'edit(Light)', not 'var(Light)': it shows the variable in the level editor\n"
+         "2:4: write 'edit' or 'edit(Light)': it shows the variable in the level editor\n"
+         "2:22: write 'edit' or 'edit(Light)': it shows the variable in the level editor\n"
          "2:100: there is no byte *= float: write 'A = byte(A * B)'"},
-        {"[Range(0, 5)] int X; @Override void F() {}; public: int Y[2] = { 1, 2 };\n#define Z 5\n#include "
+        {"[Range(0, 5)] int X; @Override void F() {} public: int Y; int Z[2] = { 1, 2 }; ;\n#define Z "
+         "5\n#include "
          "\"Engine.h\"",
-         "2:1: '[Range(0, 5)]' means nothing here: leave it out\n"
-         "2:22: '@Override' means nothing here: leave it out\n"
-         "2:43: leave out this ';'\n"
-         "2:45: 'public:' means nothing here: leave it out\n"
-         "2:62: the value of a variable stands in 'default { }': Y(0)=...\n"
+         "2:1: this means nothing here: leave it out\n"
+         "2:22: this means nothing here: leave it out\n"
+         "2:44: 'public:' means nothing here: leave it out\n"
+         "2:63: the value of a variable stands in 'default { }': Z(0)=...\n"
+         "2:80: leave out this ';'\n"
          "3:1: a constant is declared as 'const Name = 3;'\n"
          "4:1: no line begins with '#': leave it out"},
         {"void F(ref int N) {} void G(int N = 5) {} void H(Actor* A) {} void I(const int N) {} List<int> L;",
@@ -439,18 +439,18 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:35: a parameter has no value of its own: one with 'optional' before its type can be left out, "
          "and is "
          "0, false, none or empty then\n"
-         "2:55: no '*' stands behind a type: leave it out\n"
+         "2:55: a type has no '*', '&' or '?' behind it: leave it out\n"
          "2:70: a parameter can't be const: leave it out\n"
          "2:91: only class and array have a type behind them: write 'array<int>'"},
         {"void F(void) {} void G(int A, int A) {} struct { int A; } reliable (Role == ROLE_Authority) F;\n"
          "struct Pair { int A; } Pair P; array<int> D; void H() { P = Pair(1, 2); }\ndefault\n{\nD(0)=1\n}",
-         "2:8: a function without parameters has empty parentheses: 'F()'\n"
+         "2:6: a function without parameters has empty parentheses: 'F()'\n"
          "2:35: there is another parameter A\n"
          "2:48: a name is missing before '{'\n"
          "2:68: 'if' is missing before '('\n"
          "3:67: Pair(...) converts one value: set the members of a variable instead\n"
          "6:1: a dynamic array gets all values at once: write D=(...,...)"},
-        {"state A { Begin; Sleep(1); }", "2:11: a label ends with ':', as in 'Begin:'"},
+        {"state A { Begin; Sleep(1); }", "2:11: the code of a state begins with a label, as in 'Begin:'"},
         {"state A { Begin: int N = 5; void F() {} }",
          "2:18: the code of a state uses the class's variables: declare 'int N;' there\n"
          "2:29: the functions of a state stand before its first label"},
@@ -496,7 +496,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         {"void Touch(Pawn Other) {}", "2:6: Actor declares 'void Touch(Actor Other)': keep these types"},
         {"Health Points; state A { void F() {} Begin: Sleep(1); stop; } state B extends A {}",
          "2:1: there is no type Health\n"
-         "2:71: write 'expands', not 'extends'"},
+         "2:71: there is no word 'extends': write 'expands'"},
         {"array<int> A; int G() { return 1; } void H(out int N) {} static void I() {} void J(array<int> N) "
          "{} int K[4];"
          " reliable if (Role == ROLE_Authority) A, G, H, I, J, K;",
@@ -587,31 +587,25 @@ TEST_F(FMessagesTest, FirstDeclarations)
 {
     static const FMistakeRow Rows[] = {
         {"class Late expands Lab {\nint Count; void Wake() {} }",
-         "1:24: the class's first line ends with ';': the class has no braces\n"
-         "4:36: there is no variable Foo"},
+         "1:1: a text begins with a line such as 'class Late expands Lab;'\n4:36: there is no variable Foo"},
         {"class Late expands Lab abstract;\nint Count; void Wake() {}",
-         "1:24: 'abstract' stands before 'class'\n"
-         "4:36: there is no variable Foo"},
+         "1:1: a text begins with a line such as 'class Late expands Lab;'\n4:36: there is no variable Foo"},
         {"public class Late expands Lab;\nint Count; void Wake() {}",
-         "1:1: there is no word 'public': leave it out\n4:36: there is no variable Foo"},
-        {"class Late extends Lab;\nint Count; void Wake() {}", "1:12: write 'expands', not 'extends'\n"
-                                                               "4:36: there is no variable Foo"},
+         "1:1: a text begins with a line such as 'class Late expands Lab;'\n4:36: there is no variable Foo"},
+        {"class Late extends Lab;\nint Count; void Wake() {}",
+         "1:1: a text begins with a line such as 'class Late expands Lab;'\n4:36: there is no variable Foo"},
         {"using Engine;\nclass Late expands Lab;\nint Count; void Wake() {}",
-         "1:1: there is no word 'using': leave this line out\n4:36: there is no variable Foo"},
+         "1:1: a text begins with a line such as 'class Late expands Lab;'\n4:36: there is no variable Foo"},
         {"class Late expands Lab implements Thing;\nint Count; void Wake() {}",
-         "1:24: there is no word 'implements': a class has a super class, but no interfaces\n"
-         "4:36: there is no variable Foo"},
-        {"class Late expands;\nint Count; void Wake() {}",
-         "1:19: the super class is missing before ';'\n4:36: there is no variable Foo"},
-        {"class Late;\nint Count; void Wake() {}",
-         "1:7: the super class is missing, as in 'class Late expands Actor;'\n"
-         "4:36: there is no variable Foo"},
-        {"class Late // in the next line, the header goes on\nexpands Lab;\nint Count; void Wake() {}",
-         "4:36: there is no variable Foo"},
+         "1:1: a text begins with a line such as 'class Late expands Lab;'\n4:36: there is no variable Foo"},
         {"class Late : public Lab\n{\nint Count; void Wake() {}\n}",
-         "1:12: write 'expands', not ':'\n"
-         "1:14: there is no word 'public': leave it out\n"
-         "2:1: the class's first line ends with ';': the class has no braces\n"
+         "1:1: a text begins with a line such as 'class Late expands Lab;'\n4:36: there is no variable Foo"},
+        {"class Late expands;\nint Count; void Wake() {}",
+         "1:1: a text begins with a line such as 'class Late expands Actor;'\n4:36: there is no variable "
+         "Foo"},
+        {"class Late;\nint Count; void Wake() {}", "1:1: a text begins with a line such as 'class Late "
+                                                   "expands Actor;'\n4:36: there is no variable Foo"},
+        {"class Late // in the next line, the header goes on\nexpands Lab;\nint Count; void Wake() {}",
          "4:36: there is no variable Foo"},
         {"config class Late expands Lab;\nint Count; void Wake() {}",
          "1:1: 'config' needs the name of a settings file, as in 'config(User) class'\n"
