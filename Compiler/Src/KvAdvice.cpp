@@ -380,6 +380,55 @@ void FExpressionReader::FailTypeMember(const FToken& Token, const FString& Name,
         Text.Fail(Token, TEXT("%s is a class, and %s belongs to its objects"), *Name, *Member);
 }
 
+// Reports the call of an unknown function.
+void FExpressionReader::FailCall(const FToken& Name) const
+{
+    if (Context.Function && (Name.Name == NAME_Super || appStrcmp(*Text.Describe(Name), TEXT("'base'")) == 0))
+        Text.Fail(Name, TEXT("write super.%s(...) to call the super class's function"),
+                  Context.Function->GetName());
+    if (Context.Symbols.FindVariable(Context.Class, Name.Name))
+        Text.Fail(Name, TEXT("%s is a variable: leave out the parentheses"), *Name.Name);
+    for (TFieldCursor<UState> It(Context.Class); It; ++It)
+        if (Context.Symbols.FindFunction(*It, Name.Name))
+            Text.Fail(Name, TEXT("%s belongs to state %s: declare it in the class, too, to call it here"),
+                      *Name.Name, It->GetName());
+    const UClass* Owner = Context.Symbols.FindSubclassWith(UObject::StaticClass(), Name.Name);
+    if (Owner && !Text.Messages.IsFailedName(Name.Name) && !GetAdvice(Name.Name))
+        Text.Fail(Name, TEXT("%s has no function %s, but class %s has: write P.%s(...) for such an object P"),
+                  Context.Class->GetName(), *Name.Name, Owner->GetName(), *Name.Name);
+    Text.FailUnknown(Name, TEXT("there is no function %s"), *Name.Name);
+}
+
+// Reports the use of a member, as in "N.Length", of a value that has no members.
+void FExpressionReader::FailMembers(const FType& Owner) const
+{
+    if (!Owner.IsSingle())
+        Text.Fail(Peek(), TEXT("an array has no members: arraycount(A) counts its elements%s"),
+                  Owner.Dim == 1 ? TEXT(", and 'A[arraycount(A)] = X;' adds one") : TEXT(""));
+    FString Advice = GetAdvice(Peek().Name);
+    if (!Advice && Owner.Kind == TYPE_String)
+        Advice = TEXT(": functions take it, as in Len(S)");
+    // In "Mode = Mode.Idle", the second "Mode" is the variable, not its enumeration.
+    if (const UEnum* Enum = Cast<UEnum>(Owner.TypeObject);
+        Enum && IsWord() && Enum->Names.IndexOf(Peek().Name) != INDEX_NONE)
+        Advice = FString::Printf(TEXT(": write the enumeration's value alone, as in '%s'"), *Peek().Name);
+    Text.Fail(Peek(), TEXT("%s has no members%s"), *Owner.DescribeWithArticle(), *Advice);
+}
+
+// Warns of "base.Touch(Other)" in the function Touch. In some languages, this calls the super class's
+// function, but here Base is the actor that this one stands on. With a capital letter, "Base.Touch(Other)"
+// gives no warning.
+void FExpressionReader::CheckBaseCall(const FToken& Word) const
+{
+    const UBOOL IsSuperCall = Is(".") && Is("(", 2) && Context.Function &&
+                              Peek(1).Name == Context.Function->GetFName() &&
+                              appStrcmp(*Text.Describe(Word), TEXT("'base'")) == 0;
+    if (IsSuperCall && Context.Symbols.FindVariable(Context.Class, Word.Name))
+        Text.Warn(Word, FString::Printf(TEXT("'super.%s(...)' calls the super class's function: Base is the "
+                                             "actor that this one stands on"),
+                                        *Peek(1).Name));
+}
+
 void FExpressionReader::FailValue() const
 {
     const FToken& Punctuator = Peek();

@@ -233,28 +233,19 @@ FCode FStatementReader::AssignmentOrCall()
 // the value, so the second arraycount includes this element. First is the index of the statement's first token.
 void FStatementReader::CheckGrowth(INT First, INT Equals) const
 {
-    const auto IsCount = [&](INT Token) { return Text.Tokens(Token).Name == NAME_ArrayCount; };
-    const auto GetText = [&](INT Begin, INT Size)
+    const auto GetSource = [&](INT Begin, INT End)
     {
         const INT Start = Text.Tokens(Begin).Start;
-        const FToken& Final = Text.Tokens(Begin + Size - 1);
-        return FString(Final.Start + Final.Length - Start, *Text.Text + Start);
+        return Text.Text.Mid(Start, Text.Tokens(End).Start - Start);
     };
-    INT Start = First;
-    while (Start < Equals && !IsCount(Start))
-        Start++;
-    const INT Size = Start - First - 1; // how many tokens the array's name has, such as "P.L"
-    const INT End = Start + 2 + Size;   // the closing parenthesis, if the array is the one that is counted
-    if (Size < 1 || End + 1 >= Equals || !Is("]", End + 1 - At) ||
-        GetText(First, Size) != GetText(Start + 2, Size))
-        return;
-    const FString Count = GetText(Start, Size + 3);
-    for (INT Token = Equals + 1; Token < At; Token++)
-        if (IsCount(Token) && appStrnicmp(*Text.Text + Text.Tokens(Token).Start, *Count, Count.Len()) == 0)
-            Text.Warn(Text.Tokens(Token),
-                      FString::Printf(TEXT("%s counts the new element here, too: store the "
-                                           "number in a variable first"),
-                                      *Count));
+    const FString Target = GetSource(First, Equals), Array = Target.Left(Target.InStr(TEXT("[")));
+    const FString Count = FString::Printf(TEXT("arraycount(%s)"), *Array);
+    if (Target.InStr(*(Array + TEXT("[") + Count + TEXT("]"))) == 0 &&
+        GetSource(Equals, At).InStr(*Count) >= 0)
+        Text.Warn(Text.Tokens(Equals),
+                  FString::Printf(TEXT("%s counts the new element behind the '=', too: store the number in a "
+                                       "variable first"),
+                                  *Count));
 }
 
 // ---- Branches and loops ------------------------------------------------------------------------------------
@@ -479,13 +470,11 @@ void FStatementReader::FailDeclaration(const FToken& Name)
         Text.Fail(Word, Context.Function
                             ? TEXT("a function can't stand inside another: is a '}' missing above?")
                             : TEXT("the functions of a state stand before its first label"));
-    if (!IsType && Is("=", 1))
-        Text.Messages.AddFailedName(Name.Name);
-    if (!IsType)
-        Text.FailUnknown(Word, TEXT("there is no word or type %s"), *Quote(Word));
     for (INT Ahead = 0; At + Ahead < Last && !Is(";", Ahead); Ahead++)
         if (IsWord(Ahead))
             Text.Messages.AddFailedName(Peek(Ahead).Name);
+    if (!IsType)
+        Text.FailUnknown(Word, TEXT("there is no word or type %s"), *Quote(Word));
     const UBOOL IsPointer = Is("*") || Is("&") || Is("?");
     while (!IsPointer && &Peek() != &Name)
         Take();

@@ -98,7 +98,10 @@ protected:
     [[noreturn]] void FailVariable(const FToken& Name) const; // reports an unknown variable
     [[noreturn]] void FailType(const FToken& Token, const FString& Name, UField* Type) const;
     void FailTypeMember(const FToken& Token, const FString& Name, UClass* Class) const;
+    [[noreturn]] void FailCall(const FToken& Name) const;
+    [[noreturn]] void FailMembers(const FType& Owner) const;
     [[noreturn]] void FailValue() const; // reports a missing value
+    void CheckBaseCall(const FToken& Word) const;
 
     const FCodeContext Context;
 
@@ -140,7 +143,6 @@ private:
     FValue Argument(const UProperty* Parm, const FToken& Name, UBOOL IsIterator);
     void CheckClosed();
     FValue SuperCall(const FToken& Word);
-    void CheckBaseCall(const FToken& Word) const;
     FValue MemberCall(const FValue& Owner, const FToken& Name);
     FValue CallOrCast(const FToken& Name);
     void CheckState(const FToken& Token) const;

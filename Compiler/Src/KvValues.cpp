@@ -276,20 +276,8 @@ FValue FExpressionReader::Member(const FValue& Owner)
 {
     const UBOOL HasMembers = Owner.Type.IsSingle() && Owner.Type.TypeObject &&
                              (Owner.Type.Kind == TYPE_Object || Owner.Type.Kind == TYPE_Struct);
-    if (!HasMembers && !Owner.Type.IsSingle())
-        Text.Fail(Peek(), TEXT("an array has no members: arraycount(A) counts its elements%s"),
-                  Owner.Type.Dim == 1 ? TEXT(", and 'A[arraycount(A)] = X;' adds one") : TEXT(""));
     if (!HasMembers)
-    {
-        FString Advice = GetAdvice(Peek().Name);
-        if (!Advice && Owner.Type.Kind == TYPE_String)
-            Advice = TEXT(": functions take it, as in Len(S)");
-        // In "Mode = Mode.Idle", the second "Mode" is the variable, not its enumeration.
-        if (const UEnum* Enum = Cast<UEnum>(Owner.Type.TypeObject);
-            Enum && IsWord() && Enum->Names.IndexOf(Peek().Name) != INDEX_NONE)
-            Advice = FString::Printf(TEXT(": write the enumeration's value alone, as in '%s'"), *Peek().Name);
-        Text.Fail(Peek(), TEXT("%s has no members%s"), *Owner.Type.DescribeWithArticle(), *Advice);
-    }
+        FailMembers(Owner.Type);
     if (Owner.Type.Kind == TYPE_Object && Is(NAME_Default) && Is(".", 1))
         return DefaultMember(Owner);
     const FToken& Name = TakeWord(TEXT("a variable or function"));
@@ -435,20 +423,6 @@ FValue FExpressionReader::SuperCall(const FToken& Word)
     return Call(Function, Name, IsGlobal ? CALL_Global : CALL_Exact);
 }
 
-// Warns of "base.Touch(Other)" in the function Touch. In some languages, this calls the super class's
-// function, but here Base is the actor that this one stands on. With a capital letter, "Base.Touch(Other)"
-// gives no warning.
-void FExpressionReader::CheckBaseCall(const FToken& Word) const
-{
-    const UBOOL IsSuperCall = Is(".") && Is("(", 2) && Context.Function &&
-                              Peek(1).Name == Context.Function->GetFName() &&
-                              appStrcmp(*Text.Describe(Word), TEXT("'base'")) == 0;
-    if (IsSuperCall && Context.Symbols.FindVariable(Context.Class, Word.Name))
-        Text.Warn(Word, FString::Printf(TEXT("'super.%s(...)' calls the super class's function: Base is the "
-                                             "actor that this one stands on"),
-                                        *Peek(1).Name));
-}
-
 FValue FExpressionReader::MemberCall(const FValue& Owner, const FToken& Name)
 {
     if (Owner.Type.Kind != TYPE_Object)
@@ -475,27 +449,10 @@ FValue FExpressionReader::CallOrCast(const FToken& Name)
     UFunction* Function = Context.State ? Context.Symbols.FindFunction(Context.State, Name.Name) : nullptr;
     if (!Function)
         Function = Context.Symbols.FindFunction(Context.Class, Name.Name);
+    if (!Function && Context.Symbols.FindType(Name.Name, Context.Class))
+        return Conversion(Name);
     if (!Function)
-    {
-        if (Context.Function &&
-            (Name.Name == NAME_Super || appStrcmp(*Text.Describe(Name), TEXT("'base'")) == 0))
-            Text.Fail(Name, TEXT("write super.%s(...) to call the super class's function"),
-                      Context.Function->GetName());
-        if (Context.Symbols.FindType(Name.Name, Context.Class))
-            return Conversion(Name);
-        if (Context.Symbols.FindVariable(Context.Class, Name.Name))
-            Text.Fail(Name, TEXT("%s is a variable: leave out the parentheses"), *Name.Name);
-        for (TFieldCursor<UState> It(Context.Class); It; ++It)
-            if (Context.Symbols.FindFunction(*It, Name.Name))
-                Text.Fail(Name, TEXT("%s belongs to state %s: declare it in the class, too, to call it here"),
-                          *Name.Name, It->GetName());
-        const UClass* Owner = Context.Symbols.FindSubclassWith(UObject::StaticClass(), Name.Name);
-        if (Owner && !Text.Messages.IsFailedName(Name.Name) && !GetAdvice(Name.Name))
-            Text.Fail(Name,
-                      TEXT("%s has no function %s, but class %s has: write P.%s(...) for such an object P"),
-                      Context.Class->GetName(), *Name.Name, Owner->GetName(), *Name.Name);
-        Text.FailUnknown(Name, TEXT("there is no function %s"), *Name.Name);
-    }
+        FailCall(Name);
     // Numbered native functions of class Object don't use the object on which they run, so static functions
     // may call them.
     const UBOOL IsFree = (Function->FunctionFlags & FUNC_Static) ||

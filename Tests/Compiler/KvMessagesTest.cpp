@@ -716,8 +716,8 @@ TEST_F(FMessagesTest, Warnings)
 
         // Warnings about arrays that grow before the new value is computed
         {"local array<int> L; L[arraycount(L)] = L[arraycount(L) - 1]; return 1;",
-         "2:42: warning: arraycount(L) counts the new element here, too: store the number in a variable "
-         "first"},
+         "2:38: warning: arraycount(L) counts the new element behind the '=', too: store the number in a "
+         "variable first"},
         {"local array<int> L, K; L[arraycount(L)] = arraycount(K); L[arraycount(L) - 1] = arraycount(L); "
          "K[arraycount(L)] = arraycount(L); return 1;",
          ""},
