@@ -1,6 +1,5 @@
 // Loads the builder brush from files and saves it.
 
-#include "../Level/KvBuildOptions.h"
 #include "../Level/KvLevelActors.h"
 #include "../Brush/KvFaceCutter.h"
 #include "../Brush/KvFaces.h"
@@ -58,7 +57,7 @@ static void LoadBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
     Builder->Modify();
     Builder->CopyPosRotScaleFrom(Loaded);
     SetShape(Builder, Polys);
-    SetShapeClass(Editor, NAME_None);
+    Editor.EditState.ShapeClass = {};
     Editor.SelectBuilderBrush(); // the user drags it next
     Step.Keep();
 }

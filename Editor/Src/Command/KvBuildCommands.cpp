@@ -1,6 +1,5 @@
 // Builds the level's geometry, light and navigation paths, and answers queries about the result.
 
-#include "../Level/KvBuildOptions.h"
 #include "../Level/KvLevelLight.h"
 #include "KvEditorCommand.h"
 
@@ -10,8 +9,7 @@ static void RebuildMap(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
 {
     INT VisibleOnly = 0;
     Parse(Parms, TEXT("VISIBLEONLY="), VisibleOnly);
-    KeepSettings(Editor, Editor.UndoTracker->GetState());
-    Editor.BuildOptions.bVisibleOnly = VisibleOnly != 0;
+    Editor.EditState.BuildOptions.bVisibleOnly = VisibleOnly != 0;
     Editor.NoteBrushChange();
 }
 
@@ -19,9 +17,8 @@ static void RebuildMap(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
 // quality options LAME, GOOD, OPTIMAL and OPTGEOM.
 static void RebuildTree(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    KeepSettings(Editor, Editor.UndoTracker->GetState());
-    const FBuildOptions Old = Editor.BuildOptions;
-    FBuildOptions& Options = Editor.BuildOptions;
+    FBuildOptions& Options = Editor.EditState.BuildOptions;
+    const FBuildOptions Old = Options;
     Options.bZones = appStrfind(Parms, TEXT("ZONES")) != nullptr;
     Parse(Parms, TEXT("BALANCE="), Options.Balance);
     Parse(Parms, TEXT("PORTALBIAS="), Options.PortalBias);
@@ -59,30 +56,29 @@ static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
 
 // ---- Navigation paths --------------------------------------------------------------------------------------
 
-// Records for undo the actors that path building changes. The path builder itself records only the actor
-// list.
-static void RecordPaths(ULevel* Level)
+// Calls a function of the path builder. Records for undo the actors that it changes, because the path builder itself
+// records only the actor list. The paths also lead through hidden rooms, because the game has them.
+static void ChangePaths(UEditorEngine& Editor, void (*Change)(ULevel*))
 {
+    Editor.UpdateGeometry();
+    ULevel* Level = Editor.EditLevel;
     Level->UObject::Modify();
     for (AActor* Actor : Level->Actors)
         for (UClass* Class : {ANavigationPoint::StaticClass(), AInventory::StaticClass(),
                               APawn::StaticClass(), ALevelInfo::StaticClass()})
             if (Actor && Actor->IsA(Class))
                 Actor->Modify();
+    Editor.RunWithAllBrushes([=] { Change(Level); });
 }
 
 static void DefinePaths(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    Editor.UpdateGeometry();
-    RecordPaths(Editor.EditLevel);
-    LinkPoints(Editor.EditLevel);
+    ChangePaths(Editor, LinkPoints);
 }
 
 static void BuildPaths(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    Editor.UpdateGeometry();
-    RecordPaths(Editor.EditLevel);
-    PlacePoints(Editor.EditLevel);
+    ChangePaths(Editor, PlacePoints);
 }
 
 static constexpr DWORD SlowLevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws | COMMAND_Slow;

@@ -3,7 +3,6 @@
 
 #include "KvClosestRotation.h"
 #include "KvEditorCommand.h"
-#include "../Level/KvBuildOptions.h"
 #include "../Level/KvLevelActors.h"
 #include "../View/KvViewMouse.h"
 
@@ -238,7 +237,7 @@ static void GetBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
     Builder->Modify();
     Builder->CopyPosRotScaleFrom(Brush);
     SetShape(Builder, Brush->Brush->Polys->PolyArray);
-    SetShapeClass(Editor, NAME_None);
+    Editor.EditState.ShapeClass = {};
 }
 
 static void PutBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)

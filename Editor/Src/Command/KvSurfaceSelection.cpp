@@ -156,7 +156,7 @@ static void SelectSlants(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
 
 static void Remember(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    FSelection& Stored = Editor.UndoTracker->StoredSurfaces;
+    FSelection& Stored = Editor.EditState.StoredSurfaces;
     Stored = GetSelection(Editor.EditLevel);
     Stored.Actors.Empty();
 }
@@ -167,7 +167,7 @@ static void Remember(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
 template<INT ExclusiveMask, UBOOL bBoth>
 static void Combine(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    const FSelection& Stored = Editor.UndoTracker->StoredSurfaces;
+    const FSelection& Stored = Editor.EditState.StoredSurfaces;
     std::set<std::pair<ABrush*, INT>> Polys;
     for (INT i = 0; i < Stored.Polys.Num(); i++)
         Polys.insert({Stored.Brushes(i), Stored.Polys(i)});

@@ -201,7 +201,7 @@ void PassOnSurfaces(const ABrush* Old, ABrush* New, const TArray<FPoly>& Polys)
             Surfs.AddItem(Surf);
         }
     }
-    FSelection& Stored = CastChecked<UEditorEngine>(Old->XLevel->Engine)->UndoTracker->StoredSurfaces;
+    FSelection& Stored = CastChecked<UEditorEngine>(Old->XLevel->Engine)->EditState.StoredSurfaces;
     for (INT i = 0, Num = Stored.Polys.Num(); i < Num; i++)
     {
         const INT iPoly = Stored.Polys(i);

@@ -193,8 +193,9 @@ TArray<FLightCause> FLevelLight::FindCauses(const std::function<UBOOL(const AAct
                         {
                             if (!Actor->IsStaticBrush())
                                 return !IsWanted || !IsStaticLight(Actor) || IsWanted(Actor);
-                            return bNewSurfaces ? !Editor.BuildOptions.bVisibleOnly || !Actor->bHiddenInEditor
-                                                : Known.count(DWORD(size_t(Actor))) != 0;
+                            if (!bNewSurfaces)
+                                return Known.count(DWORD(size_t(Actor))) != 0;
+                            return !Editor.EditState.BuildOptions.bVisibleOnly || !Actor->bHiddenInEditor;
                         });
 }
 

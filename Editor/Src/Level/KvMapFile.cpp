@@ -2,6 +2,7 @@
 #include "../View/KvViewMouse.h"
 #include "KvAutoCopy.h"
 #include <exception>
+#include <map>
 #include <unistd.h>
 
 void WriteMap(ULevel* Level, const FString& File)
@@ -45,77 +46,6 @@ FString GetCopyFile(const UEditorEngine& Editor, const TCHAR* Folder, const FStr
 
 // ---- Temporarily unloading the level -----------------------------------------------------------------------
 
-// A selection stored by names, to restore it after its objects were destroyed and reloaded
-struct FSelectionNames
-{
-    explicit FSelectionNames(const FSelection& Selection)
-    {
-        for (const AActor* Actor : Selection.Actors)
-            Actors.AddItem(Actor->GetName());
-        for (const ABrush* Brush : Selection.Brushes)
-            Brushes.AddItem(Brush->GetName());
-        Polys = Selection.Polys;
-    }
-
-    FSelection Find(ULevel* Level) const
-    {
-        FSelection Selection;
-        for (const FString& Name : Actors)
-            if (AActor* Actor = FindObject<AActor>(Level->GetOuter(), *Name))
-                Selection.Actors.AddItem(Actor);
-        for (INT i = 0; i < Brushes.Num(); i++)
-            if (ABrush* Brush = FindObject<ABrush>(Level->GetOuter(), *Brushes(i)))
-            {
-                Selection.Brushes.AddItem(Brush);
-                Selection.Polys.AddItem(Polys(i));
-            }
-        return Selection;
-    }
-
-private:
-    TArray<FString> Actors, Brushes;
-    TArray<INT> Polys;
-};
-
-// Camera locations, rotations and zoom of the views. Stored separately, because reloading a level doesn't restore
-// them.
-struct FViewPlaces
-{
-    explicit FViewPlaces(const UClient* InClient) : Client(InClient)
-    {
-        if (Client)
-            for (const UViewport* Viewport : Client->Viewports)
-                if (Viewport->Actor)
-                    Places.AddItem({Viewport, Viewport->Actor->Location, Viewport->Actor->Rotation,
-                                    Viewport->Actor->ViewZoom});
-    }
-
-    void Restore() const
-    {
-        for (const FPlace& Place : Places)
-            // Searches for the view among those that exist now. It may have been closed while the level was
-            // unloaded.
-            for (const UViewport* Viewport : Client->Viewports)
-                if (Viewport == Place.Viewport && Viewport->Actor)
-                {
-                    Viewport->Actor->Location = Place.Location;
-                    Viewport->Actor->Rotation = Place.Rotation;
-                    Viewport->Actor->ViewZoom = Place.Zoom;
-                }
-    }
-
-private:
-    struct FPlace
-    {
-        const UViewport* Viewport;
-        FVector Location;
-        FRotator Rotation;
-        FLOAT Zoom;
-    };
-    const UClient* Client;
-    TArray<FPlace> Places;
-};
-
 void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
 {
     guard(UEditorEngine::RunWithoutLevel);
@@ -123,17 +53,25 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
     AutoCopy->Save();             // also saves changed packages, which the temporary map file won't contain
     const FString File = GetCopyFile(*this, TEXT("Meanwhile"), FString::Printf(TEXT("-%i"), getpid()));
     const FString Package = EditLevel->GetOuter()->GetName(), OwnFile = MapFile;
-    const FSelectionNames Selection(GetSelection(EditLevel)), Stored(UndoTracker->StoredSurfaces);
-    const FViewPlaces Views(Client);
+
+    // Keeps what the temporary file won't contain.
     const UBOOL bChanged = UndoTracker->IsChanged();
-    const FBuildOptions Options = BuildOptions;
-    const FString Shape = *ShapeClass; // as text, because an FName that no object uses may be freed
-    const FVector Clicked = ClickLocation, Normal = ClickNormal;
+    FSelection Selection = GetSelection(EditLevel);
+    FEditState OldState = EditState;
+    std::map<const AActor*, FString> Names;
+    for (const AActor* Actor : EditLevel->Actors)
+        if (Actor)
+            Names[Actor] = Actor->GetName();
+    std::map<const UViewport*, std::pair<FVector, FRotator>> Cameras;
+    if (Client)
+        for (const UViewport* Viewport : Client->Viewports)
+            if (Viewport->Actor)
+                Cameras[Viewport] = {Viewport->Actor->Location, Viewport->Actor->Rotation};
     FVector Pivot;
     const UBOOL bPivot = Mouse->Pivot.IsPlaced() && Mouse->Pivot.Get(Pivot);
+
     WriteMap(EditLevel, File);
     SetLevel(nullptr);
-
     std::exception_ptr Error;
     try
     {
@@ -152,16 +90,25 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
     }
     SetLevel(Level, bChanged);
     MapFile = OwnFile;
-    BuildOptions = Options;
-    ShapeClass = FName(*Shape);
-    ClickLocation = Clicked;
-    ClickNormal = Normal;
-    SetSelection(Level, Selection.Find(Level));
+
+    for (FSelection* Each : {&Selection, &OldState.StoredSurfaces})
+    {
+        // The reloaded actors have the names of the old ones.
+        for (AActor*& Actor : Each->Actors)
+            Actor = FindObject<AActor>(Level->GetOuter(), *Names[Actor]);
+        for (ABrush*& Brush : Each->Brushes)
+            Brush = FindObject<ABrush>(Level->GetOuter(), *Names[Brush]);
+    }
+    SetSelection(Level, Selection);
+    EditState = OldState;
+    if (Client)
+        for (const UViewport* Viewport : Client->Viewports)
+            if (const auto It = Cameras.find(Viewport); It != Cameras.end() && Viewport->Actor)
+                std::tie(Viewport->Actor->Location, Viewport->Actor->Rotation) = It->second;
     ReportSelection(); // forgets the pivot of the previous selection
     if (bPivot)
         Mouse->Pivot.Place(Pivot);
-    UndoTracker->StoredSurfaces = Stored.Find(Level);
-    Views.Restore();
+
     RedrawViews(Level);
     GFileManager->Delete(*File);
     if (Error)

@@ -142,6 +142,21 @@ TEST_F(FBuildCommandsTest, HiddenBrushesCanBeLeftOut)
     EXPECT_EQ(CountTextures(), 4); // the sides of the pillar
     Run(TEXT("MAP REBUILD VISIBLEONLY=1; POLY PURGEUNUSEDTEXTURES"));
     EXPECT_EQ(CountTextures(), 4);
+    EXPECT_FALSE(IsSolid(InPillar));
+
+    // Paths must not lead through a hidden pillar.
+    for (const FLOAT X : {-200, 200})
+    {
+        Editor->ClickLocation = FVector(X, 0, 60);
+        Run(TEXT("ACTOR ADD CLASS=PathNode"));
+    }
+    const TArray<FReachSpec>& Ways = Editor->EditLevel->ReachSpecs;
+    Run(TEXT("PATHS DEFINE"));
+    EXPECT_FALSE(IsSolid(InPillar));
+    const INT NumWays = Ways.Num();
+    EXPECT_GT(NumWays, 0);
+    Run(TEXT("MAP REBUILD; PATHS DEFINE"));
+    EXPECT_EQ(Ways.Num(), NumWays);
 
     Warn.Answer = 0; // the package Walls isn't saved
     // The game needs the hidden brushes, too, so a saved map has them. In the editor, nothing changes.

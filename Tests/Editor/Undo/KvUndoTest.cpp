@@ -185,3 +185,38 @@ TEST_F(FUndoTest, SelectsWhatItChangedAgain)
     Run(TEXT("SELECT NONE; TRANSACTION REDO"));
     EXPECT_EQ(GetSelection(Editor->EditLevel).Actors.Num(), 0);
 }
+
+// An amendment is work that the user hasn't asked for, such as lighting a map that is saved. It belongs to the step before
+// it, unless a later step can be redone, which began without the amendment.
+TEST_F(FUndoTest, AmendmentsAreNoSteps)
+{
+    AActor* const Light = FindObject<AActor>(Editor->EditLevel->GetOuter(), TEXT("Light0"));
+    const auto Change = [&](const TCHAR* Step, BYTE Hue)
+    {
+        FUndoStep Change(Editor->UndoTracker, Step);
+        Light->Modify();
+        Light->LightHue = Hue;
+        Change.Keep();
+    };
+    const auto Restore = [&](const TCHAR* Command)
+    {
+        Run(*(FString(TEXT("TRANSACTION ")) + Command));
+        return INT(Light->LightHue);
+    };
+    Change(TEXT("First"), 1);
+    Change(TEXT("Second"), 2);
+    Change(nullptr, 20);
+    EXPECT_EQ(Restore(TEXT("UNDO")), 1);
+    EXPECT_EQ(Restore(TEXT("REDO")), 20);
+
+    EXPECT_EQ(Restore(TEXT("UNDO")), 1);
+    Change(nullptr, 10);
+    EXPECT_EQ(Restore(TEXT("UNDO")), 0);
+    EXPECT_EQ(Restore(TEXT("REDO")), 1);
+    EXPECT_EQ(Restore(TEXT("REDO")), 20);
+
+    Change(nullptr, 30);
+    Change(TEXT("Third"), 3);
+    EXPECT_EQ(Restore(TEXT("UNDO")), 30);
+    EXPECT_EQ(Restore(TEXT("UNDO")), 1);
+}

@@ -92,6 +92,8 @@ TEST_F(FEditorWindowsTest, ABuildIsOneUndoStep)
             }
             Send(TEXT("ACTOR ADD CLASS=Light"));
             FUser(*GEditorFrame).Choose(CMD_BuildAll);
+            GEditor->ClickLocation = FVector(200, 200, 60);
+            Send(TEXT("ACTOR ADD CLASS=PathNode"));
             ULevel* Level = GEditor->EditLevel;
             const auto Describe = [&]
             {
@@ -101,7 +103,9 @@ TEST_F(FEditorWindowsTest, ABuildIsOneUndoStep)
             const auto Before = Describe();
             EXPECT_EQ(Level->ReachSpecs.Num(), 0);
 
-            AActor* Wall = nullptr; // the brush between the navigation points
+            // The brush between two of the navigation points. No path leads through it even if it is hidden, because the
+            // game has it.
+            AActor* Wall = nullptr;
             for (AActor* Actor : Level->Actors)
                 if (Actor && Actor->IsBrush())
                     Wall = Actor;
