@@ -1,5 +1,7 @@
 #include "KvSnap.h"
 #include <algorithm>
+#include "../Surface/KvSurfaceLook.h"
+#include "KvBrushCoords.h"
 #include "KvPick.h"
 
 FSnap::FSnap(const UEditorEngine& InEditor, const UViewport* InViewport, const TArray<AActor*>& InMoving)
@@ -19,9 +21,10 @@ FSnap::FSnap(const UEditorEngine& InEditor, const UViewport* InViewport, const T
         Vertices.push_back(Model.Points(iPoint));
 }
 
+constexpr FLOAT Near = 0.1f;
+
 static UBOOL IsOnPolygon(const UModel& Model, const FBspNode& Node, const FVector& Point)
 {
-    constexpr FLOAT Near = 0.1f;
     if (std::abs(Node.Plane.PlaneDot(Point)) > Near)
         return 0;
     const auto GetVertex = [&](INT i) { return Model.Points(Model.Verts(Node.iFirstVert + i).iPoint); };
@@ -37,8 +40,18 @@ static UBOOL IsOnPolygon(const UModel& Model, const FBspNode& Node, const FVecto
     return Least > -Near || Most < Near;
 }
 
-// Returns whether at least three planes meet at a vertex. A build divides surfaces, which makes vertices on edges and
-// within surfaces, too.
+// Returns whether the polygon that a surface was built from has a corner at this point.
+static UBOOL HasCorner(const FBspSurf& Surf, const FVector& Point)
+{
+    const FPoly* Poly = GetPolygon(Surf);
+    const FBrushCoords Coords(Surf.Actor);
+    return Poly &&
+           std::any_of(Poly->Vertex, Poly->Vertex + Poly->NumVertices,
+                       [&](const FVector& Corner) { return (Coords.ToWorld(Corner) - Point).Size() < Near; });
+}
+
+// Returns whether a vertex of the BSP tree is a corner of a brush, or a point where at least three planes meet. A build
+// divides surfaces, which makes vertices on edges and within surfaces, too.
 UBOOL FSnap::IsCorner(const FVector& Point) const
 {
     const UModel& Model = *Editor.EditLevel->Model;
@@ -46,14 +59,16 @@ UBOOL FSnap::IsCorner(const FVector& Point) const
     for (const FBspNode& Node : Model.Nodes)
     {
         const FBspSurf* Surf = Node.iSurf == INDEX_NONE ? nullptr : &Model.Surfs(Node.iSurf);
+        if (!Surf || !Surf->Actor || Moving.count(Surf->Actor) || !IsOnPolygon(Model, Node, Point))
+            continue;
         const FVector Normal(Node.Plane);
-        if (Surf && Surf->Actor && !Moving.count(Surf->Actor) &&
-            std::ranges::none_of(Normals,
-                                 [&](const FVector& Other) { return std::abs(Other | Normal) > 0.9999f; }) &&
-            IsOnPolygon(Model, Node, Point))
+        if (std::ranges::none_of(Normals,
+                                 [&](const FVector& Other) { return std::abs(Other | Normal) > 0.9999f; }))
             Normals.push_back(Normal);
+        if (Normals.size() >= 3 || HasCorner(*Surf, Point))
+            return 1;
     }
-    return Normals.size() >= 3;
+    return 0;
 }
 
 UBOOL FSnap::FindCorner(const FVector& Near, FVector& Found) const

@@ -234,15 +234,20 @@ TEST_F(FViewMouseTest, DragsLandOnCornersOfTheLevel)
     Drag(View, ProjectPoint(View, Light->Location), ProjectPoint(View, FVector(-59, -66, 0)));
     EXPECT_EQ(Light->Location, FVector(-64, -64, 60)); // the light has snapped to a corner of the pillar
 
-    // A build divides surfaces. The points that this makes on the edges of walls are no corners.
+    // A build divides surfaces. The points that this makes on the edges of walls are no corners. Those of a free sheet,
+    // such as a banner, are corners.
     SetBox(FVector(128, -512, 0), FVector(192, -128, 64));
     Run(TEXT("BRUSH ADD"));
+    Run(TEXT("BRUSH SET\n\nBegin Polygon Flags=0\nVertex -300, -200, 100\nVertex -300, -100, 100\n"
+             "Vertex -200, -100, 100\nVertex -200, -200, 100\nEnd Polygon\n"));
+    Run(*FString::Printf(TEXT("BRUSH ADD FLAGS=%i"), PF_NotSolid | PF_TwoSided));
     SetBox(FVector(-1536, -256, 0), FVector(-512, 256, 128));
     Run(TEXT("BRUSH SUBTRACT"));
     Editor->SnapFlags = SNAP_Vertex;
     const std::pair<FVector, UBOOL> Points[] = {{FVector(512, -64, 0), 0},
                                                 {FVector(-64, -64, 0), 1},
                                                 {FVector(128, -512, 0), 1},
+                                                {FVector(-200, -100, 0), 1},
                                                 {FVector(192, -128, 0), 1}};
     for (const auto& [Point, bCorner] : Points)
     {
