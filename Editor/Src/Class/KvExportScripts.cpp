@@ -1,5 +1,6 @@
 // CLASS SPEW: writes the source texts of classes, from which "kvcc make" can build their packages.
 
+#include <set>
 #include "KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
 #include "KvLinker.h"
@@ -51,11 +52,18 @@ static DWORD GetChecksum(UClass* Class)
     return appStrCrc(*(Class->ScriptText->Text + TEXT("\n") + DescribeDefaults(Class)));
 }
 
+// The path names of classes that were in memory at the first change of their package, or when they were exported. If such
+// a class is gone now, the user has deleted, renamed or moved it.
+static std::set<FString> KnownClasses;
+
 void FScripts::NoteFirstChange(const UPackage* Package)
 {
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
         if (UClass* Class = static_cast<UClass*>(*It); Class->GetOuter() == Package && Class->ScriptText)
+        {
             OldChecksums.Set(Class->GetPathName(), GetChecksum(Class));
+            KnownClasses.insert(Class->GetPathName());
+        }
 }
 
 UBOOL FScripts::DiffersFromFile(UClass* Class) const
@@ -74,22 +82,30 @@ static void Export(UClass* Class)
     GFileManager->MakeDirectory(*Folder, 1);
     if (!appSaveUtf8ToFile(GetSource(Class), *File))
         appThrowf(TEXT("%s can't be written"), *appToDisplayPath(File));
+    KnownClasses.insert(Class->GetPathName());
 }
 
 // Renames the texts in a package's folder that belong to no class, such as those of deleted, renamed and moved
-// classes. Otherwise "kvcc make" would bring these classes back. Keeps the texts if the package couldn't be loaded
-// completely, because they may belong to the missing classes.
+// classes. Otherwise "kvcc make" would bring these classes back. Keeps texts that the user has written since the package
+// was built or saved, and not compiled yet. Also keeps all texts if the package couldn't be loaded completely, because
+// they may belong to the missing classes.
 static void RetireOldTexts(UPackage* Package)
 {
     if (!(Package->PackageFlags & PKG_FullyLoaded))
         return;
     const FString Folder = FString(TEXT("..\\Script")) * Package->GetName();
+    TCHAR PackageFile[256] = {};
+    appFindPackageFile(Package->GetName(), nullptr, PackageFile);
     for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*.kvc")), 1, 0))
     {
-        const UClass* Class = FindObject<UClass>(Package, *GetPackageName(*Name));
+        const FString ClassName = GetPackageName(*Name), File = Folder * Name;
+        const UClass* Class = FindObject<UClass>(Package, *ClassName);
         if (Class && Class->ScriptText)
             continue;
-        const FString File = Folder * Name, Old = appGetOldName(File);
+        if (!KnownClasses.count(FString(Package->GetName()) + TEXT(".") + ClassName) &&
+            GFileManager->GetGlobalTime(*File) > GFileManager->GetGlobalTime(PackageFile))
+            continue;
+        const FString Old = appGetOldName(File);
         if (GFileManager->Move(*Old, *File))
             GLog->Logf(TEXT("%s belongs to no class, and is called %s now"), *appToDisplayPath(File),
                        appGetFilePart(*Old));

@@ -328,6 +328,19 @@ TEST_F(FScriptsTest, ADeletedClassDoesntComeBackFromItsExportedText)
     EXPECT_FALSE(Exists("Script/Oddities/Odd.kvc"));
     EXPECT_TRUE(Exists("Script/Oddities/Odd.kvc.old"));
     EXPECT_TRUE(Exists("Script/Oddities/Even.kvc"));
+
+    // The user has written a text and not compiled it yet. Another one is from a class that the last build has left out.
+    Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Oddities"));
+    const auto Saved = std::filesystem::last_write_time(Scratch / "System/Oddities.kv");
+    for (const auto& [Name, Seconds] : {std::pair("New", 5), std::pair("Older", -5)})
+    {
+        const std::string File = std::string("Script/Oddities/") + Name + ".kvc";
+        WriteFile(File, std::string("class ") + Name + " expands Info;\n");
+        std::filesystem::last_write_time(Scratch / File, Saved + std::chrono::seconds(Seconds));
+    }
+    Run(TEXT("CLASS SPEW ALL"));
+    EXPECT_TRUE(Exists("Script/Oddities/New.kvc"));
+    EXPECT_FALSE(Exists("Script/Oddities/Older.kvc"));
 }
 
 // A map loads only those classes of a package that it uses.
