@@ -16,15 +16,6 @@ static TArray<FVector> GetCorners(const FPoly& Poly)
     return Corners;
 }
 
-// A vector along the outline's normal, with twice the outline's area as its length
-static FVector GetArea(const TArray<FVector>& Corners)
-{
-    FVector Sum(0.f);
-    for (INT i = 2; i < Corners.Num(); i++)
-        Sum += (Corners(i - 1) - Corners(0)) ^ (Corners(i) - Corners(0));
-    return Sum;
-}
-
 static const FVector& GetNext(const TArray<FVector>& Corners, INT i)
 {
     return Corners((i + 1) % Corners.Num());
@@ -87,76 +78,41 @@ static UBOOL LiesOn(const FPoly& Poly, const FPoly& Plane)
     return 1;
 }
 
-// Convex hull of points on a plane
-static TArray<FVector> GetHull(const TArray<FVector>& Points, const FVector& Normal)
+// Returns the outline around two polygons that share a whole side, or an empty one if they don't.
+static TArray<FVector> GetUnion(const TArray<FVector>& A, const TArray<FVector>& B)
 {
-    const FVector U = ((std::abs(Normal.Z) < 0.7f ? FVector(0, 0, 1) : FVector(1, 0, 0)) ^ Normal)
-                          .SafeNormal(),
-                  V = Normal ^ U;
-    TArray<FVector> Sorted = Points;
-    std::sort(Sorted.begin(), Sorted.end(),
-              [&](const FVector& A, const FVector& B)
-              { return std::pair(A | U, A | V) < std::pair(B | U, B | V); });
-    TArray<FVector> Hull;
-    for (INT Half = 0; Half < 2; Half++)
-    {
-        const INT Start = Hull.Num(); // the lower and the upper half of the hull are built separately
-        for (const FVector& Point : Sorted)
-        {
-            while (Hull.Num() > Start + 1 &&
-                   (((Hull.Last() - Hull(Hull.Num() - 2)) ^ (Point - Hull.Last())) | Normal) <= 0)
-                Hull.Pop();
-            Hull.AddItem(Point);
-        }
-        Hull.Pop();
-        std::reverse(Sorted.begin(), Sorted.end());
-    }
-    return Hull;
+    const auto Meet = [](const FVector& P, const FVector& Q) { return (P - Q).Size() < Tolerance; };
+    TArray<FVector> Union;
+    for (INT i = 0; i < A.Num(); i++)
+        for (INT j = 0; j < B.Num(); j++)
+            if (!Union.Num() && Meet(A(i), GetNext(B, j)) && Meet(GetNext(A, i), B(j)))
+            {
+                for (INT k = 1; k <= A.Num(); k++)
+                    Union.AddItem(A((i + k) % A.Num()));
+                for (INT k = 2; k < B.Num(); k++)
+                    Union.AddItem(B((j + k) % B.Num()));
+            }
+    return Union;
 }
 
-// Whether a point lies in a convex outline or on its edge
-static UBOOL IsIn(const TArray<FVector>& Corners, const FVector& Normal, const FVector& Point)
-{
-    for (INT i = 0; i < Corners.Num(); i++)
-        if ((((GetNext(Corners, i) - Corners(i)) ^ Normal).SafeNormal() | (Point - Corners(i))) > Tolerance)
-            return 0;
-    return 1;
-}
-
-// Whether each corner of a polygon stays a corner of the hull or touches the other polygon. Otherwise, there is a gap between
-// the polygons, such as a small dent. Comparing areas doesn't find it, because large polygons need a larger tolerance.
-static UBOOL FitsInto(const TArray<FVector>& Hull, TArray<FVector> Corners, const TArray<FVector>& Other,
-                      const FVector& Normal)
-{
-    DropStraightCorners(Corners, Normal);
-    return std::all_of(Corners.begin(), Corners.end(),
-                       [&](const FVector& Corner)
-                       { return Hull.IndexOf(Corner) != INDEX_NONE || IsIn(Other, Normal, Corner); });
-}
-
-// Joins another polygon to Poly if their union is convex: then their convex hull has the same area as both
-// together.
+// Joins another polygon to Poly if they share a whole side, and their union is convex.
 static UBOOL Join(FPoly& Poly, const FPoly& Other)
 {
     if ((Poly.Normal | Other.Normal) < 0.99f || !LiesOn(Other, Poly) || !LiesOn(Poly, Other) ||
         !LookAlike(Poly, Other))
         return 0;
-    TArray<FVector> Points = GetCorners(Poly);
-    Points += GetCorners(Other);
-    TArray<FVector> Hull = GetHull(Points, Poly.Normal);
-    FLOAT Length = 0;
-    for (INT i = 0; i < Hull.Num(); i++)
-        Length += (GetNext(Hull, i) - Hull(i)).Size();
-    const FLOAT Between = GetArea(Hull).Size() - Poly.Area() - Other.Area();
-    if (std::abs(Between) > Tolerance * Length)
+    TArray<FVector> Corners = GetCorners(Poly), OtherCorners = GetCorners(Other);
+    DropStraightCorners(Corners, Poly.Normal);
+    DropStraightCorners(OtherCorners, Poly.Normal);
+    TArray<FVector> Union = GetUnion(Corners, OtherCorners);
+    DropStraightCorners(Union, Poly.Normal);
+    if (Union.Num() < 3 || Union.Num() > FPoly::MAX_VERTICES)
         return 0;
-    DropStraightCorners(Hull, Poly.Normal);
-    if (Hull.Num() < 3 || Hull.Num() > FPoly::MAX_VERTICES ||
-        !FitsInto(Hull, GetCorners(Poly), GetCorners(Other), Poly.Normal) ||
-        !FitsInto(Hull, GetCorners(Other), GetCorners(Poly), Poly.Normal))
-        return 0;
-    Poly.NumVertices = Hull.Num();
-    std::copy(Hull.begin(), Hull.end(), Poly.Vertex);
+    for (INT i = 0; i < Union.Num(); i++)
+        if (GetDistanceFromChord(Union, i, Poly.Normal) < 0)
+            return 0;
+    Poly.NumVertices = Union.Num();
+    std::copy(Union.begin(), Union.end(), Poly.Vertex);
     Poly.CalcNormal(1);
     return 1;
 }

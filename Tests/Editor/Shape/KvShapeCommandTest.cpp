@@ -279,6 +279,14 @@ TEST_F(FShapeCommandTest, FacesJoinWhereTheyLookAlike)
         }
     Editor->ModelMergeFaces(Brush->Brush, 1, 1);
     EXPECT_EQ(GetPolys(Brush).Num(), 15);
+
+    // A narrow strip beside a face is a little shorter. One face in place of both would cover the dent at its end.
+    Run(TEXT("BRUSH SET\n\n"
+             "Begin Polygon\nVertex 0,0,0\nVertex 192,0,0\nVertex 192,304,0\nVertex 0,304,0\nEnd Polygon\n"
+             "Begin Polygon\nVertex 192,16,0\nVertex 192.3,16,0\nVertex 192.3,304,0\nVertex 192,304,0\n"
+             "End Polygon\n"));
+    Editor->ModelMergeFaces(Builder, 1, 1);
+    EXPECT_EQ(Builder->Polys->PolyArray.Num(), 2);
 }
 
 // A mover moves between keyframes, each with a location and a rotation. The editor shows it at one of them.
