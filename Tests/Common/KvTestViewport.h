@@ -20,9 +20,11 @@ class UTestViewport : public UViewport
 public:
     UBOOL IsFullscreen() override { return 0; }
     DWORD GetWindowHandle() override { return 0; }
-    void RequestRepaint(UBOOL) override {}
+    void RequestRepaint(UBOOL) override { NumRepaints++; }
     void OpenWindow(DWORD, UBOOL, INT, INT, INT, INT) override {}
     void CloseWindow() override {}
     void UpdateInput(UBOOL) override {}
     void SetMouseCapture(UBOOL, UBOOL, UBOOL) override {}
+
+    INT NumRepaints = 0;
 };

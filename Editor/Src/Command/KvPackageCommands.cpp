@@ -6,7 +6,8 @@
 
 static void LoadPackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    Editor.Packages->Open(GetFile(Parms), Ar);
+    // Messages go to the log: if the package is open already, its browser shows it anyway.
+    Editor.Packages->Open(GetFile(Parms), *GLog);
 }
 
 static void SavePackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)

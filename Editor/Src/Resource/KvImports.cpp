@@ -122,6 +122,7 @@ static void ImportTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
     if (bMips)
         Texture->CreateMips(1, 1);
     Texture->bContentChanged = 1;
+    Editor.RedrawViews();
 }
 
 static INT GetSide(const TCHAR* Parms, const TCHAR* Key)

@@ -212,7 +212,7 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
         appThrowf(TEXT("%s has the name of the open map"), *appToDisplayPath(File));
     const FString ExistingFile = Existing ? GetFile(Existing) : FString();
     if (Existing && (Existing->PackageFlags & PKG_InMemory) && appIsSameFile(ExistingFile, File))
-        return Ar.Logf(TEXT("%s is open already: what is in memory stays"), *PackageName);
+        return Ar.Logf(TEXT("%s is open already. To load its file again, restart the editor."), *PackageName);
     if (ExistingFile && !appIsSameFile(ExistingFile, File))
         appThrowf(TEXT("Another package %s is open, which came from %s"), *PackageName,
                   *appToDisplayPath(ExistingFile));

@@ -12,7 +12,7 @@ class FOpenPackages
 public:
     explicit FOpenPackages(UEditorEngine& InEditor) : Editor(InEditor) {}
 
-    // Functions that open packages
+    // Functions that open packages. If a package is open already, Open only writes a message to Ar.
     void Open(const FString& File, FOutputDevice& Ar);
     void LoadFully(UPackage* Package);
     void LoadAll(); // completes all packages that are loaded in part; logs failures

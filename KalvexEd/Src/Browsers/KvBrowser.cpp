@@ -172,16 +172,18 @@ void WBrowser::OpenPackages()
 void WBrowser::LoadPackages(const TArray<FString>& Files)
 {
     guard(WBrowser::LoadPackages);
-    FString Errors, Shown;
+    FString Messages, Shown;
     {
         const FSlowTask Task(TEXT(""));
         for (INT i = 0; i < Files.Num(); i++)
         {
             GWarn->StatusUpdatef(i, Files.Num(), TEXT("Loading %s"), *appToDisplayPath(Files(i)));
-            if (const FString Error = ExecFile(Kind.Files->LoadCommand, Files(i)))
-                Errors += Error + TEXT("\n");
+            FStringOutputDevice Answer; // such as that a class package is open already
+            if (const FString Error = ExecFile(Kind.Files->LoadCommand, Files(i), FString(), Answer))
+                Messages += Error + TEXT("\n");
             else
             {
+                Messages += Answer;
                 AddRecentFile(Files(i));
                 Shown = Kind.Files->bShowsFirst && Shown ? Shown : Files(i);
             }
@@ -190,8 +192,8 @@ void WBrowser::LoadPackages(const TArray<FString>& Files)
     RefreshBrowsers();
     if (Shown)
         ShowPackage(GetFilenameOnly(Shown));
-    if (Errors)
-        ShowError(*Errors);
+    if (Messages)
+        ShowError(*Messages);
     unguard;
 }
 

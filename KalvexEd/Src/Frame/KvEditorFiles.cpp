@@ -40,11 +40,11 @@ UBOOL CheckFileName(const FString& File)
     return ShowErrorIfAny(GetFileNameError(File));
 }
 
-FString ExecFile(const TCHAR* Command, const FString& File, const FString& Options)
+FString ExecFile(const TCHAR* Command, const FString& File, const FString& Options, FOutputDevice& Answer)
 {
     if (const FString NameError = GetFileNameError(File))
         return NameError;
-    GEditor->Exec(*(FString(Command) + TEXT(" FILE=\"") + File + TEXT("\"") + Options), *GLog);
+    GEditor->Exec(*(FString(Command) + TEXT(" FILE=\"") + File + TEXT("\"") + Options), Answer);
     return GEditor->LastError;
 }
 

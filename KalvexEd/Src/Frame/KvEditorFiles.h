@@ -15,9 +15,10 @@ FString ToMenuText(const FString& Text); // doubles each "&", which otherwise ma
 UBOOL CheckFileName(const FString& File);
 
 // Both functions send the back-end the command COMMAND FILE="..." followed by Options. ExecFile returns the
-// error message, or an empty text. SendFile shows the error message, and returns whether the command
-// succeeded.
-FString ExecFile(const TCHAR* Command, const FString& File, const FString& Options = FString());
+// error message, or an empty text, and writes other messages to Answer. SendFile shows the error message, and
+// returns whether the command succeeded.
+FString ExecFile(const TCHAR* Command, const FString& File, const FString& Options = FString(),
+                 FOutputDevice& Answer = *GLog);
 UBOOL SendFile(const TCHAR* Command, const FString& File, const FString& Options = FString());
 
 // Remembers the folder of a file. The next file dialog for the same kind of files starts in this folder.

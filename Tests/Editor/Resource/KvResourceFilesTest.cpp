@@ -89,7 +89,9 @@ TEST_F(FResourceFilesTest, MagentaBecomesTransparent)
             const BYTE Texel = Back->Mips(0).DataArray(i);
             EXPECT_EQ(Texel == 0, i == 1) << Format << " " << i;
             if (i != 1)
+            {
                 EXPECT_EQ(Back->Palette->Colors(Texel).R, Colors[i].R) << Format << " " << i;
+            }
         }
     }
 }
@@ -112,7 +114,9 @@ TEST_F(FResourceFilesTest, ANewVersionReplacesTheOldOne)
     WriteFile("Picture.pcx", "no picture");
     ExpectFailure(Command);
     EXPECT_EQ(Stone->USize, 8);
+    static_cast<UTestViewport*>(View)->NumRepaints = 0;
     Import(TEXT("Walls"), TEXT("Stone"), 16, 9);
+    EXPECT_GT(static_cast<UTestViewport*>(View)->NumRepaints, 0);
     EXPECT_EQ(FindObject<UTexture>(nullptr, TEXT("Walls.Stone")), Stone);
     EXPECT_EQ(Editor->EditLevel->Model->Surfs(0).Texture, Stone);
     EXPECT_EQ(Stone->USize, 16);

@@ -55,6 +55,11 @@ TEST_F(FActorBrowserTest, TheTreeSelectsAndOpensClasses)
     RunInBrowser(
         [](const FUser& User)
         {
+            AnswerMessage("VGame is open already. To load its file again, restart the editor.");
+            TArray<FString> Files;
+            Files.AddItem(TEXT("VGame.kv"));
+            GBrowserActor->LoadPackages(Files);
+
             EXPECT_THAT(User.GetList(ID_ClassTree), ElementsAre("Actor"));
             User.OpenRow(ID_ClassTree, "Decoration");
             User.DoubleClickRow(ID_ClassTree, "Crate");
