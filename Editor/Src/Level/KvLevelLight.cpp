@@ -243,6 +243,17 @@ void FLevelLight::Build(const std::function<UBOOL(const AActor*)>& IsWanted)
 
 // ---- Relighting after default value changes ----------------------------------------------------------------
 
+void RelightForDefaults(UEditorEngine& Editor, UBOOL bAll)
+{
+    FUndoStep Amendment(Editor.UndoTracker, nullptr);
+    if (bAll)
+        Editor.ApplyLight();
+    else
+        Editor.NoteLightChange();
+    Amendment.Keep();
+    Editor.NoteUnrecordedChange();
+}
+
 // Returns a checksum of all values of lights and movers that affect light.
 static DWORD SumLights(const ULevel* Level)
 {
@@ -268,23 +279,8 @@ FDefaultsRelight::FDefaultsRelight(UEditorEngine& InEditor)
 void FDefaultsRelight::Finish()
 {
     guard(FDefaultsRelight::Finish);
-    if (SumLights(Editor.EditLevel) == Sum)
-        return;
-    const UBOOL bReloaded = Editor.UndoTracker->GetState() != State;
-    {
-        FUndoStep Step(Editor.UndoTracker, TEXT("Change Defaults"));
-        if (bReloaded)
-            // After the level was reloaded, nothing tells which lights had other values before. So all light
-            // is computed again.
-            Editor.ApplyLight();
-        else
-            Editor.NoteLightChange();
-        Step.Keep();
-    }
-    // The level was reloaded, with light maps that were computed from the old default values of its lights.
-    // The code above has replaced these light maps, and the undo history has recorded that. Clears the undo
-    // history, because undo would otherwise bring the outdated light maps back.
-    if (bReloaded)
-        Editor.UndoTracker->Forget(Editor.EditLevel, 1);
+    if (SumLights(Editor.EditLevel) != Sum)
+        // After the level was reloaded, nothing tells which lights had other values before.
+        RelightForDefaults(Editor, Editor.UndoTracker->GetState() != State);
     unguard;
 }

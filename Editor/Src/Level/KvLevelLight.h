@@ -78,9 +78,13 @@ private:
     UBOOL bNewSurfaces = 0;
 };
 
+// Updates the light after default values of lights or movers have changed. Undo doesn't restore default values, so this is
+// no undo step, but an amendment. If bAll is set, computes all light again.
+void RelightForDefaults(UEditorEngine& Editor, UBOOL bAll = 0);
+
 // Relights the level if a change of default values has also changed lights of the level. A light has the
 // default values of its class unless it was given values of its own. Create this object before changing
-// default values, and call Finish afterwards.
+// default values, and call Finish afterwards, outside of undo steps.
 class FDefaultsRelight
 {
 public:

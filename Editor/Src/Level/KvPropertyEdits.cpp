@@ -78,8 +78,6 @@ void UEditorEngine::NotifyPostChange(void* Src)
     guard(UEditorEngine::NotifyPostChange);
     for (const auto& Class : std::exchange(EditedClasses, {}))
         Class->Finish();
-    if (const auto Light = std::exchange(DefaultsRelight, {}))
-        Light->Finish();
     for (const auto& [Actor, Before] : std::exchange(EditedActors, {}))
     {
         NoteActorChange(*this, Actor, Before);
@@ -87,6 +85,8 @@ void UEditorEngine::NotifyPostChange(void* Src)
             BuildMover(static_cast<ABrush*>(Actor));
     }
     UndoTracker->EndChange();
+    if (const auto Light = std::exchange(DefaultsRelight, {}))
+        Light->Finish();
     RedrawViews();
     ReportChanges();
     unguard;

@@ -388,6 +388,10 @@ TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
     AActor* Defaults = Light->GetClass()->GetDefaultActor();
     EXPECT_FALSE(IsLitAgain(Defaults, [&] { Defaults->LightHue += 9; }));
     EXPECT_TRUE(IsLitAgain(Defaults, [&] { Defaults->LightRadius += 9; }));
+    // Undo doesn't restore default values. So this light is no undo step, and the next undo reverses the command before.
+    FString LastStep;
+    EXPECT_TRUE(Editor->UndoTracker->CanUndo(&LastStep));
+    EXPECT_EQ(LastStep, TEXT("Rebuild Lighting"));
     EXPECT_FALSE(IsLitAgain(Room, [&] { Room->Tag = FName(TEXT("Room"), NAMEFIND_AddNative); }));
     EXPECT_FALSE(IsLitAgain(Door, [&] { Door->MoveDuration = 9; }));
     EXPECT_FALSE(IsLitAgain(Door, [&] { Door->KeyOffsets[1].Z = 99; }));

@@ -373,6 +373,9 @@ TEST_F(FBuildCommandsTest, LightFollowsDefaultValues)
     Run(TEXT("ACTOR DUPLICATE; ACTOR SETASDEFAULT"));
     EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
     CompileLantern(TEXT("edit int Oil;"), 40);
+    FString LastStep;
+    Editor->UndoTracker->CanUndo(&LastStep);
+    EXPECT_EQ(LastStep, TEXT("Duplicate Actors"));
     for (const TCHAR* Command : {TEXT("UNDO"), TEXT("UNDO"), TEXT("REDO"), TEXT("UNDO"), TEXT("REDO"),
                                  TEXT("REDO"), TEXT("UNDO"), TEXT("UNDO")})
     {
