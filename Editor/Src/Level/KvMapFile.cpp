@@ -99,6 +99,8 @@ void UEditorEngine::RunWithoutLevel(const std::function<void()>& Work)
         for (ABrush*& Brush : Each->Brushes)
             Brush = FindObject<ABrush>(Level->GetOuter(), *Names[Brush]);
     }
+    for (FBrushCorner& Corner : OldState.Corners)
+        Corner.Brush = FindObject<ABrush>(Level->GetOuter(), *Names[Corner.Brush]);
     SetSelection(Level, Selection);
     EditState = OldState;
     if (Client)

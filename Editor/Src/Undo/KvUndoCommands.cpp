@@ -10,7 +10,6 @@ static void Restore(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar
         return;
     if (Editor.LevelLight->IsOutdated())
         RelightForDefaults(Editor);
-    Editor.Mouse->Corners.Check();
 }
 
 static constexpr DWORD LevelCommand = COMMAND_NeedsLevel | COMMAND_Redraws;

@@ -9,7 +9,6 @@ class FCornerDrag : public FShapeDrag
 public:
     explicit FCornerDrag(const FDragStart& InStart) : FShapeDrag(InStart, TEXT("Move Corners"))
     {
-        Editor.Mouse->Corners.BeginDrag();
         const FViewProjection Projection(Start.Viewport);
         FLOAT Best = FLT_MAX;
         for (const FBrushCorner& Corner : Editor.Mouse->Corners.Get())
@@ -51,11 +50,6 @@ public:
                 }
             Show(Shapes[iShape], Meshes[iShape].Move(NewCorners));
         }
-    }
-    void Revert() override
-    {
-        for (size_t i = 0; i < OldLocations.size(); i++)
-            Editor.Mouse->Corners.MoveTo(INT(i), OldLocations[i]);
     }
     FString Describe() const override { return DescribeLocation(GrabbedPoint + LastMovement); }
 

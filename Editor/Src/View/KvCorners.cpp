@@ -35,36 +35,19 @@ static TArray<FBrushCorner> FindCorners(const ULevel* Level, const T& IsWanted)
     return Result;
 }
 
-void FCorners::Choose(const TArray<FBrushCorner>& Corners)
-{
-    Chosen = Corners;
-    Moved.clear();
-}
-
 void FCorners::Check()
 {
-    if (!Chosen.Num())
-        return;
-    const auto FindExisting = [this](const TArray<FBrushCorner>& Corners)
-    {
-        return FindCorners(Editor.EditLevel, [&](const ABrush* Brush, const FVector& Point, const FVector&)
-                           { return IsIn(Corners, Brush, Point); });
-    };
-    const TArray<FBrushCorner> Existing = FindExisting(Chosen);
-    if (Existing.Num() == Chosen.Num())
-        return;
-    for (TArray<FBrushCorner>& Corners : Moved)
-        if (FindExisting(Corners).Num() == Corners.Num())
-            return std::swap(Chosen, Corners);
-    Choose(Existing);
+    if (Chosen.Num())
+        Chosen = FindCorners(Editor.EditLevel, [this](const ABrush* Brush, const FVector& Point,
+                                                      const FVector&) { return IsChosen(Brush, Point); });
 }
 
 void FCorners::Add(const std::function<UBOOL(const FVector& Point)>& IsWanted)
 {
     Check();
-    Choose(FindCorners(Editor.EditLevel,
-                       [&](const ABrush* Brush, const FVector& Point, const FVector& InWorld)
-                       { return IsChosen(Brush, Point) || IsWanted(InWorld); }));
+    Chosen =
+        FindCorners(Editor.EditLevel, [&](const ABrush* Brush, const FVector& Point, const FVector& InWorld)
+                    { return IsChosen(Brush, Point) || IsWanted(InWorld); });
 }
 
 // Finds the corner of a selected brush that appears closest to the mouse. Returns this corner and all others
@@ -104,10 +87,9 @@ UBOOL FCorners::Click(const FViewProjection& Projection, FLOAT X, FLOAT Y, UBOOL
         if (!IsIn(Found, Corner.Brush, Corner.Location))
             Others.AddItem(Corner);
     const UBOOL bKnown = Others.Num() < Chosen.Num();
-    TArray<FBrushCorner> New = bExtend ? Others : TArray<FBrushCorner>();
+    Chosen = bExtend ? Others : TArray<FBrushCorner>();
     if (!bExtend || !bKnown)
-        New += Found;
-    Choose(New);
+        Chosen += Found;
     return 1;
 }
 
@@ -119,6 +101,6 @@ UBOOL FCorners::Grab(const FViewProjection& Projection, FLOAT X, FLOAT Y)
         if (IsChosen(Corner.Brush, Corner.Location))
             return 1;
     if (Found.Num())
-        Choose(Found);
+        Chosen = Found;
     return Found.Num() != 0;
 }
