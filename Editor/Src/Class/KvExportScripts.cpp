@@ -1,6 +1,6 @@
 // CLASS SPEW: writes the source texts of classes, from which "kvcc make" can build their packages.
 
-#include <set>
+#include <map>
 #include "KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
 #include "KvLinker.h"
@@ -52,18 +52,11 @@ static DWORD GetChecksum(UClass* Class)
     return appStrCrc(*(Class->ScriptText->Text + TEXT("\n") + DescribeDefaults(Class)));
 }
 
-// The path names of classes that were in memory at the first change of their package, or when they were exported. If such
-// a class is gone now, the user has deleted, renamed or moved it.
-static std::set<FString> KnownClasses;
-
 void FScripts::NoteFirstChange(const UPackage* Package)
 {
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
         if (UClass* Class = static_cast<UClass*>(*It); Class->GetOuter() == Package && Class->ScriptText)
-        {
             OldChecksums.Set(Class->GetPathName(), GetChecksum(Class));
-            KnownClasses.insert(Class->GetPathName());
-        }
 }
 
 UBOOL FScripts::DiffersFromFile(UClass* Class) const
@@ -75,40 +68,56 @@ UBOOL FScripts::DiffersFromFile(UClass* Class) const
 
 // ---- Export command ----------------------------------------------------------------------------------------
 
+static std::map<FString, SQWORD> ExportTimes; // when this editor has written each text
+
+// Returns whether the user has written a text since it was exported and since the package was built or saved. He hasn't
+// compiled it then.
+static UBOOL IsUncompiled(const FString& File, const UPackage* Package)
+{
+    TCHAR PackageFile[256] = {};
+    appFindPackageFile(Package->GetName(), nullptr, PackageFile);
+    return GFileManager->GetGlobalTime(*File) >
+           Max(GFileManager->GetGlobalTime(PackageFile), ExportTimes[File]);
+}
+
+static void Retire(const FString& File, const TCHAR* Reason)
+{
+    const FString Old = appGetOldName(File);
+    if (GFileManager->Move(*Old, *File))
+        GLog->Logf(TEXT("%s %s, and is called %s now"), *appToDisplayPath(File), Reason,
+                   appGetFilePart(*Old));
+}
+
 static void Export(UClass* Class)
 {
     const FString Folder = FString(TEXT("..\\Script")) * Class->GetOuter()->GetName();
-    const FString File = Folder * Class->GetName() + TEXT(".kvc");
+    const FString File = Folder * Class->GetName() + TEXT(".kvc"), Text = GetSource(Class);
+    if (FString Old; IsUncompiled(File, Class->GetOuterUPackage()) && appLoadFileToString(Old, *File) &&
+                     appStrcmp(*Old, *Text) != 0)
+        Retire(File, TEXT("has changes that aren't compiled"));
     GFileManager->MakeDirectory(*Folder, 1);
-    if (!appSaveUtf8ToFile(GetSource(Class), *File))
+    if (!appSaveUtf8ToFile(Text, *File))
         appThrowf(TEXT("%s can't be written"), *appToDisplayPath(File));
-    KnownClasses.insert(Class->GetPathName());
+    ExportTimes[File] = GFileManager->GetGlobalTime(*File);
 }
 
 // Renames the texts in a package's folder that belong to no class, such as those of deleted, renamed and moved
-// classes. Otherwise "kvcc make" would bring these classes back. Keeps texts that the user has written since the package
-// was built or saved, and not compiled yet. Also keeps all texts if the package couldn't be loaded completely, because
-// they may belong to the missing classes.
-static void RetireOldTexts(UPackage* Package)
+// classes. Otherwise "kvcc make" would bring these classes back. Keeps the texts of new classes that the user hasn't
+// compiled yet. Also keeps all texts if the package couldn't be loaded completely, because they may belong to the missing
+// classes.
+static void RetireOldTexts(const FScripts& Scripts, UPackage* Package)
 {
     if (!(Package->PackageFlags & PKG_FullyLoaded))
         return;
     const FString Folder = FString(TEXT("..\\Script")) * Package->GetName();
-    TCHAR PackageFile[256] = {};
-    appFindPackageFile(Package->GetName(), nullptr, PackageFile);
     for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*.kvc")), 1, 0))
     {
         const FString ClassName = GetPackageName(*Name), File = Folder * Name;
         const UClass* Class = FindObject<UClass>(Package, *ClassName);
-        if (Class && Class->ScriptText)
-            continue;
-        if (!KnownClasses.count(FString(Package->GetName()) + TEXT(".") + ClassName) &&
-            GFileManager->GetGlobalTime(*File) > GFileManager->GetGlobalTime(PackageFile))
-            continue;
-        const FString Old = appGetOldName(File);
-        if (GFileManager->Move(*Old, *File))
-            GLog->Logf(TEXT("%s belongs to no class, and is called %s now"), *appToDisplayPath(File),
-                       appGetFilePart(*Old));
+        const UBOOL bNew = IsUncompiled(File, Package) &&
+                           !Scripts.HadClass(FString(Package->GetName()) + TEXT(".") + ClassName);
+        if (!(Class && Class->ScriptText) && !bNew)
+            Retire(File, TEXT("belongs to no class"));
     }
 }
 
@@ -130,7 +139,7 @@ static void ExportScripts(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
         }
     if (bAll)
         for (UPackage* Package : Packages)
-            RetireOldTexts(Package);
+            RetireOldTexts(*Editor.Scripts, Package);
     Ar.Logf(TEXT("%i classes are written to ..\\Script"), Count);
 }
 

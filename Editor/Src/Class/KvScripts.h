@@ -17,6 +17,8 @@ public:
     // later tell which ones have changed.
     void NoteFirstChange(const UPackage* Package);
     UBOOL DiffersFromFile(UClass* Class) const;
+    // Returns whether a class was in its package when the package was first changed.
+    UBOOL HadClass(const FString& PathName) const { return OldChecksums.Find(PathName) != nullptr; }
 
 private:
     UEditorEngine& Editor;

@@ -343,6 +343,27 @@ TEST_F(FScriptsTest, ADeletedClassDoesntComeBackFromItsExportedText)
     EXPECT_FALSE(Exists("Script/Oddities/Older.kvc"));
 }
 
+// The user has changed the text of a class, and not compiled it yet. Exporting the class doesn't lose this text.
+TEST_F(FScriptsTest, ExportingKeepsTextsThatArentCompiled)
+{
+    WriteFile("Script/Oddities/Odd.kvc", "class Odd expands Info;\n");
+    ASSERT_EQ(RunTool("make Script/Oddities"), 0);
+    Run(TEXT("CLASS LOAD FILE=Oddities"));
+    const auto Built = std::filesystem::last_write_time(Scratch / "System/Oddities.kv");
+    for (const auto& [Member, Seconds, Copy] :
+         {std::tuple("edit int Size;\n", 5, "Script/Oddities/Odd.kvc.old"),
+          {"edit int Age;\n", 100, "Script/Oddities/Odd.kvc.old2"}})
+    {
+        const std::string Changed = std::string("class Odd expands Info;\n") + Member;
+        WriteFile("Script/Oddities/Odd.kvc", Changed);
+        std::filesystem::last_write_time(Scratch / "Script/Oddities/Odd.kvc",
+                                         Built + std::chrono::seconds(Seconds));
+        Run(TEXT("CLASS SPEW ALL; CLASS SPEW ALL"));
+        EXPECT_EQ(ReadFile(Copy), Changed);
+    }
+    EXPECT_FALSE(Exists("Script/Oddities/Odd.kvc.old3"));
+}
+
 // A map loads only those classes of a package that it uses.
 TEST_F(FScriptsTest, ExportedTextsOfClassesThatArentLoadedStay)
 {
