@@ -50,8 +50,16 @@ struct ENGINE_API FURL
     static constexpr const TCHAR* PlayerOptions[] = {TEXT("Name"),         TEXT("Team"), TEXT("Class"),
                                                      TEXT("Skin"),         TEXT("Face"), TEXT("Voice"),
                                                      TEXT("OverrideClass")};
-    FString GetOptions() const;       // returns all options of the URL, each with a leading question mark
-    void AddOption(const TCHAR* Str); // adds an option to the URL, or replaces the one with the same key
+    // Options that concern a single change of level, so other URLs don't take them over:
+    // - "push" stores the level that the player leaves on the level stack. "pop" returns to the level stored last.
+    // - "peer" keeps the level stack when a level begins again. Without any of these options, the stack is emptied.
+    // - "load" marks the file of a saved game.
+    static constexpr const TCHAR* JourneyOptions[] = {TEXT("push"), TEXT("pop"), TEXT("peer"), TEXT("load")};
+    // Browse replaces these options: "restart" begins the level again, "load=3" loads saved game 3, and "entry" and
+    // "failed" lead to the entry level. "listen" opens a level to other players, also the next ones.
+    FString GetOptions() const;          // returns all options of the URL, each with a leading question mark
+    void AddOption(const TCHAR* Str);    // adds an option to the URL, or replaces the one with the same key
+    void RemoveOption(const TCHAR* Str); // removes the option with the same key: a word, or the key with "="
     INT HasOption(const TCHAR* Test) const;
     // Returns the value of an option, or Default if the URL lacks the option. Match is the option's key with
     // "=", such as "Name=".
@@ -62,6 +70,7 @@ struct ENGINE_API FURL
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FURL& U);
 
 private:
+    INT FindOption(const TCHAR* Str) const;
     UBOOL Read(const FURL* Base, FString Text, ETravelType Type);
     UBOOL ReadOptions(FString& Text);
     UBOOL ReadHost(FString& Text, UBOOL& IsHostGiven);

@@ -33,11 +33,10 @@ void UGameEngine::Connect(FURL URL)
     if (GLevel)
         UpdateSecrets(GLevel);
     SetProgress(TEXT(""), TEXT(""), 0); // clears the message of an earlier failure, to show the progress
-    // Removes options that are meant only for maps of this machine:
-    // - "push", "pop", "peer" and "load" concern saved levels. LoadMap would apply them to the server's map.
-    // - "listen" lets other players join. The next local map would inherit this option.
-    for (const TCHAR* Option : {TEXT("push"), TEXT("pop"), TEXT("peer"), TEXT("load"), TEXT("listen")})
-        URL.Op.RemoveItem(Option);
+    // Removes the options that are meant only for levels of this machine. The next of these would inherit "listen".
+    URL.RemoveOption(TEXT("listen"));
+    for (const TCHAR* Option : FURL::JourneyOptions)
+        URL.RemoveOption(Option);
     GPendingLevel = new (GetTransientPackage()) UNetPendingLevel(this, URL);
     if (GPendingLevel->NetDriver)
         return;

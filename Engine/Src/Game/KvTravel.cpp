@@ -95,9 +95,7 @@ UBOOL UGameEngine::TravelTo(const FString& Address, ETravelType Type,
         // The new address has taken over the options of the old one. But the password isn't meant for another
         // server.
         FURL Base = LastBrowseURL;
-        for (INT i = Base.Op.Num() - 1; i >= 0; i--)
-            if (appStrnicmp(*Base.Op(i), TEXT("PASSWORD="), 9) == 0)
-                Base.Op.Remove(i);
+        Base.RemoveOption(TEXT("Password="));
         URL = FURL(&Base, *Address, Type);
     }
     // Saved games are on this machine. But after a visit to a server, LastBrowseURL still names that server.

@@ -77,23 +77,11 @@ static void ReadFailure(UPendingLevel& Level, UNetConnection*, const TCHAR*)
     Level.Error = LocalizeError(TEXT("RejectedByServer"), TEXT("Engine"));
 }
 
-static UBOOL HasKey(const FString& Option, const TCHAR* Key)
-{
-    return appStrnicmp(*Option, Key, appStrlen(Key)) == 0;
-}
-
-static void RemoveOptions(FURL& URL, const TCHAR* Key)
-{
-    for (INT i = URL.Op.Num() - 1; i >= 0; i--)
-        if (HasKey(URL.Op(i), Key))
-            URL.Op.Remove(i);
-}
-
 static void ReadFailureCode(UPendingLevel& Level, UNetConnection*, const TCHAR* Line)
 {
     Level.FailCode = Line;
     FURL Refused = Level.URL;
-    RemoveOptions(Refused, TEXT("PASSWORD="));
+    Refused.RemoveOption(TEXT("Password="));
     Level.FailCodeURL = Refused.String();
 }
 
@@ -169,7 +157,7 @@ static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TC
     // the URL as text, and this text names the port only if it isn't the default one. So setting the default
     // port removes the port from the request.
     Request.Port = FURL::DefaultPort;
-    RemoveOptions(Level.URL, TEXT("game="));
+    Level.URL.RemoveOption(TEXT("Game="));
     const FString Login =
         FString::Printf(TEXT("LOGIN RESPONSE=%i URL=%s"), Level.Engine->ChallengeResponse(Server->Challenge),
                         *Request.String());

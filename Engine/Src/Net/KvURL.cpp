@@ -119,14 +119,11 @@ UBOOL FURL::Read(const FURL* Base, FString Text, ETravelType Type)
         Portal = Base->Portal;
     }
     if (Type != TRAVEL_Absolute)
-        // Takes over the options of the old URL, such as the player's name. Leaves out the four options
-        // below, because each of them is meant for a single change of level. For example, PUSH saves the
-        // level that the player leaves, and LOAD loads a saved game. If the new URL contained them, this
-        // would happen again at the next change.
-        for (const FString& Option : Base->Op)
-            if (!(Option == TEXT("PUSH") || Option == TEXT("POP") || Option == TEXT("PEER") ||
-                  Option == TEXT("LOAD")))
-                Op.AddItem(Option);
+    {
+        Op = Base->Op;
+        for (const TCHAR* Option : JourneyOptions)
+            RemoveOption(Option);
+    }
 
     Text = appTrimBlanks(Text);
     if (!ReadOptions(Text))
@@ -312,22 +309,34 @@ FString FURL::GetOptions() const
     return Options;
 }
 
+// Returns the index of the option with the same key, or INDEX_NONE.
+INT FURL::FindOption(const TCHAR* Str) const
+{
+    // The number of characters that must be equal. It includes the "=" behind the key, or, in an option without "=",
+    // the null character at its end. Otherwise "load" would match "loaded".
+    const TCHAR* EqualsSign = appStrchr(Str, '=');
+    const INT KeyLength = EqualsSign ? INT(EqualsSign + 1 - Str) : appStrlen(Str) + 1;
+    for (INT i = 0; i < Op.Num(); i++)
+        if (!appStrnicmp(*Op(i), Str, KeyLength))
+            return i;
+    return INDEX_NONE;
+}
+
 void FURL::AddOption(const TCHAR* Str)
 {
     guard(FURL::AddOption);
-    const TCHAR* EqualsSign = appStrchr(Str, '=');
-    // If there is already an option with the same key, replaces it. KeyLength is the number of characters
-    // that must be equal. It includes the "=" behind the key, or, in an option without "=", the null
-    // character at its end. Otherwise "load" would match "loaded".
-    const INT KeyLength = EqualsSign ? INT(EqualsSign + 1 - Str) : appStrlen(Str) + 1;
-    for (FString& Option : Op)
-        if (!appStrnicmp(*Option, Str, KeyLength))
-        {
-            Option = Str;
-            return;
-        }
-    Op.AddItem(Str);
+    const INT Index = FindOption(Str);
+    if (Index == INDEX_NONE)
+        Op.AddItem(Str);
+    else
+        Op(Index) = Str;
     unguard;
+}
+
+void FURL::RemoveOption(const TCHAR* Str)
+{
+    for (INT Index; (Index = FindOption(Str)) != INDEX_NONE;)
+        Op.Remove(Index);
 }
 
 INT FURL::HasOption(const TCHAR* Test) const
