@@ -96,15 +96,14 @@ private:
     UBOOL BrowseToEntry(const FURL& URL);
     UBOOL VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& Error);
     void FadeOut(UViewport* Viewport);
-    // Removes the players from the current level, and frees the level. If the URL has the option "push",
-    // saves the level first, so that the player can return to it later. If it can't be saved, keeps the level
-    // and returns 0.
-    UBOOL LeaveLevel(const FURL& URL, FString& Error);
-    void StayInLevel(const TMap<FString, FString>& SavedTravelInfo, const FString& Error);
+    void StayInLevel(const FString& Reason);
+    // Removes the local players from the current level, and closes its connections. KeepsGuests tells whether the
+    // players on other machines follow to the next level.
+    void LeaveLevel(UBOOL KeepsGuests);
     void ShowLoadingScreen(const FURL& URL, UPackage* MapPackage);
     void ReadLevel(const FURL& URL, UPendingLevel* Pending, UPackage* MapPackage);
     void PrepareLevel(const FURL& URL, UPendingLevel* Pending, const TMap<FString, FString>* TravelInfo,
-                      INT OldDepth);
+                      INT Depth);
     void BringUpForPlay(const FURL& URL, FString& Error);
     void ShowLevel(const FURL& URL);
     void ActivatePending(UPendingLevel* Pending);
@@ -118,7 +117,7 @@ private:
     // Saved games, and the level stack: saved levels to which the player can return (Save/KvSaveGame.cpp)
     UBOOL LoadGame(INT Slot);
     void RequestLoad(INT Slot); // loads a saved game at the end of the tick
-    UBOOL SaveStackLevel(INT Depth);
+    UBOOL SaveStackLevel(INT Depth, FString& Error);
     static FString GetSaveName(INT Slot);
     static FString GetStackName(INT Depth);
 

@@ -1,10 +1,10 @@
 // Loads a map and replaces the current level.
 //
-// The old level stays untouched until the map's file has been verified. Then the old level is destroyed. If
-// reading the new one fails after that, there is no level to return to, and the program ends with an error
-// message. This is different when a player visits a server: if the server's map can't be read or started, the
-// player returns to the entry level. The entry level is a small level that a player's machine loads at the
-// start and always keeps in memory.
+// The old level stays untouched until the map's file has been verified, and until the old level was stored, if the
+// player can return to it. Then the old level is destroyed. If reading the new one fails after that, there is no
+// level to return to, and the program ends with an error message. This is different when a player visits a server:
+// if the server's map can't be read or started, the player returns to the entry level. The entry level is a small
+// level that a player's machine loads at the start and always keeps in memory.
 
 #include "Engine.h"
 #include "KvPackageVersions.h"
@@ -28,17 +28,50 @@ static UBOOL IsEntry(const FURL& URL)
     return (Dot < 0 ? Name : Name.Left(Dot)) == TEXT("Entry");
 }
 
-static UBOOL IsSaved(const FURL& URL)
+// Returns whether other players can join in a level of this machine.
+static UBOOL IsOpenToOthers(const FURL& URL)
 {
-    return URL.HasOption(TEXT("load")) || URL.HasOption(TEXT("pop"));
+    return !GIsClient || URL.HasOption(TEXT("listen"));
 }
 
 static FString GetGameOption(const FURL& URL)
 {
-    FString Name;
-    for (const FString& Option : URL.Op)
-        Parse(*Option, TEXT("GAME="), Name);
-    return Name;
+    return URL.GetOption(TEXT("Game="), TEXT(""));
+}
+
+// ---- The players' pawns ------------------------------------------------------------------------------------
+
+static void RemovePlayers(ULevel* Level)
+{
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+    {
+        APlayerPawn* Pawn = Cast<APlayerPawn>(Level->Actors(i));
+        if (!Pawn)
+            continue;
+        if (UPlayer* Player = std::exchange(Pawn->Player, nullptr))
+            Player->Actor = nullptr;
+        Level->DestroyActor(Pawn);
+    }
+}
+
+void UGameEngine::MatchViewportsToActors(UClient* InClient, ULevel* InLevel, const FURL& URL)
+{
+    guard(UGameEngine::MatchViewportsToActors);
+    if (InLevel == GEntry) // where a player's pawn remains when he joins a server
+        RemovePlayers(GEntry);
+    for (INT i = 0; i < InClient->Viewports.Num(); i++)
+    {
+        UViewport* Viewport = InClient->Viewports(i);
+        FString Error;
+        GLog->Logf(TEXT("Spawning new actor for Viewport %s"), Viewport->GetName());
+        if (!InLevel->SpawnPlayActor(Viewport, ROLE_Simulated, URL, Error))
+            GError->Logf(TEXT("%s"), *Error);
+    }
+    // While the client connects to a server, the player is only on the way through the entry level. Hides that
+    // level's advice, such as to load a saved game.
+    if (InLevel == GEntry && GPendingLevel)
+        NotifyLevelChange();
+    unguardf((TEXT("(%s)"), *InLevel->URL.Map));
 }
 
 // ---- Verifying the map, leaving the level ------------------------------------------------------------------
@@ -99,7 +132,7 @@ UBOOL UGameEngine::VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& E
     BeginLoad();
     try
     {
-        if (IsSaved(URL))
+        if (IsSavedLevel(URL))
             CheckSavedLevel(*URL.Map);
         if (Pending)
             OpenPackages(GetPackages(Pending), CheckFlags);
@@ -120,7 +153,14 @@ UBOOL UGameEngine::VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& E
         Error = Text;
     }
     EndLoad();
-    SetProgress(LocalizeError(TEXT("UrlFailed"), TEXT("Core")), *Error, 6.f);
+    return 0;
+    unguard;
+}
+
+// Shows why the player stays in the current level, and lets him see it again.
+void UGameEngine::StayInLevel(const FString& Reason)
+{
+    SetProgress(LocalizeError(TEXT("UrlFailed"), TEXT("Core")), *Reason, 6.f);
     if (UViewport* Viewport = GetFirstViewport(); Viewport && GLevel)
     {
         GLevel->GetLevelInfo()->ProgressAction = 0;
@@ -130,11 +170,9 @@ UBOOL UGameEngine::VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& E
             Player->FlashWait = Player->FlashRate = 0;
         }
     }
-    return 0;
-    unguard;
 }
 
-UBOOL UGameEngine::LeaveLevel(const FURL& URL, FString& Error)
+void UGameEngine::LeaveLevel(UBOOL KeepsGuests)
 {
     guard(DissociateViewports);
     for (INT i = 0; Client && i < Client->Viewports.Num(); i++)
@@ -150,41 +188,13 @@ UBOOL UGameEngine::LeaveLevel(const FURL& URL, FString& Error)
 
     guard(ExitLevel);
     if (!GLevel)
-        return 1;
-    ResetLoaders(GLevel->GetOuter(), 0, 1);
+        return;
     delete std::exchange(GLevel->BrushTracker, nullptr);
-    if (URL.HasOption(TEXT("push")) && !SaveStackLevel(GLevel->GetLevelInfo()->HubStackDepth))
-    {
-        Error = LocalizeError(appOwnsSaveSlot() ? TEXT("SaveFailed") : TEXT("SlotInUse"), TEXT("Engine"));
-        return 0;
-    }
-    if (GIsClient && !URL.HasOption(TEXT("Listen"))) // the player goes on alone
+    if (!KeepsGuests)
         DismissGuests(GLevel->NetDriver);
     delete std::exchange(GLevel->NetDriver, nullptr);
     delete std::exchange(GLevel->DemoRecDriver, nullptr);
-    GLevel = nullptr;
-    return 1;
     unguard;
-}
-
-// Collects the inventories of all local players, to restore them if travel fails
-static TMap<FString, FString> PackLocalPlayers(const UClient* Client)
-{
-    TMap<FString, FString> SavedTravelInfo;
-    for (INT i = 0; Client && i < Client->Viewports.Num(); i++)
-        if (APlayerPawn* Player = Client->Viewports(i)->Actor; Player && Player->PlayerReplicationInfo)
-            PackPlayer(SavedTravelInfo, Player);
-    return SavedTravelInfo;
-}
-
-// Restores the players with their inventories after travel has failed.
-void UGameEngine::StayInLevel(const TMap<FString, FString>& SavedTravelInfo, const FString& Error)
-{
-    GLevel->TravelInfo = SavedTravelInfo;
-    GLevel->BrushTracker = GNewBrushTracker(GLevel);
-    if (Client)
-        MatchViewportsToActors(Client, GLevel, LastBrowseURL);
-    SetProgress(*Error, TEXT(""), 6.f);
 }
 
 // Draws a plain frame with the map's name, as there is no player whose view could be drawn.
@@ -314,38 +324,51 @@ void UGameEngine::StartGameInfo(const FURL& URL, const FString& Options)
     unguard;
 }
 
+// Remembers the level's URL, to begin the level again, and as the base of relative URLs. URL is the one that has led
+// to the level. For a saved game, it differs from the level's own.
 void UGameEngine::RememberURL(const FURL& URL)
 {
     guard(RememberURL);
-    // A demo's address doesn't describe the player. Keeps his name, for example, for the next game.
-    const FURL Last = std::exchange(LastBrowseURL, URL);
-    for (const TCHAR* Key : FURL::PlayerOptions)
-        if (const FString Start = FString(Key) + TEXT("="); !URL.GetOption(*Start, nullptr))
-            if (const TCHAR* Value = Last.GetOption(*Start, nullptr))
-                LastBrowseURL.AddOption(*(Start + Value));
-    if (!GIsClient)
+    LastBrowseURL = GLevel->URL;
+    if (GIsClient)
+    {
+        for (const TCHAR* Option : FURL::PlayerOptions)
+            URL.SaveURLConfig(TEXT("DefaultPlayer"), Option, TEXT("User"));
+        // The URL of a demo lacks the player's name, and that of a saved game has his name at that time.
+        LastBrowseURL.LoadURLConfig(TEXT("DefaultPlayer"), TEXT("User"));
+    }
+    if (!URL.HasOption(TEXT("load")))
         return;
-    for (const TCHAR* Option : FURL::PlayerOptions)
-        URL.SaveURLConfig(TEXT("DefaultPlayer"), Option, TEXT("User"));
+    // Whether others can join in the next levels depends on the present game, not on how the saved one was played.
+    LastBrowseURL.RemoveOption(TEXT("listen"));
+    if (URL.HasOption(TEXT("listen")))
+        LastBrowseURL.AddOption(TEXT("listen"));
+    // If the player had returned to this level before he saved the game, the level came from the level stack. Its file
+    // there isn't part of the saved game, so after his death, the level begins with its map.
+    if (IsSavedLevel(LastBrowseURL))
+    {
+        LastBrowseURL.Map = GLevel->GetLevelInfo()->LevelMapName;
+        LastBrowseURL.RemoveOption(TEXT("pop"));
+    }
     unguard;
 }
 
 // Makes the loaded level the current one: sets its network driver and its position in the level stack, and
 // turns collision on. The level stack consists of the saved levels to which the player can return.
 void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
-                               const TMap<FString, FString>* TravelInfo, INT OldDepth)
+                               const TMap<FString, FString>* TravelInfo, INT Depth)
 {
     ALevelInfo* Info = GLevel->GetLevelInfo();
-    if (IsSaved(URL))
+    if (IsSavedLevel(URL))
         ResetLoadedLevel(GLevel);
     if (!Info->LevelMapName.Len())
         Info->LevelMapName = URL.Map; // the file of persistent actors is named after this map
     Info->HostComputerName = appComputerName();
-    if (!URL.HasOption(TEXT("load")))
-        Info->HubStackDepth = URL.HasOption(TEXT("push"))   ? OldDepth + 1
-                              : URL.HasOption(TEXT("peer")) ? OldDepth
-                              : URL.HasOption(TEXT("pop"))  ? Max(OldDepth - 1, 0)
-                                                            : 0;
+    if (!URL.HasOption(TEXT("load"))) // a saved game has its own depth and URL
+    {
+        Info->HubStackDepth = Depth;
+        GLevel->URL = URL;
+    }
     if (Pending)
         ActivatePending(Pending);
     // Sets the network mode anew. A saved game still contains the mode in which it was saved, for example
@@ -355,13 +378,14 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
     if (!IsEntry(URL))
         GLevel->LoadPersistentActors(URL.Map);
 
-    if (!URL.HasOption(TEXT("load")))
-        GLevel->URL = URL;
     Info->EngineVersionText = FString::Printf(TEXT("%i"), NET_VERSION);
     Info->MinNetVersionText = FString::Printf(TEXT("%i"), MIN_NET_VERSION);
     GLevel->Engine = this;
     if (TravelInfo)
         GLevel->TravelInfo = *TravelInfo;
+    // Only who plays a saved game alone continues with his old pawn. All others get new pawns, and bring their items.
+    if (IsOpenToOthers(URL) || (IsSavedLevel(URL) && !URL.HasOption(TEXT("load"))))
+        RemovePlayers(GLevel);
 
     if (!IsEntry(URL))
         RemoveUnlistedActors();
@@ -391,7 +415,7 @@ void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
     ALevelInfo* Info = GLevel->GetLevelInfo();
     const FString Options = URL.GetOptions();
     StartGameInfo(URL, Options);
-    if (GLevel->IsServer() && (!GIsClient || URL.HasOption(TEXT("Listen"))))
+    if (GLevel->IsServer() && IsOpenToOthers(URL))
     {
         guard(Listen);
         CancelPending();
@@ -498,17 +522,24 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     if (UViewport* Viewport = GetFirstViewport(); Viewport && GLevel)
         FadeOut(Viewport);
     FPackageVersions Versions(GetPackages(Pending));
-    if (!VerifyMap(URL, Pending, Error))
-        return nullptr;
-    if (GLevel)
-        NotifyLevelChange();
-    const TMap<FString, FString> SavedTravelInfo =
-        URL.HasOption(TEXT("push")) ? PackLocalPlayers(Client) : TMap<FString, FString>();
-    if (!LeaveLevel(URL, Error))
+    // A server's level isn't stored: its script is restricted, but would count as the player's own in a stored level.
+    const UBOOL IsStored = URL.HasOption(TEXT("push")) && GLevel && GLevel->IsOwn();
+    if (!VerifyMap(URL, Pending, Error) || (IsStored && !SaveStackLevel(OldDepth, Error)))
     {
-        StayInLevel(SavedTravelInfo, Error);
+        StayInLevel(Error);
         return nullptr;
     }
+    const INT Depth = IsStored                      ? OldDepth + 1
+                      : URL.HasOption(TEXT("peer")) ? OldDepth
+                      : URL.HasOption(TEXT("pop"))  ? Max(OldDepth - 1, 0)
+                                                    : 0;
+    if (GLevel)
+    {
+        NotifyLevelChange();
+        ResetLoaders(GLevel->GetOuter(), 0, 1);
+    }
+    LeaveLevel(IsOpenToOthers(URL));
+    GLevel = nullptr;
     Versions.Commit();
     UPackage* MapPackage = FindMapPackage(URL, Pending);
     // Until it is ready for play, a map from a server can cause errors, even if the client plays it alone.
@@ -521,7 +552,7 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
                 return;
             CheckClassLayouts();
             checktext(GLevel, "GLevel");
-            PrepareLevel(URL, Pending, TravelInfo, OldDepth);
+            PrepareLevel(URL, Pending, TravelInfo, Depth);
             BringUpForPlay(URL, Error);
         });
     if (*FVisit::GetError())

@@ -1,6 +1,5 @@
 // Travel between levels: resolves URLs, and collects what players take along.
 
-#include "../Net/KvLogin.h"
 #include "../Save/KvSaveGame.h"
 #include "Actor/KvScriptList.h"
 #include "Engine.h"
@@ -98,9 +97,6 @@ UBOOL UGameEngine::TravelTo(const FString& Address, ETravelType Type,
         Base.RemoveOption(TEXT("Password="));
         URL = FURL(&Base, *Address, Type);
     }
-    // Saved games are on this machine. But after a visit to a server, LastBrowseURL still names that server.
-    if (GLevel && GLevel->IsServer() && URL.GetOption(TEXT("load="), nullptr))
-        URL.Host.Empty();
     const FString ShownAddress = appHidePasswords(Address);
     if (!URL.Valid)
     {
@@ -218,22 +214,7 @@ void UGameEngine::SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL b
 
 // ---- Opening URLs ------------------------------------------------------------------------------------------
 
-// Removes the pawns of players from the entry level. A pawn remains there when its player joins a server.
-static void RemovePlayers(ULevel* Level)
-{
-    for (INT i = 0; i < Level->Actors.Num(); i++)
-    {
-        APlayerPawn* Pawn = Cast<APlayerPawn>(Level->Actors(i));
-        if (!Pawn)
-            continue;
-        if (UPlayer* Player = std::exchange(Pawn->Player, nullptr))
-            Player->Actor = nullptr;
-        Level->DestroyActor(Pawn);
-    }
-}
-
-// Replaces the level with the entry level. Closes the old level's connections first, because the old level
-// won't tick any more.
+// Replaces the level with the entry level.
 UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
 {
     guard(FailedURL);
@@ -242,14 +223,10 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     const UBOOL WasDemo = GLevel && GLevel->IsPlayingDemo();
     if (GLevel && GLevel != GEntry)
     {
-        RemovePlayers(GLevel);
-        delete std::exchange(GLevel->BrushTracker, nullptr);
-        DismissGuests(GLevel->NetDriver);
-        delete std::exchange(GLevel->NetDriver, nullptr);
-        delete std::exchange(GLevel->DemoRecDriver, nullptr);
+        LeaveLevel(0);
         ResetLoaders(GLevel->GetOuter(), 1, 0);
     }
-    LastBrowseURL.Op.RemoveItem(TEXT("listen")); // who has left his own server plays alone again
+    LastBrowseURL.RemoveOption(TEXT("listen")); // who has left his own server plays alone again
     const FString VisitError = FVisit::GetError();
     FVisit::End();
     NotifyLevelChange();
@@ -316,61 +293,34 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
     }
     if (IsToEntry)
         return BrowseToEntry(URL);
-    // Whether the URL refers to this machine. Only then are the options "pop" and "load" allowed, because the
-    // level stack and the saved games belong to this machine.
-    const UBOOL IsLocal = URL.IsLocalInternal();
-    if (IsLocal && GLevel && !GLevel->IsOwn())
-        // The option "push" stores the current level, so that the player can return to it later. That is
-        // possible only for levels of this machine, not for the level of a server: its script is restricted,
-        // but in a stored level it would count as the player's own.
-        URL.Op.RemoveItem(TEXT("push"));
-    if (IsLocal && URL.HasOption(TEXT("pop")))
+    if (URL.HasOption(TEXT("restart")))
+        URL = FURL(&LastBrowseURL, TEXT("?peer"), TRAVEL_Relative);
+    if (!URL.IsLocalInternal())
     {
-        guard(PopURL);
+        if (!URL.IsInternal())
+            appLaunchURL(*URL.String(), TEXT(""), &Error);
+        else if (GIsClient)
+            Connect(URL);
+        else
+            Error = LocalizeError(TEXT("ServerOpen"), TEXT("Engine"));
+        return 0;
+    }
+
+    // The URL leads to a level of this machine. Only here are saved games and the level stack.
+    if (const TCHAR* Slot = URL.GetOption(TEXT("load="), nullptr))
+        return LoadGame(appAtoi(Slot));
+    if (URL.HasOption(TEXT("pop")))
+    {
         const INT Depth = GLevel ? GLevel->GetLevelInfo()->HubStackDepth : 0;
         if (Depth < 1)
             return 0;
-        const FString Portal = URL.Portal;
-        URL = FURL(&URL, *GetStackName(Depth - 1), TRAVEL_Partial);
-        // Adds the option "pop" again, because the new URL doesn't take it over from the old one. This option
-        // tells LoadMap that the player returns to a saved level.
-        URL.AddOption(TEXT("pop"));
-        URL.Portal = Portal;
-        unguard;
+        URL = FURL(&URL, *(GetStackName(Depth - 1) + TEXT("?pop#") + URL.Portal), TRAVEL_Partial);
     }
-    else if (URL.HasOption(TEXT("restart")))
-    {
-        URL = LastBrowseURL;
-        // Removes the option "push", which would save the current level, so that the player can return to it
-        // later. A restart begins the same level again, so the old state isn't needed.
-        URL.Op.RemoveItem(TEXT("push"));
-        URL.AddOption(TEXT("peer"));
-    }
-    else if (const TCHAR* Slot = URL.GetOption(TEXT("load="), nullptr); Slot && IsLocal)
-        return LoadGame(appAtoi(Slot));
-
-    if (URL.IsLocalInternal())
-    {
-        guard(LocalMapURL);
-        // At the program's start, in the entry level, in a server's level and in a demo, there is no current game.
-        // So this begins a new one, in which nothing has happened yet.
-        if (!GLevel || GLevel == GEntry || !GLevel->IsOwn())
-            DeletePersistentActors();
-        return LoadMap(URL, nullptr, TravelInfo, Error) != nullptr;
-        unguard;
-    }
-    if (URL.IsInternal() && GIsClient)
-    {
-        guard(NetworkURL);
-        Connect(URL);
-        return 0;
-        unguard;
-    }
-    if (URL.IsInternal())
-        Error = LocalizeError(TEXT("ServerOpen"), TEXT("Engine"));
-    else
-        appLaunchURL(*URL.String(), TEXT(""), &Error);
-    return 0;
+    // At the program's start, in the entry level, in a server's level and in a demo, there is no current game. So this
+    // begins a new one, in which nothing has happened yet.
+    if (!GLevel || GLevel == GEntry || !GLevel->IsOwn())
+        DeletePersistentActors();
+    return LoadMap(URL, nullptr, TravelInfo, Error) != nullptr;
     unguard;
 }
 
@@ -380,24 +330,4 @@ void UGameEngine::NotifyLevelChange()
     if (UViewport* Viewport = GetFirstViewport(); Viewport && Viewport->Console)
         Viewport->Console->eventNotifyLevelChange();
     unguard;
-}
-
-void UGameEngine::MatchViewportsToActors(UClient* InClient, ULevel* InLevel, const FURL& URL)
-{
-    guard(UGameEngine::MatchViewportsToActors);
-    if (InLevel == GEntry)
-        RemovePlayers(GEntry);
-    for (INT i = 0; i < InClient->Viewports.Num(); i++)
-    {
-        UViewport* Viewport = InClient->Viewports(i);
-        FString Error;
-        GLog->Logf(TEXT("Spawning new actor for Viewport %s"), Viewport->GetName());
-        if (!InLevel->SpawnPlayActor(Viewport, ROLE_Simulated, URL, Error))
-            GError->Logf(TEXT("%s"), *Error);
-    }
-    // While the client connects to a server, the player is only on the way through the entry level. Hides that
-    // level's advice, such as to load a saved game.
-    if (InLevel == GEntry && GPendingLevel)
-        NotifyLevelChange();
-    unguardf((TEXT("(%s)"), *InLevel->URL.Map));
 }

@@ -179,9 +179,8 @@ static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
 // machines use is closed on the server. Client and server refer to objects by numbers. The server computes
 // these numbers from the tables in the package files, which it can read only while the files are open.
 //
-// The level's own file can be closed although the game goes on. When the host leaves the level, the engine
-// first closes this file, and then saves the level's state. If saving fails, the host stays in the level, but
-// the file remains closed.
+// The level's own file can be closed although the game goes on: if the host had returned to this level, and then it
+// couldn't be stored again.
 static APlayerPawn* Join(ULevel* Level, UNetConnection* Client, FString& Error)
 {
     for (const FPackageInfo& Info : Client->PackageMap->List)

@@ -219,13 +219,14 @@ void UGameEngine::SaveGame(INT Slot)
 
 // ---- Loading -----------------------------------------------------------------------------------------------
 
-// Requests the travel to a saved game, which replaces the level in the next tick.
+// Requests the travel to a saved game, which replaces the level in the next tick. The URL begins with an empty host,
+// because the last URL can name a server that the player has visited.
 void UGameEngine::RequestLoad(INT Slot)
 {
     if (!GLevel)
         return;
     GLog->Logf(NAME_Log, TEXT("Loading game... filename: %s"), *GetSaveName(Slot));
-    GLevel->GetLevelInfo()->eventServerTravel(FString::Printf(TEXT("?load=%i"), Slot), 0);
+    GLevel->GetLevelInfo()->eventServerTravel(FString::Printf(TEXT("//?load=%i"), Slot), 0);
 }
 
 UBOOL UGameEngine::LoadGame(INT Slot)
@@ -254,26 +255,13 @@ UBOOL UGameEngine::LoadGame(INT Slot)
             Changes.Commit();
         LoadPersistentActorCache();
     }
-    // The saved game contains the player's name at that time, for example. He may have changed it since.
-    const FURL Current = std::exchange(LastBrowseURL, GLevel->URL);
-    for (const TCHAR* Key : FURL::PlayerOptions)
-        if (const FString Start = FString(Key) + TEXT("=");
-            const TCHAR* Value = Current.GetOption(*Start, nullptr))
-            LastBrowseURL.AddOption(*(Start + Value));
-    // Whether others can join in the next levels depends on the present game, too, not on how the saved one was played.
-    const TCHAR* Listen = TEXT("listen");
-    LastBrowseURL.Op.RemoveItem(Listen);
-    if (Current.HasOption(Listen))
-        LastBrowseURL.AddOption(Listen);
-    if (LastBrowseURL.HasOption(TEXT("pop")))
-    {
-        // The player had returned to this level from another one. The stored level to which he returned isn't
-        // part of the saved game. So after his death, the level begins with its map.
-        LastBrowseURL.Map = GLevel->GetLevelInfo()->LevelMapName;
-        LastBrowseURL.Op.RemoveItem(TEXT("pop"));
-    }
     return 1;
     unguard;
+}
+
+UBOOL IsSavedLevel(const FURL& URL)
+{
+    return URL.Map.Right(FURL::DefaultSaveExt.Len()) == FURL::DefaultSaveExt;
 }
 
 // Checks the file of a saved level for damage, before the old level is destroyed.
@@ -293,12 +281,13 @@ void CheckSavedLevel(const TCHAR* Filename)
         appThrowf(LocalizeError(TEXT("SaveDamaged"), TEXT("Engine")));
 }
 
-// Resets values that were saved with the level but no longer hold: the pause, the progress display, a message
-// and open menus.
+// Resets values that were saved with the level but no longer hold: the pause, the progress display, the player's way to
+// the next level, a message and open menus.
 void ResetLoadedLevel(ULevel* Level)
 {
     ALevelInfo* Info = Level->GetLevelInfo();
     Info->Pauser.Empty();
+    Info->NextURL.Empty();
     Info->ProgressAction = 0;
     for (INT i = 0; i < Level->Actors.Num(); i++)
         if (APlayerPawn* Player = Cast<APlayerPawn>(Level->Actors(i)))
@@ -310,13 +299,17 @@ void ResetLoadedLevel(ULevel* Level)
 
 // ---- Level stack -------------------------------------------------------------------------------------------
 
-UBOOL UGameEngine::SaveStackLevel(INT Depth)
+UBOOL UGameEngine::SaveStackLevel(INT Depth, FString& Error)
 {
     guard(SaveStackLevel);
-    if (Depth >= MAX_DEPTH || !appOwnsSaveSlot())
-        return 0;
-    CreateSlotFolder();
-    GLevel->CleanupDestroyed(1);
-    return SavePackage(GLevel->GetOuter(), GLevel, 0, *GetStackName(Depth), GLog, nullptr, 1);
+    if (Depth < MAX_DEPTH && appOwnsSaveSlot())
+    {
+        CreateSlotFolder();
+        const FSavingLevel Saving(GLevel);
+        if (SavePackage(GLevel->GetOuter(), GLevel, 0, *GetStackName(Depth), GLog, nullptr, 1))
+            return 1;
+    }
+    Error = LocalizeError(appOwnsSaveSlot() ? TEXT("SaveFailed") : TEXT("SlotInUse"), TEXT("Engine"));
+    return 0;
     unguard;
 }

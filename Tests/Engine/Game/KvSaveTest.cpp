@@ -252,25 +252,33 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
                  EXPECT_EQ(CountItems(), NumItems);
              }
 
+             // The way back can also be typed. The stored level mustn't send the player on again.
+             Travel(TEXT("Cellar?push"));
+             Viewport->Exec(TEXT("open ?pop"));
+             Tick(20);
+             EXPECT_TRUE(Find(TEXT("Lift")));
+
              // A second game in the same save slot can't store its levels, and has monsters of its own.
              appReleaseSaveSlot();
              void* Lock = appLockFolder(appSaveSlotDir());
              Viewport->Exec(TEXT("open Cellar?push"));
              Tick(2);
-             EXPECT_EQ(Viewport->Actor->ProgressLines[0], TEXT("Another game plays in this save slot"));
+             EXPECT_EQ(Viewport->Actor->ProgressLines[1], TEXT("Another game plays in this save slot"));
              Viewport->Exec(TEXT("open Wyldmoor"));
              Tick(2);
              EXPECT_TRUE(Find(TEXT("Prowler1")));
              appUnlockFolder(Lock);
 
-             // If a level can't be stored, the player stays in it and keeps his items.
+             // If a level can't be stored, the player stays where he is and keeps his items.
              const std::filesystem::path Stored =
                  appToHostPath(*(FString(appSaveSlotDir()) * TEXT("Game0.kvsa")));
              std::filesystem::remove(Stored);
              std::filesystem::create_directories(Stored / "Occupied");
+             const APlayerPawn* Hero = Viewport->Actor;
              Viewport->Exec(TEXT("open Cellar?push"));
              Tick(2);
              EXPECT_TRUE(Find(TEXT("Lift")));
+             EXPECT_EQ(Viewport->Actor, Hero);
              EXPECT_EQ(CountItems(), NumItems);
          });
 }
@@ -380,6 +388,9 @@ TEST_F(FSaveTest, MarksOnMoversOutliveSavingAndLoading)
              for (INT i = 0; i < 20; i++)
                  Game->Tick(0.01f);
              EXPECT_NE(Viewport->Actor->Health, 7);
+             EXPECT_GT(GetNodes(), 0u);
+             Travel(TEXT("Cellar?push"));
+             Travel(TEXT("?pop"));
              EXPECT_GT(GetNodes(), 0u);
          });
 }
