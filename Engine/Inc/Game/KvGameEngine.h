@@ -25,6 +25,7 @@ public:
     FReplay InputReplay;
     UBOOL bInDraw;
     UBOOL bWasPaused; // whether the mouse is released because the game is paused or a menu is open
+    UBOOL bMustSave;  // whether the player has asked to save the game
     TArray<FString> DeferredCommands; // console commands that must wait until no script is running
 
     UGameEngine();
@@ -116,6 +117,7 @@ private:
 
     // Saved games, and the level stack: saved levels to which the player can return (Save/KvSaveGame.cpp)
     UBOOL LoadGame(INT Slot);
+    void SavePicture(INT Slot);
     void RequestLoad(INT Slot); // loads a saved game at the end of the tick
     UBOOL SaveStackLevel(INT Depth, FString& Error);
     static FString GetSaveName(INT Slot);

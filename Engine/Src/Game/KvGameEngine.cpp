@@ -17,6 +17,7 @@ UGameEngine::UGameEngine()
     , ReplayViewport(nullptr)
     , bInDraw(0)
     , bWasPaused(1)
+    , bMustSave(0)
 {
 }
 
@@ -250,14 +251,20 @@ void UGameEngine::RunDeferredCommands()
         Exec(*Command);
 }
 
+// Saves the game that the player wants to save. If he is on his way to another level, waits until he is there.
 UBOOL UGameEngine::TickSaving()
 {
     guard(PlayerSaving);
     UViewport* Viewport = GetFirstViewport();
-    if (!Viewport || !Viewport->Actor || !Viewport->Actor->bSaveRequested)
+    if (!Viewport || !Viewport->Actor)
         return 0;
-    GLog->Logf(TEXT("Saving game...(before call) Filename: %s"), *GetSaveName(0));
+    bMustSave |= Viewport->Actor->bSaveRequested;
     Viewport->Actor->bSaveRequested = 0;
+    const ALevelInfo* Info = GLevel->GetLevelInfo();
+    if (!bMustSave || (Info->NextURL.Len() && Info->bNextTravelItems))
+        return 0;
+    bMustSave = 0;
+    GLog->Logf(TEXT("Saving game...(before call) Filename: %s"), *GetSaveName(0));
     SaveGame(0);
     Exec(TEXT("RestartSounds"), *GLog);
     Flush(1);

@@ -190,6 +190,19 @@ static UBOOL WriteSave(ULevel* Level, INT Slot)
            AddPersistentActorCache(Changes) && Changes.Commit();
 }
 
+// Saves the picture that the game's menu shows beside a saved game: the player's view without texts.
+void UGameEngine::SavePicture(INT Slot)
+{
+    UViewport* Viewport = GetFirstViewport();
+    if (!Viewport || !Viewport->Actor)
+        return;
+    const TScopedValue<AHUD*> NoDisplay(Viewport->Actor->HudDisplay, nullptr);
+    const TScopedValue<UConsole*> NoConsole(Viewport->Console, nullptr);
+    Draw(Viewport, 0);
+    Viewport->Exec(TEXT("THUMBNAIL"));
+    Viewport->Exec(*FString::Printf(TEXT("SAVETHUMBNAIL Save%i.bmp"), Slot));
+}
+
 void UGameEngine::SaveGame(INT Slot)
 {
     guard(UGameEngine::SaveGame);
@@ -213,7 +226,12 @@ void UGameEngine::SaveGame(INT Slot)
     Info->ProgressAction = 0;
     GCache.Flush();
     if (!bSaved)
+    {
         SetProgress(LocalizeError(TEXT("SaveFailed"), TEXT("Engine")), TEXT(""), 6.f);
+        return;
+    }
+    SavePicture(Slot);
+    SetProgress(LocalizeProgress(TEXT("Saved"), TEXT("Engine")), TEXT(""), 3.f);
     unguard;
 }
 
