@@ -158,9 +158,3 @@ UBOOL MayScriptOpen(const ULevel* Level, const TCHAR* Address, ETravelType Type)
 // Writes the properties that an actor keeps when it travels to another level, as text. Writes nothing if the
 // actor doesn't travel.
 void ExportTravel(FOutputDevice& Out, AActor* Actor);
-
-// Adds a player and his inventory to TravelInfo.
-void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn);
-// Returns the key of a player's data in TravelInfo: his name. Players who haven't chosen a name all have the same
-// one. So if players before him in the level's list have his name, a number stands behind it.
-FString GetTravelKey(const APlayerPawn* Pawn, const FString& Name);

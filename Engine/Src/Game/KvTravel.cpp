@@ -61,27 +61,14 @@ void ExportTravel(FOutputDevice& Out, AActor* Actor)
     unguard;
 }
 
-FString GetTravelKey(const APlayerPawn* Pawn, const FString& Name)
-{
-    INT Number = 1;
-    for (AActor* Actor : Pawn->XLevel->Actors)
-    {
-        if (Actor == Pawn)
-            break;
-        const APlayerPawn* Other = Cast<APlayerPawn>(Actor);
-        Number += Other && !Other->bDeleteMe && Other->Player && Other->PlayerReplicationInfo &&
-                  Other->PlayerReplicationInfo->PlayerName == Name;
-    }
-    return Number == 1 ? Name : FString::Printf(TEXT("%s?%i"), *Name, Number); // no name contains "?"
-}
-
-void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
+// Adds a player and his inventory to TravelInfo, under his name: the rules of the game give each player his own.
+static void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
 {
     FStringOutputDevice Text;
     ExportTravel(Text, Pawn);
     for (AInventory* Item : GetScriptList(Pawn->Inventory, &AActor::Inventory))
         ExportTravel(Text, Item);
-    TravelInfo.Set(GetTravelKey(Pawn, Pawn->PlayerReplicationInfo->PlayerName), *Text);
+    TravelInfo.Set(Pawn->PlayerReplicationInfo->PlayerName, *Text);
 }
 
 // Travels to an address. Logs the reason of a failure, because the caller doesn't get it.
@@ -91,10 +78,11 @@ UBOOL UGameEngine::TravelTo(const FString& Address, ETravelType Type,
     FURL URL(&LastBrowseURL, *Address, Type);
     if (URL.Host != LastBrowseURL.Host)
     {
-        // The new address has taken over the options of the old one. But the password isn't meant for another
-        // server.
+        // The new address has taken over the options of the old one. But the password, and the name that the server
+        // has given the player, aren't meant for another server.
         FURL Base = LastBrowseURL;
-        Base.RemoveOption(TEXT("Password="));
+        for (const TCHAR* Option : {TEXT("Password="), TEXT("Nick=")})
+            Base.RemoveOption(Option);
         URL = FURL(&Base, *Address, Type);
     }
     const FString ShownAddress = appHidePasswords(Address);
@@ -139,9 +127,6 @@ UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
         if (APlayerPawn* Pawn = Cast<APlayerPawn>(GLevel->Actors(i));
             Pawn && Pawn->Player && Pawn->PlayerReplicationInfo)
             PackPlayer(TravelInfo, Pawn);
-    for (INT i = 0; Client && i < Client->Viewports.Num(); i++)
-        if (Client->Viewports(i)->PendingTravelURL == NextURL)
-            Client->Viewports(i)->PendingTravelURL.Empty();
 
     GLog->Logf(TEXT("Server switch level: %s"), *NextURL);
     const UBOOL HasArrived = TravelTo(NextURL, TRAVEL_Relative, TravelInfo);
@@ -171,8 +156,6 @@ UBOOL UGameEngine::TickClientTravel()
     UViewport* Viewport = GetFirstViewport();
     if (!Viewport || !Viewport->PendingTravelURL.Len())
         return 0;
-    if (GLevel && Viewport->PendingTravelURL == GLevel->GetLevelInfo()->NextURL)
-        return 0; // this machine hosts the game, and TickServerTravel will take all players along
 
     FString NextURL = Viewport->PendingTravelURL;
     const ETravelType Type = ETravelType(Viewport->PendingTravelType);
@@ -181,7 +164,8 @@ UBOOL UGameEngine::TickClientTravel()
         // Servers travel relative to their last address. An empty portal replaces the one in that address, which
         // belongs to another map.
         if (Type != TRAVEL_Relative && NextURL.InStr(TEXT("#")) < 0)
-            Viewport->PendingTravelURL = NextURL += TEXT("#");
+            NextURL += TEXT("#");
+        Viewport->PendingTravelURL.Empty();
         GLevel->GetLevelInfo()->eventServerTravel(NextURL, Viewport->bPendingTravelItems);
         return 0;
     }

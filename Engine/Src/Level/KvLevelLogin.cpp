@@ -149,7 +149,7 @@ static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTravel
 static const FString* FindTravelData(const ULevel* Level, const ALevelInfo* Info, const APlayerPawn* Pawn)
 {
     const APlayerReplicationInfo* Player = Pawn->PlayerReplicationInfo;
-    const FString* Data = Player ? Level->TravelInfo.Find(GetTravelKey(Pawn, Player->PlayerName)) : nullptr;
+    const FString* Data = Player ? Level->TravelInfo.Find(Player->PlayerName) : nullptr;
     if (Data || Info->NetMode != NET_Alone || !Level->TravelInfo.Num())
         return Data;
     return &Level->TravelInfo.begin()->Value;

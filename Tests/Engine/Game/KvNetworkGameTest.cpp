@@ -37,6 +37,7 @@ protected:
         PutOutFlame,
         StartBurst,
         Travel,
+        HurtAnn,
         GoDown,
         GoUp,
         JumpDown,
@@ -64,6 +65,7 @@ protected:
         std::atomic<INT> NumConnections; // the number of clients that have reached the server
         std::atomic<UBOOL> IsConnecting; // the player reads that he is being connected to a server
         std::atomic<INT> AnnsHealth;
+        std::atomic<INT> OwnHealth;    // of the player who sits at this machine
         std::atomic<UBOOL> IsAnnLying; // Ann's pawn has died, and lies on the floor
         std::atomic<INT> LampHue, ElapsedTime;
         std::atomic<FLOAT> FlameRate, FountainRate; // particles per second, in the hall
@@ -163,6 +165,8 @@ protected:
             Location.Y = Pawn->Location.Y;
             Location.Z = Pawn->Location.Z;
         }
+        if (Viewport && Viewport->Actor)
+            View.OwnHealth = Viewport->Actor->Health;
         INT NumPawns = 0, NumEmbers = 0;
         for (AActor* Actor : Game->GLevel->Actors)
             if (Actor && !Actor->bDeleteMe)
@@ -267,6 +271,8 @@ protected:
             Find(TEXT("Burst"))->eventTrigger(nullptr, nullptr);
         else if (Step == Travel)
             Viewport->Exec(TEXT("open Cellar")); // the host's guests follow him
+        else if (Step == HurtAnn)
+            FindPlayer(TEXT("Ann"))->Health = 33;
         else if (Step == KillAnn)
             FindPlayer(TEXT("Ann"))->eventFellOutOfWorld();
         else if (Step == JumpDown || Step == JumpUp)
@@ -324,10 +330,10 @@ protected:
         return SharedState.Views[Viewer].Players[Player];
     }
     // Starts a server, and Ann as its only guest. Returns whether she has joined.
-    UBOOL StartWithAnn(const std::u16string& Map)
+    UBOOL StartWithAnn(const std::u16string& Map, const std::u16string& Line = u"")
     {
         Start(Server, Map);
-        Start(Ann, u"127.0.0.1?Name=Ann?Password=Simsim");
+        Start(Ann, u"127.0.0.1?Name=Ann?Password=Simsim " + Line);
         return Wait([&] { return GetLocation(Server, Ann).IsKnown && GetLocation(Ann, Ann).IsKnown; });
     }
     UBOOL AllSeeAll() const
@@ -443,6 +449,24 @@ TEST_F(FNetworkGameTest, PlayersWhoReturnDontMeetThemselves)
     EXPECT_EQ(SharedState.Views[Server].NumEmbers, 1);
     EXPECT_FALSE(SharedState.Views[Ann].ShowsKeys); // only a new player needs the explanation
     EXPECT_FALSE(SharedState.Views[Ann].HasReadLoadAdvice);
+}
+
+// Players who haven't chosen a name are all called "Player". Here, both call themselves Ann. The first one has a slow
+// line, so the second one gets to the next level before her.
+TEST_F(FNetworkGameTest, PlayersOfTheSameNameStayThemselvesInTheNextLevel)
+{
+    ASSERT_TRUE(StartWithAnn(u"Wyldmoor", u"PktLag=400"));
+    const FView &First = SharedState.Views[Ann], &Second = SharedState.Views[Bob];
+    Start(Bob, u"127.0.0.1?Name=Ann?Password=Simsim");
+    ASSERT_TRUE(Wait([&] { return SharedState.Views[Server].NumPawns == 2; }));
+    SharedState.Step = HurtAnn;
+    ASSERT_TRUE(Wait([&] { return First.OwnHealth == 33; }));
+    SharedState.Step = GoDown;
+    for (const FView* View : {&Second, &First})
+        ASSERT_TRUE(Wait([&] { return !View->IsInHall && View->NumPawns > 0; }));
+    PassTime(2);
+    EXPECT_EQ(First.OwnHealth, 33);
+    EXPECT_EQ(Second.OwnHealth, 100);
 }
 
 // Ann dies, and Bob joins, shortly before the server changes the level. The server's password is new.
