@@ -41,7 +41,7 @@ void UNetPendingLevel::Tick(FLOAT DeltaTime)
     const UBOOL IsOff = NetDriver->NetTime.GetDouble() - Server->RecvTime > MaxSilence;
     if ((Server->State == USOCK_Closed || IsOff) && !Error.Len())
     {
-        Error = LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine"));
+        Error = LocalizeError(TEXT("NoAnswer"), TEXT("Engine"));
         return;
     }
     NetDriver->TickDispatch(DeltaTime);

@@ -236,6 +236,9 @@ TEST_F(FLoginTest, AHostWithGuestsBeginsWhereAMapBegins)
                 Run(Guest);
                 Go();
                 Tick();
+                // The host reads that all are about to leave.
+                EXPECT_EQ(Viewport->Console->Lines[Viewport->Console->NewestLine],
+                          LocalizeProgress(TEXT("Leaving"), TEXT("Engine")));
                 Game->GLevel->GetLevelInfo()->NextSwitchCountdown = 0;
                 Tick(2);
                 ASSERT_TRUE(Find(TEXT("Lift")));
@@ -268,7 +271,7 @@ TEST_F(FLoginTest, ARemovedPlayerIsTold)
             Run(Ann, 5);
             GMemoryLine.LossPercent = 0;
             Run(Ann, 100);
-            EXPECT_EQ(Ann->Error, LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine")));
+            EXPECT_EQ(Ann->Error, LocalizeError(TEXT("NoAnswer"), TEXT("Engine")));
             Tick(5);
             EXPECT_FALSE(FindPlayer(TEXT("Ann")));
             delete Ann;
