@@ -36,8 +36,8 @@ struct FBuildOptions
 LEVELTOOLS_API void BuildModel(UModel* Model, const TArray<FBuildBrush>& Brushes,
                                const FBuildOptions& Options = {});
 
-// Builds a level from its static brush actors. If the level has a moving-brush tracker, it is deleted and
-// created again.
+// Builds a level from its static brush actors. Neither this function nor those for light maps can be called while the
+// level has a moving-brush tracker, as in a running game: the tracker adds surfaces to the model, and removes them later.
 LEVELTOOLS_API void BuildLevel(ULevel* Level, const FBuildOptions& Options = {});
 
 // Builds the model of a moving brush from its own polygons.

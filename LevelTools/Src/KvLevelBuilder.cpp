@@ -53,9 +53,7 @@ static void FindZoneActors(ULevel* Level)
 void BuildLevel(ULevel* Level, const FBuildOptions& Options)
 {
     guard(BuildLevel);
-    const UBOOL HadTracker = Level->BrushTracker != nullptr;
-    delete std::exchange(Level->BrushTracker, nullptr);
-
+    checkthat(!Level->BrushTracker);
     constexpr INT iFirstBrush = 2; // the first two actors are the level info and the builder brush
     TArray<FBuildBrush> Brushes;
     for (INT i = iFirstBrush; i < Level->Actors.Num(); i++)
@@ -68,9 +66,6 @@ void BuildLevel(ULevel* Level, const FBuildOptions& Options)
         }
     BuildModel(Level->Model, Brushes, Options);
     FindZoneActors(Level);
-
-    if (HadTracker)
-        Level->BrushTracker = GNewBrushTracker(Level);
     unguard;
 }
 

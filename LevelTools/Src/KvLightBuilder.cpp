@@ -9,6 +9,7 @@
 #include "KvLightUpdate.h"
 #include "World/KvLightPath.h"
 #include "World/KvLightVersion.h"
+#include "World/KvMoversInModel.h"
 
 static FExactBox ToExact(const FBox& Box)
 {
@@ -531,10 +532,8 @@ public:
                 Movers.AddItem(Mover);
     }
 
-    // Records everything that lighting changes, so that undo can restore it. Call this while the level has no
-    // moving-brush tracker. The tracker adds the surfaces of movers to the model while the level is drawn or
-    // lit, and removes them later. Undo finds each recorded surface by its index. So surfaces that exist only
-    // for a while must not be recorded.
+    // Records everything that lighting changes, so that undo can restore it. Call this before the movers are added to the
+    // model: undo finds each recorded surface by its index, so surfaces that exist only for a while must not be recorded.
     void Record(UBOOL bSurfaces = 1)
     {
         Model->UObject::Modify();
@@ -693,16 +692,11 @@ UBOOL IsStaticLight(const AActor* Actor)
 static void LightLevel(ULevel* Level, FLevelLighter& Lighter, const FOldLights* Old, SQWORD MaxRays,
                        UBOOL bNewSurfaces)
 {
-    const UBOOL HadTracker = Level->BrushTracker != nullptr;
-    delete std::exchange(Level->BrushTracker, nullptr);
+    checkthat(!Level->BrushTracker);
     Lighter.Record(!bNewSurfaces);
     Lighter.Clear();
-    const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
-    Level->BrushTracker = GNewBrushTracker(Level);
+    const FMoversInModel Movers(Level); // a closed door casts a shadow
     Lighter.Light(Old, MaxRays);
-    delete std::exchange(Level->BrushTracker, nullptr);
-    if (HadTracker)
-        Level->BrushTracker = GNewBrushTracker(Level);
 }
 
 void BuildLights(ULevel* Level, const std::function<UBOOL(const AActor*)>& IsWanted)

@@ -1,6 +1,6 @@
 #include "KvPick.h"
 #include <optional>
-#include "KvMoversInModel.h"
+#include "World/KvMoversInModel.h"
 #include "KvViewProjection.h"
 
 // Receives the hit proxy under the mouse, and stores its actor or surface.
