@@ -116,7 +116,7 @@ UBOOL FFace::IsSliver() const
     DOUBLE Length = 0;
     for (size_t i = 0; i < Corners.size(); i++)
         Length = std::max(Length, (Corners[i] - Corners[0]).Size());
-    return Corners.size() < 3 || AreaVector().Size() <= 2 * SameDistance * Length;
+    return Corners.size() < 3 || AreaVector().Size() <= SameDistance * Length;
 }
 
 ESide FFace::SideOf(const FExactPlane& Plane) const
@@ -133,12 +133,12 @@ ESide FFace::SideOf(const FExactPlane& Plane) const
     return Front > Back ? SIDE_Front : SIDE_Back;
 }
 
-void FFace::Cut(const FExactPlane& Plane, FFace& Front, FFace& Back, DOUBLE Snap) const
+void FFace::Cut(const FExactPlane& Plane, FFace& Front, FFace& Back) const
 {
     const auto DistanceOf = [&](const FExactVector& Corner)
     {
         const DOUBLE Distance = Plane.Distance(Corner);
-        return std::fabs(Distance) <= Snap ? 0 : Distance;
+        return std::fabs(Distance) <= SameDistance ? 0 : Distance;
     };
     Front.Corners.clear();
     Back.Corners.clear();
@@ -167,7 +167,7 @@ void FFace::Cut(const FExactPlane& Plane, FFace& Front, FFace& Back, DOUBLE Snap
 UBOOL FFace::KeepBehind(const FExactPlane& Plane)
 {
     FFace Front, Back;
-    Cut(Plane, Front, Back, 0);
+    Cut(Plane, Front, Back);
     Corners.swap(Back.Corners);
     return Corners.size() >= 3;
 }

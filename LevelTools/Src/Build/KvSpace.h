@@ -93,9 +93,9 @@ struct FFace
     // Returns the side of the plane on which the polygon lies. If all corners are within SameDistance of the
     // plane, the farthest one decides.
     ESide SideOf(const FExactPlane& Plane) const;
-    // Cuts the polygon into the parts in front of the plane and behind it. Corners within Snap of the plane
-    // belong to both parts.
-    void Cut(const FExactPlane& Plane, FFace& Front, FFace& Back, DOUBLE Snap = SameDistance) const;
+    // Cuts the polygon into the parts in front of the plane and behind it. Corners within SameDistance of the
+    // plane belong to both parts.
+    void Cut(const FExactPlane& Plane, FFace& Front, FFace& Back) const;
     // Cuts off the part of this polygon that is in front of the plane. Returns 0 if nothing is left.
     UBOOL KeepBehind(const FExactPlane& Plane);
     UBOOL IsSliver() const; // whether the polygon is too thin to be used

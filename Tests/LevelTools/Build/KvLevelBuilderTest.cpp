@@ -204,6 +204,36 @@ TEST_F(FWorldTest, ConcaveBrushesHoldTheirShapeAndOpenOnesNothing)
     EXPECT_TRUE(Build());
 }
 
+// L-shaped blocks have additional corners almost on their edges, as after somebody has moved them by hand. So several of
+// their sides are almost on one plane.
+TEST_F(FWorldTest, BlocksWithAlmostEqualSidesAreSolid)
+{
+    const std::vector<FLOAT> Outlines[] = {
+        {0,        0,        80, 0,  80,       40,       64.5566f, 39.887f,
+         64.5505f, 40.0434f, 40, 40, 39.9419f, 54.6881f, 39.9575f, 55.0625f,
+         40,       80,       0,  80, 0.0018f,  51.3466f, -0.0139f, 50.6932f},
+        {0,        0,        8.0793f,  0.0131f, 8.1942f,  0.0014f,  80,       0,       80,       40,
+         40,       40,       39.9938f, 47.121f, 39.9481f, 47.127f,  40,       80,      34.1142f, 80.0069f,
+         33.8946f, 80.1637f, 0,        80,      0.0094f,  67.0286f, -0.0115f, 67.0231f}};
+    for (const std::vector<FLOAT>& Outline : Outlines)
+    {
+        const FVector Centre(0, 0, 98), Up(0, 0, 60);
+        const auto At = [&](size_t i)
+        { return FVector(Outline[i % Outline.size()] - 20, Outline[(i + 1) % Outline.size()] - 20, 98); };
+        TArray<FPoly> Polys;
+        for (size_t i = 0; i < Outline.size(); i += 2)
+        {
+            Polys += Prism({Centre, At(i + 2), At(i)}, FVector(0.f));
+            Polys += Prism({Centre + Up, At(i) + Up, At(i + 2) + Up}, FVector(0.f));
+            Polys += Prism({At(i), At(i + 2), At(i + 2) + Up, At(i) + Up}, FVector(0.f));
+        }
+        Brushes.Empty();
+        CutRoom().Add(Polys);
+        FCheckResult Hit;
+        EXPECT_FALSE(Build()->PointCheck(Hit, nullptr, Centre + Up / 2, FVector(0.f), 0)) << Outline.size();
+    }
+}
+
 // The sides of a manger lean outwards, and it isn't parallel to an axis. Players can go up to its rim, which is lower than
 // their head. Another manger hangs upside down above them.
 TEST_F(FWorldTest, PlayersReachSidesThatLeanOutwards)
