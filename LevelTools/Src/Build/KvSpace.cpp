@@ -19,13 +19,6 @@ void FExactBox::Add(const FExactBox& Box)
     Add(Box.Max);
 }
 
-UBOOL FExactBox::Touches(const FExactBox& Box) const
-{
-    const auto Meet = [](DOUBLE Low, DOUBLE High) { return Low <= High + SameDistance; };
-    return Meet(Min.X, Box.Max.X) && Meet(Box.Min.X, Max.X) && Meet(Min.Y, Box.Max.Y) &&
-           Meet(Box.Min.Y, Max.Y) && Meet(Min.Z, Box.Max.Z) && Meet(Box.Min.Z, Max.Z);
-}
-
 UBOOL FExactBox::Contains(const FExactVector& P) const
 {
     return P.X >= Min.X && P.X <= Max.X && P.Y >= Min.Y && P.Y <= Max.Y && P.Z >= Min.Z && P.Z <= Max.Z;
@@ -69,18 +62,7 @@ void FBoxTree::AddNode(std::vector<INT> BoxIndexes)
 std::vector<INT> FBoxTree::FindTouching(const FExactBox& Box) const
 {
     std::vector<INT> Found;
-    for (size_t i = 0; i < Nodes.size();)
-    {
-        if (!Nodes[i].Bounds.Touches(Box))
-        {
-            i = Nodes[i].Next;
-            continue;
-        }
-        for (const INT iBox : Nodes[i].BoxIndexes)
-            if (Boxes[iBox].Touches(Box))
-                Found.push_back(iBox);
-        i++;
-    }
+    ForEachTouching(Box, [&](INT iBox) { Found.push_back(iBox); });
     std::sort(Found.begin(), Found.end());
     return Found;
 }
@@ -144,6 +126,8 @@ void FFace::Cut(const FExactPlane& Plane, FFace& Front, FFace& Back) const
     Back.Corners.clear();
     if (Corners.empty()) // an empty polygon: its brush is outside of the world
         return;
+    Front.Corners.reserve(Corners.size() + 1);
+    Back.Corners.reserve(Corners.size() + 1);
     const FExactVector* Last = &Corners.back();
     DOUBLE LastDistance = DistanceOf(*Last);
     for (const FExactVector& Corner : Corners)

@@ -48,7 +48,12 @@ struct FExactBox
 
     void Add(const FExactVector& P);
     void Add(const FExactBox& Box);
-    UBOOL Touches(const FExactBox& Box) const;
+    UBOOL Touches(const FExactBox& Box) const // whether the gap between both boxes is at most SameDistance
+    {
+        const auto Meet = [](DOUBLE Low, DOUBLE High) { return Low <= High + SameDistance; };
+        return Meet(Min.X, Box.Max.X) && Meet(Box.Min.X, Max.X) && Meet(Min.Y, Box.Max.Y) &&
+               Meet(Box.Min.Y, Max.Y) && Meet(Min.Z, Box.Max.Z) && Meet(Box.Min.Z, Max.Z);
+    }
     UBOOL Contains(const FExactVector& P) const;
 };
 
@@ -58,6 +63,22 @@ class FBoxTree
 public:
     explicit FBoxTree(std::vector<FExactBox> InBoxes);
     std::vector<INT> FindTouching(const FExactBox& Box) const; // sorted indexes of the boxes that touch Box
+    template<class T>
+    void ForEachTouching(const FExactBox& Box, const T& Visit) const // the same, but not sorted
+    {
+        for (size_t i = 0; i < Nodes.size();)
+        {
+            if (!Nodes[i].Bounds.Touches(Box))
+            {
+                i = Nodes[i].Next;
+                continue;
+            }
+            for (const INT iBox : Nodes[i].BoxIndexes)
+                if (Boxes[iBox].Touches(Box))
+                    Visit(iBox);
+            i++;
+        }
+    }
 
 private:
     // A node of the bounding volume hierarchy. Bounds encloses all boxes below the node. Only leaf nodes list

@@ -8,7 +8,7 @@ FSpaceTree::FSpaceTree(const FBrushSpace& InSpace, const FBuildOptions& InOption
     FExactBox World;
     World.Add(FExactVector(GMath.WorldMin));
     World.Add(FExactVector(GMath.WorldMax));
-    std::vector<FWall> Walls = Space.MakeWalls();
+    std::vector<FWall> Walls = MakeWalls(Space);
     NumWalls = INT(Walls.size());
     if (!Walls.empty())
         Divide(FCell::Box(World), std::move(Walls), Space.IsRootOpen(), 1);

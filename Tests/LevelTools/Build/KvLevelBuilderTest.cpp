@@ -344,8 +344,7 @@ TEST_F(FWorldTest, PlayersReachOverlappingPyramids)
 
 // ---- Large brushes and random levels -----------------------------------------------------------------------
 
-// The level builder caches data about large brushes. If such a brush changes, the next build must not use the
-// old data.
+// A large brush consists of several boxes, which move between the builds.
 TEST_F(FWorldTest, LargeBrushesAreBuiltAsTheyAreNow)
 {
     std::vector<FVector> Blocks; // the boxes, which together form one brush
