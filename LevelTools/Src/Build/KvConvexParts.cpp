@@ -10,13 +10,30 @@ static std::vector<FFace> GetShapes(const std::vector<FPlaneFace>& Faces)
     return Shapes;
 }
 
+// Returns whether the faces enclose one convex body and point outwards.
+static UBOOL IsConvex(const FPlaneTable& Planes, const std::vector<FPlaneFace>& Faces,
+                      const FWindingTree& WindingTree)
+{
+    FExactVector Centre;
+    for (const FPlaneFace& Face : Faces)
+    {
+        for (const FPlaneFace& Other : Faces)
+            if (!FPlaneTable::AreSame(Face.Plane, Other.Plane) &&
+                Other.Shape.SideOf(Planes[Face.Plane]) != SIDE_Back)
+                return 0;
+        Centre = Centre + Face.Shape.Centre() * (1.0 / Faces.size());
+    }
+    return WindingTree.GetWinding(Centre) > 0.99;
+}
+
 // Divides space along the planes of the faces into convex cells. Each cell is completely inside or outside of the brush.
 class FBrushDivider
 {
 public:
-    FBrushDivider(const FPlaneTable& InPlanes, std::vector<FPlaneFace> Faces)
+    FBrushDivider(const FPlaneTable& InPlanes, const FWindingTree& InWindingTree,
+                  std::vector<FPlaneFace> Faces)
         : Planes(InPlanes)
-        , WindingTree(GetShapes(Faces))
+        , WindingTree(InWindingTree)
     {
         FExactBox Bounds;
         for (const FPlaneFace& Face : Faces)
@@ -70,37 +87,53 @@ private:
                 Part.Planes.push_back(Side.PlaneId);
     }
 
-    // Returns the plane that cuts the fewest faces, out of a sample of all planes.
+    // Returns the plane that divides the faces into the most equal halves and cuts few of them, out of a sample of all
+    // planes.
     INT FindBestPlane(const std::vector<FPlaneFace>& Faces) const
     {
         constexpr size_t NumCandidates = 16;
-        INT Best = Faces[0].Plane, BestCuts = MAXINT;
-        for (size_t i = 0; i < Faces.size(); i += (Faces.size() + NumCandidates - 1) / NumCandidates)
+        constexpr INT CutWeight = 4;
+        // So many planes with all faces behind them show that the faces are probably convex: no plane divides them.
+        constexpr INT MaxOuterPlanes = 3;
+        INT Best = Faces[0].Plane, BestScore = MAXINT, NumOuterPlanes = 0;
+        for (size_t i = 0; i < Faces.size() && NumOuterPlanes < MaxOuterPlanes;
+             i += (Faces.size() + NumCandidates - 1) / NumCandidates)
         {
-            const FPlaneFace& Candidate = Faces[i];
-            INT Cuts = 0;
+            const INT Candidate = Faces[i].Plane;
+            INT Num[3] = {};
             for (const FPlaneFace& Face : Faces)
-                Cuts += !FPlaneTable::AreSame(Face.Plane, Candidate.Plane) &&
-                        Face.Shape.SideOf(Planes[Candidate.Plane]) == SIDE_Both;
-            if (Cuts < BestCuts)
+                if (!FPlaneTable::AreSame(Face.Plane, Candidate))
+                    Num[Face.Shape.SideOf(Planes[Candidate])]++;
+            const INT Score = CutWeight * Num[SIDE_Both] + std::abs(Num[SIDE_Front] - Num[SIDE_Back]);
+            if (Score < BestScore)
             {
-                Best = Candidate.Plane;
-                BestCuts = Cuts;
+                Best = Candidate;
+                BestScore = Score;
             }
-            if (!BestCuts)
-                break;
+            NumOuterPlanes += !Num[SIDE_Both] && !Num[SIDE_Front];
         }
         return Best;
     }
 
     const FPlaneTable& Planes;
-    const FWindingTree WindingTree;
+    const FWindingTree& WindingTree;
 };
 
 std::vector<FConvexPart> DivideBrush(const FPlaneTable& Planes, std::vector<FPlaneFace> Faces)
 {
     if (Faces.size() < 4)
         return {};
-    FBrushDivider Divider(Planes, std::move(Faces));
+    const FWindingTree WindingTree(GetShapes(Faces));
+    if (IsConvex(Planes, Faces, WindingTree)) // most brushes are
+    {
+        FConvexPart Whole;
+        for (const FPlaneFace& Face : Faces)
+        {
+            Whole.Bounds.Add(Face.Shape.Bounds());
+            Whole.Planes.push_back(Face.Plane);
+        }
+        return {Whole};
+    }
+    FBrushDivider Divider(Planes, WindingTree, std::move(Faces));
     return Divider.IsClosed ? std::move(Divider.Inside) : std::vector<FConvexPart>();
 }
