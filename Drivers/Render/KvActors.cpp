@@ -7,6 +7,7 @@
 #include "KvViewDrawer.h"
 #include "Level/KvLevel.h"
 #include "Mesh/KvParticleFX.h"
+#include "World/KvLightPath.h"
 
 DWORD GetStyleFlags(const AActor* Actor)
 {
@@ -130,34 +131,23 @@ FVector GetFullLight(const AActor* Actor)
     return GIsEditor && Actor->bSelected ? SelectionGlow : FVector(Actor->ScaleGlow);
 }
 
-// Returns the point at which the light on an actor is measured, and sets iZone to its zone. This is the
-// actor's origin. But no light reaches the origin of an actor that is half in a wall or in the floor. A point
-// near the middle of the actor takes its place then.
-FVector FViewDrawer::GetLitPoint(AActor* Actor, INT& iZone) const
+// Returns the point at which the light on an actor is measured. This is the actor's origin, or a point near the middle of
+// the actor if the origin is in a wall or in the floor.
+FVector FViewDrawer::GetLitPoint(AActor* Actor) const
 {
     const FVector Origin = Actor->Location + Actor->PrePivot;
-    iZone = Actor->Region.ZoneNumber;
-    if (iZone)
+    if (HasLightPath(Level, Origin, Origin))
         return Origin;
     const FBox Box = GetBox(Actor);
-    const FVector Half = (Box.Max - Box.Min) * 0.5f;
-    for (const FLOAT Part : {0.f, 0.125f, 0.25f, 0.5f, 1.f})
-        for (INT i = 0; i < 6; i++)
-        {
-            FVector Point = Box.Min + Half;
-            Point.Component(i / 2) += (i & 1 ? -Part : Part) * Half.Component(i / 2);
-            iZone = Model.PointRegion(Level.GetLevelInfo(), Point).ZoneNumber;
-            if (iZone)
-                return Point;
-        }
-    return Origin;
+    return FindOpenPoint(Level, (Box.Min + Box.Max) * 0.5f, (Box.Max - Box.Min) * 0.5f);
 }
 
-FVector FViewDrawer::GetAmbientOn(const AActor* Actor, INT iZone) const
+FVector FViewDrawer::GetAmbientOn(const AActor* Actor, const FVector& LitPoint) const
 {
     if (GIsEditor && Actor->bSelected)
         return SelectionGlow;
-    return Renderer.Lights.GetAmbient(iZone) + FVector(FLOAT(Actor->AmbientGlow) / 255.f);
+    return Renderer.Lights.GetAmbient(Model.PointRegion(Level.GetLevelInfo(), LitPoint).ZoneNumber) +
+           FVector(FLOAT(Actor->AmbientGlow) / 255.f);
 }
 
 // Returns whether light sources influence an actor's brightness. They don't if the actor darkens what is behind it,
@@ -171,10 +161,9 @@ FVector FViewDrawer::GetLightOn(AActor* Actor)
 {
     if (!IsLit(Actor))
         return GetFullLight(Actor);
-    INT iZone;
-    const FVector Middle = GetLitPoint(Actor, iZone);
+    const FVector Middle = GetLitPoint(Actor);
     Renderer.Lights.FindLights(Middle, LightSources);
-    FVector Light = GetAmbientOn(Actor, iZone);
+    FVector Light = GetAmbientOn(Actor, Middle);
     for (const FLightSource& Source : LightSources)
         Light += Source.Color *
                  GetLightShare(Source.Actor, Middle, (Source.Actor->Location - Middle).SafeNormal());

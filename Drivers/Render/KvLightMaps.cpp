@@ -70,13 +70,14 @@ void FLightMaps::BeginView(ULevel& InLevel)
     Model = Level->Model;
     Seconds = Level->TimeSeconds.GetFloat();
     Colors.clear();
+    StaticLights.clear();
     DynamicLights.clear();
-    if (UBitmap::__Client && UBitmap::__Client->NoDynamicLights)
-        return;
     for (AActor* Actor : Level->Actors)
-        if (Actor && !Actor->bStatic && !Actor->bDeleteMe && Actor->LightType != LT_None &&
-            Actor->LightBrightness && Actor->LightRadius)
-            DynamicLights.push_back({Actor, GetColor(Actor), Actor->WorldLightRadius()});
+        if (Actor && !Actor->bDeleteMe && Actor->LightType != LT_None && Actor->LightBrightness &&
+            Actor->LightRadius)
+            (Actor->bStatic ? StaticLights : DynamicLights)
+                .push_back(
+                    {Actor, GetColor(Actor), Actor->WorldLightRadius(), GetLightSource(*Level, Actor)});
 }
 
 void FLightMaps::EndFrame()
@@ -116,8 +117,7 @@ FVector FLightGrid::GetRayEnd(const AActor* Light, FLOAT U, FLOAT V) const
 FLOAT FLightMaps::GetSeenPart(const FLightSource& Light, const FLightMapIndex& Index, const FLightGrid& Grid,
                               FLOAT U, FLOAT V) const
 {
-    const FVector Source = GetLightSource(*Level, Light.Actor);
-    if (HasLightPath(*Level, Source, Grid.GetRayEnd(Light.Actor, U, V)))
+    if (HasLightPath(*Level, Light.Start, Grid.GetRayEnd(Light.Actor, U, V)))
         return 1.f;
     const FLOAT StepU = 0.5f * Light.Radius / Grid.UAxis.Size(),
                 StepV = 0.5f * Light.Radius / Grid.VAxis.Size();
@@ -132,7 +132,7 @@ FLOAT FLightMaps::GetSeenPart(const FLightSource& Light, const FLightMapIndex& I
         if (!Model->PointRegion(Level->GetLevelInfo(), Point).ZoneNumber)
             continue;
         Num++;
-        NumSeen += HasLightPath(*Level, Source, Point);
+        NumSeen += HasLightPath(*Level, Light.Start, Point);
     }
     return Num ? FLOAT(NumSeen) / FLOAT(Num) : 0.f;
 }
@@ -142,6 +142,8 @@ void FLightMaps::FindDynamicLights(INT iSurf, const FLightMapIndex& Index, const
                                    const FLightGrid& Grid)
 {
     ReachingLights.clear();
+    if (UBitmap::__Client && UBitmap::__Client->NoDynamicLights)
+        return;
     const UBOOL bSpecial = (Model->Surfs(iSurf).PolyFlags & PF_SpecialLit) != 0;
     for (const FLightSource& Light : DynamicLights)
     {
@@ -153,7 +155,7 @@ void FLightMaps::FindDynamicLights(INT iSurf, const FLightMapIndex& Index, const
         if (Grid.GetShare(Light.Actor, U, V) <= 0.f)
             continue;
         if (const FLOAT Part = GetSeenPart(Light, Index, Grid, U, V); Part > 0.f)
-            ReachingLights.push_back({Light.Actor, Light.Color * Part, Light.Radius});
+            ReachingLights.push_back({Light.Actor, Light.Color * Part, Light.Radius, Light.Start});
     }
 }
 
@@ -242,38 +244,27 @@ void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FLightG
 
 // ---- Lights that reach a point -----------------------------------------------------------------------------
 
-// Returns the points at which FindLights checks whether light arrives: some points around Middle, without those behind
-// a wall. Each has its own position along each axis. So when an actor walks out of a shadow, one point after the other
-// gets light, and the actor doesn't flash up.
-static std::vector<FVector> GetLitPoints(const ULevel& Level, const FVector& Middle)
+void FLightMaps::FindLights(const FVector& Middle, std::vector<FLightSource>& Lights)
 {
-    static const FVector Offsets[] = {{-20, 4, -4}, {-12, -20, 12}, {-4, 12, -20},
-                                      {4, -4, 20},  {12, 20, -12},  {20, -12, 4}};
-    std::vector<FVector> Points;
-    for (const FVector& Offset : Offsets)
-        if (HasLightPath(Level, Middle, Middle + Offset))
-            Points.push_back(Middle + Offset);
-    if (Points.empty())
-        Points.push_back(Middle);
-    return Points;
-}
-
-void FLightMaps::FindLights(const FVector& Point, std::vector<FLightSource>& Lights)
-{
-    const std::vector<FVector> Points = GetLitPoints(*Level, Point);
+    // An actor that walks out of a shadow gets brighter step by step, as the light reaches one of these points after the
+    // other. Each has its own position along each axis. The first three form a triangle around the middle, and so do the
+    // others.
+    FVector Points[] = {{20, -12, 4},  {4, 20, -12},  {-12, 4, 20},
+                        {-20, 12, -4}, {-4, -20, 12}, {12, -4, -20}};
+    for (FVector& Point : Points)
+        Point = HasLightPath(*Level, Middle, Middle + Point) ? Middle + Point : Middle; // not behind a wall
     Lights.clear();
-    for (AActor* Actor : Level->Actors)
-    {
-        if (!Actor || Actor->bDeleteMe || Actor->LightType == LT_None || !Actor->LightBrightness ||
-            !Actor->LightRadius || Actor->bSpecialLit)
-            continue;
-        const FLOAT Radius = Actor->WorldLightRadius();
-        if ((Actor->Location - Point).SizeSquared() >= Radius * Radius)
-            continue;
-        const FVector Source = GetLightSource(*Level, Actor);
-        const auto NumLit = std::count_if(Points.begin(), Points.end(),
-                                          [&](const FVector& P) { return HasLightPath(*Level, Source, P); });
-        if (NumLit)
-            Lights.push_back({Actor, GetColor(Actor) * (FLOAT(NumLit) / FLOAT(Points.size())), Radius});
-    }
+    for (const std::vector<FLightSource>* List : {&StaticLights, &DynamicLights})
+        for (const FLightSource& Light : *List)
+        {
+            if (Light.Actor->bSpecialLit ||
+                (Light.Actor->Location - Middle).SizeSquared() >= Light.Radius * Light.Radius)
+                continue;
+            const auto IsLit = [&](const FVector& Point) { return HasLightPath(*Level, Light.Start, Point); };
+            auto NumLit = std::count_if(Points, Points + 3, IsLit);
+            // Light that reaches all three points or none reaches the others, too: no edge of a shadow is here.
+            NumLit += NumLit % 3 ? std::count_if(Points + 3, Points + 6, IsLit) : NumLit;
+            if (NumLit)
+                Lights.push_back({Light.Actor, Light.Color * (FLOAT(NumLit) / 6), Light.Radius, Light.Start});
+        }
 }

@@ -16,6 +16,7 @@ struct FLightSource
     AActor* Actor;
     FVector Color;
     FLOAT Radius;
+    FVector Start; // the point from which its rays start
 };
 
 // The points on a surface, in world space, at which the texels of its light map are computed. They form a
@@ -40,16 +41,16 @@ struct FLightGrid
 class FLightMaps
 {
 public:
-    // Finds the moving lights of the level. Call this for each view.
+    // Finds the lights of the level. Call this for each view.
     void BeginView(ULevel& InLevel);
     void EndFrame();
 
     // Returns the light map of a surface, including the zone's ambient light; null for an unlit surface.
     FTextureInfo* GetLightMap(INT iSurf, const FBspNode& Node, INT Side);
 
-    // Finds the lights that reach a point, such as an actor's centre. A light that reaches only a part of its
-    // surroundings is weaker.
-    void FindLights(const FVector& Point, std::vector<FLightSource>& Lights);
+    // Finds the lights that reach an actor, whose middle is given. A light that reaches only a part of the actor is
+    // weaker.
+    void FindLights(const FVector& Middle, std::vector<FLightSource>& Lights);
     FVector GetAmbient(INT iZone) const;
 
 private:
@@ -74,8 +75,8 @@ private:
     ULevel* Level = nullptr;
     UModel* Model = nullptr;
     FLOAT Seconds = 0.f;
-    std::vector<FLightSource> DynamicLights;
-    std::unordered_map<AActor*, FVector> Colors; // current colour of each light in this frame
+    std::vector<FLightSource> StaticLights, DynamicLights; // DynamicLights can move
+    std::unordered_map<AActor*, FVector> Colors;           // current colour of each light in this frame
 
     // Working memory for the surface that is being lit
     std::vector<FLightSource> ReachingLights; // moving lights that reach the surface

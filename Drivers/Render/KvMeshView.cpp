@@ -99,8 +99,7 @@ void FViewDrawer::LightMesh(AActor* Actor)
             Point.Light = GetFullLight(Actor);
         return;
     }
-    INT iZone;
-    const FVector Middle = GetLitPoint(Actor, iZone), Ambient = GetAmbientOn(Actor, iZone);
+    const FVector Middle = GetLitPoint(Actor), Ambient = GetAmbientOn(Actor, Middle);
     for (FMeshPoint& Point : Points)
         Point.Light = Ambient * Actor->ScaleGlow;
     Renderer.Lights.FindLights(Middle, LightSources);

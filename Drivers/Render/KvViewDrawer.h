@@ -65,8 +65,8 @@ private:
     void DrawSprite(AActor* Actor);
     UBOOL IsLit(const AActor* Actor) const;
     FVector GetLightOn(AActor* Actor); // light at the actor's centre; the actor's shape has no influence
-    FVector GetLitPoint(AActor* Actor, INT& iZone) const;
-    FVector GetAmbientOn(const AActor* Actor, INT iZone) const;
+    FVector GetLitPoint(AActor* Actor) const;
+    FVector GetAmbientOn(const AActor* Actor, const FVector& LitPoint) const;
     void DrawParticles(AParticleFX* System); // draws a particle system (KvParticles.cpp)
 
     // Functions that draw meshes (KvMeshView.cpp)

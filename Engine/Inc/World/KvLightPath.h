@@ -2,9 +2,16 @@
 
 #include "Actor/KvActor.h"
 
-// Returns the point from which a light's rays start. This is its location, unless a lamp was placed exactly on a
-// wall. Such a point counts as solid or open depending on other rooms, so a point beside it takes its place.
-ENGINE_API FVector GetLightSource(const ULevel& Level, const AActor* Light);
+// Light neither starts nor arrives in solid space. Returns the open point that stands for Point there: Point itself if it
+// is open, or one near it in a box that extends by Reach in all directions. If the whole box is solid, returns Point.
+ENGINE_API FVector FindOpenPoint(const ULevel& Level, const FVector& Point, const FVector& Reach);
+
+// Returns the point from which a light's rays start. A lamp that was placed exactly on a wall can count as open or solid,
+// depending on other rooms.
+inline FVector GetLightSource(const ULevel& Level, const AActor* Light)
+{
+    return FindOpenPoint(Level, Light->Location, FVector(1.f));
+}
 
 // Returns the normal with which a light shines on a surface. A surface that is visible from both sides, such as a
 // banner, has only one light map, so light from behind counts like light from the front. This doesn't apply to

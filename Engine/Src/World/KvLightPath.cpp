@@ -63,18 +63,19 @@ UBOOL HasLightPath(const ULevel& Level, const FVector& Start, const FVector& End
     unguard;
 }
 
-FVector GetLightSource(const ULevel& Level, const AActor* Light)
+FVector FindOpenPoint(const ULevel& Level, const FVector& Point, const FVector& Reach)
 {
-    guard(GetLightSource);
-    const FVector& Location = Light->Location;
-    if (HasLightPath(Level, Location, Location))
-        return Location;
-    for (const FLOAT X : {0.f, 1.f, -1.f})
-        for (const FLOAT Y : {0.f, 1.f, -1.f})
-            for (const FLOAT Z : {0.f, 1.f, -1.f})
-                if (const FVector Beside = Location + FVector(X, Y, Z); HasLightPath(Level, Beside, Beside))
-                    return Beside;
-    return Location;
+    guard(FindOpenPoint);
+    if (HasLightPath(Level, Point, Point))
+        return Point;
+    for (const FLOAT Part : {0.125f, 0.25f, 0.5f, 1.f})
+        for (const FLOAT X : {0.f, Part, -Part})
+            for (const FLOAT Y : {0.f, Part, -Part})
+                for (const FLOAT Z : {0.f, Part, -Part})
+                    if (const FVector Beside = Point + FVector(X, Y, Z) * Reach;
+                        HasLightPath(Level, Beside, Beside))
+                        return Beside;
+    return Point;
     unguard;
 }
 
