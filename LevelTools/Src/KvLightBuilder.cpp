@@ -376,47 +376,31 @@ private:
         return std::any_of(Polygons.begin(), Polygons.end(), IsIn);
     }
 
-    // Converts a point's position on the surface to world coordinates. If it is in solid space, moves it to the nearest
-    // open position on the surface that isn't farther away than the next point. Otherwise the point would be dark, and
-    // so would the surface beside it: the floor between two crates or below a slanted ceiling, and all stairs made of
-    // boxes. If there is no such position, the point isn't needed.
+    // Converts a point's position on the surface to world coordinates. If it is in solid space, moves it to an open position
+    // on the surface that isn't farther away than the next point. Otherwise the point would be dark, and so would the
+    // surface beside it: the floor between two crates or below a slanted ceiling, and all stairs made of boxes. If there is
+    // no such position, the point isn't needed.
     void MoveToOpenSpace(FGridPoint& Point) const
     {
         const FVector OnSurface = Point.Location;
-        Point.Location = OnSurface.TransformPointBy(World) + WorldNormal;
+        const auto Beside = [&](FLOAT i, FLOAT j) { return OnSurface + U * (StepU * i) + V * (StepV * j); };
+        const auto ToWorld = [&](const FVector& Position)
+        { return Position.TransformPointBy(World) + WorldNormal; };
+        Point.Location = ToWorld(OnSurface);
         if (IsOpen(Point.Location))
             return;
-        constexpr INT Parts = 4; // positions from one point to the next
-        static const std::vector<std::pair<INT, INT>> Offsets = []
-        {
-            std::vector<std::pair<INT, INT>> Result;
-            const auto SizeSquared = [](const auto& Offset)
-            { return Offset.first * Offset.first + Offset.second * Offset.second; };
-            for (INT i = -Parts; i <= Parts; i++)
-                for (INT j = -Parts; j <= Parts; j++)
-                    if (const std::pair Offset(i, j);
-                        SizeSquared(Offset) && SizeSquared(Offset) <= Parts * Parts)
-                        Result.push_back(Offset);
-            std::stable_sort(Result.begin(), Result.end(),
-                             [&](const auto& A, const auto& B) { return SizeSquared(A) < SizeSquared(B); });
-            return Result;
-        }();
-        const FLOAT Further = Min(1.f, Min(StepU, StepV) / (2 * Parts));
+        // Parts of the way to the next point, the nearest first. They aren't round numbers: exactly on the edge of solid
+        // space, the rest of the level would decide whether the position is open.
+        for (const FLOAT Part : {0.28f, 0.53f, 0.78f, 1.03f})
+            for (const FLOAT i : {0.f, Part, -Part})
+                for (const FLOAT j : {0.f, Part, -Part})
+                {
+                    Point.Location = ToWorld(Beside(i, j));
+                    Point.Surroundings += Point.Location;
+                    if (IsOpen(Point.Location) && IsInside(Beside(i, j)))
+                        return;
+                }
         Point.Distance = FLT_MAX;
-        for (const auto& [i, j] : Offsets)
-        {
-            // Goes a little further: exactly on the edge of solid space, the rest of the level would decide whether
-            // the position is open.
-            const FVector Way = U * (i * StepU / Parts) + V * (j * StepV / Parts);
-            const FVector Beside = OnSurface + Way + Way.SafeNormal() * Further,
-                          Location = Beside.TransformPointBy(World) + WorldNormal;
-            Point.Surroundings += Location;
-            if (Point.Distance == FLT_MAX && IsOpen(Location) && IsInside(Beside))
-            {
-                Point.Location = Location;
-                Point.Distance = (Beside - OnSurface).SizeSquared();
-            }
-        }
     }
 
     // Finds the positions at which the light on a polygon is computed. These are the points of the light
