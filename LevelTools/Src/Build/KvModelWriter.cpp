@@ -28,58 +28,33 @@ private:
     std::map<std::tuple<SQWORD, SQWORD, SQWORD>, INT> Known;
 };
 
-// Returns whether there is room for a player in front of an edge of a solid region. Out is the direction away from the
-// region. He is on both sides of the edge along Axis, for example above and below the rim of a bowl.
-static UBOOL HasRoomBeside(const FBrushSpace& Space, const FFace& Edge, const FExactVector& Out,
-                           const FExactVector& Axis)
-{
-    constexpr DOUBLE Distance = 16; // about half the width of a player
-    const FExactVector Centre = Edge.Centre();
-    std::vector<FExactVector> Points{Centre};
-    for (const FExactVector& Corner : Edge.Corners)
-        Points.push_back(Centre + (Corner - Centre) * 0.9);
-    return std::any_of(Points.begin(), Points.end(),
-                       [&](const FExactVector& Point) {
-                           return Space.IsOpen(Point + (Out + Axis) * Distance) &&
-                                  Space.IsOpen(Point + (Out - Axis) * Distance);
-                       });
-}
-
 // Returns additional collision planes for the sharp edges of a solid region, such as the rim of a bowl.
 //
 // A collision check moves all planes of the region outwards by the size of the moving box. The moved planes of the
-// bowl's top and of its side then meet far outside of the rim, and players would stop in front of it. The checks add a
-// plane at most sharp edges themselves (IsSeparatedByEdge), but not if the two faces, seen along an axis, look in
-// directions at least 90 degrees apart, or if one of them looks along the axis.
+// bowl's top and of its side then meet far outside of the rim, and players would stop in front of it. The checks cut
+// this empty space off (IsSeparatedByEdge), but only where both faces look in directions less than 90 degrees apart. So
+// a sharper edge gets a plane in the middle between its faces, which halves the angle.
 static std::vector<FExactPlane> FindEdgePlanes(const FBrushSpace& Space, const FCell& Cell)
 {
-    constexpr DOUBLE LeastSlope = 0.01;
+    constexpr DOUBLE Room = 16; // about half the width of a player
     std::vector<FExactPlane> Found;
     for (size_t i = 0; i < Cell.Sides.size(); i++)
         for (size_t j = 0; j < i; j++)
         {
-            const FExactVector &A = Cell.Sides[i].Plane.Normal, &B = Cell.Sides[j].Plane.Normal;
+            const FExactVector &A = Cell.Sides[i].Plane.Normal, &B = Cell.Sides[j].Plane.Normal, Sum = A + B;
+            if ((A | B) > -0.001 || Sum.Size() < 0.01)
+                continue;
             FFace Edge;
             for (const FExactVector& Corner : Cell.Sides[i].Face.Corners)
                 if (std::fabs(Cell.Sides[j].Plane.Distance(Corner)) <= SameDistance)
                     Edge.Corners.push_back(Corner);
             if (Edge.Corners.size() < 2)
                 continue;
-            for (const FExactVector& Axis :
-                 {FExactVector(1, 0, 0), FExactVector(0, 1, 0), FExactVector(0, 0, 1)})
-            {
-                const DOUBLE SlopeA = A | Axis, SlopeB = B | Axis;
-                if (SlopeA * SlopeB >= 0 || std::min(std::fabs(SlopeA), std::fabs(SlopeB)) < LeastSlope ||
-                    ((Axis ^ A) | (Axis ^ B)) > 0.001)
-                    continue;
-                // the plane through the edge that is parallel to the axis
-                const FExactVector Sum = A * std::fabs(SlopeB) + B * std::fabs(SlopeA);
-                if (Sum.Size() < LeastSlope * LeastSlope)
-                    continue;
-                const FExactVector Out = Sum * (1 / Sum.Size());
-                if (HasRoomBeside(Space, Edge, Out, Axis))
-                    Found.push_back({Out, Edge.Corners[0] | Out});
-            }
+            const FExactVector Out = Sum * (1 / Sum.Size()), Centre = Edge.Centre();
+            const auto HasRoom = [&](const FExactVector& Point)
+            { return Space.IsOpen(Centre + (Point - Centre) * 0.9 + Out * Room); };
+            if (HasRoom(Centre) || std::ranges::any_of(Edge.Corners, HasRoom))
+                Found.push_back({Out, Centre | Out});
         }
     return Found;
 }

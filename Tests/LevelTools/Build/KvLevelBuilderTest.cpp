@@ -342,6 +342,33 @@ TEST_F(FWorldTest, PlayersReachOverlappingPyramids)
     }
 }
 
+// A wedge that turns, such as the pointer of a large clock. Players can go up to its tip, wherever it points.
+TEST_F(FWorldTest, PlayersReachTheTipsOfTurnedMovers)
+{
+    AMover* Pointer = new (Package) AMover;
+    UModel* Model = new (Package) UModel(Pointer, 1);
+    Model->Polys->PolyArray +=
+        Prism({FVector(0, -20, 0), FVector(100, 0, 0), FVector(0, 20, 0)}, FVector(0, 0, 60));
+    BuildMover(Pointer);
+    const FVector Player(17, 17, 39);
+    for (INT Yaw = 0; Yaw < 65536; Yaw += 3000)
+    {
+        Pointer->Rotation = FRotator(0, Yaw, 0);
+        TArray<FPoly> Shape = Model->Polys->PolyArray;
+        for (FPoly& Poly : Shape)
+        {
+            for (INT i = 0; i < Poly.NumVertices; i++)
+                Poly.Vertex[i] = Poly.Vertex[i].TransformPointBy(Pointer->ToWorld());
+            Poly.CalcNormal();
+        }
+        const FVector Tip = FVector(100, 0, 30).TransformPointBy(Pointer->ToWorld());
+        FCheckResult Hit;
+        ASSERT_FALSE(Model->LineCheck(Hit, Pointer, Tip, Tip * 4, Player, 0));
+        EXPECT_FALSE(Touches(Shape, Hit.Location, Player)) << Yaw;
+        EXPECT_TRUE(Touches(Shape, Hit.Location, Player + FVector(2))) << Yaw;
+    }
+}
+
 // ---- Large brushes and random levels -----------------------------------------------------------------------
 
 // A large brush consists of several boxes, which move between the builds.
