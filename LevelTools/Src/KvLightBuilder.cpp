@@ -1,12 +1,12 @@
 // Computes light maps: how much of each static light reaches each surface.
 
 #include <algorithm>
-#include <cfloat>
 #include <cmath>
 #include <optional>
 #include <vector>
 #include "Build/KvSpace.h"
 #include "KvLightUpdate.h"
+#include "KvSurfaceGrid.h"
 #include "World/KvLightPath.h"
 #include "World/KvLightVersion.h"
 #include "World/KvMoversInModel.h"
@@ -192,53 +192,11 @@ private:
     FBoxTree Tree;
 };
 
-// Computes the light map of one surface, as a grid of points on its plane. World transforms the surface's
-// coordinates to the world's.
+// Computes the light map of one surface.
 class FSurfaceLighter
 {
 public:
-    FSurfaceLighter(const ULevel& InLevel, const FCoords& InWorld, const FVector& InNormal, DWORD InPolyFlags)
-        : Level(InLevel)
-        , World(InWorld)
-        , Normal(InNormal)
-        , WorldNormal(Normal.TransformVectorBy(World.Inverse().Transpose()).SafeNormal())
-        , PolyFlags(InPolyFlags)
-        , Step(PolyFlags & PF_HighShadowDetail  ? 16.f
-               : PolyFlags & PF_LowShadowDetail ? 64.f
-                                                : 32.f)
-    {
-        Normal.FindBestAxisVectors(U, V);
-    }
-
-    void AddPolygon(std::vector<FVector> Corners) { Polygons.push_back(std::move(Corners)); }
-
-    // Computes the grid of the light map's points. Call this after the last AddPolygon.
-    void MakeGrid()
-    {
-        FBox Flat(0);
-        for (const std::vector<FVector>& Corners : Polygons)
-            for (const FVector& Corner : Corners)
-            {
-                Bounds += Corner.TransformPointBy(World);
-                Flat += FVector(Corner | U, Corner | V, Corner | Normal);
-            }
-        Origin = U * Flat.Min.X + V * Flat.Min.Y + Normal * Flat.Min.Z;
-        // Returns the number of grid points in a range, if they are Step units apart. The loop below enlarges
-        // Step until the light map is small enough. Before that, the number can be too large for an INT, so
-        // the result is a floating-point number.
-        const auto CountPoints = [this](FLOAT Low, FLOAT High) { return std::ceil((High - Low) / Step) + 1; };
-        while (CountPoints(Flat.Min.X, Flat.Max.X) * CountPoints(Flat.Min.Y, Flat.Max.Y) >
-               FLightMapIndex::MAX_POINTS)
-            Step *= 2;
-        NumU = INT(CountPoints(Flat.Min.X, Flat.Max.X));
-        NumV = INT(CountPoints(Flat.Min.Y, Flat.Max.Y));
-        // Moves the points closer together, so that the last ones lie on the surface's edge. Otherwise a surface
-        // that is much smaller than Step would have almost the same light everywhere, that of a corner.
-        const auto FitStep = [this](FLOAT Low, FLOAT High, INT Num)
-        { return Num > 1 ? (High - Low) / FLOAT(Num - 1) : Step; };
-        StepU = FitStep(Flat.Min.X, Flat.Max.X, NumU);
-        StepV = FitStep(Flat.Min.Y, Flat.Max.Y, NumV);
-    }
+    FSurfaceLighter(const ULevel& InLevel, FSurfaceGrid InGrid) : Level(InLevel), Grid(std::move(InGrid)) {}
 
     // Sets the light map that the surface had before the change. It is reused only if its grid of points is
     // the same as that of the new light map.
@@ -246,9 +204,9 @@ public:
     {
         constexpr FLOAT Rounding = 0.1f;
         const auto IsSameStep = [](FLOAT A, FLOAT B) { return std::fabs(A - B) < 0.001f * B; };
-        if (Map.bBright || Map.Index.IndexU != NumU || Map.Index.IndexV != NumV ||
-            !IsSameStep(Map.Index.ScaleU, StepU) || !IsSameStep(Map.Index.ScaleV, StepV) ||
-            (Map.Index.Origin - Origin).SizeSquared() > Rounding * Rounding)
+        if (Map.bBright || Map.Index.IndexU != Grid.NumU || Map.Index.IndexV != Grid.NumV ||
+            !IsSameStep(Map.Index.ScaleU, Grid.StepU) || !IsSameStep(Map.Index.ScaleV, Grid.StepV) ||
+            (Map.Index.Origin - Grid.Origin).SizeSquared() > Rounding * Rounding)
             return;
         Old = &InOld;
         OldMap = &Map;
@@ -258,14 +216,13 @@ public:
     SQWORD CountRays(const FLightTree& Lights)
     {
         SQWORD Count = 0;
-        for (AActor* Light : Lights.FindReaching(Bounds))
+        for (AActor* Light : Lights.FindReaching(Grid.Bounds))
         {
             const FOldShares OldShares(*this, Light);
             if (OldShares.bAllValid)
                 continue;
-            FindGridPoints();
             const FLOAT Radius = Light->WorldLightRadius();
-            for (const FGridPoint& Point : Points)
+            for (const FSurfaceGrid::FPoint& Point : GetPoints())
                 Count += Point.Distance != FLT_MAX &&
                          (Light->Location - Point.Location).SizeSquared() < Radius * Radius &&
                          !OldShares.IsStillValid(Light->Location, Point);
@@ -277,47 +234,36 @@ public:
     // map whose points are all slightly beyond the reach of a light.
     UBOOL NeedsRays(const FLightTree& Lights)
     {
-        return (!OldMap && !Lights.FindReaching(Bounds).empty()) || CountRays(Lights);
+        return (!OldMap && !Lights.FindReaching(Grid.Bounds).empty()) || CountRays(Lights);
     }
 
     FLightMapIndex Light(const FLightTree& Lights)
     {
         UModel* Model = Level.Model;
         FLightMapIndex Result{};
-        Result.Origin = Origin;
-        Result.ScaleU = StepU;
-        Result.ScaleV = StepV;
-        Result.IndexU = NumU;
-        Result.IndexV = NumV;
+        Result.Origin = Grid.Origin;
+        Result.ScaleU = Grid.StepU;
+        Result.ScaleV = Grid.StepV;
+        Result.IndexU = Grid.NumU;
+        Result.IndexV = Grid.NumV;
         Result.Version = NewLightVersion();
         Result.Offset = Model->LightBits.Num();
         Result.LightIndex = Model->Lights.Num();
-        for (AActor* Light : Lights.FindReaching(Bounds))
+        for (AActor* Light : Lights.FindReaching(Grid.Bounds))
         {
             const FOldShares OldShares(*this, Light);
             const BYTE* Shares = OldShares.bAllValid ? OldShares.Shares : Trace(Light, OldShares);
             if (!Shares)
                 continue;
             Model->Lights.AddItem(Light);
-            appMemcpy(&Model->LightBits(Model->LightBits.Add(NumU * NumV)), Shares, NumU * NumV);
+            appMemcpy(&Model->LightBits(Model->LightBits.Add(Grid.NumU * Grid.NumV)), Shares,
+                      Grid.NumU * Grid.NumV);
         }
         Model->Lights.AddItem(nullptr);
         return Result;
     }
 
 private:
-    struct FGridPoint
-    {
-        // The point's position in world coordinates, one unit in front of the surface, so that the surface
-        // doesn't shadow it
-        FVector Location;
-        // The square of the distance by which the point was moved from its regular grid position, so that it
-        // lies inside the surface. FLT_MAX means that the point has no position.
-        FLOAT Distance = FLT_MAX;
-        // The surroundings of a point that would be in solid space. They decide where it is now.
-        FBox Surroundings{0};
-    };
-
     // The values of one light in the surface's old light map, and which of them are still valid
     struct FOldShares
     {
@@ -327,10 +273,10 @@ private:
             if (!bIsUsable)
                 return;
             Shares = Lighter.Old->Saved.GetShares(*Lighter.OldMap, Light);
-            Changed = Lighter.Old->Changed.FindBetween(Light, Lighter.Bounds);
+            Changed = Lighter.Old->Changed.FindBetween(Light, Lighter.Grid.Bounds);
             bAllValid = Changed.empty();
         }
-        UBOOL IsStillValid(const FVector& Light, const FGridPoint& Point) const
+        UBOOL IsStillValid(const FVector& Light, const FSurfaceGrid::FPoint& Point) const
         {
             return bIsUsable &&
                    std::none_of(Changed.begin(), Changed.end(),
@@ -350,116 +296,17 @@ private:
         std::vector<FBox> Changed;
     };
 
-    void FindGridPoints()
+    const std::vector<FSurfaceGrid::FPoint>& GetPoints()
     {
-        if (!Points.empty())
-            return;
-        Points.resize(NumU * NumV);
-        for (const std::vector<FVector>& Corners : Polygons)
-            FindGridPoints(Corners);
-        for (FGridPoint& Point : Points)
-            if (Point.Distance != FLT_MAX)
-                MoveToOpenSpace(Point);
-    }
-
-    // Returns whether light can reach a point in front of the surface. Banners can also be lit from behind.
-    UBOOL IsOpen(const FVector& Point) const
-    {
-        const FVector Behind = Point - WorldNormal * 2.f;
-        return HasLightPath(Level, Point, Point) ||
-               ((PolyFlags & PF_TwoSided) && HasLightPath(Level, Behind, Behind));
-    }
-    UBOOL IsInside(const FVector& Point) const
-    {
-        const auto IsIn = [&](const std::vector<FVector>& Corners)
-        { return (MoveInside(Point, Corners, 0.f) - Point).SizeSquared() < 0.01f; };
-        return std::any_of(Polygons.begin(), Polygons.end(), IsIn);
-    }
-
-    // Converts a point's position on the surface to world coordinates. If it is in solid space, moves it to an open position
-    // on the surface that isn't farther away than the next point. Otherwise the point would be dark, and so would the
-    // surface beside it: the floor between two crates or below a slanted ceiling, and all stairs made of boxes. If there is
-    // no such position, the point isn't needed.
-    void MoveToOpenSpace(FGridPoint& Point) const
-    {
-        const FVector OnSurface = Point.Location;
-        const auto Beside = [&](FLOAT i, FLOAT j) { return OnSurface + U * (StepU * i) + V * (StepV * j); };
-        const auto ToWorld = [&](const FVector& Position)
-        { return Position.TransformPointBy(World) + WorldNormal; };
-        Point.Location = ToWorld(OnSurface);
-        if (IsOpen(Point.Location))
-            return;
-        // Parts of the way to the next point, the nearest first. They aren't round numbers: exactly on the edge of solid
-        // space, the rest of the level would decide whether the position is open.
-        for (const FLOAT Part : {0.28f, 0.53f, 0.78f, 1.03f})
-            for (const FLOAT i : {0.f, Part, -Part})
-                for (const FLOAT j : {0.f, Part, -Part})
-                {
-                    Point.Location = ToWorld(Beside(i, j));
-                    Point.Surroundings += Point.Location;
-                    if (IsOpen(Point.Location) && IsInside(Beside(i, j)))
-                        return;
-                }
-        Point.Distance = FLT_MAX;
-    }
-
-    // Finds the positions at which the light on a polygon is computed. These are the points of the light
-    // map's grid, which covers the whole rectangle around the polygon. A grid point outside of the polygon
-    // matters, too, because its light is blended with that of the points inside. Such a point is moved to the
-    // nearest position inside the polygon, and its light is computed there.
-    void FindGridPoints(const std::vector<FVector>& Corners)
-    {
-        FBox Flat(0);
-        for (const FVector& Corner : Corners)
-            Flat += FVector(((Corner - Origin) | U) / StepU, ((Corner - Origin) | V) / StepV, 0.f);
-        const FLOAT Margin = GetMargin(Corners);
-        for (INT j = Max(appTrunc(Flat.Min.Y), 0); j <= Min(appCeil(Flat.Max.Y), NumV - 1); j++)
-            for (INT i = Max(appTrunc(Flat.Min.X), 0); i <= Min(appCeil(Flat.Max.X), NumU - 1); i++)
-            {
-                const FVector OnGrid = Origin + U * (i * StepU) + V * (j * StepV);
-                const FVector Location = MoveInside(OnGrid, Corners, Margin);
-                const FLOAT Distance = (Location - OnGrid).SizeSquared();
-                FGridPoint& Point = Points[j * NumU + i];
-                if (Distance < Point.Distance)
-                    Point = {Location, Distance};
-            }
-    }
-
-    // Returns how far the points on a polygon stay away from its edges. This is one unit, or less if the
-    // polygon is narrow. Every convex polygon has room for a distance of its area divided by its perimeter.
-    FLOAT GetMargin(const std::vector<FVector>& Corners) const
-    {
-        FLOAT TwiceArea = 0.f, Perimeter = 0.f;
-        for (size_t i = 0; i < Corners.size(); i++)
-        {
-            const FVector &Corner = Corners[i], &Next = Corners[(i + 1) % Corners.size()];
-            TwiceArea += ((Corner - Corners[0]) ^ (Next - Corners[0])) | Normal;
-            Perimeter += (Next - Corner).Size();
-        }
-        return Perimeter > 0.f ? Min(std::fabs(TwiceArea) * 0.5f / Perimeter, 1.f) : 0.f;
-    }
-
-    FVector MoveInside(FVector Point, const std::vector<FVector>& Corners, FLOAT Margin) const
-    {
-        // If the point lies outside of an edge of the polygon, the loop moves it to the inner side of this
-        // edge. The point can then be outside of another edge, so the loop visits all edges several times.
-        constexpr INT NumRounds = 4;
-        for (INT Round = 0; Round < NumRounds; Round++)
-            for (size_t i = 0; i < Corners.size(); i++)
-            {
-                const FVector& Corner = Corners[i];
-                const FVector Out = ((Corners[(i + 1) % Corners.size()] - Corner) ^ Normal).SafeNormal();
-                const FLOAT Distance = ((Point - Corner) | Out) + Margin;
-                if (Distance > 0.f)
-                    Point -= Out * Distance;
-            }
-        return Point;
+        if (Points.empty())
+            Points = Grid.FindPoints(Level);
+        return Points;
     }
 
     // Returns how much of the light reaches each point of the light map, or null if none does.
     const BYTE* Trace(AActor* Light, const FOldShares& OldShares)
     {
-        FindGridPoints();
+        GetPoints();
         const FVector Source = GetLightSource(Level, Light);
         Shares.assign(Points.size(), 0);
         UBOOL IsSeen = 0;
@@ -470,10 +317,10 @@ private:
                 continue;
             if (OldShares.IsStillValid(Light->Location, Points[i]))
                 Shares[i] = OldShares.Shares ? OldShares.Shares[i] : 0;
-            else if (const FLOAT Share =
-                         GetLightShare(Light, Point, GetLitNormal(Light, Point, WorldNormal, PolyFlags));
+            else if (const FLOAT Share = GetLightShare(
+                         Light, Point, GetLitNormal(Light, Point, Grid.WorldNormal, Grid.PolyFlags));
                      Share > 0.f &&
-                     HasLightPath(Level, Source, GetRayEnd(Light, Point, WorldNormal, PolyFlags)))
+                     HasLightPath(Level, Source, GetRayEnd(Light, Point, Grid.WorldNormal, Grid.PolyFlags)))
                 Shares[i] = BYTE(appRound(255.f * Share));
             IsSeen |= Shares[i];
         }
@@ -481,16 +328,8 @@ private:
     }
 
     const ULevel& Level;
-    FCoords World;
-    FVector Normal, WorldNormal, U, V;
-    DWORD PolyFlags;
-    FLOAT Step;                 // largest distance between neighbouring points of the light map
-    FLOAT StepU = 0, StepV = 0; // actual distances along U and V
-    std::vector<std::vector<FVector>> Polygons;
-    FBox Bounds{0}; // the surface's bounding box in world coordinates
-    FVector Origin;
-    INT NumU = 0, NumV = 0;
-    std::vector<FGridPoint> Points;
+    FSurfaceGrid Grid;
+    std::vector<FSurfaceGrid::FPoint> Points; // empty until GetPoints is called
     std::vector<BYTE> Shares; // how much of a light reaches each point: the result of the last Trace
 
     // Parts of the surface's old light map may still be valid after a change of the level. Old contains all
@@ -593,16 +432,16 @@ private:
             FBspSurf& Surf = Model->Surfs(i);
             if (Level->BrushTracker->IsMovingSurf(i) || !IsLit(Surf.PolyFlags) || !Surf.Nodes.Num())
                 continue;
-            FSurfaceLighter Lighter(*Level, GMath.UnitCoords, Model->Vectors(Surf.iNormal), Surf.PolyFlags);
+            std::vector<std::vector<FVector>> Polygons;
             for (const INT iNode : Surf.Nodes)
             {
                 const FBspNode& Node = Model->Nodes(iNode);
-                std::vector<FVector> Corners;
+                std::vector<FVector>& Corners = Polygons.emplace_back();
                 for (INT j = 0; j < Node.NumVertices; j++)
                     Corners.push_back(Model->Points(Model->Verts(Node.iFirstVert + j).iPoint));
-                Lighter.AddPolygon(std::move(Corners));
             }
-            Lighter.MakeGrid();
+            FSurfaceLighter Lighter(*Level, FSurfaceGrid(GMath.UnitCoords, Model->Vectors(Surf.iNormal),
+                                                         Surf.PolyFlags, std::move(Polygons)));
             const FSavedLightMaps::FMap* OldMap = FindOldMap(Surf.Actor, Surf.iBrushPoly, Surf.PolyFlags);
             if (OldMap)
                 Lighter.SetOldLight(*Old, *OldMap);
@@ -648,9 +487,8 @@ private:
             const DWORD PolyFlags = GetPolyFlags(Mover, Poly);
             if (!IsLit(PolyFlags) || Poly.NumVertices < 3)
                 continue;
-            FSurfaceLighter Lighter(*Level, Mover->ToWorld(), Poly.Normal, PolyFlags);
-            Lighter.AddPolygon({Poly.Vertex, Poly.Vertex + Poly.NumVertices});
-            Lighter.MakeGrid();
+            FSurfaceLighter Lighter(*Level, FSurfaceGrid(Mover->ToWorld(), Poly.Normal, PolyFlags,
+                                                         {{Poly.Vertex, Poly.Vertex + Poly.NumVertices}}));
             if (const FSavedLightMaps::FMap* OldMap = FindOldMap(Mover, i, PolyFlags);
                 OldMap && !Old->Changed.HasChanged(Mover))
                 Lighter.SetOldLight(*Old, *OldMap);
