@@ -33,7 +33,8 @@ private:
 // A collision check moves all planes of the region outwards by the size of the moving box. The moved planes of the
 // bowl's top and of its side then meet far outside of the rim, and players would stop in front of it. The checks cut
 // this empty space off (IsSeparatedByEdge), but only where both faces look in directions less than 90 degrees apart. So
-// a sharper edge gets a plane in the middle between its faces, which halves the angle.
+// a sharper edge gets a plane in the middle between its faces, which halves the angle. Edges that no player can reach
+// need none.
 static std::vector<FExactPlane> FindEdgePlanes(const FBrushSpace& Space, const FCell& Cell)
 {
     constexpr DOUBLE Room = 16; // about half the width of a player
