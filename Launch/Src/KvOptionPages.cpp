@@ -117,8 +117,8 @@ void WFrontEndPageConfigVideo::OnInitDialog()
     {
         Hardware.EnableWindow(0);
         Software.SetCheck(1);
-        Device = SoftwareDevice;
-        OnOk(); // selects the software renderer in the settings, as the game can't use this graphics card
+        if (std::exchange(Device, SoftwareDevice) != SoftwareDevice)
+            OnOk(); // selects the software renderer in the settings, as the game can't use the device there
     }
     Windowed.SetCheck(!IsTrue(Client, TEXT("StartupFullscreen")));
     Windowed.Show(IsTrue(TEXT("VGame.baseConsole"), TEXT("bDebugMode")));
@@ -161,6 +161,9 @@ void WFrontEndPageConfigVideo::OnOk()
 {
     guard(WFrontEndPageConfigVideo::OnOk);
     GConfig->SetBool(Client, TEXT("StartupFullscreen"), !Windowed.IsChecked());
+    if (Device == SoftwareDevice &&
+        Device == GConfig->GetStr(TEXT("Engine.Engine"), TEXT("GameRenderDevice")))
+        return; // the game keeps the size that it has with this device
     FResolution Resolution = SoftwareResolution;
     if (Device == HardwareDevice)
         Resolution =

@@ -281,7 +281,9 @@ TEST_F(FGameMenuTest, TheCardDecidesWhatThePictureMayBe)
         {0, nullptr, Hard, TEXT("1024"), 0, "512x384 SoftDrv.SoftwareRenderDevice True"},
         {8192, nullptr, Hard, TEXT("1024"), 1, "1024x768 D3DDrv.D3DRenderDevice False"},
         {8192, nullptr, Hard, TEXT("1152"), 1, "640x480 D3DDrv.D3DRenderDevice False"},
-        {8192, nullptr, Soft, TEXT("1024"), 1, "512x384 SoftDrv.SoftwareRenderDevice False"},
+        // Who has the software renderer already keeps his window: there is nothing to fall back from.
+        {8192, nullptr, Soft, TEXT("1024"), 1, "1024x768 SoftDrv.SoftwareRenderDevice False"},
+        {0, nullptr, Soft, TEXT("1024"), 0, "1024x768 SoftDrv.SoftwareRenderDevice False"},
         {32768, TEXT("TRUE"), Hard, TEXT("1024"), 0, "512x384 SoftDrv.SoftwareRenderDevice True"},
         {32768, TEXT("false"), Hard, TEXT("1280"), 1, "1280x1024 D3DDrv.D3DRenderDevice False"},
         {2048, TEXT("FALSE"), Hard, TEXT("1024"), 0, "512x384 SoftDrv.SoftwareRenderDevice True"},
@@ -304,7 +306,8 @@ TEST_F(FGameMenuTest, TheCardDecidesWhatThePictureMayBe)
                 GConfig->SetString(Engine, TEXT("GameRenderDevice"), Case.Device);
                 GConfig->SetString(Client, TEXT("StartupFullscreen"), TEXT("False"));
                 const TCHAR* Height = appAtoi(Case.Width) == 1280 ? TEXT("1024") : TEXT("768");
-                GConfig->SetString(Client, TEXT("WindowedViewportX"), Case.Width);
+                for (const TCHAR* Key : {TEXT("WindowedViewportX"), TEXT("FullscreenViewportX")})
+                    GConfig->SetString(Client, Key, Case.Width);
                 GConfig->SetString(Client, TEXT("WindowedViewportY"), Height);
 
                 WFrontEnd Menu;
