@@ -25,12 +25,18 @@ void UWindowsViewport::RequestRepaint(UBOOL Blit)
     guard(UWindowsViewport::RequestRepaint);
     if (!RenDev || !Actor)
         return;
-    if (!GIsEditor || !Window)
+    if (GIsEditor && Window)
     {
-        GetEngine()->Draw(this, Blit);
+        bStale = 1; // the next tick redraws the picture once, however many requests there are
         return;
     }
-    bStale = 1; // the next tick redraws the picture once, however many requests there are
+    // The frame of a minimised game leaves out the world, which takes most of the time. The sounds need the frame.
+    const UBOOL HidesWorld = Console && !Console->bHideWorld && Window && Window->IsMinimized();
+    if (HidesWorld)
+        Console->bHideWorld = 1;
+    GetEngine()->Draw(this, Blit);
+    if (HidesWorld)
+        Console->bHideWorld = 0;
     unguard;
 }
 

@@ -3,7 +3,8 @@
 
 #include "KvGameFixture.h"
 
-// The music of the first map must start by itself, so the test sends no input to the game.
+// The music of the first map must start by itself, so the test sends no input to the game. While the game is minimised,
+// the music plays, but the level isn't drawn.
 TEST_F(FGameTest, TheFirstMapHasItsMusic)
 {
     const std::filesystem::path Recording = Scratch / "Heard.wav";
@@ -25,9 +26,14 @@ TEST_F(FGameTest, TheFirstMapHasItsMusic)
                      NumLoud += std::abs(SWORD(BYTE(File[i]) | BYTE(File[i + 1]) << 8)) > 500;
                  return NumLoud;
              };
+             WWindow::Find(Viewport->GetWindowHandle())->SetMinimized(1);
              const FTime Limit = appSeconds() + 60.;
              while (CountLoud() <= 1000 && appSeconds() < Limit)
                  Tick();
              EXPECT_GT(CountLoud(), 1000);
+             EXPECT_FALSE(Viewport->Console->DrewWorld());
+             WWindow::Find(Viewport->GetWindowHandle())->SetMinimized(0);
+             Tick();
+             EXPECT_TRUE(Viewport->Console->DrewWorld());
          });
 }
