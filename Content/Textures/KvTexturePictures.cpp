@@ -235,6 +235,16 @@ static FShade Heart(FLOAT U, FLOAT V, INT)
     return IsHeart ? Ramp(0.3f + V, {0xE05040, 0xA02020, 0x601010}) : FShade::Hex(0xFF00FF);
 }
 
+// The icon of the ember that the player carries: a flame
+static FShade EmberIcon(FLOAT U, FLOAT V, INT)
+{
+    const FLOAT Height = std::clamp((0.95f - V) / 0.9f, 0.f, 1.f);
+    const FLOAT Middle = 0.5f + 0.06f * std::sin(Height * 7);
+    const FLOAT Width = std::max(0.75f * std::sqrt(Height) * (1 - Height), 0.001f);
+    const FLOAT Heat = 1 - std::abs(U - Middle) / Width;
+    return Ramp(Heat * (1.2f - 0.6f * Height), {0x000000, 0x902000, 0xE05808, 0xF0A030, 0xFFE8A0});
+}
+
 const FPictureRecipe Pictures[] = {
     {TEXT("Bricks"), 256, Bricks},
     {TEXT("Slabs"), 256, Slabs},
@@ -261,6 +271,7 @@ const FPictureRecipe Pictures[] = {
     {TEXT("Moon"), 64, Moon},
     {TEXT("Scorch"), 64, Scorch},
     {TEXT("Heart"), 32, Heart},
+    {TEXT("EmberIcon"), 64, EmberIcon},
     {TEXT("ClockFace"), 64, Clock},
     {nullptr, 0, nullptr},
 };

@@ -206,3 +206,23 @@ TEST_F(FEffectsTest, TheClockHasRoomForItsDigits)
              }
          });
 }
+
+// The ember lies on a pedestal, which is in the player's way. He gets the ember wherever he walks against it.
+TEST_F(FEffectsTest, TheEmberCanBeTakenFromAllSides)
+{
+    Play(TEXT("Cellar"),
+         [this]
+         {
+             APlayerPawn* Player = Viewport->Actor;
+             const FVector Place = Find(TEXT("TheEmber"))->Location;
+             for (INT i = 0; i < 16; i++)
+             {
+                 const FVector Direction = FRotator(0, i * 4096, 0).Vector();
+                 const AActor* Ember = Spawn(TEXT("VGame.Ember"), Place, FRotator(0, 0, 0));
+                 ASSERT_TRUE(Game->GLevel->FarMoveActor(Player, Place + Direction * 70 + FVector(0, 0, -10)));
+                 FCheckResult Hit;
+                 Game->GLevel->MoveActor(Player, Direction * -70, Player->Rotation, Hit);
+                 EXPECT_EQ(Ember->Owner, Player) << i;
+             }
+         });
+}
