@@ -45,13 +45,13 @@ protected:
                             Max(Area.Bottom, Y + 1)};
         return Area;
     }
-    // Clears the screen to black, and calls Draw to draw on it. Returns the smallest rectangle that contains
-    // everything that was drawn.
+    // Clears the screen to black or another colour, and calls Draw to draw on it. Returns the smallest rectangle
+    // that contains everything that was drawn on black.
     template<class T>
-    FArea Show(T Draw)
+    FArea Show(T Draw, const FPlane& Background = FPlane(0, 0, 0, 0))
     {
         const FPlane Black(0, 0, 0, 0), Half(0.5f, 0.5f, 0.5f, 0.5f);
-        Viewport->Lock(Half, Black, Black, LOCKR_ClearScreen);
+        Viewport->Lock(Half, Black, Background, LOCKR_ClearScreen);
         FSceneNode Frame;
         Frame.Viewport = Viewport;
         Frame.X = Viewport->SizeX;
@@ -154,6 +154,26 @@ TEST_F(FCanvasTest, MessagesDontTakeOverTheFormatOfTheDisplay)
              const FArea Usual = DrawMessage(0);
              EXPECT_GT(Usual.Right, Usual.Left);
              EXPECT_EQ(DrawMessage(1), Usual);
+         });
+}
+
+TEST_F(FCanvasTest, TextsCanBeReadOnWhite)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             AHUD* Display = Viewport->Actor->HudDisplay;
+             const auto CountBlack = [&](AHUD* Painter, const TCHAR* Function)
+             {
+                 Show([&](UCanvas* Canvas)
+                      { Painter->ProcessEvent(Painter->FindFunctionChecked(Function), &Canvas); },
+                      FPlane(1, 1, 1, 1));
+                 return Viewport->SizeX * Viewport->SizeY - CountPixels();
+             };
+             EXPECT_GT(CountBlack(Display, TEXT("DrawMenu")), 1000);
+             const INT Before = CountBlack(Display, TEXT("PostRender"));
+             Game->SetProgress(TEXT("Connecting"), TEXT("Escape: cancel"), 10);
+             EXPECT_GT(CountBlack(Display, TEXT("PostRender")), Before + 100);
          });
 }
 
