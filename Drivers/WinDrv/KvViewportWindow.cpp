@@ -62,22 +62,11 @@ void WViewportWindow::OnKillFocus()
 
 // ---- Keys --------------------------------------------------------------------------------------------------
 
-// Returns whether a key of the game runs a command: it opens or closes the menu or the console, freezes the level, or
-// loads a saved game, for example.
-static UBOOL IsCommandKey(INT Key)
-{
-    return !GIsEditor &&
-           (Key == IK_Escape || Key == IK_Backquote || Key == IK_Delete || (Key >= IK_F1 && Key <= IK_F24));
-}
-
-// Passes keys that the viewport doesn't use to the parent window. The keyboard repeats a key that is held, which
-// deletes several characters at the console, for example. But it must not run a command again and again.
-void WViewportWindow::OnKeyDown(INT Key)
+// Passes keys that the viewport doesn't use to the parent window.
+void WViewportWindow::HandleKeyDown(INT Key, EInputAction Action)
 {
     bIgnoresChar = Key == IK_Backquote;
-    if (Viewport->IsHeld(Key) && IsCommandKey(Key))
-        return;
-    if (!Viewport->InputEvent(Key, IST_Press))
+    if (!Viewport->InputEvent(Key, Action))
         CallDefaultProc();
 }
 

@@ -50,8 +50,10 @@ public:
     void OnSetFocus() override;
     void OnKillFocus() override;
 
-    // Functions that handle events of the keyboard
-    void OnKeyDown(INT Key) override;
+    // Functions that handle events of the keyboard. The game gets the repetition of a held key as IST_Hold: the
+    // key runs its command only once.
+    void OnKeyDown(INT Key) override { HandleKeyDown(Key, IST_Press); }
+    void OnKeyRepeat(INT Key) override { HandleKeyDown(Key, GIsEditor ? IST_Press : IST_Hold); }
     void OnKeyUp(INT Key) override;
     void OnChar(TCHAR Character) override;
 
@@ -74,6 +76,7 @@ public:
 
 private:
     FWindowRect GetFrameRect();
+    void HandleKeyDown(INT Key, EInputAction Action);
     void HandleButtonDown(EInputKey Button, DWORD Flags, INT X, INT Y);
     void HandleButtonUp(EInputKey Button, DWORD Flags, INT X, INT Y);
     void ReleaseButton(EInputKey Button);
@@ -121,14 +124,11 @@ public:
     // click.
     UBOOL InputEvent(INT Key, EInputAction Action, FLOAT Delta = 0.f);
     void EndFrame();
-    UBOOL IsHeld(INT Key) const { return HeldKeys.IndexOf(Key) != INDEX_NONE; }
 
     UWindowsClient* GetClient() const { return static_cast<UWindowsClient*>(GetOuterUClient()); }
     UEngine* GetEngine() const { return GetClient()->Engine; }
 
 private:
-    void PressHeldKeys();
-    void KeepCommandKeysDown();
     UBOOL StartRenderDevice(const TCHAR* ClassName, UBOOL Fullscreen);
     void ChangeResolution(INT NewX, INT NewY);
 
@@ -136,7 +136,6 @@ private:
     UBOOL bCapture;         // the engine wants the mouse captured while the window has the focus
     FLOAT FrameSeconds;     // duration of the frame whose input is read
     UBOOL bStale;           // in the editor: the viewport's picture must be redrawn
-    UBOOL bWasReset;        // the input system has forgotten which keys are held
     TArray<INT> HeldKeys;   // keys that are down, and buttons of the mouse and the joystick
     TArray<INT> NewKeys;    // keys that were pressed in this frame
     TArray<INT> TappedKeys; // those that were also released in this frame, but not pressed again

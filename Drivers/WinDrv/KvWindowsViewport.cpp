@@ -213,39 +213,6 @@ void UWindowsViewport::EndFrame()
     for (const INT Key : std::exchange(TappedKeys, {}))
         if (Client->Viewports.IndexOf(this) != INDEX_NONE) // a key can close the viewport
             InputEvent(Key, IST_Release);
-    if (Client->Viewports.IndexOf(this) != INDEX_NONE && std::exchange(bWasReset, 0))
-        PressHeldKeys();
-}
-
-// Returns whether a key moves the player, directly or through an alias
-static UBOOL IsForWalking(const UInput& Input, INT Key)
-{
-    const TCHAR* Command = *Input.Bindings[Key];
-    for (const UInput::FAlias& Alias : Input.Aliases)
-        if (Alias.Alias != NAME_None && ParseCommand(&Command, *Alias.Alias))
-        {
-            Command = *Alias.Command;
-            break;
-        }
-    return ParseCommand(&Command, TEXT("AXIS")) || ParseCommand(&Command, TEXT("BUTTON"));
-}
-
-// After a change of level, lets a player who still holds the key for walking walk on. Keys that run other commands
-// aren't pressed again.
-void UWindowsViewport::PressHeldKeys()
-{
-    for (const INT Key : TArray<INT>(HeldKeys))
-        if (!GIsEditor && IsForWalking(*Input, Key))
-            InputEvent(Key, IST_Press);
-}
-
-// Tells the input system, which has just forgotten all keys, which ones are still down. Otherwise the keyboard's
-// repetition would run their commands again, such as loading a saved game.
-void UWindowsViewport::KeepCommandKeysDown()
-{
-    for (const INT Key : HeldKeys)
-        if (!GIsEditor && !IsForWalking(*Input, Key))
-            Input->PreProcess(EInputKey(Key), IST_Press, 0.f);
 }
 
 void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly)
@@ -273,17 +240,20 @@ void UWindowsViewport::ReadInput(FLOAT DeltaSeconds)
 }
 
 // Reads only the joystick, because the keyboard and the mouse report their input as events. A joystick axis
-// acts like a key that is held for a part of the frame, so the speed in its binding counts, too. If Reset is
-// set, discards the movement of the mouse since the last frame, as a level can have been loaded meanwhile.
+// acts like a key that is held for a part of the frame, so the speed in its binding counts, too.
+//
+// If Reset is set, a level was loaded, and the input system has forgotten which keys are down. Marks them as down
+// again, which doesn't run their commands: the player walks on, but F9 doesn't load the saved game again. Also
+// discards the movement of the mouse since the last frame.
 void UWindowsViewport::UpdateInput(UBOOL Reset)
 {
     guard(UWindowsViewport::UpdateInput);
-    bWasReset |= Reset;
     if (Reset && Window)
     {
         Window->SetMouseCapture(0);
         UpdateMouseCapture();
-        KeepCommandKeysDown();
+        for (const INT Key : HeldKeys)
+            Input->PreProcess(EInputKey(Key), IST_Press);
     }
     if (!GetClient()->UseJoystick)
         return;

@@ -39,7 +39,7 @@ public:
     {
         constexpr const char* Actions[] = {"", "press", "hold", "release", "axis"};
         Events.push_back(std::string(Actions[Action]) + " " + std::to_string(Key));
-        return 1;
+        return !bRunsCommands || UEngine::InputEvent(Viewport, Key, Action, Delta);
     }
     UBOOL Key(UViewport* Viewport, EInputKey Key) override
     {
@@ -57,6 +57,7 @@ public:
 
     std::vector<std::string> Events;
     std::pair<INT, INT> Mouse;
+    UBOOL bRunsCommands = 0; // runs the commands that are bound to the keys
 };
 KV_IMPLEMENT_CLASS(UTestEngine)
 
@@ -285,22 +286,21 @@ TEST_F(FWindowsClientTest, AShortClickLastsForAFrame)
         });
 }
 
-// Keyboards repeat a key that is held. That deletes more characters at the console, but it mustn't open and close
-// the menu.
-TEST_F(FWindowsClientTest, AHeldKeyOpensTheMenuOnce)
+// Keyboards repeat a key that is held.
+TEST_F(FWindowsClientTest, AHeldKeyIsPressedOnce)
 {
     Run(
         [this]
         {
-            for (const Qt::Key Key : {Qt::Key_Escape, Qt::Key_Backspace, Qt::Key_Escape})
+            for (INT i = 0; i < 2; i++)
             {
                 for (const bool IsRepeated : {false, true, true})
-                    QTest::simulateEvent(Widget->windowHandle(), true, Key, {}, {}, IsRepeated);
+                    QTest::simulateEvent(Widget->windowHandle(), true, Qt::Key_Escape, {}, {}, IsRepeated);
                 Engine->Tick(0);
-                QTest::keyRelease(Widget, Key);
+                QTest::keyRelease(Widget, Qt::Key_Escape);
+                EXPECT_THAT(std::exchange(Engine->Events, {}),
+                            ElementsAre("press 27", "hold 27", "hold 27", "release 27"));
             }
-            EXPECT_THAT(Engine->Events, ElementsAre("press 27", "release 27", "press 8", "press 8", "press 8",
-                                                    "release 8", "press 27", "release 27"));
         });
 }
 
@@ -318,7 +318,7 @@ TEST_F(FWindowsClientTest, AHeldKeyStaysTheSameKey)
             Send(true, Qt::Key_8, true);
             Engine->Tick(0);
             Send(false, Qt::Key_8, false);
-            EXPECT_THAT(Engine->Events, ElementsAre("press 38", "press 38", "release 38"));
+            EXPECT_THAT(Engine->Events, ElementsAre("press 38", "hold 38", "release 38"));
         });
 }
 
@@ -341,44 +341,26 @@ TEST_F(FWindowsClientTest, KeysFromOtherWindowsAreReleased)
         });
 }
 
-// A change of level resets the input system. Whoever holds the key for walking walks on, but F9 must not load the
-// saved game again.
+// A change of level resets the input system. Whoever holds a key or button for walking walks on. But a key that is
+// still held because it has loaded the saved game mustn't load it again.
 TEST_F(FWindowsClientTest, APlayerWalksOnInTheNextLevel)
 {
     Run(
         [this]
         {
-            Viewport->Input->Bindings['W'] = TEXT("Axis aForward Speed=1");
-            Viewport->Input->Bindings[IK_F9] = TEXT("QuickLoad");
-            const auto Send = [this](QEvent::Type Type, Qt::Key Key)
-            {
-                QKeyEvent Event(Type, Key, {});
-                QCoreApplication::sendEvent(Widget, &Event);
-            };
-            Send(QEvent::KeyPress, Qt::Key_W);
-            Send(QEvent::KeyPress, Qt::Key_F9);
-            Engine->Tick(0);
-            Engine->Events.clear();
-            Viewport->UpdateInput(1);
-            Send(QEvent::KeyPress, Qt::Key_F9); // the keyboard repeats the last key
-            for (INT i = 0; i < 2; i++)
-                Engine->Tick(0);
-            Send(QEvent::KeyRelease, Qt::Key_W);
-            EXPECT_THAT(Engine->Events, ElementsAre("press 87", "release 87"));
-        });
-}
+            GCache.Init(1 << 20, 64);
+            UInput* Input = Viewport->Input;
+            Input->Init(Viewport);
+            Engine->bRunsCommands = 1;
+            Input->Aliases[0].Alias = FName(TEXT("Run"));
+            Input->Aliases[0].Command = TEXT("Axis aForward Speed=1");
+            Input->Bindings['R'] = TEXT("Run");
+            Input->Bindings[IK_RightMouse] = TEXT("Axis aStrafe Speed=1");
+            Input->Bindings[IK_Joy1] = TEXT("Axis aUp Speed=1");
+            Input->Bindings['L'] = TEXT("Shot"); // a command whose calls can be counted
+            const auto CountCalls = []
+            { return GFileManager->FindFiles(*(FString(appUserDir()) + TEXT("Shot*.bmp")), 1, 0).Num(); };
 
-// The player can also walk with buttons of the mouse or a gamepad, and the command of a key can have a short name.
-TEST_F(FWindowsClientTest, APlayerWalksOnWithAnyKey)
-{
-    Run(
-        [this]
-        {
-            Viewport->Input->Aliases[0].Alias = FName(TEXT("Run"));
-            Viewport->Input->Aliases[0].Command = TEXT("Axis aForward Speed=1");
-            Viewport->Input->Bindings['R'] = TEXT("Run");
-            for (const EInputKey Button : {IK_RightMouse, IK_Joy1})
-                Viewport->Input->Bindings[Button] = TEXT("Axis aForward Speed=1");
             GConfig->SetString(TEXT("WinDrv.WindowsClient"), TEXT("UseJoystick"), TEXT("True"));
             Engine->Client->LoadConfig();
             INT Pipe[2];
@@ -388,49 +370,34 @@ TEST_F(FWindowsClientTest, APlayerWalksOnWithAnyKey)
             {
                 const js_event Event = {0, Value, JS_EVENT_BUTTON, 0};
                 EXPECT_EQ(write(Pipe[1], &Event, sizeof(Event)), ssize_t(sizeof(Event)));
-                Viewport->UpdateInput(0);
             };
-            QTest::keyPress(Widget, Qt::Key_R);
+            const auto GetMovement = [this]
+            {
+                Viewport->ReadInput(-1);
+                Viewport->ReadInput(0.1f);
+                const APlayerPawn* Player = Viewport->Actor;
+                return std::tuple(Player->aForward, Player->aStrafe, Player->aUp);
+            };
+            QWindow* Desktop = Widget->windowHandle();
+            QTest::keyPress(Desktop, Qt::Key_R);
             QTest::mousePress(Widget, Qt::RightButton);
             SetPadButton(1);
+            QTest::keyPress(Desktop, Qt::Key_L);
+            EXPECT_EQ(GetMovement(), std::tuple(20, 20, 20));
             Engine->Tick(0);
-            Engine->Events.clear();
-            Viewport->UpdateInput(1); // a level was loaded
-            for (INT i = 0; i < 2; i++)
-                Engine->Tick(0);
-            QTest::keyRelease(Widget, Qt::Key_R);
+            Input->ResetInput(); // a level was loaded
+            QTest::simulateEvent(Desktop, true, Qt::Key_L, {}, {}, true);
+            EXPECT_EQ(GetMovement(), std::tuple(20, 20, 20));
+            EXPECT_EQ(CountCalls(), 1);
+
+            QTest::keyRelease(Desktop, Qt::Key_L);
+            QTest::keyRelease(Desktop, Qt::Key_R);
             QTest::mouseRelease(Widget, Qt::RightButton);
             SetPadButton(0);
-            Engine->Tick(0);
-            EXPECT_THAT(Engine->Events, ElementsAre("press 82", "press 2", "press 193", "release 82",
-                                                    "release 2", "click", "release 193"));
+            EXPECT_EQ(GetMovement(), std::tuple(0, 0, 0));
+            QTest::keyPress(Desktop, Qt::Key_L);
+            EXPECT_EQ(CountCalls(), 2);
             close(Pipe[1]);
-        });
-}
-
-// A letter key can load the saved game, too. Holding it while the game loads must not load the game again.
-TEST_F(FWindowsClientTest, AHeldLetterRunsItsCommandOnce)
-{
-    Run(
-        [this]
-        {
-            GCache.Init(1 << 20, 64);
-            Viewport->Input->Init(Viewport);
-            Viewport->Input->Bindings['L'] = TEXT("KeyName 76"); // any command
-            const auto Send = [this](QEvent::Type Type)
-            {
-                QKeyEvent Event(Type, Qt::Key_L, {});
-                QCoreApplication::sendEvent(Widget, &Event);
-            };
-            const auto Runs = [this](EInputAction Action)
-            { return Engine->UEngine::InputEvent(Viewport, EInputKey('L'), Action, 0.f); };
-            Send(QEvent::KeyPress);
-            EXPECT_TRUE(Runs(IST_Press));
-            Viewport->Input->ResetInput(); // a level was loaded
-            EXPECT_FALSE(Runs(IST_Press)) << "the keyboard repeats the key";
-            Send(QEvent::KeyRelease);
-            Runs(IST_Release);
-            EXPECT_TRUE(Runs(IST_Press));
         });
 }
 

@@ -155,6 +155,7 @@ public:
     virtual void OnCommand(INT Command) {}
     virtual void OnTimer() {}
     virtual void OnKeyDown(INT Key) { CallDefaultProc(); } // key codes and modifiers are those of KvKeys.h
+    virtual void OnKeyRepeat(INT Key) { OnKeyDown(Key); }  // the keyboard repeats a key that is held
     virtual void OnKeyUp(INT Key) { CallDefaultProc(); }
     virtual void OnChar(TCHAR Character) {}
     virtual void OnMouseMove(DWORD Flags, INT X, INT Y) {}

@@ -140,13 +140,16 @@ void FNativeWindow::keyPressEvent(QKeyEvent* Event)
     UBOOL Handled = 1;
     // A key that is held stays the same key, although the toolkit's code can change: see keyReleaseEvent.
     const auto Held = Event->isAutoRepeat() ? KeysDown.find(Event->nativeScanCode()) : KeysDown.end();
-    if (const INT Key = Held != KeysDown.end() ? Held->second : GetKeyCode(*Event))
+    const UBOOL IsRepeat = Held != KeysDown.end();
+    if (const INT Key = IsRepeat ? Held->second : GetKeyCode(*Event))
     {
         // KeysDown lists the pressed keys whose release this window will receive. A key that another window
         // has passed on isn't added, because that other window receives its release, and passes it on, too.
         if (Event->spontaneous())
             KeysDown[Event->nativeScanCode()] = Key;
-        Handled = FNative::Dispatch(this, Event->type(), [Key](WWindow& Window) { Window.OnKeyDown(Key); });
+        Handled = FNative::Dispatch(this, Event->type(),
+                                    [=](WWindow& Window)
+                                    { IsRepeat ? Window.OnKeyRepeat(Key) : Window.OnKeyDown(Key); });
     }
     for (const QChar Character : GetTyped(*Event))
         if (Character.isPrint()) // Delete and other keys send control characters

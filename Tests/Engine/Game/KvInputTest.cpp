@@ -96,3 +96,27 @@ TEST_F(FGameTest, OnlyItsLetterAnswersAQuestion)
              EXPECT_TRUE(GIsRequestingExit);
          });
 }
+
+// The keyboard repeats a key that is held.
+TEST_F(FGameTest, AHeldKeyDeletesTextButOpensTheMenuOnce)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             const auto Hold = [&](EInputKey Key)
+             {
+                 for (const EInputAction Action : {IST_Press, IST_Hold, IST_Hold, IST_Release})
+                     Game->InputEvent(Viewport, Key, Action);
+             };
+             Hold(IK_Escape);
+             EXPECT_TRUE(Viewport->Actor->bMenuShown);
+             Hold(IK_Escape);
+             EXPECT_FALSE(Viewport->Actor->bMenuShown);
+
+             Hold(IK_Backquote);
+             for (const char Character : {'o', 'p', 'e', 'n'})
+                 Game->Key(Viewport, EInputKey(Character));
+             Hold(IK_Backspace);
+             EXPECT_EQ(Field<FString>(Viewport->Console, TEXT("TypedText")), TEXT("o"));
+         });
+}
