@@ -8,7 +8,7 @@ enum EInputAction : INT
 {
     IST_None,
     IST_Press,
-    IST_Hold,
+    IST_Hold, // the key is still down: in each frame, and if the keyboard repeats it
     IST_Release,
     IST_Axis,
 };

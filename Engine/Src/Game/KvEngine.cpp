@@ -1,8 +1,7 @@
-// The engine's start and end.
+// The engine's start and end, and the parts that it owns.
 
-#include "Game/KvEngine.h"
-#include "Sound/KvAudio.h"
-#include "World/KvPrimitive.h"
+#include "Engine.h"
+#include "Game/KvRender.h"
 
 FMemStack GEngineMem;
 FMemCache GCache;
@@ -75,5 +74,23 @@ void UEngine::Destroy()
     GEngineMem.Exit();
     GCache.Exit(1);
     Super::Destroy();
+    unguard;
+}
+
+void UEngine::Serialize(FArchive& Ar)
+{
+    guard(UEngine::Serialize);
+    USubsystem::Serialize(Ar);
+    Ar << CylinderPrimitive << OrientedCylinderPrimitive << AlignedOvalCylinderPrimitive
+       << OrientedOvalCylinderPrimitive << BoxPrimitive << Client << Render << Audio;
+    unguard;
+}
+
+void UEngine::Flush(UBOOL AllowPrecache)
+{
+    guard(UEngine::Flush);
+    GCache.Flush();
+    if (Client)
+        Client->Flush(AllowPrecache);
     unguard;
 }

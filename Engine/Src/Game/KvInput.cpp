@@ -1,10 +1,7 @@
-// Key bindings: the commands that keys run.
+// Input: the way of keys from the window to the commands that are bound to them.
 
-#include "Game/KvInput.h"
+#include "Engine.h"
 #include "KvTrim.h"
-#include "Actor/KvPawn.h"
-#include "Game/KvViewport.h"
-#include "Game/KvEngine.h"
 
 constexpr INT PrefixLength = 3; // length of "IK_", with which the name of each key in EInputKey begins
 // Value of an input axis, such as the player's forward movement, while its key is held. A key binding can
@@ -20,6 +17,15 @@ static UEnum* FindKeys()
 UInput::UInput() : Viewport(nullptr), Action(IST_None), Delta(0), KeyDownTable{}
 {
     InputKeys = FindKeys();
+}
+
+void UInput::Init(UViewport* InViewport)
+{
+    guard(UInput::Init);
+    Viewport = InViewport;
+    ResetInput();
+    GLog->Logf(NAME_Init, TEXT("Input system initialized for %s"), Viewport->GetName());
+    unguard;
 }
 
 // ---- Settings for keys and aliases -------------------------------------------------------------------------
@@ -65,13 +71,54 @@ void UInput::Serialize(FArchive& Ar)
 }
 
 // ---- Input events ------------------------------------------------------------------------------------------
+// The window passes each event of the keyboard, the mouse and the joystick to UEngine::InputEvent, and each typed
+// character to UEngine::Key. The console can consume them. Otherwise the key runs its command.
 
-void UInput::Init(UViewport* InViewport)
+UBOOL UEngine::Key(UViewport* Viewport, EInputKey Key)
 {
-    guard(UInput::Init);
-    Viewport = InViewport;
-    ResetInput();
-    GLog->Logf(NAME_Init, TEXT("Input system initialized for %s"), Viewport->GetName());
+    guard(UEngine::Key);
+    return Viewport->Console && Viewport->Console->eventKeyType(BYTE(Key));
+    unguard;
+}
+
+static TCHAR GetAnswer(const TCHAR* Word)
+{
+    return appToUpper(*LocalizeGeneral(Word, TEXT("Core")));
+}
+
+// Translates the initial letters of "yes" and "no" in the user's language to Y and N, for menus that ask a
+// question.
+static EInputKey TranslateAnswer(const UViewport* Viewport, EInputKey Key)
+{
+    const AHUD* Display = Viewport->Console && Viewport->Actor ? Viewport->Actor->HudDisplay : nullptr;
+    if (!Display || !Display->CurrentMenu)
+        return Key;
+    for (const UClass* Class = Display->CurrentMenu->GetClass(); Class; Class = Class->GetSuperClass())
+        if (!appStricmp(Class->GetName(), TEXT("KalvexQuitMenu")) ||
+            !appStricmp(Class->GetName(), TEXT("KalvexYesNoMenu")))
+        {
+            // The codes of letter keys are capitals. Small letters are the codes of other keys: y is F10.
+            const TCHAR Letter = Key;
+            return Letter == GetAnswer(TEXT("Yes")) ? IK_Y : Letter == GetAnswer(TEXT("No")) ? IK_N : Key;
+        }
+    return Key;
+}
+
+UBOOL UEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Action, FLOAT Delta)
+{
+    guard(UEngine::InputEvent);
+    // Only the console gets the translated key. A key that was pressed before the menu opened is released under its own
+    // name.
+    if (Viewport->Console &&
+        Viewport->Console->eventKeyEvent(BYTE(TranslateAnswer(Viewport, Key)), BYTE(Action), Delta))
+    {
+        if (Action == IST_Release && Viewport->Input)
+            Viewport->Input->PreProcess(Key, Action, Delta); // tells the input system of the released key
+        return 1;
+    }
+    FOutputDevice& Ar = Viewport->Console ? static_cast<FOutputDevice&>(*Viewport->Console) : *GLog;
+    return Viewport->Input && Viewport->Input->PreProcess(Key, Action, Delta) &&
+           Viewport->Input->Process(Ar, Key, Action, Delta);
     unguard;
 }
 
