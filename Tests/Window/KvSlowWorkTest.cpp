@@ -107,11 +107,19 @@ TEST_F(FWindowTest, WhoTypesGoesOnAfterLongWork)
             Text.SetFocus();
             Progress.PerformCreateWindowEx(TEXT("Progress"), 0, 0, 0, 200, 100, Main.hWnd);
             PumpMessages();
-            Progress.Show(1);
-            PumpPainting();
-            Progress.Show(0);
-            FUser::TypeText("on");
-            EXPECT_EQ(Text.GetText(), TEXT("on"));
+            for (const UBOOL IsAsked : {0, 1})
+            {
+                if (IsAsked) // the work begins before the desktop has activated a window again
+                {
+                    FUser::InNextDialog([](const FUser& Question) { Question.PressText("Yes"); });
+                    GDesktop->MessageBox(TEXT("Replace it?"), TEXT("Save"), MESSAGEBOX_YesNo);
+                }
+                Progress.Show(1);
+                PumpPainting();
+                Progress.Show(0);
+                FUser::TypeText("on");
+            }
+            EXPECT_EQ(Text.GetText(), TEXT("onon"));
         });
 }
 

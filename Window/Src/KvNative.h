@@ -81,14 +81,14 @@ struct FNative
 
     static void RemoveFromList(TArray<WWindow*>& Windows, WWindow* Window);
     static void ForgetFocus(QWidget* Widget);
+    // Returns the window in which the user works: the active one or, right after one was closed, the next one. Returns
+    // null if he works in another program.
+    static QWidget* GetActiveWindow();
+    // The window that the desktop is about to activate, because the active one was closed
+    static inline QPointer<QWidget> NextActiveWindow;
     static void Hide(QWidget* Widget);
-    // The owner of a message box or file dialog that was just closed, until the desktop activates a window
-    // again
-    static inline QPointer<QWidget> MessageOwner;
-    // Returns the owner for a new message box or file dialog: the window that is in use. When the dialog
-    // closes, the desktop activates its owner.
-    static QWidget* GetMessageOwner();
-    static void RunMessage(QDialog& Dialog); // shows a message box or file dialog until the user closes it
+    // Shows a message box or file dialog until the user closes it. The desktop then activates its owner.
+    static void RunMessage(QDialog& Dialog);
     static void Discard(QWidget* Widget);
     static void DeleteDestroyedWindows();
 };

@@ -68,7 +68,7 @@ void StartToolkit()
                      [](const QWindow* Active)
                      {
                          if (Active)
-                             FNative::MessageOwner = nullptr;
+                             FNative::NextActiveWindow = nullptr;
                      });
     // Disables dragging of text. Otherwise the toolkit would run an event loop of its own while the user
     // drags. If the program throws an error during such a loop, no window reacts until the loop ends.

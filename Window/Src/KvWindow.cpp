@@ -219,28 +219,31 @@ void WWindow::Show(UBOOL Show)
     if (Show)
         CentreOverOwner(*Widget);
     if (Show && !Widget->isVisible())
-        Widget->setProperty(PreviousActiveWindow,
-                            QVariant::fromValue(QPointer(QApplication::activeWindow())));
+        Widget->setProperty(PreviousActiveWindow, QVariant::fromValue(QPointer(FNative::GetActiveWindow())));
     Show ? Widget->show() : FNative::Hide(Widget);
     FNative::ThrowCaughtError();
+}
+
+QWidget* FNative::GetActiveWindow()
+{
+    if (QWidget* Active = QApplication::activeWindow())
+        return Active;
+    return NextActiveWindow && NextActiveWindow->isVisible() ? NextActiveWindow.data() : nullptr;
 }
 
 // Hides a window. If it was active, activates the previously active window, or else its owner: the desktop
 // may do this too late, or choose another window.
 void FNative::Hide(QWidget* Widget)
 {
-    // If a message box or file dialog of this window was just closed, the desktop hasn't activated the window
-    // again yet.
-    const UBOOL WasActive = Widget->isWindow() && (Widget->isActiveWindow() ||
-                                                   (!QApplication::activeWindow() && Widget == MessageOwner));
+    const UBOOL WasActive = Widget == GetActiveWindow();
     Widget->hide();
     if (!WasActive)
         return;
-    const QPointer<QWidget> Before = Widget->property(PreviousActiveWindow).value<QPointer<QWidget>>();
-    if (Before && Before->isVisible())
-        Before->activateWindow();
-    else if (const QWidget* Owner = Widget->parentWidget())
-        Owner->window()->activateWindow();
+    NextActiveWindow = Widget->property(PreviousActiveWindow).value<QPointer<QWidget>>();
+    if (!NextActiveWindow || !NextActiveWindow->isVisible())
+        NextActiveWindow = Widget->parentWidget() ? Widget->parentWidget()->window() : nullptr;
+    if (NextActiveWindow)
+        NextActiveWindow->activateWindow();
 }
 
 void WWindow::MoveWindow(INT X, INT Y, INT XL, INT YL)

@@ -37,19 +37,12 @@ protected:
     }
 };
 
-QWidget* FNative::GetMessageOwner()
-{
-    if (QWidget* Active = QApplication::activeWindow())
-        return Active;
-    return MessageOwner && MessageOwner->isVisible() ? MessageOwner.data() : nullptr;
-}
-
 void FNative::RunMessage(QDialog& Dialog)
 {
     Dialog.setWindowModality(Qt::ApplicationModal);
     Dialog.show();
     PumpMessagesUntil([&] { return !Dialog.isVisible(); });
-    MessageOwner = QApplication::activeWindow() ? nullptr : Dialog.parentWidget();
+    NextActiveWindow = QApplication::activeWindow() ? nullptr : Dialog.parentWidget();
 }
 
 UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind)
@@ -70,7 +63,7 @@ UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessa
                                   {QMessageBox::Question, QMessageBox::Yes | QMessageBox::No},
                                   {QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No}};
     FNativeMessageBox Box(Kinds[Kind].Icon, ToNativeText(Caption), ToNativeText(Text), Kinds[Kind].Buttons,
-                          FNative::GetMessageOwner());
+                          FNative::GetActiveWindow());
     if (Kind == MESSAGEBOX_NoYes)
         Box.setDefaultButton(QMessageBox::No);
     Box.bMustAnswer = Kind == MESSAGEBOX_MustAnswer;
