@@ -14,8 +14,8 @@
 UEngine* InitEngine(UClass* Base = nullptr);
 void FinishEngine(UEngine* Engine);
 
-// Makes this process receive the command lines of further starts of the game. Returns 0 if another process does.
-UBOOL ListenForLaterStarts();
+// Lets the menu or the game handle the command lines of later starts, unless another process receives them.
+void ListenForLaterStarts();
 
 // Stops saving settings, because another process uses them now.
 void StopSavingSettings();

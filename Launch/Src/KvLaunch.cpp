@@ -139,11 +139,8 @@ static INT Run()
     CountRun();
     ShowLogos();
     InitWindowing();
-    // A double click can start the game twice at the same time. Then neither process has found the other one in
-    // main, and the one that is second here hands over its command line.
-    if (GIsClient && !ListenForLaterStarts() && !NeedsOwnProcess(appCmdLine()) &&
-        SendToRunningInstance(appPackage(), appCmdLine()) == INSTANCE_Accepted)
-        return 0;
+    if (GIsClient)
+        ListenForLaterStarts();
     OpenLogWindow();
     for (const TCHAR* Name : {TEXT("Engine") DLLEXT, TEXT("VTMenu.kv"), TEXT("Veltharn.kv")})
         GLog->Logf(TEXT("Looking for file: %s %d"), Name, GFileManager->FileSize(Name));
@@ -163,10 +160,10 @@ int main(int ArgCount, char** Args)
     if (!NeedsOwnProcess(CommandLine.c_str()))
     {
         const EInstanceAnswer Answer =
-            SendToRunningInstance(appPackage(), GetCommandLine(ArgCount - 1, Args + 1).c_str());
+            BecomeRunningInstance(appPackage(), GetCommandLine(ArgCount - 1, Args + 1).c_str());
         if (Answer == INSTANCE_NoAnswer)
             std::fputs("The game is running already, but doesn't answer\n", stderr);
-        if (Answer != INSTANCE_NotRunning)
+        if (Answer != INSTANCE_First)
             return Answer == INSTANCE_NoAnswer;
     }
     GIsClient = 1;

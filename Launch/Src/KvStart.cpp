@@ -14,16 +14,16 @@ static void MarkAsRunning()
         flock(File, LOCK_SH | LOCK_NB);
 }
 
-UBOOL ListenForLaterStarts()
+void ListenForLaterStarts()
 {
-    return StartListening(appPackage(),
-                          [](const TCHAR* Text)
-                          {
-                              if (GFrontEnd)
-                                  GFrontEnd->OnSecondStart(Text);
-                              else if (GLogWindow)
-                                  GLogWindow->OnCopyData(Text);
-                          });
+    StartListening(appPackage(),
+                   [](const TCHAR* Text)
+                   {
+                       if (GFrontEnd)
+                           GFrontEnd->OnSecondStart(Text);
+                       else if (GLogWindow)
+                           GLogWindow->OnCopyData(Text);
+                   });
 }
 
 void StopSavingSettings()

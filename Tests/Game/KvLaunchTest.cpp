@@ -32,13 +32,15 @@ TEST_F(FLaunchTest, PlaysUnseenUntilACommandEndsIt)
     EXPECT_EQ(ReadUserFile("Running.ini"), "(no file)");
 }
 
-// Users who click twice start the game twice at once.
+// Users who click twice start the game twice at once. The second process must leave the first one's log alone.
 TEST_F(FLaunchTest, ASecondClickShowsNoSecondMenu)
 {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     const FProgramResult Result =
-        Run({"timeout", "30", "bash", "-c", PROGRAM " & " PROGRAM " & wait -n; kill $(jobs -pr); wait"});
+        Run({"timeout", "30", "bash", "-c",
+             PROGRAM " LOG=a.log & " PROGRAM " LOG=b.log & wait -n; kill $(jobs -pr); wait"});
     EXPECT_EQ(Result.ExitCode, 0) << "both menus stay";
+    EXPECT_NE(ReadUserFile("a.log") == "(no file)", ReadUserFile("b.log") == "(no file)");
 }
 
 TEST_F(FLaunchTest, FindsNoCardWhereThereIsNone)

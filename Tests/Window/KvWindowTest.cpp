@@ -337,14 +337,14 @@ TEST_F(FWindowTest, ASecondStartHandsOverToTheFirst)
     Run(
         []
         {
-            EXPECT_EQ(SendToRunningInstance(TEXT("Game"), TEXT("nobody")), INSTANCE_NotRunning);
+            EXPECT_EQ(BecomeRunningInstance(TEXT("Game"), TEXT("first")), INSTANCE_First);
             std::vector<std::string> Texts;
             const auto Note = [&](const TCHAR* Text) { Texts.push_back(appToUtf8(Text)); };
-            EXPECT_TRUE(StartListening(TEXT("Game"), Note));
+            StartListening(TEXT("Game"), Note);
             for (const TCHAR* Text : {TEXT("Harbour LOG=\"a b\""), TEXT("")})
             {
                 auto Second =
-                    std::async(std::launch::async, [=] { return SendToRunningInstance(TEXT("Game"), Text); });
+                    std::async(std::launch::async, [=] { return BecomeRunningInstance(TEXT("Game"), Text); });
                 while (Second.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
                     PumpMessages();
                 EXPECT_EQ(Second.get(), INSTANCE_Accepted);
@@ -354,10 +354,10 @@ TEST_F(FWindowTest, ASecondStartHandsOverToTheFirst)
 
             // The user has quit the program, and starts it again while the first process is still ending.
             auto Second = std::async(std::launch::async,
-                                     [] { return SendToRunningInstance(TEXT("Game"), TEXT("again")); });
+                                     [] { return BecomeRunningInstance(TEXT("Game"), TEXT("again")); });
             appSleep(0.2f);
             StopListening();
-            EXPECT_EQ(Second.get(), INSTANCE_NotRunning);
-            EXPECT_EQ(SendToRunningInstance(TEXT("Game"), TEXT("nobody")), INSTANCE_NotRunning);
+            EXPECT_EQ(Second.get(), INSTANCE_First);
+            StopListening();
         });
 }

@@ -1,21 +1,20 @@
 #pragma once
-// If a program is started again while it runs, the new process passes its command line to the running one.
+// The running instance of a program: the one process that receives the command lines of all later starts.
 
 #include "KvWindow.h"
 
 enum EInstanceAnswer
 {
-    INSTANCE_NotRunning, // no other process of the program is running
-    INSTANCE_Accepted,
-    INSTANCE_NoAnswer,
+    INSTANCE_First,    // this process is now the running instance
+    INSTANCE_Accepted, // another process is, and has accepted the command line
+    INSTANCE_NoAnswer, // another process is, but doesn't answer
 };
 
-// Sends a command line to the running instance of a program. Can be called before the core starts, and needs
-// no window.
-WINDOW_API EInstanceAnswer SendToRunningInstance(const TCHAR* Program, const TCHAR* Text);
+// Makes this process the running instance of a program. If there is one already, sends it the command line instead.
+// Can be called before the core starts, and needs no window.
+WINDOW_API EInstanceAnswer BecomeRunningInstance(const TCHAR* Program, const TCHAR* CommandLine);
 
-// Lets this process receive the command lines of all processes of the same program that are started later.
-// These send them with SendToRunningInstance, and OnText is called with each of them. Returns 0 if another
-// process receives the command lines already. To stop receiving them, call StopListening.
-WINDOW_API UBOOL StartListening(const TCHAR* Program, std::function<void(const TCHAR* Text)> OnText);
-WINDOW_API void StopListening();
+// Calls OnText with the command line of each later start, from now until StopListening. Until StartListening is called,
+// later starts wait. If another process is the running instance, does nothing.
+WINDOW_API void StartListening(const TCHAR* Program, std::function<void(const TCHAR* Text)> OnText);
+WINDOW_API void StopListening(); // another process can then become the running instance

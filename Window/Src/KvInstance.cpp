@@ -1,5 +1,6 @@
-// Sends command lines to the running instance of a program. Uses an abstract socket, which leaves no file
-// behind and disappears with its process.
+// Finds the running instance of a program by an abstract socket, which leaves no file behind and disappears with its
+// process. Only one process at a time can bind the socket's address, so even two starts at the same moment never both
+// become the running instance.
 
 #include <QSocketNotifier>
 #include <sys/socket.h>
@@ -66,38 +67,14 @@ struct FSocketAddress
     socklen_t Size;
 };
 
-EInstanceAnswer SendToRunningInstance(const TCHAR* Program, const TCHAR* Text)
-{
-    const FSocket Socket = MakeSocket();
-    const FSocketAddress SocketAddress(Program);
-    Socket.SetTimeout(SecondsToWait);
-    if (connect(Socket.File, SocketAddress.Get(), SocketAddress.Size) != 0 || !Socket.IsSameUser())
-        return INSTANCE_NotRunning;
-    BYTE Answer;
-    const size_t Size = Min(appStrlen(Text), MaxText) * sizeof(TCHAR);
-    errno = 0;
-    if (send(Socket.File, Text, Size, MSG_NOSIGNAL) == ssize_t(Size) &&
-        recv(Socket.File, &Answer, sizeof(Answer), 0) == sizeof(Answer))
-        return INSTANCE_Accepted;
-    // Any result but a time-out means that the other process was just ending, and has closed the connection.
-    return errno == EAGAIN ? INSTANCE_NoAnswer : INSTANCE_NotRunning;
-}
-
-// Receives the command lines of later starts. The first process of a program has this listener. If the
-// program is started again, the new process sends its command line to the first one.
+// ---- Receiving command lines -------------------------------------------------------------------------------
 
 struct FListener
 {
-    FListener(const TCHAR* Program, std::function<void(const TCHAR*)> InOnText)
-        : Socket(MakeSocket(SOCK_NONBLOCK))
-        , OnText(std::move(InOnText))
-    {
-        const FSocketAddress SocketAddress(Program);
-        if (bind(Socket.File, SocketAddress.Get(), SocketAddress.Size) != 0 || listen(Socket.File, 8) != 0)
-            return;
-        Notifier = std::make_unique<QSocketNotifier>(Socket.File, QSocketNotifier::Read);
-        QObject::connect(Notifier.get(), &QSocketNotifier::activated, [this] { ReceiveCommandLine(); });
-    }
+    const FSocket Socket = MakeSocket(SOCK_NONBLOCK);
+    std::function<void(const TCHAR*)> OnText;
+    std::unique_ptr<QSocketNotifier> Notifier;
+
     void ReceiveCommandLine()
     {
         const FSocket Caller(accept4(Socket.File, nullptr, nullptr, SOCK_CLOEXEC));
@@ -113,26 +90,55 @@ struct FListener
         const auto Handler = OnText; // copies the handler, which can delete this listener
         FNative::CatchErrors([&] { Handler(Text.c_str()); });
     }
-
-    const FSocket Socket;
-    const std::function<void(const TCHAR*)> OnText;
-    std::unique_ptr<QSocketNotifier> Notifier;
 };
-static FListener* Listener = nullptr;
+static FListener* Listener = nullptr; // not null if this process is the running instance
 
-UBOOL StartListening(const TCHAR* Program, std::function<void(const TCHAR* Text)> OnText)
+static UBOOL OpenListener(const FSocketAddress& Address)
+{
+    auto New = std::make_unique<FListener>();
+    if (bind(New->Socket.File, Address.Get(), Address.Size) != 0 || listen(New->Socket.File, 8) != 0)
+        return 0;
+    Listener = New.release();
+    return 1;
+}
+
+void StartListening(const TCHAR* Program, std::function<void(const TCHAR* Text)> OnText)
 {
     guard(StartListening);
-    StopListening();
-    Listener = new FListener(Program, std::move(OnText));
-    if (Listener->Notifier)
-        return 1;
-    StopListening();
-    return 0;
+    if (!Listener && !OpenListener(FSocketAddress(Program)))
+        return;
+    Listener->OnText = std::move(OnText);
+    Listener->Notifier = std::make_unique<QSocketNotifier>(Listener->Socket.File, QSocketNotifier::Read);
+    QObject::connect(Listener->Notifier.get(), &QSocketNotifier::activated,
+                     [] { Listener->ReceiveCommandLine(); });
     unguard;
 }
 
 void StopListening()
 {
     delete std::exchange(Listener, nullptr);
+}
+
+// ---- Sending the command line ------------------------------------------------------------------------------
+
+EInstanceAnswer BecomeRunningInstance(const TCHAR* Program, const TCHAR* CommandLine)
+{
+    const FSocketAddress Address(Program);
+    const size_t Size = Min(appStrlen(CommandLine), MaxText) * sizeof(TCHAR);
+    // A process that is just starting or ending refuses or closes the connection. So tries again for a second.
+    for (INT Tries = 100; Tries > 0 && !OpenListener(Address); Tries--)
+    {
+        const FSocket Socket = MakeSocket();
+        Socket.SetTimeout(SecondsToWait);
+        BYTE Answer;
+        errno = 0;
+        if (connect(Socket.File, Address.Get(), Address.Size) == 0 && Socket.IsSameUser() &&
+            send(Socket.File, CommandLine, Size, MSG_NOSIGNAL) == ssize_t(Size) &&
+            recv(Socket.File, &Answer, sizeof(Answer), 0) == sizeof(Answer))
+            return INSTANCE_Accepted;
+        if (errno == EAGAIN)
+            return INSTANCE_NoAnswer;
+        appSleep(0.01f);
+    }
+    return INSTANCE_First;
 }
