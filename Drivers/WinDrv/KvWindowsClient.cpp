@@ -50,16 +50,14 @@ void UWindowsClient::SetCurrentViewport(UViewport* Viewport)
 void UWindowsClient::Tick()
 {
     guard(UWindowsClient::Tick);
-    // These loops use a copy of the list of viewports, because script can close some during a frame.
-    for (UViewport* Viewport : TArray<UViewport*>(Viewports))
-        if (Viewports.IndexOf(Viewport) != INDEX_NONE)
-            static_cast<UWindowsViewport*>(Viewport)->EndFrame();
-    for (UViewport* Viewport : TArray<UViewport*>(Viewports))
-        if (Viewports.IndexOf(Viewport) != INDEX_NONE && Viewport->IsRealtime())
+    for (UViewport* Each : Viewports)
+    {
+        auto* Viewport = static_cast<UWindowsViewport*>(Each);
+        Viewport->EndFrame();
+        if (Viewport->IsRealtime())
             Viewport->RequestRepaint(1);
-    if (GIsEditor)
-        for (UViewport* Viewport : TArray<UViewport*>(Viewports))
-            static_cast<UWindowsViewport*>(Viewport)->DrawIfStale();
+        Viewport->DrawIfStale();
+    }
     WaitForFrame();
     unguard;
 }

@@ -191,12 +191,7 @@ UBOOL UWindowsViewport::InputEvent(INT Key, EInputAction Action, FLOAT Delta)
         NewKeys.AddUnique(Key);
         // The engine ignores the press of a key that is already down, such as the next step of the mouse wheel.
         if (TappedKeys.RemoveItem(Key))
-        {
-            const UClient* Client = GetClient();
             GetEngine()->InputEvent(this, EInputKey(Key), IST_Release, 0.f);
-            if (Client->Viewports.IndexOf(this) == INDEX_NONE) // a key can close the viewport
-                return 1;
-        }
     }
     else if (Action == IST_Release && !GIsEditor && NewKeys.IndexOf(Key) != INDEX_NONE)
     {
@@ -209,10 +204,8 @@ UBOOL UWindowsViewport::InputEvent(INT Key, EInputAction Action, FLOAT Delta)
 void UWindowsViewport::EndFrame()
 {
     NewKeys.Empty();
-    const UClient* Client = GetClient();
     for (const INT Key : std::exchange(TappedKeys, {}))
-        if (Client->Viewports.IndexOf(this) != INDEX_NONE) // a key can close the viewport
-            InputEvent(Key, IST_Release);
+        InputEvent(Key, IST_Release);
 }
 
 void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly)
