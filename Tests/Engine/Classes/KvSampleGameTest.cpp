@@ -287,79 +287,51 @@ TEST_F(FSampleGameTest, AProwlerOpensTheGateInFrontOfIt)
     EXPECT_TRUE(RunUntil(Level, 8, [&] { return Hero->Health < 100; }));
 }
 
-// The first door turns into the room from which the prowler comes, and would push it into the corner behind the door. The
-// second one turns away from it, and the player stands behind the open door.
-TEST_F(FSampleGameTest, AProwlerGetsThroughADoorThatTurns)
+// The doors have one or two leaves, and turn towards the prowler or away from it. They would push it into the corners.
+TEST_F(FSampleGameTest, AProwlerGetsThroughDoorsThatTurn)
 {
-    for (const auto& [Turn, Place] : {std::pair(-16384, u'B'), std::pair(16384, u'C')})
-    {
-        FTestLevel Level(Engine,
-                         {TEXT("######"), TEXT("#....#"), TEXT("#.A..#"), TEXT("#....#"), TEXT("##..##"),
-                          TEXT("#....#"), TEXT("#C.B.#"), TEXT("######")},
-                         [&](FTestLevel& Room)
-                         {
-                             AMover* Door = Room.AddMover(FVector(192, 260, 64), FVector(64, 4, 64),
-                                                          FindClass(TEXT("VGame.Gate")));
-                             Door->PrePivot.X = -64; // the hinge
-                             Door->Location.X = Door->KeyBase.X = 128;
-                             Door->KeyOffsets[1] = FVector(0, 0, 0);
-                             Door->KeyTurns[1] = FRotator(0, Turn, 0);
-                         });
-        GIsEditor = 1;
-        Level.Spawn<APathNode>(FVector(192, 200, 50));
-        Level.Spawn<APathNode>(FVector(192, 360, 50));
-        LinkPoints(Level.Get());
-        GIsEditor = 0;
-        APawn* Prowler = SpawnProwler(Level, 'A');
-        APlayerPawn* Hero = SpawnHero(Level, Place);
-        Hurt(Prowler, Hero);
-        EXPECT_TRUE(RunUntil(Level, 12, [&] { return Hero->Health < 100; })) << Turn;
-    }
-}
-
-// The player is behind a door that stands open, or the door turns towards the prowler, as do both halves of a double door.
-TEST_F(FSampleGameTest, AProwlerRunsRoundAnOpenDoor)
-{
-    for (const auto& [IsDouble, Turn] : {std::pair(0, 16384), std::pair(0, -16384), std::pair(1, -16384)})
-    {
-        FTestLevel Level(
-            Engine,
-            {TEXT("########"), TEXT("#......#"), TEXT("#......#"), TEXT("#......#"), TEXT("###..###"),
-             TEXT("#......#"), TEXT("#......#"), TEXT("#......#"), TEXT("########")},
-            [&, IsDouble = IsDouble, Turn = Turn](FTestLevel& Room)
-            {
-                Room.Spawn<APlayerStart>(FVector(100, 100, 42));
-                const FLOAT Half = IsDouble ? 32 : 64;
-                for (INT Side = -1; Side <= IsDouble; Side += 2)
-                {
-                    AMover* Door = Room.AddMover(FVector(256 + Side * (64 - Half), 288, 64),
-                                                 FVector(Half, 4, 64), FindClass(TEXT("VGame.Gate")));
-                    Door->PrePivot.X = Side * Half; // the hinge
-                    Door->Location.X = Door->KeyBase.X = 256 + Side * 64;
-                    Door->KeyOffsets[1] = FVector(0, 0, 0);
-                    Door->KeyTurns[1] = FRotator(0, -Side * Turn, 0);
-                }
-            });
-        GIsEditor = 1;
-        PlacePoints(Level.Get());
-        GIsEditor = 0;
-        Level->SetActorCollision(1);
-        const FVector Place = IsDouble   ? FVector(131, 462, 42)
-                              : Turn > 0 ? FVector(154, 372, 42)
-                                         : FVector(257, 443, 42);
-        for (const FVector& Start : {FVector(317, 139, 42), FVector(207, 123, 42)})
+    appSRand(1);
+    for (const auto& [FirstHinge, LastHinge] : {std::pair(-1, -1), std::pair(1, 1), std::pair(-1, 1)})
+        for (const INT Turn : {-16384, 16384})
         {
-            APawn* Prowler = Level.Spawn<APawn>(Start, FindClass(TEXT("VGame.Prowler")));
-            APlayerPawn* Hero = Level.Spawn<APlayerPawn>(Place, FindClass(TEXT("VGame.Hero")));
-            Hero->setPhysics(PHYS_Falling);
-            Hurt(Prowler, Hero);
-            EXPECT_TRUE(RunUntil(Level, 15, [&] { return Hero->Health < 100; }))
-                << IsDouble << " " << Turn << " " << Start.X;
-            Level->DestroyActor(Prowler);
-            Level->DestroyActor(Hero);
-            Level.Run(6, 1 / 30.f); // the door closes
+            FTestLevel Level(
+                Engine,
+                {TEXT("########"), TEXT("#......#"), TEXT("#......#"), TEXT("#......#"), TEXT("###..###"),
+                 TEXT("#......#"), TEXT("#......#"), TEXT("#......#"), TEXT("########")},
+                [&, First = FirstHinge, Last = LastHinge](FTestLevel& Room)
+                {
+                    Room.Spawn<APlayerStart>(FVector(100, 100, 42));
+                    const FLOAT Half = First == Last ? 64 : 32;
+                    for (INT Hinge = First; Hinge <= Last; Hinge += 2)
+                    {
+                        AMover* Door = Room.AddMover(FVector(256 + Hinge * (64 - Half), 288, 64),
+                                                     FVector(Half, 4, 64), FindClass(TEXT("VGame.Gate")));
+                        Door->PrePivot.X = Hinge * Half;
+                        Door->Location.X = Door->KeyBase.X = 256 + Hinge * 64;
+                        Door->KeyOffsets[1] = FVector(0, 0, 0);
+                        Door->KeyTurns[1] = FRotator(0, Hinge * Turn, 0);
+                    }
+                });
+            GIsEditor = 1;
+            PlacePoints(Level.Get());
+            GIsEditor = 0;
+            Level->SetActorCollision(1);
+            for (INT i = 0; i < 30; i++)
+            {
+                const FVector Start(appFrand(90, 420), appFrand(90, 230), 42),
+                    Place(appFrand(90, 420), appFrand(345, 480), 42);
+                APawn* Prowler = Level.Spawn<APawn>(Start, FindClass(TEXT("VGame.Prowler")));
+                APlayerPawn* Hero = Level.Spawn<APlayerPawn>(Place, FindClass(TEXT("VGame.Hero")));
+                Hero->setPhysics(PHYS_Falling);
+                Hurt(Prowler, Hero);
+                EXPECT_TRUE(RunUntil(Level, 15, [&] { return Hero->Health < 100; }))
+                    << FirstHinge << LastHinge << " " << Turn << ": from " << Start.X << " " << Start.Y
+                    << " to " << Place.X << " " << Place.Y;
+                Level->DestroyActor(Prowler);
+                Level->DestroyActor(Hero);
+                Level.Run(6, 1 / 30.f); // the door closes
+            }
         }
-    }
 }
 
 // The player stands below the edge of a platform. The prowler's path leads back from there.
