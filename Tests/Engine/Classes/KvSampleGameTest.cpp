@@ -928,6 +928,43 @@ TEST_F(FSampleGameTest, ALiftBringsItsRiderDownThroughItsTrigger)
     EXPECT_LT(Hero->Location.Z, 60);
 }
 
+// Only its trigger starts the lift. The player rides up, jumps down again into the trigger, and waits there.
+TEST_F(FSampleGameTest, ALiftComesBackToWhoWaitsInItsTrigger)
+{
+    AMover* Lift = nullptr;
+    FTestLevel Level(Engine, {TEXT("######"), TEXT("#....#"), TEXT("#....#"), TEXT("######")},
+                     [&](FTestLevel& Room)
+                     {
+                         Lift = AddLift(Room, 40);
+                         Field<DWORD>(Lift, TEXT("bOpensByTouch")) = 0;
+                         AActor* Trigger =
+                             Room.Spawn(FVector(150, 128, 40), FindClass(TEXT("Engine.Trigger")));
+                         Trigger->SetCollisionSize(60, 30);
+                         Trigger->Event = Lift->Tag = FName(TEXT("Lift"));
+                     });
+    AActor* Hero = Level.Spawn<APawn>(FVector(300, 128, 42), FindClass(TEXT("VGame.Hero")));
+    const auto Place = [&](const FVector& Point)
+    {
+        Level->FarMoveActor(Hero, Point);
+        Hero->setPhysics(PHYS_Falling);
+    };
+    const auto Reaches = [&](FLOAT Height)
+    { return RunUntil(Level, 5, [&] { return std::fabs(Lift->Location.Z - Height) < 0.1f; }); };
+    for (const FLOAT LiftHeight : {124.f, 60.f}) // when the player jumps down
+    {
+        Place(FVector(128, 128, 51));
+        EXPECT_TRUE(Reaches(124));
+        Level.Run(0.2f, 1 / 30.f);
+        Place(FVector(300, 128, 42));
+        EXPECT_TRUE(RunUntil(Level, 5, [&] { return Lift->Location.Z <= LiftHeight; }));
+        Place(FVector(200, 128, 42));
+        EXPECT_FALSE(RunUntil(Level, 1.5f, [&] { return Lift->Location.Z > LiftHeight; }));
+        EXPECT_TRUE(Reaches(4)) << LiftHeight;
+        Place(FVector(300, 128, 42));
+        Level.Run(1, 1 / 30.f);
+    }
+}
+
 // Somebody stands below the lift when it comes down. What is attached to it must not sink through the floor:
 // here, it is the point that leads monsters onto the lift.
 TEST_F(FSampleGameTest, ABlockedLiftKeepsWhatIsAttached)
