@@ -158,51 +158,6 @@ static void AddLiftsAndTeleporters(ULevel* Level)
                 AddSpecialReachSpec(Level, Start, End);
 }
 
-// Removes the edges of points from which pawns can drop to the others, but to which they can't get back, such as
-// an item on a high shelf. A monster whose enemy is near such a point would find no route: the route search only
-// tries the nearest point from which the enemy can be reached. Also removes such points if the path builder has
-// placed them. But whole areas with a player start or an item keep theirs, for the monsters there.
-static void RemovePeaks(ULevel* Level, const TArray<ANavigationPoint*>& Points, TArray<FReachSpec>& Specs)
-{
-    using FPointSet = std::set<const AActor*>;
-    // Adds all points to the set that edges connect with it, in one direction.
-    const auto Spread = [&](FPointSet Set, AActor* FReachSpec::*From, AActor* FReachSpec::*To)
-    {
-        for (size_t Old = 0; Old != Set.size();)
-        {
-            Old = Set.size();
-            for (const FReachSpec& Spec : Specs)
-                if (Set.contains(Spec.*From))
-                    Set.insert(Spec.*To);
-        }
-        return Set;
-    };
-    FPointSet Entered, Entrances;
-    for (const FReachSpec& Spec : Specs)
-    {
-        Entered.insert(Spec.End);
-        if (Spec.Start->IsA(APlayerStart::StaticClass()))
-            Entrances.insert(Spec.End); // players can drop there from their start
-    }
-    for (const ANavigationPoint* Point : Points)
-    {
-        const UBOOL CanStandAlone =
-            !Point->IsA(APlayerStart::StaticClass()) && !Point->IsA(AInventorySpot::StaticClass());
-        if (!Point->bAutoBuilt && (CanStandAlone || Entered.contains(Point)))
-            Entrances.insert(Point);
-    }
-    const FPointSet Reached = Spread(Entrances, &FReachSpec::Start, &FReachSpec::End),
-                    Leading = Spread(Reached, &FReachSpec::End, &FReachSpec::Start);
-    const auto IsPeak = [&](const AActor* Point)
-    { return Leading.contains(Point) && !Reached.contains(Point); };
-    for (INT i = Specs.Num() - 1; i >= 0; i--)
-        if (IsPeak(Specs(i).Start))
-            Specs.Remove(i);
-    for (ANavigationPoint* Point : Points)
-        if (Point->bAutoBuilt && IsPeak(Point))
-            Level->DestroyActor(Point);
-}
-
 void LinkPoints(ULevel* Level)
 {
     guard(LinkPoints);
@@ -214,8 +169,6 @@ void LinkPoints(ULevel* Level)
 
     const TArray<ANavigationPoint*> Points = FindActors<ANavigationPoint>(Level);
     TArray<FReachSpec> Specs = FindReachSpecs(Level, Points);
-    RemovePeaks(Level, Points, Specs);
-
     AddLiftsAndTeleporters(Level);
     for (FReachSpec& Spec : Specs)
     {

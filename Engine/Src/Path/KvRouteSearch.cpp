@@ -165,28 +165,41 @@ struct FRouteGoal
     FVector Location;
 
     ANavigationPoint* GetPoint() const { return Cast<ANavigationPoint>(Actor); }
-    UBOOL IsReachable(APawn* Pawn) const
+    // Returns whether the pawn can go straight to the goal from this point. Moves the pawn to the point.
+    UBOOL IsReachableFrom(const ANavigationPoint* Point, APawn* Pawn) const
     {
-        return (Actor ? Pawn->actorReachable(Actor, 1) : Pawn->pointReachable(Location, 1)) != 0;
+        return Point == Actor ||
+               (IsClear(Pawn, Location, Point->Location) &&
+                Pawn->XLevel->FarMoveActor(Pawn, Point->Location, 1, 0) &&
+                (Actor ? Pawn->actorReachable(Actor, 1) : Pawn->pointReachable(Location, 1)));
     }
 };
 
-// Searches the list, which contains navigation points near the goal, for the nearest one from which the pawn
-// can reach the goal. Stores it as the first point of the list. Returns 0 if there is none.
-static UBOOL FindLastPoint(APawn* Pawn, const FRouteGoal& Goal, FSortedPathList& List)
+// Searches a route that ends at one of the points in the list LastPoints, which are near the goal. The nearest one can
+// be a dead end, such as an item on a pedestal above the goal: then tries the next one.
+static UBOOL SearchRoute(APawn* Pawn, const FRouteGoal& Goal, const FSortedPathList& LastPoints,
+                         UBOOL bSinglePath, AActor*& BestPath)
 {
-    for (INT i = 0; i < List.Count; i++)
+    constexpr INT MaxSearches = 4;
+    const auto Search = [&](ANavigationPoint* Last, INT Distance)
     {
-        ANavigationPoint* Point = List.Points[i];
-        if (IsClear(Pawn, Goal.Location, Point->Location) &&
-            Pawn->XLevel->FarMoveActor(Pawn, Point->Location, 1, 0) && Goal.IsReachable(Pawn))
-        {
-            List.Points[0] = Point;
-            List.Distances[0] = appRound(appSqrt(FLOAT(List.Distances[i])));
+        Last->RouteWeight = Distance;
+        return Pawn->breadthPathFrom(Last, BestPath, bSinglePath, Pawn->calcMoveFlags());
+    };
+    INT NumSearches = 0;
+    for (INT i = 0; i < LastPoints.Count && NumSearches < MaxSearches; i++)
+    {
+        ANavigationPoint* Last = LastPoints.Points[i];
+        // A failed search has visited all points that lead to its last point. The pawn can't get to any of these.
+        const UBOOL bIsVisited = NumSearches && Last->RouteWeight < INFINITE_WEIGHT;
+        if (bIsVisited || !Goal.IsReachableFrom(Last, Pawn))
+            continue;
+        if (Search(Last, appRound(appSqrt(FLOAT(LastPoints.Distances[i])))))
             return 1;
-        }
+        NumSearches++;
     }
-    return 0;
+    return !NumSearches && Goal.Actor && Pawn->bRouteToNearestNode &&
+           Search(LastPoints.Points[0], LastPoints.Distances[0]);
 }
 
 static UBOOL FindRoute(APawn* Pawn, const FRouteGoal& Goal, UBOOL bSinglePath, AActor*& BestPath,
@@ -220,11 +233,7 @@ static UBOOL FindRoute(APawn* Pawn, const FRouteGoal& Goal, UBOOL bSinglePath, A
         }
         StartList.expandAnchor(Pawn);
     }
-    if (!bDestFound && !FindLastPoint(Pawn, Goal, DestList) && !(Goal.Actor && Pawn->bRouteToNearestNode))
-        return 0;
-
-    DestList.Points[0]->RouteWeight = DestList.Distances[0];
-    if (!Pawn->breadthPathFrom(DestList.Points[0], BestPath, bSinglePath, Pawn->calcMoveFlags()))
+    if (!SearchRoute(Pawn, Goal, DestList, bSinglePath, BestPath))
         return 0;
     Trial.RestoreLocation();
     if (!bStartFound && !bSinglePath)

@@ -179,6 +179,28 @@ TEST_F(FSampleGameTest, AProwlerFindsAPlayerBelowAPedestal)
     }
 }
 
+// The prowler guards an item in a room from which one can only jump down. The player is in the hall below.
+TEST_F(FSampleGameTest, AProwlerComesDownToThePlayer)
+{
+    FTestLevel Level(Engine,
+                     {TEXT("############"), TEXT("#......7777#"), TEXT("#......###7#"), TEXT("#A.....#777#"),
+                      TEXT("#......#777#"), TEXT("############")},
+                     [](FTestLevel& Room)
+                     {
+                         Room.Spawn<APlayerStart>(FVector(200, 260, 42));
+                         Room.Spawn<APathNode>(FVector(300, 96, 42));
+                         Room.Spawn(FVector(672, 96, 81), FindClass(TEXT("VGame.Tonic")));
+                     });
+    GIsEditor = 1;
+    PlacePoints(Level.Get());
+    GIsEditor = 0;
+    Level->SetActorCollision(1);
+    APawn* Prowler = Level.Spawn<APawn>(FVector(672, 280, 98), FindClass(TEXT("VGame.Prowler")));
+    APlayerPawn* Hero = SpawnHero(Level, 'A');
+    Hurt(Prowler, Hero);
+    EXPECT_TRUE(RunUntil(Level, 12, [&] { return Hero->Health < 100; }));
+}
+
 // The prowler's path leads along the side of a narrow door, so close that its shoulder gets stuck at the frame.
 TEST_F(FSampleGameTest, AProwlerGetsThroughANarrowDoor)
 {
