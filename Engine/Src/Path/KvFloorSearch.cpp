@@ -38,10 +38,10 @@ struct FPathBuilder::FFloorSearch
         return {appRound(Point.X / Size), appRound(Point.Y / Size), appRound(Point.Z / Height)};
     }
     UBOOL IsNew(const FVector& Point) { return VisitedCells.insert({GetCell(Point), Area}).second; }
-    UBOOL IsInArea(const FVector& Point) const
+    INT GetArea(const FVector& Point) const // returns 0 if the scout hasn't been there
     {
         const auto Found = VisitedCells.find(GetCell(Point));
-        return Found != VisitedCells.end() && Found->second == Area;
+        return Found != VisitedCells.end() ? Found->second : 0;
     }
 };
 
@@ -55,11 +55,13 @@ static UBOOL IsEntrance(const ANavigationPoint* Point)
 
 constexpr FLOAT WAY_Range = 600;
 
-// Returns whether a pawn can go straight from one place to another that isn't far away.
-UBOOL FPathBuilder::IsWayTo(const FVector& Goal, const FVector& Start)
+// Tests whether a pawn can go straight from one place to another that isn't far away. Returns what it must be able to do
+// on the way, as EReachFlags, or 0 if there is no way.
+INT FPathBuilder::IsWayTo(const FVector& Goal, const FVector& Start)
 {
-    return (Start - Goal).SizeSquared() < WAY_Range * WAY_Range && IsClear(Start, Goal) &&
-           TestReach(Start, Goal);
+    return (Start - Goal).SizeSquared() < WAY_Range * WAY_Range && IsClear(Start, Goal)
+               ? TestReach(Start, Goal)
+               : 0;
 }
 
 UBOOL FPathBuilder::IsWayBetween(const FVector& A, const FVector& B)
@@ -139,7 +141,7 @@ void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
     // if something blocks the way.
     const auto WalkOn = [&](FVisitedPlace Place, const FVector& Direction) -> UBOOL
     {
-        if (Search.IsInArea(Place.Location + Direction * 2)) // visited from another side
+        if (Search.GetArea(Place.Location + Direction * 2) == Search.Area) // visited from another side
             return 1;
         TArray<FVector> Way;
         // Tries to walk on in this direction. If Aside isn't 0, first makes a sidestep of this length.
@@ -199,38 +201,43 @@ void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
     }
 }
 
-// Called when the scout has got to another floor from a ledge. Joins the two floors with navigation points,
-// unless that was done before, and explores the floor if it is new.
+// Called when the scout has got from a ledge to another floor. If pawns can go this way, too, joins the two floors with
+// navigation points, unless that was done before, and explores the floor if it is new.
 void FPathBuilder::JoinFloor(const FLedge& Ledge, FFloorSearch& Search)
 {
     constexpr INT MaxTests = 8;
     const FVector Landing = Scout->Location;
-    Search.Area++;
-    const UBOOL bNew = Search.IsNew(Landing);
-    const INT Area = Search.VisitedCells[Search.GetCell(Landing)];
-    INT& NumTests = Search.NumJoinTests[{Ledge.Area, Area}];
-    const UBOOL bJoins = Area != Ledge.Area && !Search.Joins.contains({Ledge.Area, Area}) &&
-                         NumTests++ < MaxTests && IsWayTo(Landing, Ledge.Location);
-    if (!bNew && !bJoins)
+    const INT OldArea = Search.GetArea(Landing); // 0 if the floor is new
+    if (OldArea == Ledge.Area || Search.Joins.contains({Ledge.Area, OldArea}) ||
+        (OldArea && Search.NumJoinTests[{Ledge.Area, OldArea}]++ >= MaxTests) ||
+        !IsWayTo(Landing, Ledge.Location))
         return;
+    if (!OldArea)
+    {
+        Search.Area++;
+        Search.IsNew(Landing);
+    }
+    const INT Area = Search.GetArea(Landing);
+    Search.Joins.insert({Ledge.Area, Area});
 
     const auto IsOnFloor = [&](const ANavigationPoint* Point)
     {
         return ValidNode(nullptr, Point) && IsWayBetween(Landing, Point->Location) &&
-               (!bJoins || IsWayTo(Point->Location, Ledge.Location));
+               IsWayTo(Point->Location, Ledge.Location);
     };
     const TArray<ANavigationPoint*> Points = GetPoints();
     const auto Found = std::ranges::find_if(Points, IsOnFloor);
     ANavigationPoint* Point = Found != Points.end() ? *Found : AddPoint(Landing, Area, Search);
     if (!Point)
         return;
-    if (bJoins)
-    {
-        Search.Joins.insert({Ledge.Area, Area});
-        if (!IsWayTo(Point->Location, Ledge.Point->Location))
-            AddPoint(Ledge.Location, Ledge.Area, Search);
-    }
-    if (bNew)
+    // The points of an area are joined already.
+    const auto GetPointArea = [&](const ANavigationPoint* Other)
+    { return findScoutStart(Other->Location) ? Search.GetArea(Scout->Location) : 0; };
+    const INT PointArea = GetPointArea(Point);
+    const UBOOL bSameArea = PointArea && PointArea == GetPointArea(Ledge.Point);
+    if (!bSameArea && !IsWayTo(Point->Location, Ledge.Point->Location))
+        AddPoint(Ledge.Location, Ledge.Area, Search);
+    if (!OldArea)
     {
         Level->FarMoveActor(Scout, Landing, 0, 1);
         CoverFloor(Point, Search);

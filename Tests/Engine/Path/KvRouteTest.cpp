@@ -170,6 +170,21 @@ TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
     }
 }
 
+// Pawns can jump onto the tables, but no way leads on from there. Points on them would only make route searches slower.
+TEST_F(FRouteTest, ABuildPlacesNoPointsOnTables)
+{
+    FTestLevel Level(Engine, {TEXT("#############"), TEXT("#.....#.....#"), TEXT("#A.55.#.55..#"),
+                              TEXT("#...........#"), TEXT("#.....#.....#"), TEXT("###.#####.###"),
+                              TEXT("#.....#.....#"), TEXT("#..55.#.55..#"), TEXT("#...........#"),
+                              TEXT("#.....#.....#"), TEXT("#############")});
+    GIsEditor = 1;
+    Level.Spawn<APlayerStart>('A');
+    EXPECT_GT(FPathBuilder().buildPaths(Level.Get()), 0);
+    GIsEditor = 0;
+    for (const ANavigationPoint* Point : GetPoints(Level.Get()))
+        EXPECT_LT(Point->Location.Z, 60) << Point->Location.X << " " << Point->Location.Y;
+}
+
 // The corridors are hardly wider than a pawn, which can't take a step along an axis there.
 TEST_F(FRouteTest, ABuildFindsNarrowCorridorsAtAnAngle)
 {
