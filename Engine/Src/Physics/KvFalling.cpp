@@ -157,8 +157,7 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
     while (RemainingTime > 0 && Iterations < MAX_STEPS)
     {
         Iterations++;
-        FLOAT TimeTick = RemainingTime > MaxStepTime ? Min(RemainingTime * 0.5f, MaxStepTime) : RemainingTime;
-        RemainingTime -= TimeTick;
+        FLOAT TimeTick = TakeTimeStep(RemainingTime, MaxStepTime);
         PrevLocation = Location;
         bFarMoved = 0;
         FVector OldVelocity = Velocity;

@@ -64,24 +64,30 @@ static void DeliverPendingTouch(AActor* Actor)
     }
 }
 
+// Moves an actor by those kinds of physics that aren't only for pawns.
+static void MoveActor(AActor* Actor, FLOAT DeltaSeconds)
+{
+    switch (Actor->Physics)
+    {
+    case PHYS_Falling: Actor->physFalling(DeltaSeconds, 0); break;
+    case PHYS_Projectile: Actor->physProjectile(DeltaSeconds, 0); break;
+    case PHYS_Rolling: Actor->physRolling(DeltaSeconds, 0); break;
+    case PHYS_Trailer: Actor->physTrailer(DeltaSeconds); break;
+    case PHYS_MovingBrush:
+        Actor->PrevLocation = Actor->Location;
+        Actor->physMovingBrush(DeltaSeconds);
+        Actor->Velocity = (Actor->Location - Actor->PrevLocation) / DeltaSeconds;
+        break;
+    default: break;
+    }
+}
+
 void AActor::performPhysics(FLOAT DeltaSeconds)
 {
     guard(AActor::performPhysics);
     if (!(DeltaSeconds > 0))
         return;
-    switch (Physics)
-    {
-    case PHYS_Falling: physFalling(DeltaSeconds, 0); break;
-    case PHYS_Projectile: physProjectile(DeltaSeconds, 0); break;
-    case PHYS_Rolling: physRolling(DeltaSeconds, 0); break;
-    case PHYS_Trailer: physTrailer(DeltaSeconds); break;
-    case PHYS_MovingBrush:
-        PrevLocation = Location;
-        physMovingBrush(DeltaSeconds);
-        Velocity = (Location - PrevLocation) / DeltaSeconds;
-        break;
-    default: break;
-    }
+    MoveActor(this, DeltaSeconds);
     if (bDeleteMe)
         return;
     if (!RotationRate.IsZero())
@@ -99,14 +105,10 @@ void APawn::performPhysics(FLOAT DeltaSeconds)
     switch (Physics)
     {
     case PHYS_Walking: physWalking(DeltaSeconds, 0); break;
-    case PHYS_Falling: physFalling(DeltaSeconds, 0); break;
     case PHYS_Swimming: physSwimming(DeltaSeconds, 0); break;
     case PHYS_Flying: physFlying(DeltaSeconds, 0); break;
-    case PHYS_Projectile: physProjectile(DeltaSeconds, 0); break;
-    case PHYS_Rolling: physRolling(DeltaSeconds, 0); break;
     case PHYS_Spider: physSpider(DeltaSeconds, 0); break;
-    case PHYS_Trailer: physTrailer(DeltaSeconds); break;
-    default: break;
+    default: MoveActor(this, DeltaSeconds); break;
     }
     if (bDeleteMe)
         return;

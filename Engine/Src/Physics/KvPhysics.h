@@ -30,6 +30,15 @@ inline FVector SlideAlong(const FVector& Delta, const FCheckResult& Hit)
     return (Delta - Hit.Normal * (Delta | Hit.Normal)) * (1.f - Hit.Time);
 }
 
+// Takes the next time step off the time that is left in this frame, and returns its duration. Steps are at most MaxTime
+// long. The last two are equally long, so that none is very short.
+inline FLOAT TakeTimeStep(FLOAT& RemainingTime, FLOAT MaxTime)
+{
+    const FLOAT Time = RemainingTime > MaxTime ? Min(RemainingTime * 0.5f, MaxTime) : RemainingTime;
+    RemainingTime -= Time;
+    return Time;
+}
+
 inline UBOOL IsTooSteep(const FCheckResult& Hit)
 {
     return Hit.Time < 1 && Hit.Normal.Z >= MIN_SLOPE_Z && Hit.Normal.Z < MIN_FLOOR_Z;

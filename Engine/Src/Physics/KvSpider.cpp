@@ -157,9 +157,7 @@ void APawn::physSpider(FLOAT DeltaTime, INT Iterations)
     for (FLOAT RemainingTime = DeltaTime; RemainingTime > 0 && Iterations < MAX_STEPS;)
     {
         Iterations++;
-        const FLOAT TimeTick =
-            RemainingTime > MaxStepTime ? Min(RemainingTime * 0.5f, MaxStepTime) : RemainingTime;
-        RemainingTime -= TimeTick;
+        const FLOAT TimeTick = TakeTimeStep(RemainingTime, MaxStepTime);
         const FVector Delta = Vel * TimeTick;
         if (!Delta.IsNearlyZero())
         {

@@ -447,8 +447,7 @@ UBOOL FWalk::Step()
     constexpr FLOAT MaxStepTime = 0.05f, MaxStepLength = 20;
     Iterations++;
     const UBOOL IsLong = Player || Vel.SizeSquared() * Square(RemainingTime) > Square(MaxStepLength);
-    TimeTick = RemainingTime > MaxStepTime && IsLong ? Min(RemainingTime * 0.5f, MaxStepTime) : RemainingTime;
-    RemainingTime -= TimeTick;
+    TimeTick = TakeTimeStep(RemainingTime, IsLong ? MaxStepTime : RemainingTime);
     Start = Pawn->Location;
     Delta = Vel * TimeTick;
     DeltaLen = Delta.Size();
