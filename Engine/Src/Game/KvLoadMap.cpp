@@ -441,6 +441,8 @@ void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
     const UBOOL bWasSaved = Info->bPlayStarted;
     GLevel->BeginPlay(Options);
     GLevel->ArrangeActors();
+    if (!IsEntry(URL))
+        GLevel->BrushTracker = GNewBrushTracker(GLevel); // also on a server, whose monsters mustn't see through doors
     if (Client)
         ShowLevel(URL);
     if (bWasSaved)
@@ -463,8 +465,6 @@ void UGameEngine::ShowLevel(const FURL& URL)
         const FVisit::FLocalScriptScope Script;
         MatchViewportsToActors(Client, GEntry, URL);
     }
-    if (!IsEntry(URL))
-        GLevel->BrushTracker = GNewBrushTracker(GLevel);
     if (Audio)
         Audio->SetViewport(Audio->GetViewport());
     for (INT i = 0; i < Client->Viewports.Num(); i++)

@@ -2,6 +2,7 @@
 
 #include "KvNativeFunction.h"
 #include "KvPhysics.h"
+#include "World/KvBrushTracker.h"
 
 // ---- Physics mode and base ---------------------------------------------------------------------------------
 
@@ -77,6 +78,8 @@ static void MoveActor(AActor* Actor, FLOAT DeltaSeconds)
         Actor->PrevLocation = Actor->Location;
         Actor->physMovingBrush(DeltaSeconds);
         Actor->Velocity = (Actor->Location - Actor->PrevLocation) / DeltaSeconds;
+        if (Actor->XLevel->BrushTracker)
+            Actor->XLevel->BrushTracker->Update(Actor); // walls are where sight and sound end
         break;
     default: break;
     }

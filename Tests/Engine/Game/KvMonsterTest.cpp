@@ -69,6 +69,27 @@ TEST_F(FMonsterTest, TheyHearARunnerButNotWhoCreeps)
          });
 }
 
+// On other machines, drawing the level also moves the walls of gates, where sight ends.
+TEST_F(FMonsterTest, TheyDoNotSeeThroughTheGatesOfAServer)
+{
+    Play(
+        u"Wyldmoor",
+        [&]
+        {
+            APawn *Watcher = Find<APawn>(TEXT("Prowler1")), *Other = Find<APawn>(TEXT("Prowler2"));
+            Watcher->GotoState(NAME_None);
+            Other->GotoState(NAME_None);
+            ASSERT_TRUE(Game->GLevel->FarMoveActor(Watcher, FVector(500, 0, 45)));
+            ASSERT_TRUE(Game->GLevel->FarMoveActor(Other, FVector(300, 0, 45)));
+            EXPECT_FALSE(Watcher->LineOfSightTo(Other, 0));
+            Find(TEXT("GateEast"))->eventTrigger(nullptr, nullptr);
+            for (INT i = 0; i < 90; i++)
+                Game->GLevel->Tick(LEVELTICK_All, 1 / 60.f);
+            EXPECT_TRUE(Watcher->LineOfSightTo(Other, 0));
+        },
+        1);
+}
+
 // A walk ends early if it takes too long, for example because something is in the way. The monster must not
 // slide on then.
 TEST_F(FMonsterTest, TheyStopWhenTheyGiveUpAWalk)
