@@ -165,13 +165,14 @@ struct FRouteGoal
     FVector Location;
 
     ANavigationPoint* GetPoint() const { return Cast<ANavigationPoint>(Actor); }
-    // Returns whether the pawn can go straight to the goal from this point. Moves the pawn to the point.
+    // Returns whether the pawn can go straight to the goal from this point. Moves the pawn to the point. actorReachable
+    // isn't enough: it fails if another pawn is right below the edge of the floor.
     UBOOL IsReachableFrom(const ANavigationPoint* Point, APawn* Pawn) const
     {
         return Point == Actor ||
                (IsClear(Pawn, Location, Point->Location) &&
                 Pawn->XLevel->FarMoveActor(Pawn, Point->Location, 1, 0) &&
-                (Actor ? Pawn->actorReachable(Actor, 1) : Pawn->pointReachable(Location, 1)));
+                ((Actor && Pawn->actorReachable(Actor, 1)) || Pawn->pointReachable(Location, 1)));
     }
 };
 

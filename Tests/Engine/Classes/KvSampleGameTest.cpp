@@ -201,6 +201,22 @@ TEST_F(FSampleGameTest, AProwlerComesDownToThePlayer)
     EXPECT_TRUE(RunUntil(Level, 12, [&] { return Hero->Health < 100; }));
 }
 
+// The player hides behind a table in the corner. The prowler has to climb the table, and stands right above him then.
+TEST_F(FSampleGameTest, AProwlerGetsOverATable)
+{
+    FTestLevel Level(
+        Engine, {TEXT("########"), TEXT("#####5B#"), TEXT("#.....##"), TEXT("#A....##"), TEXT("########")},
+        [](FTestLevel& Room) { Room.Spawn<APlayerStart>(FVector(100, 200, 42)); });
+    GIsEditor = 1;
+    PlacePoints(Level.Get());
+    GIsEditor = 0;
+    Level->SetActorCollision(1);
+    APawn* Prowler = SpawnProwler(Level, 'A');
+    APlayerPawn* Hero = SpawnHero(Level, 'B');
+    Hurt(Prowler, Hero);
+    EXPECT_TRUE(RunUntil(Level, 12, [&] { return Hero->Health < 100; }));
+}
+
 // The prowler's path leads along the side of a narrow door, so close that its shoulder gets stuck at the frame.
 TEST_F(FSampleGameTest, AProwlerGetsThroughANarrowDoor)
 {
