@@ -147,6 +147,7 @@ static void ThinkForAFrame(benchmark::State& State)
                              Hall.Spawn<APathNode>(FVector(160 + i % 10 * 230, 160 + i / 10 * 230, 41));
                      });
     LinkPoints(Level.Get());
+    appSRand(5);
     std::vector<APawn*> Pawns;
     for (INT i = 0; INT(Pawns.size()) < NumPawns && i < 10000; i++)
         if (AActor* Pawn = Level->SpawnActor(APawn::StaticClass(), NAME_None, nullptr, nullptr,
@@ -154,6 +155,9 @@ static void ThinkForAFrame(benchmark::State& State)
         {
             Pawns.push_back(static_cast<APawn*>(Pawn));
             Pawns.back()->Physics = PHYS_Walking;
+            // Otherwise, all route searches fail.
+            Pawns.back()->bCanWalk = 1;
+            Pawns.back()->SetCollisionSize(18, 39);
         }
     APawn* Player = Pawns[0];
     INT Turn = 0;
